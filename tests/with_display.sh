@@ -1,0 +1,18 @@
+#!/usr/bin/env bash
+# Runs a program in a virtual display of its own. The server picks a free number, so many can run side by side.
+set -uo pipefail
+folder=$(mktemp -d)
+Xvfb -displayfd 3 -screen 0 1920x1080x24 -nolisten tcp 3>"$folder/number" 2>"$folder/log" &
+server=$!
+trap 'kill $server 2>/dev/null; wait $server 2>/dev/null; rm -rf "$folder"' EXIT
+for _ in $(seq 200); do
+    [ -s "$folder/number" ] && break
+    kill -0 $server 2>/dev/null || break
+    sleep 0.05
+done
+if [ ! -s "$folder/number" ]; then
+    echo "The virtual display did not start:" >&2
+    cat "$folder/log" >&2
+    exit 1
+fi
+DISPLAY=:$(cat "$folder/number") LIBGL_ALWAYS_SOFTWARE=1 "$@"

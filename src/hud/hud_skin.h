@@ -1,0 +1,34 @@
+#pragma once
+
+// clang-format off
+// The numbered elements of the interface skin. The skin file may give a name for its number.
+enum SkinElement : int {
+#define SKIN(name) name,
+#include "hud/skin_elements.inc"
+#undef SKIN
+    SkinElementCount
+};
+// clang-format on
+
+struct AtlasSprite;
+class Parser;
+
+// A layout constant that the skin file gives for an element, in unscaled pixels.
+struct SkinOffset {
+    int x = 0, y = 0;
+};
+
+// The skin by element number. A slot without a sprite draws nothing.
+extern AtlasSprite* SkinSpriteTable[SkinElementCount];
+extern SkinOffset SkinOffsetTable[SkinElementCount];
+
+// Reads a skin file over what earlier files brought. Elements that it does not mention keep what they have; elements
+// with a free name all go first.
+void LoadHudSkin(const char* path);
+
+// The sprite that the skin file defines under a free name, in any case, or none.
+AtlasSprite* FindHudSkinElement(const char* name);
+
+void RegisterHudSkinElementNames(Parser& reader);
+
+void FreeHudSkinSprite(AtlasSprite* sprite);

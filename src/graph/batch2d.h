@@ -1,0 +1,127 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "core/color.h"
+#include "graph/sprite.h"
+
+struct ALLEGRO_BITMAP;
+struct LazyImage;
+
+// Triangles gather here and are drawn with few calls: when a texture changes, when there is no more room, or when
+// somebody flushes. What is drawn at once (DrawSprite and its kin) lies below what still waits.
+
+// Texture coordinates are pixels of the texture.
+struct BatchVertex {
+    float x, y, z;
+    float u, v;
+    Color color;
+};
+static_assert(sizeof(BatchVertex) == 36);
+
+struct Batch2D {
+    static constexpr int MaxVertices = 1 << 20;
+    static constexpr int MaxIndices = 3 << 20;
+    std::vector<BatchVertex> vertices;
+    std::vector<int> indices;
+    ALLEGRO_BITMAP* texture = nullptr;
+    int drawCalls = 0;  // since the start
+};
+extern Batch2D SpriteBatch;
+
+// Room for a mesh of one's own in the batch: fill all of it. Indices count from 0 for the first of these vertices.
+void AppendToBatch(std::span<const BatchVertex> vertices, std::span<const int> indices);
+
+// Draws what waits.
+void FlushSpriteBatch();
+// Draws what waits if the texture changes, and goes on with this one; null for plain colours.
+void FlushBatchAndSetTexture(ALLEGRO_BITMAP* texture);
+
+// Sprites. Sizes in pixels; a negative one mirrors. "Scaled" ones take factors of the scaled natural size.
+void BatchSpriteQuad(const AtlasSprite* sprite, float x, float y, float z, float width, float height);
+void BatchSpriteQuadTinted(const AtlasSprite* sprite, float x, float y, float z, float width, float height,
+                           const Color& tint);
+void BatchSpriteNatural(const AtlasSprite* sprite, float x, float y, float z = 0);
+void BatchSpriteScaled(const AtlasSprite* sprite, float x, float y, float z, float factor);
+void BatchSpriteScaledTinted(const AtlasSprite* sprite, float x, float y, float factor, const Color& tint);
+void BatchSpriteScaledTintedAtDepth(const AtlasSprite* sprite, float x, float y, float z, float factorX, float factorY,
+                                    const Color& tint);
+void BatchSpriteSized(const AtlasSprite* sprite, float x, float y, float width, float height);
+void BatchSpriteSizedTinted(const AtlasSprite* sprite, float x, float y, float width, float height, const Color& tint);
+void BatchSpriteAt(const AtlasSprite* sprite, float x, float y, float scale = 1);
+void BatchSpriteAtDepth(const AtlasSprite* sprite, float x, float y, float z, float scale = 1);
+void BatchAtlasSpriteTinted(const AtlasSprite* sprite, const Color& tint, float x, float y, float z, float width,
+                            float height);
+void BatchBitmap(ALLEGRO_BITMAP* bitmap, float x, float y, float z = 0);
+void BatchBitmapQuad(ALLEGRO_BITMAP* bitmap, float x, float y, float z, float width, float height);
+void BatchBitmapQuadTinted(ALLEGRO_BITMAP* bitmap, const Color& tint, float x, float y, float z, float width,
+                           float height);
+
+// Rectangles by two corners.
+void BatchFilledRect(float x0, float y0, float x1, float y1, const Color& color, float z = 0);
+void BatchRectOutline(float x0, float y0, float x1, float y1, const Color& color, float thickness, float z = 0);
+void BatchShadedRect(float x0, float y0, float x1, float y1, const Color& top, const Color& bottom);
+void BatchShadedRectAtDepth(float x0, float y0, float x1, float y1, float z, const Color& top, const Color& bottom);
+void BatchGradientRectHorizontal(float x0, float y0, float x1, float y1, const Color& left, const Color& right,
+                                 float z = 0);
+void BatchGradientRectVertical(float x0, float y0, float x1, float y1, const Color& top, const Color& bottom,
+                               float z = 0);
+void BatchRoundedRect(float x0, float y0, float x1, float y1, float radius, const Color& color);
+void BatchRoundedRect(float x0, float y0, float x1, float y1, float radiusX, float radiusY, const Color& color,
+                      float z = 0);
+// The image repeated in its own size times the scale; a plain rectangle without one.
+void BatchPatternRect(LazyImage* pattern, float x0, float y0, float x1, float y1, const Color& color, float z = 0,
+                      float scale = 1);
+// A rounded panel: colours run from the centre to the edges, the texture is laid over the whole of it.
+void BatchGradientPanel(float x0, float y0, float x1, float y1, float cornerX, float cornerY, const Color& centre,
+                        const Color& edge, ALLEGRO_BITMAP* texture = nullptr);
+// The rectangle's outline, fading inwards or outwards over the width.
+void BatchGlowFrame(float x0, float y0, float x1, float y1, float width, const Color& color, float z = 0);
+void BatchOuterGlowFrame(float x0, float y0, float x1, float y1, float width, const Color& color, float z = 0);
+// A soft spot that fades to nothing at the half sizes.
+void BatchGlow(float x, float y, float halfWidth, float halfHeight, const Color& color, float z = 0);
+
+// Triangles, lines, arrows.
+void BatchTriangle(float x0, float y0, float x1, float y1, float x2, float y2, const Color& color, float z = 0);
+// The colour at the first corner fades to nothing at the others.
+void BatchFadingTriangle(float x0, float y0, float x1, float y1, float x2, float y2, float z, const Color& color);
+void BatchThickLine(float x0, float y0, float x1, float y1, const Color& color, float width, float z = 0);
+void BatchThickLineGradient(float x0, float y0, float x1, float y1, const Color& start, const Color& end, float width,
+                            float z = 0);
+// The tip lies on x, y and points along the direction. The edge fades from the second colour to nothing.
+void BatchArrowHead(float x, float y, float directionX, float directionY, float length, float width, float edgeWidth,
+                    const Color& color, const Color& edgeColor);
+// A speech pointer from a box to its subject, which lies pullBack before the tip.
+void BatchPointerArrow(float tipX, float tipY, float directionX, float directionY, float length, float width,
+                       float pullBack, const Color& color = Color{});
+// A dart that flies along the heading: L long, half as wide as D says, with soft ends.
+void BatchDart(float x, float y, float z, float length, float halfWidth, float sine, float cosine, const Color& color);
+void BatchSoftDiamond(float x, float y, float halfSize, float z, const Color& color);
+
+// Round things. Angles in radians, 0 to the right, growing downwards.
+void BatchFilledCircle(float x, float y, float radius, const Color& color, float z = 0);
+void DrawFilledCircle(float x, float y, float radius, const Color& color);
+void BatchSoftDisc(float x, float y, float z, float radius, const Color& color, float edgeWidth);
+void BatchSoftRing(float x, float y, float z, float radius, const Color& color, float halfWidth);
+void BatchSoftEllipseRing(float x, float y, float z, float radiusX, float radiusY, const Color& color, float width);
+void BatchEllipseRing(float x, float y, float z, float radiusX, float radiusY, const Color& color, float width);
+void BatchEllipseSector(float x, float y, float z, float radiusX, float radiusY, float startAngle, float sweep,
+                        const Color& color, float innerSoftness = 0, float outerSoftness = 0);
+// A band of a ring: filled, or only its soft edges.
+void BatchArcBand(float x, float y, float innerRadius, float outerRadius, float startAngle, float sweep,
+                  const Color& fill, const Color& edge, float edgeWidth, bool filled);
+
+// From the edge of a map to the top or bottom of the screen: the image's first or last rows, fading out.
+void BatchExtenderBandUp(LazyImage* image, const Color& color, float x, float edgeY, float width);
+void BatchExtenderBandDown(LazyImage* image, const Color& color, float x, float edgeY, float width);
+
+// Lines of one pixel have a batch of their own.
+void ClearLineBatch();
+void AddLineToBatch(float x0, float y0, float x1, float y1, const Color& color);
+void BatchLine(float x0, float y0, float x1, float y1, const Color& start, const Color& end);
+void FlushLineBatch();
+
+// Turns the points about the origin, then moves them.
+void RotateAndTranslatePoints(float* x, float* y, int count, float angle, float offsetX, float offsetY);

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <string>
+
+#include "core/color.h"
+
+// Multiplies all four components.
+void ScaleColor(Color& color, float factor);
+inline Color ScaledColor(Color color, float factor) {
+    ScaleColor(color, factor);
+    return color;
+}
+Color LerpColor(const Color& from, const Color& to, float t);
+// The same colour with its opacity multiplied.
+constexpr Color Faded(Color color, float opacity) { return {color.r, color.g, color.b, color.a * opacity}; }
+
+// "RRGGBB" or "RRGGBBAA" with or without a leading "#". Returns false, with the colour untouched, for shorter texts.
+bool ParseHexColour(const char* text, Color& color, float defaultAlpha = 1);
+// Eight hexadecimal digits.
+std::string ColorToHexText(const Color& color);
+
+inline constexpr Color PaletteWhite = Rgb(255, 255, 255);
+inline constexpr Color PaletteBlack = Rgb(0, 0, 0);
+inline constexpr Color PaletteClear = Rgb(0, 0, 0, 0);
+inline constexpr Color PaletteRed = Rgb(255, 0, 0);
+inline constexpr Color PaletteDarkRed = Rgb(120, 0, 0);
+inline constexpr Color PaletteText = Rgb(186, 216, 224);
+inline constexpr Color PaletteHovered = Rgb(220, 255, 255);
+inline constexpr Color PaletteSand = Rgb(194, 184, 115);
+inline constexpr Color PaletteTitle = Rgb(255, 253, 239);
+inline constexpr Color PaletteCold = Rgb(160, 209, 235);
+inline constexpr Color PaletteDim = Rgb(156, 179, 188);
+inline constexpr Color PaletteFrame = Rgb(90, 138, 151);
+inline constexpr Color PaletteEdge = Rgb(61, 131, 159);
+inline constexpr Color PaletteInk = Rgb(4, 8, 11);
+inline constexpr Color PaletteWarning = Rgb(255, 148, 0);
+inline constexpr Color PaletteGood = Rgb(37, 255, 69);
+
+// The colours of cities that belong to nobody, and of the silhouettes of cities.
+struct CityColorSet {
+    Color neutral = Rgb(156, 179, 188);
+    Color silhouette = Rgb(10, 18, 24);
+};
+extern CityColorSet CityColors;
+
+// The colour of the fills and queued texts that follow. PresentFrame makes it white again.
+void SetDrawColor(const Color& color);
+void ScaleDrawColor(float factor);
+const Color& GetDrawColor();
+// The colour of outlines and shadows of queued texts.
+void SetTextEffectColor(const Color& color);
+const Color& GetTextEffectColor();
+// Multiplies the opacity of everything that the batch and the text queue take in. Starts as 1.
+void SetGlobalAlpha(float alpha);
+float GetGlobalAlpha();

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <functional>
+
+// The main thread owns the graphics card. Other threads prepare plain memory and hand it over.
+
+// Names the calling thread the main one. The first display does it.
+void SetMainThread();
+bool IsMainThread();
+
+// Runs the task on the main thread: at once when called there, otherwise with one of the next frames. May be called
+// from any thread.
+void HandToMainThread(std::function<void()> task);
+// The same, and waits until it has run. Returns false when the queue was closed before that.
+bool RunOnMainThread(const std::function<void()>& task);
+// Called on the main thread once a frame. Runs waiting tasks until the time is used up, at least one.
+void RunGpuQueue(double seconds = 0.004);
+// Runs all that waits.
+void DrainGpuQueue();
+// Drops what waits and lets nobody wait any more; the program is ending.
+void CloseGpuQueue();
+int CountGpuTasks();

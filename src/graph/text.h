@@ -3,11 +3,11 @@
 #include <string_view>
 #include <vector>
 
-struct ALLEGRO_COLOR;
+struct Color;
 
-// Texts are queued with their place, size index, the current drawing colour and the selected face, and reach the
-// screen at the next flush in the order in which they were queued. x and y are the upper left corner of the line in
-// pixels; z is the depth, 0 for the interface; scale multiplies the size and keeps the letters sharp.
+// Texts are queued with their place, size index, the current drawing colour (see color.h) and the selected face, and
+// reach the screen at the next flush in the order in which they were queued. x and y are the upper left corner of the
+// line in pixels; z is the depth, 0 for the interface; scale multiplies the size and keeps the letters sharp.
 
 enum TextEffect {
     TextPlain = 0,
@@ -23,22 +23,15 @@ enum TextEffect {
     TextShadowRight = 9,
 };
 
-enum TextAlignment { TextLeft, TextCentered, TextRight };
-
-// The colour of outlines and shadows, black at first.
-void SetTextEffectColor(const ALLEGRO_COLOR& color);
-ALLEGRO_COLOR GetTextEffectColor();
-
 void QueueText(float x, float y, std::string_view text, int size);
 void QueueTextScaled(float x, float y, std::string_view text, int size, float scale);
 void QueueTextAtDepth(float x, float y, float z, std::string_view text, int size, float scale = 1);
-void QueueTextColored(float x, float y, float z, std::string_view text, const ALLEGRO_COLOR& color, int size,
-                      float scale = 1);
+void QueueTextColored(float x, float y, float z, std::string_view text, const Color& color, int size, float scale = 1);
 void QueueOutlinedText(float x, float y, std::string_view text, int size);
 void QueueOutlinedTextScaled(float x, float y, std::string_view text, int size, float scale);
 void QueueOutlinedTextAtDepth(float x, float y, float z, std::string_view text, int size, float scale);
-void QueueOutlinedTextColored(float x, float y, std::string_view text, const ALLEGRO_COLOR& color,
-                              const ALLEGRO_COLOR& outline, int size);
+void QueueOutlinedTextColored(float x, float y, std::string_view text, const Color& color, const Color& outline,
+                              int size);
 void QueueShadowedText(float x, float y, std::string_view text, int size);
 void QueueTextWithEffect(float x, float y, int effect, std::string_view text, int size, float scale = 1);
 
@@ -58,13 +51,12 @@ int CountWrappedTextHeight(float width, std::string_view text, int size);
 // The lines as pieces of the text, without the spaces at which it was broken. The buffer is emptied first.
 void SplitWrappedText(float width, std::string_view text, int size, std::vector<std::string_view>& lines);
 
-// Drawn at once, over everything that was queued before.
-void DrawTextTransformed(float x, float y, std::string_view text, const ALLEGRO_COLOR& color, int size,
-                         float scale = 1);
-void DrawOutlinedTextScaled(float x, float y, std::string_view text, const ALLEGRO_COLOR& color,
-                            const ALLEGRO_COLOR& outline, int size, float scale = 1);
-void DrawShadowedTextScaled(float x, float y, float z, std::string_view text, const ALLEGRO_COLOR& color,
-                            const ALLEGRO_COLOR& shadow, int size, float scale = 1);
+// Drawn at once, over the sprites that wait and under the texts that wait.
+void DrawTextTransformed(float x, float y, std::string_view text, const Color& color, int size, float scale = 1);
+void DrawOutlinedTextScaled(float x, float y, std::string_view text, const Color& color, const Color& outline, int size,
+                            float scale = 1);
+void DrawShadowedTextScaled(float x, float y, float z, std::string_view text, const Color& color, const Color& shadow,
+                            int size, float scale = 1);
 
 // The queue is cut into layers, each drawable in one go; later layers lie on top.
 inline constexpr int NoTextLayer = 255;
@@ -80,4 +72,4 @@ extern float TextCutOffY;
 // One letter of the largest size of the selected face, drawn at the origin with the current shader, which places it.
 // While the glyph grid is on, the letter's rectangle in its texture reaches the shader as "TU_TV".
 void SetGlyphGridMode(bool on);
-void DrawMasterGlyph(int codepoint, const ALLEGRO_COLOR& color);
+void DrawMasterGlyph(int codepoint, const Color& color);

@@ -47,7 +47,7 @@ extern CityColorSet CityColors;
 void SetDrawColor(const Color& color);
 void ScaleDrawColor(float factor);
 const Color& GetDrawColor();
-// The colour of outlines and shadows of queued texts.
+// The colour of outlines and shadows of queued texts, black at first.
 void SetTextEffectColor(const Color& color);
 const Color& GetTextEffectColor();
 // Multiplies the opacity of everything that the batch and the text queue take in. Starts as 1.

@@ -5,9 +5,7 @@
 
 #include "graph/batch2d.h"
 #include "graph/bitmap.h"
-#include "graph/color.h"
 #include "graph/display.h"
-#include "graph/geometry2d.h"
 #include "graph/gpu_buffer.h"
 #include "graph/gpu_queue.h"
 #include "graph/lazy_image.h"
@@ -110,39 +108,6 @@ bool ResizeBitmap(ALLEGRO_BITMAP*, ALLEGRO_BITMAP*) {
 void ApplyContrast(ALLEGRO_BITMAP*, int) { UNBUILT(); }
 void BuildAlphaMask(std::vector<uint8_t>&, ALLEGRO_BITMAP*, int, int) { UNBUILT(); }
 
-// color.h
-void ScaleColor(Color&, float) { UNBUILT(); }
-Color LerpColor(const Color&, const Color&, float) {
-    UNBUILT();
-    return {};
-}
-bool ParseHexColour(const char*, Color&, float) {
-    UNBUILT();
-    return {};
-}
-std::string ColorToHexText(const Color&) {
-    UNBUILT();
-    return {};
-}
-void SetDrawColor(const Color&) { UNBUILT(); }
-void ScaleDrawColor(float) { UNBUILT(); }
-const Color& GetDrawColor() {
-    UNBUILT();
-    static std::remove_cvref_t<const Color&> none;
-    return none;
-}
-void SetTextEffectColor(const Color&) { UNBUILT(); }
-const Color& GetTextEffectColor() {
-    UNBUILT();
-    static std::remove_cvref_t<const Color&> none;
-    return none;
-}
-void SetGlobalAlpha(float) { UNBUILT(); }
-float GetGlobalAlpha() {
-    UNBUILT();
-    return {};
-}
-
 // display.h
 bool CreateDisplay(int, int, bool) {
     UNBUILT();
@@ -167,12 +132,6 @@ void SetClipRect(float, float, float, float) { UNBUILT(); }
 void SetClipRect() { UNBUILT(); }
 void SetBlendMode(BlendMode) { UNBUILT(); }
 void ResetDrawingState() { UNBUILT(); }
-
-// geometry2d.h
-bool PointInTriangle(float, float, float, float, float, float, float, float) {
-    UNBUILT();
-    return {};
-}
 
 // gpu_buffer.h
 void DrawGpuTriangles(GpuBuffer&, GpuBuffer&, int, int) { UNBUILT(); }
@@ -387,7 +346,6 @@ bool IsVariantFile(const std::string&) {
     return {};
 }
 
-CityColorSet CityColors;
 UIScaleFactors UIScale;
 Size2 DisplaySize;
 bool VirtualCoordinates;

@@ -1,1 +1,3 @@
-int main() { return 0; }
+#include "core/start_up.h"
+
+int main(int argc, char** argv) { return RunGame(argc, argv); }

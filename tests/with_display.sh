@@ -15,4 +15,4 @@ if [ ! -s "$folder/number" ]; then
     cat "$folder/log" >&2
     exit 1
 fi
-DISPLAY=:$(cat "$folder/number") LIBGL_ALWAYS_SOFTWARE=1 "$@"
+XDG_DATA_HOME=$folder DISPLAY=:$(cat "$folder/number") LIBGL_ALWAYS_SOFTWARE=1 "$@"

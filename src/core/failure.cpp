@@ -1,0 +1,86 @@
+#include "core/failure.h"
+
+#include <cstdarg>
+#include <cstdlib>
+#include <ctime>
+#include <fstream>
+#include <thread>
+#include <unistd.h>
+
+#include "core/folders.h"
+#include "core/log.h"
+#include "core/log_line.h"
+#include "core/start_up.h"
+#include "platform/crash_report.h"
+
+std::atomic<bool> ProgramExiting{false};
+std::atomic<bool> InterfaceReady{false};
+
+static thread_local bool LoadGuarded = false;
+static std::atomic<CrashReplayWriter> WriteCrashReplay{nullptr};
+
+GuardedLoad::GuardedLoad(bool guarded) : m_outer(LoadGuarded) { LoadGuarded = guarded; }
+GuardedLoad::~GuardedLoad() { LoadGuarded = m_outer; }
+bool IsLoadGuarded() { return LoadGuarded; }
+
+void SetCrashReplayWriter(CrashReplayWriter writer) { WriteCrashReplay = writer; }
+
+static void SaveCrashReplay() {
+    const CrashReplayWriter writer = WriteCrashReplay;
+    if (!writer) return;
+    const time_t now = std::time(nullptr);
+    tm local{};
+    localtime_r(&now, &local);
+    char name[64];
+    std::snprintf(name, sizeof name, "Crash_Replay_%4d.%.2d.%.2d_%.2d_%.2d.bin", local.tm_year + 1900, local.tm_mon + 1,
+                  local.tm_mday, local.tm_hour, local.tm_min);
+    if (writer(name)) LogInfo("Crash Replay saved: %s\n", name);
+}
+
+// Ends the program even if a step below waits for a thread that can't end any more.
+static void EndInAnyCase() {
+    std::thread([] {
+        std::this_thread::sleep_for(std::chrono::seconds(8));
+        std::_Exit(3);
+    }).detach();
+}
+
+void FatalError(const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    const std::string message = FormatList(format, arguments);
+    va_end(arguments);
+
+    AppendLogText("LatestAllocID :: " + std::to_string(LatestAllocID) + "\n");
+    AppendLogLine("::", message);
+    if (LoadGuarded) throw DataError(message);
+
+    static std::atomic<bool> ending{false};
+    static thread_local bool endingHere = false;
+    if (endingHere) std::_Exit(3);  // the ending itself failed
+    if (ending.exchange(true)) {
+        // Another thread is ending the program already: it must not find this one halfway through anything.
+        for (;;) pause();
+    }
+    endingHere = true;
+    EndInAnyCase();
+    ProgramExiting = true;
+    SaveCrashReplay();
+    HaltBackgroundWork();
+    std::_Exit(3);
+}
+
+void WriteInfoDump(const char* text) {
+    std::string name = "info_";
+    for (const char* c = text; *c && name.size() < 80; ++c)
+        name += std::isalnum(static_cast<unsigned char>(*c)) ? *c : '_';
+    name += "_" + std::to_string(std::time(nullptr)) + ".txt";
+    const std::string path = UserPath(name.c_str());
+    std::ofstream file(path);
+    file << text << "\n\n" << StackTrace();
+    file.close();
+    if (file)
+        LogInfo("Info dump created: %s\n", path.c_str());
+    else
+        LogWarning("Info dump %s can't be written\n", path.c_str());
+}

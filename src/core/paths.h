@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// A name from the game's data with single forward slashes. Empty when it would leave the data: "..", a drive letter or
+// an absolute path other than one inside the user folder or the data folder.
+std::string CleanName(std::string_view name);
+
+// The form in which names are compared: cleaned and without regard to case.
+std::string FoldName(std::string_view name);
+
+// The real path of a name below a folder, whatever the case of its letters on disk; empty when there is none.
+std::string FindBelow(const std::string& folder, const std::string& cleanName);

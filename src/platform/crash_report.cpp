@@ -1,0 +1,88 @@
+#include "platform/crash_report.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <ctime>
+#include <cxxabi.h>
+#include <exception>
+#include <execinfo.h>
+#include <fcntl.h>
+#include <signal.h>
+#include <unistd.h>
+
+constexpr int MaxFrames = 64;
+
+// "program(_Z4Workv+0x12) [0x...]" becomes "Work()+0x12  program".
+static std::string ReadableFrame(const char* frame) {
+    const std::string text = frame;
+    const size_t open = text.find('('), plus = text.find('+', open), close = text.find(')', plus);
+    if (open == std::string::npos || plus == std::string::npos || close == std::string::npos || plus == open + 1)
+        return text;
+    const std::string symbol = text.substr(open + 1, plus - open - 1);
+    int status = 0;
+    char* name = abi::__cxa_demangle(symbol.c_str(), nullptr, nullptr, &status);
+    const std::string readable = (name ? name : symbol) + text.substr(plus, close - plus) + "  " + text.substr(0, open);
+    std::free(name);
+    return readable;
+}
+
+static std::string DescribeFrames(void* const* frames, int count, int skip) {
+    std::string trace;
+    char** names = backtrace_symbols(frames, count);
+    for (int i = skip; names && i < count; ++i) trace += ReadableFrame(names[i]) + "\n";
+    std::free(names);
+    return trace;
+}
+
+std::string StackTrace() {
+    void* frames[MaxFrames];
+    return DescribeFrames(frames, backtrace(frames, MaxFrames), 1);
+}
+
+static char ReportPrefix[4096];
+
+static void Put(int file, const char* text) {
+    if (write(file, text, std::strlen(text)) < 0) return;
+}
+
+static void HandleCrash(int signal) {
+    ::signal(signal, SIG_DFL);
+    // The readable part needs memory, which the crash may have left locked: the alarm then ends the wait.
+    ::signal(SIGALRM, SIG_DFL);
+    alarm(3);
+
+    void* frames[MaxFrames];
+    const int count = backtrace(frames, MaxFrames);
+    char path[sizeof ReportPrefix + 32];
+    const time_t now = std::time(nullptr);
+    std::snprintf(path, sizeof path, "%s%lld.txt", ReportPrefix, static_cast<long long>(now));
+    const int file = open(path, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
+    if (file >= 0) {
+        Put(file, "The program crashed: ");
+        Put(file, sigdescr_np(signal));
+        Put(file, "\n\n");
+        backtrace_symbols_fd(frames, count, file);
+        Put(file, "\n");
+        Put(file, DescribeFrames(frames, count, 1).c_str());
+        close(file);
+    }
+    alarm(0);
+    raise(signal);
+}
+
+void InstallCrashReports(const std::string& prefix) {
+    std::snprintf(ReportPrefix, sizeof ReportPrefix, "%s", prefix.c_str());
+    void* frame;
+    backtrace(&frame, 1);  // loads what it needs now, not while crashing
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+    // A stack of its own, for crashes that have used up the thread's.
+    static char stack[64 * 1024];
+    const stack_t other{stack, 0, sizeof stack};
+    sigaltstack(&other, nullptr);
+    struct sigaction action {};
+    action.sa_handler = HandleCrash;
+    action.sa_flags = SA_ONSTACK | SA_RESETHAND;
+    for (int signal : {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGABRT}) sigaction(signal, &action, nullptr);
+#endif
+}

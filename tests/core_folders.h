@@ -1,0 +1,48 @@
+#pragma once
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <stdlib.h>
+#include <string>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "core/folders.h"
+
+// An empty user folder and an empty data folder for one test.
+class TestFolders {
+  public:
+    TestFolders() {
+        std::string pattern = testing::TempDir() + "foldersXXXXXX";
+        m_root = std::string(mkdtemp(pattern.data())) + "/";
+        SetUserFolder(m_root + "user");
+        SetDataFolder(m_root + "data");
+        std::filesystem::create_directories(Data());
+    }
+    ~TestFolders() {
+        SetUserFolder("");
+        SetDataFolder("");
+        std::filesystem::remove_all(m_root);
+    }
+    TestFolders(const TestFolders&) = delete;
+    TestFolders& operator=(const TestFolders&) = delete;
+
+    std::string User() const { return m_root + "user/"; }
+    std::string Data() const { return m_root + "data/"; }
+    std::string Log() const { return Text(User() + "Fatal.txt"); }
+
+    static std::string Text(const std::string& path) {
+        std::ostringstream text;
+        text << std::ifstream(path, std::ios::binary).rdbuf();
+        return text.str();
+    }
+    static void Put(const std::string& path, const std::string& text) {
+        std::filesystem::create_directories(std::filesystem::path(path).parent_path());
+        std::ofstream(path, std::ios::binary) << text;
+    }
+
+  private:
+    std::string m_root;
+};

@@ -1,6 +1,7 @@
 #pragma once
 
-// Red, green, blue and opacity from 0 to 1; not multiplied by opacity.
+// Red, green, blue and opacity from 0 to 1. The first three are multiplied by the opacity already, as the screen wants
+// them: half-transparent white is 0.5 of each, and with an opacity of 0 a colour only adds light.
 struct Color {
     float r = 1, g = 1, b = 1, a = 1;
 

@@ -4,15 +4,13 @@
 
 #include "core/color.h"
 
-// Multiplies all four components.
+// Multiplies all four components, which fades the colour.
 void ScaleColor(Color& color, float factor);
 inline Color ScaledColor(Color color, float factor) {
     ScaleColor(color, factor);
     return color;
 }
 Color LerpColor(const Color& from, const Color& to, float t);
-// The same colour with its opacity multiplied.
-constexpr Color Faded(Color color, float opacity) { return {color.r, color.g, color.b, color.a * opacity}; }
 
 // "RRGGBB" or "RRGGBBAA" with or without a leading "#". Returns false, with the colour untouched, for shorter texts.
 bool ParseHexColour(const char* text, Color& color, float defaultAlpha = 1);
@@ -50,6 +48,6 @@ const Color& GetDrawColor();
 // The colour of outlines and shadows of queued texts, black at first.
 void SetTextEffectColor(const Color& color);
 const Color& GetTextEffectColor();
-// Multiplies the opacity of everything that the batch and the text queue take in. Starts as 1.
+// Fades everything that the batch and the text queue take in. Starts as 1.
 void SetGlobalAlpha(float alpha);
 float GetGlobalAlpha();

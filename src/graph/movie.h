@@ -6,12 +6,22 @@
 
 #include "graph/sprite.h"
 
-// Animations. The file ends in ".midx" and is text, read like the other definition files:
+// An animation. Its file ends in ".midx" and is text like the other definition files:
 //
 //     MOVIE
-//     Atlas "tank.png" 512       the image beside it that holds the frames, and their drawn size (1 = full size)
-//     ...
+//     Level 0                              the frames in full size; they come first
+//     Image "tank.png"                     holds the frames that follow, up to the next Image
+//     Anchor 0.1                           frames that follow are drawn lower by this part of their height; starts as 0
+//     Frame 0 0 256 192                    a frame: x, y, width, height in the image
+//     Frames 30 8 0 192 256 192            30 frames in rows of 8, the first at 0 192, each 256 x 192
+//     Level 128                            the same frames again, drawn for 128 pixels (and 64, 32): as many, and
+//     Image "tank_small.png"               of the same shape
+//     Frames 31 8 0 0 128 96
+//     Overlay "dish.png" 0 0 64 64 120     turns above the frames, once in 120 ticks
+//     [END]
 //
+// An image whose name has no folder lies beside the file. Levels and the overlay may be absent. A ".png" or other image
+// in place of a ".midx" file is an animation of one frame.
 struct Movie {
     std::string name;
     std::vector<AtlasSprite> frames;  // full size

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// 0 when the two UTF-8 texts are equal without regard to case, else 1. A null text equals an empty one.
+int CompareNoCase(const char* a, const char* b);
+int CompareNoCase(std::string_view a, std::string_view b);
+bool EqualNoCase(std::string_view a, std::string_view b);
+// The order of two texts without regard to case: below 0, 0, above 0.
+int OrderNoCase(std::string_view a, std::string_view b);
+
+char32_t UpperCase(char32_t character);
+char32_t LowerCase(char32_t character);
+void UpperCaseUtf8(std::string& text);
+void UpperCaseUtf8(char* text);   // in place; characters whose capital is longer stay
+void UpperCaseAscii(char* text);  // bytes below 128 alone
+void UpperCaseAscii(std::string& text);
+
+// The next character of a UTF-8 text, which is cut off its front. A damaged byte gives U+FFFD.
+char32_t TakeUtf8(std::string_view& text);
+void AppendUtf8(std::string& text, char32_t character);
+bool IsValidUtf8(std::string_view text);
+
+// Copies or appends within a buffer of `size` bytes; always ends it, never inside a character. True when the text was
+// cut.
+bool CopyStringBounded(char* destination, std::string_view source, size_t size);
+bool AppendStringBounded(char* destination, std::string_view source, size_t size);
+template <size_t Size>
+bool CopyStringBounded(char (&destination)[Size], std::string_view source) {
+    return CopyStringBounded(destination, source, Size);
+}
+template <size_t Size>
+bool AppendStringBounded(char (&destination)[Size], std::string_view source) {
+    return AppendStringBounded(destination, source, Size);
+}
+char* DuplicateString(const char* text);  // for free(); null for null
+
+void StripQuotes(std::string& text);  // a leading double quote, and then the last one
+
+// The main thread's shared text of at most 16 KB; both give it back.
+const char* SetScratchText(std::string_view text);
+const char* AppendScratchText(std::string_view text);
+
+void RemoveUrls(std::string& text);       // web addresses and dotted host names
+void MaskLinksInText(std::string& text);  // asterisks in their place
+void MaskLinksInText(char* text);
+
+// These two give one of 16 texts that the calling thread uses in turn.
+const char* FormatThousands(int64_t value);     // 1,234,567
+const char* FormatCompactNumber(double value);  // magnitude alone: 0, 1.23, 45.6, 789, 12.3K, 4M
+
+// A decimal number of a definition or save: a point, never the locale's comma. False when the text is none.
+bool ParseNumber(std::string_view text, double& value);
+bool ParseNumber(std::string_view text, int64_t& value);  // exact over all 64 bits; "3.000000" is 3
+
+// Quotes and line ends so that a definition reader gets the same text back.
+std::string EscapeQuotedText(std::string_view text);
+
+void EraseFromIntVector(std::vector<int>& values, int value);

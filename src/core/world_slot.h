@@ -1,0 +1,38 @@
+#pragma once
+
+struct WorldState;
+
+// Every thread reaches the game's state through its world slot, an index into a table of six worlds. A thread that
+// never chose one uses the first.
+enum WorldSlot {
+    ReferenceWorldSlot = 0,
+    SimulationWorldSlot = 1,
+    AIStrategyWorldSlot = 2,
+    AIDiplomacyWorldSlot = 3,
+    TransportWorkerWorldSlot = 4,
+    PathWorkerWorldSlot = 5,
+    WorldSlotCount
+};
+
+// Chooses the calling thread's slot, once, when the thread starts.
+void SetThreadWorldSlot(WorldSlot slot);
+
+// The world of the calling thread's slot, or null.
+WorldState* GetCurrentWorld();
+// The world of any slot, or null.
+WorldState* GetWorldOfSlot(WorldSlot slot);
+
+// Points the calling thread's slot at a world, and every slot that is still empty too. Null empties this slot alone.
+void SetThreadWorldState(WorldState* world);
+
+// Works on another world until the end of the scope.
+class WorldScope {
+  public:
+    explicit WorldScope(WorldState* world) : m_outer(GetCurrentWorld()) { SetThreadWorldState(world); }
+    ~WorldScope() { SetThreadWorldState(m_outer); }
+    WorldScope(const WorldScope&) = delete;
+    WorldScope& operator=(const WorldScope&) = delete;
+
+  private:
+    WorldState* m_outer;
+};

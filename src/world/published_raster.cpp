@@ -1,0 +1,79 @@
+#include "world/published_raster.h"
+
+#include <algorithm>
+#include <vector>
+
+constinit thread_local RasterReading* ThreadRasterReading = nullptr;
+std::atomic<uint64_t> RasterEpoch{1};
+
+namespace {
+
+// Every thread that ever reads a raster has a mark of its own, on cache lines of its own. Marks are reused by later
+// threads and never freed.
+struct alignas(128) Mark : RasterReading {
+    std::atomic<bool> taken{true};
+    Mark* next = nullptr;
+};
+std::atomic<Mark*> marks{nullptr};
+
+struct MarkOfThread {
+    Mark* mark = nullptr;
+    ~MarkOfThread() {
+        ThreadRasterReading = nullptr;
+        if (mark) mark->taken.store(false, std::memory_order_release);
+    }
+};
+
+struct Retired {
+    std::unique_ptr<const EncodedMapRaster> raster;
+    uint64_t epoch;  // readings that began later can't hold it
+};
+std::mutex retiredLock;
+std::vector<Retired>& RetiredRasters() {
+    static std::vector<Retired> retired;
+    return retired;
+}
+
+void FreeUnreadRasters() {
+    uint64_t oldest = UINT64_MAX;
+    for (Mark* mark = marks.load(); mark; mark = mark->next)
+        if (uint64_t since = mark->since.load()) oldest = std::min(oldest, since);
+    std::erase_if(RetiredRasters(), [&](const Retired& old) { return old.epoch < oldest; });
+}
+
+}  // namespace
+
+RasterReading* RegisterRasterReading() {
+    static thread_local MarkOfThread own;
+    for (Mark* mark = marks.load(); mark && !own.mark; mark = mark->next) {
+        bool taken = false;
+        if (mark->taken.compare_exchange_strong(taken, true)) own.mark = mark;
+    }
+    if (!own.mark) {
+        own.mark = new Mark;
+        own.mark->next = marks.load();
+        while (!marks.compare_exchange_weak(own.mark->next, own.mark)) {
+        }
+    }
+    return ThreadRasterReading = own.mark;
+}
+
+void PublishedRaster::Publish(std::unique_ptr<const EncodedMapRaster> raster) {
+    std::scoped_lock lock(retiredLock);
+    std::unique_ptr<const EncodedMapRaster> old(current.exchange(raster.release()));
+    if (old) RetiredRasters().push_back({std::move(old), RasterEpoch.fetch_add(1)});
+    FreeUnreadRasters();
+}
+
+std::unique_ptr<EncodedMapRaster> PublishedRaster::Copy() const {
+    RasterReader raster = Read();
+    return raster ? std::make_unique<EncodedMapRaster>(*raster) : nullptr;
+}
+
+void PublishedRaster::Edit(const std::function<void(EncodedMapRaster&)>& change) {
+    std::scoped_lock lock(writing);
+    std::unique_ptr<EncodedMapRaster> edited = Copy();
+    if (!edited) return;
+    change(*edited);
+    Publish(std::move(edited));
+}

@@ -1,0 +1,114 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <list>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/globe.h"
+
+class BitStream;
+struct AtlasSprite;
+struct CityModel;
+struct ExplosionType;
+struct LazyImage;
+struct MapStruct;
+struct Unit;
+
+// How the map shows a city; the renderer's.
+struct CityMarker {
+    int32_t LabelFade = 0;  // 0 to 31
+    float LabelX = 0, LabelY = 0, LabelWidth = 0, LabelMargin = 0;
+    bool LabelVisible = false;
+    int32_t StrikeEstimate = 0;
+    bool BadgeShown = false;
+    float BadgeTextWidth = 0;
+    bool Hovered = false;
+};
+
+// A populated place. What differs between the worlds stands twice: 0 the reference world, 1 the head world.
+struct City {
+    // A name, a population and a place; with units it also gets its id and a city unit in each world.
+    City(const char* name, int population, int owner, float mapX, float mapY, bool withUnits);
+    ~City();
+    City(const City&) = delete;
+    City& operator=(const City&) = delete;
+
+    uint32_t UID = 0;
+    std::string Name;         // the key
+    std::string DisplayName;  // the key, unless the city list renames the city
+    std::string ShownName;    // in the player's language
+    int32_t Population[2];
+    int32_t OriginalPopulation;
+    int32_t Owner;
+    int32_t OriginalOwner;
+    int32_t RegionIndex = -1;
+    GlobePoint Position;
+    int32_t LandArea = -1;  // connection area of the land layer; -1 off land
+    Unit* CityUnit[2] = {};
+    std::array<std::unique_ptr<AtlasSprite>, 4> SizeImages;
+    std::string ImageName;  // given by the city list
+    std::unique_ptr<CityModel> Model;
+    // Pixels of the shown name at each font size.
+    struct LabelWidth {
+        int32_t basic = 0, alternative = 0;
+    };
+    std::array<LabelWidth, 12> LabelWidths;
+    int32_t StrikeCount[2] = {};
+    float StrikeLoad[2] = {};
+    bool Captured[2] = {};
+    bool CaptureBegun = false;  // until the siege ends
+    int64_t NextSiegeNoticeTick = 0;
+    bool Relocated = false;  // was moved onto land
+    float Weight = 0;        // to the computer players
+    CityMarker Marker;
+
+    void LoadImages(const std::string& base, bool keepName);
+    void LoadModel(const std::string& file);
+    void MoveTo(float mapX, float mapY);  // with its units
+    void UpdateRegionIndex(const MapStruct& map);
+    void UpdateLandArea(const MapStruct& map);
+    void UpdateLabel();
+    void CopySlotToHead();
+
+    bool IsInUnownedRegion() const;
+    const AtlasSprite* GetSizeImage() const;
+    int GetDestructionLevel() const;  // 0 whole to 6
+    float GetAngleTo(const GlobePoint& point) const;
+    float GetRangeDistanceTo(const GlobePoint& point) const;
+
+    // What a strike does: two parts of the people, each with the strength that it suffers.
+    float GetPopulationScale(int slot) const;
+    static int ComputePopulationLoss(int population, float weight1, float strength1, float weight2, float strength2);
+    int EstimateStrikeLoss(const ExplosionType& explosion, int attacker, int count, int population) const;
+    int ApplyPopulationLoss(int base, float weight1, float strength1, float weight2, float strength2);
+    void AddStrikeStat(const ExplosionType& explosion, const GlobePoint& location, bool headSlot);
+
+    // Each gives the mean of the three.
+    float GetOutputs(int slot, float& production, float& science, float& espionage) const;
+    float GetOutputShare(int slot) const;
+
+    bool IsOnScreen() const;
+    void DrawModel(MapStruct& map, float brightness);
+    void DrawGlobeModel(MapStruct& map, float brightness);
+
+    void WriteChecksumData(BitStream& stream) const;
+};
+
+using CityList = std::vector<std::unique_ptr<City>>;
+
+// Null without a map.
+City* FindCityByUID(uint32_t uid);
+// With mustExist an unknown name is a fatal error.
+City* FindCityByName(const char* name, bool mustExist);
+City* FindCityByDisplayName(const char* name, bool mustExist);
+
+float PopulationLossCurve(float strength);
+// From the values given, for a city's unit.
+float GetUnitOutputs(const City& city, const Unit& unit, float& production, float& science, float& espionage);
+void UpdateAllCityLabels();
+
+extern std::array<LazyImage*, 7> DestructionImages;
+void LoadDestructionImages();

@@ -1,0 +1,405 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <bitset>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "world/city.h"
+#include "world/landing.h"
+#include "world/map_settings.h"
+#include "world/map_view.h"
+#include "world/published_raster.h"
+#include "world/region.h"
+#include "world/renames.h"
+
+class BitStream;
+class FileStruct;
+class Parser;
+struct BigTexture;
+struct BorderSet;
+struct ConnectionGrid;
+struct CPGraph;
+struct GameParameters;
+struct LazyImage;
+struct MapHighlight;
+struct MapRenderState;
+struct MissileLoadEntry;
+struct ScenarioInfo;
+struct Shader;
+struct Technology;
+struct TechnologyLink;
+struct TerrainTypeMap;
+struct Unit;
+struct UnitType;
+struct UnitTypeCountNode;
+
+// Movement layers. Ships use the water, ground units and cities the land, submarines the submerged layer.
+enum MovementLayer { WaterLayer = 0, LandLayer = 1, SubmergedLayer = 2, MovementLayerCount = 3 };
+
+constexpr int MaxMapPlayers = 10;
+
+// An edit of one cell of a movement layer, kept so that saves and peers can repeat it.
+struct MapModification {
+    int32_t column, row;
+    int32_t terrainClass;
+    int32_t area;
+    int32_t layer;
+
+    void Apply(MapStruct& map) const;
+};
+
+// The owner of each region, NoOwner for none. Any thread reads it while the main thread renews it.
+using OwnerTable = std::array<uint8_t, MaxRegions>;
+class LiveOwnerTable {
+  public:
+    LiveOwnerTable() { *this = MakeUnowned(); }
+    uint8_t operator[](int region) const {
+        return region >= 0 && region < MaxRegions ? owners[region].load(std::memory_order_relaxed)
+                                                  : static_cast<uint8_t>(NoOwner);
+    }
+    LiveOwnerTable& operator=(const OwnerTable& table) {
+        for (int i = 0; i < MaxRegions; i++) owners[i].store(table[i], std::memory_order_relaxed);
+        return *this;
+    }
+    operator OwnerTable() const {
+        OwnerTable table;
+        for (int i = 0; i < MaxRegions; i++) table[i] = owners[i].load(std::memory_order_relaxed);
+        return table;
+    }
+    static OwnerTable MakeUnowned() {
+        OwnerTable table;
+        table.fill(NoOwner);
+        return table;
+    }
+
+  private:
+    std::array<std::atomic<uint8_t>, MaxRegions> owners;
+};
+
+// Which unit types a map lets its players have.
+struct UnitFilter {
+    static constexpr int TypeCount = 800;
+
+    int32_t FilterBitscale = 0x1FFF;
+    int32_t FactionBitscale = 0x3FF;  // players that the filter leaves alone
+    int64_t Generation = 0;
+    std::bitset<TypeCount> Allowed;  // by type index
+    bool Active = false;             // some player and some type are concerned
+
+    void Read(Parser& parser);
+    void Write(FileStruct& file) const;
+    void UpdateActive();
+    bool IsRestricting() const { return Active; }
+};
+
+// Owners by column and row, read from a picture for the set-up screens.
+struct OwnerGrid {
+    int width = 0, height = 0;
+    std::vector<uint8_t> owners;
+    uint8_t At(int column, int row) const { return owners[static_cast<size_t>(column) * height + row]; }
+};
+
+// The loaded map. There is one at a time, CurrentMap.
+struct MapStruct : MapSettings, MapFileNames, MapView {
+    // For set-up screens, lobby and previews: opens the map file and reads what they need.
+    MapStruct(const char* path, OwnerGrid& ownerGrid, GameParameters* setup, bool loadMapMod);
+    // For play, from a reader on a map, a scenario or the world text of a save, before the word MAP.
+    MapStruct(Parser& reader, GameParameters* setup, bool passOn);
+    // Empty, with every setting at its normal value.
+    MapStruct();
+    ~MapStruct();
+    MapStruct(const MapStruct&) = delete;
+    MapStruct& operator=(const MapStruct&) = delete;
+
+    // ---- Rasters ----
+    PublishedRaster OwnershipRaster;  // players
+    PublishedRaster MovementRasters[MovementLayerCount];
+    PublishedRaster BaseWaterRaster;  // the water layer as it was read
+    PublishedRaster HeightRaster;
+    PublishedRaster RegionRaster;       // region indexes, NoRegion outside
+    PublishedRaster RegionShareRaster;  // up to three region indexes + 1, in bytes 0 to 2
+    PublishedRaster RegionSetRaster;    // packed sets of regions, see GetRegionSet
+    std::vector<std::vector<uint8_t>> RegionSets;
+    std::unique_ptr<::TerrainTypeMap> TerrainTypeMap;
+
+    // The value is left alone when the map has neither that layer nor the water layer.
+    void SampleRaster(float x, float y, int layer, int32_t& value) const;
+    void SampleRasterWithCell(float x, float y, int layer, int32_t& value, int& column, int& row) const;
+    void SampleRasterCell(int column, int row, int layer, int32_t& value) const;
+    void SampleOwnershipRaster(float x, float y, int32_t& value) const;
+    void SampleOwnershipRasterCell(int column, int row, int32_t& value) const;
+    int GetOwnerAtCell(int column, int row) const;
+    // The layer's raster, or the water layer's.
+    const PublishedRaster& GetLayerRaster(int layer) const;
+
+    // ---- Ways ----
+    std::array<std::shared_ptr<CPGraph>, MovementLayerCount> CPGraphSlots;
+    std::shared_ptr<::ConnectionGrid> ConnectionGrid;  // while a map is made
+    std::vector<MapModification> Modifications;
+
+    // Each gives the layer number; `raster` is what to sample.
+    int SelectWaterRasterForUnit(const Unit* unit, const PublishedRaster*& raster) const;
+    int SelectWaterRasterForUnitType(const UnitType* type, const PublishedRaster*& raster) const;
+    int SelectWaterRasterForType(const UnitType* type, const PublishedRaster*& raster) const;
+    // Gives the target cell the terrain class and area of the source cell, and remembers it.
+    const MapModification& AddModification(int sourceColumn, int sourceRow, int targetColumn, int targetRow, int layer);
+    void ApplyModifications();
+
+    // ---- Cities ----
+    CityList Cities;
+    static constexpr int BucketColumns = 64, BucketRows = 32;
+    std::array<std::vector<Unit*>, BucketColumns * BucketRows> UnitBuckets;  // city units by place
+
+    void AddToUnitBucket(Unit* unit, float x, float y);
+    // City units of the buckets that the circle touches.
+    std::vector<Unit*> CollectUnitsInArea(const GlobePoint& point, float rangeUnits, uint32_t playerMask) const;
+    // City units nearer than the distance; region -1: any.
+    std::vector<Unit*> CollectUnitsNear(const GlobePoint& point, float rangeUnits, int region) const;
+    void AssignCitiesToRegions();
+    void AssignCityOwners(bool giveUnowned, uint32_t allowedPlayers, bool equalise, int maxPerPlayer);
+    // For a save: every city stays, with its id.
+    void RestoreCityOwners();
+    void UpdateOccupationScores();
+    void MarkCityCellsInLayers();
+
+    // ---- Regions ----
+    RegionList Regions;
+    RenameList RegionRenames;
+    std::vector<RegionVariant> RegionVariants;
+    LiveOwnerTable RegionOwnerTable;
+    std::array<std::array<uint8_t, MaxRegions>, MaxRegions> RegionAdjacency{};  // [a][b]: they touch
+    std::array<uint32_t, MaxMapPlayers> PlayerNeighbourMasks{};                 // active players with a touching region
+    std::array<std::shared_ptr<BorderSet>, MaxMapPlayers> PlayerBorderSets;
+
+    // Owners of the regions that share the point.
+    uint32_t GetRegionOwnerMaskAt(float x, float y) const;
+    // Regions of players in one mask that touch one of the other. Each adds to the list what it lacks.
+    void CollectFrontRegions(uint32_t maskA, uint32_t maskB, std::vector<Region*>& out) const;
+    void CollectFrontRegionsOfPlayers(int playerA, int playerB, std::vector<Region*>& out) const;
+    void CollectIsolatedRegions(int player, std::vector<Region*>& out) const;
+    void CollectRegionsWithFlag(int player, int bit, std::vector<Region*>& out) const;
+    int GetPlayerBorderKind() const;
+    bool IsNonAlliedRegionAt(float x, float y, int player) const;
+
+    OwnerTable MakeRegionOwnerTable() const;
+    void RebuildRegionOwnerTable();
+    MapRaster BuildOwnershipRasterFromImage(const char* image, bool showProgress);
+    std::unique_ptr<EncodedMapRaster> BuildOwnershipRaster(const EncodedMapRaster& regions,
+                                                           const EncodedMapRaster* shares,
+                                                           const OwnerTable& owners) const;
+    // Publishes it and renews the players' borders and neighbours.
+    void ApplyOwnershipRaster(std::unique_ptr<const EncodedMapRaster> raster);
+    void BuildPlayerBorderSets(const RegionList& regions);
+    void PaintOwnershipImage(int player);  // -1: all
+    void PaintOwnerGridImage(const OwnerGrid& grid, int player);
+    // The one owner among a pixel's four neighbours, or NoOwner; how many carry it.
+    int GetNeighbourOwner(int pixelX, int pixelY, int imageWidth, int imageHeight, int& count) const;
+    void RefreshAIRegionData(int player);  // -1: all
+    void AddRegionVariant(const char* name, const RegionList& regions, const RenameList& renames);
+
+    // ---- Landing ----
+    ::LandingGrid LandingGrid;
+    LandingBuildLists LandingLists;
+
+    // Each gives the pair's id, or -1. With checkOwner the land point's owner must be the destination's or nobody.
+    int FindLandingPair(const Unit& unit, const GlobePoint& destination, const LandingPair*& out, bool checkOwner,
+                        bool aroundUnit) const;
+    int FindLandingPairNearTarget(const Unit& unit, const GlobePoint& destination, const LandingPair*& out,
+                                  bool checkOwner) const {
+        return FindLandingPair(unit, destination, out, checkOwner, false);
+    }
+    int FindLandingPairFromPoint(const GlobePoint& start, int waterArea, const GlobePoint& destination,
+                                 const LandingPair*& out, bool checkOwner, bool aroundStart) const;
+    int FindNearestLandingPairForUnit(const Unit& unit, bool byLandPoint, const LandingPair*& out) const;
+    int FindBoardingPair(const Unit& unit, const GlobePoint& destination, uint32_t ownerMask,
+                         const LandingPair*& out) const;
+
+    // ---- What the players may have ----
+    std::unique_ptr<::UnitFilter> UnitFilter;
+    std::vector<UnitTypeCountNode> AvailableUnits;
+    std::vector<MissileLoadEntry> AvailableMissiles;
+    std::vector<TechnologyLink> AvailableTechnologies;
+    std::vector<TechnologyLink> DisabledTechnologies;
+    std::vector<MissileLoadEntry> LimitedModeDisabledMissiles;
+    std::vector<Technology*> BannedTechnologies;
+    float TechLevel = 0;
+    float AvailablePoints = 0;
+    int32_t AvailablePointsLeft = 0;
+    void ApplyTechLevelAndPoints();
+
+    // ---- Scenario and time ----
+    std::unique_ptr<::ScenarioInfo> ScenarioInfo;
+    std::vector<MapHighlight> Highlights;
+
+    bool IsScenarioEndDue();
+    void UpdateNuclearWarning();  // once a tick
+    bool IsCeaseFireEnding(int player, int other) const;
+    bool IsProductionFullyDegraded(int player) const;
+    bool CanLocalPlayerBuildOnTerritoryOf(int player) const;
+
+    // ---- Images and shaders; the image cache and the renderer own them ----
+    BigTexture* Texture = nullptr;
+    LazyImage* TextureImage = nullptr;
+    LazyImage* EdgesImage = nullptr;
+    LazyImage* AbstractTextureImage = nullptr;
+    LazyImage* OwnershipImage = nullptr;
+    LazyImage* OnePlayerOwnershipImage = nullptr;
+    LazyImage* OwnershipSourceImage = nullptr;
+    LazyImage* AIMapImage = nullptr;
+    Shader* MapShader = nullptr;
+    Shader* TerrainShader = nullptr;
+    Shader* UnitShader = nullptr;
+    Shader* SilhouetteShader = nullptr;
+    std::shared_ptr<MapRenderState> Render;
+    bool Generated = false;     // countries or layers were made from pictures at load
+    int32_t AICacheState = -1;  // 0 once the computer players' map was read
+
+    // ---- View ----
+    bool IsGlobeView() const { return GlobeView; }
+    bool IsTerrainView() const { return TerrainView; }
+    void UpdateView();  // after every change of shift, scale, mode or screen size
+    void NormaliseView();
+    void ClampViewToRestrictions();
+    void Pan(float dx, float dy);
+    void ZoomAt(float factor, float screenX, float screenY);
+    void ToggleGlobeView();
+    void AimGlobeAt(float x, float y, float screenX, float screenY);
+    void ShiftForMapPoint(float x, float y, float& shiftX, float& shiftY) const;
+    void CentreOnUnit(const Unit& unit);
+    float GetMaxUsefulScale() const;
+    float GetZoomBlendFactor() const;
+    float GetUnitZoomFactor() const;
+    float GetDiscolorFactor() const;
+    float LengthToScreenPixels(float angle, bool takeRoot) const;
+    void BuildFlatCamera(Mat4& camera, Mat4& projection) const;
+
+    // ---- From the map to the screen. Altitudes are km; a smaller depth is nearer ----
+    int GetWrapShift(float x) const;
+    void ProjectPoint(int wrap, float x, float y, float altitude, float& sx, float& sy, float& depth) const;
+    void WorldToScreen(float x, float y, float altitude, float& sx, float& sy, float& depth) const;
+    void SurfaceToScreen(float x, float y, float& sx, float& sy, float& depth) const {
+        WorldToScreen(x, y, 0, sx, sy, depth);
+    }
+    void PointToScreen(float x, float y, float altitude, float& sx, float& sy, float& depth) const {
+        WorldToScreen(x, y, altitude, sx, sy, depth);
+    }
+    // At altitude 0, moved by the map's width when that brings it onto the screen.
+    void ProjectRecordToScreen(float x, float y, float& sx, float& sy, float& depth) const;
+    void ProjectSegment(const GlobePoint& from, const GlobePoint& to, Vec3& start, Vec3& end) const;
+    void ProjectSegmentContinuous(const GlobePoint& from, const GlobePoint& to, Vec3& start, Vec3& end) const;
+    void ProjectSegmentFlat(const GlobePoint& from, const GlobePoint& to, Vec3& start, Vec3& end) const;
+    void ProjectPointFlat(int wrap, float x, float y, float altitude, float& sx, float& sy, float& depth) const;
+    Vec3 ProjectGlobeVector(float altitude, const Vec3& yUpVector) const;
+    Vec3 ProjectToScreen(const Vec3& scenePoint) const;
+    void ProjectPointToScreen(float x, float y, float z, float& sx, float& sy) const;
+
+    // ---- From the screen to the map; false off the map ----
+    bool ScreenToMap(float sx, float sy, bool terrainAware, float& x, float& y) const;
+    bool ScreenToMapInView(float sx, float sy, float& x, float& y) const { return ScreenToMap(sx, sy, true, x, y); }
+    bool ScreenToLatLon(float sx, float sy, float& latitude, float& longitude) const;
+    bool ScreenToGlobeVector(float sx, float sy, Vec3& yUpVector) const;
+    bool ScreenToGlobeMapCoords(float sx, float sy, float& x, float& y) const;
+    Vec2 ScreenToTerrainPlane(float sx, float sy) const;
+    bool PickTerrainGlobe(float sx, float sy, Vec3& yUpVector) const;
+    void RotateTransformTowardScreenPoint(float sx, float sy, Mat4& transform) const;
+
+    // ---- Drawing state ----
+    void CreateShaders();
+    void SetMapShaderUniforms();
+    void UseShader(Shader* shader);
+    void UseFlatProjection();
+    void UseFlatTransforms();
+    void EnableDepthTest(bool clearFirst);
+    void ResetDepthBuffer();
+    void ResetDepthState();
+    Shader* CurrentShader = nullptr;
+    bool DepthCleared = false;
+    bool DepthTesting = false;
+    int32_t TransformMode = 0;  // 3: the flat transforms are installed
+
+    // ---- Files ----
+    void ReadMap(Parser& reader, GameParameters* setup, bool passOn, bool setupRead, OwnerGrid& ownerGrid,
+                 bool loadMapMod);
+    void ReadWaterMapKey(Parser& reader, bool setupRead, int layer);
+    void ReadDefaultLists(Parser& reader, bool setupRead);
+    void ReadCountries(Parser& reader, uint32_t activePlayers, uint8_t* sideOrder, int scoringMode, bool fullRead);
+    void ReadSetupOwnership(Parser& reader, OwnerGrid& grid);
+    void ReadPlayerBorderSets(FileStruct& file);
+    void ReadCities(Parser& reader, uint32_t allowedPlayers, bool equalise, bool setupRead);
+    void ReadAICache(Parser& reader);
+    void ReadHeightMap(const char* name);
+    void ReadHighlights(Parser& reader, bool discard);
+    void WriteHighlights(FileStruct& file) const;
+    // With the path of the remap file when the map has regions, else null.
+    void WriteMapSection(FileStruct& file, const char* remapPath) const;
+    void WriteLayerRasterCache(const MapRaster& raster, int layer);
+    void ReloadMovementLayer(int layer);
+
+    struct LayerSource {  // a picture from which a movement layer is made
+        std::string picture;
+        std::string outlines;
+        float smooth = 36000;
+        float filter = 25000;
+        int mapSize = -1;
+        int shiftX = 0, shiftY = 0;
+        bool black = false;
+    };
+    void GenerateWaterLayer(int layer, const LayerSource& source);
+
+    // The map's part of a binary snapshot.
+    void WriteCityChanges(BitStream& stream) const;
+    void ReadSnapshotState(BitStream& stream);
+    void DropPendingTextureUpdates();
+    void WriteSessionGameInfo(BitStream& stream) const;
+
+  private:
+    struct MapReader;
+    friend struct MapReader;
+};
+
+// Null while no map is loaded.
+extern MapStruct* CurrentMap;
+
+int GetGameDifficulty();
+
+// Of the current map; 0 where it has no such raster.
+int GetTerritoryOwnerAt(float x, float y);
+int GetRegionIndexAt(float x, float y);  // NoRegion outside all regions
+int GetRegionIndexAtPoint(const GlobePoint& point);
+int GetConnectionAreaAt(float x, float y, int layer);
+int GetConnectionAreaAtPoint(const GlobePoint& point, int layer);
+
+// Of the calling thread's world; false or 0 without one.
+bool IsPeaceTimerActive();
+bool IsNoNukesTimerActive();
+bool IsOnlyNoNukesTimerActive();
+int64_t GetPeaceTicksLeft();
+int64_t GetNoNukesTicksLeft();
+bool IsCeaseFireActive(int player, int other);
+float GetDegradedCostFactor(int player);
+
+void UseMapFlatTransforms();
+
+// The map names a mod that isn't loaded: look-ups by name that must succeed give a substitute.
+extern bool MissingNamesTolerated;
+// The map's switch for the way that computer players invade.
+extern bool UseIntermediatePointForInvasion;
+extern bool UnitMips;
+
+struct ViewRestrictions {
+    float MinScale = 0.75f, MaxScale = 10, CenterX = 0.5f, CenterY = 0.5f, ShiftX = 2, ShiftY = 2;
+};
+ViewRestrictions ReadRestrictions(Parser& reader);
+
+CityList ReadCityList(Parser& reader, bool withUnits, const std::vector<std::string>& modelFolders);
+void WriteCityList(const MapStruct& map, FileStruct& file, bool forSave);
+
+// False when the map can't be checked. Kept by file name until the cache is cleared.
+bool ComputeMapChecksum(const char* mapPath, uint32_t& checksum);
+void ClearMapChecksumCache();
+// Whether the map file has a display name.
+bool ReadMapDisplayName(const char* mapPath);

@@ -1,0 +1,123 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "core/color.h"
+#include "core/globe.h"
+#include "core/transform.h"
+
+struct MapStruct;
+
+// A flight of the camera to a point, and the pan that runs out after a drag.
+struct CameraFlight {
+    float StartScale = 1;
+    float FromX = 0, FromY = 0;
+    float TargetScale = 1;
+    float ToX = 0, ToY = 0;
+    bool Active = false;
+    float DriftX = 0, DriftY = 0;
+    int64_t StartTick = 0, EndTick = 0;  // UI ticks
+
+    // From the map point at the screen's centre; false when that lies off the map.
+    bool Start(MapStruct& map, int64_t duration, float toX, float toY);
+    void Update(MapStruct& map);  // once a frame
+};
+
+// How the world is looked at, and how it is drawn. Screen positions are pixels.
+struct MapView {
+    // Flat: where the map's left and upper edge lie. Globe: its turn; the map point (0.5 - MapShiftX / FlatMapWidth,
+    // 0.5 - MapShiftY / FlatMapHeight) faces the viewer.
+    float MapShiftX = 0, MapShiftY = 0;
+    float MapScale = 1;  // 1: the whole width of the map fills the screen
+    float TargetMapScale = 1;
+    int32_t CameraFollowMeUnitUID = -1;
+
+    // The part of the map that the view must not leave; only with ShiftX below 1.
+    float MinScale = 0.75f, MaxScale = 10;
+    float CenterX = 0.5f, CenterY = 0.5f;
+    float ShiftX = 2, ShiftY = 2;
+
+    int32_t OwnershipOverlayAlpha = 50;
+    int32_t MapContrastAdjustment = 30;
+    bool UnitsInPlayerColor = false;
+    float UnitScaling = 0.75f;
+    float CityScaling = 1;
+    float ExplosionScaling = 1;
+    float OrdersScaling = 1;
+    bool DrawZoomHelper = true;
+    float StartHelperZoom = 0;
+    float MinUnitZoom = 0, MaxUnitZoom = 2147483648.0f;
+    float MinExplosionZoom = 0, MaxExplosionZoom = 2147483648.0f;
+    float ZoomFadeLimit = 10;
+    float ZoomFadePower = 0.5f;
+    float ZoomFadePowerExtra = 0.75f;
+    float MinHelperTransparency = 0;
+    int32_t FullHelperZoomTime = 0;
+    int32_t HelperCounter = 0;
+    float HelperAlpha = 0;
+    Color HelperColor{0.1f, 0.1f, 0.1f, 1};
+    float MinDiscolorZoom = -1, MaxDiscolorZoom = 0;
+    bool SpecularHighlight = true;
+    Color SpecularColor{0.5f, 0.5f, 0.5f, 1};
+    bool UseAtmoGlow = true;
+    Color AtmoGlow = Rgb(128, 192, 255, 255);
+
+    ::CameraFlight CameraFlight;
+    bool GlobeView = false;
+    bool TerrainView = false;  // close enough for relief
+
+    // Derived by MapStruct::UpdateView.
+    float FlatMapWidth = 1, FlatMapHeight = 1;
+    float FlatMapOffsetY = 0;
+    float GlobeRadius = 1;
+    Vec3 ViewCentreVector, ViewRightVector, ViewUpVector;
+    GlobePoint ViewCentre;
+    Mat4 GlobeRotation, GlobeInverseRotation, SunRotation;
+    Mat4 ViewProjection, GlobeModel, Projection, InverseModelView, OverlayTransform, CameraProjection;
+
+    float DrawInternalBorders = 1;
+    float DynamicBorderScaling = 0;
+    int32_t OwnershipDisplayLayer = 3;        // 3 shows owners, 0 to 2 that movement layer
+    uint32_t DrawOwnershipOverlay = ~0x400u;  // bit n: player n; bit 10: the overlay view
+    bool NavalPlacement = false;              // the player places a ship
+    bool OtherPlacement = false;              // the player places another unit
+    bool FilterDialog = false;
+    bool DrawRadarCoverage = false, DrawRadarCoverageForAllies = false;
+    int32_t CoverageBitScale = 94;
+    int32_t DrawOverlayType = 3;
+    bool DrawPollution = true;
+};
+
+// Factor of the camera's distance for the screen's height, renewed with every camera.
+extern float CameraHeightFactor;
+// A camera without tilt for pictures beside the map, with its projection.
+Mat4 BuildPreviewCamera(float offsetX, float offsetY);
+
+struct StarVertex {
+    float x, y, z;
+    ::Color color;
+};
+struct StarField {
+    static constexpr int Count = 8192;
+    std::vector<StarVertex> vertices;  // five a star
+    std::vector<int32_t> indices;      // twelve a star
+    std::vector<int32_t> phases;       // of the twinkling
+};
+extern StarField Stars;
+void GenerateStarField();
+void AppendStarQuad(float x, float y, float z, float size, const Color& color);
+
+struct XyzColor {
+    float x, y, z;
+};
+struct LabColor {
+    float l, a, b;
+};
+XyzColor SrgbToXyz(const Color& color);
+LabColor XyzToLab(const XyzColor& color);
+float LabDistance(const LabColor& a, const LabColor& b);
+
+class Parser;
+// The kinds of ranges that unit and radar files show on the map.
+void RegisterRangeCategories(Parser& parser);

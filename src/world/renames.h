@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// A new name for a region or a player, by its key name.
+struct Rename {
+    std::string From;
+    std::string To;
+};
+// The newest first: the first entry of a name counts.
+using RenameList = std::vector<Rename>;
+
+// The entry of a key name, without regard to case, or null.
+const Rename* FindRename(const RenameList& renames, std::string_view from);

@@ -1,0 +1,3 @@
+#include "rules/espionage.h"
+
+EspionageRules TheEspionageRules;

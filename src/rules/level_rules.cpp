@@ -1,0 +1,4 @@
+#include "rules/level_rules.h"
+
+LevelProgressionRules ProductionEfficiencyRules;
+LevelProgressionRules TechLevelRules;

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstdint>
+
+#include "core/globe.h"
+
+struct MissileType;
+struct Unit;
+
+// Launches a missile and leads a moving target. Null without a launcher.
+Unit* LaunchMissile(Unit* launcher, MissileType* type, const GlobePoint& target, Unit* targetUnit, Unit* aimedUnit,
+                    float distance, int missileNumber, int launchMode);

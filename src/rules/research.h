@@ -1,0 +1,85 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+class BitStream;
+struct Technology;
+struct UnitType;
+
+// Who has researched what. Players are 0 to 9, -1 stands for anybody; everything is about the calling thread's world
+// unless a world is named (0 reference, 1 head).
+
+float GetProgress(const Technology& technology, int player);
+void SetTechnologyProgress(Technology& technology, int player, float value);  // in both worlds when there is none
+bool BannedInCurrentWorld(const Technology& technology);
+
+bool IsTechnologyResearched(const Technology& technology, int player);
+// Bans count here.
+bool IsTechnologyResearchedInWorld(const Technology& technology, int player, int world);
+bool IsResearchedByAnyPlayer(const Technology& technology);
+bool IsResearchedByAlly(const Technology& technology, int player);  // or by the player
+// Researched, or still to be had.
+bool IsObtainable(const Technology& technology, int player);
+bool IsObtainableInStream(const Technology& technology, int player, int stream);
+int64_t TicksUntilAvailable(const Technology& technology);
+int64_t MaxTicksUntilAvailable(const Technology& technology);  // with everything before it
+
+// While one lives, the calling thread finds the technology not researched.
+class AsIfNotResearched {
+  public:
+    explicit AsIfNotResearched(const Technology& technology);
+    ~AsIfNotResearched();
+    AsIfNotResearched(const AsIfNotResearched&) = delete;
+    AsIfNotResearched& operator=(const AsIfNotResearched&) = delete;
+
+  private:
+    const Technology* m_outer;
+};
+
+void ResetTechnologyResearchState();  // progress, bans and masks: a new game is set up
+void ResetTechnologyProgress();       // progress alone: a world is built
+// The head world gets the reference world's progress and bans.
+void CopyResearchToHeadWorld();
+void BanWithSuccessors(Technology& technology, int world);
+void UnbanWithPrerequisites(Technology& technology, int world);
+// Once the players and their factions are set.
+void ComputeTechnologyDisabledMasks();
+
+// The way to a technology.
+bool IsPrerequisiteOf(const Technology* technology, const Technology* prerequisite);
+// What to research next on the way there; the technology itself when nothing stands before it.
+Technology* FindNextPrerequisite(Technology& technology, int player);
+void CollectMissingPrerequisites(const Technology& technology, int player, std::vector<Technology*>& found);
+void CollectResearchablePrerequisites(const Technology& technology, std::vector<Technology*>& found);
+void CollectResearchOrder(Technology& technology, int player, std::vector<Technology*>& order);
+float GetTotalResearchCost(const Technology& technology, int player);  // with what is missing before it
+float SumMissingCost(const Technology& technology, int player);        // also of what can't be researched
+void ComputeTechnologyTotalCosts();                                    // for the local player
+void ComputeTechnologyReachability(int player);
+Technology* FindUnresearchedPrerequisite(Technology& technology, int player);
+Technology* FindCheapestPrerequisite(int player, Technology* technology);
+
+// Doing research.
+float GetTechLevelCostMultiplier(int player, const Technology& technology);
+void AddResearchPoints(int player, float points);
+void CompleteResearch(Technology& technology, int player, bool obtainedAnotherWay, bool shareWithAllies);
+void ApplyResearchedTechnology(Technology& technology, int player);
+void ChangeUnitTypesOfUnits(const Technology& technology, int player);
+void ChangeUnitTypesInQueue(const Technology& technology, int player);
+void ChangeUnitTypesInReserve(const Technology& technology, int player);
+void UpdateWeaponConfigsAfterResearch(const Technology& technology, int player);
+void RefreshWeaponConfigVariants(const Technology& technology, int player);
+
+// Research in a research message and in the game's snapshot.
+int CountResearchTreeEntries(const Technology& technology, int player, bool countRoot);
+void WriteResearchTree(BitStream& stream, const Technology& technology, int player, bool writeRoot);
+void WriteResearchState(BitStream& stream);
+bool ReadResearchState(BitStream& stream);  // false, and nothing changed, when the stream is damaged
+
+// For the research screen: the types that need the technology, and those that it improves.
+std::vector<UnitType*> CollectUnitTypesRequiring(const Technology& technology);
+void CollectUnitTypesImprovedBy(const Technology& technology, std::vector<UnitType*>& withNewLooks,
+                                std::vector<UnitType*>& others);
+void CollectPrerequisitesThroughGroups(const Technology& technology, int player, std::vector<Technology*>& found);

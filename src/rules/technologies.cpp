@@ -1,0 +1,3 @@
+#include "rules/technology.h"
+
+TechnologyTable Technologies;

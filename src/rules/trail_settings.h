@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/color.h"
+
+// The trail that a missile leaves.
+struct TrailSettings {
+    bool Enabled = true;
+    int MaxPoints = 100;
+    float MaxLength = 2147483648.0f;  // radians
+    float WidthMult = 1;
+    Color StartColor{1, 1, 1, 1};
+    Color EndColor{0, 0, 0, 0};
+    bool StandardBlend = true;
+    float BlendR = 1;
+    float BlendG = 2;
+    float BlendB = 4;
+    float BlendA = 1;
+    // Start, end and blend weight of each channel in one number, for the shader.
+    float PackedRed = 0;
+    float PackedGreen = 0;
+    float PackedBlue = 0;
+    float PackedAlpha = 0;
+
+    void PackBlend();
+};

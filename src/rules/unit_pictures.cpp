@@ -1,0 +1,3 @@
+#include "rules/unit_pictures.h"
+
+PathImages ThePathImages;

@@ -1,0 +1,3 @@
+#include "rules/weapon_config.h"
+
+WeaponConfig* MixedWeaponConfig = nullptr;

@@ -1,0 +1,3 @@
+#include "ai/ai_strategy.h"
+
+thread_local uint32_t ExcludedAICategories = 0;

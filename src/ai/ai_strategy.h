@@ -1,0 +1,9 @@
+#pragma once
+
+#include <cstdint>
+
+// What computer players' research and production tell their strategy.
+void NoteResearchDone(int player);      // the strategy looks at its weapons again
+void NoteConstructionDone(int player);  // it chooses its next production
+// Weapon categories that the calling thread, while it thinks for a player, does without.
+extern thread_local uint32_t ExcludedAICategories;

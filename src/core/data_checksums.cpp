@@ -1,0 +1,3 @@
+#include "core/data_checksums.h"
+
+DataChecksums LoadedChecksums{};

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "core/globe.h"
+
+struct ExplosionEffect;
+struct ExplosionType;
+struct FlashLight;
+struct MissileType;
+struct MovieFrame;
+struct Unit;
+struct UnitType;
+
+// One that is going on. Times are in game time unless they say otherwise.
+struct Explosion {
+    float x = 0, y = 0;  // on the map
+    float height = 0;    // grows with time while a sprite plays
+    float angle = 0;     // radians
+    int8_t territory = -1;
+    Vec3 up{1, 0, 0};
+    ExplosionType* type = nullptr;  // or a variant of it
+    std::array<bool, 10> visibleTo{};
+    const MovieFrame* heldFrame = nullptr;  // drawn last
+    float progress = 0.1f;
+    int64_t flashEnd = 0;  // UI tick; 0 no flash
+    FlashLight* flashLight = nullptr;
+    ExplosionEffect* effect = nullptr;
+    int32_t lightGroup = 0;  // the carrier whose warheads share one light
+    uint8_t lightCount = 0;  // how many explosions this one's light stands for, 0 when it has none
+    bool doNotDraw = false;
+};
+
+struct PollutionCloud {
+    float x = 0, y = 0;
+    Vec3 up{1, 0, 0};
+    bool facing = false;  // set by drawing
+    float size = 0;
+    float scorch = 0;
+    float growTime = 0;
+    float fullAmount = 0;
+    float timer = 0;  // counts growTime down, later the fading in of the fallout
+    float amount = 0;
+    int32_t seed = 0;
+    int32_t period = 0;  // of the flicker
+    bool fallout = false;
+};
+
+struct LaunchSmoke {
+    static constexpr int Puffs = 32;
+
+    GlobePoint position;
+    std::array<Vec3, Puffs> puffs{};  // axes
+    std::array<float, Puffs> rise{};
+    std::array<float, Puffs> spread{};
+    float SpeedMult = 1;
+    float SizeMult = 1;
+    UnitType* unitType = nullptr;  // its draw size scales the puffs
+    Unit* unit = nullptr;
+    std::array<bool, 10> visibleTo{};
+    float elapsed = 0;
+};
+
+struct Beam {
+    int32_t step = 0;    // ticks left in this cycle
+    int32_t cycles = 0;  // left
+    Unit* target = nullptr;
+    Unit* host = nullptr;
+    GlobePoint targetPoint;  // where there is no target unit
+    MissileType* missileType = nullptr;
+    float width = 0;
+};

@@ -1,0 +1,117 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/color.h"
+#include "core/deep_ptr.h"
+#include "players/war_stat.h"
+#include "rules/technology.h"
+
+class LazyImage;
+struct AIStrategy;
+
+constexpr int MaxPlayers = 10;
+
+struct PlayerStats {
+    int64_t kills = 0;
+    float kills_percent = 0;
+    int32_t warheads = 0;
+    int32_t launched = 0;
+    int32_t megatons = 0;
+    int32_t units = 0;
+    // Kept for the achievements; stored together under one key.
+    std::array<uint16_t, 4> achievementCounts{};
+    int32_t achievementValue = 0;
+    uint16_t achievementCount = 0;
+    std::array<bool, 3> achievementFlags{};
+};
+
+struct HistoryPoint {
+    int64_t tick = 0;
+    int32_t value = 0;
+};
+
+// Requests of the war planner that are on their way.
+struct PendingRequestCounters {
+    int32_t PendingConstructionAppends = 0;
+    int32_t PendingCreates = 0;
+    int32_t PendingWeaponRequests = 0;
+    int32_t AutoActionBlock = 0;  // no automatic action while above 0
+    int32_t PendingAge = 0;       // upkeep steps since the last change
+};
+
+// A nation, without what a rollback of the world must restore: that is its PlayerWorldState in each world.
+struct Player {
+    enum Surrender { MaySurrender = 0, NeverSurrenders = 1, SurrendersByOrder = 2 };
+    static constexpr int HistorySeries = 9;
+    static constexpr size_t MaxNameLength = 63;
+
+    int32_t SlotIndex = -1;
+    ::Color Color{0, 0, 0, 0};
+    ::Color CurrentColor{0, 0, 0, 0};  // as drawn: the own colour or that of slot ColorRemap
+    int32_t LabelColorClass = 0;       // 0 until worked out
+    std::string InitialName;           // LocalizedName as the player was read; goes with the colour to another slot
+    std::string Name;                  // the nation's name key
+    std::string LocalizedName;
+    int32_t ColorRemap = -1;
+    std::string Id;            // in maps and saves; letter case counts
+    std::string ResolvedName;  // in texts
+    std::string SecondName;    // of the peer who commands the nation
+    std::string DisplayName = "noname";
+    float DisplayNameWidth = 0;  // pixels
+    LazyImage* Icon = nullptr;
+    LazyImage* Portrait = nullptr;
+
+    int32_t ReferencePopulation = 0;  // losses are measured against it; 0 unknown
+    float ProductionBoost = 1;
+    float ScienceBoost = 1;
+    float EspionageBoost = 1;
+    float Score = 0;
+    float ScoreExtra = 0;
+    PlayerStats Stats;
+    std::array<int32_t, MaxPlayers> b_c{};                         // kept by the computer players, by other slot
+    std::array<std::vector<HistoryPoint>, HistorySeries> History;  // oldest first
+
+    bool Active = true;  // neither eliminated nor surrendered
+    bool AI = true;
+    bool Suspended = false;  // the computer player rests
+    int32_t NoSurrender = MaySurrender;
+    bool ExecuteEventsForNonActive = false;
+    bool AIProductionSuspended = false;
+    bool AIScienceSuspended = false;
+    bool AIEspionageSuspended = false;
+    bool AIDiplomacySuspended = false;
+    bool AITransportSuspended = false;
+    DeepPtr<::AIStrategy> AIStrategy;
+    PendingRequestCounters WarPlanCounters;
+
+    int64_t SurrenderTick = -1;  // UI tick at which the surrender has been shown long enough
+    struct OpponentValue {
+        int64_t tick = -1;  // world tick; -1 never worked out
+        float values[2]{};
+    };
+    std::array<OpponentValue, MaxPlayers> OpponentValueCache;
+    std::array<WarStat, MaxPlayers> WarStats;  // by other slot
+    std::vector<TechnologyLink> ResearchSeeds;
+    float TechLevel = -1;
+    int64_t PendingMark = -1;
+    int32_t Achievement = -1;
+    std::string ModelPrefix;  // of the faction's models and images
+};
+
+extern std::array<Player, MaxPlayers> PlayerTable;
+extern int32_t PlayerCount;  // the first so many of the table take part
+extern int32_t LocalPlayer;  // -1 for a spectator
+
+// Masks over the players that take part and are active.
+uint32_t GetActivePlayerMask();
+uint32_t GetActiveAIPlayerMask();
+int CountActivePlayers();
+// -1 for an unknown id. With mustExist that is fatal, or the first player while a map tolerates missing names.
+int GetPlayerIndexById(std::string_view id, bool mustExist);
+// The lowest active player of a mask, -1 for none.
+int FirstPlayerOfMask(uint32_t mask);

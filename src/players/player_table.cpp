@@ -1,0 +1,39 @@
+#include <bit>
+
+#include "core/failure.h"
+#include "players/player.h"
+#include "world/map_struct.h"
+
+std::array<Player, MaxPlayers> PlayerTable;
+int32_t PlayerCount = 0;
+int32_t LocalPlayer = -1;
+
+uint32_t GetActivePlayerMask() {
+    uint32_t mask = 0;
+    for (int i = 0; i < PlayerCount; i++)
+        if (PlayerTable[i].Active) mask |= 1u << i;
+    return mask;
+}
+
+uint32_t GetActiveAIPlayerMask() {
+    uint32_t mask = 0;
+    for (int i = 0; i < PlayerCount; i++)
+        if (PlayerTable[i].Active && PlayerTable[i].AI) mask |= 1u << i;
+    return mask;
+}
+
+int CountActivePlayers() { return std::popcount(GetActivePlayerMask()); }
+
+int GetPlayerIndexById(std::string_view id, bool mustExist) {
+    for (int i = 0; i < PlayerCount; i++)
+        if (PlayerTable[i].Id == id) return i;
+    if (!mustExist) return -1;
+    if (MissingNamesTolerated) return 0;
+    WriteInfoDump("Wrong Player ID");
+    FatalError("Wrong Player ID: %.*s", static_cast<int>(id.size()), id.data());
+}
+
+int FirstPlayerOfMask(uint32_t mask) {
+    mask &= GetActivePlayerMask();
+    return mask ? std::countr_zero(mask) : -1;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <initializer_list>
+
+class Parser;
+struct MissileType;
+struct ScriptValue;
+struct Technology;
+struct Unit;
+
+enum ScriptEventType {
+    ScriptEventMission = 1,
+    ScriptEventTechnologyResearched = 11,
+    ScriptEventTechnologyAvailable = 12,
+    ScriptEventMissileLaunch = 17,
+    ScriptEventRegionOccupied = 30,
+    ScriptEventRegionDestroyed = 33,
+};
+
+// Tells the scenario's scripts that something happened to a player, or to all with -1.
+void PostScriptEvent(int player, int type, std::initializer_list<const ScriptValue*> values = {},
+                     Unit* actor = nullptr);
+// With a technology and a player as values.
+void PostTechnologyEvent(int player, int type, Technology* technology, int otherPlayer);
+
+void InitPropertySlotTypes();
+void ResetScriptVariables();
+// Lets map files write names of events and actions where numbers are expected.
+void RegisterScriptKeywords(Parser& reader);

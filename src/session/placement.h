@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vector>
+
+#include "core/globe.h"
+
+struct UnitType;
+
+// Where units may be put. Distances are in range units; region and owner -1 stand for any.
+
+bool CanPlayerEnterTerritoryAt(int player, float x, float y);
+// A random point in the ring around the centre that suits the type; false when some tries found none.
+bool FindRandomPlacementPoint(const GlobePoint& centre, float minRadius, float ringWidth, const UnitType* type,
+                              int owner, int region, GlobePoint& point);
+// Up to `count` map points in the ring, in the centre's own connection area and apart from one another.
+std::vector<Vec2> ScatterPlacementPoints(const GlobePoint& centre, float minDistance, float ringWidth, int terrainClass,
+                                         int region, int owner, int count);

@@ -1,0 +1,103 @@
+#include "session/player_world_state.h"
+
+#include <algorithm>
+
+#include "core/world_slot.h"
+#include "session/world_state.h"
+
+namespace {
+
+uint16_t Agreements::*AgreementField(int kind) {
+    switch (kind) {
+        case TradeAgreementKind:
+            return &Agreements::TradeAgreement;
+        case IntelligenceAgreementKind:
+            return &Agreements::IntelligenceAgreement;
+        case ResearchAgreementKind:
+            return &Agreements::ResearchAgreement;
+        case RadarDataAgreementKind:
+            return &Agreements::ShareRadarData;
+        case NuclearAssetsAgreementKind:
+            return &Agreements::ShareNuclearAssets;
+        default:
+            return nullptr;
+    }
+}
+
+constexpr int64_t ReparationTicks = 36000;
+
+}  // namespace
+
+uint16_t GetAgreementMask(const PlayerWorldState& state, int kind) {
+    auto field = AgreementField(kind);
+    return field ? state.Agreements.*field : 0;
+}
+
+void SetAgreement(PlayerWorldState& state, int player, int kind, bool on) {
+    auto field = AgreementField(kind);
+    if (!field) return;
+    uint16_t bit = static_cast<uint16_t>(1u << player);
+    uint16_t& mask = state.Agreements.*field;
+    mask = static_cast<uint16_t>(on ? mask | bit : mask & ~bit);
+}
+
+void ClearAgreementsWith(PlayerWorldState& state, int player) {
+    for (int kind = 0; kind < AgreementKinds; kind++) SetAgreement(state, player, kind, false);
+}
+
+uint32_t GetCeaseFireMask(const PlayerWorldState& state) {
+    int64_t tick = GetCurrentWorld()->tick;
+    uint32_t mask = 0;
+    for (int i = 0; i < MaxPlayers; i++)
+        if (i != state.playerIndex && state.Relations[i] > RelationWar && tick < state.CeaseFire[i]) mask |= 1u << i;
+    return mask;
+}
+
+uint32_t GetForceWithdrawMask(const PlayerWorldState& state) {
+    int64_t tick = GetCurrentWorld()->tick;
+    uint32_t mask = 0;
+    for (int i = 0; i < MaxPlayers; i++)
+        if (tick < state.ForceWithdrawTick[i]) mask |= 1u << i;
+    return mask;
+}
+
+bool IsAllianceActive(int alliance) {
+    const WorldState& world = *GetCurrentWorld();
+    if (alliance < 0 || alliance >= static_cast<int>(world.alliances.size())) return false;
+    return std::count_if(world.players.begin(), world.players.begin() + PlayerCount,
+                         [&](const PlayerWorldState& state) { return state.MyAlliance == alliance; }) >= 2;
+}
+
+bool AllianceHasPolicy(int player, int policy) {
+    const WorldState& world = *GetCurrentWorld();
+    int alliance = world.players[player].MyAlliance;
+    return IsAllianceActive(alliance) && (world.alliances[alliance].Policies >> policy & 1);
+}
+
+float GetReparationAmount(const PlayerWorldState& state, int creditor) {
+    for (const Reparation& entry : state.Reparations)
+        if (entry.creditor == creditor) return entry.amount;
+    return 0;
+}
+
+void SetReparation(PlayerWorldState& state, int creditor, float amount) {
+    auto isCreditor = [&](const Reparation& entry) { return entry.creditor == creditor; };
+    if (amount <= 0) {
+        std::erase_if(state.Reparations, isCreditor);
+        return;
+    }
+    auto entry = std::find_if(state.Reparations.begin(), state.Reparations.end(), isCreditor);
+    if (entry == state.Reparations.end()) entry = state.Reparations.insert(entry, Reparation{.creditor = creditor});
+    entry->amount = amount;
+    entry->renewalTick = GetCurrentWorld()->tick + ReparationTicks;
+}
+
+void RaiseSpyPriority(PlayerWorldState& state, int observer, int kind) {
+    if (observer < 0 || observer >= PlayerCount || kind < 0 || kind > 3) return;
+    if (state.SpyUpdateOnMeOrder[observer][kind] == 0) return;
+    for (int i = 0; i < PlayerCount; i++) {
+        uint8_t& counter = state.SpyUpdateOnMeOrder[i][kind];
+        if (counter < 255) counter++;
+    }
+    state.SpyUpdateOnMeOrder[observer][kind] = 0;
+}

@@ -1,0 +1,119 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <limits>
+#include <list>
+#include <utility>
+#include <vector>
+
+#include "core/deep_ptr.h"
+#include "players/alliance.h"
+#include "players/player.h"
+#include "rules/construction_item.h"
+#include "rules/missile_list.h"
+#include "rules/technology.h"
+#include "rules/unit_type_list.h"
+#include "units/unit_group.h"
+
+struct MissileType;
+struct ScriptContext;
+struct Unit;
+struct UnitType;
+
+enum PlayerRelation : int32_t { RelationWar = 0, RelationPeace = 1, RelationPartnership = 2, RelationAlliance = 3 };
+
+struct Reparation {
+    int32_t creditor = -1;
+    float amount = 0;
+    int64_t renewalTick = 0;
+};
+
+template <class T>
+constexpr std::array<T, MaxPlayers> ForEachPlayer(T value) {
+    std::array<T, MaxPlayers> values{};
+    values.fill(value);
+    return values;
+}
+
+// What changes of a nation during a game, and is restored when the world is rolled back.
+struct PlayerWorldState {
+    static constexpr int64_t NoPartnership = std::numeric_limits<int64_t>::max();
+    static constexpr uint8_t SpyingTypesNotSet = 255;
+
+    int32_t DEFCONLevel = 0;  // into the list of DEFCON technologies
+    int32_t TargetDEFCONLevel = 0;
+    int32_t TicksLeft = 0;  // until the move to the target level takes effect
+    std::array<float, 3> APValue{0.33333334f, 0.33333334f, 0.3333333f};  // production, science, espionage
+    uint32_t SpyingOn = 0x3FF;                                           // player mask
+    std::list<UnitGroup> unitGroups;
+    float NuclearEfficiency = 0;
+    float TechLevel = 0;
+    std::vector<Reparation> Reparations;  // what the player owes
+
+    ConstructionQueue Construction;
+    int32_t ConstructionQueueItemPriority = 0;
+    std::vector<Technology*> CurrentResearch;  // the queue
+
+    // What the player knows of each other one.
+    std::array<std::vector<TechnologyLink>, MaxPlayers> SpyTech;
+    std::array<UnitTypeCountList, MaxPlayers> SpyUnit;
+    std::array<Technology*, MaxPlayers> LastKnownResearch{};
+    std::array<UnitType*, MaxPlayers> LastKnownConstruction{};
+    // By observer and kind of espionage: grows while others are served, 0 for the one served last.
+    std::array<std::array<uint8_t, 4>, MaxPlayers> SpyUpdateOnMeOrder =
+        ForEachPlayer(std::array<uint8_t, 4>{1, 1, 1, 1});
+    uint8_t SpyingTypeEnabledBitscale = SpyingTypesNotSet;
+    Technology* SpecificTechToSpy = nullptr;  // null: any
+
+    std::vector<Unit*> DisassembledUnits;  // owned
+    MissileList AvailableMissiles;
+    UnitTypeCountList AvailableUnits;
+    std::vector<std::pair<UnitType*, MissileType*>> MTSwitchOverride;
+
+    // By other player; ticks are world ticks.
+    std::array<int32_t, MaxPlayers> Relations = ForEachPlayer<int32_t>(RelationPeace);
+    std::array<int64_t, MaxPlayers> CeaseFire{};                                     // runs until
+    std::array<int64_t, MaxPlayers> PartnershipFrom = ForEachPlayer(NoPartnership);  // runs since
+    std::array<int64_t, MaxPlayers> ForceWithdrawTick = ForEachPlayer<int64_t>(-1);  // keeps out until
+    int64_t blockedRecheckTick = 0;
+    int32_t MyAlliance = -1;  // into the world's alliances
+    ::Agreements Agreements;
+    std::array<bool, MaxPlayers> allyEntryReported{};  // that ally's units were reported in this territory once
+
+    DeepPtr<ScriptContext> scriptState;
+    int32_t playerIndex = 0;
+
+    // Worked out by the statistics pass. Rates are points per tick.
+    int64_t population = 0;
+    float statisticsSum = 0;
+    float scienceRate = 0;
+    float productionRate = 0;
+    float statisticsFactor = 0;
+    float espionageRate = 0;
+    float productionDegradation = 0;
+    int32_t techLevelValue = 0;
+};
+
+// Agreement kinds are those of players/alliance.h; unknown ones give no player and change nothing.
+uint16_t GetAgreementMask(const PlayerWorldState& state, int kind);
+void SetAgreement(PlayerWorldState& state, int player, int kind, bool on);
+void ClearAgreementsWith(PlayerWorldState& state, int player);
+
+// Masks of the players with whom a cease-fire runs, and whose territory the player must leave.
+uint32_t GetCeaseFireMask(const PlayerWorldState& state);
+uint32_t GetForceWithdrawMask(const PlayerWorldState& state);
+
+bool IsAllianceActive(int alliance);  // has two members at least
+bool AllianceHasPolicy(int player, int policy);
+
+// What the player owes another one.
+float GetReparationAmount(const PlayerWorldState& state, int creditor);
+void SetReparation(PlayerWorldState& state, int creditor, float amount);  // 0 or less: nothing any more
+
+// Espionage: the observer with the highest counter of a kind is served next.
+void RaiseSpyPriority(PlayerWorldState& state, int observer, int kind);
+// The player learns what another one has in its reserve.
+void RefreshSpyUnitList(PlayerWorldState& state, int other);
+// The player learns a technology of another one, which scripts and its computer player hear of.
+void AddAvailableTechnology(PlayerWorldState& state, int fromPlayer, Technology* technology);

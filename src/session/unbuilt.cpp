@@ -1,0 +1,21 @@
+#include "core/unbuilt.h"
+
+#include "session/placement.h"
+#include "session/player_world_state.h"
+#include "session/world_state.h"
+
+void RefreshSpyUnitList(PlayerWorldState&, int) { UNBUILT(); }
+void AddAvailableTechnology(PlayerWorldState&, int, Technology*) { UNBUILT(); }
+
+bool CanPlayerEnterTerritoryAt(int, float, float) {
+    UNBUILT();
+    return true;
+}
+bool FindRandomPlacementPoint(const GlobePoint&, float, float, const UnitType*, int, int, GlobePoint&) {
+    UNBUILT();
+    return false;
+}
+std::vector<Vec2> ScatterPlacementPoints(const GlobePoint&, float, float, int, int, int, int) {
+    UNBUILT();
+    return {};
+}

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <list>
+#include <mutex>
+#include <vector>
+
+#include "core/globe.h"
+#include "core/world_slot.h"
+#include "players/alliance.h"
+#include "session/player_world_state.h"
+
+struct Beam;
+struct Explosion;
+struct LaunchSmoke;
+struct PollutionCloud;
+struct Unit;
+
+struct UnitNode {
+    Unit* unit = nullptr;
+    int64_t count = 0;  // in the killed lists: how many passes did not touch the unit
+};
+using UnitList = std::list<UnitNode>;
+
+// A unit that left the game and is still drawn for 120 frames.
+struct FadingUnit {
+    Unit* unit = nullptr;
+    int64_t removedFrame = 0;
+};
+
+// The circles in which a player's units serve others.
+struct CoverageArea {
+    GlobePoint centre;
+    float range = 0;
+};
+struct CoverageAreas {
+    std::mutex lock;  // for reading `live` and for publishing
+    std::vector<CoverageArea> live;
+    std::vector<CoverageArea> staging;
+};
+
+// Units and missiles by UID.
+struct UnitHash {
+    static constexpr size_t BucketsOfAKind = 4096;
+    static constexpr size_t BucketOf(uint32_t uid, bool missile) {
+        return ((uid >> 11) & (BucketsOfAKind - 1)) + (missile ? BucketsOfAKind : 0);
+    }
+
+    std::array<std::vector<Unit*>, 2 * BucketsOfAKind> buckets;
+};
+
+// One complete state of the game. Threads reach theirs through GetCurrentWorld. It owns the units of its six lists.
+struct WorldState {
+    static constexpr int32_t FirstSerial = 11;
+
+    WorldState();
+    ~WorldState();
+    WorldState(const WorldState&) = delete;
+    WorldState& operator=(const WorldState&) = delete;
+
+    bool isHead = false;  // the one that runs ahead and decides
+    int64_t tick = 0;
+    bool tickInProgress = false;
+    int64_t peaceTimer = 0;    // no war until this tick
+    int64_t noNukesTimer = 0;  // no weapons of mass destruction until this tick
+
+    UnitList units;
+    UnitList missiles;
+    // Killed, but others may still refer to them.
+    UnitList killedUnits;
+    UnitList killedMissiles;
+    // Waiting for destruction.
+    UnitList retiredUnits;
+    UnitList retiredMissiles;
+    std::array<CoverageAreas, MaxPlayers> resupplyCoverage;
+    std::array<CoverageAreas, MaxPlayers> repairCoverage;
+    UnitHash unitHash;
+    std::list<FadingUnit> fadingUnits;
+
+    std::list<Explosion> explosions;        // drawn as sprites, lowest first
+    std::list<Explosion> explosionsShared;  // with a 3D effect, in order of creation
+    std::list<PollutionCloud> pollutionClouds;
+    std::list<LaunchSmoke> launchSmoke;
+    std::list<Beam> beams;
+
+    int32_t MissileCounter = FirstSerial;
+    int32_t UnitCounter = FirstSerial;
+    int64_t lastStatisticsTick = -1;
+    std::mutex statisticsLock;  // for readers of the players' rates on other threads
+
+    std::array<PlayerWorldState, MaxPlayers> players;
+    std::vector<Alliance> alliances;  // only grows, so an index keeps its meaning
+    bool gameOver = false;
+    int64_t EndGameCountdown = -1;  // the tick at which it runs out
+    // Put by the local player into the current research since the last one was completed.
+    float localResearchPoints = 1.7014117e38f;
+};
+
+// The world that runs ahead, only where the game is decided; the one that follows the messages; the one on screen.
+extern WorldState* headWorld;
+extern WorldState* referenceWorld;
+extern WorldState* displayWorld;

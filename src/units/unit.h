@@ -1,0 +1,248 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <list>
+#include <memory>
+#include <vector>
+
+#include "core/deep_ptr.h"
+#include "core/globe.h"
+#include "core/pooled_string.h"
+#include "nav/route.h"
+#include "rules/lasting_effect.h"
+#include "rules/missile_list.h"
+#include "rules/unit_type_list.h"
+#include "units/range_displays.h"
+#include "units/unit_order.h"
+#include "units/unit_visibility.h"
+
+struct City;
+struct ContactSchedule;
+struct CoverageEntry;
+struct MissileAnimationData;
+struct MissileType;
+struct ModelInstance;
+struct Movie;
+struct Region;
+struct Trail;
+struct UnitGroup;
+struct UnitType;
+struct UnitWarPlanState;
+struct WeaponConfig;
+
+// Bits of Unit::AutoFlags.
+enum UnitAutoFlag : uint8_t {
+    AutoAttackSatellites = 1,
+    PatrolFollowsCarrier = 2,
+    AutoEngage = 4,
+    AllAutoFlags = 7,
+};
+
+// Bits of Unit::NotifyFlags: changes of this step that the head world must still announce.
+enum UnitNotifyFlag : int32_t { NotifyOrders = 1 };
+
+struct HostedEntry {
+    Unit* unit = nullptr;
+    int32_t priority = 0;
+    uint32_t uid = 0;  // names the unit while a world is being read
+};
+
+// A launch that must wait: of a loaded weapon, from a hosting slot, or of the sensors.
+struct WeaponDelay {
+    static constexpr int32_t SensorsKey = 6;
+    static constexpr int32_t WeaponKey(int entry) { return entry * 65536 + 1; }
+    static constexpr int32_t HostingKey(int slot) { return slot * 65536 + 3; }
+    static constexpr int8_t NoLaunchPoint = -1;
+    static constexpr int8_t Activation = -2;  // blocks its key, however many launches are allowed at once
+
+    int32_t key = 0;
+    float time = 0;  // game time left
+    int8_t O = NoLaunchPoint;
+};
+using WeaponDelayList = std::vector<WeaponDelay>;
+
+// Where a guest that was launched or a missile went; look-ups skip records made before the last world copy.
+struct LaunchRecord {
+    int64_t key = 0;  // the tick of the launch message
+    GlobePoint point;
+    int32_t generation = 0;
+};
+
+// The Bezier flight of a ballistic missile, with its profile of heights.
+struct FlightCurve {
+    GlobePoint points[3];
+    struct Height {
+        float t = 0;
+        float height = 0;
+    } heights[4];
+};
+
+// Where and how the unit was last drawn. Screen placement writes it, unit drawing reads it.
+struct UnitDrawState {
+    bool drawn = false;  // placed on screen in this frame
+    float x = -1;        // the sprite's corner
+    float y = 0;
+    float depth = -256;
+    float projectedX = -1;
+    float projectedY = 0;
+    float width = 0;
+    float height = 0;
+    int32_t movieFrame = 0;
+    // Below -2 pi while not known.
+    float heading = -12.566371f;
+    float elevation = -12.566371f;
+    float HeadTurnAngle = 0;
+    float TurrelTurnAngle = 0;
+    std::list<LaunchRecord> launches;  // oldest first
+    bool visible = true;               // to the viewer
+    bool animated = false;
+    bool fading = false;
+    uint8_t fade = 0;  // 0 to 20
+    int64_t placedFrame = -1;
+};
+
+// What stands under the unit, looked up when first asked for after a move.
+struct UnitPlaceCache {
+    int32_t territoryOwner = -1;  // 0 to 9 a player, 10 unowned, -1 not looked up
+    int32_t regionIndex = -1;
+    int32_t connectionArea = -1;
+    Region* region = nullptr;
+    struct {
+        int32_t x = -1, y = 0;
+        uint8_t code = 0;
+        uint8_t type = 0;
+    } terrain;
+    struct {
+        int16_t x = -1, y = 0;
+        int16_t height = 0;
+        int16_t firstHeight = 0;
+    } heightCell;
+};
+
+// Everything that acts in a world: units on land, at sea, in the air and in orbit, missiles in flight, and the objects
+// that stand for cities. It belongs to one world; its copy in another world is another Unit with the same UID.
+struct Unit {
+    Unit() = default;
+    Unit(const Unit&) = delete;
+    Unit& operator=(const Unit&) = delete;
+
+    std::array<int64_t, 4> Timestamps{};  // visit stamps, one for each traversal that may run at once
+    uint32_t UID = 0;
+    bool MadeInHeadWorld = false;
+    int32_t NotifyFlags = 0;
+
+    GlobePoint Position;
+    Vec3 HeadingNormal{0, 0, 1};
+    Vec3 TargetHeadingNormal{0, 0, 1};
+    float Tilt = 0;
+    float SatelliteTraverseProgress = 0;
+    Vec3 SatelliteTraverseVector{0, 0, 1};
+
+    float power = 0;      // hit points: alive above 0, -1 once destroyed
+    float RangeLeft = 0;  // fuel, in km
+    bool OnMap = true;    // false inside a host, in the reserve and after destruction
+    bool Withdrawn = false;
+    bool AISuspended = false;
+
+    UnitType* Type = nullptr;              // of a missile: the companion type
+    ::MissileType* MissileType = nullptr;  // set for missiles alone
+    ::City* City = nullptr;                // set for the objects that stand for cities
+    uint8_t State = 0;                     // bit 0 chooses the attack situation
+    int32_t Medium = 0;                    // 0 not known yet, 1 under ice, 2 open water, 3 never submerged
+    WeaponConfig* ConfigUsed = nullptr;
+    WeaponConfig* ChosenConfig = nullptr;  // the player's choice, kept when ConfigUsed changes by itself
+    bool Armed = false;                    // the last answer to whether the unit has a usable weapon
+
+    MissileList Missiles;                     // ready to launch
+    std::vector<HostedEntry> Hosted;          // sorted by UID but for those put in front while they boarded
+    UnitRefList LaunchedHosted;               // away, but at home here
+    UnitTypeCountList PendingHostedRequests;  // asked for from the reserve; they count against the capacity
+    MissileList StoredMissiles;
+    UnitTypeCountList HostedConfigs;  // count: the configuration that guests of the type take, 0 none
+
+    uint8_t PatrolEnabledBitscale = 0;
+    uint8_t RequestedPatrolBitscale = 0;  // as the interface shows it until the applied value arrives
+    uint8_t AutoFlags = AllAutoFlags;
+    uint8_t RequestedAutoFlags = AllAutoFlags;  // likewise
+    bool DrawSubmergedRangesEnabled = false;
+
+    UnitRefList LastAttacked;  // its attackers, with the tick of the last attack
+    bool Engaging = false;
+    int32_t AttackedByNukeCutoffTime = -1;
+    uint8_t TargetedCount = 0;
+    uint8_t AutoTargetedCount = 0;
+
+    Unit* Host = nullptr;  // who carries it; of a missile: who launched it
+    Unit* DestroyedByThisUnit = nullptr;
+    // Name the two while a world is being read or copied.
+    uint32_t HostUID = 0;
+    uint32_t DestroyedByUID = 0;
+    ::MissileType* DestroyedByThisMissileType = nullptr;
+    void* AIGroup = nullptr;  // the computer player's force group that holds the unit
+    int32_t Owner = -1;
+    PooledString OwnName;
+    float _Experience = 0;
+
+    OrderList CurrentOrder;
+    OrderList PendingOrders;  // asked for but not yet confirmed
+    std::vector<PatrolPoint> PatrolPoints;
+
+    std::unique_ptr<::RangeDisplays> RangeDisplays;
+    bool RangesBuilt = true;
+    bool DrawFlightRange = true;
+    bool DrawSafeRange = true;
+    UnitDrawState DrawState;
+    bool Selected = false;
+
+    std::unique_ptr<::Route> Route;
+    std::list<::Route> QueuedRoutes;  // for display: from one order's point to the next
+
+    std::array<VisibilityRecord, 10> Visibility;  // by player
+    // Player masks for the next visibility pass.
+    int32_t ForceRevealNextTurn = 0;
+    int32_t ForceHideNextTurn = 0;
+    uint8_t KillFlags = 0;  // bit 0: destroyed on the next tick; 1 to 3: automatic reactions due
+    uint8_t EngageCountdown = 0;
+    DeepPtr<::ContactSchedule> ContactSchedule;
+
+    UnitRefList PotentialBlockers;  // of a city: its besiegers
+    int64_t OccupiedSince = -1;
+    int32_t OccupiedBy = 0;  // player mask
+
+    WeaponDelayList Delays;
+    bool LaunchedNuke = false;
+    float AttackReadiness = 0;
+    float AttackReadinessBase = 0;  // as it was when the unit's step began
+    uint16_t AircraftLaunchIndex = 0;
+    uint16_t MissileLaunchIndex = 0;
+    float InactiveTime = 0;
+    int8_t PatrolCountdown = 0;
+
+    UnitGroup* Group = nullptr;
+    // The formation that a leader laid out last.
+    int32_t FormationGroundCount = -1;
+    int32_t FormationAirCount = -1;
+    float FormationRadius = 0;
+
+    // For copying a world: pointers elsewhere that must follow this unit into its copy, and that copy.
+    std::vector<Unit**> BackReferences;
+    Unit* CopyTarget = nullptr;
+
+    DeepPtr<UnitWarPlanState> WarPlanState;
+    uint8_t ExcludedFromStrikePlan = 0;  // bits 0 to 4: plans that must not use the unit
+
+    DeepPtr<std::vector<CoverageEntry>> Coverage;  // of the local player's coverage checks
+    float CoverageMapX = 0;
+    // Bit n: a shooter with checked missile type n has the unit in range.
+    int32_t InRangeBitscale = 0;        // enemies
+    int32_t InRangeBitscaleAllies = 0;  // own and allied ones
+    UnitPlaceCache Place;
+    LastingExplosionEffects AffectedByExplosion;
+
+    // Of a missile in flight.
+    DeepPtr<::MissileAnimationData> MissileAnimationData;
+    std::unique_ptr<FlightCurve> BBez;
+    Trail* Trajectory = nullptr;
+    DeepPtr<::ModelInstance> ModelInstance;  // made when the unit is first drawn
+};

@@ -1,0 +1,5 @@
+#pragma once
+
+// Whether the player has a live unit that produces, or refills its weapons, by itself.
+bool PlayerHasAutoProductionUnit(int player);
+bool PlayerHasAutoRefillUnit(int player);

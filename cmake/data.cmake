@@ -31,12 +31,23 @@ add_custom_command(OUTPUT ${STAMPS}/written
   COMMAND ${CMAKE_SOURCE_DIR}/tools/dev/copy_data.sh ${CMAKE_SOURCE_DIR}/data ${DATA_FOLDER} ${STAMPS}/written
   DEPENDS ${WRITTEN} ${CMAKE_SOURCE_DIR}/tools/dev/copy_data.sh
   COMMENT "Copying the data folder")
-add_custom_target(data ALL DEPENDS ${STAMPS}/written)
+add_custom_target(data_written DEPENDS ${STAMPS}/written)
+add_custom_target(data ALL)
+add_dependencies(data data_written)
 
 # make_data(NAME TOOL program [ARGS ...] [INPUTS files ...] [AFTER names ...])
 # runs "program SOURCE_ROOT DATA_FOLDER ARGS" when the program or an input changed. Inputs are paths below the root.
+# A program that was linked again without any change to it makes nothing anew: its copy stays as old as it is.
 function(make_data name)
   cmake_parse_arguments(MAKE "" "TOOL" "ARGS;INPUTS;AFTER" ${ARGN})
+  get_property(known GLOBAL PROPERTY ${MAKE_TOOL}_copied)
+  if(NOT known)
+    set_property(GLOBAL PROPERTY ${MAKE_TOOL}_copied TRUE)
+    add_custom_command(OUTPUT ${STAMPS}/${MAKE_TOOL}.program
+      COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:${MAKE_TOOL}> ${STAMPS}/${MAKE_TOOL}.program
+      DEPENDS ${MAKE_TOOL})
+    add_custom_target(data_program_${MAKE_TOOL} DEPENDS ${STAMPS}/${MAKE_TOOL}.program)
+  endif()
   set(inputs)
   foreach(pattern ${MAKE_INPUTS})
     file(GLOB_RECURSE found CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${pattern})
@@ -46,9 +57,10 @@ function(make_data name)
   add_custom_command(OUTPUT ${STAMPS}/${name}
     COMMAND ${MAKE_TOOL} ${CMAKE_SOURCE_DIR} ${DATA_FOLDER} ${MAKE_ARGS}
     COMMAND ${CMAKE_COMMAND} -E touch ${STAMPS}/${name}
-    DEPENDS ${MAKE_TOOL} ${inputs} ${STAMPS}/written ${MAKE_AFTER}
+    DEPENDS ${STAMPS}/${MAKE_TOOL}.program ${inputs} ${MAKE_AFTER}
     COMMENT "Making ${name}")
   add_custom_target(data_${name} DEPENDS ${STAMPS}/${name})
+  add_dependencies(data_${name} data_program_${MAKE_TOOL} data_written)
   add_dependencies(data data_${name})
 endfunction()
 

@@ -1,17 +1,16 @@
 #pragma once
 
-#include <cstdint>
 #include <span>
-#include <vector>
 
-#include "core/color.h"
+#include "graph/color.h"
 #include "graph/sprite.h"
 
 struct ALLEGRO_BITMAP;
 struct LazyImage;
 
 // Triangles gather here and are drawn with few calls: when a texture changes, when there is no more room, or when
-// somebody flushes. What is drawn at once (DrawSprite and its kin) lies below what still waits.
+// somebody flushes. What is drawn at once (DrawSprite and its kin) lies below what still waits. Plain shapes and the
+// sprites of one texture go into one call.
 
 // Texture coordinates are pixels of the texture.
 struct BatchVertex {
@@ -21,23 +20,26 @@ struct BatchVertex {
 };
 static_assert(sizeof(BatchVertex) == 36);
 
-struct Batch2D {
-    static constexpr int MaxVertices = 1 << 20;
-    static constexpr int MaxIndices = 3 << 20;
-    std::vector<BatchVertex> vertices;
-    std::vector<int> indices;
-    ALLEGRO_BITMAP* texture = nullptr;
-    int drawCalls = 0;  // since the start
-};
-extern Batch2D SpriteBatch;
-
-// Room for a mesh of one's own in the batch: fill all of it. Indices count from 0 for the first of these vertices.
-void AppendToBatch(std::span<const BatchVertex> vertices, std::span<const int> indices);
+constexpr int MaxBatchVertices = 1 << 20;
+constexpr int MaxBatchIndices = 3 << 20;
 
 // Draws what waits.
 void FlushSpriteBatch();
 // Draws what waits if the texture changes, and goes on with this one; null for plain colours.
 void FlushBatchAndSetTexture(ALLEGRO_BITMAP* texture);
+
+// Room for a mesh of one's own, with the texture set before: write all of it before anything else is queued. Indices
+// count from `base`. No more than the batch holds.
+struct BatchRoom {
+    BatchVertex* vertices;
+    int* indices;
+    int base;
+};
+BatchRoom ExtendBatch(int vertexCount, int indexCount);
+// The same from one's own memory, of any size; indices count from 0.
+void AppendToBatch(std::span<const BatchVertex> vertices, std::span<const int> indices);
+
+int CountBatchDraws();  // since the start
 
 // Sprites. Sizes in pixels; a negative one mirrors. "Scaled" ones take factors of the scaled natural size.
 void BatchSpriteQuad(const AtlasSprite* sprite, float x, float y, float z, float width, float height);
@@ -74,10 +76,11 @@ void BatchRoundedRect(float x0, float y0, float x1, float y1, float radiusX, flo
 // The image repeated in its own size times the scale; a plain rectangle without one.
 void BatchPatternRect(LazyImage* pattern, float x0, float y0, float x1, float y1, const Color& color, float z = 0,
                       float scale = 1);
-// A rounded panel: colours run from the centre to the edges, the texture is laid over the whole of it.
+// A rounded panel of the centre's colour that turns into the edge's over the corners' width. The texture lies over the
+// whole of it.
 void BatchGradientPanel(float x0, float y0, float x1, float y1, float cornerX, float cornerY, const Color& centre,
                         const Color& edge, ALLEGRO_BITMAP* texture = nullptr);
-// The rectangle's outline, fading inwards or outwards over the width.
+// Light around the rectangle that fades outwards over the width; the outer one has round corners.
 void BatchGlowFrame(float x0, float y0, float x1, float y1, float width, const Color& color, float z = 0);
 void BatchOuterGlowFrame(float x0, float y0, float x1, float y1, float width, const Color& color, float z = 0);
 // A soft spot that fades to nothing at the half sizes.
@@ -95,7 +98,7 @@ void BatchArrowHead(float x, float y, float directionX, float directionY, float 
                     const Color& color, const Color& edgeColor);
 // A speech pointer from a box to its subject, which lies pullBack before the tip.
 void BatchPointerArrow(float tipX, float tipY, float directionX, float directionY, float length, float width,
-                       float pullBack, const Color& color = Color{});
+                       float pullBack, const Color& color = GetDrawColor());
 // A dart that flies along the heading: L long, half as wide as D says, with soft ends.
 void BatchDart(float x, float y, float z, float length, float halfWidth, float sine, float cosine, const Color& color);
 void BatchSoftDiamond(float x, float y, float halfSize, float z, const Color& color);
@@ -109,7 +112,7 @@ void BatchSoftEllipseRing(float x, float y, float z, float radiusX, float radius
 void BatchEllipseRing(float x, float y, float z, float radiusX, float radiusY, const Color& color, float width);
 void BatchEllipseSector(float x, float y, float z, float radiusX, float radiusY, float startAngle, float sweep,
                         const Color& color, float innerSoftness = 0, float outerSoftness = 0);
-// A band of a ring: filled, or only its soft edges.
+// A band of a ring with soft edges, filled or not.
 void BatchArcBand(float x, float y, float innerRadius, float outerRadius, float startAngle, float sweep,
                   const Color& fill, const Color& edge, float edgeWidth, bool filled);
 

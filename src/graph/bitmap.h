@@ -21,14 +21,14 @@ extern int64_t VideoMemoryUsed;
 extern int64_t VideoMemoryBudget;
 extern int VideoBitmapCount;
 extern bool VideoMemoryExhausted;
-// Fixes the budget from "AvailableVideoMem" in MB; at 96 or less it finds out how much the card takes.
+// Fixes the budget from "AvailableVideoMem" in MiB; at 96 or less it finds out how much the card takes.
 void SetVideoMemoryBudget(int availableMegabytes);
 
-// Premultiplies and uploads. Null when the card and the memory have no room.
-ALLEGRO_BITMAP* MakeBitmap(const Pixels& pixels, bool mipmaps = false);
+// A bitmap of the picture, with colours multiplied by opacity. Null when the card and the memory have no room.
+ALLEGRO_BITMAP* MakeBitmap(const Pixels& pixels, bool mipmaps = false, bool repeats = false);
 Pixels ReadBitmapPixels(ALLEGRO_BITMAP* bitmap);
-// Writes the pixels into a bitmap of the same size.
-bool WriteBitmapPixels(ALLEGRO_BITMAP* bitmap, const Pixels& pixels, bool premultiply = true);
+// Writes the pixels into a bitmap of the same size, multiplied by opacity.
+bool WriteBitmapPixels(ALLEGRO_BITMAP* bitmap, const Pixels& pixels);
 void UpdateMipmaps(ALLEGRO_BITMAP* bitmap);
 
 // 0 on success, 1 and 2 when the source or the destination is missing, 3 when one can't be locked.

@@ -7,6 +7,7 @@
 struct ALLEGRO_VERTEX_BUFFER;
 struct ALLEGRO_INDEX_BUFFER;
 struct ALLEGRO_VERTEX_DECL;
+struct ALLEGRO_BITMAP;
 
 // A vertex or index buffer that any thread may fill. Its contents stay in memory, so that a new display gets them
 // again.
@@ -31,6 +32,9 @@ class GpuBuffer {
     ALLEGRO_VERTEX_BUFFER* Vertices();
     ALLEGRO_INDEX_BUFFER* Indices();
 
+    // Takes all buffers off the card; drawing brings them back.
+    static void DropAll();
+
   private:
     struct State;
     GpuBuffer(ALLEGRO_VERTEX_DECL* declaration, int itemSize, int count, bool dynamic);
@@ -39,5 +43,6 @@ class GpuBuffer {
     std::unique_ptr<State> state;
 };
 
-// Draws triangles of two buffers with the current shader. The whole index buffer when count is negative.
-void DrawGpuTriangles(GpuBuffer& vertices, GpuBuffer& indices, int first = 0, int count = -1);
+// Draws triangles of two buffers with the current shader. All indices from the first when count is negative.
+void DrawGpuTriangles(GpuBuffer& vertices, GpuBuffer& indices, ALLEGRO_BITMAP* texture = nullptr, int first = 0,
+                      int count = -1);

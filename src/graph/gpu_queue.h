@@ -13,7 +13,8 @@ bool IsMainThread();
 void HandToMainThread(std::function<void()> task);
 // The same, and waits until it has run. Returns false when the queue was closed before that.
 bool RunOnMainThread(const std::function<void()>& task);
-// Called on the main thread once a frame. Runs waiting tasks until the time is used up, at least one.
+// The main thread calls it once a frame. Runs waiting tasks until the time is used up, at least one, and lets images
+// that nobody draws leave the card.
 void RunGpuQueue(double seconds = 0.004);
 // Runs all that waits.
 void DrainGpuQueue();

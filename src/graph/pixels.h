@@ -11,6 +11,7 @@ struct ALLEGRO_BITMAP;
 struct Pixels {
     int width = 0;
     int height = 0;
+    bool multiplied = false;  // colours are multiplied by opacity
     std::vector<uint8_t> data;
 
     Pixels() = default;

@@ -50,9 +50,11 @@ struct ShaderTable {
     Shader* multiplier = nullptr;  // "tint", "alpha_mult"
     Shader* grayscale = nullptr;   // "tint", "alpha_mult"
     Shader* silhouette = nullptr;  // "tint", "alpha_mult"
+    Shader* mixed = nullptr;       // what the batch draws with while no other is current
     Shader* cutter = nullptr;      // "border_squared"
 };
 extern ShaderTable ShaderSet;
+void CreateSharedShaders();
 
 // Uses a shader until the end of the scope.
 class ShaderScope {

@@ -1,0 +1,248 @@
+#include "graph/batch2d.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include <allegro5/allegro.h>
+#include <allegro5/allegro_primitives.h>
+
+#include "graph/batch_mesh.h"
+#include "graph/display.h"
+#include "graph/lazy_image.h"
+#include "graph/shader.h"
+
+namespace {
+static_assert(sizeof(ALLEGRO_VERTEX) == sizeof(BatchVertex));
+
+// Untouched pages of these cost nothing.
+alignas(16) unsigned char vertexStorage[size_t(MaxBatchVertices) * sizeof(BatchVertex)];
+alignas(16) int indexStorage[MaxBatchIndices];
+BatchVertex* const vertices = reinterpret_cast<BatchVertex*>(vertexStorage);
+
+int vertexCount = 0;
+int indexCount = 0;
+ALLEGRO_BITMAP* texture = nullptr;
+// Plain vertices that wait bear the mark that lets them share a call with a texture; some do.
+bool allMarked = true;
+bool someMarked = false;
+int draws = 0;
+
+// Whether the shader knows the mark of plain vertices.
+bool KnowsMark(const Shader* shader) {
+    return !shader || shader == ShaderSet.multiplier || shader == ShaderSet.grayscale || shader == ShaderSet.silhouette;
+}
+
+void Draw(const BatchVertex* from, const int* indices, int count) {
+    bool mixed = texture && someMarked && !GetCurrentShader();
+    if (mixed) al_use_shader(ShaderSet.mixed->program);
+    al_draw_indexed_prim(from, nullptr, texture, indices, count, ALLEGRO_PRIM_TRIANGLE_LIST);
+    if (mixed) al_use_shader(nullptr);
+    draws++;
+}
+
+BatchRoom Reserve(int moreVertices, int moreIndices) {
+    if (vertexCount + moreVertices > MaxBatchVertices || indexCount + moreIndices > MaxBatchIndices) FlushSpriteBatch();
+    return {vertices + vertexCount, indexStorage + indexCount, vertexCount};
+}
+
+// Plain shapes that wait may join the first texture.
+void SetSpriteTexture(ALLEGRO_BITMAP* bitmap) {
+    if (texture == bitmap) return;
+    if (texture || !allMarked || !KnowsMark(GetCurrentShader())) FlushSpriteBatch();
+    texture = bitmap;
+}
+
+void AddQuad(float x, float y, float z, float width, float height, const SpriteRegion& region, const Color& tint) {
+    BatchRoom room = Reserve(4, 6);
+    float alpha = GetGlobalAlpha();
+    Color color = alpha == 1 ? tint : ScaledColor(tint, alpha);
+    // A negative size mirrors: the corners stay in place, the texture turns round.
+    float left = std::min(x, x + width), right = std::max(x, x + width);
+    float top = std::min(y, y + height), bottom = std::max(y, y + height);
+    float u0 = region.x, u1 = region.x + region.width, v0 = region.y, v1 = region.y + region.height;
+    if (width < 0) std::swap(u0, u1);
+    if (height < 0) std::swap(v0, v1);
+    room.vertices[0] = {left, top, z, u0, v0, color};
+    room.vertices[1] = {right, top, z, u1, v0, color};
+    room.vertices[2] = {right, bottom, z, u1, v1, color};
+    room.vertices[3] = {left, bottom, z, u0, v1, color};
+    const int order[6] = {0, 1, 2, 0, 2, 3};
+    for (int i = 0; i < 6; i++) room.indices[i] = room.base + order[i];
+    vertexCount += 4;
+    indexCount += 6;
+}
+}  // namespace
+
+void FlushSpriteBatch() {
+    if (indexCount > 0 && al_get_target_bitmap()) Draw(vertices, indexStorage, indexCount);
+    vertexCount = indexCount = 0;
+    allMarked = true;
+    someMarked = false;
+}
+
+void FlushBatchAndSetTexture(ALLEGRO_BITMAP* bitmap) {
+    if (texture == bitmap) return;
+    FlushSpriteBatch();
+    texture = bitmap;
+}
+
+BatchRoom ExtendBatch(int moreVertices, int moreIndices) {
+    BatchRoom room = Reserve(moreVertices, moreIndices);
+    vertexCount += moreVertices;
+    indexCount += moreIndices;
+    if (!texture) allMarked = false;
+    return room;
+}
+
+void AppendToBatch(std::span<const BatchVertex> mesh, std::span<const int> indices) {
+    if (mesh.size() > MaxBatchVertices || indices.size() > MaxBatchIndices) {
+        FlushSpriteBatch();
+        Draw(mesh.data(), indices.data(), int(indices.size()));
+        return;
+    }
+    BatchRoom room = ExtendBatch(int(mesh.size()), int(indices.size()));
+    std::copy(mesh.begin(), mesh.end(), room.vertices);
+    for (size_t i = 0; i < indices.size(); i++) room.indices[i] = room.base + indices[i];
+}
+
+int CountBatchDraws() { return draws; }
+
+BatchMesh::BatchMesh(int maxVertices, int maxIndices, ALLEGRO_BITMAP* bitmap)
+    : plain(!bitmap), alpha(GetGlobalAlpha()) {
+    if (bitmap)
+        SetSpriteTexture(bitmap);
+    else if (texture && !KnowsMark(GetCurrentShader()))
+        FlushBatchAndSetTexture(nullptr);
+    room = Reserve(maxVertices, maxIndices);
+}
+
+BatchMesh::~BatchMesh() {
+    vertexCount += vertices;
+    indexCount += indices;
+    if (plain) someMarked = true;
+}
+
+void BatchSpriteQuadTinted(const AtlasSprite* sprite, float x, float y, float z, float width, float height,
+                           const Color& tint) {
+    if (!sprite) return;
+    ALLEGRO_BITMAP* bitmap = GetLazyImageBitmap(sprite->image);
+    if (!bitmap) return;
+    SetSpriteTexture(bitmap);
+    AddQuad(x, y, z, width, height, GetSpriteRegion(sprite), tint);
+}
+
+void BatchSpriteQuad(const AtlasSprite* sprite, float x, float y, float z, float width, float height) {
+    BatchSpriteQuadTinted(sprite, x, y, z, width, height, PaletteWhite);
+}
+
+void BatchSpriteNatural(const AtlasSprite* sprite, float x, float y, float z) {
+    BatchSpriteQuad(sprite, std::round(x), std::round(y), z, float(GetSpriteWidth(sprite)),
+                    float(GetSpriteHeight(sprite)));
+}
+
+void BatchSpriteScaled(const AtlasSprite* sprite, float x, float y, float z, float factor) {
+    BatchSpriteScaledTintedAtDepth(sprite, x, y, z, factor, factor, PaletteWhite);
+}
+
+void BatchSpriteScaledTinted(const AtlasSprite* sprite, float x, float y, float factor, const Color& tint) {
+    BatchSpriteScaledTintedAtDepth(sprite, x, y, 0, factor, factor, tint);
+}
+
+void BatchSpriteScaledTintedAtDepth(const AtlasSprite* sprite, float x, float y, float z, float factorX, float factorY,
+                                    const Color& tint) {
+    BatchSpriteQuadTinted(sprite, x, y, z, GetSpriteNaturalWidth(sprite) * UIScale.x * factorX,
+                          GetSpriteNaturalHeight(sprite) * UIScale.y * factorY, tint);
+}
+
+void BatchSpriteSized(const AtlasSprite* sprite, float x, float y, float width, float height) {
+    BatchSpriteQuadTinted(sprite, x, y, 0, width, height, PaletteWhite);
+}
+
+void BatchSpriteSizedTinted(const AtlasSprite* sprite, float x, float y, float width, float height, const Color& tint) {
+    BatchSpriteQuadTinted(sprite, x, y, 0, width, height, tint);
+}
+
+void BatchSpriteAt(const AtlasSprite* sprite, float x, float y, float scale) {
+    BatchSpriteScaledTintedAtDepth(sprite, x, y, 0, scale, scale, PaletteWhite);
+}
+
+void BatchSpriteAtDepth(const AtlasSprite* sprite, float x, float y, float z, float scale) {
+    BatchSpriteScaledTintedAtDepth(sprite, x, y, z, scale, scale, PaletteWhite);
+}
+
+void BatchAtlasSpriteTinted(const AtlasSprite* sprite, const Color& tint, float x, float y, float z, float width,
+                            float height) {
+    BatchSpriteQuadTinted(sprite, x, y, z, width, height, tint);
+}
+
+void BatchBitmapQuadTinted(ALLEGRO_BITMAP* bitmap, const Color& tint, float x, float y, float z, float width,
+                           float height) {
+    if (!bitmap) return;
+    SetSpriteTexture(bitmap);
+    AddQuad(x, y, z, width, height, {0, 0, float(al_get_bitmap_width(bitmap)), float(al_get_bitmap_height(bitmap))},
+            tint);
+}
+
+void BatchBitmapQuad(ALLEGRO_BITMAP* bitmap, float x, float y, float z, float width, float height) {
+    BatchBitmapQuadTinted(bitmap, PaletteWhite, x, y, z, width, height);
+}
+
+void BatchBitmap(ALLEGRO_BITMAP* bitmap, float x, float y, float z) {
+    if (bitmap)
+        BatchBitmapQuad(bitmap, x, y, z, float(al_get_bitmap_width(bitmap)), float(al_get_bitmap_height(bitmap)));
+}
+
+void BatchPatternRect(LazyImage* pattern, float x0, float y0, float x1, float y1, const Color& color, float z,
+                      float scale) {
+    LoadedImage* loaded = AcquireLazyImage(pattern);
+    if (!loaded) return BatchFilledRect(x0, y0, x1, y1, color, z);
+    SetSpriteTexture(loaded->bitmap);
+    // Cut into tiles, so that any image repeats.
+    float tileWidth = float(loaded->width) * scale, tileHeight = float(loaded->height) * scale;
+    if (tileWidth < 1 || tileHeight < 1) return;
+    for (float y = y0; y < y1; y += tileHeight) {
+        float height = std::min(tileHeight, y1 - y);
+        for (float x = x0; x < x1; x += tileWidth) {
+            float width = std::min(tileWidth, x1 - x);
+            AddQuad(x, y, z, width, height, {0, 0, width / scale, height / scale}, color);
+        }
+    }
+}
+
+void BatchExtenderBandUp(LazyImage* image, const Color& color, float x, float edgeY, float width) {
+    LoadedImage* loaded = AcquireLazyImage(image);
+    if (!loaded || edgeY <= 0) return;
+    SetSpriteTexture(loaded->bitmap);
+    AddQuad(x, 0, 0, width, edgeY, {0, 1, float(loaded->width), 0}, color);
+    vertices[vertexCount - 4].color = vertices[vertexCount - 3].color = PaletteClear;
+}
+
+void BatchExtenderBandDown(LazyImage* image, const Color& color, float x, float edgeY, float width) {
+    LoadedImage* loaded = AcquireLazyImage(image);
+    float height = float(DisplaySize.height) - edgeY;
+    if (!loaded || height <= 0) return;
+    SetSpriteTexture(loaded->bitmap);
+    AddQuad(x, edgeY, 0, width, height, {0, float(loaded->height) - 1, float(loaded->width), 0}, color);
+    vertices[vertexCount - 2].color = vertices[vertexCount - 1].color = PaletteClear;
+}
+
+namespace {
+std::vector<BatchVertex> lines;
+}
+
+void ClearLineBatch() { lines.clear(); }
+
+void AddLineToBatch(float x0, float y0, float x1, float y1, const Color& color) {
+    BatchLine(x0, y0, x1, y1, color, color);
+}
+
+void BatchLine(float x0, float y0, float x1, float y1, const Color& start, const Color& end) {
+    lines.push_back({x0, y0, 0, 0, 0, ScaledColor(start, GetGlobalAlpha())});
+    lines.push_back({x1, y1, 0, 0, 0, ScaledColor(end, GetGlobalAlpha())});
+}
+
+void FlushLineBatch() {
+    if (!lines.empty()) al_draw_prim(lines.data(), nullptr, nullptr, 0, int(lines.size()), ALLEGRO_PRIM_LINE_LIST);
+    lines.clear();
+}

@@ -22,13 +22,12 @@ struct SkinOffset {
 extern AtlasSprite* SkinSpriteTable[SkinElementCount];
 extern SkinOffset SkinOffsetTable[SkinElementCount];
 
-// Reads a skin file over what earlier files brought. Elements that it does not mention keep what they have; elements
-// with a free name all go first.
+// Reads a skin file over what earlier files brought: elements that it does not mention keep what they have, but
+// elements with a free name all go first. Then the mouse cursors take their new sprites.
 void LoadHudSkin(const char* path);
 
-// The sprite that the skin file defines under a free name, in any case, or none.
+// The sprite that the skin file defines under a free name, in any case, or none. The sprite stays where it is for the
+// whole run; it draws nothing while the current skin lacks it.
 AtlasSprite* FindHudSkinElement(const char* name);
 
 void RegisterHudSkinElementNames(Parser& reader);
-
-void FreeHudSkinSprite(AtlasSprite* sprite);

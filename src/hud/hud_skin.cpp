@@ -1,0 +1,93 @@
+#include "hud/hud_skin.h"
+
+#include <algorithm>
+#include <map>
+#include <string>
+
+#include "core/parser.h"
+#include "core/text.h"
+#include "graph/lazy_image.h"
+#include "graph/sprite.h"
+#include "ui/cursors.h"
+
+AtlasSprite* SkinSpriteTable[SkinElementCount];
+SkinOffset SkinOffsetTable[SkinElementCount];
+
+// The sprites never move, since unit types and the map keep pointers to them over a change of skin.
+static AtlasSprite numbered[SkinElementCount];
+struct NamedSprite {
+    AtlasSprite sprite;
+    bool defined = false;
+};
+static std::map<std::string, NamedSprite> named;  // by name in capitals
+
+void RegisterHudSkinElementNames(Parser& reader) {
+    static const char* const names[] = {
+#define SKIN(name) #name,
+#include "hud/skin_elements.inc"
+#undef SKIN
+    };
+    for (int i = 0; i < SkinElementCount; i++) reader.AddConstant(names[i], i);
+}
+
+static std::string InCapitals(std::string text) {
+    UpperCaseUtf8(text);
+    return text;
+}
+
+// The number of an element, or -1 after an error.
+static int ReadElementNumber(Parser& reader) {
+    const int64_t number = reader.ReadInt();
+    if (number >= 0 && number < SkinElementCount) return int(number);
+    ReportParseError(reader, "There is no skin element %lld\n", (long long)number);
+    return -1;
+}
+
+static int ReadLength(Parser& reader) { return int(std::clamp<int64_t>(reader.ReadInt(), -1 << 20, 1 << 20)); }
+
+static void ReadElement(Parser& reader, LazyImage* image) {
+    AtlasSprite ignored;
+    AtlasSprite* sprite = &ignored;
+    std::string name;
+    if (reader.TryReadString(name)) {
+        NamedSprite& entry = named[InCapitals(name)];
+        entry.defined = true;
+        sprite = &entry.sprite;
+    } else if (const int number = ReadElementNumber(reader); number >= 0) {
+        sprite = SkinSpriteTable[number] = &numbered[number];
+    }
+    *sprite = {};
+    sprite->image = image;
+    sprite->sourceX = float(ReadLength(reader));
+    sprite->sourceY = float(ReadLength(reader));
+    const int width = ReadLength(reader), height = ReadLength(reader);
+    sprite->sourceWidth = float(width);
+    sprite->sourceHeight = float(height);
+    sprite->width = std::max(width, 0);
+    sprite->height = std::max(height, 0);
+}
+
+static void ReadOffset(Parser& reader) {
+    const int number = ReadElementNumber(reader);
+    const int x = ReadLength(reader);
+    const int y = ReadLength(reader);
+    if (number >= 0) SkinOffsetTable[number] = {x, y};
+}
+
+void LoadHudSkin(const char* path) {
+    for (auto& [name, entry] : named) entry = {};
+    Parser reader;
+    reader.OpenFile(path);
+    RegisterHudSkinElementNames(reader);
+    while (reader.MatchKeyword("Source")) {
+        LazyImage* image = GetLazyImage(reader.ReadString());
+        while (reader.MatchKeyword("Element")) ReadElement(reader, image);
+        while (reader.MatchKeyword("Offset")) ReadOffset(reader);
+    }
+    InitMouseCursors();
+}
+
+AtlasSprite* FindHudSkinElement(const char* name) {
+    const auto found = named.find(InCapitals(name));
+    return found != named.end() && found->second.defined ? &found->second.sprite : nullptr;
+}

@@ -1,0 +1,5 @@
+#include "core/unbuilt.h"
+
+#include "ui/cursors.h"
+
+void InitMouseCursors() { UNBUILT(); }

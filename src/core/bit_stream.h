@@ -76,6 +76,7 @@ class BitStream {
   private:
     static constexpr size_t InlineBytes = 256;
     bool Has(size_t bits);
+    const char* TakeString(size_t& length);  // null when it isn't there whole
 
     uint8_t* m_data = m_inline;
     size_t m_bits = 0;

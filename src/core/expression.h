@@ -58,9 +58,9 @@ class ExpressionNames {
   public:
     virtual ~ExpressionNames() = default;
 
-    // The id of a bare name or a call, or 0. A name may also be a literal number.
+    // A bare name's id, or 0; it may also be a literal number. Functions count from 0.
     virtual int64_t FindVariable(std::string_view name) = 0;
-    virtual int64_t FindFunction(std::string_view name) = 0;
+    virtual bool FindFunction(std::string_view name, int64_t& id) = 0;
     virtual bool ResolveLiteral(std::string_view name, int64_t& value) = 0;
 
     virtual ScriptVariableType GetVariableType(int64_t id) = 0;
@@ -77,6 +77,7 @@ class ExpressionNames {
     virtual ScriptVariableType GetCallElementType(int64_t id, const Arguments& arguments) = 0;
     virtual std::string GetFunctionName(int64_t id) = 0;
     virtual bool IsBuiltin(int64_t id) = 0;
+    virtual bool TakesReference(int64_t id, int argument) = 0;  // the function may change the variable given there
     virtual bool CallScriptFunction(int64_t id, const Arguments& arguments, ExprValue& result) = 0;
 
     virtual Unit* FindUnit(int64_t uid) = 0;
@@ -166,6 +167,12 @@ class ExprNode {
     void Print(FileStruct& file) const;
     void WriteBits(BitStream& stream) const;
     bool ReadBits(BitStream& stream);
+
+  private:
+    template <class Visit>
+    void ForEachNode(const Visit& visit) const;
+    void AppendText(std::string& text, bool inside) const;
+    bool ReadBits(BitStream& stream, int depth);
 };
 
 // The names that no reader could resolve since the list was made current; reported at the end of a load.
@@ -178,6 +185,8 @@ class UnresolvedNames {
 
     std::vector<std::string> variables;
     std::vector<std::string> functions;
+
+    static UnresolvedNames* Current();  // null when nobody collects
 
   private:
     UnresolvedNames* m_outer;

@@ -36,9 +36,9 @@ class Parser {
     int LineNumber() const;  // of the last word read, from 1
 
     // Words
-    std::string_view ReadWord();         // tentative; empty at the end. Good until the reader closes
-    std::string ReadName();              // one word in the program's code page
-    std::string_view ReadWordRecoded();  // the same, but empty before a character that is a word of its own
+    std::string_view ReadWord();    // tentative; empty at the end. Good until the reader closes
+    std::string ReadName();         // one word in the program's code page
+    std::string ReadWordRecoded();  // the same, but empty before a character that is a word of its own
     void SkipWord();
     char ReadChar();                    // the next character that is no blank, tentative; 0 at the end
     char TakeChar(bool commit = true);  // the very next character
@@ -112,15 +112,26 @@ class Parser {
     void RecodeText(std::string& text) const;  // from the file's code page to the program's
 
   private:
-    friend class ExpressionReader;
     struct Source;
-    void Begin();
-    void SkipBlanks();
-    std::string_view NextWord();
+    void Begin(std::string text, std::string name);
+    void CopySettings(const Parser& other);  // constants and character classes
+    size_t AfterBlanks(size_t position) const;
+    size_t AfterWord(size_t first) const;
+    size_t AfterQuoted(size_t first, char quote, std::string* text) const;
+    std::string_view PeekWord();
+    void TakePeeked(bool commit);
+    bool SkipBranch(bool orElse);
+    void ReportUnexpected();
+    std::unique_ptr<ExprNode> ReadExpression(int flags, std::string& error, bool withConstants);
 
-    std::shared_ptr<Source> m_source;
+    std::unique_ptr<Source> m_source;
     size_t m_position = 0;
     size_t m_committed = 0;
+    // The word after m_peekedFrom, so that a row of keyword tests parts it but once.
+    static constexpr size_t Nowhere = ~size_t{0};
+    size_t m_peekedFrom = Nowhere;
+    size_t m_peekedEnd = 0;
+    std::string_view m_peeked;
     int m_openConditions = 0;
     std::string m_useDirective;
 };

@@ -14,7 +14,7 @@ uint32_t RandomUInt32();
 float RandomUnitFloat();  // [0, 1)
 double RandomUnit();      // [0, 1]
 int RandomBelow(int n);   // [0, n); 0 for n below 1
-int RandomShort();        // 0 to 32767, from a simple generator that never touches the engines above
+int RandomShort();        // 0 to 32767
 
 void SeedSimulationRandom(uint32_t seed);
 // The calling thread is the simulation until the end of the scope. One thread at a time.

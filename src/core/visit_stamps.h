@@ -36,6 +36,7 @@ class VisitStamps {
   private:
     friend VisitStamps* AcquireVisitStamps();
     friend void ReleaseVisitStamps(VisitStamps* stamps);
+    friend void ResetVisitStamps();
     std::vector<int64_t> m_unitTypes;
     std::vector<int64_t> m_missileTypes;
     std::vector<int64_t> m_radarTypes;

@@ -1,0 +1,97 @@
+#include "core/name_list.h"
+
+#include <utility>
+
+#include "core/pool.h"
+
+namespace {
+
+// Never destroyed: lists in other static records may be freed after it.
+ObjectPool<NameNode>& Nodes() {
+    static auto* pool = new ObjectPool<NameNode>;
+    return *pool;
+}
+ObjectPool<NamePair>& Pairs() {
+    static auto* pool = new ObjectPool<NamePair>;
+    return *pool;
+}
+
+}  // namespace
+
+NameList::NameList(const NameList& other) {
+    NameNode** end = &m_first;
+    for (const NameNode& node : other) {
+        *end = Nodes().AllocLocked(node.name, node.value);
+        end = &(*end)->next;
+    }
+}
+
+NameList& NameList::operator=(NameList other) noexcept {
+    std::swap(m_first, other.m_first);
+    return *this;
+}
+
+NameNode* NameList::Append(std::string_view name, int32_t value) {
+    NameNode** end = &m_first;
+    while (*end) end = &(*end)->next;
+    return *end = Nodes().AllocLocked(PooledString(name), value);
+}
+
+NameNode* NameList::Insert(std::string_view name, int32_t value) {
+    NameNode** place = &m_first;
+    while (*place && (*place)->name.View() < name) place = &(*place)->next;
+    if (*place && (*place)->name == name) return *place;
+    return *place = Nodes().AllocLocked(PooledString(name), value, *place);
+}
+
+bool NameList::Remove(std::string_view name) {
+    for (NameNode** place = &m_first; *place; place = &(*place)->next) {
+        if ((*place)->name == name) {
+            NameNode* node = *place;
+            *place = node->next;
+            Nodes().FreeLocked(node);
+            return true;
+        }
+    }
+    return false;
+}
+
+NameNode* NameList::Find(std::string_view name) const {
+    for (NameNode& node : *this)
+        if (node.name == name) return &node;
+    return nullptr;
+}
+
+void NameList::Clear() {
+    while (NameNode* node = m_first) {
+        m_first = node->next;
+        Nodes().FreeLocked(node);
+    }
+}
+
+int NameList::Count() const {
+    int count = 0;
+    for (NameNode* node = m_first; node; node = node->next) ++count;
+    return count;
+}
+
+NamePair* NewNamePair(std::string_view name, std::string_view value, bool flag, NamePair* next) {
+    return Pairs().AllocLocked(PooledString(name), PooledString(value), flag, next);
+}
+
+NamePair* CopyNamePairList(const NamePair* first) {
+    NamePair* copy = nullptr;
+    NamePair** end = &copy;
+    for (; first; first = first->next) {
+        *end = Pairs().AllocLocked(first->name, first->value, first->flag);
+        end = &(*end)->next;
+    }
+    return copy;
+}
+
+void FreeNamePairList(NamePair*& first) {
+    while (NamePair* pair = first) {
+        first = pair->next;
+        Pairs().FreeLocked(pair);
+    }
+}

@@ -3,24 +3,20 @@
 #include <vector>
 
 #include "core/color.h"
+#include "core/vector_math.h"
 
-struct LazyImage;
+struct AtlasSprite;
 struct MapStruct;
 
-// A projected point of a line on the screen.
-struct PolylinePoint {
-    float x, y, z;
-};
+// The one buffer in which the points of a line are gathered, emptied. Main thread only.
+std::vector<Vec2>& ResetThickPolylineBuffer();
 
-// The one buffer in which lines are gathered, emptied. Main thread only.
-std::vector<PolylinePoint>& ResetThickPolylineBuffer();
-
-// Queues the line with joins and round caps in the 2D batch. The pattern runs along it, as long as it is wide times the
-// scale, and starts at the offset (in patterns); without one the line is plain. Fewer than two points draw nothing.
-void BatchThickPolyline(const std::vector<PolylinePoint>& points, const Color& color, float width,
-                        float patternOffset = 0, float patternScale = 1, LazyImage* pattern = nullptr,
-                        bool closed = false);
-// The same for a line on the map: the width grows with the map's zoom, and a flat map shows a copy beyond each seam.
-void AppendThickPolyline(const MapStruct* map, const std::vector<PolylinePoint>& points, const Color& color,
-                         float width, float patternOffset = 0, float patternScale = 1, LazyImage* pattern = nullptr,
+// Queues the line with joins and round ends in the 2D batch. The pattern runs along it from left to right, each copy as
+// high as the line is wide, times the scale along it; the offset, in patterns, moves it forwards. Without a pattern the
+// line is plain. Fewer than two points draw nothing.
+void BatchThickPolyline(const std::vector<Vec2>& points, const Color& color, float width, float patternOffset = 0,
+                        float patternScale = 1, const AtlasSprite* pattern = nullptr, bool closed = false);
+// The same on the map: a flat map shows the line's copies beyond its seam too.
+void AppendThickPolyline(const MapStruct* map, const std::vector<Vec2>& points, const Color& color, float width,
+                         float patternOffset = 0, float patternScale = 1, const AtlasSprite* pattern = nullptr,
                          bool closed = false);

@@ -1,0 +1,166 @@
+#include "graph/thick_polyline.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "graph/batch_mesh.h"
+#include "graph/display.h"
+#include "graph/lazy_image.h"
+#include "world/map_struct.h"
+
+namespace {
+// A point of the line with the direction across it, as long as half the line's width there.
+struct Node {
+    Vec2 at;
+    Vec2 across;
+    float distance;  // from the start along the line
+};
+
+float Length(Vec2 v) { return std::hypot(v.x, v.y); }
+
+std::vector<Vec2> WithoutDoubles(const std::vector<Vec2>& points, bool closed) {
+    constexpr float Closest = 0.25f;
+    std::vector<Vec2> result;
+    for (Vec2 point : points)
+        if (std::isfinite(point.x) && std::isfinite(point.y) &&
+            (result.empty() || Length(point - result.back()) > Closest))
+            result.push_back(point);
+    if (closed && result.size() > 2 && Length(result.front() - result.back()) <= Closest) result.pop_back();
+    return result;
+}
+
+std::vector<Node> LayOut(const std::vector<Vec2>& points, float half, bool closed) {
+    size_t count = points.size();
+    std::vector<Node> nodes;
+    auto normal = [&](size_t from) {
+        Vec2 step = points[(from + 1) % count] - points[from % count];
+        float length = Length(step);
+        return Vec2{-step.y / length, step.x / length};
+    };
+    float distance = 0;
+    for (size_t i = 0; i < count + (closed ? 1 : 0); i++) {
+        bool hasBefore = closed || i > 0, hasAfter = closed || i + 1 < count;
+        Vec2 before = hasBefore ? normal(i + count - 1) : normal(i), after = hasAfter ? normal(i) : before;
+        // Joins meet on the bisector; sharp turns are cut at one and a half times the width.
+        float share = 1 / std::max(1 + before.x * after.x + before.y * after.y, 0.9f);
+        Vec2 at = points[i % count];
+        if (!nodes.empty()) distance += Length(at - nodes.back().at);
+        nodes.push_back({at, (before + after) * (share * half), distance});
+    }
+    return nodes;
+}
+
+// Colours across the line: soft, full, full, soft.
+void AddPlainLine(const std::vector<Node>& nodes, float half, const Color& color) {
+    int count = int(nodes.size());
+    BatchMesh mesh(count * 4, (count - 1) * 18);
+    float full = std::max(half - EdgeSoftness, 0.f) / half, soft = (half + EdgeSoftness) / half;
+    const float offsets[4] = {-soft, -full, full, soft};
+    int first = 0;
+    for (int i = 0; i < count; i++) {
+        for (int j = 0; j < 4; j++) {
+            Vec2 p = nodes[size_t(i)].at + nodes[size_t(i)].across * offsets[j];
+            int index = mesh.Add(p.x, p.y, 0, j == 1 || j == 2 ? color : PaletteClear);
+            if (i == 0 && j == 0) first = index;
+        }
+    }
+    for (int i = 0; i + 1 < count; i++)
+        for (int j = 0; j < 3; j++) {
+            int a = first + i * 4 + j;
+            mesh.Quad(a, a + 1, a + 5, a + 4);
+        }
+}
+
+// Each copy of the pattern is cut out by itself, so that it may lie anywhere in an atlas.
+void AddPatternedLine(const std::vector<Node>& nodes, const Color& color, const AtlasSprite& pattern,
+                      ALLEGRO_BITMAP* bitmap, float patternLength, float offset) {
+    SpriteRegion region = GetSpriteRegion(&pattern);
+    // Half a texel inside, so that neighbours in the atlas don't shine through.
+    float left = region.x + 0.5f, right = region.x + region.width - 0.5f;
+    float top = region.y + 0.5f, bottom = region.y + region.height - 0.5f;
+    for (size_t i = 0; i + 1 < nodes.size(); i++) {
+        const Node &a = nodes[i], &b = nodes[i + 1];
+        float length = b.distance - a.distance;
+        float start = a.distance / patternLength - offset, end = b.distance / patternLength - offset;
+        int copies = int(std::floor(end)) - int(std::floor(start)) + 1;
+        constexpr int MostCopies = 4096;
+        if (copies > MostCopies) return;
+        BatchMesh mesh(copies * 4, copies * 6, bitmap);
+        for (float from = start; from < end;) {
+            float whole = std::floor(from + 1e-4f), to = std::min(whole + 1, end);
+            int corners[4];
+            for (int j = 0; j < 4; j++) {
+                float along = j == 0 || j == 3 ? from : to;
+                float t = std::clamp((along - start) * patternLength / length, 0.f, 1.f);
+                Vec2 across = a.across * (1 - t) + b.across * t;
+                Vec2 p = a.at * (1 - t) + b.at * t + across * (j < 2 ? -1.f : 1.f);
+                float u = left + (right - left) * std::clamp(along - whole, 0.f, 1.f);
+                corners[j] = mesh.Add(p.x, p.y, 0, color, u, j < 2 ? top : bottom);
+            }
+            mesh.Quad(corners[0], corners[1], corners[2], corners[3]);
+            if (to <= from) break;
+            from = to;
+        }
+    }
+}
+
+void AddRoundEnd(Vec2 at, Vec2 across, float half, const Color& color) {
+    // Half a disc on the side to which `across`, turned left, points.
+    float start = std::atan2(across.y, across.x);
+    BatchEllipseSector(at.x, at.y, 0, half, half, start, std::numbers::pi_v<float>, color);
+}
+
+bool IsOffScreen(const std::vector<Vec2>& points, float half) {
+    float minX = INFINITY, minY = INFINITY, maxX = -INFINITY, maxY = -INFINITY;
+    for (Vec2 point : points) {
+        minX = std::min(minX, point.x);
+        minY = std::min(minY, point.y);
+        maxX = std::max(maxX, point.x);
+        maxY = std::max(maxY, point.y);
+    }
+    return maxX + half < 0 || maxY + half < 0 || minX - half > float(DisplaySize.width) ||
+           minY - half > float(DisplaySize.height);
+}
+}  // namespace
+
+std::vector<Vec2>& ResetThickPolylineBuffer() {
+    static std::vector<Vec2> points;
+    points.clear();
+    return points;
+}
+
+void BatchThickPolyline(const std::vector<Vec2>& points, const Color& color, float width, float patternOffset,
+                        float patternScale, const AtlasSprite* pattern, bool closed) {
+    float half = std::max(width, 1.f) / 2;
+    std::vector<Vec2> clean = WithoutDoubles(points, closed);
+    if (clean.size() < 2 || width <= 0 || IsOffScreen(clean, half)) return;
+    closed = closed && clean.size() > 2;
+    std::vector<Node> nodes = LayOut(clean, half, closed);
+    if (ALLEGRO_BITMAP* bitmap = pattern ? GetLazyImageBitmap(pattern->image) : nullptr) {
+        SpriteRegion region = GetSpriteRegion(pattern);
+        float length = std::max(width, 1.f) * region.width / std::max(region.height, 1.f) * patternScale;
+        if (length > 0) AddPatternedLine(nodes, color, *pattern, bitmap, length, patternOffset);
+        return;
+    }
+    AddPlainLine(nodes, half, color);
+    if (closed || half < 1.5f) return;
+    AddRoundEnd(nodes.front().at, nodes.front().across, half, color);
+    AddRoundEnd(nodes.back().at, nodes.back().across * -1, half, color);
+}
+
+void AppendThickPolyline(const MapStruct* map, const std::vector<Vec2>& points, const Color& color, float width,
+                         float patternOffset, float patternScale, const AtlasSprite* pattern, bool closed) {
+    auto add = [&](const std::vector<Vec2>& line) {
+        BatchThickPolyline(line, color, width, patternOffset, patternScale, pattern, closed);
+    };
+    add(points);
+    if (!map || map->GlobeView) return;
+    auto addShifted = [&](float shift) {
+        std::vector<Vec2> copy = points;
+        for (Vec2& point : copy) point.x += shift;
+        add(copy);
+    };
+    if (map->MapShiftX > 0) addShifted(-map->FlatMapWidth);
+    if (float(DisplaySize.width) > map->FlatMapWidth + map->MapShiftX) addShifted(map->FlatMapWidth);
+}

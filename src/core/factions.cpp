@@ -1,8 +1,13 @@
 #include "core/factions.h"
 
+#include <algorithm>
 #include <array>
+#include <mutex>
 
-#include "core/unbuilt.h"
+#include "core/file.h"
+#include "core/layers.h"
+#include "core/parser.h"
+#include "core/text.h"
 
 static std::vector<Faction> Factions;
 static std::array<int, 10> PlayerFactions = [] {
@@ -14,8 +19,36 @@ static thread_local int ThreadFaction = 0;
 static thread_local bool FactionFileFound = false;
 
 const std::vector<Faction>& ModelPrefixList() { return Factions; }
-void ClearModelPrefixList() { Factions.clear(); }
-void ReadModelPrefixList(Parser&) { UNBUILT(); }
+
+// Other threads look files up in the factions' folders meanwhile.
+void ClearModelPrefixList() {
+    const std::unique_lock lock(LayersLock());
+    Factions.clear();
+}
+
+static void AddFaction(const Parser& reader, const std::string& name) {
+    if (name.empty() || Factions.size() == MaxFactions) {
+        ReportParseError(reader, "Expected the names of at most %d factions\n", MaxFactions);
+        return;
+    }
+    const std::vector<std::string> folders = ListDataFolderFiles("", true);
+    const auto same = [&name](const std::string& folder) { return EqualNoCase(folder, name); };
+    const bool exists = std::any_of(folders.begin(), folders.end(), same);
+    const std::unique_lock lock(LayersLock());
+    Factions.push_back({name, exists});
+}
+
+void ReadModelPrefixList(Parser& reader) {
+    while (!reader.AtEnd() && !reader.MatchKeyword("[END]")) {
+        if (reader.SkipConditionals()) continue;
+        if (const std::unique_ptr<Parser> used = reader.ReadUseDirective()) {
+            ReadModelPrefixList(*used);
+            continue;
+        }
+        if (!reader.ExpectKeyword("PREFIX")) return;
+        AddFaction(reader, reader.ReadString());
+    }
+}
 
 void SetPlayerPrefix(int player, const char* prefix) {
     if (player < 0 || player >= int(PlayerFactions.size())) return;

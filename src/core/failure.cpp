@@ -37,12 +37,26 @@ static void SaveCrashReplay() {
     if (writer(name)) LogInfo("Crash Replay saved: %s\n", name);
 }
 
-// Ends the program even if a step below waits for a thread that can't end any more.
-static void EndInAnyCase() {
-    std::thread([] {
+// Ends the program even if a thread can't end any more.
+static void EndInAnyCase(const char* lastLine) {
+    std::thread([lastLine] {
         std::this_thread::sleep_for(std::chrono::seconds(8));
+        LogWarning("A thread didn't stop in time\n");
+        if (lastLine) LogInfo("%s", lastLine);
         std::_Exit(3);
     }).detach();
+}
+
+// The roads that end the program at once lead through here; only the first thread to come passes.
+static void BeginEnding(const char* lastLine) {
+    static std::atomic<bool> ending{false};
+    static thread_local bool endingHere = false;
+    if (endingHere) std::_Exit(3);  // the ending itself failed
+    if (ending.exchange(true))
+        for (;;) pause();
+    endingHere = true;
+    ProgramExiting = true;
+    EndInAnyCase(lastLine);
 }
 
 void FatalError(const char* format, ...) {
@@ -55,18 +69,17 @@ void FatalError(const char* format, ...) {
     AppendLogLine("::", message);
     if (LoadGuarded) throw DataError(message);
 
-    static std::atomic<bool> ending{false};
-    static thread_local bool endingHere = false;
-    if (endingHere) std::_Exit(3);  // the ending itself failed
-    if (ending.exchange(true)) {
-        // Another thread is ending the program already: it must not find this one halfway through anything.
-        for (;;) pause();
-    }
-    endingHere = true;
-    EndInAnyCase();
-    ProgramExiting = true;
+    BeginEnding(nullptr);
     SaveCrashReplay();
     HaltBackgroundWork();
+    std::_Exit(3);
+}
+
+void ExitAfterDisplayClose() {
+    constexpr char lastLine[] = "Display close exit\n\n";
+    BeginEnding(lastLine);
+    HaltBackgroundWork();
+    LogInfo(lastLine);
     std::_Exit(3);
 }
 

@@ -12,6 +12,9 @@ struct DataError : std::runtime_error {
 // crash replay, stops the background threads and ends the program with code 3.
 [[noreturn]] void FatalError(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
+// Ends the program because its window was closed: every thread is stopped, the code is 3.
+[[noreturn]] void ExitAfterDisplayClose();
+
 // While one lives, FatalError throws on this thread. Guards nest; one made with false lifts the outer ones.
 class GuardedLoad {
   public:

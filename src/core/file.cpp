@@ -1,13 +1,17 @@
 #include "core/file.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdarg>
 #include <cstring>
 #include <exception>
 #include <fcntl.h>
 #include <locale.h>
+#include <mutex>
+#include <shared_mutex>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <unordered_set>
 #include <utility>
 
 #include "core/factions.h"
@@ -16,8 +20,8 @@
 #include "core/layers.h"
 #include "core/log.h"
 #include "core/log_line.h"
+#include "core/mods.h"
 #include "core/paths.h"
-#include "core/unbuilt.h"
 
 struct FileStruct::Opened {
     FILE* file = nullptr;        // none for a packed file
@@ -245,10 +249,31 @@ bool DeleteUserFile(const char* name) {
     return !path.empty() && unlink(path.c_str()) == 0;
 }
 
-std::vector<std::string> ListDataFolderFiles(const char*, bool) {
-    UNBUILT();
-    return {};
+std::vector<std::string> ListDataFolderFiles(const char* folder, bool folders) {
+    return folders ? ListLayerFolders(folder, {}) : ListLayerFiles(folder, {});
 }
-void ScanFolderFileNames(const char*) { UNBUILT(); }
-bool IsKnownFileName(const char*) { return false; }
-void FreeKnownFileNames() {}
+
+static std::shared_mutex KnownNamesLock;
+static std::unordered_set<std::string> KnownNames;
+
+void ScanFolderFileNames(const char* folder) {
+    const std::vector<std::string> names = ListDataFolderFiles(folder);
+    const std::unique_lock lock(KnownNamesLock);
+    for (const std::string& name : names) KnownNames.insert(FoldName(std::string(folder) + "/" + name));
+}
+
+bool IsKnownFileName(const char* name) {
+    {
+        const std::shared_lock lock(KnownNamesLock);
+        if (KnownNames.count(FoldName(name))) return true;
+    }
+    const std::shared_lock lock(LayersLock());
+    return std::any_of(ModList().begin(), ModList().end(), [name](const auto& mod) {
+        return IsModActive(mod.get()) && mod->Pack && mod->Pack->FindEntry(name);
+    });
+}
+
+void FreeKnownFileNames() {
+    const std::unique_lock lock(KnownNamesLock);
+    KnownNames.clear();
+}

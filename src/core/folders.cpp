@@ -27,12 +27,17 @@ static std::string MakeUserFolder() {
     return WithSlash(base) + "VARN-Dovremarch/";
 }
 
+// The player's alone: it holds his settings, a password among them.
+static void CreateUserFolder(const std::string& folder) {
+    std::error_code error;
+    if (fs::create_directories(folder, error)) fs::permissions(folder, fs::perms::owner_all, error);
+}
+
 std::string UserFolder() {
     std::lock_guard lock(FolderLock);
     static const std::string system = [] {
         std::string folder = MakeUserFolder();
-        std::error_code error;
-        fs::create_directories(folder, error);
+        CreateUserFolder(folder);
         return folder;
     }();
     return ExplicitUserFolder.empty() ? system : ExplicitUserFolder;
@@ -45,8 +50,7 @@ std::string DataFolder() {
 }
 
 void SetUserFolder(const std::string& path) {
-    std::error_code error;
-    if (!path.empty()) fs::create_directories(path, error);
+    if (!path.empty()) CreateUserFolder(path);
     std::lock_guard lock(FolderLock);
     ExplicitUserFolder = WithSlash(path);
 }

@@ -26,7 +26,7 @@ extern HotkeyBinding Hotkeys[HotkeyCount];
 
 void ResetHotkeys();
 void ReadHotkeysFile();
-bool WriteHotkeysFile();
+void WriteHotkeysFile();  // a failure is fatal
 
 // Empties doubled slots of one action (-1: of none), then finds the colliding ones anew.
 void UpdateHotkeyConflicts(int action);

@@ -1,5 +1,6 @@
 #include "core/paths.h"
 
+#include <algorithm>
 #include <ctime>
 #include <dirent.h>
 #include <mutex>
@@ -7,11 +8,10 @@
 #include <unordered_map>
 
 #include "core/folders.h"
-
-static char FoldLetter(char c) { return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c; }
+#include "core/text.h"
 
 static std::string Fold(std::string text) {
-    for (char& c : text) c = FoldLetter(c);
+    UpperCaseUtf8(text);
     return text;
 }
 
@@ -94,4 +94,29 @@ std::string FindBelow(const std::string& folder, const std::string& cleanName) {
         start = end + 1;
     }
     return path;
+}
+
+bool ReadDiskFile(const std::string& path, std::string& text) {
+    FILE* const file = std::fopen(path.c_str(), "rbe");
+    if (!file) return false;
+    struct stat state {};
+    fstat(fileno(file), &state);
+    text.resize(S_ISREG(state.st_mode) ? state.st_size : 0);
+    const bool whole = S_ISREG(state.st_mode) && std::fread(text.data(), 1, text.size(), file) == text.size();
+    std::fclose(file);
+    return whole;
+}
+
+std::vector<std::string> ListDiskFolders(const std::string& path) {
+    std::vector<std::string> names;
+    DIR* const dir = path.empty() ? nullptr : opendir(path.c_str());
+    while (const dirent* entry = dir ? readdir(dir) : nullptr) {
+        struct stat state {};
+        const bool hidden = entry->d_name[0] == '.';
+        if (!hidden && stat((path + "/" + entry->d_name).c_str(), &state) == 0 && S_ISDIR(state.st_mode))
+            names.push_back(entry->d_name);
+    }
+    if (dir) closedir(dir);
+    std::sort(names.begin(), names.end());
+    return names;
 }

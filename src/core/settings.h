@@ -4,6 +4,7 @@
 #include <atomic>
 #include <string>
 #include <type_traits>
+#include <vector>
 
 enum class SettingsFile { Main, Graphics };  // "VARN.CFG", "GRAPHICS.txt"
 
@@ -14,7 +15,7 @@ class SettingBase {
     SettingBase(const SettingBase&) = delete;
     SettingBase& operator=(const SettingBase&) = delete;
     virtual ~SettingBase() = default;
-    virtual bool Read(const std::string& text) = 0;  // false leaves the value as it is
+    virtual bool Read(const std::vector<std::string>& words) = 0;  // false leaves the value as it is
     virtual std::string Write() const = 0;
     virtual void Reset() = 0;
 
@@ -22,11 +23,11 @@ class SettingBase {
     const SettingsFile file;
 };
 
-bool ParseSetting(const std::string& text, bool& value);
-bool ParseSetting(const std::string& text, int& value);
-bool ParseSetting(const std::string& text, float& value);
-bool ParseSetting(const std::string& text, std::string& value);
-bool ParseSetting(const std::string& text, std::array<int, 2>& value);
+bool ParseSetting(const std::vector<std::string>& words, bool& value);
+bool ParseSetting(const std::vector<std::string>& words, int& value);
+bool ParseSetting(const std::vector<std::string>& words, float& value);
+bool ParseSetting(const std::vector<std::string>& words, std::string& value);
+bool ParseSetting(const std::vector<std::string>& words, std::array<int, 2>& value);
 std::string FormatSetting(bool value);
 std::string FormatSetting(int value);
 std::string FormatSetting(float value);
@@ -49,9 +50,9 @@ class Setting : public SettingBase {
         return *this;
     }
 
-    bool Read(const std::string& text) override {
+    bool Read(const std::vector<std::string>& words) override {
         T value{};
-        if (!ParseSetting(text, value)) return false;
+        if (!ParseSetting(words, value)) return false;
         m_value = value;
         return true;
     }
@@ -72,6 +73,7 @@ bool WriteConfigFile();
 // Asks the main menu to write them on its next frame.
 extern std::atomic<bool> ConfigWriteRequested;
 
+inline Setting<std::string> PackKey{"PackKey", "5652414e31354b39506b3135306b6579"};  // of the pack archives' indexes
 inline Setting<std::string> Locale{"Locale", "English"};
 inline Setting<int> MonitorNum{"MonitorNum", 0};
 inline Setting<std::array<int, 2>> ScreenSize{"ScreenSize", {1920, 1080}};  // 0 0: the desktop's

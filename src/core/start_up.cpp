@@ -1,19 +1,62 @@
 #include "core/start_up.h"
 
-#include <cstdlib>
+#include <string>
 
 #include "core/failure.h"
 #include "core/log.h"
+#include "core/text.h"
+#include "core/version.h"
 
 int LoadingStage = 0;
 bool MipsSwitch = false;
 
-int RunGame(int, char**) { return 0; }
-void HaltBackgroundWork() {}
+static ReloadQuestion AskForReload = nullptr;
+void SetReloadQuestion(ReloadQuestion question) { AskForReload = question; }
 
-void ExitAfterDisplayClose() {
-    ProgramExiting = true;
-    HaltBackgroundWork();
-    LogInfo("Display close exit\n\n");
-    std::_Exit(3);
+// Starts the data steps from `first` on, again and again while the player mends the files. Gives how many there are.
+static size_t StartDataSteps(std::span<const StartUpStep> steps, size_t first) {
+    for (;;) {
+        size_t next = first;
+        std::string message;
+        try {
+            const GuardedLoad guard;
+            for (; next < steps.size() && steps[next].readsData; ++next)
+                if (steps[next].start) steps[next].start();
+            return next - first;
+        } catch (const DataError& error) {
+            message = error.what();
+        }
+        // The step that failed has read a part.
+        StopSteps(steps.subspan(first, next + 1 - first));
+        if (!AskForReload || !AskForReload(message.c_str())) FatalError("%s", message.c_str());
+    }
+}
+
+void StartSteps(std::span<const StartUpStep> steps) {
+    for (size_t i = 0; i < steps.size();) {
+        if (steps[i].readsData) {
+            i += StartDataSteps(steps, i);
+        } else {
+            if (steps[i].start) steps[i].start();
+            ++i;
+        }
+    }
+}
+
+void StopSteps(std::span<const StartUpStep> steps) {
+    for (size_t i = steps.size(); i-- > 0;)
+        if (steps[i].stop) steps[i].stop();
+}
+
+void HaltBackgroundWork() {
+    for (const StartUpStep& step : StartUpSteps())
+        if (step.halt) step.halt();
+}
+
+int RunGame(int argc, char** argv) {
+    MipsSwitch = argc > 1 && EqualNoCase(argv[1], "-MIPS");
+    StartSteps(StartUpSteps());
+    StopSteps(StartUpSteps());
+    LogInfo("Normal exit\n\n");
+    return 0;
 }

@@ -1,15 +1,37 @@
 #pragma once
 
+#include <span>
+
+// One part of the game's life. Steps start in the order of their table and stop in the opposite one; a row may have
+// only a start or only a stop, where the two orders differ.
+struct StartUpStep {
+    const char* name;
+    void (*start)() = nullptr;
+    void (*stop)() = nullptr;
+    // Ends the step's threads when the program ends without shutting down: the window was closed, or something failed.
+    // It may be called at any moment and from any thread, and never waits for the one it is called on.
+    void (*halt)() = nullptr;
+    // Reads the game's data: an error in them is shown, and the player may have them read again.
+    bool readsData = false;
+};
+
+// Every subsystem's rows, in src/core/start_up_steps.cpp.
+std::span<const StartUpStep> StartUpSteps();
+
 // Runs the game from its first step to its last; gives the exit code.
 int RunGame(int argc, char** argv);
 
-// Ends the program because its window was closed: every thread is stopped, the code is 3.
-[[noreturn]] void ExitAfterDisplayClose();
-
-// Stops every background thread but the calling one, whatever state the game is in. For ends without a shut-down.
+// The pieces of that, over any table. A step that has not started is not stopped.
+void StartSteps(std::span<const StartUpStep> steps);
+void StopSteps(std::span<const StartUpStep> steps);
+// Halts every step in the order of the table, those that have not started too.
 void HaltBackgroundWork();
 
-// What the start-up screen shows.
+// Shows an error in the game's data and asks whether to read them again. Without one, such an error ends the program.
+using ReloadQuestion = bool (*)(const char* message);
+void SetReloadQuestion(ReloadQuestion question);
+
+// What the start-up screen shows: 0 for none, else its picture.
 extern int LoadingStage;
 // The switch "-MIPS" of the command line.
 extern bool MipsSwitch;

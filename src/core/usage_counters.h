@@ -55,5 +55,14 @@ constexpr int UsageCounterCount = 47;
 
 // Main thread only.
 extern int UsageCounters[UsageCounterCount];
-extern const char* const UsageCounterNames[UsageCounterCount];
+
+struct UsageHint {
+    const char* name;
+    int limit;
+};
+extern const UsageHint UsageHints[UsageCounterCount];
+
+inline bool IsHintShown(UsageCounter counter) {
+    return UsageCounters[static_cast<int>(counter)] < UsageHints[static_cast<int>(counter)].limit;
+}
 inline void CountUsage(UsageCounter counter) { ++UsageCounters[static_cast<int>(counter)]; }

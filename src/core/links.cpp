@@ -18,6 +18,7 @@ bool IsHostCharacter(char c) { return std::isalnum(static_cast<uint8_t>(c)) || c
 
 // "example.com": labels between dots, the last one of at least two small letters.
 bool IsDottedHost(std::string_view word) {
+    if (StartsWithNoCase(word, "www.")) return true;
     std::string_view host = word.substr(0, word.find_first_of("/:?#"));
     while (!host.empty() && (host.back() == '.' || host.back() == '!')) host.remove_suffix(1);
     size_t dot = host.rfind('.');

@@ -50,8 +50,9 @@ struct Parser::Source {
     std::string name;
     std::string mod;
     int depth = 0;  // of files that use files
+    // Looked up as written, else in capitals.
     ConstantMap constants{
-        {"true", {1, 1, false}}, {"yes", {1, 1, false}}, {"false", {0, 0, false}}, {"no", {0, 0, false}}};
+        {"TRUE", {1, 1, false}}, {"YES", {1, 1, false}}, {"FALSE", {0, 0, false}}, {"NO", {0, 0, false}}};
     std::array<uint8_t, 256> classes = MakeClasses();
     enum { Unknown, Utf8, CodePage } encoding = Unknown;
     // The lines are counted as far as somebody asked.

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <type_traits>
 
 // A text that a record owns, one pointer wide. An empty text has no buffer, and its Text() is null.
 class PooledString {
@@ -34,8 +35,9 @@ class PooledString {
     explicit operator bool() const { return m_text; }
 
     friend bool operator==(const PooledString& a, const PooledString& b) { return a.View() == b.View(); }
-    friend bool operator==(const PooledString& a, std::string_view b) { return a.View() == b; }
-    friend bool operator==(const PooledString& a, const char* b) { return a.View() == b; }
+    template <class Text>
+    requires std::is_convertible_v<const Text&, std::string_view>
+    friend bool operator==(const PooledString& a, const Text& b) { return a.View() == std::string_view(b); }
 
   private:
     char* m_text = nullptr;

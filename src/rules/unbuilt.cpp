@@ -1340,3 +1340,7 @@ bool HasMissileUsableAgainstClass(const UnitType&, int, int) {
     UNBUILT();
     return {};
 }
+int GetUnitTypePoolIndex(const UnitType&) {
+    UNBUILT();
+    return 0;
+}

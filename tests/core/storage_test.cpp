@@ -1,0 +1,98 @@
+#include <set>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "core/hash_table.h"
+#include "core/keyword_table.h"
+#include "core/name_list.h"
+#include "core/pool.h"
+
+TEST(ObjectPool, GivesFreshRecordsAndTakesThemBack) {
+    struct Record {
+        std::string text = "new";
+        int number = 0;
+    };
+    ObjectPool<Record> pool(3);
+    std::vector<Record*> records;
+    for (int i = 0; i < 10; ++i) records.push_back(pool.Alloc("x", i));
+    for (int i = 0; i < 10; ++i) EXPECT_EQ(records[i]->number, i);
+    Record* last = records.back();
+    pool.Free(last);
+    Record* again = pool.AllocLocked();
+    EXPECT_EQ(again, last);
+    EXPECT_EQ(again->text, "new");
+    EXPECT_EQ(pool.ItemsInUse(), 10u);
+    records.back() = again;
+    for (Record* record : records) pool.FreeLocked(record);
+    EXPECT_EQ(pool.ItemsInUse(), 0u);
+
+    struct alignas(64) Wide {
+        int value;
+    };
+    ObjectPool<Wide> wide(4);
+    std::set<Wide*> seen;
+    for (int round = 0; round < 3; ++round, wide.Recycle())
+        for (int i = 0; i < 9; ++i) {
+            Wide* item = wide.Alloc(i);
+            EXPECT_EQ(reinterpret_cast<uintptr_t>(item) % 64, 0u);
+            seen.insert(item);
+        }
+    EXPECT_LE(seen.size(), 12u);  // three chunks serve all rounds
+}
+
+TEST(PooledString, OwnsItsText) {
+    PooledString text("harbour");
+    PooledString copy = text;
+    text = text.View().substr(4);  // a part of itself
+    EXPECT_EQ(text, "our");
+    EXPECT_EQ(copy, "harbour");
+    copy = std::string();
+    EXPECT_EQ(copy.Text(), nullptr);
+    EXPECT_STREQ(copy.c_str(), "");
+}
+
+TEST(NameList, KeepsOrder) {
+    NameList list;
+    for (const char* name : {"c", "a", "b", "a"}) list.Insert(name, list.Count());
+    list.Append("0");
+    NameList copy = list;
+    EXPECT_TRUE(list.Remove("b"));
+    EXPECT_FALSE(list.Remove("b"));
+    std::string names;
+    for (const NameNode& node : copy) names += node.name.c_str() + std::to_string(node.value) + " ";
+    EXPECT_EQ(names, "a1 b2 c0 00 ");
+    EXPECT_EQ(list.Count(), 3);
+}
+
+TEST(StringHashTable, NewestAnswersAndTheLeastGoes) {
+    static std::vector<int64_t> destroyed;
+    destroyed.clear();
+    StringHashTable table(3, [](int64_t value) { destroyed.push_back(value); });
+    table.Insert("ALPHA", 1);
+    table.Insert("ALPHA", 2);
+    table.Insert("beta", 3);
+    EXPECT_EQ(table.Find("ALPHA")->value, 2);
+    EXPECT_EQ(table.Find("alpha"), nullptr);
+    EXPECT_EQ(table.FindNoCase("alpha")->value, 2);
+    EXPECT_EQ(table.FindNoCase("BETA"), nullptr);
+    table.Remove("ALPHA");
+    EXPECT_EQ(table.Find("ALPHA")->value, 1);
+    table.limit = 2;
+    table.score = [](const StringHashEntry& entry) { return entry.value; };
+    table.Insert("gamma", 4);
+    EXPECT_EQ(table.Find("ALPHA"), nullptr);
+    EXPECT_EQ(table.Count(), 2);
+    table.Clear();
+    EXPECT_THAT(destroyed, testing::UnorderedElementsAre(2, 1, 3, 4));
+}
+
+TEST(KeywordTable, FindsWithoutRegardToCase) {
+    KeywordTable table{"Range", "[UNIT]", "Größe", "range", "Speed"};
+    EXPECT_EQ(table.Find("RANGE"), 0);
+    EXPECT_EQ(table.Find("[unit]"), 1);
+    EXPECT_EQ(table.Find("GRÖßE"), 2);
+    EXPECT_EQ(table.Find("speed"), 4);
+    EXPECT_EQ(table.Find("Speeds"), -1);
+    EXPECT_EQ(table.Find(""), -1);
+}

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <string>
 
 #include <allegro5/allegro.h>
@@ -13,6 +15,7 @@
 #include "core/folders.h"
 #include "graph/bitmap.h"
 #include "graph/display.h"
+#include "graph/lazy_image.h"
 #include "graph/pixels.h"
 
 // A display of its own for one test, with the game's data and an empty user folder.
@@ -23,9 +26,10 @@ class TestDisplay {
                                   al_init_primitives_addon();
         EXPECT_TRUE(ready);
         std::string pattern = testing::TempDir() + "displayXXXXXX";
-        userFolder = mkdtemp(pattern.data());
-        SetUserFolder(userFolder);
+        m_user = std::string(mkdtemp(pattern.data())) + "/";
+        SetUserFolder(m_user);
         SetDataFolder(DATA_FOLDER);
+        EvictAllLazyImages();
         EXPECT_TRUE(CreateDisplay(width, height, true));
         al_clear_to_color(al_map_rgb(0, 0, 0));
     }
@@ -33,13 +37,32 @@ class TestDisplay {
         DestroyDisplay();
         SetUserFolder("");
         SetDataFolder("");
-        std::filesystem::remove_all(userFolder);
+        std::filesystem::remove_all(m_user);
     }
     TestDisplay(const TestDisplay&) = delete;
 
-    // What the display shows now.
-    static Pixels Screen() { return ReadBitmapPixels(al_get_backbuffer(GetDisplay())); }
+    // Puts a file where the game finds it.
+    void Put(const std::string& name, const std::string& contents) const {
+        std::filesystem::create_directories(std::filesystem::path(m_user + name).parent_path());
+        std::ofstream(m_user + name, std::ios::binary) << contents;
+    }
+    void PutPicture(const std::string& name, const Pixels& pixels) const {
+        std::vector<uint8_t> png = EncodePng(pixels);
+        Put(name, std::string(png.begin(), png.end()));
+    }
+    const std::string& User() const { return m_user; }
+
+    // What the display shows now. With the environment's PICTURES a folder, it is kept there under the name.
+    static Pixels Screen(const char* name = nullptr) {
+        Pixels screen = ReadBitmapPixels(al_get_backbuffer(GetDisplay()));
+        if (const char* folder = getenv("PICTURES"); folder && name) {
+            std::vector<uint8_t> png = EncodePng(screen);
+            std::ofstream(std::string(folder) + "/" + name + ".png", std::ios::binary)
+                .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
+        }
+        return screen;
+    }
 
   private:
-    std::string userFolder;
+    std::string m_user;
 };

@@ -105,7 +105,7 @@ void SetDisplaySize(int width, int height) {
 }
 
 bool CreateDisplay(int width, int height, bool mayFail) {
-    SetMainThread();
+    OpenGpuQueue();
     DestroyDisplay();
     VirtualCoordinates = true;
     bool fullScreen = FullScreen || width < 1 || height < 1;

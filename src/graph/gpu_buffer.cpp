@@ -9,8 +9,8 @@
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_primitives.h>
 
+#include "core/thread_settings.h"
 #include "graph/display.h"
-#include "graph/gpu_queue.h"
 
 struct GpuBuffer::State {
     ALLEGRO_VERTEX_DECL* declaration = nullptr;  // null for indices

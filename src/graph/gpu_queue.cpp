@@ -1,20 +1,18 @@
 #include "graph/gpu_queue.h"
 
-#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
-#include <thread>
 #include <utility>
 
+#include "core/thread_settings.h"
 #include "graph/lazy_image.h"
 
 namespace {
 std::mutex lock;
 std::condition_variable changed;
 std::deque<std::function<void()>> tasks;
-std::atomic<std::thread::id> mainThread = std::this_thread::get_id();
 bool closed = false;
 
 bool RunNextTask() {
@@ -30,13 +28,10 @@ bool RunNextTask() {
 }
 }  // namespace
 
-void SetMainThread() {
+void OpenGpuQueue() {
     std::lock_guard guard(lock);
-    mainThread = std::this_thread::get_id();
     closed = false;
 }
-
-bool IsMainThread() { return std::this_thread::get_id() == mainThread.load(std::memory_order_relaxed); }
 
 void HandToMainThread(std::function<void()> task) {
     if (IsMainThread()) return task();

@@ -4,10 +4,6 @@
 
 // The main thread owns the graphics card. Other threads prepare plain memory and hand it over.
 
-// Names the calling thread the main one. The first display does it.
-void SetMainThread();
-bool IsMainThread();
-
 // Runs the task on the main thread: at once when called there, otherwise with one of the next frames. May be called
 // from any thread.
 void HandToMainThread(std::function<void()> task);
@@ -18,6 +14,7 @@ bool RunOnMainThread(const std::function<void()>& task);
 void RunGpuQueue(double seconds = 0.004);
 // Runs all that waits.
 void DrainGpuQueue();
-// Drops what waits and lets nobody wait any more; the program is ending.
+// Drops what waits and lets nobody wait any more; the program is ending. A new display opens the queue again.
 void CloseGpuQueue();
+void OpenGpuQueue();
 int CountGpuTasks();

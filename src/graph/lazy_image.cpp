@@ -14,6 +14,7 @@
 #include "core/log.h"
 #include "core/parallel.h"
 #include "core/start_up.h"
+#include "core/thread_settings.h"
 #include "graph/batch2d.h"
 #include "graph/bitmap.h"
 #include "graph/display.h"

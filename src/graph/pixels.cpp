@@ -14,7 +14,7 @@
 
 #include "core/file.h"
 #include "core/log.h"
-#include "graph/gpu_queue.h"
+#include "core/thread_settings.h"
 #include "graph/svg.h"
 #include "platform/image_resize.h"
 

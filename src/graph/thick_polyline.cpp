@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "graph/batch_mesh.h"
 #include "graph/display.h"
@@ -42,13 +41,42 @@ std::vector<Node> LayOut(const std::vector<Vec2>& points, float half, bool close
     for (size_t i = 0; i < count + (closed ? 1 : 0); i++) {
         bool hasBefore = closed || i > 0, hasAfter = closed || i + 1 < count;
         Vec2 before = hasBefore ? normal(i + count - 1) : normal(i), after = hasAfter ? normal(i) : before;
-        // Joins meet on the bisector; sharp turns are cut at one and a half times the width.
-        float share = 1 / std::max(1 + before.x * after.x + before.y * after.y, 0.9f);
         Vec2 at = points[i % count];
         if (!nodes.empty()) distance += Length(at - nodes.back().at);
-        nodes.push_back({at, (before + after) * (share * half), distance});
+        // Gentle turns meet on the bisector. At sharp ones a piece ends and the next begins, with a wedge between them.
+        float cosine = before.x * after.x + before.y * after.y;
+        if (cosine > 0.7f) {
+            nodes.push_back({at, (before + after) * (half / (1 + cosine)), distance});
+        } else {
+            nodes.push_back({at, before * half, distance});
+            nodes.push_back({at, after * half, distance});
+        }
     }
     return nodes;
+}
+
+bool IsSharpTurn(const Node& a, const Node& b) { return a.distance == b.distance; }
+
+// The side of the turn on which there is a gap: 1 where `across` points, else -1.
+float OuterSide(const Node& a, const Node& b) {
+    return a.across.x * b.across.y - a.across.y * b.across.x > 0 ? -1.f : 1.f;
+}
+
+void AddPlainWedge(const Node& a, const Node& b, float half, const Color& color) {
+    float side = OuterSide(a, b), start = std::atan2(a.across.y * side, a.across.x * side);
+    float turn = std::remainder(std::atan2(b.across.y * side, b.across.x * side) - start, 2 * Pi);
+    int steps = CountArcSegments(half, turn);
+    BatchMesh mesh(1 + 2 * (steps + 1), steps * 9);
+    int centre = mesh.Add(a.at.x, a.at.y, 0, color);
+    for (int i = 0; i <= steps; i++) {
+        float angle = start + turn * float(i) / float(steps), x = std::cos(angle), y = std::sin(angle);
+        float inner = std::max(half - EdgeSoftness, 0.f), outer = half + EdgeSoftness;
+        int rim = mesh.Add(a.at.x + x * inner, a.at.y + y * inner, 0, color);
+        mesh.Add(a.at.x + x * outer, a.at.y + y * outer, 0, PaletteClear);
+        if (i == 0) continue;
+        mesh.Triangle(centre, rim - 2, rim);
+        mesh.Quad(rim - 2, rim - 1, rim + 1, rim);
+    }
 }
 
 // Colours across the line: soft, full, full, soft.
@@ -65,11 +93,13 @@ void AddPlainLine(const std::vector<Node>& nodes, float half, const Color& color
             if (i == 0 && j == 0) first = index;
         }
     }
-    for (int i = 0; i + 1 < count; i++)
+    for (int i = 0; i + 1 < count; i++) {
+        if (IsSharpTurn(nodes[size_t(i)], nodes[size_t(i) + 1])) continue;
         for (int j = 0; j < 3; j++) {
             int a = first + i * 4 + j;
             mesh.Quad(a, a + 1, a + 5, a + 4);
         }
+    }
 }
 
 // Each copy of the pattern is cut out by itself, so that it may lie anywhere in an atlas.
@@ -81,6 +111,14 @@ void AddPatternedLine(const std::vector<Node>& nodes, const Color& color, const 
     float top = region.y + 0.5f, bottom = region.y + region.height - 0.5f;
     for (size_t i = 0; i + 1 < nodes.size(); i++) {
         const Node &a = nodes[i], &b = nodes[i + 1];
+        if (IsSharpTurn(a, b)) {
+            float side = OuterSide(a, b), u = left + (right - left) * 0.5f, v = side < 0 ? top : bottom;
+            Vec2 p = a.at + a.across * side, q = b.at + b.across * side;
+            BatchMesh wedge(3, 3, bitmap);
+            int centre = wedge.Add(a.at.x, a.at.y, 0, color, u, (top + bottom) / 2);
+            wedge.Triangle(centre, wedge.Add(p.x, p.y, 0, color, u, v), wedge.Add(q.x, q.y, 0, color, u, v));
+            continue;
+        }
         float length = b.distance - a.distance;
         float start = a.distance / patternLength - offset, end = b.distance / patternLength - offset;
         int copies = int(std::floor(end)) - int(std::floor(start)) + 1;
@@ -108,7 +146,7 @@ void AddPatternedLine(const std::vector<Node>& nodes, const Color& color, const 
 void AddRoundEnd(Vec2 at, Vec2 across, float half, const Color& color) {
     // Half a disc on the side to which `across`, turned left, points.
     float start = std::atan2(across.y, across.x);
-    BatchEllipseSector(at.x, at.y, 0, half, half, start, std::numbers::pi_v<float>, color);
+    BatchEllipseSector(at.x, at.y, 0, half, half, start, Pi, color);
 }
 
 bool IsOffScreen(const std::vector<Vec2>& points, float half) {
@@ -144,6 +182,8 @@ void BatchThickPolyline(const std::vector<Vec2>& points, const Color& color, flo
         return;
     }
     AddPlainLine(nodes, half, color);
+    for (size_t i = 0; i + 1 < nodes.size(); i++)
+        if (IsSharpTurn(nodes[i], nodes[i + 1])) AddPlainWedge(nodes[i], nodes[i + 1], half, color);
     if (closed || half < 1.5f) return;
     AddRoundEnd(nodes.front().at, nodes.front().across, half, color);
     AddRoundEnd(nodes.back().at, nodes.back().across * -1, half, color);

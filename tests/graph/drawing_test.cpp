@@ -1,0 +1,63 @@
+#include "graph/batch2d.h"
+#include "graph/thick_polyline.h"
+#include "test_display.h"
+
+namespace {
+TEST(DrawingTest, TakesPlainAndTexturedShapesInOneCall) {
+    TestDisplay display(640, 360);
+    Pixels atlas(64, 64);
+    for (int y = 0; y < 64; y++)
+        for (int x = 0; x < 64; x++) {
+            const uint8_t color[4] = {uint8_t(x < 32 ? 255 : 0), uint8_t(y < 32 ? 255 : 0), 0, 255};
+            std::copy_n(color, 4, atlas.At(x, y));
+        }
+    display.PutPicture("atlas.png", atlas);
+    AtlasSprite sprite{GetLazyImage("atlas.png"), 0, 0, 64, 64};
+    FlushSpriteBatch();
+    int draws = CountBatchDraws();
+    BatchFilledRect(0, 0, 100, 100, Rgb(0, 0, 255));
+    BatchSpriteSized(&sprite, 100, 0, 100, 100);
+    BatchFilledCircle(250, 50, 40, Rgb(0, 0, 255));
+    BatchSpriteSized(&sprite, 300, 0, -100, 100);  // mirrored
+    FlushSpriteBatch();
+    EXPECT_EQ(CountBatchDraws() - draws, 1);
+    Pixels screen = TestDisplay::Screen();
+    auto colorAt = [&](int x, int y) {
+        const uint8_t* p = screen.At(x, y);
+        return p[0] / 255 * 100 + p[1] / 255 * 10 + p[2] / 255;
+    };
+    EXPECT_EQ(colorAt(50, 50), 1);
+    EXPECT_EQ(colorAt(120, 20), 110);
+    EXPECT_EQ(colorAt(180, 80), 0);
+    EXPECT_EQ(colorAt(220, 20), 10) << "mirrored";
+
+    // A mesh of one's own with no texture goes on beside sprites.
+    FlushBatchAndSetTexture(nullptr);
+    const BatchVertex vertices[3] = {
+        {0, 200, 0, 0, 0, Rgb(0, 255, 0)}, {200, 200, 0, 0, 0, Rgb(0, 255, 0)}, {0, 360, 0, 0, 0, Rgb(0, 255, 0)}};
+    const int indices[3] = {0, 1, 2};
+    AppendToBatch(vertices, indices);
+    BatchSpriteSized(&sprite, 300, 200, 100, 100);
+    FlushSpriteBatch();
+    screen = TestDisplay::Screen();
+    EXPECT_EQ(colorAt(20, 220), 10);
+    EXPECT_EQ(colorAt(320, 220), 110);
+}
+
+TEST(DrawingTest, ThickLinesAreWholeWhateverTheirTurns) {
+    TestDisplay display(400, 400);
+    std::vector<Vec2>& points = ResetThickPolylineBuffer();
+    points = {{50, 50}, {350, 60}, {350, 60}, {60, 120}, {NAN, 3}, {200, 350}};
+    BatchThickPolyline(points, PaletteWhite, 12);
+    BatchThickPolyline({{5, 5}}, PaletteWhite, 12);
+    FlushSpriteBatch();
+    Pixels screen = TestDisplay::Screen("lines");
+    const Vec2 corners[4] = {{50, 50}, {350, 60}, {60, 120}, {200, 350}};
+    for (int i = 0; i < 3; i++)
+        for (float t = 0; t <= 1; t += 0.01f) {
+            Vec2 p = corners[i] * (1 - t) + corners[i + 1] * t;
+            EXPECT_GE(screen.At(int(p.x), int(p.y))[0], 250) << p.x << " " << p.y;
+        }
+    EXPECT_EQ(screen.At(200, 40)[0], 0);
+}
+}  // namespace

@@ -1,0 +1,78 @@
+#include "graph/svg.h"
+
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "graph/pixels.h"
+
+namespace {
+std::optional<SvgImage> Parse(const std::string& body, const std::string& head = "width=\"100\" height=\"100\"") {
+    std::string text = "<svg xmlns=\"http://www.w3.org/2000/svg\" " + head + ">" + body + "</svg>";
+    return ParseSvg(text.c_str(), text.size());
+}
+
+struct PathCase {
+    const char* body;
+    int paths, curves;  // curves of the first path
+    bool closed;
+    float minX, minY, maxX, maxY;
+};
+
+TEST(SvgTest, ReadsOutlines) {
+    const PathCase cases[] = {
+        {"<path d='M10 20L30 20V40H10Z'/>", 1, 4, true, 10, 20, 30, 40},
+        {"<path d='m10,20 20,0 0,20 -20,0z'/>", 1, 4, true, 10, 20, 30, 40},
+        {"<path d='M0 0L9 0M20-5.5e0L30 5'/>", 2, 1, false, 0, 0, 9, 0},
+        {"<path d='M0 0C0 10 10 10 10 0S20-10 20 0'/>", 1, 2, false, 0, -10, 20, 10},
+        {"<path d='M0 0q5 9 10 0'/>", 1, 1, false, 0, 0, 10, 6},
+        {"<path d='M0 5a5 5 0 0110 0'/>", 1, 2, false, 0, 0, 10, 5},
+        {"<path d='M0 0L10 0L5 x'/>", 1, 1, false, 0, 0, 10, 0},  // read up to the fault
+        {"<rect x='1' y='2' width='3' height='4'/>", 1, 8, true, 1, 2, 4, 6},
+        {"<polygon points='0,0 4,0 4,4'/>", 1, 3, true, 0, 0, 4, 4},
+        {"<g transform='translate(10 20)'><g transform='rotate(90)'><path d='M0 0L5 0'/></g></g>", 1, 1, false, 10, 20,
+         10, 25},
+        {"<g transform='matrix(2 0 0 3 1 1)'><path d='M1 1L2 2'/></g>", 1, 1, false, 3, 4, 5, 7},
+    };
+    for (const PathCase& c : cases) {
+        auto image = Parse(c.body);
+        ASSERT_TRUE(image) << c.body;
+        ASSERT_EQ(image->shapes.size(), 1u) << c.body;
+        ASSERT_EQ(int(image->shapes[0].paths.size()), c.paths) << c.body;
+        const SvgPath& path = image->shapes[0].paths[0];
+        EXPECT_EQ(int(path.points.size()), 1 + 3 * c.curves) << c.body;
+        EXPECT_EQ(path.closed, c.closed) << c.body;
+        EXPECT_NEAR(path.minX, c.minX, 0.01) << c.body;
+        EXPECT_NEAR(path.minY, c.minY, 0.01) << c.body;
+        EXPECT_NEAR(path.maxX, c.maxX, 0.01) << c.body;
+        EXPECT_NEAR(path.maxY, c.maxY, 0.01) << c.body;
+    }
+}
+
+TEST(SvgTest, DrawsHolesStrokesAndOpacity) {
+    auto image = Parse(
+        "<path d='M0 0H20V20H0ZM5 5H15V15H5Z' fill='#f00' fill-rule='evenodd'/>"
+        "<g opacity='.5'><rect x='30' width='20' height='20' fill='white'/></g>"
+        "<path d='M60 10H80' fill='none' stroke='lime' stroke='#0f0' stroke-width='4'/>",
+        "viewBox='0 0 100 50' width='200' height='100'");
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->width, 200);
+    Pixels pixels = RasterizeSvg(*image, 100, 50);
+    EXPECT_EQ(pixels.At(2, 2)[0], 255);
+    EXPECT_EQ(pixels.At(2, 2)[3], 255);
+    EXPECT_EQ(pixels.At(10, 10)[3], 0) << "a hole";
+    EXPECT_NEAR(pixels.At(40, 10)[3], 128, 1);
+    EXPECT_EQ(pixels.At(40, 10)[0], 255);
+    EXPECT_EQ(pixels.At(70, 10)[3], 255) << "a stroke";
+    EXPECT_EQ(pixels.At(70, 14)[3], 0);
+}
+
+TEST(SvgTest, RefusesWhatIsNoPicture) {
+    EXPECT_FALSE(Parse("<rect/>", ""));
+    EXPECT_FALSE(ParseSvg("<html/>", 7));
+    EXPECT_FALSE(ParseSvg("<svg", 4));
+    std::string deep;
+    for (int i = 0; i < 3000; i++) deep += "<g>";
+    Parse(deep);  // unclosed and endless: no crash
+}
+}  // namespace

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "core/color.h"
@@ -100,3 +101,5 @@ struct PollutionSettings {
     Color FlashColor{1, 1, 0.85f, 1};
     float PollutionMultiplier = 1;
 };
+
+ExplosionType* FindExplosionTypeByName(std::string_view name);

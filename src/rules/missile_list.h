@@ -31,7 +31,8 @@ struct MissileLoadEntry {
     int32_t AutoEngage = EngageOff;
     bool Principal = false;
     bool DefaultOff = false;
-    uint8_t LaunchPoint = 0;  // of the launcher's model
+    uint8_t LaunchPoint = 0;   // of the launcher's model
+    int64_t ReservedTick = 0;  // of the world, when the unit last chose the entry for an order
 };
 using MissileList = std::vector<MissileLoadEntry>;
 

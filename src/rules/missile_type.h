@@ -38,6 +38,7 @@ struct MissileType {
 
     std::string Name;
     int32_t Id = 0;
+    int32_t PoolIndex = -1;
     int32_t CheckedIndex = -1;  // its bit in the in-range masks of units, when some rule asks for it
     bool ReferencedByModifiers = false;
     int32_t InRangeStringID = -1;
@@ -145,13 +146,12 @@ struct MissileType {
     bool LoadFailed = false;
 };
 
-constexpr int MaxMissileTypes = 512;
 const std::vector<MissileType*>& MissileTypes();  // in the order of the file
 MissileType* FindMissileTypeById(int32_t id);
 // Letter case counts. A missing one is null, or fatal if asked for.
 MissileType* FindMissileTypeByName(std::string_view name, bool fatal);
 MissileType* GetMissileTypeBySlot(int slot);
-int GetMissileTypePoolIndex(const MissileType& type);
+inline int GetMissileTypePoolIndex(const MissileType& type) { return type.PoolIndex; }
 
 // For those who read missile types: a record in the pool's next slot, which FreeMissileTypes gives back, and the
 // listing of one that is complete.

@@ -57,6 +57,9 @@ void ApplyToTechnologyTable(const Modifier& modifier, UnitTechnologyTable& table
 // The technologies that the unit carries after the set's modifiers; starts from the entries that the table holds.
 void BuildUnitTechnologyTable(const ModifierSet& set, const Unit& unit, UnitTechnologyTable& table);
 
+// Whether the unit carries the technology and its owner has researched it in that world; then also its value.
+bool GetUnitTechnologyValue(const Unit& unit, const Technology* technology, bool headWorld, float& value);
+
 // For a player.
 void ApplyTechnologyImprovements(const ModifierSet& set, int property, float& value, int player,
                                  ModifierContext& context);

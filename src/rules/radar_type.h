@@ -24,6 +24,7 @@ using GlobalTypeSet = std::bitset<GlobalTypeCount>;
 // A kind of sensor. Ranges are in km, heights as those of units.
 struct RadarType {
     std::string name;
+    int32_t PoolIndex = -1;
     bool PreciseTargeting = false;
     bool CanCalculateLaunchPosition = false;
     bool CanSeeUnderIce = false;
@@ -69,7 +70,7 @@ void LoadRadarTypes(Parser& reader);
 void FreeRadarTypes();
 // Letter case counts. A missing one is null, or fatal if asked for.
 RadarType* FindRadarTypeByName(std::string_view name, bool fatal);
-int GetRadarTypePoolIndex(const RadarType& radar);
+inline int GetRadarTypePoolIndex(const RadarType& radar) { return radar.PoolIndex; }
 RadarReference ReadRadarReference(Parser& reader);  // "NAME" [DefaultOff]
 void LinkDetectableTypes(RadarType& radar);
 void SerializeRadarEntry(const RadarEntry& entry, BitStream& stream);

@@ -26,18 +26,6 @@ bool IsObtainableInStream(const Technology& technology, int player, int stream);
 int64_t TicksUntilAvailable(const Technology& technology);
 int64_t MaxTicksUntilAvailable(const Technology& technology);  // with everything before it
 
-// While one lives, the calling thread finds the technology not researched.
-class AsIfNotResearched {
-  public:
-    explicit AsIfNotResearched(const Technology& technology);
-    ~AsIfNotResearched();
-    AsIfNotResearched(const AsIfNotResearched&) = delete;
-    AsIfNotResearched& operator=(const AsIfNotResearched&) = delete;
-
-  private:
-    const Technology* m_outer;
-};
-
 void ResetTechnologyResearchState();  // progress, bans and masks: a new game is set up
 void ResetTechnologyProgress();       // progress alone: a world is built
 // The head world gets the reference world's progress and bans.

@@ -3,33 +3,26 @@
 #include "rules/espionage.h"
 #include "rules/hosting.h"
 #include "rules/level_rules.h"
-#include "rules/missile_list.h"
-#include "rules/missile_targeting.h"
+#include "rules/missile_launch.h"
 #include "rules/missile_type.h"
 #include "rules/missile_values.h"
-#include "rules/modifier_reader.h"
-#include "rules/modifier_references.h"
-#include "rules/modifier_values.h"
 #include "rules/production.h"
-#include "rules/projected_property.h"
-#include "rules/radar_type.h"
 #include "rules/reach.h"
 #include "rules/research.h"
 #include "rules/technology.h"
+#include "rules/technology_tables.h"
 #include "rules/technology_tree.h"
 #include "rules/unit_availability.h"
-#include "rules/unit_class.h"
 #include "rules/unit_pictures.h"
 #include "rules/unit_sections.h"
-#include "rules/unit_states.h"
 #include "rules/unit_type.h"
-#include "rules/unit_type_list.h"
-#include "rules/unit_values.h"
 #include "rules/weapon_config.h"
 
 // Declared for those who call it already; see the headers.
 
 void LoadEspionageRules() { UNBUILT(); }
+
+void RunEspionage(int, float, const std::array<float, 10>&, int) { UNBUILT(); }
 
 void RollEspionageEvent(int, int, double, double, int) { UNBUILT(); }
 
@@ -43,6 +36,11 @@ void PerformEspionageAction(int, int, int) { UNBUILT(); }
 void ApplyEspionageResult(int, int, int, UnitType*, Technology*) { UNBUILT(); }
 
 void CopyIntelligence(int, int, int, int) { UNBUILT(); }
+
+uint8_t GetHostedTypeOrdinal(const UnitType&, const UnitType*) {
+    UNBUILT();
+    return {};
+}
 
 UnitType* GetNthHostedType(const UnitType&, uint8_t) {
     UNBUILT();
@@ -96,12 +94,21 @@ int RemoveHostingSlot(UnitType&, int) {
     return {};
 }
 
+void LoadProductionRules() { UNBUILT(); }
+
+float GetEffectiveLevel(const LevelProgressionRules&, float, int) {
+    UNBUILT();
+    return {};
+}
+
 int GetLevelIndex(const LevelProgressionRules&, float, int) {
     UNBUILT();
     return {};
 }
 
 void Grow(const LevelProgressionRules&, float, int, float&) { UNBUILT(); }
+
+void GetTechLevelAndFraction(float, int, int&, float&) { UNBUILT(); }
 
 void GetPlayerTechLevel(int, int&, float&) { UNBUILT(); }
 
@@ -115,263 +122,12 @@ bool IsTechLevelTechnology(const Technology*) {
     return {};
 }
 
-void AddMissileListCounts(MissileList&, const std::vector<std::pair<MissileType*, int32_t>>&) { UNBUILT(); }
-
-bool MissileListCovers(const MissileList&, const MissileList&) {
+Unit* LaunchMissile(Unit*, MissileType*, const GlobePoint&, Unit*, Unit*, float, int, int) {
     UNBUILT();
     return {};
 }
 
-bool MissileListsEqual(const MissileList&, const MissileList&) {
-    UNBUILT();
-    return {};
-}
-
-bool MissileListTypesDiffer(const MissileList&, const MissileList&) {
-    UNBUILT();
-    return {};
-}
-
-void ReverseOntoList(MissileList&, MissileList&&) { UNBUILT(); }
-
-int32_t GetLaunchCountForTypes(const MissileLoadEntry&, const UnitType*, int, const UnitType*, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetLaunchTime(const MissileLoadEntry&, const Unit*, const Unit*) {
-    UNBUILT();
-    return {};
-}
-
-float GetLaunchTimeForTypes(const MissileLoadEntry&, const UnitType*, int, const UnitType*, int) {
-    UNBUILT();
-    return {};
-}
-
-bool CanBeUsedAgainstClassMask(const MissileType&, uint32_t) {
-    UNBUILT();
-    return {};
-}
-
-bool CanHitAirborne(const MissileType&) {
-    UNBUILT();
-    return {};
-}
-
-bool CanHitMissiles(const MissileType&) {
-    UNBUILT();
-    return {};
-}
-
-bool IsAirOnly(const MissileType&) {
-    UNBUILT();
-    return {};
-}
-
-bool CanBeUsedAgainstType(const MissileType&, const UnitType*) {
-    UNBUILT();
-    return {};
-}
-
-bool CanBeUsedAgainstUnit(const MissileType&, const Unit&, const Unit*) {
-    UNBUILT();
-    return {};
-}
-
-bool CanAffectUnit(const MissileType&, const Unit*) {
-    UNBUILT();
-    return {};
-}
-
-bool IsWithinElevation(const MissileType&, const Unit&, const Unit*, float) {
-    UNBUILT();
-    return {};
-}
-
-float GetEngagementRangeForUnitType(const MissileType&, int, const UnitType&, const Unit*, bool) {
-    UNBUILT();
-    return {};
-}
-
-float GetEffectiveRange(const MissileType&, const UnitType*) {
-    UNBUILT();
-    return {};
-}
-
-const std::vector<MissileType*>& MissileTypes() {
-    UNBUILT();
-    static const std::vector<MissileType*> none{};
-    return none;
-}
-
-MissileType* FindMissileTypeById(int32_t) {
-    UNBUILT();
-    return {};
-}
-
-MissileType* GetMissileTypeBySlot(int) {
-    UNBUILT();
-    return {};
-}
-
-int GetMissileTypePoolIndex(const MissileType&) {
-    UNBUILT();
-    return {};
-}
-
-void ListMissileType(MissileType&) { UNBUILT(); }
-
-void FreeMissileTypes() { UNBUILT(); }
-
-int FindWeaponCategory(const std::vector<WeaponCategory>&, std::string_view) {
-    UNBUILT();
-    return {};
-}
-
-void RescaleMissileDrawSizes() { UNBUILT(); }
-
-void ComputeDrawScales(MissileType&) { UNBUILT(); }
-
-bool IsMissileTypeAvailable(const MissileType&, int) {
-    UNBUILT();
-    return {};
-}
-
-void UnlimitAllMissileTypes() { UNBUILT(); }
-
-void AllowMissileGenevaCategory(int) { UNBUILT(); }
-
-void AllowMissileAICategory(int) { UNBUILT(); }
-
-void AllowMissileExplosionKinds(uint32_t) { UNBUILT(); }
-
-void ClearMissileDisabledMasks() { UNBUILT(); }
-
-float GetTableValue(const MissileType&, int, const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetProjectedValue(const MissileType&, int, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetProjectedValueForUnit(const MissileType&, int, const Unit*) {
-    UNBUILT();
-    return {};
-}
-
-float GetProjectedValueForUnitType(const MissileType&, int, const UnitType*, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetValueForTypePair(const MissileType&, int, const UnitType*, int, const UnitType*, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetValueForTypeAgainstUnit(const MissileType&, int, const UnitType*, int, const Unit*) {
-    UNBUILT();
-    return {};
-}
-
-float GetValueForUnitAgainstUnit(const MissileType&, int, const Unit&, const Unit*) {
-    UNBUILT();
-    return {};
-}
-
-float GetFullyImprovedValue(const MissileType&, int, const UnitType*) {
-    UNBUILT();
-    return {};
-}
-
-void RecomputeProjectedValues(MissileType&, int) { UNBUILT(); }
-
-void RecomputeMissileProjectedValues(int) { UNBUILT(); }
-
-void CopyMissileTablesToHeadWorld() { UNBUILT(); }
-
-float GetExplosionAffectedRange(const MissileType&, const Unit&, const Unit*, const ExplosionType&) {
-    UNBUILT();
-    return {};
-}
-
-float GetExplosionFullEffectRange(const MissileType&, const Unit&, const Unit*, const ExplosionType&) {
-    UNBUILT();
-    return {};
-}
-
-int32_t GetTotalKilotons(const MissileType&, int) {
-    UNBUILT();
-    return {};
-}
-
-int32_t GetBaseTotalKilotons(const MissileType&) {
-    UNBUILT();
-    return {};
-}
-
-float GetMaxPollutionSize(const MissileType&) {
-    UNBUILT();
-    return {};
-}
-
-float GetDoubleProductionCost(const MissileType&) {
-    UNBUILT();
-    return {};
-}
-
-bool CanBeBuilt(const MissileType&, int) {
-    UNBUILT();
-    return {};
-}
-
-bool HasNuclearExplosion(const MissileType&) {
-    UNBUILT();
-    return {};
-}
-
-bool HasChemicalExplosion(const MissileType&) {
-    UNBUILT();
-    return {};
-}
-
-bool HasChemicalOrBiologicalExplosion(const MissileType&) {
-    UNBUILT();
-    return {};
-}
-
-bool HasTriggerResponseExplosion(const MissileType&) {
-    UNBUILT();
-    return {};
-}
-
-void AddExplosionKindFlags(const MissileType&, uint64_t&) { UNBUILT(); }
-
-bool TriggersNuclearAlert(const MissileType&) {
-    UNBUILT();
-    return {};
-}
-
-void CollectCheckedMissileTypes(const MissileType&, MissileList&, bool&, bool&) { UNBUILT(); }
-
-bool RefersToTechnology(const MissileType&, const Technology*) {
-    UNBUILT();
-    return {};
-}
-
-bool HasOverrideForTechnology(const MissileType&, const Technology*) {
-    UNBUILT();
-    return {};
-}
-
-UnitModel* GetModelForUnit(const MissileType&, const Unit&) {
-    UNBUILT();
-    return {};
-}
+void ResolveMissileSpecificTargets() { UNBUILT(); }
 
 const AtlasSprite* GetIconForPlayer(const MissileType&, int) {
     UNBUILT();
@@ -383,140 +139,9 @@ const AtlasSprite* GetIconForTechnology(const MissileType&, int, const Technolog
     return {};
 }
 
-void AddAffected(ModifierSet&, Parser&) { UNBUILT(); }
-
-void DeleteImprovedBy(ModifierSet&, Parser&) { UNBUILT(); }
-
-void DeleteAffectedBy(ModifierSet&, Parser&) { UNBUILT(); }
-
-std::vector<ModifierCondition> ReadUnlessClause(Parser&, bool) {
+ConstructionItem InitUnitConstructionItem(UnitType*, int, bool) {
     UNBUILT();
     return {};
-}
-
-std::vector<ModifierCase> ReadComplexCases(Parser&, bool, bool) {
-    UNBUILT();
-    return {};
-}
-
-const CheckedMissileType& RegisterCheckedMissileType(std::string_view) {
-    UNBUILT();
-    static const CheckedMissileType none{};
-    return none;
-}
-
-void RegisterCheckedTerrainName(std::string_view) { UNBUILT(); }
-
-const std::vector<CheckedMissileType>& CheckedMissileTypes() {
-    UNBUILT();
-    static const std::vector<CheckedMissileType> none{};
-    return none;
-}
-
-void ClearCheckedMissileTypes() { UNBUILT(); }
-
-bool ResolveCheckedType(std::vector<ModifierCondition>&, std::string_view, MissileType*) {
-    UNBUILT();
-    return {};
-}
-
-bool ResolveTerrain(std::vector<ModifierCondition>&, TerrainTypeMap&, bool) {
-    UNBUILT();
-    return {};
-}
-
-void ResolveTerrainNames(ModifierSet&, TerrainTypeMap&) { UNBUILT(); }
-
-bool RefersTo(const ModifierSet&, const void*) {
-    UNBUILT();
-    return {};
-}
-
-bool IsImprovedByTechnology(const ModifierSet&, const Technology*) {
-    UNBUILT();
-    return {};
-}
-
-bool HasOverrideFor(const ModifierSet&, const Technology*) {
-    UNBUILT();
-    return {};
-}
-
-bool PropertyRefersTo(const ModifierSet&, int, const Technology*) {
-    UNBUILT();
-    return {};
-}
-
-bool RangeRefersTo(const ModifierSet&, const Technology*) {
-    UNBUILT();
-    return {};
-}
-
-void WriteModifier(const Modifier&, int, BitStream&) { UNBUILT(); }
-
-void WriteModifierCondition(const ModifierCondition&, BitStream&) { UNBUILT(); }
-
-bool TestAll(const std::vector<ModifierCondition>&, const ModifierContext&) {
-    UNBUILT();
-    return {};
-}
-
-void ApplyOwnValue(const Modifier&, float&, const ModifierContext&) { UNBUILT(); }
-
-void ApplyUnitTechnologyForUnit(const Modifier&, float&, const Unit&, const ModifierContext&) { UNBUILT(); }
-
-void ApplyToTechnologyTable(const Modifier&, UnitTechnologyTable&, const ModifierContext&) { UNBUILT(); }
-
-void ApplyTechnologyEffects(const ModifierSet&, int, float&, int, ModifierContext&) { UNBUILT(); }
-
-void ApplySituationForUnit(const ModifierSet&, int, float&, const Unit&, ModifierContext&) { UNBUILT(); }
-
-void EvaluateForUnit(const ModifierSet&, int, float&, const Unit*, ModifierContext&) { UNBUILT(); }
-
-void ApplySituationAndOpponent(const ModifierSet&, int, float&, const Unit&, const Unit*, ModifierContext&) {
-    UNBUILT();
-}
-
-void EvaluateModifierTreeForUnit(const ModifierSet&, int, float&, const Unit&, const Unit*, ModifierContext&) {
-    UNBUILT();
-}
-
-void ApplyImprovementsForType(const ModifierSet&, int, float&, const UnitType*, int, ModifierContext&) { UNBUILT(); }
-
-void ApplyOpponentEffects(const ModifierSet&, int, float&, const UnitType*, int, const Unit*, ModifierContext&) {
-    UNBUILT();
-}
-
-void EvaluateForTypeAgainstUnit(const ModifierSet&, int, float&, const UnitType*, int, const Unit*, ModifierContext&) {
-    UNBUILT();
-}
-
-void ApplyOpponentTypeEffects(const ModifierSet&, int, float&, const UnitType*, int, const UnitType*, int,
-                              ModifierContext&) {
-    UNBUILT();
-}
-
-void EvaluateForTypeAgainstType(const ModifierSet&, int, float&, const UnitType*, int, const UnitType*, int,
-                                ModifierContext&) {
-    UNBUILT();
-}
-
-void ApplyWeaponTechnologyEffects(const ModifierSet&, int, float&, const MissileType*, int, ModifierContext&) {
-    UNBUILT();
-}
-
-void EvaluateWeaponForUnit(const ModifierSet&, int, float&, const MissileType*, const Unit*, ModifierContext&) {
-    UNBUILT();
-}
-
-void EvaluateWeaponAgainstUnit(const ModifierSet&, int, float&, const MissileType*, const Unit*, const Unit*,
-                               ModifierContext&) {
-    UNBUILT();
-}
-
-void EvaluateWeaponForTypes(const ModifierSet&, int, float&, const MissileType*, const UnitType*, int, const UnitType*,
-                            int, ModifierContext&) {
-    UNBUILT();
 }
 
 ConstructionItem InitMissileConstructionItem(MissileType*, int, bool) {
@@ -525,6 +150,11 @@ ConstructionItem InitMissileConstructionItem(MissileType*, int, bool) {
 }
 
 ConstructionItem CopyConstructionItem(const ConstructionItem&) {
+    UNBUILT();
+    return {};
+}
+
+bool ReadConstructionItem(ConstructionItem&, Parser&, bool) {
     UNBUILT();
     return {};
 }
@@ -538,106 +168,14 @@ bool ReadConstructionItemStream(ConstructionItem&, BitStream&) {
 
 void WriteConstructionItemStream(const ConstructionItem&, BitStream&) { UNBUILT(); }
 
-void WriteProjectedTableValue(ProjectedTable&, int, int, float) { UNBUILT(); }
-
-void LoadRadarTypes(Parser&) { UNBUILT(); }
-
-void FreeRadarTypes() { UNBUILT(); }
-
-int GetRadarTypePoolIndex(const RadarType&) {
+const AtlasSprite* GetIcon(const ConstructionItem&) {
     UNBUILT();
     return {};
 }
 
-RadarReference ReadRadarReference(Parser&) {
-    UNBUILT();
-    return {};
-}
+void RunConstructionQueue(int, float) { UNBUILT(); }
 
-void LinkDetectableTypes(RadarType&) { UNBUILT(); }
-
-void SerializeRadarEntry(const RadarEntry&, BitStream&) { UNBUILT(); }
-
-bool HasSameClauses(const RadarEntry&, const std::vector<ModifierCondition>&) {
-    UNBUILT();
-    return {};
-}
-
-const RadarReferenceList* GetRadarTypeForUnitIgnoringTechnology(const Unit*, const Technology*) {
-    UNBUILT();
-    return {};
-}
-
-const RadarReferenceList* SelectRadarEntryForPlayer(const RadarEntryList&, int) {
-    UNBUILT();
-    return {};
-}
-
-const RadarReferenceList* SelectRadarEntryForPlayer(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-bool CanDetectUnitType(const RadarType&, const UnitType&) {
-    UNBUILT();
-    return {};
-}
-
-float GetTableValue(const RadarType&, int, const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetProjectedValueForUnit(const RadarType&, int, const Unit*) {
-    UNBUILT();
-    return {};
-}
-
-float GetProjectedValueForUnitType(const RadarType&, int, const UnitType*, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetValueAgainstUnit(const RadarType&, int, const Unit*, const Unit*) {
-    UNBUILT();
-    return {};
-}
-
-float GetValueForUnitPair(const RadarType&, int, const Unit*, const Unit*) {
-    UNBUILT();
-    return {};
-}
-
-float GetValueAgainstUnitType(const RadarType&, int, const Unit*, const UnitType*, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetValueForTypeAgainstType(const RadarType&, int, const UnitType*, int, const UnitType*, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetValueForTypeAgainstUnit(const RadarType&, int, const UnitType*, int, const Unit*) {
-    UNBUILT();
-    return {};
-}
-
-float GetLocalValueForUnitType(const RadarType&, int, const UnitType*) {
-    UNBUILT();
-    return {};
-}
-
-void RecomputeProjectedValues(RadarType&, int) { UNBUILT(); }
-
-void RecomputeRadarProjectedValues(int) { UNBUILT(); }
-
-bool CoverageReferencesTechnology(const RadarType&, const Technology*) {
-    UNBUILT();
-    return {};
-}
-
-bool ImprovedByReferencesTechnology(const RadarType&, const Technology*) {
+float GetEffectiveAttackRadius(const UnitType&, int) {
     UNBUILT();
     return {};
 }
@@ -731,74 +269,6 @@ void CollectBestWeaponConfigs(UnitType&, int, std::vector<WeaponCandidate>&, boo
 
 void ScoreWeaponConfigAgainstType(WeaponConfigSearch&, WeaponConfig&) { UNBUILT(); }
 
-void SetTechnologyProgress(Technology&, int, float) { UNBUILT(); }
-
-bool BannedInCurrentWorld(const Technology&) {
-    UNBUILT();
-    return {};
-}
-
-bool IsResearchedByAnyPlayer(const Technology&) {
-    UNBUILT();
-    return {};
-}
-
-bool IsResearchedByAlly(const Technology&, int) {
-    UNBUILT();
-    return {};
-}
-
-bool IsObtainableInStream(const Technology&, int, int) {
-    UNBUILT();
-    return {};
-}
-
-int64_t TicksUntilAvailable(const Technology&) {
-    UNBUILT();
-    return {};
-}
-
-int64_t MaxTicksUntilAvailable(const Technology&) {
-    UNBUILT();
-    return {};
-}
-
-void ResetTechnologyProgress() { UNBUILT(); }
-
-void BanWithSuccessors(Technology&, int) { UNBUILT(); }
-
-void UnbanWithPrerequisites(Technology&, int) { UNBUILT(); }
-
-void CollectMissingPrerequisites(const Technology&, int, std::vector<Technology*>&) { UNBUILT(); }
-
-void CollectResearchablePrerequisites(const Technology&, std::vector<Technology*>&) { UNBUILT(); }
-
-void CollectResearchOrder(Technology&, int, std::vector<Technology*>&) { UNBUILT(); }
-
-float GetTotalResearchCost(const Technology&, int) {
-    UNBUILT();
-    return {};
-}
-
-float SumMissingCost(const Technology&, int) {
-    UNBUILT();
-    return {};
-}
-
-void ComputeTechnologyTotalCosts() { UNBUILT(); }
-
-void ComputeTechnologyReachability(int) { UNBUILT(); }
-
-Technology* FindUnresearchedPrerequisite(Technology&, int) {
-    UNBUILT();
-    return {};
-}
-
-Technology* FindCheapestPrerequisite(int, Technology*) {
-    UNBUILT();
-    return {};
-}
-
 void AddResearchPoints(int, float) { UNBUILT(); }
 
 void CompleteResearch(Technology&, int, bool, bool) { UNBUILT(); }
@@ -815,11 +285,14 @@ void UpdateWeaponConfigsAfterResearch(const Technology&, int) { UNBUILT(); }
 
 void RefreshWeaponConfigVariants(const Technology&, int) { UNBUILT(); }
 
+int CountResearchTreeEntries(const Technology&, int, bool) {
+    UNBUILT();
+    return {};
+}
+
 void WriteResearchTree(BitStream&, const Technology&, int, bool) { UNBUILT(); }
 
-void WriteResearchState(BitStream&) { UNBUILT(); }
-
-bool ReadResearchState(BitStream&) {
+std::vector<UnitType*> CollectUnitTypesRequiring(const Technology&) {
     UNBUILT();
     return {};
 }
@@ -828,31 +301,25 @@ void CollectUnitTypesImprovedBy(const Technology&, std::vector<UnitType*>&, std:
 
 void CollectPrerequisitesThroughGroups(const Technology&, int, std::vector<Technology*>&) { UNBUILT(); }
 
-void FreeTechnologies() { UNBUILT(); }
+void LoadTechnologies() { UNBUILT(); }
 
-Technology* FindTechnologyClassByName(std::string_view, bool) {
-    UNBUILT();
-    return {};
-}
-
-Technology* FindTechnologyByUID(uint16_t, bool) {
-    UNBUILT();
-    return {};
-}
-
-bool IsTechnologyType(const Technology*) {
-    UNBUILT();
-    return {};
-}
-
-void RelocalizeTechnologyNames() { UNBUILT(); }
-
-bool RemoveTechnologyLink(TechnologyLinkList&, const Technology*) {
-    UNBUILT();
-    return {};
-}
+void FreeTechnologyIconAtlas() { UNBUILT(); }
 
 void DrawTechnologyTreeNodes(TechTreeNode*, bool, bool) { UNBUILT(); }
+
+void BuildTechnologyIconAtlas() { UNBUILT(); }
+
+ALLEGRO_BITMAP* GetIconBitmap(Technology&, float) {
+    UNBUILT();
+    return {};
+}
+
+void DrawTechnologyTooltip(Technology*, float, float, int) { UNBUILT(); }
+
+bool IsAvailableToPlayer(const UnitType&, int) {
+    UNBUILT();
+    return {};
+}
 
 bool IsAvailableToPlayerInWorld(const UnitType&, int, int) {
     UNBUILT();
@@ -884,6 +351,16 @@ int32_t CountRemainingBuildable(const UnitType&, int, bool&) {
     return {};
 }
 
+bool HasAchievementProperty(const UnitType&, int, int) {
+    UNBUILT();
+    return {};
+}
+
+bool SuitsTerrainAt(float, float, const UnitType&) {
+    UNBUILT();
+    return {};
+}
+
 bool CanBePlacedAt(int, float, float, const UnitType&, int) {
     UNBUILT();
     return {};
@@ -910,12 +387,7 @@ bool IsZeroVector(const Vec3&) {
     return {};
 }
 
-const char* GetUnitClassName(int) {
-    UNBUILT();
-    return {};
-}
-
-NameList MakeUnitClassNameList() {
+const AtlasSprite* GetIconForPlayer(const UnitType&, int) {
     UNBUILT();
     return {};
 }
@@ -955,6 +427,11 @@ bool HasModelForUnit(const UnitType&, const Unit&) {
     return {};
 }
 
+float GetScreenDrawSize(const UnitType&, const MapStruct&) {
+    UNBUILT();
+    return {};
+}
+
 float GetModelScreenSize(const UnitType&) {
     UNBUILT();
     return {};
@@ -965,15 +442,30 @@ float GetUnitZoomScale(const MapStruct&, bool) {
     return {};
 }
 
+float DrawSizeToPixels(float) {
+    UNBUILT();
+    return {};
+}
+
 void ComputePixelSizes(UnitType&) { UNBUILT(); }
 
 void RecomputeUnitTypePixelSizes() { UNBUILT(); }
+
+const std::string& RefreshDisplayLabel(UnitType&) {
+    UNBUILT();
+    static const std::string none{};
+    return none;
+}
 
 void RefreshUnitTypeDisplayNames() { UNBUILT(); }
 
 void LoadPathImages() { UNBUILT(); }
 
+void DrawUnitTypeTooltip(UnitType*, int, float, float) { UNBUILT(); }
+
 void DrawModelPreview(float, float, float, float, UnitModel*, float) { UNBUILT(); }
+
+void WriteUnitSections(FileStruct&) { UNBUILT(); }
 
 void ReadUnitSections(Parser&, bool) { UNBUILT(); }
 
@@ -983,6 +475,8 @@ bool ReadUnitListsStream(BitStream&) {
     UNBUILT();
     return {};
 }
+
+void WriteVisibilityRecord(const VisibilityRecord&, FileStruct&) { UNBUILT(); }
 
 void ReadVisibilityRecord(VisibilityRecord&, Parser&) { UNBUILT(); }
 
@@ -995,92 +489,24 @@ bool ReadVisibilityStream(VisibilityRecord&, BitStream&, const Unit&) {
 
 void WriteVisibilityFlags(const VisibilityRecord&, BitStream&, int) { UNBUILT(); }
 
+uint8_t ReadVisibilityFlags(BitStream&, VisibilityRecord&) {
+    UNBUILT();
+    return {};
+}
+
+void Reset(VisibilityRecord&) { UNBUILT(); }
+
 void AddAttacker(VisibilityRecord&, Unit*, int64_t) { UNBUILT(); }
 
 void AddFollower(VisibilityRecord&, Unit*, int64_t) { UNBUILT(); }
 
 void Update(VisibilityRecord&, Unit&) { UNBUILT(); }
 
-int GetStateSwitchOrder(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-int GetAutoOnRestOrder(const UnitType&) {
-    UNBUILT();
-    return {};
-}
-
-int GetAutoOnMoveOrder(const UnitType&) {
-    UNBUILT();
-    return {};
-}
-
-int GetStateSwitchOrderTo(const UnitType&, const UnitType&) {
-    UNBUILT();
-    return {};
-}
-
-UnitType* GetBaseStateType(UnitType&) {
-    UNBUILT();
-    return {};
-}
-
-float GetMovementSpeed(UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-bool IsMobile(const UnitType&) {
-    UNBUILT();
-    return {};
-}
-
-bool CanFollowType(const UnitType&, const UnitType&) {
-    UNBUILT();
-    return {};
-}
-
-int GetTerrainDomain(const UnitType&) {
-    UNBUILT();
-    return {};
-}
-
-bool HasClassOnStateChain(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
 void LoadUnitTypes() { UNBUILT(); }
 
 void FreeUnitTypes() { UNBUILT(); }
 
-int32_t TypeIdFromGlobalIndex(int) {
-    UNBUILT();
-    return {};
-}
-
-UnitType* GetUnitTypeByPoolIndex(int) {
-    UNBUILT();
-    return {};
-}
-
-int GetUnitTypeCount() {
-    UNBUILT();
-    return {};
-}
-
-UnitType& NewCompanionSlot() {
-    UNBUILT();
-    static UnitType none;
-    return none;
-}
-
-void ListUnitType(UnitType&) { UNBUILT(); }
-
-void FreeUnitTypeSlots() { UNBUILT(); }
-
-bool HasModifierFor(const UnitType&, const Technology*) {
+bool RefersToTechnology(const UnitType&, const Technology*) {
     UNBUILT();
     return {};
 }
@@ -1097,148 +523,11 @@ bool RefersTo(const UnitType&, const void*) {
 
 void GatherTargetingChecks(UnitType&) { UNBUILT(); }
 
-void AddUnitTypeCounts(UnitTypeCountList&, const UnitTypeCountList&) { UNBUILT(); }
-
-void RemoveUnitTypeNodes(UnitTypeCountList&, const UnitType*) { UNBUILT(); }
-
-bool HasUnitTypeWithCount(const UnitTypeCountList&, const UnitType*) {
+const MissileList& GetMissilesForPlayer(const WeaponConfig&, int) {
     UNBUILT();
-    return {};
+    static const MissileList none{};
+    return none;
 }
-
-int32_t SumUnitTypeCount(const UnitTypeCountList&, const UnitType*) {
-    UNBUILT();
-    return {};
-}
-
-bool IsAutoDeployNear(const UnitTypeCountNode&) {
-    UNBUILT();
-    return {};
-}
-
-float GetTableValue(const UnitType&, int, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetProjectedValue(const UnitType&, int, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetProjectedValueForUnit(const UnitType&, int, const Unit&, const Unit*) {
-    UNBUILT();
-    return {};
-}
-
-float GetProjectedValueForLocalPlayer(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetRangeForUnit(const UnitType&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-
-float GetSize(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetVirtualSpeed(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetVirtualSpeedForUnit(const UnitType&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-
-float GetSpeed(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetSpeedForUnit(const UnitType&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-
-float GetTurnSpeed(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetTurnSpeedForUnit(const UnitType&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-
-float GetRepairRangeForUnit(const UnitType&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-
-float GetProductionCost(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetElevation(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetMinElevation(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetPower(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetPowerForUnit(const UnitType&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-
-float GetDisassembleTime(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetAttackDelay(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetAttackDelayForUnit(const UnitType&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-
-bool HasAttackOnMove(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetResupplyRangeForUnit(const UnitType&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-
-float GetModelLaunchTimeForUnit(const UnitType&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-
-void RecomputeUnitTypeProjectedValues(int) { UNBUILT(); }
-
-void RecomputeProjectedValues(int) { UNBUILT(); }
 
 const MissileList& GetMissilesForUnitType(const WeaponConfig&, int, const UnitType&) {
     UNBUILT();
@@ -1250,6 +539,11 @@ const MissileList& GetMissilesForUnit(const WeaponConfig&, const Unit&) {
     UNBUILT();
     static const MissileList none{};
     return none;
+}
+
+bool IsAvailableToPlayer(const WeaponConfig&, int) {
+    UNBUILT();
+    return {};
 }
 
 bool AreAllMissilesAvailable(const WeaponConfig&, int) {
@@ -1314,8 +608,6 @@ const AtlasSprite* GetIcon(const WeaponConfig&, int) {
 
 void AddMissilesToList(const WeaponConfig&, int, MissileList&, int32_t, bool) { UNBUILT(); }
 
-void RemoveMissileType(WeaponConfig&, const MissileType*) { UNBUILT(); }
-
 bool HasVariantForTechnology(const WeaponConfig&, const Technology*) {
     UNBUILT();
     return {};
@@ -1331,7 +623,17 @@ WeaponConfig* FindMatchingWeaponConfig(const UnitType&, int, WeaponConfig*, cons
     return {};
 }
 
+WeaponConfig* GetPreferredWeaponConfig(const UnitType&, int, const WeaponConfig*) {
+    UNBUILT();
+    return {};
+}
+
 WeaponConfig* GetPreferredWeaponConfig(const Unit&, const WeaponConfig*) {
+    UNBUILT();
+    return {};
+}
+
+bool CarriesMissileType(const UnitType&, const MissileType*, int, bool&) {
     UNBUILT();
     return {};
 }
@@ -1339,8 +641,4 @@ WeaponConfig* GetPreferredWeaponConfig(const Unit&, const WeaponConfig*) {
 bool HasMissileUsableAgainstClass(const UnitType&, int, int) {
     UNBUILT();
     return {};
-}
-int GetUnitTypePoolIndex(const UnitType&) {
-    UNBUILT();
-    return 0;
 }

@@ -20,6 +20,7 @@ bool HasModelForUnit(const UnitType& type, const Unit& unit);
 float GetScreenDrawSize(const UnitType& type, const MapStruct& map);  // pixels
 float GetModelScreenSize(const UnitType& type);                       // pixels
 float GetUnitZoomScale(const MapStruct& map, bool withoutGrowth);
+float DrawSizeToPixels(float drawSize);
 void ComputePixelSizes(UnitType& type);
 void RecomputeUnitTypePixelSizes();  // and labels
 

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/deep_ptr.h"
 #include "core/relaxed.h"
 #include "rules/missile_type.h"
 #include "rules/radar_type.h"
@@ -58,6 +59,7 @@ struct UnitType {
 
     std::string Name;
     int32_t Id = 0;
+    int32_t PoolIndex = -1;
     int32_t UnitClass = NoClass;
 
     // Base values.
@@ -146,7 +148,7 @@ struct UnitType {
     RadarEntryList RadarEntries;
     std::vector<WeaponConfig> WeaponConfigs;
     std::vector<std::pair<Technology*, float>> Modifiers;  // the technologies that it carries, newest first
-    std::unique_ptr<::ModifierSet> ModifierSet;
+    DeepPtr<::ModifierSet> ModifierSet;
     std::vector<::ProjectedTable> ProjectedTables;  // its own if it needs one, then those of its radars and missiles
     std::vector<AchievementProperty> AchievementProperties;
 
@@ -258,14 +260,14 @@ UnitType* FindUnitTypeByName(std::string_view name, bool fatal);
 int GetGlobalTypeIndex(const UnitType& type);
 int32_t TypeIdFromGlobalIndex(int index);
 
-int GetUnitTypePoolIndex(const UnitType& type);
+inline int GetUnitTypePoolIndex(const UnitType& type) { return type.PoolIndex; }
 UnitType* GetUnitTypeByPoolIndex(int index);  // null for a slot not in use
 int GetUnitTypeCount();                       // slots in use
 
 // For those who read unit types: a record in the pool's next slot, with a new id and the defaults, and the listing of
 // one that is defined.
 UnitType& NewUnitType(std::string_view name);
-UnitType& NewCompanionSlot();  // without name and id
+UnitType& NewCompanionSlot(MissileType& missile);  // with the missile's name and id
 void ListUnitType(UnitType& type);
 void FreeUnitTypeSlots();
 

@@ -231,6 +231,14 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     int32_t AvailablePointsLeft = 0;
     void ApplyTechLevelAndPoints();
 
+    // By player: what multiplies the outputs of the cities, which are worked out per 245 people.
+    std::array<std::vector<float>, MaxMapPlayers> OutputMultipliers = NormalOutputMultipliers();
+    static std::array<std::vector<float>, MaxMapPlayers> NormalOutputMultipliers() {
+        std::array<std::vector<float>, MaxMapPlayers> multipliers;
+        multipliers.fill({245.0f});
+        return multipliers;
+    }
+
     // ---- Scenario and time ----
     std::unique_ptr<::ScenarioInfo> ScenarioInfo;
     std::vector<MapHighlight> Highlights;

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+struct ModelSet;
+struct UnitModel;
+
+// The models of a unit or missile type: one for each faction that has its own, and one for everybody else. The file is
+// a model, or with isVariantFile a description that names them.
+std::shared_ptr<ModelSet> LoadModelSet(const std::string& name, bool isVariantFile);
+UnitModel* GetForPlayer(const ModelSet& models, int player);  // null without one

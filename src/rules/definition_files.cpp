@@ -1,0 +1,68 @@
+#include "rules/definition_files.h"
+
+#include "core/log.h"
+#include "core/parser.h"
+#include "graph/variants.h"
+#include "rules/unit_class.h"
+
+static std::string CurrentDefinition;
+
+static std::string NamePlace(const Parser& reader, const std::string& message) {
+    if (message.starts_with('(')) return message;
+    std::string place = "(" + reader.FileName() + ", " + std::to_string(reader.LineNumber()) + ") ";
+    if (!CurrentDefinition.empty()) place += CurrentDefinition + ": ";
+    return place + message;
+}
+
+static void WarnOfUnknownWord(Parser& reader) {
+    std::string word(reader.ReadWord());
+    int line = reader.LineNumber();
+    reader.Rewind();
+    LogWarning("(%s, %d) Unknown word %s: the rest of the file is skipped\n", reader.FileName().c_str(), line,
+               word.c_str());
+}
+
+void ReadDefinitionFile(Parser& reader, const std::function<void(Parser&)>& readIncluded,
+                        const std::function<bool()>& section) {
+    if (reader.Failed()) return;
+    try {
+        while (!reader.AtEnd() && !reader.MatchKeyword("[END]", false)) {
+            if (reader.SkipConditionals()) continue;
+            if (std::unique_ptr<Parser> included = reader.ReadUseDirective()) {
+                readIncluded(*included);
+            } else if (!section()) {
+                WarnOfUnknownWord(reader);
+                break;
+            }
+            CurrentDefinition.clear();
+        }
+    } catch (const DataError& error) {
+        std::string message = NamePlace(reader, error.what());
+        CurrentDefinition.clear();
+        throw DataError(message);
+    }
+}
+
+std::string ReadDefinitionName(Parser& reader) { return CurrentDefinition = reader.ReadString(); }
+
+uint32_t ReadClass(Parser& reader) {
+    int64_t unitClass = reader.ReadInt();
+    if (unitClass < 0 || unitClass >= UnitClassCount) FatalError("There is no unit class %d\n", int(unitClass));
+    return uint32_t(unitClass);
+}
+
+uint32_t ReadBit(Parser& reader) { return 1u << (reader.ReadInt() & 31); }
+
+bool ReadFlag(Parser& reader) {
+    bool flag = true;
+    reader.TryReadBool(flag);
+    return flag;
+}
+
+std::shared_ptr<ImageVariants> MakeImageVariants(const std::string& file) {
+    return std::make_shared<ImageVariants>(file, IsVariantFile(file));
+}
+
+std::shared_ptr<MovieVariants> MakeMovieVariants(const std::string& file) {
+    return std::make_shared<MovieVariants>(file, IsVariantFile(file));
+}

@@ -1,0 +1,2 @@
+make_data(effects TOOL sounds ARGS effects)
+make_data(music TOOL sounds ARGS music)

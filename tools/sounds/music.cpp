@@ -1,0 +1,283 @@
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <thread>
+
+#include "synth.h"
+
+// Quiet pieces for the game's moods: slow chords, a few keys, a pulse where there is danger. Notes are MIDI numbers.
+
+static double Pitch(double note) { return 440 * std::pow(2, (note - 69) / 12); }
+
+// One round of a soft string tone.
+static const std::vector<float>& StringWave(bool bright) {
+    auto build = [](double fall) {
+        std::vector<float> wave(4096);
+        for (size_t i = 0; i < wave.size(); i++) {
+            double sum = 0;
+            for (int n = 1; n <= 12; n++)
+                sum += std::sin(2 * std::numbers::pi * n * i / wave.size()) / std::pow(n, fall);
+            wave[i] = float(sum * 0.5);
+        }
+        return wave;
+    };
+    static const std::vector<float> soft = build(2.1), sharp = build(1.35);
+    return bright ? sharp : soft;
+}
+
+static void Strings(Clip& c, double note, double start, double length, double level, double attack,
+                    bool bright = false) {
+    const std::vector<float>& wave = StringWave(bright);
+    const size_t first = size_t(start * kRate), count = size_t((length + attack) * kRate);
+    for (int voice = -1; voice <= 1; voice++) {
+        double phase = std::fmod(note * 0.37 + voice * 0.21 + 2, 1.0);
+        const double step = Pitch(note + voice * 0.07) / kRate;
+        for (size_t i = 0; i < count; i++) {
+            const double t = double(i) / kRate;
+            const double rise = std::min(1.0, t / attack), fall = std::min(1.0, (length + attack - t) / attack);
+            const double swell = std::min(rise, fall),
+                         drift = 1 + 0.0012 * std::sin(2 * std::numbers::pi * (0.17 + 0.05 * voice) * t);
+            phase += step * drift;
+            phase -= std::floor(phase);
+            c.Add(first + i, wave[size_t(phase * 4096) & 4095] * level * 0.33 * swell * swell * (3 - 2 * swell),
+                  voice * 0.55);
+        }
+    }
+}
+
+// An electric piano, struck gently.
+static void Keys(Clip& c, double note, double start, double level, double pan = 0) {
+    const double f = Pitch(note), ring = 2.4 * std::pow(0.5, (note - 60) / 22.0);
+    Play(c, Tone{.start = start,
+                 .length = 5,
+                 .from = f,
+                 .level = level,
+                 .attack = 0.006,
+                 .fade = ring,
+                 .bend = 0.55,
+                 .bendRatio = 1,
+                 .pan = pan});
+    Play(c, Tone{.start = start,
+                 .length = 1.2,
+                 .from = f * 4.01,
+                 .level = level * 0.1,
+                 .attack = 0.002,
+                 .fade = 0.16,
+                 .pan = pan});
+}
+static void Bass(Clip& c, double note, double start, double length, double level) {
+    Play(c, Tone{.start = start,
+                 .length = length,
+                 .from = Pitch(note),
+                 .level = level,
+                 .attack = 0.35,
+                 .fade = length,
+                 .bend = 0.25,
+                 .bendRatio = 1});
+}
+static void Pulse(Clip& c, double note, double start, double level) {
+    Play(c, Tone{.start = start,
+                 .length = 0.3,
+                 .from = Pitch(note),
+                 .level = level,
+                 .attack = 0.004,
+                 .fade = 0.09,
+                 .bend = 1.1,
+                 .bendRatio = 1});
+}
+static void Drum(Clip& c, double start, double level) {
+    Play(c, Tone{.start = start, .length = 0.6, .from = 96, .to = 38, .level = level, .attack = 0.003, .fade = 0.16});
+    Play(c, Hiss{.start = start, .length = 0.2, .low = 60, .high = 500, .level = level * 0.4, .fade = 0.04, .seed = 5});
+}
+
+struct Chord {
+    int bass;
+    std::vector<int> notes;
+};
+// What the keys play over a chord: beat and note, in steps of the chord's own notes; -1 is the note below the lowest.
+struct Stroke {
+    double beat;
+    int step;
+    double level;
+};
+
+struct Piece {
+    const char* file;
+    double bar;  // seconds a chord lasts
+    int beats;   // in a bar
+    int rounds;
+    std::vector<Chord> chords;
+    std::vector<std::vector<Stroke>> figures;  // taken in turn
+    double strings, keys, pulse;               // levels
+    double drum;
+    double wind;
+};
+
+static const Piece kPieces[] = {
+    {"night_watch",
+     8,
+     8,
+     2,
+     {{38, {57, 60, 64, 65}},
+      {34, {57, 62, 65}},
+      {33, {55, 60, 64}},
+      {36, {55, 57, 62, 64}},
+      {31, {58, 62, 65, 69}},
+      {41, {57, 62, 64}},
+      {34, {60, 62, 65, 69}},
+      {33, {55, 62, 64}}},
+     {{{0, 2, 1}, {3, 3, 0.7}, {4, 1, 0.6}},
+      {{0, 3, 0.9}, {2, 2, 0.7}, {5, 1, 0.6}},
+      {{1, 2, 0.8}, {4, 3, 0.8}},
+      {{0, 1, 0.8}, {1.5, 2, 0.7}, {3, 3, 0.9}}},
+     0.3,
+     0.22,
+     0,
+     0,
+     0},
+    {"long_orbit",
+     7,
+     8,
+     2,
+     {{36, {55, 59, 62, 64}},
+      {33, {55, 60, 64}},
+      {41, {57, 60, 64, 67}},
+      {38, {57, 60, 65}},
+      {43, {57, 60, 62}},
+      {36, {55, 60, 64}},
+      {40, {55, 59, 62}},
+      {41, {57, 60, 64}}},
+     {{{0, 0, 0.7}, {1, 1, 0.6}, {2, 2, 0.7}, {3, 3, 0.8}, {5, 2, 0.5}},
+      {{0, 1, 0.7}, {2, 2, 0.6}, {4, 3, 0.8}},
+      {{0, 2, 0.8}, {3, 1, 0.6}}},
+     0.26,
+     0.2,
+     0,
+     0,
+     0},
+    {"quiet_front",
+     8,
+     6,
+     2,
+     {{33, {55, 60, 64, 71}},
+      {40, {55, 59, 62}},
+      {41, {57, 60, 64}},
+      {36, {55, 60, 62}},
+      {38, {57, 60, 65}},
+      {40, {57, 60, 64}},
+      {41, {55, 60, 64}},
+      {40, {57, 59, 64}}},
+     {{{0, 3, 0.8}, {4, 2, 0.6}}, {{1, 2, 0.7}, {3, 1, 0.6}}, {{0, 2, 0.8}, {2, 3, 0.7}, {5, 1, 0.5}}, {{2, 1, 0.7}}},
+     0.3,
+     0.2,
+     0,
+     0,
+     0.03},
+    {"border",
+     5,
+     8,
+     3,
+     {{28, {55, 59, 66}},
+      {28, {55, 60, 64}},
+      {28, {57, 60, 66}},
+      {28, {55, 59, 64}},
+      {26, {57, 60, 66}},
+      {24, {55, 59, 64}},
+      {29, {57, 60, 64}},
+      {28, {54, 59, 64}}},
+     {{{0, 2, 0.5}}, {{4, 1, 0.5}, {6, 2, 0.4}}, {}, {{2, 2, 0.5}, {7, 1, 0.4}}},
+     0.26,
+     0.15,
+     0.3,
+     0.16,
+     0},
+    {"inbound",
+     4,
+     8,
+     4,
+     {{25, {56, 61, 64}},
+      {25, {57, 61, 64}},
+      {25, {57, 61, 66}},
+      {25, {56, 60, 66}},
+      {28, {56, 59, 64}},
+      {26, {57, 62, 66}},
+      {30, {57, 61, 66}},
+      {32, {56, 60, 63}}},
+     {{{0, 2, 0.5}, {3, 2, 0.4}}, {{0, 2, 0.5}, {3, 2, 0.4}, {6, 1, 0.4}}},
+     0.26,
+     0.13,
+     0.36,
+     0.4,
+     0},
+    {"ash",
+     11,
+     8,
+     1,
+     {{29, {56, 60, 67}},
+      {25, {56, 60, 65}},
+      {32, {55, 60, 63}},
+      {27, {55, 58, 65}},
+      {34, {56, 61, 65}},
+      {29, {55, 60, 65}},
+      {25, {56, 61, 68}},
+      {24, {55, 58, 64}}},
+     {{{0, 2, 1}, {3, 1, 0.6}}, {{1, 0, 0.7}}, {{0, 2, 0.9}, {5, 0, 0.5}}, {{2, 1, 0.7}}},
+     0.24,
+     0.28,
+     0,
+     0,
+     0.09}};
+
+static void Perform(const Piece& p, const std::string& folder) {
+    const int bars = int(p.chords.size()) * p.rounds;
+    const double length = bars * p.bar, beat = p.bar / p.beats;
+    Clip c(length + 8);
+    Chance hand(7);
+    for (int bar = 0; bar < bars; bar++) {
+        const Chord& chord = p.chords[bar % p.chords.size()];
+        const double start = bar * p.bar;
+        const double whole = std::min(1.0, (bar + 1) / 3.0) * std::min(1.0, (bars - bar) / 2.0);  // in and out gently
+        const double attack = std::min(2.6, p.bar * 0.4);
+        for (int note : chord.notes) Strings(c, note, start, p.bar, p.strings * whole * (note > 66 ? 0.6 : 1), attack);
+        Strings(c, chord.bass + 12, start, p.bar, p.strings * 0.8 * whole, attack);
+        Bass(c, chord.bass, start, p.bar + 0.4, 0.2 * whole);
+        if (p.pulse > 0)
+            for (int i = 0; i < p.beats * 2; i++) {
+                const double accent = i % 8 == 0 ? 1 : i % 4 == 0 ? 0.75 : i % 2 == 0 ? 0.5 : 0.3;
+                Pulse(c, chord.bass + (i % 8 == 6 ? 19 : 12), start + i * beat / 2, p.pulse * accent * whole);
+            }
+        if (p.drum > 0)
+            for (int i = 0; i < p.beats; i += 4)
+                Drum(c, start + i * beat, p.drum * whole), Drum(c, start + (i + 0.75) * beat, p.drum * 0.6 * whole);
+        if (bar == 0) continue;
+        for (const Stroke& s : p.figures[bar % p.figures.size()]) {
+            const int note = chord.notes[std::min<size_t>(s.step, chord.notes.size() - 1)] + (bar % 4 == 3   ? 12
+                                                                                              : bar % 8 >= 4 ? 12
+                                                                                                             : 0);
+            Keys(c, note, start + s.beat * beat + hand.Between(0, 0.03), p.keys * s.level * hand.Between(0.85, 1),
+                 hand.Between(-0.3, 0.3));
+        }
+    }
+    if (p.wind > 0)
+        for (int i = 0; i < int(length / 6); i++)
+            Play(c, Hiss{.start = i * 6.0,
+                         .length = 11,
+                         .low = 150,
+                         .high = 700 + 300.0 * (i % 3),
+                         .highTo = 500,
+                         .level = p.wind,
+                         .attack = 5,
+                         .fade = 4,
+                         .seed = uint32_t(i + 40),
+                         .pan = i % 2 ? 0.4 : -0.4});
+    Reverb(c, 0.95, 0.55);
+    LowPass(c, 7500);
+    Finish(c, 0.6, 0.5);
+    SaveVorbis(c, folder + "/ogg/" + p.file + ".ogg", 0.25);
+}
+
+void MakeMusic(const std::string& folder) {
+    std::vector<std::thread> players;
+    for (const Piece& piece : kPieces) players.emplace_back([&] { Perform(piece, folder); });
+    for (std::thread& player : players) player.join();
+}

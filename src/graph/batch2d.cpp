@@ -87,6 +87,10 @@ void FlushBatchAndSetTexture(ALLEGRO_BITMAP* bitmap) {
     texture = bitmap;
 }
 
+void ForgetBatchTexture(ALLEGRO_BITMAP* bitmap) {
+    if (texture == bitmap) FlushBatchAndSetTexture(nullptr);
+}
+
 BatchRoom ExtendBatch(int moreVertices, int moreIndices) {
     BatchRoom room = Reserve(moreVertices, moreIndices);
     vertexCount += moreVertices;

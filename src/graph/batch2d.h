@@ -28,6 +28,9 @@ void FlushSpriteBatch();
 // Draws what waits if the texture changes, and goes on with this one; null for plain colours.
 void FlushBatchAndSetTexture(ALLEGRO_BITMAP* texture);
 
+// Before a bitmap is destroyed: nothing that waits may need it. DestroyVideoBitmap does it.
+void ForgetBatchTexture(ALLEGRO_BITMAP* bitmap);
+
 // Room for a mesh of one's own, with the texture set before: write all of it before anything else is queued. Indices
 // count from `base`. No more than the batch holds.
 struct BatchRoom {

@@ -8,6 +8,7 @@
 
 #include "core/failure.h"
 #include "core/log.h"
+#include "graph/batch2d.h"
 #include "graph/pixels.h"
 
 int64_t VideoMemoryUsed = 0;
@@ -84,6 +85,7 @@ ALLEGRO_BITMAP* CreateBitmapWithFallback(int width, int height, int flags) {
 
 void DestroyVideoBitmap(ALLEGRO_BITMAP* bitmap) {
     if (!bitmap) return;
+    ForgetBatchTexture(bitmap);
     if (al_get_bitmap_flags(bitmap) & ALLEGRO_VIDEO_BITMAP) {
         VideoMemoryUsed -= BytesOf(bitmap);
         VideoBitmapCount--;

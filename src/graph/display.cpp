@@ -168,7 +168,7 @@ void CreateRenderResources() {
 }
 
 void FreeRenderResources() {
-    FlushSpriteBatch();
+    FlushBatchAndSetTexture(nullptr);
     for (size_t i = GpuResources().size(); i-- > 0;) {
         GpuResource* resource = GpuResources()[i].get();
         if (!resource->made) continue;
@@ -214,7 +214,7 @@ void SetBlendMode(BlendMode mode) {
 }
 
 void ResetDrawingState() {
-    FlushSpriteBatch();
+    FlushBatchAndSetTexture(nullptr);
     al_set_target_backbuffer(display);
     ALLEGRO_TRANSFORM transform;
     al_identity_transform(&transform);

@@ -142,7 +142,6 @@ std::unique_ptr<LoadedImage> Load(LazyImage& image) {
 
 void Unload(LazyImage& image) {
     if (!image.loaded) return;
-    FlushSpriteBatch();
     UnlockLoadedImage(image.loaded.get());
     DestroyVideoBitmap(image.loaded->bitmap);
     image.loaded.reset();

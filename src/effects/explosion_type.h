@@ -8,13 +8,13 @@
 #include <vector>
 
 #include "core/color.h"
-#include "core/deep_ptr.h"
+#include "effects/explosion_shape.h"
+#include "rules/missile_type.h"
+#include "rules/modifier.h"
 
-class Movie;
-struct ExplosionShape;
 struct ExplosionVideo;
-struct ModifierSet;
-struct Technology;
+struct Movie;
+struct Unit;
 
 enum ExplosionCategory : int32_t {
     ExplosionUnsorted = 0,  // worked out after loading
@@ -40,16 +40,11 @@ enum ExplosionVariant { GroundVariant, WaterVariant, AirVariant, SpaceVariant, E
 struct ExplosionType {
     static constexpr size_t MaxNameLength = 63;
 
-    struct AchievementProperty {
-        int32_t achievement = -1;
-        ::Technology* technology = nullptr;  // must be researched; null: none needed
-    };
-
     std::string name;
     int32_t id = 0;
-    ::Movie* movie = nullptr;
-    ExplosionVideo* video = nullptr;
-    DeepPtr<ExplosionShape> shape;  // instead of a sprite
+    const Movie* movie = nullptr;
+    const ExplosionVideo* video = nullptr;
+    std::unique_ptr<ExplosionShape> shape;  // instead of a sprite
     float drawSize = 32;
     float drawRadius = 64;  // drawSize x 2 x UI scale
     // Game time.
@@ -90,7 +85,7 @@ struct ExplosionType {
     Color waveColor{0.25f, 0.25f, 0.25f, 0.25f};
     bool drawWave = false;  // an expanding ring instead of the sprite
 
-    DeepPtr<ModifierSet> modifiers;
+    std::unique_ptr<ModifierSet> modifiers;
     std::vector<AchievementProperty> achievementProperties;
     std::array<std::unique_ptr<ExplosionType>, ExplosionVariants> variants;
 };
@@ -101,5 +96,39 @@ struct PollutionSettings {
     Color FlashColor{1, 1, 0.85f, 1};
     float PollutionMultiplier = 1;
 };
+extern PollutionSettings ThePollutionSettings;
 
+// A film of an explosion; types share it.
+struct ExplosionVideo {
+    std::string name;
+    std::vector<uint8_t> data;
+    std::vector<uint8_t> alpha;  // may be absent
+    int32_t frames = 0;
+};
+
+// "units/pollution.txt" and "Units/explosion.txt", in place of what was loaded before.
+void LoadExplosionDefinitions();
+void FreeExplosionTypes();
+
+// In the order of the file, without variants.
+const std::vector<std::unique_ptr<ExplosionType>>& ExplosionTypes();
+// Variants have ids and names of their own: the type's name, "_" and the variant's number. Letter case counts.
 ExplosionType* FindExplosionTypeByName(std::string_view name);
+ExplosionType* FindExplosionTypeById(int32_t id);
+
+// The lasting effect's values as modifiers change them; -1 is the local player.
+float GetProjectedValue(const ExplosionType& type, int property, int player);
+float GetProjectedValueForUnit(const ExplosionType& type, int property, const Unit& unit, const Unit* target);
+bool HasAchievementProperty(const ExplosionType& type, int achievement, int player);
+
+// How much of a target disc lies in the zone of full effect and in the ring around it, and the damage there.
+struct DamageProfile {
+    float fullFraction = 0;
+    float fullDamage = 0;
+    float ringFraction = 0;
+    float ringDamage = 0;
+};
+DamageProfile GetDamageProfile(const ExplosionType& type, const Unit* target, const Unit* firing, float distance,
+                               float targetRadius);
+
+void RescaleExplosionDrawSizes();  // after a change of the UI scale

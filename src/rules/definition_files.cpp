@@ -7,11 +7,21 @@
 
 static std::string CurrentDefinition;
 
-static std::string NamePlace(const Parser& reader, const std::string& message) {
-    if (message.starts_with('(')) return message;
-    std::string place = "(" + reader.FileName() + ", " + std::to_string(reader.LineNumber()) + ") ";
-    if (!CurrentDefinition.empty()) place += CurrentDefinition + ": ";
-    return place + message;
+DefinitionPlace::DefinitionPlace(const Parser& reader)
+    : text("(" + reader.FileName() + ", " + std::to_string(reader.LineNumber()) + ") ") {
+    if (!CurrentDefinition.empty()) text += CurrentDefinition + ": ";
+}
+
+static std::string NamePlace(const DefinitionPlace& place, const std::string& message) {
+    return message.starts_with('(') ? message : place.text + message;
+}
+
+void CheckDefinition(const DefinitionPlace& place, const std::function<void()>& check) {
+    try {
+        check();
+    } catch (const DataError& error) {
+        throw DataError(NamePlace(place, error.what()));
+    }
 }
 
 static void WarnOfUnknownWord(Parser& reader) {
@@ -37,7 +47,7 @@ void ReadDefinitionFile(Parser& reader, const std::function<void(Parser&)>& read
             CurrentDefinition.clear();
         }
     } catch (const DataError& error) {
-        std::string message = NamePlace(reader, error.what());
+        std::string message = NamePlace(DefinitionPlace(reader), error.what());
         CurrentDefinition.clear();
         throw DataError(message);
     }

@@ -27,6 +27,14 @@ uint32_t ReadClass(Parser& reader);  // a unit class, 0 to 9; another number end
 uint32_t ReadBit(Parser& reader);    // the bit of a number or constant
 bool ReadFlag(Parser& reader);       // true, unless a word says otherwise
 
+// Where the definition that is being read stands, for what can only be checked once the whole file is read.
+struct DefinitionPlace {
+    explicit DefinitionPlace(const Parser& reader);
+    std::string text;
+};
+// Errors of the check get the place.
+void CheckDefinition(const DefinitionPlace& place, const std::function<void()>& check);
+
 // Images and animations by file name; the file may describe variants for factions.
 std::shared_ptr<ImageVariants> MakeImageVariants(const std::string& file);
 std::shared_ptr<MovieVariants> MakeMovieVariants(const std::string& file);

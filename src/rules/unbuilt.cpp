@@ -127,8 +127,6 @@ Unit* LaunchMissile(Unit*, MissileType*, const GlobePoint&, Unit*, Unit*, float,
     return {};
 }
 
-void ResolveMissileSpecificTargets() { UNBUILT(); }
-
 const AtlasSprite* GetIconForPlayer(const MissileType&, int) {
     UNBUILT();
     return {};

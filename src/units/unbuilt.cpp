@@ -15,10 +15,6 @@ Unit* NewMissile(MissileType*, Unit*, int, const GlobePoint&, Unit*, Unit*, Unit
     UNBUILT();
     return {};
 }
-Unit* NewCityUnit(City&, bool) {
-    UNBUILT();
-    return {};
-}
 void FreeUnit(Unit*) { UNBUILT(); }
 void ChangeType(Unit&, UnitType*) { UNBUILT(); }
 void SetWeaponConfig(Unit&, WeaponConfig*, bool, bool) { UNBUILT(); }

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 
-struct City;
 struct GlobePoint;
 struct MissileType;
 struct Technology;
@@ -16,7 +15,6 @@ Unit* NewUnit(UnitType* type, int owner, Unit* host);
 // The orders of a missile are an attack on the point or target unless others are given.
 Unit* NewMissile(MissileType* type, Unit* launcher, int launchIndex, const GlobePoint& point, Unit* target,
                  Unit* subject, UnitOrder* order);
-Unit* NewCityUnit(City& city, bool headWorld);
 void FreeUnit(Unit* unit);
 
 // Keeps hit points and stock in proportion.

@@ -1,0 +1,263 @@
+#include "rules/database.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "core/failure.h"
+#include "core/parser.h"
+#include "effects/explosion_type.h"
+#include "graph/variants.h"
+#include "rules/definition_files.h"
+#include "rules/missile_targeting.h"
+#include "rules/missile_values.h"
+#include "rules/modifier_references.h"
+#include "rules/radar_type.h"
+#include "rules/reach.h"
+#include "rules/technology.h"
+#include "rules/unit_pictures.h"
+#include "rules/unit_type.h"
+#include "rules/unit_values.h"
+#include "script/script_events.h"
+#include "units/distortion_table.h"
+#include "units/unit_ids.h"
+
+// Loads explosions, radars, weapons and units from the data folder and ties them together.
+
+namespace {
+
+std::unique_ptr<WeaponConfig> mixedConfig;
+
+template <class Load>
+void LoadFile(const char* name, Load&& load) {
+    Parser reader;
+    reader.OpenFile(name);
+    load(reader);
+}
+
+void MakeCityType() {
+    UnitType& city = NewUnitType("VirtualCity");
+    CityUnitType = &city;
+    city.UnitClass = CityClass;
+    city.Tech = FindTechnologyByName("U_City", true);
+    city.TurnSpeed = 0;
+    city.Range = 0;
+    city.CanBeBuilt = 0;
+    city.AutoRepair = 0;
+    city.InfluencesAllies = false;
+    city.OccupationRadius = 0;
+    city.CanCrossBorderDuringPeaceTime = false;
+    city.TimeToOccupyMult = 1;
+    city.DrawSize = 14;
+    ComputePixelSizes(city);
+    city.Icon = std::make_shared<ImageVariants>("Units/Images/VirtualCity.png", false);
+    city.MovieIcon = city.RoundIcon = city.Icon;
+    city.DisplayLabel = "CITY";
+}
+
+// A map may make a player's cities produce more or less.
+void AddMapMultipliers(UnitType& city) {
+    if (!city.ModifierSet) city.ModifierSet = MakeDeep<ModifierSet>();
+    for (int property : {ProductionProperty, ScienceProperty, EspionageProperty}) {
+        Modifier modifier;
+        modifier.technology = city.Tech;
+        modifier.operation = MultiplyByMapMultipliersOperation;
+        modifier.value = 1;
+        ModifierList& list = city.ModifierSet->List(ImprovedByTechnology, property);
+        list.insert(list.begin(), modifier);
+    }
+}
+
+UnitClass CompanionClass(const MissileType& missile) {
+    if (missile.Subwater) return SubwaterMissileClass;
+    return missile.Ballistic && GetBaseValue(missile, MaxElevationProperty) > 0 ? HighMissileClass : MissileClass;
+}
+
+// The unit type that stands for a missile wherever one is expected. It shares the missile's pictures.
+void MakeCompanion(MissileType& missile) {
+    if (missile.Explosions.empty()) FatalError("No default explosion for missile %d\n", missile.Id);
+    UnitType& type = NewCompanionSlot(missile);
+    missile.CompanionUnitType = &type;
+    type.UnitClass = CompanionClass(missile);
+    type.Speed = GetBaseValue(missile, SpeedProperty);
+    type.Range = GetBaseValue(missile, RangeProperty);
+    type.TurnSpeed = GetBaseValue(missile, TurnSpeedProperty);
+    type.ProductionCost = GetBaseValue(missile, ProductionCostProperty);
+    type.Power = GetBaseValue(missile, PowerProperty);
+    type.Tech = missile.Tech;
+    type.DisablingTech = missile.DisablingTech;
+    type.Class = missile.Class;
+    type.Movie = missile.Movie;
+    type.Model = missile.Model;
+    type.Icon = type.MovieIcon = missile.Icon;
+    type.RoundIcon = missile.RoundIcon;
+    type.ModelDrawSize = missile.ModelDrawSize;
+    type.DrawSize = missile.DrawSize;
+    type.AbstractDrawSize = missile.AbstractDrawSize;
+    type.ModelPixelSize = missile.ModelDrawScale;
+    type.PixelDrawSize = missile.DrawScale;
+    type.AbstractPixelSize = missile.AbstractDrawScale;
+    type.ProducedByAnotherUnit = missile.ProducedByAnotherUnit;
+    type.DoesNotTriggerWarOnAttack = missile.DoesNotTriggerWarOnAttack;
+    type.ForceMipMap = missile.ForceMipMap;
+    type.FixedRotationAngle = missile.FixedRotationAngle;
+    type.CanBeBuilt = missile.CanBeBuilt;
+    type.MaxNumberToOrder = missile.MaxNumberToOrder;
+    type.AchievementProperties = missile.AchievementProperties;
+    type.Crash = missile.Explosions.front();
+    type.MaxTiltDivider = 1;
+    type.Size = 0.01f;
+    type.AutoRepair = 0;
+    type.InfluencesAllies = false;
+    RefreshDisplayLabel(type);
+}
+
+void MakeCompanions() {
+    for (MissileType* missile : MissileTypes()) {
+        CheckDefinition(PlaceOf(*missile), [&] {
+            MakeCompanion(*missile);
+            for (AIHint& hint : missile->AIHints) ResolveAIHintType(hint);
+        });
+        if (!CanBeUsedAgainstType(*missile, CityUnitType)) missile->AIHints[AIHint::CounterValue].value = 0;
+    }
+}
+
+// The tab of production for a class of units.
+Technology* FindClassTechnology(int unitClass) {
+    for (Technology* technology : Technologies.unitClasses)
+        if (technology->researchStream == unitClass) return technology;
+    return nullptr;
+}
+
+void AssignProductionClasses() {
+    for (MissileType* missile : MissileTypes())
+        if (!missile->Class)
+            missile->Class = missile->CompanionUnitType->Class =
+                FindClassTechnology(missile->CompanionUnitType->UnitClass);
+    for (UnitType* type : UnitTypes())
+        if (!type->Class) type->Class = FindClassTechnology(type->UnitClass);
+    // Warheads fly as their carrier does.
+    for (const MissileType* missile : MissileTypes())
+        for (const MissileType* head : {missile->HeadsType, missile->FakeHeadsType})
+            if (head) head->CompanionUnitType->UnitClass = missile->CompanionUnitType->UnitClass;
+}
+
+template <class Visit>
+void ForEachWeapon(const UnitType& type, Visit&& visit) {
+    for (const WeaponConfig& config : type.WeaponConfigs) {
+        for (const MissileLoadEntry& entry : config.Missiles) visit(entry.type);
+        for (const WeaponConfigVariant& variant : config.Variants)
+            for (const MissileLoadEntry& entry : variant.weapons) visit(entry.type);
+    }
+}
+
+bool CarriesWeapon(const UnitType& type, const MissileType* weapon) {
+    bool carries = false;
+    ForEachWeapon(type, [&](const MissileType* carried) { carries |= carried == weapon; });
+    return carries;
+}
+
+std::vector<UnitType*> UnitTypesAndCity() {
+    std::vector<UnitType*> types = UnitTypes();
+    types.push_back(CityUnitType);
+    return types;
+}
+
+void ResolveCheckedType(UnitType& type, std::string_view name, MissileType* missile) {
+    if (type.ModifierSet) ResolveCheckedType(*type.ModifierSet, name, missile);
+    for (RadarEntry& entry : type.RadarEntries) ResolveCheckedType(entry.clauses, name, missile);
+    for (WeaponConfig& config : type.WeaponConfigs)
+        for (WeaponConfigVariant& variant : config.Variants) ResolveCheckedType(variant.conditions, name, missile);
+}
+
+// Rules that test for a missile type named it only; now they get the type, and its bit in the masks of units.
+void ResolveCheckedMissileTypes() {
+    const std::vector<UnitType*> types = UnitTypesAndCity();
+    const auto& checked = CheckedMissileTypes();
+    for (auto record = checked.rbegin(); record != checked.rend(); ++record) {
+        MissileType* missile = FindMissileTypeByName(record->name, true);
+        missile->CheckedIndex = record->index;
+        for (RadarType* radar : RadarTypes())
+            if (radar->Modifiers && ResolveCheckedType(*radar->Modifiers, record->name, missile))
+                missile->ReferencedByModifiers = true;
+        for (MissileType* other : MissileTypes())
+            if (other->Modifiers && ResolveCheckedType(*other->Modifiers, record->name, missile))
+                missile->ReferencedByModifiers = true;
+        for (UnitType* type : types) {
+            ResolveCheckedType(*type, record->name, missile);
+            if (CarriesWeapon(*type, missile)) type->CheckedWeapons.insert(type->CheckedWeapons.begin(), missile);
+        }
+    }
+    for (UnitType* type : types) GatherTargetingChecks(*type);
+    ClearCheckedMissileTypes();
+}
+
+void NoteAntiMissileWeapons() {
+    for (UnitType* type : UnitTypes()) {
+        type->HasAntiMissileWeapon = false;
+        ForEachWeapon(*type, [&](const MissileType* weapon) { type->HasAntiMissileWeapon |= CanHitMissiles(*weapon); });
+    }
+}
+
+void PrepareModifiers() {
+    auto prepare = [](auto& modifiers) {
+        if (modifiers) modifiers->ComputeEvaluationKinds();
+    };
+    for (const auto& explosion : ExplosionTypes()) {
+        prepare(explosion->modifiers);
+        for (const auto& variant : explosion->variants)
+            if (variant) prepare(variant->modifiers);
+    }
+    for (RadarType* radar : RadarTypes()) prepare(radar->Modifiers);
+    for (MissileType* missile : MissileTypes()) prepare(missile->Modifiers);
+    for (UnitType* type : UnitTypesAndCity()) prepare(type->ModifierSet);
+    for (UnitType* type : UnitTypesAndCity()) AssignProjectedTableSlots(*type);
+}
+
+}  // namespace
+
+void ResolveMissileSpecificTargets() {
+    for (RadarType* radar : RadarTypes()) LinkDetectableTypes(*radar);
+    for (MissileType* missile : MissileTypes()) {
+        CheckDefinition(PlaceOf(*missile), [&] {
+            for (const std::string& name : missile->SpecificTargetNames) {
+                UnitType* target = FindUnitTypeByName(name, true);
+                missile->SpecificTargets.insert(missile->SpecificTargets.begin(), MakeUnitTypeCount(target));
+                missile->SpecificTargetBits.set(GetGlobalTypeIndex(*target));
+            }
+        });
+        missile->SpecificTargetNames.clear();
+    }
+    for (UnitType* type : UnitTypes()) ComputeClassReach(*type);
+}
+
+void LoadUnitTypes() {
+    FreeUnitTypes();  // what a failed load left
+    ResetTypeIdCounters();
+    LoadExplosionDefinitions();
+    LoadDistortionTable("Units/Distort.txt");
+    LoadFile("Units/Radars.txt", LoadRadarTypes);
+    LoadFile("Units/Missiles.txt", LoadMissileTypes);
+    MakeCityType();
+    LoadFile("Units/Units.txt", LoadUnitFile);
+    AddMapMultipliers(*CityUnitType);
+    MakeCompanions();
+    AssignProductionClasses();
+    mixedConfig = std::make_unique<WeaponConfig>("Mixed");
+    MixedWeaponConfig = mixedConfig.get();
+    ResolveCheckedMissileTypes();
+    ResolveMissileSpecificTargets();
+    NoteAntiMissileWeapons();
+    InitPropertySlotTypes();
+    PrepareModifiers();
+}
+
+void FreeUnitTypes() {
+    ResetScriptVariables();
+    FreeUnitTypeSlots();
+    ClearCheckedMissileTypes();
+    MixedWeaponConfig = nullptr;
+    mixedConfig.reset();
+    FreeMissileTypes();
+    FreeRadarTypes();
+    FreeExplosionTypes();
+}

@@ -18,6 +18,11 @@
 #include "graph/lazy_image.h"
 #include "graph/pixels.h"
 
+#ifdef __SANITIZE_ADDRESS__
+// Keeps the graphics driver loaded, so that the list of known leaks can name it.
+extern "C" __attribute__((weak)) int dlclose(void*) noexcept { return 0; }
+#endif
+
 // A display of its own for one test, with the game's data and an empty user folder.
 class TestDisplay {
   public:

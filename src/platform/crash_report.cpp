@@ -46,7 +46,7 @@ static void Put(int file, const char* text) {
     if (write(file, text, std::strlen(text)) < 0) return;
 }
 
-static void HandleCrash(int signal) {
+[[maybe_unused]] static void HandleCrash(int signal) {
     ::signal(signal, SIG_DFL);
     // The readable part needs memory, which the crash may have left locked: the alarm then ends the wait.
     ::signal(SIGALRM, SIG_DFL);

@@ -1,22 +1,36 @@
 #include "core/keyword_table.h"
 
 #include <bit>
+#include <cstring>
 
 #include "core/text.h"
 
-namespace {
-
-// Letters count without regard to case; bytes of other alphabets count alike, the comparison tells them apart.
-uint32_t HashNoCase(std::string_view word) {
-    uint32_t hash = 2166136261u;
-    for (char c : word) {
-        uint8_t byte = c;
-        hash = (hash ^ (byte >= 0x80 ? 0x80 : byte & 0xDF)) * 16777619u;
-    }
-    return hash ^ hash >> 15;
+template <class T>
+static T Load(const char* bytes) {
+    T value;
+    std::memcpy(&value, bytes, sizeof value);
+    return value;
 }
 
-}  // namespace
+inline KeywordTable::Ends KeywordTable::EndsOf(std::string_view word) {
+    const char* first = word.data();
+    const char* end = first + word.size();
+    if (word.size() >= 8) return {Load<uint64_t>(first), Load<uint64_t>(end - 8), word.size()};
+    if (word.size() >= 4) return {Load<uint32_t>(first), Load<uint32_t>(end - 4), word.size()};
+    uint64_t letters = 0;
+    for (; first < end; ++first) letters = letters << 8 | static_cast<uint8_t>(*first);
+    return {letters, 0, word.size()};
+}
+
+// Where to look first, whatever the case of the letters. Words that begin or end in another alphabet share one place.
+inline size_t KeywordTable::FirstSlot(const Ends& ends) const {
+    constexpr uint64_t NoCase = 0xDFDFDFDFDFDFDFDF;
+    constexpr uint64_t OtherAlphabet = 0x8080808080808080;
+    if ((ends.first | ends.last) & OtherAlphabet) return 0;
+    uint64_t hash =
+        ((ends.first & NoCase) * 0x9E3779B97F4A7C15 ^ (ends.last & NoCase)) * 0xC2B2AE3D27D4EB4F + ends.size;
+    return hash >> 32 & (m_slots.size() - 1);
+}
 
 KeywordTable::KeywordTable(std::initializer_list<const char*> keywords) : m_keywords(keywords.begin(), keywords.end()) {
     Build();
@@ -29,19 +43,23 @@ KeywordTable::KeywordTable(std::span<const char* const> keywords) : m_keywords(k
 KeywordTable::KeywordTable(std::vector<std::string> keywords) : m_keywords(std::move(keywords)) { Build(); }
 
 void KeywordTable::Build() {
-    m_slots.assign(std::bit_ceil(m_keywords.size() * 2 + 2), -1);
+    m_slots.assign(std::bit_ceil(m_keywords.size() * 2 + 2), {});
     for (int i = 0; i < Count(); ++i) {
         if (Find(m_keywords[i]) >= 0) continue;
-        size_t slot = HashNoCase(m_keywords[i]) & (m_slots.size() - 1);
-        while (m_slots[slot] >= 0) slot = (slot + 1) & (m_slots.size() - 1);
-        m_slots[slot] = i;
+        Ends ends = EndsOf(m_keywords[i]);
+        size_t slot = FirstSlot(ends);
+        while (m_slots[slot].keyword >= 0) slot = (slot + 1) & (m_slots.size() - 1);
+        m_slots[slot] = {ends, i};
     }
 }
 
 int KeywordTable::Find(std::string_view word) const {
-    for (size_t slot = HashNoCase(word) & (m_slots.size() - 1); m_slots[slot] >= 0;
-         slot = (slot + 1) & (m_slots.size() - 1)) {
-        if (EqualNoCase(m_keywords[m_slots[slot]], word)) return m_slots[slot];
+    Ends ends = EndsOf(word);
+    for (size_t i = FirstSlot(ends); m_slots[i].keyword >= 0; i = (i + 1) & (m_slots.size() - 1)) {
+        const Slot& slot = m_slots[i];
+        // The ends of a word of up to 16 letters are all of it.
+        if ((slot.ends == ends && word.size() <= 16) || EqualNoCase(m_keywords[slot.keyword], word))
+            return slot.keyword;
     }
     return -1;
 }

@@ -19,7 +19,20 @@ class KeywordTable {
     int Count() const { return static_cast<int>(m_keywords.size()); }
 
   private:
+    struct Ends {  // of a word: its first and last letters, and how many it has
+        uint64_t first;
+        uint64_t last;
+        size_t size;
+        bool operator==(const Ends&) const = default;
+    };
+    struct Slot {
+        Ends ends{};
+        int keyword = -1;  // none
+    };
+    static Ends EndsOf(std::string_view word);
+    size_t FirstSlot(const Ends& ends) const;
     void Build();
+
     std::vector<std::string> m_keywords;
-    std::vector<int> m_slots;  // open addressing, -1 for empty
+    std::vector<Slot> m_slots;  // open addressing
 };

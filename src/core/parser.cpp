@@ -33,12 +33,14 @@ struct TextHash {
 };
 using ConstantMap = std::unordered_map<std::string, Constant, TextHash, std::equal_to<>>;
 
-// A slash may begin a comment; else it is a letter.
+// A slash may begin a comment; else it is a letter. A zero ends the text, or is a blank within it.
 constexpr uint8_t Slash = Parser::Single + 1;
+constexpr uint8_t Zero = Parser::Single + 2;
 
 constexpr std::array<uint8_t, 256> MakeClasses() {
     std::array<uint8_t, 256> classes{};
-    for (int i = 0; i <= ' '; ++i) classes[i] = Parser::Blank;
+    classes[0] = Zero;
+    for (int i = 1; i <= ' '; ++i) classes[i] = Parser::Blank;
     classes['/'] = Slash;
     return classes;
 }
@@ -58,6 +60,9 @@ struct Parser::Source {
     // The lines are counted as far as somebody asked.
     size_t countedTo = 0;
     int line = 1;
+
+    const char* AfterBlanks(const char* at) const;
+    const char* AfterWord(const char* at) const;
 
     const Constant* Find(std::string_view word) const {
         auto found = constants.find(word);
@@ -132,55 +137,50 @@ int Parser::LineNumber() const {
 
 // --- Parting words ---
 
-size_t Parser::AfterBlanks(size_t position) const {
-    const std::string& text = m_source->text;
-    const char* at = text.data() + position;
+inline const char* Parser::Source::AfterBlanks(const char* at) const {
     const char* end = text.data() + text.size();
-    const auto& classes = m_source->classes;
-    while (at < end) {
+    while (true) {
+        while (classes[static_cast<uint8_t>(*at)] == Blank) ++at;
         uint8_t kind = classes[static_cast<uint8_t>(*at)];
-        if (kind == Blank) {
+        if (kind < Slash || at == end) return at;
+        if (kind == Zero) {
             ++at;
-        } else if (kind == Slash && at[1] == '/') {
+        } else if (at[1] == '/') {
             at = static_cast<const char*>(std::memchr(at, '\n', end - at));
-            if (!at) return text.size();
-        } else if (kind == Slash && at[1] == '*') {
+            if (!at) return end;
+        } else if (at[1] == '*') {
             size_t close = text.find("*/", at + 2 - text.data());
-            if (close == text.npos) return text.size();
+            if (close == text.npos) return end;
             at = text.data() + close + 2;
         } else {
-            break;
+            return at;
         }
     }
-    return at - text.data();
 }
 
-size_t Parser::AfterWord(size_t first) const {
-    const std::string& text = m_source->text;
-    const char* at = text.data() + first;
-    const char* end = text.data() + text.size();
-    const auto& classes = m_source->classes;
-    if (at == end) return first;
-    if (classes[static_cast<uint8_t>(*at)] == Single) return first + 1;
-    while (++at < end) {
-        uint8_t kind = classes[static_cast<uint8_t>(*at)];
-        if (kind == Letter) continue;
-        if (kind != Slash || at[1] == '/' || at[1] == '*') break;
+inline const char* Parser::Source::AfterWord(const char* at) const {
+    if (classes[static_cast<uint8_t>(*at)] == Single) return at + 1;
+    while (true) {
+        while (classes[static_cast<uint8_t>(*at)] == Letter) ++at;
+        if (classes[static_cast<uint8_t>(*at)] != Slash || at[1] == '/' || at[1] == '*') return at;
+        ++at;
     }
-    return at - text.data();
 }
 
-std::string_view Parser::PeekWord() {
-    if (m_peekedFrom != m_position) {
-        m_peekedFrom = m_position;
-        m_peeked = {};
-        if (m_source) {
-            size_t first = AfterBlanks(m_position);
-            m_peekedEnd = AfterWord(first);
-            m_peeked = std::string_view(m_source->text).substr(first, m_peekedEnd - first);
-        }
-    }
-    return m_peeked;
+size_t Parser::AfterBlanks(size_t position) const {
+    const char* text = m_source->text.data();
+    return m_source->AfterBlanks(text + position) - text;
+}
+
+void Parser::PartWord() {
+    m_peekedFrom = m_position;
+    m_peeked = {};
+    if (!m_source) return;
+    const char* text = m_source->text.data();
+    const char* first = m_source->AfterBlanks(text + m_position);
+    const char* end = m_source->AfterWord(first);
+    m_peekedEnd = end - text;
+    m_peeked = {first, static_cast<size_t>(end - first)};
 }
 
 void Parser::TakePeeked(bool commit) {
@@ -239,9 +239,8 @@ char Parser::TakeChar(bool commit) {
 
 // --- Keywords ---
 
-bool Parser::MatchKeyword(std::string_view keyword, bool commit) {
-    std::string_view word = PeekWord();
-    if (word.empty() || word.size() != keyword.size() || !EqualNoCase(word, keyword)) return false;
+bool Parser::MatchWord(std::string_view keyword, bool commit) {
+    if (keyword.empty() || !EqualNoCase(PeekWord(), keyword)) return false;
     if (commit) TakePeeked(true);
     return true;
 }
@@ -396,6 +395,11 @@ bool Parser::TryReadBool(bool& value, bool commit) {
     return true;
 }
 
+bool Parser::ReadBoolValue() {
+    bool value;
+    return TryReadBool(value) ? value : ReadInt() != 0;
+}
+
 int64_t Parser::ReadConstant(int64_t unknown) {
     const int64_t* constant = FindConstant(PeekWord());
     int64_t value = constant ? *constant : unknown;
@@ -422,13 +426,14 @@ const int64_t* Parser::FindConstant(std::string_view name) const {
 // 0 when the quoted text has no end.
 size_t Parser::AfterQuoted(size_t first, char quote, std::string* text) const {
     const std::string& all = m_source->text;
-    const char stops[] = {quote, '\\', 0};
-    for (size_t from = first + 1;;) {
-        size_t stop = all.find_first_of(stops, from);
-        if (stop == all.npos) return 0;
-        if (text) text->append(all, from, stop - from);
-        if (all[stop] == quote) return stop + 1;
-        char escaped = stop + 1 < all.size() ? all[stop + 1] : 0;
+    const char* end = all.data() + all.size();
+    for (const char* from = all.data() + first + 1;;) {
+        const char* stop = from;
+        while (stop < end && *stop != quote && *stop != '\\') ++stop;
+        if (stop == end) return 0;
+        if (text) text->append(from, stop);
+        if (*stop == quote) return stop + 1 - all.data();
+        char escaped = stop[1];
         bool known = escaped == quote || escaped == '\\' || escaped == 'n';
         if (text) *text += !known ? '\\' : escaped == 'n' ? '\n' : escaped;
         from = stop + 1 + known;
@@ -535,9 +540,9 @@ std::string Parser::ReadVariableName() {
 
 void Parser::RecodeText(std::string& text) const {
     if (!m_source) return;
-    bool plain = true;
-    for (char c : text) plain &= static_cast<uint8_t>(c) < 0x80;
-    if (plain) return;
+    uint8_t bits = 0;
+    for (char c : text) bits |= static_cast<uint8_t>(c);
+    if (bits < 0x80) return;
     if (m_source->encoding == Source::Unknown)
         m_source->encoding = IsValidUtf8(m_source->text) ? Source::Utf8 : Source::CodePage;
     if (m_source->encoding == Source::CodePage) text = ::RecodeText(text);
@@ -581,11 +586,11 @@ void Parser::ReadGlobePosition(GlobePoint& point) {
 
 Parser::CharacterClass Parser::GetCharacterClass(char character) const {
     uint8_t kind = m_source ? m_source->classes[static_cast<uint8_t>(character)] : uint8_t{Letter};
-    return kind == Slash ? Letter : static_cast<CharacterClass>(kind);
+    return kind == Slash ? Letter : kind == Zero ? Blank : static_cast<CharacterClass>(kind);
 }
 
 void Parser::SetCharacterClass(char character, CharacterClass characterClass) {
-    if (!m_source) return;
+    if (!m_source || !character) return;
     m_source->classes[static_cast<uint8_t>(character)] =
         character == '/' && characterClass == Letter ? Slash : uint8_t{characterClass};
     m_peekedFrom = Nowhere;
@@ -683,7 +688,7 @@ std::unique_ptr<ExprNode> Parser::ReadExpression(int flags, std::string& error, 
     return node;
 }
 
-bool Parser::SkipConditionals() {
+bool Parser::HandleCondition() {
     if (MatchKeyword("IF")) {
         std::string error;
         std::unique_ptr<ExprNode> condition = ReadExpression(AnyExpression, error, true);

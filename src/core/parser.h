@@ -46,7 +46,9 @@ class Parser {
     void Rewind() { m_position = m_committed; }
 
     // Keywords. With commit off a match is a look ahead.
-    bool MatchKeyword(std::string_view keyword, bool commit = true);
+    bool MatchKeyword(std::string_view keyword, bool commit = true) {
+        return PeekWord().size() == keyword.size() && MatchWord(keyword, commit);
+    }
     bool MatchEitherKeyword(std::string_view keyword, std::string_view other, bool commit = true);
     bool ExpectKeyword(std::string_view keyword, bool report = true);  // takes the word whatever it is
     bool MatchChar(char character, bool commit = true);
@@ -67,7 +69,7 @@ class Parser {
     float ReadFloat();
     bool TryReadFloat(float& value, bool commit = true);
     float ReadFloatOrConstant() { return ReadFloat(); }
-    bool ReadBoolValue() { return ReadInt() != 0; }
+    bool ReadBoolValue();
     bool TryReadBool(bool& value, bool commit = true);  // true, yes, 1, false, no, 0
     int64_t ReadConstant(int64_t unknown);              // a constant's name, else this value
 
@@ -101,7 +103,7 @@ class Parser {
     std::unique_ptr<Parser> ReadUseDirective();
     const std::string& LastUseDirective() const { return m_useDirective; }  // as it was written
     // Handles one IF condition, ELSE or ENDIF; false when none follows.
-    bool SkipConditionals();
+    bool SkipConditionals() { return (m_openConditions > 0 || PeekWord().size() == 2) && HandleCondition(); }
 
     // How characters part words. A single is a word of its own.
     enum CharacterClass : uint8_t { Letter, Blank, Single };
@@ -116,10 +118,15 @@ class Parser {
     void Begin(std::string text, std::string name);
     void CopySettings(const Parser& other);  // constants and character classes
     size_t AfterBlanks(size_t position) const;
-    size_t AfterWord(size_t first) const;
     size_t AfterQuoted(size_t first, char quote, std::string* text) const;
-    std::string_view PeekWord();
+    void PartWord();
+    std::string_view PeekWord() {
+        if (m_peekedFrom != m_position) PartWord();
+        return m_peeked;
+    }
     void TakePeeked(bool commit);
+    bool MatchWord(std::string_view keyword, bool commit);
+    bool HandleCondition();
     bool SkipBranch(bool orElse);
     void ReportUnexpected();
     std::unique_ptr<ExprNode> ReadExpression(int flags, std::string& error, bool withConstants);

@@ -56,7 +56,14 @@ int OrderNoCase(std::string_view a, std::string_view b) {
     return static_cast<int>(!a.empty()) - static_cast<int>(!b.empty());
 }
 
-bool EqualNoCase(std::string_view a, std::string_view b) { return OrderNoCase(a, b) == 0; }
+bool EqualNoCase(std::string_view a, std::string_view b) {
+    if (a.size() == b.size()) {  // mostly they are the very same
+        size_t i = 0;
+        while (i < a.size() && a[i] == b[i]) ++i;
+        if (i == a.size()) return true;
+    }
+    return OrderNoCase(a, b) == 0;
+}
 
 int CompareNoCase(std::string_view a, std::string_view b) { return OrderNoCase(a, b) != 0; }
 
@@ -234,36 +241,77 @@ const char* FormatCompactNumber(double value) {
     return buffer;
 }
 
+namespace {
+
+// Takes the sign and gives whether it was a minus.
+inline bool TakeSign(std::string_view& text) {
+    bool signedText = !text.empty() && (text[0] == '-' || text[0] == '+');
+    bool negative = signedText && text[0] == '-';
+    text.remove_prefix(signedText);
+    return negative;
+}
+
+// Plain decimals with few digits, which is most of them: whole / 10^places is then exact. False for any other text.
+inline bool ParseDecimal(std::string_view text, uint64_t& whole, int& places) {
+    constexpr size_t MostDigits = 15;
+    size_t point = text.size();
+    whole = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+        unsigned digit = static_cast<uint8_t>(text[i]) - '0';
+        if (digit < 10)
+            whole = whole * 10 + digit;
+        else if (text[i] == '.' && point == text.size())
+            point = i;
+        else
+            return false;
+    }
+    places = point == text.size() ? 0 : static_cast<int>(text.size() - point - 1);
+    size_t digits = text.size() - (point != text.size());
+    return digits > 0 && digits <= MostDigits;
+}
+
+}  // namespace
+
 bool ParseNumber(std::string_view text, double& value) {
-    if (!text.empty() && text[0] == '+') text.remove_prefix(1);
-    auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (error == std::errc::result_out_of_range) {
-        bool negative = text[0] == '-';
-        bool tiny = text.find_first_not_of("0.", negative) > negative + 1u || text.find("e-") != text.npos ||
-                    text.find("E-") != text.npos;
-        value = tiny ? 0 : negative ? -HUGE_VAL : HUGE_VAL;
+    constexpr double Powers[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
+    std::string_view digits = text;
+    bool negative = TakeSign(digits);
+    uint64_t whole;
+    int places;
+    if (ParseDecimal(digits, whole, places)) {
+        double read = static_cast<double>(whole) / Powers[places];
+        value = negative ? -read : read;
         return true;
     }
-    return error == std::errc() && end == text.data() + text.size();
+    double read;
+    auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), read);
+    if (digits.starts_with('-') || end != digits.data() + digits.size() || digits.empty()) return false;
+    if (error == std::errc::result_out_of_range) {
+        bool tiny =
+            digits.find_first_not_of("0.") > 1 || digits.find("e-") != digits.npos || digits.find("E-") != digits.npos;
+        read = tiny ? 0 : HUGE_VAL;
+    } else if (error != std::errc()) {
+        return false;
+    }
+    value = negative ? -read : read;
+    return true;
 }
 
 bool ParseNumber(std::string_view text, int64_t& value) {
-    if (!text.empty() && text[0] == '+') text.remove_prefix(1);
-    const char* end = text.data() + text.size();
-    int64_t whole;
-    auto parsed = std::from_chars(text.data(), end, whole);
-    if (parsed.ec == std::errc::result_out_of_range) {
-        uint64_t large;  // written as unsigned
-        parsed = std::from_chars(text.data(), end, large);
-        whole = static_cast<int64_t>(large);
+    std::string_view digits = text;
+    bool negative = TakeSign(digits);
+    uint64_t whole;
+    int places;
+    if (!ParseDecimal(digits, whole, places) || places > 0) {
+        auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), whole);
+        if (error != std::errc() || end != digits.data() + digits.size()) {
+            double real;
+            if (!ParseNumber(text, real) || !(std::fabs(real) < 0x1p63)) return false;
+            value = static_cast<int64_t>(real);
+            return true;
+        }
     }
-    if (parsed.ec == std::errc() && parsed.ptr == end) {
-        value = whole;
-        return true;
-    }
-    double real;
-    if (!ParseNumber(text, real) || !(std::fabs(real) < 0x1p63)) return false;
-    value = static_cast<int64_t>(real);
+    value = static_cast<int64_t>(negative ? -whole : whole);  // one above the signed range was written as unsigned
     return true;
 }
 

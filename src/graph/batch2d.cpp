@@ -7,6 +7,7 @@
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_primitives.h>
 
+#include "graph/batch_maximum.h"
 #include "graph/batch_mesh.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
@@ -30,10 +31,16 @@ int draws = 0;
 
 // Whether the shader knows the mark of plain vertices.
 bool KnowsMark(const Shader* shader) {
+    if (GetBlendMode() == BlendMode::Maximum) return false;
     return !shader || shader == ShaderSet.multiplier || shader == ShaderSet.grayscale || shader == ShaderSet.silhouette;
 }
 
 void Draw(const BatchVertex* from, const int* indices, int count) {
+    if (GetBlendMode() == BlendMode::Maximum) {
+        DrawMaximum(from, indices, count, texture);
+        draws++;
+        return;
+    }
     bool mixed = texture && someMarked && !GetCurrentShader();
     if (mixed) al_use_shader(ShaderSet.mixed->program);
     al_draw_indexed_prim(from, nullptr, texture, indices, count, ALLEGRO_PRIM_TRIANGLE_LIST);

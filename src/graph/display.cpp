@@ -22,6 +22,7 @@ namespace {
 Setting<std::array<int, 2>> WindowStartPosition{"WindowStartPosition", {-1, -1}};  // -1 -1: centred
 
 ALLEGRO_DISPLAY* display = nullptr;
+BlendMode blendMode = BlendMode::Normal;
 
 struct GpuResource {
     std::string name;
@@ -197,7 +198,9 @@ void SetClipRect() {
 
 void SetBlendMode(BlendMode mode) {
     FlushSpriteBatch();
+    blendMode = mode;
     switch (mode) {
+        case BlendMode::Maximum:  // the batch sees to it
         case BlendMode::Normal:
             al_set_blender(ALLEGRO_ADD, ALLEGRO_ONE, ALLEGRO_INVERSE_ALPHA);
             break;
@@ -212,6 +215,8 @@ void SetBlendMode(BlendMode mode) {
             break;
     }
 }
+
+BlendMode GetBlendMode() { return blendMode; }
 
 void ResetDrawingState() {
     FlushBatchAndSetTexture(nullptr);

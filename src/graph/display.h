@@ -52,8 +52,10 @@ void CreateRenderResources();
 void SetClipRect(float x, float y, float width, float height);
 void SetClipRect();
 
-enum class BlendMode { Normal, Additive, Replace, Multiply };
+// Maximum keeps the stronger of what is drawn and what is there, part by part. It counts for the 2D batch alone.
+enum class BlendMode { Normal, Additive, Replace, Multiply, Maximum };
 void SetBlendMode(BlendMode mode);
+BlendMode GetBlendMode();
 
 // The back buffer is the target again, whole, with normal blending, no shader and no transform.
 void ResetDrawingState();

@@ -31,6 +31,7 @@ TEST(DisplayTest, MakesRegisteredThingsAnewInOrder) {
         EXPECT_TRUE(CreateDisplay(400, 300, true));
         EXPECT_EQ(DisplaySize.width, 400);
         EXPECT_NE(ShaderSet.multiplier->program, nullptr);
+        EXPECT_GE(al_get_display_option(GetDisplay(), ALLEGRO_DEPTH_SIZE), 16);
         FullScreen = true;
         EXPECT_TRUE(CreateDisplay(1920, 1080, true));
         FullScreen = false;

@@ -44,6 +44,27 @@ TEST(DrawingTest, TakesPlainAndTexturedShapesInOneCall) {
     EXPECT_EQ(colorAt(320, 220), 110);
 }
 
+TEST(DrawingTest, MaximumKeepsTheStrongerPart) {
+    TestDisplay display(128, 64);
+    Pixels picture(2, 2);
+    for (int i = 0; i < 4; i++) picture.At(i % 2, i / 2)[i < 2 ? 1 : 0] = picture.At(i % 2, i / 2)[3] = 255;
+    display.PutPicture("halves.png", picture);  // green above red
+    AtlasSprite sprite{GetLazyImage("halves.png")};
+    BatchFilledRect(0, 0, 128, 64, Rgb(100, 50, 0));
+    SetBlendMode(BlendMode::Maximum);
+    BatchFilledRect(0, 0, 64, 64, Rgb(50, 200, 10));
+    BatchSpriteSizedTinted(&sprite, 64, 0, 64, 64, Rgb(80, 80, 80, 80));
+    SetBlendMode(BlendMode::Normal);
+    BatchFilledRect(0, 0, 8, 8, Rgb(0, 0, 0));
+    FlushSpriteBatch();
+    Pixels screen = TestDisplay::Screen();
+    auto at = [&](int x, int y) { return std::vector<uint8_t>(screen.At(x, y), screen.At(x, y) + 3); };
+    EXPECT_EQ(at(32, 32), (std::vector<uint8_t>{100, 200, 10}));
+    EXPECT_EQ(at(96, 16), (std::vector<uint8_t>{100, 80, 0}));
+    EXPECT_EQ(at(96, 48), (std::vector<uint8_t>{100, 50, 0}));
+    EXPECT_EQ(at(2, 2), (std::vector<uint8_t>{0, 0, 0}));
+}
+
 TEST(DrawingTest, ThickLinesAreWholeWhateverTheirTurns) {
     TestDisplay display(400, 400);
     std::vector<Vec2>& points = ResetThickPolylineBuffer();

@@ -18,7 +18,6 @@ struct FontSize {
     float scale = 0;     // of the face's largest size
     int lineHeight = 0;  // from one line to the next
     int ascent = 0;      // from the top of the line to the base line
-    int emWidth = 0;     // of "W"
 };
 
 struct FontTable {
@@ -56,7 +55,7 @@ class FontFaceScope {
 const FontTable& GetFontTable();
 const FontTable& GetFontTable(int face);
 int GetFontLineHeight(int size);
-int GetFontEmWidth(int size);
+int GetFontEmWidth(int size);  // of "W"
 float GetFontScale(int size);
 
 // Widths in pixels, in the selected face. A line break ends nothing: measure wrapped text with the functions of text.h.

@@ -1,15 +1,13 @@
 #pragma once
 
-// Music from the track list "ogg/music.txt":
+// Music from the track list "ogg/music.txt", a line for each track:
 //
-//     [MENU]
-//         "ogg/night_watch.ogg"
-//     [PEACE]
-//         "ogg/long_orbit.opus" Volume 0.8
+//     MENU "ogg/night_watch.ogg"
+//     PEACE "ogg/long_orbit.opus" Volume 0.8
 //
-// Each section is a mood: MENU, PEACE, TENSION (war near the player), MISSILES (missiles in flight that call for an
-// answer) and AFTERMATH (much of the world has died). A mood without tracks borrows from the one before it in this
-// row. Ogg Vorbis, Opus, FLAC and tracker modules are played.
+// The first word is the mood: MENU, PEACE, TENSION (war near the player), MISSILES (missiles in flight that call for an
+// answer) or AFTERMATH (much of the world has died). A mood without tracks borrows from the one before it in this row.
+// Ogg Vorbis, Opus, FLAC and tracker modules are played.
 
 enum MusicMood { MusicMenu, MusicPeace, MusicTension, MusicMissiles, MusicAftermath, MusicMoodCount };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
 struct ALLEGRO_SAMPLE;
@@ -8,10 +9,11 @@ struct ALLEGRO_SAMPLE;
 
 inline constexpr int SoundSlotCount = 256;
 
-// "SOUND/A/%d.wav" (or .ogg, .flac, .opus): one effect and when it last played.
+// "SOUND/A/%d.wav": one effect and when it last played. A broken file, and a missing one that is asked for, cost one
+// log line and sound as a soft tick.
 struct SoundSlot {
-    ALLEGRO_SAMPLE* sample = nullptr;
-    int64_t lastPlayedTick = -1000;  // in ticks of the interface
+    std::atomic<ALLEGRO_SAMPLE*> sample = nullptr;  // null until it is read
+    int64_t lastPlayedTick = -1000;                 // in ticks of the interface
 };
 extern SoundSlot SoundSlots[SoundSlotCount];
 
@@ -33,13 +35,15 @@ void PlaySoundEffect(int slot, bool skipWhenRecent = false, bool pan = false);
 void SetSoundMuted(bool muted);
 bool IsSoundMuted();
 
-// Sounds on the map. x runs from 0 to 1 around the globe, y from 0 to 1 from north to south. `size` is the part of the
-// view's width within which the sound is at its loudest, times the view; `muteLength` is for how many seconds the same
-// sound stays silent near the same place; a higher priority takes a channel from a lower one. A source (the id of a
-// unit, 0 for none) has one channel for each of its sounds, which follows it.
+// Sounds on the map. x runs from 0 to 1 around the globe, y from 0 to 1 from north to south. They fade and move aside
+// with their distance from the view; a larger `size` carries further and is heard from higher up. The same sound isn't
+// started again within `muteLength` seconds, and a full set of channels makes room for a higher priority. May be called
+// from any thread; heard with the next UpdatePositionalSounds.
 void PlayPositionalSound(double x, double y, int sound, float size = 1, float volume = 1, float speed = 1,
-                         int priority = 0, float muteLength = 0.25f, uint32_t source = 0);
-// Once every tick: ends what has played out and lets go of what its source no longer refreshes.
+                         int priority = 0, float muteLength = 0.25f);
+// A sound that goes on while it is refreshed, at least every few ticks: the engines of the unit with this id.
+void RefreshAmbientSound(uint32_t source, double x, double y, int sound, float volume = 1);
+// Once every tick.
 void UpdatePositionalSounds();
 // Where the player looks: the view's centre and its width, as a part of the map's width.
 void SetSoundListener(double x, double y, double viewWidth);

@@ -1,5 +1,6 @@
 #include "core/unbuilt.h"
 
+#include "session/music_queries.h"
 #include "session/placement.h"
 #include "session/player_world_state.h"
 #include "session/world_state.h"
@@ -19,3 +20,10 @@ std::vector<Vec2> ScatterPlacementPoints(const GlobePoint&, float, float, int, i
     UNBUILT();
     return {};
 }
+
+bool IsWarNearLocalPlayer(bool&) {
+    UNBUILT();
+    return false;
+}
+
+void CountResponseMissiles(int&, float&, int&, float&) { UNBUILT(); }

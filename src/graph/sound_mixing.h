@@ -1,0 +1,12 @@
+#pragma once
+
+struct ALLEGRO_SAMPLE;
+
+// What the sounds on the map need of the table of effects.
+
+// The sample to play now, or null when the sound is silent.
+ALLEGRO_SAMPLE* GetSoundSample(int sound);
+// The configured volume of effects, 1 for the loudest.
+float GetEffectGain();
+// Lets go of the channels of sounds on the map, before the device closes.
+void ReleaseMapChannels();

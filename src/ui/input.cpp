@@ -1,0 +1,3 @@
+#include "ui/input.h"
+
+InputState Input;

@@ -5,6 +5,7 @@
 #include "effects/explosion_type.h"
 #include "players/player.h"
 #include "render/unit_model.h"
+#include "rules/definition_parts.h"
 #include "rules/modifier_references.h"
 #include "rules/modifier_values.h"
 #include "rules/research.h"
@@ -316,14 +317,6 @@ bool HasOverrideForTechnology(const MissileType& type, const Technology* technol
 
 bool HasAchievementProperty(const MissileType& type, int achievement, int player) {
     return HasAchievementProperty(type.AchievementProperties, achievement, player);
-}
-
-bool HasAchievementProperty(const std::vector<AchievementProperty>& properties, int achievement, int player) {
-    return std::ranges::any_of(properties, [=](const AchievementProperty& property) {
-        return property.achievement == achievement &&
-               (property.check == Technologies.blocker ||
-                IsTechnologyResearched(*property.check, player < 0 ? LocalPlayer : player));
-    });
 }
 
 UnitModel* GetModelForUnit(const MissileType& type, const Unit& unit) {

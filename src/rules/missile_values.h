@@ -55,7 +55,6 @@ bool RefersToTechnology(const MissileType& type, const Technology* technology);
 bool HasOverrideForTechnology(const MissileType& type, const Technology* technology);
 // Of the local player with -1.
 bool HasAchievementProperty(const MissileType& type, int achievement, int player);
-bool HasAchievementProperty(const std::vector<AchievementProperty>& properties, int achievement, int player);
 UnitModel* GetModelForUnit(const MissileType& type, const Unit& unit);
 const AtlasSprite* GetIconForPlayer(const MissileType& type, int player);
 const AtlasSprite* GetIconForTechnology(const MissileType& type, int player, const Technology* technology);

@@ -10,7 +10,7 @@
 #include "core/folders.h"
 #include "core/log.h"
 #include "core/log_line.h"
-#include "core/start_up.h"
+#include "core/stop_hooks.h"
 #include "platform/crash_report.h"
 
 std::atomic<bool> ProgramExiting{false};
@@ -71,14 +71,14 @@ void FatalError(const char* format, ...) {
 
     BeginEnding(nullptr);
     SaveCrashReplay();
-    HaltBackgroundWork();
+    RunStopHooks();
     std::_Exit(3);
 }
 
 void ExitAfterDisplayClose() {
     constexpr char lastLine[] = "Display close exit\n\n";
     BeginEnding(lastLine);
-    HaltBackgroundWork();
+    RunStopHooks();
     LogInfo(lastLine);
     std::_Exit(3);
 }

@@ -48,11 +48,6 @@ void StopSteps(std::span<const StartUpStep> steps) {
         if (steps[i].stop) steps[i].stop();
 }
 
-void HaltBackgroundWork() {
-    for (const StartUpStep& step : StartUpSteps())
-        if (step.halt) step.halt();
-}
-
 int RunGame(int argc, char** argv) {
     MipsSwitch = argc > 1 && EqualNoCase(argv[1], "-MIPS");
     StartSteps(StartUpSteps());

@@ -3,14 +3,12 @@
 #include <span>
 
 // One part of the game's life. Steps start in the order of their table and stop in the opposite one; a row may have
-// only a start or only a stop, where the two orders differ.
+// only a start or only a stop, where the two orders differ. What runs in the background also adds a stop hook, for the
+// ends without a shut-down: see core/stop_hooks.h.
 struct StartUpStep {
     const char* name;
     void (*start)() = nullptr;
     void (*stop)() = nullptr;
-    // Ends the step's threads when the program ends without shutting down: the window was closed, or something failed.
-    // It may be called at any moment and from any thread, and never waits for the one it is called on.
-    void (*halt)() = nullptr;
     // Reads the game's data: an error in them is shown, and the player may have them read again.
     bool readsData = false;
 };
@@ -24,8 +22,6 @@ int RunGame(int argc, char** argv);
 // The pieces of that, over any table. A step that has not started is not stopped.
 void StartSteps(std::span<const StartUpStep> steps);
 void StopSteps(std::span<const StartUpStep> steps);
-// Halts every step in the order of the table, those that have not started too.
-void HaltBackgroundWork();
 
 // Shows an error in the game's data and asks whether to read them again. Without one, such an error ends the program.
 using ReloadQuestion = bool (*)(const char* message);

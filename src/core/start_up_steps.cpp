@@ -19,13 +19,19 @@
 #include "core/parallel.h"
 #include "core/settings.h"
 #include "core/start_up.h"
+#include "core/stop_hooks.h"
 #include "core/thread_settings.h"
 #include "core/version.h"
+#include "graph/bitmap.h"
+#include "graph/display.h"
+#include "graph/lazy_image.h"
+#include "graph/movie.h"
 #include "menus/main_menu.h"
 #include "platform/crash_report.h"
 
+constexpr int WindowTitleText = 4056;
+
 static void StartAllegro() {
-    // The graphics driver may need it later than the game's own exit.
     if (!al_install_system(ALLEGRO_VERSION_INT, nullptr)) FatalError("al_install_system failed\n");
 }
 
@@ -56,19 +62,28 @@ static void HaltTasks() {
     if (IsMainThread()) WaitTaskGroup();  // another thread may be running one of the tasks
 }
 
+static void StartTasks() { AddStopHook(StopOrder::Tasks, "tasks", HaltTasks); }
+
 static void CloseTasks() {
     LogInfo("Closing tasks...  \n");
     GlobalTaskGroup().Cancel();
     WaitTaskGroup();
 }
 
+static void OpenDisplay() {
+    al_set_new_window_title(GetUIString(WindowTitleText));
+    const std::array<int, 2> size = ScreenSize;
+    if (!CreateDisplay(size[0], size[1], true)) CreateDisplay(1920, 1080);
+    SetVideoMemoryBudget(AvailableVideoMem);
+}
+
 static void SaveSettings() { WriteConfigFile(); }
 
-// {name, start, stop, halt, readsData}. A new row goes where its start belongs; its stop then comes before the stops
+// {name, start, stop, readsData}. A new row goes where its start belongs; its stop then comes before the stops
 // of everything above it.
 static const StartUpStep Steps[] = {
     {"Allegro", StartAllegro, al_uninstall_system},
-    {"tasks", nullptr, CloseTasks, HaltTasks},
+    {"tasks", StartTasks, CloseTasks},
     {"settings and mods", ReadPlayersSettings, FreeMods},
     {"log", BeginLog},
     {"Allegro's add-ons", StartAllegroAddons},
@@ -76,7 +91,9 @@ static const StartUpStep Steps[] = {
     {"data packs", OpenDataPacks, CloseDataPacks},
     {"language", LoadLanguageTables, FreeLanguageTables},
     {"default map", ReadDefaultMapFile},
+    {"animations", CreateMovieTable, FreeMovieTable},
     {"keeping the settings", nullptr, SaveSettings},
+    {"display", OpenDisplay, DestroyDisplay},
     {"main menu", RunMainMenu},
 };
 

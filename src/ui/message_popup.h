@@ -1,0 +1,70 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "ui/popup_dialog.h"
+
+struct InputRecord;
+struct LazyImage;
+struct SpriteButton;
+
+// The program's one message box: notices, questions and the tutorial's hints. Owners set buttons, labels and callbacks
+// right after ShowMessagePopup.
+
+struct MessagePopup {
+    std::string text;  // empty: no popup is shown
+    std::string title;
+    bool modal = false;      // darkens the screen and keeps the mouse from it
+    int64_t blockUntil = 0;  // keys, and clicks on the active element, wait for this tick
+    bool okButton = false;
+    bool cancelButton = false;
+    bool enterAccepts = true;
+    bool cancelFirst = false;
+    std::string okLabel, cancelLabel;     // empty: the usual words
+    std::string thirdLabel, fourthLabel;  // empty: no such button
+    std::function<void()> onOk, onCancel, onThird, onFourth;
+    int sizeKind = 0;  // 0 normal, 1 wide, 2 narrow
+    int anchor = 0;    // 0 centred, 1 top left, 2 bottom left, 3 top right, 4 bottom right, 5 left, 6 right
+    bool compact = false;
+    bool gameOnly = false;  // shown on the game screen alone
+    bool keysPass = false;  // keys that it doesn't use reach the screen
+    bool wheelPasses = false;
+    LazyImage* icon = nullptr;
+
+    bool highlightOn = false;  // a rectangle that stays bright and free
+    bool highlightFollowsPointer = false;
+    int highlightLeft = 0, highlightTop = 0, highlightRight = 0, highlightBottom = 0;
+    bool arrowOn = false;
+    SpriteButton* arrowTarget = nullptr;
+    int arrowTipX = 0, arrowTipY = 0;
+    SpriteButton* activeElement = nullptr;  // takes clicks while the popup is shown
+    int textAlignment = 1;                  // 0 left, 1 centred, 2 right
+};
+extern MessagePopup MessagePopupState;
+extern PopupDialog MessagePopupDialog;
+// As active element: the popup's own buttons take the clicks.
+SpriteButton* GetPopupOwnButtonsMarker();
+
+void ShowMessagePopup(std::string_view text, bool modal);
+void AppendMessagePopup(std::string_view text, bool modal);
+// With an OK button. Before the interface stands it is a fatal error.
+void ShowErrorPopup(const char* format, ...) __attribute__((format(printf, 1, 2)));
+void CloseMessagePopup();
+void DismissMessagePopup();
+bool IsMessagePopupOpen();
+
+void DrawMessagePopup();
+bool IsMouseOverMessagePopup();
+// The popup sees all input first. The mouse filter may take flags off the record; the key filter gives false for a key
+// that the popup used or swallowed.
+void MessagePopupMouseFilter(InputRecord& record);
+bool MessagePopupKeyFilter(int key);
+
+// Finds a screen's control by name, for the tutorial.
+using ScreenFinder = SpriteButton* (*)(const char* name);
+// A screen's loop calls it when it ends, with the finder that was in force before it began.
+void NotifyScreenFinder(ScreenFinder finder);

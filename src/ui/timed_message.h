@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "core/color.h"
+
+struct SpriteButton;
+
+// A centred notice of up to three lines that fades out. Its creator may change it right after ShowTimedMessage.
+struct TimedMessage {
+    std::string lines[3];
+    float widths[3] = {};
+    int64_t expiry = 0;  // 120 ticks after its creation
+    int size = 0;
+    Color color;
+    bool additive = true;
+    bool background = false;  // dark boxes behind the lines
+    bool positioned = false;  // stands where it was put; others stack
+    float x = 0, y = 0;       // the middle of the lines, the top of the first
+};
+
+// Valid until the message expires.
+TimedMessage* ShowTimedMessage(std::string_view line1, std::string_view line2, std::string_view line3, int size);
+inline TimedMessage* ShowTimedMessage(std::string_view line, int size) { return ShowTimedMessage(line, {}, {}, size); }
+// At the mouse, moved by dx and dy, kept on the screen.
+void PositionTimedMessage(TimedMessage& message, float dx, float dy);
+void UpdateTimedMessages();
+void DrawTimedMessage(const TimedMessage& message, float shiftY);
+void ClearTimedMessages();
+
+// A tooltip. Its control asks for it in every frame in which it is drawn; it shows once the mouse has rested there for
+// a second.
+struct HoverText {
+    float x = 0, y = 0, width = 0, height = 0;  // where the mouse calls it up
+    const SpriteButton* owner = nullptr;
+    float textWidth = 0, textHeight = 0;
+    bool wrapped = false;
+    int64_t restingSince = 0;  // the tick at which the mouse came; 0: it isn't there
+    Color color = Rgb(220, 255, 255);
+    std::string text;
+};
+// Valid until the end of the next frame; null for an empty text.
+HoverText* RequestHoverText(float x, float y, float width, float height, std::string_view text, float wrapWidth,
+                            const SpriteButton* owner = nullptr);
+void UpdateHoverTexts();
+void DrawHoverText(const HoverText& text);

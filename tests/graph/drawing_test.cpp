@@ -46,8 +46,8 @@ TEST(DrawingTest, TakesPlainAndTexturedShapesInOneCall) {
 
 TEST(DrawingTest, MaximumKeepsTheStrongerPart) {
     TestDisplay display(128, 64);
-    Pixels picture(2, 2);
-    for (int i = 0; i < 4; i++) picture.At(i % 2, i / 2)[i < 2 ? 1 : 0] = picture.At(i % 2, i / 2)[3] = 255;
+    Pixels picture(4, 4);
+    for (int i = 0; i < 16; i++) picture.At(i % 4, i / 4)[i < 8 ? 1 : 0] = picture.At(i % 4, i / 4)[3] = 255;
     display.PutPicture("halves.png", picture);  // green above red
     AtlasSprite sprite{GetLazyImage("halves.png")};
     BatchFilledRect(0, 0, 128, 64, Rgb(100, 50, 0));

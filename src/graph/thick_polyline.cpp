@@ -79,16 +79,24 @@ void AddPlainWedge(const Node& a, const Node& b, float half, const Color& color)
     }
 }
 
-// Colours across the line: soft, full, full, soft.
+// Rows of vertices across the line, in halves of its width: soft, full, full, soft.
+struct Rows {
+    float offsets[4];
+
+    explicit Rows(float half) {
+        float full = std::max(half - EdgeSoftness, 0.f) / half, soft = (half + EdgeSoftness) / half;
+        offsets[0] = -soft, offsets[1] = -full, offsets[2] = full, offsets[3] = soft;
+    }
+};
+
 void AddPlainLine(const std::vector<Node>& nodes, float half, const Color& color) {
     int count = int(nodes.size());
     BatchMesh mesh(count * 4, (count - 1) * 18);
-    float full = std::max(half - EdgeSoftness, 0.f) / half, soft = (half + EdgeSoftness) / half;
-    const float offsets[4] = {-soft, -full, full, soft};
+    const Rows rows(half);
     int first = 0;
     for (int i = 0; i < count; i++) {
         for (int j = 0; j < 4; j++) {
-            Vec2 p = nodes[size_t(i)].at + nodes[size_t(i)].across * offsets[j];
+            Vec2 p = nodes[size_t(i)].at + nodes[size_t(i)].across * rows.offsets[j];
             int index = mesh.Add(p.x, p.y, 0, j == 1 || j == 2 ? color : PaletteClear);
             if (i == 0 && j == 0) first = index;
         }
@@ -103,12 +111,13 @@ void AddPlainLine(const std::vector<Node>& nodes, float half, const Color& color
 }
 
 // Each copy of the pattern is cut out by itself, so that it may lie anywhere in an atlas.
-void AddPatternedLine(const std::vector<Node>& nodes, const Color& color, const AtlasSprite& pattern,
+void AddPatternedLine(const std::vector<Node>& nodes, float half, const Color& color, const AtlasSprite& pattern,
                       ALLEGRO_BITMAP* bitmap, float patternLength, float offset) {
     SpriteRegion region = GetSpriteRegion(&pattern);
     // Half a texel inside, so that neighbours in the atlas don't shine through.
     float left = region.x + 0.5f, right = region.x + region.width - 0.5f;
     float top = region.y + 0.5f, bottom = region.y + region.height - 0.5f;
+    const Rows rows(half);
     for (size_t i = 0; i + 1 < nodes.size(); i++) {
         const Node &a = nodes[i], &b = nodes[i + 1];
         if (IsSharpTurn(a, b)) {
@@ -124,23 +133,33 @@ void AddPatternedLine(const std::vector<Node>& nodes, const Color& color, const 
         int copies = int(std::floor(end)) - int(std::floor(start)) + 1;
         constexpr int MostCopies = 4096;
         if (copies > MostCopies) return;
-        BatchMesh mesh(copies * 4, copies * 6, bitmap);
+        BatchMesh mesh(copies * 8, copies * 18, bitmap);
         for (float from = start; from < end;) {
             float whole = std::floor(from + 1e-4f), to = std::min(whole + 1, end);
-            int corners[4];
-            for (int j = 0; j < 4; j++) {
-                float along = j == 0 || j == 3 ? from : to;
+            int first = 0;
+            for (float along : {from, to}) {
                 float t = std::clamp((along - start) * patternLength / length, 0.f, 1.f);
-                Vec2 across = a.across * (1 - t) + b.across * t;
-                Vec2 p = a.at * (1 - t) + b.at * t + across * (j < 2 ? -1.f : 1.f);
+                Vec2 at = a.at * (1 - t) + b.at * t, across = a.across * (1 - t) + b.across * t;
                 float u = left + (right - left) * std::clamp(along - whole, 0.f, 1.f);
-                corners[j] = mesh.Add(p.x, p.y, 0, color, u, j < 2 ? top : bottom);
+                for (int row = 0; row < 4; row++) {
+                    Vec2 p = at + across * rows.offsets[row];
+                    int index =
+                        mesh.Add(p.x, p.y, 0, row == 1 || row == 2 ? color : PaletteClear, u, row < 2 ? top : bottom);
+                    if (along == from && row == 0) first = index;
+                }
             }
-            mesh.Quad(corners[0], corners[1], corners[2], corners[3]);
+            for (int row = 0; row < 3; row++) mesh.Quad(first + row, first + row + 1, first + row + 5, first + row + 4);
             if (to <= from) break;
             from = to;
         }
     }
+}
+
+void MakePatternSmooth(const AtlasSprite& pattern) {
+    int width, height;
+    GetLazyImageSize(pattern.image, width, height);
+    SpriteRegion region = GetSpriteRegion(&pattern);
+    if (region.width == float(width) && region.height == float(height)) MakeLazyImageMipmapped(pattern.image, true);
 }
 
 void AddRoundEnd(Vec2 at, Vec2 across, float half, const Color& color) {
@@ -175,10 +194,12 @@ void BatchThickPolyline(const std::vector<Vec2>& points, const Color& color, flo
     if (clean.size() < 2 || width <= 0 || IsOffScreen(clean, half)) return;
     closed = closed && clean.size() > 2;
     std::vector<Node> nodes = LayOut(clean, half, closed);
+    // Patterns with a file of their own are drawn much smaller than they are.
+    if (pattern && pattern->sourceX == 0 && pattern->sourceY == 0) MakePatternSmooth(*pattern);
     if (ALLEGRO_BITMAP* bitmap = pattern ? GetLazyImageBitmap(pattern->image) : nullptr) {
         SpriteRegion region = GetSpriteRegion(pattern);
         float length = std::max(width, 1.f) * region.width / std::max(region.height, 1.f) * patternScale;
-        if (length > 0) AddPatternedLine(nodes, color, *pattern, bitmap, length, patternOffset);
+        if (length > 0) AddPatternedLine(nodes, half, color, *pattern, bitmap, length, patternOffset);
         return;
     }
     AddPlainLine(nodes, half, color);

@@ -17,6 +17,7 @@
 #define PLAIN_THREADS 0
 #include <tbb/blocked_range.h>
 #include <tbb/parallel_for.h>
+#include <tbb/task_arena.h>
 #include <tbb/task_group.h>
 #endif
 
@@ -116,13 +117,16 @@ void ParallelFor(size_t begin, size_t end, size_t grain, const std::function<voi
     grain = std::max<size_t>(grain, 1);
     if (end - begin <= grain) return body(begin, end);
     InheritedSettings::Origin origin;
-    tbb::parallel_for(
-        tbb::blocked_range<size_t>(begin, end, grain),
-        [&](const tbb::blocked_range<size_t>& part) {
-            InheritedSettings inherited(origin);
-            body(part.begin(), part.end());
-        },
-        tbb::simple_partitioner());
+    // Isolated: while the caller waits it helps with this loop alone. Another task might want a lock that it holds.
+    tbb::this_task_arena::isolate([&] {
+        tbb::parallel_for(
+            tbb::blocked_range<size_t>(begin, end, grain),
+            [&](const tbb::blocked_range<size_t>& part) {
+                InheritedSettings inherited(origin);
+                body(part.begin(), part.end());
+            },
+            tbb::simple_partitioner());
+    });
 }
 
 struct TaskGroup::State {
@@ -166,7 +170,7 @@ TaskGroup::~TaskGroup() {
 }
 
 TaskGroup& GlobalTaskGroup() {
-    static TaskGroup group;
+    static TaskGroup& group = *new TaskGroup;  // never destroyed: shut-down waits for it
     return group;
 }
 

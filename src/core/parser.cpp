@@ -1,11 +1,13 @@
 #include "core/parser.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
 #include <unordered_map>
+#include <utility>
 
 #include "core/color.h"
 #include "core/expression_parser.h"
@@ -61,6 +63,9 @@ struct Parser::Source {
     size_t countedTo = 0;
     int line = 1;
 
+    mutable bool openCommentReported = false;
+
+    void ReportOpenComment(const char* at) const;
     const char* AfterBlanks(const char* at) const;
     const char* AfterWord(const char* at) const;
 
@@ -150,7 +155,10 @@ inline const char* Parser::Source::AfterBlanks(const char* at) const {
             if (!at) return end;
         } else if (at[1] == '*') {
             size_t close = text.find("*/", at + 2 - text.data());
-            if (close == text.npos) return end;
+            if (close == text.npos) {
+                ReportOpenComment(at);
+                return end;
+            }
             at = text.data() + close + 2;
         } else {
             return at;
@@ -165,6 +173,12 @@ inline const char* Parser::Source::AfterWord(const char* at) const {
         if (classes[static_cast<uint8_t>(*at)] != Slash || at[1] == '/' || at[1] == '*') return at;
         ++at;
     }
+}
+
+void Parser::Source::ReportOpenComment(const char* at) const {
+    if (!std::exchange(openCommentReported, true))
+        LogWarning("(%s, %d) A comment has no end\n", name.c_str(),
+                   static_cast<int>(std::count(text.data(), at, '\n')) + 1);
 }
 
 size_t Parser::AfterBlanks(size_t position) const {

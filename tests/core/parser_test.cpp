@@ -114,6 +114,10 @@ TEST(Parser, ErrorsNameFileAndLine) {
                                 "(test.txt, 3) A text has no closing quote\n"));
     }
     EXPECT_THAT(folders.Log(), HasSubstr("Error parsing file: (test.txt, 2)"));
+    Parser cut = Text("one\n/* two");
+    cut.SkipWord();
+    EXPECT_TRUE(cut.AtEnd());
+    EXPECT_THAT(folders.Log(), HasSubstr("(test.txt, 2) A comment has no end"));
     GuardedLoad guard;
     EXPECT_THROW(reader.ReadInt(), DataError);
 }

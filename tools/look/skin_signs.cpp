@@ -178,7 +178,7 @@ void DrawSigns(Sheet& sheet, const Icons& icons, const Face& bold) {
     sign(Planner_Icon_Nuclear, "radiation", 96, kIcon);
     for (int i = 0; i < 6; i++) {
         Canvas canvas(96, 96);
-        canvas.Fill(bold.Text(letters[i], 92, {48 - bold.Width(letters[i], 92) / 2, i == 0 ? 68.0 : 72.0}), kIcon);
+        canvas.Fill(bold.Text(letters[i], 86, {48 - bold.Width(letters[i], 86) / 2, i == 0 ? 69.0 : 72.0}), kIcon);
         sheet.Put(SkinElement(Planner_Icon_Beta + i), canvas);
     }
     const char* const forces[] = {"carrier", "bomber", "submarine", "bomb", "silo", "ballistic_missile"};

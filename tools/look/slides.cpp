@@ -1,208 +1,174 @@
-#include <algorithm>
 #include <cmath>
-#include <cstdio>
-#include <cstdlib>
-#include <cstring>
-#include <png.h>
+#include <functional>
 #include <thread>
 
-#include "noise.h"
+#include "globe.h"
 #include "palette.h"
 #include "pictures.h"
 
-// The menu's slides: the Earth at night from a low orbit, a cold rim, warm cities. The right third lies under glass and
-// leaves room for the menu's buttons.
+// Pictures of the menu and the loading screen, all of them views of the Earth.
 
 constexpr int kWide = 1920, kHigh = 1080;
-constexpr double kPanel = 1270;
-constexpr double kMiddle = kPanel / 2;  // of what stays clear
+constexpr double kPanel = 1270;  // from here on the slide lies under glass and leaves room for the menu's buttons
 
-struct V3 {
-    double x, y, z;
-    V3 operator+(V3 o) const { return {x + o.x, y + o.y, z + o.z}; }
-    V3 operator-(V3 o) const { return {x - o.x, y - o.y, z - o.z}; }
-    V3 operator*(double f) const { return {x * f, y * f, z * f}; }
-};
-static double Dot(V3 a, V3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
-static V3 Cross(V3 a, V3 b) { return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x}; }
-static V3 Unit(V3 a) { return a * (1 / std::sqrt(Dot(a, a))); }
-static V3 Place(double latitude, double longitude) {
-    const double f = std::acos(-1) / 180, a = latitude * f, o = longitude * f;
-    return {std::cos(a) * std::cos(o), std::cos(a) * std::sin(o), std::sin(a)};
-}
-
-// A map of the whole Earth, its left edge at 180 degrees west.
-struct EarthMap {
-    int width = 0, height = 0, channels = 0;
-    std::vector<unsigned char> bytes;
-
-    double At(V3 p, int channel) const {
-        const double turn = 1 / (2 * std::acos(-1));
-        const double u = (std::atan2(p.y, p.x) * turn + 0.5) * width - 0.5;
-        const double v = (0.5 - std::asin(std::clamp(p.z, -1.0, 1.0)) * 2 * turn) * height - 0.5;
-        const int x = int(std::floor(u)), y = int(std::floor(v));
-        auto get = [&](int i, int k) {
-            i = (i % width + width) % width, k = std::clamp(k, 0, height - 1);
-            return bytes[(size_t(k) * width + i) * channels + channel] / 255.0;
-        };
-        const double fx = u - x, fy = v - y;
-        return (get(x, y) * (1 - fx) + get(x + 1, y) * fx) * (1 - fy) +
-               (get(x, y + 1) * (1 - fx) + get(x + 1, y + 1) * fx) * fy;
-    }
-};
-
-static EarthMap ReadMap(const std::string& path, bool land) {
-    std::FILE* file = std::fopen(path.c_str(), "rb");
-    png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
-    png_infop info = png_create_info_struct(png);
-    if (!file || setjmp(png_jmpbuf(png))) {
-        std::fprintf(stderr, "Cannot read %s\n", path.c_str());
-        std::exit(1);
-    }
-    png_init_io(png, file);
-    png_read_info(png, info);
-    png_set_packing(png);
-    png_read_update_info(png, info);
-    EarthMap map;
-    map.width = int(png_get_image_width(png, info));
-    map.height = int(png_get_image_height(png, info));
-    map.channels = int(png_get_channels(png, info));
-    map.bytes.resize(size_t(map.width) * map.height * map.channels);
-    std::vector<png_bytep> rows(map.height);
-    for (int y = 0; y < map.height; y++) rows[y] = &map.bytes[size_t(y) * map.width * map.channels];
-    png_read_image(png, rows.data());
-    png_destroy_read_struct(&png, &info, nullptr);
-    std::fclose(file);
-    if (land)  // numbers of regions, 255 for none
-        for (unsigned char& b : map.bytes) b = b == 255 ? 0 : 255;
-    return map;
-}
-
-struct Arc {
-    double fromLatitude, fromLongitude, toLatitude, toLongitude;
-    double height, flown;  // in radii; the part of the way behind it
-};
-struct View {
-    double latitude, longitude, altitude, lookLatitude, lookLongitude, angle, roll;
-    std::vector<Arc> arcs;
-};
-
-struct Camera {
-    V3 eye, forward, right, up;
-    double lens;
-    explicit Camera(const View& v) {
-        eye = Place(v.latitude, v.longitude) * (1 + v.altitude);
-        forward = Unit(Place(v.lookLatitude, v.lookLongitude) - eye);
-        right = Unit(Cross(forward, Unit(eye)));
-        up = Cross(right, forward);
-        const double a = v.roll * std::acos(-1) / 180;
-        const V3 r = right * std::cos(a) + up * std::sin(a);
-        up = up * std::cos(a) - right * std::sin(a);
-        right = r;
-        lens = kHigh / 2.0 / std::tan(v.angle * std::acos(-1) / 360);
-    }
-    V3 Ray(double x, double y) const { return Unit(forward * lens + right * (x - kMiddle) - up * (y - kHigh / 2.0)); }
-    bool Project(V3 p, Point& out) const {
-        const V3 d = p - eye;
-        const double depth = Dot(d, forward);
-        if (depth <= 0) return false;
-        // Hidden behind the globe?
-        const double b = Dot(eye, d) / Dot(d, d);
-        const V3 nearest = eye + d * std::clamp(-b, 0.0, 1.0);
-        if (-b < 1 && Dot(nearest, nearest) < 0.998) return false;
-        out = {kMiddle + Dot(d, right) / depth * lens, kHigh / 2.0 - Dot(d, up) / depth * lens};
-        return true;
-    }
-};
-
-static void Sky(Canvas& canvas, const Camera& camera, const EarthMap& land, const EarthMap& lights) {
-    const V3 sun = Unit(camera.right * 0.75 + camera.forward * 0.9 + camera.up * 0.1);
-    canvas.Everywhere([&](double x, double y) {
-        double sum[3] = {};
-        for (int s = 0; s < 4; s++) {
-            const V3 ray = camera.Ray(x + (s % 2) * 0.5 - 0.25, y + (s / 2) * 0.5 - 0.25);
-            const double b = Dot(camera.eye, ray), c = Dot(camera.eye, camera.eye) - 1;
-            const double nearest = std::sqrt(std::max(0.0, c + 1 - b * b));
-            const V3 rim = Unit(camera.eye - ray * b);
-            const double dawn = 0.35 + 0.65 * Rise(-0.25, 0.85, Dot(rim, sun));
-            double colour[3];
-            if (nearest >= 1) {
-                const double h = nearest - 1;
-                const double thin = std::exp(-h / 0.005), wide = std::exp(-h / 0.02), haze = std::exp(-h / 0.075);
-                const double glow[3] = {0.07 * haze + 0.24 * wide + 0.6 * thin, 0.16 * haze + 0.46 * wide + 0.6 * thin,
-                                        0.22 * haze + 0.56 * wide + 0.5 * thin};
-                const double space[3] = {0.028, 0.042, 0.056};
-                for (int i = 0; i < 3; i++) colour[i] = space[i] + glow[i] * dawn;
-            } else {
-                const double distance = -b - std::sqrt(b * b - c);
-                const V3 p = camera.eye + ray * distance;
-                const double ground = land.At(p, 0), slant = -Dot(p, ray);
-                const double coast = 1 - std::abs(ground * 2 - 1);
-                const Ink base = Mixed(Hex(0x0C161D), Hex(0x1C252B), ground);
-                const double edge = 0.5 * coast;
-                colour[0] = base.r + (0x2C / 255.0 - base.r) * edge;
-                colour[1] = base.g + (0x45 / 255.0 - base.g) * edge;
-                colour[2] = base.b + (0x51 / 255.0 - base.b) * edge;
-                const double air = std::pow(1 - std::clamp(slant, 0.0, 1.0), 5),
-                             line = std::pow(1 - std::clamp(slant, 0.0, 1.0), 22);
-                const double clear = 1 - 0.8 * air;
-                for (int i = 0; i < 3; i++) colour[i] += std::pow(lights.At(p, i), 1.35) * 1.5 * clear;
-                colour[0] += dawn * (0.2 * air + 0.5 * line);
-                colour[1] += dawn * (0.4 * air + 0.55 * line);
-                colour[2] += dawn * (0.52 * air + 0.5 * line);
-            }
-            for (int i = 0; i < 3; i++) sum[i] += std::min(1.0, colour[i]) / 4;
-        }
-        return Ink{sum[0], sum[1], sum[2], 1};
-    });
-}
-
-static void DrawArc(Canvas& canvas, const Camera& camera, const Arc& arc) {
-    const V3 a = Place(arc.fromLatitude, arc.fromLongitude), b = Place(arc.toLatitude, arc.toLongitude);
-    const double angle = std::acos(std::clamp(Dot(a, b), -1.0, 1.0));
-    constexpr int kSteps = 220;
-    Point last{};
-    bool seen = false;
-    for (int i = 0; i <= kSteps; i++) {
-        const double t = arc.flown * i / kSteps;
-        const V3 ground = (a * std::sin((1 - t) * angle) + b * std::sin(t * angle)) * (1 / std::sin(angle));
-        Point now;
-        const bool visible = camera.Project(ground * (1 + arc.height * 4 * t * (1 - t)), now);
-        if (visible && seen) {
-            const double strength = std::pow(double(i) / kSteps, 1.4);
-            canvas.Fill(Line({last, now}, 7), Hex(0xFFB37A, 0.05 * strength));
-            canvas.Fill(Line({last, now}, 2.2), Hex(0xF3D3B4, 0.75 * strength));
-        }
-        last = now, seen = visible;
-    }
-    if (!seen) return;
-    canvas.Shine(Disc(last, 26), Around(last, 0, Hex(0xFFD2A0, 0.55), 26, Hex(0xFFD2A0, 0)));
-    canvas.Fill(Disc(last, 3.2), kWhite);
-}
-
-static void Slide(const View& view, uint32_t seed, const EarthMap& land, const EarthMap& lights,
-                  const std::string& path) {
+static void Slide(const View& view, uint32_t seed, const Earth& earth, const std::string& folder) {
     Canvas canvas(kWide, kHigh);
-    const Camera camera(view);
-    Sky(canvas, camera, land, lights);
-    Dice dice(seed);
-    for (int i = 0; i < 420; i++) {
-        const Point p{dice.Between(0, kWide), dice.Between(0, kHigh)};
-        const V3 ray = camera.Ray(p.x, p.y);
-        const double b = Dot(camera.eye, ray), size = 0.5 + 0.7 * std::pow(dice.Next(), 6),
-                     light = dice.Between(0.1, 0.55);
-        if (Dot(camera.eye, camera.eye) - b * b > 1.06 * 1.06) canvas.Fill(Disc(p, size), Hex(0xCFE4EE, light));
-    }
+    const std::string file = "/" + std::to_string(seed) + ".jpg";
+
+    const Camera whole(view, kWide / 2, kHigh);
+    DrawEarth(canvas, whole, earth);
+    DrawStars(canvas, whole, seed);
+    for (const Arc& arc : view.arcs) DrawArc(canvas, whole, arc);
+    canvas.Fill(Rect(0, 0, kWide, kHigh), Hex(0x05090D, 0.35));  // words lie over it
+    SaveJpeg(canvas, folder + "/Loading" + file, 88);
+
+    const Camera camera(view, kPanel / 2, kHigh);
+    DrawEarth(canvas, camera, earth);
+    DrawStars(canvas, camera, seed);
     for (const Arc& arc : view.arcs) DrawArc(canvas, camera, arc);
     canvas.Fill(Rect(kPanel - 40, 0, 40, kHigh), Across(kPanel - 40, Faded(kBlack, 0), kPanel, Faded(kBlack, 0.3)));
     canvas.Fill(Rect(kPanel, 0, kWide - kPanel, kHigh), Hex(0x081117, 0.8));
     canvas.Fill(Rect(kPanel, 0, 1.8, kHigh), Downwards(0, Faded(kCold, 0.65), kHigh, Faded(kFrame, 0.35)));
-    SaveJpeg(canvas, path, 92);
+    SaveJpeg(canvas, folder + "/Slide" + file, 92);
+}
+
+// The tiles of the game's modes. Words lie over their upper half.
+constexpr int kTileWide = 1136, kTileHigh = 702;
+
+static const Ink kSides[] = {Hex(0x4FA3D8), Hex(0xD8503F), Hex(0xD9A441), Hex(0x6DB56A), Hex(0x9A78C8)};
+
+static void Ring(Canvas& canvas, const Camera& camera, double latitude, double longitude, double radius, Ink ink,
+                 double width = 2) {
+    const Outline ring = GroundCircle(camera, latitude, longitude, radius);
+    canvas.Fill(ring, Faded(ink, 0.12));
+    canvas.Fill(Line(ring.loops[0], width * 3, true), Faded(ink, 0.16));
+    canvas.Fill(Line(ring.loops[0], width, true), Faded(ink, 0.9));
+}
+static void Spot(Canvas& canvas, const Camera& camera, double latitude, double longitude, Ink ink, double size = 5) {
+    Point p;
+    if (!camera.Project(Place(latitude, longitude), p)) return;
+    canvas.Shine(Disc(p, size * 6), Around(p, 0, Faded(ink, 0.6), size * 6, Faded(ink, 0)));
+    canvas.Fill(Disc(p, size), Mixed(ink, kWhite, 0.6));
+}
+
+// Two sides look at each other across the pole.
+static void Standoff(Canvas& canvas, const Camera& camera) {
+    const double west[][2] = {{47, -101}, {41, -105}, {48, -111}, {61, -149}, {44, -88}, {55, -115}};
+    const double east[][2] = {{57, 60}, {52, 46}, {56, 93}, {62, 75}, {53, 110}, {66, 40}};
+    for (auto& p : west) Ring(canvas, camera, p[0], p[1], 4, kSides[0]), Spot(canvas, camera, p[0], p[1], kSides[0]);
+    for (auto& p : east) Ring(canvas, camera, p[0], p[1], 4, kSides[1]), Spot(canvas, camera, p[0], p[1], kSides[1]);
+}
+static void Campaign(Canvas& canvas, const Camera& camera) {
+    const double way[][2] = {{-12.5, 130.8}, {-6.2, 106.8}, {1.3, 103.8}, {14.6, 121},
+                             {25, 121.5},    {35, 129},     {39.9, 116.4}};
+    for (size_t i = 0; i + 1 < std::size(way); i++) {
+        const V3 a = Place(way[i][0], way[i][1]), b = Place(way[i + 1][0], way[i + 1][1]), d = b - a;
+        const int dots = int(std::sqrt(d.x * d.x + d.y * d.y + d.z * d.z) * 80);
+        for (int k = 1; k < dots; k++) {
+            const V3 on = a + d * (double(k) / dots);
+            Point p;
+            if (camera.Project(on * (1 / std::sqrt(on.x * on.x + on.y * on.y + on.z * on.z)), p))
+                canvas.Fill(Disc(p, 2.2), kSand);
+        }
+    }
+    for (auto& p : way) Ring(canvas, camera, p[0], p[1], 1.6, kSand), Spot(canvas, camera, p[0], p[1], kSand, 4);
+}
+static void Radar(Canvas& canvas, const Camera& camera) {
+    for (double r : {6.0, 12.0, 18.0, 24.0}) Ring(canvas, camera, 34, 20, r, Faded(kCold, 0.55), 1.6);
+    const double found[][2] = {{48, 2}, {52, 13}, {41, 29}, {30, 31}, {38, 24}, {24, 45}, {36, 3}, {50, 30}};
+    for (int i = 0; i < int(std::size(found)); i++)
+        Spot(canvas, camera, found[i][0], found[i][1], kSides[i % int(std::size(kSides))], 5);
+}
+
+static void DrawTiles(const Earth& earth, const std::string& folder) {
+    // Who holds a region: the nearest of a few capitals.
+    struct Sum {
+        V3 middle{0, 0, 0};
+    };
+    std::vector<Sum> sums(256);
+    for (int y = 2; y < earth.regions.height; y += 4)
+        for (int x = 2; x < earth.regions.width; x += 4) {
+            const V3 p = Place(90 - 180.0 * y / earth.regions.height, 360.0 * x / earth.regions.width - 180);
+            Sum& sum = sums[earth.regions.Cell(p)];
+            sum.middle = sum.middle + p * std::sqrt(1 - p.z * p.z);
+        }
+    const V3 capitals[] = {Place(50, 5), Place(56, 42), Place(38, 32), Place(32, 5), Place(22, 42)};
+    std::vector<int> owners(256, -1);
+    for (int i = 0; i < 255; i++) {
+        double best = -1e9;
+        for (int k = 0; k < int(std::size(capitals)); k++) {
+            const V3 m = sums[i].middle, c = capitals[k];
+            const double near = m.x * c.x + m.y * c.y + m.z * c.z;
+            if (near > best) best = near, owners[i] = k;
+        }
+    }
+    auto held = [&](V3 p) {
+        const int region = earth.regions.Cell(p);
+        if (region == 255) return Faded(kBlack, 0);
+        return Faded(kSides[owners[region]], 0.42);
+    };
+
+    struct Tile {
+        const char* name;
+        View view;
+        std::function<void(Canvas&, const Camera&)> draw;
+        bool territories = false;
+    };
+    const Tile tiles[] = {
+        {"Standoff", {78, -172, 1.35, 85, -172, 44, 0, {}}, Standoff},
+        {"Blitz",
+         {26,
+          20,
+          0.5,
+          47,
+          18,
+          44,
+          -4,
+          {{64, -8, 47, 19, 0.1, 0.9},
+           {66, 30, 47, 19, 0.12, 0.8},
+           {66, 60, 47, 19, 0.14, 0.7},
+           {40, -12, 47, 19, 0.1, 0.75},
+           {36, 46, 47, 19, 0.12, 0.8},
+           {62, 76, 47, 19, 0.16, 0.55}}},
+         [](Canvas& canvas, const Camera& camera) { Ring(canvas, camera, 47, 19, 2.5, kDanger, 2.4); }},
+        {"Conquest", {24, 22, 0.75, 42, 22, 46, 0, {}}, [](Canvas&, const Camera&) {}, true},
+        {"Campaign", {2, 118, 0.8, 21, 118, 46, 0, {}}, Campaign},
+        {"multiplayer",
+         {26,
+          -38,
+          1.7,
+          30,
+          -38,
+          44,
+          0,
+          {{40, -74, 51, 0, 0.12, 1},
+           {51, 0, -23, -46, 0.2, 1},
+           {-23, -46, 34, -100, 0.16, 1},
+           {40, -74, 6, 3, 0.16, 1}}},
+         [](Canvas& canvas, const Camera& camera) {
+             const double who[][2] = {{40, -74}, {51, 0}, {-23, -46}, {34, -100}, {6, 3}};
+             for (int i = 0; i < 5; i++)
+                 Ring(canvas, camera, who[i][0], who[i][1], 3.5, kSides[i]),
+                     Spot(canvas, camera, who[i][0], who[i][1], kSides[i]);
+         }},
+        {"find_game", {14, 20, 0.9, 36, 20, 46, 0, {}}, Radar}};
+    std::vector<std::thread> threads;
+    for (const Tile& tile : tiles)
+        threads.emplace_back([&] {
+            Canvas canvas(kTileWide, kTileHigh);
+            const Camera camera(tile.view, kTileWide / 2, kTileHigh);
+            DrawEarth(canvas, camera, earth, tile.territories ? std::function<Ink(V3)>(held) : nullptr);
+            DrawStars(canvas, camera, 5);
+            for (const Arc& arc : tile.view.arcs) DrawArc(canvas, camera, arc);
+            tile.draw(canvas, camera);
+            SavePng(canvas, folder + tile.name + ".png");
+        });
+    for (std::thread& thread : threads) thread.join();
 }
 
 void DrawSlides(const std::string& root, const std::string& data) {
-    const EarthMap land = ReadMap(root + "/tools/earth/earth-regions.png", true);
-    const EarthMap lights = ReadMap(root + "/tools/earth/earth-night.png", false);
+    const Earth earth(root);
+    DrawTiles(earth, data + "/Images/VM/");
     const View views[] = {
         {24,
          14,
@@ -238,7 +204,6 @@ void DrawSlides(const std::string& root, const std::string& data) {
           {60, 52, 44, -90, 0.26, 0.6}}}};
     std::vector<std::thread> threads;
     for (int i = 0; i < int(std::size(views)); i++)
-        threads.emplace_back(
-            [&, i] { Slide(views[i], i + 3, land, lights, data + "/Images/VM/Slide/" + std::to_string(i) + ".jpg"); });
+        threads.emplace_back([&, i] { Slide(views[i], i, earth, data + "/Images/VM"); });
     for (std::thread& thread : threads) thread.join();
 }

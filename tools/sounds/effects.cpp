@@ -119,6 +119,16 @@ static void Engine(Clip& c, double pitch, int parts, double noise, uint32_t seed
                  .seed = seed});
 }
 
+// News of the war: two lamps tell its kind, the step between them whether it is good.
+static void News(Clip& c, double first, double second, double level = 0.3) {
+    Switch(c, 0, 1200, 0.5), Lamp(c, 0.02, first, 0.22, level), Lamp(c, 0.13, second, 0.34, level);
+}
+// Something was lost: a dull knock below two falling tones.
+static void Loss(Clip& c, double pitch) {
+    Play(c, Tone{.length = 0.4, .from = 95, .to = 48, .level = 0.7, .attack = 0.004, .fade = 0.1});
+    Lamp(c, 0.05, pitch, 0.26, 0.28), Lamp(c, 0.2, pitch * 0.749, 0.5, 0.32);
+}
+
 struct Recipe {
     int slot;
     double seconds, peak;
@@ -174,6 +184,7 @@ static const Recipe kInterface[] = {
                           .bend = 1.2,
                           .bendRatio = 1});
      }},
+    {22, 1.7, 0.5, 0.3, [](Clip& c) { Horn(c, 0, 0.4, 196, 0.5), Horn(c, 0.55, 0.7, 196, 0.5); }},  // city under siege
     {23, 0.42, 0.36, 0.08, [](Clip& c) { Slide(c, true); }},
     {24, 0.24, 0.32, 0, [](Clip& c) { Switch(c, 0, 1500), Lamp(c, 0.03, 587, 0.2, 0.2); }},
     {25, 0.5, 0.32, 0.1,
@@ -195,6 +206,8 @@ static const Recipe kInterface[] = {
                                           .seed = 9});
      }},
     {28, 0.42, 0.38, 0.08, [](Clip& c) { Slide(c, true); }},
+    {29, 2.2, 0.55, 0.4,
+     [](Clip& c) { Loss(c, 392), Horn(c, 0.4, 1.2, 98, 0.5), Horn(c, 0.4, 1.2, 116.5, 0.35); }},  // city lost
     {30, 0.26, 0.32, 0,
      [](Clip& c) {
          Switch(c, 0, 1700), Play(c, Hiss{.start = 0.02,
@@ -221,6 +234,7 @@ static const Recipe kInterface[] = {
     {33, 0.3, 0.36, 0, [](Clip& c) { Switch(c, 0, 1000), Lamp(c, 0.04, 698, 0.2, 0.24); }},
     {34, 0.3, 0.36, 0, [](Clip& c) { Switch(c, 0, 1000), Lamp(c, 0.04, 466, 0.2, 0.24); }},
     {35, 0.1, 0.32, 0, [](Clip& c) { Switch(c, 0, 1800, 0.8); }},
+    {36, 1.5, 0.48, 0.3, [](Clip& c) { Horn(c, 0, 0.3, 220, 0.5), Horn(c, 0.36, 0.7, 261.6, 0.5); }},  // region invaded
     {37, 0.24, 0.32, 0, [](Clip& c) { Switch(c, 0, 1600), Lamp(c, 0.03, 988, 0.14, 0.18); }},
     {39, 0.24, 0.34, 0, [](Clip& c) { Lamp(c, 0, 784, 0.1, 0.25), Lamp(c, 0.07, 1175, 0.14, 0.25); }},
     {41, 0.6, 0.42, 0.12,
@@ -264,11 +278,32 @@ static const Recipe kInterface[] = {
          for (int i = 0; i < 4; i++)
              Horn(c, i * 1.1, 0.75, i % 2 ? 311 : 370, 0.5), Horn(c, i * 1.1, 0.75, i % 2 ? 155.5 : 185, 0.4);
      }},
+    {77, 2.4, 0.7, 0.4,
+     [](Clip& c) {
+         for (double t : {0.0, 0.5, 1.0}) Horn(c, t, 0.34, 466, 0.5), Horn(c, t, 0.34, 233, 0.4);
+     }},                                                                 // a missile was launched
+    {78, 0.5, 0.3, 0.1, [](Clip& c) { News(c, 587, 587, 0.24); }},       // notice
+    {79, 0.8, 0.34, 0.4, [](Clip& c) { Lamp(c, 0, 1319, 0.5, 0.34); }},  // contact
+    {80, 0.4, 0.26, 0.1, [](Clip& c) { Lamp(c, 0, 698, 0.26, 0.24); }},  // information
+    {85, 2.2, 0.6, 0.4, [](Clip& c) { Blast(c, 0, 0.12, 301), Horn(c, 0.35, 1.1, 233, 0.4); }},  // first strike
     {86, 0.3, 0.32, 0.05, [](Clip& c) { Lamp(c, 0, 659, 0.24, 0.3), Switch(c, 0, 1600, 0.5); }},
+    {87, 0.7, 0.34, 0.15, [](Clip& c) { News(c, 784, 587); }},  // production has nothing to do
+    {88, 0.7, 0.34, 0.15, [](Clip& c) { News(c, 587, 784); }},  // unit ready
     {89, 1.6, 0.55, 0.35,
      [](Clip& c) {
          Switch(c, 0, 380), Switch(c, 0.16, 300), Horn(c, 0.24, 0.9, 110, 0.5), Horn(c, 0.24, 0.9, 164.8, 0.3);
      }},
+    {90, 0.6, 0.36, 0.1,
+     [](Clip& c) { Switch(c, 0, 520), Switch(c, 0.09, 420), Lamp(c, 0.14, 523, 0.3, 0.26); }},  // missiles loaded
+    {91, 0.7, 0.34, 0.15, [](Clip& c) { News(c, 988, 740); }},  // research has nothing to do
+    {92, 0.9, 0.36, 0.25, [](Clip& c) { News(c, 740, 988), Lamp(c, 0.24, 1480, 0.4, 0.16); }},  // technology
+    {93, 1.1, 0.42, 0.3, [](Clip& c) { Loss(c, 1175); }},                                       // satellite lost
+    {94, 0.6, 0.36, 0.1,
+     [](Clip& c) { Switch(c, 0, 520), Switch(c, 0.09, 420), Lamp(c, 0.14, 659, 0.3, 0.26); }},  // aircraft loaded
+    {95, 1.0, 0.42, 0.2, [](Clip& c) { Loss(c, 440); }},                                        // ground unit lost
+    {96, 1.0, 0.42, 0.2, [](Clip& c) { Loss(c, 349); }},                                        // building lost
+    {97, 1.0, 0.42, 0.25, [](Clip& c) { Loss(c, 294); }},                                       // ship lost
+    {98, 1.2, 0.42, 0.45, [](Clip& c) { Loss(c, 233); }},                                       // submarine lost
 };
 
 static const Recipe kWorld[] = {

@@ -9,6 +9,7 @@
 #include "graph/music_player.h"
 #include "graph/sound.h"
 #include "session/music_queries.h"
+#include "ui/event_pump.h"
 #include "ui/ui_clock.h"
 #include "world/region.h"
 
@@ -81,7 +82,7 @@ void FreeMusicTrackLists() {
 }
 
 void UpdateMusic() {
-    if (!IsSoundAvailable()) return;
+    if (!IsSoundAvailable() || DisplayLost) return;
     // The other screens keep what plays.
     if (ActiveScreen == ScreenMainMenu) mood = MusicMenu;
     if (ActiveScreen == ScreenGame) UpdateGameMood();

@@ -3,6 +3,7 @@
 #include "session/music_queries.h"
 #include "session/placement.h"
 #include "session/player_world_state.h"
+#include "session/simulation_speed.h"
 #include "session/world_state.h"
 
 void RefreshSpyUnitList(PlayerWorldState&, int) { UNBUILT(); }
@@ -27,3 +28,5 @@ bool IsWarNearLocalPlayer(bool&) {
 }
 
 void CountResponseMissiles(int&, float&, int&, float&) { UNBUILT(); }
+
+bool GetSimulationSpeed(SimulationSpeed&) { return false; }

@@ -31,6 +31,8 @@ void InitMouseCursors();
 // Also clears the drag icon. Each screen does it every frame.
 void SetMouseCursor(int shape);
 int GetMouseCursor();
+// The first picture of a shape; null for none.
+const AtlasSprite* GetCursorPicture(int shape);
 void AdvanceCursorAnimation();
 
 // Drawn beside the cursor until the next SetMouseCursor.

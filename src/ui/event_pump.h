@@ -26,8 +26,9 @@ void RefreshMousePosition();
 // Steps of the wheel in pixels.
 float ScaleScrollDelta(int delta);
 
-// The window is lost or switched out.
+// The window is lost or switched out, or only lost.
 extern bool DisplayInactive;
+extern bool DisplayLost;
 // One frame a second, while the game has nothing to show.
 extern bool SlowFrames;
 // While set, the threads that stream map tiles rest.

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+struct ALLEGRO_EVENT_QUEUE;
 union ALLEGRO_EVENT;
 
 // What the keyboard and the mouse are doing. Main thread only.
@@ -53,18 +54,24 @@ struct InputRecord {
     int32_t moveY = 0;
 
     bool Is(uint32_t anyFlag) const { return flags & anyFlag; }
+    bool IsAction() const { return kind == KeyInput || flags & ~uint32_t(MouseMoved); }
     bool IsKeyPress(int code) const { return kind == KeyInput && flags & KeyDown && key == code; }
 };
 
-// Holds 98 records; the oldest one makes room for a new one.
+// Holds 98 records; the oldest one makes room for a new one. A movement that nobody has read yet joins the next record
+// of the mouse, so that a click never waits behind the way to it.
 class InputRing {
   public:
     void Append(const InputRecord& record);
     InputRecord* Take();  // the oldest, or null; overwritten by later ones
+    // Something waits that the player expects an answer to, not only the mouse's way.
+    bool HoldsAction() const;
     void Clear() { write = read = 0; }
     bool IsEmpty() const { return write == read; }
 
   private:
+    InputRecord* Newest() { return IsEmpty() ? nullptr : &slots[(write + SlotCount - 1) % SlotCount]; }
+
     static constexpr int SlotCount = 99;
     InputRecord slots[SlotCount];
     int write = 0;
@@ -97,10 +104,18 @@ extern InputState Input;
 // Installs mouse and keyboard and makes the event queue; once, when the desktop is built. Sources that the machine
 // lacks are left out.
 void InitInput();
+// The one queue of all events; null before InitInput.
+ALLEGRO_EVENT_QUEUE* GetEventQueue();
 // The mouse belongs to the window again, and its buttons count as up.
 bool ReinstallMouse();
 // Keys and buttons count as up: after the window was away.
 void ForgetHeldInput();
+
+// The type of the event by which the pump reports the mouse's movement of a whole frame at once.
+inline constexpr unsigned SyntheticMoveEvent = 25;
+
+// A point of the window as the screens see it: inside the mouse's rectangle.
+ScreenPoint ToInterfacePoint(int x, int y);
 
 void HandleKeyboardEvent(const ALLEGRO_EVENT& event);
 void HandleMouseEvent(const ALLEGRO_EVENT& event);

@@ -1,7 +1,6 @@
 // Bodies that somebody calls but that nobody has built yet.
 #include "core/unbuilt.h"
 
-#include "ui/cursors.h"
 #include "ui/icon_button.h"
 #include "ui/label_button.h"
 #include "ui/message_popup.h"
@@ -18,8 +17,6 @@ PopupDialog MessagePopupDialog;
 PopupDialog FileListDialog;
 bool IconPulse = false;
 float IconAlphaMult = 1;
-
-void InitMouseCursors() { UNBUILT(); }
 
 // popup_dialog.h
 void ResetPopupDialog(PopupDialog&) { UNBUILT(); }

@@ -66,6 +66,11 @@ Technology* FindTechnologyClassByName(std::string_view name, bool fatal) {
                       "Technology Type not found " + std::string(name) + "\n");
 }
 
+Technology* FindTechnologyClassFor(int unitClass) {
+    auto found = std::ranges::find(Technologies.unitClasses, unitClass, &Technology::researchStream);
+    return found == Technologies.unitClasses.end() ? nullptr : *found;
+}
+
 Technology* FindTechnologyByUID(uint16_t uid, bool fatal) {
     if (uid < TechnologiesByUID.size() && TechnologiesByUID[uid]) return TechnologiesByUID[uid];
     if (!fatal) return nullptr;

@@ -89,6 +89,7 @@ void FreeTechnologies();
 // Without regard to letter case. A missing one is null, or fatal if asked for.
 Technology* FindTechnologyByName(std::string_view name, bool fatal);
 Technology* FindTechnologyClassByName(std::string_view name, bool fatal);  // a [UNIT_CLASS]
+Technology* FindTechnologyClassFor(int unitClass);                         // the one of that class, or null
 Technology* FindTechnologyByUID(uint16_t uid, bool fatal);
 bool IsTechnologyType(const Technology* technology);
 

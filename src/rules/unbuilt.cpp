@@ -1,26 +1,17 @@
 #include "core/unbuilt.h"
 
 #include "rules/espionage.h"
-#include "rules/hosting.h"
-#include "rules/level_rules.h"
 #include "rules/missile_launch.h"
-#include "rules/missile_type.h"
-#include "rules/missile_values.h"
 #include "rules/production.h"
 #include "rules/reach.h"
 #include "rules/research.h"
-#include "rules/technology.h"
 #include "rules/technology_tables.h"
 #include "rules/technology_tree.h"
 #include "rules/unit_availability.h"
 #include "rules/unit_pictures.h"
 #include "rules/unit_sections.h"
-#include "rules/unit_type.h"
-#include "rules/weapon_config.h"
 
 // Declared for those who call it already; see the headers.
-
-void LoadEspionageRules() { UNBUILT(); }
 
 void RunEspionage(int, float, const std::array<float, 10>&, int) { UNBUILT(); }
 
@@ -37,102 +28,7 @@ void ApplyEspionageResult(int, int, int, UnitType*, Technology*) { UNBUILT(); }
 
 void CopyIntelligence(int, int, int, int) { UNBUILT(); }
 
-uint8_t GetHostedTypeOrdinal(const UnitType&, const UnitType*) {
-    UNBUILT();
-    return {};
-}
-
-UnitType* GetNthHostedType(const UnitType&, uint8_t) {
-    UNBUILT();
-    return {};
-}
-
-UnitType* FindHostFor(UnitType&, int, const UnitType&) {
-    UNBUILT();
-    return {};
-}
-
-bool CanHostThroughChain(const UnitType&, const UnitType*, int, int) {
-    UNBUILT();
-    return {};
-}
-
-bool HostsTypeNested(const UnitType&, const UnitType&) {
-    UNBUILT();
-    return {};
-}
-
-bool CanCarryType(const UnitType&, const UnitType&) {
-    UNBUILT();
-    return {};
-}
-
-bool ProducesUnitType(const UnitType&, const UnitType&) {
-    UNBUILT();
-    return {};
-}
-
-float GetTotalProductionCost(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-float GetDoubledProductionCost(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-int32_t GetTotalHangarCapacity(const UnitType&) {
-    UNBUILT();
-    return {};
-}
-
-void ComputeHostsReportedType(UnitType&) { UNBUILT(); }
-
-int RemoveHostingSlot(UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-void LoadProductionRules() { UNBUILT(); }
-
-float GetEffectiveLevel(const LevelProgressionRules&, float, int) {
-    UNBUILT();
-    return {};
-}
-
-int GetLevelIndex(const LevelProgressionRules&, float, int) {
-    UNBUILT();
-    return {};
-}
-
-void Grow(const LevelProgressionRules&, float, int, float&) { UNBUILT(); }
-
-void GetTechLevelAndFraction(float, int, int&, float&) { UNBUILT(); }
-
-void GetPlayerTechLevel(int, int&, float&) { UNBUILT(); }
-
-Technology* GetTechLevelTechnology(int) {
-    UNBUILT();
-    return {};
-}
-
-bool IsTechLevelTechnology(const Technology*) {
-    UNBUILT();
-    return {};
-}
-
 Unit* LaunchMissile(Unit*, MissileType*, const GlobePoint&, Unit*, Unit*, float, int, int) {
-    UNBUILT();
-    return {};
-}
-
-const AtlasSprite* GetIconForPlayer(const MissileType&, int) {
-    UNBUILT();
-    return {};
-}
-
-const AtlasSprite* GetIconForTechnology(const MissileType&, int, const Technology*) {
     UNBUILT();
     return {};
 }
@@ -299,8 +195,6 @@ void CollectUnitTypesImprovedBy(const Technology&, std::vector<UnitType*>&, std:
 
 void CollectPrerequisitesThroughGroups(const Technology&, int, std::vector<Technology*>&) { UNBUILT(); }
 
-void LoadTechnologies() { UNBUILT(); }
-
 void FreeTechnologyIconAtlas() { UNBUILT(); }
 
 void DrawTechnologyTreeNodes(TechTreeNode*, bool, bool) { UNBUILT(); }
@@ -385,79 +279,10 @@ bool IsZeroVector(const Vec3&) {
     return {};
 }
 
-const AtlasSprite* GetIconForPlayer(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-const AtlasSprite* GetMovieIconForPlayer(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-const AtlasSprite* GetRoundIconForPlayer(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-const AtlasSprite* GetIconForTechnology(const UnitType&, int, const Technology*) {
-    UNBUILT();
-    return {};
-}
-
-const Movie* GetMovieForPlayer(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-const Movie* GetAbstractMovieForPlayer(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-UnitModel* GetModelForUnit(const UnitType&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-
 bool HasModelForUnit(const UnitType&, const Unit&) {
     UNBUILT();
     return {};
 }
-
-float GetScreenDrawSize(const UnitType&, const MapStruct&) {
-    UNBUILT();
-    return {};
-}
-
-float GetModelScreenSize(const UnitType&) {
-    UNBUILT();
-    return {};
-}
-
-float GetUnitZoomScale(const MapStruct&, bool) {
-    UNBUILT();
-    return {};
-}
-
-float DrawSizeToPixels(float) {
-    UNBUILT();
-    return {};
-}
-
-void ComputePixelSizes(UnitType&) { UNBUILT(); }
-
-void RecomputeUnitTypePixelSizes() { UNBUILT(); }
-
-const std::string& RefreshDisplayLabel(UnitType&) {
-    UNBUILT();
-    static const std::string none{};
-    return none;
-}
-
-void RefreshUnitTypeDisplayNames() { UNBUILT(); }
-
-void LoadPathImages() { UNBUILT(); }
 
 void DrawUnitTypeTooltip(UnitType*, int, float, float) { UNBUILT(); }
 
@@ -499,144 +324,3 @@ void AddAttacker(VisibilityRecord&, Unit*, int64_t) { UNBUILT(); }
 void AddFollower(VisibilityRecord&, Unit*, int64_t) { UNBUILT(); }
 
 void Update(VisibilityRecord&, Unit&) { UNBUILT(); }
-
-void LoadUnitTypes() { UNBUILT(); }
-
-void FreeUnitTypes() { UNBUILT(); }
-
-bool RefersToTechnology(const UnitType&, const Technology*) {
-    UNBUILT();
-    return {};
-}
-
-bool HasOverrideForTechnology(const UnitType&, const Technology*) {
-    UNBUILT();
-    return {};
-}
-
-bool RefersTo(const UnitType&, const void*) {
-    UNBUILT();
-    return {};
-}
-
-void GatherTargetingChecks(UnitType&) { UNBUILT(); }
-
-const MissileList& GetMissilesForPlayer(const WeaponConfig&, int) {
-    UNBUILT();
-    static const MissileList none{};
-    return none;
-}
-
-const MissileList& GetMissilesForUnitType(const WeaponConfig&, int, const UnitType&) {
-    UNBUILT();
-    static const MissileList none{};
-    return none;
-}
-
-const MissileList& GetMissilesForUnit(const WeaponConfig&, const Unit&) {
-    UNBUILT();
-    static const MissileList none{};
-    return none;
-}
-
-bool IsAvailableToPlayer(const WeaponConfig&, int) {
-    UNBUILT();
-    return {};
-}
-
-bool AreAllMissilesAvailable(const WeaponConfig&, int) {
-    UNBUILT();
-    return {};
-}
-
-MissileType* GetFirstBuildableMissile(const WeaponConfig&, int) {
-    UNBUILT();
-    return {};
-}
-
-bool FindBuildableMissile(const WeaponConfig&, int) {
-    UNBUILT();
-    return {};
-}
-
-MissileType* FindAvailableBuildableMissile(const WeaponConfig&, int) {
-    UNBUILT();
-    return {};
-}
-
-bool HasAvailableMissiles(const WeaponConfig&, int) {
-    UNBUILT();
-    return {};
-}
-
-bool HasNuclearMissile(const WeaponConfig&, int) {
-    UNBUILT();
-    return {};
-}
-
-bool HasChemicalOrBiologicalMissile(const WeaponConfig&, int) {
-    UNBUILT();
-    return {};
-}
-
-bool HasMissileWithExplosionKinds(const WeaponConfig&, int, uint32_t) {
-    UNBUILT();
-    return {};
-}
-
-int32_t CountGenevaCategoryEntries(const WeaponConfig&, int) {
-    UNBUILT();
-    return {};
-}
-
-int32_t CountMissileTypeEntries(const WeaponConfig&, const MissileType*) {
-    UNBUILT();
-    return {};
-}
-
-float GetCost(const WeaponConfig&, int) {
-    UNBUILT();
-    return {};
-}
-
-const AtlasSprite* GetIcon(const WeaponConfig&, int) {
-    UNBUILT();
-    return {};
-}
-
-void AddMissilesToList(const WeaponConfig&, int, MissileList&, int32_t, bool) { UNBUILT(); }
-
-bool HasVariantForTechnology(const WeaponConfig&, const Technology*) {
-    UNBUILT();
-    return {};
-}
-
-WeaponConfig* ChooseDefaultWeaponConfig(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-
-WeaponConfig* FindMatchingWeaponConfig(const UnitType&, int, WeaponConfig*, const MissileList&) {
-    UNBUILT();
-    return {};
-}
-
-WeaponConfig* GetPreferredWeaponConfig(const UnitType&, int, const WeaponConfig*) {
-    UNBUILT();
-    return {};
-}
-
-WeaponConfig* GetPreferredWeaponConfig(const Unit&, const WeaponConfig*) {
-    UNBUILT();
-    return {};
-}
-
-bool CarriesMissileType(const UnitType&, const MissileType*, int, bool&) {
-    UNBUILT();
-    return {};
-}
-
-bool HasMissileUsableAgainstClass(const UnitType&, int, int) {
-    UNBUILT();
-    return {};
-}

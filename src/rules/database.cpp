@@ -121,20 +121,13 @@ void MakeCompanions() {
     }
 }
 
-// The tab of production for a class of units.
-Technology* FindClassTechnology(int unitClass) {
-    for (Technology* technology : Technologies.unitClasses)
-        if (technology->researchStream == unitClass) return technology;
-    return nullptr;
-}
-
 void AssignProductionClasses() {
     for (MissileType* missile : MissileTypes())
         if (!missile->Class)
             missile->Class = missile->CompanionUnitType->Class =
-                FindClassTechnology(missile->CompanionUnitType->UnitClass);
+                FindTechnologyClassFor(missile->CompanionUnitType->UnitClass);
     for (UnitType* type : UnitTypes())
-        if (!type->Class) type->Class = FindClassTechnology(type->UnitClass);
+        if (!type->Class) type->Class = FindTechnologyClassFor(type->UnitClass);
     // Warheads fly as their carrier does.
     for (const MissileType* missile : MissileTypes())
         for (const MissileType* head : {missile->HeadsType, missile->FakeHeadsType})

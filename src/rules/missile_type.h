@@ -146,6 +146,7 @@ struct MissileType {
     bool LoadFailed = false;
 };
 
+extern float GlobalMissileSpeedModifier;          // multiplies the speed of all missiles
 const std::vector<MissileType*>& MissileTypes();  // in the order of the file
 MissileType* FindMissileTypeById(int32_t id);
 // Letter case counts. A missing one is null, or fatal if asked for.

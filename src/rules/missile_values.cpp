@@ -40,7 +40,7 @@ float GetBaseValue(const MissileType& type, int property) {
         case DamageProperty:
             return SumOfExplosions(type, &ExplosionType::Damage);
         case SpeedProperty:
-            return type.Speed * GlobalSpeedModifier;
+            return type.Speed * GlobalMissileSpeedModifier;
         case TurnSpeedProperty:
             return type.TurnSpeed;
         case CanBeInterceptedProperty:
@@ -70,9 +70,8 @@ float GetBaseValue(const MissileType& type, int property) {
     }
 }
 
-static float ScaleOf(int property) { return property == SpeedProperty ? GlobalSpeedModifier : 1; }
+static float ScaleOf(int property) { return property == SpeedProperty ? GlobalMissileSpeedModifier : 1; }
 static ModifierContext MakeContext(int property) { return ModifierContext::ForLocalPlayer(ScaleOf(property)); }
-static const Unit& ActingUnit(const Unit& unit) { return unit.MissileType && unit.Host ? *unit.Host : unit; }
 static int KindOf(const MissileType& type, int property) {
     return type.Modifiers ? type.Modifiers->kinds[property] : int(NoModifiers);
 }

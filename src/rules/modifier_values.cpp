@@ -10,8 +10,14 @@
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 
-// A missile in flight counts as the unit that launched it.
-static const Unit& ActingUnit(const Unit& unit) { return unit.MissileType && unit.Host ? *unit.Host : unit; }
+static thread_local bool MissilesAreAlone = false;
+
+MissilesStandAlone::MissilesStandAlone() : m_outer(MissilesAreAlone) { MissilesAreAlone = true; }
+MissilesStandAlone::~MissilesStandAlone() { MissilesAreAlone = m_outer; }
+
+const Unit& ActingUnit(const Unit& unit) {
+    return unit.MissileType && unit.Host && !MissilesAreAlone ? *unit.Host : unit;
+}
 
 static bool StandsOn(const Unit& unit, int terrainIndex) {
     // The look-up remembers its answer in the unit.

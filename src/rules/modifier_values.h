@@ -8,6 +8,21 @@
 // How modifiers change a value: a player's research, the unit's situation, the opponent's effects. Every pass changes
 // `value` and leaves the context's own side at the local player.
 
+// A missile in flight counts as the unit that launched it...
+const Unit& ActingUnit(const Unit& unit);
+
+// ... but not while one of these lives on the calling thread.
+class MissilesStandAlone {
+  public:
+    MissilesStandAlone();
+    ~MissilesStandAlone();
+    MissilesStandAlone(const MissilesStandAlone&) = delete;
+    MissilesStandAlone& operator=(const MissilesStandAlone&) = delete;
+
+  private:
+    bool m_outer;
+};
+
 // Who asks about whom.
 struct ModifierContext {
     int32_t selfPlayer = -1;

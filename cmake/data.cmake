@@ -18,6 +18,7 @@ if(SANITIZE AND NOT DATA_FROM)
 endif()
 if(DATA_FROM)
   set(DATA_FOLDER ${DATA_FROM})
+  file(CREATE_LINK ${DATA_FROM} ${CMAKE_BINARY_DIR}/data SYMBOLIC)  # where the game looks for it
   add_custom_target(data)
   return()
 endif()

@@ -12,6 +12,7 @@ foreach(folder ${TEST_FOLDERS})
       DATA_FOLDER="${DATA_FOLDER}" TEST_FOLDER="${folder}" SOURCE_FOLDER="${CMAKE_SOURCE_DIR}")
     target_link_libraries(test_${room} game GTest::gmock GTest::gtest_main)
     add_dependencies(all_tests test_${room})
+    add_dependencies(test_${room} globalwar)  # some tests play the game itself
     add_test(NAME ${room} COMMAND ${CMAKE_SOURCE_DIR}/tests/with_display.sh $<TARGET_FILE:test_${room}>)
     set_tests_properties(${room} PROPERTIES TIMEOUT 900 ENVIRONMENT
       "ASAN_OPTIONS=detect_stack_use_after_return=0;UBSAN_OPTIONS=print_stacktrace=1;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/races.txt:halt_on_error=0")

@@ -27,6 +27,7 @@ namespace {
 void* AllocZeroed(size_t size) {
     void* block = std::calloc(std::max<size_t>(size, 1), 1);
     if (!block) OutOfMemory();
+    LatestAllocID.fetch_add(1, std::memory_order_relaxed);
     return block;
 }
 
@@ -53,6 +54,7 @@ void RawPool::AddChunk() {
     size_t header = std::max(sizeof(Chunk), m_alignment);
     void* block = ::operator new(header + m_itemSize * m_itemsPerChunk, std::align_val_t(m_alignment), std::nothrow);
     if (!block) OutOfMemory();
+    LatestAllocID.fetch_add(1, std::memory_order_relaxed);
     m_chunks = new (block) Chunk{m_chunks};
     char* items = static_cast<char*>(block) + header;
     for (size_t i = m_itemsPerChunk; i-- > 0;) {

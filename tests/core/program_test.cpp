@@ -10,13 +10,19 @@ class ProgramTest : public testing::Test {
   protected:
     ~ProgramTest() override { std::filesystem::remove_all(m_home); }
 
-    // Gives the exit code, or minus the signal that ended it.
-    int Run(const std::string& arguments = "") {
-        const std::string command = "XDG_DATA_HOME=" + m_home + " '" + ProgramFolder() + "globalwar' " + arguments +
-                                    " >" + m_home + "/output 2>&1";
-        const int status = std::system(command.c_str());
+    // Starts the game and, once its window stands, does something again and again until the game ends; $window and
+    // $game name the two. Gives the game's exit code.
+    int Play(const std::string& title, const std::string& action) {
+        return Run("timeout 40 '" + Program() + "' >output 2>&1 & game=$!\n" +
+                   "window=$(timeout 30 xdotool search --sync --onlyvisible --name '" + title + "' | head -1)\n" +
+                   "while kill -0 $game 2>/dev/null; do " + action + "; sleep 0.3; done >/dev/null 2>&1\nwait $game");
+    }
+    int Run(const std::string& commands) {
+        TestFolders::Put(m_home + "/run.sh", "cd '" + m_home + "'; export XDG_DATA_HOME=$PWD\n" + commands + "\n");
+        const int status = std::system(("bash " + m_home + "/run.sh").c_str());
         return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
     }
+    static std::string Program() { return ProgramFolder() + "globalwar"; }
     std::string User() const { return m_home + "/VARN-Dovremarch/"; }
     std::string Log() const { return TestFolders::Text(User() + "Fatal.txt"); }
 
@@ -28,10 +34,41 @@ class ProgramTest : public testing::Test {
     const std::string m_home = MakeHome();
 };
 
-TEST_F(ProgramTest, EndsNormallyWithItsLogLines) {
-    ASSERT_EQ(Run(), 0) << Log();
-    EXPECT_THAT(Log(), testing::ContainsRegex("\n[^\n]* INFO:: Starting, ver\\. 1\\.1\\.3, Steam none\n"));
-    EXPECT_THAT(Log(),
-                testing::ContainsRegex("INFO:: Closing tasks\\.\\.\\.  \n(.*\n)*[^\n]* INFO:: Normal exit\n\n$"));
+static const char PressEscape[] = "xdotool windowfocus $window key Escape";
+
+TEST_F(ProgramTest, QuitsNormallyAndKeepsItsSettings) {
+    ASSERT_EQ(Play("Global War", PressEscape), 0) << Log();
+    EXPECT_THAT(Log(), testing::HasSubstr(" INFO:: Starting, ver. 1.1.3, Steam none\n"));
+    EXPECT_THAT(Log(), testing::HasSubstr(" INFO:: Closing tasks...  \n"));
+    EXPECT_THAT(Log(), testing::EndsWith(" INFO:: Normal exit\n\n"));
     EXPECT_THAT(TestFolders::Text(User() + "VARN.CFG"), testing::HasSubstr("\nLocale \"English\"\n"));
+}
+
+TEST_F(ProgramTest, ClosingTheWindowEndsWithCode3) {
+    // A window manager turns the closing into a question to the program.
+    ASSERT_EQ(Play("Global War", "[ -n \"$manager\" ] || { openbox & manager=$!; }; wmctrl -i -c $window"), 3) << Log();
+    EXPECT_THAT(Log(), testing::EndsWith(" INFO:: Display close exit\n\n"));
+}
+
+TEST_F(ProgramTest, AFatalErrorEndsWithCode3) {
+    ASSERT_EQ(Run("DISPLAY= timeout 40 '" + Program() + "' >output 2>&1"), 3) << Log();
+    EXPECT_THAT(Log(), testing::ContainsRegex("\nLatestAllocID :: [0-9]+\n[0-9/: ]+ :: Cannot initialize display!"));
+}
+
+TEST_F(ProgramTest, ACrashLeavesAReport) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "The sanitiser reports crashes itself";
+#endif
+    Play("Global War", "pkill -SEGV -P $game");
+    std::string report;
+    for (const auto& file : std::filesystem::directory_iterator(User()))
+        if (file.path().filename().string().starts_with("crashinfo_")) report = TestFolders::Text(file.path());
+    EXPECT_THAT(report, testing::StartsWith("The program crashed: Segmentation fault\n"));
+    EXPECT_THAT(report, testing::HasSubstr("RunGame(int, char**)"));
+}
+
+TEST_F(ProgramTest, AModInTheUserFolderChangesATextOnScreen) {
+    TestFolders::Put(User() + "Mods/Peace/info.txt", "MOD \"Peace\"\n");
+    TestFolders::Put(User() + "Mods/Peace/lang/english/ui.lng", "4056 \"Global Peace\"\n");
+    EXPECT_EQ(Play("Global Peace", PressEscape), 0) << Log();
 }

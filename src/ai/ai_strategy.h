@@ -2,8 +2,11 @@
 
 #include <cstdint>
 
+struct Technology;
+
 // What computer players' research and production tell their strategy.
-void NoteResearchDone(int player);      // the strategy looks at its weapons again
-void NoteConstructionDone(int player);  // it chooses its next production
+void NoteResearchDone(int player);                            // the strategy looks at its weapons again
+void NoteConstructionDone(int player);                        // it chooses its next production
+void NoteTechnologySeen(int player, Technology* technology);  // it may want it too
 // Weapon categories that the calling thread, while it thinks for a player, does without.
 extern thread_local uint32_t ExcludedAICategories;

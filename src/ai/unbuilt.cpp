@@ -6,3 +6,4 @@
 void ClearBlockedZones(int, uint32_t) { UNBUILT(); }
 void NoteResearchDone(int) { UNBUILT(); }
 void NoteConstructionDone(int) { UNBUILT(); }
+void NoteTechnologySeen(int, Technology*) { UNBUILT(); }

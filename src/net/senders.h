@@ -26,7 +26,7 @@ void SendConstructionQueue(int player, const ConstructionQueue& items, bool answ
 void SendReserveChange(int player, UnitType* unitType, MissileType* missileType, int count, bool request);
 void SendTakeReserveUnit(int player, UnitType* type, bool taken, bool request);
 void SendResearchUpdate(int player, const std::vector<Technology*>& technologies, bool request);
-// With a source, the receiver learns what that player knows of the target.
+// With a source, else -1, the receiver learns what that player knows of the target.
 void SendIntelligenceUpdate(int receiver, int target, int kind, UnitType* type, Technology* technology, int source,
                             bool request);
 void RequestUnitWeaponConfig(Unit& unit, UnitType* hostedType, WeaponConfig* config);

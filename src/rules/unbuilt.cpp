@@ -10,84 +10,10 @@
 
 // Declared for those who call it already; see the headers.
 
-void RunEspionage(int, float, const std::array<float, 10>&, int) { UNBUILT(); }
-
-void RollEspionageEvent(int, int, double, double, int) { UNBUILT(); }
-
-bool IsEspionageActionPossible(int, int, int) {
-    UNBUILT();
-    return {};
-}
-
-void PerformEspionageAction(int, int, int) { UNBUILT(); }
-
-void ApplyEspionageResult(int, int, int, UnitType*, Technology*) { UNBUILT(); }
-
-void CopyIntelligence(int, int, int, int) { UNBUILT(); }
-
 Unit* LaunchMissile(Unit*, MissileType*, const GlobePoint&, Unit*, Unit*, float, int, int) {
     UNBUILT();
     return {};
 }
-
-ConstructionItem InitUnitConstructionItem(UnitType*, int, bool) {
-    UNBUILT();
-    return {};
-}
-
-ConstructionItem InitMissileConstructionItem(MissileType*, int, bool) {
-    UNBUILT();
-    return {};
-}
-
-ConstructionItem CopyConstructionItem(const ConstructionItem&) {
-    UNBUILT();
-    return {};
-}
-
-bool ReadConstructionItem(ConstructionItem&, Parser&, bool) {
-    UNBUILT();
-    return {};
-}
-
-void WriteConstructionItem(const ConstructionItem&, FileStruct&) { UNBUILT(); }
-
-bool ReadConstructionItemStream(ConstructionItem&, BitStream&) {
-    UNBUILT();
-    return {};
-}
-
-void WriteConstructionItemStream(const ConstructionItem&, BitStream&) { UNBUILT(); }
-
-const AtlasSprite* GetIcon(const ConstructionItem&) {
-    UNBUILT();
-    return {};
-}
-
-void RunConstructionQueue(int, float) { UNBUILT(); }
-
-void AddResearchPoints(int, float) { UNBUILT(); }
-
-void CompleteResearch(Technology&, int, bool, bool) { UNBUILT(); }
-
-void ApplyResearchedTechnology(Technology&, int) { UNBUILT(); }
-
-void ChangeUnitTypesOfUnits(const Technology&, int) { UNBUILT(); }
-
-void ChangeUnitTypesInQueue(const Technology&, int) { UNBUILT(); }
-
-void ChangeUnitTypesInReserve(const Technology&, int) { UNBUILT(); }
-
-void UpdateWeaponConfigsAfterResearch(const Technology&, int) { UNBUILT(); }
-
-void RefreshWeaponConfigVariants(const Technology&, int) { UNBUILT(); }
-
-int CountResearchTreeEntries(const Technology&, int, bool) {
-    UNBUILT();
-    return {};
-}
-
-void WriteResearchTree(BitStream&, const Technology&, int, bool) { UNBUILT(); }
 
 std::vector<UnitType*> CollectUnitTypesRequiring(const Technology&) {
     UNBUILT();

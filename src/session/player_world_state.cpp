@@ -2,8 +2,13 @@
 
 #include <algorithm>
 
+#include "ai/ai_strategy.h"
 #include "core/world_slot.h"
+#include "rules/missile_values.h"
+#include "rules/unit_type.h"
+#include "script/script_events.h"
 #include "session/world_state.h"
+#include "units/unit.h"
 
 namespace {
 
@@ -100,4 +105,29 @@ void RaiseSpyPriority(PlayerWorldState& state, int observer, int kind) {
         if (counter < 255) counter++;
     }
     state.SpyUpdateOnMeOrder[observer][kind] = 0;
+}
+
+void RefreshSpyUnitList(PlayerWorldState& state, int other) {
+    WorldState& world = *GetCurrentWorld();
+    const PlayerWorldState& there = world.players[other];
+    UnitTypeCountList& known = state.SpyUnit[other];
+    std::erase_if(known, [](const UnitTypeCountNode& node) { return node.count > 0; });
+    known.insert(known.end(), there.AvailableUnits.begin(), there.AvailableUnits.end());
+    for (const MissileLoadEntry& entry : there.AvailableMissiles)
+        if (entry.Count > 0 && GetProjectedValue(*entry.type, ProductionCostProperty, other) > 0)
+            known.push_back(MakeUnitTypeCount(entry.type->CompanionUnitType, entry.Count));
+    for (const UnitNode& node : world.units)
+        if (node.unit->Owner == other) node.unit->Visibility[state.playerIndex].know_exists = true;
+}
+
+void AddAvailableTechnology(PlayerWorldState& state, int fromPlayer, Technology* technology) {
+    std::vector<TechnologyLink>& known = state.SpyTech[fromPlayer];
+    if (std::any_of(known.begin(), known.end(),
+                    [&](const TechnologyLink& link) { return link.technology == technology; }))
+        return;
+    known.push_back({technology, 1});
+    if (!GetCurrentWorld()->isHead) return;
+    PostTechnologyEvent(state.playerIndex, ScriptEventTechnologyAvailable, technology, fromPlayer);
+    if (!PlayerTable[fromPlayer].AI && PlayerTable[state.playerIndex].AI)
+        NoteTechnologySeen(state.playerIndex, technology);
 }

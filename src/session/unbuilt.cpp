@@ -2,12 +2,8 @@
 
 #include "session/music_queries.h"
 #include "session/placement.h"
-#include "session/player_world_state.h"
 #include "session/simulation_speed.h"
 #include "session/world_state.h"
-
-void RefreshSpyUnitList(PlayerWorldState&, int) { UNBUILT(); }
-void AddAvailableTechnology(PlayerWorldState&, int, Technology*) { UNBUILT(); }
 
 bool CanPlayerEnterTerritoryAt(int, float, float) {
     UNBUILT();

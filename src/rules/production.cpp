@@ -1,0 +1,193 @@
+#include "rules/production.h"
+
+#include <atomic>
+
+#include "ai/ai_strategy.h"
+#include "core/bit_stream.h"
+#include "core/file.h"
+#include "core/parser.h"
+#include "core/text.h"
+#include "core/world_slot.h"
+#include "net/senders.h"
+#include "players/player.h"
+#include "rules/hosting.h"
+#include "rules/missile_values.h"
+#include "rules/unit_availability.h"
+#include "rules/unit_pictures.h"
+#include "session/world_state.h"
+#include "units/unit_ids.h"
+#include "warplan/automatic_actions.h"
+
+namespace {
+
+// Numbers of the event log's texts.
+enum ProductionEvent {
+    QueueEmptyEvent = 2105,
+    UnitProducedEvent = 2112,
+    MissileProducedEvent = 2140,
+    AircraftProducedEvent = 2154,
+};
+
+constexpr float ItemCostUnit = 0.01f;
+constexpr float NoTypeCost = 2147483648.0f;
+constexpr int UrgentPriority = 255;  // of the queue's first item, until something is finished
+
+int32_t NewItemId() {
+    static std::atomic<int32_t> last{0};
+    return ++last;
+}
+
+ConstructionItem MakeItem(float productionCost, bool hold) {
+    ConstructionItem item;
+    item.id = NewItemId();
+    item.totalCost = item.remainingCost = productionCost;
+    item.hold = hold;
+    return item;
+}
+
+// What the item costs now, which research may have changed since it was ordered.
+float GetPresentCost(const ConstructionItem& item, int player) {
+    return (item.unitType ? GetTotalProductionCost(*item.unitType, player)
+                          : GetDisplayedProductionCost(*item.missileType, player)) *
+           ItemCostUnit;
+}
+
+void SpendOn(ConstructionItem& item, float points, int player) {
+    item.remainingCost -= points;
+    float cost = GetPresentCost(item, player);
+    if (cost <= 0 || cost >= item.totalCost) return;
+    item.remainingCost *= cost / item.totalCost;
+    item.totalCost = cost;
+}
+
+void TellQueueChanged(int player, PlayerWorldState& state) {
+    NoteConstructionDone(player);
+    SendConstructionQueue(player, state.Construction, false, false);
+    if (state.ConstructionQueueItemPriority == UrgentPriority) state.ConstructionQueueItemPriority = 0;
+}
+
+// Where another unit has to produce it, that unit may be gone.
+bool CanStillBeProduced(const ConstructionItem& item, int player) {
+    return !item.unitType || !item.unitType->ProducedByAnotherUnit || CanBeBuilt(*item.unitType, player);
+}
+
+void DeliverUnit(UnitType& type, int player, PlayerWorldState& state) {
+    bool isAI = PlayerTable[player].AI;
+    if (isAI || type.NoAutoDeploy)
+        AddUnitTypeCount(state.AvailableUnits, &type, 1);
+    else
+        AddUnitTypeCountAtCurrentTick(state.AvailableUnits, &type, 1);
+    SendReserveChange(player, &type, nullptr, 1, false);
+    if (isAI) return;
+    bool queueEmpty = state.Construction.empty();
+    SendEventNotifyType(player, type.UnitClass == AirborneClass ? AircraftProducedEvent : UnitProducedEvent, &type,
+                        nullptr, queueEmpty, 0);
+    if (queueEmpty && !PlayerHasAutoProductionUnit(player))
+        SendEventNotifyType(player, QueueEmptyEvent, nullptr, nullptr, false, 0);
+}
+
+void DeliverMissile(MissileType& type, int player, PlayerWorldState& state) {
+    AddMissilesToList(state.AvailableMissiles, &type, 1);
+    SendReserveChange(player, nullptr, &type, 1, false);
+    if (PlayerTable[player].AI) return;
+    SendEventNotifyType(player, MissileProducedEvent, type.CompanionUnitType, nullptr, false, 0);
+    if (state.Construction.empty() && !PlayerHasAutoRefillUnit(player))
+        SendEventNotifyType(player, QueueEmptyEvent, nullptr, nullptr, false, 0);
+}
+
+}  // namespace
+
+ConstructionItem InitUnitConstructionItem(UnitType* type, int player, bool hold) {
+    ConstructionItem item = MakeItem(type ? GetTotalProductionCost(*type, player) * ItemCostUnit : NoTypeCost, hold);
+    item.unitType = type;
+    return item;
+}
+
+ConstructionItem InitMissileConstructionItem(MissileType* type, int player, bool hold) {
+    ConstructionItem item =
+        MakeItem(type ? GetDisplayedProductionCost(*type, player) * ItemCostUnit : NoTypeCost, hold);
+    item.missileType = type;
+    return item;
+}
+
+ConstructionItem CopyConstructionItem(const ConstructionItem& source) {
+    ConstructionItem item = source;
+    item.id = NewItemId();
+    item.hold = false;
+    return item;
+}
+
+bool ReadConstructionItem(ConstructionItem& item, Parser& reader, bool lenient) {
+    item = {};
+    item.id = NewItemId();
+    reader.ExpectKeyword("ci");
+    if (reader.MatchKeyword("unit"))
+        item.unitType = FindUnitTypeByName(reader.ReadString(), !lenient);
+    else if (reader.MatchKeyword("missile"))
+        item.missileType = FindMissileTypeByName(reader.ReadString(), !lenient);
+    item.totalCost = reader.ReadFloat();
+    item.remainingCost = reader.ReadFloat();
+    if (reader.MatchKeyword("opt")) item.opt = static_cast<uint8_t>(reader.ReadInt());
+    return item.unitType || item.missileType;
+}
+
+void WriteConstructionItem(const ConstructionItem& item, FileStruct& file) {
+    const std::string& name = item.unitType ? item.unitType->Name : item.missileType->Name;
+    file.Printf("ci %s \"%s\" %f %f", item.unitType ? "unit" : "missile", EscapeQuotedText(name).c_str(),
+                item.totalCost, item.remainingCost);
+    if (item.opt) file.Printf(" opt %d", item.opt);
+    file.Printf("\n");
+}
+
+bool ReadConstructionItemStream(ConstructionItem& item, BitStream& stream) {
+    item = {};
+    item.id = NewItemId();
+    int32_t typeId = 0;
+    if (!stream.ReadInt32(typeId) || !stream.ReadFloat(item.totalCost) || !stream.ReadFloat(item.remainingCost) ||
+        !stream.ReadByte(item.opt))
+        return false;
+    if (IsUnitTypeId(typeId))
+        item.unitType = FindUnitTypeById(typeId);
+    else
+        item.missileType = FindMissileTypeById(typeId);
+    return item.unitType || item.missileType;
+}
+
+void WriteConstructionItemStream(const ConstructionItem& item, BitStream& stream) {
+    stream.WriteUInt32(item.unitType ? item.unitType->Id : item.missileType->Id);
+    stream.WriteFloat(item.totalCost);
+    stream.WriteFloat(item.remainingCost);
+    stream.WriteByte(item.opt);
+}
+
+const AtlasSprite* GetIcon(const ConstructionItem& item) {
+    const UnitType* type = item.unitType ? item.unitType : item.missileType->CompanionUnitType;
+    return GetRoundIconForPlayer(*type, LocalPlayer);
+}
+
+void RunConstructionQueue(int player, float points) {
+    WorldState& world = *GetCurrentWorld();
+    PlayerWorldState& state = world.players[player];
+    ConstructionQueue& queue = state.Construction;
+    while (!queue.empty() && points > 0 && !queue.front().hold) {
+        ConstructionItem& item = queue.front();
+        if (world.isHead && !CanStillBeProduced(item, player)) {
+            queue.pop_front();
+            TellQueueChanged(player, state);
+            continue;
+        }
+        if (points < item.remainingCost) {
+            SpendOn(item, points, player);
+            return;
+        }
+        points -= item.remainingCost;
+        const ConstructionItem finished = item;
+        queue.pop_front();
+        if (!world.isHead) continue;
+        TellQueueChanged(player, state);
+        if (finished.unitType)
+            DeliverUnit(*finished.unitType, player, state);
+        else if (finished.missileType)
+            DeliverMissile(*finished.missileType, player, state);
+    }
+}

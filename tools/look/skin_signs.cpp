@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "noise.h"
 #include "palette.h"
 #include "plate.h"
 #include "skin.h"
@@ -299,24 +300,41 @@ void DrawCursors(Sheet& sheet, const Icons& icons) {
 }
 
 // Lines on the map: each pattern repeats along its line and takes the line's colour.
+// Lines are two to ten pixels wide, so a pattern is small, and much longer than high.
 void DrawPatterns(Sheet& sheet) {
-    auto pattern = [&](const char* name, const char* file, const std::vector<Outline>& shapes, double base) {
-        Canvas canvas(64, 64);
-        canvas.Everywhere(Plain(Faded(kWhite, base)));
-        for (const Outline& shape : shapes) canvas.Fill(shape, kWhite);
+    constexpr double kHigh = 8;
+    auto save = [&](const char* name, const char* file, const Canvas& canvas) {
         sheet.PutPattern(name, std::string("UI/Lines/") + file, canvas);
     };
-    auto chevron = [](double x, double width) {
-        return Outline({{x, 2}, {x + width, 2}, {x + width + 22, 32}, {x + width, 62}, {x, 62}, {x + 22, 32}});
+    // A light that runs along the line and leaves a tail.
+    auto run = [&](const char* name, const char* file, double length, double base) {
+        Canvas canvas(length, kHigh);
+        canvas.Everywhere([&](double x, double) {
+            const double t = x / length;
+            const double light = t < 0.86 ? std::pow(t / 0.86, 2.2) : 1 - Rise(0.86, 0.94, t);
+            return Faded(kWhite, base + (1 - base) * light);
+        });
+        save(name, file, canvas);
     };
-    const Outline dash = Rect(8, 12, 40, 40);
-    pattern("path/direction", "direction.png", {chevron(12, 16)}, 0.35);
-    pattern("path/direction_err", "direction_err.png", {dash}, 0);
-    pattern("path/attack", "attack.png", {Rect(6, 8, 40, 48)}, 0);
-    pattern("path/attack nuclear", "attack_nuclear.png", {chevron(6, 26)}, 0.2);
-    pattern("path/follow", "follow.png", {Disc({32, 32}, 17)}, 0.15);
-    pattern("path/patrol path", "patrol_path.png", {dash}, 0.25);
-    pattern("path/PatrolPoints", "patrol_points.png", {chevron(12, 16)}, 0.3);
-    pattern("path/PatrolPointsLand", "patrol_points_land.png", {dash}, 0.2);
-    pattern("path/launch STD", "launch.png", {Outline({{6, 8}, {58, 32}, {6, 56}})}, 0.15);
+    // Dashes: where one begins and how long it is.
+    auto dashes = [&](const char* name, const char* file, double length, double base,
+                      const std::vector<std::pair<double, double>>& places) {
+        Canvas canvas(length, kHigh);
+        canvas.Everywhere(Plain(Faded(kWhite, base)));
+        for (auto [start, size] : places) canvas.Fill(Rect(start, 0, size, kHigh), kWhite);
+        save(name, file, canvas);
+    };
+    run("path/direction", "direction.png", 80, 0.45);
+    dashes("path/direction_err", "direction_err.png", 24, 0, {{3, 12}});
+    dashes("path/attack", "attack.png", 48, 0, {{6, 30}});
+    dashes("path/attack nuclear", "attack_nuclear.png", 64, 0, {{5, 30}, {45, 10}});
+    dashes("path/follow", "follow.png", 24, 0, {{8, 8}});
+    dashes("path/patrol path", "patrol_path.png", 48, 0.3, {{6, 28}});
+    run("path/PatrolPoints", "patrol_points.png", 64, 0.35);
+    dashes("path/PatrolPointsLand", "patrol_points_land.png", 40, 0.25, {{5, 24}});
+
+    Canvas arrows(32, kHigh);
+    arrows.Everywhere(Plain(Faded(kWhite, 0.3)));
+    arrows.Fill(Outline({{8, 0}, {22, kHigh / 2}, {8, kHigh}}), kWhite);
+    save("path/launch STD", "launch.png", arrows);
 }

@@ -8,6 +8,7 @@
 
 #include "core/file.h"
 #include "core/folders.h"
+#include "core/key_names.h"
 #include "core/paths.h"
 #include "core/text_lines.h"
 
@@ -138,7 +139,7 @@ std::string FormatHotkeySlot(int action, int index) {
     if (slot.Shift == KeyRule::Held) add("Shift");
     if (slot.Alt == KeyRule::Held) add("Alt");
     if (slot.Ctrl == KeyRule::Held) add("Ctrl");
-    if (slot.Key >= 0) add(al_is_keyboard_installed() ? al_keycode_to_name(slot.Key) : std::to_string(slot.Key));
+    if (slot.Key >= 0) add(GetKeyName(slot.Key));
     return text;
 }
 

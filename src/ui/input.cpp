@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include <allegro5/allegro.h>
 
@@ -266,13 +265,6 @@ bool IsAltDown() { return IsKeyHeld(ALLEGRO_KEY_ALT); }
 
 void BlockAllKeys() { std::fill(std::begin(Input.keyBlocked), std::end(Input.keyBlocked), true); }
 void UnblockAllKeys() { std::fill(std::begin(Input.keyBlocked), std::end(Input.keyBlocked), false); }
-
-int FindKeyCodeByName(const char* name) {
-    for (int key = 0; key < KeySlotCount; key++) {
-        if (!strcmp(al_keycode_to_name(key), name)) return key;
-    }
-    return -1;
-}
 
 void FixShiftRelease() {
     if (!al_is_keyboard_installed()) return;

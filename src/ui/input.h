@@ -126,8 +126,6 @@ bool IsCtrlDown();
 bool IsAltDown();
 void BlockAllKeys();
 void UnblockAllKeys();
-// "A", "PAD 0", "F1", "ESCAPE" ...; -1 for no key.
-int FindKeyCodeByName(const char* name);
 // Ends a shift whose release went to another window.
 void FixShiftRelease();
 // Once a pass: points `record` to a repeated press of an arrow or deleting key that is held, else leaves it alone.

@@ -5,6 +5,7 @@
 // Background work that has to end before the program may. Whoever starts a thread adds how to stop it; when the program
 // ends without a shut-down, the hooks run in this order.
 enum class StopOrder {
+    HandOver,  // first of all, nobody may wait for the main thread any more
     Sound,
     TextureStreaming,
     Effects,

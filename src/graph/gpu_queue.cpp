@@ -6,6 +6,7 @@
 #include <mutex>
 #include <utility>
 
+#include "core/stop_hooks.h"
 #include "core/thread_settings.h"
 #include "graph/lazy_image.h"
 
@@ -29,6 +30,7 @@ bool RunNextTask() {
 }  // namespace
 
 void OpenGpuQueue() {
+    AddStopHook(StopOrder::HandOver, "hand-over to the main thread", CloseGpuQueue);
     std::lock_guard guard(lock);
     closed = false;
 }

@@ -10,3 +10,12 @@ void NoteConstructionDone(int player);                        // it chooses its 
 void NoteTechnologySeen(int player, Technology* technology);  // it may want it too
 // Weapon categories that the calling thread, while it thinks for a player, does without.
 extern thread_local uint32_t ExcludedAICategories;
+
+class FileStruct;
+class Parser;
+struct Player;
+// A player's strategy in files: behind the word AIStrategy. Every player has one, human or not.
+void ReadAIStrategy(Player& player, Parser& reader, int scoringMode);
+void WriteAIStrategy(const Player& player, FileStruct& file);
+void CreateDefaultAIStrategy(Player& player, int scoringMode);
+void CreateInitialPlans(Player& player);

@@ -4,6 +4,7 @@
 
 #include "core/failure.h"
 #include "graph/display.h"
+#include "menus/distribution.h"
 #include "menus/main_menu.h"
 #include "menus/tutorial.h"
 
@@ -30,3 +31,10 @@ bool IsTutorialRunning() {
     UNBUILT();
     return false;
 }
+
+float ComputeDistributionCost(const DistributionLists&, int) {
+    UNBUILT();
+    return 0;
+}
+void ClearDistribution(GameParameters&) { UNBUILT(); }
+void RestoreDistributionSnapshot(GameParameters&) { UNBUILT(); }

@@ -1,5 +1,6 @@
 #include "core/unbuilt.h"
 
+#include "net/game_info.h"
 #include "net/senders.h"
 
 bool IsNetworkGame() {
@@ -24,3 +25,4 @@ void SendRegionOwnerChanges(const std::vector<std::pair<int, int>>&, bool) { UNB
 void SendOwnershipMapReady() { UNBUILT(); }
 void SendMapRebuild() { UNBUILT(); }
 void RequestForceWithdraw(int, int) { UNBUILT(); }
+void WriteGameInfo(BitStream&, bool, bool) { UNBUILT(); }

@@ -104,6 +104,8 @@ struct Player {
 };
 
 extern std::array<Player, MaxPlayers> PlayerTable;
+// Between games, and before a player is read. The slot, the colours and the nation's names stay.
+void ResetPlayer(Player& player);
 extern int32_t PlayerCount;  // the first so many of the table take part
 extern int32_t LocalPlayer;  // -1 for a spectator
 

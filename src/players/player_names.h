@@ -1,15 +1,27 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 
+#include "core/color.h"
 #include "world/renames.h"
 
 struct Player;
-
-// Gives each player without a portrait a random unused one.
-void AssignRandomPortraits();
 
 // After a change of the record or of the language, in this order.
 void ResolveNationName(Player& player);
 void ResolveDisplayName(Player& player, const RenameList& renames);
 void UpdateDisplayName(Player& player);
+
+// What the display name would be if the player were called so.
+std::string FormatDisplayName(const Player& player, std::string_view name);
+void UpdateDisplayNameWidths();
+// All names again, in a new language.
+void RelocalizePlayerNames();
+
+// For text over the player's colour.
+struct LabelColors {
+    Color text;
+    Color contrast;
+};
+LabelColors GetLabelColors(Player& player);

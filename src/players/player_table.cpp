@@ -1,4 +1,5 @@
 #include <bit>
+#include <memory>
 
 #include "core/failure.h"
 #include "players/player.h"
@@ -7,6 +8,23 @@
 std::array<Player, MaxPlayers> PlayerTable;
 int32_t PlayerCount = 0;
 int32_t LocalPlayer = -1;
+
+void ResetPlayer(Player& player) {
+    int32_t slot = player.SlotIndex, remap = player.ColorRemap;
+    Color own = player.Color, current = player.CurrentColor;
+    std::string initial = std::move(player.InitialName), name = std::move(player.Name);
+    std::string localized = std::move(player.LocalizedName);
+    // The record holds locks, so it can't be assigned.
+    std::destroy_at(&player);
+    std::construct_at(&player);
+    player.SlotIndex = slot;
+    player.ColorRemap = remap;
+    player.Color = own;
+    player.CurrentColor = current;
+    player.InitialName = std::move(initial);
+    player.Name = std::move(name);
+    player.LocalizedName = std::move(localized);
+}
 
 uint32_t GetActivePlayerMask() {
     uint32_t mask = 0;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <string>
 
 class Parser;
 struct MissileType;
@@ -22,6 +23,8 @@ void PostScriptEvent(int player, int type, std::initializer_list<const ScriptVal
                      Unit* actor = nullptr);
 // With a technology and a player as values.
 void PostTechnologyEvent(int player, int type, Technology* technology, int otherPlayer);
+// With the mission's name and kind, and its outcome.
+void PostMissionEvent(const std::string& mission, bool primary, bool completed, int failureType);
 
 void InitPropertySlotTypes();
 void ResetScriptVariables();

@@ -1,5 +1,6 @@
 #include "core/unbuilt.h"
 
+#include "script/player_events.h"
 #include "script/script_events.h"
 
 void PostScriptEvent(int, int, std::initializer_list<const ScriptValue*>, Unit*) { UNBUILT(); }
@@ -7,3 +8,8 @@ void PostTechnologyEvent(int, int, Technology*, int) { UNBUILT(); }
 void InitPropertySlotTypes() { UNBUILT(); }
 void ResetScriptVariables() { UNBUILT(); }
 void RegisterScriptKeywords(Parser&) { UNBUILT(); }
+void PostMissionEvent(const std::string&, bool, bool, int) { UNBUILT(); }
+void ReadPlayerEvents(PlayerWorldState&, Parser&, int) { UNBUILT(); }
+void ReadPlayerEventsFile(PlayerWorldState&, const char*, int) { UNBUILT(); }
+void WritePlayerEvents(const PlayerWorldState&, FileStruct&) { UNBUILT(); }
+void ResetPlayerEvents(PlayerWorldState&, int) { UNBUILT(); }

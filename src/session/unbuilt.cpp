@@ -1,8 +1,12 @@
 #include "core/unbuilt.h"
 
+#include "session/loading.h"
+#include "session/map_highlight.h"
 #include "session/music_queries.h"
 #include "session/placement.h"
 #include "session/simulation_speed.h"
+#include "session/statistics.h"
+#include "session/view_input.h"
 #include "session/world_state.h"
 
 bool CanPlayerEnterTerritoryAt(int, float, float) {
@@ -26,3 +30,19 @@ bool IsWarNearLocalPlayer(bool&) {
 void CountResponseMissiles(int&, float&, int&, float&) { UNBUILT(); }
 
 bool GetSimulationSpeed(SimulationSpeed&) { return false; }
+void ResetScrollInput() { UNBUILT(); }
+
+void ShowLoadingProgress(const char*, const char*) { UNBUILT(); }
+void PumpSteamCallbacksWhileLoading() { UNBUILT(); }
+
+MapHighlight ReadHighlight(Parser&) {
+    UNBUILT();
+    return {};
+}
+void WriteHighlight(const MapHighlight&, FileStruct&) { UNBUILT(); }
+
+const StatisticsTable& GetStatistics(bool) {
+    UNBUILT();
+    static const StatisticsTable none;
+    return none;
+}

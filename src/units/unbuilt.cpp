@@ -15,7 +15,6 @@ Unit* NewMissile(MissileType*, Unit*, int, const GlobePoint&, Unit*, Unit*, Unit
     UNBUILT();
     return {};
 }
-void FreeUnit(Unit*) { UNBUILT(); }
 void ChangeType(Unit&, UnitType*) { UNBUILT(); }
 void SetWeaponConfig(Unit&, WeaponConfig*, bool, bool) { UNBUILT(); }
 void SetHostedTypeWeaponConfig(Unit&, UnitType*, WeaponConfig*) { UNBUILT(); }

@@ -82,7 +82,7 @@ struct City {
     // What a strike does: two parts of the people, each with the strength that it suffers.
     float GetPopulationScale(int slot) const;
     static int ComputePopulationLoss(int population, float weight1, float strength1, float weight2, float strength2);
-    int EstimateStrikeLoss(const ExplosionType& explosion, int attacker, int count, int population) const;
+    int EstimateStrikeLoss(const ExplosionType& explosion, const Unit* attacker, int count, int population) const;
     int ApplyPopulationLoss(int base, float weight1, float strength1, float weight2, float strength2);
     void AddStrikeStat(const ExplosionType& explosion, const GlobePoint& location, bool headSlot);
 
@@ -106,8 +106,8 @@ City* FindCityByName(const char* name, bool mustExist);
 City* FindCityByDisplayName(const char* name, bool mustExist);
 
 float PopulationLossCurve(float strength);
-// From the values given, for a city's unit.
-float GetUnitOutputs(const City& city, const Unit& unit, float& production, float& science, float& espionage);
+// What a city's unit makes of the values given; nothing while it is besieged.
+float GetUnitOutputs(const Unit& unit, float& production, float& science, float& espionage);
 void UpdateAllCityLabels();
 
 extern std::array<LazyImage*, 7> DestructionImages;

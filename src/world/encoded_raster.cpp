@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/crc32.h"
 #include "core/failure.h"
 #include "core/file.h"
 #include "world/raster.h"
@@ -41,6 +42,21 @@ struct CellEncoder {
         if (side == 1) return cells[static_cast<size_t>(row) * width + column];
         int half = side / 2;
         return EncodeNode(nodes, [&](int i) { return Encode(column + (i >> 1) * half, row + (i & 1) * half, half); });
+    }
+};
+
+// Walks two trees at once, down to where both are leaves.
+struct Combiner {
+    std::vector<Node>& nodes;
+    std::span<const Node> first, second;
+    const std::function<int32_t(int32_t, int32_t)>& combine;
+
+    static int32_t Quarter(std::span<const Node> nodes, int32_t slot, int i) {
+        return slot < 0 ? nodes[-static_cast<int64_t>(slot)][i] : slot;
+    }
+    int32_t Combine(int32_t a, int32_t b) {
+        if (a >= 0 && b >= 0) return combine(a, b);
+        return EncodeNode(nodes, [&](int i) { return Combine(Quarter(first, a, i), Quarter(second, b, i)); });
     }
 };
 
@@ -219,4 +235,25 @@ std::vector<LeafSquare> EncodedMapRaster::CollectLeavesInArea(float x, float y, 
         return false;
     });
     return leaves;
+}
+
+std::unique_ptr<EncodedMapRaster> CombineRasters(const EncodedMapRaster& first, const EncodedMapRaster* second,
+                                                 const std::function<int32_t(int32_t, int32_t)>& combine) {
+    static const EncodedMapRaster zero;
+    if (!second) second = &zero;
+    auto result = std::make_unique<EncodedMapRaster>();
+    result->nodes.clear();
+    Combiner combiner{result->nodes, first.nodes, second->nodes, combine};
+    EncodeNode(result->nodes,
+               [&](int i) { return i & 1 ? 0 : combiner.Combine(first.nodes[0][i], second->nodes[0][i]); });
+    result->ComputeResolution();
+    return result;
+}
+
+void AddRasterFileToCrc(const char* name, uint32_t& crc) {
+    FileStruct file;
+    if (!file.Open(name, "rb")) return;
+    std::unique_ptr<EncodedMapRaster> raster = EncodedMapRaster::Read(file);
+    std::span<const Node> nodes = raster->Nodes();
+    UpdateCrc32(nodes.data(), nodes.size_bytes(), crc);
 }

@@ -1,13 +1,14 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
-#include <atomic>
 #include <bitset>
 #include <cstdint>
 #include <memory>
 #include <string>
 #include <vector>
 
+#include "core/relaxed.h"
 #include "world/city.h"
 #include "world/landing.h"
 #include "world/map_settings.h"
@@ -50,34 +51,30 @@ struct MapModification {
     int32_t layer;
 
     void Apply(MapStruct& map) const;
+    void Apply(EncodedMapRaster& raster) const;
 };
 
-// The owner of each region, NoOwner for none. Any thread reads it while the main thread renews it.
+// The owner of each region, NoOwner for none.
 using OwnerTable = std::array<uint8_t, MaxRegions>;
+// The map's own, which any thread reads while the main thread renews it.
 class LiveOwnerTable {
   public:
-    LiveOwnerTable() { *this = MakeUnowned(); }
+    LiveOwnerTable() { owners.fill(NoOwner); }
     uint8_t operator[](int region) const {
-        return region >= 0 && region < MaxRegions ? owners[region].load(std::memory_order_relaxed)
-                                                  : static_cast<uint8_t>(NoOwner);
+        return region >= 0 && region < MaxRegions ? uint8_t(owners[region]) : uint8_t(NoOwner);
     }
     LiveOwnerTable& operator=(const OwnerTable& table) {
-        for (int i = 0; i < MaxRegions; i++) owners[i].store(table[i], std::memory_order_relaxed);
+        std::ranges::copy(table, owners.begin());
         return *this;
     }
     operator OwnerTable() const {
         OwnerTable table;
-        for (int i = 0; i < MaxRegions; i++) table[i] = owners[i].load(std::memory_order_relaxed);
-        return table;
-    }
-    static OwnerTable MakeUnowned() {
-        OwnerTable table;
-        table.fill(NoOwner);
+        std::ranges::copy(owners, table.begin());
         return table;
     }
 
   private:
-    std::array<std::atomic<uint8_t>, MaxRegions> owners;
+    std::array<Relaxed<uint8_t>, MaxRegions> owners;
 };
 
 // Which unit types a map lets its players have.
@@ -87,7 +84,7 @@ struct UnitFilter {
     int32_t FilterBitscale = 0x1FFF;
     int32_t FactionBitscale = 0x3FF;  // players that the filter leaves alone
     int64_t Generation = 0;
-    std::bitset<TypeCount> Allowed;  // by type index
+    std::bitset<TypeCount> Allowed;  // by the types' place in their pool
     bool Active = false;             // some player and some type are concerned
 
     void Read(Parser& parser);
@@ -107,8 +104,9 @@ struct OwnerGrid {
 struct MapStruct : MapSettings, MapFileNames, MapView {
     // For set-up screens, lobby and previews: opens the map file and reads what they need.
     MapStruct(const char* path, OwnerGrid& ownerGrid, GameParameters* setup, bool loadMapMod);
-    // For play, from a reader on a map, a scenario or the world text of a save, before the word MAP.
-    MapStruct(Parser& reader, GameParameters* setup, bool passOn);
+    // For play, from a reader on a map, a scenario or the world text of a save, before the word MAP. A new game gives
+    // the cities to the players who take part; a save keeps every city with its id.
+    MapStruct(Parser& reader, GameParameters* setup, bool newGame);
     // Empty, with every setting at its normal value.
     MapStruct();
     ~MapStruct();
@@ -330,19 +328,21 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     int32_t TransformMode = 0;  // 3: the flat transforms are installed
 
     // ---- Files ----
-    void ReadMap(Parser& reader, GameParameters* setup, bool passOn, bool setupRead, OwnerGrid& ownerGrid,
+    void ReadMap(Parser& reader, GameParameters* setup, bool newGame, bool setupRead, OwnerGrid& ownerGrid,
                  bool loadMapMod);
     void ReadWaterMapKey(Parser& reader, bool setupRead, int layer);
     void ReadDefaultLists(Parser& reader, bool setupRead);
-    void ReadCountries(Parser& reader, uint32_t activePlayers, uint8_t* sideOrder, int scoringMode, bool fullRead);
+    // The side order names for each player the one whose colours it shows.
+    void ReadCountries(Parser& reader, uint32_t activePlayers, std::array<uint8_t, MaxMapPlayers>& sideOrder,
+                       int scoringMode);
     void ReadSetupOwnership(Parser& reader, OwnerGrid& grid);
     void ReadPlayerBorderSets(FileStruct& file);
-    void ReadCities(Parser& reader, uint32_t allowedPlayers, bool equalise, bool setupRead);
+    void ReadCities(Parser& reader, uint32_t allowedPlayers, bool equalise, bool setupRead, bool newGame);
     void ReadAICache(Parser& reader);
     void ReadHeightMap(const char* name);
     void ReadHighlights(Parser& reader, bool discard);
     void WriteHighlights(FileStruct& file) const;
-    // With the path of the remap file when the map has regions, else null.
+    // Into the world text of a save. The regions' owners go to the file beside it, which the path names; null for none.
     void WriteMapSection(FileStruct& file, const char* remapPath) const;
     void WriteLayerRasterCache(const MapRaster& raster, int layer);
     void ReloadMovementLayer(int layer);
@@ -363,10 +363,6 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     void ReadSnapshotState(BitStream& stream);
     void DropPendingTextureUpdates();
     void WriteSessionGameInfo(BitStream& stream) const;
-
-  private:
-    struct MapReader;
-    friend struct MapReader;
 };
 
 // Null while no map is loaded.

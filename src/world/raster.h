@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -124,6 +125,8 @@ class EncodedMapRaster {
     std::vector<LeafSquare> CollectLeavesInArea(float x, float y, float halfSide) const;
 
   private:
+    friend std::unique_ptr<EncodedMapRaster> CombineRasters(const EncodedMapRaster&, const EncodedMapRaster*,
+                                                            const std::function<int32_t(int32_t, int32_t)>&);
     void ComputeResolution();
     template <class Visit>
     bool VisitArea(float x, float y, float halfSide, Visit&& visit) const;
@@ -131,3 +134,11 @@ class EncodedMapRaster {
     std::vector<Node> nodes;
     int width = 2;
 };
+
+// A raster whose cells follow from those of two others; the second may be null, and then gives 0. What lies beyond the
+// map holds 0.
+std::unique_ptr<EncodedMapRaster> CombineRasters(const EncodedMapRaster& first, const EncodedMapRaster* second,
+                                                 const std::function<int32_t(int32_t, int32_t)>& combine);
+
+// The nodes of a raster file as they stand; nothing when there is no such file.
+void AddRasterFileToCrc(const char* name, uint32_t& crc);

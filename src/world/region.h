@@ -12,6 +12,7 @@
 #include "world/renames.h"
 
 class BitStream;
+class FileStruct;
 struct BorderSet;
 struct City;
 struct GreatCircleArc;
@@ -161,3 +162,5 @@ struct RegionVariant {
 void ReadRegionDefinitions(const char* name, BorderSet& lines, RegionList& regions);
 void ReadRegionRemap(const char* name, RegionList& regions, RenameList& renames, std::vector<RegionVariant>& variants);
 void WriteRegionRemapFile(const char* name, const std::vector<RegionVariant>& variants);
+// The same form for the live regions of a save, with what happened to them.
+void WriteRegionState(FileStruct& file, const MapStruct& map);

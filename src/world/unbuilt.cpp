@@ -1,9 +1,8 @@
-// Bodies that somebody calls but that nobody has built yet.
 #include "core/unbuilt.h"
 
-#include "world/region.h"
+#include "world/map_making.h"
+#include "world/map_struct.h"
 
-float GetWorldPopulationRatio() {
-    UNBUILT();
-    return 1;
-}
+void GeneratePlayerBorders(MapStruct&, float, float, const char*, MapRaster&) { UNBUILT(); }
+
+void MapStruct::GenerateWaterLayer(int, const LayerSource&) { UNBUILT(); }

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+class FileStruct;
+class Parser;
+struct MapStruct;
+struct Vec2;
+
+// The places that computer players know on the loaded map.
+
+void CreateAIMaps(Parser& reader, MapStruct& map);
+void WriteAICache(const char* name);
+void ReadAICache(const char* name);
+void MoveAIPointsToRegionTable();
+// From the owners of the regions; player -1: all.
+void DeriveAIPlayerPointTables(const MapStruct& map, int player);
+void RefreshAIPointCells(const MapStruct& map);
+
+// Places in a region where land units of an owner may be put.
+std::vector<Vec2> CollectAILandPoints(int region, int owner);
+// Areas of the water layer off the region's ports.
+void CollectNavalBaseWaterAreas(const MapStruct& map, int region, std::vector<int32_t>& areas);
+// Cities that stand in water move to the nearest place on land of their region, and are marked.
+void MoveCitiesOntoLand(MapStruct& map);
+
+// The computer players' voting tables: the key AIVoting of a map, once for each player.
+void ReadAIVotingEntries(Parser& reader);
+void WriteAIVotingEntries(FileStruct& file);
+// The scenario sets one computer player against another.
+void AddDefaultEnemy(int player, int enemy);

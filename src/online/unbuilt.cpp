@@ -1,0 +1,5 @@
+#include "core/unbuilt.h"
+
+#include "online/achievements.h"
+
+void AccumulateAchievementWindow(int, int, int, int, int) { UNBUILT(); }

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+
+#include "core/color.h"
+#include "core/globe.h"
+
+class FileStruct;
+class Parser;
+struct Unit;
+
+// A pulsing ring that the tutorial draws around a unit or a place.
+struct MapHighlight {
+    int32_t id = 0;        // the unit's UID; below 0 for places
+    Unit* unit = nullptr;  // null for a place
+    bool atLastSeen = false;
+    GlobePoint position;
+    float radius = 0;
+    int64_t endTime = 0;  // UI tick
+    Color color;
+};
+
+// Behind the word "hl".
+MapHighlight ReadHighlight(Parser& reader);
+void WriteHighlight(const MapHighlight& highlight, FileStruct& file);

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+struct ModelMesh;
+
+// The 3D model of a city. Its meshes are read when it is first drawn, and leave when 25 others were drawn since.
+struct CityModel {
+    explicit CityModel(std::string file) : FileName(std::move(file)) {}
+    ~CityModel();
+
+    std::string FileName;
+    float Scale = 0;
+    float HeightScale = 0;
+    std::shared_ptr<ModelMesh> Mesh;       // for the flat map
+    std::shared_ptr<ModelMesh> GlobeMesh;  // for the globe, over the vertices of the other
+    int64_t LastUsedTick = 0;              // of the interface
+
+    void Load();
+    void DropCacheEntry();
+};

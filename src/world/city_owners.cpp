@@ -1,0 +1,150 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+
+#include "online/achievements.h"
+#include "players/player.h"
+#include "units/unit.h"
+#include "units/unit_ids.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+namespace {
+
+void SetOwner(City& city, int owner) {
+    city.Owner = owner;
+    for (Unit* unit : city.CityUnit)
+        if (unit) unit->Owner = owner;
+}
+
+// A city that no player took from another began with the region's first owner.
+void FillOriginalOwner(City& city) {
+    if (city.OriginalOwner != -1) return;
+    const Region* region = GetRegionByIndex(city.RegionIndex);
+    city.OriginalOwner = region ? region->OriginalOwner : city.Owner;
+}
+
+int OwnerAt(const MapStruct& map, const City& city) {
+    int32_t cell = 0;
+    map.SampleOwnershipRaster(city.Position.mapX, city.Position.mapY, cell);
+    return DecodeCellOwner(cell);
+}
+
+// Of a player's cities the second of the two nearest to one another goes, until few enough are left.
+void ThinOutCities(CityList& cities, int player, int most) {
+    std::vector<City*> own;
+    for (auto& city : cities)
+        if (city->Owner == player) own.push_back(city.get());
+    while (static_cast<int>(own.size()) > std::max(1, most)) {
+        float nearest = std::numeric_limits<float>::max();
+        size_t gone = 0;
+        for (size_t a = 0; a < own.size(); a++)
+            for (size_t b = a + 1; b < own.size(); b++) {
+                float distance = own[a]->GetAngleTo(own[b]->Position);
+                if (distance >= nearest) continue;
+                nearest = distance;
+                gone = b;
+            }
+        std::erase_if(cities, [&](const auto& city) { return city.get() == own[gone]; });
+        own.erase(own.begin() + static_cast<std::ptrdiff_t>(gone));
+    }
+}
+
+// Every player begins with as many people, in cities of the same proportions.
+void EqualisePopulations(CityList& cities) {
+    std::array<int64_t, MaxPlayers> people{};
+    for (const auto& city : cities) people[city->Owner] += city->OriginalPopulation;
+    double total = 0;
+    for (int64_t sum : people) total += static_cast<double>(sum);
+    for (auto& city : cities)
+        if (people[city->Owner] > 0) {
+            double share = total / PlayerCount / static_cast<double>(people[city->Owner]);
+            city->OriginalPopulation = static_cast<int32_t>(std::lround(city->OriginalPopulation * share));
+            city->Population[0] = city->Population[1] = city->OriginalPopulation;
+        }
+}
+
+// Ids follow the order of the list, so that a save which holds the same cities gives them the same ids again.
+void RegisterCities(MapStruct& map) {
+    ResetCityIdCounter();
+    for (auto& bucket : map.UnitBuckets) bucket.clear();
+    for (auto& city : map.Cities) {
+        city->UID = MakeCityUID();
+        for (Unit* unit : city->CityUnit)
+            if (unit) unit->UID = city->UID;
+        if (city->CityUnit[0]) map.AddToUnitBucket(city->CityUnit[0], city->Position.mapX, city->Position.mapY);
+    }
+    if (map.SetTotalInitialPopulation) return;
+    for (const auto& city : map.Cities)
+        if (city->OriginalOwner >= 0 && city->OriginalOwner < MaxPlayers)
+            PlayerTable[city->OriginalOwner].ReferencePopulation += city->OriginalPopulation;
+}
+
+}  // namespace
+
+void MapStruct::AssignCityOwners(bool giveUnowned, uint32_t allowedPlayers, bool equalise, int maxPerPlayer) {
+    for (auto& city : Cities) {
+        city->Owner = OwnerAt(*this, *city);
+        FillOriginalOwner(*city);
+        if (city->Owner >= PlayerCount && giveUnowned) city->Owner = city->OriginalOwner = 0;
+        if (city->Owner >= PlayerCount) continue;
+        SetOwner(*city, city->Owner);
+        equalise &= city->Population[0] == city->OriginalPopulation;
+    }
+    std::erase_if(Cities,
+                  [&](const auto& city) { return city->Owner >= PlayerCount || !(allowedPlayers >> city->Owner & 1); });
+    for (int player = 0; player < PlayerCount; player++) ThinOutCities(Cities, player, maxPerPlayer);
+    if (equalise && PlayerCount > 0) EqualisePopulations(Cities);
+    RegisterCities(*this);
+}
+
+void MapStruct::RestoreCityOwners() {
+    for (auto& city : Cities) {
+        int owner = OwnerAt(*this, *city);
+        // Land that regions of two owners share is nobody's in the raster, but its cities belong to their region.
+        if (owner >= PlayerCount)
+            if (const Region* region = GetRegionByIndex(city->RegionIndex)) owner = region->Owner;
+        SetOwner(*city, owner >= 0 && owner < PlayerCount ? owner : NoOwner);
+        FillOriginalOwner(*city);
+    }
+    RegisterCities(*this);
+}
+
+void MapStruct::UpdateOccupationScores() {
+    std::array<float, MaxPlayers> before{};
+    std::array<int64_t, MaxPlayers> people{};
+    for (int player = 0; player < PlayerCount; player++)
+        before[player] = std::exchange(PlayerTable[player].ScoreExtra, 0.0f);
+    auto isPlayer = [](int player) { return player >= 0 && player < PlayerCount; };
+    for (const auto& city : Cities)
+        if (isPlayer(city->OriginalOwner)) people[city->OriginalOwner] += city->OriginalPopulation;
+
+    for (const auto& city : Cities) {
+        if (city->IsInUnownedRegion()) continue;
+        int origin = city->OriginalOwner, holder = city->Owner;
+        if (holder == origin)
+            holder = city->CityUnit[0] ? FirstPlayerOfMask(GetOccupierMask(*city->CityUnit[0], false)) : -1;
+        if (!isPlayer(holder) || !isPlayer(origin) || people[origin] <= 0) continue;
+        float share = static_cast<float>(city->Population[0]) / static_cast<float>(people[origin]);
+        if (PlayerTable[holder].Active) PlayerTable[holder].ScoreExtra += share * 2500 * ScoreByOccupationCoeff;
+        if (PlayerTable[origin].Active) PlayerTable[origin].ScoreExtra -= share * 1000 * ScoreByTerritoryLossCoeff;
+    }
+
+    if (!isPlayer(LocalPlayer)) return;
+    constexpr int occupationAchievement = 34, goal = 2000000, windowTicks = 7200;
+    int gained = static_cast<int>(std::lround((PlayerTable[LocalPlayer].ScoreExtra - before[LocalPlayer]) * 1000));
+    if (gained != 0) AccumulateAchievementWindow(occupationAchievement, goal, windowTicks, gained, -1);
+}
+
+void MapStruct::MarkCityCellsInLayers() {
+    for (PublishedRaster& layer : MovementRasters)
+        layer.Edit([&](EncodedMapRaster& raster) {
+            for (const auto& city : Cities) {
+                int32_t cell = raster.SampleAt(city->Position.mapX, city->Position.mapY);
+                if (DecodeCellTerrainClass(cell) != TerrainWater) continue;
+                cell = EncodeCellConnectionArea(EncodeCellTerrainClass(cell, TerrainNone), 0xFFFF);
+                raster.SetCell(city->Position.mapX, city->Position.mapY, cell);
+            }
+        });
+}

@@ -1,0 +1,115 @@
+#include <algorithm>
+#include <cmath>
+
+#include "core/world_slot.h"
+#include "effects/explosion_type.h"
+#include "net/senders.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/modifier_values.h"
+#include "rules/unit_type.h"
+#include "session/statistics.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+// What the people of a city suffer, and what they bring.
+
+// Within each band the scale falls as the population grows; the jumps at the limits are part of the rule.
+float City::GetPopulationScale(int slot) const {
+    int p = Population[slot];
+    if (p > 15000000) return 1.75f;
+    if (p > 10000000) return (15000000 - p) * 0.25f / 5000000 + 1.5f;
+    if (p > 5000000) return (10000000 - p) * 0.25f / 5000000 + 1.25f;
+    if (p >= 1000000) return 1;
+    return (5000000 - p) * 0.25f / 4000000 + 0.75f;
+}
+
+float PopulationLossCurve(float strength) {
+    if (strength <= 10) return strength / 100;
+    if (strength > 1000) return (strength - 1000) * 0.6f / 10000 + 0.4f;
+    if (strength >= 100) return (strength - 100) * 0.2f / 900 + 0.2f;
+    return static_cast<float>((strength - 10) * 0.1 / 90 + 0.1);
+}
+
+int City::ComputePopulationLoss(int population, float weight1, float strength1, float weight2, float strength2) {
+    float loss = 0;
+    if (weight1 > 0) loss += PopulationLossCurve(strength1) * (population * weight1);
+    if (weight2 > 0) loss += PopulationLossCurve(strength2) * (population * weight2);
+    return static_cast<int>(std::lround(loss));
+}
+
+int City::EstimateStrikeLoss(const ExplosionType& explosion, const Unit* attacker, int count, int population) const {
+    int sum = 0;
+    float radius = GetPopulationScale(0) * 40 * (GlobalCitySizeModifier * 2);
+    DamageProfile profile = GetDamageProfile(explosion, CityUnit[0], attacker, 0, radius);
+    for (int i = 0; i < count && population > 0; i++) {
+        int loss = ComputePopulationLoss(population, profile.fullFraction, profile.fullDamage, profile.ringFraction,
+                                         profile.ringDamage);
+        loss = std::min(loss + explosion.MinCasualties, population);
+        sum += loss;
+        population -= loss;
+    }
+    return sum;
+}
+
+int City::ApplyPopulationLoss(int base, float weight1, float strength1, float weight2, float strength2) {
+    int loss = base + ComputePopulationLoss(Population[1], weight1, strength1, weight2, strength2);
+    const WorldState* world = GetCurrentWorld();
+    if (loss <= 0 || !world || !world->isHead) return loss;
+    loss = std::min(loss, Population[1]);
+    if (CurrentMap && loss > CurrentMap->MinKilledToReport) {
+        constexpr int ownFirst = 2150, own = 2106, allied = 2107, foreign = 2108;
+        for (int player = 0; player < PlayerCount; player++) {
+            if (PlayerTable[player].AI) continue;
+            int text = player == Owner                  ? Population[1] == OriginalPopulation ? ownFirst : own
+                       : IsNotAlliedWith(player, Owner) ? foreign
+                                                        : allied;
+            SendEventNotifyCity(player, text, this, loss);
+        }
+    }
+    Population[1] -= loss;
+    return loss;
+}
+
+void City::AddStrikeStat(const ExplosionType& explosion, const GlobePoint& location, bool headSlot) {
+    if (explosion.Kilotons > 0) StrikeCount[headSlot]++;
+    float radius = explosion.PollutionSize, distance = GetRangeDistanceTo(location);
+    if (radius <= 0 || distance >= radius) return;
+    float nearness = 1 - distance / radius;
+    StrikeLoad[headSlot] += radius * nearness * nearness * ThePollutionSettings.PollutionMultiplier;
+}
+
+float GetUnitOutputs(const Unit& unit, float& production, float& science, float& espionage) {
+    constexpr int productionProperty = 12, scienceProperty = 13, espionageProperty = 15;
+    if (GetOccupierMask(unit, false) != 0) {
+        production = science = espionage = 0;
+        return 0;
+    }
+    if (unit.Type && unit.Type->ModifierSet) {
+        ModifierContext context = ModifierContext::ForLocalPlayer();
+        auto improve = [&](int property, float& value) {
+            EvaluateModifierTreeForUnit(*unit.Type->ModifierSet, property, value, unit, nullptr, context);
+        };
+        improve(productionProperty, production);
+        improve(scienceProperty, science);
+        improve(espionageProperty, espionage);
+    }
+    return (production + science + espionage) / 3;
+}
+
+float City::GetOutputs(int slot, float& production, float& science, float& espionage) const {
+    production = science = espionage = Population[slot] * 0.0040816325f;
+    return CityUnit[slot] ? GetUnitOutputs(*CityUnit[slot], production, science, espionage) : production;
+}
+
+float City::GetOutputShare(int slot) const {
+    if (RegionIndex < 0 || RegionIndex >= MaxRegions || Owner < 0 || Owner >= PlayerCount) return 0;
+    const StatisticsTable& statistics = GetStatistics(slot == 1);
+    int64_t people = statistics.population[RegionIndex];
+    float region = (statistics.outputs[1][RegionIndex] + statistics.outputs[0][RegionIndex]) / 2;
+    float owner = (statistics.ownerOutputs[1][Owner] + statistics.ownerOutputs[0][Owner]) / 2;
+    if (statistics.initialPopulation[RegionIndex] <= 0 || people <= 0 || owner <= 0) return 0;
+    return static_cast<float>(Population[slot]) / people * region / owner;
+}

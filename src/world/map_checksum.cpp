@@ -1,0 +1,157 @@
+#include <map>
+
+#include "core/bit_stream.h"
+#include "core/crc32.h"
+#include "core/failure.h"
+#include "core/file.h"
+#include "core/parser.h"
+#include "core/text.h"
+#include "players/player.h"
+#include "players/player_block.h"
+#include "script/script_events.h"
+#include "world/map_struct.h"
+#include "world/terrain_type_map.h"
+
+// A checksum of everything in a map that shapes the game, so that players with different maps are told in time.
+
+namespace {
+
+struct CheckedMap {
+    uint32_t checksum;
+    bool complete;
+};
+struct OrderWithoutCase {
+    using is_transparent = void;
+    bool operator()(std::string_view a, std::string_view b) const { return OrderNoCase(a, b) < 0; }
+};
+std::map<std::string, CheckedMap, OrderWithoutCase> checkedMaps;
+
+void AddWholeFile(const std::string& name, uint32_t& crc) {
+    std::vector<uint8_t> bytes;
+    if (!ReadWholeFile(name.c_str(), bytes)) FatalError("File not found: %s\n", name.c_str());
+    UpdateCrc32(bytes.data(), bytes.size(), crc);
+}
+
+void SkipCountryFileNames(Parser& reader, uint32_t& crc) {
+    reader.ReadString();
+    reader.ExpectKeyword("Borders");
+    reader.ReadString();
+    reader.ExpectKeyword("Ownership");
+    AddRasterFileToCrc(reader.ReadString().c_str(), crc);
+    reader.ExpectKeyword("Default");
+    if (!reader.MatchKeyword("AUTO_FROM_SAVE")) reader.ReadString();
+    if (reader.MatchKeyword("GDPInfo")) reader.ReadString();
+}
+
+CityList ReadCheckedCities(Parser& reader) {
+    const std::vector<std::string> folders{"Unit/Images/City"};
+    if (!reader.MatchKeyword("FromFile")) return ReadCityList(reader, false, folders);
+    std::string name = reader.ReadString();
+    if (reader.MatchKeyword("Generate") && reader.MatchKeyword("From")) name = reader.ReadString();
+    Parser list;
+    if (!list.OpenFile(name.c_str())) FatalError("File does not exists: %s\n", name.c_str());
+    return ReadCityList(list, false, folders);
+}
+
+void AddCities(Parser& reader, BitStream& stream) {
+    while (reader.MatchKeyword("ModelsPath")) {
+        reader.ReadString();
+        reader.MatchKeyword("Generate");
+    }
+    auto maxPerPlayer = reader.MatchKeyword("MaxPerPlayer") ? static_cast<uint32_t>(reader.ReadInt()) : INT_MAX;
+    CityList cities = ReadCheckedCities(reader);
+    if (reader.MatchKeyword("relocate")) {
+        std::string name = reader.ReadString();
+        Parser relocations;
+        if (!reader.MatchKeyword("generate") && relocations.OpenFile(name.c_str()))
+            while (relocations.MatchKeyword("reloc")) {
+                stream.WriteString(relocations.ReadString());
+                for (int i = 0; i < 2; i++) stream.WriteFloatMilli(relocations.ReadFloat());
+            }
+    }
+    if (reader.MatchKeyword("SetTotalInitialPopulation")) {
+        std::string player;
+        while (reader.TryReadString(player)) stream.WriteInt64(reader.ReadInt());
+    }
+    stream.WriteUInt32(maxPerPlayer);
+    for (const auto& city : cities) city->WriteChecksumData(stream);
+}
+
+void AddTolerances(Parser& reader, BitStream& stream) {
+    constexpr const char* keywords[] = {"MIN_POSITIONING_DISTANCE", "BOARD_TOLERANCE", "HOST_TOLERANCE"};
+    float values[] = {100, 200, 25};
+    reader.SetSeparatorCharacters("()");
+    while (int keyword = reader.ScanForKeywords(keywords)) values[keyword - 1] = reader.ReadFloat();
+    for (float value : values) stream.WriteFloatMilli(value);
+}
+
+// False when the file lacks something that every playable map has.
+bool AddMap(Parser& reader, uint32_t& crc) {
+    constexpr const char* keywords[] = {"OwnershipMap",        "WaterMapLand",   "WaterMapNoIce", "WaterMap",
+                                        "ConditionalWaterMap", "TerrainTypeMap", "LandingPairs",  "HeightMap"};
+    bool hasData = false;
+    int keyword;
+    while ((keyword = reader.ScanForKeywords(keywords)) > 1) {
+        if (keyword == 2 || keyword == 3) AddRasterFileToCrc((reader.ReadString() + ".cmap").c_str(), crc);
+        if (keyword == 6) TerrainTypeMap::AddToChecksum(reader, crc);
+        if (keyword == 7) AddWholeFile(reader.ReadString(), crc);
+        if (keyword == 8) AddRasterFileToCrc(reader.ReadString().c_str(), crc);
+        hasData |= keyword > 3;
+    }
+    if (keyword == 0 || !hasData) return false;
+
+    AddRasterFileToCrc((reader.ReadString() + ".cmap").c_str(), crc);
+    bool multiCountry = reader.MatchKeyword("MultiCountry");
+    if (multiCountry) SkipCountryFileNames(reader, crc);
+    BitStream stream;
+    while (reader.MatchKeyword("Player")) {
+        Player player;
+        ChecksumPlayerBlock(player, reader, stream, multiCountry);
+    }
+    bool hasCities = reader.SkipTo("Cities");
+    if (hasCities) {
+        AddCities(reader, stream);
+        AddTolerances(reader, stream);
+    }
+    UpdateBitStreamCrc32(stream, crc);
+    return hasCities;
+}
+
+CheckedMap CheckMap(const char* path) {
+    // One broken map must not end a list of maps.
+    GuardedLoad guard;
+    uint32_t crc = Crc32Start;
+    try {
+        Parser reader;
+        std::string name;
+        if (!reader.OpenFile(path)) return {0, false};
+        RegisterScriptKeywords(reader);
+        reader.MatchKeyword("MAP");
+        reader.ReadLocalizedText("Name", name);
+        if (name.empty()) return {0, false};
+        bool complete = AddMap(reader, crc);
+        return {~crc, complete};
+    } catch (const DataError&) {
+        return {~crc, false};
+    }
+}
+
+}  // namespace
+
+bool ComputeMapChecksum(const char* mapPath, uint32_t& checksum) {
+    auto known = checkedMaps.find(mapPath);
+    if (known == checkedMaps.end()) known = checkedMaps.emplace(mapPath, CheckMap(mapPath)).first;
+    checksum = known->second.checksum;
+    return known->second.complete;
+}
+
+void ClearMapChecksumCache() { checkedMaps.clear(); }
+
+bool ReadMapDisplayName(const char* mapPath) {
+    Parser reader;
+    if (!reader.OpenFile(mapPath)) return false;
+    reader.MatchKeyword("MAP");
+    std::string name;
+    reader.ReadLocalizedText("Name", name);
+    return !name.empty();
+}

@@ -1,0 +1,363 @@
+#include <algorithm>
+#include <cmath>
+
+#include "core/file.h"
+#include "graph/sound.h"
+#include "menus/distribution.h"
+#include "menus/game_parameters.h"
+#include "nav/border_set.h"
+#include "players/economy.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/level_rules.h"
+#include "rules/missile_values.h"
+#include "rules/unit_states.h"
+#include "rules/unit_values.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "world/map_struct.h"
+#include "world/scenario_info.h"
+
+// ---- What lies at a point ----
+
+const PublishedRaster& MapStruct::GetLayerRaster(int layer) const {
+    bool exists = layer >= 0 && layer < MovementLayerCount && MovementRasters[layer];
+    return MovementRasters[exists ? layer : WaterLayer];
+}
+
+void MapStruct::SampleRaster(float x, float y, int layer, int32_t& value) const {
+    if (RasterReader raster = GetLayerRaster(layer).Read()) value = raster->SampleAt(x, y);
+}
+
+void MapStruct::SampleRasterWithCell(float x, float y, int layer, int32_t& value, int& column, int& row) const {
+    RasterReader raster = GetLayerRaster(layer).Read();
+    if (!raster) return;
+    value = raster->SampleAt(x, y);
+    RasterCell cell = raster->NormalisedToCell(x, y);
+    column = cell.column;
+    row = cell.row;
+}
+
+void MapStruct::SampleRasterCell(int column, int row, int layer, int32_t& value) const {
+    if (RasterReader raster = GetLayerRaster(layer).Read()) value = raster->SampleCell(column, row);
+}
+
+void MapStruct::SampleOwnershipRaster(float x, float y, int32_t& value) const {
+    if (RasterReader raster = OwnershipRaster.Read()) value = raster->SampleAt(x, y);
+}
+
+void MapStruct::SampleOwnershipRasterCell(int column, int row, int32_t& value) const {
+    if (RasterReader raster = OwnershipRaster.Read()) value = raster->SampleCell(column, row);
+}
+
+int MapStruct::GetOwnerAtCell(int column, int row) const {
+    int32_t value = 0;
+    SampleOwnershipRasterCell(column, row, value);
+    return DecodeCellOwner(value);
+}
+
+int GetTerritoryOwnerAt(float x, float y) {
+    int32_t value = 0;
+    if (CurrentMap) CurrentMap->SampleOwnershipRaster(x, y, value);
+    return DecodeCellOwner(value);
+}
+
+int GetRegionIndexAt(float x, float y) {
+    if (!CurrentMap) return 0;
+    RasterReader raster = CurrentMap->RegionRaster.Read();
+    return raster ? DecodeCellOwner(raster->SampleAt(x, y)) : 0;
+}
+
+int GetRegionIndexAtPoint(const GlobePoint& point) { return GetRegionIndexAt(point.mapX, point.mapY); }
+
+int GetConnectionAreaAt(float x, float y, int layer) {
+    int32_t value = 0;
+    if (CurrentMap) CurrentMap->SampleRaster(x, y, layer, value);
+    return DecodeCellConnectionArea(value);
+}
+
+int GetConnectionAreaAtPoint(const GlobePoint& point, int layer) {
+    return GetConnectionAreaAt(point.mapX, point.mapY, layer);
+}
+
+// ---- Movement layers ----
+
+static int SelectLayer(const MapStruct& map, int layer, const PublishedRaster*& raster) {
+    if (!map.MovementRasters[layer] || !map.CPGraphSlots[layer]) layer = WaterLayer;
+    raster = &map.MovementRasters[layer];
+    return layer;
+}
+
+int MapStruct::SelectWaterRasterForUnit(const Unit* unit, const PublishedRaster*& raster) const {
+    return SelectWaterRasterForUnitType(unit ? unit->Type : nullptr, raster);
+}
+
+int MapStruct::SelectWaterRasterForUnitType(const UnitType* type, const PublishedRaster*& raster) const {
+    return SelectLayer(*this, type ? GetTerrainDomain(*type) : WaterLayer, raster);
+}
+
+int MapStruct::SelectWaterRasterForType(const UnitType* type, const PublishedRaster*& raster) const {
+    bool land = type && (type->UnitClass == GroundClass || type->UnitClass == CityClass);
+    return SelectLayer(*this, land ? LandLayer : WaterLayer, raster);
+}
+
+// ---- Edits of the terrain ----
+
+void MapModification::Apply(MapStruct& map) const {
+    const_cast<PublishedRaster&>(map.GetLayerRaster(layer)).Edit([&](EncodedMapRaster& raster) { Apply(raster); });
+}
+
+void MapModification::Apply(EncodedMapRaster& raster) const {
+    RasterCell cell{std::clamp(column, 0, raster.Width() - 1), std::clamp(row, 0, raster.Height() - 1)};
+    int32_t value = raster.SampleCell(cell.column, cell.row);
+    raster.SetCell(cell, EncodeCellConnectionArea(EncodeCellTerrainClass(value, terrainClass), area));
+}
+
+const MapModification& MapStruct::AddModification(int sourceColumn, int sourceRow, int targetColumn, int targetRow,
+                                                  int layer) {
+    int32_t source = 0;
+    SampleRasterCell(sourceColumn, sourceRow, layer, source);
+    Modifications.push_back(
+        {targetColumn, targetRow, DecodeCellTerrainClass(source), DecodeCellConnectionArea(source), layer});
+    Modifications.back().Apply(*this);
+    return Modifications.back();
+}
+
+void MapStruct::ApplyModifications() {
+    for (PublishedRaster& published : MovementRasters) {
+        auto concerned = [&](const MapModification& edit) { return &GetLayerRaster(edit.layer) == &published; };
+        if (std::ranges::none_of(Modifications, concerned)) continue;
+        published.Edit([&](EncodedMapRaster& raster) {
+            for (const MapModification& edit : Modifications)
+                if (concerned(edit)) edit.Apply(raster);
+        });
+    }
+}
+
+// ---- Cities near a point ----
+
+namespace {
+
+int BucketRow(float y) { return std::clamp(static_cast<int>(MapStruct::BucketRows * y), 0, MapStruct::BucketRows - 1); }
+
+// Calls visit(unit) for the city units of the buckets that the circle touches.
+template <class Visit>
+void VisitBuckets(const MapStruct& map, const GlobePoint& point, float rangeUnits, Visit&& visit) {
+    if (!(rangeUnits >= 0)) return;
+    float radius = std::min(rangeUnits / 20480, 1.0f) * Pi, latitude = (point.mapY - 0.5f) * Pi;
+    // How far around the globe the circle reaches: all around once a pole lies in it.
+    float reach = std::fabs(latitude) + radius < Pi / 2 ? std::asin(std::sin(radius) / std::cos(latitude)) : Pi;
+    int first = static_cast<int>(std::floor((point.mapX - reach / (2 * Pi)) * MapStruct::BucketColumns));
+    int last = static_cast<int>(std::floor((point.mapX + reach / (2 * Pi)) * MapStruct::BucketColumns));
+    last = std::min(last, first + MapStruct::BucketColumns - 1);
+    int top = BucketRow(point.mapY - radius / Pi), bottom = BucketRow(point.mapY + radius / Pi);
+    for (int column = first; column <= last; column++)
+        for (int row = top; row <= bottom; row++)
+            for (Unit* unit : map.UnitBuckets[(column + 2 * MapStruct::BucketColumns) % MapStruct::BucketColumns *
+                                                  MapStruct::BucketRows +
+                                              row])
+                visit(unit);
+}
+
+}  // namespace
+
+void MapStruct::AddToUnitBucket(Unit* unit, float x, float y) {
+    int column = std::clamp(static_cast<int>(BucketColumns * x), 0, BucketColumns - 1);
+    UnitBuckets[column * BucketRows + BucketRow(y)].push_back(unit);
+}
+
+std::vector<Unit*> MapStruct::CollectUnitsInArea(const GlobePoint& point, float rangeUnits, uint32_t playerMask) const {
+    std::vector<Unit*> units;
+    VisitBuckets(*this, point, rangeUnits, [&](Unit* unit) {
+        if (playerMask >> (unit->Owner & 31) & 1) units.push_back(unit);
+    });
+    return units;
+}
+
+std::vector<Unit*> MapStruct::CollectUnitsNear(const GlobePoint& point, float rangeUnits, int region) const {
+    std::vector<Unit*> units;
+    VisitBuckets(*this, point, rangeUnits, [&](Unit* unit) {
+        if (region != -1 && (!unit->City || unit->City->RegionIndex != region)) return;
+        if (GetGlobeDistanceInRangeUnits(point, unit->Position) < rangeUnits) units.push_back(unit);
+    });
+    return units;
+}
+
+void MapStruct::AssignCitiesToRegions() {
+    if (RegionRaster) return;
+    FileStruct file;
+    if (!RegionRasterFile.empty() && file.Open(RegionRasterFile.c_str(), "rb"))
+        RegionRaster.Publish(EncodedMapRaster::Read(file));
+    for (auto& city : Cities) {
+        city->UpdateRegionIndex(*this);
+        city->UpdateLandArea(*this);
+    }
+    RegionRaster.Publish(nullptr);
+}
+
+// ---- Regions ----
+
+static void AddOnce(std::vector<Region*>& regions, Region* region) {
+    if (std::ranges::find(regions, region) == regions.end()) regions.push_back(region);
+}
+
+uint32_t MapStruct::GetRegionOwnerMaskAt(float x, float y) const {
+    RasterReader raster = RegionShareRaster.Read();
+    if (!raster) return 0;
+    uint32_t mask = 0;
+    for (uint32_t shares = raster->SampleAt(x, y); shares & 0xFF; shares >>= 8) {
+        int owner = RegionOwnerTable[(shares & 0xFF) - 1];
+        if (owner < NoOwner) mask |= 1u << owner;
+    }
+    return mask;
+}
+
+void MapStruct::CollectFrontRegions(uint32_t maskA, uint32_t maskB, std::vector<Region*>& out) const {
+    for (size_t i = 0; i < Regions.size(); i++)
+        for (size_t j = i + 1; j < Regions.size(); j++) {
+            int a = Regions[i]->Index, b = Regions[j]->Index;
+            int ownerA = RegionOwnerTable[a], ownerB = RegionOwnerTable[b];
+            if (!RegionAdjacency[a][b] || ownerA >= PlayerCount || ownerB >= PlayerCount) continue;
+            if (maskA >> ownerA & 1 && maskB >> ownerB & 1) AddOnce(out, Regions[i].get());
+            if (maskB >> ownerA & 1 && maskA >> ownerB & 1) AddOnce(out, Regions[j].get());
+        }
+}
+
+void MapStruct::CollectFrontRegionsOfPlayers(int playerA, int playerB, std::vector<Region*>& out) const {
+    CollectFrontRegions(1u << playerA, 1u << playerB, out);
+}
+
+void MapStruct::CollectIsolatedRegions(int player, std::vector<Region*>& out) const {
+    for (const auto& region : Regions) {
+        if (RegionOwnerTable[region->Index] != player) continue;
+        auto touches = [&](const auto& other) { return RegionAdjacency[region->Index][other->Index] != 0; };
+        if (std::ranges::none_of(Regions, touches)) AddOnce(out, region.get());
+    }
+}
+
+void MapStruct::CollectRegionsWithFlag(int player, int bit, std::vector<Region*>& out) const {
+    for (const auto& region : Regions)
+        if (region->Owner == player && region->OccupationBitscale >> bit & 1) AddOnce(out, region.get());
+}
+
+int MapStruct::GetPlayerBorderKind() const {
+    int kind = 0;
+    for (int player = 0; player < PlayerCount; player++)
+        if (PlayerTable[player].Active && PlayerBorderSets[player])
+            kind = std::max<int>(kind, PlayerBorderSets[player]->GetKind());
+    return std::min(kind, 2);
+}
+
+bool MapStruct::IsNonAlliedRegionAt(float x, float y, int player) const {
+    auto isForeign = [&](int region) {
+        int owner = RegionOwnerTable[region];
+        return owner < PlayerCount && !IsAlliedWith(player, owner);
+    };
+    if (RasterReader raster = RegionSetRaster.Read()) {
+        // Up to three regions in the value itself, or the number of a list.
+        uint32_t set = raster->SampleAt(x, y);
+        if (set & 0x7C) {
+            if (set >> 7 < RegionSets.size() && std::ranges::any_of(RegionSets[set >> 7], isForeign)) return true;
+        } else {
+            for (uint32_t i = 0; i < (set & 0x7F); i++)
+                if (isForeign(set >> (7 + 8 * i) & 0xFF)) return true;
+        }
+    }
+    if (RasterReader raster = RegionShareRaster.Read())
+        for (uint32_t shares = raster->SampleAt(x, y); shares & 0xFF; shares >>= 8)
+            if (isForeign((shares & 0xFF) - 1)) return true;
+    return false;
+}
+
+bool MapStruct::CanLocalPlayerBuildOnTerritoryOf(int player) const {
+    if (player == -1 || LocalPlayer == -1) return false;
+    if (AllowBuildingOnAlliedTerritory && AllianceHasPolicy(LocalPlayer, PolicyBuildOnTerritory))
+        return IsAlliedWith(LocalPlayer, player);
+    return player == LocalPlayer;
+}
+
+// ---- Time ----
+
+bool IsPeaceTimerActive() {
+    const WorldState* world = GetCurrentWorld();
+    return world && world->tick < world->peaceTimer;
+}
+
+bool IsNoNukesTimerActive() {
+    const WorldState* world = GetCurrentWorld();
+    return world && (world->tick < world->peaceTimer || world->tick < world->noNukesTimer);
+}
+
+bool IsOnlyNoNukesTimerActive() {
+    const WorldState* world = GetCurrentWorld();
+    return world && world->noNukesTimer > world->peaceTimer && IsNoNukesTimerActive();
+}
+
+int64_t GetPeaceTicksLeft() {
+    const WorldState* world = GetCurrentWorld();
+    return world ? world->peaceTimer - world->tick : 0;
+}
+
+int64_t GetNoNukesTicksLeft() {
+    const WorldState* world = GetCurrentWorld();
+    return world ? world->noNukesTimer - world->tick : 0;
+}
+
+bool IsCeaseFireActive(int player, int other) {
+    const WorldState* world = GetCurrentWorld();
+    return world && world->tick < world->players[player].CeaseFire[other];
+}
+
+bool MapStruct::IsCeaseFireEnding(int player, int other) const {
+    const WorldState* world = GetCurrentWorld();
+    return world && world->tick + CeasefireTimeout / 4 > world->players[player].CeaseFire[other];
+}
+
+bool MapStruct::IsProductionFullyDegraded(int player) const {
+    return GetCurrentWorld() && GetProductionDegradation(player) >= std::min(1.0f, ProductionEfficiencyRules.MaxLevel);
+}
+
+float GetDegradedCostFactor(int player) {
+    if (!CurrentMap || !CurrentMap->ProductionDegradesWithLosses || !GetCurrentWorld()) return 1;
+    float degradation = GetProductionDegradation(player);
+    return degradation > 0 ? 1 / degradation : 0;
+}
+
+bool MapStruct::IsScenarioEndDue() {
+    if (!ScenarioInfo || ScenarioInfo->GetMissionState() == 4) return false;
+    int64_t tick = referenceWorld ? referenceWorld->tick : 0;
+    if (ScenarioInfo->EndTick <= 0) ScenarioInfo->EndTick = tick + ScenarioInfo->EndGameCountdown;
+    return tick >= ScenarioInfo->EndTick;
+}
+
+void MapStruct::UpdateNuclearWarning() {
+    constexpr int alarmSound = 76, ticksToRearm = 10800;
+    TicksWithoutWarheads++;
+    if (++TicksWithoutWarheadsForPlayer > ticksToRearm) NuclearWarningPlayed = false;
+    const WorldState* world = GetCurrentWorld();
+    if (!world) return;
+    for (const UnitNode& node : world->missiles) {
+        const Unit& missile = *node.unit;
+        if (!missile.MissileType || !TriggersNuclearAlert(*missile.MissileType)) continue;
+        if (LocalPlayer >= 0 && missile.Visibility[LocalPlayer].vis == 0) continue;
+        TicksWithoutWarheads = 0;
+        if (LocalPlayer < 0 || missile.CurrentOrder.empty() || missile.CurrentOrder.front().kind != otAttack) continue;
+        const UnitOrder& order = missile.CurrentOrder.front();
+        if (GetTerritoryOwnerAt(order.point.mapX, order.point.mapY) != LocalPlayer &&
+            (!order.target || order.target->Owner != LocalPlayer))
+            continue;
+        if (!NuclearWarningPlayed) PlaySoundEffect(alarmSound);
+        NuclearWarningPlayed = true;
+        TicksWithoutWarheadsForPlayer = 0;
+    }
+}
+
+void MapStruct::ApplyTechLevelAndPoints() {
+    int32_t players = std::exchange(PlayerCount, MaxPlayers);
+    RecomputeProjectedValues(-1);
+    PlayerCount = players;
+    if (WorldState* world = GetCurrentWorld())
+        for (PlayerWorldState& player : world->players) player.TechLevel = std::trunc(TechLevel);
+    AvailablePoints =
+        ComputeDistributionCost({AvailableUnits, AvailableMissiles, AvailableTechnologies}, std::max(0, LocalPlayer));
+}

@@ -1,0 +1,413 @@
+#include "world/map_reading.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ai/ai_map.h"
+#include "core/data_checksums.h"
+#include "core/failure.h"
+#include "core/file.h"
+#include "core/keyword_table.h"
+#include "core/language.h"
+#include "core/mods.h"
+#include "core/parser.h"
+#include "core/world_slot.h"
+#include "menus/distribution.h"
+#include "menus/game_parameters.h"
+#include "nav/layer_graph.h"
+#include "players/player.h"
+#include "players/player_names.h"
+#include "rules/missile_type.h"
+#include "rules/technology.h"
+#include "rules/unit_type.h"
+#include "session/loading.h"
+#include "session/map_highlight.h"
+#include "world/map_struct.h"
+#include "world/terrain_type_map.h"
+
+// ---- The section ----
+
+void MapStruct::ReadMap(Parser& reader, GameParameters* setup, bool newGame, bool setupRead, OwnerGrid& ownerGrid,
+                        bool loadMapMod) {
+    static const KeywordTable keywords = [] {
+        std::vector<std::string> names;
+        for (const MapSectionKey& key : MapSectionKeys()) names.push_back(key.keyword);
+        return KeywordTable(names);
+    }();
+    UnitMips = false;
+    GenerateLandingPairs = false;
+    MissingNamesTolerated = false;
+    MapSectionReading in{*this, reader, setup, newGame, setupRead, ownerGrid, loadMapMod};
+
+    // Keys take effect in the order of the file. One that stands before its predecessor in the table begins a new pass,
+    // and a pass that doesn't name the map again forgets the numbers of its texts.
+    int last = -1;
+    auto beginPass = [&] {
+        last = -1;
+        NameTextId = DescriptionTextId = -1;
+    };
+    while (!reader.AtEnd() && !reader.MatchKeyword("END") && !reader.MatchKeyword("UID", false)) {
+        if (reader.SkipConditionals()) {
+            if (last >= 0) beginPass();
+            continue;
+        }
+        if (std::unique_ptr<Parser> used = reader.ReadUseDirective()) {
+            ReadMap(*used, setup, newGame, setupRead, ownerGrid, loadMapMod);
+            continue;
+        }
+        int key = keywords.Find(reader.ReadWord());
+        if (key < 0) {
+            reader.Rewind();
+            ReportParseError(reader, "Error reading map %s, formatting error line %d\n",
+                             setup ? setup->MapPath.c_str() : MapPath.c_str(), reader.LineNumber());
+            break;
+        }
+        const MapSectionKey& row = MapSectionKeys()[key];
+        if (row.readsKeyword)
+            reader.Rewind();
+        else
+            reader.Commit();
+        if (key < last || (key == last && !row.repeats)) beginPass();
+        last = key;
+        row.read(in);
+    }
+    MissingNamesTolerated = false;
+    if (!setupRead) CreateShaders();
+}
+
+void MapStruct::WriteMapSection(FileStruct& file, const char* remapPath) const {
+    for (const MapSectionKey& key : MapSectionKeys())
+        if (key.write) key.write(file, *this);
+    if (!remapPath || MultiCountryFile.empty() || Regions.empty()) return;
+    FileStruct remap;
+    remap.Open(remapPath, "wt", true);
+    WriteRegionState(remap, *this);
+    remap.Close();
+}
+
+ViewRestrictions ReadRestrictions(Parser& reader) {
+    ViewRestrictions limits;
+    struct {
+        const char* keyword;
+        float& value;
+    } values[] = {{"MinScale", limits.MinScale}, {"MaxScale", limits.MaxScale}, {"CenterX", limits.CenterX},
+                  {"CenterY", limits.CenterY},   {"ShiftX", limits.ShiftX},     {"ShiftY", limits.ShiftY}};
+    for (auto& [keyword, value] : values) {
+        reader.ExpectKeyword(keyword);
+        value = reader.ReadFloat();
+    }
+    return limits;
+}
+
+// ---- The map's own mod ----
+
+void ReadMapSpecificMod(MapSectionReading& in) {
+    in.map.MapSpecificMod = in.reader.ReadString();
+    if (in.setupRead && in.setup) ClearDistribution(*in.setup);
+    bool forced = in.reader.MatchKeyword("ForceLoading");
+    if (!in.loadMapMod && !forced) {
+        MissingNamesTolerated = true;
+        return;
+    }
+    // Loading it reloads the game's data; what the loading screen shows stays, and so do the data that peers compare.
+    int text = LoadingTexts.Current, image = LoadingImages.Current;
+    DataChecksums before = LoadedChecksums;
+    LoadMapSpecificMod(in.map.MapSpecificMod.c_str(), &in.map, true);
+    LoadedChecksums = before;
+    for (auto [list, position] : {std::pair(&LoadingTexts, text), std::pair(&LoadingImages, image)}) {
+        if (position == -1)
+            list->ChooseRandom();
+        else
+            list->Choose(position);
+    }
+    if (!in.setupRead && in.setup) RestoreDistributionSnapshot(*in.setup);
+}
+
+void ReadEditSvg(MapSectionReading& in) {
+    std::string outline = in.reader.ReadString();
+    int size = in.reader.MatchKeyword("Size") ? static_cast<int>(in.reader.ReadInt()) : -1;
+    std::string save = in.reader.MatchKeyword("Save") ? in.reader.ReadString() : outline;
+    MapOutlineEditor.Open(outline.c_str(), size, save.c_str());
+    if (in.reader.MatchKeyword("Second")) {
+        std::string second = in.reader.ReadString();
+        save = in.reader.MatchKeyword("Save") ? in.reader.ReadString() : second;
+        MapOutlineEditor.OpenSecond(second.c_str(), save.c_str());
+    }
+    if (in.reader.MatchEitherKeyword("Mask", "Additional")) MapOutlineEditor.ReadMaskLayer(in.reader);
+}
+
+// ---- Data files ----
+
+void MapStruct::ReadWaterMapKey(Parser& reader, bool setupRead, int layer) {
+    VectorMapNames[layer] = reader.ReadString();
+    if (!setupRead && LayerRasterNames[layer].empty()) LayerRasterNames[layer] = VectorMapNames[layer] + ".cmap";
+    if (reader.MatchKeyword("generate")) {
+        LayerSource source;
+        reader.ExpectKeyword("from");
+        source.picture = reader.ReadString();
+        if (reader.MatchKeyword("SVG")) source.outlines = reader.ReadString();
+        if (reader.MatchKeyword("smooth")) source.smooth = reader.ReadFloat();
+        if (reader.MatchKeyword("filter")) source.filter = reader.ReadFloat();
+        if (reader.MatchKeyword("MapSize")) {
+            source.mapSize = static_cast<int>(reader.ReadInt());
+            if (reader.MatchKeyword("ShiftX")) source.shiftX = static_cast<int>(reader.ReadInt());
+            if (reader.MatchKeyword("ShiftY")) source.shiftY = static_cast<int>(reader.ReadInt());
+        }
+        if (reader.MatchKeyword("water")) source.black = reader.MatchKeyword("black");
+        if (!setupRead) {
+            Generated = true;
+            OwnershipDisplayLayer = layer;
+            DrawOwnershipOverlay = ~0u;
+            GenerateWaterLayer(layer, source);
+        }
+    } else if (!setupRead) {
+        LoadLayerVectorMap(*this, layer, VectorMapNames[layer].c_str());
+    }
+    if (reader.MatchKeyword("pfcache")) {
+        PathCacheNames[layer] = reader.ReadString();
+        reader.MatchKeyword("generate");
+    }
+}
+
+void MapStruct::ReloadMovementLayer(int layer) {
+    const char* name = LayerRasterNames[layer].c_str();
+    if (!FileExists(name)) return;
+    FileStruct file;
+    file.Open(name, "rb", true);
+    MovementRasters[layer].Publish(EncodedMapRaster::Read(file));
+}
+
+void MapStruct::WriteLayerRasterCache(const MapRaster& raster, int layer) {
+    if (LayerRasterNames[layer].empty()) return;
+    auto encoded = EncodedMapRaster::FromMapRaster(raster);
+    FileStruct file;
+    file.Open(LayerRasterNames[layer].c_str(), "wb", true);
+    encoded->Write(file);
+    file.Close();
+    MovementRasters[layer].Publish(std::move(encoded));
+}
+
+void ReadConditionalWaterMap(MapSectionReading& in) {
+    in.map.ConditionalWaterMap = in.reader.ReadString();
+    if (!in.reader.MatchKeyword("generate") && !in.setupRead)
+        ReadConditionalFile(in.map, in.map.ConditionalWaterMap.c_str());
+}
+
+void ReadLandingPairsKey(MapSectionReading& in) {
+    in.map.LandingPairs = in.reader.ReadString();
+    in.map.GenerateLandingPairs = in.reader.MatchKeyword("generate");
+    if (!in.setupRead && !in.map.GenerateLandingPairs) ReadLandingPairs(in.map, in.map.LandingPairs.c_str());
+}
+
+void ReadHeightMapKey(MapSectionReading& in) {
+    in.map.HeightMap = in.reader.ReadString();
+    bool generate = in.reader.MatchKeyword("generate") && in.reader.ReadInt() != 0;
+    if (!in.setupRead && !generate) in.map.ReadHeightMap(in.map.HeightMap.c_str());
+}
+
+void MapStruct::ReadHeightMap(const char* name) {
+    FileStruct file;
+    if (file.Open(name, "rb")) HeightRaster.Publish(EncodedMapRaster::Read(file));
+}
+
+void ReadAICacheKey(MapSectionReading& in) {
+    if (!in.setupRead) {
+        ShowLoadingProgress(GetUIString(2356));
+        in.map.ReadAICache(in.reader);
+        return;
+    }
+    in.reader.ReadString();
+    if (!in.reader.MatchKeyword("generate")) return;
+    in.reader.ExpectKeyword("from");
+    in.reader.ReadString();
+}
+
+void MapStruct::ReadAICache(Parser& reader) {
+    AICache = reader.ReadString();
+    if (reader.MatchKeyword("generate")) {
+        reader.ExpectKeyword("from");
+        std::string config = reader.ReadString();
+        Parser settings;
+        if (!settings.OpenFile(config.c_str())) FatalError("File not found: %s\n", config.c_str());
+        CreateAIMaps(settings, *this);
+        WriteAICache(AICache.c_str());
+    } else {
+        ::ReadAICache(AICache.c_str());
+    }
+    AICacheState = 0;
+    MoveAIPointsToRegionTable();
+    RebuildRegionOwnerTable();
+    RefreshAIRegionData(-1);
+}
+
+// ---- What the players may have ----
+
+static void ReadTechnologies(Parser& reader, bool mustExist, std::vector<TechnologyLink>& technologies) {
+    technologies.clear();
+    while (reader.MatchKeyword("tech"))
+        if (Technology* technology = FindTechnologyByName(reader.ReadString(), mustExist))
+            technologies.push_back({technology, technology->points});
+}
+
+void MapStruct::ReadDefaultLists(Parser& reader, bool setupRead) {
+    if (reader.MatchKeyword("AvailableUnits")) {
+        AvailableUnits.clear();
+        while (reader.MatchKeyword("ut", false)) AvailableUnits.push_back(ReadUnitTypeCount(reader, setupRead));
+    }
+    if (reader.MatchKeyword("AvailableMissiles")) {
+        AvailableMissiles.clear();
+        while (reader.MatchKeyword("mt")) AvailableMissiles.push_back(ReadMissileEntry(reader, setupRead));
+    }
+    if (reader.MatchKeyword("AvailableTechnologies")) ReadTechnologies(reader, setupRead, AvailableTechnologies);
+    if (reader.MatchKeyword("DisabledTechnologies")) ReadTechnologies(reader, setupRead, DisabledTechnologies);
+    if (reader.MatchKeyword("TechLevel")) TechLevel = reader.ReadFloat();
+}
+
+MissileLoadEntry ReadMissileEntry(Parser& reader, bool tolerant) {
+    MissileType* type = FindMissileTypeByName(reader.ReadString(), !tolerant);
+    MissileLoadEntry entry(type, static_cast<int32_t>(reader.ReadInt()));
+    if (reader.MatchKeyword("extra")) {
+        entry.Launch = static_cast<int32_t>(reader.ReadInt());
+        entry.Time = reader.ReadFloat();
+        entry.AutoEngage = static_cast<int32_t>(reader.ReadInt());
+    }
+    if (reader.MatchKeyword("lp")) entry.LaunchPoint = static_cast<uint8_t>(reader.ReadInt());
+    if (reader.MatchKeyword("Switched")) entry.Enabled = !entry.Enabled;
+    return entry;
+}
+
+void ReadAvailablePoints(MapSectionReading& in) {
+    float points = in.reader.ReadFloat();
+    if (GetCurrentWorld()) in.map.ApplyTechLevelAndPoints();
+    if (points < 0) return;
+    in.map.AvailablePointsLeft = static_cast<int32_t>(std::max(0.0f, points - in.map.AvailablePoints));
+    in.map.AvailablePoints = points;
+}
+
+void UnitFilter::Read(Parser& parser) {
+    parser.ExpectKeyword("FilterBitscale");
+    FilterBitscale = static_cast<int32_t>(parser.ReadInt());
+    parser.ExpectKeyword("FactionBitscale");
+    FactionBitscale = static_cast<int32_t>(parser.ReadInt());
+    parser.ExpectKeyword("UTStamper");
+    Generation = parser.ReadInt();
+    bool exclude = parser.MatchKeyword("exclude");
+    Allowed.reset();
+    if (exclude) Allowed.set();
+    int64_t index;
+    while (!parser.MatchKeyword("UTStamper_end") && parser.TryReadInt(index))
+        if (index >= 0 && index < TypeCount) Allowed[index] = !exclude;
+    UpdateActive();
+}
+
+void UnitFilter::Write(FileStruct& file) const {
+    file.Printf("UnitFilter FilterBitscale %d FactionBitscale %d  ", FilterBitscale, FactionBitscale);
+    file.Printf("UTStamper %lld ", static_cast<long long>(Generation));
+    // The shorter list of the two.
+    bool exclude = Allowed.count() > TypeCount / 2;
+    if (exclude) file.Printf("exclude ");
+    for (int i = 0; i < TypeCount; i++)
+        if (Allowed[i] != exclude) file.Printf("%d ", i);
+    file.Printf("UTStamper_end\n");
+}
+
+void UnitFilter::UpdateActive() {
+    Active = false;
+    for (int player = 0; player < PlayerCount; player++)
+        Active |= PlayerTable[player].Active && !(FactionBitscale >> player & 1);
+    for (const UnitType* type : UnitTypes())
+        Active |= !type->SpecialState && !Allowed[GetUnitTypePoolIndex(*type) % TypeCount];
+}
+
+void MapStruct::ReadHighlights(Parser& reader, bool discard) {
+    if (!reader.MatchKeyword("Highlights")) return;
+    std::vector<MapHighlight> read;
+    while (reader.MatchKeyword("hl")) read.insert(read.begin(), ReadHighlight(reader));
+    if (!discard) Highlights.insert(Highlights.begin(), read.begin(), read.end());
+}
+
+void MapStruct::WriteHighlights(FileStruct& file) const {
+    if (Highlights.empty()) return;
+    file.Printf("  Highlights\n");
+    for (const MapHighlight& highlight : Highlights) {
+        file.Printf("    ");
+        WriteHighlight(highlight, file);
+    }
+}
+
+// ---- The set-up's part ----
+
+// Regions bring each player as much as its home did, measured by the strongest.
+static void ScaleEconomies(const RegionList& regions) {
+    struct Weights {
+        float production = 0, science = 0, espionage = 0;
+        float Mean() const { return (production + science + espionage) / 3; }
+    };
+    std::array<Weights, MaxPlayers> home;
+    for (const auto& region : regions) {
+        if (region->OriginalOwner < 0 || region->OriginalOwner >= PlayerCount) continue;
+        Weights& weights = home[region->OriginalOwner];
+        weights.production += region->Production;
+        weights.science += region->Science;
+        weights.espionage += region->Espionage;
+    }
+    float strongest = 0;
+    for (int i = 0; i < PlayerCount; i++) strongest = std::max(strongest, home[i].Mean());
+    if (strongest <= 0 || strongest >= 1.0001f) return;
+    for (int i = 0; i < PlayerCount; i++)
+        for (float* boost :
+             {&PlayerTable[i].ProductionBoost, &PlayerTable[i].ScienceBoost, &PlayerTable[i].EspionageBoost})
+            *boost /= strongest;
+}
+
+void TakeSidesFromSetup(MapStruct& map, GameParameters& setup, bool setupRead) {
+    if (setupRead) {
+        setup.Regions = std::move(map.Regions);
+        setup.RemapEntries = std::move(map.RegionRenames);
+        map.Regions.clear();
+        map.RegionRenames.clear();
+    } else {
+        if (setup.Regions.empty() || map.Regions.empty()) return;
+        CopyRegionOwners(map.Regions, setup.Regions);
+        map.RegionRenames = setup.RemapEntries;
+    }
+    for (int i = 0; i < PlayerCount; i++) {
+        ResolveDisplayName(PlayerTable[i], setup.RemapEntries);
+        UpdateDisplayName(PlayerTable[i]);
+        if (setup.SidePortraits[i]) PlayerTable[i].Portrait = setup.SidePortraits[i];
+    }
+    if (!setupRead && !setup.EqualizeGDP) ScaleEconomies(map.Regions);
+}
+
+// ---- Requests to map making tools: read and left to them ----
+
+void ReadProcessBorders(MapSectionReading& in) {
+    Parser& reader = in.reader;
+    auto expect = [&](std::initializer_list<const char*> keywords) {
+        for (const char* keyword : keywords) {
+            reader.ExpectKeyword(keyword);
+            reader.ReadString();
+        }
+    };
+    auto optional = [&](const char* keyword) {
+        if (reader.MatchKeyword(keyword)) reader.ReadString();
+    };
+    if (reader.MatchKeyword("ReadSVG", false)) {
+        expect({"ReadSVG", "Generate"});
+        optional("SaveEdited");
+    }
+    if (reader.MatchKeyword("EditPoints", false)) {
+        expect({"EditPoints"});
+        optional("SaveEdited");
+    }
+    if (reader.MatchKeyword("GenerateSplit")) {
+        expect({"Load", "Generate", "Names"});
+        optional("SplitCenterPoints");
+    }
+    if (reader.MatchKeyword("GenerateOwnership")) {
+        expect({"LoadBin", "LoadNames", "SaveDefaults", "Generate"});
+        int64_t size = reader.MatchKeyword("MAP_SIZE") ? reader.ReadInt() : 1;
+        if (!in.setupRead && size > 1 && size & (size - 1)) FatalError("MapSize must be power of 2!\n");
+    }
+    if (reader.MatchKeyword("GenerateDefaults")) expect({"Names", "Vec"});
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "rules/missile_list.h"
+#include "world/map_section.h"
+
+// The longer keys of the map section.
+void ReadMapSpecificMod(MapSectionReading& in);
+void ReadEditSvg(MapSectionReading& in);
+void ReadConditionalWaterMap(MapSectionReading& in);
+void ReadLandingPairsKey(MapSectionReading& in);
+void ReadHeightMapKey(MapSectionReading& in);
+void ReadAvailablePoints(MapSectionReading& in);
+void ReadAICacheKey(MapSectionReading& in);
+void ReadProcessBorders(MapSectionReading& in);
+
+// Behind the word "mt": a missile type with a count, as maps and players list them. A tolerant read gives no type for
+// an unknown name; otherwise that is fatal.
+MissileLoadEntry ReadMissileEntry(Parser& reader, bool tolerant);
+
+// The set-up decides on the regions' owners, the names and the portraits; with its regions the players' economies are
+// brought to one scale.
+void TakeSidesFromSetup(MapStruct& map, GameParameters& setup, bool setupRead);

@@ -1,0 +1,231 @@
+#include <algorithm>
+
+#include "core/bit_stream.h"
+#include "core/log.h"
+#include "effects/explosion_type.h"
+#include "net/game_info.h"
+#include "render/big_texture.h"
+#include "session/snapshot_version.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+// The map's part of a binary snapshot: five lists, each with a 16-bit count.
+
+namespace {
+
+// A city whose unit in the reference world the snapshot names.
+City* FindCityOfUnit(uint32_t uid) {
+    const Unit* unit = FindUnitByUID(uid);
+    return unit ? unit->City : nullptr;
+}
+
+bool IsChanged(const City& city) {
+    return city.OriginalPopulation != city.Population[0] || city.Captured[0] || city.StrikeCount[0] > 0 ||
+           city.StrikeLoad[0] > 0 || city.OriginalOwner != city.Owner;
+}
+
+struct CityRecord {
+    uint32_t uid = 0;
+    int32_t population = 0, strikeCount = 0;
+    float strikeLoad = 0;
+    bool captured = false;
+    int32_t originalOwner = -1, region = -1;
+
+    void Exchange(BitExchange& form) {
+        form(uid);
+        form(population);
+        form(strikeCount);
+        form(strikeLoad);
+        form.Bit(captured);
+        form(originalOwner);
+        form(region);
+    }
+};
+
+struct OccupationRecord {
+    uint32_t uid = 0;
+    int64_t since = -1;
+    std::vector<uint32_t> occupiers;
+};
+
+struct EffectRecord {
+    int32_t type = 0;
+    LastingExplosionEffect effect;
+
+    void Exchange(BitExchange& form) {
+        form(type);
+        form(effect.value);
+        form(effect.by);
+        form(effect.lastingDamage);
+        form(effect.lastingEffect);
+        if (form.Writing() || !AbsentSnapshotFields[SnapshotLastingMinHealth]) form(effect.minHealth);
+    }
+};
+
+struct AreaRecord {
+    float x = 0, y = 0, radius = 0;
+};
+
+void Exchange(BitExchange& form, MapModification& edit) {
+    form.As<uint16_t>(edit.column);
+    form.As<uint16_t>(edit.row);
+    form.As<uint16_t>(edit.terrainClass);
+    form.As<uint16_t>(edit.area);
+    form.As<uint8_t>(edit.layer);
+}
+
+// A list with a 16-bit count. Reading ends with the stream.
+template <class Item, class ExchangeItem>
+void ExchangeList(BitExchange& form, std::vector<Item>& items, ExchangeItem&& exchange) {
+    auto count = static_cast<uint16_t>(std::min<size_t>(items.size(), 0xFFFF));
+    form(count);
+    if (form.Failed()) return;
+    items.resize(count);
+    for (Item& item : items) {
+        exchange(item);
+        if (!form.Failed()) continue;
+        items.resize(&item - items.data());
+        return;
+    }
+}
+
+struct MapSnapshot {
+    std::vector<CityRecord> cities;
+    std::vector<OccupationRecord> occupations;
+    struct UnitEffects {
+        uint32_t uid = 0;
+        std::vector<EffectRecord> effects;
+    };
+    std::vector<UnitEffects> effects;
+    std::vector<MapModification> edits;
+    std::vector<AreaRecord> areas;
+
+    void Exchange(BitExchange form) {
+        ExchangeList(form, cities, [&](CityRecord& city) { city.Exchange(form); });
+        ExchangeList(form, occupations, [&](OccupationRecord& occupation) {
+            form(occupation.uid);
+            form(occupation.since);
+            ExchangeList(form, occupation.occupiers, [&](uint32_t& uid) { form(uid); });
+        });
+        ExchangeList(form, effects, [&](UnitEffects& unit) {
+            form(unit.uid);
+            ExchangeList(form, unit.effects, [&](EffectRecord& effect) { effect.Exchange(form); });
+        });
+        ExchangeList(form, edits, [&](MapModification& edit) { ::Exchange(form, edit); });
+        ExchangeList(form, areas, [&](AreaRecord& area) {
+            form(area.x);
+            form(area.y);
+            form(area.radius);
+        });
+    }
+};
+
+void ResetCities(MapStruct& map) {
+    for (auto& city : map.Cities) {
+        city->Population[0] = city->Population[1] = city->OriginalPopulation;
+        city->Captured[0] = city->Captured[1] = false;
+        for (Unit* unit : city->CityUnit) {
+            if (!unit) continue;
+            unit->PotentialBlockers.clear();
+            std::lock_guard hold(unit->AffectedByExplosion.lock);
+            unit->AffectedByExplosion.list.clear();
+        }
+    }
+}
+
+void ApplyCity(const CityRecord& record) {
+    City* city = FindCityOfUnit(record.uid);
+    if (!city) {
+        const Region* region = GetRegionByIndex(record.region);
+        if (!region || region->Owner <= 9) LogWarning("City not found: %d\n", record.uid);
+        return;
+    }
+    for (int slot = 0; slot < 2; slot++) {
+        city->Population[slot] = record.population;
+        city->StrikeCount[slot] = record.strikeCount;
+        city->StrikeLoad[slot] = record.strikeLoad;
+        city->Captured[slot] = record.captured;
+    }
+    city->OriginalOwner = record.originalOwner;
+    city->RegionIndex = record.region;
+}
+
+void ApplyOccupation(const OccupationRecord& record) {
+    City* city = FindCityOfUnit(record.uid);
+    if (!city || !city->CityUnit[0]) return;
+    Unit& unit = *city->CityUnit[0];
+    unit.OccupiedSince = record.since;
+    unit.OccupiedBy = 0;
+    for (uint32_t uid : record.occupiers)
+        if (Unit* occupier = FindUnitByUID(uid)) unit.PotentialBlockers.push_back({occupier, 0, uid});
+}
+
+void ApplyEffects(const MapSnapshot::UnitEffects& record) {
+    Unit* unit = FindUnitByUID(record.uid);
+    if (!unit) return;
+    std::lock_guard hold(unit->AffectedByExplosion.lock);
+    unit->AffectedByExplosion.list.clear();
+    for (const EffectRecord& entry : record.effects) {
+        LastingExplosionEffect effect = entry.effect;
+        effect.type = FindExplosionTypeById(entry.type);
+        if (!effect.type) continue;
+        constexpr int minHealthProperty = 14;
+        if (AbsentSnapshotFields[SnapshotLastingMinHealth])
+            effect.minHealth = GetProjectedValue(*effect.type, minHealthProperty, effect.by);
+        unit->AffectedByExplosion.list.push_back(effect);
+    }
+}
+
+}  // namespace
+
+void MapStruct::WriteCityChanges(BitStream& stream) const {
+    MapSnapshot snapshot;
+    for (const auto& city : Cities) {
+        const Unit* unit = city->CityUnit[0];
+        if (!unit) continue;
+        if (IsChanged(*city))
+            snapshot.cities.push_back({unit->UID, city->Population[0], city->StrikeCount[0], city->StrikeLoad[0],
+                                       city->Captured[0], city->OriginalOwner, city->RegionIndex});
+        if (!unit->PotentialBlockers.empty()) {
+            OccupationRecord& occupation = snapshot.occupations.emplace_back();
+            occupation.uid = unit->UID;
+            occupation.since = unit->OccupiedSince;
+            for (const UnitRefNode& occupier : unit->PotentialBlockers)
+                if (occupier.unit) occupation.occupiers.push_back(occupier.unit->UID);
+        }
+        std::lock_guard hold(unit->AffectedByExplosion.lock);
+        if (unit->AffectedByExplosion.list.empty()) continue;
+        MapSnapshot::UnitEffects& effects = snapshot.effects.emplace_back();
+        effects.uid = unit->UID;
+        for (const LastingExplosionEffect& effect : unit->AffectedByExplosion.list)
+            if (effect.type) effects.effects.push_back({effect.type->id, effect});
+    }
+    snapshot.edits = Modifications;
+    if (Texture)
+        for (const LightDamageArea& area : Texture->AffectedAreas)
+            snapshot.areas.push_back({area.point.mapX, area.point.mapY, area.radius});
+    snapshot.Exchange(BitExchange::Writer(stream));
+}
+
+void MapStruct::ReadSnapshotState(BitStream& stream) {
+    MapSnapshot snapshot;
+    snapshot.Exchange(BitExchange::Reader(stream));
+    ResetCities(*this);
+    std::ranges::for_each(snapshot.cities, ApplyCity);
+    std::ranges::for_each(snapshot.occupations, ApplyOccupation);
+    std::ranges::for_each(snapshot.effects, ApplyEffects);
+    Modifications = std::move(snapshot.edits);
+    ApplyModifications();
+    if (!Texture) return;
+    for (const AreaRecord& area : snapshot.areas) {
+        GlobePoint point(area.x, area.y);
+        if (!HasLightDamageArea(*Texture, point, area.radius)) InvalidateBigTextureArea(*Texture, point, area.radius);
+    }
+}
+
+void MapStruct::DropPendingTextureUpdates() {
+    if (Texture) DropQueuedTextureUpdates(*Texture);
+}
+
+void MapStruct::WriteSessionGameInfo(BitStream& stream) const { WriteGameInfo(stream, false, true); }

@@ -1,0 +1,77 @@
+#include "world/map_struct.h"
+
+#include "core/mods.h"
+#include "core/parser.h"
+#include "core/settings.h"
+#include "hud/hud_skin.h"
+#include "menus/game_parameters.h"
+#include "nav/border_set.h"
+#include "nav/path_workers.h"
+#include "players/player.h"
+#include "render/map_render.h"
+#include "rules/missile_list.h"
+#include "rules/technology.h"
+#include "rules/unit_pictures.h"
+#include "rules/unit_type_list.h"
+#include "script/script_events.h"
+#include "session/map_highlight.h"
+#include "world/scenario_info.h"
+#include "world/terrain_type_map.h"
+
+MapStruct* CurrentMap = nullptr;
+bool MissingNamesTolerated = false;
+bool UseIntermediatePointForInvasion = false;
+bool UnitMips = false;
+
+MapStruct::MapStruct() = default;
+
+// A constructor that throws after another one has finished runs the destructor: no half-read map is left behind.
+MapStruct::MapStruct(const char* path, OwnerGrid& ownerGrid, GameParameters* setup, bool loadMapMod) : MapStruct() {
+    CurrentMap = this;
+    Parser reader;
+    if (!reader.OpenFile(path)) return;
+    RegisterScriptKeywords(reader);
+    LoadHudSkin(DefaultUI.Get().c_str());
+    reader.ExpectKeyword("MAP");
+    ReadMap(reader, setup, true, true, ownerGrid, loadMapMod);
+}
+
+MapStruct::MapStruct(Parser& reader, GameParameters* setup, bool newGame) : MapStruct() {
+    CurrentMap = this;
+    if (reader.Failed()) return;
+    LoadHudSkin(DefaultUI.Get().c_str());
+    reader.ExpectKeyword("MAP");
+    OwnerGrid unused;
+    ReadMap(reader, setup, newGame, false, unused, true);
+    LoadPathImages();
+
+    if (!Generated) {
+        MarkCityCellsInLayers();
+        if (setup && !setup->Regions.empty()) Regions = std::move(setup->Regions);
+        if (setup && !setup->RemapEntries.empty()) RegionRenames = std::move(setup->RemapEntries);
+    }
+    if (Regions.empty()) return;
+    RebuildRegionOwnerTable();
+    MatchInternalBorderEdges(Regions);
+    if (RasterReader regions = RegionRaster.Read()) {
+        RasterReader shares = RegionShareRaster.Read();
+        ApplyOwnershipRaster(BuildOwnershipRaster(*regions, shares.Get(), RegionOwnerTable));
+    }
+    if (newGame)
+        AssignCityOwners(false, setup ? setup->SidesInGame : GameParameters::AllSides,
+                         setup && setup->EqualizePopulation, MaxPerPlayer);
+    else
+        RestoreCityOwners();
+    RefreshGraphOwnership(*this);
+}
+
+MapStruct::~MapStruct() {
+    StopPathWorkers();
+    DestroyRenderResources(*this);
+    UnmountMapMods(this);
+    // Cities free their units, which may look at the map.
+    Cities.clear();
+    if (CurrentMap == this) CurrentMap = nullptr;
+}
+
+int GetGameDifficulty() { return CurrentMap ? CurrentMap->Difficulty.Value : 2; }

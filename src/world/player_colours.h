@@ -1,0 +1,19 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <unordered_map>
+
+#include "world/cell.h"
+#include "world/map_view.h"
+
+// Tells by its colour which player a pixel of an ownership picture means. Colours that look alike count as equal.
+class PlayerColourMatcher {
+  public:
+    PlayerColourMatcher();
+    int Match(const uint8_t* pixel);  // red, green, blue; NoOwner for no player's colour
+
+  private:
+    std::array<LabColor, 10> players;
+    std::unordered_map<uint32_t, uint8_t> known;
+};

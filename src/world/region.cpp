@@ -1,0 +1,298 @@
+#include "world/region.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstring>
+#include <limits>
+#include <thread>
+#include <tuple>
+
+#include "core/bit_stream.h"
+#include "core/failure.h"
+#include "core/file.h"
+#include "core/language.h"
+#include "core/text.h"
+#include "core/world_slot.h"
+#include "graph/lazy_image.h"
+#include "nav/border_set.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/unit_type.h"
+#include "session/snapshot_version.h"
+#include "session/statistics.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+const Rename* FindRename(const RenameList& renames, std::string_view from) {
+    auto entry = std::ranges::find_if(renames, [&](const Rename& rename) { return EqualNoCase(rename.From, from); });
+    return entry != renames.end() ? &*entry : nullptr;
+}
+
+void Region::Init(int index, const char* name) {
+    *this = Region();
+    Index = index;
+    Name = name;
+    DisplayName = TranslateKeyedText(name);
+    Borders = std::make_shared<BorderSet>();
+    LoadImages();
+}
+
+void Region::Copy(const Region& source, bool keepBorders) {
+    *this = source;
+    if (!keepBorders) Borders = nullptr;
+    AutoOwner = -1;
+    AutoOwnerUiTick = AutoOwnerTick = -1;
+    ProductionShare = GdpShare = 0;
+    SharedLandOwnerMask = 0;
+    TraversalStamps = {};
+}
+
+void Region::LoadImages() {
+    SizeImages = {};
+    if (Name.empty()) return;
+    LazyImage* own = nullptr;  // the last of its own pictures serves for lower populations too
+    for (int level = 0; level < 4; level++) {
+        std::string number = level ? std::to_string(level) : "";
+        std::string file = "Units/Images/Region/" + Name + number + ".png";
+        if (FileExists(file.c_str())) own = GetLazyImage(file);
+        SizeImages[level] = own ? own : GetLazyImage("Units/Images/Region/Default" + number + ".png");
+    }
+}
+
+LazyImage* Region::GetSizeImage(const StatisticsTable& statistics) const {
+    double people = static_cast<double>(statistics.population[Index]);
+    double initial = static_cast<double>(statistics.initialPopulation[Index]);
+    int level = 0;
+    for (double share : {0.99, 0.7, 0.25}) level += people <= share * initial;
+    return SizeImages[level];
+}
+
+City* Region::FindNearestCity(const GlobePoint& point) const {
+    float best = 2147483648.0f;
+    return FindNearerCity(point, best);
+}
+
+City* Region::FindNearerCity(const GlobePoint& point, float& best) const {
+    City* nearest = nullptr;
+    for (const RegionCity& entry : Cities) {
+        float distance = entry.City->Position.DistanceTo(point);
+        if (distance >= best) continue;
+        best = distance;
+        nearest = entry.City;
+    }
+    return nearest;
+}
+
+float Region::CountCityPresence(int (&cities)[10], float (&population)[10], float (&alliancePopulation)[10]) const {
+    std::fill(std::begin(cities), std::end(cities), 0);
+    std::fill(std::begin(population), std::end(population), 0.0f);
+    std::fill(std::begin(alliancePopulation), std::end(alliancePopulation), 0.0f);
+    float total = 0;
+    for (const RegionCity& entry : Cities) {
+        if (!entry.City->CityUnit[1]) continue;
+        float people = entry.City->Population[1] + 1.0f;
+        uint32_t present = 0;
+        for (const UnitRefNode& besieger : entry.City->CityUnit[1]->PotentialBlockers) {
+            int owner = besieger.unit ? besieger.unit->Owner : -1;
+            if (owner < 0 || owner >= MaxPlayers) continue;
+            population[owner] += people;
+            present |= 1u << owner;
+            total += people;
+        }
+        for (int player = 0; player < PlayerCount; player++) {
+            if (!(present >> player & 1)) continue;
+            cities[player]++;
+            int alliance = GetAllianceIndex(player);
+            if (alliance >= 0 && alliance < 10) alliancePopulation[alliance] += people;
+        }
+    }
+    return total;
+}
+
+bool Region::HasConnectionAreaOf(const Unit& unit) const {
+    int unitClass = unit.Type ? unit.Type->UnitClass : NoClass;
+    const std::vector<int32_t>& areas =
+        unitClass == NavalClass || unitClass == SubwaterClass ? CoastalWaterAreas : LandAreas;
+    return std::ranges::binary_search(areas, GetConnectionAreaId(const_cast<Unit&>(unit)));
+}
+
+static int64_t CurrentTick() {
+    const WorldState* world = GetCurrentWorld();
+    return world ? world->tick : 0;
+}
+
+bool Region::IsProductionSettled() const {
+    return OccupiedSince < 0 ||
+           (CurrentMap && CurrentTick() - OccupiedSince > CurrentMap->TimeToFullProductionAfterOccupation);
+}
+
+int Region::GetOccupationTicksLeft() const {
+    if (OccupiedSince <= 0 || !CurrentMap) return 0;
+    return static_cast<int>(CurrentMap->TimeToFullProductionAfterOccupation + OccupiedSince - CurrentTick());
+}
+
+void Region::GetBounds(float& minX, float& minY, float& maxX, float& maxY) const {
+    minX = minY = 0;
+    maxX = maxY = 1;
+    if (!Borders) return;
+    minX = 2;
+    minY = 1;
+    maxX = -1;
+    maxY = 0;
+    for (const BorderLine& line : Borders->Lines) {
+        minX = std::min(minX, line.MinX);
+        minY = std::min(minY, line.MinY);
+        maxX = std::max(maxX, line.MaxX);
+        maxY = std::max(maxY, line.MaxY);
+    }
+}
+
+void Region::ApplyRename(const RenameList& renames) {
+    if (const Rename* rename = FindRename(renames, Name)) DisplayName = TranslateKeyedText(rename->To.c_str());
+}
+
+RegionList CopyRegionList(const RegionList& source, bool keepBorders) {
+    RegionList copies;
+    for (const auto& region : source) {
+        copies.push_back(std::make_unique<Region>());
+        copies.back()->Copy(*region, keepBorders);
+    }
+    return copies;
+}
+
+void CopyRegionOwners(RegionList& destination, const RegionList& source) {
+    for (const auto& region : source) {
+        auto match = std::ranges::find(destination, region->Index, [](const auto& r) { return r->Index; });
+        if (match == destination.end()) continue;
+        (*match)->Owner = region->Owner;
+        (*match)->OriginalOwner = region->OriginalOwner;
+    }
+}
+
+void SortRegionsByIndex(RegionList& regions) {
+    std::ranges::sort(regions, {}, [](const auto& region) { return region->Index; });
+}
+
+// Regions that nobody owns come last. Regions of one owner with one name keep the order of their indexes.
+void SortRegionsByOwnerAndName(RegionList& regions) {
+    std::ranges::stable_sort(regions, [](const auto& a, const auto& b) {
+        auto key = [](const Region& region) {
+            int owner = region.Owner == -1 ? std::numeric_limits<int>::max() : region.Owner;
+            return std::tuple(owner, std::string_view(region.DisplayName), region.Index);
+        };
+        return key(*a) < key(*b);
+    });
+}
+
+Region* GetRegionByIndex(int index) {
+    bool exists = CurrentMap && index >= 0 && index < static_cast<int>(CurrentMap->Regions.size());
+    return exists ? CurrentMap->Regions[index].get() : nullptr;
+}
+
+Region* FindRegionByName(const char* name) {
+    if (CurrentMap)
+        for (auto& region : CurrentMap->Regions)
+            if (EqualNoCase(region->Name, name)) return region.get();
+    return nullptr;
+}
+
+// ---- Marks for walks ----
+
+namespace {
+std::atomic<uint8_t> stampLocks[4];
+std::atomic<int32_t> stampCounter{11};
+}  // namespace
+
+int LockRegionTimestamp() {
+    for (int slot = 0;; slot = (slot + 1) % 4) {
+        uint8_t free = 0;
+        if (stampLocks[slot].compare_exchange_strong(free, 1)) return slot;
+        if (slot == 3) std::this_thread::yield();
+    }
+}
+
+void UnLockRegionTimestamp(int slot) { stampLocks[slot].store(0); }
+int NextRegionStamp() { return ++stampCounter; }
+
+// ---- Owners in a snapshot ----
+
+void WriteRegionOwners(BitStream& stream, const RegionList& regions) {
+    stream.WriteUInt32(static_cast<uint32_t>(regions.size()));
+    for (const auto& region : regions) {
+        stream.WriteUInt16(static_cast<uint16_t>(region->Index));
+        stream.WriteByte(static_cast<uint8_t>(region->Owner));
+    }
+}
+
+bool ReadRegionOwners(BitStream& stream, RegionList& regions) {
+    uint32_t count;
+    bool oldForm = AbsentSnapshotFields[SnapshotWideRegionIndexes];
+    if (!stream.ReadCount(count, oldForm ? 16 : 24)) return false;
+    bool changed = regions.size() != count;
+    for (uint32_t i = 0; i < count; i++) {
+        uint16_t index = 0;
+        uint8_t shortIndex = 0, owner = 0;
+        if (oldForm ? !stream.ReadByte(shortIndex) : !stream.ReadUInt16(index)) break;
+        if (!stream.ReadByte(owner)) break;
+        if (i >= regions.size()) continue;
+        Region& region = *regions[i];
+        int newOwner = static_cast<int8_t>(owner);
+        // The list is in the order of the indexes on every peer.
+        changed |= region.Index != (oldForm ? shortIndex : index) || region.Owner != newOwner;
+        region.Owner = newOwner;
+    }
+    return changed;
+}
+
+// ---- Clusters ----
+
+RegionClusterCache SharedRegionClusters;
+
+void BuildRegionClusters(RegionClusterCache& cache, int player) {
+    const WorldState* world = GetCurrentWorld();
+    if (!CurrentMap || !world || cache.tick == world->tick) return;
+    RegionList& regions = CurrentMap->Regions;
+    cache.tick = world->tick;
+    int32_t mask = player == -1 ? 0 : 1 << player | GetAllyMask(player) | GetEnemyMask(player);
+    int unassigned = static_cast<int>(regions.size());
+    for (auto& region : regions) cache.cluster[region->Index] = region->IsOwned() ? region->Index : unassigned;
+
+    auto floodOwn = [&](auto&& concerned, bool resetUnowned) {
+        for (auto& region : regions)
+            if (cache.cluster[region->Index] == region->Index && concerned(*region))
+                FloodRegionCluster(*region, cache, resetUnowned);
+    };
+    cache.mask = mask;
+    if (mask != 0) floodOwn([&](const Region& region) { return region.IsOwned() && mask >> region.Owner & 1; }, false);
+    cache.mask = 0;
+    floodOwn([](const Region&) { return true; }, player == -1);
+    for (auto& region : regions) {
+        if (cache.cluster[region->Index] != unassigned) continue;
+        cache.cluster[region->Index] = region->Index;
+        FloodRegionCluster(*region, cache, false);
+    }
+    cache.mask = mask;
+}
+
+void FloodRegionCluster(Region& start, RegionClusterCache& cache, bool resetUnowned) {
+    int cluster = cache.cluster[start.Index];
+    uint32_t passable = cache.mask;
+    if (start.IsOwned() && !(passable >> start.Owner & 1)) {
+        passable |= 1u << start.Owner;
+        if (cache.mask == 0) passable |= GetAllyMask(start.Owner);
+    }
+    std::vector<Region*> reached{&start};
+    for (size_t i = 0; i < reached.size(); i++)
+        for (const RegionLink& link : reached[i]->Links) {
+            Region& next = *link.Region;
+            if (cluster >= cache.cluster[next.Index]) continue;
+            if (next.IsOwned() && !(passable >> next.Owner & 1)) continue;
+            cache.cluster[next.Index] = cluster;
+            reached.push_back(&next);
+        }
+    if (!resetUnowned) return;
+    for (size_t i = 1; i < reached.size(); i++)
+        if (!reached[i]->IsOwned()) cache.cluster[reached[i]->Index] = static_cast<int>(CurrentMap->Regions.size());
+}

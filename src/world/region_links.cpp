@@ -1,0 +1,167 @@
+#include <algorithm>
+#include <limits>
+#include <mutex>
+
+#include "ai/ai_map.h"
+#include "core/random.h"
+#include "core/world_slot.h"
+#include "players/player.h"
+#include "rules/unit_type.h"
+#include "session/placement.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+// What follows from where the regions' cities stand, and the places for units that it gives.
+
+namespace {
+
+// By land connection area, the players who own a region with a city on it.
+std::vector<int32_t> landAreaOwners;
+
+void AddOnce(std::vector<int32_t>& values, int32_t value) {
+    if (std::ranges::find(values, value) == values.end()) values.push_back(value);
+}
+
+void CollectCities(MapStruct& map) {
+    for (auto& region : map.Regions) {
+        region->Cities.clear();
+        region->LandAreas.clear();
+        region->Centre = GlobePoint();
+        region->Centre.vector = {0, 0, 0};
+    }
+    for (auto& city : map.Cities) {
+        if (city->RegionIndex < 0 || city->RegionIndex >= static_cast<int>(map.Regions.size())) continue;
+        Region& region = *map.Regions[city->RegionIndex];
+        region.Cities.push_back({city.get(), 0});
+        region.Centre.vector = region.Centre.vector + city->Position.vector;
+        if (city->LandArea >= 0) AddOnce(region.LandAreas, city->LandArea);
+    }
+    for (auto& region : map.Regions) {
+        std::ranges::sort(region->LandAreas);
+        if (region->Cities.empty()) continue;
+        region->Centre.vector = NormalizeVec3(region->Centre.vector);
+        region->Centre.UpdateMapCoords();
+    }
+}
+
+void LinkNeighbours(MapStruct& map) {
+    for (auto& region : map.Regions) {
+        region->Links.clear();
+        for (auto& other : map.Regions)
+            if (other != region && map.RegionAdjacency[region->Index][other->Index])
+                region->Links.push_back({other.get(), {}});
+    }
+    for (const LandCrossingPair& crossing : map.LandingLists.crossings) {
+        Region* region = GetRegionByIndex(crossing.first.region);
+        if (!region) continue;
+        for (RegionLink& link : region->Links)
+            if (link.Region->Index == crossing.second.region) link.Pairs.push_back(crossing);
+    }
+    for (auto& region : map.Regions)
+        for (RegionLink& link : region->Links)
+            std::ranges::stable_sort(link.Pairs, {},
+                                     [](const LandCrossingPair& pair) { return pair.first.x + pair.first.y; });
+}
+
+void HandOutLandingValues(MapStruct& map) {
+    std::vector<size_t> next(map.Regions.size());
+    for (const LandingBuildLists::CityValue& entry : map.LandingLists.values) {
+        Region* region = GetRegionByIndex(entry.region);
+        if (region && next[entry.region] < region->Cities.size())
+            region->Cities[next[entry.region]++].LandingValue = entry.value;
+    }
+}
+
+}  // namespace
+
+void UpdateSharedLandOwnerMasks(MapStruct& map) {
+    std::ranges::fill(landAreaOwners, 0);
+    auto ownersOf = [](int32_t area) -> int32_t& {
+        if (area >= static_cast<int32_t>(landAreaOwners.size())) landAreaOwners.resize(area + 1);
+        return landAreaOwners[area];
+    };
+    for (const auto& region : map.Regions)
+        if (region->IsOwned())
+            for (int32_t area : region->LandAreas) ownersOf(area) |= 1 << region->Owner;
+    for (auto& region : map.Regions) {
+        region->SharedLandOwnerMask = 0;
+        for (int32_t area : region->LandAreas) region->SharedLandOwnerMask |= ownersOf(area);
+    }
+}
+
+void BuildRegionLinks() {
+    SharedRegionClusters.tick = -1;
+    if (!CurrentMap) return;
+    MapStruct& map = *CurrentMap;
+    CollectCities(map);
+    LinkNeighbours(map);
+    HandOutLandingValues(map);
+    UpdateSharedLandOwnerMasks(map);
+    for (auto& region : map.Regions) {
+        region->CoastalWaterAreas.clear();
+        CollectNavalBaseWaterAreas(map, region->Index, region->CoastalWaterAreas);
+        std::ranges::sort(region->CoastalWaterAreas);
+    }
+    map.LandingLists = {};
+}
+
+std::vector<GlobePoint> Region::PickPlacementPoints(int count, bool avoidGroundUnits, int landArea) const {
+    std::vector<GlobePoint> points;
+    const WorldState* world = GetCurrentWorld();
+    if (!CurrentMap || count <= 0) return points;
+
+    std::vector<const Unit*> others;
+    if (avoidGroundUnits && world)
+        for (const UnitNode& node : world->units)
+            if (node.unit->Type && node.unit->Type->UnitClass == GroundClass && ::GetRegionIndex(*node.unit) == Index)
+                others.push_back(node.unit);
+    auto distanceToOthers = [&](const GlobePoint& point) {
+        float distance = std::numeric_limits<float>::max();
+        for (const Unit* unit : others) distance = std::min(distance, unit->Position.DistanceTo(point));
+        return distance;
+    };
+    float spacing = CurrentMap->MIN_POSITIONING_DISTANCE;
+    constexpr float mapWidthInRangeUnits = 40960;
+
+    std::vector<GlobePoint> far, near;
+    for (int player = 0; player < PlayerCount; player++)
+        for (const Vec2& place : CollectAILandPoints(Index, IsOwned() ? Owner : player)) {
+            GlobePoint point(place.x, place.y);
+            if (landArea != -1 && GetConnectionAreaAtPoint(point, LandLayer) != landArea) continue;
+            (distanceToOthers(point) > spacing * RadiansPerKm ? far : near).push_back(point);
+        }
+
+    if (far.empty() && near.empty()) {
+        constexpr float ringWidth = 0.01220703125f;
+        for (const RegionCity& entry : Cities) {
+            if (landArea != -1 && entry.City->LandArea != landArea) continue;
+            for (const Vec2& place : ScatterPlacementPoints(entry.City->Position, spacing / mapWidthInRangeUnits,
+                                                            ringWidth, TerrainLand, Index, Owner, count)) {
+                GlobePoint point(place.x, place.y);
+                if (distanceToOthers(point) > spacing / 2 * RadiansPerKm) points.push_back(point);
+            }
+        }
+        std::ranges::shuffle(points, GetRandomEngine());
+        if (points.size() > static_cast<size_t>(count)) points.resize(count);
+        return points;
+    }
+
+    while (static_cast<int>(points.size()) < count) {
+        if (far.empty()) far.swap(near);
+        size_t pick = RandomBelow(static_cast<int>(far.size()));
+        GlobePoint point = far[pick];
+        std::vector<Vec2> around =
+            ScatterPlacementPoints(point, 0, 4 * spacing / mapWidthInRangeUnits, TerrainLand, Index, Owner, 1);
+        if (!around.empty()) {
+            GlobePoint beside(around[0].x, around[0].y);
+            if (distanceToOthers(beside) >= spacing / 2 * RadiansPerKm) point = beside;
+        }
+        points.push_back(point);
+        near.push_back(far[pick]);
+        far[pick] = far.back();
+        far.pop_back();
+    }
+    return points;
+}

@@ -1,0 +1,188 @@
+#include <gmock/gmock.h>
+
+#include "small_map.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+static std::vector<std::string> CityNames(const MapStruct& map) {
+    std::vector<std::string> names;
+    for (const auto& city : map.Cities) names.push_back(city->Name);
+    return names;
+}
+
+TEST(MapFile, BringsRegionsPlayersAndCities) {
+    SmallMap map;
+    EXPECT_EQ(map->Name, "Small");
+    EXPECT_EQ(map->MaxScale, 12);
+    ASSERT_EQ(PlayerCount, 2);
+    EXPECT_EQ(PlayerTable[0].Id, "RED");
+    EXPECT_FALSE(PlayerTable[0].AI);
+
+    ASSERT_EQ(map->Regions.size(), 4u);  // one without lines is none
+    const Region& beta = *map->Regions[1];
+    EXPECT_EQ(beta.Name, "Beta");
+    EXPECT_EQ(beta.Owner, 1);
+    EXPECT_FLOAT_EQ(beta.Production, 0.4f);
+    EXPECT_FLOAT_EQ(beta.Science, 0.2f);
+    EXPECT_EQ(beta.Espionage, 0);
+    EXPECT_EQ(map->Regions[2]->DisplayName, "New Gamma");
+    EXPECT_EQ(map->Regions[3]->Owner, -1);
+    EXPECT_EQ(map->RegionVariants.size(), 2u);
+
+    EXPECT_EQ(GetRegionIndexAt(0.3f, 0.3f), 0);
+    EXPECT_EQ(GetRegionIndexAt(0.1f, 0.1f), NoRegion);
+    EXPECT_EQ(GetTerritoryOwnerAt(0.3f, 0.7f), 0);
+    EXPECT_EQ(GetTerritoryOwnerAt(0.7f, 0.3f), 1);
+    EXPECT_EQ(GetTerritoryOwnerAt(0.7f, 0.7f), NoOwner);
+    EXPECT_EQ(GetTerritoryOwnerAt(0.5f, 0.3f), NoOwner);  // shared by both
+    EXPECT_EQ(GetTerritoryOwnerAt(0.3f, 0.5f), 0);        // shared by two of Red's
+    EXPECT_EQ(map->GetRegionOwnerMaskAt(0.5f, 0.3f), 3u);
+
+    EXPECT_THAT(CityNames(*map.map), ElementsAre("Ada", "Bea", "Cay", "Eve"));  // Dot's region is nobody's
+    const City& cay = *map->Cities[2];
+    EXPECT_EQ(cay.UID, 34u);
+    EXPECT_EQ(cay.Owner, 0);
+    EXPECT_EQ(cay.RegionIndex, 2);
+    EXPECT_EQ(cay.LandArea, 1);
+    EXPECT_EQ(map->PlayerBorderSets[0]->Lines.size(), 2u);
+}
+
+TEST(MapFile, TheSetUpReadLeavesTheHeavyThingsOut) {
+    SmallMap map("", true, false);
+    map.Put("Maps/small.txt", SmallMap::Text("TimeToFinish 5000"));
+    OwnerGrid grid;
+    map.map = std::make_unique<MapStruct>("Maps/small.txt", grid, &map.setup, true);
+    EXPECT_EQ(map->Name, "Small");
+    EXPECT_EQ(map->TimeToFinish, 5000);
+    EXPECT_TRUE(map->TimeToFinish.Given);
+    EXPECT_FALSE(map->CeasefireTimeout.Given);
+    EXPECT_EQ(map.setup.Regions.size(), 4u);  // the set-up goes on with them
+    EXPECT_EQ(map->Cities.size(), 5u);
+    EXPECT_EQ(map->Cities[0]->CityUnit[0], nullptr);
+    EXPECT_FALSE(map->MovementRasters[WaterLayer]);
+}
+
+TEST(MapFile, KeysMayComeInAnyOrder) {
+    SmallMap map(SmallMap::Text(R"(UseAtmoGlow false GlobalPollution 2.5 DrawInternalBorders 3.5 MapScale 3
+        DynamicBorderScaling -1 SpecularColor RGB 51 102 255 MIN_SHORE_DIST 4.000000
+        Modifications mod 3 4 1 77 mod 5 6 2 40000 wmap 2
+        UnitFilter FilterBitscale 7 FactionBitscale 3 UTStamper 5 exclude 3 7 900 UTStamper_end PeaceTimer 600)"));
+    EXPECT_FALSE(map->UseAtmoGlow);
+    EXPECT_EQ(map->GlobalPollution, 2.5f);
+    EXPECT_EQ(map->DrawInternalBorders, 2);
+    EXPECT_EQ(map->DynamicBorderScaling, 0);
+    EXPECT_EQ(map->SpecularColor, Rgb(51, 102, 255));
+    EXPECT_EQ(map->MIN_SHORE_DIST, 4);
+    EXPECT_EQ(map->Modifications.size(), 2u);
+    EXPECT_EQ(map->Modifications[1].area, 40000);
+    EXPECT_EQ(map->UnitFilter->Allowed.count(), 798u);
+    EXPECT_EQ(map->PeaceTimer, 600);
+}
+
+TEST(MapFile, ABadFileIsOneMessageAndNoMap) {
+    struct {
+        const char* further;
+        const char* message;
+    } cases[] = {
+        {"\n\nMapScall 2", "(Maps/small.txt, "},
+        {"Cities FromFile \"a\" Generate From \"missing.txt\"", "File does not exists: missing.txt"},
+        {"LandingPairs \"missing\"", "missing"},
+        {"Cities\nSomewhere;12x;0.5;0.5\nEND", "Number expected"},
+        {"Cities\nSomewhere;12;48 51 24 X;2 21 3 E\nEND", "Wrong coordinates"},
+    };
+    for (const auto& c : cases) {
+        SmallMap map("", true, false);
+        try {
+            map.Read(SmallMap::Text(c.further));
+            ADD_FAILURE() << c.further;
+        } catch (const DataError& error) {
+            EXPECT_THAT(error.what(), HasSubstr(c.message));
+        }
+        EXPECT_EQ(CurrentMap, nullptr);
+        EXPECT_EQ(GetGameDifficulty(), 2);
+    }
+}
+
+TEST(MapFile, TenPlayersFitAndElevenDoNot) {
+    std::string players;
+    for (int i = 0; i < 8; i++) players += "Player \"P" + std::to_string(i) + "\" ";
+    std::string text = SmallMap::Text();
+    text.insert(text.find("Cities"), players);
+    SmallMap map(text);
+    EXPECT_EQ(PlayerCount, 10);
+    text.insert(text.find("Cities"), "Player \"TOO_MANY\" ");
+    EXPECT_THROW(map.Read(text), DataError);
+}
+
+TEST(MapFile, CitiesOfDegreesStandWhereTheyShould) {
+    SmallMap map(SmallMap::Text("", "\nParis;2000000;48 51 24 N;2 21 3 E\nLima;-5;12 3 0 S;77 2 0 W\nEND;;;\n"), false);
+    ASSERT_EQ(map->Cities.size(), 2u);
+    EXPECT_NEAR(map->Cities[0]->Position.mapY, 0.5 - 48.8567 / 180, 1e-5);
+    EXPECT_NEAR(map->Cities[0]->Position.mapX, 0.5 + 2.3508 / 360, 1e-5);
+    EXPECT_GT(map->Cities[1]->Position.mapY, 0.5f);
+    EXPECT_LT(map->Cities[1]->Position.mapX, 0.5f);
+    EXPECT_EQ(map->Cities[1]->Population[0], 0);
+}
+
+// Writes the section as a save does and reads it again.
+static std::string Save(SmallMap& map) {
+    FileStruct file;
+    file.Open("SAVES/world.txt", "wt", true);
+    map->WriteMapSection(file, "SAVES/world.txt.remap.txt");
+    file.Printf("UID UnitCounter 1  MissileCounter 1\n");
+    file.Close();
+    return TestFolders::Text(map.folders.User() + "SAVES/world.txt");
+}
+
+TEST(MapFile, ASaveBringsBackTheGame) {
+    SmallMap map(SmallMap::Text("TimeToAutoDeploy 123 Modifications mod 40 20 2 9 wmap 1"));
+    // Names with quotes, a city in a region that was lost to nobody, and one on land that two players share.
+    map->Name = "The \"small\" map";
+    map->Regions[1]->Owner = -1;
+    map->Regions[2]->Owner = 1;
+    map->Regions[2]->OccupiedSince = 5000000000;
+    map->RegionRenames.insert(map->RegionRenames.begin(), {"Alpha", "A \"quoted\" name"});
+    City& bea = *map->Cities[1];
+    bea.Population[0] = 17;
+    bea.Captured[0] = true;
+    bea.DisplayName = "Bee";
+    map->Cities[3]->MoveTo(0.3f, 0.5f);
+    map.world.peaceTimer = 6000000000;
+    std::vector<uint32_t> ids;
+    for (const auto& city : map->Cities) ids.push_back(city->UID);
+    std::string first = Save(map);
+
+    auto load = [&] {
+        map.map.reset();
+        GuardedLoad guard;
+        Parser reader;
+        ASSERT_TRUE(reader.OpenFile("SAVES/world.txt"));
+        map.map = std::make_unique<MapStruct>(reader, nullptr, false);
+        EXPECT_TRUE(reader.MatchKeyword("UID"));
+    };
+    load();
+    EXPECT_EQ(map->Name, "The \"small\" map");
+    EXPECT_EQ(map->TimeToAutoDeploy, 123);
+    EXPECT_EQ(map->PeaceTimer, 6000000000);
+    EXPECT_EQ(map->Regions[0]->DisplayName, "A \"quoted\" name");
+    EXPECT_EQ(map->Regions[1]->Owner, -1);
+    EXPECT_EQ(map->Regions[2]->OriginalOwner, 0);
+    EXPECT_EQ(map->Regions[2]->OccupiedSince, 5000000000);
+    ASSERT_EQ(map->Cities.size(), 4u);
+    for (size_t i = 0; i < 4; i++) EXPECT_EQ(map->Cities[i]->UID, ids[i]);
+    EXPECT_EQ(map->Cities[1]->Owner, NoOwner);
+    EXPECT_EQ(map->Cities[1]->Population[0], 17);
+    EXPECT_EQ(map->Cities[1]->OriginalPopulation, 2000000);
+    EXPECT_TRUE(map->Cities[1]->Captured[1]);
+    EXPECT_EQ(map->Cities[1]->DisplayName, "Bee");
+    EXPECT_EQ(map->Cities[2]->Owner, 1);
+    EXPECT_EQ(map->Cities[3]->Owner, 1);  // its region's
+
+    // From then on a save reads back as it was written.
+    map.world.peaceTimer = 6000000000;
+    std::string second = Save(map);
+    load();
+    map.world.peaceTimer = 6000000000;
+    EXPECT_EQ(Save(map), second);
+}

@@ -28,6 +28,8 @@
 #include "graph/movie.h"
 #include "menus/main_menu.h"
 #include "platform/crash_report.h"
+#include "rules/technology.h"
+#include "rules/unit_type.h"
 
 constexpr int WindowTitleText = 4056;
 
@@ -94,6 +96,8 @@ static const StartUpStep Steps[] = {
     {"animations", CreateMovieTable, FreeMovieTable},
     {"keeping the settings", nullptr, SaveSettings},
     {"display", OpenDisplay, DestroyDisplay},
+    {"technologies", LoadTechnologies, FreeTechnologies, true},
+    {"unit database", LoadUnitTypes, FreeUnitTypes, true},
     {"main menu", RunMainMenu},
 };
 

@@ -1,0 +1,34 @@
+#include "units/position_checksum.h"
+
+#include <gtest/gtest.h>
+
+#include "rules/unit_class.h"
+#include "rules/unit_type.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+
+TEST(PositionChecksum, CoversWhatCanMove) {
+    UnitType tank, house, satellite;
+    tank.Speed = 30;
+    satellite.UnitClass = SatelliteClass;
+    WorldState world;
+    WorldScope scope(&world);
+    EXPECT_EQ(UnitPositionChecksum(), -1);
+    auto add = [&](UnitType& type, float x, float y) {
+        Unit* unit = new Unit;
+        unit->Type = &type;
+        unit->Position.SetFromMapCoords(x, y);
+        world.units.push_back({unit, 0});
+        return unit;
+    };
+    Unit* still = add(house, 0.1f, 0.1f);
+    EXPECT_EQ(UnitPositionChecksum(), -1);
+    Unit* moving = add(tank, 0.25f, 0.5f);
+    add(satellite, 0.75f, 0.5f);
+    int32_t before = UnitPositionChecksum();
+    still->Position.SetFromMapCoords(0.2f, 0.2f);
+    moving->Position.SetFromMapCoords(0.25f + 1e-7f, 0.5f);
+    EXPECT_EQ(UnitPositionChecksum(), before);
+    moving->Position.SetFromMapCoords(0.2501f, 0.5f);
+    EXPECT_NE(UnitPositionChecksum(), before);
+}

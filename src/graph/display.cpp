@@ -11,6 +11,7 @@
 #include "core/log.h"
 #include "core/settings.h"
 #include "graph/batch2d.h"
+#include "graph/bitmap.h"
 #include "graph/gpu_queue.h"
 #include "graph/shader.h"
 
@@ -180,6 +181,7 @@ void FreeRenderResources() {
 
 void ReleaseGraphicsForDeviceReset() {
     FreeRenderResources();
+    VideoMemoryExhausted = false;
     CreateRenderResources();
     if (display) ResetDrawingState();
 }

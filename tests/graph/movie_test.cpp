@@ -50,7 +50,6 @@ TEST(VariantsTest, FollowThePlayersFaction) {
     std::filesystem::create_directories(display.User() + "EAST");
     ClearModelPrefixList();
     ReadModelPrefixList(factions);
-    if (ModelPrefixList().empty()) GTEST_SKIP() << "no factions can be read yet";
     ASSERT_EQ(ModelPrefixList().size(), 2u);
     SetPlayerPrefix(0, "EAST");
     SetPlayerPrefix(1, "WEST");

@@ -1,8 +1,6 @@
 #include "core/unbuilt.h"
 
-#include "rules/espionage.h"
 #include "rules/missile_launch.h"
-#include "rules/production.h"
 #include "rules/research.h"
 #include "rules/technology_tree.h"
 #include "rules/unit_pictures.h"

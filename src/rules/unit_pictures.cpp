@@ -156,6 +156,7 @@ float GetModelScreenSize(const UnitType& type) {
 const std::string& RefreshDisplayLabel(UnitType& type) {
     type.DisplayLabel = type.Tech ? type.Tech->localizedName : std::string();
     UpperCaseUtf8(type.DisplayLabel);
+    if (!GetDisplay()) return type.DisplayLabel;  // measured when there is one
     for (size_t size = 0; size < type.DisplayLabelWidths.size(); size++)
         type.DisplayLabelWidths[size] = float(GetTextWidthInFace(type.DisplayLabel, int(size), FontAlt));
     return type.DisplayLabel;

@@ -29,14 +29,6 @@ void RebuildUnitGroups(int) { UNBUILT(); }
 void ResetContactSchedules() { UNBUILT(); }
 void ResetContactsAfterResearch(const Technology*, int) { UNBUILT(); }
 void UpdateProducibleUnitTypes() { UNBUILT(); }
-const UnitType* GetEffectiveType(const Unit&) {
-    UNBUILT();
-    return {};
-}
-int GetEffectiveClass(const Unit&) {
-    UNBUILT();
-    return {};
-}
 int GetTerritoryOwner(Unit&) {
     UNBUILT();
     return {};

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "rules/unit_states.h"
 #include "units/unit.h"
 
 bool IsOperational(const Unit& unit) { return unit.power > 0 && !unit.Withdrawn && unit.OnMap; }
@@ -32,3 +33,9 @@ bool IsAffectedByExplosion(const Unit& unit, const ExplosionType* type) {
     return std::any_of(unit.AffectedByExplosion.list.begin(), unit.AffectedByExplosion.list.end(),
                        [&](const LastingExplosionEffect& effect) { return effect.type == type; });
 }
+
+const UnitType* GetEffectiveType(const Unit& unit) {
+    return unit.State & 1 ? ResolveStateForSituation(*unit.Type, AttackShift) : unit.Type;
+}
+
+int GetEffectiveClass(const Unit& unit) { return GetEffectiveType(unit)->UnitClass; }

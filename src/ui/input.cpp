@@ -170,11 +170,15 @@ bool InputRing::HoldsAction() const {
 ALLEGRO_EVENT_QUEUE* GetEventQueue() { return eventQueue; }
 
 void InitInput() {
-    UITick = 0;
-    Input.mouse = {};
     Input.ring.Clear();
     UnblockAllKeys();
     ReinstallMouse();
+    // The mouse stays where it is and the clock runs on: a new display must not disturb what a screen shows.
+    if (al_is_mouse_installed()) {
+        ALLEGRO_MOUSE_STATE state;
+        al_get_mouse_state(&state);
+        Input.mouse = ToInterfacePoint(state.x, state.y);
+    }
     al_install_keyboard();
     ForgetHeldInput();
 

@@ -24,12 +24,18 @@
 #include "core/version.h"
 #include "graph/bitmap.h"
 #include "graph/display.h"
+#include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "graph/movie.h"
+#include "graph/music.h"
+#include "graph/sound.h"
+#include "hud/hud_skin.h"
 #include "menus/main_menu.h"
 #include "platform/crash_report.h"
 #include "rules/technology.h"
 #include "rules/unit_type.h"
+#include "ui/desktop.h"
+#include "ui/video_links.h"
 
 constexpr int WindowTitleText = 4056;
 
@@ -79,6 +85,29 @@ static void OpenDisplay() {
     SetVideoMemoryBudget(AvailableVideoMem);
 }
 
+static void StartSound() {
+    if (StartSoundSystem()) LoadSoundSlots();
+    LoadMusicTrackLists();
+}
+
+static void StopSound() {
+    FreeMusicTrackLists();
+    FreeSoundSlots();
+    StopSoundSystem();
+}
+
+static void OpenInterface() {
+    BuildDesktop();
+    LoadHudSkin(DefaultUI.Get().c_str());
+    LoadVideoLinks();
+    InterfaceReady = true;
+}
+
+static void CloseInterface() {
+    InterfaceReady = false;
+    FreeDesktop();
+}
+
 static void SaveSettings() { WriteConfigFile(); }
 
 // {name, start, stop, readsData}. A new row goes where its start belongs; its stop then comes before the stops
@@ -95,7 +124,10 @@ static const StartUpStep Steps[] = {
     {"default map", ReadDefaultMapFile},
     {"animations", CreateMovieTable, FreeMovieTable},
     {"keeping the settings", nullptr, SaveSettings},
+    {"sound", StartSound, StopSound},
     {"display", OpenDisplay, DestroyDisplay},
+    {"fonts", LoadFonts, FreeFonts},
+    {"interface", OpenInterface, CloseInterface},
     {"technologies", LoadTechnologies, FreeTechnologies, true},
     {"unit database", LoadUnitTypes, FreeUnitTypes, true},
     {"main menu", RunMainMenu},

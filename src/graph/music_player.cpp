@@ -181,7 +181,7 @@ void StartMusicPlayer() {
 
 void StopMusicPlayer() {
     playerThread.request_stop();
-    if (playerThread.joinable()) playerThread.join();
+    if (playerThread.joinable() && playerThread.get_id() != std::this_thread::get_id()) playerThread.join();
 }
 
 void SetMusicPlaylist(int number, const std::vector<MusicTrack>& tracks) { player.SetPlaylist(number, tracks); }

@@ -14,6 +14,7 @@
 #include "core/file.h"
 #include "core/log.h"
 #include "core/settings.h"
+#include "core/stop_hooks.h"
 #include "graph/display.h"
 #include "graph/memory_file.h"
 #include "graph/music_player.h"
@@ -59,7 +60,7 @@ void LoadSlot(int slot) {
 
 void StopLoader() {
     loader.request_stop();
-    if (loader.joinable()) loader.join();
+    if (loader.joinable() && loader.get_id() != std::this_thread::get_id()) loader.join();
 }
 
 }  // namespace
@@ -80,6 +81,7 @@ bool StartSoundSystem() {
     }
     available = true;
     StartMusicPlayer();
+    AddStopHook(StopOrder::Sound, "sound", StopSoundSystem);
     return true;
 }
 

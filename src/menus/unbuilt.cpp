@@ -2,28 +2,29 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/failure.h"
-#include "graph/display.h"
+#include "graph/music.h"
 #include "menus/distribution.h"
 #include "menus/main_menu.h"
 #include "menus/tutorial.h"
+#include "ui/cursors.h"
+#include "ui/event_pump.h"
+#include "ui/input.h"
+#include "ui/ui_clock.h"
 
-// An empty window until the player closes it or presses Escape.
+// An empty screen until the player closes it or presses Escape.
 void RunMainMenu() {
     UNBUILT();
-    ALLEGRO_EVENT_QUEUE* const queue = al_create_event_queue();
-    al_register_event_source(queue, al_get_display_event_source(GetDisplay()));
-    if (al_install_keyboard()) al_register_event_source(queue, al_get_keyboard_event_source());
     for (bool stays = true; stays;) {
-        al_clear_to_color(al_map_rgb(8, 20, 32));
-        al_flip_display();
-        ALLEGRO_EVENT event;
-        al_wait_for_event(queue, &event);
-        if (event.type == ALLEGRO_EVENT_DISPLAY_CLOSE) ExitAfterDisplayClose();
-        if (event.type == ALLEGRO_EVENT_DISPLAY_RESIZE) al_acknowledge_resize(event.display.source);
-        stays = event.type != ALLEGRO_EVENT_KEY_DOWN || event.keyboard.keycode != ALLEGRO_KEY_ESCAPE;
+        ActiveScreen = ScreenMainMenu;
+        SetMouseCursor(CursorStandard);
+        al_clear_to_color(al_map_rgb(10, 18, 24));
+        UpdateMusic();
+        const InputRecord* record = RunEventLoopStep();
+        stays = !record || !record->IsKeyPress(ALLEGRO_KEY_ESCAPE);
+        RefreshMousePosition();
+        DrawCursorAndOverlays();
+        PresentFrame();
     }
-    al_destroy_event_queue(queue);
 }
 
 void OnDataLayersChanged(bool) { UNBUILT(); }

@@ -19,7 +19,9 @@
 #include "core/log.h"
 #include "core/pooled_string.h"
 #include "core/text.h"
+#include "core/thread_settings.h"
 #include "graph/color.h"
+#include "ui/message_popup.h"
 
 namespace {
 
@@ -267,7 +269,8 @@ bool Parser::ExpectKeyword(std::string_view keyword, bool report) {
     if (MatchKeyword(keyword)) return true;
     std::string found(PeekWord());
     TakePeeked(true);
-    if (report) ReportParseError(*this, "Expected %s, found %s", std::string(keyword).c_str(), found.c_str());
+    if (report && m_source)
+        ReportParseError(*this, "Expected %s, found %s", std::string(keyword).c_str(), found.c_str());
     return false;
 }
 
@@ -288,7 +291,7 @@ bool Parser::ExpectChar(char character, bool report) {
     char found = ReadChar();
     Commit();
     if (found == character) return true;
-    if (report) ReportParseError(*this, "Expected '%c', found '%c'", character, found ? found : ' ');
+    if (report && m_source) ReportParseError(*this, "Expected '%c', found '%c'", character, found ? found : ' ');
     return false;
 }
 
@@ -326,9 +329,7 @@ int Parser::ReadKeywordIndex(const KeywordTable& table, bool optional) {
 }
 
 int Parser::ReadKeywordIndex(std::span<const char* const> table, bool optional) {
-    int row = MatchNameInTable(table, -1, true);
-    if (row < 0 && !optional) ReportUnexpected();
-    return row;
+    return MatchNameInTable(table, -1, optional);
 }
 
 int Parser::MatchNameInTable(std::span<const char* const> table, int defaultRow, bool optional) {
@@ -338,6 +339,7 @@ int Parser::MatchNameInTable(std::span<const char* const> table, int defaultRow,
 }
 
 void Parser::ReportUnexpected() {
+    if (!m_source) return;
     std::string word(PeekWord());
     TakePeeked(true);
     ReportParseError(*this, "Unexpected ident found: %s\n", word.c_str());
@@ -393,6 +395,7 @@ float Parser::ReadFloat() {
         TakePeeked(true);
         return constant->isReal ? constant->real : static_cast<float>(constant->integer);
     }
+    if (!m_source) return 0;
     std::string word(PeekWord());
     TakePeeked(true);
     LogWarning("(%s, %d) Expected a number, found %s\n", FileName().c_str(), LineNumber(), word.c_str());
@@ -768,4 +771,6 @@ void ReportParseErrorText(const std::string& text) {
         ErrorList->texts.push_back(text);
     else if (IsLoadGuarded())
         throw DataError(text);
+    else if (InterfaceReady && IsMainThread())
+        ShowErrorPopup("%s", text.c_str());
 }

@@ -148,6 +148,8 @@ TEST(Parser, UsedFilesShareConstantsAndCannotGoRoundForEver) {
     Parser reader;
     EXPECT_TRUE(reader.Failed());
     EXPECT_FALSE(reader.MatchKeyword("First"));
+    EXPECT_EQ(reader.ReadInt() + reader.ReadFloat(), 0);
+    EXPECT_EQ(folders.Log(), "");
     ASSERT_TRUE(reader.OpenFile("units/MAIN.txt"));
     reader.AddConstant("Big", 100);
     EXPECT_EQ(reader.ReadUseDirective(), nullptr);

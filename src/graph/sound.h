@@ -4,6 +4,7 @@
 #include <cstdint>
 
 struct ALLEGRO_SAMPLE;
+struct Unit;
 
 // Sound effects. Everything here is silent and harmless where no sound device exists.
 
@@ -43,6 +44,8 @@ void PlayPositionalSound(double x, double y, int sound, float size = 1, float vo
                          int priority = 0, float muteLength = 0.25f);
 // A sound that goes on while it is refreshed, at least every few ticks: the engines of the unit with this id.
 void RefreshAmbientSound(uint32_t source, double x, double y, int sound, float volume = 1);
+// The engines of a unit, in every frame in which it is drawn.
+void UpdateAmbientSound(const Unit& unit);
 // Once every tick.
 void UpdatePositionalSounds();
 // Where the player looks: the view's centre and its width, as a part of the map's width.

@@ -196,7 +196,9 @@ void DrawCursorAndOverlays() {
     DrawMessagePopup();
     UpdateTimedMessages();
     DrawCursor();
-    DrawCursorTooltip(float(Input.mouse.x), float(Input.mouse.y - hotY));
+    // Beside the picture, level with its top.
+    float pictureRight = float(Input.mouse.x - hotX + GetSpriteWidth(cursorTable[currentCursor].First()));
+    DrawCursorTooltip(pictureRight + 6 * UIScale.x, float(Input.mouse.y - hotY));
     DrawFloatingLabels();
     ClearTooltip();
 }

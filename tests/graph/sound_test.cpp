@@ -11,6 +11,7 @@
 #include "graph/music.h"
 #include "graph/music_player.h"
 #include "graph/video.h"
+#include "test_display.h"
 #include "ui/ui_clock.h"
 
 namespace {
@@ -192,6 +193,23 @@ TEST_F(SoundTest, MusicFollowsTheScreenAndSurvivesBadTracks) {
     EXPECT_EQ(Hear().first, 0);
     SetMusicVolume(200);
     EXPECT_TRUE(WaitUntil([&] { return Hear().first > 0.05; }));
+}
+
+TEST(FilmTest, PlaysToItsEnd) {
+    TestDisplay display(320, 200);
+    std::string film = display.User() + "film.ogv";
+    ASSERT_EQ(std::system(("ffmpeg -v error -f lavfi -i testsrc=size=64x48:rate=24:duration=0.5 -c:v libtheora "
+                           "-page_duration 40000 " +
+                           film)
+                              .c_str()),
+              0);
+    Video video("film.ogv");
+    int shown = 0;
+    EXPECT_TRUE(WaitUntil([&] {
+        shown += video.GetFrame() != nullptr;
+        return video.HasEnded();
+    }));
+    EXPECT_GT(shown, 5);
 }
 
 TEST(SilentSoundTest, NothingHappensWithoutADevice) {

@@ -3,6 +3,7 @@
 #include "ai/ai_map.h"
 #include "ai/ai_strategy.h"
 #include "ai/blocked_zones.h"
+#include "ai/transport_job.h"
 #include "core/parser.h"
 #include "core/vector_math.h"
 
@@ -36,3 +37,4 @@ void ReadAIStrategy(Player&, Parser& reader, int) {
 void WriteAIStrategy(const Player&, FileStruct&) { UNBUILT(); }
 void CreateDefaultAIStrategy(Player&, int) { UNBUILT(); }
 void CreateInitialPlans(Player&) { UNBUILT(); }
+void RunTransportJob(TransportJob&) { UNBUILT(); }

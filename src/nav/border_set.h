@@ -88,5 +88,3 @@ struct BorderSet {
 
 // Marks the edges that two regions of one owner share.
 void MatchInternalBorderEdges(const std::vector<std::unique_ptr<Region>>& regions);
-// The path graph of the land follows new owners.
-void RefreshGraphOwnership(MapStruct& map);

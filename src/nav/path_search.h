@@ -1,20 +1,61 @@
 #pragma once
 
+#include <cstdint>
+
+class EncodedMapRaster;
+struct CPGraph;
 struct GlobePoint;
 struct GreatCircleArc;
 struct GridSegment;
+struct LandingPair;
 struct MapStruct;
 struct Route;
 struct Unit;
 struct UnitType;
+struct Vec3;
 
-// Player -1 and no type: what anybody may pass. False without a way.
+// Ways over a movement layer. Any thread may search at any time. A route without a way keeps its start and end and has
+// no steps; the answer is then false.
+
+// Land units of a player stay on ground that is open to them if they can. `allowGeneral` lets them cross any territory
+// when there is no such way; `includeEnemies` opens enemy land from the start. Player -1 and no type: what anybody may
+// pass.
 bool FindPath(Route& route, const MapStruct& map, const GlobePoint& from, const GlobePoint& to, int player,
               const UnitType* type, bool allowGeneral, bool includeEnemies);
 bool FindPathForUnit(Route& route, const MapStruct& map, const GlobePoint& from, const GlobePoint& to, const Unit* unit,
                      bool allowGeneral, bool includeEnemies);
+// Anew from the route's own start to its end.
+bool FindPathForRecord(Route& route, const MapStruct& map, const Unit* unit);
 
-// What stands in the way of a straight move in a movement layer; null when it is free.
+// Territory doesn't matter.
+bool SearchGeneral(Route& route, const CPGraph& graph, const EncodedMapRaster& raster, const GlobePoint& from,
+                   const GlobePoint& to);
+// Over territory of the players in the mask alone.
+bool SearchRestricted(Route& route, const CPGraph& graph, const EncodedMapRaster& raster, const GlobePoint& from,
+                      const GlobePoint& to, uint32_t mask);
+
+// ---- Over water to a landing place and on over land ----
+
+// Null when there is no such way. The pair stays where it is while the map lives.
+const LandingPair* FindRouteViaLanding(Route& route, const MapStruct& map, const GlobePoint& from,
+                                       const GlobePoint& target, const Unit& unit, bool aroundUnit);
+// The ship sails to a landing place near a unit ashore, which comes to meet it. The steps stand in the order ship's
+// way, boarding, unit's way, so they don't all follow one another.
+const LandingPair* FindRouteViaLandingNearTarget(Route& route, const MapStruct& map, const GlobePoint& from,
+                                                 const GlobePoint& target, const Unit& unit);
+bool BuildLandingRoute(Route& route, const MapStruct& map, const GlobePoint& from, const GlobePoint& waterPoint,
+                       const GlobePoint& landPoint, const GlobePoint& target);
+bool BuildReverseLandingRoute(Route& route, const MapStruct& map, const GlobePoint& from, const GlobePoint& waterPoint,
+                              const GlobePoint& landPoint, const GlobePoint& target);
+// Anew from the route's own start to its end.
+bool ReplanLandingRoute(Route& route, const MapStruct& map, const Vec3& waterPoint, const Vec3& landPoint);
+
+// ---- Straight moves ----
+
+// What stands in the way in a movement layer; null when it is free. Borders never do.
 const GridSegment* FindBlockingSegment(const MapStruct& map, const GreatCircleArc& arc, int layer);
-
-void TruncateToLength(Route& route, float length);
+const GridSegment* FindBlockingSegmentForUnit(const MapStruct& map, const GreatCircleArc& arc, const Unit* unit);
+const GridSegment* FindBlockingSegmentBetween(const MapStruct& map, const GlobePoint& from, const GlobePoint& to,
+                                              int layer);
+const GridSegment* FindBlockingSegmentBetweenForUnit(const MapStruct& map, const GlobePoint& from, const GlobePoint& to,
+                                                     const Unit* unit);

@@ -242,7 +242,7 @@ bool FindUnloadPointAlongPath(const MapStruct& map, const UnitType* type, int ow
     int area = AreaAt(map, destination, LandLayer), endOwner = OwnerAt(map, destination.mapX, destination.mapY);
     const UnitType* standing = otherType ? otherType : type;
     for (float left = length - step; left > 0; left -= step) {
-        TruncateToLength(route, left);
+        route.TruncateToLength(left);
         out = route.end;
         if (GetGlobeDistanceInRangeUnits(start, out) > maxDistance || AreaAt(map, out, LandLayer) != area) continue;
         if (!standing || !CanBePlacedAt(owner, out.mapX, out.mapY, *standing, endOwner)) continue;

@@ -6,6 +6,7 @@
 #include "hud/hud_skin.h"
 #include "menus/game_parameters.h"
 #include "nav/border_set.h"
+#include "nav/layer_graph.h"
 #include "nav/path_workers.h"
 #include "players/player.h"
 #include "render/map_render.h"

@@ -1,3 +1,6 @@
+#include <atomic>
+#include <thread>
+
 #include "core/deep_ptr.h"
 #include "rules/level_rules.h"
 #include "rules/missile_list.h"
@@ -117,6 +120,33 @@ TEST_F(Modifiers, EachWorldHasItsOwnValues) {
     EXPECT_FLOAT_EQ(GetRange(type, 1), 10);
 }
 
+// Threads that follow the reference world read on while the head world's values change, and their own.
+TEST_F(Modifiers, AreReadWhileTheyChange) {
+    type.Range = 10;
+    Read(type, "ImprovedBy \"A\" Range 3");
+    std::atomic<bool> stop = false;
+    auto read = [&] {
+        SetThreadWorldState(&world.world);
+        while (!stop) {
+            float range = GetRange(type, 0);
+            EXPECT_TRUE(range == 10 || range == 30) << range;
+            IsTechnologyResearched(Tech("A"), 0);
+        }
+    };
+    auto runAhead = [&] {
+        WorldState head;
+        head.isHead = true;
+        SetThreadWorldSlot(SimulationWorldSlot);
+        SetThreadWorldState(&head);
+        while (!stop) Research(0, {"A", "B"});
+        SetThreadWorldState(nullptr);
+    };
+    std::thread threads[] = {std::thread(read), std::thread(read), std::thread(runAhead)};
+    for (int i = 0; i < 200; i++) Research(0, {"A"});
+    stop = true;
+    for (std::thread& thread : threads) thread.join();
+}
+
 // A stealth aircraft is seen less far until the observer has found an answer.
 TEST_F(Modifiers, OpponentsCount) {
     LoadRadars(
@@ -163,6 +193,17 @@ TEST_F(Modifiers, OfAWeaponLeaveTheUnitAlone) {
     EXPECT_FLOAT_EQ(GetLaunchTimeForTypes(entry, &type, 0, nullptr, -1), (1 + 10 * 0.005f) * 2);
     EXPECT_EQ(GetLaunchCountForTypes(entry, &type, 1, nullptr, -1), 1);
     EXPECT_FLOAT_EQ(GetAttackDelay(type, 0), 1);
+}
+
+TEST_F(Modifiers, BehindALoadoutBelongToItOnlyWithWeapons) {
+    ListMissileType(NewMissileType("Gun"));
+    Parser reader =
+        Parser::FromText("Weapon \"Gun\" 4 ImprovedBy \"A\" Weapon \"Gun\" 8 ImprovedBy \"B\" Range 2", "Test.txt");
+    WeaponConfig config("default", reader, nullptr);
+    EXPECT_TRUE(reader.MatchKeyword("ImprovedBy"));
+    EXPECT_EQ(GetMissilesForPlayer(config, 0)[0].Count, 4);
+    Research(0, {"A", "B"});
+    EXPECT_EQ(GetMissilesForPlayer(config, 0)[0].Count, 8);
 }
 
 TEST_F(Modifiers, BadClausesAreRefused) {

@@ -1,5 +1,8 @@
 #include "units/position_checksum.h"
 
+#include <memory>
+#include <vector>
+
 #include <gtest/gtest.h>
 
 #include "rules/unit_class.h"
@@ -11,11 +14,12 @@ TEST(PositionChecksum, CoversWhatCanMove) {
     UnitType tank, house, satellite;
     tank.Speed = 30;
     satellite.UnitClass = SatelliteClass;
+    std::vector<std::unique_ptr<Unit>> units;
     WorldState world;
     WorldScope scope(&world);
     EXPECT_EQ(UnitPositionChecksum(), -1);
     auto add = [&](UnitType& type, float x, float y) {
-        Unit* unit = new Unit;
+        Unit* unit = units.emplace_back(std::make_unique<Unit>()).get();
         unit->Type = &type;
         unit->Position.SetFromMapCoords(x, y);
         world.units.push_back({unit, 0});
@@ -31,4 +35,5 @@ TEST(PositionChecksum, CoversWhatCanMove) {
     EXPECT_EQ(UnitPositionChecksum(), before);
     moving->Position.SetFromMapCoords(0.2501f, 0.5f);
     EXPECT_NE(UnitPositionChecksum(), before);
+    world.units.clear();  // they are the test's own
 }

@@ -69,6 +69,7 @@ void FatalError(const char* format, ...) {
     AppendLogLine("::", message);
     if (LoadGuarded) throw DataError(message);
 
+    std::fputs(message.c_str(), stderr);  // whoever started the game in a terminal sees why it went
     BeginEnding(nullptr);
     SaveCrashReplay();
     RunStopHooks();

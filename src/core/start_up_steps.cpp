@@ -1,5 +1,6 @@
 #include <cstdlib>
 #include <ctime>
+#include <filesystem>
 
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_font.h>
@@ -35,6 +36,7 @@
 #include "rules/technology.h"
 #include "rules/unit_type.h"
 #include "ui/desktop.h"
+#include "ui/load_error.h"
 #include "ui/video_links.h"
 
 constexpr int WindowTitleText = 4056;
@@ -61,6 +63,12 @@ static void StartAllegroAddons() {
     if (!al_init_font_addon()) FatalError("al_init_font_addon failed\n");
     if (!al_init_ttf_addon()) FatalError("al_init_ttf_addon failed\n");
     if (!al_init_primitives_addon()) FatalError("al_init_primitives_addon failed\n");
+}
+
+static void OpenData() {
+    if (!std::filesystem::is_directory(DataFolder()))
+        FatalError("The game's data folder %s is missing\n", DataFolder().c_str());
+    OpenDataPacks();
 }
 
 static void SeedRandom() { std::srand(unsigned(std::time(nullptr))); }
@@ -101,9 +109,11 @@ static void OpenInterface() {
     LoadHudSkin(DefaultUI.Get().c_str());
     LoadVideoLinks();
     InterfaceReady = true;
+    SetReloadQuestion(ShowLoadError);
 }
 
 static void CloseInterface() {
+    SetReloadQuestion(nullptr);
     InterfaceReady = false;
     FreeDesktop();
 }
@@ -119,7 +129,7 @@ static const StartUpStep Steps[] = {
     {"log", BeginLog},
     {"Allegro's add-ons", StartAllegroAddons},
     {"random numbers", SeedRandom},
-    {"data packs", OpenDataPacks, CloseDataPacks},
+    {"data packs", OpenData, CloseDataPacks},
     {"language", LoadLanguageTables, FreeLanguageTables},
     {"default map", ReadDefaultMapFile},
     {"animations", CreateMovieTable, FreeMovieTable},

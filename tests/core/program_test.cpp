@@ -72,3 +72,17 @@ TEST_F(ProgramTest, AModInTheUserFolderChangesATextOnScreen) {
     TestFolders::Put(User() + "Mods/Peace/lang/english/ui.lng", "4056 \"Global Peace\"\n");
     EXPECT_EQ(Play("Global Peace", PressEscape), 0) << Log();
 }
+
+TEST_F(ProgramTest, AMistakeInTheDataIsShownAndMendedWithoutLeaving) {
+    const std::string file = User() + "Mods/Bad/tech.txt";
+    TestFolders::Put(User() + "Mods/Bad/info.txt", "MOD \"Bad\"\n");
+    TestFolders::Put(file, "[TECHNOLOGY] \"Nothing\"\n");
+    // The file goes once the log names the mistake; then Enter reads the data again and Escape quits the menu.
+    EXPECT_EQ(Play("Global War", "if grep -q ' :: ' VARN*/Fatal.txt && rm '" + file +
+                                     "'; then xdotool windowfocus $window key Return; "
+                                     "elif grep -q RunMainMenu VARN*/Fatal.txt; then " +
+                                     PressEscape + "; fi"),
+              0)
+        << Log();
+    EXPECT_THAT(Log(), testing::EndsWith(" INFO:: Normal exit\n\n"));
+}

@@ -223,6 +223,22 @@ void ResolveMissileSpecificTargets() {
     for (UnitType* type : UnitTypes()) ComputeClassReach(*type);
 }
 
+void ResolveTerrainNames(TerrainTypeMap& terrains) {
+    auto resolve = [&](auto& modifiers) {
+        if (modifiers) ResolveTerrainNames(*modifiers, terrains);
+    };
+    for (const auto& explosion : ExplosionTypes()) resolve(explosion->modifiers);
+    for (RadarType* radar : RadarTypes()) resolve(radar->Modifiers);
+    for (MissileType* missile : MissileTypes()) resolve(missile->Modifiers);
+    if (!CityUnitType) return;
+    for (UnitType* type : UnitTypesAndCity()) {
+        resolve(type->ModifierSet);
+        for (RadarEntry& entry : type->RadarEntries) ResolveTerrain(entry.clauses, terrains, true);
+        for (WeaponConfig& config : type->WeaponConfigs)
+            for (WeaponConfigVariant& variant : config.Variants) ResolveTerrain(variant.conditions, terrains, false);
+    }
+}
+
 void LoadUnitTypes() {
     FreeUnitTypes();  // what a failed load left
     ResetTypeIdCounters();

@@ -32,6 +32,7 @@ bool ResolveCheckedType(ModifierSet& set, std::string_view name, MissileType* ty
 bool ResolveTerrain(Modifier& modifier, TerrainTypeMap& terrains, bool markUsed);
 bool ResolveTerrain(std::vector<ModifierCondition>& conditions, TerrainTypeMap& terrains, bool markUsed);
 void ResolveTerrainNames(ModifierSet& set, TerrainTypeMap& terrains);
+void ResolveTerrainNames(TerrainTypeMap& terrains);  // of all loaded rules
 
 // Adds the checked missile types that the set's InRange modifiers name; the flags are only ever set.
 void CollectCheckedMissileTypes(const ModifierSet& set, MissileList& list, bool& enemy, bool& friendly);

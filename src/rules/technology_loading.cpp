@@ -198,6 +198,9 @@ static void ListTechnology(Technology& technology, Section section) {
     RegisterTechnology(technology);
 }
 
+// Where technologies were defined last, by UID, for what shows only when all are read.
+static std::unordered_map<uint16_t, DefinitionPlace> Places;
+
 static bool ReadSection(Parser& reader) {
     if (reader.MatchKeyword("DRAWING")) {  // once told the size of a drawn tree
         if (reader.MatchKeyword("SCALE")) reader.ReadFloat();
@@ -207,6 +210,7 @@ static bool ReadSection(Parser& reader) {
     Section section = ReadSectionHead(reader);
     if (section == Section::None) return false;
     std::string name = ReadDefinitionName(reader);
+    DefinitionPlace place(reader);
     Technology* technology = FindTechnologyByName(name, false);
     if (!technology) {
         technology = &NewTechnology(name);
@@ -221,6 +225,7 @@ static bool ReadSection(Parser& reader) {
     } else {
         ReadDefinition(reader, *technology);
     }
+    Places.insert_or_assign(technology->uid, place);
     ReadPlacement(reader, *technology);
     return true;
 }
@@ -279,10 +284,15 @@ class Inheritance {
   private:
     enum State : uint8_t { NotSeen, OnTheWay, Done };
 
-    [[noreturn]] void Fail(const Technology& technology) {
+    void Fail(const Technology& technology) {
+        auto first = std::ranges::find(m_way, &technology);
         std::string way;
-        for (auto i = std::ranges::find(m_way, &technology); i != m_way.end(); ++i) way += (*i)->name + " needs ";
-        FatalError("Technologies need each other: %s%s\n", way.c_str(), technology.name.c_str());
+        for (auto i = first; i != m_way.end(); ++i) way += (*i)->name + " needs ";
+        auto fail = [&] { FatalError("Technologies need each other: %s%s\n", way.c_str(), technology.name.c_str()); };
+        // Technologies of players and factions stand in no section, the others on the way do.
+        for (auto i = first; i != m_way.end(); ++i)
+            if (auto place = Places.find((*i)->uid); place != Places.end()) CheckDefinition(place->second, fail);
+        fail();
     }
 
     static void Inherit(Technology& technology) {
@@ -327,6 +337,7 @@ static uint32_t ComputeChecksum() {
 void LoadTechnologies() {
     FactionScope noFaction(0);
     FreeTechnologies();
+    Places.clear();
     ClearModelPrefixList();
     Parser factions;
     if (factions.OpenFile("model_info.txt")) ReadModelPrefixList(factions);
@@ -356,6 +367,7 @@ void LoadTechnologies() {
     for (Technology* technology : Technologies.all) Link(*technology);
     Inheritance inheritance;
     for (Technology* technology : Technologies.all) inheritance.Visit(*technology);
+    Places.clear();
     LoadedChecksums[TechnologyChecksum] = ComputeChecksum();
 
     LoadProductionRules();

@@ -34,7 +34,7 @@ bool HasAchievementProperty(const UnitType& type, int achievement, int player) {
 }
 
 bool IsProducibleNow(const UnitType& type, int player) {
-    static std::mutex refreshing[2];
+    static std::recursive_mutex refreshing[2];
     static int64_t refreshedTick[2] = {-1, -1};
     static const WorldState* refreshedWorld[2] = {};
     const WorldState* world = GetCurrentWorld();
@@ -43,9 +43,9 @@ bool IsProducibleNow(const UnitType& type, int player) {
     {
         std::lock_guard lock(refreshing[half]);
         if (refreshedTick[half] != world->tick || refreshedWorld[half] != world) {
-            UpdateProducibleUnitTypes();
             refreshedTick[half] = world->tick;
             refreshedWorld[half] = world;
+            UpdateProducibleUnitTypes();
         }
     }
     return type.ProducibleFlags[half][player];

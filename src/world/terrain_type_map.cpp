@@ -130,11 +130,5 @@ bool TerrainTypeMap::SampleCached(float x, float y, Sample& cache) const {
 }
 
 void ResolveModifierTerrainTypes(TerrainTypeMap* types) {
-    if (!types) return;
-    auto resolve = [&](ModifierSet* set) {
-        if (set) ResolveTerrainNames(*set, *types);
-    };
-    for (UnitType* type : UnitTypes()) resolve(type->ModifierSet.get());
-    if (CityUnitType) resolve(CityUnitType->ModifierSet.get());
-    for (MissileType* type : MissileTypes()) resolve(type->Modifiers.get());
+    if (types) ResolveTerrainNames(*types);
 }

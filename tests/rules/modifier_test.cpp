@@ -5,10 +5,12 @@
 #include "rules/level_rules.h"
 #include "rules/missile_list.h"
 #include "rules/modifier_reader.h"
+#include "rules/modifier_references.h"
 #include "rules/modifier_values.h"
 #include "rules/rule_fixture.h"
 #include "rules/unit_values.h"
 #include "units/unit.h"
+#include "world/terrain_type_map.h"
 
 using testing::HasSubstr;
 
@@ -101,6 +103,18 @@ TEST_F(Modifiers, AreWorkedOutAheadAsFarAsPossible) {
         Read(type, c.lines);
         EXPECT_EQ(type.ModifierSet->kinds[RangeProperty], c.kind) << c.lines;
     }
+}
+
+TEST_F(Modifiers, LearnTheTerrainsOfTheMap) {
+    Read(type, "ImprovedBy Terrain \"Desert\" AND Terrain \"ice\" Range 2 ImprovedBy Terrain \"Sea\" Power 2");
+    TerrainTypeMap terrains;
+    for (const char* name : {"Ice", "Desert"}) terrains.Types.emplace_back().Name = name;
+    ResolveTerrainNames(*type.ModifierSet, terrains);
+    const Modifier& range = type.ModifierSet->List(ImprovedByTerrain, RangeProperty)[0];
+    EXPECT_EQ(range.terrainIndex, 2);
+    EXPECT_EQ(range.conditions[0].terrainIndex, 1);
+    EXPECT_EQ(type.ModifierSet->List(ImprovedByTerrain, PowerProperty)[0].terrainIndex, 0);
+    EXPECT_TRUE(terrains.Types[1].Used);
 }
 
 TEST_F(Modifiers, EachWorldHasItsOwnValues) {

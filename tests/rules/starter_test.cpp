@@ -1,51 +1,46 @@
-#include <algorithm>
+#include <cmath>
 
+#include "rule_data.h"
 #include "rules/level_rules.h"
+#include "rules/reach.h"
 #include "rules/rule_fixture.h"
+#include "rules/unit_availability.h"
+#include "rules/unit_values.h"
 
-// The rules that the game comes with.
-class StarterRules : public testing::Test {
-  protected:
-    StarterRules() { SetDataFolder(DATA_FOLDER); }
-    ~StarterRules() override {
-        FreeUnitTypes();
-        FreeTechnologies();
-    }
-    void Load() {
-        FreeUnitTypes();
-        LoadTechnologies();
-        LoadUnitTypes();
-    }
-
-    TestFolders folders;
-    GuardedLoad guard;
-};
-
-TEST_F(StarterRules, LoadWithoutWarningAndAlwaysTheSame) {
-    Load();
-    DataChecksums first = LoadedChecksums;
-    Load();
-    EXPECT_EQ(LoadedChecksums, first);
-    EXPECT_THAT(folders.Log(), testing::Not(testing::HasSubstr("Unknown word")));
-}
-
-TEST_F(StarterRules, EverythingCanBeResearchedInTheOrderOfItsLevels) {
-    Load();
+// A player can climb the whole tree, and then has and may build everything, with sensible values.
+TEST(StarterRules, LeadToEveryUnitAndWeapon) {
+    RuleData data;
+    ASSERT_EQ(data.Load(), "");
     TestWorld world;
     ComputeTechnologyDisabledMasks();
-    int researchable = 0;
+    int researched = 0;
     for (Technology* technology : Technologies.all) {
         if (technology->points <= 0) continue;
-        researchable++;
+        researched++;
         EXPECT_TRUE(IsObtainable(*technology, 0)) << technology->name;
         EXPECT_FALSE(technology->types.empty()) << technology->name;
-        EXPECT_TRUE(technology->techLevel >= 1 && technology->techLevel <= int(TechLevelRules.Level.size()))
-            << technology->name;
-        std::vector<Technology*> order;
-        CollectResearchOrder(*technology, 0, order);
-        EXPECT_TRUE(std::ranges::is_sorted(order, {}, [](const Technology* t) { return t->techLevel; }) ||
-                    order.size() > 1)
-            << technology->name;
+        EXPECT_GE(technology->techLevel, 1) << technology->name;
+        EXPECT_LE(technology->techLevel, int(TechLevelRules.Level.size())) << technology->name;
+        SetTechnologyProgress(*technology, 0, technology->points);
     }
-    EXPECT_GT(researchable, 100);
+    EXPECT_GT(researched, 100);
+    RecomputeProjectedValues(-1);
+
+    for (const UnitType* type : UnitTypes()) {
+        EXPECT_TRUE(IsAvailableToPlayer(*type, 0)) << type->Name;
+        EXPECT_TRUE(type->Class) << type->Name << " has no tab of production";
+        for (int property = 0; property < NumericPropertyCount; property++)
+            EXPECT_TRUE(std::isfinite(GetProjectedValue(*type, property, 0))) << type->Name << " " << property;
+        for (const WeaponConfig& config : type->WeaponConfigs)
+            EXPECT_TRUE(AreAllMissilesAvailable(config, 0)) << type->Name << " " << config.Name;
+        if (type->AttackerInPlanner) {
+            EXPECT_GT(GetBestClassReach(*type) + GetMaxWeaponReach(*type, 0, nullptr, nullptr), 0) << type->Name;
+        }
+        EXPECT_GT(GetRadarReachAgainstType(*type, 0, *FindUnitTypeByName("Frigate", true), 1) +
+                      GetRadarReachAgainstType(*type, 0, *FindUnitTypeByName("Fighter", true), 1) +
+                      GetRadarReachAgainstType(*type, 0, *FindUnitTypeByName("AttackSubmarine", true), 1) +
+                      GetRadarReachAgainstType(*type, 0, *FindUnitTypeByName("IntercontinentalMissile", true), 1),
+                  -4)
+            << type->Name << " is blind";
+    }
 }

@@ -65,7 +65,7 @@ TEST_F(TechnologyFile, ErrorsNameTheirPlaceAndTheMendedFileLoads) {
         {TechText("A", 1, "delete Points"), "A: Only LeadsTo, Parent or AchievementProperty is possible after Delete"},
         {TechText("A", 1, "Place After \"X\""), "A: Technology not found X"},
         {TechText("A", 1, "Parent \"C\"") + TechText("B", 1, "Parent \"A\"") + TechText("C", 1, "Parent \"B\""),
-         "Technologies need each other: A needs C needs B needs A"},
+         "(tech.txt, 1) A: Technologies need each other: A needs C needs B needs A"},
     };
     for (const auto& c : cases) {
         EXPECT_THAT(ErrorOf([&] { LoadTech(c.text); }), HasSubstr(c.error));

@@ -2,7 +2,10 @@
 
 #include <allegro5/allegro.h>
 
+#include "core/failure.h"
+#include "graph/display.h"
 #include "graph/music.h"
+#include "menus/campaign.h"
 #include "menus/distribution.h"
 #include "menus/main_menu.h"
 #include "menus/tutorial.h"
@@ -39,3 +42,6 @@ float ComputeDistributionCost(const DistributionLists&, int) {
 }
 void ClearDistribution(GameParameters&) { UNBUILT(); }
 void RestoreDistributionSnapshot(GameParameters&) { UNBUILT(); }
+void UpdateLatestScenario(const char*, int) { UNBUILT(); }
+std::string NextScenarioPath;
+int NextScenarioSide = -1;

@@ -1,6 +1,7 @@
 #include "core/unbuilt.h"
 
 #include "net/game_info.h"
+#include "net/queued_units.h"
 #include "net/senders.h"
 
 bool IsNetworkGame() {
@@ -26,3 +27,11 @@ void SendOwnershipMapReady() { UNBUILT(); }
 void SendMapRebuild() { UNBUILT(); }
 void RequestForceWithdraw(int, int) { UNBUILT(); }
 void WriteGameInfo(BitStream&, bool, bool) { UNBUILT(); }
+Unit* FindQueuedUnit(uint32_t, bool) {
+    UNBUILT();
+    return nullptr;
+}
+bool IsWorldBeingReceived() {
+    UNBUILT();
+    return false;
+}

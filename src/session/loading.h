@@ -4,3 +4,5 @@
 void ShowLoadingProgress(const char* message, const char* detail = nullptr);
 // Keeps the connection to other players alive during long steps of a load.
 void PumpSteamCallbacksWhileLoading();
+// A game is being built or read.
+bool IsGameLoading();

@@ -46,3 +46,7 @@ const StatisticsTable& GetStatistics(bool) {
     static const StatisticsTable none;
     return none;
 }
+bool IsGameLoading() {
+    UNBUILT();
+    return false;
+}

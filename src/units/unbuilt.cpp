@@ -73,11 +73,3 @@ float GetAltitudeFraction(const Unit&) {
     UNBUILT();
     return {};
 }
-Unit* FindUnitByUID(uint32_t uid, bool createDummy) {
-    if (createDummy) UNBUILT();
-    WorldState* world = GetCurrentWorld();
-    if (!world) return nullptr;
-    for (Unit* unit : world->unitHash.buckets[UnitHash::BucketOf(uid, IsMissileId(uid))])
-        if (unit->UID == uid) return unit;
-    return nullptr;
-}

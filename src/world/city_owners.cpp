@@ -5,6 +5,7 @@
 
 #include "online/achievements.h"
 #include "players/player.h"
+#include "units/dummy_units.h"
 #include "units/unit.h"
 #include "units/unit_ids.h"
 #include "units/unit_queries.h"
@@ -96,6 +97,7 @@ void MapStruct::AssignCityOwners(bool giveUnowned, uint32_t allowedPlayers, bool
                   [&](const auto& city) { return city->Owner >= PlayerCount || !(allowedPlayers >> city->Owner & 1); });
     for (int player = 0; player < PlayerCount; player++) ThinOutCities(Cities, player, maxPerPlayer);
     if (equalise && PlayerCount > 0) EqualisePopulations(Cities);
+    FreeDummyUnits();
     RegisterCities(*this);
 }
 

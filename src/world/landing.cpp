@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/crc32.h"
 #include "core/failure.h"
 #include "core/file.h"
 #include "core/great_circle.h"
@@ -136,4 +137,10 @@ void WriteLandingPairs(FileStruct& file, const LandingGrid& grid, const std::vec
         WriteNumber(file, region.size());
         file.Write(region.data(), region.size() * sizeof(int32_t));
     }
+}
+
+void UpdateFileCrc32(const char* name, uint32_t& crc) {
+    std::vector<uint8_t> bytes;
+    if (!ReadWholeFile(name, bytes)) FatalError("File not found: %s\n", name);
+    UpdateCrc32(bytes.data(), bytes.size(), crc);
 }

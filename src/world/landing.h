@@ -71,6 +71,9 @@ void ReadLandingPairs(MapStruct& map, const char* name);
 void WriteLandingPairs(FileStruct& file, const LandingGrid& grid, const std::vector<LandCrossingPair>& crossings,
                        const std::vector<std::vector<int32_t>>& values);
 
+// All bytes of a file; a missing one is a fatal error.
+void UpdateFileCrc32(const char* name, uint32_t& crc);
+
 // A landing pair's id: column | row << 7 | position in the cell << 14; -1 for none.
 const LandingPair* GetLandingPairById(const MapStruct& map, int id);
 const LandingPair* FindLandingPairByWaterPoint(const MapStruct& map, const GlobePoint& point);

@@ -26,12 +26,6 @@ struct OrderWithoutCase {
 };
 std::map<std::string, CheckedMap, OrderWithoutCase> checkedMaps;
 
-void AddWholeFile(const std::string& name, uint32_t& crc) {
-    std::vector<uint8_t> bytes;
-    if (!ReadWholeFile(name.c_str(), bytes)) FatalError("File not found: %s\n", name.c_str());
-    UpdateCrc32(bytes.data(), bytes.size(), crc);
-}
-
 void SkipCountryFileNames(Parser& reader, uint32_t& crc) {
     reader.ReadString();
     reader.ExpectKeyword("Borders");
@@ -94,7 +88,7 @@ bool AddMap(Parser& reader, uint32_t& crc) {
     while ((keyword = reader.ScanForKeywords(keywords)) > 1) {
         if (keyword == 2 || keyword == 3) AddRasterFileToCrc((reader.ReadString() + ".cmap").c_str(), crc);
         if (keyword == 6) TerrainTypeMap::AddToChecksum(reader, crc);
-        if (keyword == 7) AddWholeFile(reader.ReadString(), crc);
+        if (keyword == 7) UpdateFileCrc32(reader.ReadString().c_str(), crc);
         if (keyword == 8) AddRasterFileToCrc(reader.ReadString().c_str(), crc);
         hasData |= keyword > 3;
     }

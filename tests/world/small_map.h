@@ -4,6 +4,11 @@
 #include <string>
 #include <vector>
 
+#include <allegro5/allegro.h>
+#include <allegro5/allegro_font.h>
+#include <allegro5/allegro_ttf.h>
+#include <gtest/gtest.h>
+
 #include "core/failure.h"
 #include "core/file.h"
 #include "core/parser.h"
@@ -25,6 +30,8 @@ class SmallMapFiles {
     static constexpr int Width = 128, Height = Width / 2;
 
     SmallMapFiles() {
+        static const bool ready = al_init() && al_init_font_addon() && al_init_ttf_addon();
+        EXPECT_TRUE(ready);
         std::filesystem::create_directories(folders.User() + "Maps");
         WriteRasters();
         WriteBorders();

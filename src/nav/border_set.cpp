@@ -162,6 +162,8 @@ void BorderLine::ComputeExtents() {
 }
 
 bool BorderLine::ContainsPoint(float x, float y, bool useExtents) const {
+    // A territory across the date line goes on beyond x 1.
+    if (x < MaxX - 1 && ContainsPoint(x + 1, y, useExtents)) return true;
     if (useExtents && (x < MinX || x > MaxX || y < MinY || y > MaxY)) return false;
     auto contains = [&](Vec2 a, Vec2 b, Vec2 c) { return PointInTriangle(a.x, a.y, b.x, b.y, c.x, c.y, x, y); };
     for (size_t i = 0; i + 2 < Edges.size(); i += 3)

@@ -63,7 +63,8 @@ struct LabelLayout {
     std::vector<LabelGlyph> glyphs;
 };
 
-// The outline of a region, of a player's territory or of a kind of terrain, in map coordinates.
+// The outline of a region, of a player's territory or of a kind of terrain, in map coordinates. What crosses the date
+// line stays in one piece, with x beyond 1.
 struct BorderSet {
     uint8_t Kind = 0;  // 1 point lists, 2 and more triangles; 0 not known yet
     std::vector<BorderLine> Lines;

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// A picture of the whole Earth in whole numbers: equirectangular, north up, 180 degrees west at the left edge.
+struct NumberPicture {
+    int width = 0, height = 0;
+    std::vector<uint16_t> numbers;  // row by row
+
+    // Columns wrap.
+    int At(int column, int row) const {
+        return numbers[size_t(row) * size_t(width) + size_t((column + width) % width)];
+    }
+};
+// The grey values or colour indices of a PNG.
+NumberPicture ReadNumberPicture(const std::string& name);
+
+struct RegionRow {
+    std::string name;
+    std::string owner;                    // a nation, or "neutral"
+    std::vector<std::string> neighbours;  // by land
+};
+std::vector<RegionRow> ReadRegions(const std::string& name);
+
+struct CityRow {
+    std::string name;
+    int region;
+    double latitude, longitude;  // degrees, north and east
+    int people;
+};
+std::vector<CityRow> ReadCities(const std::string& name, const std::vector<RegionRow>& regions);

@@ -106,7 +106,7 @@ static void StopSound() {
 
 static void OpenInterface() {
     BuildDesktop();
-    LoadHudSkin(DefaultUI.Get().c_str());
+    LoadHudSkin(DefaultSkinPath().c_str());
     LoadVideoLinks();
     InterfaceReady = true;
     SetReloadQuestion(ShowLoadError);
@@ -134,12 +134,13 @@ static const StartUpStep Steps[] = {
     {"default map", ReadDefaultMapFile},
     {"animations", CreateMovieTable, FreeMovieTable},
     {"keeping the settings", nullptr, SaveSettings},
-    {"sound", StartSound, StopSound},
+    {"sound", StartSound},
     {"display", OpenDisplay, DestroyDisplay},
     {"fonts", LoadFonts, FreeFonts},
     {"interface", OpenInterface, CloseInterface},
     {"technologies", LoadTechnologies, FreeTechnologies, true},
     {"unit database", LoadUnitTypes, FreeUnitTypes, true},
+    {"silence", nullptr, StopSound},  // before anything else ends
     {"main menu", RunMainMenu},
 };
 

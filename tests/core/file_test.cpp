@@ -1,6 +1,5 @@
 #include "core/file.h"
 
-#include <locale.h>
 #include <signal.h>
 #include <sys/resource.h>
 

@@ -16,6 +16,10 @@
 // Technologies and radars from texts of the test's own. Errors of a load are thrown.
 class RuleFixture : public testing::Test {
   protected:
+    RuleFixture() {
+        GlobalSpeedModifier = GlobalMissileSpeedModifier = 1;
+        GlobalAircraftLaunchDelayModifier = GlobalMissileLaunchDelayModifier = 1;
+    }
     ~RuleFixture() override {
         SetThreadWorldState(nullptr);
         FreeUnitTypeSlots();

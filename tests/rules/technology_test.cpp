@@ -82,12 +82,12 @@ TEST_F(TechnologyFile, AWordThatEndsItIsLogged) {
 
 // ---- Research ----
 
-class Research : public TechnologyFile {
+class ResearchState : public TechnologyFile {
   protected:
     TestWorld world;
 };
 
-TEST_F(Research, KnowsWhoHasWhat) {
+TEST_F(ResearchState, KnowsWhoHasWhat) {
     LoadTech(TechText("A", 10) + TechText("B", 10) + TechText("Both", 0, "Parent \"A\" Parent \"B\"") +
              TechText("Mine", 10, "CanBeResearched 0 Parent \"S_FACTION_ID_1\"") +
              TechText("Shut", 10, "Parent \"BLOCKER\"") + TechText("NotBoth", 10, "BlockedBy \"A\""));
@@ -117,7 +117,7 @@ TEST_F(Research, KnowsWhoHasWhat) {
     EXPECT_FALSE(IsTechnologyResearched(Tech("A"), 1));
 }
 
-TEST_F(Research, FindsTheWayToATechnology) {
+TEST_F(ResearchState, FindsTheWayToATechnology) {
     //   D <- B, C <- A, and A also needs a group whose way is barred
     LoadTech(TechText("A", 8, "Parent \"B\" Parent \"C\" Parent \"Barred\"") +
              TechText("B", 4, "Parent \"D\" TechLevel 3") + TechText("C", 2, "Parent \"D\" TechLevel 2") +
@@ -143,7 +143,7 @@ TEST_F(Research, FindsTheWayToATechnology) {
     EXPECT_EQ(Tech("A").reachability, 3);
 }
 
-TEST_F(Research, TravelsInAStream) {
+TEST_F(ResearchState, TravelsInAStream) {
     LoadTech(TechText("A", 10) + TechText("B", 10) + TechText("C", 10));
     SetTechnologyProgress(Tech("A"), 0, 12);
     SetTechnologyProgress(Tech("A"), 2, 3);

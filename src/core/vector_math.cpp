@@ -8,14 +8,18 @@ Vec3 NormalizeVec3(const Vec3& a) {
 }
 
 Vec3 PerpendicularAxis(const Vec3& a, const Vec3& b) {
-    Vec3 axis = CrossVec3(a, b);
-    float length = LengthVec3(axis);
-    if (length > 1e-12f) return axis * (1 / length);
+    // In double precision: of two points close together only the last digits differ.
+    double x = double(a.y) * b.z - double(a.z) * b.y;
+    double y = double(a.z) * b.x - double(a.x) * b.z;
+    double z = double(a.x) * b.y - double(a.y) * b.x;
+    double across = std::sqrt(x * x + y * y + z * z);
+    if (across > 1e-12)
+        return {static_cast<float>(x / across), static_cast<float>(y / across), static_cast<float>(z / across)};
     // Parallel: across the axis that lies farthest from them.
     const Vec3& c = DotVec3(a, a) > 0 ? a : b;
     Vec3 other = std::fabs(c.z) > 0.9f * LengthVec3(c) ? Vec3{1, 0, 0} : Vec3{0, 0, 1};
-    axis = CrossVec3(c, other);
-    length = LengthVec3(axis);
+    Vec3 axis = CrossVec3(c, other);
+    float length = LengthVec3(axis);
     return length > 0 ? axis * (1 / length) : Vec3{0, 0, 1};
 }
 

@@ -46,6 +46,8 @@ struct BorderLine {
     bool IsPointList() const { return !Points.empty(); }
     // A point list's vertices: the support points, then the extra points.
     void BuildVertexArray();
+    // Of a point list that was traced along cells.
+    void RemoveCollinearPoints();
     void ComputeExtents();
     bool ContainsPoint(float x, float y, bool useExtents) const;
 };

@@ -8,11 +8,8 @@
 #include "nav/route.h"
 #include "world/region.h"
 
+void BorderLine::RemoveCollinearPoints() { UNBUILT(); }
 void MatchInternalBorderEdges(const std::vector<std::unique_ptr<Region>>&) { UNBUILT(); }
-
-void RefreshGraphOwnership(MapStruct&) { UNBUILT(); }
-void LoadLayerVectorMap(MapStruct&, int, const char*) { UNBUILT(); }
-void ReadConditionalFile(MapStruct&, const char*) { UNBUILT(); }
 
 void StartPathWorkers() { UNBUILT(); }
 void StopPathWorkerThreads() { UNBUILT(); }

@@ -177,14 +177,13 @@ void MapStruct::ReloadMovementLayer(int layer) {
     MovementRasters[layer].Publish(EncodedMapRaster::Read(file));
 }
 
-void MapStruct::WriteLayerRasterCache(const MapRaster& raster, int layer) {
+void MapStruct::WriteLayerRasterCache(std::unique_ptr<EncodedMapRaster> raster, int layer) {
     if (LayerRasterNames[layer].empty()) return;
-    auto encoded = EncodedMapRaster::FromMapRaster(raster);
     FileStruct file;
     file.Open(LayerRasterNames[layer].c_str(), "wb", true);
-    encoded->Write(file);
+    raster->Write(file);
     file.Close();
-    MovementRasters[layer].Publish(std::move(encoded));
+    MovementRasters[layer].Publish(std::move(raster));
 }
 
 void ReadConditionalWaterMap(MapSectionReading& in) {

@@ -344,7 +344,7 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     void WriteHighlights(FileStruct& file) const;
     // Into the world text of a save. The regions' owners go to the file beside it, which the path names; null for none.
     void WriteMapSection(FileStruct& file, const char* remapPath) const;
-    void WriteLayerRasterCache(const MapRaster& raster, int layer);
+    void WriteLayerRasterCache(std::unique_ptr<EncodedMapRaster> raster, int layer);
     void ReloadMovementLayer(int layer);
 
     struct LayerSource {  // a picture from which a movement layer is made

@@ -4,5 +4,3 @@
 #include "world/map_struct.h"
 
 void GeneratePlayerBorders(MapStruct&, float, float, const char*, MapRaster&) { UNBUILT(); }
-
-void MapStruct::GenerateWaterLayer(int, const LayerSource&) { UNBUILT(); }

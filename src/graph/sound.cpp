@@ -42,20 +42,30 @@ ALLEGRO_SAMPLE* MakeStandInSample() {
     return al_create_sample(samples, Length, Rate, ALLEGRO_AUDIO_DEPTH_INT16, ALLEGRO_CHANNEL_CONF_1, true);
 }
 
-std::string SoundFileName(int slot) { return "SOUND/A/" + std::to_string(slot) + ".wav"; }
+constexpr const char* SoundFormats[] = {".wav", ".flac", ".ogg", ".opus"};
+
+std::string SoundFileName(int slot, const char* format) { return "SOUND/A/" + std::to_string(slot) + format; }
+
+bool HasSoundFile(int slot) {
+    return std::any_of(std::begin(SoundFormats), std::end(SoundFormats),
+                       [&](const char* format) { return FileExists(SoundFileName(slot, format).c_str()); });
+}
 
 void LoadSlot(int slot) {
-    std::string name = SoundFileName(slot);
-    std::vector<uint8_t> bytes;
-    if (!ReadWholeFile(name.c_str(), bytes)) return;
-    ALLEGRO_FILE* file = OpenMemoryFile(std::move(bytes));
-    ALLEGRO_SAMPLE* sample = al_load_sample_f(file, ".wav");
-    al_fclose(file);
-    if (!sample) {
-        LogWarning("Sound %s can't be read.\n", name.c_str());
-        sample = MakeStandInSample();
+    for (const char* format : SoundFormats) {
+        std::string name = SoundFileName(slot, format);
+        std::vector<uint8_t> bytes;
+        if (!ReadWholeFile(name.c_str(), bytes)) continue;
+        ALLEGRO_FILE* file = OpenMemoryFile(std::move(bytes));
+        ALLEGRO_SAMPLE* sample = al_load_sample_f(file, format);
+        al_fclose(file);
+        if (!sample) {
+            LogWarning("Sound %s can't be read.\n", name.c_str());
+            sample = MakeStandInSample();
+        }
+        SoundSlots[slot].sample = sample;
+        return;
     }
-    SoundSlots[slot].sample = sample;
 }
 
 void StopLoader() {
@@ -114,8 +124,8 @@ void FreeSoundSlots() {
 ALLEGRO_SAMPLE* GetSoundSample(int sound) {
     if (sound < 0 || sound >= SoundSlotCount || !available || muted) return nullptr;
     SoundSlot& slot = SoundSlots[sound];
-    if (!slot.sample && !FileExists(SoundFileName(sound).c_str())) {
-        LogWarning("Sound %s not found.\n", SoundFileName(sound).c_str());
+    if (!slot.sample && !HasSoundFile(sound)) {
+        LogWarning("Sound %s not found.\n", SoundFileName(sound, SoundFormats[0]).c_str());
         slot.sample = MakeStandInSample();
     }
     return slot.sample;  // null while the loader is on its way there

@@ -10,8 +10,8 @@ struct Unit;
 
 inline constexpr int SoundSlotCount = 256;
 
-// "SOUND/A/%d.wav": one effect and when it last played. A broken file, and a missing one that is asked for, cost one
-// log line and sound as a soft tick.
+// "SOUND/A/%d.wav", or .flac, .ogg or .opus: one effect and when it last played. A broken file, and a missing one that
+// is asked for, cost one log line and sound as a soft tick.
 struct SoundSlot {
     std::atomic<ALLEGRO_SAMPLE*> sample = nullptr;  // null until it is read
     int64_t lastPlayedTick = -1000;                 // in ticks of the interface

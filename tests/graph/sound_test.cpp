@@ -130,6 +130,16 @@ TEST_F(SoundTest, EffectsKeepTheirRateLimitAndStandIns) {
     EXPECT_EQ(log.find("SOUND/A/200.wav", line + 1), std::string::npos);
 }
 
+// The game's own effects, in whatever form they come.
+TEST_F(SoundTest, ReadsTheGamesEffects) {
+    SetDataFolder(DATA_FOLDER);
+    LoadSoundSlots();
+    EXPECT_TRUE(WaitUntil([] { return SoundSlots[3].sample && SoundSlots[86].sample && SoundSlots[123].sample; }));
+    PlaySoundEffect(123);
+    EXPECT_GT(Hear().first, 0.01);
+    EXPECT_EQ(folders.Log().find("Sound "), std::string::npos);
+}
+
 TEST_F(SoundTest, MapSoundsComeFromTheirPlace) {
     folders.Put(folders.Data() + "SOUND/A/10.wav", MakeWav(0.4, 300));
     LoadSoundSlots();

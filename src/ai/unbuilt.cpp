@@ -2,6 +2,7 @@
 
 #include "ai/ai_map.h"
 #include "ai/ai_strategy.h"
+#include "ai/ai_threads.h"
 #include "ai/blocked_zones.h"
 #include "ai/transport_job.h"
 #include "core/parser.h"
@@ -38,3 +39,8 @@ void WriteAIStrategy(const Player&, FileStruct&) { UNBUILT(); }
 void CreateDefaultAIStrategy(Player&, int) { UNBUILT(); }
 void CreateInitialPlans(Player&) { UNBUILT(); }
 void RunTransportJob(TransportJob&) { UNBUILT(); }
+bool ParkAIThread() {
+    UNBUILT();
+    return false;
+}
+void UnparkAIThread() { UNBUILT(); }

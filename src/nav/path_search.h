@@ -2,9 +2,10 @@
 
 #include <cstdint>
 
+#include "core/globe.h"
+
 class EncodedMapRaster;
 struct CPGraph;
-struct GlobePoint;
 struct GreatCircleArc;
 struct GridSegment;
 struct LandingPair;
@@ -12,7 +13,6 @@ struct MapStruct;
 struct Route;
 struct Unit;
 struct UnitType;
-struct Vec3;
 
 // Ways over a movement layer. Any thread may search at any time. A route without a way keeps its start and end and has
 // no steps; the answer is then false.
@@ -26,6 +26,21 @@ bool FindPathForUnit(Route& route, const MapStruct& map, const GlobePoint& from,
                      bool allowGeneral, bool includeEnemies);
 // Anew from the route's own start to its end.
 bool FindPathForRecord(Route& route, const MapStruct& map, const Unit* unit);
+
+// A search with everything that it takes from the world; it can then run on any thread while the world goes on.
+struct PathQuery {
+    PathQuery(const MapStruct& map, const GlobePoint& from, const GlobePoint& to, int layer)
+        : map(map), from(from), to(to), layer(layer) {}
+    PathQuery(const MapStruct& map, const GlobePoint& from, const GlobePoint& to, int player, const UnitType* type,
+              bool allowGeneral, bool includeEnemies);
+    bool Run(Route& route) const;
+
+    const MapStruct& map;
+    GlobePoint from, to;
+    int layer;
+    uint32_t territory = 0;  // players whose land is open; 0 when it doesn't matter
+    bool allowGeneral = true;
+};
 
 // Territory doesn't matter.
 bool SearchGeneral(Route& route, const CPGraph& graph, const EncodedMapRaster& raster, const GlobePoint& from,

@@ -2,29 +2,26 @@
 
 #include <cstdint>
 
-struct GlobePoint;
-struct MapStruct;
+struct PathQuery;
 struct Route;
 struct TransportJob;
-struct UnitType;
 
-// Two threads beside the game, both in the reference world: one searches ways for the strategy thread, which lets the
-// world go on while it waits; one works on the computer players' transport jobs.
+// Two threads beside the game: one searches ways for the strategy thread, which lets the world go on while it waits;
+// one works on the computer players' transport jobs, in the reference world.
 void StartPathWorkers();
 // Queued work stays.
 void StopPathWorkerThreads();
 // Ends the threads and all work: queued transport jobs are cancelled, and whoever waits for a way gets none.
 void StopPathWorkers();
 
-// FindPath on the worker. False, with the route as it was, when the workers are stopped meanwhile.
-bool FindPathOnWorker(Route& route, const MapStruct& map, const GlobePoint& start, const GlobePoint& end, int player,
-                      const UnitType* type, bool allowGeneral, bool includeEnemies);
+// False, with the route as it was, when the work was ended meanwhile. Without a worker the caller searches itself.
+bool RunOnPathWorker(const PathQuery& query, Route& route);
 
-// A result can also be fetched later. Nobody has to: after each tick of a world, PurgePathJobs throws away what its
-// threads left lying for more than 100 ticks.
-int SubmitFindPathRequest(const GlobePoint& start, const GlobePoint& end, int player, const UnitType* type,
-                          bool allowGeneral, bool includeEnemies);
-bool CollectPath(int job, Route& route, bool& found);  // waits; false when there is no such job any more
+// A way can also be fetched later. After each tick of a world, PurgePathJobs drops what its threads have left lying for
+// more than 100 ticks.
+int SubmitPathQuery(const PathQuery& query);
+// Waits. False when there is no such job any more; the route is then as it was.
+bool CollectPath(int job, Route& route, bool& found);
 void PurgePathJobs(bool headWorld, int64_t tick);
 
 // Jobs are run in order; they belong to their player.

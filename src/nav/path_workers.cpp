@@ -1,0 +1,226 @@
+#include "nav/path_workers.h"
+
+#include <condition_variable>
+#include <deque>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <thread>
+
+#include "ai/ai_threads.h"
+#include "ai/transport_job.h"
+#include "core/stop_hooks.h"
+#include "core/thread_settings.h"
+#include "core/world_slot.h"
+#include "nav/path_search.h"
+#include "nav/route.h"
+#include "session/world_state.h"
+
+namespace {
+
+constexpr int64_t KeptTicks = 100;
+// Which searches a thread hands to the worker is told by -1; these stand for the workers themselves.
+constexpr int TransportSearchContext = 1, PathWorkerSearchContext = 2;
+
+struct PathJob {
+    PathQuery query;
+    bool headWorld = false;  // of the thread that asked
+    Route route;
+    bool found = false;
+    enum { Queued, Running, Done, Cancelled } state = Queued;
+    int64_t doneSeenTick = -1;
+};
+
+class Worker {
+  public:
+    bool IsRunning() const { return thread.joinable(); }
+    void Start(void (*run)()) {
+        stopping = false;
+        thread = std::thread(run);
+    }
+    // The lock is let go while the thread ends.
+    void Stop(std::unique_lock<std::mutex>& hold, std::condition_variable& wake) {
+        if (!IsRunning()) return;
+        stopping = true;
+        wake.notify_all();
+        std::thread ending = std::move(thread);
+        hold.unlock();
+        if (ending.get_id() == std::this_thread::get_id())
+            ending.detach();
+        else
+            ending.join();
+        hold.lock();
+    }
+
+    bool stopping = false;
+
+  private:
+    std::thread thread;
+};
+
+struct PathWorkers {
+    std::mutex lock;  // over everything here
+    std::condition_variable work, done;
+    Worker paths, transports;
+    std::map<int, std::shared_ptr<PathJob>> jobs;  // also those that nobody has fetched yet
+    std::deque<std::shared_ptr<PathJob>> queue;
+    std::deque<TransportJob*> transportQueue;
+    int nextJob = 0;
+};
+PathWorkers& Workers() {
+    static auto* workers = new PathWorkers;  // threads may outlive the program's statics
+    return *workers;
+}
+
+void RunJob(PathWorkers& workers, PathJob& job, std::unique_lock<std::mutex>& hold) {
+    job.state = PathJob::Running;
+    hold.unlock();
+    Route route;
+    bool found = job.query.Run(route);
+    hold.lock();
+    job.route = std::move(route);
+    job.found = found;
+    job.state = PathJob::Done;
+    workers.done.notify_all();
+}
+
+void SearchPaths() {
+    SetThreadWorldSlot(PathWorkerWorldSlot);
+    ThreadSettings().pathSearchContext = PathWorkerSearchContext;
+    PathWorkers& workers = Workers();
+    std::unique_lock hold(workers.lock);
+    while (true) {
+        workers.work.wait(hold, [&] { return workers.paths.stopping || !workers.queue.empty(); });
+        if (workers.paths.stopping) return;
+        std::shared_ptr<PathJob> job = workers.queue.front();
+        workers.queue.pop_front();
+        RunJob(workers, *job, hold);
+    }
+}
+
+void RunTransportJobs() {
+    SetThreadWorldSlot(TransportWorkerWorldSlot);
+    ThreadSettings().pathSearchContext = TransportSearchContext;
+    PathWorkers& workers = Workers();
+    std::unique_lock hold(workers.lock);
+    while (true) {
+        workers.work.wait(hold, [&] { return workers.transports.stopping || !workers.transportQueue.empty(); });
+        if (workers.transports.stopping) return;
+        TransportJob& job = *workers.transportQueue.front();
+        workers.transportQueue.pop_front();
+        job.JobState = TransportJob::Running;
+        hold.unlock();
+        SetThreadWorldState(GetWorldOfSlot(ReferenceWorldSlot));
+        RunTransportJob(job);
+        hold.lock();
+        job.DueTick = 1;
+        job.JobState = TransportJob::Ready;
+    }
+}
+
+// A thread that waits leaves its turn in the world to others, if they want it.
+class AITurn {
+  public:
+    AITurn() : parked(ParkAIThread()) {}
+    ~AITurn() {
+        if (parked) UnparkAIThread();
+    }
+    AITurn(const AITurn&) = delete;
+    AITurn& operator=(const AITurn&) = delete;
+
+  private:
+    bool parked;
+};
+
+}  // namespace
+
+void StartPathWorkers() {
+    AddStopHook(StopOrder::PathWorkers, "path workers", StopPathWorkers);
+    PathWorkers& workers = Workers();
+    std::lock_guard hold(workers.lock);
+    if (!workers.transports.IsRunning()) workers.transports.Start(RunTransportJobs);
+    if (!workers.paths.IsRunning()) workers.paths.Start(SearchPaths);
+}
+
+void StopPathWorkerThreads() {
+    PathWorkers& workers = Workers();
+    std::unique_lock hold(workers.lock);
+    workers.transports.Stop(hold, workers.work);
+    workers.paths.Stop(hold, workers.work);
+    workers.done.notify_all();  // who waits for queued work does it alone now
+}
+
+void StopPathWorkers() {
+    PathWorkers& workers = Workers();
+    std::unique_lock hold(workers.lock);
+    for (const auto& job : workers.queue) job->state = PathJob::Cancelled;
+    workers.queue.clear();
+    workers.jobs.clear();
+    workers.done.notify_all();
+    workers.transports.Stop(hold, workers.work);
+    workers.paths.Stop(hold, workers.work);
+    for (TransportJob* job : workers.transportQueue) {
+        job->Tasks.clear();
+        job->Results.clear();
+        job->DueTick = -1;
+        job->JobState = TransportJob::Idle;
+    }
+    workers.transportQueue.clear();
+}
+
+int SubmitPathQuery(const PathQuery& query) {
+    const WorldState* world = GetCurrentWorld();
+    auto job = std::make_shared<PathJob>(PathJob{query, world && world->isHead, {}});
+    PathWorkers& workers = Workers();
+    std::lock_guard hold(workers.lock);
+    int id = workers.nextJob++;
+    workers.jobs[id] = job;
+    workers.queue.push_back(job);
+    workers.work.notify_all();
+    return id;
+}
+
+bool CollectPath(int id, Route& route, bool& found) {
+    PathWorkers& workers = Workers();
+    AITurn turn;
+    std::unique_lock hold(workers.lock);
+    auto entry = workers.jobs.find(id);
+    if (entry == workers.jobs.end()) return false;
+    std::shared_ptr<PathJob> job = entry->second;
+    workers.jobs.erase(entry);  // nobody else can fetch it or throw it away
+    workers.done.wait(hold, [&] {
+        return job->state >= PathJob::Done || (job->state == PathJob::Queued && !workers.paths.IsRunning());
+    });
+    if (job->state == PathJob::Queued) {
+        std::erase(workers.queue, job);
+        RunJob(workers, *job, hold);
+    }
+    if (job->state != PathJob::Done) return false;
+    route.TakeOver(&job->route);
+    route.stale = false;
+    found = job->found;
+    return true;
+}
+
+bool RunOnPathWorker(const PathQuery& query, Route& route) {
+    bool found = false;
+    return CollectPath(SubmitPathQuery(query), route, found) && found;
+}
+
+void PurgePathJobs(bool headWorld, int64_t tick) {
+    PathWorkers& workers = Workers();
+    std::lock_guard hold(workers.lock);
+    std::erase_if(workers.jobs, [&](auto& entry) {
+        PathJob& job = *entry.second;
+        if (job.state != PathJob::Done || job.headWorld != headWorld) return false;
+        if (job.doneSeenTick == -1) job.doneSeenTick = tick;
+        return job.doneSeenTick + KeptTicks < tick;
+    });
+}
+
+void QueueTransportJob(TransportJob& job) {
+    PathWorkers& workers = Workers();
+    std::lock_guard hold(workers.lock);
+    workers.transportQueue.push_back(&job);
+    workers.work.notify_all();
+}

@@ -14,16 +14,25 @@ int main(int count, char** arguments) try {
     if (count < 3) throw std::runtime_error("earth SOURCE_ROOT DATA_FOLDER");
     SetDataFolder(arguments[2]);
     SetUserFolder(arguments[2]);  // where files are written
-    Geography geography = ReadGeography(std::string(arguments[1]) + "/tools/earth/inputs");
+    std::string inputs = std::string(arguments[1]) + "/tools/earth/inputs";
+    Geography geography = ReadGeography(inputs);
 
     MapPlan world{"Maps/earth_8/",
-                  std::vector<int>(geography.regions.size()),
                   {"Western Europe", "Eurasia", "North America", "North Africa", "Middle East", "South Asia",
-                   "South America", "Pacific", "East Asia", "Southern Africa"}};
+                   "South America", "Pacific", "East Asia", "Southern Africa"},
+                  std::vector<int>(geography.regions.size())};
     std::iota(world.regions.begin(), world.regions.end(), 0);
-    WriteMovementLayers(geography, world.folder);
-    WriteRegionFiles(geography, world);
-    WriteCities(geography, world);
+
+    // Ways and heights serve all maps.
+    MovementLayers layers = MakeMovementLayers(geography);
+    WriteMovementLayers(layers, world.folder);
+    WriteHeights(geography, inputs, world.folder + "heights");
+    for (const MapPlan& plan : {world}) {
+        PlannedMap map(geography, plan);
+        WriteRegionFiles(map);
+        WriteCities(map);
+        WriteLandingFile(map, layers);
+    }
     return 0;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "earth: %s\n", error.what());

@@ -70,7 +70,8 @@ Geography ReadGeography(const std::string& inputs) {
     geography.cities = ReadCities(inputs + "/cities.tsv", geography.regions);
     geography.movers = ReadNumberPicture(inputs + "/layers.png");
     if (geography.movers.width != MapWidth) throw std::runtime_error("layers.png has another size than the map");
-    geography.land = ShrinkRegions(ReadNumberPicture(inputs + "/regions.png"));
+    geography.outlines = ReadNumberPicture(inputs + "/regions.png");
+    geography.land = ShrinkRegions(geography.outlines);
     geography.coastal = SpreadOverSea(geography.land, 1.5);
     return geography;
 }

@@ -21,8 +21,9 @@ enum MoverBits { SurfaceShips = 1, Submarines = 2, GroundUnits = 4 };
 struct Geography {
     std::vector<RegionRow> regions;
     std::vector<CityRow> cities;
-    RegionCells land;     // on land alone
-    RegionCells coastal;  // carried out over the coastal waters
+    NumberPicture outlines;  // regions, finer than the map's cells
+    RegionCells land;        // on land alone
+    RegionCells coastal;     // carried out over the coastal waters
     NumberPicture movers;
 };
 Geography ReadGeography(const std::string& inputs);

@@ -58,8 +58,8 @@ static std::vector<std::vector<std::string>> ReadTable(const std::string& name, 
 
 std::vector<RegionRow> ReadRegions(const std::string& name) {
     std::vector<RegionRow> regions;
-    for (const auto& row : ReadTable(name, 5)) {
-        RegionRow region{row[1], row[3], {}};
+    for (const auto& row : ReadTable(name, 8)) {
+        RegionRow region{row[1], row[3], {}, std::stod(row[5]), std::stod(row[6]), std::stod(row[7])};
         if (row[4] != "-") region.neighbours = Split(row[4], "; ");
         regions.push_back(region);
     }

@@ -19,8 +19,9 @@ NumberPicture ReadNumberPicture(const std::string& name);
 
 struct RegionRow {
     std::string name;
-    std::string owner;                    // a nation, or "neutral"
-    std::vector<std::string> neighbours;  // by land
+    std::string owner;                      // a nation, or "neutral"
+    std::vector<std::string> neighbours;    // by land
+    double production, science, espionage;  // a nation has about ten of each
 };
 std::vector<RegionRow> ReadRegions(const std::string& name);
 
@@ -29,5 +30,8 @@ struct CityRow {
     int region;
     double latitude, longitude;  // degrees, north and east
     int people;
+
+    double MapX() const { return 0.5 + longitude / 360; }
+    double MapY() const { return 0.5 - latitude / 180; }
 };
 std::vector<CityRow> ReadCities(const std::string& name, const std::vector<RegionRow>& regions);

@@ -3,14 +3,31 @@
 #include <string>
 
 #include "geography.h"
+#include "movement.h"
 
-// A map of the regions named, or of all. Its files lie in a folder of their own below Maps/.
+// A map of some regions of the Earth. Its files lie in a folder of their own below Maps/.
 struct MapPlan {
     std::string folder;
-    std::vector<int> regions;          // by number in regions.tsv; the map numbers them in this order
     std::vector<std::string> nations;  // in the order of the map's players
+    std::vector<int> regions;          // by their number among all; the map numbers them in this order
 };
 
-void WriteMovementLayers(const Geography& geography, const std::string& folder);
-void WriteRegionFiles(const Geography& geography, const MapPlan& plan);
-void WriteCities(const Geography& geography, const MapPlan& plan);
+// What a plan makes of the Earth.
+struct PlannedMap {
+    PlannedMap(const Geography& geography, const MapPlan& plan);
+
+    const Geography& geography;
+    const MapPlan& plan;
+    RegionCells regions;  // by their number on the map, carried out over the coastal waters
+    std::vector<const CityRow*> cities;
+    int NumberOf(int region) const { return numbers[size_t(region)]; }  // NoRegion when it isn't on the map
+
+  private:
+    std::vector<int> numbers;
+};
+
+void WriteRegionFiles(const PlannedMap& map);
+void WriteCities(const PlannedMap& map);
+// Where units go ashore, and where they cross from one region into another.
+void WriteLandingFile(const PlannedMap& map, const MovementLayers& layers);
+void WriteHeights(const Geography& geography, const std::string& inputs, const std::string& name);

@@ -1,0 +1,48 @@
+#include "movement.h"
+
+#include "core/file.h"
+#include "core/parallel.h"
+#include "nav/connection_grid.h"
+#include "nav/layer_graph.h"
+
+namespace {
+
+// A coast keeps as many corners as its path graph bears: about a thousand.
+struct LayerPlan {
+    const char* name;
+    int mover;
+    float smooth, filter;
+};
+constexpr LayerPlan Plans[] = {
+    {"water", SurfaceShips, 950, 42500}, {"land", GroundUnits, 1240, 142000}, {"deep", Submarines, 860, 42500}};
+
+}  // namespace
+
+MovementLayers MakeMovementLayers(const Geography& geography) {
+    MovementLayers layers;
+    ParallelFor(0, layers.size(), 1, [&](size_t first, size_t end) {
+        for (size_t layer = first; layer < end; layer++) {
+            const LayerPlan& plan = Plans[layer];
+            bool onLand = plan.mover == GroundUnits;
+            ConnectionGrid grid(MapWidth);
+            for (int row = 0; row < MapHeight; row++)
+                for (int column = 0; column < MapWidth; column++) {
+                    bool passable = (geography.movers.At(column, row) & plan.mover) != 0;
+                    if (passable != onLand) grid.SetWater(column, row, true);
+                }
+            layers[layer] = MakeLayer(grid, int(layer), plan.smooth, plan.filter);
+        }
+    });
+    return layers;
+}
+
+void WriteMovementLayers(const MovementLayers& layers, const std::string& folder) {
+    for (size_t layer = 0; layer < layers.size(); layer++) {
+        std::string name = folder + Plans[layer].name;
+        WriteVectorMap(*layers[layer].graph, name.c_str());
+        FileStruct file;
+        file.Open((name + ".cmap").c_str(), "wb", true);
+        layers[layer].raster->Write(file);
+        file.Close();
+    }
+}

@@ -1,7 +1,18 @@
 #pragma once
 
+#include <cstdint>
+
+struct LazyImage;
 struct MapStruct;
 struct Shader;
+
+// What drawing remembers about a map from frame to frame.
+struct MapRenderState {
+    int64_t drawnTick = 0;          // of the displayed world, in the last frame
+    LazyImage* extender = nullptr;  // the map's first and last two rows, for the space above and below it
+    bool extenderPainted = false;
+};
+MapRenderState& GetRenderState(MapStruct& map);
 
 // Frees the map's shaders, buffers and painted pictures; they are made again when the map is next drawn.
 void DestroyRenderResources(MapStruct& map);

@@ -1,0 +1,154 @@
+#include <algorithm>
+#include <cmath>
+
+#include <allegro5/allegro.h>
+
+#include "core/settings.h"
+#include "core/transform.h"
+#include "graph/batch2d.h"
+#include "graph/display.h"
+#include "graph/lazy_image.h"
+#include "graph/text.h"
+#include "render/city_labels.h"
+#include "render/globe.h"
+#include "render/map_frame.h"
+#include "render/map_overlays.h"
+#include "render/map_render.h"
+#include "render/terrain.h"
+#include "render/unit_passes.h"
+#include "session/world_state.h"
+#include "ui/ui_clock.h"
+#include "world/map_struct.h"
+
+namespace {
+
+void MoveCamera(WorldFrame& frame) {
+    frame.map.CameraFlight.Update(frame.map);
+    frame.map.UpdateView();
+}
+
+void LayOutCities(WorldFrame& frame) {
+    frame.strikeWeapon = FindBestStrikeWeapon(frame.map, frame.strikeCarrier);
+    frame.cityFontSize = PickCityLabelFontSize(frame.map, frame.cityTextScale);
+    LayoutCityLabels(frame.map, frame.cityFontSize, frame.cityTextScale, frame.strikeWeapon, frame.strikeCarrier);
+}
+
+void CountTicks(WorldFrame& frame) {
+    int64_t& last = GetRenderState(frame.map).drawnTick;
+    frame.ticks = std::max<int64_t>(0, frame.world->tick - last);
+    last = frame.world->tick;
+}
+
+// Far out, discs behind the units make them readable; they come and go slowly.
+void UpdateZoomHelper(WorldFrame& frame) {
+    MapStruct& map = frame.map;
+    if (UITickAdvanced) map.HelperCounter += map.StartHelperZoom > map.MapScale ? 1 : -2;
+    if (map.HelperCounter < 1) {
+        map.HelperCounter = 0;
+        map.HelperAlpha = 0;
+    } else if (map.HelperCounter > map.FullHelperZoomTime) {
+        map.HelperCounter = map.FullHelperZoomTime;
+        map.HelperAlpha = 1;
+    } else {
+        map.HelperAlpha = float(map.HelperCounter) / float(map.FullHelperZoomTime);
+    }
+}
+
+void DrawGround(WorldFrame& frame) {
+    if (frame.map.OwnershipDisplayLayer != 3) return;
+    if (frame.map.GlobeView)
+        DrawGlobe(frame.map);
+    else
+        DrawFlatGround(frame.map);
+    frame.map.UseShader(nullptr);
+    frame.map.ResetDepthState();
+}
+
+void DrawOverlaysOfFlatMap(WorldFrame& frame) {
+    if (frame.map.OwnershipDisplayLayer == 3 && !frame.map.GlobeView) DrawFlatOverlays(frame.map);
+}
+
+void DrawOwners(WorldFrame& frame) {
+    const MapStruct& map = frame.map;
+    bool shown = map.DrawOwnershipOverlay & 0x400;
+    if (!map.Generated || !shown || map.NavalPlacement || map.OtherPlacement) return;
+    if (map.GlobeView)
+        DrawGlobeOwnershipOverlay(frame.map, false);
+    else
+        DrawOwnershipOverlay(frame.map, false);
+}
+
+// In the tilted view, texts beyond the horizon are left out until the frame's end.
+void CutOffTexts(WorldFrame& frame) {
+    if (frame.map.TerrainView) TextCutOffY = frame.map.ScreenToTerrainPlane(0, 0).y;
+}
+
+void DrawCities(WorldFrame& frame) { DrawCityNames(frame.map, frame.cityFontSize, frame.cityTextScale); }
+void DrawStrikes(WorldFrame& frame) { DrawCityBadges(frame.map, frame.cityFontSize); }
+
+// Close to the ground the screen darkens towards its edges.
+void DrawEdgeShade(WorldFrame& frame) {
+    float strength = frame.map.GetZoomBlendFactor();
+    if (strength <= 0) return;
+    DrawLazyImageStretched(GetLazyImage("Images/VG/sh.png"), 0, 0, 0, float(DisplaySize.width),
+                           float(DisplaySize.height), ScaledColor(PaletteWhite, 0.5f * strength));
+}
+
+// {name, draw, the player's switch, only while a game runs}
+const FramePass Passes[] = {
+    {"camera", MoveCamera},
+    {"layout of cities", LayOutCities, &DrawNameplates},
+    {"ticks since the last frame", CountTicks, nullptr, true},
+    {"zoom helper", UpdateZoomHelper},
+    {"places of units", PlaceUnits, nullptr, true},
+    {"unit markers", LayOutUnitMarkers, nullptr, true},
+    {"shadows and masks", DrawShadowsAndMasks},
+    {"ground", DrawGround},
+    {"overlays of the flat map", DrawOverlaysOfFlatMap},
+    {"owners of generated maps", DrawOwners},
+    {"end of the texts", CutOffTexts},
+    {"city names", DrawCities, &DrawNameplates},
+    {"placement areas", DrawPlacementAreas, nullptr, true},
+    {"ranges", DrawRangeDisplays, nullptr, true},
+    {"city models", DrawCityModels},
+    {"silhouettes", DrawSilhouettes, nullptr, true},
+    {"frames of unit groups", DrawUnitGroupFrames, &AutoGroupUnitsOnZoom, true},
+    {"discs behind units", DrawZoomHelperMarks, nullptr, true},
+    {"orders and highlights", DrawUnitHighlights, nullptr, true},
+    {"units", DrawUnitSpritesAndModels, nullptr, true},
+    {"marks at units", DrawUnitIcons, nullptr, true},
+    {"effects", DrawEffects, nullptr, true},
+    {"selection", DrawSelectionMarks, nullptr, true},
+    {"nameplates", DrawNameplatesOfUnits, &DrawNameplates, true},
+    {"strikes on cities", DrawStrikes, &DrawNameplates, true},
+    {"chosen nameplate", DrawChosenNameplate, &DrawNameplates, true},
+    {"edge shade", DrawEdgeShade},
+};
+
+}  // namespace
+
+std::span<const FramePass> FramePasses() { return Passes; }
+
+void DrawWorld(MapStruct& map, bool placing) {
+    if (!map.Texture) return;
+    WorldFrame frame{map};
+    frame.world = displayWorld;
+    frame.placing = placing;
+    float textCutOff = TextCutOffY;
+    map.CurrentShader = nullptr;
+    for (const FramePass& pass : Passes) {
+        if ((pass.neededSwitch && !*pass.neededSwitch) || (pass.needsWorld && !frame.world)) continue;
+        pass.draw(frame);
+        FlushSpriteBatch();
+        FlushAllTextLayers();
+    }
+    TextCutOffY = textCutOff;
+    RestoreScreenProjection();
+}
+
+void RestoreScreenProjection() {
+    Mat4 projection, none;
+    al_orthographic_transform(&projection, 0, 0, -1, float(DisplaySize.width), float(DisplaySize.height), 1);
+    al_use_projection_transform(&projection);
+    al_use_transform(&none);
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+struct BorderSet;
+struct Color;
+struct LabelLayout;
+struct MapStruct;
+
+// All players' borders and the names of their lands, on the flat map or on the globe. Gives the kind of borders that
+// MapStruct::GetPlayerBorderKind chose.
+int DrawPlayerBorders(MapStruct& map, bool flat);
+// Base factor 0: it follows the zoom.
+void DrawBorderSet(MapStruct& map, bool flat, BorderSet& borders, int kind, const Color& color, float baseFactor,
+                   bool filled, float highlight);
+void DrawTerritoryLetters(MapStruct& map, const LabelLayout& letters, float scale, const Color& color,
+                          const Color& outline, bool preview);

@@ -1,0 +1,22 @@
+#pragma once
+
+struct WorldFrame;
+
+// The passes of units and effects in a frame; see render/map_frame.h.
+
+void PlaceUnits(WorldFrame& frame);           // on the screen, with their animation and the ground below them
+void LayOutUnitMarkers(WorldFrame& frame);    // groups and nameplates
+void DrawShadowsAndMasks(WorldFrame& frame);  // what the ground's shaders darken the ground with
+void DrawPlacementAreas(WorldFrame& frame);   // where the unit in hand may stand, and the unit itself
+void DrawRangeDisplays(WorldFrame& frame);    // rings of weapons and radars
+void DrawCityModels(WorldFrame& frame);
+void DrawSilhouettes(WorldFrame& frame);
+void DrawUnitGroupFrames(WorldFrame& frame);
+void DrawZoomHelperMarks(WorldFrame& frame);
+void DrawUnitHighlights(WorldFrame& frame);
+void DrawUnitSpritesAndModels(WorldFrame& frame);
+void DrawUnitIcons(WorldFrame& frame);
+void DrawEffects(WorldFrame& frame);  // explosions, beams, exhausts, timed marks
+void DrawSelectionMarks(WorldFrame& frame);
+void DrawNameplatesOfUnits(WorldFrame& frame);  // all but the hovered or selected unit's
+void DrawChosenNameplate(WorldFrame& frame);

@@ -56,25 +56,30 @@ static std::vector<std::vector<std::string>> ReadTable(const std::string& name, 
     return rows;
 }
 
+static int FindRegion(const std::vector<RegionRow>& regions, const std::string& name) {
+    auto region = std::find_if(regions.begin(), regions.end(), [&](const RegionRow& row) { return row.name == name; });
+    if (region == regions.end()) throw std::runtime_error("An unknown region: " + name);
+    return int(region - regions.begin());
+}
+
 std::vector<RegionRow> ReadRegions(const std::string& name) {
+    auto rows = ReadTable(name, 8);
     std::vector<RegionRow> regions;
-    for (const auto& row : ReadTable(name, 8)) {
-        RegionRow region{row[1], row[3], {}, std::stod(row[5]), std::stod(row[6]), std::stod(row[7])};
-        if (row[4] != "-") region.neighbours = Split(row[4], "; ");
-        regions.push_back(region);
-    }
+    for (const auto& row : rows)
+        regions.push_back({row[1], row[3], {}, std::stod(row[5]), std::stod(row[6]), std::stod(row[7])});
+    for (size_t i = 0; i < rows.size(); i++)
+        if (rows[i][4] != "-")
+            for (const std::string& neighbour : Split(rows[i][4], "; "))
+                regions[i].neighbours.push_back(FindRegion(regions, neighbour));
     return regions;
 }
 
 std::vector<CityRow> ReadCities(const std::string& name, const std::vector<RegionRow>& regions) {
     std::vector<CityRow> cities;
     for (const auto& row : ReadTable(name, 5)) {
-        auto region =
-            std::find_if(regions.begin(), regions.end(), [&](const RegionRow& r) { return r.name == row[1]; });
-        if (region == regions.end()) throw std::runtime_error("A city's region is unknown: " + row[0]);
         // Larger figures count whole provinces, smaller cities would be worth nothing.
         int people = std::clamp(std::stoi(row[4]), 100000, 15000000);
-        cities.push_back({row[0], int(region - regions.begin()), std::stod(row[2]), std::stod(row[3]), people});
+        cities.push_back({row[0], FindRegion(regions, row[1]), std::stod(row[2]), std::stod(row[3]), people});
     }
     return cities;
 }

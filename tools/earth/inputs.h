@@ -20,7 +20,7 @@ NumberPicture ReadNumberPicture(const std::string& name);
 struct RegionRow {
     std::string name;
     std::string owner;                      // a nation, or "neutral"
-    std::vector<std::string> neighbours;    // by land
+    std::vector<int> neighbours;            // by land
     double production, science, espionage;  // a nation has about ten of each
 };
 std::vector<RegionRow> ReadRegions(const std::string& name);

@@ -176,6 +176,8 @@ class LandingMaker {
                     Cell from{column, row}, to{other.column % MapWidth, other.row};
                     int a = RegionAt(from), b = RegionAt(to), area = land.AreaAt(from);
                     if (a == b || a == NoRegion || b == NoRegion || !area || land.AreaAt(to) != area) continue;
+                    // Narrow gulfs are dry on the map; regions that face each other over one are no neighbours.
+                    if (!map.AreNeighbours(a, b)) continue;
                     if (a > b) std::swap(a, b), std::swap(from, to);
                     Place place{a, b, column / BlockSide, row / BlockSide, area};
                     if (passages.count(place)) continue;

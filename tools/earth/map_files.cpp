@@ -23,6 +23,11 @@ PlannedMap::PlannedMap(const Geography& geography, const MapPlan& plan)
         if (NumberOf(city.region) != NoRegion) cities.push_back(&city);
 }
 
+bool PlannedMap::AreNeighbours(int a, int b) const {
+    const std::vector<int>& neighbours = geography.regions[size_t(plan.regions[size_t(a)])].neighbours;
+    return std::find(neighbours.begin(), neighbours.end(), plan.regions[size_t(b)]) != neighbours.end();
+}
+
 void WriteRegionFiles(const PlannedMap& map) {
     const Geography& geography = map.geography;
     const MapPlan& plan = map.plan;

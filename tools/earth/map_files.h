@@ -20,6 +20,7 @@ struct PlannedMap {
     const MapPlan& plan;
     RegionCells regions;  // by their number on the map, carried out over the coastal waters
     std::vector<const CityRow*> cities;
+    bool AreNeighbours(int a, int b) const;                             // by their numbers on the map
     int NumberOf(int region) const { return numbers[size_t(region)]; }  // NoRegion when it isn't on the map
 
   private:

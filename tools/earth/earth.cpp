@@ -30,7 +30,8 @@ int main(int count, char** arguments) try {
     for (const MapPlan& plan : {world}) {
         PlannedMap map(geography, plan);
         WriteRegionFiles(map);
-        WriteCities(map);
+        WriteCities(map, layers);
+        WriteConditionalMap(map, layers);
         WriteLandingFile(map, layers);
     }
     return 0;

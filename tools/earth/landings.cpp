@@ -11,6 +11,7 @@
 #include "map_files.h"
 #include "nav/layer_graph.h"
 #include "world/landing.h"
+#include "world/map_struct.h"
 #include "world/raster.h"
 
 namespace {
@@ -77,15 +78,15 @@ class LandingMaker {
   public:
     LandingMaker(const PlannedMap& map, const MovementLayers& layers)
         : map(map),
-          land(*layers[1].raster, TerrainLand),
-          water(*layers[0].raster, TerrainWater),
-          coast(layers[1].graph->coast),
+          land(*layers[LandLayer].raster, TerrainLand),
+          water(*layers[WaterLayer].raster, TerrainWater),
+          coast(layers[LandLayer].graph->coast),
           cities(map.plan.regions.size()),
           cityValues(map.plan.regions.size()) {
         for (const CityRow* city : map.cities) {
             auto region = size_t(map.NumberOf(city->region));
             float x = float(city->MapX()), y = float(city->MapY());
-            int32_t cell = layers[1].raster->SampleAt(x, y);
+            int32_t cell = layers[LandLayer].raster->SampleAt(x, y);
             cities[region].push_back({MapCoordsToVector(x, y), DecodeCellConnectionArea(cell)});
             cityValues[region].push_back(0);
         }
@@ -176,7 +177,6 @@ class LandingMaker {
                     Cell from{column, row}, to{other.column % MapWidth, other.row};
                     int a = RegionAt(from), b = RegionAt(to), area = land.AreaAt(from);
                     if (a == b || a == NoRegion || b == NoRegion || !area || land.AreaAt(to) != area) continue;
-                    // Narrow gulfs are dry on the map; regions that face each other over one are no neighbours.
                     if (!map.AreNeighbours(a, b)) continue;
                     if (a > b) std::swap(a, b), std::swap(from, to);
                     Place place{a, b, column / BlockSide, row / BlockSide, area};

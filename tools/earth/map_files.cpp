@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <stdexcept>
 
 #include "core/file.h"
 #include "nav/border_set.h"
+#include "nav/territory_graph.h"
 #include "nav/territory_making.h"
+#include "world/map_struct.h"
 #include "world/raster.h"
 
 static void WriteRasterFile(const std::string& name, int width, const std::vector<int32_t>& cells) {
@@ -60,14 +63,30 @@ void WriteRegionFiles(const PlannedMap& map) {
     owners.Close();
 }
 
-void WriteCities(const PlannedMap& map) {
+void WriteCities(const PlannedMap& map, const MovementLayers& layers) {
     FileStruct file;
     file.Open((map.plan.folder + "cities.txt").c_str(), "wb", true);
     file.Printf("Absolute\n");
-    for (const CityRow* city : map.cities)
-        file.Printf("%s;%d;%.6f;%.6f\n", city->name.c_str(), city->people, city->MapX(), city->MapY());
+    for (const CityRow* city : map.cities) {
+        auto x = float(city->MapX()), y = float(city->MapY());
+        RasterCell cell = MapToCell(x, y, MapWidth);
+        if (map.regions[CellIndex(cell.column, cell.row)] != map.NumberOf(city->region) ||
+            DecodeCellTerrainClass(layers[LandLayer].raster->SampleAt(x, y)) != TerrainLand)
+            throw std::runtime_error("A city lies outside its region: " + city->name);
+        file.Printf("%s;%d;%.6f;%.6f\n", city->name.c_str(), city->people, x, y);
+    }
     file.Printf("END\n");
     file.Close();
+}
+
+void WriteConditionalMap(const PlannedMap& map, const MovementLayers& layers) {
+    const MadeLayer& land = layers[LandLayer];
+    int count = int(map.plan.regions.size());
+    ConditionalGraph graph = MakeConditionalGraph(*land.graph, *land.raster, map.regions, count);
+    // Narrow gulfs are dry on the map; regions that face each other over one are no neighbours.
+    for (int a = 0; a < count; a++)
+        for (int b = 0; b < count; b++) graph.adjacency[size_t(a)][size_t(b)] = map.AreNeighbours(a, b);
+    WriteConditionalFile(graph, MapWidth, (map.plan.folder + "borders_on_land").c_str());
 }
 
 void WriteHeights(const Geography& geography, const std::string& inputs, const std::string& name) {

@@ -28,7 +28,9 @@ struct PlannedMap {
 };
 
 void WriteRegionFiles(const PlannedMap& map);
-void WriteCities(const PlannedMap& map);
+void WriteCities(const PlannedMap& map, const MovementLayers& layers);
+// What the borders mean for the ways over land, and which regions touch.
+void WriteConditionalMap(const PlannedMap& map, const MovementLayers& layers);
 // Where units go ashore, and where they cross from one region into another.
 void WriteLandingFile(const PlannedMap& map, const MovementLayers& layers);
 void WriteHeights(const Geography& geography, const std::string& inputs, const std::string& name);

@@ -170,6 +170,8 @@ bool CopyStringBounded(char* destination, std::string_view source, size_t size) 
     return length < source.size();
 }
 
+std::string_view CutText(std::string_view text, size_t bytes) { return text.substr(0, CharacterBorder(text, bytes)); }
+
 bool AppendStringBounded(char* destination, std::string_view source, size_t size) {
     size_t length = strnlen(destination, size);
     if (length == size) return !source.empty();

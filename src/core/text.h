@@ -39,6 +39,9 @@ bool AppendStringBounded(char (&destination)[Size], std::string_view source) {
 }
 char* DuplicateString(const char* text);  // for free(); null for null
 
+// The text's beginning, at most so many bytes; never ends inside a character.
+std::string_view CutText(std::string_view text, size_t bytes);
+
 void StripQuotes(std::string& text);  // a leading double quote, and then the last one
 
 // The main thread's shared text of at most 16 KB; both give it back.

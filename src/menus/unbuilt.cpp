@@ -36,6 +36,10 @@ bool IsTutorialRunning() {
     return false;
 }
 
+void RaiseTutorialEvent(const char*, int) {}
+void AdvanceTutorial() {}
+void ShowTutorialBlockedMessage() {}
+
 float ComputeDistributionCost(const DistributionLists&, int) {
     UNBUILT();
     return 0;

@@ -192,6 +192,7 @@ float DrawCursorTooltip(float x, float y) {
 }
 
 void DrawCursorAndOverlays() {
+    FlushSpriteBatch();
     UpdateHoverTexts();
     DrawMessagePopup();
     UpdateTimedMessages();

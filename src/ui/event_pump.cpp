@@ -21,6 +21,7 @@
 #include "graph/text.h"
 #include "session/simulation_speed.h"
 #include "ui/input.h"
+#include "ui/message_popup.h"
 #include "ui/ui_clock.h"
 
 bool DisplayInactive = false;
@@ -92,14 +93,16 @@ void BeginFrame() {
 void QueueWheelRecord(const ALLEGRO_MOUSE_EVENT& event) {
     if ((event.dz == 0 && event.dw == 0) || (!ScrollMapWithLeftClick && IsMiddleButtonHeld())) return;
     if (Input.mouseBlocked) return;
-    Input.ring.Append({.kind = MouseInput,
+    InputRecord record{.kind = MouseInput,
                        .flags = WheelTurned,
                        .x = int16_t(event.x),
                        .y = int16_t(event.y),
                        .wheelZ = int16_t(event.dz),
                        .wheelW = int16_t(event.dw),
                        .modifiers = Input.modifiers,
-                       .tick = UITick});
+                       .tick = UITick};
+    MessagePopupMouseFilter(record);
+    if (record.flags) Input.ring.Append(record);
 }
 
 void LoseDisplay() {
@@ -225,7 +228,7 @@ InputRecord* RunEventLoopStep(bool force) {
         frameStarts.Pass(period);
         BeginFrame();
     }
-    return Input.ring.Take();
+    return TakeInput();
 }
 
 void PresentFrame() {

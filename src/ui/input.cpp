@@ -216,6 +216,7 @@ void HandleKeyboardEvent(const ALLEGRO_EVENT& event) {
     switch (event.type) {
         case ALLEGRO_EVENT_KEY_DOWN:
             Input.keyDownTick[key] = std::max<int64_t>(UITick, 1);
+            Input.keyRepeats[key] = 0;
             Input.modifiers |= ModifierOfKey(key);
             record.flags = KeyDown;
             break;
@@ -233,7 +234,7 @@ void HandleKeyboardEvent(const ALLEGRO_EVENT& event) {
         default:
             return;
     }
-    if (Input.keyBlocked[key] || !MessagePopupKeyFilter(key)) return;
+    if (Input.keyBlocked[key] || !MessagePopupKeyFilter(key, record.Is(KeyDown))) return;
     record.x = int16_t(Input.mouse.x);
     record.y = int16_t(Input.mouse.y);
     record.modifiers = Input.modifiers;
@@ -260,7 +261,7 @@ void HandleMouseEvent(const ALLEGRO_EVENT& event) {
 
 bool IsKeyHeld(int key) {
     return key > 0 && key < KeySlotCount && !Input.keyBlocked[key] && Input.keyDownTick[key] != 0 &&
-           MessagePopupKeyFilter(key);
+           MessagePopupKeyFilter(key, false);
 }
 
 bool IsShiftDown() { return IsKeyHeld(ALLEGRO_KEY_LSHIFT) || IsKeyHeld(ALLEGRO_KEY_RSHIFT); }
@@ -295,6 +296,18 @@ void ProcessKeyRepeat(InputRecord*& record) {
             record = &repeated;
         }
     }
+}
+
+InputRecord* TakeInput() {
+    constexpr uint32_t Clicks = LeftDown | LeftUp | RightDown | RightUp | MiddleDown | MiddleUp;
+    InputRecord* record = Input.ring.Take();
+    if (record && record->kind == MouseInput && record->Is(Clicks)) Input.mouse = {record->x, record->y};
+    return record;
+}
+
+bool IsMouseOverRect(float x, float y, float width, float height) {
+    float mouseX = float(Input.mouse.x), mouseY = float(Input.mouse.y);
+    return mouseX >= x && mouseX < x + width && mouseY >= y && mouseY < y + height;
 }
 
 bool IsLeftButtonHeld() { return CheckHeldButton(Input.leftHeld, 0); }

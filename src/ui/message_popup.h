@@ -41,30 +41,29 @@ struct MessagePopup {
     bool arrowOn = false;
     SpriteButton* arrowTarget = nullptr;
     int arrowTipX = 0, arrowTipY = 0;
-    SpriteButton* activeElement = nullptr;  // takes clicks while the popup is shown
+    SpriteButton* activeElement = nullptr;  // takes the clicks in place of the popup's own buttons
     int textAlignment = 1;                  // 0 left, 1 centred, 2 right
 };
 extern MessagePopup MessagePopupState;
 extern PopupDialog MessagePopupDialog;
-// As active element: the popup's own buttons take the clicks.
-SpriteButton* GetPopupOwnButtonsMarker();
 
+// In place of an open one, whose question goes unanswered.
 void ShowMessagePopup(std::string_view text, bool modal);
+// Adds a line to a popup that has only just opened, else opens one.
 void AppendMessagePopup(std::string_view text, bool modal);
 // With an OK button. Before the interface stands it is a fatal error.
 void ShowErrorPopup(const char* format, ...) __attribute__((format(printf, 1, 2)));
 void CloseMessagePopup();
-void DismissMessagePopup();
 bool IsMessagePopupOpen();
 
 void DrawMessagePopup();
 bool IsMouseOverMessagePopup();
 // The popup sees all input first. The mouse filter may take flags off the record; the key filter gives false for a key
-// that the popup used or swallowed.
+// that the popup used or swallowed. Only a fresh press answers the popup.
 void MessagePopupMouseFilter(InputRecord& record);
-bool MessagePopupKeyFilter(int key);
+bool MessagePopupKeyFilter(int key, bool press);
 
-// Finds a screen's control by name, for the tutorial.
-using ScreenFinder = SpriteButton* (*)(const char* name);
+// Finds a screen's controls by name, for the tutorial. The game screen has none and is null.
+using ScreenFinder = SpriteButton* (*)(const char* name, int flags);
 // A screen's loop calls it when it ends, with the finder that was in force before it began.
 void NotifyScreenFinder(ScreenFinder finder);

@@ -16,6 +16,7 @@ struct SavedFileEntry {
     PopupListItem* listItem = nullptr;
 };
 
+// Without deleted and unreadable ones.
 std::vector<SavedFileEntry> ListNumberedFiles(const char* prefix, const char* suffix, bool textFile);
 void InitSavedFileEntry(SavedFileEntry& entry, const std::string& path, bool textFile);
 void MarkSavedEntryDeleted(SavedFileEntry& entry);

@@ -86,6 +86,7 @@ void DrawStockBadge(const Unit& unit, float right, float bottom) {
 const Movie* GetUnitMovie(const Unit& unit) { return unit.Type ? GetMovieForPlayer(*unit.Type, unit.Owner) : nullptr; }
 
 float DrawPlacementCursor(const Unit& unit, const Unit* const* further, int furtherCount, int cursorShape) {
+    FlushSpriteBatch();
     UpdateHoverTexts();
     DrawMessagePopup();
     UpdateTimedMessages();

@@ -66,5 +66,5 @@ float LayoutPopupDialogButtons(PopupDialog& dialog);
 void DrawPopupDialog(PopupDialog& dialog);
 void DrawDialogButton(const DialogButton& button, bool pressed);
 bool IsMouseOverPopupCloseButton(const PopupDialog& dialog);
-// The id of the button that was chosen, or -1.
+// The id of the button that was chosen, 0 for the close button; else -1, or -2 for a release beyond the body.
 int HandlePopupDialogClick(PopupDialog& dialog, bool press, bool release);

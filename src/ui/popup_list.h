@@ -33,8 +33,6 @@ struct PopupList {
     PopupDialogLayout layout;
     ScrollBar scrollBar;
     float scrollOffset = 0;
-    PopupListItem* hoveredItem = nullptr;
-    bool trashHovered = false;
 };
 
 extern PopupDialog FileListDialog;  // frames lists and file dialogs
@@ -44,9 +42,6 @@ void InitPopupList(PopupList& list);
 void SetPopupListRect(PopupList& list, float x, float y, float width, float height);
 PopupListItem& AddPopupListItem(PopupList& list, std::string_view text, std::string_view data = {});
 void ClearPopupListItems(PopupList& list);
-// True when the mouse is over it.
-bool DrawPopupListItem(const PopupListItem& item, float x, float y, float width, float rowHeight, float rightMargin,
-                       int size, int dataSize);
 void DrawPopupList(PopupList& list, bool dimmed);
 // Runs a loop of its own; gives the chosen item or null.
 PopupListItem* UpdatePopupList(PopupList& list);

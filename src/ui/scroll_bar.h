@@ -49,6 +49,7 @@ struct ScrollBar {
     Color fillColor = {0, 0, 0, 0};
     bool useGrooveColor = false;
     float dragOriginX = 0, dragOriginY = 0;
+    float dragRest = 0;  // what rounding to a step held back, so that a slow drag arrives too
 };
 
 void InitScrollBar(ScrollBar& bar);
@@ -64,8 +65,8 @@ void BeginScrollBarDrag(ScrollBar& bar);
 float GetScrollBarDrag(const ScrollBar& bar);
 void ClampScrollOffset(const ScrollBar& bar, float& offset);
 void UpdateScrollBar(ScrollBar& bar, float shift, float content, float offset);
+// For sliders: keeps the value when there is no way to move, and rounds it to the step when that is above 0.
 void ApplyScrollBarDrag(ScrollBar& bar, float& value, float minimum, float maximum, float step);
 // Over the thumb, widened by these parts of the bar's thickness.
 bool IsMouseOverScrollBar(const ScrollBar& bar, float bandBefore, float bandAfter);
-void HideScrollBar(ScrollBar& bar);
-void DrawScrollBar(ScrollBar& bar);
+void DrawScrollBar(const ScrollBar& bar);

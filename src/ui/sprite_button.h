@@ -14,7 +14,7 @@ struct SpriteButton {
     LazyImage* normalImage = nullptr;
     LazyImage* pressedImage = nullptr;
     LazyImage* hoverImage = nullptr;
-    std::vector<uint8_t> alphaMask;  // a byte for each pixel; 0 where the picture is clear
+    std::vector<uint8_t> alphaMask;  // the normal image's opacity; empty: the whole rectangle reacts
     int maskWidth = 0, maskHeight = 0;
 
     float x = 0, y = 0, width = 0, height = 0;
@@ -47,13 +47,16 @@ struct SpriteButton {
     int captionSide = 0;  // 0 above, 1 below, 2 left, 3 right, 4 below and left
 };
 
+// In units of the layout. The size is the image's own times the scale; without a scale the one given, where a side of 0
+// is the image's own.
 void InitSpriteButton(SpriteButton& button, const char* normalImage, const char* pressedImage, float x, float y,
-                      float width, float height, float scale = 1, const char* hoverImage = nullptr);
-void FreeSpriteButton(SpriteButton& button);
+                      float width = 0, float height = 0, float scale = 0, const char* hoverImage = nullptr);
+inline void FreeSpriteButton(SpriteButton& button) { button = SpriteButton(); }
 // In units of the layout; 0 keeps a side.
 void SetSpriteButtonSize(SpriteButton& button, float width, float height);
 void SetSpriteButtonLabel(SpriteButton& button, std::string_view text, int size);
 void SetSpriteButtonPosition(SpriteButton& button, float x, float y);
+bool IsMouseOverSpriteButton(const SpriteButton& button);
 // Whether the mouse is over it.
 bool UpdateSpriteButton(SpriteButton& button, bool press, bool release);
 void DrawSpriteButton(SpriteButton& button, float dx = 0, float dy = 0);

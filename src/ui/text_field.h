@@ -33,10 +33,11 @@ struct TextField {
     bool finished = false;
     int caret = 0;  // in letters
     std::string text;
+    std::string beforeCaret;  // for drawing
 };
 
 void InitTextField(TextField& field, char* target, int capacity, TextFieldDraw draw, TextFieldClick clickIndex);
-void FreeTextField(TextField& field);
+inline void FreeTextField(TextField& field) { field = TextField(); }
 // True when the record was used.
 bool HandleTextFieldEvent(TextField& field, const InputRecord* record);
 void RedrawTextField(TextField& field);

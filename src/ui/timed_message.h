@@ -37,11 +37,11 @@ struct HoverText {
     const SpriteButton* owner = nullptr;
     float textWidth = 0, textHeight = 0;
     bool wrapped = false;
-    int64_t restingSince = 0;  // the tick at which the mouse came; 0: it isn't there
+    int64_t restingSince = -1;  // the tick at which the mouse came; -1: it isn't there
     Color color = Rgb(220, 255, 255);
     std::string text;
 };
-// Valid until the end of the next frame; null for an empty text.
+// The owner's opaque pixels call it up. Null while that can't be; else valid until the end of the frame.
 HoverText* RequestHoverText(float x, float y, float width, float height, std::string_view text, float wrapWidth,
                             const SpriteButton* owner = nullptr);
 void UpdateHoverTexts();

@@ -44,6 +44,14 @@ class TestWindow : public TestDisplay {
     static void Move(int x, int y) { Do(MoveCommand(x, y)); }
     static void Click(int x, int y, int button = 1) { Do(MoveCommand(x, y) + "click " + std::to_string(button)); }
 
+    // A picture of the window from any thread, while a dialog runs its own loop; only for people to look at.
+    static void Photograph(const std::string& name) {
+        const char* folder = getenv("PICTURES");
+        if (!folder) return;
+        std::string window = std::to_string(al_get_x_window_id(GetDisplay()));
+        EXPECT_EQ(std::system(("import -window " + window + " " + folder + "/" + name + ".png").c_str()), 0);
+    }
+
     // A pass of a screen's loop.
     static void Frame(const std::function<void(InputRecord*)>& screen = {}) {
         SetMouseCursor(CursorStandard);

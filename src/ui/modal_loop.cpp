@@ -1,0 +1,29 @@
+#include "ui/modal_loop.h"
+
+#include <allegro5/allegro.h>
+
+#include "graph/music.h"
+#include "graph/text.h"
+#include "net/senders.h"
+#include "ui/cursors.h"
+#include "ui/event_pump.h"
+#include "ui/input.h"
+
+void RunModalLoop(const std::function<bool(const InputRecord* record)>& handle, const std::function<void()>& draw) {
+    for (;;) {
+        ProcessNetworkFrame();
+        SetMouseCursor(CursorStandard);
+        UpdateMusic();
+        const InputRecord* record = RunEventLoopStep(true);
+        do {
+            if (!handle(record)) return;
+        } while (record && (record = TakeInput()));
+        RefreshMousePosition();
+        al_clear_to_color(al_map_rgb(0, 0, 0));
+        draw();
+        FlushAllTextLayers();
+        DrawCursorAndOverlays();
+        PumpNetworkCallbacks();
+        PresentFrame();
+    }
+}

@@ -1,0 +1,69 @@
+#include "ui/numbered_files.h"
+
+#include <cstring>
+#include <limits>
+
+#include "core/file.h"
+#include "core/parser.h"
+
+namespace {
+
+constexpr size_t BinaryNameBytes = 64;
+constexpr char DeletedMark[] = "deleted ";
+
+std::string MakePath(const char* prefix, int number, const char* suffix) {
+    return prefix + std::to_string(number) + suffix;
+}
+
+std::string ReadTextName(const std::string& path) {
+    Parser reader;
+    if (!reader.OpenFile(path.c_str()) || !reader.MatchKeyword("SaveName")) return {};
+    return reader.ReadString();
+}
+
+std::string ReadBinaryName(const std::string& path) {
+    FileStruct file;
+    char name[BinaryNameBytes] = {};
+    if (!file.Open(path.c_str(), "rb")) return {};
+    file.ReadUpTo(name, sizeof name);
+    return std::string(name, strnlen(name, sizeof name));
+}
+
+}  // namespace
+
+std::vector<SavedFileEntry> ListNumberedFiles(const char* prefix, const char* suffix, bool textFile) {
+    std::vector<SavedFileEntry> entries;
+    for (int number = 1; number < std::numeric_limits<int>::max(); number++) {
+        std::string path = MakePath(prefix, number, suffix);
+        if (!FileExists(path.c_str())) break;
+        SavedFileEntry entry;
+        InitSavedFileEntry(entry, path, textFile);
+        if (!entry.deleted) entries.push_back(std::move(entry));
+    }
+    return entries;
+}
+
+void InitSavedFileEntry(SavedFileEntry& entry, const std::string& path, bool textFile) {
+    entry = {.displayName = textFile ? ReadTextName(path) : ReadBinaryName(path), .path = path, .textFile = textFile};
+    entry.deleted = entry.displayName.empty();
+}
+
+void MarkSavedEntryDeleted(SavedFileEntry& entry) {
+    entry.deleted = true;
+    FileStruct file;
+    if (!file.Open(entry.path.c_str(), "r+b")) return;
+    if (entry.textFile) {
+        file.Write(DeletedMark, strlen(DeletedMark));
+    } else {
+        constexpr char NoName[BinaryNameBytes] = {};
+        file.Write(NoName, sizeof NoName);
+    }
+    file.Close();
+}
+
+int FindFreeNumberedFile(const char* prefix, const char* suffix) {
+    for (int number = 1; number < std::numeric_limits<int>::max(); number++) {
+        if (!FileExists(MakePath(prefix, number, suffix).c_str())) return number;
+    }
+    return -1;
+}

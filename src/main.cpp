@@ -1,3 +1,8 @@
 #include "core/start_up.h"
 
+#if defined(__SANITIZE_ADDRESS__)
+// The sanitiser can name the display driver's own leaks, and leave them out, only while the driver stays loaded.
+extern "C" int dlclose(void*) noexcept { return 0; }
+#endif
+
 int main(int argc, char** argv) { return RunGame(argc, argv); }

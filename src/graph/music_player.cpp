@@ -145,8 +145,11 @@ class MusicPlayer {
         }
         size_t dot = name.rfind('.');
         std::string extension = dot == std::string::npos ? "" : name.substr(dot);
-        ALLEGRO_AUDIO_STREAM* stream = al_load_audio_stream_f(file, extension.c_str(), 4, 4096);  // owns the file
-        if (!stream) LogWarning("Music %s can't be read.\n", name.c_str());
+        ALLEGRO_AUDIO_STREAM* stream = al_load_audio_stream_f(file, extension.c_str(), 4, 4096);
+        if (!stream) {  // else it owns the file
+            al_fclose(file);
+            LogWarning("Music %s can't be read.\n", name.c_str());
+        }
         return stream;
     }
 

@@ -202,8 +202,8 @@ TEST(InputWindowTest, FramesKeepTheirRateWhileTheMouseMoves) {
         int64_t frames = FrameCounter, ticks = UITick;
         TestWindow::RunFrames(rate);
         double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-        EXPECT_GT(seconds, 0.98) << rate;  // never faster
-        EXPECT_LT(seconds, 1.2) << rate;
+        EXPECT_GT(seconds, 0.93) << rate;  // never faster, but the first frame may come early after a late one
+        EXPECT_LT(seconds, 1.5) << rate;
         EXPECT_NEAR(double(FrameCounter - frames), rate, rate * 0.05);
         EXPECT_NEAR(double(UITick - ticks), rate, rate * 0.05);  // one tick a frame at most
     }

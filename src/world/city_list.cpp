@@ -81,6 +81,7 @@ class CityListReader {
     }
 
     std::unique_ptr<City> ReadRow() {
+        int line = reader.LineNumber();
         int original = withInitial ? ParsePopulation(ReadField()) : -1;
         std::string name = ReadField();
         int population = ParsePopulation(ReadField());
@@ -95,7 +96,8 @@ class CityListReader {
         } else {
             // Rows of the map grow to the south.
             if (!ParseDegrees(first, 'S', 'N', y) || !ParseDegrees(second, 'E', 'W', x))
-                FatalError("Wrong coordinates: %s %s\n", first.c_str(), second.c_str());
+                FatalError("(%s, %d) Wrong coordinates: %s %s\n", reader.FileName().c_str(), line, first.c_str(),
+                           second.c_str());
             y += 0.5f;
             x = x / 2 + 0.5f;
         }

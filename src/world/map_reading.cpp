@@ -58,8 +58,8 @@ void MapStruct::ReadMap(Parser& reader, GameParameters* setup, bool newGame, boo
         int key = keywords.Find(reader.ReadWord());
         if (key < 0) {
             reader.Rewind();
-            ReportParseError(reader, "Error reading map %s, formatting error line %d\n",
-                             setup ? setup->MapPath.c_str() : MapPath.c_str(), reader.LineNumber());
+            ReportParseError(reader, "Error reading map %s, formatting error line %d\n", reader.FileName().c_str(),
+                             reader.LineNumber());
             break;
         }
         const MapSectionKey& row = MapSectionKeys()[key];

@@ -89,7 +89,7 @@ TEST(MapFile, ABadFileIsOneMessageAndNoMap) {
         {"Cities FromFile \"a\" Generate From \"missing.txt\"", "File does not exists: missing.txt"},
         {"LandingPairs \"missing\"", "missing"},
         {"Cities\nSomewhere;12x;0.5;0.5\nEND", "Number expected"},
-        {"Cities\nSomewhere;12;48 51 24 X;2 21 3 E\nEND", "Wrong coordinates"},
+        {"Cities\nSomewhere;12;48 51 24 X;2 21 3 E\nEND", ") Wrong coordinates: 48 51 24 X"},
     };
     for (const auto& c : cases) {
         SmallMap map("", true, false);

@@ -33,6 +33,8 @@
 #include "hud/hud_skin.h"
 #include "menus/main_menu.h"
 #include "platform/crash_report.h"
+#include "render/tile_streaming.h"
+#include "render/water.h"
 #include "rules/technology.h"
 #include "rules/unit_type.h"
 #include "ui/desktop.h"
@@ -140,6 +142,8 @@ static const StartUpStep Steps[] = {
     {"interface", OpenInterface, CloseInterface},
     {"technologies", LoadTechnologies, FreeTechnologies, true},
     {"unit database", LoadUnitTypes, FreeUnitTypes, true},
+    {"sea", InitWater, ReleaseWaterResources},
+    {"terrain tiles", StartBigTextureStreaming, StopBigTextureStreaming},
     {"silence", nullptr, StopSound},  // before anything else ends
     {"main menu", RunMainMenu},
 };

@@ -3,6 +3,7 @@
 #include <cctype>
 #include <cstdlib>
 #include <memory>
+#include <sstream>
 #include <vector>
 
 #include <allegro5/allegro.h>
@@ -34,10 +35,29 @@ int FindErrorLine(const std::string& log) {
     return 0;
 }
 
-std::string Attach(ALLEGRO_SHADER* program, ALLEGRO_SHADER_TYPE type, const std::string& name) {
+// A line #include "NAME" stands for the text of another shader file.
+std::string ReadSource(const std::string& name, std::string& text, int depth = 0) {
     std::vector<uint8_t> source;
-    if (!ReadWholeFile(ShaderPath(name).c_str(), source)) return "Shader not found: " + ShaderPath(name);
-    std::string text(source.begin(), source.end());
+    if (depth > 4 || !ReadWholeFile(ShaderPath(name).c_str(), source)) return "Shader not found: " + ShaderPath(name);
+    std::istringstream lines(std::string(source.begin(), source.end()));
+    const std::string include = "#include \"";
+    std::string line;
+    for (int number = 1; std::getline(lines, line); number++) {
+        if (line.rfind(include, 0) != 0) {
+            text += line + "\n";
+            continue;
+        }
+        std::string part = line.substr(include.size(), line.find('"', include.size()) - include.size());
+        text += "#line 1\n";
+        if (std::string failure = ReadSource(part, text, depth + 1); !failure.empty()) return failure;
+        text += "#line " + std::to_string(number + 1) + "\n";
+    }
+    return "";
+}
+
+std::string Attach(ALLEGRO_SHADER* program, ALLEGRO_SHADER_TYPE type, const std::string& name) {
+    std::string text;
+    if (std::string failure = ReadSource(name, text); !failure.empty()) return failure;
     if (al_attach_shader_source(program, type, text.c_str())) return "";
     std::string log = al_get_shader_log(program);
     return "Shader " + ShaderPath(name) + ", line " + std::to_string(FindErrorLine(log)) + ": " + log;

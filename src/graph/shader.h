@@ -26,7 +26,7 @@ struct Shader {
 };
 
 // Builds "SHADERS/GLSL/%s.glsl" of both names. A missing or faulty file ends the program with its name, its line and
-// the compiler's words. The same pair gives the same shader.
+// the compiler's words. The same pair gives the same shader. A line #include "NAME" stands for another file's text.
 Shader* CreateShader(const char* pixelName, const char* vertexName);
 // The same for a shader whose absence the caller can bear: null after one line in the log.
 Shader* TryCreateShader(const char* pixelName, const char* vertexName);

@@ -24,9 +24,10 @@ Shader* GetDefaultMapShader(const MapStruct& map, bool terrainView);
 // The shadow passes set their uniforms on the current shader.
 void BindShadowMaps();
 
-// The lights of explosions near the ground; unused ones are black.
+// The lights of explosions near the ground: their place on the screen, from -1 to 1, and their height.
 struct MapLights {
     static constexpr int Count = 16;
+    int used = 0;  // the first ones
     float positions[Count][3] = {};
     float colours[Count][3] = {};
     float squaredSizes[Count][2] = {};

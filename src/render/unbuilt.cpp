@@ -20,31 +20,6 @@ UnitModel* GetForPlayer(const ModelSet&, int) {
     return {};
 }
 
-BigTexture* OpenBigTexture(const char*, bool) {
-    UNBUILT();
-    return nullptr;
-}
-
-void InvalidateBigTextureArea(BigTexture&, const GlobePoint&, float) { UNBUILT(); }
-
-bool HasLightDamageArea(const BigTexture&, const GlobePoint&, float) {
-    UNBUILT();
-    return false;
-}
-
-void DropQueuedTextureUpdates(BigTexture&) { UNBUILT(); }
-
-void ResetLightDamage(BigTexture&) { UNBUILT(); }
-
-void DestroyRenderResources(MapStruct&) { UNBUILT(); }
-
-void SetWaterUniforms(float, float, float) { UNBUILT(); }
-
-Shader* GetDefaultMapShader(const MapStruct&, bool) {
-    UNBUILT();
-    return nullptr;
-}
-
 void BindShadowMaps() { UNBUILT(); }
 
 MapLights GetMapLights() {
@@ -119,4 +94,3 @@ void DrawChosenNameplate(WorldFrame&) { UNBUILT(); }
 void DrawGlobe(MapStruct&) { UNBUILT(); }
 void DrawGlobeOwnershipOverlay(MapStruct&, bool) { UNBUILT(); }
 void DrawStarfield(MapStruct&) { UNBUILT(); }
-void DrawFlatGround(MapStruct&) { UNBUILT(); }

@@ -131,6 +131,7 @@ void MapStruct::SetMapShaderUniforms() {
         SetShaderUniform("SphereRadius", -1.0f);
     }
     MapLights lights = GetMapLights();
+    SetShaderUniform("light_count", lights.used);
     SetShaderUniform("LightPosition", lights.positions[0], 3, MapLights::Count);
     SetShaderUniform("LightColor", lights.colours[0], 3, MapLights::Count);
     SetShaderUniform("LightSizeSq", lights.squaredSizes[0], 2, MapLights::Count);

@@ -1,0 +1,8 @@
+#version 120
+// A picture on the ground as it is.
+uniform sampler2D al_tex;
+varying vec2 place;
+
+void main() {
+    gl_FragColor = texture2D(al_tex, place);
+}

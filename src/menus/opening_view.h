@@ -1,0 +1,4 @@
+#pragma once
+
+// The world to look at until the player leaves it.
+void RunOpeningView();

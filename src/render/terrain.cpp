@@ -1,0 +1,336 @@
+#include "render/terrain.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include <allegro5/allegro.h>
+
+#include "graph/batch2d.h"
+#include "graph/bitmap.h"
+#include "graph/display.h"
+#include "graph/gpu_buffer.h"
+#include "graph/lazy_image.h"
+#include "graph/shader.h"
+#include "render/map_frame.h"
+#include "render/map_render.h"
+#include "render/tile_store.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr int TileWidth = BigTextureTile::Width, TileHeight = BigTextureTile::Height;
+constexpr int FirstGlobeWidth = 8192;  // coarser levels are the whole map's picture
+constexpr float FinerLevelZoom = 0.75f;
+
+int FloorDivide(int a, int b) { return a >= 0 ? a / b : (a + 1) / b - 1; }
+int Wrap(int column, int across) { return ((column % across) + across) % across; }
+
+HeightMesh& Quad() {
+    static auto* quad = new HeightMesh(MakeTileGrid(1, 1));  // its buffers outlive displays
+    return *quad;
+}
+HeightMesh& Grid() {
+    static auto* grid = new HeightMesh(MakeTileGrid(32, 2));
+    return *grid;
+}
+
+void DropTiles() {
+    BigTexture* set = GetOpenBigTexture();
+    if (set && set->Store) set->Store->Drop();
+}
+[[maybe_unused]] const bool registered = (RegisterGpuResources(
+                                              "terrain tiles", [] {}, DropTiles),
+                                          true);
+
+TileStore& GetStore(BigTexture& set) {
+    if (!set.Store) set.Store = std::make_shared<TileStore>(set);
+    return *set.Store;
+}
+
+struct Rectangle {
+    float x, y, width, height;
+};
+
+// Where in a texture the tile's picture lies, in its pixels.
+struct Part {
+    float x = 0, y = 0, scale = 1, textureWidth = TileWidth;
+};
+
+void DrawTile(HeightMesh& mesh, const Rectangle& place, const Part& part, ALLEGRO_BITMAP* colour,
+              ALLEGRO_BITMAP* normal) {
+    if (normal) SetShaderTexture("normal_tex", normal, NormalTextureUnit);
+    SetShaderUniform("vertex_shift", &place.x, 4);
+    SetShaderUniform("texture_shift", &part.x, 4);
+    DrawHeightMesh(mesh, colour);
+}
+
+ALLEGRO_BITMAP* GetNormalBitmap(const BigTexture& set) {
+    return set.NormalImage ? GetLazyImageBitmap(set.NormalImage) : nullptr;
+}
+
+// The flat map on the screen, and what of a level it shows.
+class FlatView {
+  public:
+    explicit FlatView(const MapStruct& map)
+        : map(map),
+          x(map.MapShiftX),
+          y(map.MapShiftY + map.FlatMapOffsetY),
+          width(map.FlatMapWidth),
+          height(map.FlatMapHeight) {}
+
+    struct Band {
+        int left, right, top, bottom;  // columns may lie beyond the level: the map repeats
+        int centreColumn, centreRow;
+    };
+
+    // The tiles within so many screens of the centre, when the level is drawn with the whole map this wide.
+    Band GetBand(const BigTexture::Level& level, float bandWidth, float margin) const {
+        int halfWidth = DisplaySize.width / 2, halfHeight = DisplaySize.height / 2;
+        float levelHeight = float(level.width) / 2;
+        int cx = int(std::lround((float(halfWidth) - x) * float(level.width) / width));
+        int cy = int(std::lround((float(halfHeight) - y) * levelHeight / height));
+        int rx = int(float(halfWidth) * margin * float(level.width) / bandWidth);
+        int ry = int(float(halfHeight) * margin * levelHeight / (bandWidth * height / width));
+        return {FloorDivide(cx - rx, TileWidth),
+                FloorDivide(cx + rx, TileWidth),
+                std::max(0, FloorDivide(cy - ry, TileHeight)),
+                std::min(level.down - 1, FloorDivide(cy + ry, TileHeight)),
+                FloorDivide(cx, TileWidth),
+                cy / TileHeight};
+    }
+
+    // The tilted view shows more towards the horizon, and more there to both sides.
+    void ExtendToHorizon(const BigTexture::Level& level, Band& band) const {
+        if (!map.TerrainView || !level.hasRelief) return;
+        float sx, sy;
+        while (band.top > 0) {
+            map.ProjectPointToScreen(0, GetTop(level, band.top), 0, sx, sy);
+            if (sy <= 0) break;
+            band.top--;
+        }
+        band.bottom = std::min(band.bottom + 1, level.down - 1);
+        float farthest = GetTop(level, band.top);
+        for (int limit = band.left - level.across / 2; band.left > limit; band.left--) {
+            map.ProjectPointToScreen(GetLeft(level, band.left), farthest, 0, sx, sy);
+            if (sx <= 0) break;
+        }
+        for (int limit = band.right + level.across / 2; band.right < limit; band.right++) {
+            map.ProjectPointToScreen(GetLeft(level, band.right + 1), farthest, 0, sx, sy);
+            if (sx >= float(DisplaySize.width)) break;
+        }
+    }
+
+    float GetLeft(const BigTexture::Level& level, int column) const {
+        return x + float(column) * width / float(level.across);
+    }
+    float GetTop(const BigTexture::Level& level, int row) const { return y + float(row) * height / float(level.down); }
+    Rectangle GetPlace(const BigTexture::Level& level, int column, int row) const {
+        return {GetLeft(level, column), GetTop(level, row), width / float(level.across), height / float(level.down)};
+    }
+    float GetWidth() const { return width; }
+
+  private:
+    const MapStruct& map;
+    float x, y, width, height;
+};
+
+void NeedFlatLevel(TileStore& store, const BigTexture::Level& level, const FlatView::Band& band, int later) {
+    for (int row = band.top; row <= band.bottom; row++)
+        for (int column = band.left; column <= band.right; column++)
+            store.Need(level.number, Wrap(column, level.across), row, false,
+                       std::abs(column - band.centreColumn) + std::abs(row - band.centreRow) + later);
+}
+
+// From the whole map's picture, with its lights.
+void DrawStandIn(BigTexture& set, HeightMesh& mesh, const Rectangle& place, const BigTexture::Level& level, int column,
+                 int row) {
+    auto partOf = [&](ALLEGRO_BITMAP* bitmap) {
+        float width = float(al_get_bitmap_width(bitmap)), height = float(al_get_bitmap_height(bitmap));
+        return Part{width * float(column) / float(level.across), height * float(row) / float(level.down),
+                    width / float(level.across) / TileWidth, width};
+    };
+    ALLEGRO_BITMAP* whole = GetLazyImageBitmap(set.Image);
+    if (!whole) return;
+    DrawTile(mesh, place, partOf(whole), whole, GetNormalBitmap(set));
+    if (ALLEGRO_BITMAP* lights = GetLightBitmap(set)) {
+        SetShaderUniform("use_specular", false);
+        DrawTile(mesh, place, partOf(lights), lights, nullptr);
+        SetShaderUniform("use_specular", true);
+    }
+}
+
+void DrawFlatTile(const MapStruct& map, const BigTexture::Level& level, const Rectangle& place, int column, int row) {
+    BigTexture& set = *map.Texture;
+    const TilePictures* tile = level.At(column, row).variants[0].pictures.get();
+    HeightMesh& mesh = map.TerrainView && tile && tile->relief ? *tile->relief : Quad();
+    if (tile) return DrawTile(mesh, place, {}, tile->colour, tile->normal);
+    if (level.number > 0) {
+        const BigTexture::Level& coarser = set.Levels[size_t(level.number) - 1];
+        if (const TilePictures* quarter = coarser.At(column / 2, row / 2).variants[0].pictures.get()) {
+            Part part{float(column % 2 * TileWidth / 2), float(row % 2 * TileHeight / 2), 0.5f};
+            return DrawTile(mesh, place, part, quarter->colour, quarter->normal);
+        }
+    }
+    DrawStandIn(set, mesh, place, level, column, row);
+}
+
+// The map's first and last two rows of pixels, for the bands.
+void PaintExtender(MapStruct& map) {
+    MapRenderState& state = GetRenderState(map);
+    ALLEGRO_BITMAP* whole = GetLazyImageBitmap(map.TextureImage);
+    LazyImage* extender = map.AbstractTextureImage;
+    if (state.extenderPainted || !whole || !extender) return;
+    state.extenderPainted = true;
+    Pixels rows(al_get_bitmap_width(whole), 4);
+    rows.multiplied = true;
+    int height = al_get_bitmap_height(whole);
+    for (int half : {0, 1}) {
+        ALLEGRO_LOCKED_REGION* region = al_lock_bitmap_region(whole, 0, half ? height - 2 : 0, rows.width, 2,
+                                                              ALLEGRO_PIXEL_FORMAT_ABGR_8888_LE, ALLEGRO_LOCK_READONLY);
+        if (!region) return;
+        for (int row : {0, 1})
+            std::copy_n(static_cast<const uint8_t*>(region->data) + row * region->pitch, size_t(rows.width) * 4,
+                        rows.At(0, half * 2 + row));
+        al_unlock_bitmap(whole);
+    }
+    PaintLazyImage(extender, std::move(rows));
+}
+
+void DrawExtenderBands(MapStruct& map) {
+    float top = map.FlatMapOffsetY + map.MapShiftY, bottom = top + map.FlatMapHeight;
+    if (!map.AbstractTextureImage || (top <= 0 && bottom >= float(DisplaySize.height))) return;
+    PaintExtender(map);
+    static Shader* shader = CreateShader("map_extender", "std_vertex");
+    map.UseShader(shader);
+    SetShaderUniform("MapDiscolorBlend", map.GetDiscolorFactor());
+    for (float x : {map.MapShiftX, map.MapShiftX - map.FlatMapWidth, map.MapShiftX + map.FlatMapWidth}) {
+        if (x >= float(DisplaySize.width) || x + map.FlatMapWidth <= 0) continue;
+        BatchExtenderBandUp(map.AbstractTextureImage, PaletteWhite, x, top + 1, map.FlatMapWidth);
+        BatchExtenderBandDown(map.AbstractTextureImage, PaletteWhite, x, bottom - 1, map.FlatMapWidth);
+    }
+    FlushSpriteBatch();
+    map.UseShader(nullptr);
+}
+
+// A ring of tiles around the point below the screen's centre. Near the poles, where rows are short, it holds more of
+// a row.
+template <class Visit>
+void VisitGlobeLevel(const MapStruct& map, const BigTexture::Level& level, float zoomWidth, float centreX,
+                     float centreY, float topY, Visit&& visit) {
+    float ratio = zoomWidth / float(level.width);
+    int centreColumn = int(float(level.width) * centreX / TileWidth);
+    int centreRow = std::min(level.down - 1, int(float(level.width / 2) * centreY / TileHeight));
+    int topRow = std::clamp(int(float(level.width / 2) * topY / TileHeight), 0, level.down - 1);
+    int half = std::min(level.down, int(float(DisplaySize.height) * 1.4f / (ratio * TileHeight) * 0.5f) + 1);
+    int first = centreRow - half, last = centreRow + half;
+    if (map.TerrainView) {
+        first = std::min(first, topRow);
+        last = std::max(last, topRow);
+    }
+    for (int row = std::max(0, first); row <= std::min(level.down - 1, last); row++) {
+        int step = level.rowSteps[size_t(row)], around = level.across / step;
+        int shortEdge = row >= level.down / 2 ? row + 1 : row;
+        float length = std::cos((0.5f - float(shortEdge) / float(level.down)) * Pi);
+        int reach = around / 2 + 1;
+        if (length > 0.001f)
+            reach = std::min(
+                reach, int(float(DisplaySize.width) * 1.25f / (ratio * TileWidth * float(step)) * 0.5f / length) + 1 +
+                           int(map.TerrainView));
+        int centre = centreColumn / step;
+        int from = centre - reach, to = std::min(centre + reach, from + around - 1);
+        for (int column = from; column <= to; column++)
+            visit(Wrap(column, around), row, std::abs(centre - column) + std::abs(centreRow - row));
+    }
+}
+
+}  // namespace
+
+ALLEGRO_BITMAP* GetLightBitmap(BigTexture& set) {
+    if (!set.LightImage || !set.lightPixels) return nullptr;
+    ALLEGRO_BITMAP* bitmap = GetLazyImageBitmap(set.LightImage);
+    if (set.lightsChanged && bitmap) set.lightsChanged = !WriteBitmapPixels(bitmap, *set.lightPixels);
+    return bitmap;
+}
+
+void UpdateFlatTerrain(MapStruct& map) {
+    BigTexture& set = *map.Texture;
+    int number = PickTileLevel(set, map.FlatMapWidth);
+    if (number < 0) return;
+    FlatView view(map);
+    const BigTexture::Level& level = set.Levels[size_t(number)];
+    TileStore& store = GetStore(set);
+
+    constexpr float Margin = 1.25f;
+    store.BeginFrame();
+    FlatView::Band wanted = view.GetBand(level, view.GetWidth(), Margin);
+    view.ExtendToHorizon(level, wanted);
+    NeedFlatLevel(store, level, wanted, 0);
+    if (number > 0) {
+        const BigTexture::Level& coarser = set.Levels[size_t(number) - 1];
+        NeedFlatLevel(store, coarser, view.GetBand(coarser, float(coarser.width), Margin), LaterTiles);
+    }
+    if (map.FlatMapWidth / float(level.width) > FinerLevelZoom && size_t(number) + 1 < set.Levels.size()) {
+        const BigTexture::Level& finer = set.Levels[size_t(number) + 1];
+        NeedFlatLevel(store, finer, view.GetBand(finer, float(level.width), Margin), LaterTiles);
+    }
+    store.EndFrame();
+
+    FlatView::Band shown = view.GetBand(level, view.GetWidth(), 1);
+    view.ExtendToHorizon(level, shown);
+    for (int row = shown.top; row <= shown.bottom; row++)
+        for (int column = shown.left; column <= shown.right; column++)
+            DrawFlatTile(map, level, view.GetPlace(level, column, row), Wrap(column, level.across), row);
+}
+
+void DrawFlatGround(MapStruct& map) {
+    map.SetMapShaderUniforms();
+    UpdateFlatTerrain(map);
+    map.UseShader(nullptr);
+    map.ResetDepthState();
+    RestoreScreenProjection();
+    DrawExtenderBands(map);
+}
+
+void UpdateGlobeTerrain(MapStruct& map, float centreX, float centreY, float topY) {
+    BigTexture& set = *map.Texture;
+    int number = PickTileLevel(set, map.FlatMapWidth);
+    if (number < 0) return;
+    TileStore& store = GetStore(set);
+    store.BeginFrame();
+    const BigTexture::Level& level = set.Levels[size_t(number)];
+    if (level.width < FirstGlobeWidth) return store.EndFrame();
+
+    bool complete = true;
+    auto need = [&](const BigTexture::Level& wanted, float width, int later) {
+        VisitGlobeLevel(map, wanted, width, centreX, centreY, topY, [&](int column, int row, int distance) {
+            if (!store.Need(wanted.number, column, row, true, distance + later)) complete = false;
+        });
+    };
+    const BigTexture::Level* coarser = number > 0 && set.Levels[size_t(number) - 1].width >= FirstGlobeWidth
+                                           ? &set.Levels[size_t(number) - 1]
+                                           : nullptr;
+    if (coarser) need(*coarser, float(coarser->width), LaterTiles);
+    if (coarser && map.FlatMapWidth / float(level.width) > FinerLevelZoom && size_t(number) + 1 < set.Levels.size()) {
+        const BigTexture::Level& finer = set.Levels[size_t(number) + 1];
+        need(finer, float(finer.width), LaterTiles);
+    }
+    complete = true;
+    need(level, map.FlatMapWidth, 0);
+    store.EndFrame();
+
+    auto draw = [&](const BigTexture::Level& drawn) {
+        VisitGlobeLevel(map, drawn, map.FlatMapWidth, centreX, centreY, topY, [&](int column, int row, int) {
+            const BigTextureTile& tile = drawn.At(column, row);
+            const BigTextureTile::Variant& variant = tile.variants[tile.hasReduced];
+            if (!variant.pictures) return;
+            const TilePictures& pictures = *variant.pictures;
+            Rectangle place{variant.west * 2 * Pi, (tile.north - 0.5f) * Pi, (variant.east - variant.west) * 2 * Pi,
+                            (tile.south - tile.north) * Pi};
+            DrawTile(map.TerrainView && pictures.relief ? *pictures.relief : Grid(), place, {}, pictures.colour,
+                     pictures.normal);
+        });
+    };
+    if (!complete && coarser) draw(*coarser);
+    draw(level);
+}

@@ -1,0 +1,138 @@
+#include "render/tile_store.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "graph/bitmap.h"
+#include "graph/display.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+constexpr auto UploadTime = std::chrono::milliseconds(3);  // a frame
+
+// Beyond this much, tiles that left the view go, so that the screens' images have room.
+int64_t PlentyOfMemory() { return VideoMemoryBudget / 4 * 3; }
+
+}  // namespace
+
+TilePictures::~TilePictures() {
+    DestroyVideoBitmap(colour);
+    DestroyVideoBitmap(normal);
+}
+
+void TileStore::BeginFrame() {
+    frame++;
+    missing.clear();
+}
+
+TilePictures* TileStore::Need(int level, int column, int row, bool globe, int priority) {
+    BigTextureTile& tile = set.Levels[size_t(level)].At(column, row);
+    if (!tile.exists) return nullptr;
+    BigTextureTile::Variant& variant = tile.Get(globe);
+    bool known = variant.neededFrame == frame;
+    variant.priority = known ? std::min(variant.priority, priority) : priority;
+    variant.neededFrame = frame;
+    const TilePictures* pictures = variant.pictures.get();
+    bool good = pictures && pictures->damage == variant.damage && pictures->contrast == MapContrast;
+    bool hasRoom = priority < LaterTiles || VideoMemoryUsed < PlentyOfMemory();
+    if (!good && !known && !variant.unreadable && hasRoom)
+        missing.push_back(MakeRequest(level, column, row, globe && tile.hasReduced, priority));
+    return variant.pictures.get();
+}
+
+TileRequest TileStore::MakeRequest(int number, int column, int row, bool reduced, int priority) {
+    if (!source || source->damage.size() != set.AffectedAreas.size() || source->contrast != MapContrast)
+        source =
+            std::make_shared<const TileSource>(TileSource{set.folder, set.extension, set.number, set.LightBlendAlpha,
+                                                          set.LightBlendPower, set.AffectedAreas, MapContrast});
+    const BigTexture::Level& level = set.Levels[size_t(number)];
+    const BigTextureTile& tile = level.At(column, row);
+    const BigTextureTile::Variant& variant = tile.variants[reduced];
+    TileRequest request;
+    request.source = source;
+    request.level = number;
+    request.column = column;
+    request.row = row;
+    request.reduced = reduced;
+    request.reducedWidth = reduced ? level.width / level.rowSteps[size_t(row)] : level.width;
+    request.light = variant.light;
+    request.normal = variant.normal;
+    request.damage = variant.damage;
+    request.priority = priority;
+    request.west = variant.west;
+    request.east = variant.east;
+    request.north = tile.north;
+    request.south = tile.south;
+    if (variant.reliefVertices) {
+        int width = variant.ownRelief ? request.reducedWidth : level.width;
+        request.reliefFile = GetTileFileName(set.folder, set.extension, TileFile::Relief, number, column, row, width);
+        request.relief = {variant.reliefVertices, variant.reliefIndices};
+    }
+    return request;
+}
+
+void TileStore::EndFrame() {
+    for (LoadedTile& tile : TakeLoadedTiles())
+        if (tile.request.source->set == set.number) arrived.push_back(std::move(tile));
+
+    std::erase_if(missing, [&](const TileRequest& request) {
+        return std::ranges::any_of(arrived, [&](const LoadedTile& tile) { return tile.request.IsSameAs(request); });
+    });
+    RequestTiles(std::move(missing));
+    missing.clear();
+
+    // The nearest first, and what nobody needs any more not at all.
+    auto variantOf = [&](const LoadedTile& tile) -> BigTextureTile::Variant& {
+        const TileRequest& request = tile.request;
+        return set.Levels[size_t(request.level)].At(request.column, request.row).variants[request.reduced];
+    };
+    std::erase_if(arrived, [&](const LoadedTile& tile) {
+        if (!tile.readable) variantOf(tile).unreadable = true;
+        return !tile.readable || variantOf(tile).neededFrame != frame;
+    });
+    std::ranges::sort(arrived, std::ranges::greater(),
+                      [&](const LoadedTile& tile) { return variantOf(tile).priority; });
+    for (auto end = Clock::now() + UploadTime; !arrived.empty(); arrived.pop_back()) {
+        PutOnCard(arrived.back());
+        if (Clock::now() >= end) {
+            arrived.pop_back();
+            break;
+        }
+    }
+    KeepBudget();
+}
+
+void TileStore::PutOnCard(LoadedTile& tile) {
+    const TileRequest& request = tile.request;
+    BigTextureTile::Variant& variant =
+        set.Levels[size_t(request.level)].At(request.column, request.row).variants[request.reduced];
+    auto pictures = std::make_shared<TilePictures>();
+    pictures->colour = MakeBitmap(tile.colour);
+    if (!tile.normal.empty()) pictures->normal = MakeBitmap(tile.normal);
+    pictures->relief = std::move(tile.relief);
+    pictures->damage = request.damage;
+    pictures->contrast = request.source->contrast;
+    if (!pictures->colour) return;
+    if (!variant.pictures) resident.push_back(&variant);
+    variant.pictures = std::move(pictures);
+}
+
+void TileStore::KeepBudget() {
+    if (VideoMemoryUsed <= PlentyOfMemory()) return;
+    std::ranges::sort(resident, [](const BigTextureTile::Variant* a, const BigTextureTile::Variant* b) {
+        return a->neededFrame != b->neededFrame ? a->neededFrame > b->neededFrame : a->priority < b->priority;
+    });
+    while (!resident.empty() && VideoMemoryUsed > PlentyOfMemory()) {
+        BigTextureTile::Variant* last = resident.back();
+        bool inUse = last->neededFrame == frame;
+        if (inUse && (last->priority < LaterTiles || VideoMemoryUsed <= VideoMemoryBudget)) break;
+        last->pictures.reset();
+        resident.pop_back();
+    }
+}
+
+void TileStore::Drop() {
+    for (BigTextureTile::Variant* variant : resident) variant->pictures.reset();
+    resident.clear();
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "render/tile_streaming.h"
+
+// Tiles of other levels than the one that is drawn come later, by so much.
+constexpr int LaterTiles = 10000;
+
+// A tile on the card.
+struct TilePictures {
+    ALLEGRO_BITMAP* colour = nullptr;
+    ALLEGRO_BITMAP* normal = nullptr;  // null without
+    std::shared_ptr<HeightMesh> relief;
+    int damage = 0;  // areas of damaged lights that it shows
+    int contrast = 0;
+
+    TilePictures() = default;
+    TilePictures(const TilePictures&) = delete;
+    ~TilePictures();
+};
+
+// The tiles of a set that are on the card, and what is to come. Main thread only.
+class TileStore {
+  public:
+    explicit TileStore(BigTexture& set) : set(set) {}
+
+    // A frame names what it needs, the lowest priority first; then the rest follows by itself.
+    void BeginFrame();
+    // Null while the tile isn't there; it then comes as soon as possible.
+    TilePictures* Need(int level, int column, int row, bool globe, int priority);
+    // Asks for what is missing, puts on the card what has arrived, and frees what the card has no room for.
+    void EndFrame();
+
+    // The card has lost everything.
+    void Drop();
+    int CountResident() const { return int(resident.size()); }
+
+  private:
+    TileRequest MakeRequest(int level, int column, int row, bool globe, int priority);
+    void PutOnCard(LoadedTile& tile);
+    void KeepBudget();
+
+    BigTexture& set;
+    int64_t frame = 0;
+    std::vector<TileRequest> missing;
+    std::vector<LoadedTile> arrived;  // waits for its turn to reach the card
+    std::vector<BigTextureTile::Variant*> resident;
+    std::shared_ptr<const TileSource> source;
+};

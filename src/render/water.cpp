@@ -1,0 +1,89 @@
+#include "render/water.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/file.h"
+#include "core/settings.h"
+#include "graph/bitmap.h"
+#include "graph/display.h"
+#include "graph/lazy_image.h"
+#include "graph/pixels.h"
+#include "graph/shader.h"
+#include "render/map_render.h"
+#include "ui/ui_clock.h"
+
+namespace {
+
+constexpr float WaveStrength = 200, EnvironmentScale = 0.3f, StepFactor = 0.035f;
+constexpr double StepTime = 1.0 / 60;
+
+WaveField waves;
+double untilStep = 0;
+ALLEGRO_BITMAP* noise = nullptr;  // the waves on the card
+
+void MakeNoise() {
+    if (!noise) noise = MakeBitmap(Pixels(WaveField::Side, WaveField::Side), false, true);
+}
+void DropNoise() {
+    DestroyVideoBitmap(noise);
+    noise = nullptr;
+}
+
+uint8_t ToByte(float slope) { return uint8_t(std::clamp(slope * 0.5f + 0.5f, 0.0f, 1.0f) * 255); }
+
+void UploadWaves() {
+    static Pixels pixels(WaveField::Side, WaveField::Side);
+    pixels.multiplied = true;
+    for (size_t i = 0; i < waves.cells.size(); i++) {
+        pixels.data[i * 4 + 1] = ToByte(waves.cells[i].v);
+        pixels.data[i * 4 + 2] = ToByte(waves.cells[i].u);
+    }
+    WriteBitmapPixels(noise, pixels);
+}
+
+}  // namespace
+
+void WaveField::Step(float factor) {
+    for (int row = 0; row < Side; row++) {
+        Cell* line = &cells[size_t(row) * Side];
+        const Cell* above = &cells[size_t((row + Side - 1) % Side) * Side];
+        const Cell* below = &cells[size_t((row + 1) % Side) * Side];
+        for (int column = 0; column < Side; column++) {
+            const Cell &left = line[(column + Side - 1) % Side], &right = line[(column + 1) % Side];
+            Cell& cell = line[column];
+            cell.u += factor * ((right.v - left.v) + (below[column].u - above[column].u));
+            cell.v += factor * ((right.u - left.u) - (below[column].v - above[column].v));
+        }
+    }
+}
+
+void InitWater() {
+    FileStruct file;
+    file.Open("Images/WaterBuffer.bin", "rb", true);
+    file.Read(waves.cells.data(), sizeof waves.cells);
+    RegisterGpuResources("waves", MakeNoise, DropNoise);
+}
+
+void ReleaseWaterResources() {
+    UnregisterGpuResources("waves");
+    DropNoise();
+}
+
+void SetWaterUniforms(float, float zoom, float targetZoom) {
+    constexpr float FirstZoom = 10, FullZoom = 40;
+    float blend = DrawWater && noise ? std::clamp((zoom - FirstZoom) / (FullZoom - FirstZoom), 0.0f, 1.0f) : 0;
+    untilStep -= LastFrameTime;
+    if (DrawWater && untilStep < 0) {
+        waves.Step(StepFactor);
+        if (blend > 0) UploadWaves();
+        untilStep = std::max(0.0, untilStep + StepTime);
+    }
+    SetShaderUniform("water_coeff_blend", blend);
+    if (blend <= 0) return;
+    static LazyImage* environment = GetLazyImage("#wrap#1#images/water/seamless3.jpg");
+    SetShaderTexture("env_tex", GetLazyImageBitmap(environment), EnvironmentTextureUnit);
+    SetShaderUniform("env_scale", zoom * EnvironmentScale);
+    SetShaderTexture("g_NoiseTexture", noise, NoiseTextureUnit);
+    SetShaderUniform("g_waveScale", WaveStrength * 0.025f * 2 / std::pow(targetZoom, 0.25f));
+}

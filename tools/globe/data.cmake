@@ -1,0 +1,1 @@
+make_data(globe TOOL globe)

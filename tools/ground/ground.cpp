@@ -71,6 +71,8 @@ class TileWriter {
         Write("/LIGHTS", "default.webp", picture.lights, 85);
         Write("/NORMALS", "default.webp", picture.normals, 85);
     }
+    // What map lists and set-up screens show.
+    void WritePreview(const Pixels& colors) const { WriteFile(m_folder + "/default_small.png", EncodePng(colors)); }
     // `x` and `y` say where in the picture the tile lies; a narrowed row has its width in its name.
     void WriteTile(const Picture& picture, int x, int y, int level, int column, int row, int narrowed = 0) const {
         char name[64];
@@ -180,6 +182,7 @@ int main(int count, char** arguments) try {
     Picture picture = Finish(whole, towns.Paint(width, 0, 0, width, height));
     Picture half = Shrunk(picture, 2, 2);
     writer.WriteWhole(picture);
+    writer.WritePreview(half.colors);
     ParallelFor(0, 64 + 16, 1, [&](size_t first, size_t end) {
         for (size_t tile = first; tile < end; tile++) {
             int level = tile < 64 ? 1 : 0, across = 4 << level, n = int(tile) % 64;

@@ -63,7 +63,7 @@ static EarthMap ReadMap(const std::string& path) {
 }
 
 Earth::Earth(const std::string& root)
-    : regions(ReadMap(root + "/tools/earth/earth-regions.png")),
+    : regions(ReadMap(root + "/tools/earth/inputs/regions.png")),
       land(regions),
       lights(ReadMap(root + "/tools/earth/earth-night.png")) {
     for (unsigned char& b : land.bytes) b = b == 255 ? 0 : 255;

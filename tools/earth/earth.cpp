@@ -23,10 +23,11 @@ int main(int count, char** arguments) try {
                   std::vector<int>(geography.regions.size())};
     std::iota(world.regions.begin(), world.regions.end(), 0);
 
-    // Ways and heights serve all maps.
+    // Ways, heights and terrain serve all maps.
     MovementLayers layers = MakeMovementLayers(geography);
     WriteMovementLayers(layers, world.folder);
     WriteHeights(geography, inputs, world.folder + "heights");
+    WriteTerrain(geography, inputs, world.folder + "terrain");
     for (const MapPlan& plan : {world}) {
         PlannedMap map(geography, plan);
         WriteRegionFiles(map);

@@ -7,7 +7,7 @@
 #include <png.h>
 #include <stdexcept>
 
-NumberPicture ReadNumberPicture(const std::string& name) {
+NumberPicture ReadNumberPicture(const std::string& name, int channel) {
     std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(name.c_str(), "rb"), std::fclose);
     if (!file) throw std::runtime_error("An input picture is missing: " + name);
     png_structp png = png_create_read_struct(
@@ -18,14 +18,14 @@ NumberPicture ReadNumberPicture(const std::string& name) {
     png_read_info(png, info);
     png_set_packing(png);
     NumberPicture picture{int(png_get_image_width(png, info)), int(png_get_image_height(png, info)), {}};
-    if (png_get_channels(png, info) != 1) throw std::runtime_error("Neither grey nor indexed: " + name);
+    auto channels = size_t(png_get_channels(png, info));
     bool wide = png_get_bit_depth(png, info) == 16;
     png_read_update_info(png, info);
     std::vector<unsigned char> row(png_get_rowbytes(png, info));
     picture.numbers.reserve(size_t(picture.width) * size_t(picture.height));
     for (int y = 0; y < picture.height; y++) {
         png_read_row(png, row.data(), nullptr);
-        for (size_t x = 0; x < size_t(picture.width); x++)
+        for (size_t x = size_t(channel); x < size_t(picture.width) * channels; x += channels)
             picture.numbers.push_back(wide ? uint16_t(row[x * 2] * 256 + row[x * 2 + 1]) : row[x]);
     }
     png_destroy_read_struct(&png, &info, nullptr);

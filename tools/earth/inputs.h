@@ -13,9 +13,11 @@ struct NumberPicture {
     int At(int column, int row) const {
         return numbers[size_t(row) * size_t(width) + size_t((column + width) % width)];
     }
+    // The number at a map position.
+    int AtPlace(double x, double y) const { return At(int(x * width), int(y * height)); }
 };
-// The grey values or colour indices of a PNG.
-NumberPicture ReadNumberPicture(const std::string& name);
+// A channel of a PNG: grey values, colour indices, or one of red, green and blue.
+NumberPicture ReadNumberPicture(const std::string& name, int channel = 0);
 
 struct RegionRow {
     std::string name;

@@ -11,7 +11,7 @@
 #include "world/map_struct.h"
 #include "world/raster.h"
 
-static void WriteRasterFile(const std::string& name, int width, const std::vector<int32_t>& cells) {
+void WriteRasterFile(const std::string& name, int width, const std::vector<int32_t>& cells) {
     FileStruct file;
     file.Open(name.c_str(), "wb", true);
     EncodedMapRaster::FromCells(width, cells)->Write(file);
@@ -87,22 +87,4 @@ void WriteConditionalMap(const PlannedMap& map, const MovementLayers& layers) {
     for (int a = 0; a < count; a++)
         for (int b = 0; b < count; b++) graph.adjacency[size_t(a)][size_t(b)] = map.AreNeighbours(a, b);
     WriteConditionalFile(graph, MapWidth, (map.plan.folder + "borders_on_land").c_str());
-}
-
-void WriteHeights(const Geography& geography, const std::string& inputs, const std::string& name) {
-    constexpr int width = 1024, shrink = MapWidth / width;
-    constexpr int seaLevel = 11000;  // the source counts metres from the deepest sea
-    NumberPicture source = ReadNumberPicture(inputs + "/heights.png");
-    std::vector<int32_t> cells;
-    for (int row = 0; row < width / 2; row++)
-        for (int column = 0; column < width; column++) {
-            // The source's rows begin at the pole itself.
-            int x = int((column + 0.5) * source.width / width), y = int((row + 0.5) * source.height * 2 / width + 0.5);
-            bool land = geography.land[CellIndex(column * shrink + shrink / 2, row * shrink + shrink / 2)] != NoRegion;
-            double metres = land ? std::max(source.At(x, std::min(y, source.height - 1)) - seaLevel, 0) : 0;
-            // Units and cities stand that many kilometres high: 1000 (value / 40960)^(20 / 7). Steps keep the file
-            // small.
-            cells.push_back(int32_t(std::lround(40960 * std::pow(metres / 1e6, 0.35) / 64)) * 64);
-        }
-    WriteRasterFile(name, width, cells);
 }

@@ -34,3 +34,6 @@ void WriteConditionalMap(const PlannedMap& map, const MovementLayers& layers);
 // Where units go ashore, and where they cross from one region into another.
 void WriteLandingFile(const PlannedMap& map, const MovementLayers& layers);
 void WriteHeights(const Geography& geography, const std::string& inputs, const std::string& name);
+// The kinds of terrain, in the order in which map texts name them.
+void WriteTerrain(const Geography& geography, const std::string& inputs, const std::string& name);
+void WriteRasterFile(const std::string& name, int width, const std::vector<int32_t>& cells);

@@ -90,7 +90,3 @@ void DrawEffects(WorldFrame&) { UNBUILT(); }
 void DrawSelectionMarks(WorldFrame&) { UNBUILT(); }
 void DrawNameplatesOfUnits(WorldFrame&) { UNBUILT(); }
 void DrawChosenNameplate(WorldFrame&) { UNBUILT(); }
-
-void DrawGlobe(MapStruct&) { UNBUILT(); }
-void DrawGlobeOwnershipOverlay(MapStruct&, bool) { UNBUILT(); }
-void DrawStarfield(MapStruct&) { UNBUILT(); }

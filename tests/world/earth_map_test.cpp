@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <memory>
 
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_font.h>
@@ -17,39 +18,46 @@
 #include "session/world_state.h"
 #include "world/map_struct.h"
 
-// The starter map as the data folder holds it.
-class EarthMap : public testing::Test {
-  protected:
-    static void SetUpTestSuite() {
-        ASSERT_TRUE(al_init() && al_init_font_addon() && al_init_ttf_addon());  // names are measured
+// A map of the data folder as a new game has it.
+struct LoadedMap {
+    explicit LoadedMap(const char* name) {
+        EXPECT_TRUE(al_init() && al_init_font_addon() && al_init_ttf_addon());  // names are measured
         SetDataFolder(DATA_FOLDER);
         SetThreadWorldState(&world);
         GuardedLoad guard;
         Parser reader;
-        ASSERT_TRUE(reader.OpenFile("Maps/earth_8.txt"));
-        map = new MapStruct(reader, &setup, true);
+        EXPECT_TRUE(reader.OpenFile(name));
+        map = std::make_unique<MapStruct>(reader, &setup, true);
         BuildRegionLinks();
     }
-    static void TearDownTestSuite() {
-        delete map;
-        map = nullptr;
+    ~LoadedMap() {
+        map.reset();
         SetThreadWorldState(nullptr);
         for (Player& player : PlayerTable) ResetPlayer(player);
         PlayerCount = 0;
         SetDataFolder("");
     }
+    WorldState world;
+    GameParameters setup;
+    std::unique_ptr<MapStruct> map;
+};
+
+class EarthMap : public testing::Test {
+  protected:
+    static void SetUpTestSuite() { loaded = std::make_unique<LoadedMap>("Maps/earth_8.txt"); }
+    static void TearDownTestSuite() { loaded.reset(); }
+
     static GlobePoint At(float latitude, float longitude) {
         return GlobePoint(0.5f + longitude / 360, 0.5f - latitude / 180);
     }
     // How many kilometres the way from one place to the other has; 0 when there is none.
-    static float Way(int layer, GlobePoint from, GlobePoint to) {
+    float Way(int layer, GlobePoint from, GlobePoint to) {
         Route route;
         bool found = SearchGeneral(route, *map->CPGraphSlots[layer], *map->MovementRasters[layer].Read(), from, to);
         return found ? route.total * KmPerRadian : 0;
     }
-    static inline WorldState world;
-    static inline GameParameters setup;
-    static inline MapStruct* map = nullptr;
+    static inline std::unique_ptr<LoadedMap> loaded;
+    MapStruct* map = loaded->map.get();
 };
 
 TEST_F(EarthMap, IsReadyForTenNations) {
@@ -142,5 +150,14 @@ TEST_F(EarthMap, WaysLeadWhereTheyDoOnEarth) {
         float length = Way(way.layer, way.from, way.to);
         EXPECT_GE(length, way.shortest) << way.name;
         EXPECT_LE(length, way.longest) << way.name;
+    }
+}
+
+TEST(MiddleSeaMap, IsReadyForFourNations) {
+    LoadedMap loaded("Maps/middle_sea.txt");
+    EXPECT_EQ(PlayerCount, 4);
+    for (const auto& region : loaded.map->Regions) {
+        EXPECT_EQ(region->IsOwned(), region->Cities.size() >= 3) << region->Name;
+        EXPECT_TRUE(std::ranges::none_of(region->Links, [](auto& link) { return link.Pairs.empty(); })) << region->Name;
     }
 }

@@ -56,7 +56,7 @@ static std::vector<std::vector<std::string>> ReadTable(const std::string& name, 
     return rows;
 }
 
-static int FindRegion(const std::vector<RegionRow>& regions, const std::string& name) {
+int FindRegion(const std::vector<RegionRow>& regions, const std::string& name) {
     auto region = std::find_if(regions.begin(), regions.end(), [&](const RegionRow& row) { return row.name == name; });
     if (region == regions.end()) throw std::runtime_error("An unknown region: " + name);
     return int(region - regions.begin());

@@ -26,6 +26,7 @@ struct RegionRow {
     double production, science, espionage;  // a nation has about ten of each
 };
 std::vector<RegionRow> ReadRegions(const std::string& name);
+int FindRegion(const std::vector<RegionRow>& regions, const std::string& name);
 
 struct CityRow {
     std::string name;

@@ -1,7 +1,7 @@
 #include "map_files.h"
 
 #include <algorithm>
-#include <cmath>
+#include <set>
 #include <stdexcept>
 
 #include "core/file.h"
@@ -20,15 +20,27 @@ void WriteRasterFile(const std::string& name, int width, const std::vector<int32
 
 PlannedMap::PlannedMap(const Geography& geography, const MapPlan& plan)
     : geography(geography), plan(plan), numbers(NoRegion + 1, NoRegion) {
-    for (size_t i = 0; i < plan.regions.size(); i++) numbers[size_t(plan.regions[i])] = int(i);
+    for (size_t i = 0; i < plan.regions.size(); i++) numbers[size_t(plan.regions[i].region)] = int(i);
     for (uint8_t region : geography.coastal) regions.push_back(uint8_t(NumberOf(region)));
     for (const CityRow& city : geography.cities)
         if (NumberOf(city.region) != NoRegion) cities.push_back(&city);
 }
 
 bool PlannedMap::AreNeighbours(int a, int b) const {
-    const std::vector<int>& neighbours = geography.regions[size_t(plan.regions[size_t(a)])].neighbours;
-    return std::find(neighbours.begin(), neighbours.end(), plan.regions[size_t(b)]) != neighbours.end();
+    const std::vector<int>& neighbours = geography.regions[size_t(plan.regions[size_t(a)].region)].neighbours;
+    return std::find(neighbours.begin(), neighbours.end(), plan.regions[size_t(b)].region) != neighbours.end();
+}
+
+// Nations have ten points of production on average, on small maps too: what things cost is made for that.
+static double EconomyScale(const PlannedMap& map) {
+    double production = 0;
+    std::set<int> nations;
+    for (const PlannedRegion& planned : map.plan.regions) {
+        if (planned.owner < 0) continue;
+        production += map.geography.regions[size_t(planned.region)].production;
+        nations.insert(planned.owner);
+    }
+    return 10 * double(nations.size()) / production;
 }
 
 void WriteRegionFiles(const PlannedMap& map) {
@@ -49,13 +61,12 @@ void WriteRegionFiles(const PlannedMap& map) {
 
     countries.Open((plan.folder + "countries.txt").c_str(), "wb", true);
     owners.Open((plan.folder + "owners.txt").c_str(), "wb", true);
+    double scale = EconomyScale(map);
     for (size_t i = 0; i < plan.regions.size(); i++) {
-        const RegionRow& region = geography.regions[size_t(plan.regions[i])];
-        countries.Printf("\"%s\" Production %g Science %g Espionage %g %d\n", region.name.c_str(), region.production,
-                         region.science, region.espionage, int(i));
-        auto nation = std::find(plan.nations.begin(), plan.nations.end(), region.owner);
-        owners.Printf("\"%s\" %d\n", region.name.c_str(),
-                      nation == plan.nations.end() ? -1 : int(nation - plan.nations.begin()));
+        const RegionRow& region = geography.regions[size_t(plan.regions[i].region)];
+        countries.Printf("\"%s\" Production %.2f Science %.2f Espionage %.2f %d\n", region.name.c_str(),
+                         region.production * scale, region.science * scale, region.espionage * scale, int(i));
+        owners.Printf("\"%s\" %d\n", region.name.c_str(), plan.regions[i].owner);
     }
     countries.Printf("END\n");
     owners.Printf("END\n");

@@ -5,11 +5,16 @@
 #include "geography.h"
 #include "movement.h"
 
+struct PlannedRegion {
+    int region;  // by its number among all
+    int owner;   // a player of the map, -1 for none
+};
+
 // A map of some regions of the Earth. Its files lie in a folder of their own below Maps/.
 struct MapPlan {
     std::string folder;
-    std::vector<std::string> nations;  // in the order of the map's players
-    std::vector<int> regions;          // by their number among all; the map numbers them in this order
+    Area area;                           // where units may move
+    std::vector<PlannedRegion> regions;  // in the order in which the map numbers them
 };
 
 // What a plan makes of the Earth.

@@ -17,16 +17,13 @@ constexpr LayerPlan Plans[] = {
     {"water", SurfaceShips, 950, 42500}, {"land", GroundUnits, 1240, 142000}, {"deep", Submarines, 860, 42500}};
 
 // Shallows between India and Sri Lanka that no ship passes.
-bool IsShoal(int column, int row) {
-    double longitude = (column + 0.5) * 360 / MapWidth - 180, latitude = 90 - (row + 0.5) * 180 / MapHeight;
-    return longitude > 78.7 && longitude < 80.2 && latitude > 8.9 && latitude < 9.5;
-}
+constexpr Area Shoals{78.7, 9.5, 80.2, 8.9};
 
 // The Caspian Sea, whose shores layers.png takes for land. Its ports keep some dry ground.
 bool IsCaspian(const Geography& geography, int column, int row) {
+    constexpr Area around{46, 48, 55, 36};
     constexpr int shore = 2;
-    double longitude = column * 360.0 / MapWidth - 180, latitude = 90 - row * 180.0 / MapHeight;
-    if (longitude < 46 || longitude > 55 || latitude < 36 || latitude > 48) return false;
+    if (!around.Contains(column, row)) return false;
     for (int y = -shore; y <= shore; y++)
         for (int x = -shore; x <= shore; x++)
             if (geography.land[CellIndex(column + x, row + y)] != NoRegion) return false;
@@ -35,7 +32,12 @@ bool IsCaspian(const Geography& geography, int column, int row) {
 
 }  // namespace
 
-MovementLayers MakeMovementLayers(const Geography& geography) {
+bool Area::Contains(int column, int row) const {
+    double longitude = (column + 0.5) * 360 / MapWidth - 180, latitude = 90 - (row + 0.5) * 180 / MapHeight;
+    return longitude > west && longitude < east && latitude > south && latitude < north;
+}
+
+MovementLayers MakeMovementLayers(const Geography& geography, const Area& area) {
     MovementLayers layers;
     ParallelFor(0, layers.size(), 1, [&](size_t first, size_t end) {
         for (size_t layer = first; layer < end; layer++) {
@@ -44,8 +46,8 @@ MovementLayers MakeMovementLayers(const Geography& geography) {
             ConnectionGrid grid(MapWidth);
             for (int row = 0; row < MapHeight; row++)
                 for (int column = 0; column < MapWidth; column++) {
-                    bool passable = (geography.movers.At(column, row) & plan.mover) != 0;
-                    if (onLand ? IsCaspian(geography, column, row) : IsShoal(column, row)) passable = false;
+                    bool passable = (geography.movers.At(column, row) & plan.mover) != 0 && area.Contains(column, row);
+                    if (onLand ? IsCaspian(geography, column, row) : Shoals.Contains(column, row)) passable = false;
                     if (passable != onLand) grid.SetWater(column, row, true);
                 }
             layers[layer] = MakeLayer(grid, int(layer), plan.smooth, plan.filter);

@@ -19,15 +19,16 @@ void Route::ResetToPoint(const GlobePoint& point) {
 }
 
 void Route::SetStraight(const GlobePoint& from, const GlobePoint& to) {
+    GlobePoint begin = from;  // it may be the route's own end
     Clear();
-    start = from;
-    AppendStep(from, to, 0);
+    AppendStep(begin, to, 0);
+    start = begin;
 }
 
 void Route::AppendStep(const GlobePoint& from, const GlobePoint& to, int tag) {
-    end = to;
     steps.push_back({tag, false, GreatCircleArc(from.vector, to.vector)});
     total += steps.back().arc.angle;
+    end = to;
 }
 
 void Route::SetStepTags(int tag) {

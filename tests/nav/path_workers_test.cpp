@@ -1,0 +1,104 @@
+#include "nav/path_workers.h"
+
+#include <atomic>
+#include <chrono>
+#include <thread>
+
+#include <gtest/gtest.h>
+
+#include "ai/transport_job.h"
+#include "core/thread_settings.h"
+#include "nav/connection_grid.h"
+#include "nav/layer_making.h"
+#include "nav/path_search.h"
+#include "nav/route.h"
+#include "world/map_struct.h"
+
+// A sea with an island in the middle.
+class PathWorkers : public testing::Test {
+  protected:
+    PathWorkers() {
+        ConnectionGrid grid(128);
+        for (int column = 0; column < 128; column++)
+            for (int row = 0; row < 64; row++)
+                grid.SetWater(column, row, std::abs(column - 64) > 8 || std::abs(row - 32) > 8);
+        MadeLayer made = MakeLayer(grid, WaterLayer, 400, 0);
+        map.CPGraphSlots[WaterLayer] = made.graph;
+        map.MovementRasters[WaterLayer].Publish(std::move(made.raster));
+    }
+    ~PathWorkers() override { StopPathWorkers(); }
+
+    bool Travel(Route& route) const { return FindPath(route, map, west, east, -1, nullptr, true, true); }
+
+    MapStruct map;
+    const GlobePoint west{0.4f, 0.5f}, east{0.6f, 0.5f};
+};
+
+TEST_F(PathWorkers, SearchForThreadsThatAskThem) {
+    Route direct;
+    ASSERT_TRUE(Travel(direct));
+    ASSERT_GT(direct.steps.size(), 1u);
+    StartPathWorkers();
+    std::vector<std::thread> threads;
+    std::atomic<int> right = 0;
+    for (int i = 0; i < 4; i++)
+        threads.emplace_back([&] {
+            ThreadSettings().pathSearchContext = -1;
+            for (int j = 0; j < 50; j++) {
+                Route route;
+                right += Travel(route) && route.total == direct.total && route.steps.size() == direct.steps.size();
+            }
+        });
+    // Stopping and starting in between loses nothing: who waits searches itself.
+    for (int i = 0; i < 5; i++) {
+        StopPathWorkerThreads();
+        StartPathWorkers();
+    }
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(right, 200);
+}
+
+TEST_F(PathWorkers, DropWhatNobodyFetches) {
+    StartPathWorkers();
+    PathQuery query(map, west, east, WaterLayer);
+    Route route;
+    bool found = false;
+    int fetched = SubmitPathQuery(query);
+    EXPECT_TRUE(CollectPath(fetched, route, found) && found);
+    EXPECT_FALSE(CollectPath(fetched, route, found));
+
+    int left = SubmitPathQuery(query), last = SubmitPathQuery(query);
+    ASSERT_TRUE(CollectPath(last, route, found));  // they are run in order
+    for (int64_t tick : {5, 105}) PurgePathJobs(false, tick);
+    PurgePathJobs(true, 1000);
+    EXPECT_TRUE(CollectPath(left, route, found));
+    left = SubmitPathQuery(query);
+    ASSERT_TRUE(CollectPath(SubmitPathQuery(query), route, found));
+    for (int64_t tick : {5, 106}) PurgePathJobs(false, tick);
+    EXPECT_FALSE(CollectPath(left, route, found));
+
+    StopPathWorkerThreads();
+    left = SubmitPathQuery(query);
+    StopPathWorkers();
+    EXPECT_FALSE(CollectPath(left, route, found));
+}
+
+TEST_F(PathWorkers, RunOrCancelTransportJobs) {
+    TransportJob first, second;
+    first.JobState = second.JobState = TransportJob::Queued;
+    QueueTransportJob(first);
+    StartPathWorkers();
+    auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    while (first.JobState != TransportJob::Ready && std::chrono::steady_clock::now() < deadline)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_EQ(first.JobState, TransportJob::Ready);
+    EXPECT_EQ(first.DueTick, 1);
+
+    StopPathWorkerThreads();
+    second.Tasks.resize(2);
+    QueueTransportJob(second);
+    StopPathWorkers();
+    EXPECT_EQ(second.JobState, TransportJob::Idle);
+    EXPECT_EQ(second.DueTick, -1);
+    EXPECT_TRUE(second.Tasks.empty());
+}

@@ -6,6 +6,7 @@
 
 class MapRaster;
 struct BorderSet;
+struct Color;
 struct ConnectionGrid;
 struct MapStruct;
 
@@ -35,4 +36,4 @@ CoastList SmoothSvgSegments(const std::vector<std::vector<ExtendedArc>>& outline
 CoastList CollectOwnerCellEdges(int owner, const MapRaster& raster);
 
 // For map makers: segments, corners that carry path nodes, ends of open coasts, and the segment next to the mouse.
-void DrawCoastSegments(const MapStruct& map, const CoastList& segments, bool landLayer, const struct Color& highlight);
+void DrawCoastSegments(const MapStruct& map, const CoastList& segments, bool landLayer, const Color& highlight);

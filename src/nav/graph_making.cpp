@@ -3,20 +3,18 @@
 
 #include "core/arc_polygon.h"
 #include "core/parallel.h"
+#include "nav/graph_nodes.h"
 #include "nav/layer_graph.h"
 #include "session/loading.h"
 #include "world/map_struct.h"
 
-// Nodes stand so far off their corner, about 4 km.
-constexpr float CornerDistance = 0.3f * Pi / 1440;
 constexpr float LeastNodeDistance = RadiansPerKm;
 
 static std::vector<Vec3> PlaceNodes(const std::vector<CoastSegment>& coast, int layer) {
     std::vector<Vec3> nodes;
-    float distance = layer == LandLayer ? -CornerDistance : CornerDistance;
     for (const CoastSegment& segment : coast) {
         if (!segment.convex) continue;
-        Vec3 node = NormalizeVec3(segment.arc.start + segment.startCornerDirection * distance);
+        Vec3 node = PlaceGraphNode(segment, layer == LandLayer);
         auto isNear = [&](const Vec3& other) { return AngularDistance(node, other) < LeastNodeDistance; };
         if (std::ranges::none_of(nodes, isNear)) nodes.push_back(node);
     }

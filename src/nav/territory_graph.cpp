@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "core/parallel.h"
+#include "nav/graph_nodes.h"
 #include "nav/plane.h"
 #include "nav/territory_making.h"
 #include "world/raster.h"
@@ -15,7 +16,6 @@ namespace {
 
 constexpr float BorderTolerance = 0.15f * Pi / 180;
 constexpr float LongestBorder = 3 * Pi / 180;  // a parallel is no great circle
-constexpr float NodeDistance = 0.3f * Pi / 1440;
 constexpr float LeastTurn = 1 * Pi / 180;
 
 // A piece of border, from the point with the lower number to the other.

@@ -41,10 +41,16 @@ int CountCrossings(const GreatCircleArc& arc, int layer) {
 
 }  // namespace
 
+#ifdef __SANITIZE_THREAD__
+constexpr int JourneyCount = 200;  // it is slow
+#else
+constexpr int JourneyCount = 1000;
+#endif
+
 TEST(PathSearch, WaysOverTheEarthNeverCrossACoastAndAreTheSameOnEveryThread) {
     for (int layer = 0; layer < MovementLayerCount; layer++) {
         SCOPED_TRACE(layer);
-        std::vector<Journey> journeys = RandomJourneys(layer, 1000, 11 + layer);
+        std::vector<Journey> journeys = RandomJourneys(layer, JourneyCount, 11 + layer);
         std::vector<Route> routes = Travel(layer, journeys);
         int lost = 0, crossings = 0;
         size_t longest = 0;

@@ -197,6 +197,7 @@ uint8_t BorderSet::GetKind() {
 void BorderSet::ReleaseBuffers() {
     VertexBuffers = {};
     IndexBuffers = {};
+    EdgeRanges = {};
     Marked = false;
 }
 

@@ -65,6 +65,12 @@ struct LabelLayout {
     std::vector<LabelGlyph> glyphs;
 };
 
+// Edges that lie together, in a buffer of a set.
+struct EdgeRange {
+    int first, count;
+    float minX, maxX, minY, maxY;
+};
+
 // The outline of a region, of a player's territory or of a kind of terrain, in map coordinates. What crosses the date
 // line stays in one piece, with x beyond 1.
 struct BorderSet {
@@ -75,6 +81,7 @@ struct BorderSet {
     // Made when the set is first drawn, dropped when its lines change.
     std::array<std::shared_ptr<GpuBuffer>, 3> VertexBuffers;
     std::array<std::shared_ptr<GpuBuffer>, 3> IndexBuffers;
+    std::array<std::vector<EdgeRange>, 2> EdgeRanges;
     bool Marked = false;
     bool LabelDirty = true;
     std::vector<std::vector<LabelPathPoint>> LabelPaths;

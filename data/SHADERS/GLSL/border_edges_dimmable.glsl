@@ -1,0 +1,8 @@
+#version 120
+#include "border_lines"
+
+void main() {
+    vec3 distance = distancesToSides();
+    vec4 inner = innerBorder(distance.y, DimmedColor);
+    gl_FragColor = over(inner, over(coastLine(distance.x, BorderColor), landBorder(distance.z, BorderColor)));
+}

@@ -1,0 +1,3 @@
+#version 120
+#include "map_place"
+#include "border_strip"

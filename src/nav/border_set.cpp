@@ -1,10 +1,12 @@
 #include "nav/border_set.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/failure.h"
 #include "core/file.h"
 #include "graph/geometry2d.h"
+#include "world/region.h"
 
 namespace {
 
@@ -146,6 +148,21 @@ void BorderLine::BuildVertexArray() {
     ComputeExtents();
 }
 
+void BorderLine::RemoveCollinearPoints() {
+    constexpr float Straight = 1e-6f;
+    std::vector<BorderPoint> kept;
+    for (size_t i = 0; i < Points.size(); i++) {
+        bool last = i + 1 == Points.size();
+        if (!kept.empty() && (!last || Closed)) {
+            Vec2 before = kept.back().point, here = Points[i].point, next = Points[last ? 0 : i + 1].point;
+            Vec2 a = here - before, b = next - before;
+            if (std::fabs(a.x * b.y - b.x * a.y) <= Straight) continue;
+        }
+        kept.push_back(Points[i]);
+    }
+    Points = std::move(kept);
+}
+
 void BorderLine::ComputeExtents() {
     bool first = true;
     auto widen = [&](Vec2 point) {
@@ -209,4 +226,37 @@ void BorderSet::ResetLabels() {
 
 bool BorderSet::ContainsPoint(float x, float y, bool useExtents) const {
     return std::ranges::any_of(Lines, [&](const BorderLine& line) { return line.ContainsPoint(x, y, useExtents); });
+}
+
+void MatchInternalBorderEdges(const std::vector<std::unique_ptr<Region>>& regions) {
+    struct Edge {
+        int owner;
+        BorderPoint* start;
+        Vec2 from, to;
+        float MiddleX() const { return (from.x + to.x) / 2; }
+    };
+    std::vector<Edge> edges;
+    for (const auto& region : regions) {
+        if (!region->Borders) continue;
+        region->Borders->ReleaseBuffers();
+        for (BorderLine& line : region->Borders->Lines)
+            for (size_t i = 0; i < line.Points.size(); i++) {
+                BorderPoint& point = line.Points[i];
+                point.internal = false;
+                if (region->IsOwned())
+                    edges.push_back(
+                        {region->Owner, &point, point.point, line.Points[(i + 1) % line.Points.size()].point});
+            }
+    }
+    constexpr float Tolerance = 1e-5f;
+    auto equal = [](Vec2 a, Vec2 b) { return std::fabs(a.x - b.x) < Tolerance && std::fabs(a.y - b.y) < Tolerance; };
+    std::ranges::sort(edges, {}, &Edge::MiddleX);
+    for (size_t i = 0; i < edges.size(); i++)
+        for (size_t j = i + 1; j < edges.size() && !edges[i].start->internal; j++) {
+            const Edge &a = edges[i], &b = edges[j];
+            if (b.MiddleX() - a.MiddleX() > Tolerance) break;
+            if (a.owner != b.owner || b.start->internal) continue;
+            if ((equal(a.from, b.from) && equal(a.to, b.to)) || (equal(a.from, b.to) && equal(a.to, b.from)))
+                a.start->internal = b.start->internal = true;
+        }
 }

@@ -1,0 +1,55 @@
+#include "nav/border_set.h"
+
+#include <gtest/gtest.h>
+
+#include "world/region.h"
+
+namespace {
+
+BorderLine Ring(std::initializer_list<Vec2> points) {
+    BorderLine line;
+    line.Closed = true;
+    for (Vec2 point : points) line.Points.push_back({point, {}, {}});
+    return line;
+}
+
+std::vector<bool> InternalEdges(const Region& region) {
+    std::vector<bool> internal;
+    for (const BorderPoint& point : region.Borders->Lines.front().Points) internal.push_back(point.internal);
+    return internal;
+}
+
+}  // namespace
+
+TEST(BorderSet, EdgesBetweenRegionsOfOneOwnerAreInternal) {
+    RegionList regions;
+    for (float x : {0.1f, 0.2f, 0.3f}) {
+        Region& region = *regions.emplace_back(std::make_unique<Region>());
+        region.Init(int(regions.size()) - 1, "region");
+        region.Borders->Lines = {Ring({{x, 0.1f}, {x + 0.1f, 0.1f}, {x + 0.1f, 0.2f}, {x, 0.2f}})};
+    }
+    using Flags = std::vector<bool>;
+    struct {
+        int owners[3];
+        Flags internal[3];
+    } cases[] = {
+        {{4, 4, 5}, {{0, 1, 0, 0}, {0, 0, 0, 1}, {0, 0, 0, 0}}},
+        {{4, 4, 4}, {{0, 1, 0, 0}, {0, 1, 0, 1}, {0, 0, 0, 1}}},
+        {{-1, -1, 4}, {{0, 0, 0, 0}, {0, 0, 0, 0}, {0, 0, 0, 0}}},
+    };
+    for (const auto& [owners, internal] : cases) {
+        for (int i = 0; i < 3; i++) regions[i]->Owner = owners[i];
+        MatchInternalBorderEdges(regions);
+        for (int i = 0; i < 3; i++) EXPECT_EQ(InternalEdges(*regions[i]), internal[i]) << owners[0] << owners[2] << i;
+    }
+}
+
+TEST(BorderSet, StraightRunsKeepTheirEnds) {
+    BorderLine line = Ring({{0, 0}, {0.5f, 0}, {1, 0}, {1, 0.5f}, {1, 1}, {0, 1}, {0, 0.5f}});
+    line.RemoveCollinearPoints();
+    EXPECT_EQ(line.Points.size(), 4u);
+    line.Closed = false;
+    line.Points.push_back({{0, 0.5f}, {}, {}});
+    line.RemoveCollinearPoints();
+    EXPECT_EQ(line.Points.back().point, (Vec2{0, 0.5f}));
+}

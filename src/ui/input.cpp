@@ -64,11 +64,12 @@ uint16_t ModifierOfKey(int key) {
 // The map is dragged with the middle button, or with the left one if the player wants it so. The other of the two opens
 // the selection box.
 void PressMapButton(bool left) {
+    // Only the left button has other work on the panels.
+    bool onMap = !left || !(IsMouseOverHud() || DoesMessagePopupHoldMouse());
     if (left == ScrollMapWithLeftClick) {
-        // Only the left button has other work on the panels.
-        if (!left || !IsMouseOverHud()) Input.panDragActive = true;
+        if (onMap) Input.panDragActive = true;
         TrackInertialDrag();
-    } else if (!left || !IsMouseOverHud()) {
+    } else if (onMap) {
         Input.otherButtonHeld = true;
     }
 }

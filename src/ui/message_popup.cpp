@@ -58,8 +58,9 @@ bool soundHeard = false;
 
 bool IsShown() { return IsMessagePopupOpen() && (!popup.gameOnly || ActiveScreen == ScreenGame); }
 
-bool HasButtons() {
-    return popup.okButton || popup.cancelButton || !popup.thirdLabel.empty() || !popup.fourthLabel.empty();
+bool TakesClicks() {
+    return IsShown() && (popup.activeElement || popup.okButton || popup.cancelButton || !popup.thirdLabel.empty() ||
+                         !popup.fourthLabel.empty());
 }
 
 void ClearAnswers() {
@@ -303,7 +304,7 @@ Click HandleClick(const InputRecord& record) {
         }
         popup.activeElement->pressed = false;
     }
-    return popup.modal || IsMouseOverMessagePopup() ? Click::Taken : Click::Free;
+    return DoesMessagePopupHoldMouse() ? Click::Taken : Click::Free;
 }
 
 }  // namespace
@@ -378,8 +379,10 @@ bool IsMouseOverMessagePopup() {
                            top + height + SkinHeight(Win_Back_Bottom_Right));
 }
 
+bool DoesMessagePopupHoldMouse() { return TakesClicks() && (popup.modal || IsMouseOverMessagePopup()); }
+
 void MessagePopupMouseFilter(InputRecord& record) {
-    if (!record.flags || !IsShown() || !(popup.activeElement || HasButtons())) return;
+    if (!record.flags || !TakesClicks()) return;
     Click click = record.Is(ButtonFlags) ? HandleClick(record) : Click::Taken;
     if (record.Is(WheelTurned) && popup.wheelPasses) {
         record.flags &= WheelTurned;

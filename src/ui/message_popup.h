@@ -58,6 +58,8 @@ bool IsMessagePopupOpen();
 
 void DrawMessagePopup();
 bool IsMouseOverMessagePopup();
+// A press here is none on the screen behind it.
+bool DoesMessagePopupHoldMouse();
 // The popup sees all input first. The mouse filter may take flags off the record; the key filter gives false for a key
 // that the popup used or swallowed. Only a fresh press answers the popup.
 void MessagePopupMouseFilter(InputRecord& record);

@@ -67,9 +67,14 @@ bool IsRowUnderMouse(const PopupList& list, const Rect& row) {
            list.listY + list.listHeight >= row.y + 0.75f * row.height;
 }
 
+LazyImage* TrashImage() {
+    static LazyImage* image = GetLazyImage("Images/trash.png");
+    return image;
+}
+
 Rect MeasureTrash(const PopupList& list, const Rect& row) {
     int width, height;
-    GetLazyImageSize(GetLazyImage("Images/trash.png"), width, height);
+    GetLazyImageSize(TrashImage(), width, height);
     float iconHeight = float(GetFontLineHeight(list.size)), iconWidth = float(width) * iconHeight / float(height);
     return {row.x + row.width - iconWidth, row.y + (row.height - iconHeight) / 2, iconWidth, iconHeight};
 }
@@ -140,7 +145,7 @@ void DrawRow(const PopupList& list, const PopupListItem& item, const Rect& row) 
 
 void DrawTrash(const PopupList& list, const Rect& row) {
     Rect trash = MeasureTrash(list, row);
-    DrawLazyImageStretched(GetLazyImage("Images/trash.png"), trash.x, trash.y, 0, trash.width, trash.height,
+    DrawLazyImageStretched(TrashImage(), trash.x, trash.y, 0, trash.width, trash.height,
                            trash.IsUnderMouse() ? PaletteHovered : QuietTrash);
 }
 

@@ -158,9 +158,10 @@ void DrawHoverText(const HoverText& text) {
     float y = mouseY + float(GetSpriteHeight(GetCursorPicture(GetMouseCursor())) - hotY) + 10 * v;
     if (y + 30 * v + text.textHeight >= float(DisplaySize.height)) y = mouseY - float(hotY) - 30 * v - text.textHeight;
 
+    static LazyImage* const texture = GetLazyImage("Images/VB/map_bg.png");
     BatchRoundedRect(x + 8 * u, y + 8 * v, x + 8 * u + width, y + 8 * v + height, 8 * u, 8 * v, {0, 0, 0, 0.5f});
     BatchGradientPanel(x, y, x + width, y + height, 8 * u, 8 * v, PanelCentre, PaletteEdge,
-                       GetLazyImageBitmap(GetLazyImage("Images/VB/map_bg.png")));
+                       GetLazyImageBitmap(texture));
     SetDrawColor(text.color);
     SelectBasicFont();
     if (text.wrapped) {

@@ -52,7 +52,11 @@ TEST_F(MessagePopupTest, AnAnswerMayOpenTheNextPopup) {
     ASSERT_EQ(MessagePopupState.text, "There is no older copy.");
     EXPECT_FALSE(MessagePopupState.cancelButton);
     window.Screen("popup_error");
-    Click({100, 650});
+    window.Do("mousemove_relative 0 40 mousedown 1");
+    Frames(5);
+    EXPECT_FALSE(IsOtherButtonHeld());  // and no selection box opens
+    window.Do("mouseup 1");
+    Frames(5);
     EXPECT_EQ(clicksOnScreen, 0);
 
     // A key that was meant for the screen doesn't answer a popup that has only just come.

@@ -26,6 +26,7 @@ namespace {
 
 constexpr float UsualFit = 0.95f;
 constexpr int HintText = 2831;
+constexpr float LabelMargins = 16;
 
 struct Box {
     float x, y, width, height;
@@ -177,7 +178,7 @@ float DrawIconTextBar(float x, float y, float z, float width, float height, cons
 
 void DrawTintedNumberLabel(float x, float y, std::string_view text, bool red, float scale, int size) {
     float textWidth = float(GetTextWidth(text, size)) * scale, lineHeight = float(GetFontLineHeight(size)) * scale;
-    float width = 8 * UIScale.x * scale + textWidth;
+    float width = LabelMargins * UIScale.x * scale + textWidth;
     float height = float(GetSpriteHeight(SkinSpriteTable[Main2_WeaponNumberTint_Left])) * scale;
     BatchThreeSliceScaled(red ? Main2_WeaponNumberRedTint_Left : Main2_WeaponNumberTint_Left, x - width, y - height, 1,
                           width, scale);
@@ -189,7 +190,7 @@ void DrawTintedFramedLabel(float x, float y, std::string_view text, int skinSet,
     float frameHeight = float(std::max(GetSpriteHeight(SkinSpriteTable[skinSet]), 1));
     float lineHeight = float(GetFontLineHeight(size)), textWidth = float(GetTextWidth(text, size));
     float scale = lineHeight / (0.8f * frameHeight), height = lineHeight / 0.8f;
-    float width = 8 * UIScale.x * scale + textWidth;
+    float width = LabelMargins * UIScale.x * scale + textWidth;
     BatchThreeSliceScaledTinted(skinSet, x - width / 2, y - height / 2, 1, width, scale, {grey, grey, grey, grey});
     QueueTextAtDepth(x - textWidth / 2, y - lineHeight / 2, 1, text, size);
 }

@@ -138,6 +138,7 @@ void DrawRow(const PopupList& list, const PopupListItem& item, const Rect& row) 
     SetDrawColor(hovered ? PaletteText : PaletteFrame);
     QueueText(x, top, item.display, size);
     if (item.data.empty()) return;
+    SetDrawColor(hovered ? PaletteSand : ScaledColor(PaletteSand, 0.7f));
     int dataSize = FindFontSizeForWidth(item.data, 0.25f * width, list.dataSize, 0);
     QueueText(row.x + width - float(GetTextWidth(item.data, dataSize)),
               row.y + (row.height - float(GetFontLineHeight(dataSize))) / 2, item.data, dataSize);

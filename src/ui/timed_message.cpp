@@ -165,9 +165,9 @@ void DrawHoverText(const HoverText& text) {
     SetDrawColor(text.color);
     SelectBasicFont();
     if (text.wrapped) {
-        QueueWrappedText(x + 10 * u, y + 5 * v, text.text, text.textWidth, HoverSize);
+        QueueWrappedText(x + 10 * u, y + 10 * v, text.text, text.textWidth, HoverSize);
     } else {
-        QueueText(x + 10 * u, y + 5 * v, text.text, HoverSize);
+        QueueText(x + 10 * u, y + 10 * v, text.text, HoverSize);
     }
     FlushAllTextLayers();
 }

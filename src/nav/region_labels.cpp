@@ -83,45 +83,101 @@ std::vector<PlanePoint> SamplePoints(const std::vector<Segment>& segments) {
     return points;
 }
 
-// Answers what lies within an outline, and which ways cross it. Segments are kept by rows.
-class OutlineRows {
+// Items in the squares of a grid that they touch.
+template <class Item>
+class Squares {
   public:
-    explicit OutlineRows(const std::vector<Segment>& segments) {
-        for (const Segment& segment : segments) {
-            top = std::min({top, segment.a.y, segment.b.y});
-            bottom = std::max({bottom, segment.a.y, segment.b.y});
+    static constexpr int Size = 512;  // units
+
+    explicit Squares(const std::vector<Segment>& outline) {
+        for (auto [a, b] : outline) {
+            left = std::min({left, a.x, b.x});
+            right = std::max({right, a.x, b.x});
+            top = std::min({top, a.y, b.y});
+            bottom = std::max({bottom, a.y, b.y});
         }
-        rows.resize(size_t((bottom - top) / RowHeight + 1));
-        for (const Segment& segment : segments) {
-            auto [low, high] = std::minmax(segment.a.y, segment.b.y);
-            for (int row = (low - top) / RowHeight; row <= (high - top) / RowHeight; row++)
-                rows[row].push_back(segment);
-        }
+        columns = (right - left) / Size + 1;
+        squares.resize(size_t(columns) * size_t((bottom - top) / Size + 1));
     }
-    bool Contains(double x, double y) const {
-        if (!(y >= top && y <= bottom)) return false;
-        bool inside = false;
-        for (auto [a, b] : rows[size_t((y - top) / RowHeight)])
-            if ((a.y > y) != (b.y > y) && a.x + (y - a.y) * (b.x - a.x) / (b.y - a.y) > x) inside = !inside;
-        return inside;
+    void Add(const Item& item, Vec2 low, Vec2 high) {
+        Visit(low, high, [&](std::vector<Item>& square) {
+            square.push_back(item);
+            return false;
+        });
     }
-    // For ways between points inside.
-    bool Crosses(Vec2 from, Vec2 to) const {
-        int first = RowOf(std::min(from.y, to.y)), last = RowOf(std::max(from.y, to.y));
-        float left = std::min(from.x, to.x), right = std::max(from.x, to.x);
-        for (int row = first; row <= last; row++)
-            for (auto [a, b] : rows[row]) {
-                if (float(std::max(a.x, b.x)) < left || float(std::min(a.x, b.x)) > right) continue;
-                if (SegmentsIntersect(from, to, {float(a.x), float(a.y)}, {float(b.x), float(b.y)})) return true;
-            }
-        return false;
+    // Calls test(item) near a rectangle until one gives true; says whether one did.
+    template <class Test>
+    bool Any(Vec2 low, Vec2 high, Test&& test) {
+        return Visit(low, high, [&](std::vector<Item>& square) { return std::ranges::any_of(square, test); });
     }
 
   private:
-    static constexpr int RowHeight = 128;
-    int RowOf(float y) const { return std::clamp(int((y - float(top)) / RowHeight), 0, int(rows.size()) - 1); }
-    int32_t top = std::numeric_limits<int32_t>::max(), bottom = std::numeric_limits<int32_t>::min();
-    std::vector<std::vector<Segment>> rows;
+    template <class Visitor>
+    bool Visit(Vec2 low, Vec2 high, Visitor&& visitor) {
+        auto square = [](float value, int32_t first, int32_t last) {
+            return int(std::clamp(value, float(first), float(last)) - float(first)) / Size;
+        };
+        for (int row = square(low.y, top, bottom); row <= square(high.y, top, bottom); row++)
+            for (int column = square(low.x, left, right); column <= square(high.x, left, right); column++)
+                if (visitor(squares[size_t(row) * columns + column])) return true;
+        return false;
+    }
+
+    int32_t left = std::numeric_limits<int32_t>::max(), right = std::numeric_limits<int32_t>::min();
+    int32_t top = left, bottom = right;
+    int columns = 0;
+    std::vector<std::vector<Item>> squares;
+};
+
+Vec2 Lowest(Vec2 a, Vec2 b) { return {std::min(a.x, b.x), std::min(a.y, b.y)}; }
+Vec2 Highest(Vec2 a, Vec2 b) { return {std::max(a.x, b.x), std::max(a.y, b.y)}; }
+Vec2 ToVec2(PlanePoint point) { return {float(point.x), float(point.y)}; }
+
+// Answers what lies within a territory, and which ways cross its outline.
+class Territory {
+  public:
+    Territory(const BorderSet& set, const std::vector<Segment>& outline) : triangles(outline), sides(outline) {
+        for (const BorderLine& line : set.Lines) {
+            for (size_t i = 0; i + 2 < line.Edges.size(); i += 3)
+                Add(line.Edges[i].own, line.Edges[i + 1].own, line.Edges[i + 2].own);
+            if (line.Vertices.empty()) continue;
+            for (size_t i = 0; i + 2 < line.Indices.size(); i += 3)
+                Add(line.Vertices[line.Indices[i]], line.Vertices[line.Indices[i + 1]],
+                    line.Vertices[line.Indices[i + 2]]);
+        }
+        for (auto [a, b] : outline) {
+            Vec2 from = ToVec2(a), to = ToVec2(b);
+            sides.Add({from, to}, Lowest(from, to), Highest(from, to));
+        }
+    }
+    bool Contains(Vec2 point) {
+        return triangles.Any(point, point, [&](const Triangle& triangle) {
+            auto [a, b, c] = triangle;
+            float ab = Cross(a, b, point), bc = Cross(b, c, point), ca = Cross(c, a, point);
+            return (ab >= 0 && bc >= 0 && ca >= 0) || (ab <= 0 && bc <= 0 && ca <= 0);
+        });
+    }
+    bool IsCrossed(Vec2 from, Vec2 to) {
+        return sides.Any(Lowest(from, to), Highest(from, to),
+                         [&](const Side& side) { return SegmentsIntersect(from, to, side.from, side.to); });
+    }
+
+  private:
+    struct Triangle {
+        Vec2 a, b, c;
+    };
+    struct Side {
+        Vec2 from, to;
+    };
+    static float Cross(Vec2 a, Vec2 b, Vec2 point) {
+        return (b.x - a.x) * (point.y - a.y) - (b.y - a.y) * (point.x - a.x);
+    }
+    void Add(Vec2 a, Vec2 b, Vec2 c) {
+        for (Vec2* corner : {&a, &b, &c}) *corner = {corner->x * Scale, corner->y * Scale / 2};
+        triangles.Add({a, b, c}, Lowest(a, Lowest(b, c)), Highest(a, Highest(b, c)));
+    }
+    Squares<Triangle> triangles;
+    Squares<Side> sides;
 };
 
 // ---- The skeleton: places as far as can be from the outline on both sides, and the ways between them ----
@@ -137,23 +193,23 @@ struct Skeleton {
 
 float Distance(Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
-Skeleton MakeSkeleton(const std::vector<Segment>& segments) {
+Skeleton MakeSkeleton(const BorderSet& set, const std::vector<Segment>& segments) {
     std::vector<PlanePoint> points = SamplePoints(segments);
     VoronoiDiagram diagram = MakeVoronoiDiagram(points);
-    OutlineRows outline(segments);
+    Territory territory(set, segments);
 
     Skeleton skeleton;
-    std::vector<int32_t> placeOf(diagram.corners.size(), -1);
-    std::vector<bool> inside(diagram.corners.size());
-    for (size_t i = 0; i < inside.size(); i++) inside[i] = outline.Contains(diagram.corners[i].x, diagram.corners[i].y);
     auto position = [&](int32_t corner) {
         return Vec2{float(diagram.corners[corner].x), float(diagram.corners[corner].y)};
     };
+    std::vector<int32_t> placeOf(diagram.corners.size(), -1);
+    std::vector<bool> inside(diagram.corners.size());
+    for (size_t i = 0; i < inside.size(); i++) inside[i] = territory.Contains(position(int32_t(i)));
     auto place = [&](int32_t corner, PlanePoint site) {
         if (placeOf[corner] < 0) {
             placeOf[corner] = int32_t(skeleton.places.size());
             Vec2 here = position(corner);
-            skeleton.places.push_back({here, Distance(here, {float(site.x), float(site.y)}), {}});
+            skeleton.places.push_back({here, Distance(here, ToVec2(site)), {}});
         }
         return placeOf[corner];
     };
@@ -162,7 +218,7 @@ Skeleton MakeSkeleton(const std::vector<Segment>& segments) {
         const VoronoiDiagram::Corner& corner = diagram.corners[from];
         for (int32_t i = corner.firstEdge; i < corner.firstEdge + corner.edgeCount; i++) {
             auto [to, site] = diagram.edges[i];
-            if (to <= from || !inside[to] || outline.Crosses(position(from), position(to))) continue;
+            if (to <= from || !inside[to] || territory.IsCrossed(position(from), position(to))) continue;
             int32_t a = place(from, points[site]), b = place(to, points[site]);
             skeleton.places[a].neighbours.push_back(b);
             skeleton.places[b].neighbours.push_back(a);
@@ -301,6 +357,9 @@ std::vector<Letter> MeasureLetters(std::string_view name) {
     return letters;
 }
 
+// Names on the map are set widely: at least this many times as long as in a line of text.
+constexpr float LeastSpread = 1.5f;
+
 // Walks along a path and gives the place and direction at each distance.
 class PathWalk {
   public:
@@ -334,7 +393,7 @@ LabelLayout LayLetters(const LabelPath& path, const std::vector<Letter>& letters
     // As high as the territory allows, but low enough for the whole name.
     constexpr float LowestLetters = 1e-6f;
     Stretch stretch = FindLabelStretch(path, height);
-    while (stretch.length < height * nameLength) {
+    while (stretch.length < height * nameLength * LeastSpread) {
         height *= 0.9f;
         if (height < LowestLetters) return {};
         stretch = FindLabelStretch(path, height);
@@ -358,7 +417,7 @@ std::vector<LabelPath> FindLabelPaths(const BorderSet& set) {
     std::vector<LabelPath> paths;
     std::vector<Segment> segments = SampleOutlineSegments(set);
     if (segments.size() < 3) return paths;
-    Skeleton skeleton = MakeSkeleton(segments);
+    Skeleton skeleton = MakeSkeleton(set, segments);
     std::vector<bool> done(skeleton.places.size());
     std::vector<int32_t> before, piece;
     for (int32_t start = 0; start < int32_t(skeleton.places.size()); start++) {

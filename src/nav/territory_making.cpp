@@ -49,8 +49,20 @@ class Junctions {
     std::unordered_map<uint64_t, Neighbours> neighbours;
 };
 
-// Both owners of a line simplify it in the same direction and so keep the same points.
-void AppendSimplified(std::vector<PlanePoint>& line, double tolerance, PlaneRing& ring) {
+// Takes the last unevenness of the cells out of a line: each point moves towards its neighbours, the ends stay.
+void SmoothLine(std::vector<PlanePoint>& line, int passes) {
+    std::vector<PlanePoint> before;
+    for (int pass = 0; pass < passes; pass++) {
+        before = line;
+        for (size_t i = 1; i + 1 < line.size(); i++) {
+            line[i].x = int32_t((int64_t(before[i - 1].x) + 2 * int64_t(before[i].x) + before[i + 1].x) >> 2);
+            line[i].y = int32_t((int64_t(before[i - 1].y) + 2 * int64_t(before[i].y) + before[i + 1].y) >> 2);
+        }
+    }
+}
+
+// Both owners of a line treat it in the same direction and so get the same points.
+void AppendSimplified(std::vector<PlanePoint>& line, double tolerance, int smoothing, PlaneRing& ring) {
     uint64_t first = KeyOf(line.front()), last = KeyOf(line.back());
     if (first == last) {
         first = KeyOf(line[1]);
@@ -58,6 +70,7 @@ void AppendSimplified(std::vector<PlanePoint>& line, double tolerance, PlaneRing
     }
     bool turned = first > last;
     if (turned) std::ranges::reverse(line);
+    SmoothLine(line, smoothing);
     std::vector<PlanePoint> simple = SimplifyLine(line, tolerance);
     if (turned) std::ranges::reverse(simple);
     ring.insert(ring.end(), simple.begin(), simple.end() - 1);
@@ -71,7 +84,8 @@ double EnclosedArea(const PlaneRing& ring) {
 }
 
 // Simplifies outlines so that neighbours still fit together. Rings that enclose less than the least area go.
-std::vector<PlaneArea> SimplifyTogether(const std::vector<PlaneArea>& areas, double tolerance, double leastArea) {
+std::vector<PlaneArea> SimplifyTogether(const std::vector<PlaneArea>& areas, double tolerance, double leastArea,
+                                        int smoothing = 0) {
     Junctions junctions(areas);
     std::vector<PlaneArea> result(areas.size());
     ParallelFor(0, areas.size(), 1, [&](size_t begin, size_t end) {
@@ -86,7 +100,7 @@ std::vector<PlaneArea> SimplifyTogether(const std::vector<PlaneArea>& areas, dou
                     PlanePoint point = ring[(size_t(start - ring.begin()) + step) % ring.size()];
                     line.push_back(point);
                     if (step < ring.size() && !junctions.Contains(point)) continue;
-                    AppendSimplified(line, tolerance, simple);
+                    AppendSimplified(line, tolerance, smoothing, simple);
                     line = {point};
                 }
                 if (simple.size() >= 3) result[i].push_back(std::move(simple));
@@ -227,7 +241,7 @@ std::vector<TerritoryOutline> TraceTerritories(const std::vector<uint8_t>& cells
                                                float tolerance) {
     double cell = double(PlaneWidth) / width;
     std::vector<PlaneArea> areas =
-        SimplifyTogether(AreaTracer(cells, width, count).Trace(), tolerance * cell, 3 * cell * cell);
+        SimplifyTogether(AreaTracer(cells, width, count).Trace(), tolerance * cell, 3 * cell * cell, 4);
     std::vector<TerritoryOutline> outlines(areas.size());
     for (size_t i = 0; i < areas.size(); i++)
         for (const PlaneRing& ring : areas[i]) {

@@ -33,13 +33,13 @@ float glow(float distance) {
 
 vec4 landBorder(float distance, vec4 color) {
     float line = 5.0 * unit() * thinness(), ink = 1.6 * unit() * thinness();
-    vec4 below = color * (0.34 * glow(distance));
+    vec4 below = color * (0.62 * glow(distance));
     below = over(below, color * (0.9 * cover(distance, ink + line)));
     return over(below, vec4(0.016, 0.031, 0.043, 1.0) * (0.72 * cover(distance, ink)));
 }
 
 vec4 coastLine(float distance, vec4 color) {
-    float line = 2.4 * unit() * thinness();
+    float line = 2.0 * unit() * thinness();
     return over(color * (0.16 * glow(distance)), color * (0.72 * cover(distance, line) * min(distance + 0.2, 1.0)));
 }
 

@@ -99,7 +99,7 @@ static void MakeHeights(Planet& planet, const std::string& inputs) {
     Grid a = Combine(z, Blurred(z, 0.9), [](float z, float soft) { return z + 0.5f * (z - soft); });
     Grid b = Blurred(z, 1.6);
     Grid d = Blurred(Combine(a, b, [](float a, float b) { return std::abs(a - b); }), 1.5);
-    Grid softer = Blurred(z, 1.7), softest = Blurred(z, 3.2), polar = Blurred(z, 10);
+    Grid softer = Blurred(z, 1.7), softest = Blurred(z, 3.2), polar = BlurredByArc(z, 0.83);
     Grid squares = MakeGrid(z.width, z.height, [&](int x, int y) { return z.At(x, y) * z.At(x, y); });
     Grid meanSquare = Blurred(squares, 1.5), mean = Blurred(z, 1.5);
 

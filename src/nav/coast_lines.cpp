@@ -7,10 +7,8 @@
 #include <unordered_map>
 
 #include "core/parallel.h"
-#include "nav/border_set.h"
 #include "nav/connection_grid.h"
 #include "session/loading.h"
-#include "world/map_struct.h"
 
 namespace {
 
@@ -295,30 +293,9 @@ CoastList Concatenate(const std::vector<CoastList>& outlines) {
     return all;
 }
 
-bool IsAtSea(const MapStruct* map, const Vec3& point) {
-    if (!map) return false;
-    GlobePoint place(point);
-    int32_t cell = 0;
-    map->SampleRaster(place.mapX, place.mapY, WaterLayer, cell);
-    return DecodeCellTerrainClass(cell) == TerrainWater;
-}
-
-BorderLine ToBorderLine(const CoastList& outline, const MapStruct* map) {
-    BorderLine line;
-    auto add = [&](const Vec3& point) {
-        GlobePoint place(point);
-        line.Points.push_back({{place.mapX, place.mapY}, {}, {}, IsAtSea(map, point)});
-    };
-    for (const CoastSegment& segment : outline) add(segment.arc.start);
-    line.Closed = !outline.back().chainEnd;
-    if (!line.Closed) add(outline.back().arc.end);
-    return line;
-}
-
 }  // namespace
 
-CoastList SeparateAndSmoothSegments(const CoastList& segments, const SmoothingRules& rules, BorderSet* lineSet,
-                                    const MapStruct* map) {
+CoastList SeparateAndSmoothSegments(const CoastList& segments, const SmoothingRules& rules) {
     ShowLoadingProgress("Separating segments");
     std::vector<Chain> chains = JoinSegments(segments);
 
@@ -342,12 +319,6 @@ CoastList SeparateAndSmoothSegments(const CoastList& segments, const SmoothingRu
             outlines[i] = outline.TakeSegments();
         }
     });
-    if (lineSet)
-        for (const CoastList& outline : outlines)
-            if (!outline.empty()) {
-                lineSet->Lines.push_back(ToBorderLine(outline, map));
-                lineSet->Lines.back().RemoveCollinearPoints();
-            }
     return Concatenate(outlines);
 }
 
@@ -373,26 +344,4 @@ CoastList SmoothSvgSegments(const std::vector<std::vector<ExtendedArc>>& drawn, 
         outlines.push_back(outline.TakeSegments());
     }
     return Concatenate(outlines);
-}
-
-CoastList CollectOwnerCellEdges(int owner, const MapRaster& raster) {
-    int width = raster.Width(), height = raster.Height();
-    CoastList edges;
-    auto ownerAt = [&](int column, int row) {
-        return DecodeCellOwner(raster.SampleCell((column + width) % width, (row + height) % height));
-    };
-    for (int column = 0; column < width; column++)
-        for (int row = 0; row < height; row++) {
-            if (ownerAt(column, row) != owner) continue;
-            auto add = [&](int fromColumn, int fromRow, int toColumn, int toRow) {
-                ExtendedArc& arc = edges.emplace_back().arc;
-                arc.SetStartMapCoords(float(fromColumn % width) / width, float(fromRow) / height);
-                arc.SetEndMapCoords(float(toColumn % width) / width, float(toRow) / height);
-            };
-            if (ownerAt(column + 1, row) != owner) add(column + 1, row, column + 1, row + 1);
-            if (ownerAt(column - 1, row) != owner) add(column, row, column, row + 1);
-            if (ownerAt(column, row + 1) != owner) add(column, row + 1, column + 1, row + 1);
-            if (ownerAt(column, row - 1) != owner) add(column, row, column + 1, row);
-        }
-    return edges;
 }

@@ -4,8 +4,6 @@
 
 #include "core/arc_polygon.h"
 
-class MapRaster;
-struct BorderSet;
 struct Color;
 struct ConnectionGrid;
 struct MapStruct;
@@ -25,15 +23,10 @@ struct SmoothingRules {
     bool keepAll = false;    // whatever an outline encloses; convex corners are not marked
     bool landLayer = false;  // those who move are on land, so its corners turn the other way
 };
-// Joins segments into outlines and makes them simple. With a border set each outline becomes a line of it too; the map
-// tells which of its points lie at the sea.
-CoastList SeparateAndSmoothSegments(const CoastList& segments, const SmoothingRules& rules,
-                                    BorderSet* lineSet = nullptr, const MapStruct* map = nullptr);
+// Joins segments into outlines and makes them simple.
+CoastList SeparateAndSmoothSegments(const CoastList& segments, const SmoothingRules& rules);
 // The same from outlines that somebody drew.
 CoastList SmoothSvgSegments(const std::vector<std::vector<ExtendedArc>>& outlines, bool landLayer);
-
-// The sides of the cells of one owner that have another neighbour, not joined.
-CoastList CollectOwnerCellEdges(int owner, const MapRaster& raster);
 
 // For map makers: segments, corners that carry path nodes, ends of open coasts, and the segment next to the mouse.
 void DrawCoastSegments(const MapStruct& map, const CoastList& segments, bool landLayer, const Color& highlight);

@@ -5,8 +5,6 @@
 #include "nav/coast_lines.h"
 
 class EncodedMapRaster;
-class MapRaster;
-struct BorderLine;
 struct ConnectionGrid;
 struct CPGraph;
 struct MapStruct;
@@ -25,9 +23,3 @@ MadeLayer MakeLayer(const ConnectionGrid& grid, int layer, CoastList coast);
 
 // The coast as walls between connected pieces, each with its terrain class and a number, from 1.
 std::unique_ptr<EncodedMapRaster> GenerateConnectionAreas(const ConnectionGrid& grid, const CPGraph& graph);
-
-// ---- Owner rasters ----
-
-// The owners of all players' border sets; `base`, above every player, where there is none.
-void PaintOwnerRasterFromBorders(const MapStruct& map, int base, MapRaster& raster);
-void PaintBorderLine(const BorderLine& line, int owner, int base, MapRaster& raster);

@@ -140,7 +140,8 @@ void MapStruct::ReadCountries(Parser& reader, uint32_t activePlayers, std::array
         MapRaster owners = BuildOwnershipRasterFromImage(image.c_str(), true);
         float smooth = reader.MatchKeyword("smooth") ? reader.ReadFloat() : 36000;
         float filter = reader.MatchKeyword("filter") ? reader.ReadFloat() : 25000;
-        GeneratePlayerBorders(*this, smooth, filter, OwnershipName.c_str(), owners);
+        GeneratePlayerBorders(*this, smooth, filter, owners);
+        OwnershipImage = GetAbstractImage(owners.Width(), owners.Height(), "generated");
         auto encoded = EncodedMapRaster::FromMapRaster(owners);
         FileStruct file;
         file.Open(OwnershipRasterName.c_str(), "wb", true);

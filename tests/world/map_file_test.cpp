@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "graph/pixels.h"
 #include "small_map.h"
 
 using testing::ElementsAre;
@@ -123,6 +124,41 @@ TEST(MapFile, CitiesOfDegreesStandWhereTheyShould) {
     EXPECT_GT(map->Cities[1]->Position.mapY, 0.5f);
     EXPECT_LT(map->Cities[1]->Position.mapX, 0.5f);
     EXPECT_EQ(map->Cities[1]->Population[0], 0);
+}
+
+TEST(MapFile, CountriesMayComeFromAPicture) {
+    SmallMap map("", true, false);
+    Pixels picture(128, 64);
+    for (int y = 16; y < 48; y++)
+        for (int x = 0; x < 128; x++) {
+            bool red = x < 20 || x >= 108, blue = x >= 20 && x < 20 + y;
+            if (!red && !blue) continue;
+            uint8_t* pixel = &picture.data[(y * 128 + x) * 4];
+            pixel[red ? 0 : 2] = pixel[3] = 255;
+        }
+    picture.data[(30 * 128 + 5) * 4] = 0;  // too small a hole
+    std::vector<uint8_t> png = EncodePng(picture);
+    map.Put("Maps/owners.png", std::string(png.begin(), png.end()));
+
+    std::string text = SmallMap::Text();
+    size_t from = text.find("MultiCountry"), player = text.find("Player"), cities = text.find("Cities");
+    std::string players = text.substr(player, cities - player);
+    for (const char* generate : {"Generate from \"Maps/owners.png\" filter 2000\n", ""}) {  // then from its files
+        map.Read(text.substr(0, from) + players + generate + text.substr(cities));
+        struct {
+            float x, y;
+            int owner;
+        } places[] = {{0.99f, 0.5f, 0}, {0.01f, 0.5f, 0},      {5.5f / 128, 30.5f / 64, 0}, {0.2f, 0.3f, 1},
+                      {0.45f, 0.7f, 1}, {0.5f, 0.3f, NoOwner}, {0.99f, 0.1f, NoOwner},      {0.7f, 0.5f, NoOwner}};
+        for (const auto& place : places) {
+            int32_t cell = 0;
+            map->SampleOwnershipRaster(place.x, place.y, cell);
+            EXPECT_EQ(DecodeCellOwner(cell), place.owner) << place.x << " " << place.y;
+            for (int owner : {0, 1})
+                EXPECT_EQ(map->PlayerBorderSets[owner]->ContainsPoint(place.x, place.y, true), place.owner == owner)
+                    << place.x << " " << place.y;
+        }
+    }
 }
 
 // Writes the section as a save does and reads it again.

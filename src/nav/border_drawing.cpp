@@ -35,8 +35,10 @@ const BorderGraphics& Graphics() {
     static const BorderGraphics graphics = [] {
         BorderGraphics made;
         // A position has at most three numbers; all four go to the shader as an attribute of its own.
-        const ALLEGRO_VERTEX_ELEMENT strips[] = {
-            {ALLEGRO_PRIM_POSITION, ALLEGRO_PRIM_FLOAT_4, 0}, {ALLEGRO_PRIM_COLOR_ATTR, 0, 16}, {0, 0, 0}};
+        const ALLEGRO_VERTEX_ELEMENT strips[] = {{ALLEGRO_PRIM_POSITION, ALLEGRO_PRIM_FLOAT_2, 0},
+                                                 {ALLEGRO_PRIM_USER_ATTR, ALLEGRO_PRIM_FLOAT_4, 0},
+                                                 {ALLEGRO_PRIM_COLOR_ATTR, 0, 16},
+                                                 {0, 0, 0}};
         const ALLEGRO_VERTEX_ELEMENT plain[] = {{ALLEGRO_PRIM_POSITION, ALLEGRO_PRIM_FLOAT_2, 0}, {0, 0, 0}};
         const ALLEGRO_VERTEX_ELEMENT edges[] = {{ALLEGRO_PRIM_POSITION, ALLEGRO_PRIM_FLOAT_2, 48},
                                                 {ALLEGRO_PRIM_USER_ATTR + 3, ALLEGRO_PRIM_FLOAT_4, 48},

@@ -403,6 +403,7 @@ BorderSet MakeBorderSet(const std::vector<TerritoryOutline>& outlines) {
             TriangleMesh mesh = Triangulate(fill[i], MakeFillPoints(fill[i]));
             for (PlanePoint point : mesh.points) line.Vertices.push_back(FromPlane(point));
             line.Indices = FlatIndices(mesh);
+            std::ranges::reverse(line.Indices);  // hit tests expect them turned this way
             line.ComputeExtents();
             line.EdgeLines[0] = MakeEdgeLines(fine[i], FineEdges, fineSides, int(i));
             line.EdgeLines[1] = MakeEdgeLines(coarse[i], CoarseEdges, coarseSides, int(i));

@@ -63,8 +63,8 @@ TEST(TerritoryMaking, NeighboursShareTheirBorder) {
     struct {
         float x, y;
         int line;
-    } places[] = {{0.2f, 0.4f, 0},  {0.3f, 0.4f, 1},   {0.95f, 0.5f, 2}, {0.05f, 0.5f, 2},
-                  {0.0f, 0.5f, -1}, {0.99f, 0.5f, -1}, {0.5f, 0.5f, -1}, {0.2f, 0.6f, -1}};
+    } places[] = {{0.203f, 0.409f, 0}, {0.303f, 0.409f, 1}, {0.953f, 0.509f, 2}, {0.053f, 0.509f, 2},
+                  {0.0f, 0.5f, -1},    {0.99f, 0.5f, -1},   {0.5f, 0.5f, -1},    {0.2f, 0.6f, -1}};
     for (auto [x, y, expected] : places)
         for (int line = 0; line < 3; line++)
             EXPECT_EQ(set.Lines[line].ContainsPoint(x, y, true), line == expected) << x << " " << y << " " << line;

@@ -56,7 +56,7 @@ void WriteRegionFiles(const PlannedMap& map) {
     for (uint16_t region : geography.outlines.numbers) outlines.push_back(uint8_t(map.NumberOf(region)));
     FileStruct borders, countries, owners;
     borders.Open((plan.folder + "borders").c_str(), "wb", true);
-    MakeBorderSet(TraceTerritories(outlines, geography.outlines.width, int(plan.regions.size()), 1.0f)).Write(borders);
+    MakeBorderSet(TraceTerritories(outlines, geography.outlines.width, int(plan.regions.size()))).Write(borders);
     borders.Close();
 
     countries.Open((plan.folder + "countries.txt").c_str(), "wb", true);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 
 #include "ai/ai_map.h"
 #include "core/failure.h"
@@ -40,19 +41,33 @@ std::unique_ptr<EncodedMapRaster> MapStruct::BuildOwnershipRaster(const EncodedM
     });
 }
 
+// Whether the set consists of these lines of the map's border file. Marks between neighbours make point lists differ.
+static bool HasLines(const BorderSet* set, const std::vector<const BorderLine*>& lines) {
+    auto same = [](const BorderLine& line, const BorderLine* other) {
+        return line.Number >= 0 && line.Number == other->Number && !line.IsPointList();
+    };
+    return set && !lines.empty() && std::ranges::equal(set->Lines, lines, same);
+}
+
+// Players who neither won nor lost land keep their sets, with all that was made to draw them.
 static void CollectPlayerBorders(MapStruct& map, const RegionList& regions) {
-    for (auto& borders : map.PlayerBorderSets) borders.reset();
-    for (int player = 0; player < PlayerCount; player++) map.PlayerBorderSets[player] = std::make_shared<BorderSet>();
+    std::array<std::vector<const BorderLine*>, MaxMapPlayers> lines;
+    std::array<uint8_t, MaxMapPlayers> kinds{};
     for (const auto& region : regions) {
         if (region->Owner < 0 || region->Owner >= PlayerCount || !region->Borders) continue;
-        BorderSet& borders = *map.PlayerBorderSets[region->Owner];
-        borders.Kind = std::max(borders.Kind, region->Borders->Kind);
-        for (const BorderLine& line : region->Borders->Lines) {
-            borders.Lines.push_back(line);
-            BorderLine& copy = borders.Lines.back();
+        kinds[region->Owner] = std::max(kinds[region->Owner], region->Borders->Kind);
+        for (const BorderLine& line : region->Borders->Lines) lines[region->Owner].push_back(&line);
+    }
+    for (int player = 0; player < MaxMapPlayers; player++) {
+        std::shared_ptr<BorderSet>& borders = map.PlayerBorderSets[player];
+        if (player < PlayerCount && HasLines(borders.get(), lines[player])) continue;
+        borders = player < PlayerCount ? std::make_shared<BorderSet>() : nullptr;
+        for (const BorderLine* line : lines[player]) {
+            BorderLine& copy = borders->Lines.emplace_back(*line);
             if (copy.Vertices.empty() && copy.Edges.empty()) copy.BuildVertexArray();
-            borders.MinX = std::min(borders.MinX, copy.MinX);
-            borders.MaxX = std::max(borders.MaxX, copy.MaxX);
+            borders->Kind = kinds[player];
+            borders->MinX = std::min(borders->MinX, copy.MinX);
+            borders->MaxX = std::max(borders->MaxX, copy.MaxX);
         }
     }
 }

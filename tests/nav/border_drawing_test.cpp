@@ -63,7 +63,7 @@ TEST(BorderDrawing, BordersLieWhereTheirTerritoriesMeet) {
     for (const auto& view : views) {
         LookAt(map, view.scale, view.latitude, view.longitude, view.globe);
         al_clear_to_color(al_map_rgb(255, 255, 255));
-        DrawEdges(west, map, Rgb(99, 159, 252), Rgb(99, 159, 252), !view.globe, 0);
+        DrawEdges(west, map, Rgb(99, 159, 252), Rgb(255, 100, 100), !view.globe, 0);
         DrawEdges(east, map, Rgb(142, 162, 172), Rgb(142, 162, 172), !view.globe, 0);
         Pixels screen = TestDisplay::Screen(view.name);
 
@@ -77,6 +77,15 @@ TEST(BorderDrawing, BordersLieWhereTheirTerritoriesMeet) {
             EXPECT_GT(seen, 20) << view.name;
         }
         EXPECT_GE(dark, seen * 19 / 20) << view.name;
+        int inner = 0, red = 0;
+        for (Vec2 place : SharedSides(earth, France, CentralEurope)) {
+            float x, y, depth;
+            map.ProjectRecordToScreen(place.x, place.y, x, y, depth);
+            if (x < 1 || y < 1 || x > 1278 || y > 718) continue;
+            inner++;
+            red += screen.At(int(x), int(y))[0] > screen.At(int(x), int(y))[2];
+        }
+        EXPECT_GE(red, inner * 9 / 10) << view.name;
         // Warsaw, Munich, Lyon and the Bay of Biscay.
         for (Vec2 place : {Vec2{0.5583f, 0.21f}, {0.5322f, 0.2326f}, {0.5134f, 0.2458f}, {0.486f, 0.25f}})
             if (int brightness = BrightnessAt(map, screen, place.x, place.y); brightness >= 0) {

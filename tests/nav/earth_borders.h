@@ -20,7 +20,8 @@ inline BorderSet TakeRegions(const BorderSet& earth, std::initializer_list<int> 
     BorderSet borders;
     borders.Kind = earth.Kind;
     for (int region : regions) {
-        const BorderLine& line = borders.Lines.emplace_back(earth.Lines.at(region));
+        BorderLine& line = borders.Lines.emplace_back(earth.Lines.at(region));
+        line.Number = region;
         borders.MinX = std::min(borders.MinX, line.MinX);
         borders.MaxX = std::max(borders.MaxX, line.MaxX);
     }

@@ -2,7 +2,6 @@
 #include <cmath>
 
 #include "core/file.h"
-#include "core/parallel.h"
 #include "nav/border_set.h"
 #include "nav/territory_making.h"
 #include "players/player.h"
@@ -50,11 +49,15 @@ void GeneratePlayerBorders(MapStruct& map, float smooth, float filter, MapRaster
         for (TerritoryOutline& territory : territories)
             std::erase_if(territory.rings, [&](auto& ring) { return EnclosedArea(ring) <= 1 / (2 * Pi * filter); });
 
+    BorderSet made = MakeBorderSet(territories);
     map.PlayerBorderSets = {};
-    ParallelFor(0, territories.size(), 1, [&](size_t begin, size_t end) {
-        for (size_t player = begin; player < end; player++)
-            map.PlayerBorderSets[player] = std::make_shared<BorderSet>(MakeBorderSet({territories[player]}));
-    });
+    for (size_t player = 0; player < territories.size(); player++) {
+        BorderSet& set = *(map.PlayerBorderSets[player] = std::make_shared<BorderSet>());
+        set.Kind = made.Kind;
+        set.MinX = made.Lines[player].MinX;
+        set.MaxX = made.Lines[player].MaxX;
+        set.Lines.push_back(std::move(made.Lines[player]));
+    }
     std::vector<int32_t> painted(cells.size(), EncodeCellOwner(0, NoOwner));
     for (size_t player = 0; player < territories.size(); player++)
         PaintTerritory(territories[player], int(player), width, painted);

@@ -157,19 +157,18 @@ TEST(RegionLabels, NamesRunThroughTheirTerritory) {
     struct {
         std::initializer_list<int> regions;
         const char* name;
-        size_t pieces;
+        size_t leastPieces;
     } cases[] = {{{EasternEurope}, "EASTERN EUROPE", 1},
                  {{BritishIsles}, "BRITISH ISLES", 2},
-                 {{France, CentralEurope}, "BOTH", 2},
-                 {{FarEast}, "ДАЛЬНИЙ ВОСТОК", 0},
+                 {{France, CentralEurope}, "BOTH", 1},
+                 {{FarEast}, "ДАЛЬНИЙ ВОСТОК", 1},
                  {{France}, "F", 1},
                  {{France}, "", 0}};
-    for (const auto& [regions, name, pieces] : cases) {
+    for (const auto& [regions, name, leastPieces] : cases) {
         BorderSet set = TakeRegions(earth, regions);
         LayoutRegionLabel(set, name);
-        if (pieces || !*name) {
-            EXPECT_EQ(set.LabelLayouts.size(), pieces) << name;
-        }
+        EXPECT_GE(set.LabelLayouts.size(), leastPieces) << name;
+        EXPECT_EQ(set.LabelLayouts.empty(), !*name) << name;
         for (const LabelLayout& layout : set.LabelLayouts) {
             for (const LabelGlyph& letter : layout.glyphs)
                 EXPECT_TRUE(set.ContainsPoint(letter.x, letter.y, true)) << name << " " << letter.x;

@@ -2,8 +2,13 @@
 #include "core/unbuilt.h"
 
 #include "hud/hud_input.h"
+#include "hud/selection.h"
 
 bool IsMouseOverHud() {
     UNBUILT();
     return false;
+}
+Unit* GetSelectedUnit() {
+    UNBUILT();
+    return nullptr;
 }

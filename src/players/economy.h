@@ -6,6 +6,7 @@
 
 struct City;
 struct MissileType;
+struct Unit;
 
 // What the statistics pass worked out for a player in the calling thread's world. Rates are points per tick.
 int64_t GetPopulation(int player);
@@ -21,3 +22,7 @@ int EstimateTicksForPoints(int player, int pointKind, float points);
 
 // What hitting a city is worth to the player; -1 warheads: as many as the missile carries.
 float EstimateCityStrikeValueForPlayer(const City& city, int player, MissileType* missile, int warheads);
+// The people that a strike would cost the city, and what that does to the score; `cap` without a missile. -1 warheads:
+// as many as the launcher's missile carries.
+float EstimateCityStrikeDamage(int player, const City& city, const MissileType* missile, const Unit* launcher,
+                               int warheads, int cap);

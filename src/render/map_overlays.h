@@ -9,6 +9,8 @@ struct MapStruct;
 
 // All of it in its order: borders, values of regions, ownership, occupied areas and the grid.
 void DrawFlatOverlays(MapStruct& map);
+// The values of regions, or the kinds of terrain, when the player looks at them.
+void DrawChosenOverlay(MapStruct& map, bool flat);
 // The picture of who owns what on the flat map: the local player's alone, or everybody's.
 void DrawOwnershipOverlay(MapStruct& map, bool localPlayer);
 // Type 0 to 2 of the values by region.

@@ -36,44 +36,6 @@ void DrawMesh(const ModelMesh&, const ModelMesh*, LazyImage*) { UNBUILT(); }
 
 void ResetBoneUniforms() { UNBUILT(); }
 
-void DrawFlatOverlays(MapStruct&) { UNBUILT(); }
-void DrawOwnershipOverlay(MapStruct&, bool) { UNBUILT(); }
-void DrawRegionValueOverlay(MapStruct&, bool, int) { UNBUILT(); }
-void DrawOccupationAreas(MapStruct&) { UNBUILT(); }
-void DrawGraticule(MapStruct&) { UNBUILT(); }
-void DrawWrappedGlowSpot(const MapStruct&, float, float, float, float, const Color&) { UNBUILT(); }
-void DrawWrappedSquare(const MapStruct&, float, float, float, float, const AtlasSprite*) { UNBUILT(); }
-void DrawWrappedArrowhead(const MapStruct&, float, float, float, float, float, const Color&) { UNBUILT(); }
-void DrawWrappedSoftRing(const MapStruct&, float, float, float, float, float, const Color&) { UNBUILT(); }
-void DrawWrappedRing(const MapStruct&, float, float, float, float, float, const Color&) { UNBUILT(); }
-
-int DrawPlayerBorders(MapStruct&, bool) {
-    UNBUILT();
-    return 0;
-}
-void DrawBorderSet(MapStruct&, bool, BorderSet&, int, const Color&, float, bool, float) { UNBUILT(); }
-void DrawTerritoryLetters(MapStruct&, const LabelLayout&, float, const Color&, const Color&, bool) { UNBUILT(); }
-
-int PickCityLabelFontSize(const MapStruct&, float&) {
-    UNBUILT();
-    return 1;
-}
-const MissileType* FindBestStrikeWeapon(const MapStruct&, Unit*&) {
-    UNBUILT();
-    return nullptr;
-}
-void LayoutCityLabels(MapStruct&, int, float, const MissileType*, Unit*) { UNBUILT(); }
-void DrawCityNames(MapStruct&, int, float) { UNBUILT(); }
-void DrawCityBadges(MapStruct&, int) { UNBUILT(); }
-float GetCityLabelAlpha(const MapStruct&) {
-    UNBUILT();
-    return 1;
-}
-bool CityLabelsFadingIn(const MapStruct&) {
-    UNBUILT();
-    return false;
-}
-
 void PlaceUnits(WorldFrame&) { UNBUILT(); }
 void LayOutUnitMarkers(WorldFrame&) { UNBUILT(); }
 void DrawShadowsAndMasks(WorldFrame&) { UNBUILT(); }

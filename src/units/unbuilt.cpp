@@ -2,6 +2,7 @@
 
 #include "core/world_slot.h"
 #include "session/world_state.h"
+#include "units/siege.h"
 #include "units/unit.h"
 #include "units/unit_changes.h"
 #include "units/unit_ids.h"
@@ -45,7 +46,7 @@ int GetTerrainType(Unit&) {
     UNBUILT();
     return {};
 }
-int32_t GetOccupierMask(const Unit&, bool) {
+int32_t GetBesiegerMask(const Unit&, bool) {
     UNBUILT();
     return {};
 }
@@ -58,10 +59,6 @@ bool IsMoveBlocked(const Unit&, const GlobePoint&, const GlobePoint&) {
     return {};
 }
 bool EvaluateTechCondition(const Unit&, const Technology*, bool, float*) {
-    UNBUILT();
-    return {};
-}
-Color GetDrawColor(const Unit&) {
     UNBUILT();
     return {};
 }

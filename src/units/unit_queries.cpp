@@ -1,9 +1,16 @@
 #include "units/unit_queries.h"
 
 #include <algorithm>
+#include <cmath>
 #include <mutex>
 
+#include "graph/color.h"
+#include "players/player.h"
+#include "players/relations.h"
 #include "rules/unit_states.h"
+#include "session/world_state.h"
+#include "ui/ui_clock.h"
+#include "units/siege.h"
 #include "units/unit.h"
 
 bool IsOperational(const Unit& unit) { return unit.power > 0 && !unit.Withdrawn && unit.OnMap; }
@@ -39,3 +46,23 @@ const UnitType* GetEffectiveType(const Unit& unit) {
 }
 
 int GetEffectiveClass(const Unit& unit) { return GetEffectiveType(unit)->UnitClass; }
+
+bool HidesOwnershipFrom(const Unit& unit, int player) {
+    if (!unit.Type || !unit.Type->HideOwnership || player < 0 || player == unit.Owner || unit.power <= 0) return false;
+    if (IsPermanentAllyOf(player, unit.Owner)) return false;
+    return unit.Type->HiddenFromAllies || !IsAlliedWith(player, unit.Owner);
+}
+
+Color GetDrawColor(const Unit& unit) {
+    constexpr Color neutral{0.75f, 0.75f, 0.75f, 1}, besiegedByNobody = Rgb(149, 149, 149);
+    if (unit.Owner < 0 || HidesOwnershipFrom(unit, LocalPlayer)) return neutral;
+    const Color& own = PlayerTable[unit.Owner].CurrentColor;
+    if (unit.OccupiedSince < 0) return own;
+    int besieger = FirstPlayerOfMask(uint32_t(GetBesiegerMask(unit, false)));
+    const WorldState* world = GetCurrentWorld();
+    if (unit.City && world && unit.OccupiedSince + GetOccupationTime(unit) <= world->tick)
+        return besieger < 0 ? neutral : PlayerTable[besieger].CurrentColor;
+    float turn = float(UITick % 360) / 360;
+    return LerpColor(own, besieger < 0 ? besiegedByNobody : PlayerTable[besieger].CurrentColor,
+                     std::fabs(std::sin(turn * turn * turn * turn * Pi)));
+}

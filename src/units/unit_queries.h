@@ -41,6 +41,9 @@ bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& t
 bool EvaluateTechCondition(const Unit& unit, const Technology* technology, bool headWorld, float* value);
 bool IsAffectedByExplosion(const Unit& unit, const ExplosionType* type);
 
+// A unit whose owner the player can't tell.
+bool HidesOwnershipFrom(const Unit& unit, int player);
+// The owner's, turning into the besieger's during a siege.
 Color GetDrawColor(const Unit& unit);
 float GetAnimationFraction(const Unit& unit);
 float GetAltitudeFraction(const Unit& unit);

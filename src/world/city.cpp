@@ -84,10 +84,11 @@ void City::UpdateLandArea(const MapStruct& map) {
 }
 
 void City::UpdateLabel() {
-    ShownName = TranslateKeyedText(DisplayName.c_str());
+    MapName = ShownName = TranslateKeyedText(DisplayName.c_str());
+    UpperCaseUtf8(MapName);
     for (int size = 0; size < FontSizeCount; size++)
         LabelWidths[size] = {GetTextWidthInFace(ShownName, size, FontBasic),
-                             GetTextWidthInFace(ShownName, size, FontAlt)};
+                             GetTextWidthInFace(MapName, size, FontAlt)};
 }
 
 void UpdateAllCityLabels() {

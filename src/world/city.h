@@ -40,6 +40,7 @@ struct City {
     std::string Name;         // the key
     std::string DisplayName;  // the key, unless the city list renames the city
     std::string ShownName;    // in the player's language
+    std::string MapName;      // the same in capitals, as the map writes it
     int32_t Population[2];
     int32_t OriginalPopulation;
     int32_t Owner;
@@ -51,7 +52,7 @@ struct City {
     std::array<std::unique_ptr<AtlasSprite>, 4> SizeImages;
     std::string ImageName;  // given by the city list
     std::unique_ptr<CityModel> Model;
-    // Pixels of the shown name at each font size.
+    // Pixels at each font size: of the shown name in the basic face, of the map's in the alternative one.
     struct LabelWidth {
         int32_t basic = 0, alternative = 0;
     };

@@ -1,0 +1,189 @@
+#include "render/map_overlays.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <allegro5/allegro.h>
+
+#include "graph/batch2d.h"
+#include "graph/color.h"
+#include "graph/display.h"
+#include "graph/lazy_image.h"
+#include "nav/border_drawing.h"
+#include "nav/border_set.h"
+#include "nav/occupation_areas.h"
+#include "players/player.h"
+#include "render/territory_drawing.h"
+#include "session/statistics.h"
+#include "world/map_struct.h"
+#include "world/terrain_type_map.h"
+
+namespace {
+
+constexpr uint32_t OverlayViewBit = 0x400;
+
+// Calls draw(x) for the place itself and, on the flat map, for the copies of the map beside it.
+template <class Draw>
+void DrawOnMapCopies(const MapStruct& map, float x, Draw&& draw) {
+    draw(x);
+    if (map.GlobeView) return;
+    if (map.MapShiftX > 0) draw(x - map.FlatMapWidth);
+    if (map.MapShiftX + map.FlatMapWidth < float(DisplaySize.width)) draw(x + map.FlatMapWidth);
+}
+
+bool IsPlacing(const MapStruct& map) { return map.NavalPlacement || map.OtherPlacement; }
+
+// Where the unit in hand may stand. The ground has left its depth: land lies nearer than the sea.
+void DrawPlacementTerritory(MapStruct& map, bool byDepth) {
+    if (byDepth)
+        al_set_render_state(ALLEGRO_DEPTH_FUNCTION,
+                            map.NavalPlacement ? ALLEGRO_RENDER_GREATER : ALLEGRO_RENDER_LESS_EQUAL);
+    SetBlendMode(BlendMode::Normal);
+    DrawOwnershipOverlay(map, true);
+}
+
+bool IsOverlayPlayer(const MapStruct& map, int player) {
+    return player >= 0 && player < PlayerCount && PlayerTable[player].Active && map.DrawOwnershipOverlay >> player & 1;
+}
+
+}  // namespace
+
+void DrawFlatOverlays(MapStruct& map) {
+    if (map.Generated) {
+        if (IsPlacing(map)) DrawPlacementTerritory(map, map.SpecularHighlight);
+    } else if (map.SpecularHighlight) {
+        DrawPlayerBorders(map, true);
+        DrawChosenOverlay(map, true);
+    }
+    SetBlendMode(BlendMode::Normal);
+    DrawOccupationAreas(map);
+    SetBlendMode(BlendMode::Additive);
+    DrawGraticule(map);
+    SetBlendMode(BlendMode::Normal);
+}
+
+void DrawChosenOverlay(MapStruct& map, bool flat) {
+    if (!(map.DrawOwnershipOverlay & OverlayViewBit)) return;
+    if (map.DrawOverlayType >= 0 && map.DrawOverlayType < 3)
+        DrawRegionValueOverlay(map, flat, map.DrawOverlayType);
+    else if (map.DrawOverlayType == 4 && map.TerrainTypeMap)
+        DrawTerrainTypeAreas(*map.TerrainTypeMap, map, true);
+}
+
+void DrawOwnershipOverlay(MapStruct& map, bool localPlayer) {
+    LazyImage* image = localPlayer ? map.OnePlayerOwnershipImage : map.OwnershipImage;
+    LoadedImage* loaded = image ? AcquireLazyImage(image) : nullptr;
+    if (!loaded) return;
+    if (loaded->locked) map.PaintOwnershipImage(localPlayer ? LocalPlayer : -1);
+    float level = float(std::clamp(map.OwnershipOverlayAlpha, 0, 255)) / 255;
+    DrawOnMapCopies(map, map.MapShiftX, [&](float x) {
+        DrawLazyImageStretched(image, x, map.MapShiftY + map.FlatMapOffsetY, 0, map.FlatMapWidth, map.FlatMapHeight,
+                               {level, level, level, 1});
+    });
+}
+
+void DrawRegionValueOverlay(MapStruct& map, bool flat, int type) {
+    static constexpr Color colors[3] = {Rgb(255, 0, 0), Rgb(0, 0, 255), Rgb(0, 255, 0)};
+    const StatisticsTable::ByRegion<float>& values = GetStatistics(false).outputs[type];
+    float greatest = 0;
+    for (const auto& region : map.Regions)
+        if (IsOverlayPlayer(map, region->Owner)) greatest = std::max(greatest, values[region->Index]);
+    if (greatest <= 0) return;
+    int kind = map.GetPlayerBorderKind();
+    for (const auto& region : map.Regions) {
+        if (!IsOverlayPlayer(map, region->Owner) || !region->Borders) continue;
+        Color color = colors[type];
+        color.a = 0.75f;
+        ScaleColor(color, values[region->Index] * 0.8f / greatest + 0.2f);
+        DrawBorderSet(map, flat, *region->Borders, kind, color, 0, true, 1);
+    }
+}
+
+// Each player's territory is a mask for the areas that others hold on it.
+void DrawOccupationAreas(MapStruct& map) {
+    for (int player = 0; player < PlayerCount; player++) {
+        BorderSet* territory = map.PlayerBorderSets[player].get();
+        if (!territory || !PlayerTable[player].Active || !HasOccupationAreas(player)) continue;
+        al_set_render_state(ALLEGRO_DEPTH_TEST, 1);
+        al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_DEPTH);
+        al_clear_depth_buffer(0);
+        DrawSplit(*territory, map, PaletteWhite, !map.GlobeView, 0);
+        al_set_render_state(ALLEGRO_DEPTH_FUNCTION, ALLEGRO_RENDER_LESS);
+        al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_RGBA);
+        DrawOccupationAreas(map, player);
+        map.ResetDepthState();
+    }
+}
+
+void DrawGraticule(MapStruct& map) {
+    // They only add light.
+    constexpr auto light = [](int r, int g, int b, int strength) {
+        return Rgb(r * strength / 255, g * strength / 255, b * strength / 255, 0);
+    };
+    constexpr Color line = light(60, 248, 121, 38), fade = light(57, 227, 113, 12), faint = light(36, 219, 109, 5);
+    constexpr int Columns = 18, Rows = 9;  // of 20 degrees
+    const float screenWidth = float(DisplaySize.width), screenHeight = float(DisplaySize.height);
+    auto placeX = [&](float part) { return part * map.FlatMapWidth + map.MapShiftX; };
+    auto placeY = [&](float part) { return part * map.FlatMapHeight + map.FlatMapOffsetY + map.MapShiftY; };
+
+    FlushBatchAndSetTexture(nullptr);
+    for (int column = -Columns; column < 2 * Columns; column++) {
+        float a = float(column) / Columns, x = placeX(a);
+        if (x >= screenWidth || placeX(a + 1.0f / Columns) <= 0) continue;
+        // Beyond both poles too, where the map has an end but the screen goes on. Bright at the crossings.
+        for (int row = -1; row <= Rows + 1; row++) {
+            float h = (float(row) - 0.5f) / Rows;
+            if (placeY(h) >= screenHeight || placeY(h + 1.0f / Rows) <= 0) continue;
+            float ends[5] = {placeY(h), placeY(h + 1.0f / 72), placeY(h + 1.0f / 18), placeY(h + 7.0f / 72),
+                             placeY(h + 1.0f / 9)};
+            BatchGradientRectVertical(x - 0.5f, ends[0], x + 0.5f, ends[1], line, line);
+            BatchGradientRectVertical(x - 0.5f, ends[1], x + 0.5f, ends[2], fade, faint);
+            BatchGradientRectVertical(x - 0.5f, ends[2], x + 0.5f, ends[3], faint, fade);
+            BatchGradientRectVertical(x - 0.5f, ends[3], x + 0.5f, ends[4], line, line);
+            if (h < 0 || h > 1) continue;
+            float top = ends[0] - 0.5f, bottom = ends[0] + 0.5f;
+            float stops[5] = {x, placeX(a + 1.0f / 144), placeX(a + 1.0f / 36), placeX(a + 7.0f / 144),
+                              placeX(a + 1.0f / 18)};
+            BatchGradientRectHorizontal(stops[0], top, stops[1], bottom, line, line);
+            BatchGradientRectHorizontal(stops[1], top, stops[2], bottom, fade, faint);
+            BatchGradientRectHorizontal(stops[2], top, stops[3], bottom, faint, fade);
+            BatchGradientRectHorizontal(stops[3], top, stops[4], bottom, line, line);
+        }
+    }
+    FlushSpriteBatch();
+}
+
+// ---- Shapes at a place on the screen ----
+
+namespace {
+constexpr float NearestVisibleDepth = 0.075f;
+}
+
+void DrawWrappedGlowSpot(const MapStruct& map, float x, float y, float z, float size, const Color& color) {
+    if (z < NearestVisibleDepth) return;
+    DrawOnMapCopies(map, x, [&](float copyX) { BatchSoftDiamond(copyX, y, size, z, color); });
+}
+
+void DrawWrappedSquare(const MapStruct& map, float x, float y, float z, float size, const AtlasSprite* pattern) {
+    if (z < NearestVisibleDepth) return;
+    DrawOnMapCopies(map, x, [&](float copyX) { BatchSpriteQuad(pattern, copyX, y, z, size, size); });
+}
+
+void DrawWrappedArrowhead(const MapStruct& map, float x, float y, float z, float size, float angle,
+                          const Color& color) {
+    if (z < NearestVisibleDepth) return;
+    float xs[2] = {-size / 2, size / 2}, ys[2] = {-size, -size};
+    RotateAndTranslatePoints(xs, ys, 2, angle, x, y);
+    DrawOnMapCopies(map, 0, [&](float shift) {
+        BatchFadingTriangle(x + shift, y, xs[0] + shift, ys[0], xs[1] + shift, ys[1], z, color);
+    });
+}
+
+void DrawWrappedSoftRing(const MapStruct& map, float x, float y, float z, float size, float width, const Color& color) {
+    DrawOnMapCopies(map, x,
+                    [&](float copyX) { BatchSoftEllipseRing(copyX, y, z, size, size, color, width * UIScale.x); });
+}
+
+void DrawWrappedRing(const MapStruct& map, float x, float y, float z, float size, float width, const Color& color) {
+    DrawOnMapCopies(map, x, [&](float copyX) { BatchEllipseRing(copyX, y, z, size, size, color, width * UIScale.x); });
+}

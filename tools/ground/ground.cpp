@@ -28,7 +28,10 @@ struct Picture {
     Pixels colors, lights, normals;
 };
 
-Picture Finish(const Painting& painting, const std::vector<float>& lights) {
+// Up close the towns shine less, so that what stands there is seen.
+constexpr float LightStrength[LastLevel + 1] = {0.65f, 0.6f, 0.5f, 0.42f};
+
+Picture Finish(const Painting& painting, const std::vector<float>& lights, int level) {
     Picture picture{Pixels(painting.width, painting.height), Pixels(painting.width, painting.height),
                     Pixels(painting.width, painting.height)};
     for (size_t i = 0; i < painting.colors.size(); i++) {
@@ -40,7 +43,8 @@ Picture Finish(const Painting& painting, const std::vector<float>& lights) {
         // Warm lights that turn white where they are bright.
         float light = lights[i], white = light * light * light;
         to = &picture.lights.data[i * 4];
-        to[0] = 255, to[1] = Byte(Mix(0.74f, 1, white)), to[2] = Byte(Mix(0.40f, 1, white)), to[3] = Byte(light);
+        to[0] = 255, to[1] = Byte(Mix(0.74f, 1, white)), to[2] = Byte(Mix(0.40f, 1, white)),
+        to[3] = Byte(light * LightStrength[level]);
 
         constexpr float steepness = 12;
         float east = painting.slopeEast[i] * steepness, south = painting.slopeSouth[i] * steepness;
@@ -142,7 +146,7 @@ void PaintRow(const Painter& painter, const TownLights& towns, const TileWriter&
     Picture narrow{empty, empty, empty};
     for (int x = 0; x < width; x += Stretch) {
         Picture picture =
-            Finish(painter.Paint(x, top, Stretch, TileHeight), towns.Paint(width, x, top, Stretch, TileHeight));
+            Finish(painter.Paint(x, top, Stretch, TileHeight), towns.Paint(width, x, top, Stretch, TileHeight), level);
         for (int tile = 0; tile < Stretch; tile += TileWidth)
             writer.WriteTile(picture, tile, 0, level, (x + tile) / TileWidth, row);
         if (step == 1) continue;
@@ -179,7 +183,7 @@ int main(int count, char** arguments) try {
             std::copy(part.slopeSouth.begin(), part.slopeSouth.end(), whole.slopeSouth.begin() + at);
         }
     });
-    Picture picture = Finish(whole, towns.Paint(width, 0, 0, width, height));
+    Picture picture = Finish(whole, towns.Paint(width, 0, 0, width, height), 1);
     Picture half = Shrunk(picture, 2, 2);
     writer.WriteWhole(picture);
     writer.WritePreview(half.colors);

@@ -8,6 +8,7 @@
 #include "core/deep_ptr.h"
 #include "core/globe.h"
 #include "nav/route.h"
+#include "net/tick_key.h"
 #include "rules/construction_item.h"
 #include "rules/technology.h"
 #include "units/unit.h"
@@ -19,11 +20,6 @@ struct DiplomaticVote;
 struct MissileType;
 struct ScriptValue;
 struct UnitType;
-
-// The time stamp of a message: twice the tick of the sending world, plus 1 while that world was stepping the tick.
-using TickKey = int64_t;
-constexpr TickKey MakeTickKey(int64_t tick, bool inProgress) { return tick * 2 + inProgress; }
-constexpr int64_t TickOfKey(TickKey key) { return key >> 1; }
 
 struct RegionOwnerChange {
     int32_t region = -1;

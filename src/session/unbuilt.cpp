@@ -1,5 +1,6 @@
 #include "core/unbuilt.h"
 
+#include "session/head_world.h"
 #include "session/loading.h"
 #include "session/map_highlight.h"
 #include "session/music_queries.h"
@@ -50,3 +51,12 @@ bool IsGameLoading() {
     UNBUILT();
     return false;
 }
+
+WorldState* CloneWorldState(const WorldState&, bool) {
+    UNBUILT();
+    return nullptr;
+}
+void CopyPlayerWorldState(PlayerWorldState&, const PlayerWorldState&) { UNBUILT(); }
+void PublishCoverageTables(WorldState&) { UNBUILT(); }
+void RollbackHeadWorld(int64_t) { UNBUILT(); }
+void RewindHeadWorldIfPaused() { UNBUILT(); }

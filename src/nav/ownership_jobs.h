@@ -1,0 +1,11 @@
+#pragma once
+
+#include <cstdint>
+
+// Regions that change hands: every process builds the new map of owners in the background, all switch to it at one
+// tick.
+
+void StepOwnershipMapJobs();  // simulation thread, after a batch
+// Where the game is decided: which processes have built it.
+void AddOwnershipAck(uint64_t steamId);
+void RemoveOwnershipAck(uint64_t steamId);

@@ -1,0 +1,181 @@
+#include <mutex>
+#include <utility>
+#include <vector>
+
+#include "core/bit_stream.h"
+#include "core/log.h"
+#include "core/thread_settings.h"
+#include "core/world_slot.h"
+#include "net/chat_messages.h"
+#include "net/message_kinds.h"
+#include "net/message_queue.h"
+#include "net/network_layer.h"
+#include "net/network_session.h"
+#include "net/rating_messages.h"
+#include "session/head_world.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+
+namespace {
+
+constexpr size_t PayloadBit = 72;
+constexpr int LocalEventCode = 2139;  // concerns nobody else
+
+std::mutex WaitingLock;
+std::vector<BitStream> Waiting;
+
+MessageSender LocalSender() { return {.steamId = GetOwnSteamId(), .slot = LocalPlayer, .remote = false}; }
+
+int MessageId(const BitStream& stream) { return stream.ByteCount() ? stream.Data()[0] : -1; }
+
+void AnswerRequest(BitStream& stream, const MessageSender& sender) {
+    const MessageKind* kind = FindMessageKind(MessageId(stream));
+    if (!kind || !kind->onHost) return;
+    HeadWorldScope scope;
+    stream.SetReadPosition(0);
+    kind->onHost(stream, sender);
+}
+
+void QueueForReferenceWorld(BitStream& stream) {
+    WorldScope scope(referenceWorld);
+    stream.SetReadPosition(0);
+    QueueGameMessage(stream);
+}
+
+bool StaysHere(BitStream& stream) {
+    if (MessageId(stream) != ID_EVENT_NOTIFY) return false;
+    uint8_t player = 0;
+    int32_t code = 0;
+    stream.SetReadPosition(PayloadBit);
+    return stream.ReadByte(player) && stream.ReadInt32(code) && code == LocalEventCode;
+}
+
+// A request that speaks for somebody else than its sender is refused.
+bool MaySpeak(const MessageKind& kind, BitStream& stream, const MessageSender& sender) {
+    if (!sender.remote || !kind.speaker) return true;
+    HeadWorldScope scope;
+    int speaker = kind.speaker(stream);
+    return speaker < 0 || speaker == sender.slot;
+}
+
+}  // namespace
+
+void StartMessage(BitStream& stream, GameMessageId id) {
+    const WorldState& world = *GetCurrentWorld();
+    stream.WriteByte(id);
+    stream.WriteInt64(MakeTickKey(world.tick, world.tickInProgress));
+}
+
+void DeliverMessage(BitStream& stream, bool request) {
+    if (!request) {
+        BroadcastMessage(stream);
+    } else if (!headWorld) {
+        SendToHost(stream);
+    } else if (MayUseHeadWorld()) {
+        AnswerRequest(stream, LocalSender());
+    } else {
+        std::lock_guard lock(WaitingLock);
+        Waiting.push_back(stream);
+    }
+}
+
+void RunWaitingRequests() {
+    std::vector<BitStream> requests;
+    {
+        std::lock_guard lock(WaitingLock);
+        requests.swap(Waiting);
+    }
+    if (headWorld)
+        for (BitStream& stream : requests) AnswerRequest(stream, LocalSender());
+}
+
+std::unique_ptr<GameMessage> TakeRequest(BitStream& stream) {
+    RewindHeadWorldIfPaused();
+    std::unique_ptr<GameMessage> message = DecodeGameMessage(stream);
+    if (!message)
+        if (const MessageKind* kind = FindMessageKind(MessageId(stream)))
+            LogWarning("%s: a request for something that isn't there\n", kind->name);
+    return message;
+}
+
+int ReadMessagePlayer(GameMessage& message, BitStream& stream) {
+    uint8_t player = MaxPlayers;
+    stream.ReadByte(player);
+    if (player < PlayerCount) return player;
+    message.valid = false;
+    return 0;
+}
+
+int OwnerOfFirstUnit(BitStream& stream) {
+    uint32_t uid = 0;
+    stream.SetReadPosition(PayloadBit);
+    const Unit* unit = stream.ReadUInt32(uid) ? FindUnitByUID(uid) : nullptr;
+    return unit ? unit->Owner : -1;
+}
+
+int FirstPlayer(BitStream& stream) {
+    uint8_t player = 0;
+    stream.SetReadPosition(PayloadBit);
+    return stream.ReadByte(player) ? player : -1;
+}
+
+void BroadcastMessage(BitStream& stream) {
+    if (headWorld) QueueForReferenceWorld(stream);
+    if (Session.layer && !StaysHere(stream)) Session.layer->SendToAll(stream);
+}
+
+void SendToHost(const BitStream& stream) {
+    if (Session.layer && Session.hostSteamId != Session.layer->ownSteamId)
+        Session.layer->SendToPeer(stream, Session.hostSteamId);
+}
+
+void SendToPeer(uint64_t steamId, BitStream& stream) {
+    if (headWorld && steamId == Session.hostSteamId)
+        QueueForReferenceWorld(stream);
+    else if (Session.layer && Session.isHost)
+        Session.layer->SendToPeer(stream, steamId);
+}
+
+void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderSteamId) {
+    const MessageKind* kind = length ? FindMessageKind(bytes[0]) : nullptr;
+    MessageSender sender;
+    if (!kind || !IdentifySender(kind->id, senderSteamId, length, sender)) return;
+    BitStream stream(bytes, length);
+    if (!Session.isHost) {
+        if (kind->onClient)
+            kind->onClient(stream, sender);
+        else
+            QueueGameMessage(stream);
+        return;
+    }
+    if (kind->flags & AuthorityMessage || !MaySpeak(*kind, stream, sender)) {
+        LogWarning("%s from player %d refused\n", kind->name, sender.slot);
+        return;
+    }
+    stream.SetReadPosition(0);
+    if (!kind->onHost) {
+        QueueGameMessage(stream);
+    } else if (headWorld) {
+        AnswerRequest(stream, sender);
+    } else {
+        kind->onHost(stream, sender);  // in the game room
+    }
+}
+
+void PumpNetworkCallbacks() {
+    Session.retiredLayer.reset();
+    if (Session.layer && IsMainThread()) Session.layer->RunCallbacks();
+}
+
+void ProcessNetworkFrame() {
+    PumpNetworkCallbacks();
+    if (Session.layer) {
+        if (IsMainThread()) Session.layer->Receive();
+        if (!Session.layer) return;
+        if (Session.sessionState == InGame) PublishOwnRating();
+        if (Session.isHost && Session.keepAliveEnabled) SendKeepAlive();
+    }
+    const WorldState* world = GetCurrentWorld();
+    if (world && !world->isHead) ApplyDueMessages();
+}

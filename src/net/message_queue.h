@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "net/game_message.h"
+#include "net/network_frame.h"
+
+class BitStream;
+struct Unit;
+
+// Messages wait until the reference world reaches their tick. The simulation thread and the main thread use the queue
+// in turns, as they use the worlds.
+
+// Null for a message that can't be used: an unknown kind, a unit that isn't there, a stream that ends too early.
+std::unique_ptr<GameMessage> DecodeGameMessage(BitStream& stream);
+void ApplyGameMessage(GameMessage& message);  // to the current world
+
+const GameMessage* QueueGameMessage(BitStream& stream);  // null when it was refused
+void ClearMessageQueue();
+void DropQueuedMessagesAfter(TickKey key);  // the head world starts anew there
+void DetachReplayEntries();                 // before the recorder goes
+bool IsHeadRebuildAllowed();                // no blocking message and no new unit waits
+int64_t DelayPastBlockingMessages(int64_t tick);
+
+// What is due is applied to the current world.
+void ApplyDueMessages();
+void ApplyDueMessagesOfUnit(Unit& unit);
+void ApplyDueVisibilityMessages();
+bool IsApplyingMessages();
+
+// ---- Ways out of this process ----
+void BroadcastMessage(BitStream& stream);  // to all, and into the own queue where the game is decided
+void SendToHost(const BitStream& stream);
+void SendToPeer(uint64_t steamId, BitStream& stream);
+void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderSteamId);
+
+// Requests of threads that may not touch the head world wait here for the main thread.
+void RunWaitingRequests();
+
+// Units that came with messages whose tick hasn't been reached.
+struct PendingUnit {
+    Unit* unit = nullptr;
+    TickKey key = 0;
+};
+extern std::vector<PendingUnit> PendingCreatedUnits;
+extern std::vector<PendingUnit> PendingLaunchedMissiles;
+void RemovePendingUnit(std::vector<PendingUnit>& list, const Unit* unit);

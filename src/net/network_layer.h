@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+
+class BitStream;
+
+// How messages reach other players' processes. They arrive whole and in order, or the peer is gone.
+class NetworkLayerLib {
+  public:
+    virtual ~NetworkLayerLib() = default;
+
+    virtual void SendToAll(const BitStream& message) = 0;  // every connected peer; may wait for the end of a batch
+    virtual void SendToPeer(const BitStream& message, uint64_t steamId) = 0;
+    virtual void Receive() = 0;  // hands what has come to DispatchMessage; main thread
+    virtual void RunCallbacks() {}
+    virtual void ClosePeer(uint64_t) {}
+    virtual int64_t GetServerTime() = 0;  // seconds, the same for all
+
+    // What the calling thread sends between the two goes out together.
+    virtual void BeginBatch() {}
+    virtual void EndBatch() {}
+
+    uint64_t ownSteamId = 0;
+    uint64_t ownerSteamId = 0;  // of the host
+};

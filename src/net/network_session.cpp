@@ -1,0 +1,175 @@
+#include "net/network_session.h"
+
+#include <algorithm>
+
+#include "core/clock.h"
+#include "graph/sound.h"
+#include "nav/ownership_jobs.h"
+#include "net/message_kinds.h"
+#include "net/network_layer.h"
+#include "net/pause_messages.h"
+#include "net/rating_messages.h"
+#include "net/room_messages.h"
+#include "players/player.h"
+#include "session/head_world.h"
+#include "session/world_state.h"
+#include "ui/ui_clock.h"
+
+NetworkSession Session;
+Relaxed<uint8_t> ResyncRequested;
+
+namespace {
+
+constexpr int64_t DepartureNoticeTicks = 120;  // of the interface
+constexpr int64_t SilenceBeforeLag = 90;
+constexpr int PeerSound = 43;  // somebody came or went
+
+PeerList::iterator FindIn(PeerList& peers, uint64_t steamId) {
+    return std::find_if(peers.begin(), peers.end(), [&](const NetPeer& peer) { return peer.steamId == steamId; });
+}
+
+template <class Test>
+NetPeer* FindAnyPeer(Test&& test) {
+    for (PeerList* peers : {&Session.connectedPeers, &Session.leftPeers})
+        for (NetPeer& peer : *peers)
+            if (test(peer)) return &peer;
+    return nullptr;
+}
+
+}  // namespace
+
+NetworkSession::NetworkSession() = default;
+NetworkSession::~NetworkSession() = default;
+
+bool IsNetworkGame() { return Session.layer != nullptr; }
+
+uint64_t GetOwnSteamId() { return Session.layer ? Session.layer->ownSteamId : 0; }
+
+bool IsValidSteamId(uint64_t id) {
+    uint64_t universe = id >> 56, type = id >> 52 & 15, instance = id >> 32 & 0xFFFFF, account = id & 0xFFFFFFFF;
+    if (universe < 1 || universe > 4 || type < 1 || type > 10) return false;
+    enum { Person = 1, GameServer = 3, Clan = 7 };
+    if (type == Person) return account && instance == 1;
+    if (type == Clan) return account && instance == 0;
+    return type != GameServer || account;
+}
+
+int64_t GetSessionTimeMs() {
+    return Session.layer ? Session.layer->GetServerTime() * 1000 : SteadyClockNow() / 1'000'000;
+}
+
+NetPeer* FindConnectedPeer(uint64_t steamId) {
+    auto peer = FindIn(Session.connectedPeers, steamId);
+    return peer == Session.connectedPeers.end() ? nullptr : &*peer;
+}
+
+NetPeer* FindPeerBySteamId(uint64_t steamId) {
+    return FindAnyPeer([&](const NetPeer& peer) { return peer.steamId == steamId; });
+}
+
+NetPeer* FindPeerOfSlot(int slot) {
+    return slot < 0 ? nullptr : FindAnyPeer([&](const NetPeer& peer) { return peer.slot == slot; });
+}
+
+bool IdentifySender(int id, uint64_t steamId, size_t bytes, MessageSender& sender) {
+    Session.lastReceiveTick = UITick;
+    Session.receivedBits += static_cast<int64_t>(bytes) * 8;
+    NetPeer* peer = FindConnectedPeer(steamId);
+    sender = {.steamId = steamId, .slot = peer ? peer->slot : -1, .remote = true};
+    if (steamId == Session.hostSteamId) {
+        if (!Session.isHost) Session.lastPingTick = UITick;
+        return true;
+    }
+    if (id == ID_GAME_INFO_REQUEST || id == ID_GAME_INFO || id == ID_RECONNECT_REQUEST) return true;
+    if (peer && Session.isHost) peer->lastHeard = UITick;
+    return peer != nullptr;
+}
+
+void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
+    auto lagging = FindIn(Session.laggingPeers, steamId);
+    if (lagging != Session.laggingPeers.end()) Session.laggingPeers.erase(lagging);
+    auto found = FindIn(Session.connectedPeers, steamId);
+    if (found == Session.connectedPeers.end()) return;
+    Session.leftPeers.splice(Session.leftPeers.begin(), Session.connectedPeers, found);
+    NetPeer& peer = *found;
+    peer.lastHeard = UITick + DepartureNoticeTicks;
+    bool inGame = Session.sessionState == InGame;
+    if (Session.isHost) {
+        if (Session.layer) Session.layer->ClosePeer(steamId);
+        NotifyDeparture(steamId, steamId == GetOwnSteamId(), false);
+        RemoveOwnershipAck(steamId);
+    }
+    if (hostLeft && !Session.isHost && !inGame) {
+        CloseGameRoom();
+    } else if (peer.slot != -1 && inGame) {
+        PlaySoundEffect(PeerSound);
+        PlayerTable[peer.slot].Active = false;
+    } else if (peer.slot != -1) {
+        GiveSlotToComputer(peer.slot);
+    }
+    // A pause no longer waits for it.
+    if (Session.isHost && headWorld && Session.PauseBarrierActive) {
+        HeadWorldScope scope;
+        CompletePauseIfConfirmed();
+    }
+}
+
+void MarkPeerLagging(uint64_t steamId, bool lagging) {
+    auto marked = FindIn(Session.laggingPeers, steamId);
+    if (lagging == (marked != Session.laggingPeers.end())) return;
+    if (lagging) {
+        const NetPeer* peer = FindConnectedPeer(steamId);
+        if (!peer) return;
+        Session.laggingPeers.push_front(*peer);
+        if (!Session.isHost) Session.laggingPeers.front().lastHeard = UITick - SilenceBeforeLag;
+    } else {
+        Session.laggingPeers.erase(marked);
+    }
+    if (Session.isHost) SendPeerLagging(steamId, lagging);
+}
+
+int GetSlotBaseRating(int slot) {
+    const NetPeer* peer =
+        FindAnyPeer([&](const NetPeer& peer) { return peer.slot == slot || peer.secondSlot == slot; });
+    return peer ? peer->baseRating : -1;
+}
+
+void GetSlotRatings(int slot, int& rating, int& shown) {
+    const NetPeer* peer =
+        FindAnyPeer([&](const NetPeer& peer) { return peer.slot == slot || peer.secondSlot == slot; });
+    rating = peer ? peer->rating : -1;
+    shown = peer ? peer->shownRating : -1;
+}
+
+int CountSlotPeers() {
+    int count = 0;
+    FindAnyPeer([&](const NetPeer& peer) {
+        count += peer.slot != -1;
+        return false;
+    });
+    return count;
+}
+
+int CountValidPeers() {
+    return static_cast<int>(std::count_if(Session.connectedPeers.begin(), Session.connectedPeers.end(),
+                                          [](const NetPeer& peer) { return IsValidSteamId(peer.steamId); }));
+}
+
+int CountStartedPlayers() {
+    return static_cast<int>(std::count_if(
+        Session.connectedPeers.begin(), Session.connectedPeers.end(),
+        [](const NetPeer& peer) { return IsValidSteamId(peer.steamId) && peer.started && peer.slot != -1; }));
+}
+
+bool ListWaitingPeerNames(std::string& names) {
+    names.clear();
+    auto add = [&](const NetPeer& peer) {
+        if (peer.slot == -1 || peer.slot == LocalPlayer) return;
+        if (!names.empty()) names += ", ";
+        names += peer.name;
+    };
+    for (const NetPeer& peer : Session.connectedPeers)
+        if (!peer.started) add(peer);
+    for (const NetPeer& peer : Session.leftPeers) add(peer);
+    return names.empty();
+}

@@ -1,0 +1,154 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <list>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/deep_ptr.h"
+#include "core/relaxed.h"
+#include "net/network_frame.h"
+#include "rules/unit_type_list.h"
+
+class NetworkLayerLib;
+struct Replay;
+struct GameParameters;
+
+enum SessionState : int32_t {
+    NoSession = 0,
+    InGame = 1,
+    LobbyFailed = 5,
+    CreatingLobby = 6,
+    InGameRoom = 7,
+    BrowsingLobbies = 8,
+    EnteringLobby = 9,
+};
+
+// How far a client has come in joining a game.
+enum JoinPhase : int32_t {
+    JoinedNormally = 0,
+    RejoinRequested = 1,
+    RejoinAccepted = 2,
+    RejoinDeclined = 3,
+    AwaitingWorld = 4,
+    Rejoined = 5,
+    JoinDeclined = 6,
+};
+
+// A player's process, or one that watches.
+struct NetPeer {
+    bool ready = false;    // in the game room
+    bool started = false;  // its game runs
+    uint64_t steamId = 0;
+    int64_t confirmedTick = -1;  // of a pause
+    int32_t slot = -1;           // the player that it controls
+    int32_t secondSlot = -1;     // the one reserved for it while it controls none
+    std::string name;
+    std::string idText;  // knows a player again in another connection
+    std::string accountId = "none";
+    int32_t baseRating = 0;
+    int32_t gamesCount = 0;
+    int32_t rating = 0;
+    int32_t shownRating = 0;
+    // In UI ticks.
+    int64_t lastHeard = -1;  // of one that left: the end of its notice
+    int64_t noticeUntil = -1;
+    bool left = false;
+    // Units that the player took from a reserve that no longer held them; the next ones that it places don't appear.
+    UnitTypeCountList reserveCredits;
+};
+using PeerList = std::list<NetPeer>;
+
+struct ChatLogEntry {
+    uint64_t senderId = 0;
+    std::string text;
+    int64_t uiTick = 0;
+};
+
+// All that the process knows about who plays. In single player it is the host of a session without a network layer.
+struct NetworkSession {
+    NetworkSession();
+    ~NetworkSession();
+
+    Relaxed<uint8_t> isHost = 1;
+    Relaxed<int32_t> joinPhase = JoinedNormally;
+    std::unique_ptr<NetworkLayerLib> layer;
+    std::unique_ptr<NetworkLayerLib> retiredLayer;  // goes with the next frame
+    int64_t lastPingMs = 0;
+    int64_t lastPingTick = -90;  // UI tick; on a client of the last message from the host
+    bool keepAliveEnabled = false;
+
+    bool gameInfoReceived = false;
+    bool gameInfoRead = false;
+    std::string lobbyName;
+    std::string lobbyPassword;
+    uint64_t lobbyId = 0;
+    uint64_t hostSteamId = 0;
+    PeerList connectedPeers;  // newest first
+    PeerList laggingPeers;    // copies
+    PeerList leftPeers;       // their players stay reserved
+    std::list<ChatLogEntry> chatLog;
+    int32_t gameMode = 0;  // 0 Conquest, 1 Blitz, 2 Standoff
+    DeepPtr<GameParameters> setup;
+    std::array<int32_t, 6> localChecksums{};
+    std::array<int32_t, 6> loadedChecksums{};
+    std::array<std::array<int32_t, 6>, 3> modeChecksums{};  // by game mode
+    bool checksumMismatch = false;
+    bool RatedGame = false;
+    bool RatingResultsSent = false;
+    float reportedMaximum = 0;
+    bool startReceived = false;
+    bool startPending = false;
+    bool lobbyRefreshRequested = false;
+    int32_t sessionState = NoSession;
+    int64_t lastReceiveTick = 0;  // UI tick
+    int64_t receivedBits = 0;
+    int64_t sessionWord = 0;
+
+    // How far the reference worlds may go. The host holds the head world there while the barrier is up.
+    Relaxed<int64_t> AllowedTick = 0;
+    Relaxed<uint8_t> PauseBarrierActive = 0;
+    Relaxed<uint8_t> PausePending = 0;
+    int32_t PauseRequester = -1;
+    bool PauseLimited = true;
+    Relaxed<float> SpeedMultiplier = 1;
+    int64_t LastSlowDownUiTick = -1;
+
+    // The next heartbeat to compare with, -1 for none.
+    Relaxed<int64_t> EarliestHeartbeatTick = -1;
+    Relaxed<int32_t> EarliestHeartbeatChecksum = -1;
+    int32_t DesyncCount = 0;  // mismatches in a row
+    bool FullSyncRequested = false;
+    std::vector<uint64_t> fullSyncRequests;  // processes that wait for the state of the units
+
+    std::shared_ptr<Replay> replayRecorder;
+    std::shared_ptr<Replay> replayPlayer;
+};
+extern NetworkSession Session;
+
+// A message named a unit that isn't there, or the worlds drifted apart. A client joins anew, the host copies its head
+// world anew.
+extern Relaxed<uint8_t> ResyncRequested;
+
+uint64_t GetOwnSteamId();
+bool IsValidSteamId(uint64_t id);  // of a person or a game server
+int64_t GetSessionTimeMs();        // the same for all processes
+
+NetPeer* FindConnectedPeer(uint64_t steamId);
+NetPeer* FindPeerBySteamId(uint64_t steamId);  // also among those that left
+NetPeer* FindPeerOfSlot(int slot);             // likewise
+// Where the message came from, by what this process knows of it. False: nobody whose messages count.
+struct MessageSender;
+bool IdentifySender(int id, uint64_t steamId, size_t bytes, MessageSender& sender);
+
+void HandlePeerDeparture(uint64_t steamId, bool hostLeft);
+void MarkPeerLagging(uint64_t steamId, bool lagging);
+int GetSlotBaseRating(int slot);  // -1 without a peer
+void GetSlotRatings(int slot, int& rating, int& shown);
+int CountSlotPeers();
+int CountValidPeers();
+int CountStartedPlayers();
+bool ListWaitingPeerNames(std::string& names);  // true when nobody is waited for
+void DrawNetworkOverlay();                      // notices, silent peers and chat, over the game

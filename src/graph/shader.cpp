@@ -35,9 +35,10 @@ int FindErrorLine(const std::string& log) {
     return 0;
 }
 
-// A line #include "NAME" stands for the text of another shader file.
-std::string ReadSource(const std::string& name, std::string& text, int depth = 0) {
+// A line #include "NAME" stands for the text of another shader file. What follows a plus in the name is defined.
+std::string ReadSource(const std::string& nameAndOptions, std::string& text, int depth = 0) {
     std::vector<uint8_t> source;
+    std::string name = nameAndOptions.substr(0, nameAndOptions.find('+'));
     if (depth > 4 || !ReadWholeFile(ShaderPath(name).c_str(), source)) return "Shader not found: " + ShaderPath(name);
     std::istringstream lines(std::string(source.begin(), source.end()));
     const std::string include = "#include \"";
@@ -45,6 +46,13 @@ std::string ReadSource(const std::string& name, std::string& text, int depth = 0
     for (int number = 1; std::getline(lines, line); number++) {
         if (line.rfind(include, 0) != 0) {
             text += line + "\n";
+            if (line.rfind("#version", 0) != 0) continue;
+            for (size_t plus = name.size(); plus < nameAndOptions.size();) {
+                size_t end = std::min(nameAndOptions.find('+', plus + 1), nameAndOptions.size());
+                text += "#define " + nameAndOptions.substr(plus + 1, end - plus - 1) + "\n";
+                plus = end;
+            }
+            text += "#line " + std::to_string(number + 1) + "\n";
             continue;
         }
         std::string part = line.substr(include.size(), line.find('"', include.size()) - include.size());

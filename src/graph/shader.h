@@ -27,6 +27,7 @@ struct Shader {
 
 // Builds "SHADERS/GLSL/%s.glsl" of both names. A missing or faulty file ends the program with its name, its line and
 // the compiler's words. The same pair gives the same shader. A line #include "NAME" stands for another file's text.
+// "map+WATER" is the file "map" with WATER defined: a branch costs as much as its contents without a graphics card.
 Shader* CreateShader(const char* pixelName, const char* vertexName);
 // The same for a shader whose absence the caller can bear: null after one line in the log.
 Shader* TryCreateShader(const char* pixelName, const char* vertexName);

@@ -10,8 +10,11 @@
 #include "core/parser.h"
 #include "core/settings.h"
 #include "core/text_format.h"
+#include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "graph/pixels.h"
+#include "render/terrain.h"
+#include "render/tile_store.h"
 #include "render/tile_streaming.h"
 #include "session/loading.h"
 
@@ -193,6 +196,11 @@ std::unique_ptr<BigTexture> BuildSet(const std::string& folder, bool showProgres
     LoadLights(*set);
     std::string normals = folder + "/NORMALS/default" + set->extension;
     if (UseNormalMaps && FileExists(normals.c_str())) set->NormalImage = GetLazyImage(normals);
+    // Large pictures, so now rather than in a frame.
+    for (LazyImage* image : {set->Image, set->NormalImage}) AcquireLazyImage(image);
+    GetLightBitmap(*set);
+    if (GetDisplay()) TileStore::MakeSpareBitmaps(48);
+
     int rows = 0;
     for (int number = 0; number < BigTexture::MaxLevels; number++) {
         BigTexture::Level level = BuildLevel(*set, number, rows, showProgress);
@@ -236,6 +244,7 @@ void LoadLights(BigTexture& set) {
 
 BigTexture* OpenBigTexture(const char* folder, bool showProgress) {
     AbortBigTextureCycle();
+    if (CurrentSet() && CurrentSet()->Store) CurrentSet()->Store->Drop();
     CurrentSet().reset();
     if (folder && *folder) CurrentSet() = BuildSet(folder, showProgress);
     return CurrentSet().get();

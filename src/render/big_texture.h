@@ -48,22 +48,22 @@ struct BigTextureTile {
     Variant& Get(bool globe) { return variants[globe && hasReduced]; }
 };
 
+struct BigTextureLevel {
+    int width = 0;  // of the whole map, in pixels
+    bool hasRelief = false;
+    int number = 0;
+    int across = 0, down = 0;             // tiles
+    std::vector<int> rowSteps{};          // how much narrower each row's tiles are for the globe
+    std::vector<BigTextureTile> tiles{};  // column by column
+
+    BigTextureTile& At(int column, int row) { return tiles[size_t(column) * size_t(down) + size_t(row)]; }
+    const BigTextureTile& At(int column, int row) const { return tiles[size_t(column) * size_t(down) + size_t(row)]; }
+};
+
 // The ground of a map: a folder with pictures of the whole map, each level twice as wide as the one before.
 struct BigTexture {
     static constexpr int MaxLevels = 8;
-    struct Level {
-        int width = 0;  // of the whole map, in pixels
-        bool hasRelief = false;
-        int number = 0;
-        int across = 0, down = 0;             // tiles
-        std::vector<int> rowSteps{};          // how much narrower each row's tiles are for the globe
-        std::vector<BigTextureTile> tiles{};  // column by column
-
-        BigTextureTile& At(int column, int row) { return tiles[size_t(column) * size_t(down) + size_t(row)]; }
-        const BigTextureTile& At(int column, int row) const {
-            return tiles[size_t(column) * size_t(down) + size_t(row)];
-        }
-    };
+    using Level = BigTextureLevel;
     std::vector<Level> Levels;     // the coarsest first
     bool LightBlendAlpha = false;  // damage dims the lights' opacity instead of their colour
     float LightBlendPower = 0.5f;

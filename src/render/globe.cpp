@@ -65,14 +65,6 @@ void DrawBase(MapStruct& map) {
     }
 }
 
-void DrawTiles(MapStruct& map) {
-    float centreX, centreY, topX, topY;
-    map.ScreenToMap(ScreenWidth() / 2, ScreenHeight() / 2, true, centreX, centreY);
-    if (!map.TerrainView || !map.ScreenToMap(ScreenWidth() / 2, 0, true, topX, topY) || !(topY >= 0 && topY <= 1))
-        topY = centreY;
-    UpdateGlobeTerrain(map, centreX, centreY, topY);
-}
-
 void DrawOverlays(MapStruct& map) {
     bool overlays = map.DrawOwnershipOverlay & 0x400, placing = map.NavalPlacement || map.OtherPlacement;
     UseProjection(map.OverlayTransform);
@@ -136,13 +128,15 @@ void DrawStarfield(MapStruct& map) {
 }
 
 void DrawGlobe(MapStruct& map) {
-    if (map.GlobeRadius < std::hypot(ScreenWidth(), ScreenHeight()) / 2) DrawStarfield(map);
+    bool seesRim = map.GlobeRadius < std::hypot(ScreenWidth(), ScreenHeight()) / 2;
+    if (seesRim) DrawStarfield(map);
     SetBlendMode(BlendMode::Normal);
     map.UseFlatTransforms();
     map.SetMapShaderUniforms();
-    DrawBase(map);
+    GlobeTiles tiles = NeedGlobeTiles(map);
+    if (seesRim || !tiles.complete) DrawBase(map);
     if (map.TerrainView) map.ResetDepthBuffer();
-    DrawTiles(map);
+    DrawGlobeTiles(map, tiles);
     map.UseShader(nullptr);
     map.ResetDepthState();
 

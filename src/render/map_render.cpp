@@ -1,8 +1,11 @@
 #include "render/map_render.h"
 
+#include <string>
+
 #include "graph/shader.h"
 #include "render/big_texture.h"
 #include "render/globe.h"
+#include "render/water.h"
 #include "world/map_struct.h"
 
 MapRenderState& GetRenderState(MapStruct& map) {
@@ -17,6 +20,9 @@ void DestroyRenderResources(MapStruct& map) {
 }
 
 Shader* GetDefaultMapShader(const MapStruct& map, bool terrainView) {
-    if (terrainView) return CreateShader("map_normal_lights", "ext_vertex");
-    return CreateShader(map.Texture && map.Texture->NormalImage ? "map_normal" : "map", "ext_vertex");
+    bool normals = map.Texture && map.Texture->NormalImage;
+    std::string name = !normals ? "map" : terrainView ? "map_normal_lights" : "map_normal";
+    if (GetWaterBlend(map.MapScale) > 0) name += "+WATER";
+    if (GetMapLights().used > 0) name += "+EXPLOSIONS";
+    return CreateShader(name.c_str(), "ext_vertex");
 }

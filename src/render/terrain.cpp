@@ -216,12 +216,12 @@ void DrawExtenderBands(MapStruct& map) {
 // A ring of tiles around the point below the screen's centre. Near the poles, where rows are short, it holds more of
 // a row.
 template <class Visit>
-void VisitGlobeLevel(const MapStruct& map, const BigTexture::Level& level, float zoomWidth, float centreX,
-                     float centreY, float topY, Visit&& visit) {
+void VisitGlobeLevel(const MapStruct& map, const BigTexture::Level& level, float zoomWidth, const GlobeTiles& tiles,
+                     Visit&& visit) {
     float ratio = zoomWidth / float(level.width);
-    int centreColumn = int(float(level.width) * centreX / TileWidth);
-    int centreRow = std::min(level.down - 1, int(float(level.width / 2) * centreY / TileHeight));
-    int topRow = std::clamp(int(float(level.width / 2) * topY / TileHeight), 0, level.down - 1);
+    int centreColumn = int(float(level.width) * tiles.centreX / TileWidth);
+    int centreRow = std::min(level.down - 1, int(float(level.width / 2) * tiles.centreY / TileHeight));
+    int topRow = std::clamp(int(float(level.width / 2) * tiles.topY / TileHeight), 0, level.down - 1);
     int half = std::min(level.down, int(float(DisplaySize.height) * 1.4f / (ratio * TileHeight) * 0.5f) + 1);
     int first = centreRow - half, last = centreRow + half;
     if (map.TerrainView) {
@@ -292,36 +292,47 @@ void DrawFlatGround(MapStruct& map) {
     DrawExtenderBands(map);
 }
 
-void UpdateGlobeTerrain(MapStruct& map, float centreX, float centreY, float topY) {
+GlobeTiles NeedGlobeTiles(MapStruct& map) {
+    GlobeTiles tiles;
+    float width = float(DisplaySize.width), height = float(DisplaySize.height), x;
+    map.ScreenToMap(width / 2, height / 2, true, tiles.centreX, tiles.centreY);
+    if (!map.TerrainView || !map.ScreenToMap(width / 2, 0, true, x, tiles.topY) ||
+        !(tiles.topY >= 0 && tiles.topY <= 1))
+        tiles.topY = tiles.centreY;
+
     BigTexture& set = *map.Texture;
     int number = PickTileLevel(set, map.FlatMapWidth);
-    if (number < 0) return;
+    if (number < 0) return tiles;
     TileStore& store = GetStore(set);
     store.BeginFrame();
     const BigTexture::Level& level = set.Levels[size_t(number)];
-    if (level.width < FirstGlobeWidth) return store.EndFrame();
-
-    bool complete = true;
-    auto need = [&](const BigTexture::Level& wanted, float width, int later) {
-        VisitGlobeLevel(map, wanted, width, centreX, centreY, topY, [&](int column, int row, int distance) {
-            if (!store.Need(wanted.number, column, row, true, distance + later)) complete = false;
-        });
-    };
-    const BigTexture::Level* coarser = number > 0 && set.Levels[size_t(number) - 1].width >= FirstGlobeWidth
-                                           ? &set.Levels[size_t(number) - 1]
-                                           : nullptr;
-    if (coarser) need(*coarser, float(coarser->width), LaterTiles);
-    if (coarser && map.FlatMapWidth / float(level.width) > FinerLevelZoom && size_t(number) + 1 < set.Levels.size()) {
-        const BigTexture::Level& finer = set.Levels[size_t(number) + 1];
-        need(finer, float(finer.width), LaterTiles);
+    if (level.width >= FirstGlobeWidth) {
+        auto need = [&](const BigTexture::Level& wanted, float zoomWidth, int later) {
+            bool complete = true;
+            VisitGlobeLevel(map, wanted, zoomWidth, tiles, [&](int column, int row, int distance) {
+                if (!store.Need(wanted.number, column, row, true, distance + later)) complete = false;
+            });
+            return complete;
+        };
+        tiles.complete = need(level, map.FlatMapWidth, 0);
+        if (number > 0 && set.Levels[size_t(number) - 1].width >= FirstGlobeWidth) {
+            tiles.coarser = &set.Levels[size_t(number) - 1];
+            need(*tiles.coarser, float(tiles.coarser->width), LaterTiles);
+            if (map.FlatMapWidth / float(level.width) > FinerLevelZoom && size_t(number) + 1 < set.Levels.size()) {
+                const BigTexture::Level& finer = set.Levels[size_t(number) + 1];
+                need(finer, float(finer.width), LaterTiles);
+            }
+        }
+        tiles.level = &level;
     }
-    complete = true;
-    need(level, map.FlatMapWidth, 0);
     store.EndFrame();
+    return tiles;
+}
 
-    auto draw = [&](const BigTexture::Level& drawn) {
-        VisitGlobeLevel(map, drawn, map.FlatMapWidth, centreX, centreY, topY, [&](int column, int row, int) {
-            const BigTextureTile& tile = drawn.At(column, row);
+void DrawGlobeTiles(MapStruct& map, const GlobeTiles& tiles) {
+    auto draw = [&](const BigTexture::Level& level) {
+        VisitGlobeLevel(map, level, map.FlatMapWidth, tiles, [&](int column, int row, int) {
+            const BigTextureTile& tile = level.At(column, row);
             const BigTextureTile::Variant& variant = tile.variants[tile.hasReduced];
             if (!variant.pictures) return;
             const TilePictures& pictures = *variant.pictures;
@@ -331,6 +342,6 @@ void UpdateGlobeTerrain(MapStruct& map, float centreX, float centreY, float topY
                      pictures.normal);
         });
     };
-    if (!complete && coarser) draw(*coarser);
-    draw(level);
+    if (!tiles.complete && tiles.coarser) draw(*tiles.coarser);
+    if (tiles.level) draw(*tiles.level);
 }

@@ -3,22 +3,70 @@
 #include <algorithm>
 #include <chrono>
 
+#include <allegro5/allegro.h>
+#include <allegro5/allegro_opengl.h>
+
 #include "graph/bitmap.h"
 #include "graph/display.h"
 
 namespace {
 
 using Clock = std::chrono::steady_clock;
-constexpr auto UploadTime = std::chrono::milliseconds(3);  // a frame
+constexpr auto UploadTime = std::chrono::microseconds(1500);  // a frame
 
 // Beyond this much, tiles that left the view go, so that the screens' images have room.
 int64_t PlentyOfMemory() { return VideoMemoryBudget / 4 * 3; }
 
+// Making a bitmap takes far longer than filling it, so some wait ready made, and those of tiles that went wait with
+// them.
+struct BitmapPool {
+    int width, height;
+    std::vector<ALLEGRO_BITMAP*> idle{};
+
+    void Add() { idle.push_back(CreateVideoBitmap(width, height, ALLEGRO_PIXEL_FORMAT_ABGR_8888_LE)); }
+    ALLEGRO_BITMAP* Take() {
+        if (idle.empty()) Add();
+        ALLEGRO_BITMAP* bitmap = idle.back();
+        idle.pop_back();
+        return bitmap;
+    }
+    void Return(ALLEGRO_BITMAP* bitmap) {
+        constexpr size_t MostIdle = 64;
+        if (bitmap && idle.size() < MostIdle)
+            idle.push_back(bitmap);
+        else
+            DestroyVideoBitmap(bitmap);
+    }
+    void Drop() {
+        for (ALLEGRO_BITMAP* bitmap : idle) DestroyVideoBitmap(bitmap);
+        idle.clear();
+    }
+};
+BitmapPool ColourBitmaps{BigTextureTile::Width, BigTextureTile::Height};
+BitmapPool NormalBitmaps{LoadedTile::NormalWidth, LoadedTile::NormalHeight};
+
+// The rows come from below, as the card keeps them.
+ALLEGRO_BITMAP* Upload(const Pixels& pixels, BitmapPool& pool) {
+    ALLEGRO_BITMAP* bitmap = pool.Take();
+    GLuint texture = al_get_opengl_texture(bitmap);
+    if (!texture) {
+        DestroyVideoBitmap(bitmap);
+        return nullptr;
+    }
+    GLint bound = 0;
+    glGetIntegerv(GL_TEXTURE_BINDING_2D, &bound);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, pixels.width, pixels.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data.data());
+    glBindTexture(GL_TEXTURE_2D, GLuint(bound));
+    return bitmap;
+}
+
 }  // namespace
 
 TilePictures::~TilePictures() {
-    DestroyVideoBitmap(colour);
-    DestroyVideoBitmap(normal);
+    ColourBitmaps.Return(colour);
+    NormalBitmaps.Return(normal);
 }
 
 void TileStore::BeginFrame() {
@@ -93,6 +141,7 @@ void TileStore::EndFrame() {
     });
     std::ranges::sort(arrived, std::ranges::greater(),
                       [&](const LoadedTile& tile) { return variantOf(tile).priority; });
+    if (arrived.empty()) MakeSpareBitmaps(1);
     for (auto end = Clock::now() + UploadTime; !arrived.empty(); arrived.pop_back()) {
         PutOnCard(arrived.back());
         if (Clock::now() >= end) {
@@ -103,13 +152,20 @@ void TileStore::EndFrame() {
     KeepBudget();
 }
 
+void TileStore::MakeSpareBitmaps(int count) {
+    constexpr size_t Spares = 48;
+    for (int i = 0; i < count; i++)
+        for (BitmapPool* pool : {&ColourBitmaps, &NormalBitmaps})
+            if (pool->idle.size() < Spares) pool->Add();
+}
+
 void TileStore::PutOnCard(LoadedTile& tile) {
     const TileRequest& request = tile.request;
     BigTextureTile::Variant& variant =
         set.Levels[size_t(request.level)].At(request.column, request.row).variants[request.reduced];
     auto pictures = std::make_shared<TilePictures>();
-    pictures->colour = MakeBitmap(tile.colour);
-    if (!tile.normal.empty()) pictures->normal = MakeBitmap(tile.normal);
+    pictures->colour = Upload(tile.colour, ColourBitmaps);
+    if (!tile.normal.empty()) pictures->normal = Upload(tile.normal, NormalBitmaps);
     pictures->relief = std::move(tile.relief);
     pictures->damage = request.damage;
     pictures->contrast = request.source->contrast;
@@ -135,4 +191,6 @@ void TileStore::KeepBudget() {
 void TileStore::Drop() {
     for (BigTextureTile::Variant* variant : resident) variant->pictures.reset();
     resident.clear();
+    ColourBitmaps.Drop();
+    NormalBitmaps.Drop();
 }

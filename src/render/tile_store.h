@@ -34,6 +34,8 @@ class TileStore {
     // Asks for what is missing, puts on the card what has arrived, and frees what the card has no room for.
     void EndFrame();
 
+    // So many are made, unless there are plenty; frames without new tiles make one.
+    static void MakeSpareBitmaps(int count);
     // The card has lost everything.
     void Drop();
     int CountResident() const { return int(resident.size()); }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <condition_variable>
+#include <malloc.h>
 #include <mutex>
 #include <pthread.h>
 #include <thread>
@@ -38,6 +39,23 @@ struct StreamingMark {
     bool before = std::exchange(onStreamingThread, true);
     ~StreamingMark() { onStreamingThread = before; }
 };
+
+void TurnRows(Pixels& pixels) {
+    size_t row = size_t(pixels.width) * 4;
+    for (int y = 0; y < pixels.height / 2; y++)
+        std::swap_ranges(pixels.At(0, y), pixels.At(0, y) + row, pixels.At(0, pixels.height - 1 - y));
+}
+
+Pixels Halved(const Pixels& pixels) {
+    Pixels half(pixels.width / 2, pixels.height / 2);
+    for (int y = 0; y < half.height; y++)
+        for (int x = 0; x < half.width; x++) {
+            const uint8_t *above = pixels.At(2 * x, 2 * y), *below = pixels.At(2 * x, 2 * y + 1);
+            for (int c = 0; c < 4; c++)
+                half.At(x, y)[c] = uint8_t((above[c] + above[c + 4] + below[c] + below[c + 4] + 2) / 4);
+        }
+    return half;
+}
 
 bool TakeRequest(Streamer& streamer, TileRequest& request) {
     std::lock_guard guard(streamer.lock);
@@ -118,11 +136,11 @@ LoadedTile LoadTile(const TileRequest& request) {
                           request.north, request.south);
             BlendLights(tile.colour, *lights);
         }
-    tile.colour.multiplied = true;
+    TurnRows(tile.colour);
     if (request.normal)
         if (std::optional<Pixels> normal = load(TileFile::Normal); fits(normal)) {
-            tile.normal = std::move(*normal);
-            tile.normal.multiplied = true;
+            tile.normal = Halved(*normal);
+            TurnRows(tile.normal);
         }
     if (!request.reliefFile.empty()) tile.relief = ReadHeightMesh(request.reliefFile, request.relief);
     return tile;
@@ -134,6 +152,9 @@ void StartBigTextureStreaming() {
     if (streamer.running) return;
     streamer.running = true;
     streamer.stopping = false;
+    // Tiles come and go; their memory stays with the program, for taking it from the system anew is slow.
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
     streamer.thread = std::thread(BigTextureHandler);
     AddStopHook(StopOrder::TextureStreaming, "terrain tiles", HaltBigTextureThread);
 }

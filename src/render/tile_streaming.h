@@ -45,8 +45,10 @@ struct TileRequest {
 struct LoadedTile {
     TileRequest request;
     bool readable = false;  // the coarser tile stands in for one that isn't
-    Pixels colour;          // with the lights
-    Pixels normal;          // may be empty
+    // The lowest row first.
+    static constexpr int NormalWidth = BigTextureTile::Width / 2, NormalHeight = BigTextureTile::Height / 2;
+    Pixels colour;  // with the lights
+    Pixels normal;  // half as wide and high; may be empty
     std::shared_ptr<HeightMesh> relief;
 };
 // On the calling thread.

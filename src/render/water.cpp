@@ -70,9 +70,13 @@ void ReleaseWaterResources() {
     DropNoise();
 }
 
-void SetWaterUniforms(float, float zoom, float targetZoom) {
+float GetWaterBlend(float zoom) {
     constexpr float FirstZoom = 10, FullZoom = 40;
-    float blend = DrawWater && noise ? std::clamp((zoom - FirstZoom) / (FullZoom - FirstZoom), 0.0f, 1.0f) : 0;
+    return DrawWater && noise ? std::clamp((zoom - FirstZoom) / (FullZoom - FirstZoom), 0.0f, 1.0f) : 0;
+}
+
+void SetWaterUniforms(float, float zoom, float targetZoom) {
+    float blend = GetWaterBlend(zoom);
     untilStep -= LastFrameTime;
     if (DrawWater && untilStep < 0) {
         waves.Step(StepFactor);

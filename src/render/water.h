@@ -17,3 +17,5 @@ struct WaveField {
 // Reads the first waves from "Images/WaterBuffer.bin"; a missing or short file is a fatal error.
 void InitWater();
 void ReleaseWaterResources();
+// How much of the waves one sees at a zoom: 0 from afar, 1 close by.
+float GetWaterBlend(float zoom);

@@ -1,5 +1,4 @@
-// What the shaders of the ground share. Loops that run once or not at all stand in for branches, which processors
-// without a graphics card would compute in vain.
+// What the shaders of the ground share. WATER adds waves, EXPLOSIONS their light.
 uniform sampler2D al_tex;
 varying vec2 place;
 varying vec2 map_place;
@@ -24,20 +23,19 @@ float sea;  // 0 to 1
 vec4 ground_color() {
     vec4 color = texture2D(al_tex, place);
     sea = clamp((color.b - color.r) / max(color.b, 0.01) * 5.0 - 1.2, 0.0, 1.0);
-    for (float strength = water_coeff_blend; strength > 0.0; strength = 0.0) {
-        vec2 spot = map_place * vec2(512.0, 256.0);
-        vec2 wave = texture2D(g_NoiseTexture, spot * 0.25 + vec2(NoiseShift.x * 8.0, 0.0)).bg * 2.0 - 1.0;
-        float ripple = texture2D(env_tex, spot + wave * g_waveScale * 0.02).g - 0.5;
-        color.rgb += color.rgb * (ripple * 0.9 * strength * sea);
-    }
-    for (float blend = MapDiscolorBlend; blend > 0.0; blend = 0.0) {
-        float grey = dot(color.rgb, vec3(0.3, 0.59, 0.11));
-        vec3 pale = mix(vec3(0.35, 0.47, 0.56) * (grey * 0.7 + 0.05), vec3(0.039, 0.071, 0.094) + grey * 0.2, sea);
-        color.rgb = mix(color.rgb, pale, blend * 0.7);
-    }
+#ifdef WATER
+    vec2 spot = map_place * vec2(512.0, 256.0);
+    vec2 wave = texture2D(g_NoiseTexture, spot * 0.25 + vec2(NoiseShift.x * 8.0, 0.0)).bg * 2.0 - 1.0;
+    float ripple = texture2D(env_tex, spot + wave * g_waveScale * 0.02).g - 0.5;
+    color.rgb += color.rgb * (ripple * 0.9 * water_coeff_blend * sea);
+#endif
+    float grey = dot(color.rgb, vec3(0.3, 0.59, 0.11));
+    vec3 pale = mix(vec3(0.35, 0.47, 0.56) * (grey * 0.7 + 0.05), vec3(0.039, 0.071, 0.094) + grey * 0.2, sea);
+    color.rgb = mix(color.rgb, pale, MapDiscolorBlend * 0.7);
     return color;
 }
 
+#ifdef EXPLOSIONS
 vec3 explosion_light(vec3 normal) {
     vec3 light = vec3(0.0);
     for (int i = 0; i < light_count; i++) {
@@ -48,3 +46,8 @@ vec3 explosion_light(vec3 normal) {
     }
     return light;
 }
+#else
+vec3 explosion_light(vec3 normal) {
+    return vec3(0.0);
+}
+#endif

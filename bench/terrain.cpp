@@ -1,0 +1,129 @@
+// Frames of the world at 1280 x 720: standing still, and on a flight over tiles that were never seen. "own" is the main
+// thread's time on the processor, which holds the driver's share; "all" is that of all threads, which draw the picture
+// where there is no graphics card. Times on the clock count on an idle machine only.
+#include <algorithm>
+#include <ctime>
+#include <memory>
+#include <thread>
+
+#include <allegro5/allegro.h>
+#include <allegro5/allegro_font.h>
+#include <allegro5/allegro_image.h>
+#include <allegro5/allegro_primitives.h>
+#include <allegro5/allegro_ttf.h>
+#include <benchmark/benchmark.h>
+
+#include "core/clock.h"
+#include "core/folders.h"
+#include "core/parser.h"
+#include "core/world_slot.h"
+#include "graph/display.h"
+#include "graph/gpu_queue.h"
+#include "graph/text.h"
+#include "hud/hud_skin.h"
+#include "menus/game_parameters.h"
+#include "render/big_texture.h"
+#include "render/map_frame.h"
+#include "render/tile_streaming.h"
+#include "render/water.h"
+#include "session/world_state.h"
+#include "ui/ui_clock.h"
+#include "world/map_struct.h"
+
+namespace {
+
+double Seconds(clockid_t clock) {
+    timespec time;
+    clock_gettime(clock, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
+MapStruct& Open() {
+    static GameParameters setup;
+    static WorldState world;
+    static MapStruct* map = nullptr;
+    if (map) return *map;
+    al_init();
+    al_init_image_addon();
+    al_init_font_addon();
+    al_init_ttf_addon();
+    al_init_primitives_addon();
+    SetDataFolder(DATA_FOLDER);
+    CreateDisplay(1280, 720, true);
+    LoadHudSkin("UI/UI.txt");
+    InitWater();
+    StartBigTextureStreaming();
+    SetThreadWorldState(&world);
+    displayWorld = &world;
+    Parser reader;
+    reader.OpenFile("Maps/earth_8.txt");
+    map = new MapStruct(reader, &setup, true);
+    std::atexit([] {
+        delete map;
+        StopBigTextureStreaming();
+        DestroyDisplay();
+    });
+    return *map;
+}
+
+void Look(MapStruct& map, bool globe, float scale, float x, float y) {
+    map.GlobeView = globe;
+    map.MapScale = map.TargetMapScale = scale;
+    map.UpdateView();
+    map.ShiftForMapPoint(x, y, map.MapShiftX, map.MapShiftY);
+    map.NormaliseView();
+}
+
+void Frame(MapStruct& map) {
+    UITick++;
+    UITickAdvanced = true;
+    LastFrameTime = 1.0 / 60;
+    al_clear_to_color(al_map_rgb(10, 18, 24));
+    RunGpuQueue();
+    DrawWorld(map, false);
+    FlushAllTextLayers();
+    al_flip_display();
+}
+
+void StandStill(benchmark::State& state) {
+    MapStruct& map = Open();
+    Look(map, state.range(0), float(state.range(1)), 0.53f, 0.28f);
+    do {
+        Frame(map);
+    } while (CountWaitingTiles() > 0);
+    for (int i = 0; i < 10; i++) Frame(map);
+    double own = Seconds(CLOCK_THREAD_CPUTIME_ID), all = Seconds(CLOCK_PROCESS_CPUTIME_ID);
+    for (auto _ : state) Frame(map);
+    double frames = double(state.iterations()) / 1000;
+    state.counters["own ms"] = (Seconds(CLOCK_THREAD_CPUTIME_ID) - own) / frames;
+    state.counters["all ms"] = (Seconds(CLOCK_PROCESS_CPUTIME_ID) - all) / frames;
+}
+BENCHMARK(StandStill)
+    ->ArgNames({"globe", "zoom"})
+    ->ArgsProduct({{0, 1}, {1, 3, 8, 24}})
+    ->Iterations(60)
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+
+// Once around the world, through all levels, with an empty card.
+void Flight(benchmark::State& state) {
+    MapStruct& map = Open();
+    double slowest = 0, own = 0;
+    for (auto _ : state) {
+        map.Texture = OpenBigTexture("Maps/Earth", false);
+        constexpr int Frames = 300;
+        for (int i = 0; i < Frames; i++) {
+            float way = float(i) / Frames;
+            Look(map, state.range(0), 1.5f + 14 * way, 0.53f + way, 0.28f + 0.3f * way);
+            double start = Seconds(CLOCK_MONOTONIC), ownStart = Seconds(CLOCK_THREAD_CPUTIME_ID);
+            Frame(map);
+            own = std::max(own, Seconds(CLOCK_THREAD_CPUTIME_ID) - ownStart);
+            slowest = std::max(slowest, Seconds(CLOCK_MONOTONIC) - start);
+        }
+    }
+    state.counters["slowest frame ms"] = slowest * 1000;
+    state.counters["slowest own ms"] = own * 1000;
+}
+BENCHMARK(Flight)->ArgName("globe")->Arg(0)->Arg(1)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+}  // namespace

@@ -117,7 +117,7 @@ class View {
     float left, right, top, bottom;
 };
 
-// Whether the screen tells the outline of the second list from the first.
+// Whether the map is so small that the plainer outline of the second list looks the same.
 bool IsFarView(const BorderSet& set, const MapStruct& map) {
     constexpr float FarMapWidth = 3000;  // pixels
     return map.FlatMapWidth < FarMapWidth && !set.Lines.empty() && !set.Lines.front().EdgeLines[1].empty();

@@ -17,7 +17,7 @@ struct TerritoryOutline {
 // covers the map and is twice as wide as high. Neighbours get the same points along their common border. The outlines
 // keep within `tolerance` cells of their course.
 std::vector<TerritoryOutline> TraceTerritories(const std::vector<uint8_t>& cells, int width, int count,
-                                               float tolerance = 0.6f);
+                                               float tolerance = 0.35f);
 
 // A border set as map files hold it: a numbered line for each outline, with triangles to fill, edges to draw, and marks
 // where two lines share an edge.

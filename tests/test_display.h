@@ -13,6 +13,7 @@
 #include <gtest/gtest.h>
 
 #include "core/folders.h"
+#include "core/parallel.h"
 #include "graph/bitmap.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
@@ -39,6 +40,7 @@ class TestDisplay {
         al_clear_to_color(al_map_rgb(0, 0, 0));
     }
     ~TestDisplay() {
+        WaitTaskGroup();
         DestroyDisplay();
         SetUserFolder("");
         SetDataFolder("");

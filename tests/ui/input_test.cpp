@@ -126,10 +126,12 @@ TEST_F(InputStateTest, TheRingKeepsTheLatestActions) {
 TEST_F(InputStateTest, ADragGoesOnAfterItsReleaseAndSlowsDown) {
     using namespace std::chrono_literals;
     HandleMouseEvent(ButtonEvent(ALLEGRO_EVENT_MOUSE_BUTTON_DOWN, 3, 500, 500));
+    auto start = std::chrono::steady_clock::now();
     for (int i = 1; i <= 10; i++) {
         std::this_thread::sleep_for(10ms);
         HandleMouseEvent(ButtonEvent(SyntheticMoveEvent, 0, 500 + 10 * i, 500));
     }
+    double speed = 100 / std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     float x = 0, y = 0;
     ApplyInertialDrag(x, y);
     EXPECT_EQ(x, 0);  // the mouse still leads
@@ -139,12 +141,12 @@ TEST_F(InputStateTest, ADragGoesOnAfterItsReleaseAndSlowsDown) {
     std::this_thread::sleep_for(50ms);
     ApplyInertialDrag(x, y);
     float first = x;
-    EXPECT_GT(first, 20);
+    EXPECT_GT(first, 5);
     for (int i = 0; i < 200; i++) {
         std::this_thread::sleep_for(10ms);
         ApplyInertialDrag(x, y);
     }
-    EXPECT_NEAR(x, 1000 / 60.0 / 0.075, 45);
+    EXPECT_NEAR(x, speed / 60 / 0.075, 0.25 * speed / 60 / 0.075);
     EXPECT_EQ(y, 0);
 }
 

@@ -68,8 +68,8 @@ class PopupListTest : public testing::Test {
     }
     // Rows as they stand before any scrolling.
     std::function<void()> ClickRow(int row, float part = 0.5f) {
+        float height = 2 * float(GetFontLineHeight(list.size));
         return [=, this] {
-            float height = 2 * float(GetFontLineHeight(list.size));
             window.Click(int(list.listX + list.listWidth * part), int(list.listY + (float(row) + 0.5f) * height));
         };
     }

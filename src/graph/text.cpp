@@ -376,28 +376,12 @@ void FlushAllTextLayers() {
     for (int layer = 0; layer != NoTextLayer;) layer = FlushTextLayer(layer);
 }
 
-namespace {
-bool glyphGridMode = false;
-}
-
-void SetGlyphGridMode(bool on) { glyphGridMode = on; }
-
-void DrawMasterGlyph(int codepoint, const Color& color) {
-    const FontSize& largest = GetFontTable().sizes[FontSizeCount - 1];
-    GlyphSet& set = GetGlyphSet(GetSelectedFontFace(), int(largest.height));
+MasterGlyph GetMasterGlyph(int codepoint) {
+    GlyphSet& set = GetGlyphSet(GetSelectedFontFace(), int(GetFontTable().sizes[FontSizeCount - 1].height));
     const Glyph& glyph = set.Draw(codepoint);
-    if (!glyph.width || glyph.page < 0) return;
-    ALLEGRO_BITMAP* page = GetGlyphPage(glyph.page);
-    FlushBatchAndSetTexture(page);
-    float margin = float(set.margin);  // empty, so that a shader may look a little beyond the letter
-    float width = float(glyph.width) + 2 * margin, height = float(glyph.height) + 2 * margin;
-    float u = float(glyph.u) - margin, v = float(glyph.v) - margin;
-    if (glyphGridMode) {
-        const float rectangle[4] = {u, v, u + width, v + height};
-        SetShaderUniform("TU_TV", rectangle, 4);
-    }
-    LetterQuads quad;
-    quad.Add(glyph.page, float(glyph.offsetX) - margin, float(glyph.offsetY) - margin, 0, width, height, u, v, width,
-             height, color, color);
-    quad.Draw(0);
+    if (!glyph.width || glyph.page < 0) return {};
+    float margin = float(set.margin);
+    return {GetGlyphPage(glyph.page),        float(glyph.offsetX) - margin,    float(glyph.offsetY) - margin,
+            float(glyph.width) + 2 * margin, float(glyph.height) + 2 * margin, float(glyph.u) - margin,
+            float(glyph.v) - margin};
 }

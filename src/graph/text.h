@@ -3,6 +3,7 @@
 #include <string_view>
 #include <vector>
 
+struct ALLEGRO_BITMAP;
 struct Color;
 
 // Texts are queued with their place, size index, the current drawing colour (see color.h) and the selected face, and
@@ -69,7 +70,12 @@ extern float GlobalTextScale;
 // Texts that end above this height are dropped when they are queued, 0 at first.
 extern float TextCutOffY;
 
-// One letter of the largest size of the selected face, drawn at the origin with the current shader, which places it.
-// While the glyph grid is on, the letter's rectangle in its texture reaches the shader as "TU_TV".
-void SetGlyphGridMode(bool on);
-void DrawMasterGlyph(int codepoint, const Color& color);
+// One letter of the largest size of the selected face, for those who place it themselves: its rectangle from the pen
+// and the top of the line, and where it lies in its texture, in pixels. It has an empty margin, so that a shader may
+// look a little beyond the letter. No texture: nothing to draw.
+struct MasterGlyph {
+    ALLEGRO_BITMAP* texture = nullptr;
+    float x = 0, y = 0, width = 0, height = 0;
+    float u = 0, v = 0;
+};
+MasterGlyph GetMasterGlyph(int codepoint);

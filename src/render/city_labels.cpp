@@ -35,7 +35,7 @@ namespace {
 constexpr float NearestVisibleDepth = 0.075f;  // the rim of the globe hides what lies below it
 constexpr float MarkerSize = 40;
 constexpr float DotShare = 1 / 7.5f;  // a dot's radius in widths of its marker
-constexpr int LargestLabelSize = 4;
+constexpr int LargestLabelSize = 2;
 constexpr int FullLabelFade = 30, FullModelFade = 20;
 constexpr int OccupationPulse = 140;  // UI ticks
 constexpr int FramesUntilStale = 5;
@@ -244,6 +244,62 @@ void DrawDisc(float x, float y, float depth, float radius, const Color& color) {
                            2 * radius, 2 * radius);
 }
 
+void DrawLabel(const MapStruct& map, const City& city, int fontSize, float scale, float plateHeight) {
+    const CityMarker& label = city.Marker;
+    float depth = MarkerOf(city).depth, left = label.LabelX + label.LabelMargin, outerAlpha = GetGlobalAlpha();
+    float width = float(city.LabelWidths[fontSize].alternative) * scale;
+    float height = float(GetFontLineHeight(fontSize)) * scale;
+    Color color = LabelColor(city);
+    SetGlobalAlpha(outerAlpha * std::min(1.0f, float(label.LabelFade) / FullLabelFade));
+    DrawOnMapCopies(map, [&](float shift) {
+        float x = left + shift;
+        if (x - plateHeight > float(DisplaySize.width) || x + width + plateHeight < 0) return;
+        DrawCityNameFrame(x, label.LabelY + plateHeight / 2, depth, width, height - plateHeight);
+        QueueTextColored(x, label.LabelY + 1, depth, city.MapName, PaletteBlack, fontSize, scale);
+        QueueTextColored(x, label.LabelY, depth, city.MapName, color, fontSize, scale);
+    });
+    SetGlobalAlpha(outerAlpha);
+}
+
+// Where names meet, that of the larger city lies on top, plate and letters. What lies on others is drawn after them.
+void DrawLabels(const MapStruct& map, std::vector<City*>& cities, int fontSize, float scale, float plateHeight) {
+    std::ranges::stable_sort(cities, {}, [](const City* city) { return city->Population[0]; });
+    float height = float(GetFontLineHeight(fontSize)) * scale;
+    static std::vector<std::pair<Box, int>> levels;
+    levels.clear();
+    int highest = 0;
+    for (const City* city : cities) {
+        Box box = LabelBox(*city, height);
+        int level = 0;
+        for (const auto& [other, otherLevel] : levels)
+            if (otherLevel >= level && box.Overlaps(other)) level = otherLevel + 1;
+        levels.push_back({box, level});
+        highest = std::max(highest, level);
+    }
+    for (int level = 0; level <= highest; level++) {
+        for (size_t i = 0; i < cities.size(); i++)
+            if (levels[i].second == level) DrawLabel(map, *cities[i], fontSize, scale, plateHeight);
+        FlushSpriteBatch();
+        FlushAllTextLayers();
+    }
+}
+
+void DrawDots(const MapStruct& map) {
+    float alpha = GetCityLabelAlpha(map);
+    if (alpha <= 0) return;
+    for (const auto& city : map.Cities) {
+        if (!IsShown(*city) || city->Marker.BadgeShown) continue;
+        const UnitDrawState& marker = MarkerOf(*city);
+        Vec2 centre = CentreOf(*city);
+        float radius = marker.width * DotShare;
+        float strength = (alpha * 0.8f + 0.2f) * std::min(1.0f, radius);  // less than a pixel shows less
+        Color color = GetDrawColor(*city->CityUnit[0]);
+        color.a = 1;
+        DrawDisc(centre.x + 1, centre.y - 1, marker.depth, radius, ScaledColor(PaletteBlack, strength));
+        DrawDisc(centre.x, centre.y, marker.depth, radius, ScaledColor(color, strength));
+    }
+}
+
 bool IsHovered(const MapStruct& map, const City& city, float left, float width, float height, float plateHeight) {
     const UnitDrawState& marker = MarkerOf(city);
     float top = marker.projectedY + (marker.height + plateHeight - height) / 2;
@@ -304,6 +360,8 @@ void DrawCityNames(MapStruct& map, int fontSize, float scale) {
     FontFaceScope face(FontAlt);
     float height = float(GetFontLineHeight(fontSize)) * scale;
     float plateHeight = float(GetSpriteHeight(SkinSpriteTable[City_Name_Frame_Top_Left]));
+    static std::vector<City*> shown;
+    shown.clear();
     for (const auto& city : map.Cities) {
         CityMarker& label = city->Marker;
         label.Hovered = false;
@@ -311,37 +369,12 @@ void DrawCityNames(MapStruct& map, int fontSize, float scale) {
         if (!IsShown(*city) || !label.LabelVisible) continue;
         if (UITickAdvanced && CityLabelsFadingIn(map) && label.LabelFade < FullLabelFade) label.LabelFade += 2;
         if (label.LabelFade == 0) continue;
-
-        float alpha = std::min(1.0f, float(label.LabelFade) / FullLabelFade), outerAlpha = GetGlobalAlpha();
-        float depth = MarkerOf(*city).depth, left = label.LabelX + label.LabelMargin;
         float width = float(city->LabelWidths[fontSize].alternative) * scale;
-        Color color = LabelColor(*city);
-        label.Hovered = IsHovered(map, *city, left, width, height, plateHeight);
-        SetGlobalAlpha(outerAlpha * alpha);
-        DrawOnMapCopies(map, [&](float shift) {
-            float x = left + shift;
-            if (x - plateHeight > float(DisplaySize.width) || x + width + plateHeight < 0) return;
-            DrawCityNameFrame(x, label.LabelY + plateHeight / 2, depth, width, height - plateHeight);
-            QueueTextColored(x, label.LabelY + 1, depth, city->MapName, PaletteBlack, fontSize, scale);
-            QueueTextColored(x, label.LabelY, depth, city->MapName, color, fontSize, scale);
-        });
-        SetGlobalAlpha(outerAlpha);
+        label.Hovered = IsHovered(map, *city, label.LabelX + label.LabelMargin, width, height, plateHeight);
+        shown.push_back(city.get());
     }
-
-    float alpha = GetCityLabelAlpha(map);
-    if (alpha > 0) {
-        float strength = alpha * 0.8f + 0.2f;
-        for (const auto& city : map.Cities) {
-            if (!IsShown(*city) || city->Marker.BadgeShown) continue;
-            const UnitDrawState& marker = MarkerOf(*city);
-            Vec2 centre = CentreOf(*city);
-            float radius = marker.width * DotShare;
-            Color color = GetDrawColor(*city->CityUnit[0]);
-            color.a = 1;
-            DrawDisc(centre.x + 1, centre.y - 1, marker.depth, radius, ScaledColor(PaletteBlack, strength));
-            DrawDisc(centre.x, centre.y, marker.depth, radius, ScaledColor(color, strength));
-        }
-    }
+    DrawLabels(map, shown, fontSize, scale, plateHeight);
+    DrawDots(map);
     FlushSpriteBatch();
 }
 

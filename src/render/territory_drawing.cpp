@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <string>
+#include <vector>
 
 #include "core/text.h"
+#include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/display.h"
 #include "graph/fonts.h"
@@ -21,19 +24,85 @@
 namespace {
 
 constexpr float ChosenHighlight = 0.75f;
+constexpr float FriendlyFill = 0.12f;  // the ground stays visible
 
 float Luminance(const Color& color) { return 0.299f * color.r + 0.587f * color.g + 0.114f * color.b; }
 
-void DrawNames(MapStruct& map, const Player& player, BorderSet& borders, float strength) {
+// A name that lies on the ground.
+struct GroundText {
+    const LabelLayout& letters;
+    float height;  // of a line, in widths of the map
+    Color color;
+};
+
+void AppendLetter(const MapStruct& map, const GroundText& text, const LabelGlyph& letter, float shift) {
+    const FontSize& font = GetFontTable().sizes[FontSizeCount - 1];
+    float scale = text.height / float(std::max(1, font.lineHeight));
+    if (!map.GlobeView) {
+        float reach = text.height * map.FlatMapWidth;
+        float x = letter.x * map.FlatMapWidth + map.MapShiftX + shift;
+        float y = letter.y * map.FlatMapHeight + map.MapShiftY + map.FlatMapOffsetY;
+        if (!map.TerrainView &&
+            (x < -reach || x > float(DisplaySize.width) + reach || y < -reach || y > float(DisplaySize.height) + reach))
+            return;
+    }
+    MasterGlyph glyph = GetMasterGlyph(letter.codepoint);
+    if (!glyph.texture) return;
+    FlushBatchAndSetTexture(glyph.texture);
+    // Turned about the middle of the capitals.
+    float middle = float(font.ascent) - 0.365f * font.height, sine = std::sin(letter.angle),
+          cosine = std::cos(letter.angle);
+    BatchRoom room = ExtendBatch(4, 6);
+    for (int corner = 0; corner < 4; corner++) {
+        float u = corner & 1 ? glyph.width : 0, v = corner & 2 ? glyph.height : 0;
+        float x = (u - glyph.width / 2) * scale, y = (glyph.y + v - middle) * scale;
+        room.vertices[corner] = {letter.x + x * cosine + y * sine,
+                                 letter.y + 2 * (y * cosine - x * sine),  // the map is half as high as wide
+                                 0,
+                                 glyph.u + u,
+                                 glyph.v + v,
+                                 text.color};
+    }
+    constexpr int corners[6] = {0, 1, 2, 1, 3, 2};
+    for (int i = 0; i < 6; i++) room.indices[i] = room.base + corners[i];
+}
+
+void DrawGroundTexts(const MapStruct& map, const std::vector<GroundText>& texts, const Color& outline) {
+    if (texts.empty()) return;
+    static Shader* const shader = CreateShader("ScalableText_f", "ScalableText_v");
+    EnsureFontsLoaded();
+    FontFaceScope face(FontAlt);
+    SetMapProjectionUniforms(shader, map, false);
+    SetShaderUniform("OutlineColor", outline);
+    SetShaderUniform("OutlineShift", 0.03f * GetFontTable().sizes[FontSizeCount - 1].height);
+    const float shifts[] = {0, -map.FlatMapWidth, map.FlatMapWidth};
+    for (float shift : std::span(shifts, map.GlobeView ? 1 : 3)) {
+        SetShaderUniform("MapShiftX", shift);
+        for (const GroundText& text : texts)
+            for (const LabelGlyph& letter : text.letters.glyphs) AppendLetter(map, text, letter, shift);
+        FlushSpriteBatch();
+    }
+    UseShader(nullptr);
+}
+
+// Names too small to read are left out.
+void AppendNames(const MapStruct& map, const Player& player, BorderSet& borders, float strength,
+                 std::vector<GroundText>& texts) {
+    constexpr float Unreadable = 8, Readable = 11;  // pixels
     if (borders.LabelLayouts.empty()) {
         std::string name = player.ResolvedName;
         UpperCaseUtf8(name);
+        FontFaceScope face(FontAlt);
         LayoutRegionLabel(borders, name);
     }
-    Color color = ScaledColor(player.Color, strength);
-    color.a *= 0.5f;
-    for (const LabelLayout& name : borders.LabelLayouts)
-        DrawTerritoryLetters(map, name, name.glyphHeight, color, ScaledColor(PaletteWhite, strength), false);
+    for (const LabelLayout& name : borders.LabelLayouts) {
+        float height = name.glyphHeight * map.FlatMapWidth;
+        if (height <= Unreadable) continue;
+        Color color =
+            ScaledColor(player.Color, strength * std::min(1.0f, (height - Unreadable) / (Readable - Unreadable)));
+        color.a *= 0.5f;
+        texts.push_back({name, name.glyphHeight, color});
+    }
 }
 
 }  // namespace
@@ -49,12 +118,13 @@ int DrawPlayerBorders(MapStruct& map, bool flat) {
         SetBorderFillUniforms(map, false);
     }
     bool valuesShown = map.DrawOverlayType != 3 && map.DrawOwnershipOverlay & 0x400;
+    std::vector<GroundText> names;
     for (int i = 0; i < PlayerCount; i++) {
         BorderSet* borders = map.PlayerBorderSets[i].get();
         if (!borders || !PlayerTable[i].Active) continue;
         DrawBorderSet(map, flat, *borders, kind, PlayerTable[i].Color, 0, map.CanLocalPlayerBuildOnTerritoryOf(i),
                       valuesShown ? 0 : highlight);
-        if (highlight > 0) DrawNames(map, PlayerTable[i], *borders, highlight);
+        if (highlight > 0) AppendNames(map, PlayerTable[i], *borders, highlight, names);
     }
     if (triangles) {
         const Unit* selected = GetSelectedUnit();
@@ -66,6 +136,7 @@ int DrawPlayerBorders(MapStruct& map, bool flat) {
             if (marked->Highlighted && marked->Borders)
                 DrawBorderSet(map, flat, *marked->Borders, kind, marked->HighlightColor, 0, true, ChosenHighlight);
     }
+    DrawGroundTexts(map, names, ScaledColor(PaletteInk, 0.5f * highlight));
     UseShader(nullptr);
     return kind;
 }
@@ -83,10 +154,8 @@ void DrawBorderSet(MapStruct& map, bool flat, BorderSet& borders, int kind, cons
         return;
     }
     float weight = highlight * highlight;
-    if (filled)
-        DrawFill(borders, map, dimmed, flat, false);
-    else if (highlight > 0)
-        DrawFill(borders, map, ScaledColor(dimmed, weight * 0.5f), flat, false);
+    if (float fill = weight * 0.5f + (filled ? FriendlyFill : 0); fill > 0)
+        DrawFill(borders, map, ScaledColor(dimmed, fill), flat, false);
     if (highlight > 0) DrawEdges(borders, map, ScaledColor(dimmed, weight * 1.1f), PaletteBlack, flat, 1);
 
     float internal = map.DrawInternalBorders;
@@ -95,23 +164,7 @@ void DrawBorderSet(MapStruct& map, bool flat, BorderSet& borders, int kind, cons
     DrawEdges(borders, map, color, inner, flat, 0);
 }
 
-void DrawTerritoryLetters(MapStruct& map, const LabelLayout& letters, float scale, const Color& color,
-                          const Color& outline, bool preview) {
-    static Shader* const shader = CreateShader("ScalableText_f", "ScalableText_v");
-    EnsureFontsLoaded();
-    const FontSize& largest = GetFontTable().sizes[FontSizeCount - 1];
-    SetMapProjectionUniforms(shader, map, false);
-    SetShaderUniform("TextColor", color);
-    SetShaderUniform("OutlineColor", outline);
-    SetShaderUniform("OutlineShift", 0.03f);
-    SetShaderUniform("Scale", scale * map.FlatMapWidth / float(std::max(1, largest.lineHeight)));
-    (void)preview;
-    SetGlyphGridMode(true);
-    for (const LabelGlyph& letter : letters.glyphs) {
-        const float place[3] = {letter.x, letter.y, letter.angle};
-        SetShaderUniform("LetterPos", place, 3);
-        DrawMasterGlyph(letter.codepoint, PaletteWhite);
-    }
-    SetGlyphGridMode(false);
-    UseShader(nullptr);
+void DrawTerritoryLetters(const MapStruct& map, const LabelLayout& letters, float scale, const Color& color,
+                          const Color& outline) {
+    DrawGroundTexts(map, {{letters, scale, color}}, outline);
 }

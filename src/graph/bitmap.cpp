@@ -30,7 +30,8 @@ ALLEGRO_BITMAP* CreateWithFlags(int width, int height, int flags, int format, bo
     int oldFlags = al_get_new_bitmap_flags(), oldFormat = al_get_new_bitmap_format();
     al_set_new_bitmap_flags(flags);
     al_set_new_bitmap_format(format);
-    auto wrap = repeats ? ALLEGRO_BITMAP_WRAP_REPEAT : ALLEGRO_BITMAP_WRAP_DEFAULT;
+    // By default an edge may mix with the opposite one.
+    auto wrap = repeats ? ALLEGRO_BITMAP_WRAP_REPEAT : ALLEGRO_BITMAP_WRAP_CLAMP;
     al_set_new_bitmap_wrap(wrap, wrap);
     ALLEGRO_BITMAP* bitmap = al_create_bitmap(width, height);
     al_set_new_bitmap_wrap(ALLEGRO_BITMAP_WRAP_DEFAULT, ALLEGRO_BITMAP_WRAP_DEFAULT);

@@ -150,8 +150,8 @@ std::shared_ptr<PrimitiveMesh> BuildGlobeGridMesh(int count) {
         float longitude = Pi / 2 + float(meridian - 1) * step;
         int across = meridian % Spacing;
         if (across == 0) {
-            add(0, longitude, Normal);
-            add(step, longitude, Normal);
+            add(0, longitude + step, Normal);
+            add(step, longitude + step, Normal);
             add(Pi - step, longitude + step, Normal);
             add(Pi, longitude + step, Normal);
         }

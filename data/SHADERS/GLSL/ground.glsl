@@ -4,7 +4,7 @@ varying vec2 place;
 varying vec2 map_place;
 varying vec2 screen;
 
-uniform float MapDiscolorBlend;
+#include "pale"
 
 uniform float water_coeff_blend;
 uniform sampler2D env_tex;
@@ -22,17 +22,14 @@ float sea;  // 0 to 1
 
 vec4 ground_color() {
     vec4 color = texture2D(al_tex, place);
-    sea = clamp((color.b - color.r) / max(color.b, 0.01) * 5.0 - 1.2, 0.0, 1.0);
+    sea = how_much_sea(color.rgb);
 #ifdef WATER
     vec2 spot = map_place * vec2(512.0, 256.0);
     vec2 wave = texture2D(g_NoiseTexture, spot * 0.25 + vec2(NoiseShift.x * 8.0, 0.0)).bg * 2.0 - 1.0;
     float ripple = texture2D(env_tex, spot + wave * g_waveScale * 0.02).g - 0.5;
     color.rgb += color.rgb * (ripple * 0.9 * water_coeff_blend * sea);
 #endif
-    float grey = dot(color.rgb, vec3(0.3, 0.59, 0.11));
-    vec3 pale = mix(vec3(0.35, 0.47, 0.56) * (grey * 0.7 + 0.05), vec3(0.039, 0.071, 0.094) + grey * 0.2, sea);
-    color.rgb = mix(color.rgb, pale, MapDiscolorBlend * 0.7);
-    return color;
+    return vec4(paled(color.rgb, sea), color.a);
 }
 
 #ifdef EXPLOSIONS

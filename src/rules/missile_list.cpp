@@ -10,7 +10,7 @@
 #include "rules/modifier_values.h"
 #include "rules/unit_type.h"
 #include "units/unit.h"
-#include "units/unit_changes.h"
+#include "units/supply.h"
 #include "units/unit_queries.h"
 
 MissileLoadEntry::MissileLoadEntry(MissileType* missile, int32_t count)

@@ -19,8 +19,11 @@
 #include "rules/weapon_config.h"
 #include "script/script_events.h"
 #include "session/world_state.h"
+#include "units/contacts.h"
+#include "units/motion.h"
+#include "units/supply.h"
 #include "units/unit.h"
-#include "units/unit_changes.h"
+#include "units/weapon_choice.h"
 
 // Spends research points, and changes everything in play that a finished technology changes.
 

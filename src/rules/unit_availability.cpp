@@ -12,7 +12,7 @@
 #include "session/placement.h"
 #include "session/world_state.h"
 #include "units/unit.h"
-#include "units/unit_changes.h"
+#include "units/unit_tick.h"
 #include "world/cell.h"
 #include "world/map_struct.h"
 

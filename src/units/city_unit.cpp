@@ -2,7 +2,7 @@
 
 #include "rules/unit_type.h"
 #include "units/unit.h"
-#include "units/unit_changes.h"
+#include "units/unit_life.h"
 #include "world/city.h"
 
 Unit* NewCityUnit(City& city, bool headWorld) {

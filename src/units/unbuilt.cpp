@@ -1,48 +1,583 @@
 #include "core/unbuilt.h"
 
-#include "core/world_slot.h"
-#include "session/world_state.h"
+#include "core/color.h"
+#include "nav/route.h"
+#include "units/city_unit.h"
+#include "units/command_panel.h"
+#include "units/contact_schedule.h"
+#include "units/contacts.h"
+#include "units/cursor_orders.h"
+#include "units/distortion_table.h"
+#include "units/dummy_units.h"
+#include "units/firing.h"
+#include "units/hosting.h"
+#include "units/motion.h"
+#include "units/order_forms.h"
+#include "units/order_steps.h"
+#include "units/orders.h"
+#include "units/position_checksum.h"
+#include "units/range_displays.h"
+#include "units/reactions.h"
+#include "units/selection_group.h"
 #include "units/siege.h"
+#include "units/supply.h"
+#include "units/target_search.h"
+#include "units/traversal.h"
 #include "units/unit.h"
-#include "units/unit_changes.h"
+#include "units/unit_copy.h"
+#include "units/unit_damage.h"
+#include "units/unit_display.h"
+#include "units/unit_forms.h"
+#include "units/unit_group.h"
 #include "units/unit_ids.h"
+#include "units/unit_life.h"
+#include "units/unit_order.h"
+#include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "units/unit_reach.h"
+#include "units/unit_removal.h"
+#include "units/unit_stock.h"
+#include "units/unit_tick.h"
+#include "units/unit_visibility.h"
+#include "units/weapon_choice.h"
+#include "units/weapon_ranges.h"
 
-Unit* NewUnit(UnitType*, int, Unit*) {
+void FillCommandPanel(Unit&, CommandPanel&) { UNBUILT(); }
+void ResetCommandPanel(CommandPanel&) { UNBUILT(); }
+void PressStateDownButton() { UNBUILT(); }
+void PressStateUpButton() { UNBUILT(); }
+void AttachContactSchedule(Unit&) { UNBUILT(); }
+void FileContactEvent(Unit*, ContactQueue&, int32_t, int32_t) { UNBUILT(); }
+int32_t GameTimeToContactTicks(double) {
     UNBUILT();
     return {};
 }
-Unit* NewMissile(MissileType*, Unit*, int, const GlobePoint&, Unit*, Unit*, UnitOrder*) {
+double ContactTicksToGameTime(int32_t) {
+    UNBUILT();
+    return {};
+}
+bool IsCurrent(const ContactEvent&) {
+    UNBUILT();
+    return {};
+}
+std::vector<ContactEvent> TakeDue(ContactQueue&) {
+    UNBUILT();
+    return {};
+}
+void PurgeStale(ContactQueue&) { UNBUILT(); }
+void PurgeStaleTargets(ContactSchedule&) { UNBUILT(); }
+bool IsEmpty(const ContactQueue&) {
+    UNBUILT();
+    return {};
+}
+Unit* GetFirstObject(const ContactQueue&) {
+    UNBUILT();
+    return {};
+}
+int32_t CollectParameters(const ContactQueue&) {
+    UNBUILT();
+    return {};
+}
+void ResetContacts(Unit&) { UNBUILT(); }
+void ResetContactSchedules() { UNBUILT(); }
+void ResetAll(ContactSchedule&) { UNBUILT(); }
+void ResetRadar(ContactSchedule&) { UNBUILT(); }
+void ResetProximity(ContactSchedule&) { UNBUILT(); }
+void ResetCoverage(ContactSchedule&) { UNBUILT(); }
+void ResetOccupation(ContactSchedule&) { UNBUILT(); }
+bool UpdateContacts(Unit&) {
+    UNBUILT();
+    return {};
+}
+void UpdateContactsSimplified(Unit&) { UNBUILT(); }
+void Spot(Unit&, Unit&, bool, uint32_t) { UNBUILT(); }
+void ExamineSpotter(Unit&, Unit&, ContactSnapshot&) { UNBUILT(); }
+void ApplyVisibilityChanges(Unit&, ContactSnapshot&, int32_t, int32_t) { UNBUILT(); }
+void UpdateEngagementRangeContacts(Unit&) { UNBUILT(); }
+void UpdateOccupationContacts(Unit&) { UNBUILT(); }
+void UpdateCityCoverage(Unit&) { UNBUILT(); }
+void CoverageStep(Unit&, ContactSnapshot&) { UNBUILT(); }
+void ExamineCoverage(Unit&, Unit&, ContactSnapshot&) { UNBUILT(); }
+void UpdateCoverageRequirements() { UNBUILT(); }
+void ForgetCoverageEntries(Unit&) { UNBUILT(); }
+void ResetContactsAfterResearch(const Technology*, int) { UNBUILT(); }
+std::optional<UnitOrder> BuildOrderAtCursor(Unit&, const GlobePoint&, int, Unit*, Route&, bool, bool) {
+    UNBUILT();
+    return {};
+}
+std::optional<UnitOrder> BuildRendezvousOrder(Unit&, Unit&, Route&) {
+    UNBUILT();
+    return {};
+}
+UnitOrder MakeRedeployOrder(const Unit&, const GlobePoint&, const PatrolPoint&) {
+    UNBUILT();
+    return {};
+}
+const LandingPair* ChooseLanding(const Unit&, const GlobePoint&, const Unit&, Route&) {
+    UNBUILT();
+    return {};
+}
+void ExpandOrderToPatrolPoints(const UnitOrder&, const Unit&, std::vector<PatrolPoint>&) { UNBUILT(); }
+void SetPatrolPointsFromOrders(Unit&, const Vec3&) { UNBUILT(); }
+bool FireAtOrderTarget(Unit&, UnitOrder&, bool&, Unit*, bool, float&) {
+    UNBUILT();
+    return {};
+}
+bool LaunchHostedForOrder(Unit&, UnitOrder&) {
+    UNBUILT();
+    return {};
+}
+bool LaunchBestHostedAt(Unit&, UnitOrder&, const std::vector<HostedEntry>&, bool) {
+    UNBUILT();
+    return {};
+}
+void SeparateWarheads(Unit&) { UNBUILT(); }
+bool EngageAutomatically(Unit&) {
+    UNBUILT();
+    return {};
+}
+bool FireAt(Unit&, Unit&, bool, bool) {
+    UNBUILT();
+    return {};
+}
+void StartActivationDelays(Unit&) { UNBUILT(); }
+float GetLongestActivationDelay(const Unit&) {
+    UNBUILT();
+    return {};
+}
+void RecordLaunchFromOrder(Unit&, int64_t, const Unit&) { UNBUILT(); }
+void RecordLaunchAtPoint(Unit&, int64_t, const GlobePoint&) { UNBUILT(); }
+void EstimateOrderTimes(const Unit&, std::list<UnitOrder>&) { UNBUILT(); }
+bool CanHostUnit(const Unit&, const Unit&, bool, PlannedBoarders*) {
+    UNBUILT();
+    return {};
+}
+bool CanHostUnitInBatch(const Unit&, const Unit&, bool, const std::vector<Unit*>&) {
+    UNBUILT();
+    return {};
+}
+bool CanHostUnitType(const Unit&, const UnitType&, bool, bool) {
+    UNBUILT();
+    return {};
+}
+bool CanLocalPlayerHostType(const UnitType&, bool) {
+    UNBUILT();
+    return {};
+}
+Unit* FindHostFor(const Unit&, const Unit&, PlannedBoarders*) {
+    UNBUILT();
+    return {};
+}
+void ComputeHostedShortfall(const Unit&, UnitTypeCountList&, std::vector<Unit*>&, bool) { UNBUILT(); }
+int CollectMissingHostedTypes(const Unit&, std::vector<int32_t>&, std::vector<int32_t>&, std::vector<int32_t>&,
+                              float&) {
+    UNBUILT();
+    return {};
+}
+bool HostedTreesMatch(const std::vector<HostedEntry>&, const std::vector<HostedEntry>&) {
+    UNBUILT();
+    return {};
+}
+bool Contains(CoverageAreas&, const GlobePoint&) {
+    UNBUILT();
+    return {};
+}
+bool EnterHost(Unit&, Unit&, bool, int) {
+    UNBUILT();
+    return {};
+}
+void AddLaunchedHosted(Unit&, Unit&) { UNBUILT(); }
+bool RemoveLaunchedHosted(Unit&, Unit&) {
+    UNBUILT();
+    return {};
+}
+bool RemoveHosted(Unit&, Unit&, bool) {
+    UNBUILT();
+    return {};
+}
+void RecallLaunchedHosted(Unit&) { UNBUILT(); }
+void HandOverGroupBoarding(Unit&, Unit&) { UNBUILT(); }
+void ApplyDefaultMissileSwitches(int, const UnitType&, MissileList&) { UNBUILT(); }
+bool ReleaseHosted(Unit&, Unit&, const Release&) {
+    UNBUILT();
+    return {};
+}
+void ReplaceMoveOrders(Unit&, const GlobePoint*) { UNBUILT(); }
+void SendToServicePoint(Unit&, uint8_t) { UNBUILT(); }
+bool AppendUnitRefUnique(UnitRefList&, Unit&, int64_t) {
+    UNBUILT();
+    return {};
+}
+bool PrependUnitRefUnique(UnitRefList&, Unit&, int64_t) {
+    UNBUILT();
+    return {};
+}
+bool RemoveUnitFromList(UnitRefList&, const Unit&) {
+    UNBUILT();
+    return {};
+}
+void RemoveUnitsWithStamp(UnitRefList&, int, int64_t) { UNBUILT(); }
+void SetPositionFromVector(Unit&, const Vec3&) { UNBUILT(); }
+void StepAlongRoute(Unit&, float, bool) { UNBUILT(); }
+void StepHeadingTurn(Unit&, float) { UNBUILT(); }
+void StepAimAngles(Unit&, float, float) { UNBUILT(); }
+bool StepElevation(const Unit&, float, float, float&) {
+    UNBUILT();
+    return {};
+}
+void PredictPosition(const Unit&, float, Vec3&, float&) { UNBUILT(); }
+void PredictPositionVector(const Unit&, float, Vec3&) { UNBUILT(); }
+void PredictHeading(const Unit&, float, Vec3&, float&) { UNBUILT(); }
+bool IsInTurnCircle(const Unit&, const Vec3&, float) {
+    UNBUILT();
+    return {};
+}
+bool IsInTurnCircleWithRate(const Unit&, const Vec3&, float, float) {
+    UNBUILT();
+    return {};
+}
+float GetHalfTurnDistance(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool PlanApproachRoute(Unit&, UnitOrder&, const ApproachPlan&, float, bool) {
+    UNBUILT();
+    return {};
+}
+float GetElevationAhead(const Unit&, float) {
+    UNBUILT();
+    return {};
+}
+float GetDesiredElevation(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool AimBeforeFiring(Unit&, float, const UnitOrder&) {
+    UNBUILT();
+    return {};
+}
+bool RequestMoveStateSwitch(Unit&) {
+    UNBUILT();
+    return {};
+}
+void SnapToWater(Unit&) { UNBUILT(); }
+void MoveToNearestWater(Unit&, bool, float, float) { UNBUILT(); }
+void MoveToNearestWater(Unit&) { UNBUILT(); }
+bool IsStraightMoveConnected(const Unit&, const GlobePoint&, const MissileType&) {
+    UNBUILT();
+    return {};
+}
+bool TryMissileSplit(Unit&, float) {
+    UNBUILT();
+    return {};
+}
+void ResetToMapCentre(Unit&) { UNBUILT(); }
+bool CanFollow(const Unit&, const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool IsImmobileSurfaceType(const UnitType&) {
+    UNBUILT();
+    return {};
+}
+bool HasProducer(const UnitType&) {
+    UNBUILT();
+    return {};
+}
+void UpdateMedium(Unit&) { UNBUILT(); }
+bool IsGeostationary(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool IsGeostationaryHeight(const GlobePoint&) {
     UNBUILT();
     return {};
 }
 void ChangeType(Unit&, UnitType*) { UNBUILT(); }
-void SetWeaponConfig(Unit&, WeaponConfig*, bool, bool) { UNBUILT(); }
-void SetHostedTypeWeaponConfig(Unit&, UnitType*, WeaponConfig*) { UNBUILT(); }
-void ResetLoadedWeapons(Unit&) { UNBUILT(); }
-bool CanReachWeaponStockpile(const Unit&) {
+bool GetLaunchPoint(const Unit&, int, const GlobePoint&, GlobePoint&) {
     UNBUILT();
     return {};
 }
-void MoveToNearestWater(Unit&) { UNBUILT(); }
-void RegisterAttacker(Unit&, Unit&, MissileType*) { UNBUILT(); }
-void RebuildUnitGroups(int) { UNBUILT(); }
-void ResetContactSchedules() { UNBUILT(); }
-void ResetContactsAfterResearch(const Technology*, int) { UNBUILT(); }
-void UpdateProducibleUnitTypes() { UNBUILT(); }
-int GetTerritoryOwner(Unit&) {
+void WriteOrderText(const UnitOrder&, FileStruct&) { UNBUILT(); }
+UnitOrder ReadOrderText(Parser&) {
     UNBUILT();
     return {};
 }
-int GetRegionIndex(Unit&) {
+void WriteOrderBits(const UnitOrder&, BitStream&) { UNBUILT(); }
+UnitOrder ReadOrderBits(BitStream&, Unit*, int64_t, bool) {
     UNBUILT();
     return {};
 }
-int GetConnectionAreaId(Unit&) {
+void WritePatrolPointText(const PatrolPoint&, FileStruct&) { UNBUILT(); }
+PatrolPoint ReadPatrolPointText(Parser&) {
     UNBUILT();
     return {};
 }
-int GetTerrainType(Unit&) {
+void WritePatrolPointBits(const PatrolPoint&, BitStream&) { UNBUILT(); }
+PatrolPoint ReadPatrolPointBits(BitStream&) {
+    UNBUILT();
+    return {};
+}
+std::string DescribeOrder(const UnitOrder&, Color&, UnitType*&, const Unit&, bool) {
+    UNBUILT();
+    return {};
+}
+bool StepAttackReadiness(Unit&, float, const Unit*, bool) {
+    UNBUILT();
+    return {};
+}
+bool StepAttackOnUnit(Unit&, UnitOrder&, float, bool&, float&) {
+    UNBUILT();
+    return {};
+}
+bool MirrorAttackOnUnit(Unit&, UnitOrder&, float, bool&) {
+    UNBUILT();
+    return {};
+}
+bool StepAttackOnPlace(Unit&, UnitOrder&, float, bool&, float&) {
+    UNBUILT();
+    return {};
+}
+bool MirrorAttackOnPlace(Unit&, UnitOrder&, float, bool&) {
+    UNBUILT();
+    return {};
+}
+bool StepMissileFlight(Unit&, UnitOrder&, float) {
+    UNBUILT();
+    return {};
+}
+bool StepMove(Unit&, UnitOrder&, float) {
+    UNBUILT();
+    return {};
+}
+bool MirrorMove(Unit&, UnitOrder&, float) {
+    UNBUILT();
+    return {};
+}
+bool StepBoard(Unit&, UnitOrder&, float, HeldBackOrders&) {
+    UNBUILT();
+    return {};
+}
+bool MirrorBoard(Unit&, UnitOrder&, float, HeldBackOrders&) {
+    UNBUILT();
+    return {};
+}
+bool StepFollow(Unit&, UnitOrder&, float) {
+    UNBUILT();
+    return {};
+}
+bool StepLaunch(Unit&, OrderPosition, float, HeldBackOrders&) {
+    UNBUILT();
+    return {};
+}
+bool MirrorLaunch(Unit&, OrderPosition, float, HeldBackOrders&) {
+    UNBUILT();
+    return {};
+}
+bool StepPatrol(Unit&, UnitOrder&, float) {
+    UNBUILT();
+    return {};
+}
+bool StepWait(Unit&, UnitOrder&, float) {
+    UNBUILT();
+    return {};
+}
+bool StepSelfDestruct(Unit&, UnitOrder&, float) {
+    UNBUILT();
+    return {};
+}
+void StepOrbit(Unit&, float) { UNBUILT(); }
+void RevealOccupiersAt(const Unit&, const GlobePoint&) { UNBUILT(); }
+UnitOrder InitUnitOrder(int, const GlobePoint&, Unit*) {
+    UNBUILT();
+    return {};
+}
+UnitOrder InitMoveOrder(const GlobePoint&) {
+    UNBUILT();
+    return {};
+}
+UnitOrder InitMoveOrderAtMapCoords(float, float) {
+    UNBUILT();
+    return {};
+}
+UnitOrder InitTargetOrder(const GlobePoint&, Unit*, Unit*) {
+    UNBUILT();
+    return {};
+}
+UnitOrder InitOrderCopy(const UnitOrder&) {
+    UNBUILT();
+    return {};
+}
+OrderList CloneOrderChain(const OrderList&) {
+    UNBUILT();
+    return {};
+}
+UnitOrder* FindOrderOfKind(Unit&, int) {
+    UNBUILT();
+    return {};
+}
+const UnitOrder* FindOrderOfKind(const Unit&, int) {
+    UNBUILT();
+    return {};
+}
+const UnitOrder* FindOrderOfKindAnyList(const Unit&, int) {
+    UNBUILT();
+    return {};
+}
+bool HasOrderOfKind(const OrderList&, int, const Unit*) {
+    UNBUILT();
+    return {};
+}
+bool HasOrderOfKindWithSubject(const Unit&, int, const Unit*) {
+    UNBUILT();
+    return {};
+}
+UnitType* GetTypeAfterStateOrders(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool AreOrderChainsEqual(const OrderList&, const OrderList&) {
+    UNBUILT();
+    return {};
+}
+int FindOrderKindByName(std::string_view) {
+    UNBUILT();
+    return {};
+}
+uint32_t CountAttackOrdersOn(const Unit&, const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool HasAttackOrderOnAllyOf(const Unit&, int) {
+    UNBUILT();
+    return {};
+}
+bool HasPendingMove(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool ValidateOrderUnits(UnitOrder&) {
+    UNBUILT();
+    return {};
+}
+void DropInvalidOrders(Unit&) { UNBUILT(); }
+UnitOrder* InsertLaunchOrder(Unit&, const UnitOrder&) {
+    UNBUILT();
+    return {};
+}
+UnitOrder* InsertStateChangeOrder(Unit&, const UnitOrder&) {
+    UNBUILT();
+    return {};
+}
+bool RemoveOrdersOfKindWithOptions(Unit&, int, uint8_t) {
+    UNBUILT();
+    return {};
+}
+bool RemoveOrdersExceptKind(Unit&, int) {
+    UNBUILT();
+    return {};
+}
+bool RemoveOrdersAgainstPlayer(Unit&, int) {
+    UNBUILT();
+    return {};
+}
+void GiveOrder(Unit&, const OrderList&, bool) { UNBUILT(); }
+void GiveOrder(Unit&, const UnitOrder&, bool) { UNBUILT(); }
+void CancelOrders(Unit&, bool) { UNBUILT(); }
+bool RemoveOrdersOfKind(Unit&, int, const Unit*) {
+    UNBUILT();
+    return {};
+}
+bool KeepsEarlierAttacks(const Unit&, const UnitOrder&) {
+    UNBUILT();
+    return {};
+}
+void StopFollowerAttacks(Unit&, bool) { UNBUILT(); }
+void StopLaunchedAttacks(Unit&, bool) { UNBUILT(); }
+void RequestStopKeepingFollow(Unit&) { UNBUILT(); }
+void StopSelectedUnits() { UNBUILT(); }
+void DeferUnitCommands(bool) { UNBUILT(); }
+bool DefersUnitCommands() {
+    UNBUILT();
+    return {};
+}
+void AddDeferredCommand(DeferredUnitCommand) { UNBUILT(); }
+std::list<DeferredUnitCommand> TakeDeferredCommands(int) {
+    UNBUILT();
+    return {};
+}
+void RunDeferredUnitCommands(std::list<DeferredUnitCommand>) { UNBUILT(); }
+void Execute(DeferredUnitCommand&, bool) { UNBUILT(); }
+void AppendTickUnitCommand(Unit&, OrderList) { UNBUILT(); }
+void ApplyQueuedUnitCommands() { UNBUILT(); }
+void RebuildWeaponRangeDisplay(Unit&) { UNBUILT(); }
+void RebuildRangeDisplays(Unit&) { UNBUILT(); }
+void RebuildRadarRings(Unit&) { UNBUILT(); }
+void RefreshWeaponRanges(Unit&) { UNBUILT(); }
+const RingsOfAFrame& CollectMapRangeRings() {
+    UNBUILT();
+    static RingsOfAFrame none;
+    return none;
+}
+void CollectRangeRings(Unit&, RingsOfAFrame&) { UNBUILT(); }
+void CollectPlannerRings(Unit&, float, RingsOfAFrame&) { UNBUILT(); }
+void RunAutomaticReactions(Unit&) { UNBUILT(); }
+bool RetargetMissile(Unit&, UnitOrder&) {
+    UNBUILT();
+    return {};
+}
+void WithdrawFromTerritory(Unit&, uint32_t) { UNBUILT(); }
+void RegisterAttacks(Unit&, bool, UnitGroup*, Unit*, int, int64_t) { UNBUILT(); }
+void RegisterAttacker(Unit&, Unit&, Unit*) { UNBUILT(); }
+void NoteAttacker(Unit&, Unit&, Unit*) { UNBUILT(); }
+void SpreadAttackNotice(Unit&, Unit&, MissileType*) { UNBUILT(); }
+void FlushNotifications(Unit&) { UNBUILT(); }
+SelectionGroupList& GetSelectionGroups(int) {
+    UNBUILT();
+    static SelectionGroupList none;
+    return none;
+}
+int AssignSelectionGroup(int) {
+    UNBUILT();
+    return {};
+}
+bool SelectSelectionGroup(int) {
+    UNBUILT();
+    return {};
+}
+void ClearSelectionGroupByNumber(int) { UNBUILT(); }
+SelectionGroup* FindSelectionGroup(int, int) {
+    UNBUILT();
+    return {};
+}
+SelectionGroup* FindSelectionGroupForUnits(const std::vector<Unit*>&) {
+    UNBUILT();
+    return {};
+}
+std::string GetLabel(const SelectionGroup&) {
+    UNBUILT();
+    return {};
+}
+std::string GetLabelWithKey(const SelectionGroup&) {
+    UNBUILT();
+    return {};
+}
+void UpdateSignature(SelectionGroup&) { UNBUILT(); }
+void Send(const SelectionGroup&) { UNBUILT(); }
+void UpkeepSelectionGroups() { UNBUILT(); }
+bool SelectAllUnits() {
+    UNBUILT();
+    return {};
+}
+void FreeAllSelectionGroups() { UNBUILT(); }
+void WriteSelectionGroups(FileStruct&) { UNBUILT(); }
+void ReadSelectionGroups(Parser&) { UNBUILT(); }
+void WriteBits(const SelectionGroup&, BitStream&) { UNBUILT(); }
+void ReadBits(SelectionGroup&, BitStream&) { UNBUILT(); }
+void WriteSelectionGroupsBits(BitStream&) { UNBUILT(); }
+void ReadSelectionGroupsBits(BitStream&) { UNBUILT(); }
+void ApplyReceivedSelectionGroup(int, int, BitStream&) { UNBUILT(); }
+int DrawSelectionGroupList(float, float) {
     UNBUILT();
     return {};
 }
@@ -50,7 +585,341 @@ int32_t GetBesiegerMask(const Unit&, bool) {
     UNBUILT();
     return {};
 }
-bool CanReachAndReturnWithExtra(const Unit&, float) {
+int32_t GetStrongestBesieger(const Unit&, const WorldState&) {
+    UNBUILT();
+    return {};
+}
+bool IsOccupiedByOrAlliesOf(const Unit&, int) {
+    UNBUILT();
+    return {};
+}
+bool HasHostileIntentToward(const Unit&, int) {
+    UNBUILT();
+    return {};
+}
+void SiegeTick(Unit&, bool) { UNBUILT(); }
+void StartSiege(Unit&, int32_t) { UNBUILT(); }
+void EndSiege(Unit&) { UNBUILT(); }
+void CaptureCity(Unit&, int32_t) { UNBUILT(); }
+void FindSiegeDeployPoint(const Unit&, const GlobePoint&, const GlobePoint&, GlobePoint&) { UNBUILT(); }
+bool RefillWeapons(Unit&, bool) {
+    UNBUILT();
+    return {};
+}
+bool RefillStoredMissiles(Unit&, bool) {
+    UNBUILT();
+    return {};
+}
+void ShareHostedMissiles(Unit&) { UNBUILT(); }
+bool RefillRange(Unit&, bool) {
+    UNBUILT();
+    return {};
+}
+bool CanReachWeaponStockpile(const Unit&) {
+    UNBUILT();
+    return {};
+}
+void RequestResupply(Unit&, bool) { UNBUILT(); }
+void RestockFromStockpile(Unit&, const MissileLoadEntry&) { UNBUILT(); }
+void Repair(Unit&, float) { UNBUILT(); }
+bool DeployReserveInto(Unit&, UnitTypeCountList&) {
+    UNBUILT();
+    return {};
+}
+void FillHostedUnits(Unit&, const HostedFilling&) { UNBUILT(); }
+bool FillHostFromReserve(Unit&) {
+    UNBUILT();
+    return {};
+}
+bool OrderHostedShortfall(Unit&, const UnitTypeCountList&) {
+    UNBUILT();
+    return {};
+}
+void OrderMissingMissiles(Unit&, bool) { UNBUILT(); }
+void ResupplySelectedUnits() { UNBUILT(); }
+void FillSelectedHosts() { UNBUILT(); }
+void RecallForSelectedUnits() { UNBUILT(); }
+Unit* FindBestTargetInList(const Unit&, const std::vector<Unit*>&, const std::vector<HostedEntry>&, bool) {
+    UNBUILT();
+    return {};
+}
+Unit* FindBestTargetInContacts(const Unit&, const ContactSchedule&, const std::vector<HostedEntry>&, bool) {
+    UNBUILT();
+    return {};
+}
+Unit* FindNearestAirIntruder(const Unit&, const ContactSchedule&, bool) {
+    UNBUILT();
+    return {};
+}
+Unit* ChooseAirTarget(const Unit&, const std::vector<Unit*>&, bool) {
+    UNBUILT();
+    return {};
+}
+bool IsThreatTo(const Unit&, uint32_t, const Unit&, bool) {
+    UNBUILT();
+    return {};
+}
+bool MayAttackUnit(const Unit&, const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool MayAttack(const Unit&, const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool LaunchPatrols(Unit&) {
+    UNBUILT();
+    return {};
+}
+bool NeedsPatrolUnits(const Unit&, const UnitTypeCountList&) {
+    UNBUILT();
+    return {};
+}
+int LockTimestamp() {
+    UNBUILT();
+    return {};
+}
+void UnLockTimestamp(int) { UNBUILT(); }
+int64_t& GetVisitStamp(const Unit&, int) {
+    UNBUILT();
+    static int64_t none;
+    return none;
+}
+int64_t NewVisitStamps(int) {
+    UNBUILT();
+    return {};
+}
+int64_t GetTimestampCounter() {
+    UNBUILT();
+    return {};
+}
+void SetTimestampCounter(int64_t) { UNBUILT(); }
+void StampUnitAndHostChain(const Unit&, int, int64_t) { UNBUILT(); }
+void StampLinkedUnits(const Unit&, int, int64_t) { UNBUILT(); }
+void MarkMadeInHeadWorld(Unit&) { UNBUILT(); }
+Unit* FindLastAttackerInSet(const Unit&, const std::vector<Unit*>&) {
+    UNBUILT();
+    return {};
+}
+Unit* FindLastAttackerWithStamp(const Unit&, int, int64_t) {
+    UNBUILT();
+    return {};
+}
+Unit* FindAttackTargetInRange(const Unit&, const std::vector<Unit*>&) {
+    UNBUILT();
+    return {};
+}
+void SortUnitScoreList(UnitScoreList&) { UNBUILT(); }
+void SortUnitScoreListAscending(UnitScoreList&) { UNBUILT(); }
+void InsertByScore(UnitScoreList&, const ScoredUnit&) { UNBUILT(); }
+void AppendOrInsertByScore(UnitScoreList&, const ScoredUnit&) { UNBUILT(); }
+Unit* CopyUnit(const Unit&, bool) {
+    UNBUILT();
+    return {};
+}
+void ApplyBackReferences(Unit&) { UNBUILT(); }
+void ResolveUIDReferences(Unit&, bool) { UNBUILT(); }
+void ResetDerivedState(Unit&, bool) { UNBUILT(); }
+void ResetPlacement(Unit&) { UNBUILT(); }
+void RegisterWithHost(Unit&) { UNBUILT(); }
+void ResetWarPlanState(Unit&, bool) { UNBUILT(); }
+void MarkPreferredHostedOfType(Unit&, const UnitType&, const UnitType&) { UNBUILT(); }
+void ResolveExplosionDamage(Unit&, bool) { UNBUILT(); }
+void Explode(Unit&, bool, const std::vector<std::vector<Unit*>>&, Unit*) { UNBUILT(); }
+void ResolveDirectHit(Unit&, Unit&) { UNBUILT(); }
+LastingExplosionEffect* AddLastingExplosionEffect(Unit&, Unit*, ExplosionType&, int) {
+    UNBUILT();
+    return {};
+}
+void ApplyLastingDamage(Unit&, const LastingExplosionEffect&, float, bool) { UNBUILT(); }
+const LastingExplosionEffect* FindAffectingExplosion(const Unit&, const ExplosionType&) {
+    UNBUILT();
+    return {};
+}
+void CheckCarrierRetreat(Unit&) { UNBUILT(); }
+void PostLossNotices(const Unit&) { UNBUILT(); }
+void PostEventForUnitAndGuests(const Unit&) { UNBUILT(); }
+const AtlasSprite* GetImage(const Unit&) {
+    UNBUILT();
+    return {};
+}
+const AtlasSprite* GetIcon(const Unit&) {
+    UNBUILT();
+    return {};
+}
+const Movie* GetMovie(const Unit&) {
+    UNBUILT();
+    return {};
+}
+std::string GetDisplayName(const Unit&) {
+    UNBUILT();
+    return {};
+}
+std::string GetNameKey(const Unit&) {
+    UNBUILT();
+    return {};
+}
+ModelInstance* GetModelInstance(Unit&) {
+    UNBUILT();
+    return {};
+}
+float GetDrawSize(const Unit&, const MapStruct&) {
+    UNBUILT();
+    return {};
+}
+float GetIconDrawSize(const Unit&, const MapStruct&) {
+    UNBUILT();
+    return {};
+}
+bool IsTooSmallToDraw(const Unit&, const MapStruct&) {
+    UNBUILT();
+    return {};
+}
+bool IsDrawAnimationSettled(const Unit&) {
+    UNBUILT();
+    return {};
+}
+float ScaleByMovieFrame(const Unit&, float) {
+    UNBUILT();
+    return {};
+}
+float GetScreenHeading(const Unit&) {
+    UNBUILT();
+    return {};
+}
+float GetScreenFlightAngle(const Unit&) {
+    UNBUILT();
+    return {};
+}
+float ScreenAngleOfDirection(const GlobePoint&, const Vec3&) {
+    UNBUILT();
+    return {};
+}
+bool HitTestLabel(const Unit&, float, float) {
+    UNBUILT();
+    return {};
+}
+float GetOccupationMarkerFade(const Unit&) {
+    UNBUILT();
+    return {};
+}
+void MarkLoadedLauncherSlots(Unit&) { UNBUILT(); }
+void SetHoveredMarkerUnit(Unit*) { UNBUILT(); }
+void PlaceOnScreen(Unit&, const MapStruct&) { UNBUILT(); }
+void DrawSelectionRing(Unit&) { UNBUILT(); }
+void DrawTargetRing(Unit&) { UNBUILT(); }
+void DrawAttackLine(bool, bool, const GlobePoint&, const GlobePoint&, float) { UNBUILT(); }
+void DrawHeadingChevron(const Unit&, bool) { UNBUILT(); }
+void ProjectLabelToScreen(const MapStruct&, const GlobePoint&, float, float, Vec3&) { UNBUILT(); }
+void Select(Unit&, bool) { UNBUILT(); }
+void WriteText(const Unit&, FileStruct&) { UNBUILT(); }
+Unit* ReadUnitText(Parser&) {
+    UNBUILT();
+    return {};
+}
+void WriteBits(const Unit&, BitStream&, bool) { UNBUILT(); }
+Unit* ReadUnitBits(BitStream&, bool) {
+    UNBUILT();
+    return {};
+}
+void WriteHeaderBits(const Unit&, BitStream&) { UNBUILT(); }
+void WriteMessageBits(const Unit&, BitStream&, bool, bool) { UNBUILT(); }
+Unit* ReadUnitMessageBits(BitStream&, bool, Unit*) {
+    UNBUILT();
+    return {};
+}
+void WriteDelayBits(const WeaponDelay&, BitStream&) { UNBUILT(); }
+WeaponDelay ReadDelayBits(BitStream&) {
+    UNBUILT();
+    return {};
+}
+void RebuildUnitGroups(int) { UNBUILT(); }
+void FormGroupFromFollowOrder(Unit&) { UNBUILT(); }
+void FormUnitGroup(Unit*, Unit&, const std::vector<Unit*>&, bool) { UNBUILT(); }
+void AttackWithGroup(Unit&, Unit&, const UnitOrder&, bool) { UNBUILT(); }
+void LeaveGroup(Unit&) { UNBUILT(); }
+void BreakFollowCycle(Unit&, Unit&, bool) { UNBUILT(); }
+void SelectMembers(UnitGroup&) { UNBUILT(); }
+bool AllSelected(const UnitGroup&) {
+    UNBUILT();
+    return {};
+}
+std::vector<Unit*> ListOperationalMembers(const UnitGroup&) {
+    UNBUILT();
+    return {};
+}
+void RegisterAttacker(UnitGroup&, Unit&, Unit*) { UNBUILT(); }
+void RedistributeGroupTargets(UnitGroup&) { UNBUILT(); }
+Unit* NewUnit(UnitType*, int, Unit*, const UnitSetUp&) {
+    UNBUILT();
+    return {};
+}
+Unit* NewMissile(MissileType*, Unit*, int, const GlobePoint&, Unit*, Unit*, const UnitOrder*) {
+    UNBUILT();
+    return {};
+}
+void ReleaseContactSchedules(Unit&) { UNBUILT(); }
+void AgeKilledList(std::list<UnitNode>&, int64_t, int64_t) { UNBUILT(); }
+int GetTerritoryOwner(const Unit&) {
+    UNBUILT();
+    return {};
+}
+int GetRegionIndex(const Unit&) {
+    UNBUILT();
+    return {};
+}
+Region* GetRegion(const Unit&) {
+    UNBUILT();
+    return {};
+}
+int GetConnectionAreaId(const Unit&) {
+    UNBUILT();
+    return {};
+}
+int GetConnectionAreaAtForType(float, float, const UnitType&) {
+    UNBUILT();
+    return {};
+}
+int GetTerrainType(const Unit&) {
+    UNBUILT();
+    return {};
+}
+int GetTerrainHeightCode(const Unit&) {
+    UNBUILT();
+    return {};
+}
+float GetTerrainHeight(const Unit&) {
+    UNBUILT();
+    return {};
+}
+void UpdateCachedHeightCell(const Unit&) { UNBUILT(); }
+void ResetPlaceCache(Unit&) { UNBUILT(); }
+void GetUnitMapCoords(const Unit*, float&, float&) { UNBUILT(); }
+bool IsInOwnTerritory(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool IsInSupplyArea(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool IsInTerritoryAccessibleTo(const Unit&, int) {
+    UNBUILT();
+    return {};
+}
+bool IsInAccessibleTerritory(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool CanEnterTerritoryAt(const Unit&, float, float, const UnitType&) {
+    UNBUILT();
+    return {};
+}
+bool UnitCanEnterTerritoryHere(const Unit&, const UnitType&) {
+    UNBUILT();
+    return {};
+}
+bool CanOperateAsType(const Unit&, const UnitType&) {
     UNBUILT();
     return {};
 }
@@ -58,15 +927,543 @@ bool IsMoveBlocked(const Unit&, const GlobePoint&, const GlobePoint&) {
     UNBUILT();
     return {};
 }
-bool EvaluateTechCondition(const Unit&, const Technology*, bool, float*) {
-    UNBUILT();
-    return {};
-}
-float GetAnimationFraction(const Unit&) {
+int GetHangarSlotOfType(const Unit&, UnitType&) {
     UNBUILT();
     return {};
 }
 float GetAltitudeFraction(const Unit&) {
+    UNBUILT();
+    return {};
+}
+int32_t GetDrawSortKey(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool IsUnitOwnedByLocalPlayer(const Unit&) {
+    UNBUILT();
+    return {};
+}
+Unit* FindHostedByUID(Unit&, uint32_t) {
+    UNBUILT();
+    return {};
+}
+uint32_t GetUnitUIDOrZero(const Unit*) {
+    UNBUILT();
+    return {};
+}
+bool IsAlive(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool IsMobileNow(const UnitType&, int) {
+    UNBUILT();
+    return {};
+}
+bool CanRelocate(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool IsFlying(int) {
+    UNBUILT();
+    return {};
+}
+float GetFullPower(const Unit&) {
+    UNBUILT();
+    return {};
+}
+float GetFullRange(const Unit&) {
+    UNBUILT();
+    return {};
+}
+float GetSpeed(const Unit&) {
+    UNBUILT();
+    return {};
+}
+float GetBoardTolerance(const Unit&, const Unit&) {
+    UNBUILT();
+    return {};
+}
+float GetBoardTolerance(const UnitType&, const UnitType&) {
+    UNBUILT();
+    return {};
+}
+const Unit& GetTopCarrier(const Unit&) {
+    UNBUILT();
+    static Unit none;
+    return none;
+}
+float DistanceKmToMapCoords(const Unit&, float, float) {
+    UNBUILT();
+    return {};
+}
+float DistanceKmToUnit(const Unit&, const Unit*) {
+    UNBUILT();
+    return {};
+}
+float DistanceKm3DToLocation(const Unit&, const GlobePoint&) {
+    UNBUILT();
+    return {};
+}
+float AngleToPoint(const Unit&, const Vec3&) {
+    UNBUILT();
+    return {};
+}
+float GetSignedHeadingAngleTo(const Unit&, const Vec3&) {
+    UNBUILT();
+    return {};
+}
+float GetHeadingCosineTo(const Unit&, const Unit&) {
+    UNBUILT();
+    return {};
+}
+float GetDistancePerTime(const Unit&, float) {
+    UNBUILT();
+    return {};
+}
+int32_t TimeToTicks(float) {
+    UNBUILT();
+    return {};
+}
+bool IsTickOfPhase(int) {
+    UNBUILT();
+    return {};
+}
+Unit* GetAttackTarget(const Unit&) {
+    UNBUILT();
+    return {};
+}
+const UnitOrder* GetDestination(const Unit&, GlobePoint&) {
+    UNBUILT();
+    return {};
+}
+const UnitOrder* GetPlannedDestination(const Unit&, GlobePoint&) {
+    UNBUILT();
+    return {};
+}
+const UnitOrder* GetNextWaypoint(const Unit&, GlobePoint&) {
+    UNBUILT();
+    return {};
+}
+int GetDestinationTerritoryOwner(const Unit&) {
+    UNBUILT();
+    return {};
+}
+Region* GetDestinationRegion(const Unit&) {
+    UNBUILT();
+    return {};
+}
+Region* GetLaunchTargetRegion(const Unit&) {
+    UNBUILT();
+    return {};
+}
+const PatrolPoint* FindNearestPatrolPoint(const Unit&) {
+    UNBUILT();
+    return {};
+}
+const PatrolPoint* GetNextPatrolPoint(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool EvaluateTechCondition(const Unit&, const Technology*, bool, float*) {
+    UNBUILT();
+    return {};
+}
+bool GetTechnologyBonus(const Unit&, const Technology&, bool, float&) {
+    UNBUILT();
+    return {};
+}
+uint32_t GetCategoryMask(const Unit&) {
+    UNBUILT();
+    return {};
+}
+uint32_t GetTypeCapabilityMask(const Unit&) {
+    UNBUILT();
+    return {};
+}
+UnitType* GetVariantType(const Unit&, const UnitType&) {
+    UNBUILT();
+    return {};
+}
+bool IsNavalAgainstGround(const Unit&, const Unit&) {
+    UNBUILT();
+    return {};
+}
+void GetSiegeStrengthValues(const Unit&, int, SiegeStrength&) { UNBUILT(); }
+float GetAnimationFraction(const Unit&) {
+    UNBUILT();
+    return {};
+}
+Unit* ChooseBestAttacker(const Unit&, const std::vector<Unit*>&, bool, bool) {
+    UNBUILT();
+    return {};
+}
+float EstimateTimeToStrike(const Unit&, const Unit&, const MissileType&, float, float) {
+    UNBUILT();
+    return {};
+}
+int32_t EstimateRendezvousTicks(const Unit&, const Unit&, const Route&) {
+    UNBUILT();
+    return {};
+}
+int32_t EstimateRouteTicks(const Unit&, const Unit&, const Route&) {
+    UNBUILT();
+    return {};
+}
+float NextSpreadOffset(int32_t&, int32_t, float) {
+    UNBUILT();
+    return {};
+}
+float GetUsableFlightRange(const Unit&) {
+    UNBUILT();
+    return {};
+}
+float GetCombatRadius(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool CanReachAndReturnToHost(const Unit&, const Vec3&) {
+    UNBUILT();
+    return {};
+}
+bool CanReachAndReturnWithExtra(const Unit&, float) {
+    UNBUILT();
+    return {};
+}
+bool CanReachWithinRange(const Unit&, float, const GlobePoint&) {
+    UNBUILT();
+    return {};
+}
+int32_t GetTicksToCover(const Unit&, float) {
+    UNBUILT();
+    return {};
+}
+float EstimateOrderTime(const Unit&, const UnitOrder&) {
+    UNBUILT();
+    return {};
+}
+UnitType* FindStrikeCapableType(const Unit&, const Unit*, const GlobePoint&, const StrikeSearch&) {
+    UNBUILT();
+    return {};
+}
+UnitType* FindStrikeCapableTypeInAttackState(const Unit&, const Unit*, const GlobePoint&, const StrikeSearch&) {
+    UNBUILT();
+    return {};
+}
+UnitType* FindStrikeCapableTypeWithApproach(const Unit&, const Unit*, const GlobePoint&) {
+    UNBUILT();
+    return {};
+}
+int64_t ComputeAimAngles(const Unit&, float&, float&, float) {
+    UNBUILT();
+    return {};
+}
+const UnitOrder* FindNearbyWaypoint(const Unit&, const GlobePoint&) {
+    UNBUILT();
+    return {};
+}
+void BuildLaunchTrajectory(Unit&, bool) { UNBUILT(); }
+void UpdateModelFrame(Unit&, const Unit*, const GlobePoint&) { UNBUILT(); }
+FlightCurve InitStraightFlightCurve(const GlobePoint&, const GlobePoint&) {
+    UNBUILT();
+    return {};
+}
+FlightCurve InitLoftedFlightCurve(const GlobePoint&, const GlobePoint&, float, const GlobePoint&) {
+    UNBUILT();
+    return {};
+}
+bool RemoveDeadUnits() {
+    UNBUILT();
+    return {};
+}
+bool SweepUnreferencedObjects() {
+    UNBUILT();
+    return {};
+}
+void AddUnitToWorldList(Unit&) { UNBUILT(); }
+Unit* ResolveDummyUnit(Unit*) {
+    UNBUILT();
+    return {};
+}
+void ChangeOwner(Unit&, int, Unit*) { UNBUILT(); }
+void Deselect(Unit&) { UNBUILT(); }
+void ReleaseLastAttackedAndBlockers(Unit&) { UNBUILT(); }
+std::vector<HostedTypeCount> ListHostedUnitTypes(const Unit&, size_t, bool, bool) {
+    UNBUILT();
+    return {};
+}
+std::vector<HostedTypeCount> ListHostingSlots(const Unit&, size_t) {
+    UNBUILT();
+    return {};
+}
+std::vector<HostedTypeCount> CollectReportedHostedTypes(const Unit&, size_t) {
+    UNBUILT();
+    return {};
+}
+std::vector<Unit*> GroupHostedForDisplay(const Unit&) {
+    UNBUILT();
+    return {};
+}
+std::vector<Unit*> GroupHostedOfType(const Unit&, const UnitType&) {
+    UNBUILT();
+    return {};
+}
+std::vector<Unit*> ListLaunchableHosted(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool HostsTypeRecursive(const Unit&, const UnitType&) {
+    UNBUILT();
+    return {};
+}
+Unit* GetPreferredHosted(const Unit&) {
+    UNBUILT();
+    return {};
+}
+void SetPreferredHosted(Unit&, const Unit&) { UNBUILT(); }
+Unit* FindHostedUnitOfType(const Unit&, const UnitType&, bool) {
+    UNBUILT();
+    return {};
+}
+int32_t GetFreeHangarSpace(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool HasFreeHangarSpace(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool CanTakeMoreProducibleHosted(const Unit&) {
+    UNBUILT();
+    return {};
+}
+int32_t GetMissileCapacity(const Unit&, const MissileType&) {
+    UNBUILT();
+    return {};
+}
+MissileType* FindHostedConfigMissile(const Unit&) {
+    UNBUILT();
+    return {};
+}
+void ListMissingLoadedMissiles(const Unit&, const WeaponConfig*, MissileList&, bool) { UNBUILT(); }
+void ListMissingStoredMissiles(const Unit&, MissileList&, bool) { UNBUILT(); }
+bool IsFullyLoaded(const Unit&, bool) {
+    UNBUILT();
+    return {};
+}
+void CollectMissingCostlyMissiles(const Unit&, MissileList&) { UNBUILT(); }
+void CollectMissingStock(const Unit&, MissileList&) { UNBUILT(); }
+int32_t CountCarriedWarheads(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool HasStorageRoom(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool NeedsResupply(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool IsHostedOnLaunchPatrol(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool IsPendingHostedLaunch(const Unit&) {
+    UNBUILT();
+    return {};
+}
+void PerformAll(float) { UNBUILT(); }
+void RecountTargetedUnits() { UNBUILT(); }
+void AdvanceContactChains(size_t, size_t) { UNBUILT(); }
+void HeadWorldStep(Unit&, float) { UNBUILT(); }
+void ReferenceWorldStep(Unit&, float) { UNBUILT(); }
+void ApplyLastingExplosionEffects(Unit&, float, int) { UNBUILT(); }
+void UpdateProducibleUnitTypes() { UNBUILT(); }
+void ShowReferenceWorld() { UNBUILT(); }
+void SetWeaponConfig(Unit&, WeaponConfig*, bool, bool) { UNBUILT(); }
+void SetHostedTypeWeaponConfig(Unit&, UnitType*, WeaponConfig*) { UNBUILT(); }
+void SetHostedTypeConfigChoice(Unit&, UnitType*, WeaponConfig*) { UNBUILT(); }
+void RequestWeaponConfig(Unit&, int, WeaponConfig*) { UNBUILT(); }
+WeaponConfig* GetHostedTypeConfig(const Unit&, const UnitType&, bool) {
+    UNBUILT();
+    return {};
+}
+WeaponConfig* FindPreferredConfig(const Unit&) {
+    UNBUILT();
+    return {};
+}
+WeaponConfig* ChooseBestWeaponConfig(const Unit&, const WeaponConfigWish&, const Unit*, float,
+                                     const std::vector<WeaponConfig*>*, MissileType**) {
+    UNBUILT();
+    return {};
+}
+void SelectWeaponConfigsForTarget(Unit&, const Unit*, const WeaponConfigWish&, MissileType**) { UNBUILT(); }
+void ResetLoadedWeapons(Unit&) { UNBUILT(); }
+void RefreshLoadedWeaponSettings(Unit&) { UNBUILT(); }
+bool HasMissilesForWeaponConfig(const Unit&, const WeaponConfig&, const UnitType*) {
+    UNBUILT();
+    return {};
+}
+MissileType* FindAvailableMissileOfConfig(const Unit&, const WeaponConfig&, bool) {
+    UNBUILT();
+    return {};
+}
+MissileType* FindMaximizeExposureMissile(const Unit&, const WeaponConfig*) {
+    UNBUILT();
+    return {};
+}
+bool IsLoadedMissileUsable(const MissileLoadEntry&, int) {
+    UNBUILT();
+    return {};
+}
+float ChooseReadyWeaponEntry(const Unit&, const WeaponDelayList&, const Unit*, int32_t&, const MissileLoadEntry*&) {
+    UNBUILT();
+    return {};
+}
+void AdvanceWeaponDelays(WeaponDelayList&, float) { UNBUILT(); }
+const WeaponDelay* FindDelayEntry(const Unit&, int32_t, int) {
+    UNBUILT();
+    return {};
+}
+const MissileLoadEntry* ChooseWeaponEntryAgainst(const Unit&, float, const Unit*, int&, float&) {
+    UNBUILT();
+    return {};
+}
+float GetCostlyWeaponWait(const Unit&, const Unit*) {
+    UNBUILT();
+    return {};
+}
+float GetMinAttackDistance(const Unit&, const Unit*) {
+    UNBUILT();
+    return {};
+}
+int ChooseLaunchPoint(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool CanFireLoadedWeaponAt(const Unit&, const Unit*) {
+    UNBUILT();
+    return {};
+}
+bool HasUsableWeapon(const Unit&, bool) {
+    UNBUILT();
+    return {};
+}
+bool HasSurfaceAttackMissile(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool HasNonSubwaterLaunchMissile(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool IsAutoLaunchAllowed(const Unit&, const MissileLoadEntry&) {
+    UNBUILT();
+    return {};
+}
+void ApplyWeaponLaunch(Unit&, int, Unit*) { UNBUILT(); }
+bool CanAttackUnit(const Unit&, const Unit&, bool) {
+    UNBUILT();
+    return {};
+}
+bool HasRangedWeapon(const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool CanEngageTarget(const Unit&, const Unit&, const EngagementRules&) {
+    UNBUILT();
+    return {};
+}
+bool HasConventionalWeaponAgainst(const Unit&, const Unit&) {
+    UNBUILT();
+    return {};
+}
+bool HasUsableMissileAgainst(const Unit&, const Unit*) {
+    UNBUILT();
+    return {};
+}
+UnitType* FindArmedTypeAgainstType(const Unit&, const UnitType&, bool, bool, bool) {
+    UNBUILT();
+    return {};
+}
+UnitType* FindArmedTypeAgainstClass(const Unit&, int, bool) {
+    UNBUILT();
+    return {};
+}
+bool ChooseMissileFromConfig(const Unit&, const UnitType*, const WeaponConfig&, MissileType*&, int32_t&, bool, float,
+                             bool) {
+    UNBUILT();
+    return {};
+}
+std::vector<HostedStrikeOption> ListHostedStrikeOptions(const Unit&, const Unit*, float, bool, bool) {
+    UNBUILT();
+    return {};
+}
+int GetHostedWeaponWarning(const Unit&) {
+    UNBUILT();
+    return {};
+}
+int GetStatusHint(const Unit&, int32_t&) {
+    UNBUILT();
+    return {};
+}
+float GetStandoffDistance(const Unit&, const Unit&, float&, float&, float) {
+    UNBUILT();
+    return {};
+}
+float EvaluateWeaponRange(const Unit&, const Unit*, const RangeQuestion&, bool*) {
+    UNBUILT();
+    return {};
+}
+float GetAttackRangeAgainst(const Unit&, const Unit*, const RangeQuestion&) {
+    UNBUILT();
+    return {};
+}
+float GetOwnReach(const Unit&) {
+    UNBUILT();
+    return {};
+}
+WeaponRanges ComputeWeaponRanges(const Unit&) {
+    UNBUILT();
+    return {};
+}
+float GetBestEngagementRange(const Unit&, const MissileList&, const Unit*) {
+    UNBUILT();
+    return {};
+}
+float GetConfiguredStrikeRange(const Unit&) {
+    UNBUILT();
+    return {};
+}
+float GetDisplayedAttackRange(const Unit&, const Unit*) {
+    UNBUILT();
+    return {};
+}
+float GetRadarRange(const Unit&) {
+    UNBUILT();
+    return {};
+}
+float GetRadarRangeNow(const Unit&) {
+    UNBUILT();
+    return {};
+}
+float GetDetectionRangeAgainst(const Unit&, const Unit&, bool) {
+    UNBUILT();
+    return {};
+}
+float GetDetectionRangeAgainstType(const Unit&, const UnitType&, int, bool) {
+    UNBUILT();
+    return {};
+}
+float EstimateFirepower(const Unit&, const Unit*, bool, bool) {
+    UNBUILT();
+    return {};
+}
+float EstimateFirepowerWithGuests(const Unit&, const Unit*, const std::vector<HostedEntry>&, bool, bool) {
+    UNBUILT();
+    return {};
+}
+float EstimateRouteTime(const Unit&, float) {
     UNBUILT();
     return {};
 }

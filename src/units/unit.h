@@ -9,6 +9,7 @@
 #include "core/deep_ptr.h"
 #include "core/globe.h"
 #include "core/pooled_string.h"
+#include "core/relaxed.h"
 #include "nav/route.h"
 #include "rules/lasting_effect.h"
 #include "rules/missile_list.h"
@@ -102,12 +103,13 @@ struct UnitDrawState {
     int64_t placedFrame = -1;
 };
 
-// What stands under the unit, looked up when first asked for after a move.
+// What stands under the unit, looked up when first asked for after a move, by whatever thread asks.
 struct UnitPlaceCache {
-    int32_t territoryOwner = -1;  // 0 to 9 a player, 10 unowned, -1 not looked up
-    int32_t regionIndex = -1;
-    int32_t connectionArea = -1;
-    Region* region = nullptr;
+    static constexpr int32_t NotLookedUp = -1;
+
+    Relaxed<int32_t> territoryOwner = NotLookedUp;  // 0 to 9 a player, 10 unowned
+    Relaxed<int32_t> regionIndex = NotLookedUp;
+    Relaxed<int32_t> connectionArea = NotLookedUp;
     struct {
         int32_t x = -1, y = 0;
         uint8_t code = 0;
@@ -127,7 +129,7 @@ struct Unit {
     Unit(const Unit&) = delete;
     Unit& operator=(const Unit&) = delete;
 
-    std::array<int64_t, 4> Timestamps{};  // visit stamps, one for each traversal that may run at once
+    mutable std::array<int64_t, 8> Timestamps{};  // visit stamps, one for each traversal that may run at once
     uint32_t UID = 0;
     bool MadeInHeadWorld = false;
     int32_t NotifyFlags = 0;
@@ -152,7 +154,7 @@ struct Unit {
     int32_t Medium = 0;                    // 0 not known yet, 1 under ice, 2 open water, 3 never submerged
     WeaponConfig* ConfigUsed = nullptr;
     WeaponConfig* ChosenConfig = nullptr;  // the player's choice, kept when ConfigUsed changes by itself
-    bool Armed = false;                    // the last answer to whether the unit has a usable weapon
+    mutable Relaxed<bool> Armed = false;   // the last answer to whether the unit has a usable weapon
 
     MissileList Missiles;                     // ready to launch
     std::vector<HostedEntry> Hosted;          // sorted by UID but for those put in front while they boarded
@@ -237,7 +239,7 @@ struct Unit {
     // Bit n: a shooter with checked missile type n has the unit in range.
     int32_t InRangeBitscale = 0;        // enemies
     int32_t InRangeBitscaleAllies = 0;  // own and allied ones
-    UnitPlaceCache Place;
+    mutable UnitPlaceCache Place;
     LastingExplosionEffects AffectedByExplosion;
 
     // Of a missile in flight.

@@ -10,8 +10,8 @@
 #include "units/city_unit.h"
 #include "units/dummy_units.h"
 #include "units/unit.h"
-#include "units/unit_changes.h"
 #include "units/unit_ids.h"
+#include "units/unit_life.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 

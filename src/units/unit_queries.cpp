@@ -41,7 +41,7 @@ bool IsAffectedByExplosion(const Unit& unit, const ExplosionType* type) {
                        [&](const LastingExplosionEffect& effect) { return effect.type == type; });
 }
 
-const UnitType* GetEffectiveType(const Unit& unit) {
+UnitType* GetEffectiveType(const Unit& unit) {
     return unit.State & 1 ? ResolveStateForSituation(*unit.Type, AttackShift) : unit.Type;
 }
 

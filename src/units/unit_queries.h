@@ -1,49 +1,108 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "core/color.h"
 #include "core/globe.h"
+#include "units/orders.h"
+#include "units/unit_place.h"
 
 struct ExplosionType;
 struct MissileType;
+struct Region;
+struct Route;
 struct Technology;
 struct Unit;
 struct UnitType;
+struct WeaponConfig;
 
 // In the calling thread's world, also inside hosts. With createDummy an unknown unit gets a stand-in that the real one
 // takes over when it arrives.
 Unit* FindUnitByUID(uint32_t uid, bool createDummy = false);
+Unit* FindHostedByUID(Unit& unit, uint32_t uid);  // the unit itself or anything aboard
+uint32_t GetUnitUIDOrZero(const Unit* unit);
 
+bool IsAlive(const Unit& unit);        // not destroyed, and in play
 bool IsOperational(const Unit& unit);  // alive and on the map
 
 // What it is in its present state.
-const UnitType* GetEffectiveType(const Unit& unit);
+UnitType* GetEffectiveType(const Unit& unit);
 int GetEffectiveClass(const Unit& unit);
+// While one lives, the calling thread sees the unit in its attack state.
+class AssumeAttackState {
+  public:
+    explicit AssumeAttackState(const Unit& unit);
+    ~AssumeAttackState();
+    AssumeAttackState(const AssumeAttackState&) = delete;
+    AssumeAttackState& operator=(const AssumeAttackState&) = delete;
 
-// The place under it. These remember what they found until the unit moves.
-int GetTerritoryOwner(Unit& unit);  // 0 to 9 a player, 10 unowned
-int GetRegionIndex(Unit& unit);
-int GetConnectionAreaId(Unit& unit);
-int GetTerrainType(Unit& unit);  // from 1; 0 none
+  private:
+    const Unit* m_outer;
+};
+bool IsMobileNow(const UnitType& type, int player);  // it moves by itself and keeps to no orbit
+bool CanRelocate(const Unit& unit);
+bool IsFlying(int unitClass);  // aircraft, missiles and satellites, which no ground stops
 
-// Distances are measured from the outermost carrier.
+float GetFullPower(const Unit& unit);
+float GetFullRange(const Unit& unit);
+float GetSpeed(const Unit& unit);  // of a satellite that of its orbit
+float GetBoardTolerance(const Unit& unit, const Unit& other);
+float GetBoardTolerance(const UnitType& type, const UnitType& other);
+
+// ---- Distances, measured from the outermost carrier ----
+const Unit& GetTopCarrier(const Unit& unit);
 float DistanceKmToPoint(const Unit& unit, const Vec3& vector);
 float DistanceKmToLocation(const Unit& unit, const GlobePoint& point);
+float DistanceKmToMapCoords(const Unit& unit, float mapX, float mapY);
+float DistanceKmToUnit(const Unit& unit, const Unit* other);
+float DistanceKm3DToLocation(const Unit& unit, const GlobePoint& point);
 float AngleToLocation(const Unit& unit, const GlobePoint& point);
+float AngleToPoint(const Unit& unit, const Vec3& vector);
+float GetSignedHeadingAngleTo(const Unit& unit, const Vec3& vector);  // negative on the left
+float GetHeadingCosineTo(const Unit& unit, const Unit& other);
+float GetDistancePerTime(const Unit& unit, float time);  // an angle
 
-bool HasOrderOfKind(const Unit& unit, int kind, const Unit* target = nullptr);
-// The besiegers of a city, once they have stood there long enough.
-int32_t GetOccupierMask(const Unit& unit, bool wantAll);
-bool CanReachAndReturnWithExtra(const Unit& unit, float extraKm);
-bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to);
+constexpr float TickTime = 0.0025f;  // the game time of a tick
+int32_t TimeToTicks(float time);
+bool IsTickOfPhase(int phase);  // one tick of 17, to spread work
+
+// ---- Orders and where they lead ----
+Unit* GetAttackTarget(const Unit& unit);
+const UnitOrder* GetDestination(const Unit& unit, GlobePoint& point);
+const UnitOrder* GetPlannedDestination(const Unit& unit, GlobePoint& point);
+const UnitOrder* GetNextWaypoint(const Unit& unit, GlobePoint& point);
+int GetDestinationTerritoryOwner(const Unit& unit);
+Region* GetDestinationRegion(const Unit& unit);
+Region* GetLaunchTargetRegion(const Unit& unit);
+const PatrolPoint* FindNearestPatrolPoint(const Unit& unit);
+const PatrolPoint* GetNextPatrolPoint(const Unit& unit);
+
+// ---- Technology and categories ----
 // Whether the unit carries the technology and its owner has researched it; `value` is what modifiers make of it.
 bool EvaluateTechCondition(const Unit& unit, const Technology* technology, bool headWorld, float* value);
+bool GetTechnologyBonus(const Unit& unit, const Technology& technology, bool headWorld, float& value);
+uint32_t GetCategoryMask(const Unit& unit);
+uint32_t GetTypeCapabilityMask(const Unit& unit);
+UnitType* GetVariantType(const Unit& unit, const UnitType& type);
 bool IsAffectedByExplosion(const Unit& unit, const ExplosionType* type);
+bool IsNavalAgainstGround(const Unit& unit, const Unit& other);
+struct SiegeStrength {
+    float occupation = 0;  // added to what stands here
+    float value = 0;       // against those who can occupy
+    float cityValue = 0;
+};
+void GetSiegeStrengthValues(const Unit& unit, int player, SiegeStrength& strength);  // -1: the owner
+bool HidesOwnershipFrom(const Unit& unit, int player);  // the player can't tell whose it is
 
-// A unit whose owner the player can't tell.
-bool HidesOwnershipFrom(const Unit& unit, int player);
-// The owner's, turning into the besieger's during a siege.
-Color GetDrawColor(const Unit& unit);
+Color GetDrawColor(const Unit& unit);  // the owner's, turning into the besieger's during a siege
 float GetAnimationFraction(const Unit& unit);
-float GetAltitudeFraction(const Unit& unit);
+
+// ---- Estimates ----
+Unit* ChooseBestAttacker(const Unit& target, const std::vector<Unit*>& candidates, bool checkReach,
+                         bool checkEngageRange);
+float EstimateTimeToStrike(const Unit& unit, const Unit& target, const MissileType& missile, float range, float delay);
+int32_t EstimateRendezvousTicks(const Unit& unit, const Unit& other, const Route& route);
+int32_t EstimateRouteTicks(const Unit& unit, const Unit& other, const Route& route);
+// Places in a row that grow from the outside: the offset of the next one, whose number grows.
+float NextSpreadOffset(int32_t& counter, int32_t count, float width);

@@ -13,7 +13,7 @@
 #include "graph/sprite.h"
 #include "units/city_unit.h"
 #include "units/unit.h"
-#include "units/unit_changes.h"
+#include "units/unit_life.h"
 #include "units/unit_ids.h"
 #include "world/city_model.h"
 #include "world/map_struct.h"

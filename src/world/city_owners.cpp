@@ -6,6 +6,7 @@
 #include "online/achievements.h"
 #include "players/player.h"
 #include "units/dummy_units.h"
+#include "units/siege.h"
 #include "units/unit.h"
 #include "units/unit_ids.h"
 #include "units/unit_queries.h"

@@ -10,6 +10,7 @@
 #include "rules/unit_type.h"
 #include "session/statistics.h"
 #include "session/world_state.h"
+#include "units/siege.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "units/unit_order.h"
+
+struct LandingPair;
+struct Route;
+struct Unit;
+
+// What a click on the map means for a unit.
+enum CursorCommand {
+    CursorAttackUnit = -1,
+    CursorMove = 0,
+    CursorAttack = 1,
+    CursorFollow = 2,
+    CursorLaunch = 3,  // the first of five types that it carries
+    CursorStateUp = 8,
+    CursorStateDown = 9,
+};
+std::optional<UnitOrder> BuildOrderAtCursor(Unit& unit, const GlobePoint& cursor, int command, Unit* unitUnderCursor,
+                                            Route& route, bool rangeLimited, bool append);
+std::optional<UnitOrder> BuildRendezvousOrder(Unit& unit, Unit& other, Route& route);
+UnitOrder MakeRedeployOrder(const Unit& unit, const GlobePoint& start, const PatrolPoint& destination);
+const LandingPair* ChooseLanding(const Unit& host, const GlobePoint& destination, const Unit& subject, Route& route);
+void ExpandOrderToPatrolPoints(const UnitOrder& order, const Unit& unit, std::vector<PatrolPoint>& points);
+void SetPatrolPointsFromOrders(Unit& unit, const Vec3& start);

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstdint>
+#include <list>
+#include <utility>
+#include <vector>
+
+#include "rules/missile_list.h"
+#include "rules/unit_type_list.h"
+#include "units/unit_visibility.h"
+
+struct CoverageAreas;
+struct GlobePoint;
+struct HostedEntry;
+struct Unit;
+struct UnitOrder;
+struct UnitType;
+struct WeaponConfig;
+
+// ---- Room ----
+// Units that will board together with a guest; those that the check finds taking up room get count 0.
+using PlannedBoarders = std::vector<std::pair<Unit*, int32_t>>;
+bool CanHostUnit(const Unit& host, const Unit& guest, bool inactiveHost = false, PlannedBoarders* boarders = nullptr);
+bool CanHostUnitInBatch(const Unit& host, const Unit& guest, bool inactiveHost, const std::vector<Unit*>& batch);
+bool CanHostUnitType(const Unit& host, const UnitType& type, bool inactiveHost, bool ignoreZones);
+bool CanLocalPlayerHostType(const UnitType& type, bool inactiveHost);
+Unit* FindHostFor(const Unit& unit, const Unit& guest, PlannedBoarders* boarders);  // among its own guests
+// What the slots lack, and who is too many.
+void ComputeHostedShortfall(const Unit& host, UnitTypeCountList& missing, std::vector<Unit*>& excess,
+                            bool includeHangar);
+int CollectMissingHostedTypes(const Unit& host, std::vector<int32_t>& missing, std::vector<int32_t>& present,
+                              std::vector<int32_t>& wanted, float& worstRatio);
+bool HostedTreesMatch(const std::vector<HostedEntry>& a, const std::vector<HostedEntry>& b);
+bool Contains(CoverageAreas& zones, const GlobePoint& point);
+
+// ---- Going aboard ----
+bool EnterHost(Unit& host, Unit& guest, bool notify, int reason);
+void AddLaunchedHosted(Unit& host, Unit& guest);
+bool RemoveLaunchedHosted(Unit& host, Unit& guest);
+bool RemoveHosted(Unit& host, Unit& guest, bool notify = false);
+void RecallLaunchedHosted(Unit& host);
+void HandOverGroupBoarding(Unit& leader, Unit& host);
+void ApplyDefaultMissileSwitches(int player, const UnitType& type, MissileList& weapons);
+
+// ---- Going out ----
+struct Release {
+    float waitTime = 0;
+    WeaponConfig* weaponConfig = nullptr;
+    const GlobePoint* point = nullptr;  // the destination
+    Unit* target = nullptr;
+    bool autoOrders = false;
+    bool attackFirst = false;
+    const std::list<UnitOrder>* orders = nullptr;  // after the first move
+    bool strikeOption = false;
+    bool deployAtPoint = false;
+    bool rendezvous = false;
+};
+bool ReleaseHosted(Unit& host, Unit& guest, const Release& release);
+void ReplaceMoveOrders(Unit& unit, const GlobePoint* destination);
+void SendToServicePoint(Unit& unit, uint8_t stateBit);
+
+// ---- Lists of references to units ----
+bool AppendUnitRefUnique(UnitRefList& list, Unit& unit, int64_t value = 0);
+bool PrependUnitRefUnique(UnitRefList& list, Unit& unit, int64_t value = 0);
+bool RemoveUnitFromList(UnitRefList& list, const Unit& unit);
+void RemoveUnitsWithStamp(UnitRefList& list, int slot, int64_t stamp);

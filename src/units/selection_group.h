@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+class BitStream;
+class FileStruct;
+class Parser;
+struct Unit;
+
+struct SelectionGroupMember {
+    Unit* unit = nullptr;
+    uint32_t uid = 0;  // while the unit isn't known
+};
+
+// Units that a player selects by a number. Every process keeps those of all players.
+struct SelectionGroup {
+    int16_t number = 0;     // 0 to 8 have hotkeys
+    int32_t signature = 0;  // tells selections apart; 0 not worked out
+    std::string Name;
+    std::vector<SelectionGroupMember> members;
+};
+using SelectionGroupList = std::vector<std::unique_ptr<SelectionGroup>>;
+SelectionGroupList& GetSelectionGroups(int player);
+
+int AssignSelectionGroup(int number);  // of the selected units; -1: the lowest free number. Gives the number
+bool SelectSelectionGroup(int number);
+void ClearSelectionGroupByNumber(int number);
+SelectionGroup* FindSelectionGroup(int player, int number);
+SelectionGroup* FindSelectionGroupForUnits(const std::vector<Unit*>& units);
+std::string GetLabel(const SelectionGroup& group);
+std::string GetLabelWithKey(const SelectionGroup& group);
+void UpdateSignature(SelectionGroup& group);
+void Send(const SelectionGroup& group);
+void UpkeepSelectionGroups();
+bool SelectAllUnits();
+void FreeAllSelectionGroups();
+
+void WriteSelectionGroups(FileStruct& file);
+void ReadSelectionGroups(Parser& reader);
+void WriteBits(const SelectionGroup& group, BitStream& stream);
+void ReadBits(SelectionGroup& group, BitStream& stream);
+void WriteSelectionGroupsBits(BitStream& stream);
+void ReadSelectionGroupsBits(BitStream& stream);
+void ApplyReceivedSelectionGroup(int player, int number, BitStream& stream);
+
+int DrawSelectionGroupList(float left, float bottom);  // gives the group under the mouse, -1 none

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "rules/unit_type_list.h"
+
+struct MissileLoadEntry;
+struct Unit;
+
+// ---- Weapons and fuel ----
+bool RefillWeapons(Unit& unit, bool carrierOnly);  // false when something was missing
+bool RefillStoredMissiles(Unit& unit, bool carrierOnly);
+void ShareHostedMissiles(Unit& carrier);
+bool RefillRange(Unit& unit, bool force);
+bool CanReachWeaponStockpile(const Unit& unit);
+void RequestResupply(Unit& unit, bool showMessage);
+void RestockFromStockpile(Unit& unit, const MissileLoadEntry& fired);
+void Repair(Unit& unit, float amount);
+
+// ---- Guests from the reserve ----
+bool DeployReserveInto(Unit& host, UnitTypeCountList& shortfall);
+struct HostedFilling {
+    bool direct = false;  // out of nothing, for a new game
+    bool order = false;   // what the reserve lacks is ordered
+    bool ranges = true;   // how guests are made
+    bool contacts = true;
+};
+void FillHostedUnits(Unit& host, const HostedFilling& filling);
+bool FillHostFromReserve(Unit& host);
+bool OrderHostedShortfall(Unit& host, const UnitTypeCountList& shortfall);
+void OrderMissingMissiles(Unit& unit, bool allWaiting);
+
+// Commands of the panel, for the selected units.
+void ResupplySelectedUnits();
+void FillSelectedHosts();
+void RecallForSelectedUnits();

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+
+struct GlobePoint;
+struct Region;
+struct Unit;
+struct UnitType;
+
+// What stands under a unit. The answers are kept until the unit moves or the tick ends.
+int GetTerritoryOwner(const Unit& unit);  // 0 to 9 a player, 10 unowned
+int GetRegionIndex(const Unit& unit);     // negative outside of regions
+Region* GetRegion(const Unit& unit);
+int GetConnectionAreaId(const Unit& unit);
+int GetConnectionAreaAtForType(float mapX, float mapY, const UnitType& type);
+int GetTerrainType(const Unit& unit);  // from 1; 0 none
+int GetTerrainHeightCode(const Unit& unit);
+float GetTerrainHeight(const Unit& unit);
+void UpdateCachedHeightCell(const Unit& unit);
+void ResetPlaceCache(Unit& unit);  // after a change of place
+void GetUnitMapCoords(const Unit* unit, float& mapX, float& mapY);
+
+bool IsInOwnTerritory(const Unit& unit);
+bool IsInSupplyArea(const Unit& unit);
+bool IsInTerritoryAccessibleTo(const Unit& unit, int player);
+bool IsInAccessibleTerritory(const Unit& unit);
+bool CanEnterTerritoryAt(const Unit& unit, float mapX, float mapY, const UnitType& type);
+bool UnitCanEnterTerritoryHere(const Unit& unit, const UnitType& type);
+bool CanOperateAsType(const Unit& unit, const UnitType& type);
+// Borders, cease-fires and hostile occupiers stop a move.
+bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to);
+
+int GetHangarSlotOfType(const Unit& unit, UnitType& type);
+float GetAltitudeFraction(const Unit& unit);  // 0 up to half the usual height, 1 at it
+int32_t GetDrawSortKey(const Unit& unit);
+bool IsUnitOwnedByLocalPlayer(const Unit& unit);

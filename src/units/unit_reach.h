@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstdint>
+
+struct GlobePoint;
+struct Unit;
+struct UnitOrder;
+struct UnitType;
+struct Vec3;
+
+// How far units get, and how long it takes.
+float GetUsableFlightRange(const Unit& unit);
+float GetCombatRadius(const Unit& unit);
+bool CanReachAndReturnToHost(const Unit& unit, const Vec3& point);
+bool CanReachAndReturnWithExtra(const Unit& unit, float extraKm);
+bool CanReachWithinRange(const Unit& unit, float rangeKm, const GlobePoint& target);
+int32_t GetTicksToCover(const Unit& unit, float leg);
+float EstimateOrderTime(const Unit& unit, const UnitOrder& order);
+
+// Which type can strike the target, or the point without one: the unit's own or that of something aboard.
+struct StrikeSearch {
+    bool includeHosted = true;
+    bool requireStock = true;
+    bool checkMinRange = false;
+    bool tryOtherConfigs = false;
+};
+UnitType* FindStrikeCapableType(const Unit& unit, const Unit* target, const GlobePoint& point,
+                                const StrikeSearch& search);
+UnitType* FindStrikeCapableTypeInAttackState(const Unit& unit, const Unit* target, const GlobePoint& point,
+                                             const StrikeSearch& search);
+UnitType* FindStrikeCapableTypeWithApproach(const Unit& unit, const Unit* target, const GlobePoint& point);
+
+int64_t ComputeAimAngles(const Unit& unit, float& headAngle, float& turretAngle, float dt);
+const UnitOrder* FindNearbyWaypoint(const Unit& unit, const GlobePoint& point);
+void BuildLaunchTrajectory(Unit& missile, bool flag);
+void UpdateModelFrame(Unit& unit, const Unit* target, const GlobePoint& point);
+
+struct FlightCurve;
+FlightCurve InitStraightFlightCurve(const GlobePoint& from, const GlobePoint& to);
+FlightCurve InitLoftedFlightCurve(const GlobePoint& from, const GlobePoint& to, float height,
+                                  const GlobePoint& through);

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstddef>
+
+struct Unit;
+
+// One tick of the calling thread's world.
+void PerformAll(float dt);
+void RecountTargetedUnits();
+void AdvanceContactChains(size_t first, size_t end);
+
+void HeadWorldStep(Unit& unit, float dt);
+void ReferenceWorldStep(Unit& unit, float dt);
+// What explosions go on doing to a unit; in both worlds.
+void ApplyLastingExplosionEffects(Unit& unit, float dt, int worldMode);
+void UpdateProducibleUnitTypes();
+void ShowReferenceWorld();

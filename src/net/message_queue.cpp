@@ -11,8 +11,8 @@
 #include "net/network_session.h"
 #include "net/queued_units.h"
 #include "session/world_state.h"
-#include "units/unit_changes.h"
 #include "units/unit_ids.h"
+#include "units/unit_life.h"
 #include "units/unit_queries.h"
 
 std::vector<PendingUnit> PendingCreatedUnits;

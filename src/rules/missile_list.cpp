@@ -9,8 +9,8 @@
 #include "rules/missile_values.h"
 #include "rules/modifier_values.h"
 #include "rules/unit_type.h"
-#include "units/unit.h"
 #include "units/supply.h"
+#include "units/unit.h"
 #include "units/unit_queries.h"
 
 MissileLoadEntry::MissileLoadEntry(MissileType* missile, int32_t count)

@@ -13,8 +13,8 @@
 #include "graph/sprite.h"
 #include "units/city_unit.h"
 #include "units/unit.h"
-#include "units/unit_life.h"
 #include "units/unit_ids.h"
+#include "units/unit_life.h"
 #include "world/city_model.h"
 #include "world/map_struct.h"
 

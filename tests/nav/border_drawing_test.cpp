@@ -2,10 +2,12 @@
 
 #include "graph/batch2d.h"
 #include "graph/color.h"
+#include "graph/fonts.h"
 #include "graph/shader.h"
 #include "nav/earth_borders.h"
 #include "nav/region_labels.h"
 #include "render/border_edges.h"
+#include "render/territory_drawing.h"
 #include "test_display.h"
 #include "world/map_struct.h"
 
@@ -179,4 +181,67 @@ TEST(RegionLabels, NamesRunThroughTheirTerritory) {
     points.Lines.emplace_back().Points.resize(3, {{0.1f, 0.1f}, {}, {}});
     LayoutRegionLabel(points, "NAME");
     EXPECT_TRUE(points.LabelLayouts.empty());
+}
+
+// The look of a part of the world: nations, their inner borders and the names of their regions.
+TEST(RegionLabels, EuropeShowsItsNames) {
+    TestDisplay display(1920, 1080);
+    BorderSet earth = ReadEarthBorders();
+    MapStruct map;
+    LookAt(map, 6, 49, 14, false);
+    ALLEGRO_BITMAP* ground = al_load_bitmap(DATA_FOLDER "/Maps/Earth/default.webp");
+    ASSERT_TRUE(ground);
+    al_draw_scaled_bitmap(ground, 0, 0, float(al_get_bitmap_width(ground)), float(al_get_bitmap_height(ground)),
+                          map.MapShiftX, map.MapShiftY + map.FlatMapOffsetY, map.FlatMapWidth, map.FlatMapHeight, 0);
+    al_destroy_bitmap(ground);
+
+    FontFaceScope face(FontAlt);
+    struct {
+        Color color;
+        std::vector<std::pair<int, const char*>> regions;
+    } nations[] = {{Rgb(99, 159, 252),
+                    {{12, "BRITISH ISLES"}, {13, "IBERIA"}, {14, "FRANCE"}, {15, "CENTRAL EUROPE"}, {16, "ITALY"}}},
+                   {Rgb(212, 65, 13), {{20, "WESTERN RUSSIA"}, {21, "VOLGA AND DON"}}},
+                   {Rgb(154, 78, 232), {{25, "ANATOLIA"}, {26, "FERTILE CRESCENT"}, {27, "ARABIA"}}},
+                   {Rgb(22, 144, 115), {{49, "MAGHREB"}, {50, "EGYPT AND LIBYA"}}},
+                   {Rgb(142, 162, 172), {{17, "SCANDINAVIA"}}},
+                   {Rgb(142, 162, 172), {{18, "EASTERN EUROPE"}}},
+                   {Rgb(142, 162, 172), {{19, "BALKANS"}}}};
+    for (const auto& [color, regions] : nations) {
+        BorderSet land;
+        for (auto [region, name] : regions) {
+            land.Lines.push_back(earth.Lines.at(region));
+            land.Lines.back().Number = region;
+        }
+        DrawFill(land, map, ScaledColor(color, 0.055f), true, false);
+        DrawEdges(land, map, color, ScaledColor(color, 0.6f), true, 0);
+    }
+    Pixels before = TestDisplay::Screen();
+    std::vector<Vec2> letters;
+    for (const auto& [color, regions] : nations)
+        for (auto [region, name] : regions) {
+            BorderSet land = TakeRegions(earth, {region});
+            LayoutRegionLabel(land, name);
+            for (const LabelLayout& layout : land.LabelLayouts) {
+                if (layout.glyphHeight * map.FlatMapWidth < 12) continue;
+                DrawTerritoryLetters(map, layout, layout.glyphHeight, ScaledColor(color, 0.6f), PaletteBlack);
+                for (const LabelGlyph& letter : layout.glyphs)
+                    if (letter.codepoint != ' ') letters.push_back({letter.x, letter.y});
+            }
+        }
+    Pixels after = TestDisplay::Screen("names");
+
+    int onScreen = 0, drawn = 0;
+    for (Vec2 letter : letters) {
+        int x = int(letter.x * map.FlatMapWidth + map.MapShiftX);
+        int y = int(letter.y * map.FlatMapHeight + map.MapShiftY + map.FlatMapOffsetY);
+        if (x < 20 || y < 20 || x > 1900 || y > 1060) continue;
+        onScreen++;
+        bool changed = false;
+        for (int row = y - 12; row <= y + 12; row++)
+            changed |= !std::equal(before.At(x - 12, row), before.At(x + 12, row), after.At(x - 12, row));
+        drawn += changed;
+    }
+    EXPECT_GT(onScreen, 80);
+    EXPECT_EQ(drawn, onScreen);
 }

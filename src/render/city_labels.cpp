@@ -295,8 +295,12 @@ void DrawDots(const MapStruct& map) {
         float strength = (alpha * 0.8f + 0.2f) * std::min(1.0f, radius);  // less than a pixel shows less
         Color color = GetDrawColor(*city->CityUnit[0]);
         color.a = 1;
-        DrawDisc(centre.x + 1, centre.y - 1, marker.depth, radius, ScaledColor(PaletteBlack, strength));
-        DrawDisc(centre.x, centre.y, marker.depth, radius, ScaledColor(color, strength));
+        DrawOnMapCopies(map, [&](float shift) {
+            float x = centre.x + shift;
+            if (x + radius < 0 || x - radius > float(DisplaySize.width)) return;
+            DrawDisc(x + 1, centre.y - 1, marker.depth, radius, ScaledColor(PaletteBlack, strength));
+            DrawDisc(x, centre.y, marker.depth, radius, ScaledColor(color, strength));
+        });
     }
 }
 

@@ -66,16 +66,15 @@ void DrawBase(MapStruct& map) {
 }
 
 void DrawOverlays(MapStruct& map) {
-    bool overlays = map.DrawOwnershipOverlay & 0x400, placing = map.NavalPlacement || map.OtherPlacement;
+    bool placing = map.NavalPlacement || map.OtherPlacement;
     UseProjection(map.OverlayTransform);
     if (map.Generated && placing) DrawGlobeOwnershipOverlay(map, true);
     HideFarSide(map);
-    SetBlendMode(BlendMode::Additive);
+    SetBlendMode(BlendMode::Normal);
     if (!map.Generated) {
         DrawPlayerBorders(map, false);
-        if (overlays && map.DrawOverlayType <= 2) DrawRegionValueOverlay(map, false, map.DrawOverlayType);
+        DrawChosenOverlay(map, false);
     }
-    SetBlendMode(BlendMode::Normal);
     DrawOccupationAreas(map);
     FlushSpriteBatch();
     map.UseShader(nullptr);

@@ -1,10 +1,10 @@
 #version 120
-// The glow of a territory in the far view: full at its border, fading inwards.
+// The soft band along the inside of a territory in the far view: the ground stays visible under it.
 #include "border_lines"
 
 void main() {
     vec3 distance = distancesToSides();
-    float depth = min(distance.x, distance.z) / (FullColorDistance * DrawSize.x);
-    float glow = 1.0 - min(depth, 1.0);
-    gl_FragColor = BorderColor * glow * glow;
+    float reach = min(FullColorDistance * DrawSize.x, 24.0 * unit());
+    float rest = 1.0 - min(min(distance.x, distance.z) / reach, 1.0);
+    gl_FragColor = BorderColor * (0.55 * rest * rest);
 }

@@ -4,6 +4,7 @@
 #include "ai/ai_strategy.h"
 #include "ai/ai_threads.h"
 #include "ai/blocked_zones.h"
+#include "ai/force_group_queries.h"
 #include "ai/transport_job.h"
 #include "core/parser.h"
 #include "core/vector_math.h"
@@ -44,3 +45,7 @@ bool ParkAIThread() {
     return false;
 }
 void UnparkAIThread() { UNBUILT(); }
+bool GetForceGroupDestination(const Unit&, GlobePoint&) {
+    UNBUILT();
+    return false;
+}

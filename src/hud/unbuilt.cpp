@@ -12,3 +12,8 @@ Unit* GetSelectedUnit() {
     UNBUILT();
     return nullptr;
 }
+std::vector<Unit*> GetSelectedUnitList() {
+    UNBUILT();
+    return {};
+}
+void ForgetUnitInHud(const Unit&) { UNBUILT(); }

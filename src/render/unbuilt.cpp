@@ -52,3 +52,7 @@ void DrawEffects(WorldFrame&) { UNBUILT(); }
 void DrawSelectionMarks(WorldFrame&) { UNBUILT(); }
 void DrawNameplatesOfUnits(WorldFrame&) { UNBUILT(); }
 void DrawChosenNameplate(WorldFrame&) { UNBUILT(); }
+bool HasTurningPart(const UnitModel&) {
+    UNBUILT();
+    return false;
+}

@@ -9,4 +9,6 @@ struct UnitModel;
 // The models of a unit or missile type: one for each faction that has its own, and one for everybody else. The file is
 // a model, or with isVariantFile a description that names them.
 std::shared_ptr<ModelSet> LoadModelSet(const std::string& name, bool isVariantFile);
+// Such as a turret: the unit needn't turn to aim.
+bool HasTurningPart(const UnitModel& model);
 UnitModel* GetForPlayer(const ModelSet& models, int player);  // null without one

@@ -69,6 +69,7 @@ struct ContactSchedule {
 };
 
 void AttachContactSchedule(Unit& unit);
+void DetachContactSchedule(Unit& unit);  // events about the unit turn stale
 void FileContactEvent(Unit* object, ContactQueue& queue, int32_t parameter, int32_t ticks);
 int32_t GameTimeToContactTicks(double time);  // -1: at once
 double ContactTicksToGameTime(int32_t ticks);

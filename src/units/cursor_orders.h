@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "units/unit_order.h"
@@ -19,9 +18,10 @@ enum CursorCommand {
     CursorStateUp = 8,
     CursorStateDown = 9,
 };
-std::optional<UnitOrder> BuildOrderAtCursor(Unit& unit, const GlobePoint& cursor, int command, Unit* unitUnderCursor,
-                                            Route& route, bool rangeLimited, bool append);
-std::optional<UnitOrder> BuildRendezvousOrder(Unit& unit, Unit& other, Route& route);
+// None or one order; of a landing the launch with its way.
+OrderList BuildOrderAtCursor(Unit& unit, const GlobePoint& cursor, int command, Unit* unitUnderCursor, Route& route,
+                             bool rangeLimited, bool append);
+OrderList BuildRendezvousOrder(Unit& unit, Unit& other, Route& route);
 UnitOrder MakeRedeployOrder(const Unit& unit, const GlobePoint& start, const PatrolPoint& destination);
 const LandingPair* ChooseLanding(const Unit& host, const GlobePoint& destination, const Unit& subject, Route& route);
 void ExpandOrderToPatrolPoints(const UnitOrder& order, const Unit& unit, std::vector<PatrolPoint>& points);

@@ -9,6 +9,7 @@
 
 struct Unit;
 struct UnitType;
+struct WeaponConfig;
 
 // ---- New orders; each is stamped with the tick of the calling thread's world ----
 UnitOrder InitUnitOrder(int kind, const GlobePoint& point, Unit* target = nullptr);
@@ -77,11 +78,11 @@ struct DeferredUnitCommand {
     };
 
     Unit* unit = nullptr;
-    OrderList orders;
+    OrderList orders;  // to give, or one with the known position
     int32_t code = GiveOrders;
-    uint8_t flag = 0;  // request; of a known position the player
-    bool hasExtra = false;
-    int64_t extra[2]{};
+    uint8_t flag = 0;  // what the command's function takes; of a known position the player
+    UnitType* hostedType = nullptr;
+    WeaponConfig* config = nullptr;
 };
 
 // The calling thread's commands wait from now on. Computer players think on such a thread.
@@ -91,7 +92,6 @@ void AddDeferredCommand(DeferredUnitCommand command);
 // Takes a player's commands out of the queue, in the order in which they came.
 std::list<DeferredUnitCommand> TakeDeferredCommands(int player);
 void RunDeferredUnitCommands(std::list<DeferredUnitCommand> commands);
-void Execute(DeferredUnitCommand& command, bool run);
 
 // Orders that the simulation gives while it steps units wait for the end of the list of units.
 void AppendTickUnitCommand(Unit& unit, OrderList orders);

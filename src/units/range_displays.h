@@ -24,9 +24,9 @@ enum RangeRingGroup {
 struct RangeRing {
     int32_t id = 0;  // grows by one for each ring made
     bool disabled = false;
-    bool shown = false;            // in this frame
-    bool forCoverage = false;      // shown because of the coverage setting
-    RangeDisplay* ring = nullptr;  // shared: counts its users
+    bool shown = false;        // in this frame
+    bool forCoverage = false;  // shown because of the coverage setting
+    std::shared_ptr<RangeDisplay> ring;
 };
 
 // The range rings of one unit on the map.
@@ -41,7 +41,7 @@ void RefreshWeaponRanges(Unit& unit);   // when a weapon's range changed
 
 // Rings of one colour are drawn together, so that they melt into one outline.
 struct PlacedRing {
-    RangeDisplay* ring = nullptr;
+    std::shared_ptr<RangeDisplay> ring;
     float mapX = 0, mapY = 0;
 };
 using RingsOfAFrame = std::vector<std::vector<PlacedRing>>;

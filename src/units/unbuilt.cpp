@@ -47,6 +47,7 @@ void ResetCommandPanel(CommandPanel&) { UNBUILT(); }
 void PressStateDownButton() { UNBUILT(); }
 void PressStateUpButton() { UNBUILT(); }
 void AttachContactSchedule(Unit&) { UNBUILT(); }
+void DetachContactSchedule(Unit&) { UNBUILT(); }
 void FileContactEvent(Unit*, ContactQueue&, int32_t, int32_t) { UNBUILT(); }
 int32_t GameTimeToContactTicks(double) {
     UNBUILT();
@@ -101,11 +102,11 @@ void ExamineCoverage(Unit&, Unit&, ContactSnapshot&) { UNBUILT(); }
 void UpdateCoverageRequirements() { UNBUILT(); }
 void ForgetCoverageEntries(Unit&) { UNBUILT(); }
 void ResetContactsAfterResearch(const Technology*, int) { UNBUILT(); }
-std::optional<UnitOrder> BuildOrderAtCursor(Unit&, const GlobePoint&, int, Unit*, Route&, bool, bool) {
+OrderList BuildOrderAtCursor(Unit&, const GlobePoint&, int, Unit*, Route&, bool, bool) {
     UNBUILT();
     return {};
 }
-std::optional<UnitOrder> BuildRendezvousOrder(Unit&, Unit&, Route&) {
+OrderList BuildRendezvousOrder(Unit&, Unit&, Route&) {
     UNBUILT();
     return {};
 }
@@ -178,10 +179,6 @@ bool HostedTreesMatch(const std::vector<HostedEntry>&, const std::vector<HostedE
     UNBUILT();
     return {};
 }
-bool Contains(CoverageAreas&, const GlobePoint&) {
-    UNBUILT();
-    return {};
-}
 bool EnterHost(Unit&, Unit&, bool, int) {
     UNBUILT();
     return {};
@@ -217,83 +214,7 @@ bool RemoveUnitFromList(UnitRefList&, const Unit&) {
     return {};
 }
 void RemoveUnitsWithStamp(UnitRefList&, int, int64_t) { UNBUILT(); }
-void SetPositionFromVector(Unit&, const Vec3&) { UNBUILT(); }
-void StepAlongRoute(Unit&, float, bool) { UNBUILT(); }
-void StepHeadingTurn(Unit&, float) { UNBUILT(); }
 void StepAimAngles(Unit&, float, float) { UNBUILT(); }
-bool StepElevation(const Unit&, float, float, float&) {
-    UNBUILT();
-    return {};
-}
-void PredictPosition(const Unit&, float, Vec3&, float&) { UNBUILT(); }
-void PredictPositionVector(const Unit&, float, Vec3&) { UNBUILT(); }
-void PredictHeading(const Unit&, float, Vec3&, float&) { UNBUILT(); }
-bool IsInTurnCircle(const Unit&, const Vec3&, float) {
-    UNBUILT();
-    return {};
-}
-bool IsInTurnCircleWithRate(const Unit&, const Vec3&, float, float) {
-    UNBUILT();
-    return {};
-}
-float GetHalfTurnDistance(const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool PlanApproachRoute(Unit&, UnitOrder&, const ApproachPlan&, float, bool) {
-    UNBUILT();
-    return {};
-}
-float GetElevationAhead(const Unit&, float) {
-    UNBUILT();
-    return {};
-}
-float GetDesiredElevation(const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool AimBeforeFiring(Unit&, float, const UnitOrder&) {
-    UNBUILT();
-    return {};
-}
-bool RequestMoveStateSwitch(Unit&) {
-    UNBUILT();
-    return {};
-}
-void SnapToWater(Unit&) { UNBUILT(); }
-void MoveToNearestWater(Unit&, bool, float, float) { UNBUILT(); }
-void MoveToNearestWater(Unit&) { UNBUILT(); }
-bool IsStraightMoveConnected(const Unit&, const GlobePoint&, const MissileType&) {
-    UNBUILT();
-    return {};
-}
-bool TryMissileSplit(Unit&, float) {
-    UNBUILT();
-    return {};
-}
-void ResetToMapCentre(Unit&) { UNBUILT(); }
-bool CanFollow(const Unit&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool IsImmobileSurfaceType(const UnitType&) {
-    UNBUILT();
-    return {};
-}
-bool HasProducer(const UnitType&) {
-    UNBUILT();
-    return {};
-}
-void UpdateMedium(Unit&) { UNBUILT(); }
-bool IsGeostationary(const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool IsGeostationaryHeight(const GlobePoint&) {
-    UNBUILT();
-    return {};
-}
-void ChangeType(Unit&, UnitType*) { UNBUILT(); }
 bool GetLaunchPoint(const Unit&, int, const GlobePoint&, GlobePoint&) {
     UNBUILT();
     return {};
@@ -388,128 +309,7 @@ bool StepSelfDestruct(Unit&, UnitOrder&, float) {
 }
 void StepOrbit(Unit&, float) { UNBUILT(); }
 void RevealOccupiersAt(const Unit&, const GlobePoint&) { UNBUILT(); }
-UnitOrder InitUnitOrder(int, const GlobePoint&, Unit*) {
-    UNBUILT();
-    return {};
-}
-UnitOrder InitMoveOrder(const GlobePoint&) {
-    UNBUILT();
-    return {};
-}
-UnitOrder InitMoveOrderAtMapCoords(float, float) {
-    UNBUILT();
-    return {};
-}
-UnitOrder InitTargetOrder(const GlobePoint&, Unit*, Unit*) {
-    UNBUILT();
-    return {};
-}
-UnitOrder InitOrderCopy(const UnitOrder&) {
-    UNBUILT();
-    return {};
-}
-OrderList CloneOrderChain(const OrderList&) {
-    UNBUILT();
-    return {};
-}
-UnitOrder* FindOrderOfKind(Unit&, int) {
-    UNBUILT();
-    return {};
-}
-const UnitOrder* FindOrderOfKind(const Unit&, int) {
-    UNBUILT();
-    return {};
-}
-const UnitOrder* FindOrderOfKindAnyList(const Unit&, int) {
-    UNBUILT();
-    return {};
-}
-bool HasOrderOfKind(const OrderList&, int, const Unit*) {
-    UNBUILT();
-    return {};
-}
-bool HasOrderOfKindWithSubject(const Unit&, int, const Unit*) {
-    UNBUILT();
-    return {};
-}
-UnitType* GetTypeAfterStateOrders(const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool AreOrderChainsEqual(const OrderList&, const OrderList&) {
-    UNBUILT();
-    return {};
-}
-int FindOrderKindByName(std::string_view) {
-    UNBUILT();
-    return {};
-}
-uint32_t CountAttackOrdersOn(const Unit&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool HasAttackOrderOnAllyOf(const Unit&, int) {
-    UNBUILT();
-    return {};
-}
-bool HasPendingMove(const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool ValidateOrderUnits(UnitOrder&) {
-    UNBUILT();
-    return {};
-}
-void DropInvalidOrders(Unit&) { UNBUILT(); }
-UnitOrder* InsertLaunchOrder(Unit&, const UnitOrder&) {
-    UNBUILT();
-    return {};
-}
-UnitOrder* InsertStateChangeOrder(Unit&, const UnitOrder&) {
-    UNBUILT();
-    return {};
-}
-bool RemoveOrdersOfKindWithOptions(Unit&, int, uint8_t) {
-    UNBUILT();
-    return {};
-}
-bool RemoveOrdersExceptKind(Unit&, int) {
-    UNBUILT();
-    return {};
-}
-bool RemoveOrdersAgainstPlayer(Unit&, int) {
-    UNBUILT();
-    return {};
-}
-void GiveOrder(Unit&, const OrderList&, bool) { UNBUILT(); }
-void GiveOrder(Unit&, const UnitOrder&, bool) { UNBUILT(); }
-void CancelOrders(Unit&, bool) { UNBUILT(); }
-bool RemoveOrdersOfKind(Unit&, int, const Unit*) {
-    UNBUILT();
-    return {};
-}
-bool KeepsEarlierAttacks(const Unit&, const UnitOrder&) {
-    UNBUILT();
-    return {};
-}
-void StopFollowerAttacks(Unit&, bool) { UNBUILT(); }
-void StopLaunchedAttacks(Unit&, bool) { UNBUILT(); }
-void RequestStopKeepingFollow(Unit&) { UNBUILT(); }
 void StopSelectedUnits() { UNBUILT(); }
-void DeferUnitCommands(bool) { UNBUILT(); }
-bool DefersUnitCommands() {
-    UNBUILT();
-    return {};
-}
-void AddDeferredCommand(DeferredUnitCommand) { UNBUILT(); }
-std::list<DeferredUnitCommand> TakeDeferredCommands(int) {
-    UNBUILT();
-    return {};
-}
-void RunDeferredUnitCommands(std::list<DeferredUnitCommand>) { UNBUILT(); }
-void Execute(DeferredUnitCommand&, bool) { UNBUILT(); }
-void AppendTickUnitCommand(Unit&, OrderList) { UNBUILT(); }
-void ApplyQueuedUnitCommands() { UNBUILT(); }
 void RebuildWeaponRangeDisplay(Unit&) { UNBUILT(); }
 void RebuildRangeDisplays(Unit&) { UNBUILT(); }
 void RebuildRadarRings(Unit&) { UNBUILT(); }
@@ -615,10 +415,6 @@ bool RefillRange(Unit&, bool) {
     UNBUILT();
     return {};
 }
-bool CanReachWeaponStockpile(const Unit&) {
-    UNBUILT();
-    return {};
-}
 void RequestResupply(Unit&, bool) { UNBUILT(); }
 void RestockFromStockpile(Unit&, const MissileLoadEntry&) { UNBUILT(); }
 void Repair(Unit&, float) { UNBUILT(); }
@@ -675,44 +471,6 @@ bool NeedsPatrolUnits(const Unit&, const UnitTypeCountList&) {
     UNBUILT();
     return {};
 }
-int LockTimestamp() {
-    UNBUILT();
-    return {};
-}
-void UnLockTimestamp(int) { UNBUILT(); }
-int64_t& GetVisitStamp(const Unit&, int) {
-    UNBUILT();
-    static int64_t none;
-    return none;
-}
-int64_t NewVisitStamps(int) {
-    UNBUILT();
-    return {};
-}
-int64_t GetTimestampCounter() {
-    UNBUILT();
-    return {};
-}
-void SetTimestampCounter(int64_t) { UNBUILT(); }
-void StampUnitAndHostChain(const Unit&, int, int64_t) { UNBUILT(); }
-void StampLinkedUnits(const Unit&, int, int64_t) { UNBUILT(); }
-void MarkMadeInHeadWorld(Unit&) { UNBUILT(); }
-Unit* FindLastAttackerInSet(const Unit&, const std::vector<Unit*>&) {
-    UNBUILT();
-    return {};
-}
-Unit* FindLastAttackerWithStamp(const Unit&, int, int64_t) {
-    UNBUILT();
-    return {};
-}
-Unit* FindAttackTargetInRange(const Unit&, const std::vector<Unit*>&) {
-    UNBUILT();
-    return {};
-}
-void SortUnitScoreList(UnitScoreList&) { UNBUILT(); }
-void SortUnitScoreListAscending(UnitScoreList&) { UNBUILT(); }
-void InsertByScore(UnitScoreList&, const ScoredUnit&) { UNBUILT(); }
-void AppendOrInsertByScore(UnitScoreList&, const ScoredUnit&) { UNBUILT(); }
 Unit* CopyUnit(const Unit&, bool) {
     UNBUILT();
     return {};
@@ -850,241 +608,7 @@ std::vector<Unit*> ListOperationalMembers(const UnitGroup&) {
 }
 void RegisterAttacker(UnitGroup&, Unit&, Unit*) { UNBUILT(); }
 void RedistributeGroupTargets(UnitGroup&) { UNBUILT(); }
-Unit* NewUnit(UnitType*, int, Unit*, const UnitSetUp&) {
-    UNBUILT();
-    return {};
-}
-Unit* NewMissile(MissileType*, Unit*, int, const GlobePoint&, Unit*, Unit*, const UnitOrder*) {
-    UNBUILT();
-    return {};
-}
-void ReleaseContactSchedules(Unit&) { UNBUILT(); }
-void AgeKilledList(std::list<UnitNode>&, int64_t, int64_t) { UNBUILT(); }
-int GetTerritoryOwner(const Unit&) {
-    UNBUILT();
-    return {};
-}
-int GetRegionIndex(const Unit&) {
-    UNBUILT();
-    return {};
-}
-Region* GetRegion(const Unit&) {
-    UNBUILT();
-    return {};
-}
-int GetConnectionAreaId(const Unit&) {
-    UNBUILT();
-    return {};
-}
-int GetConnectionAreaAtForType(float, float, const UnitType&) {
-    UNBUILT();
-    return {};
-}
-int GetTerrainType(const Unit&) {
-    UNBUILT();
-    return {};
-}
-int GetTerrainHeightCode(const Unit&) {
-    UNBUILT();
-    return {};
-}
-float GetTerrainHeight(const Unit&) {
-    UNBUILT();
-    return {};
-}
-void UpdateCachedHeightCell(const Unit&) { UNBUILT(); }
-void ResetPlaceCache(Unit&) { UNBUILT(); }
-void GetUnitMapCoords(const Unit*, float&, float&) { UNBUILT(); }
-bool IsInOwnTerritory(const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool IsInSupplyArea(const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool IsInTerritoryAccessibleTo(const Unit&, int) {
-    UNBUILT();
-    return {};
-}
-bool IsInAccessibleTerritory(const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool CanEnterTerritoryAt(const Unit&, float, float, const UnitType&) {
-    UNBUILT();
-    return {};
-}
-bool UnitCanEnterTerritoryHere(const Unit&, const UnitType&) {
-    UNBUILT();
-    return {};
-}
-bool CanOperateAsType(const Unit&, const UnitType&) {
-    UNBUILT();
-    return {};
-}
-bool IsMoveBlocked(const Unit&, const GlobePoint&, const GlobePoint&) {
-    UNBUILT();
-    return {};
-}
-int GetHangarSlotOfType(const Unit&, UnitType&) {
-    UNBUILT();
-    return {};
-}
-float GetAltitudeFraction(const Unit&) {
-    UNBUILT();
-    return {};
-}
-int32_t GetDrawSortKey(const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool IsUnitOwnedByLocalPlayer(const Unit&) {
-    UNBUILT();
-    return {};
-}
-Unit* FindHostedByUID(Unit&, uint32_t) {
-    UNBUILT();
-    return {};
-}
-uint32_t GetUnitUIDOrZero(const Unit*) {
-    UNBUILT();
-    return {};
-}
-bool IsAlive(const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool IsMobileNow(const UnitType&, int) {
-    UNBUILT();
-    return {};
-}
-bool CanRelocate(const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool IsFlying(int) {
-    UNBUILT();
-    return {};
-}
-float GetFullPower(const Unit&) {
-    UNBUILT();
-    return {};
-}
-float GetFullRange(const Unit&) {
-    UNBUILT();
-    return {};
-}
-float GetSpeed(const Unit&) {
-    UNBUILT();
-    return {};
-}
-float GetBoardTolerance(const Unit&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-float GetBoardTolerance(const UnitType&, const UnitType&) {
-    UNBUILT();
-    return {};
-}
-const Unit& GetTopCarrier(const Unit&) {
-    UNBUILT();
-    static Unit none;
-    return none;
-}
-float DistanceKmToMapCoords(const Unit&, float, float) {
-    UNBUILT();
-    return {};
-}
-float DistanceKmToUnit(const Unit&, const Unit*) {
-    UNBUILT();
-    return {};
-}
-float DistanceKm3DToLocation(const Unit&, const GlobePoint&) {
-    UNBUILT();
-    return {};
-}
-float AngleToPoint(const Unit&, const Vec3&) {
-    UNBUILT();
-    return {};
-}
-float GetSignedHeadingAngleTo(const Unit&, const Vec3&) {
-    UNBUILT();
-    return {};
-}
-float GetHeadingCosineTo(const Unit&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-float GetDistancePerTime(const Unit&, float) {
-    UNBUILT();
-    return {};
-}
-int32_t TimeToTicks(float) {
-    UNBUILT();
-    return {};
-}
-bool IsTickOfPhase(int) {
-    UNBUILT();
-    return {};
-}
-Unit* GetAttackTarget(const Unit&) {
-    UNBUILT();
-    return {};
-}
-const UnitOrder* GetDestination(const Unit&, GlobePoint&) {
-    UNBUILT();
-    return {};
-}
-const UnitOrder* GetPlannedDestination(const Unit&, GlobePoint&) {
-    UNBUILT();
-    return {};
-}
-const UnitOrder* GetNextWaypoint(const Unit&, GlobePoint&) {
-    UNBUILT();
-    return {};
-}
-int GetDestinationTerritoryOwner(const Unit&) {
-    UNBUILT();
-    return {};
-}
-Region* GetDestinationRegion(const Unit&) {
-    UNBUILT();
-    return {};
-}
-Region* GetLaunchTargetRegion(const Unit&) {
-    UNBUILT();
-    return {};
-}
-const PatrolPoint* FindNearestPatrolPoint(const Unit&) {
-    UNBUILT();
-    return {};
-}
-const PatrolPoint* GetNextPatrolPoint(const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool EvaluateTechCondition(const Unit&, const Technology*, bool, float*) {
-    UNBUILT();
-    return {};
-}
-bool GetTechnologyBonus(const Unit&, const Technology&, bool, float&) {
-    UNBUILT();
-    return {};
-}
 uint32_t GetCategoryMask(const Unit&) {
-    UNBUILT();
-    return {};
-}
-uint32_t GetTypeCapabilityMask(const Unit&) {
-    UNBUILT();
-    return {};
-}
-UnitType* GetVariantType(const Unit&, const UnitType&) {
-    UNBUILT();
-    return {};
-}
-bool IsNavalAgainstGround(const Unit&, const Unit&) {
     UNBUILT();
     return {};
 }
@@ -1093,84 +617,12 @@ float GetAnimationFraction(const Unit&) {
     UNBUILT();
     return {};
 }
-Unit* ChooseBestAttacker(const Unit&, const std::vector<Unit*>&, bool, bool) {
-    UNBUILT();
-    return {};
-}
-float EstimateTimeToStrike(const Unit&, const Unit&, const MissileType&, float, float) {
-    UNBUILT();
-    return {};
-}
-int32_t EstimateRendezvousTicks(const Unit&, const Unit&, const Route&) {
-    UNBUILT();
-    return {};
-}
-int32_t EstimateRouteTicks(const Unit&, const Unit&, const Route&) {
-    UNBUILT();
-    return {};
-}
-float NextSpreadOffset(int32_t&, int32_t, float) {
-    UNBUILT();
-    return {};
-}
-float GetUsableFlightRange(const Unit&) {
-    UNBUILT();
-    return {};
-}
-float GetCombatRadius(const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool CanReachAndReturnToHost(const Unit&, const Vec3&) {
-    UNBUILT();
-    return {};
-}
-bool CanReachAndReturnWithExtra(const Unit&, float) {
-    UNBUILT();
-    return {};
-}
-bool CanReachWithinRange(const Unit&, float, const GlobePoint&) {
-    UNBUILT();
-    return {};
-}
-int32_t GetTicksToCover(const Unit&, float) {
-    UNBUILT();
-    return {};
-}
-float EstimateOrderTime(const Unit&, const UnitOrder&) {
-    UNBUILT();
-    return {};
-}
-UnitType* FindStrikeCapableType(const Unit&, const Unit*, const GlobePoint&, const StrikeSearch&) {
-    UNBUILT();
-    return {};
-}
-UnitType* FindStrikeCapableTypeInAttackState(const Unit&, const Unit*, const GlobePoint&, const StrikeSearch&) {
-    UNBUILT();
-    return {};
-}
-UnitType* FindStrikeCapableTypeWithApproach(const Unit&, const Unit*, const GlobePoint&) {
-    UNBUILT();
-    return {};
-}
 int64_t ComputeAimAngles(const Unit&, float&, float&, float) {
-    UNBUILT();
-    return {};
-}
-const UnitOrder* FindNearbyWaypoint(const Unit&, const GlobePoint&) {
     UNBUILT();
     return {};
 }
 void BuildLaunchTrajectory(Unit&, bool) { UNBUILT(); }
 void UpdateModelFrame(Unit&, const Unit*, const GlobePoint&) { UNBUILT(); }
-FlightCurve InitStraightFlightCurve(const GlobePoint&, const GlobePoint&) {
-    UNBUILT();
-    return {};
-}
-FlightCurve InitLoftedFlightCurve(const GlobePoint&, const GlobePoint&, float, const GlobePoint&) {
-    UNBUILT();
-    return {};
-}
 bool RemoveDeadUnits() {
     UNBUILT();
     return {};

@@ -41,7 +41,26 @@ enum UnitAutoFlag : uint8_t {
 };
 
 // Bits of Unit::NotifyFlags: changes of this step that the head world must still announce.
-enum UnitNotifyFlag : int32_t { NotifyOrders = 1 };
+enum UnitNotifyFlag : int32_t {
+    NotifyOrders = 0x1,
+    NotifyRoute = 0x2,  // with the orders
+    NotifyDelays = 0x4,
+    NotifyLastAttacked = 0x8,
+    NotifySiege = 0x10,
+    NotifyCaptured = 0x20,
+    NotifyStateDown = 0x40,  // asks for the low state
+    NotifyStateUp = 0x80,
+    NotifyRouteAlone = 0x100,
+    NotifyCityCaptured = 0x200,
+};
+
+// Bits of Unit::State.
+enum UnitStateBit : uint8_t {
+    InAttackState = 1,
+    WaitsForGuests = 2,
+    WaitsForMissiles = 4,
+    CalledBack = 8,  // a guest whose automatic attack was ended by a command: it gets no other one
+};
 
 struct HostedEntry {
     Unit* unit = nullptr;

@@ -3,36 +3,132 @@
 #include <algorithm>
 #include <cmath>
 #include <mutex>
+#include <utility>
 
+#include "core/world_slot.h"
 #include "graph/color.h"
 #include "players/player.h"
 #include "players/relations.h"
+#include "rules/hosting.h"
+#include "rules/unit_availability.h"
 #include "rules/unit_states.h"
+#include "rules/unit_values.h"
 #include "session/world_state.h"
 #include "ui/ui_clock.h"
+#include "units/motion.h"
 #include "units/siege.h"
 #include "units/unit.h"
+#include "world/map_struct.h"
 
 bool IsOperational(const Unit& unit) { return unit.power > 0 && !unit.Withdrawn && unit.OnMap; }
 
-static const Unit& TopCarrier(const Unit& unit) {
+bool IsAlive(const Unit& unit) { return unit.power > 0 && !unit.Withdrawn; }
+
+Unit* FindHostedByUID(Unit& unit, uint32_t uid) {
+    if (unit.UID == uid) return &unit;
+    for (const HostedEntry& hosted : unit.Hosted)
+        if (Unit* found = hosted.unit ? FindHostedByUID(*hosted.unit, uid) : nullptr) return found;
+    return nullptr;
+}
+
+uint32_t GetUnitUIDOrZero(const Unit* unit) { return unit ? unit->UID : 0; }
+
+const Unit& GetTopCarrier(const Unit& unit) {
     const Unit* top = &unit;
     while (!top->OnMap && top->Host) top = top->Host;
     return *top;
 }
 
-float AngleToLocation(const Unit& unit, const GlobePoint& point) {
-    return TopCarrier(unit).Position.DistanceTo(point.vector);
+const Unit* GetOperationalHost(const Unit& unit) {
+    const Unit* host = unit.Host;
+    while (host && !IsOperational(*host)) host = host->Host;
+    return host;
 }
-float DistanceKmToPoint(const Unit& unit, const Vec3& vector) {
-    return TopCarrier(unit).Position.DistanceTo(vector) * KmPerRadian;
-}
-float DistanceKmToLocation(const Unit& unit, const GlobePoint& point) { return DistanceKmToPoint(unit, point.vector); }
 
-bool HasOrderOfKind(const Unit& unit, int kind, const Unit* target) {
-    return std::any_of(unit.CurrentOrder.begin(), unit.CurrentOrder.end(), [&](const UnitOrder& order) {
-        return order.kind == kind && (!target || order.target == target);
-    });
+float AngleToPoint(const Unit& unit, const Vec3& vector) { return GetTopCarrier(unit).Position.DistanceTo(vector); }
+float AngleToLocation(const Unit& unit, const GlobePoint& point) { return AngleToPoint(unit, point.vector); }
+float DistanceKmToPoint(const Unit& unit, const Vec3& vector) { return AngleToPoint(unit, vector) * KmPerRadian; }
+float DistanceKmToLocation(const Unit& unit, const GlobePoint& point) { return DistanceKmToPoint(unit, point.vector); }
+float DistanceKmToMapCoords(const Unit& unit, float mapX, float mapY) {
+    return GetTopCarrier(unit).Position.DistanceKmToMapCoords(mapX, mapY);
+}
+float DistanceKmToUnit(const Unit& unit, const Unit* other) {
+    return other ? DistanceKmToLocation(unit, GetTopCarrier(*other).Position) : 0;
+}
+float DistanceKm3DToLocation(const Unit& unit, const GlobePoint& point) {
+    return std::hypot(DistanceKmToLocation(unit, point), GetTopCarrier(unit).Position.height - point.height);
+}
+
+// A heading is the normal of the great circle along which the unit moves.
+static Vec3 HeadingToward(const Unit& unit, const Vec3& vector) {
+    return NormalizeVec3(CrossVec3(unit.Position.vector, vector));
+}
+
+float GetSignedHeadingAngleTo(const Unit& unit, const Vec3& vector) {
+    Vec3 wanted = HeadingToward(unit, vector);
+    float angle = AngularDistance(unit.HeadingNormal, wanted);
+    return DotVec3(CrossVec3(unit.HeadingNormal, wanted), unit.Position.vector) > 0 ? -angle : angle;
+}
+
+float GetHeadingCosineTo(const Unit& unit, const Unit& other) {
+    return DotVec3(unit.HeadingNormal, HeadingToward(unit, other.Position.vector));
+}
+
+float GetDistancePerTime(const Unit& unit, float time) {
+    return unit.Type->CanHangInTheAir ? 0 : GetSpeed(*unit.Type, unit.Owner) * time * RadiansPerKm;
+}
+
+int32_t TimeToTicks(float time) { return int32_t(std::lround(time * 400)); }
+
+bool IsTickOfPhase(int phase) {
+    constexpr int phases = 17;
+    return CurrentWorldTick() % phases == phase;
+}
+
+bool MovesByItself(const UnitType& type) { return type.Speed > 0 && type.UnitClass != SatelliteClass; }
+
+bool CanRelocate(const Unit& unit) {
+    const UnitType& type = *unit.Type;
+    return MovesByItself(type) || type.UnitClass == SatelliteClass || GetDisassembleTime(type, unit.Owner) > 0;
+}
+
+float GetFullPower(const Unit& unit) { return GetPowerForUnit(*unit.Type, unit); }
+float GetFullRange(const Unit& unit) { return GetRangeForUnit(*unit.Type, unit); }
+
+constexpr float GeostationaryHeight = 35786;
+bool IsGeostationaryHeight(const GlobePoint& point) { return point.height >= GeostationaryHeight; }
+bool IsGeostationary(const Unit& unit) { return IsGeostationaryHeight(unit.Position); }
+
+float GetSpeed(const Unit& unit) {
+    if (unit.Type->UnitClass != SatelliteClass) return GetSpeed(*unit.Type, unit.Owner);
+    if (IsGeostationary(unit)) return 0;
+    constexpr float earthRadius = 6400;
+    float radius = unit.Position.height + earthRadius;
+    return std::sqrt(39.353f / radius) * 0.25f * 100000 * 3.6f / radius * earthRadius;
+}
+
+float GetBoardTolerance(const UnitType& type, const UnitType& other) {
+    if (!CurrentMap) return MapSettings().BOARD_TOLERANCE;
+    bool onGround = type.UnitClass == GroundClass && other.UnitClass == GroundClass;
+    return onGround ? CurrentMap->GROUND_BOARD_TOLERANCE : CurrentMap->BOARD_TOLERANCE;
+}
+float GetBoardTolerance(const Unit& unit, const Unit& other) { return GetBoardTolerance(*unit.Type, *other.Type); }
+
+bool IsNavalAgainstGround(const Unit& unit, const Unit& other) {
+    int unitClass = unit.Type->UnitClass;
+    return (unitClass == NavalClass || unitClass == SubwaterClass) && other.Type->UnitClass == GroundClass;
+}
+
+UnitType* GetVariantType(const Unit& unit, const UnitType& type) {
+    return FindHostFor(const_cast<UnitType&>(type), unit.Owner, *unit.Type);
+}
+
+uint32_t GetTypeCapabilityMask(const Unit& unit) {
+    const AIRoleMasks& roles = unit.Type->SupportType;
+    uint32_t mask = roles.own;
+    for (const auto& [hosted, bit] : roles.byHosted)
+        if (IsAvailableToPlayer(*hosted, unit.Owner)) mask |= 1u << bit;
+    return mask;
 }
 
 bool IsAffectedByExplosion(const Unit& unit, const ExplosionType* type) {
@@ -41,8 +137,13 @@ bool IsAffectedByExplosion(const Unit& unit, const ExplosionType* type) {
                        [&](const LastingExplosionEffect& effect) { return effect.type == type; });
 }
 
+static thread_local const Unit* assumedAttacker = nullptr;
+AssumeAttackState::AssumeAttackState(const Unit& unit) : m_outer(std::exchange(assumedAttacker, &unit)) {}
+AssumeAttackState::~AssumeAttackState() { assumedAttacker = m_outer; }
+
 UnitType* GetEffectiveType(const Unit& unit) {
-    return unit.State & 1 ? ResolveStateForSituation(*unit.Type, AttackShift) : unit.Type;
+    bool attacks = unit.State & InAttackState || assumedAttacker == &unit;
+    return attacks ? ResolveStateForSituation(*unit.Type, AttackShift) : unit.Type;
 }
 
 int GetEffectiveClass(const Unit& unit) { return GetEffectiveType(unit)->UnitClass; }

@@ -40,9 +40,8 @@ class AssumeAttackState {
   private:
     const Unit* m_outer;
 };
-bool IsMobileNow(const UnitType& type, int player);  // it moves by itself and keeps to no orbit
+bool MovesByItself(const UnitType& type);  // in this form, and keeps to no orbit
 bool CanRelocate(const Unit& unit);
-bool IsFlying(int unitClass);  // aircraft, missiles and satellites, which no ground stops
 
 float GetFullPower(const Unit& unit);
 float GetFullRange(const Unit& unit);
@@ -52,6 +51,7 @@ float GetBoardTolerance(const UnitType& type, const UnitType& other);
 
 // ---- Distances, measured from the outermost carrier ----
 const Unit& GetTopCarrier(const Unit& unit);
+const Unit* GetOperationalHost(const Unit& unit);  // the first up the chain; null without one
 float DistanceKmToPoint(const Unit& unit, const Vec3& vector);
 float DistanceKmToLocation(const Unit& unit, const GlobePoint& point);
 float DistanceKmToMapCoords(const Unit& unit, float mapX, float mapY);
@@ -78,10 +78,7 @@ Region* GetLaunchTargetRegion(const Unit& unit);
 const PatrolPoint* FindNearestPatrolPoint(const Unit& unit);
 const PatrolPoint* GetNextPatrolPoint(const Unit& unit);
 
-// ---- Technology and categories ----
-// Whether the unit carries the technology and its owner has researched it; `value` is what modifiers make of it.
-bool EvaluateTechCondition(const Unit& unit, const Technology* technology, bool headWorld, float* value);
-bool GetTechnologyBonus(const Unit& unit, const Technology& technology, bool headWorld, float& value);
+// ---- Types and categories. What its technologies give a unit: GetUnitTechnologyValue ----
 uint32_t GetCategoryMask(const Unit& unit);
 uint32_t GetTypeCapabilityMask(const Unit& unit);
 UnitType* GetVariantType(const Unit& unit, const UnitType& type);

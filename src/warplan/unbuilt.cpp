@@ -1,6 +1,7 @@
 #include "core/unbuilt.h"
 
 #include "warplan/automatic_actions.h"
+#include "warplan/unit_plan_links.h"
 
 bool PlayerHasAutoProductionUnit(int) {
     UNBUILT();
@@ -9,4 +10,12 @@ bool PlayerHasAutoProductionUnit(int) {
 bool PlayerHasAutoRefillUnit(int) {
     UNBUILT();
     return false;
+}
+std::vector<Unit*> GetUnitsOfPlanState(const Unit&) {
+    UNBUILT();
+    return {};
+}
+const std::list<UnitOrder>* GetPlannedOrders(const Unit&) {
+    UNBUILT();
+    return nullptr;
 }

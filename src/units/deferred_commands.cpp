@@ -1,0 +1,92 @@
+#include <mutex>
+
+#include "core/world_slot.h"
+#include "net/unit_order_messages.h"
+#include "net/unit_setting_messages.h"
+#include "net/unit_state_messages.h"
+#include "net/unit_supply_messages.h"
+#include "session/world_state.h"
+#include "units/orders.h"
+#include "units/reactions.h"
+#include "units/unit.h"
+#include "world/city.h"
+#include "world/map_struct.h"
+
+namespace {
+
+thread_local bool defersCommands = false;
+std::mutex deferredLock;
+std::list<DeferredUnitCommand> deferredCommands;  // oldest first
+
+struct TickCommand {
+    Unit* unit;
+    OrderList orders;
+};
+std::list<TickCommand> tickCommands;  // the simulation's own
+
+void Run(DeferredUnitCommand& command) {
+    Unit& unit = *command.unit;
+    bool flag = command.flag;
+    switch (command.code) {
+        case DeferredUnitCommand::GiveOrders:
+            return GiveOrder(unit, command.orders, flag);
+        case DeferredUnitCommand::Cancel:
+            return CancelOrders(unit, flag);
+        case DeferredUnitCommand::RequestOrders:
+            return RequestUnitOrder(unit, flag);
+        case DeferredUnitCommand::RefillStorage:
+            return RequestRefillStorage(unit);
+        case DeferredUnitCommand::Refill:
+            return RequestRefill(unit, flag, false);
+        case DeferredUnitCommand::ChangeWeaponConfig:
+            return RequestUnitWeaponConfig(unit, command.hostedType, command.config);
+        case DeferredUnitCommand::ChangePatrols:
+            return RequestPatrolEnabled(unit, command.flag);
+        case DeferredUnitCommand::ChangeKnownPosition:
+            return RequestKnownPosition(unit, command.flag, command.orders.front().point);
+        default:
+            RemoveOrdersOfKind(unit, command.code);
+    }
+}
+
+}  // namespace
+
+void DeferUnitCommands(bool defer) { defersCommands = defer; }
+bool DefersUnitCommands() { return defersCommands; }
+
+void AddDeferredCommand(DeferredUnitCommand command) {
+    std::lock_guard hold(deferredLock);
+    deferredCommands.push_back(std::move(command));
+}
+
+std::list<DeferredUnitCommand> TakeDeferredCommands(int player) {
+    std::list<DeferredUnitCommand> taken;
+    std::lock_guard hold(deferredLock);
+    for (auto command = deferredCommands.begin(); command != deferredCommands.end();) {
+        auto next = std::next(command);
+        int owner = command->code == DeferredUnitCommand::ChangeKnownPosition ? command->flag : command->unit->Owner;
+        if (owner == player) taken.splice(taken.end(), deferredCommands, command);
+        command = next;
+    }
+    return taken;
+}
+
+void RunDeferredUnitCommands(std::list<DeferredUnitCommand> commands) {
+    for (DeferredUnitCommand& command : commands) Run(command);
+}
+
+void AppendTickUnitCommand(Unit& unit, OrderList orders) { tickCommands.push_back({&unit, std::move(orders)}); }
+
+void ApplyQueuedUnitCommands() {
+    if (tickCommands.empty()) return;
+    for (TickCommand& command : std::exchange(tickCommands, {})) GiveOrder(*command.unit, command.orders, false);
+
+    auto flush = [](Unit* unit) {
+        if (unit && unit->NotifyFlags) FlushNotifications(*unit);
+    };
+    WorldState& world = *GetCurrentWorld();
+    for (const UnitNode& node : world.units) flush(node.unit);
+    for (const UnitNode& node : world.missiles) flush(node.unit);
+    if (CurrentMap)
+        for (const auto& city : CurrentMap->Cities) flush(city->CityUnit[world.isHead]);
+}

@@ -1,0 +1,235 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+#include "core/world_slot.h"
+#include "net/chat_messages.h"
+#include "rules/missile_targeting.h"
+#include "rules/unit_states.h"
+#include "rules/unit_values.h"
+#include "session/world_state.h"
+#include "units/contact_schedule.h"
+#include "units/motion.h"
+#include "units/unit.h"
+#include "units/unit_group.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+// One step of a unit along its route.
+
+namespace {
+
+constexpr uint8_t ReturnsToHost = OrderUnitTravels;
+
+bool InHeadWorld() {
+    const WorldState* world = GetCurrentWorld();
+    return world && world->isHead;
+}
+
+bool IsMoving(const Unit& unit) { return unit.Route && !unit.Route->steps.empty(); }
+
+void ShowPlace(Unit& unit) {
+    for (VisibilityRecord& record : unit.Visibility)
+        if (record.vis != 0) {
+            record.pos = unit.Position;
+            record.head = unit.HeadingNormal;
+        }
+}
+
+Vec3 CourseOf(const RouteStep& step) { return NormalizeVec3(step.arc.normal); }
+
+void Stop(Unit& unit) { unit.Route->ResetToPoint(unit.Position); }
+
+void StepBallisticFlight(Unit& missile, float dt) {
+    Route& route = *missile.Route;
+    route.processed += GetSpeed(missile) * dt * RadiansPerKm;
+    if (TryMissileSplit(missile, 0)) return;
+    if (route.steps.empty()) return;
+    if (route.processed >= route.total) {
+        missile.Position = route.end;
+        ResetPlaceCache(missile);
+        return Stop(missile);
+    }
+    const RouteStep& step = route.steps.front();
+    float along = 0, height = missile.Position.height;
+    GetFlightProgress(*missile.MissileType, missile.Owner, route.processed / route.total, missile.BBez.get(), along,
+                      height);
+    SetPositionFromVector(missile, step.arc.PointAt(along));
+    missile.Position.height = height;
+    missile.HeadingNormal = missile.TargetHeadingNormal = CourseOf(step);
+    ShowPlace(missile);
+}
+
+float GetStepSpeed(const Unit& unit, bool groupHold) {
+    bool keepsGroupSpeed = unit.Group && (groupHold || unit.Group->leader == &unit);
+    return keepsGroupSpeed ? unit.Group->speed : GetSpeed(*unit.Type, unit.Owner);
+}
+
+void StepOnSurface(Unit& unit, float speed, float dt) {
+    if (unit.Type->Range > 0) unit.RangeLeft -= speed * dt;
+    unit.TargetHeadingNormal = CourseOf(unit.Route->steps.front());
+    unit.Route->Advance(speed * dt * RadiansPerKm);
+}
+
+// Aircraft can't turn onto a point beside them: they fly on until they can.
+bool MayAimAt(const Unit& aircraft, const GreatCircleArc& arc) {
+    const UnitOrder* order = aircraft.CurrentOrder.empty() ? nullptr : &aircraft.CurrentOrder.front();
+    bool lands = aircraft.Host && order && (order->kind == otGoto || order->kind == otPatrolPoint) &&
+                 (order->opt & ReturnsToHost);
+    if (!lands) return !IsInTurnCircle(aircraft, arc.end, arc.angle);
+    constexpr float quickestTurn = 15;
+    float turnRate = std::min(quickestTurn, 4 * GetTurnSpeedForUnit(*aircraft.Type, aircraft));
+    return !IsInTurnCircleWithRate(aircraft, arc.end, arc.angle, turnRate);
+}
+
+void StepInTheAir(Unit& unit, float speed, float dt) {
+    Route& route = *unit.Route;
+    bool aircraft = unit.Type->UnitClass == AirborneClass;
+    float travel = speed * dt * RadiansPerKm;
+    if (aircraft) {
+        const Unit* leader = unit.Group ? unit.Group->leader : nullptr;
+        float left = route.steps.front().arc.angle;
+        if (leader && leader != &unit && leader->Type->UnitClass == AirborneClass && left < travel && speed > 0) {
+            dt = left * KmPerRadian / speed;
+            travel = left;
+        }
+        float height = unit.Position.height;
+        if (StepElevation(unit, dt, speed, height) && height != unit.Position.height) {
+            unit.Position.height = height;
+            route.end.height = height;
+            if (!unit.CurrentOrder.empty()) unit.CurrentOrder.front().point.height = height;
+        }
+    } else {
+        StepElevation(unit, dt, speed, unit.Position.height);
+    }
+
+    RouteStep& step = route.steps.front();
+    Vec3 place = RotateVec3Copy(unit.Position.vector, unit.HeadingNormal, travel);
+    float lengthBefore = step.arc.angle;
+    step.arc.Set(place, step.arc.end);
+    route.total += step.arc.angle - lengthBefore;
+    if (!aircraft || MayAimAt(unit, step.arc)) unit.TargetHeadingNormal = CourseOf(step);
+
+    float spent = speed * dt;
+    unit.RangeLeft -= unit.Type->UnitClass == SubwaterMissileClass ? spent / 2 : spent;
+    if (step.arc.angle > travel) return;
+    route.total = std::max(0.0f, route.total - step.arc.angle);
+    route.steps.pop_front();
+}
+
+Vec3 GetRoutePlace(const Route& route) {
+    return route.steps.empty() ? route.end.vector : route.steps.front().arc.start;
+}
+
+// Those who may not cross borders in peace stay where they are, and know it.
+bool StopsAtBorder(Unit& unit, const Route& before) {
+    GlobePoint next(GetRoutePlace(*unit.Route));
+    bool blocked = IsMoveBlocked(unit, unit.Position, next);
+    if (blocked) unit.Route->Copy(before, true);
+    if (!unit.CurrentOrder.empty()) {
+        UnitOrder& order = unit.CurrentOrder.front();
+        if (order.kind == otGoto || order.kind == otPatrolPoint)
+            order.opt = blocked ? order.opt | OrderWayBlocked : order.opt & ~OrderWayBlocked;
+    }
+    return blocked;
+}
+
+int GetTerrainClassUnder(const Unit& unit) {
+    int32_t cell = 0;
+    if (CurrentMap) CurrentMap->SampleRaster(unit.Position.mapX, unit.Position.mapY, WaterLayer, cell);
+    return DecodeCellTerrainClass(cell);
+}
+
+constexpr int32_t UnderIce = 1, OpenWater = 2, NeverSubmerged = 3;
+
+void FollowMedium(Unit& unit) {
+    if (unit.Medium == NeverSubmerged) return;
+    int32_t before = unit.Medium;
+    unit.Medium = GetTerrainClassUnder(unit) == TerrainWater ? OpenWater : UnderIce;
+    if (!InHeadWorld()) return;
+    int change = unit.Medium == UnderIce ? GetStateSwitchOrder(*unit.Type, UnderIceShift) : int(NoStateSwitch);
+    if (change != NoStateSwitch)
+        unit.NotifyFlags |= change == ToLowStateOrder ? NotifyStateDown : NotifyStateUp;
+    else if (before != unit.Medium)
+        ResetContacts(unit);
+}
+
+// The rasters are coarser than the ways: where a way leads over a cell of another area, the cell joins the unit's.
+void JoinConnectionAreas(Unit& unit, const GlobePoint& before) {
+    if (!CurrentMap) return;
+    const PublishedRaster* published = nullptr;
+    int layer = CurrentMap->SelectWaterRasterForUnit(&unit, published);
+    int fromColumn, fromRow, toColumn, toRow;
+    {
+        RasterReader raster = published->Read();
+        if (!raster) return;
+        int32_t from = raster->SampleAt(before.mapX, before.mapY);
+        int32_t to = raster->SampleAt(unit.Position.mapX, unit.Position.mapY);
+        if (DecodeCellConnectionArea(from) == DecodeCellConnectionArea(to)) return;
+        int32_t cell;
+        CurrentMap->SampleRasterWithCell(before.mapX, before.mapY, layer, cell, fromColumn, fromRow);
+        CurrentMap->SampleRasterWithCell(unit.Position.mapX, unit.Position.mapY, layer, cell, toColumn, toRow);
+    }
+    MoveToNearestWater(unit, true, before.mapX, before.mapY);
+    CurrentMap->AddModification(fromColumn, fromRow, toColumn, toRow, layer);
+    unit.Route->stale = true;
+    SendMapCellArea(fromColumn, fromRow, toColumn, toRow, layer);
+    unit.NotifyFlags |= NotifyRoute;
+}
+
+}  // namespace
+
+void StepAlongRoute(Unit& unit, float dt, bool groupHold) {
+    if (!unit.Route) return;
+    if (IsMoving(unit) && !HasAttackOnMove(*unit.Type, unit.Owner)) {
+        unit.AttackReadiness -= dt;
+        if (unit.AttackReadiness > 0) return;
+        unit.AttackReadiness = 0;
+    }
+    if (unit.MissileType && unit.MissileType->Ballistic) return StepBallisticFlight(unit, dt);
+
+    float speed = GetStepSpeed(unit, groupHold);
+    if (TryMissileSplit(unit, speed * dt * RadiansPerKm) || !IsMoving(unit)) return;
+
+    int unitClass = unit.Type->UnitClass;
+    std::optional<Route> before;
+    if (!unit.Type->CanCrossBorderDuringPeaceTime && !IsFlyingClass(unitClass)) before = *unit.Route;
+    bool surface = unitClass != AirborneClass && unitClass != MissileClass && unitClass != HighMissileClass &&
+                   unitClass != SubwaterMissileClass;
+    if (surface)
+        StepOnSurface(unit, speed, dt);
+    else
+        StepInTheAir(unit, speed, dt);
+    if (before && StopsAtBorder(unit, *before)) return;
+
+    GlobePoint left = unit.Position;
+    SetPositionFromVector(unit, GetRoutePlace(*unit.Route));
+    unit.Route->start = unit.Position;
+    unit.Route->stale = false;
+    ShowPlace(unit);
+    if (IsFlyingClass(unitClass)) return;
+    FollowMedium(unit);
+    if (InHeadWorld()) JoinConnectionAreas(unit, left);
+}
+
+bool IsInTurnCircle(const Unit& unit, const Vec3& point, float distance) {
+    return IsInTurnCircleWithRate(unit, point, distance, GetTurnSpeedForUnit(*unit.Type, unit));
+}
+
+bool IsInTurnCircleWithRate(const Unit& unit, const Vec3& point, float distance, float turnRate) {
+    if (turnRate <= 0) return false;
+    float radius = GetSpeedForUnit(*unit.Type, unit) / turnRate / (Pi / 2) / 4096;
+    if (distance > 2 * radius) return false;
+    auto inCircle = [&](float side) {
+        Vec3 centre = NormalizeVec3(unit.Position.vector + unit.HeadingNormal * (side * radius));
+        return AngularDistance(centre, point) <= radius;
+    };
+    return inCircle(1) || inCircle(-1);
+}
+
+void SetPositionFromVector(Unit& unit, const Vec3& vector) {
+    unit.Position.SetFromVector(vector);
+    ResetPlaceCache(unit);
+}

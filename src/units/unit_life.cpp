@@ -1,0 +1,170 @@
+#include "units/unit_life.h"
+
+#include <algorithm>
+
+#include "core/thread_settings.h"
+#include "core/world_slot.h"
+#include "hud/selection.h"
+#include "players/player.h"
+#include "rules/missile_type.h"
+#include "rules/unit_values.h"
+#include "session/world_state.h"
+#include "units/city_unit.h"
+#include "units/contact_schedule.h"
+#include "units/hosting.h"
+#include "units/motion.h"
+#include "units/orders.h"
+#include "units/range_displays.h"
+#include "units/supply.h"
+#include "units/unit.h"
+#include "units/unit_ids.h"
+#include "units/weapon_choice.h"
+#include "world/city.h"
+
+UnitCounts TheUnitCounts;
+
+namespace {
+
+Unit* MakeUnit(bool headWorld) {
+    Unit* unit = new Unit;
+    unit->MadeInHeadWorld = headWorld;
+    TheUnitCounts.live++;
+    TheUnitCounts.made++;
+    return unit;
+}
+
+bool InHeadWorld() {
+    const WorldState* world = GetCurrentWorld();
+    return world && world->isHead;
+}
+
+void ShowToOwner(Unit& unit) {
+    if (unit.Owner < 0 || unit.Owner >= MaxPlayers) return;
+    VisibilityRecord& own = unit.Visibility[unit.Owner];
+    own.vis = -1;
+    own.ghost = own.know_exists = true;
+    own.precise |= 1;
+    own.pos = unit.Position;
+    own.head = unit.HeadingNormal;
+}
+
+int32_t ConfigNumber(const UnitType& type, const WeaponConfig* config) {
+    for (size_t i = 0; i < type.WeaponConfigs.size(); i++)
+        if (&type.WeaponConfigs[i] == config) return int32_t(i) + 1;
+    return 0;
+}
+
+void ChooseConfigsOfGuests(Unit& unit) {
+    for (int slot = 0; slot < unit.Type->HostingSlotCount; slot++)
+        for (const UnitTypeCountNode& entry : unit.Type->HostingLists[slot])
+            if (entry.type) {
+                const WeaponConfig* config = GetPreferredWeaponConfig(*entry.type, unit.Owner, nullptr);
+                unit.HostedConfigs.push_back(MakeUnitTypeCount(entry.type, ConfigNumber(*entry.type, config)));
+            }
+}
+
+}  // namespace
+
+Unit* NewUnit(UnitType* type, int owner, Unit* host, const UnitSetUp& setUp) {
+    Unit* unit = MakeUnit(InHeadWorld());
+    if (setUp.contacts) AttachContactSchedule(*unit);
+    unit->UID = MakeUnitUID(type->Id);
+    unit->Type = type;
+    unit->Owner = owner;
+    unit->Host = host;
+    if (owner >= 0 && PlayerTable[owner].AI)
+        unit->PatrolEnabledBitscale = unit->RequestedPatrolBitscale = type->AIAutoPatrol;
+
+    WeaponConfig* config = setUp.config ? setUp.config : GetPreferredWeaponConfig(*type, owner, nullptr);
+    SetWeaponConfig(*unit, config, false, setUp.ranges);
+    ChooseConfigsOfGuests(*unit);
+    unit->power = GetPower(*type, owner);
+    unit->RangeLeft = GetRange(*type, owner);
+    if (setUp.ranges) RebuildRangeDisplays(*unit);
+    if (setUp.refill) {
+        unit->RangeLeft = GetRangeForUnit(*type, *unit);
+        RefillWeapons(*unit, false);
+        HostedFilling filling;
+        filling.direct = true;
+        filling.ranges = setUp.ranges;
+        filling.contacts = setUp.contacts;
+        FillHostedUnits(*unit, filling);
+        RefillStoredMissiles(*unit, false);
+    }
+    ShowToOwner(*unit);
+    return unit;
+}
+
+Unit* NewMissile(MissileType* type, Unit* launcher, int launchIndex, const GlobePoint& point, Unit* target,
+                 Unit* subject, const UnitOrder* order) {
+    Unit* missile = MakeUnit(InHeadWorld());
+    if (!order) {
+        AttachContactSchedule(*missile);
+        missile->UID = MakeMissileUID(type->Id);
+    }
+    missile->Host = launcher;
+    missile->MissileType = type;
+    missile->Type = type->CompanionUnitType;
+    missile->Owner = launcher ? launcher->Owner : 0;
+    if (launcher) {
+        missile->Position = launcher->Position;
+        missile->HeadingNormal = launcher->HeadingNormal;
+        GetLaunchPoint(*launcher, launchIndex, point, missile->Position);
+    }
+    missile->TargetHeadingNormal = missile->HeadingNormal;
+    missile->power = GetPower(*missile->Type, missile->Owner);
+    missile->RangeLeft = GetRangeForUnit(*missile->Type, *missile);
+
+    UnitOrder flight = order ? *order : InitUnitOrder(otAttack, point, target);
+    flight.opt |= OrderBeyondReturnRange;
+    if (subject != target) flight.subject = subject;
+    missile->CurrentOrder.push_back(flight);
+    ShowToOwner(*missile);
+    return missile;
+}
+
+Unit* NewCityUnit(City& city, bool headWorld) {
+    Unit* unit = MakeUnit(headWorld);
+    AttachContactSchedule(*unit);
+    unit->UID = city.UID;
+    unit->Type = CityUnitType;
+    unit->City = &city;
+    unit->Position = city.Position;
+    unit->Owner = city.Owner;
+    unit->power = 1;
+    if (unit->Type) RebuildRangeDisplays(*unit);
+    return unit;
+}
+
+void FreeUnit(Unit* unit) {
+    if (!unit) return;
+    TheUnitCounts.live--;
+    TheUnitCounts.destroyed++;
+    unit->OnMap = false;
+    if (unit->power > 0) unit->power = -1;
+    if (IsMainThread()) ForgetUnitInHud(*unit);
+    ReleaseContactSchedules(*unit);
+    for (const HostedEntry& hosted : unit->Hosted)
+        if (hosted.unit && hosted.unit->Host == unit) FreeUnit(hosted.unit);
+    delete unit;
+}
+
+void ReleaseContactSchedules(Unit& unit) {
+    if (unit.ContactSchedule) DetachContactSchedule(unit);
+    for (HostedEntry& hosted : unit.Hosted)
+        if (hosted.unit) ReleaseContactSchedules(*hosted.unit);
+}
+
+void AgeKilledList(std::list<UnitNode>& list, int64_t maximumAge, int64_t releaseAge) {
+    constexpr int64_t OldestAge = 20;
+    for (auto node = list.begin(); node != list.end();) {
+        node->count = std::min(node->count + 1, OldestAge);
+        if (node->count > maximumAge) {
+            FreeUnit(node->unit);
+            node = list.erase(node);
+            continue;
+        }
+        if (node->count >= releaseAge && node->unit->ContactSchedule) ReleaseContactSchedules(*node->unit);
+        ++node;
+    }
+}

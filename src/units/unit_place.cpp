@@ -1,0 +1,252 @@
+#include "units/unit_place.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <mutex>
+
+#include "core/world_slot.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/hosting.h"
+#include "rules/unit_availability.h"
+#include "rules/unit_states.h"
+#include "rules/unit_values.h"
+#include "session/placement.h"
+#include "session/world_state.h"
+#include "units/hosting.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+#include "world/terrain_type_map.h"
+
+namespace {
+
+bool IsPlayer(int player) { return player >= 0 && player < PlayerCount; }
+
+const PlayerWorldState* GetOwnerState(const Unit& unit) {
+    const WorldState* world = GetCurrentWorld();
+    return world && unit.Owner >= 0 ? &world->players[unit.Owner] : nullptr;
+}
+
+bool HasCeaseFireWith(const Unit& unit, int player) {
+    const PlayerWorldState* state = GetOwnerState(unit);
+    return state && player >= 0 && player < MaxPlayers && (GetCeaseFireMask(*state) >> player & 1);
+}
+
+void SampleHeight(const GlobePoint& point, UnitPlaceCache& place) {
+    auto& cell = place.heightCell;
+    if (!CurrentMap || !CurrentMap->HeightRaster) {
+        cell = {0, 0, 0, 0};
+        return;
+    }
+    RasterReader raster = CurrentMap->HeightRaster.Read();
+    auto column = int16_t(point.mapX * float(raster->Width()));
+    auto row = int16_t(point.mapY * float(raster->Width() / 2));
+    if (cell.x == column && cell.y == row) return;
+    bool first = cell.x < 0;
+    cell.x = column;
+    cell.y = row;
+    cell.height = int16_t(raster->SampleAt(point.mapX, point.mapY));
+    if (first) cell.firstHeight = cell.height;
+}
+
+}  // namespace
+
+void ResetPlaceCache(Unit& unit) { unit.Place = {}; }
+
+int GetTerritoryOwner(const Unit& unit) {
+    Relaxed<int32_t>& cached = unit.Place.territoryOwner;
+    if (cached == UnitPlaceCache::NotLookedUp) cached = GetTerritoryOwnerAt(unit.Position.mapX, unit.Position.mapY);
+    if (cached != NoOwner || unit.Type->OccupationRadius <= 0 || IsPeaceTimerActive()) return cached;
+    // Those who can take land see whose land it is even where the raster shows nobody, as on a coast.
+    const Region* region = GetRegion(unit);
+    if (!region || !region->IsOwned()) return NoOwner;
+    return region->Owner == unit.Owner || !HasCeaseFireWith(unit, region->Owner) ? region->Owner : NoOwner;
+}
+
+int GetRegionIndex(const Unit& unit) {
+    Relaxed<int32_t>& cached = unit.Place.regionIndex;
+    if (cached == UnitPlaceCache::NotLookedUp)
+        cached = unit.City ? unit.City->RegionIndex : GetRegionIndexAt(unit.Position.mapX, unit.Position.mapY);
+    return cached;
+}
+
+Region* GetRegion(const Unit& unit) { return GetRegionByIndex(GetRegionIndex(unit)); }
+
+int GetConnectionAreaId(const Unit& unit) {
+    if (unit.City) return unit.City->LandArea;
+    Relaxed<int32_t>& cached = unit.Place.connectionArea;
+    if (cached == UnitPlaceCache::NotLookedUp)
+        cached = GetConnectionAreaAtForType(unit.Position.mapX, unit.Position.mapY, *unit.Type);
+    return cached;
+}
+
+int GetConnectionAreaAtForType(float mapX, float mapY, const UnitType& type) {
+    if (!CurrentMap) return 0;
+    const PublishedRaster* published = nullptr;
+    CurrentMap->SelectWaterRasterForType(&type, published);
+    RasterReader raster = published->Read();
+    return raster ? DecodeCellConnectionArea(raster->SampleAt(mapX, mapY)) : 0;
+}
+
+int GetTerrainType(const Unit& unit) {
+    auto& cell = unit.Place.terrain;
+    if (cell.x < 0) {
+        cell = {0, 0, 0, 0};
+        if (unit.Type->UnitClass == GroundClass && CurrentMap && CurrentMap->TerrainTypeMap) {
+            TerrainTypeMap::Sample sample;
+            CurrentMap->TerrainTypeMap->SampleCached(unit.Position.mapX, unit.Position.mapY, sample);
+            cell = {sample.column, sample.row, sample.raw, sample.type};
+        }
+    }
+    return cell.type;
+}
+
+void UpdateCachedHeightCell(const Unit& unit) {
+    UnitPlaceCache& place = unit.Place;
+    if (unit.Type->UnitClass == GroundClass) {
+        SampleHeight(unit.Position, place);
+    } else if (unit.MissileAnimationData && unit.Host) {
+        place.heightCell = unit.Host->Place.heightCell;
+        SampleHeight(unit.Host->Position, place);
+    } else {
+        place.heightCell = {0, 0, 0, 0};
+    }
+}
+
+int GetTerrainHeightCode(const Unit& unit) {
+    if (unit.Type->UnitClass == SatelliteClass) return 0;
+    if (unit.Place.heightCell.x < 0) UpdateCachedHeightCell(unit);
+    return unit.Place.heightCell.height;
+}
+
+float GetTerrainHeight(const Unit& unit) {
+    int code = GetTerrainHeightCode(unit);
+    if (code <= 0) return 0;
+    return std::pow(float(code) / 1000 * 0.05f * 1.25f / 512 * 2000 * 100 / 1000, 1 / 0.35f) * 1000;
+}
+
+void GetUnitMapCoords(const Unit* unit, float& mapX, float& mapY) {
+    mapX = unit ? unit->Position.mapX : 0;
+    mapY = unit ? unit->Position.mapY : 0;
+}
+
+bool IsInOwnTerritory(const Unit& unit) {
+    int owner = GetTerritoryOwner(unit);
+    if (CurrentMap && CurrentMap->AllowBuildingOnAlliedTerritory &&
+        AllianceHasPolicy(unit.Owner, PolicyBuildOnTerritory))
+        return IsPlayer(owner) && IsAlliedWith(unit.Owner, owner);
+    return owner == unit.Owner;
+}
+
+bool Contains(CoverageAreas& zones, const GlobePoint& point) {
+    std::lock_guard hold(zones.lock);
+    return std::ranges::any_of(zones.live,
+                               [&](const CoverageArea& zone) { return zone.centre.DistanceTo(point) <= zone.range; });
+}
+
+bool IsInSupplyArea(const Unit& unit) {
+    if (IsInOwnTerritory(unit)) return true;
+    WorldState* world = GetCurrentWorld();
+    return world && unit.Owner >= 0 && Contains(world->resupplyCoverage[unit.Owner], unit.Position);
+}
+
+bool IsInTerritoryAccessibleTo(const Unit& unit, int player) {
+    int owner = GetTerritoryOwner(unit);
+    if (!IsPlayer(owner) || !IsPlayer(player)) return false;
+    if (owner == player || IsPermanentAllyOf(player, owner)) return true;
+    int alliance = GetAllianceIndex(owner);
+    if (IsAlliedWith(owner, player) && alliance >= 0) return AllianceHasPolicy(owner, PolicyMutualDefence);
+    const Region* region = GetRegion(unit);
+    return region && (region->SharedLandOwnerMask >> player & 1);
+}
+
+bool IsInAccessibleTerritory(const Unit& unit) { return IsInTerritoryAccessibleTo(unit, unit.Owner); }
+
+bool CanEnterTerritoryAt(const Unit& unit, float mapX, float mapY, const UnitType& type) {
+    if (IsPeaceTimerActive()) {
+        if (!CanPlayerEnterTerritoryAt(unit.Owner, mapX, mapY)) return false;
+    } else if (HasCeaseFireWith(unit, GetTerritoryOwnerAt(mapX, mapY))) {
+        return false;
+    }
+    return SuitsTerrainAt(mapX, mapY, type);
+}
+
+bool UnitCanEnterTerritoryHere(const Unit& unit, const UnitType& type) {
+    return CanEnterTerritoryAt(unit, unit.Position.mapX, unit.Position.mapY, type);
+}
+
+static bool StandsOnWater(const Unit& unit) {
+    int32_t cell = 0;
+    if (CurrentMap) CurrentMap->SampleRaster(unit.Position.mapX, unit.Position.mapY, WaterLayer, cell);
+    return DecodeCellTerrainClass(cell) == TerrainWater;
+}
+
+bool CanOperateAsType(const Unit& unit, const UnitType& type) {
+    if (!IsAvailableToPlayer(type, unit.Owner)) return false;
+    int from = unit.Type->UnitClass;
+    if (from == type.UnitClass) return true;
+    if (IsFlyingClass(from) && unit.Position.height > 0 && !IsFlyingClass(type.UnitClass)) return false;
+    switch (type.UnitClass) {
+        case GroundClass:
+            return !StandsOnWater(unit);
+        case NavalClass:
+            return from == SubwaterClass || StandsOnWater(unit);
+        case SubwaterClass:
+            return from == NavalClass || StandsOnWater(unit);
+        case SatelliteClass:
+            return GetMinElevation(type, unit.Owner) <= unit.Position.height;
+        case AirborneClass:
+        case AbstractPositionClass:
+            return true;
+        default:
+            return false;
+    }
+}
+
+static bool IsBlockedByOccupier(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
+    if (unit.Type->OccupationRadius <= 0) return false;
+    return std::ranges::any_of(unit.PotentialBlockers, [&](const UnitRefNode& node) {
+        const Unit* blocker = node.unit;
+        if (!blocker || !IsOperational(*blocker) || IsAlliedWith(unit.Owner, blocker->Owner)) return false;
+        float after = DistanceKmToLocation(*blocker, to);
+        float reach = (unit.Type->OccupationRadius + blocker->Type->OccupationRadius) / 2;
+        return after < reach && DistanceKmToLocation(*blocker, from) > after &&
+               GetTerritoryOwner(*blocker) == GetTerritoryOwner(unit);
+    });
+}
+
+bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
+    if (!unit.Type->CanCrossBorder || IsPeaceTimerActive()) {
+        if (!CanPlayerEnterTerritoryAt(unit.Owner, to.mapX, to.mapY)) return true;
+    } else if (unit.Owner >= 0 && !PlayerTable[unit.Owner].AI) {
+        if (HasCeaseFireWith(unit, GetTerritoryOwnerAt(to.mapX, to.mapY)) &&
+            !HasCeaseFireWith(unit, GetTerritoryOwner(unit)))
+            return true;
+    }
+    return IsBlockedByOccupier(unit, from, to);
+}
+
+int GetHangarSlotOfType(const Unit& unit, UnitType& type) {
+    const UnitType* base = GetBaseStateType(type);
+    for (int slot = 0; slot < unit.Type->HostingSlotCount; slot++)
+        for (const UnitTypeCountNode& entry : unit.Type->HostingLists[slot])
+            if (entry.type == base) return slot;
+    return 0;
+}
+
+float GetAltitudeFraction(const Unit& unit) {
+    float usual = GetElevation(*unit.Type, unit.Owner);
+    if (unit.Position.height <= usual / 2) return 0;
+    return std::min(1.0f, (unit.Position.height / usual - 0.5f) * 2);
+}
+
+int32_t GetDrawSortKey(const Unit& unit) {
+    static constexpr std::array<int32_t, UnitClassCount> classRanks = {
+        0x4000000, 0x5000000, 0x7000000, 0x3000000, 0x2000000, 0x1000000, 0x7000000, 0, 0x6000000, 0x6000000};
+    const UnitType& type = *GetBaseStateType(*unit.Type);
+    return type.DrawOrder * 0x10000 + classRanks[GetEffectiveClass(unit)] + int32_t(type.DrawSize);
+}
+
+bool IsUnitOwnedByLocalPlayer(const Unit& unit) { return unit.Owner == LocalPlayer; }

@@ -1,0 +1,112 @@
+#include "rules/unit_values.h"
+#include "unit_world.h"
+#include "units/motion.h"
+#include "units/orders.h"
+#include "units/unit_queries.h"
+#include "units/unit_reach.h"
+
+class Movement : public UnitWorld {
+  protected:
+    static constexpr float Dt = 0.0025f;
+
+    static void Send(Unit& unit, float x, float y) {
+        unit.Route->SetStraight(unit.Position, GlobePoint(x, y));
+        unit.HeadingNormal = unit.TargetHeadingNormal = NormalizeVec3(unit.Route->steps.front().arc.normal);
+    }
+    static int StepsUntilArrival(Unit& unit, int most) {
+        int steps = 0;
+        while (!unit.Route->steps.empty() && steps < most) {
+            StepHeadingTurn(unit, Dt);
+            StepAlongRoute(unit, Dt, false);
+            steps++;
+        }
+        return steps;
+    }
+};
+
+TEST_F(Movement, UnitsArriveAfterTheTimeThatTheirSpeedTells) {
+    for (const char* name : {"Tank", "Frigate", "Fighter"}) {
+        bool ship = Type(name).UnitClass == NavalClass;
+        float y = ship ? 0.9f : 0.3f;
+        Unit& unit = Add(name, 0, 0.3f, y);
+        const GlobePoint goal(0.31f, y);
+        const float distance = DistanceKmToLocation(unit, goal);
+        const int expected = int(distance / GetSpeed(unit) / Dt);
+        const float range = unit.RangeLeft;
+        Send(unit, goal.mapX, goal.mapY);
+        EXPECT_NEAR(StepsUntilArrival(unit, 3 * expected), expected, 2 + expected / 100) << name;
+        EXPECT_LT(DistanceKmToLocation(unit, goal), 1.1f * GetSpeed(unit) * Dt) << name;
+        if (Type(name).Range > 0) {
+            EXPECT_NEAR(unit.RangeLeft, range - distance, distance / 50) << name;
+        }
+        EXPECT_FLOAT_EQ(unit.Visibility[0].pos.mapX, unit.Position.mapX);
+    }
+}
+
+TEST_F(Movement, WhoAimsStandsStillUntilItHasLoweredItsWeapons) {
+    Unit& artillery = Add("Artillery", 0, 0.3f, 0.3f);
+    artillery.Type->AttackOnMove = 0;
+    RecomputeProjectedValues(-1);
+    Send(artillery, 0.31f, 0.3f);
+    const Vec3 start = artillery.Position.vector;
+    artillery.AttackReadiness = 10.5f * Dt;
+    for (int i = 0; i < 10; i++) StepAlongRoute(artillery, Dt, false);
+    EXPECT_EQ(artillery.Position.vector, start);
+    StepAlongRoute(artillery, Dt, false);
+    EXPECT_NE(artillery.Position.vector, start);
+    EXPECT_EQ(artillery.AttackReadiness, 0);
+}
+
+TEST_F(Movement, TheBorderOfACeaseFireHoldsUnitsThatKeepThePeace) {
+    Unit& tank = Add("Tank", 0, 0.499f, 0.3f);
+    tank.Type->CanCrossBorderDuringPeaceTime = false;
+    tank.CurrentOrder = {InitMoveOrder(GlobePoint(0.6f, 0.3f))};
+    PlayerTable[0].AI = false;
+    world.players[0].CeaseFire[1] = world.players[1].CeaseFire[0] = 1000;
+    Send(tank, 0.6f, 0.3f);
+    StepsUntilArrival(tank, 20000);
+    EXPECT_NE(GetTerritoryOwner(tank), 1);
+    EXPECT_TRUE(tank.CurrentOrder.front().opt & OrderWayBlocked);
+    world.players[0].CeaseFire[1] = world.players[1].CeaseFire[0] = 0;
+    StepAlongRoute(tank, 1, false);
+    EXPECT_EQ(GetTerritoryOwner(tank), 1);
+    EXPECT_FALSE(tank.CurrentOrder.front().opt & OrderWayBlocked);
+}
+
+TEST_F(Movement, PredictionsAgreeWithTheSteps) {
+    for (const char* name : {"Tank", "Fighter"}) {
+        Unit& unit = Add(name, 0, 0.3f, 0.3f);
+        Send(unit, 0.35f, 0.35f);
+        Vec3 predicted;
+        PredictPositionVector(unit, 40 * Dt, predicted);
+        for (int i = 0; i < 40; i++) StepAlongRoute(unit, Dt, false);
+        EXPECT_LT(AngularDistance(predicted, unit.Position.vector), 1e-5f) << name;
+    }
+}
+
+TEST_F(Movement, TurnsTakeTheShortWay) {
+    Unit& fighter = Add("Fighter", 0, 0.3f, 0.3f);
+    Send(fighter, 0.4f, 0.3f);
+    const float turn = GetTurnSpeedForUnit(*fighter.Type, fighter) * Dt;
+    for (float side : {-1.0f, 1.0f}) {
+        const Vec3 heading = fighter.HeadingNormal;
+        fighter.TargetHeadingNormal = RotateVec3Copy(heading, fighter.Position.vector, side * 1.5f);
+        StepHeadingTurn(fighter, Dt);
+        EXPECT_NEAR(AngularDistance(heading, fighter.HeadingNormal), turn, 1e-3f);
+        EXPECT_NEAR(AngularDistance(fighter.TargetHeadingNormal, fighter.HeadingNormal), 1.5f - turn, 1e-3f);
+    }
+}
+
+TEST_F(Movement, AircraftKeepEnoughFuelForTheWayHome) {
+    Unit& base = Add("AirBase", 0, 0.3f, 0.3f);
+    Unit& fighter = Add("Fighter", 0, 0.31f, 0.3f);
+    EXPECT_TRUE(CanReachAndReturnWithExtra(fighter, 1e6f));  // it has no home
+    fighter.Host = &base;
+    fighter.RangeLeft = GetFullRange(fighter);
+    EXPECT_TRUE(CanReachAndReturnWithExtra(fighter, 0));
+    const float radius = GetCombatRadius(fighter);
+    EXPECT_FALSE(CanReachAndReturnWithExtra(fighter, radius));
+    EXPECT_TRUE(CanReachAndReturnWithExtra(fighter, radius / 2));
+    fighter.RangeLeft = 1;
+    EXPECT_FALSE(CanReachAndReturnWithExtra(fighter, 0));
+}

@@ -1,0 +1,100 @@
+#include "units/orders.h"
+
+#include "unit_world.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class Orders : public UnitWorld {
+  protected:
+    static UnitOrder Make(int kind, uint8_t opt = 0, Unit* target = nullptr) {
+        UnitOrder order = InitUnitOrder(kind, GlobePoint(0.4f, 0.4f), target);
+        order.opt = opt;
+        return order;
+    }
+    static std::vector<int> Kinds(const Unit& unit) {
+        std::vector<int> kinds;
+        for (const UnitOrder& order : unit.CurrentOrder) kinds.push_back(order.kind);
+        return kinds;
+    }
+
+    Unit& tank = Add("Tank", 0, 0.3f, 0.3f);
+    Unit& leader = Add("Tank", 0, 0.31f, 0.3f);
+    Unit& enemy = Add("Tank", 1, 0.7f, 0.3f);
+};
+
+TEST_F(Orders, EachKindFindsItsPlaceAndEndsWhatItReplaces) {
+    constexpr uint8_t queued = OrderQueued, exact = OrderExact;
+    struct Case {
+        const char* unit;
+        std::vector<UnitOrder> before;
+        UnitOrder given;
+        std::vector<int> after;
+    } cases[] = {
+        {"Tank", {Make(otGoto), Make(otFollow)}, Make(otGoto, queued), {otGoto, otGoto, otFollow}},
+        {"Tank", {Make(otAttack), Make(otFollow)}, Make(otGoto, queued | exact), {otGoto, otFollow}},
+        {"Tank", {Make(otBoard), Make(otWait)}, Make(otGoto), {otGoto, otWait}},
+        {"Helicopter", {Make(otBoard), Make(otBoard, OrderUnitTravels)}, Make(otGoto), {otGoto, otBoard}},
+        {"Tank", {Make(otAttack), Make(otGoto)}, Make(otAttack, OrderJoinsAttacks), {otAttack, otAttack}},
+        {"Tank", {Make(otAttack), Make(otWait)}, Make(otAttack, OrderReplacesAttacks), {otAttack, otWait}},
+        {"Tank", {Make(otGoto), Make(otWait)}, Make(otPatrolPoint), {otPatrolPoint, otWait}},
+        {"Tank", {Make(otGoto), Make(otWait)}, Make(otSelfDestruct), {otSelfDestruct}},
+        {"Tank", {Make(otGoto)}, Make(otStateUp), {otGoto}},  // it has no such form
+        {"MissileTruckReady", {}, Make(otGoto), {otStateDown, otGoto}},
+    };
+    for (const Case& test : cases) {
+        Unit& unit = Add(test.unit, 0, 0.3f, 0.3f);
+        unit.CurrentOrder.assign(test.before.begin(), test.before.end());
+        GiveOrder(unit, test.given, false);
+        EXPECT_EQ(Kinds(unit), test.after) << test.unit << ", order " << test.given.kind << " +" << int(test.given.opt);
+        EXPECT_TRUE(unit.NotifyFlags & NotifyOrders);
+    }
+}
+
+TEST_F(Orders, ARequestChangesNothingHere) {
+    tank.CurrentOrder = {Make(otGoto), Make(otFollow, 0, &leader)};
+    tank.LastAttacked = {{&enemy, 1}};
+    GiveOrder(tank, Make(otAttack, 0, &enemy), true);
+    CancelOrders(tank, true);
+    RequestStopKeepingFollow(tank);
+    EXPECT_THAT(Kinds(tank), ElementsAre(otGoto, otFollow));
+    EXPECT_EQ(tank.LastAttacked.size(), 1u);
+    EXPECT_EQ(enemy.TargetedCount, 1);
+    CancelOrders(tank, false);
+    EXPECT_THAT(Kinds(tank), IsEmpty());
+    EXPECT_THAT(tank.LastAttacked, IsEmpty());
+}
+
+TEST_F(Orders, WaitOnAThreadThatDefers) {
+    DeferUnitCommands(true);
+    GiveOrder(tank, Make(otGoto), false);
+    GiveOrder(enemy, Make(otGoto), false);
+    EXPECT_TRUE(RemoveOrdersOfKind(tank, otGoto));
+    GiveOrder(leader, Make(otPatrolPoint), false);
+    DeferUnitCommands(false);
+    EXPECT_THAT(Kinds(tank), IsEmpty());
+    std::list<DeferredUnitCommand> commands = TakeDeferredCommands(0);
+    ASSERT_EQ(commands.size(), 3u);
+    RunDeferredUnitCommands(std::move(commands));
+    EXPECT_THAT(Kinds(tank), IsEmpty());  // given, then removed
+    EXPECT_THAT(Kinds(leader), ElementsAre(otPatrolPoint));
+    EXPECT_THAT(Kinds(enemy), IsEmpty());
+    EXPECT_EQ(TakeDeferredCommands(1).size(), 1u);
+}
+
+TEST_F(Orders, AChangeOfFormDropsWhatTheNewFormCantDo) {
+    Unit& truck = Add("MissileTruck", 0, 0.3f, 0.3f);
+    truck.CurrentOrder = {Make(otGoto), Make(otStateDown)};
+    GiveOrder(truck, Make(otStateUp), false);
+    EXPECT_THAT(Kinds(truck), ElementsAre(otStateUp, otStateDown));
+    EXPECT_FLOAT_EQ(truck.CurrentOrder.front().compl_, Type("MissileTruck").TimeToHighState);
+    EXPECT_EQ(GetTypeAfterStateOrders(truck), &Type("MissileTruck"));
+}
+
+TEST_F(Orders, ForgetDeadUnits) {
+    tank.CurrentOrder = {Make(otAttack, 0, &enemy), Make(otGoto, 0, &enemy), Make(otFollow, 0, &leader)};
+    enemy.power = -1;
+    DropInvalidOrders(tank);
+    EXPECT_THAT(Kinds(tank), ElementsAre(otGoto, otFollow));
+    EXPECT_EQ(tank.CurrentOrder.front().target, nullptr);
+}

@@ -35,6 +35,7 @@ namespace {
 constexpr float NearestVisibleDepth = 0.075f;  // the rim of the globe hides what lies below it
 constexpr float MarkerSize = 40;
 constexpr float DotShare = 1 / 7.5f;  // a dot's radius in widths of its marker
+constexpr float SmallestDot = 1;      // pixels
 constexpr int LargestLabelSize = 2;
 constexpr int FullLabelFade = 30, FullModelFade = 20;
 constexpr int OccupationPulse = 140;  // UI ticks
@@ -292,13 +293,16 @@ void DrawDots(const MapStruct& map) {
         const UnitDrawState& marker = MarkerOf(*city);
         Vec2 centre = CentreOf(*city);
         float radius = marker.width * DotShare;
-        float strength = (alpha * 0.8f + 0.2f) * std::min(1.0f, radius);  // less than a pixel shows less
+        // From afar they would lie on the land like dust, and their shadows like dirt.
+        float strength = (alpha * 0.8f + 0.2f) * std::clamp(radius - SmallestDot, 0.0f, 1.0f);
+        float shadow = strength * std::clamp(radius - 2 * SmallestDot, 0.0f, 1.0f);
+        if (strength <= 0) continue;
         Color color = GetDrawColor(*city->CityUnit[0]);
         color.a = 1;
         DrawOnMapCopies(map, [&](float shift) {
             float x = centre.x + shift;
             if (x + radius < 0 || x - radius > float(DisplaySize.width)) return;
-            DrawDisc(x + 1, centre.y - 1, marker.depth, radius, ScaledColor(PaletteBlack, strength));
+            if (shadow > 0) DrawDisc(x + 1, centre.y - 1, marker.depth, radius, ScaledColor(PaletteBlack, shadow));
             DrawDisc(x, centre.y, marker.depth, radius, ScaledColor(color, strength));
         });
     }

@@ -24,7 +24,7 @@
 namespace {
 
 constexpr float ChosenHighlight = 0.75f;
-constexpr float FriendlyFill = 0.12f;  // the ground stays visible
+constexpr float HighlightFill = 0.3f, FriendlyFill = 0.12f;  // the ground stays visible
 
 float Luminance(const Color& color) { return 0.299f * color.r + 0.587f * color.g + 0.114f * color.b; }
 
@@ -154,7 +154,7 @@ void DrawBorderSet(MapStruct& map, bool flat, BorderSet& borders, int kind, cons
         return;
     }
     float weight = highlight * highlight;
-    if (float fill = weight * 0.5f + (filled ? FriendlyFill : 0); fill > 0)
+    if (float fill = weight * HighlightFill + (filled ? FriendlyFill : 0); fill > 0)
         DrawFill(borders, map, ScaledColor(dimmed, fill), flat, false);
     if (highlight > 0) DrawEdges(borders, map, ScaledColor(dimmed, weight * 1.1f), PaletteBlack, flat, 1);
 

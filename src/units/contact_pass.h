@@ -1,0 +1,67 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "players/player.h"
+#include "rules/missile_type.h"
+#include "units/contact_schedule.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+
+// What the passes over contacts share.
+
+// Objects that nobody has looked at yet; everybody does in this tick.
+struct NewContacts {
+    std::vector<Unit*> units, missiles;
+};
+
+// What one look at a target finds out.
+struct ContactSnapshot {
+    explicit ContactSnapshot(const Unit& target);
+
+    struct Known {
+        int32_t vis = 0;
+        bool ghost = false, precise = false;
+    };
+    std::array<Known, MaxPlayers> before;      // what the players knew
+    std::array<Unit*, MaxPlayers> spotters{};  // by owner
+    uint32_t launcherReveal = 0;               // players who learn from where a missile came
+    float speed = 0;
+    bool submerged = false;
+    float distance = -1;          // to the spotter
+    uint32_t checkedWeapons = 0;  // whose reach the target asks for
+    int32_t enemyCoverage = 0, allyCoverage = 0;
+};
+
+// Examines what is due of a queue.
+template <class Examine>
+void ExamineDue(ContactQueue& queue, Examine&& examine) {
+    for (const ContactEvent& event : TakeDue(queue))
+        if (IsCurrent(event) && IsOperational(*event.subject->unit)) examine(*event.subject->unit);
+}
+
+inline bool FliesCurve(const Unit& unit) { return unit.MissileType && unit.MissileType->Ballistic && unit.BBez; }
+// A missile on its curve is nearer in time than its way tells.
+constexpr double CurveHaste = 0.6;
+// When a missile comes within the radius of a place, at the earliest; nothing when its way doesn't lead there.
+std::optional<double> GetApproachTime(const Unit& missile, const Unit& from, double radius, double fromSpeed,
+                                      double time);
+// One of the two runs out of fuel before.
+bool IsBeyondFuel(const Unit& a, const Unit& b, double time);
+
+// ---- Radar ----
+bool UpdateContacts(Unit& target, const NewContacts& newcomers);  // true when somebody sees a member of a group anew
+void UpdateContactsSimplified(Unit& missile, const NewContacts& newcomers);
+
+// ---- Weapons ----
+void CoverageStep(Unit& unit, ContactSnapshot& snapshot);
+void ExamineCoverage(Unit& unit, Unit& shooter, ContactSnapshot& snapshot);
+void SendCoverageChanges(Unit& unit, const ContactSnapshot& snapshot);
+void UpdateCityCoverage(Unit& cityUnit, const NewContacts& newcomers);
+void UpdateEngagementRangeContacts(Unit& unit, const NewContacts& newcomers);
+
+// ---- Occupation ----
+void UpdateOccupationContacts(Unit& unit, const NewContacts& newcomers);

@@ -1,0 +1,230 @@
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "net/unit_state_messages.h"
+#include "players/relations.h"
+#include "rules/missile_targeting.h"
+#include "session/world_state.h"
+#include "units/contact_pass.h"
+#include "units/step_tools.h"
+#include "units/traversal.h"
+#include "units/weapon_ranges.h"
+
+// Who can shoot at whom, and who stands in whose way.
+
+namespace {
+
+constexpr double NeverTime = std::numeric_limits<double>::infinity();
+
+bool IsComputerPlayer(int owner) { return owner >= 0 && PlayerTable[owner].AI; }
+
+void File(Unit& about, Unit& holder, int slot, double time, int32_t parameter = 0) {
+    FileContactEvent(&about, holder.ContactSchedule->queues[slot], parameter, GameTimeToContactTicks(time));
+}
+
+// ---- Weapons of the unit itself ----
+
+void ExamineEngagementRange(Unit& unit, Unit& other) {
+    if (&other == &unit || IsAlliedWith(unit.Owner, other.Owner)) return;
+    bool missile = other.MissileType != nullptr;
+    double distance = DistanceKmToUnit(unit, &other);
+    double unitSpeed = GetSpeed(unit), speed = unitSpeed + GetSpeed(other);
+    double range = GetBestEngagementRange(unit, unit.Missiles, &other);
+    if (range >= distance) {
+        double time = speed > 0 ? (range - distance) / speed : NeverTime;
+        if (FliesCurve(other)) time *= CurveHaste;
+        return File(other, unit, missile ? MissilesInRange : UnitsInRange, time);
+    }
+    if (speed <= 0 || range <= 0) return;
+    double time = (distance - range) / speed;
+    if (FliesCurve(other)) {
+        std::optional<double> approach = GetApproachTime(other, unit, range, unitSpeed, time * CurveHaste);
+        if (!approach) return;
+        time = *approach;
+    }
+    if (!IsBeyondFuel(unit, other, time)) File(other, unit, missile ? MissilesOutOfRange : UnitsOutOfRange, time);
+}
+
+// Those that belong to another unit look out only while they are free and armed.
+bool LooksOut(const Unit& unit) {
+    if (!unit.Type->Slave) return true;
+    if (!unit.CurrentOrder.empty() && unit.CurrentOrder.front().kind == otAttack) return false;
+    return std::ranges::any_of(unit.Missiles, [&](const MissileLoadEntry& entry) {
+        return entry.Count > 0 && entry.type && IsMissileTypeAvailable(*entry.type, unit.Owner);
+    });
+}
+
+// ---- Weapons that a unit is warned of ----
+
+struct CheckedReach {
+    uint32_t inRange = 0;     // the checked missile types
+    float nearest = 1 << 30;  // of those that reach the unit
+    float farthest = 0;       // of those that don't
+};
+
+CheckedReach MeasureCheckedWeapons(const Unit& unit, const Unit& shooter, const ContactSnapshot& snapshot,
+                                   double distance) {
+    CheckedReach reach;
+    for (const MissileType* type : shooter.Type->CheckedWeapons) {
+        if (type->CheckedIndex < 0 || !(snapshot.checkedWeapons >> type->CheckedIndex & 1)) continue;
+        if (!IsMissileTypeAvailable(*type, shooter.Owner)) continue;
+        for (const MissileLoadEntry& entry : shooter.Missiles) {
+            if (entry.type != type || (type->Switchable && !entry.Enabled && !IsComputerPlayer(shooter.Owner)))
+                continue;
+            float range = GetEngagementRange(*type, &shooter, &unit, false, false);
+            if (range <= 0) continue;
+            if (range >= distance) {
+                reach.inRange |= 1u << type->CheckedIndex;
+                reach.nearest = std::min(reach.nearest, range);
+            } else {
+                reach.farthest = std::max(reach.farthest, range);
+            }
+        }
+    }
+    return reach;
+}
+
+// ---- Occupation ----
+
+void ExamineOccupation(Unit& unit, Unit& other) {
+    if (&other == &unit || other.Type->OccupationRadius <= 0 || IsPeaceTimerActive()) return;
+    if (!unit.City && other.Owner == unit.Owner && unit.Type->TimeToOccupyMult <= 0 && unit.Type->OccupationRadius <= 0)
+        return;
+    if (unit.Owner < 0 || other.Owner < 0) return;
+    if (unit.Owner != other.Owner) {
+        const Player& owner = PlayerTable[unit.Owner];
+        bool gaveUp = !owner.Active && owner.SurrenderTick != -1;
+        if (!IsAtWarWith(unit.Owner, other.Owner) && !IsAlliedWith(unit.Owner, other.Owner) && !gaveUp) return;
+        if (IsCeaseFireActive(unit.Owner, other.Owner)) return;
+    }
+    double distance = DistanceKmToUnit(unit, &other);
+    double radius = std::max(0.0f, unit.Type->OccupationRadius) + other.Type->OccupationRadius;
+    double speed = GetSpeed(unit) + GetSpeed(other);
+    bool inside = distance < radius;
+    if (speed <= 0) {
+        if (inside) File(other, unit, Blockers, NeverTime);
+        return;
+    }
+    double time = std::fabs(distance - radius) / speed;
+    if (inside || !IsBeyondFuel(unit, other, time)) File(other, unit, inside ? Blockers : FarBlockers, time);
+}
+
+void FollowBlockers(Unit& unit) {
+    ContactQueue& near = unit.ContactSchedule->queues[Blockers];
+    if (unit.PotentialBlockers.empty() && near.events.empty()) return;
+    UnitWalk before, now;
+    for (const UnitRefNode& node : unit.PotentialBlockers)
+        if (node.unit && IsOperational(*node.unit)) before.Mark(*node.unit);
+    for (const ContactEvent& event : near.events) {
+        if (!IsCurrent(event) || !IsOperational(*event.subject->unit)) continue;
+        Unit& blocker = *event.subject->unit;
+        if (!now.Visit(blocker) || before.IsMarked(blocker)) continue;
+        unit.PotentialBlockers.insert(unit.PotentialBlockers.begin(), {&blocker});
+        SendBlockerChange(unit, blocker, true);
+    }
+    std::erase_if(unit.PotentialBlockers, [&](const UnitRefNode& node) {
+        if (!node.unit) return true;
+        if (now.IsMarked(*node.unit)) return false;
+        SendBlockerChange(unit, *node.unit, false);
+        return true;
+    });
+}
+
+}  // namespace
+
+void UpdateEngagementRangeContacts(Unit& unit, const NewContacts& newcomers) {
+    if (!unit.ContactSchedule || !IsOperational(unit)) return;
+    ContactSchedule& schedule = *unit.ContactSchedule;
+    auto examine = [&](Unit& other) { ExamineEngagementRange(unit, other); };
+    const WorldState& world = *GetCurrentWorld();
+    bool seesMissiles = unit.Type->HasAntiMissileWeapon;
+    if (schedule.ProximityReady) {
+        for (int slot : {UnitsInRange, UnitsOutOfRange, MissilesInRange, MissilesOutOfRange})
+            ExamineDue(schedule.queues[slot], examine);
+        for (Unit* other : newcomers.units) examine(*other);
+        if (seesMissiles)
+            for (Unit* other : newcomers.missiles) examine(*other);
+        return;
+    }
+    if (!LooksOut(unit)) return;
+    ResetProximity(schedule);
+    schedule.ProximityReady = true;
+    for (const UnitNode& node : world.units)
+        if (IsOperational(*node.unit)) examine(*node.unit);
+    if (seesMissiles)
+        for (const UnitNode& node : world.missiles)
+            if (IsOperational(*node.unit)) examine(*node.unit);
+}
+
+void ExamineCoverage(Unit& unit, Unit& shooter, ContactSnapshot& snapshot) {
+    const UnitType& type = *unit.Type;
+    if (!snapshot.checkedWeapons || shooter.Type->CheckedWeapons.empty()) return;
+    bool own = shooter.Owner == unit.Owner, allied = own || IsAlliedWith(shooter.Owner, unit.Owner);
+    if (allied && !(own ? type.HasInRangeImprovement : type.InfluencesAllies)) return;
+
+    double distance = DistanceKmToUnit(unit, &shooter);
+    CheckedReach reach = MeasureCheckedWeapons(unit, shooter, snapshot, distance);
+    (allied ? unit.InRangeBitscaleAllies : unit.InRangeBitscale) |= reach.inRange;
+    int slot = !reach.inRange ? NotCovered : allied ? CoveredByAllies : CoveredByEnemies;
+    double speed = snapshot.speed + GetSpeed(shooter);
+    if (speed <= 0 || &shooter == &unit) {
+        if (reach.inRange) File(shooter, unit, slot, NeverTime, int32_t(reach.inRange));
+        return;
+    }
+    if (!reach.inRange && reach.farthest <= 0) return;
+    double enters = (distance - reach.farthest) / speed, leaves = (reach.nearest - distance) / speed;
+    double time = !reach.inRange || (reach.farthest > 0 && enters < leaves) ? enters : leaves;
+    if (FliesCurve(shooter)) time *= CurveHaste;
+    if (!IsBeyondFuel(unit, shooter, time)) File(shooter, unit, slot, time, int32_t(reach.inRange));
+}
+
+void CoverageStep(Unit& unit, ContactSnapshot& snapshot) {
+    ContactSchedule& schedule = *unit.ContactSchedule;
+    for (int slot : {CoveredByEnemies, CoveredByAllies, NotCovered})
+        ExamineDue(schedule.queues[slot], [&](Unit& shooter) { ExamineCoverage(unit, shooter, snapshot); });
+    unit.InRangeBitscale |= CollectParameters(schedule.queues[CoveredByEnemies]);
+    unit.InRangeBitscaleAllies |= CollectParameters(schedule.queues[CoveredByAllies]);
+}
+
+void SendCoverageChanges(Unit& unit, const ContactSnapshot& snapshot) {
+    uint32_t changed =
+        (unit.InRangeBitscale ^ snapshot.enemyCoverage) | (unit.InRangeBitscaleAllies ^ snapshot.allyCoverage);
+    if (!changed) return;
+    SendInRangeChange(unit, unit.InRangeBitscale, unit.InRangeBitscaleAllies);
+    if (changed & snapshot.checkedWeapons) unit.ContactSchedule->RescanRequested = true;
+}
+
+void UpdateCityCoverage(Unit& cityUnit, const NewContacts& newcomers) {
+    if (!cityUnit.ContactSchedule) return;
+    ContactSchedule& schedule = *cityUnit.ContactSchedule;
+    ContactSnapshot snapshot(cityUnit);
+    if (!snapshot.checkedWeapons) return;
+    cityUnit.InRangeBitscale = cityUnit.InRangeBitscaleAllies = 0;
+    if (schedule.RadarReady) {
+        CoverageStep(cityUnit, snapshot);
+        for (Unit* other : newcomers.units) ExamineCoverage(cityUnit, *other, snapshot);
+    } else {
+        ResetRadar(schedule);
+        ResetCoverage(schedule);
+        schedule.RadarReady = true;
+        for (const UnitNode& node : GetCurrentWorld()->units) ExamineCoverage(cityUnit, *node.unit, snapshot);
+    }
+    SendCoverageChanges(cityUnit, snapshot);
+}
+
+void UpdateOccupationContacts(Unit& unit, const NewContacts& newcomers) {
+    if (!unit.ContactSchedule) return;
+    ContactSchedule& schedule = *unit.ContactSchedule;
+    auto examine = [&](Unit& other) { ExamineOccupation(unit, other); };
+    if (schedule.OccupationReady) {
+        for (int slot : {Blockers, FarBlockers}) ExamineDue(schedule.queues[slot], examine);
+        for (Unit* other : newcomers.units) examine(*other);
+    } else {
+        ResetOccupation(schedule);
+        schedule.OccupationReady = true;
+        for (const UnitNode& node : GetCurrentWorld()->units)
+            if (IsOperational(*node.unit)) examine(*node.unit);
+    }
+    FollowBlockers(unit);
+}

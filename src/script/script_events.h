@@ -13,7 +13,9 @@ enum ScriptEventType {
     ScriptEventMission = 1,
     ScriptEventTechnologyResearched = 11,
     ScriptEventTechnologyAvailable = 12,
+    ScriptEventContact = 10,
     ScriptEventMissileLaunch = 17,
+    ScriptEventOrdersDone = 19,
     ScriptEventRegionOccupied = 30,
     ScriptEventRegionDestroyed = 33,
 };

@@ -4,6 +4,7 @@
 #include "nav/route.h"
 #include "units/city_unit.h"
 #include "units/command_panel.h"
+#include "units/contact_pass.h"
 #include "units/contact_schedule.h"
 #include "units/contacts.h"
 #include "units/cursor_orders.h"
@@ -20,6 +21,8 @@
 #include "units/reactions.h"
 #include "units/selection_group.h"
 #include "units/siege.h"
+#include "units/sighting_notices.h"
+#include "units/step_tools.h"
 #include "units/supply.h"
 #include "units/target_search.h"
 #include "units/traversal.h"
@@ -46,62 +49,7 @@ void FillCommandPanel(Unit&, CommandPanel&) { UNBUILT(); }
 void ResetCommandPanel(CommandPanel&) { UNBUILT(); }
 void PressStateDownButton() { UNBUILT(); }
 void PressStateUpButton() { UNBUILT(); }
-void AttachContactSchedule(Unit&) { UNBUILT(); }
-void DetachContactSchedule(Unit&) { UNBUILT(); }
-void FileContactEvent(Unit*, ContactQueue&, int32_t, int32_t) { UNBUILT(); }
-int32_t GameTimeToContactTicks(double) {
-    UNBUILT();
-    return {};
-}
-double ContactTicksToGameTime(int32_t) {
-    UNBUILT();
-    return {};
-}
-bool IsCurrent(const ContactEvent&) {
-    UNBUILT();
-    return {};
-}
-std::vector<ContactEvent> TakeDue(ContactQueue&) {
-    UNBUILT();
-    return {};
-}
-void PurgeStale(ContactQueue&) { UNBUILT(); }
-void PurgeStaleTargets(ContactSchedule&) { UNBUILT(); }
-bool IsEmpty(const ContactQueue&) {
-    UNBUILT();
-    return {};
-}
-Unit* GetFirstObject(const ContactQueue&) {
-    UNBUILT();
-    return {};
-}
-int32_t CollectParameters(const ContactQueue&) {
-    UNBUILT();
-    return {};
-}
-void ResetContacts(Unit&) { UNBUILT(); }
-void ResetContactSchedules() { UNBUILT(); }
-void ResetAll(ContactSchedule&) { UNBUILT(); }
-void ResetRadar(ContactSchedule&) { UNBUILT(); }
-void ResetProximity(ContactSchedule&) { UNBUILT(); }
-void ResetCoverage(ContactSchedule&) { UNBUILT(); }
-void ResetOccupation(ContactSchedule&) { UNBUILT(); }
-bool UpdateContacts(Unit&) {
-    UNBUILT();
-    return {};
-}
-void UpdateContactsSimplified(Unit&) { UNBUILT(); }
-void Spot(Unit&, Unit&, bool, uint32_t) { UNBUILT(); }
-void ExamineSpotter(Unit&, Unit&, ContactSnapshot&) { UNBUILT(); }
-void ApplyVisibilityChanges(Unit&, ContactSnapshot&, int32_t, int32_t) { UNBUILT(); }
-void UpdateEngagementRangeContacts(Unit&) { UNBUILT(); }
-void UpdateOccupationContacts(Unit&) { UNBUILT(); }
-void UpdateCityCoverage(Unit&) { UNBUILT(); }
-void CoverageStep(Unit&, ContactSnapshot&) { UNBUILT(); }
-void ExamineCoverage(Unit&, Unit&, ContactSnapshot&) { UNBUILT(); }
 void UpdateCoverageRequirements() { UNBUILT(); }
-void ForgetCoverageEntries(Unit&) { UNBUILT(); }
-void ResetContactsAfterResearch(const Technology*, int) { UNBUILT(); }
 OrderList BuildOrderAtCursor(Unit&, const GlobePoint&, int, Unit*, Route&, bool, bool) {
     UNBUILT();
     return {};
@@ -138,11 +86,6 @@ bool EngageAutomatically(Unit&) {
     return {};
 }
 bool FireAt(Unit&, Unit&, bool, bool) {
-    UNBUILT();
-    return {};
-}
-void StartActivationDelays(Unit&) { UNBUILT(); }
-float GetLongestActivationDelay(const Unit&) {
     UNBUILT();
     return {};
 }
@@ -267,48 +210,6 @@ bool StepMissileFlight(Unit&, UnitOrder&, float) {
     UNBUILT();
     return {};
 }
-bool StepMove(Unit&, UnitOrder&, float) {
-    UNBUILT();
-    return {};
-}
-bool MirrorMove(Unit&, UnitOrder&, float) {
-    UNBUILT();
-    return {};
-}
-bool StepBoard(Unit&, UnitOrder&, float, HeldBackOrders&) {
-    UNBUILT();
-    return {};
-}
-bool MirrorBoard(Unit&, UnitOrder&, float, HeldBackOrders&) {
-    UNBUILT();
-    return {};
-}
-bool StepFollow(Unit&, UnitOrder&, float) {
-    UNBUILT();
-    return {};
-}
-bool StepLaunch(Unit&, OrderPosition, float, HeldBackOrders&) {
-    UNBUILT();
-    return {};
-}
-bool MirrorLaunch(Unit&, OrderPosition, float, HeldBackOrders&) {
-    UNBUILT();
-    return {};
-}
-bool StepPatrol(Unit&, UnitOrder&, float) {
-    UNBUILT();
-    return {};
-}
-bool StepWait(Unit&, UnitOrder&, float) {
-    UNBUILT();
-    return {};
-}
-bool StepSelfDestruct(Unit&, UnitOrder&, float) {
-    UNBUILT();
-    return {};
-}
-void StepOrbit(Unit&, float) { UNBUILT(); }
-void RevealOccupiersAt(const Unit&, const GlobePoint&) { UNBUILT(); }
 void StopSelectedUnits() { UNBUILT(); }
 void RebuildWeaponRangeDisplay(Unit&) { UNBUILT(); }
 void RebuildRangeDisplays(Unit&) { UNBUILT(); }
@@ -724,13 +625,7 @@ bool IsPendingHostedLaunch(const Unit&) {
     UNBUILT();
     return {};
 }
-void PerformAll(float) { UNBUILT(); }
-void RecountTargetedUnits() { UNBUILT(); }
 void AdvanceContactChains(size_t, size_t) { UNBUILT(); }
-void HeadWorldStep(Unit&, float) { UNBUILT(); }
-void ReferenceWorldStep(Unit&, float) { UNBUILT(); }
-void ApplyLastingExplosionEffects(Unit&, float, int) { UNBUILT(); }
-void UpdateProducibleUnitTypes() { UNBUILT(); }
 void ShowReferenceWorld() { UNBUILT(); }
 void SetWeaponConfig(Unit&, WeaponConfig*, bool, bool) { UNBUILT(); }
 void SetHostedTypeWeaponConfig(Unit&, UnitType*, WeaponConfig*) { UNBUILT(); }

@@ -1,0 +1,209 @@
+#include <algorithm>
+#include <cmath>
+
+#include "nav/path_search.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/unit_states.h"
+#include "rules/unit_values.h"
+#include "session/world_state.h"
+#include "units/hosting.h"
+#include "units/motion.h"
+#include "units/order_steps.h"
+#include "units/step_tools.h"
+#include "units/unit_group.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "units/unit_reach.h"
+
+// Going somewhere, going aboard, and following a leader.
+
+static bool IsPlayer(int owner) { return owner >= 0 && owner < PlayerCount; }
+
+static bool IsComputerPlayer(int owner) { return IsPlayer(owner) && PlayerTable[owner].AI; }
+
+// Ground units of a computer player that isn't at war where it goes keep to land that is open to them, unless they are
+// of the first supporting kind.
+static bool MayCrossEnemyLand(const Unit& unit, const GlobePoint& destination) {
+    constexpr uint32_t firstRole = 1;
+    if (unit.Type->UnitClass != GroundClass || !IsComputerPlayer(unit.Owner) ||
+        (unit.Type->SupportType.own & firstRole))
+        return true;
+    auto isAtWarWith = [&](int other) { return IsPlayer(other) && IsAtWarWith(unit.Owner, other); };
+    return isAtWarWith(GetTerritoryOwner(unit)) || isAtWarWith(GetTerritoryOwnerAt(destination.mapX, destination.mapY));
+}
+
+static bool FindWay(Unit& unit, const GlobePoint& destination, bool includeEnemies) {
+    if (IsFlyingClass(unit.Type->UnitClass)) {
+        unit.Route->SetStraight(unit.Position, destination);
+        return true;
+    }
+    GlobePoint end = destination;  // it may be the route's own
+    return CurrentMap && FindPathForUnit(*unit.Route, *CurrentMap, unit.Position, end, &unit, true, includeEnemies);
+}
+
+static bool CanGoNoFurther(const Unit& unit, const UnitOrder& order) {
+    if (unit.Type->AutoReturn && order.kind != otLaunchAircraft && !CanReachAndReturnWithExtra(unit, 0)) return true;
+    if (!order.automatic || !unit.Host) return false;
+    int landlord = GetTerritoryOwner(unit);
+    return IsPlayer(landlord) && !IsAlliedWith(landlord, unit.Owner) && landlord != GetTerritoryOwner(*unit.Host);
+}
+
+bool StepMove(Unit& unit, UnitOrder& order, float dt) {
+    Route& route = UseRoute(unit);
+    auto stop = [&] {
+        StopWhereItIs(unit);
+        return true;
+    };
+    const UnitType& type = *unit.Type;
+    if (!MovesByItself(type)) return stop();
+    bool headsHome = unit.Host && unit.CurrentOrder.front().target == unit.Host;
+    bool staysOutside = IsFlyingClass(type.UnitClass) && !type.CanCrossBorderDuringPeaceTime;
+    if (staysOutside && !headsHome && IsMoveBlocked(unit, unit.Position, unit.Position)) return stop();
+
+    bool wasUnderway = IsUnderway(unit);
+    if (!order.target) {
+        if (!LeadsTo(route, order.point)) stop();
+    } else if (const GlobePoint& place = GetKnownPosition(unit, *order.target);
+               !ArePointsNearlyEqual(place, order.point)) {
+        // The other worlds see it move too.
+        order.point = place;
+        route.ResetToPoint(unit.Position);
+    } else if (!LeadsTo(route, place)) {
+        stop();
+    }
+    if (!(order.opt & OrderBeyondReturnRange) && !order.target && CanGoNoFurther(unit, order)) return stop();
+    if (!IsUnderway(unit)) {
+        FindWay(unit, order.point, MayCrossEnemyLand(unit, order.point));
+        if (!wasUnderway) AnnounceRoute(unit);
+    }
+    StepAlongRoute(unit, dt, false);
+    if (IsUnderway(unit)) return false;
+    return !(order.opt & OrderExact) || ArePointsNearlyEqual(unit.Position, order.point);
+}
+
+bool MirrorMove(Unit& unit, UnitOrder& order, float dt) {
+    Route& route = UseRoute(unit);
+    if (order.target) {
+        const GlobePoint& place = GetKnownPosition(unit, *order.target);
+        if (!ArePointsNearlyEqual(place, order.point)) {
+            order.point = place;
+            route.ResetToPoint(unit.Position);
+            FindWay(unit, place, MayCrossEnemyLand(unit, place));
+        }
+    }
+    if (MovesByItself(*unit.Type)) StepAlongRoute(unit, dt, false);
+    return false;
+}
+
+// ---- Going aboard ----
+
+// The guest enters once it has stood beside its host for long enough.
+static bool StepBoarding(UnitOrder& order, Unit& host, Unit& guest, float dt, int reason) {
+    order.compl_ += dt;
+    if (order.compl_ < host.Type->TimeToBoard) return false;
+    HandOverGroupBoarding(guest, host);
+    EnterHost(host, guest, true, reason);
+    return true;
+}
+
+bool StepBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack) {
+    Unit* other = order.target;
+    if (!other || !IsOperational(unit) || !IsOperational(*other)) return true;
+    if (DistanceKmToUnit(unit, other) <= GetBoardTolerance(unit, *other)) {
+        constexpr int enters = 1, takesIn = -1;
+        bool finished = true;
+        if (CanHostUnit(*other, unit))
+            finished = StepBoarding(order, *other, unit, dt, enters);
+        else if (CanHostUnit(unit, *other))
+            finished = StepBoarding(order, unit, *other, dt, takesIn);
+        if (finished) StopWhereItIs(unit);
+        return finished;
+    }
+
+    if (!(order.opt & (OrderUnitTravels | OrderOtherTravels))) return true;
+    bool needsNoAnswer = (order.opt & OrderMeeting) && IsMobile(*unit.Type);
+    if (!needsNoAnswer && !HasOrderOfKind(*other, otBoard, &unit)) return true;
+    if (heldBack[otGoto]) return false;
+
+    bool noWay = false;
+    if (!LeadsTo(UseRoute(unit), order.point)) {
+        int landlord = GetTerritoryOwner(unit);
+        noWay = !FindWay(unit, order.point, IsPlayer(landlord) && IsAtWarWith(unit.Owner, landlord));
+        AnnounceRoute(unit);
+    }
+    StepAlongRoute(unit, dt, false);
+    bool underway = IsUnderway(unit);
+    heldBack[otGoto] = heldBack[otFollow] = heldBack[otAttack] = heldBack[otPatrolPoint] = underway;
+    heldBack[otBoard] = IsMobile(*unit.Type);
+    if (underway) RequestMoveStateSwitch(unit);
+    return !underway && noWay;
+}
+
+bool MirrorBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack) {
+    if (!(order.opt & (OrderUnitTravels | OrderOtherTravels)) || heldBack[otGoto]) return false;
+    if (unit.Route) StepAlongRoute(unit, dt, false);
+    heldBack[otGoto] = heldBack[otFollow] = heldBack[otAttack] = heldBack[otPatrolPoint] = IsUnderway(unit);
+    heldBack[otBoard] = IsMobile(*unit.Type);
+    return false;
+}
+
+// ---- Following ----
+
+static bool MustFlyHome(const Unit& unit) {
+    if (unit.Type->UnitClass != AirborneClass) return false;
+    float extra = 0;
+    float turnSpeed = GetTurnSpeedForUnit(*unit.Type, unit);
+    if (unit.Host && turnSpeed > 0 && IsInTurnCircle(unit, unit.Host->Position.vector, 0))
+        extra = 2 * GetSpeedForUnit(*unit.Type, unit) * Pi / turnSpeed;
+    return !CanReachAndReturnWithExtra(unit, extra);
+}
+
+static void ResumeWhenSeenAgain(Unit& unit, Unit& followed) {
+    constexpr int64_t patience = 400;
+    UnitRefList& waiting = followed.Visibility[unit.Owner].rfollow;
+    if (std::ranges::none_of(waiting, [&](const UnitRefNode& node) { return node.unit == &unit; }))
+        waiting.push_back({&unit, GetCurrentWorld()->tick + patience});
+}
+
+static void PlanFollowRoute(Unit& unit, UnitOrder& order) {
+    order.TimeToRecalc = GetCurrentWorld()->tick;
+    Route& route = *unit.Route;
+    if (!InHeadWorld()) return route.SetStraight(unit.Position, order.point);
+    bool wasBlocked = order.opt & OrderWayBlocked;
+    bool found = FindWay(unit, order.point, true);
+    if (found == wasBlocked) {
+        order.opt ^= OrderWayBlocked;
+        unit.NotifyFlags |= NotifyOrders;
+    }
+    // The reference world tries the straight way by itself.
+    if (route.steps.size() != 1) unit.NotifyFlags |= NotifyRoute;
+}
+
+bool StepFollow(Unit& unit, UnitOrder& order, float dt) {
+    Unit* leader = unit.Group ? unit.Group->leader : nullptr;
+    if (leader && leader != &unit) order.target = leader;
+    Unit* followed = order.target;
+    if (!followed || !IsOperational(*followed)) return true;
+    if (unit.Owner >= 0 && !followed->Visibility[unit.Owner].ghost) {
+        if (InHeadWorld()) ResumeWhenSeenAgain(unit, *followed);
+        return true;
+    }
+    if (InHeadWorld()) {
+        if (MustFlyHome(unit)) return true;
+        if (unit.Type != followed->Type && GetStateSwitchOrderTo(*unit.Type, *followed->Type) == ToHighStateOrder)
+            unit.NotifyFlags |= NotifyStateUp;
+    }
+    UseRoute(unit);
+    if (ArePointsNearlyEqual(order.point, unit.Position)) return false;
+
+    constexpr int64_t planningPeriod = 360;
+    if ((!IsUnderway(unit) && !(order.opt & OrderWayBlocked)) || IsWorldTick(planningPeriod, 1))
+        PlanFollowRoute(unit, order);
+    constexpr float nearlyThere = 0.0075f;  // game time
+    float speed = GetSpeedForUnit(*unit.Type, unit);
+    bool hold = speed > 0 && DistanceKmToLocation(unit, order.point) / speed < nearlyThere;
+    if (speed <= 0 && IsUnderway(*followed)) RequestMoveStateSwitch(unit);
+    StepAlongRoute(unit, dt, hold);
+    return false;
+}

@@ -1,0 +1,285 @@
+#include "units/unit_tick.h"
+
+#include <algorithm>
+#include <array>
+
+#include "core/log.h"
+#include "net/message_queue.h"
+#include "net/network_frame.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "session/player_world_state.h"
+#include "session/world_state.h"
+#include "units/contact_schedule.h"
+#include "units/contacts.h"
+#include "units/motion.h"
+#include "units/orders.h"
+#include "units/reactions.h"
+#include "units/selection_group.h"
+#include "units/siege.h"
+#include "units/step_tools.h"
+#include "units/traversal.h"
+#include "units/unit_display.h"
+#include "units/unit_group.h"
+#include "units/unit_queries.h"
+#include "units/unit_reach.h"
+#include "units/unit_removal.h"
+#include "units/weapon_ranges.h"
+
+namespace {
+
+WorldState& World() { return *GetCurrentWorld(); }
+
+Unit* GetCityUnit(const City& city) { return city.CityUnit[World().isHead ? 1 : 0]; }
+
+template <class Action>
+void ForEachCity(Action&& action) {
+    if (!CurrentMap) return;
+    for (const auto& city : CurrentMap->Cities)
+        if (Unit* unit = GetCityUnit(*city)) action(*city, *unit);
+}
+
+// ---- Where units serve others ----
+
+void Publish(CoverageAreas& areas) {
+    std::lock_guard guard(areas.lock);
+    areas.live.swap(areas.staging);
+    areas.staging.clear();
+}
+
+void PublishServiceAreas() {
+    WorldState& world = World();
+    for (const UnitNode& node : world.units) {
+        const Unit& unit = *node.unit;
+        unit.Place.territoryOwner = unit.Place.regionIndex = unit.Place.connectionArea = UnitPlaceCache::NotLookedUp;
+        if (unit.Owner < 0 || unit.Owner >= PlayerCount) continue;
+        float resupply = GetResupplyRangeForUnit(*unit.Type, unit), repair = GetRepairRangeForUnit(*unit.Type, unit);
+        if (resupply > 0) world.resupplyCoverage[unit.Owner].staging.push_back({unit.Position, resupply});
+        if (repair > 0) world.repairCoverage[unit.Owner].staging.push_back({unit.Position, repair});
+    }
+    for (int player = 0; player < PlayerCount; player++) {
+        Publish(world.resupplyCoverage[player]);
+        Publish(world.repairCoverage[player]);
+    }
+}
+
+// ---- Before the steps ----
+
+void RevealBlockersOf(const Unit& unit) {
+    if (unit.Owner < 0) return;
+    for (const UnitRefNode& node : unit.PotentialBlockers)
+        if (node.unit && !IsAlliedWith(node.unit->Owner, unit.Owner)) node.unit->ForceRevealNextTurn |= 1 << unit.Owner;
+}
+
+// A unit that stands twice in a list would move twice.
+void DropDoubles(UnitList& list, const char* kind) {
+    UnitWalk seen;
+    for (auto node = list.begin(); node != list.end();) {
+        if (seen.Visit(*node->unit)) {
+            ++node;
+            continue;
+        }
+        LogInfo("%lld: Double added %s found %d %s!\n", static_cast<long long>(World().tick), kind,
+                int(node->unit->UID), GetDisplayName(*node->unit).c_str());
+        node = list.erase(node);
+    }
+}
+
+// Groups whose members somebody has just seen for the first time are attacked as groups.
+void AttackGroupsInSight(const std::vector<Unit*>& sighted) {
+    if (sighted.empty()) return;
+    auto isSighted = [&](const UnitGroup* group) {
+        return std::ranges::any_of(sighted, [&](const Unit* unit) { return unit->Group == group; });
+    };
+    UnitWalk led;
+    for (const UnitNode& node : World().units) {
+        Unit& unit = *node.unit;
+        Unit* leader = unit.Group ? unit.Group->leader : nullptr;
+        if (!leader || !IsAlive(*leader) || led.IsMarked(unit)) continue;
+        auto attack = std::ranges::find_if(unit.CurrentOrder, [&](const UnitOrder& order) {
+            return order.kind == otAttack && order.target && order.target->Group && isSighted(order.target->Group);
+        });
+        if (attack == unit.CurrentOrder.end()) continue;
+        for (const UnitGroupMember& member : unit.Group->members)
+            if (member.unit && IsAlive(*member.unit)) led.Mark(*member.unit);
+        led.Mark(*leader);
+        UnitOrder order = *attack;  // the unit's own may be replaced
+        AttackWithGroup(*leader, *order.target, order, false);
+    }
+}
+
+void PrepareHeadWorld() {
+    WorldState& world = World();
+    RecountTargetedUnits();
+    for (const UnitNode& node : world.units) {
+        node.unit->NotifyFlags = 0;
+        UpdateMedium(*node.unit);
+    }
+    for (const UnitNode& node : world.missiles) node.unit->NotifyFlags = 0;
+    ForEachCity([](const City&, Unit& unit) {
+        unit.NotifyFlags = 0;
+        RevealBlockersOf(unit);
+    });
+    for (const UnitNode& node : world.units) RevealBlockersOf(*node.unit);
+    DropDoubles(world.units, "unit");
+    DropDoubles(world.missiles, "missile");
+    AttackGroupsInSight(StepContacts());
+}
+
+// Players see their own objects, and what they see otherwise, where these are now.
+void RefreshKnownPlaces(Unit& unit) {
+    if (!IsOperational(unit)) return;
+    if (unit.Owner >= 0) {
+        VisibilityRecord& own = unit.Visibility[unit.Owner];
+        own.ghost = own.know_exists = true;
+        own.vis = -1;
+        own.precise |= 1;
+        own.ftseen = 0;
+    }
+    for (VisibilityRecord& record : unit.Visibility) {
+        if (!record.vis) continue;
+        record.pos = unit.Position;
+        record.head = unit.HeadingNormal;
+    }
+}
+
+void PrepareReferenceWorld() {
+    WorldState& world = World();
+    for (const UnitNode& node : world.units) UpdateMedium(*node.unit);
+    ApplyDueVisibilityMessages();
+    for (const UnitList* list : {&world.units, &world.missiles})
+        for (const UnitNode& node : *list) RefreshKnownPlaces(*node.unit);
+}
+
+void RegisterAllAttacks() {
+    UnitWalk registered;
+    for (const UnitNode& node : World().units)
+        if (!registered.IsMarked(*node.unit))
+            RegisterAttacks(*node.unit, true, nullptr, nullptr, registered.Slot(), registered.Stamp());
+}
+
+void WithdrawForces() {
+    if (CurrentMap && CurrentMap->ScenarioInfo) return;
+    WorldState& world = World();
+    std::array<uint32_t, MaxPlayers> closed{};
+    for (int player = 0; player < PlayerCount; player++)
+        if (PlayerTable[player].Active) closed[player] = GetForceWithdrawMask(world.players[player]);
+    if (std::ranges::none_of(closed, [](uint32_t mask) { return mask != 0; })) return;
+    for (const UnitNode& node : world.units)
+        if (int owner = node.unit->Owner; owner >= 0 && closed[owner]) WithdrawFromTerritory(*node.unit, closed[owner]);
+}
+
+// ---- The steps ----
+
+void FlushIfChanged(Unit& unit) {
+    if (unit.NotifyFlags) FlushNotifications(unit);
+}
+
+void StepHeadWorldUnits(float dt) {
+    WorldState& world = World();
+    for (const UnitList* list : {&world.units, &world.missiles}) {
+        for (const UnitNode& node : *list) {
+            HeadWorldStep(*node.unit, dt);
+            FlushIfChanged(*node.unit);
+        }
+        ApplyQueuedUnitCommands();
+    }
+    ForEachCity([&](const City& city, Unit& unit) {
+        if (city.IsInUnownedRegion())
+            unit.PotentialBlockers.clear();
+        else
+            SiegeTick(unit, true);
+        ApplyLastingExplosionEffects(unit, dt, 1);
+        FlushIfChanged(unit);
+    });
+    ApplyQueuedUnitCommands();
+}
+
+void StepReferenceWorldUnits(float dt) {
+    WorldState& world = World();
+    for (const UnitList* list : {&world.units, &world.missiles}) {
+        for (const UnitNode& node : *list) {
+            ReferenceWorldStep(*node.unit, dt);
+            ApplyDueMessagesOfUnit(*node.unit);
+        }
+    }
+    ForEachCity([&](const City& city, Unit& unit) {
+        if (city.IsInUnownedRegion())
+            unit.PotentialBlockers.clear();
+        else
+            TidyBlockers(unit);
+        ApplyLastingExplosionEffects(unit, dt, 0);
+    });
+}
+
+// ---- After the steps ----
+
+// Firepower against the candidate in proportion to what it answers with; of equals the nearer one.
+Unit* ChooseReplacement(const Unit& unit, const std::vector<Unit*>& candidates) {
+    Unit* best = nullptr;
+    float bestScore = 0, bestDistance = 2147483648.0f;
+    for (Unit* candidate : candidates) {
+        if (!IsOperational(*candidate) || (unit.Owner >= 0 && !candidate->Visibility[unit.Owner].ghost)) continue;
+        float own = EstimateFirepower(unit, candidate, false, false);
+        float answer = EstimateFirepower(*candidate, &unit, false, false);
+        float score = own <= 0 ? -1 : answer > 0 ? own / answer : own * 100000;
+        float distance = DistanceKmToUnit(unit, candidate);
+        if (score < bestScore || (score == bestScore && distance >= bestDistance)) continue;
+        best = candidate;
+        bestScore = score;
+        bestDistance = distance;
+    }
+    return best;
+}
+
+// Who attacked a member of a group that is gone turns to the others.
+void TurnToOthersOfGroups() {
+    for (const UnitNode& node : World().units) {
+        Unit& unit = *node.unit;
+        for (UnitOrder& order : unit.CurrentOrder) {
+            const Unit* target = order.target;
+            if (order.kind != otAttack || !target || IsOperational(*target) || !target->Group) continue;
+            std::vector<Unit*> others = ListOperationalMembers(*target->Group);
+            if (others.empty() || !CanReachAndReturnWithExtra(unit, 0)) continue;
+            if (Unit* other = ChooseReplacement(unit, others)) order.target = other;
+        }
+    }
+}
+
+}  // namespace
+
+void RecountTargetedUnits() {
+    WorldState& world = World();
+    UnitList* lists[] = {&world.units, &world.missiles};
+    for (const UnitList* list : lists)
+        for (const UnitNode& node : *list) node.unit->TargetedCount = node.unit->AutoTargetedCount = 0;
+    for (const UnitList* list : lists)
+        for (const UnitNode& node : *list)
+            for (const UnitOrder& order : node.unit->CurrentOrder)
+                if (order.kind == otAttack && order.target && order.target->TargetedCount < 255)
+                    order.target->TargetedCount++;
+}
+
+void PerformAll(float dt) {
+    bool decides = World().isHead;
+    PublishServiceAreas();
+    if (decides)
+        PrepareHeadWorld();
+    else
+        PrepareReferenceWorld();
+    RebuildUnitGroups(-1);
+    constexpr int64_t attackPeriod = 17;
+    if (IsWorldTick(attackPeriod, 0)) RegisterAllAttacks();
+    if (decides) {
+        WithdrawForces();
+        StepHeadWorldUnits(dt);
+    } else {
+        StepReferenceWorldUnits(dt);
+        ProcessNetworkFrame();
+    }
+    if (RemoveDeadUnits()) TurnToOthersOfGroups();
+    if (!decides) {
+        UpkeepSelectionGroups();
+        SweepUnreferencedObjects();
+    }
+}

@@ -112,22 +112,21 @@ void DrawStarfield(MapStruct& map) {
     al_scale_transform_3d(&place, size, size, -size);
     al_compose_transform(&place, &turn);
 
-    static LazyImage* image = GetLazyImage("Images/Starfield/plain_starfield_1.png");
+    static LazyImage* image = GetLazyImage("#wrap#1#Images/Starfield/plain_starfield_1.png");
     static auto* sky = new std::shared_ptr<PrimitiveMesh>;
-    ALLEGRO_BITMAP* bitmap = GetLazyImageBitmap(image);
-    if (!bitmap) return;
-    if (!*sky)
-        *sky = BuildSkySphereMesh(8, float(al_get_bitmap_width(bitmap)), float(al_get_bitmap_height(bitmap)),
-                                  PaletteWhite);
+    LoadedImage* stars = AcquireLazyImage(image);
+    if (!stars || stars->standIn) return;
+    // The square picture goes around twice.
+    if (!*sky) *sky = BuildSkySphereMesh(8, 2 * float(stars->width), float(stars->height), PaletteWhite);
     UseProjection(projection);
     al_use_transform(&place);
     SetBlendMode(BlendMode::Additive);
-    DrawPrimitiveMesh(**sky, bitmap);
+    DrawPrimitiveMesh(**sky, stars->bitmap);
     RestoreScreenProjection();
 }
 
 void DrawGlobe(MapStruct& map) {
-    bool seesRim = map.GlobeRadius < std::hypot(ScreenWidth(), ScreenHeight()) / 2;
+    bool seesRim = map.TerrainView || map.GlobeRadius < std::hypot(ScreenWidth(), ScreenHeight()) / 2;
     if (seesRim) DrawStarfield(map);
     SetBlendMode(BlendMode::Normal);
     map.UseFlatTransforms();

@@ -252,7 +252,8 @@ bool MapStruct::PickTerrainGlobe(float sx, float sy, Vec3& yUpVector) const {
     float t1 = (-b + root) / (2 * a), t2 = (-b - root) / (2 * a);
     float depth1 = p[2][2] * t1 + p[3][2], depth2 = p[2][2] * t2 + p[3][2];
     float t = (depth1 >= 0 ? depth1 < depth2 : depth2 < depth1) ? t1 : t2;
-    yUpVector = NormalizeVec3(-(origin + direction * t));
+    Vec3 model = origin + direction * t;
+    yUpVector = NormalizeVec3({-model.x, model.y, -model.z});
     return hit;
 }
 

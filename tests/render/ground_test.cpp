@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/failure.h"
+#include "core/bit_stream.h"
 #include "core/parallel.h"
 #include "core/stop_hooks.h"
 #include "graph/display.h"
@@ -61,6 +61,23 @@ class Ground : public testing::Test {
         });
     }
 
+    // Level ground, but drawn as relief: close by, the view tilts.
+    void PutRelief() {
+        HeightMesh mesh = MakeTileGrid(8, 4);
+        HeightMeshForm packing;
+        packing.counts = {int32_t(mesh.vertices.size()), int32_t(mesh.indices.size())};
+        BitStream stream;
+        BitExchange form = BitExchange::Writer(stream);
+        Exchange(form, mesh, packing);
+        std::string bytes(reinterpret_cast<const char*>(stream.Data()), stream.ByteCount()), list;
+        for (int tile = 0; tile < 256; tile++) {
+            display.Put(GetTileFileName("Ground", ".png", TileFile::Relief, 2, tile / 16, tile % 16, 8192), bytes);
+            list.append(reinterpret_cast<const char*>(&packing.counts), sizeof packing.counts);
+        }
+        display.Put("Ground/HEIGHT_MESH/2/meshinfo.bin", list);
+        map->Texture = OpenBigTexture("Ground", false);
+    }
+
     void Look(bool globe, float scale, float x, float y) {
         map->GlobeView = globe;
         map->MapScale = map->TargetMapScale = scale;
@@ -84,7 +101,7 @@ class Ground : public testing::Test {
         for (int sy = 3; sy < screen.height; sy += 7)
             for (int sx = 3; sx < screen.width; sx += 7) {
                 float x, y;
-                if (!map->ScreenToMap(float(sx) + 0.5f, float(sy) + 0.5f, false, x, y) || x < 0.02f || x > 0.98f)
+                if (!map->ScreenToMapInView(float(sx) + 0.5f, float(sy) + 0.5f, x, y) || x < 0.02f || x > 0.98f)
                     continue;
                 const uint8_t* pixel = screen.At(sx, sy);
                 seen++;
@@ -121,6 +138,18 @@ TEST_F(Ground, EveryPixelShowsItsPlace) {
         DrawUntilComplete();
         EXPECT_EQ(CheckPlaces(view.name), view.blue) << view.name;
     }
+}
+
+TEST_F(Ground, SoItDoesWhenTheViewTilts) {
+    PutRelief();
+    for (bool globe : {false, true})
+        for (float scale : {5.0f, 9.5f}) {
+            Look(globe, scale, 0.4f, 0.5f);
+            ASSERT_TRUE(map->TerrainView);
+            DrawUntilComplete();
+            std::string name = (globe ? "tilted_globe_" : "tilted_flat_") + std::to_string(int(scale));
+            EXPECT_EQ(CheckPlaces(name.c_str()), 120) << name;
+        }
 }
 
 TEST_F(Ground, StreamingEndsAtAnyMoment) {

@@ -77,7 +77,7 @@ TEST_F(ViewTest, TheCloseGlobeIsPickedWhereItIsDrawn) {
             ASSERT_TRUE(map->ScreenToMapInView(sx, sy, x, y));
             Vec3 point = MapCoordsToYUpVector(x, y) * map->GlobeRadius;
             // As the renderer does: the model's transform, then the camera and its perspective.
-            Vec3 model{-point.x, -point.y, -point.z};
+            Vec3 model{-point.x, point.y, -point.z};
             Mat4 all = map->ViewProjection;
             al_transform_coordinates_3d_projective(&all, &model.x, &model.y, &model.z);
             EXPECT_NEAR((model.x + 1) * 960, sx, 1);

@@ -9,5 +9,5 @@ float how_much_sea(vec3 color) {
 vec3 paled(vec3 color, float sea) {
     float grey = dot(color, vec3(0.3, 0.59, 0.11));
     vec3 pale = mix(vec3(0.35, 0.47, 0.56) * (grey * 0.7 + 0.05), vec3(0.039, 0.071, 0.094) + grey * 0.2, sea);
-    return mix(color, pale, MapDiscolorBlend * 0.7);
+    return mix(color, pale, MapDiscolorBlend * 0.3);
 }

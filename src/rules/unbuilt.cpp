@@ -45,29 +45,3 @@ bool ReadUnitListsStream(BitStream&) {
     UNBUILT();
     return {};
 }
-
-void WriteVisibilityRecord(const VisibilityRecord&, FileStruct&) { UNBUILT(); }
-
-void ReadVisibilityRecord(VisibilityRecord&, Parser&) { UNBUILT(); }
-
-void WriteVisibilityStream(const VisibilityRecord&, BitStream&, const Unit&) { UNBUILT(); }
-
-bool ReadVisibilityStream(VisibilityRecord&, BitStream&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-
-void WriteVisibilityFlags(const VisibilityRecord&, BitStream&, int) { UNBUILT(); }
-
-uint8_t ReadVisibilityFlags(BitStream&, VisibilityRecord&) {
-    UNBUILT();
-    return {};
-}
-
-void Reset(VisibilityRecord&) { UNBUILT(); }
-
-void AddAttacker(VisibilityRecord&, Unit*, int64_t) { UNBUILT(); }
-
-void AddFollower(VisibilityRecord&, Unit*, int64_t) { UNBUILT(); }
-
-void Update(VisibilityRecord&, Unit&) { UNBUILT(); }

@@ -372,17 +372,7 @@ bool NeedsPatrolUnits(const Unit&, const UnitTypeCountList&) {
     UNBUILT();
     return {};
 }
-Unit* CopyUnit(const Unit&, bool) {
-    UNBUILT();
-    return {};
-}
-void ApplyBackReferences(Unit&) { UNBUILT(); }
-void ResolveUIDReferences(Unit&, bool) { UNBUILT(); }
-void ResetDerivedState(Unit&, bool) { UNBUILT(); }
-void ResetPlacement(Unit&) { UNBUILT(); }
-void RegisterWithHost(Unit&) { UNBUILT(); }
 void ResetWarPlanState(Unit&, bool) { UNBUILT(); }
-void MarkPreferredHostedOfType(Unit&, const UnitType&, const UnitType&) { UNBUILT(); }
 void ResolveExplosionDamage(Unit&, bool) { UNBUILT(); }
 void Explode(Unit&, bool, const std::vector<std::vector<Unit*>>&, Unit*) { UNBUILT(); }
 void ResolveDirectHit(Unit&, Unit&) { UNBUILT(); }

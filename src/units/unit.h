@@ -246,9 +246,7 @@ struct Unit {
     int32_t FormationAirCount = -1;
     float FormationRadius = 0;
 
-    // For copying a world: pointers elsewhere that must follow this unit into its copy, and that copy.
-    std::vector<Unit**> BackReferences;
-    Unit* CopyTarget = nullptr;
+    Unit* CopyTarget = nullptr;  // while a world is being copied, this unit's copy
 
     DeepPtr<UnitWarPlanState> WarPlanState;
     uint8_t ExcludedFromStrikePlan = 0;  // bits 0 to 4: plans that must not use the unit
@@ -264,6 +262,6 @@ struct Unit {
     // Of a missile in flight.
     DeepPtr<::MissileAnimationData> MissileAnimationData;
     std::unique_ptr<FlightCurve> BBez;
-    Trail* Trajectory = nullptr;
+    DeepPtr<Trail> Trajectory;
     DeepPtr<::ModelInstance> ModelInstance;  // made when the unit is first drawn
 };

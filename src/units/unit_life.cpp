@@ -65,6 +65,8 @@ void ChooseConfigsOfGuests(Unit& unit) {
 
 }  // namespace
 
+Unit* NewBareUnit() { return MakeUnit(InHeadWorld()); }
+
 Unit* NewUnit(UnitType* type, int owner, Unit* host, const UnitSetUp& setUp) {
     Unit* unit = MakeUnit(InHeadWorld());
     if (setUp.contacts) AttachContactSchedule(*unit);

@@ -1,0 +1,158 @@
+#include "units/unit_copy.h"
+
+#include <mutex>
+
+#include "players/player.h"
+#include "units/contact_schedule.h"
+#include "units/unit.h"
+#include "units/unit_life.h"
+
+namespace {
+
+// The units that have a CopyTarget. Worlds are copied by one thread at a time.
+struct CopiedUnit {
+    Unit* source;
+    bool link;
+};
+std::vector<CopiedUnit> copiedUnits;
+
+void CopyWeapons(MissileList& copy, const MissileList& source) {
+    copy = source;
+    for (MissileLoadEntry& entry : copy) entry.ReservedTick = 0;
+}
+
+void CopyLastingExplosions(LastingExplosionEffects& copy, const LastingExplosionEffects& source) {
+    std::lock_guard hold(source.lock);
+    copy.list = source.list;
+}
+
+void FollowCopy(Unit*& unit) {
+    if (unit) unit = unit->CopyTarget;
+}
+
+void FollowCopies(UnitRefList& list) {
+    for (UnitRefNode& node : list) FollowCopy(node.unit);
+}
+
+void FollowCopies(OrderList& orders) {
+    for (UnitOrder& order : orders) {
+        FollowCopy(order.target);
+        FollowCopy(order.subject);
+    }
+}
+
+void LinkCopy(Unit& copy) {
+    FollowCopy(copy.Host);
+    FollowCopy(copy.DestroyedByThisUnit);
+    for (UnitRefList* list : {&copy.LaunchedHosted, &copy.LastAttacked, &copy.PotentialBlockers}) FollowCopies(*list);
+    FollowCopies(copy.CurrentOrder);
+    FollowCopies(copy.PendingOrders);
+    for (int player = 0; player < PlayerCount; player++) {
+        FollowCopies(copy.Visibility[player].rattack);
+        FollowCopies(copy.Visibility[player].rfollow);
+    }
+}
+
+}  // namespace
+
+Unit* CopyUnit(Unit& source, bool full) {
+    Unit* made = NewBareUnit();
+    Unit& copy = *made;
+    source.CopyTarget = made;
+    copiedUnits.push_back({&source, true});
+    AttachContactSchedule(copy);
+
+    copy.UID = source.UID;
+    copy.Owner = source.Owner;
+    copy.Type = source.Type;
+    copy.MissileType = source.MissileType;
+    copy.City = source.City;
+    copy.OwnName = source.OwnName;
+
+    copy.Position = source.Position;
+    copy.HeadingNormal = source.HeadingNormal;
+    copy.TargetHeadingNormal = source.TargetHeadingNormal;
+    copy.Tilt = source.Tilt;
+    copy.SatelliteTraverseProgress = source.SatelliteTraverseProgress;
+    copy.SatelliteTraverseVector = source.SatelliteTraverseVector;
+    if (source.Route) {
+        copy.Route = std::make_unique<Route>();
+        copy.Route->Copy(*source.Route, true);
+    }
+
+    copy.power = source.power;
+    copy.RangeLeft = source.RangeLeft;
+    copy.OnMap = source.OnMap;
+    copy.Withdrawn = source.Withdrawn;
+    copy.AISuspended = source.AISuspended;
+    copy.State = source.State;
+    copy.Selected = source.Selected;
+    copy._Experience = source._Experience;
+
+    copy.ConfigUsed = source.ConfigUsed;
+    CopyWeapons(copy.Missiles, source.Missiles);
+    CopyWeapons(copy.StoredMissiles, source.StoredMissiles);
+    copy.HostedConfigs = source.HostedConfigs;
+    copy.Delays = source.Delays;
+    copy.LaunchedNuke = source.LaunchedNuke;
+    copy.AttackReadiness = source.AttackReadiness;
+    copy.AttackReadinessBase = source.AttackReadinessBase;
+    copy.AircraftLaunchIndex = source.AircraftLaunchIndex;
+    copy.MissileLaunchIndex = source.MissileLaunchIndex;
+    copy.InactiveTime = source.InactiveTime;
+
+    copy.PatrolEnabledBitscale = copy.RequestedPatrolBitscale = source.PatrolEnabledBitscale;
+    copy.AutoFlags = copy.RequestedAutoFlags = source.AutoFlags;
+    copy.PatrolPoints = source.PatrolPoints;
+    copy.CurrentOrder = source.CurrentOrder;
+    copy.ExcludedFromStrikePlan = source.ExcludedFromStrikePlan;
+
+    copy.Host = source.Host;
+    copy.HostUID = source.Host ? source.Host->UID : 0;
+    copy.DestroyedByThisUnit = source.DestroyedByThisUnit;
+    copy.DestroyedByUID = source.DestroyedByThisUnit ? source.DestroyedByThisUnit->UID : 0;
+    copy.DestroyedByThisMissileType = source.DestroyedByThisMissileType;
+    copy.LaunchedHosted = source.LaunchedHosted;
+    copy.LastAttacked = source.LastAttacked;
+    copy.AttackedByNukeCutoffTime = source.AttackedByNukeCutoffTime;
+    copy.PotentialBlockers = source.PotentialBlockers;
+    copy.OccupiedSince = source.OccupiedSince;
+    for (int player = 0; player < PlayerCount; player++) copy.Visibility[player] = source.Visibility[player];
+    copy.InRangeBitscale = source.InRangeBitscale;
+    copy.InRangeBitscaleAllies = source.InRangeBitscaleAllies;
+    CopyLastingExplosions(copy.AffectedByExplosion, source.AffectedByExplosion);
+
+    copy.MissileAnimationData = source.MissileAnimationData;
+    if (source.BBez) copy.BBez = std::make_unique<FlightCurve>(*source.BBez);
+
+    copy.DrawSubmergedRangesEnabled = source.DrawSubmergedRangesEnabled;
+    copy.DrawFlightRange = source.DrawFlightRange;
+    copy.DrawSafeRange = source.DrawSafeRange;
+    if (full) {
+        copy.PendingOrders = source.PendingOrders;
+        for (const Route& route : source.QueuedRoutes) copy.QueuedRoutes.emplace_back().Copy(route, true);
+        if (source.RangeDisplays && source.Owner == LocalPlayer)
+            copy.RangeDisplays = std::make_unique<RangeDisplays>(*source.RangeDisplays);
+    }
+
+    copy.Hosted.reserve(source.Hosted.size());
+    for (const HostedEntry& hosted : source.Hosted)
+        if (hosted.unit) copy.Hosted.push_back({CopyUnit(*hosted.unit, false)});
+    return made;
+}
+
+void SetUnitCopy(Unit& source, Unit* copy) {
+    if (!source.CopyTarget) copiedUnits.push_back({&source, false});
+    source.CopyTarget = copy;
+}
+
+void LinkUnitCopies() {
+    for (const CopiedUnit& copied : copiedUnits) {
+        Unit* copy = copied.source->CopyTarget;
+        if (!copy) continue;
+        copy->Owner = copied.source->Owner;
+        if (copied.link) LinkCopy(*copy);
+    }
+    for (const CopiedUnit& copied : copiedUnits) copied.source->CopyTarget = nullptr;
+    copiedUnits.clear();
+}

@@ -1,0 +1,103 @@
+#include <algorithm>
+#include <mutex>
+
+#include "players/player.h"
+#include "rules/hosting.h"
+#include "rules/unit_sections.h"
+#include "rules/unit_type.h"
+#include "rules/unit_values.h"
+#include "units/unit.h"
+#include "units/unit_copy.h"
+#include "units/unit_queries.h"
+
+namespace {
+
+// What is no longer there leaves the list.
+void ResolveReferences(UnitRefList& list, bool createDummy) {
+    for (UnitRefNode& node : list)
+        if (node.uid) {
+            node.unit = FindUnitByUID(node.uid, createDummy);
+            node.uid = 0;
+        }
+    std::erase_if(list, [](const UnitRefNode& node) { return !node.unit; });
+}
+
+bool Names(const UnitRefList& list, const Unit& unit) {
+    return std::ranges::find(list, &unit, &UnitRefNode::unit) != list.end();
+}
+
+}  // namespace
+
+void ResolveUIDReferences(Unit& unit, bool createDummy) {
+    for (HostedEntry& hosted : unit.Hosted) {
+        if (!hosted.unit) continue;
+        ResolveUIDReferences(*hosted.unit, false);
+        hosted.unit->Owner = unit.Owner;
+    }
+    ResolveReferences(unit.LaunchedHosted, createDummy);
+    ResolveReferences(unit.LastAttacked, false);
+    ResolveReferences(unit.PotentialBlockers, false);
+    if (unit.HostUID) unit.Host = FindUnitByUID(unit.HostUID, createDummy);
+    if (unit.DestroyedByUID) unit.DestroyedByThisUnit = FindUnitByUID(unit.DestroyedByUID);
+    for (UnitOrder& order : unit.CurrentOrder) {
+        if (order.targetUID) order.target = FindUnitByUID(order.targetUID);
+        if (order.subjectUID) order.subject = FindUnitByUID(order.subjectUID, true);
+        order.targetUID = order.subjectUID = 0;
+    }
+    // Attackers and followers that come back to what they lost sight of.
+    for (int player = 0; player < PlayerCount; player++) {
+        ResolveReferences(unit.Visibility[player].rattack, false);
+        ResolveReferences(unit.Visibility[player].rfollow, false);
+    }
+}
+
+void ResetDerivedState(Unit& unit, bool placement) {
+    if (placement) ResetPlacement(unit);
+    if (!unit.OnMap || !IsFlyingClass(unit.Type->UnitClass)) unit.RangeLeft = GetRangeForUnit(*unit.Type, unit);
+    for (int player = 0; player < PlayerCount; player++) Reset(unit.Visibility[player]);
+    unit.InRangeBitscale = unit.InRangeBitscaleAllies = 0;
+    {
+        std::lock_guard hold(unit.AffectedByExplosion.lock);
+        unit.AffectedByExplosion.list.clear();
+    }
+    unit.LastAttacked.clear();
+    unit.PotentialBlockers.clear();
+    unit.Delays.clear();
+    unit.CurrentOrder.clear();
+    unit.PendingOrders.clear();
+    unit.LaunchedHosted.clear();
+    unit.PendingHostedRequests.clear();
+    unit.Route.reset();
+    unit.QueuedRoutes.clear();
+    unit.PatrolPoints.clear();
+    unit.Trajectory.reset();
+    unit.MissileAnimationData.reset();
+    unit.BBez.reset();
+}
+
+void ResetPlacement(Unit& unit) {
+    unit.Position = GlobePoint();
+    unit.HeadingNormal = unit.TargetHeadingNormal = unit.SatelliteTraverseVector = {0, 0, 1};
+    unit.Tilt = unit.SatelliteTraverseProgress = 0;
+    unit.ModelInstance.reset();
+}
+
+void RegisterWithHost(Unit& unit) {
+    if (!unit.Host || !IsAlive(*unit.Host)) return;
+    Unit& host = *unit.Host;
+    if (IsOperational(unit)) {
+        if (!Names(host.LaunchedHosted, unit)) host.LaunchedHosted.insert(host.LaunchedHosted.begin(), {&unit});
+    } else if (std::ranges::find(host.Hosted, &unit, &HostedEntry::unit) == host.Hosted.end()) {
+        host.Hosted.insert(host.Hosted.begin(), {&unit});
+    }
+}
+
+void MarkPreferredHostedOfType(Unit& host, const UnitType& typeA, const UnitType& typeB) {
+    if (!CanCarryType(typeA, typeB)) return;
+    auto isOfType = [&](const HostedEntry& hosted) { return hosted.unit->Type == &typeA; };
+    auto preferred = std::ranges::find_if(
+        host.Hosted, [&](const HostedEntry& hosted) { return isOfType(hosted) && !hosted.unit->Hosted.empty(); });
+    if (preferred == host.Hosted.end()) return;
+    for (HostedEntry& hosted : host.Hosted)
+        if (isOfType(hosted)) hosted.priority = &hosted == &*preferred;
+}

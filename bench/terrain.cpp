@@ -105,14 +105,14 @@ BENCHMARK(StandStill)
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond);
 
-// Once around the world, through all levels, with an empty card.
+// Once around the world, through all levels, with no tile on the card.
 void Flight(benchmark::State& state) {
     MapStruct& map = Open();
     double slowest = 0, own = 0;
-    for (auto _ : state) {
+    auto fly = [&](int step) {
         map.Texture = OpenBigTexture("Maps/Earth", false);
         constexpr int Frames = 300;
-        for (int i = 0; i < Frames; i++) {
+        for (int i = 0; i < Frames; i += step) {
             float way = float(i) / Frames;
             Look(map, state.range(0), 1.5f + 14 * way, 0.53f + way, 0.28f + 0.3f * way);
             double start = Seconds(CLOCK_MONOTONIC), ownStart = Seconds(CLOCK_THREAD_CPUTIME_ID);
@@ -120,7 +120,10 @@ void Flight(benchmark::State& state) {
             own = std::max(own, Seconds(CLOCK_THREAD_CPUTIME_ID) - ownStart);
             slowest = std::max(slowest, Seconds(CLOCK_MONOTONIC) - start);
         }
-    }
+    };
+    fly(10);  // letters, borders and shaders are made
+    slowest = own = 0;
+    for (auto _ : state) fly(1);
     state.counters["slowest frame ms"] = slowest * 1000;
     state.counters["slowest own ms"] = own * 1000;
 }

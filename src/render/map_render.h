@@ -8,9 +8,9 @@ struct Shader;
 
 // What drawing remembers about a map from frame to frame.
 struct MapRenderState {
-    int64_t drawnTick = 0;          // of the displayed world, in the last frame
-    LazyImage* extender = nullptr;  // the map's first and last two rows, for the space above and below it
+    int64_t drawnTick = 0;  // of the displayed world, in the last frame
     bool extenderPainted = false;
+    bool wavesPrepared = false;
 };
 MapRenderState& GetRenderState(MapStruct& map);
 

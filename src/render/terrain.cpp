@@ -283,7 +283,17 @@ void UpdateFlatTerrain(MapStruct& map) {
             DrawFlatTile(map, level, view.GetPlace(level, column, row), Wrap(column, level.across), row);
 }
 
+// The driver makes code of a shader when it is first drawn with: better now than when the player comes close.
+void PrepareWaves(MapStruct& map) {
+    MapRenderState& state = GetRenderState(map);
+    if (state.wavesPrepared || map.MapShader) return;
+    state.wavesPrepared = true;
+    map.UseShader(CreateShader(map.Texture->NormalImage ? "map_normal+WATER" : "map+WATER", "ext_vertex"));
+    DrawTile(Quad(), {0, 0, 0, 0}, {}, GetLazyImageBitmap(map.Texture->Image), GetNormalBitmap(*map.Texture));
+}
+
 void DrawFlatGround(MapStruct& map) {
+    PrepareWaves(map);
     map.SetMapShaderUniforms();
     UpdateFlatTerrain(map);
     map.UseShader(nullptr);

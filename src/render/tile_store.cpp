@@ -5,6 +5,7 @@
 
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_opengl.h>
+#include <allegro5/allegro_primitives.h>
 
 #include "graph/bitmap.h"
 #include "graph/display.h"
@@ -23,7 +24,12 @@ struct BitmapPool {
     int width, height;
     std::vector<ALLEGRO_BITMAP*> idle{};
 
-    void Add() { idle.push_back(CreateVideoBitmap(width, height, ALLEGRO_PIXEL_FORMAT_ABGR_8888_LE)); }
+    void Add() {
+        idle.push_back(CreateVideoBitmap(width, height, ALLEGRO_PIXEL_FORMAT_ABGR_8888_LE));
+        // A driver may put off half of the work to the first drawing: that is now, with a triangle of no size.
+        const ALLEGRO_VERTEX nothing[3] = {};
+        al_draw_prim(nothing, nullptr, idle.back(), 0, 3, ALLEGRO_PRIM_TRIANGLE_LIST);
+    }
     ALLEGRO_BITMAP* Take() {
         if (idle.empty()) Add();
         ALLEGRO_BITMAP* bitmap = idle.back();

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
+struct AIStrategy;
 struct Technology;
 
 // What computer players' research and production tell their strategy.
@@ -19,3 +21,12 @@ void ReadAIStrategy(Player& player, Parser& reader, int scoringMode);
 void WriteAIStrategy(const Player& player, FileStruct& file);
 void CreateDefaultAIStrategy(Player& player, int scoringMode);
 void CreateInitialPlans(Player& player);
+// In snapshots: with a name the definition of that name, if it exists.
+void CreateNamedAIStrategy(Player& player, const std::string& definition);
+std::string GetAIStrategyName(const Player& player);
+void RefreshAfterLoading(AIStrategy& strategy);
+
+void MarkAIStrategiesForReplan();  // the rules have changed
+// After a change of relations: the strategy makes new plans.
+void OnRelationChanged(AIStrategy& strategy, int other);
+void ForgetPlayer(AIStrategy& strategy, int other);  // in peace: plans against that player go

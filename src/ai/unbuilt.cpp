@@ -1,13 +1,21 @@
 #include "core/unbuilt.h"
 
+#include <algorithm>
+
 #include "ai/ai_map.h"
 #include "ai/ai_strategy.h"
 #include "ai/ai_threads.h"
 #include "ai/blocked_zones.h"
 #include "ai/force_group_queries.h"
+#include "ai/strategy_record.h"
 #include "ai/transport_job.h"
+#include "ai/war_assessment.h"
 #include "core/parser.h"
 #include "core/vector_math.h"
+#include "players/offer_values.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "players/war_stat.h"
 
 void ClearBlockedZones(int, uint32_t) { UNBUILT(); }
 void NoteResearchDone(int) { UNBUILT(); }
@@ -26,18 +34,18 @@ std::vector<Vec2> CollectAILandPoints(int, int) {
 }
 void CollectNavalBaseWaterAreas(const MapStruct&, int, std::vector<int32_t>&) { UNBUILT(); }
 void MoveCitiesOntoLand(MapStruct&) { UNBUILT(); }
-void ReadAIVotingEntries(Parser& reader) {
-    UNBUILT();
-    while (reader.MatchKeyword("AIVoting")) reader.ReadString();
-}
-void WriteAIVotingEntries(FileStruct&) { UNBUILT(); }
 void AddDefaultEnemy(int, int) { UNBUILT(); }
 void ReadAIStrategy(Player&, Parser& reader, int) {
     UNBUILT();
     reader.ReadString();
 }
 void WriteAIStrategy(const Player&, FileStruct&) { UNBUILT(); }
-void CreateDefaultAIStrategy(Player&, int) { UNBUILT(); }
+void CreateDefaultAIStrategy(Player& player, int) {
+    UNBUILT();
+    player.AIStrategy = MakeDeep<AIStrategy>();
+    player.AIStrategy->player = player.SlotIndex;
+    player.AIStrategy->diplomacy.Init(player.SlotIndex);
+}
 void CreateInitialPlans(Player&) { UNBUILT(); }
 void RunTransportJob(TransportJob&) { UNBUILT(); }
 bool ParkAIThread() {
@@ -49,3 +57,49 @@ bool GetForceGroupDestination(const Unit&, GlobePoint&) {
     UNBUILT();
     return false;
 }
+StrategyTraits GetStrategyTraits(int) {
+    UNBUILT();
+    return {};
+}
+float GetReadinessAgainst(int) {
+    UNBUILT();
+    return {};
+}
+bool AssessWar(WarAssessment& assessment, int player, int opponent, bool withIntruders, bool) {
+    UNBUILT();  // a player without missions
+    if (!GetStrategy(player)) return false;
+    assessment = {};
+    assessment.player = player;
+    assessment.opponent = opponent;
+    assessment.advantage = -1;
+    assessment.balance = GetPowerBalance(player, opponent, false, 1);
+    if (withIntruders) assessment.intruders = HasForeignUnitsInTerritory(player, opponent, false);
+    if (IsAtWarWith(player, opponent)) assessment.warTrend = AssessTrend(PlayerTable[player].WarStats[opponent]);
+    return true;
+}
+void CreateNamedAIStrategy(Player& player, const std::string&) { CreateDefaultAIStrategy(player, 0); }
+std::string GetAIStrategyName(const Player&) {
+    UNBUILT();
+    return {};
+}
+void RefreshAfterLoading(AIStrategy&) { UNBUILT(); }
+void OnRelationChanged(AIStrategy&, int) { UNBUILT(); }
+void ForgetPlayer(AIStrategy& strategy, int other) {
+    UNBUILT();
+    int32_t &own = PlayerTable[strategy.player].b_c[other], &others = PlayerTable[other].b_c[strategy.player];
+    own = others = std::max(own, others);
+    strategy.diplomacy.ResetApproval(other, ApproveBoth);
+}
+std::vector<TechnologyLink> GetTechnologyPriorities(int) {
+    UNBUILT();
+    return {};
+}
+WeaponDependence GetWeaponDependence(int, int32_t) {
+    UNBUILT();
+    return {};
+}
+float GetMissionCost(int, int) {
+    UNBUILT();
+    return {};
+}
+void MarkAIStrategiesForReplan() { UNBUILT(); }

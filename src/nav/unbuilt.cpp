@@ -2,6 +2,7 @@
 
 #include "nav/occupation_areas.h"
 #include "nav/ownership_jobs.h"
+#include "net/map_messages.h"
 
 bool HasOccupationAreas(int) {
     UNBUILT();
@@ -12,3 +13,7 @@ void DrawOccupationAreas(const MapStruct&, int) { UNBUILT(); }
 void StepOwnershipMapJobs() { UNBUILT(); }
 void AddOwnershipAck(uint64_t) { UNBUILT(); }
 void RemoveOwnershipAck(uint64_t) { UNBUILT(); }
+void QueueRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndOwners, bool, bool alsoOriginal) {
+    UNBUILT();
+    SendRegionOwnerChanges(regionsAndOwners, alsoOriginal);
+}

@@ -15,16 +15,7 @@ void SendAllianceUpdate(int alliance, int policies, const char* name, bool reque
 void SendPayment(int payer, int payee, float amount, bool request);
 void SendAgreement(int player, int other, int kind, bool on, bool request);
 
-enum OfferMessageKind : uint32_t {
-    NewOffer = 0,
-    AcceptOffer = 1,
-    DeclineOffer = 2,
-    WithdrawOffer = 3,
-    AlliesConfirmedOffer = 4,
-    ReplaceOffer = 5,
-    DisableOfferType = 6,
-    EnableOfferType = 7,
-};
-void SubmitOffer(DiplomaticOffer* offer, OfferMessageKind kind);
-void SendOffer(const DiplomaticOffer& offer, OfferMessageKind kind, bool request);
-void SendOfferTypeSwitch(int itemType, OfferMessageKind kind);
+// The actions are those of players/offers.h.
+void SubmitOffer(const DiplomaticOffer& offer, uint32_t action);
+void SendOffer(const DiplomaticOffer& offer, uint32_t action, bool request);
+void SendOfferTypeSwitch(int itemType, uint32_t action);

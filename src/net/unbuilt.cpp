@@ -45,18 +45,6 @@ void RequestConstructionRemove(int, const ConstructionItem&) { UNBUILT(); }
 void RequestConstructionMove(int, const ConstructionItem&) { UNBUILT(); }
 void AppendConstructionItems(const ConstructionQueue&) { UNBUILT(); }
 
-void ChangeRelation(int, int, int, int) { UNBUILT(); }
-void RequestAllianceUpdate(int, int, const char*) { UNBUILT(); }
-void TransferPayment(int, int, float) { UNBUILT(); }
-void ChangeAgreement(int, int, int, bool) { UNBUILT(); }
-void SendRelationChange(int, int, int, int, bool) { UNBUILT(); }
-void SendAllianceUpdate(int, int, const char*, bool) { UNBUILT(); }
-void SendPayment(int, int, float, bool) { UNBUILT(); }
-void SendAgreement(int, int, int, bool, bool) { UNBUILT(); }
-void SubmitOffer(DiplomaticOffer*, OfferMessageKind) { UNBUILT(); }
-void SendOffer(const DiplomaticOffer&, OfferMessageKind, bool) { UNBUILT(); }
-void SendOfferTypeSwitch(int, OfferMessageKind) { UNBUILT(); }
-
 void SendEventNotify(int, int, float, float, Unit*, Unit*, int) { UNBUILT(); }
 void SendEventNotifyType(int, int, UnitType*, MissileType*, bool, int) { UNBUILT(); }
 void SendEventNotifyCity(int, int, City*, int) { UNBUILT(); }
@@ -190,14 +178,6 @@ void SendRefillStorage(Unit&, bool, bool) { UNBUILT(); }
 void SendRefill(Unit&, bool, bool, bool) { UNBUILT(); }
 void SendSwitchMissile(Unit&, MissileType&, bool, bool) { UNBUILT(); }
 void SendDefaultMissile(int, UnitType&, MissileType&, bool, bool) { UNBUILT(); }
-
-void StartVote(int, int, int, const char*, int, bool) { UNBUILT(); }
-void CastVote(int, bool) { UNBUILT(); }
-void RequestVoteResolution(int, int) { UNBUILT(); }
-void SendVoteStart(int, int, int, int, const char*, int, bool, int64_t, bool) { UNBUILT(); }
-void SendVoteCast(int, int, bool, bool) { UNBUILT(); }
-void SendVoteEnd(int, bool) { UNBUILT(); }
-void SendVoteResolution(int, int, bool) { UNBUILT(); }
 
 void WriteGameInfo(BitStream&, bool, bool) { UNBUILT(); }
 

@@ -1,11 +1,13 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "rules/construction_item.h"
 
 struct City;
 struct MissileType;
+struct Region;
 struct Unit;
 
 // What the statistics pass worked out for a player in the calling thread's world. Rates are points per tick.
@@ -13,16 +15,47 @@ int64_t GetPopulation(int player);
 float GetProductionDegradation(int player);
 float GetScienceRate(int player);
 int GetTechnologyLevel(int player);
+float GetReparationTotal(int player);
+int64_t GetCityPopulation(int player, bool headWorld);  // of its cities that stand
+float GetAverageStatistic(int player);
+
+// Sums over regions that the player owns, or once owned.
+struct RegionTotals {
+    float production = 0, science = 0, espionage = 0;
+};
+RegionTotals GetRegionTotals(int player, bool byOriginalOwner, const std::vector<Region*>& regions);
+float GetRegionTotalsMean(int player, bool byOriginalOwner, const std::vector<Region*>& regions);
 
 void AppendConstructionItem(int player, ConstructionItem item);
+// Both take the item by its id, and give the one that it stood before when the two could be merged, else null.
+ConstructionItem* RemoveConstructionItem(int player, int item);
+ConstructionItem* MoveConstructionItemToFront(int player, int item);
+
+// Shares of production, science and espionage are worked out from three weights; `snap` rounds to even or whole shares.
+void SetAPDistribution(int player, float production, float espionage, float science, bool snap);
 
 enum PointKind { ProductionPoints = 0, EspionagePoints = 1, SciencePoints = 2 };
 // How long the player takes to gather the points; -1 when it gathers none.
 int EstimateTicksForPoints(int player, int pointKind, float points);
 
-// What hitting a city is worth to the player; -1 warheads: as many as the missile carries.
-float EstimateCityStrikeValueForPlayer(const City& city, int player, MissileType* missile, int warheads);
-// The people that a strike would cost the city, and what that does to the score; `cap` without a missile. -1 warheads:
-// as many as the launcher's missile carries.
+// Strength against another player, or in general with -1; worked out once a tick.
+float GetCachedStrength(int player, int other, int which);
+
+void AddScore(int player, float points);
+void AddKillScore(int player, float share);
+void AddLossScore(int player, float share);
+void AddPollutionScore(int player, float pollution);
+void AddScoreExtra(int player, float points);
+float GetOccupationScore(float share);
+float GetTerritoryLossScore(float share);
+bool IsDominating(int player);  // a human so far ahead that all others unite
+
+// Notes the player's figures for the statistics screens where they changed.
+void UpdateStatHistory(int player);
+
+// What a strike would do to the city's people, of whom it reaches `cap`, and to the player's score. Without a missile:
+// `cap`, or all people. -1 warheads: as many as the launcher, or the player, puts on the missile.
+int EstimateCityPopulationLoss(const City& city, const MissileType* missile, const Unit& launcher, int cap);
 float EstimateCityStrikeDamage(int player, const City& city, const MissileType* missile, const Unit* launcher,
                                int warheads, int cap);
+float EstimateCityStrikeValueForPlayer(const City& city, int player, const MissileType* missile, int warheads);

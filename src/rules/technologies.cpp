@@ -5,6 +5,7 @@
 #include "core/language.h"
 #include "core/text.h"
 #include "graph/bitmap.h"
+#include "rules/level_rules.h"
 #include "rules/research.h"
 #include "rules/technology.h"
 #include "rules/technology_tables.h"
@@ -113,6 +114,7 @@ bool RemoveTechnologyLink(TechnologyLinkList& list, const Technology* technology
 
 void FreeTechnologies() {
     FreeTechnologyIconAtlas();
+    ProductionEfficiencyRules = TechLevelRules = {};  // they name technologies
     Technologies = {};
     TechnologiesByName.clear();
     TechnologiesByUID.clear();

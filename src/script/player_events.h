@@ -1,5 +1,6 @@
 #pragma once
 
+class BitStream;
 class FileStruct;
 class Parser;
 struct PlayerWorldState;
@@ -9,3 +10,5 @@ void ReadPlayerEvents(PlayerWorldState& state, Parser& reader, int player);
 void ReadPlayerEventsFile(PlayerWorldState& state, const char* name, int player);
 void WritePlayerEvents(const PlayerWorldState& state, FileStruct& file);
 void ResetPlayerEvents(PlayerWorldState& state, int player);
+void WritePlayerEventsStream(const PlayerWorldState& state, BitStream& stream);
+void ReadPlayerEventsStream(PlayerWorldState& state, BitStream& stream, int player);

@@ -18,6 +18,9 @@ enum ScriptEventType {
     ScriptEventOrdersDone = 19,
     ScriptEventRegionOccupied = 30,
     ScriptEventRegionDestroyed = 33,
+    ScriptEventWarStarted = 36,
+    ScriptEventCeaseFire = 37,
+    ScriptEventAllianceFormed = 38,
 };
 
 // Tells the scenario's scripts that something happened to a player, or to all with -1.
@@ -25,6 +28,8 @@ void PostScriptEvent(int player, int type, std::initializer_list<const ScriptVal
                      Unit* actor = nullptr);
 // With a technology and a player as values.
 void PostTechnologyEvent(int player, int type, Technology* technology, int otherPlayer);
+// To all, with the two players between whom it happened.
+void PostRelationEvent(int type, int player, int other);
 // With the mission's name and kind, and its outcome.
 void PostMissionEvent(const std::string& mission, bool primary, bool completed, int failureType);
 

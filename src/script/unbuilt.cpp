@@ -13,3 +13,6 @@ void ReadPlayerEvents(PlayerWorldState&, Parser&, int) { UNBUILT(); }
 void ReadPlayerEventsFile(PlayerWorldState&, const char*, int) { UNBUILT(); }
 void WritePlayerEvents(const PlayerWorldState&, FileStruct&) { UNBUILT(); }
 void ResetPlayerEvents(PlayerWorldState&, int) { UNBUILT(); }
+void WritePlayerEventsStream(const PlayerWorldState&, BitStream&) { UNBUILT(); }
+void ReadPlayerEventsStream(PlayerWorldState&, BitStream&, int) { UNBUILT(); }
+void PostRelationEvent(int, int, int) { UNBUILT(); }

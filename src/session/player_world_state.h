@@ -44,7 +44,7 @@ struct PlayerWorldState {
     int32_t DEFCONLevel = 0;  // into the list of DEFCON technologies
     int32_t TargetDEFCONLevel = 0;
     int32_t TicksLeft = 0;  // until the move to the target level takes effect
-    std::array<float, 3> APValue{0.33333334f, 0.33333334f, 0.3333333f};  // production, science, espionage
+    std::array<float, 3> APValue{0.33333334f, 0.33333334f, 0.3333333f};  // production, espionage, science
     uint32_t SpyingOn = 0x3FF;                                           // player mask
     std::list<UnitGroup> unitGroups;
     float NuclearEfficiency = 0;

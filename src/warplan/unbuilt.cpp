@@ -1,6 +1,7 @@
 #include "core/unbuilt.h"
 
 #include "warplan/automatic_actions.h"
+#include "warplan/plan_changes.h"
 #include "warplan/unit_plan_links.h"
 
 bool PlayerHasAutoProductionUnit(int) {
@@ -19,3 +20,5 @@ const std::list<UnitOrder>* GetPlannedOrders(const Unit&) {
     UNBUILT();
     return nullptr;
 }
+void StopPlansAgainstPlayer(int) { UNBUILT(); }
+QueuingLock WarPlanLock;

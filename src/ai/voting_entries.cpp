@@ -1,0 +1,14 @@
+#include "ai/ai_map.h"
+#include "core/file.h"
+#include "core/parser.h"
+#include "players/computer_votes.h"
+#include "players/player.h"
+
+void ReadAIVotingEntries(Parser& reader) { ReadAIVotingWeights(reader, GetPlayerIndexById(reader.ReadString(), true)); }
+
+void WriteAIVotingEntries(FileStruct& file) {
+    for (int i = 0; i < PlayerCount; i++) {
+        file.Printf("AIVoting \"%s\"\n", PlayerTable[i].Id.c_str());
+        WriteAIVotingWeights(file, i);
+    }
+}

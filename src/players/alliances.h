@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+struct Alliance;
+
+// Membership of the alliances in the calling thread's world.
+
+void InitAlliance(Alliance& alliance, int founder);
+// The alliance that the player's allies have, else a new one; all of them belong to it then. -1 for nobody.
+int JoinOrCreateAlliance(int player);
+// The members grant each other what the policies name.
+void ApplyAlliancePolicies(int player);
+void ApplyAlliancePoliciesToMembers(int alliance);
+void RenameAlliance(int alliance, std::string_view name);
+void SetAlliancePolicies(int alliance, uint16_t policies);  // new ones take effect at once
+uint32_t GetAllianceMemberMask(int alliance);               // active players
+bool AnyAllianceSharesResearchInstantly();
+
+// When two players have become allies.
+void JoinAlliances(int player, int other);
+// When two players are allies no more, and the sides that they lead were formed.
+void RegroupAlliancesAfterSplit(uint32_t side, uint32_t otherSide, int player, int other);

@@ -1,0 +1,47 @@
+#include "players/forces.h"
+
+#include <mutex>
+
+#include "ai/ai_strategy.h"
+#include "ai/strategy_record.h"
+#include "core/world_slot.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/unit_states.h"
+#include "rules/unit_type.h"
+#include "session/world_state.h"
+#include "units/orders.h"
+#include "units/unit.h"
+#include "units/unit_copy.h"
+#include "units/unit_queries.h"
+#include "warplan/plan_changes.h"
+
+void ApplyPeaceToForces(int player, int other) {
+    WorldState& world = *GetCurrentWorld();
+    {
+        std::lock_guard hold(WarPlanLock);
+        for (const UnitNode& node : world.units) {
+            if (node.unit->Owner != player) continue;
+            RemoveOrdersAgainstPlayer(*node.unit, other);
+            ResetWarPlanState(*node.unit, false);
+        }
+    }
+    if (world.isHead) return;
+    if (player == LocalPlayer) StopPlansAgainstPlayer(other);
+    if (AIStrategy* strategy = GetStrategy(player)) ForgetPlayer(*strategy, other);
+}
+
+bool HasForeignUnitsInTerritory(int player, int other, bool anyForLocal) {
+    if (CanBuildOnTerritoryOf(player, other)) return false;
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        Unit& unit = *node.unit;
+        if (unit.Owner != other || !unit.Type) continue;
+        if (unit.Type->DoesNotTriggerWarOnAttack || unit.Type->DoesNotTriggerWarWhenAttacked) continue;
+        if (!unit.Visibility[player].vis || HidesOwnershipFrom(unit, player) || GetTerritoryOwner(unit) != player)
+            continue;
+        if (anyForLocal && player == LocalPlayer) return true;
+        if (HasOrderOfKind(unit, otSelfDestruct)) continue;
+        if (!IsMobile(*unit.Type) || GetDestinationTerritoryOwner(unit) == player) return true;
+    }
+    return false;
+}

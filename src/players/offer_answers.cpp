@@ -1,0 +1,203 @@
+#include "players/offer_answers.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "ai/war_assessment.h"
+#include "hud/diplomacy_panel.h"
+#include "net/diplomacy_messages.h"
+#include "players/ai_diplomacy.h"
+#include "players/offer_values.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "players/votes.h"
+#include "players/war_stat.h"
+#include "world/map_struct.h"
+
+// How computer players answer offers. The receiver answers, the proposer is the other side.
+
+namespace {
+
+bool IsScenario() { return !CurrentMap || CurrentMap->ScenarioInfo; }
+
+// Gives whether there was one.
+bool RemoveFirst(OfferItemList& items, const OfferItem& item) {
+    auto found = std::ranges::find(items, item);
+    if (found == items.end()) return false;
+    items.erase(found);
+    return true;
+}
+
+// An offer as its receiver weighs it.
+struct Weighing {
+    WarAssessment& assessment;
+    int receiver, proposer;
+
+    float OfGiving(const OfferItem& item) const {
+        return ValueOfferItem(assessment, item.type, item.value, receiver, proposer, false);
+    }
+    float OfGetting(const OfferItem& item) const {
+        return -ValueOfferItem(assessment, item.type, item.value, proposer, receiver, true);
+    }
+    // What both do counts twice.
+    float OfAdding(const OfferItem& item) const {
+        return OfGetting(item) + (IsMutualOfferItem(item.type) ? OfGiving(item) : 0);
+    }
+};
+
+// The list that other terms are worked out in.
+struct Terms {
+    OfferItemList requests, offers;
+    float value;
+
+    void Add(const OfferItem& item, float gain) {
+        value += gain;
+        offers.push_back(item);
+        if (IsMutualOfferItem(item.type)) requests.push_back(item);
+    }
+
+    // Takes back the dearest gifts of the receiver until the value is no loss.
+    void DropCostliestRequests(const Weighing& weighing, bool mayEmpty) {
+        while (value < 0) {
+            OfferItem dearest;
+            float cost = std::numeric_limits<float>::max();
+            int gifts = 0;
+            for (const OfferItem& item : requests) {
+                if (IsMutualOfferItem(item.type)) continue;
+                gifts++;
+                if (float worth = weighing.OfGiving(item); worth < cost) {
+                    cost = worth;
+                    dearest = item;
+                }
+            }
+            if (gifts == 0 || (gifts == 1 && !mayEmpty)) return;
+            value -= cost;
+            RemoveFirst(requests, dearest);
+        }
+    }
+
+    // Asks for more until the value is a gain.
+    void AddWhatIsMissing(const Weighing& weighing) {
+        const bool allied = IsAlliedWith(weighing.proposer, weighing.receiver);
+        const auto limit = static_cast<size_t>(GetOfferRowLimit());
+        std::vector<OfferItem> candidates;
+        bool listAgain = true;
+        while (value <= 0 && offers.size() < limit) {
+            if (listAgain)
+                candidates = (allied ? CollectRelationOfferCandidates : CollectAllOfferCandidates)(
+                    weighing.proposer, weighing.receiver, offers);
+            auto chosen = Choose(candidates, weighing);
+            if (chosen == candidates.end()) return;
+            const OfferItem item = *chosen;
+            candidates.erase(chosen);
+            listAgain = false;
+            if (IsMutualOfferItem(item.type) && requests.size() >= limit) continue;
+            if (!IsOfferItemPossible(item.type, item.value, weighing.proposer, weighing.receiver)) continue;
+            float gain = weighing.OfAdding(item);
+            if (allied && value + gain >= 10) return;  // partners don't fleece each other
+            Add(item, gain);
+            listAgain = true;
+        }
+    }
+
+    // The smallest that is enough, or else the greatest help.
+    std::vector<OfferItem>::iterator Choose(std::vector<OfferItem>& candidates, const Weighing& weighing) const {
+        auto enough = candidates.end(), help = candidates.end();
+        float enoughValue = std::numeric_limits<float>::max(), helpValue = value;
+        for (auto item = candidates.begin(); item != candidates.end(); ++item) {
+            float after = value + weighing.OfAdding(*item);
+            if (after > 0 && after < enoughValue) {
+                enoughValue = after;
+                enough = item;
+            } else if (after <= 0 && after > helpValue) {
+                helpValue = after;
+                help = item;
+            }
+        }
+        bool tooMuch = enoughValue >= 2 && help != candidates.end() && std::fabs(helpValue) <= enoughValue;
+        return enough == candidates.end() || tooMuch ? help : enough;
+    }
+};
+
+}  // namespace
+
+void DecideOffer(const OfferRef& offer) {
+    const int receiver = offer->ReceivingSide, proposer = offer->OfferingSide;
+    if (offer->RequiresConfirmationFromAllies) {
+        int alliance = GetAllianceIndex(receiver);
+        if (alliance < 0)
+            SubmitOffer(*offer, ConfirmOfferByAllies);  // there is nobody to ask
+        else
+            StartVoteIfNone(VoteAdmitPartner, alliance, proposer, receiver, offer->ForcedAccept);
+        return;
+    }
+    if (CurrentDiplomacyOverride == DiplomacyFrozen) return;
+    WarAssessment assessment;
+    if (!AssessWar(assessment, receiver, proposer, true, true)) return;
+
+    OfferObjections objections;
+    bool acceptable = EvaluateOffer(*offer, assessment, objections);
+    if (offer->ForcedAccept || CurrentDiplomacyOverride == ComputersAcceptAll) {
+        offer->Value = 1;
+        acceptable = true;
+    } else if (CurrentDiplomacyOverride == ComputersDeclineAll) {
+        offer->Value = -100;
+    }
+    if (offer->Value > 0 && acceptable) return SubmitOffer(*offer, AcceptOffer);
+    bool endsTalks = PlayerTable[proposer].AI && offer->IsCounterOffer;
+    if (endsTalks || CurrentDiplomacyOverride == ComputersDeclineAll || IsScenario())
+        SubmitOffer(*offer, DeclineOffer);
+    else
+        MakeComputerCounterOffer(offer, assessment, objections);
+}
+
+bool EvaluateOffer(DiplomaticOffer& offer, WarAssessment& assessment, OfferObjections& objections) {
+    const Player& receiver = PlayerTable[offer.ReceivingSide];
+    if (!receiver.AI) {
+        offer.Value = 0;
+        return true;
+    }
+    if (receiver.Suspended || IsScenario()) {
+        offer.Value = offer.Requests.empty() ? 1 : -1;
+        return true;
+    }
+    if (const AIDiplomacy* memory = GetAIDiplomacy(offer.ReceivingSide))
+        memory->ReviewOffer(offer, assessment, objections);
+    const Weighing weighing{assessment, offer.ReceivingSide, offer.OfferingSide};
+    offer.Value = 0;
+    for (const OfferItem& item : objections.replaced) offer.Value -= weighing.OfGetting(item);
+    for (const OfferItem& item : objections.demanded) offer.Value += weighing.OfGetting(item);
+    for (const OfferItem& item : offer.Requests) offer.Value += weighing.OfGiving(item);
+    for (const OfferItem& item : offer.Offers) offer.Value += weighing.OfGetting(item);
+    return !objections.any;
+}
+
+void MakeComputerCounterOffer(const OfferRef& offer, WarAssessment& assessment, const OfferObjections& objections) {
+    constexpr float Hopeless = -10;
+    const Weighing weighing{assessment, offer->ReceivingSide, offer->OfferingSide};
+    Terms terms{offer->Requests, offer->Offers, offer->Value};
+    if (terms.value > Hopeless) {
+        for (const OfferItem& item : objections.refused) {
+            if (RemoveFirst(terms.requests, item)) terms.value -= weighing.OfGiving(item);
+            if (IsMutualOfferItem(item.type) && RemoveFirst(terms.offers, item))
+                terms.value -= weighing.OfGetting(item);
+        }
+        // Demands come before the bargain: what they are worth pays for nothing else.
+        for (const OfferItem& item : objections.demanded)
+            terms.Add(item, (IsMutualOfferItem(item.type) ? weighing.OfGiving(item) : 0) - weighing.OfGetting(item));
+        const bool allied = IsAlliedWith(offer->OfferingSide, offer->ReceivingSide);
+        if (!allied) terms.DropCostliestRequests(weighing, true);
+        terms.AddWhatIsMissing(weighing);
+        if (allied) terms.DropCostliestRequests(weighing, false);
+    }
+    if (terms.value <= 0 || terms.requests.empty()) return SubmitOffer(*offer, DeclineOffer);
+
+    DiplomaticOffer answer = MakeMirroredOffer(*offer);
+    answer.Offers = terms.requests;
+    answer.Requests = terms.offers;
+    answer.RequiresConfirmationFromAllies =
+        answer.RequestsItem(OfferPartnership) && CountAllies(answer.ReceivingSide) > 1;
+    SubmitOffer(*offer, CounterOffer);
+    SubmitOffer(answer, SubmitNewOffer);
+}

@@ -1,0 +1,211 @@
+#include "players/offer_items.h"
+
+#include <algorithm>
+
+#include "core/world_slot.h"
+#include "nav/ownership_jobs.h"
+#include "net/diplomacy_messages.h"
+#include "net/senders.h"
+#include "online/achievements.h"
+#include "players/economy.h"
+#include "players/offers.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/espionage.h"
+#include "rules/missile_type.h"
+#include "rules/research.h"
+#include "rules/unit_type.h"
+#include "session/head_world.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "world/map_struct.h"
+#include "world/region.h"
+
+// What the items of offers need and do. The giver is the side that hands something over.
+
+const char* const OfferItemNames[OfferItemTypes] = {
+    "CeaseFire",  "PeaceTreaty",  "Partnership", "Alliance", "CooperationAgreement", "Territory",
+    "Technology", "Intelligence", "Hardware",    "War",      "Contributions",        "WithdrawForces"};
+
+namespace {
+
+PlayerWorldState& StateOf(int player) { return GetCurrentWorld()->players[player]; }
+
+struct Hardware {
+    UnitType* unitType = nullptr;
+    MissileType* missileType = nullptr;
+    int count;
+
+    explicit Hardware(int32_t value) : count(UnpackCount(value)) {
+        int32_t id = TypeIdFromGlobalIndex(UnpackTypeIndex(value));
+        missileType = FindMissileTypeById(id);
+        if (!missileType) unitType = FindUnitTypeById(id);
+    }
+    int CountIn(const PlayerWorldState& state) const {
+        int total = 0;
+        for (const UnitTypeCountNode& node : state.AvailableUnits)
+            if (unitType && node.type == unitType) total += node.count;
+        for (const MissileLoadEntry& entry : state.AvailableMissiles)
+            if (missileType && entry.type == missileType) total += entry.Count;
+        return total;
+    }
+};
+
+Technology* FindOfferedTechnology(int32_t uid) {
+    return uid > 0 && uid <= 0xFFFF ? FindTechnologyByUID(static_cast<uint16_t>(uid), false) : nullptr;
+}
+
+bool IsOldPartnership(int player, int other) {
+    int64_t since = StateOf(player).PartnershipFrom[other] - 1;
+    return since >= 0 && since != PlayerWorldState::NoPartnership - 1 &&
+           GetCurrentWorld()->tick - since > CurrentMap->MinPartnershipTimeToPermanentAlliance;
+}
+
+// ---- What the items do ----
+
+void GrantTechnology(Technology& technology, int player) {
+    if (IsTechnologyResearched(technology, player)) return;
+    for (const Technology* last = nullptr;;) {
+        Technology* next = FindNextPrerequisite(technology, player);
+        CompleteResearch(*next, player, true, true);
+        if (next == &technology || next == last) return;
+        last = next;
+    }
+}
+
+// The receiver sees what the giver sees, and learns what its spies know.
+void ShareIntelligence(int giver, int receiver) {
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        Unit& unit = *node.unit;
+        const VisibilityRecord& known = unit.Visibility[giver];
+        VisibilityRecord& learnt = unit.Visibility[receiver];
+        if (unit.Owner == giver || unit.Owner == receiver || !known.ghost || learnt.ghost) continue;
+        learnt.ghost = learnt.know_exists = true;
+        learnt.pos = known.pos;
+        learnt.head = known.head;
+        SendUnitVisibility(unit, receiver);
+    }
+    constexpr int Kinds = 4;
+    for (int third = 0; third < PlayerCount; third++) {
+        if (third == giver || third == receiver) continue;
+        const auto& age = StateOf(third).SpyUpdateOnMeOrder;
+        for (int kind = 0; kind < Kinds; kind++) {
+            if (age[giver][kind] >= age[receiver][kind]) continue;
+            CopyIntelligence(kind, receiver, third, giver);
+            SendIntelligenceUpdate(receiver, third, kind, nullptr, nullptr, giver, false);
+        }
+    }
+
+    constexpr int TradedAchievement = 18;
+    if (LocalPlayer != giver && LocalPlayer != receiver) return;
+    int bit = LocalPlayer == receiver ? 32 + giver : receiver;
+    SetAchievementProgress(TradedAchievement, GetAchievementValue(TradedAchievement) | int64_t(1) << bit);
+}
+
+void MoveHardware(const Hardware& hardware, int giver, int receiver) {
+    PlayerWorldState &from = StateOf(giver), &to = StateOf(receiver);
+    if (hardware.missileType) {
+        AddMissilesToList(to.AvailableMissiles, hardware.missileType, hardware.count);
+        RemoveMissilesFromList(from.AvailableMissiles, hardware.missileType, hardware.count);
+    } else if (hardware.unitType) {
+        UnitType* type = hardware.unitType;
+        // What a person gets may deploy by itself later on.
+        if (!PlayerTable[receiver].AI && !type->NoAutoDeploy)
+            AddUnitTypeCountAtCurrentTick(to.AvailableUnits, type, hardware.count);
+        else
+            AddUnitTypeCount(to.AvailableUnits, type, hardware.count);
+        RemoveUnitTypeCount(from.AvailableUnits, type, hardware.count);
+        for (int i = 0; i < PlayerCount; i++) RemoveUnitTypeCount(StateOf(i).SpyUnit[giver], type, hardware.count);
+    } else {
+        return;
+    }
+    SendReserveChange(receiver, hardware.unitType, hardware.missileType, hardware.count, false);
+    SendReserveChange(giver, hardware.unitType, hardware.missileType, -hardware.count, false);
+}
+
+void ApplyItem(const OfferItem& item, int giver, int receiver, std::vector<std::pair<int, int>>& territory) {
+    switch (item.type) {
+        case OfferCeaseFire:
+            return ChangeRelation(giver, receiver, RelationPeace, item.value);
+        case OfferPeaceTreaty:
+            return ChangeRelation(giver, receiver, 4, item.value);
+        case OfferPartnership:
+            return ChangeRelation(giver, receiver, RelationPartnership, 0);
+        case OfferAlliance:
+            return ChangeRelation(giver, receiver, RelationAlliance, 0);
+        case OfferCooperationAgreement:
+            return ChangeAgreement(giver, receiver, item.value, true);
+        case OfferTerritory:
+            if (GetRegionByIndex(item.value)) territory.emplace_back(item.value, receiver);
+            return;
+        case OfferTechnology:
+            if (Technology* technology = FindOfferedTechnology(item.value)) GrantTechnology(*technology, receiver);
+            return;
+        case OfferIntelligence:
+            return ShareIntelligence(giver, receiver);
+        case OfferHardware:
+            return MoveHardware(Hardware(item.value), giver, receiver);
+        case OfferWar:
+            return ChangeRelation(giver, item.value, RelationWar, 0);
+        case OfferContributions:
+            return TransferPayment(giver, receiver, static_cast<float>(item.value) / 100);
+        case OfferWithdrawForces:
+            OrderWithdrawal(giver, receiver);
+            return RequestForceWithdraw(giver, receiver);
+        default:
+            return;
+    }
+}
+
+}  // namespace
+
+bool IsOfferItemPossible(int type, int value, int giver, int receiver) {
+    if (type < 0 || type >= OfferItemTypes || IsOfferTypeDisabled(type) || !CurrentMap) return false;
+    const bool atWar = IsAtWarWith(giver, receiver), alliances = CurrentMap->AllowAlliances;
+    switch (type) {
+        case OfferCeaseFire:
+            return atWar;
+        case OfferPeaceTreaty:
+            return !atWar && !IsPermanentAllyOf(giver, receiver);
+        case OfferPartnership:
+            return alliances && !atWar && !IsAlliedWith(giver, receiver);
+        case OfferAlliance:
+            return alliances && IsAlliedWith(giver, receiver) && !IsPermanentAllyOf(giver, receiver) &&
+                   IsOldPartnership(giver, receiver);
+        case OfferCooperationAgreement:
+            return value >= 0 && value < AgreementKinds && !atWar && !HasAgreementWith(giver, receiver, value);
+        case OfferTerritory: {
+            const Region* region = GetRegionByIndex(value);
+            return region && region->Owner == giver;
+        }
+        case OfferTechnology: {
+            const Technology* technology = FindOfferedTechnology(value);
+            return technology && !IsTechnologyResearched(*technology, receiver) &&
+                   !CanShareTechInstantlyWith(giver, receiver);
+        }
+        case OfferIntelligence:
+            return true;
+        case OfferHardware: {
+            const Hardware hardware(value);
+            return (hardware.unitType || hardware.missileType) &&
+                   (PlayerTable[giver].AI || hardware.CountIn(StateOf(giver)) >= hardware.count);
+        }
+        case OfferWar:
+            return value >= 0 && value < PlayerCount && !IsAtWarWith(giver, value) &&
+                   !IsPermanentAllyOf(giver, value) && !IsPeaceTimerActive() && !IsMutualDefenceAlly(giver, receiver);
+        case OfferContributions:
+            return value <= 100 && GetReparationTotal(giver) < 0.3f;
+        case OfferWithdrawForces:
+            return !IsAtWarWith(giver, value) && HasForeignUnitsInTerritory(receiver, giver, false);
+        default:
+            return false;
+    }
+}
+
+void ApplyOffer(const DiplomaticOffer& offer) {
+    HeadWorldScope inHeadWorld;
+    std::vector<std::pair<int, int>> territory;
+    for (const OfferItem& item : offer.Requests) ApplyItem(item, offer.ReceivingSide, offer.OfferingSide, territory);
+    for (const OfferItem& item : offer.Offers) ApplyItem(item, offer.OfferingSide, offer.ReceivingSide, territory);
+    if (!territory.empty()) QueueRegionOwnerChanges(territory, false, false);
+}

@@ -1,0 +1,312 @@
+#include "players/offers.h"
+
+#include <algorithm>
+#include <mutex>
+
+#include "core/bit_stream.h"
+#include "core/language.h"
+#include "core/world_slot.h"
+#include "hud/diplomacy_panel.h"
+#include "menus/tutorial.h"
+#include "net/diplomacy_messages.h"
+#include "players/ai_diplomacy.h"
+#include "players/offer_answers.h"
+#include "players/offer_items.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "session/head_world.h"
+#include "session/world_state.h"
+#include "ui/timed_message.h"
+#include "ui/ui_clock.h"
+
+Relaxed<int32_t> CurrentDiplomacyOverride = DiplomacyNormal;
+
+namespace {
+
+// The lock is never held while a message is sent.
+struct {
+    std::mutex lock;
+    std::vector<OfferRef> offers;
+    int32_t nextId = 0;
+    std::array<Relaxed<bool>, OfferItemTypes> disabledTypes;
+} book;
+
+template <class Test>
+OfferRef FindOffer(Test&& test) {
+    std::lock_guard hold(book.lock);
+    auto found = std::ranges::find_if(book.offers, [&](const OfferRef& offer) { return test(*offer); });
+    return found == book.offers.end() ? nullptr : *found;
+}
+
+bool HasItem(const OfferItemList& items, int type) {
+    return std::ranges::find(items, type, &OfferItem::type) != items.end();
+}
+
+bool IsFromTo(const DiplomaticOffer& offer, int offering, int receiving) {
+    return offer.OfferingSide == offering && offer.ReceivingSide == receiving;
+}
+
+bool DecidesGame() { return headWorld; }
+
+// A partnership brings all of the receiver's allies along.
+bool NeedsConfirmation(const DiplomaticOffer& offer) {
+    return offer.RequestsItem(OfferPartnership) && CountAllies(offer.ReceivingSide) > 1;
+}
+
+// ---- Messages ----
+
+// Whoever decides the game (-1) may do everything.
+bool MayDo(int player, uint32_t action, const DiplomaticOffer& offer) {
+    if (player == -1) return true;
+    switch (action) {
+        case SubmitNewOffer:
+            return offer.OfferingSide == player && !offer.ForcedAccept;
+        case AcceptOffer:
+        case DeclineOffer:
+        case CounterOffer:
+            return offer.ReceivingSide == player;
+        case CancelOffer:
+            return offer.ReceivingSide == player || offer.OfferingSide == player;
+        default:
+            return false;
+    }
+}
+
+OfferRef ReceiveNewOffer(BitStream& stream, int sender) {
+    auto offer = std::make_shared<DiplomaticOffer>();
+    ReadOfferBits(*offer, stream);
+    auto isPlayer = [](int player) { return player >= 0 && player < PlayerCount; };
+    if (stream.Exhausted() || !isPlayer(offer->OfferingSide) || !isPlayer(offer->ReceivingSide)) return nullptr;
+    if (!DecidesGame()) {
+        AppendOffer(offer);
+        return nullptr;
+    }
+    if (!MayDo(sender, SubmitNewOffer, *offer)) return nullptr;
+    if (NeedsConfirmation(*offer)) offer->RequiresConfirmationFromAllies = true;
+    {
+        std::lock_guard hold(book.lock);
+        offer->GlobalOfferID = book.nextId++;
+        book.offers.push_back(offer);
+    }
+    if (offer->OfferingSide == LocalPlayer) RaiseTutorialEvent("OFFER SENT", offer->ReceivingSide);
+    return offer;
+}
+
+// ---- The step ----
+
+void ShowAnswer(const DiplomaticOffer& offer) {
+    bool accepted = offer.State == OfferAccepted, countered = offer.State == OfferCountered;
+    if (GetDiplomacyPanelPlayer() == offer.ReceivingSide) {
+        ShowOfferAnswerInPanel(accepted, countered);
+        return;
+    }
+    const Player& receiver = PlayerTable[offer.ReceivingSide];
+    const char* answer = GetUIString(accepted ? 3157 : countered ? 3252 : 3158);
+    if (TimedMessage* message = ShowTimedMessage(receiver.DisplayName + ": " + answer, 8))
+        message->color = receiver.CurrentColor;
+}
+
+// What it means for the player who began the negotiation.
+void RememberOutcome(const DiplomaticOffer& offer) {
+    int proposer = offer.IsCounterOffer ? offer.ReceivingSide : offer.OfferingSide;
+    int other = offer.IsCounterOffer ? offer.OfferingSide : offer.ReceivingSide;
+    AIDiplomacy* memory = PlayerTable[proposer].AI ? GetAIDiplomacy(proposer) : nullptr;
+    if (!memory) return;
+    const int attack = offer.AllowsAttackIfRejected;
+    const bool justifiesAttack = attack != DiplomaticOffer::NoAttackIfRejected;
+    switch (offer.State) {
+        case OfferAccepted:
+            if (justifiesAttack) memory->SettleApproval(other, attack);
+            break;
+        case OfferDeclined:
+            if (justifiesAttack) memory->ApproveAttack(other, attack, offer.StartWarIfRejected);
+            break;
+        case OfferCancelled:
+            if (justifiesAttack) memory->ResetApproval(other, attack);
+            return;
+        default:
+            break;
+    }
+    memory->RecordOutcome(offer, proposer, other, offer.State == OfferAccepted);
+}
+
+void FinishOffer(const DiplomaticOffer& offer) {
+    if (offer.State != OfferCancelled && offer.OfferingSide == LocalPlayer) ShowAnswer(offer);
+    if (!DecidesGame()) return;
+    if (offer.State == OfferAccepted) ApplyOffer(offer);
+    RememberOutcome(offer);
+}
+
+void CheckOpenOffer(const OfferRef& offer) {
+    bool possible;
+    {
+        HeadWorldScope inHeadWorld;
+        possible = offer->IsStillPossible();
+    }
+    if (!possible)
+        SubmitOffer(*offer, CancelOffer);
+    else if (offer->TimeoutTick > 0 && offer->TimeoutTick < GetCurrentWorld()->tick)
+        SubmitOffer(*offer, DeclineOffer);
+    else if (PlayerTable[offer->ReceivingSide].AI)
+        DecideOffer(offer);
+}
+
+}  // namespace
+
+const OfferItem* DiplomaticOffer::FindOfferedItem(int type) const {
+    auto found = std::ranges::find(Offers, type, &OfferItem::type);
+    return found == Offers.end() ? nullptr : &*found;
+}
+bool DiplomaticOffer::OffersItem(int type, int value) const {
+    return std::ranges::any_of(
+        Offers, [&](const OfferItem& item) { return item.type == type && (value == -1 || item.value == value); });
+}
+bool DiplomaticOffer::RequestsItem(int type) const { return HasItem(Requests, type); }
+
+bool DiplomaticOffer::IsStillPossible() const {
+    if (CurrentDiplomacyOverride == DiplomacyFrozen) return true;
+    if ((Requests.empty() && Offers.empty()) || State == OfferCancelled || OfferingSide == ReceivingSide) return false;
+    if (!PlayerTable[OfferingSide].Active || !PlayerTable[ReceivingSide].Active) return false;
+    auto allPossible = [](const OfferItemList& items, int giver, int receiver) {
+        return std::ranges::all_of(
+            items, [&](const OfferItem& item) { return IsOfferItemPossible(item.type, item.value, giver, receiver); });
+    };
+    return allPossible(Requests, ReceivingSide, OfferingSide) && allPossible(Offers, OfferingSide, ReceivingSide);
+}
+
+std::vector<OfferRef> GetOffers() {
+    std::lock_guard hold(book.lock);
+    return book.offers;
+}
+
+void AppendOffer(OfferRef offer) {
+    std::lock_guard hold(book.lock);
+    book.nextId = std::max(book.nextId, offer->GlobalOfferID + 1);
+    book.offers.push_back(std::move(offer));
+}
+
+OfferRef FindOfferById(int id) {
+    return FindOffer([&](const DiplomaticOffer& offer) { return offer.GlobalOfferID == id; });
+}
+OfferRef FindOfferFromTo(int offering, int receiving) {
+    return FindOffer([&](const DiplomaticOffer& offer) { return IsFromTo(offer, offering, receiving); });
+}
+OfferRef FindOpenOfferBetween(int player, int other) {
+    return FindOffer([&](const DiplomaticOffer& offer) {
+        return offer.State == OfferOpen && (IsFromTo(offer, player, other) || IsFromTo(offer, other, player));
+    });
+}
+OfferRef FindOfferOffering(int type, int offering, int receiving) {
+    return FindOffer([&](const DiplomaticOffer& offer) {
+        return IsFromTo(offer, offering, receiving) && HasItem(offer.Offers, type);
+    });
+}
+OfferRef FindOfferRequesting(int type, int offering, int receiving) {
+    return FindOffer([&](const DiplomaticOffer& offer) {
+        return IsFromTo(offer, offering, receiving) && HasItem(offer.Requests, type);
+    });
+}
+
+OfferRef FindOfferToShow(int player) {
+    auto isForPlayer = [&](const DiplomaticOffer& offer) {
+        return offer.State == OfferOpen && offer.ReceivingSide == player;
+    };
+    OfferRef unseen =
+        FindOffer([&](const DiplomaticOffer& offer) { return isForPlayer(offer) && offer.NoticeTick > 0; });
+    return unseen ? unseen : FindOffer(isForPlayer);
+}
+
+int CountOpenOffersTo(int player) {
+    std::lock_guard hold(book.lock);
+    return static_cast<int>(std::ranges::count_if(book.offers, [&](const OfferRef& offer) {
+        return offer->State == OfferOpen && offer->ReceivingSide == player;
+    }));
+}
+
+void ClearOffers() {
+    std::lock_guard hold(book.lock);
+    book.offers.clear();
+    for (Relaxed<bool>& disabled : book.disabledTypes) disabled = false;
+    CurrentDiplomacyOverride = DiplomacyNormal;
+}
+
+bool IsOfferTypeDisabled(int type) { return type >= 0 && type < OfferItemTypes && book.disabledTypes[type]; }
+void SetOfferTypeDisabled(int type, bool disabled) {
+    if (type >= 0 && type < OfferItemTypes) book.disabledTypes[type] = disabled;
+}
+
+DiplomaticOffer MakeOffer(int offering, int receiving, OfferItemList offers, OfferItemList requests) {
+    DiplomaticOffer offer;
+    offer.OfferingSide = offering;
+    offer.ReceivingSide = receiving;
+    offer.Offers = std::move(offers);
+    offer.Requests = std::move(requests);
+    offer.RequiresConfirmationFromAllies = NeedsConfirmation(offer);
+    return offer;
+}
+
+DiplomaticOffer MakeMirroredOffer(const DiplomaticOffer& offer) {
+    DiplomaticOffer mirrored = MakeOffer(offer.ReceivingSide, offer.OfferingSide, offer.Requests, offer.Offers);
+    mirrored.AllowsAttackIfRejected = offer.AllowsAttackIfRejected;
+    mirrored.StartWarIfRejected = offer.StartWarIfRejected;
+    mirrored.ForcedAccept = offer.ForcedAccept;
+    mirrored.TimeoutTick = offer.TimeoutTick;
+    mirrored.IsCounterOffer = !offer.IsCounterOffer;
+    return mirrored;
+}
+
+void CancelOffersOf(int player, int keptId) {
+    for (const OfferRef& offer : GetOffers()) {
+        bool concerned = offer->OfferingSide == player || offer->ReceivingSide == player;
+        if (!concerned || offer->State == OfferAccepted || offer->GlobalOfferID == keptId) continue;
+        SubmitOffer(*offer, CancelOffer);
+        if (!DecidesGame()) offer->State = OfferCancelled;
+    }
+}
+
+void WithdrawOffersTo(int offering, int receiving, bool declined) {
+    for (const OfferRef& offer : GetOffers()) {
+        if (offer->OfferingSide != offering || offer->State == OfferAccepted) continue;
+        if (offer->ReceivingSide != receiving && offer->ReceivingSide != offering) continue;
+        SubmitOffer(*offer, declined ? DeclineOffer : CancelOffer);
+        if (!DecidesGame()) offer->State = declined ? OfferDeclined : OfferCancelled;
+    }
+}
+
+void HandleOfferMessage(BitStream& stream, int sender) {
+    uint32_t action, subject;
+    if (!stream.ReadUInt32(action) || action > EnableOfferType) return;
+    OfferRef offer;
+    if (action == SubmitNewOffer) {
+        offer = ReceiveNewOffer(stream, sender);
+    } else if (!stream.ReadUInt32(subject)) {
+        return;
+    } else if (action == DisableOfferType || action == EnableOfferType) {
+        if (sender == -1 && subject < OfferItemTypes) SetOfferTypeDisabled(subject, action == DisableOfferType);
+        return;
+    } else {
+        offer = FindOfferById(static_cast<int32_t>(subject));
+        if (!offer || !MayDo(sender, action, *offer)) return;
+        if (DecidesGame() && offer->State != OfferOpen) return;  // somebody else was faster
+        if (action == ConfirmOfferByAllies)
+            offer->RequiresConfirmationFromAllies = false;
+        else
+            offer->State = static_cast<int32_t>(action);
+    }
+    if (offer && DecidesGame()) SendOffer(*offer, action, false);
+}
+
+void UpdateOffers() {
+    for (const OfferRef& offer : GetOffers()) {
+        if (offer->NoticeTick == DiplomaticOffer::JustArrived) offer->NoticeTick = std::max<int64_t>(UITick, 1);
+        if (offer->State != OfferOpen) {
+            {
+                std::lock_guard hold(book.lock);
+                std::erase(book.offers, offer);
+            }
+            FinishOffer(*offer);
+        } else if (DecidesGame()) {
+            CheckOpenOffer(offer);
+        }
+    }
+}

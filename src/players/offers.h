@@ -1,0 +1,134 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "core/relaxed.h"
+
+class BitStream;
+class FileStruct;
+class Parser;
+
+// The numbers are stored and sent.
+enum OfferItemType : int32_t {
+    OfferCeaseFire = 0,             // value: its length in ticks
+    OfferPeaceTreaty = 1,           // likewise
+    OfferPartnership = 2,           //
+    OfferAlliance = 3,              // a permanent one
+    OfferCooperationAgreement = 4,  // its kind
+    OfferTerritory = 5,             // a region
+    OfferTechnology = 6,            // its id
+    OfferIntelligence = 7,          //
+    OfferHardware = 8,              // PackUnitTypeCount
+    OfferWar = 9,                   // against a player
+    OfferContributions = 10,        // hundredths of the production
+    OfferWithdrawForces = 11,       //
+    OfferItemTypes = 12,
+};
+// As definition files and saves call them.
+extern const char* const OfferItemNames[OfferItemTypes];
+constexpr bool IsMutualOfferItem(int type) { return type >= OfferCeaseFire && type <= OfferCooperationAgreement; }
+
+struct OfferItem {
+    int32_t type = 0;
+    int32_t value = 0;
+    bool operator==(const OfferItem&) const = default;
+};
+using OfferItemList = std::vector<OfferItem>;
+
+// So many units or missiles of a type, by its joint index.
+constexpr int32_t PackUnitTypeCount(int typeIndex, int count) { return typeIndex << 16 | (count & 0xFFFF); }
+constexpr int UnpackTypeIndex(int32_t value) { return value >> 16; }
+constexpr int UnpackCount(int32_t value) { return value & 0xFFFF; }
+
+enum OfferState : int32_t {
+    OfferOpen = 0,
+    OfferAccepted = 1,
+    OfferDeclined = 2,
+    OfferCancelled = 3,
+    OfferCountered = 5,
+};
+// What players do with offers. 1, 2, 3 and 5 lead to the state of that number.
+enum OfferAction : uint32_t {
+    SubmitNewOffer = 0,
+    AcceptOffer = 1,
+    DeclineOffer = 2,
+    CancelOffer = 3,
+    ConfirmOfferByAllies = 4,
+    CounterOffer = 5,
+    DisableOfferType = 6,
+    EnableOfferType = 7,
+};
+
+// What one player proposes to another. Offers belong to no world: each process keeps them all.
+struct DiplomaticOffer {
+    static constexpr int NoAttackIfRejected = 2;
+    static constexpr int64_t JustArrived = 0;
+
+    Relaxed<int32_t> State = OfferOpen;
+    int32_t GlobalOfferID = -1;  // given by whoever decides the game
+    int32_t OfferingSide = -1;
+    int32_t ReceivingSide = -1;
+    OfferItemList Requests;  // what the receiving side gives
+    OfferItemList Offers;    // what the offering side gives
+    float Value = 0;         // to the computer player that receives it
+    Relaxed<bool> RequiresConfirmationFromAllies = false;
+    bool IsCounterOffer = false;
+    // The kind of attack that a refusal justifies (see AIDiplomacy).
+    int32_t AllowsAttackIfRejected = NoAttackIfRejected;
+    bool StartWarIfRejected = false;
+    bool ForcedAccept = false;         // a computer player accepts without a thought
+    int64_t TimeoutTick = -1;          // of the world
+    int64_t NoticeTick = JustArrived;  // UI tick of its arrival; -1 once the receiver has looked at it
+
+    const OfferItem* FindOfferedItem(int type) const;
+    bool OffersItem(int type, int value = -1) const;  // -1: any
+    bool RequestsItem(int type) const;
+    bool IsStillPossible() const;
+};
+using OfferRef = std::shared_ptr<DiplomaticOffer>;
+
+// The pending offers in order of arrival. Any thread may ask.
+std::vector<OfferRef> GetOffers();
+void AppendOffer(OfferRef offer);
+OfferRef FindOfferById(int id);
+OfferRef FindOfferFromTo(int offering, int receiving);
+OfferRef FindOpenOfferBetween(int player, int other);
+OfferRef FindOfferOffering(int type, int offering, int receiving);
+OfferRef FindOfferRequesting(int type, int offering, int receiving);
+OfferRef FindOfferToShow(int player);
+int CountOpenOffersTo(int player);
+void ClearOffers();
+
+// In the calling thread's world.
+bool IsOfferItemPossible(int type, int value, int giver, int receiver);
+bool IsOfferTypeDisabled(int type);
+void SetOfferTypeDisabled(int type, bool disabled);
+
+// A tutorial may overrule the computer players.
+enum DiplomacyOverride {
+    DiplomacyNormal = 0,
+    ComputersAcceptAll = 1,
+    ComputersDeclineAll = 2,
+    DiplomacyFrozen = 3,
+};
+extern Relaxed<int32_t> CurrentDiplomacyOverride;
+
+DiplomaticOffer MakeOffer(int offering, int receiving, OfferItemList offers, OfferItemList requests);
+DiplomaticOffer MakeMirroredOffer(const DiplomaticOffer& offer);
+void CancelOffersOf(int player, int keptId);
+void WithdrawOffersTo(int offering, int receiving, bool declined);
+
+// Once in each step of the game: finished offers take effect and go, open ones are checked and answered.
+void UpdateOffers();
+
+// A message about offers, behind its number. The sender is the player who asks, -1 whoever decides the game; what a
+// player may not do is passed over.
+void HandleOfferMessage(BitStream& stream, int sender);
+
+void WriteOfferBits(const DiplomaticOffer& offer, BitStream& stream);
+void ReadOfferBits(DiplomaticOffer& offer, BitStream& stream);
+// In a save.
+void WriteOffersSection(FileStruct& file);
+void ReadOffersSection(Parser& reader);

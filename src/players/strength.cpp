@@ -1,0 +1,180 @@
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+
+#include "ai/strategy_record.h"
+#include "core/world_slot.h"
+#include "players/economy.h"
+#include "players/offer_values.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/hosting.h"
+#include "rules/level_rules.h"
+#include "rules/unit_type.h"
+#include "session/statistics.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+#include "world/city.h"
+#include "world/map_struct.h"
+#include "world/region.h"
+
+// How strong players are, and how near the world is to the worst.
+
+namespace {
+
+// Units of one type fight alike, so the first one met speaks for all.
+class ForceCount {
+  public:
+    ForceCount(int enemy) : m_enemy(enemy), m_types(GetUnitTypeCount()) {}
+
+    void Add(const Unit& unit) {
+        if (!unit.Type || unit.Type->Slave) return;
+        Entry& entry = m_types[GetUnitTypePoolIndex(*unit.Type)];
+        if (entry.count++ == 0) GetSiegeStrengthValues(unit, m_enemy, entry.strength);
+        for (const HostedEntry& hosted : unit.Hosted)
+            if (hosted.unit && hosted.unit->Type && CanCarryType(*unit.Type, *hosted.unit->Type)) Add(*hosted.unit);
+    }
+
+    SiegeStrength Total() const {
+        SiegeStrength total;
+        for (const Entry& entry : m_types) {
+            auto count = static_cast<float>(entry.count);
+            total.occupation += entry.strength.occupation * count;
+            total.value += entry.strength.value * count;
+            total.cityValue += entry.strength.cityValue * count;
+        }
+        return total;
+    }
+
+  private:
+    struct Entry {
+        int count = 0;
+        SiegeStrength strength;
+    };
+    int m_enemy;
+    std::vector<Entry> m_types;
+};
+
+float ComputeGlobalTension() {
+    constexpr float DeadlyPollution = 0.2f;
+    constexpr int64_t FarFromNukes = 36000;
+    if (!CurrentMap) return 0;
+    if (CurrentMap->GlobalPollution >= DeadlyPollution) return 1;
+    if (GetNoNukesTicksLeft() > FarFromNukes) return 0;
+
+    float pollution = CurrentMap->GlobalPollution / DeadlyPollution;
+    float computers = pollution * pollution, humans = 0;
+    float lossSum = 0, readiness = 0;
+    int counted = 0;
+    const StatisticsTable& statistics = GetStatistics(GetCurrentWorld()->isHead);
+    for (int i = 0; i < PlayerCount; i++) {
+        const Player& player = PlayerTable[i];
+        if (!player.Active) continue;
+        if (!player.AI) {
+            float hits = 0;
+            for (int32_t count : player.b_c) hits += static_cast<float>(count);
+            humans =
+                std::max({humans, std::min(hits / 15 * GetProductionDegradation(i), 1.0f), GetReadinessAgainst(i)});
+            continue;
+        }
+        if (!GetStrategy(i)) continue;
+        const StrategyTraits traits = GetStrategyTraits(i);
+        auto people = static_cast<float>(statistics.ownerPopulation[i]);
+        auto peopleOnce = static_cast<float>(statistics.ownerInitialPopulation[i]);
+        readiness = std::max(readiness, traits.readiness);
+        if (peopleOnce <= 0) continue;
+        float tolerance = traits.lossTolerance > 0 ? traits.lossTolerance : 1;
+        lossSum += std::min((peopleOnce - people) / peopleOnce / tolerance, 1.0f);
+        counted++;
+    }
+    if (counted) computers = std::max({computers, readiness, lossSum / static_cast<float>(counted)});
+    return std::clamp(std::max(computers, humans), 0.0f, 1.0f);
+}
+
+}  // namespace
+
+float GetGlobalTension() {
+    static std::mutex lock;
+    static int64_t computedAt = -1;
+    static float tension = 0;
+    const WorldState* world = GetCurrentWorld();
+    if (!world) return 0;
+    std::lock_guard hold(lock);
+    if (computedAt != world->tick) {
+        computedAt = world->tick;
+        tension = ComputeGlobalTension();
+    }
+    return tension;
+}
+
+StrengthPair ComputeStrengthAgainst(int player, int other) {
+    const WorldState& world = *GetCurrentWorld();
+    ForceCount forces(other);
+    for (const UnitNode& node : world.units)
+        if (node.unit->Owner == player) forces.Add(*node.unit);
+    const SiegeStrength total = forces.Total();
+
+    const PlayerWorldState& state = world.players[player];
+    float level = 1 + GetEffectiveLevel(ProductionEfficiencyRules, state.NuclearEfficiency, player) +
+                  GetEffectiveLevel(TechLevelRules, state.TechLevel, player);
+    float economy = GetAverageStatistic(player);
+    if (economy <= 0) economy = 0.01f;
+    float weight = std::pow(economy * level, 1.25f) + 0.1f;
+    return {(total.value * 0.01f * total.occupation * 0.01f + 1) * weight, weight * total.cityValue};
+}
+
+float GetPowerBalance(int player, int other, bool withAllies, float tension) {
+    struct Side {
+        float conventional = 0.001f, strategic = 0.001f;
+
+        void Add(int player, int enemy, float share) {
+            conventional += GetCachedStrength(player, enemy, 0) * share;
+            strategic += GetCachedStrength(player, enemy, 1) * share;
+        }
+        void AddWithAllies(int player, int enemy, bool withAllies) {
+            Add(player, enemy, 1);
+            for (int i = 0; withAllies && i < PlayerCount; i++) {
+                if (i == player || i == enemy || !IsAlliedWith(i, player)) continue;
+                Add(i, enemy, IsMutualDefenceAlly(i, player) || IsPermanentAllyOf(i, player) ? 1 : 0.1f);
+            }
+        }
+    };
+    if (player == other) return 0.5f;
+    Side own, others;
+    own.AddWithAllies(player, other, withAllies);
+    others.AddWithAllies(other, player, withAllies);
+    float weight = tension * 1.8f + 0.2f;
+    return (weight * own.strategic / (others.strategic + own.strategic) +
+            own.conventional / (others.conventional + own.conventional)) /
+           (weight + 1);
+}
+
+float GetRegionStrength(uint32_t players, int region) {
+    const WorldState& world = *GetCurrentWorld();
+    auto isOurs = [&](int player) { return player >= 0 && player < MaxPlayers && (players >> player & 1); };
+    float strength = 0;
+    for (const UnitNode& node : world.units) {
+        Unit& unit = *node.unit;
+        if (unit.Type && unit.Type->OccupationRadius > 0 && isOurs(unit.Owner) && GetRegionIndex(unit) == region)
+            strength += unit.Type->OccupationRadius * 0.01f * std::max(unit.power, 0.0f);
+    }
+    const Region* place = GetRegionByIndex(region);
+    if (!place) return strength;
+    for (const RegionCity& entry : place->Cities) {
+        const City& city = *entry.City;
+        if (city.Owner < 0 || city.Population[world.isHead] <= 0) continue;
+        if (isOurs(city.Owner) != city.Captured[world.isHead]) strength += 100;
+    }
+    return strength;
+}
+
+int CountStrongUnitsIn(int owner, int territoryOwner) {
+    constexpr float Occupier = 25;
+    const auto& units = GetCurrentWorld()->units;
+    return static_cast<int>(std::ranges::count_if(units, [&](const UnitNode& node) {
+        Unit& unit = *node.unit;
+        return unit.Owner == owner && unit.Type && unit.Type->OccupationRadius > Occupier &&
+               GetTerritoryOwner(unit) == territoryOwner;
+    }));
+}

@@ -1,0 +1,219 @@
+#include "players/vote_results.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "ai/ai_strategy.h"
+#include "core/world_slot.h"
+#include "menus/tutorial.h"
+#include "net/diplomacy_messages.h"
+#include "net/vote_messages.h"
+#include "online/achievements.h"
+#include "players/alliances.h"
+#include "players/computer_votes.h"
+#include "players/offers.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "players/votes.h"
+#include "rules/missile_type.h"
+#include "rules/research.h"
+#include "rules/technology.h"
+#include "session/head_world.h"
+#include "session/world_state.h"
+#include "world/map_struct.h"
+
+// What passed votes do.
+
+namespace {
+
+constexpr int32_t Durations[] = {3600, 10800, 36000, 108000, 216000, 648000, 2160000};  // ticks
+
+// The offer that waited for the alliance's word.
+OfferRef FindAwaitedOffer(const DiplomaticVote& vote) {
+    OfferRef offer = FindOfferOffering(OfferPartnership, vote.subject, vote.proposer);
+    return offer ? offer : FindOfferRequesting(OfferPartnership, vote.subject, vote.proposer);
+}
+
+void AdmitPartner(const DiplomaticVote& vote) {
+    if (OfferRef offer = FindAwaitedOffer(vote)) return SubmitOffer(*offer, ConfirmOfferByAllies);
+    DiplomaticOffer offer =
+        MakeOffer(vote.proposer, vote.subject, {{OfferPartnership, vote.proposer}}, {{OfferPartnership, vote.subject}});
+    offer.ForcedAccept = vote.forced;
+    SubmitOffer(offer, SubmitNewOffer);
+}
+
+// First the proposer's own alliance agrees, then the other one is asked.
+void MergeInTwoSteps(const DiplomaticVote& vote) {
+    if (GetAllianceIndex(vote.proposer) == vote.alliance) {
+        StartVoteIfNone(VoteMerger, vote.subject, vote.alliance, vote.proposer, vote.forced);
+        return;
+    }
+    int member = FirstPlayerOfMask(GetAllianceMemberMask(vote.alliance));
+    if (member >= 0) ChangeRelation(member, vote.proposer, RelationPartnership, 0);
+}
+
+void ChangePolicy(const DiplomaticVote& vote, bool on) {
+    const auto& alliances = GetCurrentWorld()->alliances;
+    if (vote.alliance < 0 || vote.alliance >= static_cast<int>(alliances.size())) return;
+    if (vote.subject < 0 || vote.subject >= AlliancePolicies) return;
+    int policies = alliances[vote.alliance].Policies, bit = 1 << vote.subject;
+    RequestAllianceUpdate(vote.alliance, on ? policies | bit : policies & ~bit, nullptr);
+}
+
+void CarryOut(const DiplomaticVote& vote) {
+    switch (vote.type) {
+        case VoteExpelMember:
+            if (!IsPeaceTimerActive()) ChangeRelation(vote.subject, -1, RelationWar, 0);
+            return;
+        case VoteAdmitPartner:
+            return AdmitPartner(vote);
+        case VoteMerger:
+            return MergeInTwoSteps(vote);
+        case VoteAddPolicy:
+        case VoteRemovePolicy:
+            return ChangePolicy(vote, vote.type == VoteAddPolicy);
+        case VoteRename:
+            return RequestAllianceUpdate(vote.alliance, 0, vote.name.c_str());
+        case VoteLengthenPeace:
+        case VoteShortenPeace:
+        case VoteLengthenNoNukes:
+        case VoteShortenNoNukes: {
+            bool byIndex = vote.subject >= 0 && vote.subject < static_cast<int>(std::size(Durations));
+            return RequestVoteResolution(vote.type, byIndex ? Durations[vote.subject] : vote.subject);
+        }
+        default:
+            return RequestVoteResolution(vote.type, vote.subject);
+    }
+}
+
+// ---- Resolutions of all players ----
+
+int WorldHalf() { return GetCurrentWorld()->isHead; }
+
+void RollReleaseTimers(int voteType, int dueBelow) {
+    if (!GetCurrentWorld()->isHead) return;
+    for (int i = 0; i < PlayerCount; i++)
+        if (PlayerTable[i].Active && PlayerTable[i].AI && AIVoting[i].geneva[voteType].ticks < dueBelow)
+            RollReleaseTimer(i, voteType);
+}
+
+void BanMissiles(int32_t subject, bool banned) {
+    auto set = [&](MissileType& type) { type.ChosenInWorld[WorldHalf()] = banned; };
+    if (subject >= 0) {
+        if (MissileType* type = FindMissileTypeById(subject)) set(*type);
+        return;
+    }
+    auto category = std::ranges::find(GenevaCategories, -subject, &WeaponCategory::number);
+    if (category == GenevaCategories.end()) return;
+    uint32_t bit = 1u << (category - GenevaCategories.begin());
+    for (MissileType* type : MissileTypes())
+        if (type->GenevaCategories & bit && (type->CanBeLimited || !banned)) set(*type);
+}
+
+void DropBannedResearch() {
+    for (int i = 0; i < PlayerCount; i++)
+        std::erase_if(GetCurrentWorld()->players[i].CurrentResearch,
+                      [](const Technology* technology) { return technology && BannedInCurrentWorld(*technology); });
+}
+
+// The map keeps a list of what votes have banned.
+void BanTechnology(Technology& technology) {
+    const int world = WorldHalf();
+    std::vector<Technology*> allowed;
+    std::ranges::copy_if(Technologies.all, std::back_inserter(allowed),
+                         [&](const Technology* other) { return !other->banned[world]; });
+    BanWithSuccessors(technology, world);
+    if (world == 0 && CurrentMap)
+        for (Technology* other : allowed)
+            if (other->banned[world] && other->points > 0) CurrentMap->BannedTechnologies.push_back(other);
+    DropBannedResearch();
+}
+
+void ReleaseTechnology(Technology& technology) {
+    const int world = WorldHalf();
+    UnbanWithPrerequisites(technology, world);
+    if (world == 0 && CurrentMap)
+        std::erase_if(CurrentMap->BannedTechnologies, [](const Technology* other) { return !other->banned[0]; });
+}
+
+constexpr int64_t LongestTimer = int64_t(1) << 40;
+
+void Lengthen(int64_t& timer, int32_t ticks) {
+    int64_t now = GetCurrentWorld()->tick;
+    timer = std::min(std::max(timer, now) + std::max(ticks, 0), LongestTimer);
+}
+void Shorten(int64_t& timer, int32_t ticks) {
+    timer -= std::max(ticks, 0);
+    if (timer < GetCurrentWorld()->tick) timer = 0;
+}
+
+// Counted once, though both worlds of a process apply the result.
+void CountExtension(int MapSettings::*counter) {
+    if (GetCurrentWorld()->isHead) return;
+    constexpr int ProlongedAchievement = 3;
+    if (CurrentMap) (*CurrentMap.*counter)++;
+    MarkAchievementSet(ProlongedAchievement);
+}
+
+}  // namespace
+
+void ConcludeVote(const DiplomaticVote& vote) {
+    const bool passed = vote.HasPassed();
+    {
+        HeadWorldScope inHeadWorld;
+        SendVoteEnd(vote.id, passed);
+    }
+    if (passed)
+        CarryOut(vote);
+    else if (vote.type == VoteAdmitPartner)
+        if (OfferRef offer = FindAwaitedOffer(vote)) SubmitOffer(*offer, DeclineOffer);
+
+    if (vote.type == VoteAddPolicy && vote.subject >= 0 && vote.subject < AlliancePolicies)
+        for (int i = 0; i < PlayerCount; i++) {
+            if (!PlayerTable[i].Active || !IsAlliedWith(i, vote.proposer)) continue;
+            float& multiplier = AIVoting[i].policy[vote.subject].multiplier;
+            multiplier = passed ? 1 : multiplier * 1.5f;
+        }
+    if (vote.proposer == LocalPlayer) RaiseTutorialEvent("VOTING FINISHED", vote.type);
+}
+
+void ApplyVoteResult(int type, int value) {
+    WorldState& world = *GetCurrentWorld();
+    Technology* technology = nullptr;
+    if ((type == VoteBanTechnology || type == VoteReleaseTechnology) && value > 0 && value <= 0xFFFF)
+        technology = FindTechnologyByUID(static_cast<uint16_t>(value), false);
+    switch (type) {
+        case VoteBanMissiles:
+            BanMissiles(value, true);
+            RollReleaseTimers(VoteReleaseMissiles, 1);
+            break;
+        case VoteReleaseMissiles:
+            BanMissiles(value, false);
+            break;
+        case VoteBanTechnology:
+            if (technology) BanTechnology(*technology);
+            RollReleaseTimers(VoteReleaseTechnology, 1);
+            break;
+        case VoteReleaseTechnology:
+            if (technology) ReleaseTechnology(*technology);
+            break;
+        case VoteLengthenPeace:
+            Lengthen(world.peaceTimer, value);
+            world.noNukesTimer = std::max(world.noNukesTimer, world.peaceTimer);
+            CountExtension(&MapSettings::PeaceTimerAddedNum);
+            break;
+        case VoteShortenPeace:
+            Shorten(world.peaceTimer, value);
+            break;
+        case VoteLengthenNoNukes:
+            Lengthen(world.noNukesTimer, value);
+            CountExtension(&MapSettings::NoNukeTimerAddedNum);
+            break;
+        case VoteShortenNoNukes:
+            Shorten(world.noNukesTimer, value);
+            break;
+        default:
+            break;
+    }
+    MarkAIStrategiesForReplan();
+}

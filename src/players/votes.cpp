@@ -1,0 +1,274 @@
+#include "players/votes.h"
+
+#include <algorithm>
+#include <bit>
+#include <mutex>
+
+#include "core/clock.h"
+#include "core/language.h"
+#include "core/text_format.h"
+#include "core/world_slot.h"
+#include "net/network_frame.h"
+#include "net/network_session.h"
+#include "net/vote_messages.h"
+#include "online/achievements.h"
+#include "players/alliances.h"
+#include "players/computer_votes.h"
+#include "players/offers.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "players/vote_results.h"
+#include "rules/missile_type.h"
+#include "rules/technology.h"
+#include "session/world_state.h"
+#include "ui/timed_message.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr int VotedAchievement = 58;
+constexpr int32_t Everything = std::numeric_limits<int32_t>::max();
+
+// Computer players look at the votes from threads of their own. What changes in a vote belongs to the main thread.
+struct {
+    std::mutex lock;
+    std::vector<VoteRef> votes;
+    int32_t lastId = 11;
+} book;
+
+template <class Test>
+VoteRef FindVote(Test&& test) {
+    std::lock_guard hold(book.lock);
+    auto found = std::ranges::find_if(book.votes, [&](const VoteRef& vote) { return test(*vote); });
+    return found == book.votes.end() ? nullptr : *found;
+}
+
+// Deadlines follow the real time where players far apart wait for one another, else the game's.
+int64_t Now() { return IsNetworkGame() ? GetMicroseconds() / 1000 : GetCurrentWorld()->tick; }
+int64_t HideAt() { return Now() + (IsNetworkGame() ? 3000 : 180); }
+
+bool NeedsConsensus(int type) { return !IsAllianceVote(type) && (!CurrentMap || CurrentMap->GenevaRequiresConsensus); }
+
+void Announce(const DiplomaticVote& vote, int text, Color color) {
+    TimedMessage* message = ShowTimedMessage(std::string(GetUIString(text)) + " " + vote.Description(), 8);
+    if (message) message->color = color;
+}
+
+bool AwaitsLocalPlayer(const DiplomaticVote& vote) {
+    return !vote.ended && vote.Concerns(LocalPlayer) && !vote.HasAnswered(LocalPlayer);
+}
+
+std::string NameOfWeapons(int32_t subject) {
+    if (subject < 0) return HasUIString(-subject) ? GetUIString(-subject) : "";
+    const MissileType* type = FindMissileTypeById(subject);
+    return type ? TranslateKeyedText(type->Name.c_str()) : "";
+}
+std::string NameOfTechnology(int32_t uid) {
+    const Technology* technology =
+        uid > 0 && uid <= 0xFFFF ? FindTechnologyByUID(static_cast<uint16_t>(uid), false) : nullptr;
+    return technology ? technology->localizedName : "";
+}
+std::string NameOfDuration(int32_t index) { return index >= 0 && index <= 6 ? GetUIString(3227 + index) : ""; }
+
+std::string WithTitle(int type, const std::string& subject) {
+    return subject.empty() ? "" : std::string(GetUIString(3204 + type)) + ": " + subject;
+}
+
+void CloseVote(const VoteRef& vote) {
+    vote->closed = true;
+    vote->deadline = HideAt();
+    if (headWorld) {
+        ConcludeVote(*vote);
+    } else if (LocalPlayer != -1 && AwaitsLocalPlayer(*vote)) {
+        vote->Cast(LocalPlayer, false);  // silence is a no
+        CastVote(vote->id, false);
+    }
+}
+
+}  // namespace
+
+void DiplomaticVote::Cast(int player, bool agrees) {
+    if (player < 0 || player >= MaxPlayers || HasAnswered(player)) return;
+    (agrees ? yes : no) |= static_cast<uint16_t>(1u << player);
+    if (player != LocalPlayer) return;
+    if (agrees)
+        AddAchievementProgress(VotedAchievement, 1);
+    else
+        MarkAchievementSet(VotedAchievement);
+}
+
+bool DiplomaticVote::Concerns(int player) const {
+    if (player < 0) return false;
+    if (!IsAllianceVote(type)) return true;
+    bool isMember = alliance >= 0 && GetAllianceIndex(player) == alliance;
+    if (type == VoteExpelMember) return isMember && player != subject;
+    return isMember || ((type == VoteAdmitPartner || type == VoteMerger) && player == proposer);
+}
+
+int DiplomaticVote::CountOutstanding() const {
+    uint32_t voters = IsAllianceVote(type) ? GetAllianceMemberMask(alliance) : GetActivePlayerMask();
+    return std::popcount(voters & ~static_cast<uint32_t>(yes | no));
+}
+
+int DiplomaticVote::SecondsLeft() const {
+    return static_cast<int>(std::max<int64_t>(deadline - Now(), 0) / (IsNetworkGame() ? 1000 : 60));
+}
+
+bool DiplomaticVote::IsDecided() const {
+    if (Now() >= deadline) return true;
+    if (closed) return false;
+    int outstanding = CountOutstanding();
+    if (type == VoteOther) outstanding -= std::popcount(GetActiveAIPlayerMask() & ~static_cast<uint32_t>(yes | no));
+    if (NeedsConsensus(type)) return no || outstanding == 0;
+    int agree = std::popcount(yes), refuse = std::popcount(no);
+    return agree > refuse + outstanding || refuse >= agree + outstanding;
+}
+
+bool DiplomaticVote::HasPassed() const {
+    return NeedsConsensus(type) ? no == 0 : std::popcount(yes) > std::popcount(no);
+}
+
+std::string DiplomaticVote::Headline() const {
+    return FormatText(GetUIString(3194), proposer >= 0 ? PlayerTable[proposer].DisplayName : std::string());
+}
+
+std::string DiplomaticVote::Description() const {
+    auto about = [](int text, const std::string& name) { return FormatText(GetUIString(text), name); };
+    auto policyName = [&] { return subject >= 0 && subject < AlliancePolicies ? GetUIString(3176 + subject) : ""; };
+    auto playerName = [&] { return subject >= 0 && subject < MaxPlayers ? PlayerTable[subject].DisplayName : ""; };
+    switch (type) {
+        case VoteExpelMember:
+            return about(3195, playerName());
+        case VoteAdmitPartner:
+            return about(3196, playerName());
+        case VoteMerger: {
+            const auto& alliances = GetCurrentWorld()->alliances;
+            bool exists = subject >= 0 && subject < static_cast<int>(alliances.size());
+            return about(3197, exists ? alliances[subject].name : "");
+        }
+        case VoteAddPolicy:
+            return about(3198, policyName());
+        case VoteRemovePolicy:
+            return about(3199, policyName());
+        case VoteRename:
+            return about(3200, name);
+        case VoteBanMissiles:
+        case VoteReleaseMissiles:
+            return WithTitle(type, NameOfWeapons(subject));
+        case VoteBanTechnology:
+        case VoteReleaseTechnology:
+            return WithTitle(type, NameOfTechnology(subject));
+        case VoteLengthenPeace:
+        case VoteShortenPeace:
+        case VoteLengthenNoNukes:
+            return subject == Everything ? GetUIString(3224) : WithTitle(type, NameOfDuration(subject));
+        case VoteShortenNoNukes:
+            return subject == Everything ? GetUIString(3225) : WithTitle(type, NameOfDuration(subject));
+        default:
+            return GetUIString(3219);
+    }
+}
+
+std::vector<VoteRef> GetVotes() {
+    std::lock_guard hold(book.lock);
+    return book.votes;
+}
+
+void AppendVote(VoteRef vote) {
+    {
+        std::lock_guard hold(book.lock);
+        book.votes.push_back(vote);
+    }
+    if (AwaitsLocalPlayer(*vote)) Announce(*vote, 3237, Rgb(255, 255, 0));
+}
+
+VoteRef FindVoteById(int id) {
+    return FindVote([&](const DiplomaticVote& vote) { return vote.id == id; });
+}
+
+void ClearVotes() {
+    {
+        std::lock_guard hold(book.lock);
+        book.votes.clear();
+        book.lastId = 11;
+    }
+    ClearComputerVoteMemory();
+}
+
+int NextVoteId() {
+    std::lock_guard hold(book.lock);
+    return ++book.lastId;
+}
+void NoteVoteId(int id) {
+    std::lock_guard hold(book.lock);
+    book.lastId = std::max(book.lastId, id);
+}
+
+int64_t GetVoteDeadline(int type, int64_t startTimeMs) {
+    if (IsNetworkGame()) return startTimeMs + (IsAllianceVote(type) ? 45000 : 120000) + Now() - GetSessionTimeMs();
+    return GetCurrentWorld()->tick + (IsAllianceVote(type) ? 2700 : 7200);
+}
+
+bool HasOpenVote(int type, int alliance, int subject) {
+    return FindVote([&](const DiplomaticVote& vote) {
+               return vote.type == type && vote.alliance == alliance && vote.subject == subject;
+           }) != nullptr;
+}
+bool HasOpenVoteOn(int type, int subject) {
+    return FindVote([&](const DiplomaticVote& vote) { return vote.type == type && vote.subject == subject; }) !=
+           nullptr;
+}
+bool HasOpenVoteOfType(int type) {
+    return FindVote([&](const DiplomaticVote& vote) { return vote.type == type; }) != nullptr;
+}
+
+bool HasPendingPartnershipRequest(int player) {
+    bool asks = std::ranges::any_of(GetOffers(), [&](const OfferRef& offer) {
+        return offer->OfferingSide == player && PlayerTable[offer->ReceivingSide].Active &&
+               offer->RequestsItem(OfferPartnership);
+    });
+    return asks || HasOpenVoteOn(VoteAdmitPartner, player);
+}
+
+bool LocalAllianceVotePending() {
+    return FindVote([](const DiplomaticVote& vote) { return IsAllianceVote(vote.type) && AwaitsLocalPlayer(vote); }) !=
+           nullptr;
+}
+bool LocalGlobalVotePending() {
+    return FindVote([](const DiplomaticVote& vote) { return !IsAllianceVote(vote.type) && AwaitsLocalPlayer(vote); }) !=
+           nullptr;
+}
+bool LocalVotePending() { return LocalAllianceVotePending() || LocalGlobalVotePending(); }
+
+bool StartVoteIfNone(int type, int alliance, int subject, int proposer, bool forced) {
+    if (HasOpenVote(type, alliance, subject)) return false;
+    StartVote(type, alliance, subject, nullptr, proposer, forced);
+    return true;
+}
+bool StartLocalVote(int type, int alliance, int subject, std::string_view name) {
+    if (LocalPlayer < 0 || HasOpenVote(type, alliance, subject)) return false;
+    StartVote(type, alliance, subject, name.empty() ? nullptr : std::string(name).c_str(), LocalPlayer, false);
+    return true;
+}
+
+void UpdateVotes() {
+    for (const VoteRef& vote : GetVotes()) {
+        if (!vote->closed && vote->IsDecided()) {
+            CloseVote(vote);
+        } else if (vote->closed && Now() >= vote->deadline) {
+            std::lock_guard hold(book.lock);
+            std::erase(book.votes, vote);
+        } else if (!vote->closed && headWorld) {
+            LetComputerPlayersVote(*vote);
+        }
+    }
+}
+
+void EndVote(int id, bool passed) {
+    VoteRef vote = FindVoteById(id);
+    if (!vote) return;
+    vote->closed = vote->ended = true;
+    vote->passed = passed;
+    vote->deadline = HideAt();
+    if (vote->Concerns(LocalPlayer)) Announce(*vote, passed ? 2339 : 2340, passed ? Rgb(37, 255, 69) : Rgb(255, 0, 0));
+}

@@ -1,0 +1,86 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// The numbers are stored and sent. The first six are votes of an alliance, the others of all players.
+enum VoteType : int32_t {
+    VoteExpelMember = 0,  // subject: a player
+    VoteAdmitPartner = 1,
+    VoteMerger = 2,  // another alliance
+    VoteAddPolicy = 3,
+    VoteRemovePolicy = 4,
+    VoteRename = 5,
+    VoteBanMissiles = 6,  // a missile type, or less than 0: minus a category
+    VoteReleaseMissiles = 7,
+    VoteBanTechnology = 8,
+    VoteReleaseTechnology = 9,
+    VoteLengthenPeace = 10,  // a length of time by index
+    VoteShortenPeace = 11,
+    VoteLengthenNoNukes = 12,
+    VoteShortenNoNukes = 13,
+    VoteOther = 14,
+    VoteTypes = 15,
+};
+constexpr bool IsAllianceVote(int type) { return type < VoteBanMissiles; }
+
+// Like offers, votes belong to no world.
+struct DiplomaticVote {
+    int32_t id = -1;
+    int32_t type = 0;
+    int32_t subject = 0;
+    std::string name;  // proposed for an alliance
+    int32_t alliance = -1;
+    int32_t proposer = -1;
+    int64_t deadline = 0;  // milliseconds of the local clock in a network game, else a world tick; once closed: until
+                           // when it is shown
+    bool closed = false;
+    bool ended = false;  // its result has arrived
+    bool passed = false;
+    bool forced = false;       // computer players agree
+    uint16_t yes = 0, no = 0;  // player masks
+
+    void Cast(int player, bool agrees);
+    bool HasAnswered(int player) const { return (yes | no) >> player & 1; }
+    bool Concerns(int player) const;
+    int CountOutstanding() const;  // players yet to answer
+    int SecondsLeft() const;       // to vote, or until it is hidden
+    bool IsDecided() const;
+    bool HasPassed() const;
+    std::string Headline() const;
+    std::string Description() const;
+};
+using VoteRef = std::shared_ptr<DiplomaticVote>;
+
+std::vector<VoteRef> GetVotes();
+void AppendVote(VoteRef vote);  // announces it
+VoteRef FindVoteById(int id);
+void ClearVotes();
+int NextVoteId();
+void NoteVoteId(int id);  // later votes get higher ones
+// The deadline here of a vote that began at a time of the session.
+int64_t GetVoteDeadline(int type, int64_t startTimeMs);
+
+bool HasOpenVote(int type, int alliance, int subject);
+bool HasOpenVoteOn(int type, int subject);
+bool HasOpenVoteOfType(int type);
+bool HasPendingPartnershipRequest(int player);
+bool LocalAllianceVotePending();
+bool LocalGlobalVotePending();
+bool LocalVotePending();
+
+// Each tells whether it began one; a vote on the same matter prevents it.
+bool StartVoteIfNone(int type, int alliance, int subject, int proposer, bool forced);
+bool StartLocalVote(int type, int alliance, int subject, std::string_view name);
+
+void UpdateVotes();  // once in each frame of a game
+void EndVote(int id, bool passed);
+// What was decided takes effect in the calling thread's world.
+void ApplyVoteResult(int type, int value);
+
+// An entry of the diplomacy panel's list; gives its height. `choice`: 1 with the mouse over "yes", -1 over "no", else
+// 0.
+float DrawVote(const DiplomaticVote& vote, float x, float y, float width, int& choice);

@@ -1,0 +1,189 @@
+#include "ai/ai_strategy.h"
+#include "ai/war_assessment.h"
+#include "core/bit_stream.h"
+#include "diplomacy_fixture.h"
+#include "net/diplomacy_messages.h"
+#include "players/ai_diplomacy.h"
+#include "players/economy.h"
+#include "players/offer_values.h"
+
+class Offers : public Diplomacy {
+  protected:
+    // As the message of a player's process.
+    void Ask(int sender, uint32_t action, const DiplomaticOffer& offer) {
+        BitStream stream;
+        stream.WriteUInt32(action);
+        if (action == SubmitNewOffer)
+            WriteOfferBits(offer, stream);
+        else
+            stream.WriteUInt32(static_cast<uint32_t>(offer.GlobalOfferID));
+        HandleOfferMessage(stream, sender);
+    }
+};
+
+TEST_F(Offers, AnAcceptedOfferTakesEffectOnceEverywhere) {
+    SubmitOffer(MakeOffer(0, 1, {{OfferContributions, 10}, {OfferTerritory, 2}}, {{OfferPeaceTreaty, 200000}}),
+                SubmitNewOffer);
+    OfferRef offer = FindOpenOfferBetween(1, 0);
+    ASSERT_TRUE(offer);
+    SubmitOffer(*offer, AcceptOffer);
+    UpdateOffers();
+    EXPECT_TRUE(GetOffers().empty());
+    Follow();
+    for (const WorldState* world : {&head, &map.world}) {
+        EXPECT_EQ(world->players[0].CeaseFire[1], 1000 + 200000);
+        EXPECT_EQ(GetReparationAmount(world->players[0], 1), 0.1f);
+    }
+}
+
+TEST_F(Offers, PlayersAnswerOnlyWhatConcernsThem) {
+    DiplomaticOffer offer = MakeOffer(0, 1, {}, {{OfferIntelligence, -1}});
+    Ask(2, SubmitNewOffer, offer);
+    offer.ForcedAccept = true;
+    Ask(0, SubmitNewOffer, offer);
+    EXPECT_TRUE(GetOffers().empty());
+    offer.ForcedAccept = false;
+    Ask(0, SubmitNewOffer, offer);
+    OfferRef open = FindOfferFromTo(0, 1);
+    ASSERT_TRUE(open);
+    for (auto [sender, action] :
+         {std::pair(0, AcceptOffer), {2, DeclineOffer}, {2, CancelOffer}, {1, ConfirmOfferByAllies}})
+        Ask(sender, action, *open);
+    EXPECT_EQ(open->State, OfferOpen);
+    Ask(0, CancelOffer, *open);
+    Ask(1, AcceptOffer, *open);  // too late
+    EXPECT_EQ(open->State, OfferCancelled);
+}
+
+TEST_F(Offers, WhatHasBecomeImpossibleOrOldGoes) {
+    PlayerTable[1].AI = false;
+    SubmitOffer(MakeOffer(0, 1, {}, {}), SubmitNewOffer);
+    DiplomaticOffer late = MakeOffer(0, 1, {}, {{OfferIntelligence, -1}});
+    late.TimeoutTick = 999;
+    SubmitOffer(late, SubmitNewOffer);
+    SubmitOffer(MakeOffer(0, 1, {}, {{OfferTerritory, 1}}), SubmitNewOffer);
+    std::vector<OfferRef> offers = GetOffers();
+    UpdateOffers();
+    EXPECT_TRUE(offers[0]->State == OfferCancelled && offers[1]->State == OfferDeclined);
+    EXPECT_EQ(offers[2]->State, OfferOpen);
+
+    struct {
+        int type, value, relation;
+        bool possible;
+    } cases[] = {{OfferCeaseFire, 0, RelationPeace, false},      {OfferCeaseFire, 0, RelationWar, true},
+                 {OfferPartnership, 0, RelationPeace, true},     {OfferPartnership, 0, RelationPartnership, false},
+                 {OfferAlliance, 0, RelationPartnership, false}, {OfferCooperationAgreement, 5, RelationPeace, false},
+                 {OfferTerritory, 1, RelationPeace, false},      {OfferTerritory, 99, RelationPeace, false},
+                 {OfferTechnology, -1, RelationPeace, false},    {OfferWar, 2, RelationPeace, true},
+                 {OfferWar, 12, RelationPeace, false},           {12, 0, RelationPeace, false}};
+    for (const auto& entry : cases) {
+        map.world.players[0].Relations[1] = map.world.players[1].Relations[0] = entry.relation;
+        EXPECT_EQ(IsOfferItemPossible(entry.type, entry.value, 0, 1), entry.possible) << entry.type;
+    }
+}
+
+TEST_F(Offers, SavesAndMessagesKeepOffers) {
+    DiplomaticOffer offer = MakeOffer(0, 1, {{OfferWar, 2}}, {{OfferTechnology, 7}, {OfferAlliance, -1}});
+    offer.GlobalOfferID = 7;
+    offer.TimeoutTick = int64_t(1) << 40;
+    offer.AllowsAttackIfRejected = 1;
+    offer.IsCounterOffer = true;
+    AppendOffer(std::make_shared<DiplomaticOffer>(offer));
+    SetOfferTypeDisabled(OfferWar, true);
+    FileStruct file;
+    file.Open("offers.txt", "wt", true);
+    WriteOffersSection(file);
+    file.Close();
+    Parser reader;
+    ASSERT_TRUE(reader.OpenFile("offers.txt"));
+    ReadOffersSection(reader);
+    BitStream stream;
+    WriteOfferBits(offer, stream);
+    DiplomaticOffer received;
+    ReadOfferBits(received, stream);
+    ASSERT_EQ(GetOffers().size(), 1u);
+    for (const DiplomaticOffer* read : std::initializer_list<const DiplomaticOffer*>{GetOffers()[0].get(), &received}) {
+        EXPECT_TRUE(read->Requests == offer.Requests && read->Offers == offer.Offers && read->IsCounterOffer);
+        EXPECT_TRUE(read->TimeoutTick == offer.TimeoutTick && read->AllowsAttackIfRejected == 1);
+    }
+    EXPECT_TRUE(IsOfferTypeDisabled(OfferWar) && !IsOfferTypeDisabled(OfferAlliance));
+    SubmitOffer(offer, SubmitNewOffer);
+    EXPECT_TRUE(FindOfferById(8));  // ids go on after those of the save
+
+    BitStream cut(stream.Data(), 20);
+    ReadOfferBits(received, cut);
+    EXPECT_TRUE(cut.Exhausted() && received.Requests.size() < 2);
+}
+
+TEST_F(Offers, ComputerPlayersAnswer) {
+    CreateDefaultAIStrategy(PlayerTable[1], ScoringDefault);
+    // A gift is welcome, a demand is not.
+    SubmitOffer(MakeOffer(0, 1, {{OfferContributions, 20}}, {}), SubmitNewOffer);
+    SubmitOffer(MakeOffer(2, 1, {}, {{OfferContributions, 20}}), SubmitNewOffer);
+    std::vector<OfferRef> offers = GetOffers();
+    UpdateOffers();
+    EXPECT_EQ(offers[0]->State, OfferAccepted);
+    EXPECT_EQ(offers[1]->State, OfferDeclined);
+    CurrentDiplomacyOverride = ComputersAcceptAll;
+    SubmitOffer(MakeOffer(2, 1, {}, {{OfferContributions, 20}}), SubmitNewOffer);
+    offers = GetOffers();
+    UpdateOffers();
+    EXPECT_EQ(offers.back()->State, OfferAccepted);
+}
+
+TEST_F(Offers, AttacksNeedARefusedDemand) {
+    CreateDefaultAIStrategy(PlayerTable[0], ScoringDefault);
+    AIDiplomacy& memory = *GetAIDiplomacy(0);
+    auto mayAttackAfter = [&](int64_t ticks) {
+        head.tick += ticks;
+        map.world.tick += ticks;
+        return memory.RequestAttackApproval(1, ApproveAgainstIntruders);
+    };
+    EXPECT_FALSE(mayAttackAfter(0));
+    EXPECT_FALSE(mayAttackAfter(5400));
+    EXPECT_TRUE(mayAttackAfter(1));
+    Follow();
+    EXPECT_TRUE(IsAtWarWith(0, 1));
+
+    memory.SettleApproval(1, ApproveAgainstIntruders);
+    EXPECT_FALSE(mayAttackAfter(map->CeasefireTimeout));
+    EXPECT_FALSE(mayAttackAfter(1));  // asks anew
+    EXPECT_EQ(memory.GetApproval(1, ApproveAgainstIntruders), ApprovalRequested);
+
+    // A refusal is remembered, for longer each time.
+    DiplomaticOffer demand = MakeOffer(0, 2, {}, {{OfferTerritory, 1}});
+    for (int64_t wait : {36000, 54000}) {
+        memory.RecordOutcome(demand, 0, 2, false);
+        map.world.tick += wait;
+        memory.Step();
+        EXPECT_TRUE(memory.RecentlyDeclined(2, OfferTerritory) && !memory.RecentlyAccepted(2, OfferTerritory));
+        map.world.tick++;
+        memory.Step();
+        EXPECT_FALSE(memory.RecentlyDeclined(2, OfferTerritory));
+    }
+
+    memory.RecordOutcome(demand, 0, 2, true);
+    FileStruct file;
+    file.Open("memory.txt", "wt", true);
+    memory.Write(file);
+    file.Close();
+    Parser reader;
+    ASSERT_TRUE(reader.OpenFile("memory.txt"));
+    reader.ExpectKeyword("Diplomacy");
+    AIDiplomacy read;
+    read.Read(reader);
+    EXPECT_TRUE(read.RecentlyAccepted(2, OfferTerritory) && reader.AtEnd());
+    EXPECT_EQ(read.GetApproval(1, ApproveAgainstIntruders), ApprovalRequested);
+}
+
+TEST_F(Offers, GivingTheLastRegionOrAnEarlyPeaceIsUnthinkable) {
+    WarAssessment assessment;
+    assessment.player = 0;
+    assessment.opponent = 1;
+    EXPECT_EQ(ValueOfferItem(assessment, OfferTerritory, 1, 1, 0, true), -1000000);
+    Relate(0, 1, RelationWar);
+    EXPECT_EQ(ValueOfferItem(assessment, OfferCeaseFire, 0, 0, 1, false), -1000000);
+    EXPECT_NEAR(ValueOfferItem(assessment, OfferContributions, 30, 0, 1, false), -31.6f, 0.1f);
+    EXPECT_NEAR(GetPowerBalance(0, 1, true, 0.5f) + GetPowerBalance(1, 0, true, 0.5f), 1, 1e-5f);
+    EXPECT_EQ(GetPowerBalance(0, 1, false, 0), 0.5f);
+}

@@ -170,16 +170,21 @@ float GetTerritoryLossScore(float share) { return share * 1000 * ScoreRules().Sc
 
 float GetCachedStrength(int player, int other, int which) {
     if (other < 0) other = player;
-    Player::OpponentValue& cached = PlayerTable[player].OpponentValueCache[other];
-    std::lock_guard hold(cached.lock);
-    int64_t tick = GetCurrentWorld()->tick;
-    if (cached.tick != tick) {
-        StrengthPair strength = ComputeStrengthAgainst(player, other);
-        cached.tick = tick;
-        cached.values[0] = strength.conventional;
-        cached.values[1] = strength.strategic;
+    auto& cache = PlayerTable[player].OpponentValueCache;
+    const int64_t tick = GetCurrentWorld()->tick;
+    {
+        std::lock_guard hold(cache[other].lock);
+        if (cache[other].tick == tick) return cache[other].values[which];
     }
-    return cached.values[which];
+    // One walk over the units answers for all opponents.
+    const auto strengths = ComputeStrengths(player);
+    for (int i = 0; i < MaxPlayers; i++) {
+        std::lock_guard hold(cache[i].lock);
+        cache[i].tick = tick;
+        cache[i].values[0] = strengths[i].conventional;
+        cache[i].values[1] = strengths[i].strategic;
+    }
+    return which == 0 ? strengths[other].conventional : strengths[other].strategic;
 }
 
 bool IsDominating(int player) {

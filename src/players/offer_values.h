@@ -1,6 +1,9 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
+
+#include "players/player.h"
 
 struct Technology;
 struct WarAssessment;
@@ -13,8 +16,8 @@ float GetPowerBalance(int player, int other, bool withAllies, float tension);
 struct StrengthPair {
     float conventional = 0, strategic = 0;
 };
-// Costly; GetCachedStrength remembers it for the tick.
-StrengthPair ComputeStrengthAgainst(int player, int other);
+// Against each player. Costly; GetCachedStrength remembers it for the tick.
+std::array<StrengthPair, MaxPlayers> ComputeStrengths(int player);
 
 // The worth for `giver` of giving an offer item to `receiver`, as the assessing player sees it; a loss is below 0. When
 // the other side gives, the sign is turned.

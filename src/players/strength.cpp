@@ -26,23 +26,26 @@ namespace {
 // Units of one type fight alike, so the first one met speaks for all.
 class ForceCount {
   public:
-    ForceCount(int enemy) : m_enemy(enemy), m_types(GetUnitTypeCount()) {}
+    ForceCount() : m_types(GetUnitTypeCount()) {}
 
     void Add(const Unit& unit) {
         if (!unit.Type || unit.Type->Slave) return;
         Entry& entry = m_types[GetUnitTypePoolIndex(*unit.Type)];
-        if (entry.count++ == 0) GetSiegeStrengthValues(unit, m_enemy, entry.strength);
+        if (entry.count++ == 0) entry.first = &unit;
         for (const HostedEntry& hosted : unit.Hosted)
             if (hosted.unit && hosted.unit->Type && CanCarryType(*unit.Type, *hosted.unit->Type)) Add(*hosted.unit);
     }
 
-    SiegeStrength Total() const {
+    SiegeStrength GetStrengthAgainst(int enemy) const {
         SiegeStrength total;
         for (const Entry& entry : m_types) {
+            if (!entry.first) continue;
             auto count = static_cast<float>(entry.count);
-            total.occupation += entry.strength.occupation * count;
-            total.value += entry.strength.value * count;
-            total.cityValue += entry.strength.cityValue * count;
+            SiegeStrength strength;
+            GetSiegeStrengthValues(*entry.first, enemy, strength);
+            total.occupation += strength.occupation * count;
+            total.value += strength.value * count;
+            total.cityValue += strength.cityValue * count;
         }
         return total;
     }
@@ -50,9 +53,8 @@ class ForceCount {
   private:
     struct Entry {
         int count = 0;
-        SiegeStrength strength;
+        const Unit* first = nullptr;
     };
-    int m_enemy;
     std::vector<Entry> m_types;
 };
 
@@ -108,20 +110,25 @@ float GetGlobalTension() {
     return tension;
 }
 
-StrengthPair ComputeStrengthAgainst(int player, int other) {
+std::array<StrengthPair, MaxPlayers> ComputeStrengths(int player) {
     const WorldState& world = *GetCurrentWorld();
-    ForceCount forces(other);
+    ForceCount forces;
     for (const UnitNode& node : world.units)
         if (node.unit->Owner == player) forces.Add(*node.unit);
-    const SiegeStrength total = forces.Total();
 
     const PlayerWorldState& state = world.players[player];
     float level = 1 + GetEffectiveLevel(ProductionEfficiencyRules, state.NuclearEfficiency, player) +
                   GetEffectiveLevel(TechLevelRules, state.TechLevel, player);
     float economy = GetAverageStatistic(player);
     if (economy <= 0) economy = 0.01f;
-    float weight = std::pow(economy * level, 1.25f) + 0.1f;
-    return {(total.value * 0.01f * total.occupation * 0.01f + 1) * weight, weight * total.cityValue};
+    const float weight = std::pow(economy * level, 1.25f) + 0.1f;
+
+    std::array<StrengthPair, MaxPlayers> strengths;
+    for (int enemy = 0; enemy < PlayerCount; enemy++) {
+        const SiegeStrength total = forces.GetStrengthAgainst(enemy);
+        strengths[enemy] = {(total.value * 0.01f * total.occupation * 0.01f + 1) * weight, weight * total.cityValue};
+    }
+    return strengths;
 }
 
 float GetPowerBalance(int player, int other, bool withAllies, float tension) {

@@ -50,7 +50,7 @@ int64_t HideAt() { return Now() + (IsNetworkGame() ? 3000 : 180); }
 bool NeedsConsensus(int type) { return !IsAllianceVote(type) && (!CurrentMap || CurrentMap->GenevaRequiresConsensus); }
 
 void Announce(const DiplomaticVote& vote, int text, Color color) {
-    TimedMessage* message = ShowTimedMessage(std::string(GetUIString(text)) + " " + vote.Description(), 8);
+    TimedMessage* message = ShowTimedMessage(std::string(GetUIString(text)) + ": " + vote.Description(), 8);
     if (message) message->color = color;
 }
 

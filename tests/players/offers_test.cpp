@@ -150,7 +150,7 @@ TEST_F(Offers, AttacksNeedARefusedDemand) {
     EXPECT_FALSE(mayAttackAfter(1));  // asks anew
     EXPECT_EQ(memory.GetApproval(1, ApproveAgainstIntruders), ApprovalRequested);
 
-    // A refusal is remembered, for longer each time.
+    // A refusal is remembered, for longer each time; an agreement as long as the definition file says.
     DiplomaticOffer demand = MakeOffer(0, 2, {}, {{OfferTerritory, 1}});
     for (int64_t wait : {36000, 54000}) {
         memory.RecordOutcome(demand, 0, 2, false);
@@ -162,7 +162,13 @@ TEST_F(Offers, AttacksNeedARefusedDemand) {
         EXPECT_FALSE(memory.RecentlyDeclined(2, OfferTerritory));
     }
 
+    map.Put("AI/DiplomacyTime.txt", "TimeToSustainAccept Territory 100 END TimeToSustainDecline War 5 END");
+    memory.Init(0);
     memory.RecordOutcome(demand, 0, 2, true);
+    map.world.tick += 6000;
+    memory.Step();
+    EXPECT_TRUE(memory.RecentlyAccepted(2, OfferTerritory));
+    EXPECT_FALSE(memory.RequestAttackApproval(1, ApproveAgainstIntruders));
     FileStruct file;
     file.Open("memory.txt", "wt", true);
     memory.Write(file);

@@ -1,6 +1,7 @@
 #include "diplomacy_fixture.h"
 #include "net/diplomacy_messages.h"
 #include "players/alliances.h"
+#include "players/diplomacy_notices.h"
 #include "players/war_stat.h"
 
 TEST_F(Diplomacy, AChangeHappensOnceInEachWorld) {
@@ -22,6 +23,13 @@ TEST_F(Diplomacy, AChangeHappensOnceInEachWorld) {
         SetRelation(0, 1, RelationPeace, asked, false);
         EXPECT_EQ(map.world.players[1].CeaseFire[0], map.world.tick + lasts);
     }
+    // Changes that wait: the later one for the same pair counts.
+    Relate(0, 1, RelationPeace);
+    QueueRelationChange(0, 1, 4, 200000);
+    QueueRelationChange(1, 0, 4, 300000);
+    ApplyQueuedRelationChanges();
+    EXPECT_EQ(head.players[0].CeaseFire[1], head.tick + 300000);
+
     Relate(0, 1, RelationAlliance);
     Relate(0, 1, RelationWar);
     EXPECT_EQ(Relations(2), "-3 3-");  // for good

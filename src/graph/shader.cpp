@@ -36,6 +36,7 @@ int FindErrorLine(const std::string& log) {
 }
 
 // A line #include "NAME" stands for the text of another shader file. What follows a plus in the name is defined.
+// #line gives the number of the line before the next one, as shaders of version 1.20 have it.
 std::string ReadSource(const std::string& nameAndOptions, std::string& text, int depth = 0) {
     std::vector<uint8_t> source;
     std::string name = nameAndOptions.substr(0, nameAndOptions.find('+'));
@@ -52,13 +53,13 @@ std::string ReadSource(const std::string& nameAndOptions, std::string& text, int
                 text += "#define " + nameAndOptions.substr(plus + 1, end - plus - 1) + "\n";
                 plus = end;
             }
-            text += "#line " + std::to_string(number + 1) + "\n";
+            text += "#line " + std::to_string(number) + "\n";
             continue;
         }
         std::string part = line.substr(include.size(), line.find('"', include.size()) - include.size());
-        text += "#line 1\n";
+        text += "#line 0\n";
         if (std::string failure = ReadSource(part, text, depth + 1); !failure.empty()) return failure;
-        text += "#line " + std::to_string(number + 1) + "\n";
+        text += "#line " + std::to_string(number) + "\n";
     }
     return "";
 }

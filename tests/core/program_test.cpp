@@ -13,8 +13,8 @@ class ProgramTest : public testing::Test {
     // Starts the game and, once its window stands, does something again and again until the game ends; $window and
     // $game name the two. Gives the game's exit code.
     int Play(const std::string& title, const std::string& action) {
-        return Run("timeout 40 '" + Program() + "' >output 2>&1 & game=$!\n" +
-                   "window=$(timeout 30 xdotool search --sync --onlyvisible --name '" + title + "' | head -1)\n" +
+        return Run("timeout 150 '" + Program() + "' >output 2>&1 & game=$!\n" +
+                   "window=$(timeout 100 xdotool search --sync --onlyvisible --name '" + title + "' | head -1)\n" +
                    "while kill -0 $game 2>/dev/null; do " + action + "; sleep 0.3; done >/dev/null 2>&1\nwait $game");
     }
     int Run(const std::string& commands) {

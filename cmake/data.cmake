@@ -37,19 +37,11 @@ add_custom_target(data ALL)
 add_dependencies(data data_written)
 
 # make_data(NAME TOOL program [ARGS ...] [INPUTS files ...] [AFTER names ...])
-# runs "program SOURCE_ROOT DATA_FOLDER ARGS" when the program or an input changed. Inputs are paths below the root.
-# A program that was linked again without any change to it makes nothing anew: its copy stays as old as it is.
+# runs "program SOURCE_ROOT DATA_FOLDER ARGS" when the program's own sources or an input changed. Inputs are paths below
+# the root; among them are the parts of the game that decide what the program writes.
 function(make_data name)
   cmake_parse_arguments(MAKE "" "TOOL" "ARGS;INPUTS;AFTER" ${ARGN})
-  get_property(known GLOBAL PROPERTY ${MAKE_TOOL}_copied)
-  if(NOT known)
-    set_property(GLOBAL PROPERTY ${MAKE_TOOL}_copied TRUE)
-    add_custom_command(OUTPUT ${STAMPS}/${MAKE_TOOL}.program
-      COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:${MAKE_TOOL}> ${STAMPS}/${MAKE_TOOL}.program
-      DEPENDS ${MAKE_TOOL})
-    add_custom_target(data_program_${MAKE_TOOL} DEPENDS ${STAMPS}/${MAKE_TOOL}.program)
-  endif()
-  set(inputs)
+  file(GLOB inputs CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tools/${MAKE_TOOL}/*.cpp ${CMAKE_SOURCE_DIR}/tools/${MAKE_TOOL}/*.h)
   foreach(pattern ${MAKE_INPUTS})
     file(GLOB_RECURSE found CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${pattern})
     list(APPEND inputs ${found})
@@ -58,10 +50,10 @@ function(make_data name)
   add_custom_command(OUTPUT ${STAMPS}/${name}
     COMMAND ${MAKE_TOOL} ${CMAKE_SOURCE_DIR} ${DATA_FOLDER} ${MAKE_ARGS}
     COMMAND ${CMAKE_COMMAND} -E touch ${STAMPS}/${name}
-    DEPENDS ${STAMPS}/${MAKE_TOOL}.program ${inputs} ${MAKE_AFTER}
+    DEPENDS ${inputs} ${MAKE_AFTER}
     COMMENT "Making ${name}")
   add_custom_target(data_${name} DEPENDS ${STAMPS}/${name})
-  add_dependencies(data_${name} data_program_${MAKE_TOOL} data_written)
+  add_dependencies(data_${name} ${MAKE_TOOL} data_written)
   add_dependencies(data data_${name})
 endfunction()
 

@@ -174,6 +174,30 @@ bool DrawFillTriangles(BorderSet& set, const MapStruct& map, const Color& color,
     return true;
 }
 
+void DrawGlow(BorderSet& set, const MapStruct& map, const Color& color, bool wrap) {
+    BuildEdgeBuffer(set, 1);
+    if (set.EdgeRanges[1].empty()) return;
+    SetEdgeUniforms(Graphics().glow, map, false, GlowDistance, 3);
+    SetShaderUniform("BorderColor", color);
+    DrawEdgeRanges(set, map, wrap, 1);
+}
+
+// In the far view the strip is wide enough for the glow too.
+void DrawOutline(BorderSet& set, const MapStruct& map, const Color& border, const Color& dimmed, const Color& glow,
+                 bool wrap) {
+    int geometry = IsFarView(set, map) ? 1 : 0;
+    BuildEdgeBuffer(set, geometry);
+    if (set.EdgeRanges[geometry].empty()) return;
+    if (set.Marked)
+        SetBorderEdgeDimmableUniforms(map, false);
+    else
+        SetBorderEdgeUniforms(map, false);
+    SetShaderUniform("BorderColor", border);
+    SetShaderUniform("DimmedColor", dimmed);
+    SetShaderUniform("BandColor", glow);
+    DrawEdgeRanges(set, map, wrap, geometry);
+}
+
 }  // namespace
 
 void SetMapProjectionUniforms(Shader* shader, const MapStruct& map, bool fakeZ) {
@@ -261,18 +285,18 @@ void BuildEdgeBuffer(BorderSet& set, int slot) {
 }
 
 void DrawEdges(BorderSet& set, const MapStruct& map, const Color& border, const Color& dimmed, bool wrap, int slot) {
-    int geometry = slot == 0 && IsFarView(set, map) ? 1 : slot;
-    BuildEdgeBuffer(set, geometry);
-    if (set.EdgeRanges[geometry].empty()) return;
-    if (slot == 1)
-        SetEdgeUniforms(Graphics().glow, map, false, GlowDistance, 3);
-    else if (set.Marked)
-        SetBorderEdgeDimmableUniforms(map, false);
+    if (slot == 0)
+        DrawOutline(set, map, border, dimmed, {0, 0, 0, 0}, wrap);
     else
-        SetBorderEdgeUniforms(map, false);
-    SetShaderUniform("BorderColor", border);
-    SetShaderUniform("DimmedColor", dimmed);
-    DrawEdgeRanges(set, map, wrap, geometry);
+        DrawGlow(set, map, border, wrap);
+    UseShader(nullptr);
+}
+
+void DrawGlowingEdges(BorderSet& set, const MapStruct& map, const Color& border, const Color& dimmed, const Color& glow,
+                      bool wrap) {
+    bool atOnce = IsFarView(set, map);
+    if (!atOnce) DrawGlow(set, map, glow, wrap);
+    DrawOutline(set, map, border, dimmed, atOnce ? glow : Color{0, 0, 0, 0}, wrap);
     UseShader(nullptr);
 }
 

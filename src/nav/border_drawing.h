@@ -29,6 +29,9 @@ void SetBorderSplitUniforms(const MapStruct& map, bool fakeZ);
 // The outline of the list of edges: slot 0 crisp, slot 1 with a wide glow. Edges between regions of the set have the
 // dimmed colour.
 void DrawEdges(BorderSet& set, const MapStruct& map, const Color& border, const Color& dimmed, bool wrap, int slot);
+// The glow of slot 1 in its colour and the outline of slot 0 over it, in one go where that is possible.
+void DrawGlowingEdges(BorderSet& set, const MapStruct& map, const Color& border, const Color& dimmed, const Color& glow,
+                      bool wrap);
 void DrawFill(BorderSet& set, const MapStruct& map, const Color& color, bool wrap, bool fakeZ);
 // The whole territory in one colour, up to its very edge, behind everything: a mask.
 void DrawSplit(BorderSet& set, const MapStruct& map, const Color& color, bool wrap, int slot);

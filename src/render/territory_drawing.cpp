@@ -156,12 +156,13 @@ void DrawBorderSet(MapStruct& map, bool flat, BorderSet& borders, int kind, cons
     float weight = highlight * highlight;
     if (float fill = weight * HighlightFill + (filled ? FriendlyFill : 0); fill > 0)
         DrawFill(borders, map, ScaledColor(dimmed, fill), flat, false);
-    if (highlight > 0) DrawEdges(borders, map, ScaledColor(dimmed, weight * 1.1f), PaletteBlack, flat, 1);
-
     float internal = map.DrawInternalBorders;
     Color inner = internal <= 1 ? ScaledColor(dimmed, 0.75f * internal)
                                 : LerpColor(ScaledColor(dimmed, 0.75f), color, internal - 1);
-    DrawEdges(borders, map, color, inner, flat, 0);
+    if (highlight > 0)
+        DrawGlowingEdges(borders, map, color, inner, ScaledColor(dimmed, weight * 1.1f), flat);
+    else
+        DrawEdges(borders, map, color, inner, flat, 0);
 }
 
 void DrawTerritoryLetters(const MapStruct& map, const LabelLayout& letters, float scale, const Color& color,

@@ -3,5 +3,5 @@
 
 void main() {
     vec3 distance = distancesToSides();
-    gl_FragColor = over(coastLine(distance.x, BorderColor), landBorder(distance.z, BorderColor));
+    gl_FragColor = over(softBand(distance, BandColor), over(coastLine(distance.x, BorderColor), landBorder(distance.z, BorderColor)));
 }

@@ -4,5 +4,5 @@
 void main() {
     vec3 distance = distancesToSides();
     vec4 inner = innerBorder(distance.y, DimmedColor);
-    gl_FragColor = over(inner, over(coastLine(distance.x, BorderColor), landBorder(distance.z, BorderColor)));
+    gl_FragColor = over(inner, over(softBand(distance, BandColor), over(coastLine(distance.x, BorderColor), landBorder(distance.z, BorderColor))));
 }

@@ -1,6 +1,7 @@
 // What borders look like, by the pixel's distance from them.
 uniform vec4 BorderColor;
 uniform vec4 DimmedColor;
+uniform vec4 BandColor;  // of the soft band along the inside in the far view; nothing with an opacity of 0
 uniform float FullColorDistance;  // in parts of the map's width
 uniform float OuterMultCoeff;
 uniform vec2 ScreenSize;
@@ -47,4 +48,10 @@ vec4 innerBorder(float distance, vec4 color) {
     float line = 1.8 * unit() * thinness();
     vec4 ink = vec4(0.016, 0.031, 0.043, 1.0) * (0.5 * cover(distance, 2.2 * line));
     return over(ink, color * cover(distance, line));
+}
+
+// The ground stays visible under it.
+vec4 softBand(vec3 distance, vec4 color) {
+    float rest = 1.0 - min(min(distance.x, distance.z) / (24.0 * unit()), 1.0);
+    return color * (0.55 * rest * rest);
 }

@@ -204,6 +204,11 @@ void DrawExtenderBands(MapStruct& map) {
     static Shader* shader = CreateShader("map_extender", "std_vertex");
     map.UseShader(shader);
     SetShaderUniform("MapDiscolorBlend", map.GetDiscolorFactor());
+    const float size[2] = {float(DisplaySize.width), float(DisplaySize.height)};
+    SetShaderUniform("ScreenSize", size, 2);
+    // As on the flat map beside it.
+    SetShaderUniform("tint",
+                     Color{map.SpecularColor.r * 0.7f, map.SpecularColor.g * 0.7f, map.SpecularColor.b * 0.7f, 1});
     for (float x : {map.MapShiftX, map.MapShiftX - map.FlatMapWidth, map.MapShiftX + map.FlatMapWidth}) {
         if (x >= float(DisplaySize.width) || x + map.FlatMapWidth <= 0) continue;
         BatchExtenderBandUp(map.AbstractTextureImage, PaletteWhite, x, top + 1, map.FlatMapWidth);

@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "ai/ai_map.h"
+#include "ai/ai_steps.h"
 #include "ai/ai_strategy.h"
 #include "ai/ai_threads.h"
+#include "ai/attack_reports.h"
 #include "ai/blocked_zones.h"
 #include "ai/force_group_queries.h"
 #include "ai/strategy_record.h"
@@ -103,3 +105,28 @@ float GetMissionCost(int, int) {
     return {};
 }
 void MarkAIStrategiesForReplan() { UNBUILT(); }
+
+AIThreadCycle DiplomacyAICycle, StrategyAICycle;
+void StartAIThreads() { UNBUILT(); }
+void StopAIThreads() { UNBUILT(); }
+void HoldWorldFromAI() { UNBUILT(); }
+bool LendWorldToAI() {
+    UNBUILT();
+    return false;
+}
+void RunAITick() { UNBUILT(); }
+void RunAIBatchStep() { UNBUILT(); }
+void AutoDeployReserve() { UNBUILT(); }
+void JoinAlliesInWar() { UNBUILT(); }
+bool HasProductionBonus(int) {
+    UNBUILT();
+    return false;
+}
+void RegisterNuclearAttacker(int, int, bool, int) { UNBUILT(); }
+void RecordDefenceKill(int, const Unit&, const Unit&) { UNBUILT(); }
+void RecordSightedDefence(int, const Unit&) { UNBUILT(); }
+bool IsInAICategory(const MissileType&, AIWeaponCategory) {
+    UNBUILT();
+    return false;
+}
+void EditForcedDefenceRegion(int, int, bool) { UNBUILT(); }

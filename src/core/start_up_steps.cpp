@@ -37,6 +37,8 @@
 #include "render/water.h"
 #include "rules/technology.h"
 #include "rules/unit_type.h"
+#include "session/game_speed_table.h"
+#include "session/simulation_thread.h"
 #include "ui/desktop.h"
 #include "ui/load_error.h"
 #include "ui/video_links.h"
@@ -142,6 +144,8 @@ static const StartUpStep Steps[] = {
     {"interface", OpenInterface, CloseInterface},
     {"technologies", LoadTechnologies, FreeTechnologies, true},
     {"unit database", LoadUnitTypes, FreeUnitTypes, true},
+    {"game speeds", ReadSpeedConfig, nullptr, true},
+    {"simulation", nullptr, StopSimulationThread},
     {"sea", InitWater, ReleaseWaterResources},
     {"terrain tiles", StartBigTextureStreaming, StopBigTextureStreaming},
     {"silence", nullptr, StopSound},  // before anything else ends

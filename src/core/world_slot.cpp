@@ -24,3 +24,13 @@ void SetThreadWorldState(WorldState* world) {
         slot.compare_exchange_strong(none, world, std::memory_order_acq_rel);
     }
 }
+
+void SetWorldOfSlot(WorldSlot slot, WorldState* world) { WorldTable[slot].store(world, std::memory_order_release); }
+
+void ReplaceWorldInSlots(WorldState* old, WorldState* world) {
+    if (!old) return;
+    for (auto& slot : WorldTable) {
+        WorldState* expected = old;
+        slot.compare_exchange_strong(expected, world, std::memory_order_acq_rel);
+    }
+}

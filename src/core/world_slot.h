@@ -25,6 +25,10 @@ WorldState* GetWorldOfSlot(WorldSlot slot);
 // Points the calling thread's slot at a world, and every slot that is still empty too. Null empties this slot alone.
 void SetThreadWorldState(WorldState* world);
 
+void SetWorldOfSlot(WorldSlot slot, WorldState* world);
+// For every thread that uses the old world.
+void ReplaceWorldInSlots(WorldState* old, WorldState* world);
+
 // Works on another world until the end of the scope.
 class WorldScope {
   public:

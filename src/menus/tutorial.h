@@ -8,3 +8,4 @@ void RaiseTutorialEvent(const char* event, int value = 0);
 void AdvanceTutorial();
 // "Not now", while a tutorial runs.
 void ShowTutorialBlockedMessage();
+void TickTutorial(int ticks);  // of its timers

@@ -4,6 +4,7 @@
 #include "menus/distribution.h"
 #include "menus/main_menu.h"
 #include "menus/opening_view.h"
+#include "menus/save_slots.h"
 #include "menus/tutorial.h"
 
 void RunMainMenu() {
@@ -30,3 +31,6 @@ void RestoreDistributionSnapshot(GameParameters&) { UNBUILT(); }
 void UpdateLatestScenario(const char*, int) { UNBUILT(); }
 std::string NextScenarioPath;
 int NextScenarioSide = -1;
+
+void TickTutorial(int) {}
+void AutoSave(bool) { UNBUILT(); }

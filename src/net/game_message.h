@@ -75,6 +75,7 @@ struct GameMessage {
     int32_t int2 = 0;
     int32_t int3 = 0;
     float real0 = 0;
+    float real1 = 0;
     bool flag = false;
     int64_t extra = 0;
     int64_t aux = 0;

@@ -107,12 +107,15 @@ int ReadMessagePlayer(GameMessage& message, BitStream& stream) {
     return 0;
 }
 
-int OwnerOfFirstUnit(BitStream& stream) {
+static int OwnerOfUnitAt(BitStream& stream, size_t bit) {
     uint32_t uid = 0;
-    stream.SetReadPosition(PayloadBit);
+    stream.SetReadPosition(bit);
     const Unit* unit = stream.ReadUInt32(uid) ? FindUnitByUID(uid) : nullptr;
     return unit ? unit->Owner : -1;
 }
+
+int OwnerOfFirstUnit(BitStream& stream) { return OwnerOfUnitAt(stream, PayloadBit); }
+int OwnerOfUnitBehindBit(BitStream& stream) { return OwnerOfUnitAt(stream, PayloadBit + 1); }
 
 int FirstPlayer(BitStream& stream) {
     uint8_t player = 0;
@@ -170,6 +173,7 @@ void PumpNetworkCallbacks() {
 
 void ProcessNetworkFrame() {
     PumpNetworkCallbacks();
+    if (IsMainThread() && !MayUseHeadWorld()) return;  // the simulation fills the queue
     if (Session.layer) {
         if (IsMainThread()) Session.layer->Receive();
         if (!Session.layer) return;

@@ -185,9 +185,11 @@ void DeliverMessage(BitStream& stream, bool request);
 std::unique_ptr<GameMessage> TakeRequest(BitStream& stream);
 // A unit that the message names; without it the message is void.
 Unit* FindMessageUnit(GameMessage& message, uint32_t uid, int id);
+Unit* ReadMessageUnit(GameMessage& message, BitStream& stream);  // by the id that comes next
 // A player's number; others make the message void and give 0.
 int ReadMessagePlayer(GameMessage& message, BitStream& stream);
 
 // Usual speakers: the owner of the unit that comes first, the player whose number comes first.
 int OwnerOfFirstUnit(BitStream& stream);
+int OwnerOfUnitBehindBit(BitStream& stream);
 int FirstPlayer(BitStream& stream);

@@ -173,3 +173,9 @@ Unit* FindMessageUnit(GameMessage& message, uint32_t uid, int id) {
     if (IsNetworkGame() && !Session.isHost && !mayBeGone) ResyncRequested = true;
     return nullptr;
 }
+
+Unit* ReadMessageUnit(GameMessage& message, BitStream& stream) {
+    uint32_t uid = 0;
+    stream.ReadUInt32(uid);
+    return FindMessageUnit(message, uid, message.id);
+}

@@ -6,6 +6,7 @@
 #include "graph/sound.h"
 #include "nav/ownership_jobs.h"
 #include "net/message_kinds.h"
+#include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/pause_messages.h"
 #include "net/rating_messages.h"
@@ -40,6 +41,13 @@ NetPeer* FindAnyPeer(Test&& test) {
 
 NetworkSession::NetworkSession() = default;
 NetworkSession::~NetworkSession() = default;
+NetworkSession& NetworkSession::operator=(NetworkSession&&) = default;
+
+void InitNetworkSession() {
+    ClearMessageQueue();
+    Session = NetworkSession();
+    Session.lastPingMs = SteadyClockNow() / 1'000'000;
+}
 
 bool IsNetworkGame() { return Session.layer != nullptr; }
 

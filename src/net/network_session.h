@@ -71,6 +71,7 @@ struct ChatLogEntry {
 struct NetworkSession {
     NetworkSession();
     ~NetworkSession();
+    NetworkSession& operator=(NetworkSession&&);
 
     Relaxed<uint8_t> isHost = 1;
     Relaxed<int32_t> joinPhase = JoinedNormally;
@@ -127,6 +128,7 @@ struct NetworkSession {
     std::shared_ptr<Replay> replayPlayer;
 };
 extern NetworkSession Session;
+void InitNetworkSession();  // as it is in single player
 
 // A message named a unit that isn't there, or the worlds drifted apart. A client joins anew, the host copies its head
 // world anew.

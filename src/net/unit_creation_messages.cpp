@@ -1,13 +1,361 @@
+#include "net/unit_creation_messages.h"
+
+#include <algorithm>
+
+#include "core/bit_stream.h"
+#include "core/log.h"
+#include "core/world_slot.h"
+#include "menus/tutorial.h"
+#include "net/game_message.h"
 #include "net/message_kinds.h"
+#include "net/message_queue.h"
+#include "net/network_session.h"
+#include "online/achievements.h"
+#include "players/player.h"
+#include "rules/unit_availability.h"
+#include "rules/unit_type.h"
+#include "rules/unit_type_list.h"
+#include "script/script_events.h"
+#include "session/camera_focus.h"
+#include "session/head_world.h"
+#include "session/world_state.h"
+#include "units/dummy_units.h"
+#include "units/firing.h"
+#include "units/hosting.h"
+#include "units/range_displays.h"
+#include "units/unit.h"
+#include "units/unit_forms.h"
+#include "units/unit_group.h"
+#include "units/unit_life.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "units/unit_removal.h"
+
+std::vector<Unit*> RecentlyCreatedUnits;
+Unit* LastCreatedGroupLeader = nullptr;
 
 namespace {
 
+enum BoardingReason { BoardingAsBuilt = 3, BoardingOnRequest = 5, BoardingInHeadWorld = 111 };
+
+Unit* ReadNewUnit(BitStream& stream, Unit* leader) {
+    Unit* unit = ReadUnitMessageBits(stream, false, leader);
+    return unit ? ResolveDummyUnit(unit) : nullptr;
+}
+
+void EnterWorld(Unit& unit) {
+    StartActivationDelays(unit);
+    AddUnitToWorldList(unit);
+}
+
+// The unit waits for the message's tick.
+Unit* DecodeNewUnit(GameMessage& message, BitStream& stream, Unit* leader) {
+    Unit* unit = ReadNewUnit(stream, leader);
+    if (!unit) {
+        message.valid = false;
+        return nullptr;
+    }
+    PendingCreatedUnits.push_back({unit, message.stamp});
+    RecentlyCreatedUnits.push_back(unit);
+    return unit;
+}
+
+// A message that turns out useless leaves no units behind.
+void DropNewUnits(GameMessage& message) {
+    message.valid = false;
+    auto drop = [](Unit* unit) {
+        if (!unit) return;
+        RemovePendingUnit(PendingCreatedUnits, unit);
+        std::erase(RecentlyCreatedUnits, unit);
+        FreeUnit(unit);
+    };
+    drop(message.unit);
+    for (const UnitRefNode& companion : message.unitList) drop(companion.unit);
+    message.unit = nullptr;
+    message.unitList.clear();
+}
+
+// The player took the unit from a reserve that had none left: it doesn't appear.
+bool UseReserveCredit(const Unit& unit) {
+    NetPeer* peer = FindPeerOfSlot(unit.Owner);
+    return peer && RemoveUnitTypeCount(peer->reserveCredits, unit.Type, 1);
+}
+
+void HoldBack(Unit& unit) { DummyUnits[1].push_back(&unit); }
+
+bool IsLocal(const Unit& unit) { return unit.Owner >= 0 && unit.Owner == LocalPlayer; }
+
+void CountForAchievements(const Unit& unit) {
+    if (!IsLocal(unit)) return;
+    struct Watched {
+        int achievement;
+        int64_t threshold;
+    };
+    for (Watched watched : {Watched{9, 10}, Watched{13, 5}})
+        if (!IsAchievementSet(watched.achievement) && HasAchievementProperty(*unit.Type, watched.achievement, -1))
+            AddAchievementTrigger(watched.achievement, static_cast<int>(unit.UID), watched.threshold, -1);
+    constexpr int BuiltUnits = 41;
+    if (HasAchievementProperty(*unit.Type, BuiltUnits, -1)) AddAchievementProgress(BuiltUnits, 1);
+}
+
+void TellDeployed(Unit& unit, bool script) {
+    if (IsLocal(unit)) RaiseTutorialEvent("DEPLOYED", static_cast<int>(unit.UID));
+    if (script) PostUnitEvent(unit.Owner, ScriptEventUnitDeployed, unit);
+}
+
+void PutOnMap(Unit& unit, const GameMessage& message) {
+    unit.OnMap = true;
+    unit.Withdrawn = false;
+    unit.Position = message.point;
+    unit.HeadingNormal = message.vec;
+    unit.TargetHeadingNormal = message.vec2;
+    ResetPlaceCache(unit);
+    EnterWorld(unit);
+    std::erase(GetCurrentWorld()->players[unit.Owner].DisassembledUnits, &unit);
+}
+
+// What the player has placed is selected, with the formation that it joined.
+void ShowNewUnit(Unit& unit, bool regroup) {
+    if (!unit.Selected) return;
+    if (!IsLocal(unit)) {
+        unit.Selected = false;
+        return;
+    }
+    SelectUnitAndShow(unit, false, true);
+    if (!regroup) return;
+    RebuildUnitGroups(LocalPlayer);
+    if (unit.Group) SelectMembers(*unit.Group);
+}
+
+// ---- One unit ----
+
+void DecodeCreateUnit(GameMessage& message, BitStream& stream) {
+    message.flag = stream.ReadBit();
+    message.unit = DecodeNewUnit(message, stream, nullptr);
+    uint32_t host = 0;
+    stream.ReadUInt32(host);
+    if (host) message.unit2 = FindMessageUnit(message, host, message.id);
+    if (!message.valid || stream.Exhausted()) DropNewUnits(message);
+}
+
+void ApplyCreateUnit(GameMessage& message) {
+    Unit& unit = *message.unit;
+    if (message.flag && unit.Owner >= 0) {
+        PendingRequestCounters& counters = PlayerTable[unit.Owner].WarPlanCounters;
+        counters.PendingCreates = std::max(0, counters.PendingCreates - 1);
+        counters.PendingAge = 0;
+    }
+    RemovePendingUnit(PendingCreatedUnits, &unit);
+    if (Unit* host = message.unit2) {
+        unit.Host = host;
+        EnterHost(*host, unit, false, BoardingAsBuilt);
+        RemoveUnitTypeCount(host->PendingHostedRequests, unit.Type, 1);
+        HashUnit(*GetCurrentWorld(), &unit);
+        return;
+    }
+    CountForAchievements(unit);
+    if (!unit.RangeDisplays) RebuildRangeDisplays(unit);
+    EnterWorld(unit);
+    ShowNewUnit(unit, !unit.CurrentOrder.empty() && unit.CurrentOrder.front().kind == otFollow);
+}
+
+void HandleCreateUnitRequest(BitStream& stream, const MessageSender& sender) {
+    RewindHeadWorldIfPaused();
+    uint8_t id = 0;
+    int64_t key = 0;
+    stream.ReadByte(id);
+    stream.ReadInt64(key);
+    bool counted = stream.ReadBit();
+    Unit* unit = ReadNewUnit(stream, nullptr);
+    uint32_t hostUid = 0;
+    stream.ReadUInt32(hostUid);
+    if (!unit) return;
+    if (stream.Exhausted() || (sender.remote && unit->Owner != sender.slot)) {
+        LogWarning("ID_CREATE_UNIT from player %d refused\n", sender.slot);
+        FreeUnit(unit);
+        return;
+    }
+    Unit* host = hostUid ? FindUnitByUID(hostUid) : nullptr;
+    if (hostUid && !host) LogWarning("Unit not found in HandleCreateUnitRequest %d\n", static_cast<int>(hostUid));
+    if (UseReserveCredit(*unit)) {
+        HoldBack(*unit);
+        return;
+    }
+    SendCreateUnit(*unit, host, counted, false);
+    if (host) {
+        unit->Host = host;
+        EnterHost(*host, *unit, true, BoardingOnRequest);
+        HashUnit(*headWorld, unit);
+    } else {
+        EnterWorld(*unit);
+    }
+}
+
+// ---- A unit with others that follow it ----
+
+void DecodeCreateUnitGroup(GameMessage& message, BitStream& stream) {
+    message.unit = DecodeNewUnit(message, stream, nullptr);
+    uint16_t count = 0;
+    stream.ReadUInt16(count);
+    for (int i = 0; i < count && message.valid && !stream.Exhausted(); i++)
+        if (Unit* companion = DecodeNewUnit(message, stream, message.unit))
+            message.unitList.push_back({.unit = companion, .value = 0, .uid = 0});
+    if (!message.valid || stream.Exhausted()) DropNewUnits(message);
+}
+
+void ApplyCreateUnitGroup(GameMessage& message) {
+    auto enter = [](Unit& unit) {
+        RemovePendingUnit(PendingCreatedUnits, &unit);
+        EnterWorld(unit);
+        CountForAchievements(unit);
+    };
+    enter(*message.unit);
+    for (const UnitRefNode& companion : message.unitList) enter(*companion.unit);
+    ShowNewUnit(*message.unit, !message.unitList.empty());
+}
+
+void HandleCreateUnitGroupRequest(BitStream& stream, const MessageSender& sender) {
+    RewindHeadWorldIfPaused();
+    stream.SetReadPosition(72);
+    std::vector<Unit*> units;
+    auto read = [&](Unit* leader) {
+        Unit* unit = ReadNewUnit(stream, leader);
+        if (unit) units.push_back(unit);
+        return unit && !stream.Exhausted() && (!sender.remote || unit->Owner == sender.slot);
+    };
+    uint16_t count = 0;
+    bool complete = read(nullptr) && stream.ReadUInt16(count);
+    for (int i = 0; i < count && complete; i++) complete = read(units.front());
+    if (!complete) {
+        LogWarning("ID_CREATE_UNIT_GROUP from player %d refused\n", sender.slot);
+        for (Unit* unit : units) FreeUnit(unit);
+        return;
+    }
+    LastCreatedGroupLeader = units.front();
+    for (Unit*& unit : units) {
+        if (UseReserveCredit(*unit)) {
+            HoldBack(*unit);
+            unit = nullptr;
+        } else {
+            EnterWorld(*unit);
+        }
+    }
+    std::erase(units, nullptr);
+    if (!units.empty()) SendCreateUnitGroup(*units.front(), {units.begin() + 1, units.end()}, false);
+}
+
+// ---- Back on the map ----
+
+void DecodeUnitDeploy(GameMessage& message, BitStream& stream) {
+    Vec3 position{1, 0, 0};
+    message.unit = ReadMessageUnit(message, stream);
+    stream.ReadVec3(position);
+    message.point.SetFromVector(position);
+    stream.ReadVec3(message.vec);
+    stream.ReadVec3(message.vec2);
+}
+
+void ApplyUnitDeploy(GameMessage& message) {
+    PutOnMap(*message.unit, message);
+    if (IsLocal(*message.unit))
+        SelectUnitAndShow(*message.unit, false, false);
+    else
+        message.unit->Selected = false;
+}
+
+void HandleUnitDeployRequest(BitStream& stream, const MessageSender&) {
+    auto message = TakeRequest(stream);
+    if (!message) return;
+    PutOnMap(*message->unit, *message);
+    SendUnitDeploy(*message->unit, false);
+}
+
 constexpr MessageKind Kinds[] = {
-    {.id = ID_CREATE_UNIT, .name = "ID_CREATE_UNIT", .flags = BlockingMessage},
-    {.id = ID_CREATE_UNIT_GROUP, .name = "ID_CREATE_UNIT_GROUP", .flags = BlockingMessage},
-    {.id = ID_UNIT_DEPLOY, .name = "ID_UNIT_DEPLOY"},
+    {.id = ID_CREATE_UNIT,
+     .name = "ID_CREATE_UNIT",
+     .flags = BlockingMessage,
+     .decode = DecodeCreateUnit,
+     .apply = ApplyCreateUnit,
+     .onHost = HandleCreateUnitRequest},
+    {.id = ID_CREATE_UNIT_GROUP,
+     .name = "ID_CREATE_UNIT_GROUP",
+     .flags = BlockingMessage,
+     .decode = DecodeCreateUnitGroup,
+     .apply = ApplyCreateUnitGroup,
+     .onHost = HandleCreateUnitGroupRequest},
+    {.id = ID_UNIT_DEPLOY,
+     .name = "ID_UNIT_DEPLOY",
+     .decode = DecodeUnitDeploy,
+     .apply = ApplyUnitDeploy,
+     .onHost = HandleUnitDeployRequest,
+     .speaker = OwnerOfFirstUnit},
 };
 
 }  // namespace
 
 constexpr MessageFamily UnitCreationMessages = Kinds;
+
+void RequestCreate(Unit& unit, Unit* host, bool counted) {
+    if (GetCurrentWorld()->isHead) {
+        SendCreateUnit(unit, host, counted, false);
+        if (host)
+            EnterHost(*host, unit, true, BoardingInHeadWorld);
+        else
+            EnterWorld(unit);
+        return;
+    }
+    if (host) AddUnitTypeCount(host->PendingHostedRequests, unit.Type, 1);
+    if (counted && LocalPlayer >= 0) {
+        PlayerTable[LocalPlayer].WarPlanCounters.PendingCreates++;
+        PlayerTable[LocalPlayer].WarPlanCounters.PendingAge = 0;
+    }
+    unit.Selected = true;
+    SendCreateUnit(unit, host, counted, true);
+}
+
+void RequestCreateGroup(Unit& leader, const std::vector<Unit*>& companions) {
+    bool isHead = GetCurrentWorld()->isHead;
+    auto prepare = [&](Unit& unit) {
+        if (isHead)
+            EnterWorld(unit);
+        else
+            unit.Selected = true;
+    };
+    prepare(leader);
+    for (Unit* companion : companions) prepare(*companion);
+    SendCreateUnitGroup(leader, companions, !isHead);
+}
+
+void RequestDeploy(Unit& unit) { SendUnitDeploy(unit, !GetCurrentWorld()->isHead); }
+
+void SendCreateUnit(Unit& unit, Unit* host, bool counted, bool request) {
+    BitStream stream;
+    StartMessage(stream, ID_CREATE_UNIT);
+    stream.WriteBit(counted);
+    WriteMessageBits(unit, stream, false, true);
+    stream.WriteUInt32(GetUnitUIDOrZero(host));
+    DeliverMessage(stream, request);
+    if (!request && headWorld) TellDeployed(unit, true);
+}
+
+void SendCreateUnitGroup(Unit& leader, const std::vector<Unit*>& companions, bool request) {
+    BitStream stream;
+    StartMessage(stream, ID_CREATE_UNIT_GROUP);
+    WriteMessageBits(leader, stream, false, true);
+    stream.WriteUInt16(static_cast<uint16_t>(companions.size()));
+    for (const Unit* companion : companions) WriteMessageBits(*companion, stream, false, true);
+    DeliverMessage(stream, request);
+    if (request || !headWorld) return;
+    TellDeployed(leader, true);
+    for (Unit* companion : companions) TellDeployed(*companion, companion == companions.front());
+}
+
+void SendUnitDeploy(Unit& unit, bool request) {
+    BitStream stream;
+    StartMessage(stream, ID_UNIT_DEPLOY);
+    stream.WriteUInt32(unit.UID);
+    stream.WriteVec3(unit.Position.vector);
+    stream.WriteVec3(unit.HeadingNormal);
+    stream.WriteVec3(unit.TargetHeadingNormal);
+    DeliverMessage(stream, request);
+}

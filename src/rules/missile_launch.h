@@ -10,3 +10,5 @@ struct Unit;
 // Launches a missile and leads a moving target. Null without a launcher.
 Unit* LaunchMissile(Unit* launcher, MissileType* type, const GlobePoint& target, Unit* targetUnit, Unit* aimedUnit,
                     float distance, int missileNumber, int launchMode);
+// How the missile leaves its launcher: a variant of its animation, -1 the usual one.
+void StartMissileAnimation(Unit& missile, int variant);

@@ -45,3 +45,5 @@ bool ReadUnitListsStream(BitStream&) {
     UNBUILT();
     return {};
 }
+
+void StartMissileAnimation(Unit&, int) { UNBUILT(); }

@@ -16,6 +16,7 @@ enum ScriptEventType {
     ScriptEventContact = 10,
     ScriptEventMissileLaunch = 17,
     ScriptEventOrdersDone = 19,
+    ScriptEventUnitDeployed = 21,
     ScriptEventRegionOccupied = 30,
     ScriptEventRegionDestroyed = 33,
     ScriptEventWarStarted = 36,
@@ -30,6 +31,7 @@ void PostScriptEvent(int player, int type, std::initializer_list<const ScriptVal
 void PostTechnologyEvent(int player, int type, Technology* technology, int otherPlayer);
 // To all, with the two players between whom it happened.
 void PostRelationEvent(int type, int player, int other);
+void PostUnitEvent(int player, int type, Unit& unit);  // about the unit, which also acts
 // With the mission's name and kind, and its outcome.
 void PostMissionEvent(const std::string& mission, bool primary, bool completed, int failureType);
 

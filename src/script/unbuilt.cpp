@@ -2,6 +2,7 @@
 
 #include "script/player_events.h"
 #include "script/script_events.h"
+#include "script/script_steps.h"
 
 void PostScriptEvent(int, int, std::initializer_list<const ScriptValue*>, Unit*) { UNBUILT(); }
 void PostTechnologyEvent(int, int, Technology*, int) { UNBUILT(); }
@@ -16,3 +17,8 @@ void ResetPlayerEvents(PlayerWorldState&, int) { UNBUILT(); }
 void WritePlayerEventsStream(const PlayerWorldState&, BitStream&) { UNBUILT(); }
 void ReadPlayerEventsStream(PlayerWorldState&, BitStream&, int) { UNBUILT(); }
 void PostRelationEvent(int, int, int) { UNBUILT(); }
+
+void CheckPopulationEvents(bool) { UNBUILT(); }
+void DrainDeferredScriptEvents() { UNBUILT(); }
+void RunPlayerScripts(int) { UNBUILT(); }
+void PostUnitEvent(int, int, Unit&) { UNBUILT(); }

@@ -1,12 +1,156 @@
 #include "session/head_world.h"
 
+#include <algorithm>
+#include <array>
+#include <mutex>
+
+#include "core/settings.h"
 #include "core/thread_settings.h"
 #include "core/world_slot.h"
+#include "effects/effect_steps.h"
+#include "effects/explosion.h"
+#include "hud/game_speed.h"
+#include "net/heartbeat_messages.h"
+#include "net/message_queue.h"
+#include "net/network_session.h"
+#include "rules/missile_type.h"
+#include "rules/production.h"
+#include "rules/research.h"
+#include "rules/unit_values.h"
 #include "session/simulation_thread.h"
 #include "session/world_state.h"
+#include "units/traversal.h"
+#include "units/unit.h"
+#include "units/unit_copy.h"
+#include "units/unit_removal.h"
+#include "warplan/world_lock.h"
+#include "world/city.h"
+#include "world/map_struct.h"
+#include "world/scenario_info.h"
 
-std::atomic<int32_t> StepHandoff;
-std::atomic<bool> SimulationThreadRunning;
+namespace {
+
+constexpr int64_t HeadCopyKilledAge = 21;  // so that the next pass may retire them
+
+// Rules, the map and cities keep some values for each of the two worlds.
+void CopyValuesToHeadWorld() {
+    CopyResearchToHeadWorld();
+    CopyMissileChoicesToHeadWorld();
+    CopyProjectedValuesToHeadWorld();
+    if (!CurrentMap) return;
+    if (CurrentMap->ScenarioInfo) CurrentMap->ScenarioInfo->CopyMissionsForHeadWorld();
+    for (auto& city : CurrentMap->Cities) city->CopySlotToHead();
+}
+
+void CopyUnits(const UnitList& source, UnitList& target, bool full, int64_t count) {
+    for (const UnitNode& node : source) target.push_back({ResolveDummyUnit(CopyUnit(*node.unit, full)), count});
+}
+
+void AddCoverage(CoverageAreas& areas, const Unit& unit, float range) {
+    if (range > 0) areas.staging.push_back({unit.Position, range});
+}
+
+// City units have their counterparts already.
+void LinkCopies(bool isHead) {
+    if (CurrentMap)
+        for (auto& city : CurrentMap->Cities)
+            if (city->CityUnit[0]) SetUnitCopy(*city->CityUnit[0], city->CityUnit[isHead]);
+    LinkUnitCopies();
+}
+
+}  // namespace
+
+void CopyPlayerWorldState(PlayerWorldState& target, const PlayerWorldState& source) {
+    if (&target == &source) return;
+    int32_t index = target.playerIndex;
+    target = source;
+    target.playerIndex = index;
+    target.unitGroups.clear();  // each world builds its own
+    target.blockedRecheckTick = 0;
+    for (ConstructionItem& item : target.Construction) item = CopyConstructionItem(item);
+    for (Unit*& unit : target.DisassembledUnits) unit = CopyUnit(*unit, false);
+}
+
+void PublishCoverageTables(WorldState& world) {
+    for (auto* table : {&world.resupplyCoverage, &world.repairCoverage})
+        for (CoverageAreas& areas : *table) {
+            std::lock_guard hold(areas.lock);
+            areas.live.swap(areas.staging);
+            areas.staging.clear();
+        }
+}
+
+WorldState* CloneWorldState(const WorldState& source, bool isHead) {
+    auto* world = new WorldState;
+    world->isHead = isHead;
+    world->MissileCounter = source.MissileCounter;
+    world->UnitCounter = source.UnitCounter;
+    world->tick = source.tick;
+    world->tickInProgress = source.tickInProgress;
+    world->peaceTimer = source.peaceTimer;
+    world->noNukesTimer = source.noNukesTimer;
+    world->lastStatisticsTick = source.lastStatisticsTick;
+    world->localResearchPoints = source.localResearchPoints;
+    world->gameOver = source.gameOver;
+    world->EndGameCountdown = source.EndGameCountdown;
+
+    WorldScope scope(world);  // ids name the copies from now on
+    if (isHead) CopyValuesToHeadWorld();
+    for (int player = 0; player < PlayerCount; player++)
+        CopyPlayerWorldState(world->players[player], source.players[player]);
+    world->alliances = source.alliances;
+
+    CopyUnits(source.units, world->units, !isHead, 0);
+    for (const UnitNode& node : world->units) {
+        const Unit& unit = *node.unit;
+        if (unit.Owner < 0 || unit.Owner >= PlayerCount) continue;
+        AddCoverage(world->resupplyCoverage[unit.Owner], unit, GetResupplyRangeForUnit(*unit.Type, unit));
+        AddCoverage(world->repairCoverage[unit.Owner], unit, GetRepairRangeForUnit(*unit.Type, unit));
+    }
+    PublishCoverageTables(*world);
+    CopyUnits(source.missiles, world->missiles, !isHead, 0);
+    CopyUnits(source.killedUnits, world->killedUnits, false, isHead ? HeadCopyKilledAge : 0);
+    CopyUnits(source.killedMissiles, world->killedMissiles, false, isHead ? HeadCopyKilledAge : 0);
+    LinkCopies(isHead);
+    if (isHead)
+        for (UnitList* list : {&world->units, &world->missiles, &world->killedUnits, &world->killedMissiles})
+            for (const UnitNode& node : *list) MarkMadeInHeadWorld(*node.unit);
+    for (const Beam& beam : source.beams) world->beams.push_back(CopyBeam(beam));
+    RebuildUnitHash(*world);
+    return world;
+}
+
+void RollbackHeadWorld(int64_t tick) {
+    if (!referenceWorld || (headWorld && headWorld->tick <= tick)) return;
+    std::unique_lock plans(WarPlanWorldMutex, std::defer_lock);
+    bool onMainThread = IsMainThread();
+    if (onMainThread) plans.lock();
+
+    std::array<bool, WorldSlotCount> usesHead{};
+    for (int slot = 0; slot < WorldSlotCount; slot++)
+        usesHead[slot] = headWorld && GetWorldOfSlot(static_cast<WorldSlot>(slot)) == headWorld;
+    bool callerOnReference = GetCurrentWorld() == referenceWorld;
+    delete std::exchange(headWorld, nullptr);
+    headWorld = CloneWorldState(*referenceWorld, true);
+    for (int slot = 0; slot < WorldSlotCount; slot++)
+        if (usesHead[slot]) SetWorldOfSlot(static_cast<WorldSlot>(slot), headWorld);
+    if (!callerOnReference) SetThreadWorldState(headWorld);
+
+    if (onMainThread) {
+        AutoFlushCountdown = AutoFlushPeriod;
+        DestroyRetiredUnits(*referenceWorld, IsNetworkGame() && Session.isHost);
+        plans.unlock();
+    }
+    DropQueuedMessagesAfter(MakeTickKey(tick, false));
+    SendRollback(MakeTickKey(tick, false));
+}
+
+void RewindHeadWorldIfPaused() {
+    bool mayRewind = IsMainThread() || ThreadSettings().worldSlot == SimulationWorldSlot;
+    if (!Session.isHost || !headWorld || !mayRewind || !IsPlayerPausing(-1)) return;
+    int64_t tick = referenceWorld->tick + referenceWorld->tickInProgress;
+    RollbackHeadWorld(std::max<int64_t>(tick, Session.AllowedTick));
+}
 
 bool MayUseHeadWorld() {
     if (ThreadSettings().worldSlot == SimulationWorldSlot) return true;

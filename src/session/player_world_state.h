@@ -20,6 +20,7 @@ struct MissileType;
 struct ScriptContext;
 struct Unit;
 struct UnitType;
+struct WorldState;
 
 enum PlayerRelation : int32_t { RelationWar = 0, RelationPeace = 1, RelationPartnership = 2, RelationAlliance = 3 };
 
@@ -117,3 +118,16 @@ void RaiseSpyPriority(PlayerWorldState& state, int observer, int kind);
 void RefreshSpyUnitList(PlayerWorldState& state, int other);
 // The player learns a technology of another one, which scripts and its computer player hear of.
 void AddAvailableTechnology(PlayerWorldState& state, int fromPlayer, Technology* technology);
+
+// Levels of alert: indexes of the list of DEFCON technologies. A new one takes effect after some time.
+void StepDefcon(PlayerWorldState& state);  // once a tick
+void SetTargetDefcon(PlayerWorldState& state, int level);
+bool CanSetDefcon(const PlayerWorldState& state);  // has a unit that may
+
+// Players whose territory the player's ground forces must leave. False, with an empty mask, while the last answer still
+// holds.
+bool UpdateBlockedPlayersMask(PlayerWorldState& state, uint32_t& mask);
+
+bool IsInConstructionQueue(const WorldState& world, int player, const UnitType* type);
+bool IsInConstructionQueue(const WorldState& world, int player, const MissileType* type);
+bool IsUnitTypeAvailableToPlayer(const WorldState& world, int player, const UnitType* type);

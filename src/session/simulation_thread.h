@@ -3,8 +3,24 @@
 #include <atomic>
 #include <cstdint>
 
+#include "core/relaxed.h"
+
 // The simulation thread steps the head world while the main thread draws; then the main thread steps the reference
-// world. They take turns: Free, HeadBatch, BatchEnded, MainTurn, MainSteps, Free.
-enum StepTurn : int32_t { Free = 0, HeadBatch = 1, MainSteps = 2, MainTurn = 3, BatchEnded = 4 };
+// world. They take turns: Free, HeadBatch, MainTurn, MainSteps, Free.
+enum StepTurn : int32_t { Free = 0, HeadBatch = 1, MainSteps = 2, MainTurn = 3 };
 extern std::atomic<int32_t> StepHandoff;
+
+void StartSimulationThread();
+void StopSimulationThread();  // waits
 extern std::atomic<bool> SimulationThreadRunning;
+
+// Without the thread both halves can be called in turn, which always gives the same game:
+void RunHeadWorldBatch();   // steps the head world while it may run ahead
+void StepReferenceWorld();  // main thread, once in each frame of a game; does nothing while it isn't its turn
+
+// Before the first frame of a game.
+void ResetSimulationPacing();
+// Minutes of the game until the head world is copied anew, and until the next automatic save.
+extern float AutoFlushCountdown, AutoSaveCountdown;
+// Part of a tick that has passed since the last one, in game time, when the game is slower than the frames.
+extern float FrameTimeFraction;

@@ -5,6 +5,7 @@
 // Fields that the snapshot being read does not have yet, because an older version of the game wrote it. All clear
 // outside a load.
 enum SnapshotField {
+    SnapshotFourStateBits = 0,           // of a unit; the fourth told of a height
     SnapshotMissileSwitches = 3,         // of players
     SnapshotWideQueueCount = 4,          // 32 bits instead of 8
     SnapshotLaterStrategyValues = 5,     //

@@ -2,6 +2,10 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
+#include <vector>
+
+struct Region;
 
 // What the statistics pass worked out for one of the worlds. The three outputs are production, science and espionage.
 struct StatisticsTable {
@@ -33,3 +37,28 @@ struct StatisticsTable {
 };
 
 const StatisticsTable& GetStatistics(bool headWorld);
+
+// Whose points go where while a queue is empty.
+enum StatisticsMode { ProductionAlways = 0, NormalStatistics = 1, ScienceAlways = 2, AllShares = 3 };
+// Works out what each player's land yields, for the current world.
+void UpdatePlayerStatistics(StatisticsMode mode = NormalStatistics);
+
+// How each player's output was divided by this thread's last pass, with the boosts.
+struct OutputShares {
+    float production = 0, espionage = 0, science = 0;
+};
+const std::array<OutputShares, StatisticsTable::Players>& GetOutputShares();
+
+// The reference world's table without the effect of the players' DEFCON levels.
+const StatisticsTable& GetDisplayedStatistics();
+void RefreshStatisticsDisplayCopy();
+
+// By player, with the unowned regions last: for set-up screens.
+struct MapStatistics {
+    static constexpr int Owners = StatisticsTable::Players + 1;
+    std::array<float, Owners> production{}, science{}, espionage{};  // the largest is 1 unless it is above
+    std::array<int64_t, Owners> population{};
+    std::array<int32_t, Owners> regions{}, cities{};
+    float largestProduction = 0, largestScience = 0, largestEspionage = 0;
+};
+MapStatistics SumMapStatistics(const std::vector<std::unique_ptr<Region>>& regions);

@@ -1,12 +1,11 @@
 #include "core/unbuilt.h"
 
-#include "session/head_world.h"
+#include "session/camera_focus.h"
+#include "session/game_end.h"
 #include "session/loading.h"
 #include "session/map_highlight.h"
 #include "session/music_queries.h"
 #include "session/placement.h"
-#include "session/simulation_speed.h"
-#include "session/statistics.h"
 #include "session/view_input.h"
 #include "session/world_state.h"
 
@@ -30,7 +29,6 @@ bool IsWarNearLocalPlayer(bool&) {
 
 void CountResponseMissiles(int&, float&, int&, float&) { UNBUILT(); }
 
-bool GetSimulationSpeed(SimulationSpeed&) { return false; }
 void ResetScrollInput() { UNBUILT(); }
 
 void ShowLoadingProgress(const char*, const char*) { UNBUILT(); }
@@ -42,21 +40,12 @@ MapHighlight ReadHighlight(Parser&) {
 }
 void WriteHighlight(const MapHighlight&, FileStruct&) { UNBUILT(); }
 
-const StatisticsTable& GetStatistics(bool) {
-    UNBUILT();
-    static const StatisticsTable none;
-    return none;
-}
 bool IsGameLoading() {
     UNBUILT();
     return false;
 }
 
-WorldState* CloneWorldState(const WorldState&, bool) {
-    UNBUILT();
-    return nullptr;
-}
-void CopyPlayerWorldState(PlayerWorldState&, const PlayerWorldState&) { UNBUILT(); }
-void PublishCoverageTables(WorldState&) { UNBUILT(); }
-void RollbackHeadWorld(int64_t) { UNBUILT(); }
-void RewindHeadWorldIfPaused() { UNBUILT(); }
+void CheckRegionControl() { UNBUILT(); }
+void CheckRegionInvasions() { UNBUILT(); }
+void CheckGameEnd() { UNBUILT(); }
+void SelectUnitAndShow(Unit&, bool, bool) { UNBUILT(); }

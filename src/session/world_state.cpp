@@ -1,13 +1,140 @@
 #include "session/world_state.h"
 
+#include <algorithm>
+#include <unordered_set>
+#include <utility>
+
+#include "core/bit_stream.h"
 #include "effects/explosion.h"
+#include "net/game_message.h"
+#include "net/message_kinds.h"
+#include "net/message_queue.h"
+#include "session/head_world.h"
+#include "units/traversal.h"
+#include "units/unit.h"
+#include "units/unit_life.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
 
 WorldState* headWorld = nullptr;
 WorldState* referenceWorld = nullptr;
 WorldState* displayWorld = nullptr;
 
+namespace {
+
+// Objects that a damaged state lists twice are freed once: a guest goes with its host.
+struct UnitCollector {
+    std::unordered_set<const Unit*> seen;
+
+    void DropRepeatedGuests(Unit& host) {
+        std::erase_if(host.Hosted, [&](const HostedEntry& guest) {
+            if (!guest.unit || !seen.insert(guest.unit).second) return true;
+            DropRepeatedGuests(*guest.unit);
+            return false;
+        });
+    }
+    void Free(UnitList& list) {
+        for (const UnitNode& node : list)
+            if (node.unit && seen.insert(node.unit).second) FreeUnit(node.unit);
+        list.clear();
+    }
+};
+
+bool Contains(const std::vector<Unit*>& bucket, const Unit* unit) {
+    return std::ranges::find(bucket, unit) != bucket.end();
+}
+
+}  // namespace
+
 WorldState::WorldState() {
     for (int player = 0; player < MaxPlayers; player++) players[player].playerIndex = player;
 }
 
-WorldState::~WorldState() = default;
+WorldState::~WorldState() {
+    ReplaceWorldInSlots(this, nullptr);
+    UnitCollector collector;
+    std::array<UnitList*, 6> lists{&missiles, &units, &killedUnits, &killedMissiles, &retiredUnits, &retiredMissiles};
+    for (UnitList* list : lists)
+        for (const UnitNode& node : *list)
+            if (node.unit) collector.DropRepeatedGuests(*node.unit);
+    for (UnitList* list : lists) collector.Free(*list);
+    for (PlayerWorldState& player : players)
+        for (Unit* unit : player.DisassembledUnits)
+            if (collector.seen.insert(unit).second) FreeUnit(unit);
+}
+
+void HashUnit(WorldState& world, Unit* unit) {
+    std::vector<Unit*>& bucket = world.unitHash.buckets[UnitHash::BucketOf(unit->UID, false)];
+    if (Contains(bucket, unit)) return;
+    bucket.insert(bucket.begin(), unit);
+    for (const HostedEntry& guest : unit->Hosted)
+        if (guest.unit) HashUnit(world, guest.unit);
+}
+
+void HashMissile(WorldState& world, Unit* missile) {
+    std::vector<Unit*>& bucket = world.unitHash.buckets[UnitHash::BucketOf(missile->UID, true)];
+    if (std::ranges::none_of(bucket, [&](const Unit* other) { return other->UID == missile->UID; }))
+        bucket.insert(bucket.begin(), missile);
+}
+
+void UnhashUnit(WorldState& world, Unit* unit) {
+    std::erase(world.unitHash.buckets[UnitHash::BucketOf(unit->UID, unit->MissileType)], unit);
+    for (const HostedEntry& guest : unit->Hosted)
+        if (guest.unit) UnhashUnit(world, guest.unit);
+}
+
+void RebuildUnitHash(WorldState& world) {
+    for (std::vector<Unit*>& bucket : world.unitHash.buckets) bucket.clear();
+    for (const UnitNode& node : world.units) HashUnit(world, node.unit);
+    for (const UnitNode& node : world.missiles) HashMissile(world, node.unit);
+}
+
+void DestroyRetiredUnits(WorldState& world, bool broadcast) {
+    for (UnitList* list : {&world.retiredUnits, &world.retiredMissiles}) {
+        for (const UnitNode& node : *list) FreeUnit(node.unit);
+        list->clear();
+    }
+    if (!broadcast) return;
+    BitStream stream;
+    stream.WriteByte(ID_DESTROY_RETIRED_UNITS);
+    BroadcastMessage(stream);
+}
+
+void ApplyUnitStateRecords(WorldState&, std::vector<UnitStateRecord>& records) {
+    UnitWalk walk;
+    for (UnitStateRecord& record : records) {
+        Unit* unit = FindUnitByUID(record.UID);
+        if (!unit) continue;
+        walk.Mark(*unit);
+        unit->Place = {};
+        unit->Position = record.route.start;
+        unit->HeadingNormal = record.heading;
+        unit->TargetHeadingNormal = record.targetHeading;
+        unit->Tilt = record.tilt;
+        unit->SatelliteTraverseProgress = record.satelliteProgress;
+        unit->SatelliteTraverseVector = record.satelliteVector;
+        if (record.rangeLeft >= 0) unit->RangeLeft = record.rangeLeft;
+        unit->Route = std::make_unique<Route>(std::move(record.route));
+    }
+}
+
+void AddLocalResearchPoints(WorldState& world, float points) { world.localResearchPoints += points; }
+
+void CreateReferenceWorld() {
+    headWorld = nullptr;
+    referenceWorld = displayWorld = new WorldState;
+    SetThreadWorldState(referenceWorld);
+}
+
+void CreateWorlds() {
+    CreateReferenceWorld();
+    headWorld = CloneWorldState(*referenceWorld, true);
+    SetThreadWorldState(referenceWorld);
+}
+
+void TeardownWorlds() {
+    ClearMessageQueue();
+    delete std::exchange(headWorld, nullptr);
+    displayWorld = nullptr;
+    delete std::exchange(referenceWorld, nullptr);
+}

@@ -16,6 +16,7 @@ struct Explosion;
 struct LaunchSmoke;
 struct PollutionCloud;
 struct Unit;
+struct UnitStateRecord;
 
 struct UnitNode {
     Unit* unit = nullptr;
@@ -96,6 +97,21 @@ struct WorldState {
     // Put by the local player into the current research since the last one was completed.
     float localResearchPoints = 1.7014117e38f;
 };
+
+void HashUnit(WorldState& world, Unit* unit);  // with its guests
+void HashMissile(WorldState& world, Unit* missile);
+void UnhashUnit(WorldState& world, Unit* unit);  // of either kind, with its guests
+void RebuildUnitHash(WorldState& world);
+
+// Killed units that nobody refers to any more. With `broadcast` the other processes do the same now.
+void DestroyRetiredUnits(WorldState& world, bool broadcast);
+void ApplyUnitStateRecords(WorldState& world, std::vector<UnitStateRecord>& records);
+void AddLocalResearchPoints(WorldState& world, float points);
+
+// The worlds of a game, on the main thread. A client of a network game has the reference world alone.
+void CreateReferenceWorld();
+void CreateWorlds();
+void TeardownWorlds();
 
 // The world that runs ahead, only where the game is decided; the one that follows the messages; the one on screen.
 extern WorldState* headWorld;

@@ -2,6 +2,7 @@
 
 #include "warplan/automatic_actions.h"
 #include "warplan/plan_changes.h"
+#include "warplan/plan_steps.h"
 #include "warplan/unit_plan_links.h"
 
 bool PlayerHasAutoProductionUnit(int) {
@@ -22,3 +23,8 @@ const std::list<UnitOrder>* GetPlannedOrders(const Unit&) {
 }
 void StopPlansAgainstPlayer(int) { UNBUILT(); }
 QueuingLock WarPlanLock;
+
+void RunAutomaticUnitActions() { UNBUILT(); }
+void DispatchPlanRequests() { UNBUILT(); }
+void TickPlans(float) { UNBUILT(); }
+void UpdatePlans() { UNBUILT(); }

@@ -1,0 +1,25 @@
+#pragma once
+
+struct MissileType;
+struct Unit;
+
+// What a player's strategy learns from the war. Players without one learn nothing.
+void RegisterNuclearAttacker(int player, int attacker, bool postEvent, int region);
+void RecordDefenceKill(int player, const Unit& killer, const Unit& lost);
+void RecordSightedDefence(int player, const Unit& unit);
+
+enum AIWeaponCategory {
+    ConventionalCategory,
+    TacticalCategory,
+    StrategicCategory,
+    ChemicalCategory,
+    BiologicalCategory,
+    EMPCategory,
+    ASATCategory,
+    AACategory,
+    AMCategory,
+};
+bool IsInAICategory(const MissileType& type, AIWeaponCategory category);
+
+// Regions that a computer player must defend whatever it thinks; -1 empties the list.
+void EditForcedDefenceRegion(int player, int region, bool remove);

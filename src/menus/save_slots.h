@@ -1,0 +1,4 @@
+#pragma once
+
+// Into the next of the automatic slots.
+void AutoSave(bool networkGame);

@@ -1,0 +1,82 @@
+#include "session/game_speed_table.h"
+
+#include <cstdio>
+
+#include "core/language.h"
+#include "core/parser.h"
+#include "core/text_format.h"
+#include "hud/game_speed.h"
+#include "session/world_state.h"
+#include "world/map_struct.h"
+
+SpeedTable GameSpeeds, ReplaySpeeds;
+
+namespace {
+
+constexpr SpeedTable NormalGameSpeeds{{10, 1, 3, 6, 20}}, NormalReplaySpeeds{{10, 1, 5, 20, 2000}};
+constexpr int64_t Second = 60, Minute = 60 * Second, Hour = 60 * Minute;
+
+void ReadTable(Parser& reader, const char* name, SpeedTable& table) {
+    reader.ExpectKeyword(name);
+    for (int level = 1; level <= 4; level++) table.ticks[level] = static_cast<int32_t>(reader.ReadInt());
+    reader.ExpectKeyword("Divider");
+    for (int level = 1; level <= 4; level++) {
+        int divider = static_cast<int>(reader.ReadInt());
+        table.dividers[level] = table.ticks[level] > 1 ? 1 : divider;
+    }
+}
+
+std::string Countdown(int textNumber, int64_t end) {
+    return FormatText(GetUIString(textNumber), FormatTicksAsTime(end - displayWorld->tick, false));
+}
+
+}  // namespace
+
+void ReadSpeedConfig() {
+    GameSpeeds = NormalGameSpeeds;
+    ReplaySpeeds = NormalReplaySpeeds;
+    Parser reader;
+    if (!reader.OpenFile("speed.txt")) return;
+    ReadTable(reader, "Speed", GameSpeeds);
+    ReadTable(reader, "ReplaySpeed", ReplaySpeeds);
+}
+
+SpeedChoice GetSpeedChoice() {
+    int level = GetGameSpeedLevel();
+    if (level > 0) return {GameSpeeds.ticks[level], GameSpeeds.dividers[level]};
+    return {CurrentMap ? CurrentMap->NoPlayerGameSpeed : 1, 1};
+}
+
+std::string FormatTicksAsTime(int64_t ticks, bool capAt100Hours) {
+    if (ticks < 0) return "???";
+    int hours = static_cast<int>(ticks / Hour), minutes = static_cast<int>(ticks % Hour / Minute),
+        seconds = static_cast<int>(ticks % Minute / Second);
+    if (capAt100Hours && hours >= 100) return ">100:00";
+    char text[64];
+    if (hours > 0)
+        std::snprintf(text, sizeof text, "%d:%02d:%02d", hours, minutes, seconds);
+    else if (minutes > 0)
+        std::snprintf(text, sizeof text, "%d:%02d", minutes, seconds);
+    else
+        std::snprintf(text, sizeof text, "%02d", seconds);
+    return text;
+}
+
+std::string FormatElapsedTicks(int64_t ticks) {
+    char text[64];
+    std::snprintf(text, sizeof text, "+%02d:%02d:%02d", static_cast<int>(ticks / Hour),
+                  static_cast<int>(ticks % Hour / Minute), static_cast<int>(ticks % Minute / Second));
+    return text;
+}
+
+std::string FormatElapsedGameTime() { return FormatElapsedTicks(displayWorld->tick); }
+
+std::string FormatEndGameCountdownText() {
+    return displayWorld->EndGameCountdown == -1 ? "" : Countdown(2363, displayWorld->EndGameCountdown);
+}
+
+std::string FormatNoNukesCountdownText() {
+    return IsOnlyNoNukesTimerActive() ? Countdown(2816, displayWorld->noNukesTimer) : "";
+}
+
+std::string FormatPeaceCountdownText() { return IsPeaceTimerActive() ? Countdown(2814, displayWorld->peaceTimer) : ""; }

@@ -1,0 +1,81 @@
+#include <algorithm>
+#include <cmath>
+
+#include "core/world_slot.h"
+#include "players/relations.h"
+#include "rules/research.h"
+#include "rules/unit_type.h"
+#include "session/player_world_state.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+
+namespace {
+
+constexpr int64_t BlockedRecheckTicks = 180;
+
+Technology* DefconTechnology(int level) {
+    bool valid = level >= 0 && level < static_cast<int>(Technologies.defcon.size());
+    return valid ? Technologies.defcon[level] : nullptr;
+}
+
+template <class Test>
+bool AnyQueued(const WorldState& world, int player, Test&& test) {
+    return player >= 0 && player < PlayerCount && std::ranges::any_of(world.players[player].Construction, test);
+}
+
+}  // namespace
+
+void StepDefcon(PlayerWorldState& state) {
+    if (state.TargetDEFCONLevel == state.DEFCONLevel) return;
+    if (state.TicksLeft > 0) {
+        state.TicksLeft--;
+        return;
+    }
+    if (Technology* old = DefconTechnology(state.DEFCONLevel)) SetTechnologyProgress(*old, state.playerIndex, 0);
+    if (!DefconTechnology(state.TargetDEFCONLevel)) state.TargetDEFCONLevel = 0;
+    state.DEFCONLevel = state.TargetDEFCONLevel;
+    if (Technology* now = DefconTechnology(state.DEFCONLevel))
+        SetTechnologyProgress(*now, state.playerIndex, now->points);
+}
+
+void SetTargetDefcon(PlayerWorldState& state, int level) {
+    if (!DefconTechnology(level)) return;
+    state.TargetDEFCONLevel = level;
+    const Technology* now = DefconTechnology(state.DEFCONLevel);
+    state.TicksLeft = now ? static_cast<int32_t>(std::lround(now->points)) : 0;
+}
+
+bool CanSetDefcon(const PlayerWorldState& state) {
+    return std::ranges::any_of(GetCurrentWorld()->units, [&](const UnitNode& node) {
+        return node.unit->Owner == state.playerIndex && node.unit->Type->CanSetDEFCON && IsOperational(*node.unit);
+    });
+}
+
+bool UpdateBlockedPlayersMask(PlayerWorldState& state, uint32_t& mask) {
+    const WorldState& world = *GetCurrentWorld();
+    mask = 0;
+    if (world.tick < state.blockedRecheckTick) return false;
+    mask = GetCeaseFireMask(state) | GetForceWithdrawMask(state);
+    constexpr int BuildOnTerritory = 5;
+    bool inAlliance = state.MyAlliance >= 0 && state.MyAlliance < static_cast<int>(world.alliances.size());
+    if (inAlliance && world.alliances[state.MyAlliance].Policies >> BuildOnTerritory & 1)
+        for (int i = 0; i < MaxPlayers; i++)
+            if (state.Relations[i] >= RelationPartnership) mask &= ~(1u << i);
+    state.blockedRecheckTick = world.tick + BlockedRecheckTicks;
+    return true;
+}
+
+bool IsInConstructionQueue(const WorldState& world, int player, const UnitType* type) {
+    return AnyQueued(world, player, [&](const ConstructionItem& item) { return item.unitType == type; });
+}
+
+bool IsInConstructionQueue(const WorldState& world, int player, const MissileType* type) {
+    return AnyQueued(world, player, [&](const ConstructionItem& item) { return item.missileType == type; });
+}
+
+bool IsUnitTypeAvailableToPlayer(const WorldState& world, int player, const UnitType* type) {
+    return player >= 0 && player < PlayerCount &&
+           std::ranges::any_of(world.players[player].AvailableUnits,
+                               [&](const UnitTypeCountNode& node) { return node.type == type; });
+}

@@ -1,0 +1,363 @@
+#include "session/simulation_thread.h"
+
+#include <algorithm>
+#include <cmath>
+#include <thread>
+
+#include "ai/ai_steps.h"
+#include "ai/ai_threads.h"
+#include "core/clock.h"
+#include "core/settings.h"
+#include "core/stop_hooks.h"
+#include "core/thread_settings.h"
+#include "core/world_slot.h"
+#include "hud/game_speed.h"
+#include "menus/save_slots.h"
+#include "menus/tutorial.h"
+#include "nav/ownership_jobs.h"
+#include "nav/path_search.h"
+#include "net/heartbeat_messages.h"
+#include "net/message_queue.h"
+#include "net/network_layer.h"
+#include "net/network_session.h"
+#include "net/pause_messages.h"
+#include "players/economy.h"
+#include "players/offers.h"
+#include "players/player.h"
+#include "rules/missile_type.h"
+#include "rules/unit_class.h"
+#include "rules/unit_type.h"
+#include "session/game_end.h"
+#include "session/game_speed_table.h"
+#include "session/head_world.h"
+#include "session/simulation_speed.h"
+#include "session/simulation_tick.h"
+#include "session/statistics.h"
+#include "session/threats.h"
+#include "session/world_state.h"
+#include "ui/game_input.h"
+#include "ui/ui_clock.h"
+#include "units/position_checksum.h"
+#include "units/unit.h"
+#include "warplan/automatic_actions.h"
+#include "warplan/plan_steps.h"
+#include "world/map_struct.h"
+
+std::atomic<int32_t> StepHandoff;
+std::atomic<bool> SimulationThreadRunning;
+float AutoFlushCountdown = 0, AutoSaveCountdown = 0;
+float FrameTimeFraction = 0;
+
+namespace {
+
+constexpr int64_t MaxLead = 20;  // of the head world, in ticks
+constexpr float CountdownStep = 1.0f / 1200;
+constexpr int StatisticsPeriod = 10;
+
+std::atomic<bool> StopRequested;
+Relaxed<int64_t> FrameUiTick;  // of the main thread's last step
+
+// ---- How fast ----
+
+struct Pace {
+    Relaxed<float> lastBatchMs = 10;
+    int64_t lastBatchEnd = 0;
+    double windowMs = 0;
+    int windowTicks = 0;
+    Relaxed<int32_t> ticksPerSecond = 0;
+    Relaxed<float> busyShare = 0;
+    double busyMs = 0;
+} Speed;
+
+// A slow machine keeps its frame rate and plays slower.
+float AdaptMultiplier(float multiplier, int ticks) {
+    float ms = Speed.lastBatchMs;
+    if (ms <= 40) return std::min(1.0f, multiplier * 1.05f);
+    multiplier *= ms > 200 ? 0.65f : ms > 100 ? 0.85f : 0.95f;
+    return std::max(multiplier, 1.0f / ticks);
+}
+
+int ScaledTicks(int ticks, float multiplier) {
+    return std::max(1, static_cast<int>(std::lround(static_cast<float>(ticks) * multiplier)));
+}
+
+bool IsSlowDownMissile(const Unit& missile, bool noHuman) {
+    if (!missile.MissileType || !missile.MissileType->AutoSlowDown) return false;
+    bool ofHuman = missile.Owner >= 0 && !PlayerTable[missile.Owner].AI;
+    return noHuman || ofHuman || MissileThreatensVisibleHuman(missile);
+}
+
+// While certain missiles fly the player gets time to see them, and for some seconds after.
+float SlowDownForMissiles(float multiplier, int ticks) {
+    constexpr int SlowTicks = 3, RecoveryTicks = 300;
+    if (!CurrentMap->AutoSlowDownAllowed || LocalPlayer < 0 || IsNetworkGame()) return multiplier;
+    int planned = ScaledTicks(ticks, multiplier);
+    bool noHuman = !(GetActivePlayerMask() & ~GetActiveAIPlayerMask());
+    for (const UnitNode& node : GetCurrentWorld()->missiles)
+        if (IsSlowDownMissile(*node.unit, noHuman)) {
+            Session.LastSlowDownUiTick = FrameUiTick;
+            return planned > SlowTicks ? multiplier * SlowTicks / planned : multiplier;
+        }
+    int64_t since = FrameUiTick - Session.LastSlowDownUiTick;
+    if (Session.LastSlowDownUiTick < 0 || since >= RecoveryTicks) return multiplier;
+    float recovered = static_cast<float>(since) / RecoveryTicks;
+    float cap = static_cast<float>(ticks) * recovered + (1 - recovered) * SlowTicks;
+    return cap < planned ? multiplier * cap / planned : multiplier;
+}
+
+// ---- The head world ----
+
+bool MayRunAhead() { return headWorld->tick < referenceWorld->tick + MaxLead; }
+
+// What the batch sends leaves together.
+struct NetworkBatch {
+    NetworkBatch() {
+        if (Session.layer) Session.layer->BeginBatch();
+    }
+    ~NetworkBatch() {
+        if (Session.layer) Session.layer->EndBatch();
+    }
+};
+
+void StepHeadWorld() {
+    NetworkBatch batch;
+    HeadWorldScope scope;
+    int64_t allowed = Session.AllowedTick;
+    while ((!Session.PauseBarrierActive || headWorld->tick < Session.AllowedTick) && MayRunAhead()) {
+        StepWorld();
+        Speed.windowTicks++;
+        if (GameInputPending) break;
+    }
+    if (Session.AllowedTick != allowed)
+        SendTickHeartbeat(headWorld->tick, Session.SpeedMultiplier, UnitPositionChecksum());
+}
+
+void MeasureBatch(int64_t start) {
+    int64_t end = SteadyClockNow();
+    double ms = static_cast<double>(end - start) / 1e6;
+    Speed.lastBatchMs = static_cast<float>(ms);
+    Speed.busyMs += ms;
+    if (Speed.lastBatchEnd) Speed.windowMs += static_cast<double>(end - Speed.lastBatchEnd) / 1e6;
+    Speed.lastBatchEnd = end;
+    if (Speed.windowMs < 1000) return;
+    Speed.ticksPerSecond = static_cast<int32_t>(Speed.windowTicks * 1000 / Speed.windowMs);
+    Speed.busyShare = static_cast<float>(std::min(1.0, Speed.busyMs / Speed.windowMs));
+    Speed.windowTicks = 0;
+    Speed.windowMs = Speed.busyMs = 0;
+}
+
+// Worlds are made and destroyed only while it isn't this thread's turn.
+void RunSimulationThread() {
+    SetThreadWorldSlot(SimulationWorldSlot);
+    StartAIThreads();
+    while (!StopRequested) {
+        int32_t turn = Free;
+        if (GameInputPending) {
+            StepHandoff.compare_exchange_strong(turn, MainTurn);
+        } else if (StepHandoff.compare_exchange_strong(turn, HeadBatch)) {
+            RunHeadWorldBatch();
+            if (!GameInputPending) StepOwnershipMapJobs();
+            StepHandoff = MainTurn;
+        }
+        SleepForMilliseconds(1);
+    }
+    StopAIThreads();
+    SimulationThreadRunning = false;
+}
+
+// ---- The reference world ----
+
+struct ReferencePace {
+    int64_t lastUiTick = -1;
+    int framesToTick = 0;
+    int64_t lastStatisticsTick = INT64_MIN / 2;
+} Reference;
+
+int64_t PlanTicks(int speed, int64_t gap) {
+    int64_t planned = ScaledTicks(speed, Session.SpeedMultiplier);
+    if (gap > 200 * speed) return gap > 200 ? 200 : 10 * speed;
+    if (gap > 40 * speed) return speed + (gap - speed) / 20;
+    if (gap > 40 * planned) return planned + (gap - planned) / 20;
+    return planned;
+}
+
+float AutoSaveInterval() { return IsNetworkGame() ? AutoSavePeriod / 4 : AutoSavePeriod; }
+
+// Whatever the head world may have got wrong doesn't last.
+void RenewHeadWorld() {
+    if (!headWorld) return;
+    if (!IsNetworkGame() && ResyncRequested) {
+        AutoFlushCountdown = 0;
+        ResyncRequested = false;
+    }
+    if (AutoFlushCountdown > 0 || AutoFlushPeriod <= 0) return;
+    if (!IsPlayerPausing(LocalPlayer)) {
+        // Clients may have gone as far as they were allowed; what is made anew must lie behind that.
+        if (IsNetworkGame() && referenceWorld->tick != Session.AllowedTick) return;
+        if (!IsHeadRebuildAllowed()) return;
+        RollbackHeadWorld(referenceWorld->tick);
+    }
+    AutoFlushCountdown = AutoFlushPeriod;
+}
+
+void RunReferenceTick() {
+    FrameTimeFraction = 0;
+    StepReferenceTick();
+    if (CurrentMap) CurrentMap->UpdateNuclearWarning();
+    if (AutoSaveCountdown <= -1) AutoSaveCountdown = AutoSaveInterval();
+    AutoSaveCountdown -= CountdownStep;
+    AutoFlushCountdown -= CountdownStep;
+    TickPlans(TickTime);
+}
+
+void SaveWhenDue() {
+    if (LocalPlayer < 0 || AutoSavePeriod < 1 || AutoSavePeriod > 120 || AutoSaveCountdown > 0) return;
+    if (!IsTutorialRunning()) AutoSave(IsNetworkGame());
+    AutoSaveCountdown = AutoSaveInterval();
+}
+
+void UpdateHistory() {
+    if (referenceWorld->tick <= Reference.lastStatisticsTick + StatisticsPeriod) return;
+    UpdatePlayerStatistics();
+    for (int i = 0; i < PlayerCount; i++)
+        if (PlayerTable[i].Active) UpdateStatHistory(i);
+    Reference.lastStatisticsTick = referenceWorld->tick;
+}
+
+// Gives the number of ticks that were planned.
+int AdvanceReferenceWorld() {
+    if (!CanAdvanceReferenceWorld() || referenceWorld->gameOver) {
+        Reference.lastUiTick = UITick;
+        return 0;
+    }
+    if (Reference.lastUiTick == UITick) return 0;
+    RenewHeadWorld();
+    SpeedChoice speed = GetSpeedChoice();
+    int64_t planned = PlanTicks(speed.ticks, Session.AllowedTick - referenceWorld->tick);
+    if (planned > 1) Reference.framesToTick = 0;
+    bool ticked = false;
+    for (int64_t i = 0; i < planned && CanAdvanceReferenceWorld(); i++) {
+        if (--Reference.framesToTick > 0) {
+            FrameTimeFraction += speed.ticks == 1 && speed.divider >= 2 ? TickTime / speed.divider : TickTime;
+            break;
+        }
+        RunReferenceTick();
+        ticked = true;
+        if (planned <= 1) Reference.framesToTick = speed.divider;
+    }
+    RunAutomaticUnitActions();
+    AutoDeployReserve();
+    if (!IsPeaceTimerActive()) JoinAlliesInWar();
+    if (ticked) UpdateHistory();
+    SaveWhenDue();
+    Reference.lastUiTick = UITick;
+    return static_cast<int>(planned);
+}
+
+// Routes that were only wished for get their way, a few in each frame.
+void ComputeWaitingRoutes() {
+    constexpr int MostInAFrame = 8;
+    int computed = 0;
+    for (const UnitNode& node : referenceWorld->units) {
+        if (IsFlyingClass(node.unit->Type->UnitClass)) continue;
+        for (Route& route : node.unit->QueuedRoutes)
+            if (route.steps.empty() && computed < MostInAFrame) {
+                FindPathForRecord(route, *CurrentMap, node.unit);
+                computed++;
+            }
+    }
+}
+
+// Who has used up his time no longer holds the others back.
+void EnforceSpeedBudgets() {
+    if (!IsNetworkGame() || !headWorld || !TheSpeedDial) return;
+    for (int i = 0; i < PlayerCount; i++) {
+        if (!PlayerTable[i].Active || PlayerTable[i].AI || GetPauseTimeLeft(i) >= 1) continue;
+        if (IsPlayerPausing(i)) SendPlayerResumed(i, false, true);
+        int voted = TheSpeedDial->GetVotedSpeed();
+        if (TheSpeedDial->speeds[i] < voted) SendPlayerGameSpeed(i, voted, true);
+    }
+}
+
+}  // namespace
+
+void StartSimulationThread() {
+    if (SimulationThreadRunning.exchange(true)) return;
+    StopRequested = false;
+    HoldWorldFromAI();
+    AddStopHook(StopOrder::WarPlans, "simulation", StopSimulationThread);
+    std::thread(RunSimulationThread).detach();
+}
+
+void StopSimulationThread() {
+    StopRequested = true;
+    if (ThreadSettings().worldSlot == SimulationWorldSlot) return;
+    while (SimulationThreadRunning) SleepForMilliseconds(1);
+}
+
+void ResetSimulationPacing() {
+    StepHandoff = Free;
+    Reference = {.lastUiTick = UITick - 1};
+    AutoFlushCountdown = AutoFlushPeriod;
+    AutoSaveCountdown = AutoSaveInterval();
+    FrameTimeFraction = 0;
+}
+
+void RunHeadWorldBatch() {
+    int64_t start = SteadyClockNow();
+    if (DiplomacyAICycle.running) DiplomacyAICycle.Begin();
+    int ticks = GetSpeedChoice().ticks;
+    if (KeepFPS && ticks > 1 && headWorld)
+        Session.SpeedMultiplier = SlowDownForMissiles(AdaptMultiplier(Session.SpeedMultiplier, ticks), ticks);
+    if (headWorld && !headWorld->gameOver && MayRunAhead() && !IsPlayerPausing(-1)) StepHeadWorld();
+    if (headWorld && headWorld->lastStatisticsTick < headWorld->tick) {
+        HeadWorldScope scope;
+        UpdatePlayerStatistics();
+    }
+    DiplomacyAICycle.yieldRequest = true;
+    while (!DiplomacyAICycle.IsIdle()) SleepForMilliseconds(1);
+    DiplomacyAICycle.yieldRequest = false;
+    if (headWorld && !GameInputPending) {
+        WorldScope scope(referenceWorld);
+        RunAIBatchStep();
+        DispatchPlanRequests();
+    }
+    MeasureBatch(start);
+}
+
+void StepReferenceWorld() {
+    int32_t turn = MainTurn;
+    if (!StepHandoff.compare_exchange_strong(turn, MainSteps) && SimulationThreadRunning) return;
+    if (StrategyAICycle.running) {
+        StrategyAICycle.yieldRequest = true;
+        if (!StrategyAICycle.IsIdle()) {
+            StepHandoff = LendWorldToAI() ? MainTurn : Free;
+            return;
+        }
+    }
+    HoldWorldFromAI();
+    StrategyAICycle.yieldRequest = false;
+    FrameUiTick = UITick;
+    RunWaitingRequests();
+    int planned = AdvanceReferenceWorld();
+    UpdatePlans();
+    ComputeWaitingRoutes();
+    TickTutorial(planned);
+    EnforceSpeedBudgets();
+    if (referenceWorld->lastStatisticsTick != referenceWorld->tick) UpdatePlayerStatistics();
+    CheckGameEnd();
+    displayWorld = referenceWorld;
+    UpdateOffers();
+    StepHandoff = Free;
+    if (StrategyAICycle.running) StrategyAICycle.trigger = AIThreadCycle::Go;
+}
+
+bool GetSimulationSpeed(SimulationSpeed& speed) {
+    if (!headWorld || IsNetworkGame()) return false;
+    SpeedChoice choice = GetSpeedChoice();
+    speed = {.multiplier = Session.SpeedMultiplier,
+             .ticksPerSecond = Speed.ticksPerSecond,
+             .share = Speed.busyShare,
+             .factor = choice.ticks > 0 ? Speed.ticksPerSecond / (60.0f * choice.ticks / choice.divider) : 0};
+    return true;
+}

@@ -1,0 +1,134 @@
+#include "session/simulation_tick.h"
+
+#include <utility>
+
+#include "ai/ai_steps.h"
+#include "ai/ai_strategy.h"
+#include "ai/ai_threads.h"
+#include "core/settings.h"
+#include "core/world_slot.h"
+#include "effects/effect_steps.h"
+#include "hud/game_speed.h"
+#include "nav/path_workers.h"
+#include "net/message_queue.h"
+#include "net/network_layer.h"
+#include "net/network_session.h"
+#include "net/reconnect_messages.h"
+#include "online/achievements.h"
+#include "players/computer_votes.h"
+#include "players/diplomacy_notices.h"
+#include "players/player.h"
+#include "rules/research.h"
+#include "rules/technology.h"
+#include "script/script_events.h"
+#include "script/script_steps.h"
+#include "session/game_end.h"
+#include "session/player_world_state.h"
+#include "session/world_state.h"
+#include "units/position_checksum.h"
+#include "units/unit_tick.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr int EconomyPeriod = 20;
+constexpr int SyncPeriod = 10;  // how far the head world goes beyond what it has allowed
+constexpr int ToleratedMismatches = 5;
+
+// What everybody knows when the game begins.
+void PostInitialKnowledge(const WorldState& world) {
+    auto isActiveComputer = [](int player) { return PlayerTable[player].Active && PlayerTable[player].AI; };
+    for (Technology* technology : Technologies.all) {
+        if (technology->points <= 0) continue;
+        for (int i = 0; i < PlayerCount; i++)
+            for (int j = 0; j < PlayerCount; j++)
+                if (isActiveComputer(i) && PlayerTable[j].Active && IsTechnologyResearched(*technology, j))
+                    PostTechnologyEvent(i, ScriptEventTechnologyResearched, technology, j);
+    }
+    for (int i = 0; i < PlayerCount; i++)
+        for (int j = 0; j < PlayerCount; j++)
+            if (isActiveComputer(i) && PlayerTable[j].Active)
+                for (const TechnologyLink& known : world.players[i].SpyTech[j])
+                    PostTechnologyEvent(i, ScriptEventTechnologyResearched, known.technology, j);
+}
+
+void RunScripts() {
+    bool allowed = AllowEventsInMultiplayer || !IsNetworkGame();
+    CheckPopulationEvents(allowed);
+    if (!allowed) return;
+    DrainDeferredScriptEvents();
+    for (int i = 0; i < PlayerCount; i++) {
+        const Player& player = PlayerTable[i];
+        if (player.Active || player.SurrenderTick != -1 || player.ExecuteEventsForNonActive) RunPlayerScripts(i);
+    }
+}
+
+// Every so many ticks the reference worlds may follow, and who drifted off is brought back.
+void AllowFurtherTicks(int64_t tick) {
+    if (tick != Session.AllowedTick + SyncPeriod || Session.PauseBarrierActive) return;
+    for (uint64_t peer : std::exchange(Session.fullSyncRequests, {})) SendUnitSyncToPeer(peer);
+    Session.AllowedTick = tick;
+}
+
+void CompareWithHeartbeat(int64_t tick) {
+    if (Session.EarliestHeartbeatTick != tick) return;
+    Session.EarliestHeartbeatTick = -1;
+    if (UnitPositionChecksum() == Session.EarliestHeartbeatChecksum) {
+        Session.DesyncCount = 0;
+    } else if (++Session.DesyncCount > ToleratedMismatches) {
+        Session.DesyncCount = 0;
+        RequestFullSync();
+    }
+}
+
+}  // namespace
+
+bool IsTickPhase(int64_t period, int64_t phase) { return period <= 1 || GetCurrentWorld()->tick % period == phase; }
+
+void StepWorld() {
+    WorldState& world = *GetCurrentWorld();
+    world.tickInProgress = true;
+    UpdateExplosions(TickTime);
+    UpdateBeams(TickTime);
+    PerformAll(TickTime);
+    if (IsTickPhase(EconomyPeriod, 0)) {
+        if (world.isHead) UpdateProducibleUnitTypes();
+        StepPlayerEconomy();
+        if (world.isHead && CurrentMap) {
+            bool invasions = CurrentMap->OccupationThreshold > 0.5f;
+            if (invasions || CurrentMap->RegionDestructionThreshold > 0) CheckRegionControl();
+            if (invasions) CheckRegionInvasions();
+        }
+    }
+    for (int player = 0; player < PlayerCount; player++) StepDefcon(world.players[player]);
+    world.tickInProgress = false;
+    ApplyQueuedRelationChanges();
+    if (world.isHead && world.tick == 0) PostInitialKnowledge(world);
+    world.tick++;
+    PurgePathJobs(world.isHead, world.tick);
+    if (world.isHead) {
+        RunScripts();
+        AllowFurtherTicks(world.tick);
+        ProcessNetworkFrame();
+    } else {
+        CompareWithHeartbeat(world.tick);
+    }
+}
+
+void StepReferenceTick() {
+    bool peace = IsPeaceTimerActive(), noNukes = IsNoNukesTimerActive();
+    AgeComputerVoteMemory();
+    StepWorld();
+    UpdateAchievements();
+    if (peace != IsPeaceTimerActive() || noNukes != IsNoNukesTimerActive()) MarkAIStrategiesForReplan();
+    if (Session.isHost) {
+        constexpr int64_t FirstAITick = 100;
+        if (Session.layer) Session.layer->BeginBatch();
+        if (headWorld && !IsPlayerPausing(-1) && referenceWorld->tick > FirstAITick) {
+            RunAITick();
+            DiplomacyAICycle.Restart();
+        }
+        if (Session.layer) Session.layer->EndBatch();
+    }
+    ApplyDueMessages();
+}

@@ -1,0 +1,369 @@
+#include "session/statistics.h"
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+
+#include "core/world_slot.h"
+#include "players/player.h"
+#include "rules/level_rules.h"
+#include "rules/research.h"
+#include "rules/technology.h"
+#include "session/world_state.h"
+#include "world/city.h"
+#include "world/map_struct.h"
+#include "world/region.h"
+
+namespace {
+
+enum Output { Production, Science, Espionage, Outputs };
+constexpr std::array<float PlayerWorldState::*, Outputs> Rates{
+    &PlayerWorldState::productionRate, &PlayerWorldState::scienceRate, &PlayerWorldState::espionageRate};
+constexpr float AgreementGain = 0.03f;
+
+StatisticsTable Tables[2], DisplayedTable;
+std::mutex PassLock;  // the two worlds' passes share the tables of the map
+thread_local std::array<OutputShares, StatisticsTable::Players> Shares;
+
+struct Difficulty {
+    float output, science, repair;
+};
+constexpr Difficulty Human{1, 1, 0.5f};
+constexpr std::array<Difficulty, 6> ComputerPlayers{{{0.65f, 0.69875f, 0.5f},
+                                                     {0.8f, 0.86f, 0.5f},
+                                                     {1, 1.075f, 0.7f},
+                                                     {1.2f, 1.29f, 0.75f},
+                                                     {1.45f, 1.55875f, 0.85f},
+                                                     {1.75f, 1.88125f, 1}}};
+
+bool IsPlayer(int owner) { return owner >= 0 && owner < PlayerCount; }
+
+// One pass over one world.
+struct Pass {
+    WorldState& world;
+    const MapStruct& map;
+    StatisticsTable& table;
+    std::array<float, StatisticsTable::Players> regionScore{};
+
+    template <class Body>
+    void ForEachPlayer(Body&& body) {
+        for (int player = 0; player < PlayerCount; player++) body(player, world.players[player]);
+    }
+
+    void Reset() {
+        world.lastStatisticsTick = world.tick;
+        ForEachPlayer([](int player, PlayerWorldState& state) {
+            state.population = 0;
+            state.statisticsSum = 0;
+            state.statisticsFactor = 0;
+            for (auto rate : Rates) state.*rate = 0;
+            state.productionDegradation = GetEffectiveLevel(ProductionEfficiencyRules, state.NuclearEfficiency, player);
+            state.techLevelValue = GetLevelIndex(TechLevelRules, state.TechLevel, player);
+        });
+        table = {};
+        table.tick = world.tick;
+    }
+
+    void AddCities() {
+        int slot = world.isHead;
+        for (const auto& city : map.Cities) {
+            int region = city->RegionIndex;
+            if (region < 0 || region >= StatisticsTable::Regions) continue;
+            std::array<float, Outputs> whole, left;
+            whole.fill(static_cast<float>(city->OriginalPopulation) / 245);
+            if (city->CityUnit[slot])
+                GetUnitOutputs(*city->CityUnit[slot], whole[Production], whole[Science], whole[Espionage]);
+            if (map.ProductionDegradesWithLosses)
+                city->GetOutputs(slot, left[Production], left[Science], left[Espionage]);
+            else
+                left = whole;
+            table.initialPopulation[region] += city->OriginalPopulation;
+            table.population[region] += city->Population[slot];
+            for (int output = 0; output < Outputs; output++) {
+                table.initialOutputs[output][region] += whole[output];
+                table.outputs[output][region] += left[output];
+            }
+        }
+    }
+
+    void AddRegion(const Region& region) {
+        int index = region.Index;
+        if (index < 0 || index >= StatisticsTable::Regions || table.initialPopulation[index] <= 0) return;
+        const std::array<float, Outputs> weights{region.Production, region.Science, region.Espionage};
+        float people = static_cast<float>(table.initialPopulation[index]);
+        float left = static_cast<float>(table.population[index]);
+        int origin = region.OriginalOwner, owner = region.Owner;
+
+        std::array<float, Outputs> whole, final;
+        for (int output = 0; output < Outputs; output++) {
+            whole[output] = table.initialOutputs[output][index] * weights[output];
+            final[output] = table.outputs[output][index] * weights[output];
+        }
+        float perHead = (whole[Production] + whole[Science] + whole[Espionage]) / (3 * people);
+        if (IsPlayer(origin)) table.outputPerHead[origin] += perHead;
+
+        // Half the people make more than half of what all made.
+        float survival = std::sqrt(left / people);
+        bool produces = left > 0 && (region.OccupiedSince < 0 ||
+                                     world.tick - region.OccupiedSince > map.TimeToFullProductionAfterOccupation);
+        float scale = !produces ? 0 : map.ProductionDegradesWithLosses ? survival / left : 1 / people;
+        float score = (whole[Production] + whole[Science]) * 0.5f * survival / people;
+        for (int output = 0; output < Outputs; output++) {
+            table.outputs[output][index] = final[output] *= scale;
+            table.initialOutputs[output][index] = whole[output] /= people;
+        }
+        scores[index] = score;
+
+        if (IsPlayer(owner)) {
+            PlayerWorldState& state = world.players[owner];
+            regionScore[owner] += score;
+            for (int output = 0; output < Outputs; output++) {
+                state.*Rates[output] += final[output];
+                table.ownerOutputs[output][owner] += final[output];
+            }
+            state.population += table.population[index];
+            state.statisticsSum += (final[Production] + final[Science]) / 2;
+            table.ownerPopulation[owner] += table.population[index];
+            table.ownerInitialPopulation[owner] += table.initialPopulation[index];
+            table.ownedRegions[owner]++;
+            table.ownedRegionsCounted++;
+        }
+        if (IsPlayer(origin)) {
+            table.homeBaseline[origin] += (whole[Production] + whole[Science]) / 2;
+            for (int output = 0; output < Outputs; output++) table.homeOutputs[output][origin] += whole[output];
+            table.originPopulation[origin] += table.population[index];
+            table.originInitialPopulation[origin] += table.initialPopulation[index];
+        }
+    }
+
+    // Conquest counts in full up to what the own home yields, and less beyond.
+    static float Damping(float value, float home, float total) {
+        if (value <= home || home <= 0 || total <= home) return 1;
+        if (value >= total) return 3 * home / value;
+        return ((value - home) * 2 / (total - home) + 1) * home / value;
+    }
+
+    void LimitExpansion() {
+        auto sum = [](const auto& values) {
+            float total = 0;
+            for (float value : values) total += value;
+            return total;
+        };
+        float baseline = sum(table.homeBaseline);
+        std::array<float, Outputs> totals;
+        for (int output = 0; output < Outputs; output++) totals[output] = sum(table.homeOutputs[output]);
+        ForEachPlayer([&](int player, PlayerWorldState& state) {
+            float damping = Damping(state.statisticsSum, table.homeBaseline[player], baseline);
+            state.statisticsSum *= damping;
+            regionScore[player] *= damping;
+            for (int output = 0; output < Outputs; output++) {
+                float& rate = state.*Rates[output];
+                float part = Damping(rate, table.homeOutputs[output][player], totals[output]);
+                rate *= part;
+                table.ownerOutputs[output][player] *= part;
+            }
+        });
+    }
+
+    void ShareRegions() {
+        for (const auto& region : map.Regions) {
+            int index = region->Index, owner = region->Owner;
+            if (index < 0 || index >= StatisticsTable::Regions || !IsPlayer(owner)) continue;
+            if (table.initialPopulation[index] < 1) {
+                region->ProductionShare = region->GdpShare = 0;
+                continue;
+            }
+            float mean = (region->Production + region->Science) / 2;
+            float total = world.players[owner].statisticsSum;
+            float output = (table.outputs[Production][index] + table.outputs[Science][index]) / 2;
+            region->ProductionShare = total > 0 ? output / total : mean;
+            region->GdpShare = regionScore[owner] > 0 ? scores[index] / regionScore[owner] : mean;
+        }
+    }
+
+    void PayReparations() {
+        std::array<float, StatisticsTable::Players> received{}, paid{};
+        ForEachPlayer([&](int player, const PlayerWorldState& state) {
+            if (!PlayerTable[player].Active) return;
+            for (const Reparation& debt : state.Reparations) {
+                if (!IsPlayer(debt.creditor) || !PlayerTable[debt.creditor].Active) continue;
+                received[debt.creditor] += state.productionRate * debt.amount;
+                paid[player] += debt.amount;
+            }
+        });
+        ForEachPlayer([&](int player, PlayerWorldState& state) {
+            float rate = state.productionRate * (1 - paid[player]) + received[player];
+            state.statisticsSum += (rate - state.productionRate) / 2;
+            state.productionRate = table.ownerOutputs[Production][player] = rate;
+        });
+    }
+
+    void GainFromAgreements() {
+        std::array<std::array<float, Outputs>, StatisticsTable::Players> before{};
+        ForEachPlayer([&](int player, const PlayerWorldState& state) {
+            for (int output = 0; output < Outputs; output++) before[player][output] = state.*Rates[output];
+        });
+        ForEachPlayer([&](int player, PlayerWorldState& state) {
+            if (!PlayerTable[player].Active) return;
+            for (int other = 0; other < PlayerCount; other++) {
+                if (other == player || !PlayerTable[other].Active) continue;
+                auto gain = [&](uint16_t mask, Output output) {
+                    return mask >> other & 1 ? before[other][output] * AgreementGain : 0;
+                };
+                float trade = gain(state.Agreements.TradeAgreement, Production);
+                float research = gain(state.Agreements.ResearchAgreement, Science);
+                state.productionRate += trade;
+                table.ownerOutputs[Production][player] += trade;
+                state.scienceRate += research;
+                state.statisticsSum += (trade + research) / 2;
+                state.espionageRate += gain(state.Agreements.IntelligenceAgreement, Espionage);
+            }
+        });
+    }
+
+    // What has nothing to pay for leaves its share to the others; espionage always has.
+    void DivideOutput(StatisticsMode mode) {
+        Shares = {};
+        ForEachPlayer([&](int player, const PlayerWorldState& state) {
+            const Player& nation = PlayerTable[player];
+            if (!nation.Active) return;
+            OutputShares share{state.APValue[0], state.APValue[1], state.APValue[2]};
+            if (mode != AllShares) {
+                float freed = 0;
+                if (mode != ProductionAlways && state.Construction.empty()) freed += std::exchange(share.production, 0);
+                bool researches = !state.CurrentResearch.empty() && state.CurrentResearch.front();
+                if (mode != ScienceAlways && !researches) freed += std::exchange(share.science, 0);
+                float used = share.production + share.espionage + share.science;
+                if (freed > 0 && used > 0)
+                    for (float* part : {&share.production, &share.espionage, &share.science})
+                        *part += *part * freed / used;
+            }
+            share.production *= nation.ProductionBoost * map.GlobalProductionBoost;
+            share.science *= nation.ScienceBoost * map.GlobalScienceBoost;
+            share.espionage *= nation.EspionageBoost * map.GlobalEspionageBoost;
+            Shares[player] = share;
+        });
+    }
+
+    void SetFinalRates() {
+        int difficulty = std::clamp<int>(GetGameDifficulty(), 0, ComputerPlayers.size() - 1);
+        ForEachPlayer([&](int player, PlayerWorldState& state) {
+            const Difficulty& level = PlayerTable[player].AI ? ComputerPlayers[difficulty] : Human;
+            const OutputShares& share = Shares[player];
+            state.productionRate *= level.output * share.production / 60;
+            state.scienceRate *= level.science * share.science / 180;
+            state.espionageRate *= level.output * share.espionage * 0.0005f;
+            state.statisticsFactor = 0.0005f * 2 / 3 * level.repair;
+        });
+    }
+
+    std::array<float, StatisticsTable::Regions> scores{};
+};
+
+void RunStatisticsPass(WorldState& world, StatisticsMode mode) {
+    if (!CurrentMap) return;
+    std::lock_guard hold(PassLock);
+    Pass pass{.world = world, .map = *CurrentMap, .table = Tables[world.isHead]};
+    pass.Reset();
+    pass.AddCities();
+    for (const auto& region : CurrentMap->Regions) pass.AddRegion(*region);
+    if (CurrentMap->LimitedProductionBenefitFromExpansion) pass.LimitExpansion();
+    if (!world.isHead) pass.ShareRegions();  // what the screen shows
+    pass.PayReparations();
+    pass.GainFromAgreements();
+    pass.DivideOutput(mode);
+    pass.SetFinalRates();
+}
+
+// The players' values that a pass overwrites.
+struct SavedStatistics {
+    int64_t population;
+    float sum, factor, degradation;
+    std::array<float, Outputs> rates;
+    int32_t techLevel;
+};
+
+}  // namespace
+
+const StatisticsTable& GetStatistics(bool headWorld) { return Tables[headWorld]; }
+const StatisticsTable& GetDisplayedStatistics() { return DisplayedTable; }
+const std::array<OutputShares, StatisticsTable::Players>& GetOutputShares() { return Shares; }
+
+void UpdatePlayerStatistics(StatisticsMode mode) {
+    WorldState& world = *GetCurrentWorld();
+    std::lock_guard hold(world.statisticsLock);
+    RunStatisticsPass(world, mode);
+}
+
+void RefreshStatisticsDisplayCopy() {
+    WorldState& world = *GetCurrentWorld();
+    std::array<Technology*, StatisticsTable::Players> levels{};
+    bool any = false;
+    for (int player = 0; player < PlayerCount; player++) {
+        int level = world.players[player].DEFCONLevel;
+        if (level < 0 || level >= static_cast<int>(Technologies.defcon.size())) continue;
+        Technology* technology = Technologies.defcon[level];
+        if (!IsTechnologyResearched(*technology, player)) continue;
+        levels[player] = technology;
+        any = true;
+    }
+    if (!any && world.lastStatisticsTick == world.tick) return;
+    std::lock_guard hold(world.statisticsLock);
+    std::array<SavedStatistics, StatisticsTable::Players> saved;
+    int64_t savedTick = world.lastStatisticsTick;
+    for (int player = 0; player < PlayerCount; player++) {
+        const PlayerWorldState& state = world.players[player];
+        saved[player] = {.population = state.population,
+                         .sum = state.statisticsSum,
+                         .factor = state.statisticsFactor,
+                         .degradation = state.productionDegradation,
+                         .rates = {state.productionRate, state.scienceRate, state.espionageRate},
+                         .techLevel = state.techLevelValue};
+        if (levels[player]) SetTechnologyProgress(*levels[player], player, 0);
+    }
+    RunStatisticsPass(world, NormalStatistics);
+    DisplayedTable = Tables[world.isHead];
+    for (int player = 0; player < PlayerCount; player++)
+        if (levels[player]) SetTechnologyProgress(*levels[player], player, levels[player]->points);
+    RunStatisticsPass(world, NormalStatistics);
+    for (int player = 0; player < PlayerCount; player++) {
+        PlayerWorldState& state = world.players[player];
+        const SavedStatistics& values = saved[player];
+        state.population = values.population;
+        state.statisticsSum = values.sum;
+        state.statisticsFactor = values.factor;
+        state.productionDegradation = values.degradation;
+        for (int output = 0; output < Outputs; output++) state.*Rates[output] = values.rates[output];
+        state.techLevelValue = values.techLevel;
+    }
+    world.lastStatisticsTick = savedTick;
+}
+
+MapStatistics SumMapStatistics(const RegionList& regions) {
+    MapStatistics sums;
+    auto placeOf = [](const Region& region) { return IsPlayer(region.Owner) ? region.Owner : PlayerCount; };
+    for (const auto& region : regions) {
+        int owner = placeOf(*region);
+        sums.production[owner] += region->Production;
+        sums.science[owner] += region->Science;
+        sums.espionage[owner] += region->Espionage;
+        sums.regions[owner]++;
+    }
+    if (CurrentMap)
+        for (const auto& city : CurrentMap->Cities) {
+            if (city->RegionIndex < 0 || city->RegionIndex >= static_cast<int>(regions.size())) continue;
+            int owner = placeOf(*regions[city->RegionIndex]);
+            sums.population[owner] += city->OriginalPopulation;
+            sums.cities[owner]++;
+        }
+    auto normalise = [](auto& values, float& largest) {
+        largest = *std::max_element(values.begin(), values.begin() + PlayerCount);
+        if (largest <= 0 || largest >= 1) return;
+        for (float& value : values) value /= largest;
+        largest = 1;
+    };
+    normalise(sums.production, sums.largestProduction);
+    normalise(sums.science, sums.largestScience);
+    normalise(sums.espionage, sums.largestEspionage);
+    return sums;
+}

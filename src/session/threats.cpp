@@ -1,0 +1,18 @@
+#include "session/threats.h"
+
+#include "players/player.h"
+#include "units/unit.h"
+#include "world/map_struct.h"
+
+bool MissileThreatensVisibleHuman(const Unit& missile, bool* local) {
+    if (missile.CurrentOrder.empty()) return false;
+    const UnitOrder& order = missile.CurrentOrder.front();
+    auto isThreatened = [&](int player) {
+        if (player < 0 || player >= PlayerCount || PlayerTable[player].AI || !missile.Visibility[player].vis)
+            return false;
+        if (local) *local = player == LocalPlayer;
+        return true;
+    };
+    if (order.target && isThreatened(order.target->Owner)) return true;
+    return isThreatened(GetTerritoryOwnerAt(order.point.mapX, order.point.mapY));
+}

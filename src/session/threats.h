@@ -1,0 +1,6 @@
+#pragma once
+
+struct Unit;
+
+// The missile flies at a human player who sees it; `local`: at the player here.
+bool MissileThreatensVisibleHuman(const Unit& missile, bool* local = nullptr);

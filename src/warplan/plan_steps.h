@@ -1,0 +1,7 @@
+#pragma once
+
+// How the war planner follows the game.
+
+void DispatchPlanRequests();  // simulation thread, after a batch
+void TickPlans(float dt);     // after each tick of the reference world
+void UpdatePlans();           // once in each frame

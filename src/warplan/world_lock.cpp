@@ -1,0 +1,3 @@
+#include "warplan/world_lock.h"
+
+std::mutex WarPlanWorldMutex;

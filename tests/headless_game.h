@@ -1,0 +1,173 @@
+#pragma once
+
+#include <cstdlib>
+#include <functional>
+#include <memory>
+#include <string>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "core/bit_stream.h"
+#include "core/crc32.h"
+#include "core/parser.h"
+#include "core/random.h"
+#include "core/settings.h"
+#include "core/world_slot.h"
+#include "hud/game_speed.h"
+#include "menus/game_parameters.h"
+#include "net/message_queue.h"
+#include "net/network_layer.h"
+#include "net/network_session.h"
+#include "players/player.h"
+#include "rule_data.h"
+#include "rules/research.h"
+#include "session/game_speed_table.h"
+#include "session/head_world.h"
+#include "session/simulation_thread.h"
+#include "session/world_state.h"
+#include "ui/ui_clock.h"
+#include "units/unit.h"
+#include "world/map_struct.h"
+
+// A game without a screen that always takes the same course: both worlds run in turns on one thread, from one seed.
+class HeadlessGame {
+  public:
+    explicit HeadlessGame(const char* mapFile = "Maps/middle_sea.txt", unsigned seed = 1) {
+        EXPECT_EQ(rules.Load(), "");
+        std::srand(seed);
+        SeedSimulationRandom(seed);
+        KeepFPS = false;  // else the pace depends on the machine
+        AutoSavePeriod = 0;
+        ReadSpeedConfig();
+        ResetTechnologyProgress();
+        CreateReferenceWorld();
+        {
+            GuardedLoad guard;
+            Parser reader;
+            EXPECT_TRUE(reader.OpenFile(mapFile));
+            map = std::make_unique<MapStruct>(reader, &setup, true);
+        }
+        BuildRegionLinks();
+        TheSpeedDial = std::make_unique<SpeedDial>();
+        TheSpeedDial->speeds.fill(1);  // a tick in each frame
+        LocalPlayer = 0;
+        PlayerTable[0].AI = false;
+        Session.sessionState = InGame;
+        Session.AllowedTick = 0;
+        headWorld = CloneWorldState(*referenceWorld, true);
+        ResetSimulationPacing();
+    }
+    ~HeadlessGame() {
+        TeardownWorlds();
+        TheSpeedDial.reset();
+        map.reset();
+        for (Player& player : PlayerTable) ResetPlayer(player);
+        PlayerCount = 0;
+        LocalPlayer = -1;
+        InitNetworkSession();
+    }
+
+    // One frame of the game loop, without drawing.
+    static void Frame() {
+        UITick++;
+        ProcessNetworkFrame();
+        if (headWorld) RunHeadWorldBatch();
+        StepHandoff = MainTurn;
+        StepReferenceWorld();
+    }
+    static void RunTo(int64_t tick) {
+        for (int frame = 0; referenceWorld->tick < tick; frame++) {
+            ASSERT_LT(frame, tick + 1000) << "the game stands still at tick " << referenceWorld->tick;
+            Frame();
+        }
+    }
+
+    // Of everything that both worlds must agree on.
+    static uint32_t Fingerprint(const WorldState& world) {
+        BitStream stream;
+        WorldScope scope(const_cast<WorldState*>(&world));
+        for (int i = 0; i < PlayerCount; i++) {
+            const PlayerWorldState& state = world.players[i];
+            stream.WriteUInt32(static_cast<uint32_t>(state.DEFCONLevel));
+            for (int32_t relation : state.Relations) stream.WriteUInt32(static_cast<uint32_t>(relation));
+            for (const ConstructionItem& item : state.Construction) stream.WriteFloat(item.remainingCost);
+            for (const UnitTypeCountNode& node : state.AvailableUnits) {
+                stream.WriteUInt32(static_cast<uint32_t>(node.type->Id));
+                stream.WriteUInt32(static_cast<uint32_t>(node.count));
+            }
+            for (const Technology* technology : Technologies.all) stream.WriteFloat(GetProgress(*technology, i));
+        }
+        for (const UnitNode& node : world.units) {
+            stream.WriteUInt32(node.unit->UID);
+            stream.WriteVec3(node.unit->Position.vector);
+            stream.WriteFloat(node.unit->power);
+        }
+        return ComputeCrc32(stream.Data(), stream.ByteCount());
+    }
+
+    RuleData rules;
+    GameParameters setup;
+    std::unique_ptr<MapStruct> map;
+};
+
+// Two processes of one game, joined by a socket. Packets are messages with their length in front.
+class SocketLayer : public NetworkLayerLib {
+  public:
+    SocketLayer(int socket, uint64_t own, uint64_t other) : m_socket(socket), m_other(other) { ownSteamId = own; }
+    ~SocketLayer() override { close(m_socket); }
+
+    void SendToAll(const BitStream& message) override { Send(message); }
+    void SendToPeer(const BitStream& message, uint64_t) override { Send(message); }
+    void Receive() override {
+        uint32_t length = 0;
+        while (recv(m_socket, &length, sizeof length, MSG_PEEK | MSG_DONTWAIT) == sizeof length) {
+            std::string packet(sizeof length + length, '\0');
+            recv(m_socket, packet.data(), packet.size(), MSG_WAITALL);
+            DispatchMessage(reinterpret_cast<const uint8_t*>(packet.data()) + sizeof length, length, m_other);
+        }
+    }
+    int64_t GetServerTime() override { return 0; }
+
+  private:
+    void Send(const BitStream& message) {
+        auto length = static_cast<uint32_t>(message.ByteCount());
+        std::string packet(reinterpret_cast<const char*>(&length), sizeof length);
+        packet.append(reinterpret_cast<const char*>(message.Data()), length);
+        EXPECT_EQ(send(m_socket, packet.data(), packet.size(), MSG_NOSIGNAL), ssize_t(packet.size()));
+    }
+    int m_socket;
+    uint64_t m_other;
+};
+
+// Runs `client` in a copy of this process that has joined the game, and `host` here. True when both were content.
+inline bool PlayTogether(const std::function<void()>& host, const std::function<void()>& client, int clientSlot) {
+    constexpr uint64_t HostId = 0x0110000100000001, ClientId = 0x0110000100000002;
+    int sockets[2];
+    if (socketpair(AF_UNIX, SOCK_STREAM, 0, sockets) != 0) return false;
+    for (uint64_t id : {HostId, ClientId}) {
+        NetPeer peer;
+        peer.steamId = id;
+        peer.slot = id == HostId ? LocalPlayer : clientSlot;
+        Session.connectedPeers.push_back(peer);
+    }
+    Session.hostSteamId = HostId;
+    PlayerTable[clientSlot].AI = false;
+    pid_t child = fork();
+    if (child == 0) {
+        close(sockets[0]);
+        Session.layer = std::make_unique<SocketLayer>(sockets[1], ClientId, HostId);
+        Session.isHost = false;
+        LocalPlayer = clientSlot;
+        delete std::exchange(headWorld, nullptr);
+        SetThreadWorldState(referenceWorld);
+        client();
+        _exit(testing::Test::HasFailure());
+    }
+    close(sockets[1]);
+    Session.layer = std::make_unique<SocketLayer>(sockets[0], HostId, ClientId);
+    host();
+    int status = 1;
+    waitpid(child, &status, 0);
+    return status == 0;
+}

@@ -1,0 +1,135 @@
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <thread>
+
+#include "core/clock.h"
+#include "headless_game.h"
+#include "net/pause_messages.h"
+#include "net/unit_setting_messages.h"
+#include "units/unit_queries.h"
+#include "world/city.h"
+
+namespace {
+
+Unit* CityUnit(int city, bool head) { return CurrentMap->Cities[city]->CityUnit[head]; }
+
+void Rename(Unit& unit, const char* name) {
+    PooledString old = unit.OwnName;
+    unit.OwnName = name;
+    RequestSetName(unit);
+    unit.OwnName = old;
+}
+
+TEST(TwoWorlds, TheReferenceWorldRepeatsTheHeadWorldAndTheGameItself) {
+    uint32_t results[2];
+    for (uint32_t& result : results) {
+        HeadlessGame game;
+        std::map<int64_t, uint32_t> head;
+        int compared = 0;
+        while (referenceWorld->tick < 400 && !testing::Test::HasFailure()) {
+            HeadlessGame::Frame();
+            head[headWorld->tick] = HeadlessGame::Fingerprint(*headWorld);
+            EXPECT_LE(headWorld->tick, referenceWorld->tick + 20);
+            auto then = head.find(referenceWorld->tick);
+            if (then == head.end()) continue;
+            EXPECT_EQ(HeadlessGame::Fingerprint(*referenceWorld), then->second) << "tick " << referenceWorld->tick;
+            compared++;
+        }
+        EXPECT_GT(compared, 20);
+        result = HeadlessGame::Fingerprint(*referenceWorld);
+    }
+    EXPECT_EQ(results[0], results[1]);
+}
+
+TEST(TwoWorlds, ARequestChangesTheHeadWorldAtOnceAndTheReferenceWorldAtItsTick) {
+    HeadlessGame game;
+    HeadlessGame::RunTo(50);
+    Unit& city = *CityUnit(0, false);
+    Rename(city, "Newtown");
+    int64_t tick = headWorld->tick;
+    EXPECT_EQ(CityUnit(0, true)->OwnName, "Newtown");
+    HeadlessGame::RunTo(tick - 1);
+    EXPECT_NE(city.OwnName, "Newtown");
+    HeadlessGame::RunTo(tick + 1);
+    EXPECT_EQ(city.OwnName, "Newtown");
+}
+
+TEST(TwoWorlds, WhilePausedRequestsTakeEffectAtThePauseTick) {
+    HeadlessGame game;
+    HeadlessGame::RunTo(60);
+    RequestPause(true);
+    for (int i = 0; i < 40; i++) HeadlessGame::Frame();
+    int64_t paused = referenceWorld->tick;
+    EXPECT_TRUE(IsPlayerPausing(0));
+    EXPECT_LE(paused, 61);
+    EXPECT_GT(headWorld->tick, paused);
+    Rename(*CityUnit(1, false), "Quiet");
+    EXPECT_EQ(headWorld->tick, paused);
+    RequestResume(true);
+    HeadlessGame::RunTo(paused + 2);
+    EXPECT_EQ(CityUnit(1, false)->OwnName, "Quiet");
+    HeadlessGame::RunTo(paused + 60);
+}
+
+TEST(TwoWorlds, ThreadsTakeTurnsAndRequestsOfOthersWait) {
+    HeadlessGame game;
+    StartSimulationThread();
+    std::atomic<bool> asked = false;
+    std::thread thinker([&] {
+        SetThreadWorldSlot(AIStrategyWorldSlot);
+        SendPlayerGameSpeed(0, 3, true);
+        asked = true;
+    });
+    for (int frame = 0; frame < 20000 && referenceWorld->tick < 200; frame++) {
+        UITick++;
+        ProcessNetworkFrame();
+        if (frame == 50) RequestGameSpeed(2);
+        StepReferenceWorld();
+        SleepForMilliseconds(1);
+    }
+    thinker.join();
+    StopSimulationThread();
+    EXPECT_GE(referenceWorld->tick, 200);
+    EXPECT_TRUE(asked);
+    EXPECT_EQ(HeadlessGame::Fingerprint(*referenceWorld), [] {
+        RollbackHeadWorld(referenceWorld->tick);
+        return HeadlessGame::Fingerprint(*headWorld);
+    }());
+}
+
+TEST(TwoWorlds, TwoProcessesPlayTheSameGame) {
+    HeadlessGame game;
+    const std::string file = testing::TempDir() + "host_" + std::to_string(getpid());
+    auto host = [&] {
+        HeadlessGame::RunTo(300);
+        while (CanAdvanceReferenceWorld()) {
+            UITick++;
+            StepHandoff = MainTurn;
+            StepReferenceWorld();
+        }
+        EXPECT_EQ(CityUnit(2, false)->OwnName, "From afar");
+        EXPECT_NE(CityUnit(3, false)->OwnName, "Stolen") << "nobody renames another player's city";
+        std::ofstream(file + "~") << referenceWorld->tick << ' ' << HeadlessGame::Fingerprint(*referenceWorld);
+        std::filesystem::rename(file + "~", file);
+    };
+    auto client = [&] {
+        Rename(*CityUnit(2, false), "From afar");
+        Rename(*CityUnit(3, false), "Stolen");
+        while (!std::filesystem::exists(file) || CanAdvanceReferenceWorld()) HeadlessGame::Frame();
+        int64_t tick = 0;
+        uint32_t fingerprint = 0;
+        std::ifstream(file) >> tick >> fingerprint;
+        EXPECT_EQ(referenceWorld->tick, tick);
+        EXPECT_EQ(HeadlessGame::Fingerprint(*referenceWorld), fingerprint);
+        EXPECT_EQ(CityUnit(2, false)->OwnName, "From afar");
+    };
+    for (bool head : {false, true}) {
+        CityUnit(2, head)->Owner = 1;
+        CityUnit(3, head)->Owner = 0;
+    }
+    EXPECT_TRUE(PlayTogether(host, client, 1));
+    std::filesystem::remove(file);
+}
+
+}  // namespace

@@ -86,6 +86,16 @@ void CutOffTexts(WorldFrame& frame) {
 void DrawCities(WorldFrame& frame) { DrawCityNames(frame.map, frame.cityFontSize, frame.cityTextScale); }
 void DrawStrikes(WorldFrame& frame) { DrawCityBadges(frame.map, frame.cityFontSize); }
 
+// Close to the ground cities are models.
+void DrawCityModels(WorldFrame& frame) {
+    float strength = 1 - GetCityLabelAlpha(frame.map);
+    if (strength <= 0) return;
+    frame.map.ResetDepthBuffer();
+    for (const auto& city : frame.map.Cities) city->DrawModel(frame.map, strength);
+    frame.map.UseShader(nullptr);
+    frame.map.ResetDepthState();
+}
+
 // Close to the ground the screen darkens towards its edges.
 void DrawEdgeShade(WorldFrame& frame) {
     float strength = frame.map.GetZoomBlendFactor();

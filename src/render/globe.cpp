@@ -9,6 +9,7 @@
 #include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "graph/shader.h"
+#include "players/player.h"
 #include "render/big_texture.h"
 #include "render/height_mesh.h"
 #include "render/map_frame.h"
@@ -66,9 +67,8 @@ void DrawBase(MapStruct& map) {
 }
 
 void DrawOverlays(MapStruct& map) {
-    bool placing = map.NavalPlacement || map.OtherPlacement;
+    if (map.Generated && (map.NavalPlacement || map.OtherPlacement)) DrawGlobeOwnershipOverlay(map, true);
     UseProjection(map.OverlayTransform);
-    if (map.Generated && placing) DrawGlobeOwnershipOverlay(map, true);
     HideFarSide(map);
     SetBlendMode(BlendMode::Normal);
     if (!map.Generated) {
@@ -150,11 +150,15 @@ void DrawGlobe(MapStruct& map) {
 
 void DrawGlobeOwnershipOverlay(MapStruct& map, bool localPlayer) {
     LazyImage* image = localPlayer ? map.OnePlayerOwnershipImage : map.OwnershipImage;
-    if (!image) return;
+    LoadedImage* loaded = AcquireLazyImage(image);
+    if (!loaded) return;
+    if (loaded->locked) map.PaintOwnershipImage(localPlayer ? LocalPlayer : -1);
     map.UseFlatTransforms();
     map.SetMapShaderUniforms();
     SetShaderUniform("use_specular", false);
     SetBlendMode(BlendMode::Normal);
-    DrawWholeGlobeMesh(GetSphere(), GetLazyImageBitmap(image));
+    DrawWholeGlobeMesh(GetSphere(), loaded->bitmap);
     map.UseShader(nullptr);
+    map.ResetDepthState();
+    RestoreScreenProjection();
 }

@@ -41,7 +41,6 @@ void LayOutUnitMarkers(WorldFrame&) { UNBUILT(); }
 void DrawShadowsAndMasks(WorldFrame&) { UNBUILT(); }
 void DrawPlacementAreas(WorldFrame&) { UNBUILT(); }
 void DrawRangeDisplays(WorldFrame&) { UNBUILT(); }
-void DrawCityModels(WorldFrame&) { UNBUILT(); }
 void DrawSilhouettes(WorldFrame&) { UNBUILT(); }
 void DrawUnitGroupFrames(WorldFrame&) { UNBUILT(); }
 void DrawZoomHelperMarks(WorldFrame&) { UNBUILT(); }

@@ -9,7 +9,6 @@ void LayOutUnitMarkers(WorldFrame& frame);    // groups and nameplates
 void DrawShadowsAndMasks(WorldFrame& frame);  // what the ground's shaders darken the ground with
 void DrawPlacementAreas(WorldFrame& frame);   // where the unit in hand may stand, and the unit itself
 void DrawRangeDisplays(WorldFrame& frame);    // rings of weapons and radars
-void DrawCityModels(WorldFrame& frame);
 void DrawSilhouettes(WorldFrame& frame);
 void DrawUnitGroupFrames(WorldFrame& frame);
 void DrawZoomHelperMarks(WorldFrame& frame);

@@ -53,15 +53,15 @@ struct Rectangle {
 };
 
 // Where in a texture the tile's picture lies, in its pixels.
-struct Part {
+struct Piece {
     float x = 0, y = 0, scale = 1, textureWidth = TileWidth;
 };
 
-void DrawTile(HeightMesh& mesh, const Rectangle& place, const Part& part, ALLEGRO_BITMAP* colour,
+void DrawTile(HeightMesh& mesh, const Rectangle& place, const Piece& piece, ALLEGRO_BITMAP* colour,
               ALLEGRO_BITMAP* normal) {
     if (normal) SetShaderTexture("normal_tex", normal, NormalTextureUnit);
     SetShaderUniform("vertex_shift", &place.x, 4);
-    SetShaderUniform("texture_shift", &part.x, 4);
+    SetShaderUniform("texture_shift", &piece.x, 4);
     DrawHeightMesh(mesh, colour);
 }
 
@@ -145,17 +145,17 @@ void NeedFlatLevel(TileStore& store, const BigTexture::Level& level, const FlatV
 // From the whole map's picture, with its lights.
 void DrawStandIn(BigTexture& set, HeightMesh& mesh, const Rectangle& place, const BigTexture::Level& level, int column,
                  int row) {
-    auto partOf = [&](ALLEGRO_BITMAP* bitmap) {
+    auto pieceOf = [&](ALLEGRO_BITMAP* bitmap) {
         float width = float(al_get_bitmap_width(bitmap)), height = float(al_get_bitmap_height(bitmap));
-        return Part{width * float(column) / float(level.across), height * float(row) / float(level.down),
-                    width / float(level.across) / TileWidth, width};
+        return Piece{width * float(column) / float(level.across), height * float(row) / float(level.down),
+                     width / float(level.across) / TileWidth, width};
     };
     ALLEGRO_BITMAP* whole = GetLazyImageBitmap(set.Image);
     if (!whole) return;
-    DrawTile(mesh, place, partOf(whole), whole, GetNormalBitmap(set));
+    DrawTile(mesh, place, pieceOf(whole), whole, GetNormalBitmap(set));
     if (ALLEGRO_BITMAP* lights = GetLightBitmap(set)) {
         SetShaderUniform("use_specular", false);
-        DrawTile(mesh, place, partOf(lights), lights, nullptr);
+        DrawTile(mesh, place, pieceOf(lights), lights, nullptr);
         SetShaderUniform("use_specular", true);
     }
 }
@@ -168,8 +168,8 @@ void DrawFlatTile(const MapStruct& map, const BigTexture::Level& level, const Re
     if (level.number > 0) {
         const BigTexture::Level& coarser = set.Levels[size_t(level.number) - 1];
         if (const TilePictures* quarter = coarser.At(column / 2, row / 2).variants[0].pictures.get()) {
-            Part part{float(column % 2 * TileWidth / 2), float(row % 2 * TileHeight / 2), 0.5f};
-            return DrawTile(mesh, place, part, quarter->colour, quarter->normal);
+            Piece piece{float(column % 2 * TileWidth / 2), float(row % 2 * TileHeight / 2), 0.5f};
+            return DrawTile(mesh, place, piece, quarter->colour, quarter->normal);
         }
     }
     DrawStandIn(set, mesh, place, level, column, row);

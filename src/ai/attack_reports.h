@@ -20,6 +20,3 @@ enum AIWeaponCategory {
     AMCategory,
 };
 bool IsInAICategory(const MissileType& type, AIWeaponCategory category);
-
-// Regions that a computer player must defend whatever it thinks; -1 empties the list.
-void EditForcedDefenceRegion(int player, int region, bool remove);

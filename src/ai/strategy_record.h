@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "players/ai_diplomacy.h"
 
@@ -19,6 +20,9 @@ struct AIStrategy {
     uint32_t DisabledWeaponCategoriesBitscale = 0;
     uint32_t BlockedAttackBitscale = 0;
     uint32_t BlockedInvasionBitscale = 0;
+
+    std::vector<int32_t> ForcedInvasionRegion;
+    std::vector<int32_t> ForcedDefenceRegion;
 
     bool WasGlobalAttack = false;
     bool WartimeEconomy = false;

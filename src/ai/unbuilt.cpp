@@ -122,11 +122,9 @@ bool HasProductionBonus(int) {
     UNBUILT();
     return false;
 }
-void RegisterNuclearAttacker(int, int, bool, int) { UNBUILT(); }
 void RecordDefenceKill(int, const Unit&, const Unit&) { UNBUILT(); }
 void RecordSightedDefence(int, const Unit&) { UNBUILT(); }
 bool IsInAICategory(const MissileType&, AIWeaponCategory) {
     UNBUILT();
     return false;
 }
-void EditForcedDefenceRegion(int, int, bool) { UNBUILT(); }

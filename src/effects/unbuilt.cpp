@@ -2,6 +2,7 @@
 
 #include "effects/effect_steps.h"
 #include "effects/explosion.h"
+#include "effects/live_explosions.h"
 
 void UpdateExplosions(float) { UNBUILT(); }
 void UpdateBeams(float) { UNBUILT(); }
@@ -14,3 +15,8 @@ int AddBeam(MissileType&, Unit&, Unit*, const GlobePoint&, int) {
     return 0;
 }
 void CreateLaunchSmoke(const GlobePoint&, const Vec3&, Unit&, const MissileType&) { UNBUILT(); }
+Explosion* CreateExplosion(int32_t, float, float, float, ExplosionType*, int) {
+    UNBUILT();
+    return nullptr;
+}
+void AddExplosionViewers(Explosion&, const Unit*) { UNBUILT(); }

@@ -11,6 +11,7 @@
 #include "net/tick_key.h"
 #include "rules/construction_item.h"
 #include "rules/technology.h"
+#include "units/explosion_hit.h"
 #include "units/unit.h"
 #include "units/unit_order.h"
 #include "units/unit_visibility.h"
@@ -63,10 +64,12 @@ struct GameMessage {
     ::UnitType* unitType = nullptr;
     ::MissileType* missileType = nullptr;
     std::vector<TechnologyLink> technologies;
+    std::vector<Technology*> queue;  // of research
     ConstructionQueue constructionItems;
     DeepPtr<DiplomaticVote> vote;
     DeepPtr<DiplomaticOffer> offer;
     std::vector<RegionOwnerChange> regionChanges;
+    std::vector<ExplosionHit> hits;
     std::vector<DeepPtr<ScriptValue>> scriptValues;
     void* target = nullptr;  // borrowed
 
@@ -83,6 +86,7 @@ struct GameMessage {
     std::vector<int64_t> values;
     std::vector<uint8_t> blob;
     std::string text;
+    std::string text2;
 
     void* replayEntry = nullptr;  // the replay recorder's copy of the bytes
 };

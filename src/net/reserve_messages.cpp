@@ -1,12 +1,190 @@
+#include "net/reserve_messages.h"
+
+#include <algorithm>
+
+#include "core/bit_stream.h"
+#include "core/world_slot.h"
+#include "menus/tutorial.h"
+#include "net/game_message.h"
 #include "net/message_kinds.h"
+#include "net/message_queue.h"
+#include "net/network_session.h"
+#include "players/player.h"
+#include "rules/missile_list.h"
+#include "rules/missile_type.h"
+#include "rules/unit_type.h"
+#include "rules/unit_type_list.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "units/unit_ids.h"
 
 namespace {
 
+// Others no longer know of what the player gave out.
+void ForgetInIntelligence(int owner, const UnitType* type, int count) {
+    for (int i = 0; i < PlayerCount; i++)
+        RemoveUnitTypeCount(GetCurrentWorld()->players[i].SpyUnit[owner], type, count);
+}
+
+void AddUnits(int player, UnitType& type, int count) {
+    PlayerWorldState& state = GetCurrentWorld()->players[player];
+    if (PlayerTable[player].AI || type.NoAutoDeploy)
+        AddUnitTypeCount(state.AvailableUnits, &type, count);
+    else
+        AddUnitTypeCountAtCurrentTick(state.AvailableUnits, &type, count);  // they deploy themselves after a while
+    if (player == LocalPlayer) RaiseTutorialEvent("BUILT", type.Id);
+}
+
+void AddMissiles(int player, MissileType& type, int count) {
+    AddMissilesToList(GetCurrentWorld()->players[player].AvailableMissiles, &type, count);
+    if (player == LocalPlayer) RaiseTutorialEvent("BUILT", type.Id);
+}
+
+void TakeUnits(int player, const UnitType& type, int count) {
+    RemoveUnitTypeCount(GetCurrentWorld()->players[player].AvailableUnits, &type, count);
+    ForgetInIntelligence(player, &type, count);
+}
+
+void TakeMissiles(int player, const MissileType& type, int count) {
+    RemoveMissilesFromList(GetCurrentWorld()->players[player].AvailableMissiles, &type, count);
+    ForgetInIntelligence(player, type.CompanionUnitType, count);
+}
+
+void ReadType(GameMessage& message, BitStream& stream) {
+    int32_t id = 0;
+    stream.ReadInt32(id);
+    if (IsUnitTypeId(static_cast<uint32_t>(id)))
+        message.unitType = FindUnitTypeById(id);
+    else
+        message.missileType = FindMissileTypeById(id);
+    if (!message.unitType && !message.missileType) message.valid = false;
+}
+
+// The number names a type with a count, or a unit that was withdrawn.
+void DecodeReserveChange(GameMessage& message, BitStream& stream) {
+    message.int1 = ReadMessagePlayer(message, stream);
+    size_t place = stream.ReadPosition();
+    uint32_t id = 0;
+    stream.ReadUInt32(id);
+    stream.SetReadPosition(place);
+    if (IsUnitId(id)) {
+        message.unit = ReadMessageUnit(message, stream);
+        return;
+    }
+    ReadType(message, stream);
+    stream.ReadInt32(message.int0);
+}
+
+void ApplyReserveChange(GameMessage& message) {
+    int player = message.int1, count = message.int0;
+    if (message.unit)
+        message.unit->Withdrawn = true;
+    else if (message.unitType && count > 0)
+        AddUnits(player, *message.unitType, count);
+    else if (message.unitType)
+        TakeUnits(player, *message.unitType, -count);
+    else if (count > 0)
+        AddMissiles(player, *message.missileType, count);
+    else
+        TakeMissiles(player, *message.missileType, -count);
+}
+
+void HandleReserveChangeRequest(BitStream& stream, const MessageSender&) {
+    auto message = TakeRequest(stream);
+    if (!message || message->unit) return;
+    ApplyReserveChange(*message);
+    SendReserveChange(message->int1, message->unitType, message->missileType, message->int0, false);
+}
+
+void DecodeTakeReserveUnit(GameMessage& message, BitStream& stream) {
+    ReadType(message, stream);
+    message.int1 = ReadMessagePlayer(message, stream);
+    message.int0 = stream.ReadBit();
+}
+
+void ApplyTakeReserveUnit(GameMessage& message) {
+    int player = message.int1;
+    bool takenHere = player == LocalPlayer || (PlayerTable[player].AI && Session.isHost);
+    if (message.int0 && takenHere) return;
+    if (message.unitType)
+        TakeUnits(player, *message.unitType, 1);
+    else
+        TakeMissiles(player, *message.missileType, 1);
+}
+
+void HandleTakeReserveUnitRequest(BitStream& stream, const MessageSender&) {
+    auto message = TakeRequest(stream);
+    if (!message || !message->unitType) return;
+    int player = message->int1;
+    if (!RemoveUnitTypeCount(GetCurrentWorld()->players[player].AvailableUnits, message->unitType, 1))
+        if (NetPeer* peer = FindPeerOfSlot(player)) AddUnitTypeCount(peer->reserveCredits, message->unitType, 1);
+    ForgetInIntelligence(player, message->unitType, 1);
+    SendTakeReserveUnit(player, message->unitType, message->int0 != 0, false);
+}
+
+int PlayerBehindType(BitStream& stream) {
+    uint8_t player = 0;
+    stream.SetReadPosition(72 + 32);
+    return stream.ReadByte(player) ? player : -1;
+}
+
 constexpr MessageKind Kinds[] = {
-    {.id = ID_RESERVE_CHANGE, .name = "ID_RESERVE_CHANGE"},
-    {.id = ID_TAKE_RESERVE_UNIT, .name = "ID_TAKE_RESERVE_UNIT", .flags = BlockingMessage},
+    {.id = ID_RESERVE_CHANGE,
+     .name = "ID_RESERVE_CHANGE",
+     .flags = AuthorityMessage,
+     .decode = DecodeReserveChange,
+     .apply = ApplyReserveChange,
+     .onHost = HandleReserveChangeRequest},
+    {.id = ID_TAKE_RESERVE_UNIT,
+     .name = "ID_TAKE_RESERVE_UNIT",
+     .flags = BlockingMessage,
+     .decode = DecodeTakeReserveUnit,
+     .apply = ApplyTakeReserveUnit,
+     .onHost = HandleTakeReserveUnitRequest,
+     .speaker = PlayerBehindType},
 };
 
 }  // namespace
 
 constexpr MessageFamily ReserveMessages = Kinds;
+
+void SendReserveChange(int player, UnitType* unitType, MissileType* missileType, int count, bool request) {
+    BitStream stream;
+    StartMessage(stream, ID_RESERVE_CHANGE);
+    stream.WriteByte(static_cast<uint8_t>(player));
+    stream.WriteUInt32(static_cast<uint32_t>(unitType ? unitType->Id : missileType->Id));
+    stream.WriteUInt32(static_cast<uint32_t>(count));
+    DeliverMessage(stream, request);
+}
+
+void ChangeMissileReserve(int player, MissileType& type, int count) {
+    WorldState& world = *GetCurrentWorld();
+    if (world.isHead) AddMissilesToList(world.players[player].AvailableMissiles, &type, count);
+    SendReserveChange(player, nullptr, &type, count, !world.isHead);
+}
+
+void ChangeUnitReserve(int player, UnitType& type, int count) {
+    SendReserveChange(player, &type, nullptr, count, !GetCurrentWorld()->isHead);
+}
+
+void SendUnitWithdrawn(int owner, Unit& unit) {
+    BitStream stream;
+    StartMessage(stream, ID_RESERVE_CHANGE);
+    stream.WriteByte(static_cast<uint8_t>(owner));
+    stream.WriteUInt32(unit.UID);
+    BroadcastMessage(stream);
+}
+
+void RequestTakeReserveUnit(int player, UnitType& type) {
+    bool request = !GetCurrentWorld()->isHead;
+    SendTakeReserveUnit(player, &type, request, request);
+}
+
+void SendTakeReserveUnit(int player, UnitType* type, bool taken, bool request) {
+    BitStream stream;
+    StartMessage(stream, ID_TAKE_RESERVE_UNIT);
+    stream.WriteUInt32(static_cast<uint32_t>(type->Id));
+    stream.WriteByte(static_cast<uint8_t>(player));
+    stream.WriteBit(taken);
+    DeliverMessage(stream, request);
+}

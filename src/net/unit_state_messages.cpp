@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "ai/attack_reports.h"
+#include "ai/strategy_record.h"
+#include "ai/strategy_settings.h"
 #include "core/bit_stream.h"
 #include "core/world_slot.h"
 #include "effects/effect_steps.h"
@@ -510,8 +512,8 @@ void ApplyMisc(GameMessage& message) {
         RaiseTutorialEvent("CITY OCCUPIED", static_cast<int>(message.unit->UID));
     } else if (message.subKind == ForceWithdraw) {
         OrderWithdrawal(message.int1, message.int0);
-    } else {
-        EditForcedDefenceRegion(message.int1, message.int0, message.int2 != 0);
+    } else if (AIStrategy* strategy = GetStrategy(message.int1)) {
+        EditRegionList(strategy->ForcedDefenceRegion, message.int0, message.int2 != 0);
     }
 }
 

@@ -31,6 +31,9 @@ void PostScriptEvent(int player, int type, std::initializer_list<const ScriptVal
 void PostTechnologyEvent(int player, int type, Technology* technology, int otherPlayer);
 // To all, with the two players between whom it happened.
 void PostRelationEvent(int type, int player, int other);
+void PostCasualtiesEvent(int player, Unit& cityUnit, int killed, int attacker);
+// To all whose scripts run: the attacker struck the player's region.
+void PostNuclearAttackEvent(int player, int attacker, int region);
 void PostUnitEvent(int player, int type, Unit& unit);  // about the unit, which also acts
 // With the mission's name and kind, and its outcome.
 void PostMissionEvent(const std::string& mission, bool primary, bool completed, int failureType);

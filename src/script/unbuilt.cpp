@@ -1,6 +1,7 @@
 #include "core/unbuilt.h"
 
 #include "script/player_events.h"
+#include "script/published_actions.h"
 #include "script/script_events.h"
 #include "script/script_steps.h"
 
@@ -22,3 +23,7 @@ void CheckPopulationEvents(bool) { UNBUILT(); }
 void DrainDeferredScriptEvents() { UNBUILT(); }
 void RunPlayerScripts(int) { UNBUILT(); }
 void PostUnitEvent(int, int, Unit&) { UNBUILT(); }
+void PostCasualtiesEvent(int, Unit&, int, int) { UNBUILT(); }
+void PostNuclearAttackEvent(int, int, int) { UNBUILT(); }
+void ApplyScriptMissionAction(const std::string&, int, int) { UNBUILT(); }
+void ApplyScriptMessageAction(const std::string&, bool, bool, int, int, const std::string&) { UNBUILT(); }

@@ -10,6 +10,7 @@
 #include "units/cursor_orders.h"
 #include "units/distortion_table.h"
 #include "units/dummy_units.h"
+#include "units/explosion_hit.h"
 #include "units/firing.h"
 #include "units/hosting.h"
 #include "units/motion.h"

@@ -1,0 +1,62 @@
+#include "headless_game.h"
+#include "net/construction_messages.h"
+#include "net/player_setting_messages.h"
+#include "net/reconnect_messages.h"
+#include "rules/production.h"
+#include "units/unit_life.h"
+#include "units/unit_queries.h"
+#include "world/city.h"
+
+namespace {
+
+// A tank in a city of the player.
+Unit* PlaceTank(int player) {
+    UnitSetUp bare;
+    bare.ranges = false;
+    Unit* tank = NewUnit(FindUnitTypeByName("Tank", true), player, nullptr, bare);
+    for (const auto& city : CurrentMap->Cities)
+        if (city->Owner == player) tank->Position = city->Position;
+    referenceWorld->units.push_back({tank, 0});
+    HashUnit(*referenceWorld, tank);
+    return tank;
+}
+
+GlobePoint Beside(const Unit& unit) { return GlobePoint(unit.Position.mapX + 0.003f, unit.Position.mapY + 0.001f); }
+
+TEST(UnitMessages, DriftedUnitsAreBroughtBack) {
+    HeadlessGame game;
+    HeadlessGame::RunTo(20);
+    Unit* tank = PlaceTank(0);
+    GlobePoint right = tank->Position;
+    BitStream stream;
+    WriteUnitSync(stream);
+    tank->Position = Beside(*tank);
+    auto message = DecodeGameMessage(stream);
+    ASSERT_TRUE(message);
+    ApplyGameMessage(*message);
+    EXPECT_FLOAT_EQ(tank->Position.mapX, right.mapX);
+    // A message that ends too early changes nothing.
+    BitStream cut(stream.Data(), stream.ByteCount() / 2);
+    EXPECT_FALSE(DecodeGameMessage(cut));
+}
+
+TEST(PlayerMessages, QueuesChangeOnlyThroughTheHeadWorld) {
+    HeadlessGame game;
+    HeadlessGame::RunTo(20);
+    const ConstructionQueue& head = headWorld->players[0].Construction;
+    const ConstructionQueue& shown = referenceWorld->players[0].Construction;
+    UnitType* tank = FindUnitTypeByName("Tank", true);
+    RequestConstruction(0, InitUnitConstructionItem(tank, 0, false), false, 3);
+    size_t count = head.size();
+    ASSERT_GT(count, 1u) << "the starter rules let the player build tanks";
+    HeadlessGame::RunTo(headWorld->tick + 1);
+    ASSERT_EQ(shown.size(), count);
+    RequestConstructionRemove(0, shown.back());
+    EXPECT_EQ(head.size(), count - 1);
+    headWorld->players[0].APValue = {1, 0, 0};
+    referenceWorld->players[0].APValue = {0.5f, 1 / 3.0f, 1 / 6.0f};
+    RequestAPSplit(0);
+    EXPECT_NEAR(headWorld->players[0].APValue[0], 0.5f, 1e-4f);
+}
+
+}  // namespace

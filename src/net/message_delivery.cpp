@@ -167,15 +167,16 @@ void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderSteamId
 }
 
 void PumpNetworkCallbacks() {
+    if (!IsMainThread()) return;
     Session.retiredLayer.reset();
-    if (Session.layer && IsMainThread()) Session.layer->RunCallbacks();
+    if (Session.layer) Session.layer->RunCallbacks();
 }
 
 void ProcessNetworkFrame() {
     PumpNetworkCallbacks();
-    if (IsMainThread() && !MayUseHeadWorld()) return;  // the simulation fills the queue
+    if (!IsMainThread() || !MayUseHeadWorld()) return;  // the simulation fills the queue
     if (Session.layer) {
-        if (IsMainThread()) Session.layer->Receive();
+        Session.layer->Receive();
         if (!Session.layer) return;
         if (Session.sessionState == InGame) PublishOwnRating();
         if (Session.isHost && Session.keepAliveEnabled) SendKeepAlive();

@@ -4,7 +4,6 @@
 #include "net/event_messages.h"
 #include "net/game_info.h"
 #include "net/map_messages.h"
-#include "net/network_session.h"
 #include "net/queued_units.h"
 #include "net/rating_messages.h"
 #include "net/room_messages.h"
@@ -53,5 +52,3 @@ bool IsWorldBeingReceived() {
     UNBUILT();
     return {};
 }
-
-void DrawNetworkOverlay() { UNBUILT(); }

@@ -55,3 +55,7 @@ bool HasTurningPart(const UnitModel&) {
     UNBUILT();
     return false;
 }
+bool FindModelLaunchPoint(const Unit&, int, const GlobePoint&, GlobePoint&) {
+    UNBUILT();
+    return false;
+}

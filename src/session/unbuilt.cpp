@@ -6,6 +6,7 @@
 #include "session/map_highlight.h"
 #include "session/music_queries.h"
 #include "session/placement.h"
+#include "session/unit_responses.h"
 #include "session/view_input.h"
 #include "session/world_state.h"
 
@@ -49,3 +50,4 @@ void CheckRegionControl() { UNBUILT(); }
 void CheckRegionInvasions() { UNBUILT(); }
 void CheckGameEnd() { UNBUILT(); }
 void SelectUnitAndShow(Unit&, bool, bool) { UNBUILT(); }
+void ShowUnitResponse(const Unit&, int, bool) { UNBUILT(); }

@@ -14,7 +14,7 @@ void SetPositionFromVector(Unit& unit, const Vec3& vector);
 // One step along the route. With groupHold a unit that leads its group waits for the others.
 void StepAlongRoute(Unit& unit, float dt, bool groupHold);
 void StepHeadingTurn(Unit& unit, float dt);
-void StepAimAngles(Unit& unit, float dt, float aim);
+void StepAimAngles(Unit& unit, float dt);
 // The height after a step; false while a missile that follows its route has none.
 bool StepElevation(const Unit& unit, float dt, float speed, float& height);
 

@@ -2,6 +2,7 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "core/world_slot.h"
 #include "net/chat_messages.h"
@@ -124,10 +125,10 @@ Vec3 GetRoutePlace(const Route& route) {
 }
 
 // Those who may not cross borders in peace stay where they are, and know it.
-bool StopsAtBorder(Unit& unit, const Route& before) {
+bool StopsAtBorder(Unit& unit, Route& before) {
     GlobePoint next(GetRoutePlace(*unit.Route));
     bool blocked = IsMoveBlocked(unit, unit.Position, next);
-    if (blocked) unit.Route->Copy(before, true);
+    if (blocked) *unit.Route = std::move(before);
     if (!unit.CurrentOrder.empty()) {
         UnitOrder& order = unit.CurrentOrder.front();
         if (order.kind == otGoto || order.kind == otPatrolPoint)
@@ -156,27 +157,35 @@ void FollowMedium(Unit& unit) {
         ResetContacts(unit);
 }
 
+struct AreaCell {
+    int column = 0, row = 0;
+    int area = 0;
+    bool passable = false;
+};
+
+AreaCell GetAreaCell(const GlobePoint& point, int layer) {
+    AreaCell found;
+    int32_t cell = 0;
+    CurrentMap->SampleRasterWithCell(point.mapX, point.mapY, layer, cell, found.column, found.row);
+    found.area = DecodeCellConnectionArea(cell);
+    found.passable = DecodeCellTerrainClass(cell) == (layer == LandLayer ? TerrainLand : TerrainWater);
+    return found;
+}
+
 // The rasters are coarser than the ways: where a way leads over a cell of another area, the cell joins the unit's.
 void JoinConnectionAreas(Unit& unit, const GlobePoint& before) {
     if (!CurrentMap) return;
     const PublishedRaster* published = nullptr;
-    int layer = CurrentMap->SelectWaterRasterForUnit(&unit, published);
-    int fromColumn, fromRow, toColumn, toRow;
-    {
-        RasterReader raster = published->Read();
-        if (!raster) return;
-        int32_t from = raster->SampleAt(before.mapX, before.mapY);
-        int32_t to = raster->SampleAt(unit.Position.mapX, unit.Position.mapY);
-        if (DecodeCellConnectionArea(from) == DecodeCellConnectionArea(to)) return;
-        int32_t cell;
-        CurrentMap->SampleRasterWithCell(before.mapX, before.mapY, layer, cell, fromColumn, fromRow);
-        CurrentMap->SampleRasterWithCell(unit.Position.mapX, unit.Position.mapY, layer, cell, toColumn, toRow);
-    }
+    const int layer = CurrentMap->SelectWaterRasterForUnit(&unit, published);
+    const AreaCell from = GetAreaCell(before, layer);
+    if (from.area == GetAreaCell(unit.Position, layer).area) return;
     MoveToNearestWater(unit, true, before.mapX, before.mapY);
-    CurrentMap->AddModification(fromColumn, fromRow, toColumn, toRow, layer);
+    const AreaCell to = GetAreaCell(unit.Position, layer);
     unit.Route->stale = true;
-    SendMapCellArea(fromColumn, fromRow, toColumn, toRow, layer);
     unit.NotifyFlags |= NotifyRoute;
+    if (from.area == to.area || !from.passable) return;  // who comes from a port makes no land of the sea
+    CurrentMap->AddModification(from.column, from.row, to.column, to.row, layer);
+    SendMapCellArea(from.column, from.row, to.column, to.row, layer);
 }
 
 }  // namespace
@@ -231,5 +240,9 @@ bool IsInTurnCircleWithRate(const Unit& unit, const Vec3& point, float distance,
 
 void SetPositionFromVector(Unit& unit, const Vec3& vector) {
     unit.Position.SetFromVector(vector);
+    ElevationSample ground = unit.Place.heightCell;
     ResetPlaceCache(unit);
+    if (ground.x == -1) return;
+    ground.x = -2;  // to be sampled anew, but the shown height goes on from where it is
+    unit.Place.heightCell = ground;
 }

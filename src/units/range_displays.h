@@ -6,6 +6,8 @@
 #include <vector>
 
 struct MapStruct;
+struct MissileType;
+struct RadarType;
 struct RangeDisplay;
 struct Unit;
 
@@ -27,12 +29,28 @@ struct RangeRing {
     bool shown = false;        // in this frame
     bool forCoverage = false;  // shown because of the coverage setting
     std::shared_ptr<RangeDisplay> ring;
+    // What it shows the range of; null for the others.
+    const RadarType* radar = nullptr;
+    const ::MissileType* missile = nullptr;
 };
 
 // The range rings of one unit on the map.
 struct RangeDisplays {
     std::array<std::vector<RangeRing>, RangeRingGroupCount> rings;
 };
+
+// Which rings show in this frame.
+enum RangeRingChoice : uint32_t {
+    ShowWeaponRings = 1,
+    ShowRadarRings = 2,
+    ShowSafeRange = 4,
+    ShowFlightRange = 8,
+    ShowSatelliteRings = 16,
+    ShowOccupationRing = 64,
+    ShowPlacementRing = 128,
+};
+void EnableRangeCircles(Unit& unit, uint32_t choice);
+void ApplyCoverageFilter(Unit& unit);  // those that the map's choice of coverage names
 
 void RebuildWeaponRangeDisplay(Unit& unit);
 void RebuildRangeDisplays(Unit& unit);  // all but the weapons'

@@ -27,6 +27,9 @@ void FillHostedUnits(Unit& host, const HostedFilling& filling);
 bool FillHostFromReserve(Unit& host);
 bool OrderHostedShortfall(Unit& host, const UnitTypeCountList& shortfall);
 void OrderMissingMissiles(Unit& unit, bool allWaiting);
+// Units that wait for supplies look again.
+void RefreshDepotStock(Unit& unit);
+void RefreshHostedIfCarrier(Unit& unit);
 
 // Commands of the panel, for the selected units.
 void ResupplySelectedUnits();

@@ -48,8 +48,6 @@
 
 void FillCommandPanel(Unit&, CommandPanel&) { UNBUILT(); }
 void ResetCommandPanel(CommandPanel&) { UNBUILT(); }
-void PressStateDownButton() { UNBUILT(); }
-void PressStateUpButton() { UNBUILT(); }
 void UpdateCoverageRequirements() { UNBUILT(); }
 OrderList BuildOrderAtCursor(Unit&, const GlobePoint&, int, Unit*, Route&, bool, bool) {
     UNBUILT();
@@ -158,11 +156,6 @@ bool RemoveUnitFromList(UnitRefList&, const Unit&) {
     return {};
 }
 void RemoveUnitsWithStamp(UnitRefList&, int, int64_t) { UNBUILT(); }
-void StepAimAngles(Unit&, float, float) { UNBUILT(); }
-bool GetLaunchPoint(const Unit&, int, const GlobePoint&, GlobePoint&) {
-    UNBUILT();
-    return {};
-}
 void WriteOrderText(const UnitOrder&, FileStruct&) { UNBUILT(); }
 UnitOrder ReadOrderText(Parser&) {
     UNBUILT();
@@ -211,7 +204,6 @@ bool StepMissileFlight(Unit&, UnitOrder&, float) {
     UNBUILT();
     return {};
 }
-void StopSelectedUnits() { UNBUILT(); }
 void RebuildWeaponRangeDisplay(Unit&) { UNBUILT(); }
 void RebuildRangeDisplays(Unit&) { UNBUILT(); }
 void RebuildRadarRings(Unit&) { UNBUILT(); }
@@ -389,43 +381,7 @@ const LastingExplosionEffect* FindAffectingExplosion(const Unit&, const Explosio
 void CheckCarrierRetreat(Unit&) { UNBUILT(); }
 void PostLossNotices(const Unit&) { UNBUILT(); }
 void PostEventForUnitAndGuests(const Unit&) { UNBUILT(); }
-const AtlasSprite* GetImage(const Unit&) {
-    UNBUILT();
-    return {};
-}
-const AtlasSprite* GetIcon(const Unit&) {
-    UNBUILT();
-    return {};
-}
-const Movie* GetMovie(const Unit&) {
-    UNBUILT();
-    return {};
-}
-std::string GetDisplayName(const Unit&) {
-    UNBUILT();
-    return {};
-}
-std::string GetNameKey(const Unit&) {
-    UNBUILT();
-    return {};
-}
 ModelInstance* GetModelInstance(Unit&) {
-    UNBUILT();
-    return {};
-}
-float GetDrawSize(const Unit&, const MapStruct&) {
-    UNBUILT();
-    return {};
-}
-float GetIconDrawSize(const Unit&, const MapStruct&) {
-    UNBUILT();
-    return {};
-}
-bool IsTooSmallToDraw(const Unit&, const MapStruct&) {
-    UNBUILT();
-    return {};
-}
-bool IsDrawAnimationSettled(const Unit&) {
     UNBUILT();
     return {};
 }
@@ -433,28 +389,11 @@ float ScaleByMovieFrame(const Unit&, float) {
     UNBUILT();
     return {};
 }
-float GetScreenHeading(const Unit&) {
-    UNBUILT();
-    return {};
-}
-float GetScreenFlightAngle(const Unit&) {
-    UNBUILT();
-    return {};
-}
-float ScreenAngleOfDirection(const GlobePoint&, const Vec3&) {
-    UNBUILT();
-    return {};
-}
 bool HitTestLabel(const Unit&, float, float) {
     UNBUILT();
     return {};
 }
-float GetOccupationMarkerFade(const Unit&) {
-    UNBUILT();
-    return {};
-}
 void MarkLoadedLauncherSlots(Unit&) { UNBUILT(); }
-void SetHoveredMarkerUnit(Unit*) { UNBUILT(); }
 void PlaceOnScreen(Unit&, const MapStruct&) { UNBUILT(); }
 void DrawSelectionRing(Unit&) { UNBUILT(); }
 void DrawTargetRing(Unit&) { UNBUILT(); }
@@ -500,21 +439,7 @@ std::vector<Unit*> ListOperationalMembers(const UnitGroup&) {
 }
 void RegisterAttacker(UnitGroup&, Unit&, Unit*) { UNBUILT(); }
 void RedistributeGroupTargets(UnitGroup&) { UNBUILT(); }
-uint32_t GetCategoryMask(const Unit&) {
-    UNBUILT();
-    return {};
-}
 void GetSiegeStrengthValues(const Unit&, int, SiegeStrength&) { UNBUILT(); }
-float GetAnimationFraction(const Unit&) {
-    UNBUILT();
-    return {};
-}
-int64_t ComputeAimAngles(const Unit&, float&, float&, float) {
-    UNBUILT();
-    return {};
-}
-void BuildLaunchTrajectory(Unit&, bool) { UNBUILT(); }
-void UpdateModelFrame(Unit&, const Unit*, const GlobePoint&) { UNBUILT(); }
 bool RemoveDeadUnits() {
     UNBUILT();
     return {};

@@ -17,6 +17,7 @@
 #include "units/range_displays.h"
 #include "units/unit_order.h"
 #include "units/unit_visibility.h"
+#include "world/elevation.h"
 
 struct City;
 struct ContactSchedule;
@@ -109,9 +110,10 @@ struct UnitDrawState {
     float width = 0;
     float height = 0;
     int32_t movieFrame = 0;
-    // Below -2 pi while not known.
+    // Where it headed on the screen when its frame was chosen, and how far the frame must be turned now. Below -2 pi
+    // while not known.
     float heading = -12.566371f;
-    float elevation = -12.566371f;
+    float frameTurn = -12.566371f;
     float HeadTurnAngle = 0;
     float TurrelTurnAngle = 0;
     std::list<LaunchRecord> launches;  // oldest first
@@ -134,11 +136,7 @@ struct UnitPlaceCache {
         uint8_t code = 0;
         uint8_t type = 0;
     } terrain;
-    struct {
-        int16_t x = -1, y = 0;
-        int16_t height = 0;
-        int16_t firstHeight = 0;
-    } heightCell;
+    ElevationSample heightCell;
 };
 
 // Everything that acts in a world: units on land, at sea, in the air and in orbit, missiles in flight, and the objects

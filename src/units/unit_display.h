@@ -14,6 +14,9 @@ struct UnitType;
 struct Vec2;
 struct Vec3;
 
+// How far the frame that is being drawn lies past the last tick, as a fraction of one.
+extern float FrameTickFraction;
+
 // How a unit shows itself to the local player.
 const AtlasSprite* GetImage(const Unit& unit);
 const AtlasSprite* GetIcon(const Unit& unit);
@@ -30,10 +33,11 @@ float ScaleByMovieFrame(const Unit& unit, float value);
 float GetScreenHeading(const Unit& unit);
 float GetScreenFlightAngle(const Unit& unit);
 float ScreenAngleOfDirection(const GlobePoint& point, const Vec3& direction);
+void UpdateMovieFrame(Unit& unit);  // the frame of its movie for where it heads
 bool HitTestLabel(const Unit& unit, float x, float y);
 float GetOccupationMarkerFade(const Unit& unit);
 void MarkLoadedLauncherSlots(Unit& unit);
-void SetHoveredMarkerUnit(Unit* unit);
+extern Unit* HoveredMarkerUnit;  // its mark on the map lies under the mouse
 
 // Marks on the map.
 void PlaceOnScreen(Unit& unit, const MapStruct& map);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <mutex>
 
 #include "core/world_slot.h"
@@ -34,21 +33,10 @@ bool HasCeaseFireWith(const Unit& unit, int player) {
     return state && player >= 0 && player < MaxPlayers && (GetCeaseFireMask(*state) >> player & 1);
 }
 
-void SampleHeight(const GlobePoint& point, UnitPlaceCache& place) {
-    auto& cell = place.heightCell;
-    if (!CurrentMap || !CurrentMap->HeightRaster) {
-        cell = {0, 0, 0, 0};
-        return;
-    }
+void SampleHeight(const GlobePoint& point, ElevationSample& sample) {
+    if (!CurrentMap) return void(SampleElevation(nullptr, point.mapX, point.mapY, sample));
     RasterReader raster = CurrentMap->HeightRaster.Read();
-    auto column = int16_t(point.mapX * float(raster->Width()));
-    auto row = int16_t(point.mapY * float(raster->Width() / 2));
-    if (cell.x == column && cell.y == row) return;
-    bool first = cell.x < 0;
-    cell.x = column;
-    cell.y = row;
-    cell.height = int16_t(raster->SampleAt(point.mapX, point.mapY));
-    if (first) cell.firstHeight = cell.height;
+    SampleElevation(raster.Get(), point.mapX, point.mapY, sample);
 }
 
 }  // namespace
@@ -106,10 +94,10 @@ int GetTerrainType(const Unit& unit) {
 void UpdateCachedHeightCell(const Unit& unit) {
     UnitPlaceCache& place = unit.Place;
     if (unit.Type->UnitClass == GroundClass) {
-        SampleHeight(unit.Position, place);
+        SampleHeight(unit.Position, place.heightCell);
     } else if (unit.MissileAnimationData && unit.Host) {
         place.heightCell = unit.Host->Place.heightCell;
-        SampleHeight(unit.Host->Position, place);
+        SampleHeight(unit.Host->Position, place.heightCell);
     } else {
         place.heightCell = {0, 0, 0, 0};
     }
@@ -121,11 +109,7 @@ int GetTerrainHeightCode(const Unit& unit) {
     return unit.Place.heightCell.height;
 }
 
-float GetTerrainHeight(const Unit& unit) {
-    int code = GetTerrainHeightCode(unit);
-    if (code <= 0) return 0;
-    return std::pow(float(code) / 1000 * 0.05f * 1.25f / 512 * 2000 * 100 / 1000, 1 / 0.35f) * 1000;
-}
+float GetTerrainHeight(const Unit& unit) { return TerrainElevationFromCell(GetTerrainHeightCode(unit)); }
 
 void GetUnitMapCoords(const Unit* unit, float& mapX, float& mapY) {
     mapX = unit ? unit->Position.mapX : 0;

@@ -20,7 +20,8 @@ struct WeaponConfig;
 // In the calling thread's world, also inside hosts. With createDummy an unknown unit gets a stand-in that the real one
 // takes over when it arrives.
 Unit* FindUnitByUID(uint32_t uid, bool createDummy = false);
-Unit* FindHostedByUID(Unit& unit, uint32_t uid);  // the unit itself or anything aboard
+Unit* FindHostedByUID(Unit& unit, uint32_t uid);   // the unit itself or anything aboard
+Unit* FindUnitAtMapPoint(float mapX, float mapY);  // within a kilometre
 uint32_t GetUnitUIDOrZero(const Unit* unit);
 
 bool IsAlive(const Unit& unit);        // not destroyed, and in play
@@ -77,10 +78,10 @@ Region* GetDestinationRegion(const Unit& unit);
 Region* GetLaunchTargetRegion(const Unit& unit);
 const PatrolPoint* FindNearestPatrolPoint(const Unit& unit);
 const PatrolPoint* GetNextPatrolPoint(const Unit& unit);
+bool IsOnPatrolRoute(const Unit& unit);
 
 // ---- Types and categories. What its technologies give a unit: GetUnitTechnologyValue ----
-uint32_t GetCategoryMask(const Unit& unit);
-uint32_t GetTypeCapabilityMask(const Unit& unit);
+uint32_t GetTypeCapabilityMask(const Unit& unit);  // what computer players take it for: bits of their support types
 UnitType* GetVariantType(const Unit& unit, const UnitType& type);
 bool IsAffectedByExplosion(const Unit& unit, const ExplosionType* type);
 bool IsNavalAgainstGround(const Unit& unit, const Unit& other);

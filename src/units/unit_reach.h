@@ -30,10 +30,9 @@ UnitType* FindStrikeCapableTypeInAttackState(const Unit& unit, const Unit* targe
                                              const StrikeSearch& search);
 UnitType* FindStrikeCapableTypeWithApproach(const Unit& unit, const Unit* target, const GlobePoint& point);
 
-int64_t ComputeAimAngles(const Unit& unit, float& headAngle, float& turretAngle, float dt);
+// Where head and turret should point, and the tick by which they should.
+int64_t ComputeAimAngles(Unit& unit, float& headAngle, float& turretAngle, float dt);
 const UnitOrder* FindNearbyWaypoint(const Unit& unit, const GlobePoint& point);
-void BuildLaunchTrajectory(Unit& missile, bool flag);
-void UpdateModelFrame(Unit& unit, const Unit* target, const GlobePoint& point);
 
 struct FlightCurve;
 FlightCurve InitStraightFlightCurve(const GlobePoint& from, const GlobePoint& to);

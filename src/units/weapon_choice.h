@@ -48,7 +48,8 @@ float GetCostlyWeaponWait(const Unit& unit, const Unit* target);
 float GetMinAttackDistance(const Unit& unit, const Unit* target);
 int ChooseLaunchPoint(const Unit& unit);  // -1: the model has none
 bool CanFireLoadedWeaponAt(const Unit& unit, const Unit* target);
-bool HasUsableWeapon(const Unit& unit, bool checkHosted);  // remembered in Armed
+bool IsOutOfWeapons(const Unit& unit, bool currentConfigOnly);  // of those that must be built
+bool HasUsableWeapon(const Unit& unit, bool checkHosted);       // remembered in Armed
 bool HasSurfaceAttackMissile(const Unit& unit);
 bool HasNonSubwaterLaunchMissile(const Unit& unit);
 bool IsAutoLaunchAllowed(const Unit& unit, const MissileLoadEntry& entry);

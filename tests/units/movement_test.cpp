@@ -110,3 +110,12 @@ TEST_F(Movement, AircraftKeepEnoughFuelForTheWayHome) {
     fighter.RangeLeft = 1;
     EXPECT_FALSE(CanReachAndReturnWithExtra(fighter, 0));
 }
+
+TEST_F(Movement, AShipThatLeavesItsPortMakesNoLandOfTheSea) {
+    Unit& frigate = Add("Frigate", 1, 0.7495f, 0.3f);
+    ASSERT_EQ(GetConnectionAreaId(frigate), 0);
+    Send(frigate, 0.76f, 0.3f);
+    StepsUntilArrival(frigate, 20000);
+    EXPECT_EQ(GetConnectionAreaId(frigate), 1);
+    EXPECT_TRUE(CurrentMap->Modifications.empty());
+}

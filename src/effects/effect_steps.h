@@ -10,6 +10,6 @@ struct Vec3;
 void UpdateExplosions(float dt);
 void UpdateBeams(float dt);
 Beam CopyBeam(const Beam& source);  // between the units of the same ids in the current world
-// Gives the beam's number. At a unit or, without one, at the point.
-int AddBeam(MissileType& type, Unit& host, Unit* target, const GlobePoint& point, int parameter);
+// At a unit or, without one, at the point.
+void AddBeam(MissileType& type, Unit& host, Unit* target, const GlobePoint& point);
 void CreateLaunchSmoke(const GlobePoint& place, const Vec3& direction, Unit& launcher, const MissileType& type);

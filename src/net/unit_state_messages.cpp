@@ -360,9 +360,10 @@ void DecodeBeamStart(GameMessage& message, BitStream& stream) {
 }
 
 void ApplyBeamStart(GameMessage& message) {
-    int beam = AddBeam(*message.missileType, *message.unit, message.unit2, message.point, message.int1);
+    AddBeam(*message.missileType, *message.unit, message.unit2, message.point);
     WeaponDelayList& delays = message.unit->Delays;
-    delays.insert(delays.begin(), {WeaponDelay::WeaponKey(message.int0), message.real0, static_cast<int8_t>(beam)});
+    delays.insert(delays.begin(),
+                  {WeaponDelay::WeaponKey(message.int0), message.real0, static_cast<int8_t>(message.int1)});
 }
 
 // ---- What a player knows of a place ----

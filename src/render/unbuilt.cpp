@@ -59,3 +59,8 @@ bool FindModelLaunchPoint(const Unit&, int, const GlobePoint&, GlobePoint&) {
     UNBUILT();
     return false;
 }
+
+int GetLaunchPointCount(const UnitModel&) {
+    UNBUILT();
+    return 0;
+}

@@ -16,3 +16,4 @@ bool HasTurningPart(const UnitModel& model);
 // Where the launcher's model has its launch points; false when there is no such point.
 bool FindModelLaunchPoint(const Unit& launcher, int index, const GlobePoint& target, GlobePoint& point);
 UnitModel* GetForPlayer(const ModelSet& models, int player);  // null without one
+int GetLaunchPointCount(const UnitModel& model);              // of the missiles that it shows

@@ -12,3 +12,5 @@ Unit* LaunchMissile(Unit* launcher, MissileType* type, const GlobePoint& target,
                     float distance, int missileNumber, int launchMode);
 // How the missile leaves its launcher: a variant of its animation, -1 the usual one.
 void StartMissileAnimation(Unit& missile, int variant);
+// One step with its launcher. True when it is off; `dt` is the rest of the step then.
+bool AdvanceLaunchAnimation(Unit& missile, float& dt);

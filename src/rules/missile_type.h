@@ -182,6 +182,8 @@ void ComputeDrawScales(MissileType& type);
 
 bool IsAvailableToPlayer(const MissileType& type, int player, int world);
 bool IsMissileTypeAvailable(const MissileType& type, int player);  // in the calling thread's world
+// Switched off neither by the settings of the game nor by the time without weapons of mass destruction.
+bool IsMissileTypeAllowed(const MissileType& type);
 
 // A scenario limits the weapons: everything, or everything but those of a category, or of kinds of explosion.
 void LimitAllMissileTypes();

@@ -128,6 +128,12 @@ bool IsMissileTypeAvailable(const MissileType& type, int player) {
     return IsAvailableToPlayer(type, player, CurrentWorldHalf());
 }
 
+bool IsMissileTypeAllowed(const MissileType& type) {
+    if (type.ChosenInWorld[CurrentWorldHalf()]) return false;
+    return !IsNoNukesTimerActive() ||
+           std::ranges::none_of(type.Explosions, [](const ExplosionType* e) { return e && e->PollutionSize > 0; });
+}
+
 void LimitAllMissileTypes() {
     for (MissileType* type : ListedMissileTypes) type->LimitedOut = true;
 }

@@ -8,11 +8,6 @@
 
 // Declared for those who call it already; see the headers.
 
-Unit* LaunchMissile(Unit*, MissileType*, const GlobePoint&, Unit*, Unit*, float, int, int) {
-    UNBUILT();
-    return {};
-}
-
 std::vector<UnitType*> CollectUnitTypesRequiring(const Technology&) {
     UNBUILT();
     return {};
@@ -47,3 +42,7 @@ bool ReadUnitListsStream(BitStream&) {
 }
 
 void StartMissileAnimation(Unit&, int) { UNBUILT(); }
+bool AdvanceLaunchAnimation(Unit&, float&) {
+    UNBUILT();
+    return true;
+}

@@ -4,6 +4,7 @@
 #include <string>
 
 class Parser;
+struct Explosion;
 struct MissileType;
 struct ScriptValue;
 struct Technology;
@@ -11,6 +12,7 @@ struct Unit;
 
 enum ScriptEventType {
     ScriptEventMission = 1,
+    ScriptEventUnitLost = 7,
     ScriptEventTechnologyResearched = 11,
     ScriptEventTechnologyAvailable = 12,
     ScriptEventContact = 10,
@@ -37,6 +39,13 @@ void PostNuclearAttackEvent(int player, int attacker, int region);
 void PostUnitEvent(int player, int type, Unit& unit);  // about the unit, which also acts
 // With the mission's name and kind, and its outcome.
 void PostMissionEvent(const std::string& mission, bool primary, bool completed, int failureType);
+
+// What a unit shot at a target or, without one, at the missile's aim.
+void PostLaunchEvent(Unit& launcher, const Unit& missile, const Unit* target);
+// Who was hit, and by whom; the missile type is null when something else blew up.
+void PostDamageEvent(Unit& hit, Unit& attacker, const MissileType* weapon);
+// To all players that see the explosion.
+void PostExplodedEvents(Unit& exploded, const MissileType* weapon, const Explosion& explosion);
 
 void InitPropertySlotTypes();
 void ResetScriptVariables();

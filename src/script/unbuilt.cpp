@@ -7,6 +7,9 @@
 
 void PostScriptEvent(int, int, std::initializer_list<const ScriptValue*>, Unit*) { UNBUILT(); }
 void PostTechnologyEvent(int, int, Technology*, int) { UNBUILT(); }
+void PostLaunchEvent(Unit&, const Unit&, const Unit*) { UNBUILT(); }
+void PostDamageEvent(Unit&, Unit&, const MissileType*) { UNBUILT(); }
+void PostExplodedEvents(Unit&, const MissileType*, const Explosion&) { UNBUILT(); }
 void InitPropertySlotTypes() { UNBUILT(); }
 void ResetScriptVariables() { UNBUILT(); }
 void RegisterScriptKeywords(Parser&) { UNBUILT(); }

@@ -405,7 +405,7 @@ void HeadStep::RunOutOfRange() {
             return;
         if (unit.Owner >= 0 && PlayerTable[unit.Owner].AI) return;
     }
-    ResolveExplosionDamage(unit, true);
+    ResolveExplosionDamage(unit, nullptr);
 }
 
 void HeadStep::FollowTerrain() {

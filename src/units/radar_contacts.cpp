@@ -120,7 +120,7 @@ void Spot(Unit& target, Unit& spotter, bool precise, bool findsLauncher, Contact
     if (spotter.Owner < 0) return;
     // An aircraft on its way out doesn't fly on into the weapons that it discovers.
     if (!target.Visibility[spotter.Owner].vis && IsPendingHostedLaunch(spotter) &&
-        GetAttackRangeAgainst(target, &spotter, {}) >= 0)
+        EvaluateWeaponRange(target, &spotter, {}) >= 0)
         CancelOrders(spotter, false);
     auto see = [&](int player) {
         VisibilityRecord& record = target.Visibility[player];

@@ -4,14 +4,17 @@
 #include <vector>
 
 #include "rules/lasting_effect.h"
+#include "units/explosion_hit.h"
 
 struct ExplosionType;
 struct Unit;
 
 // ---- Explosions ----
-void ResolveExplosionDamage(Unit& exploding, bool withExplosions);
-// `hits`: by explosion of the missile, whom it reached. Without explosions the unit is just dead.
-void Explode(Unit& unit, bool withExplosions, const std::vector<std::vector<Unit*>>& hits, Unit* attacker);
+// In the head world: whom the explosions of the unit or missile reach, and what is left of them. The target is whom the
+// strike was aimed at, or null.
+void ResolveExplosionDamage(Unit& exploding, Unit* target);
+// `hits`: whom each explosion of the missile reached. Without explosions the unit is just dead.
+void Explode(Unit& unit, bool withExplosions, const std::vector<std::vector<ExplosionHit>>& hits, Unit* target);
 void ResolveDirectHit(Unit& target, Unit& missile);
 LastingExplosionEffect* AddLastingExplosionEffect(Unit& target, Unit* source, ExplosionType& type, int player);
 void ApplyLastingDamage(Unit& unit, const LastingExplosionEffect& effect, float timeLeft, bool headWorld);

@@ -74,11 +74,10 @@ bool ChooseMissileFromConfig(const Unit& unit, const UnitType* target, const Wea
                              MissileType*& missile, int32_t& count, bool checkAvailability, float requiredRange,
                              bool allowWithoutStock);
 struct HostedStrikeOption {
-    Unit* unit = nullptr;
+    UnitType* type = nullptr;
     WeaponConfig* config = nullptr;
-    MissileType* missile = nullptr;
-    int32_t count = 0;
     float range = 0;
+    float value = 0;
 };
 std::vector<HostedStrikeOption> ListHostedStrikeOptions(const Unit& host, const Unit* target, float minRange,
                                                         bool useDistance, bool checkConfig);

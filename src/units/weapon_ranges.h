@@ -22,8 +22,6 @@ struct RangeQuestion {
 };
 // Against a target, or at all without one. `precise`: the best weapon needs a precisely seen target.
 float EvaluateWeaponRange(const Unit& unit, const Unit* target, const RangeQuestion& question, bool* precise = nullptr);
-float GetAttackRangeAgainst(const Unit& unit, const Unit* target, const RangeQuestion& question);
-float GetOwnReach(const Unit& unit);
 
 struct WeaponRanges {
     float Total = 0;  // with guests and launched units
@@ -38,9 +36,8 @@ float GetConfiguredStrikeRange(const Unit& unit);
 float GetDisplayedAttackRange(const Unit& unit, const Unit* target);
 
 float GetRadarRange(const Unit& unit);
-float GetRadarRangeNow(const Unit& unit);  // by the research of the calling thread's world
 float GetDetectionRangeAgainst(const Unit& unit, const Unit& target, bool withGuests);
-float GetDetectionRangeAgainstType(const Unit& unit, const UnitType& target, int radarOption, bool withGuests);
+float GetDetectionRangeAgainstType(const Unit& unit, const UnitType& target, int targetOwner, bool withGuests);
 
 // Damage per unit of time.
 float EstimateFirepower(const Unit& unit, const Unit* target, bool loadedOnly, bool checkReach);

@@ -305,7 +305,7 @@ int64_t GetNoNukesTicksLeft() {
 
 bool IsCeaseFireActive(int player, int other) {
     const WorldState* world = GetCurrentWorld();
-    return world && world->tick < world->players[player].CeaseFire[other];
+    return world && player >= 0 && other >= 0 && world->tick < world->players[player].CeaseFire[other];
 }
 
 bool MapStruct::IsCeaseFireEnding(int player, int other) const {

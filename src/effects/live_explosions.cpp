@@ -1,0 +1,176 @@
+#include "effects/live_explosions.h"
+
+#include <algorithm>
+
+#include "core/random.h"
+#include "core/world_slot.h"
+#include "effects/effect_steps.h"
+#include "effects/explosion.h"
+#include "effects/explosion_type.h"
+#include "graph/sound.h"
+#include "players/player.h"
+#include "session/world_state.h"
+#include "ui/ui_clock.h"
+#include "units/unit.h"
+#include "units/unit_place.h"
+#include "world/map_struct.h"
+
+// What detonations leave in a world: explosions that play, clouds that become fallout, and the smoke of launches.
+
+static float RandomAngle() { return float(RandomBelow(360)) * Pi / 180; }
+
+static void ShowToAll(Explosion& explosion) {
+    std::fill_n(explosion.visibleTo.begin(), std::clamp(PlayerCount, 0, MaxPlayers), true);
+}
+
+// One carrier's warheads share the light of the first explosion.
+static void ShareLight(Explosion& explosion, std::list<Explosion>& others, int32_t group) {
+    constexpr uint8_t most = 128;
+    explosion.lightCount = 1;
+    if (group == 0) return;
+    explosion.lightGroup = group;
+    auto first = std::ranges::find_if(others, [&](const Explosion& other) {
+        return &other != &explosion && other.lightGroup == group && other.lightCount > 0;
+    });
+    if (first == others.end()) return;
+    if (first->lightCount < most) first->lightCount++;
+    explosion.lightCount = 0;
+}
+
+static void MakeCloud(WorldState& world, const Explosion& explosion) {
+    const ExplosionType& type = *explosion.type;
+    PollutionCloud cloud;
+    cloud.x = explosion.x;
+    cloud.y = explosion.y;
+    cloud.up = explosion.up;
+    cloud.size = type.PollutionSize;
+    cloud.scorch = std::max(type.scorchSize, 0.0f);
+    cloud.growTime = cloud.timer = type.TimeTotal;
+    cloud.fullAmount = cloud.amount = type.PollutionSize * 0.25f;
+    cloud.seed = RandomShort();
+    cloud.period = 120 + RandomBelow(180);
+    world.pollutionClouds.push_front(cloud);
+}
+
+// The map keeps count of the strikes that players follow.
+static void CountStrike(const Explosion& explosion) {
+    MapStruct& map = *CurrentMap;
+    const ExplosionType& type = *explosion.type;
+    if (type.TriggerResponse) {
+        map.GlobalPollution += type.PollutionSize * 100 * float(PlayerCount) / 120000 /
+                               float(std::max(1, CountActivePlayers())) / 77.5f * map.PollutionSpeedCoeff *
+                               ThePollutionSettings.PollutionMultiplier;
+        map.TicksWithoutWarheads = 0;
+    }
+    if (LocalPlayer < 0 || explosion.territory != LocalPlayer || !type.TriggerNuclearAttackAlert) return;
+    constexpr int alarm = 76;
+    if (!map.NuclearWarningPlayed) PlaySoundEffect(alarm);
+    map.NuclearWarningPlayed = true;
+    map.TicksWithoutWarheadsForPlayer = 0;
+}
+
+Explosion* CreateExplosion(int32_t lightGroup, float mapX, float mapY, float height, ExplosionType* type, int variant) {
+    WorldState* world = GetCurrentWorld();
+    if (!type || !world) return nullptr;
+    if (variant > GroundVariant && variant < ExplosionVariants && type->variants[size_t(variant)])
+        type = type->variants[size_t(variant)].get();
+
+    const bool hasShape = type->shape != nullptr;
+    std::list<Explosion>& list = hasShape ? world->explosionsShared : world->explosions;
+    auto place = hasShape ? list.end()
+                          : std::ranges::find_if(list, [&](const Explosion& other) { return other.height > height; });
+    Explosion& explosion = *list.emplace(place);
+    explosion.x = mapX;
+    explosion.y = mapY;
+    explosion.height = height;
+    explosion.up = MapCoordsToVector(mapX, mapY);
+    explosion.type = type;
+    explosion.angle = type->RandomAngle ? RandomAngle() : 0;
+    explosion.territory = CurrentMap ? int8_t(GetTerritoryOwnerAt(mapX, mapY)) : int8_t(-1);
+
+    constexpr int32_t brightKilotons = 10;
+    if (type->Kilotons >= brightKilotons || type->ForcedInstantFlash > 0)
+        explosion.flashEnd = UITick + type->InstantFlashDuration;
+    if (hasShape) ShareLight(explosion, list, lightGroup);
+    if (type->PollutionSize > 0 || type->scorchSize > 0) {
+        MakeCloud(*world, explosion);
+        ShowToAll(explosion);
+    }
+    if (explosion.territory >= 0 && explosion.territory < PlayerCount)
+        explosion.visibleTo[size_t(explosion.territory)] = true;
+    if (!world->isHead && CurrentMap) CountStrike(explosion);
+    return &explosion;
+}
+
+static void AddViewers(std::array<bool, MaxPlayers>& visibleTo, const Unit& unit) {
+    for (int player = 0; player < PlayerCount; player++)
+        visibleTo[size_t(player)] |= unit.Visibility[size_t(player)].vis != 0;
+}
+
+void AddExplosionViewers(Explosion& explosion, const Unit* unit) {
+    if (unit) AddViewers(explosion.visibleTo, *unit);
+}
+
+// ---- As time goes by ----
+
+static void StepSmoke(std::list<LaunchSmoke>& smokes, float dt) {
+    constexpr float lifetime = 1;
+    for (LaunchSmoke& smoke : smokes) {
+        smoke.elapsed += dt;
+        if (smoke.unit) AddViewers(smoke.visibleTo, *smoke.unit);
+    }
+    smokes.remove_if([](const LaunchSmoke& smoke) { return smoke.elapsed >= lifetime; });
+}
+
+// Thins out; over water it vanishes then, on land it stays as fallout. True when it is gone.
+static bool StepCloud(PollutionCloud& cloud, float dt) {
+    constexpr float fallsFor = 6;
+    cloud.timer -= dt;
+    if (cloud.timer <= 0) {
+        cloud.amount += cloud.timer;
+        cloud.timer = 0;
+    }
+    if (cloud.amount > 0 || cloud.fallout) return false;
+    int32_t cell = 0;
+    if (CurrentMap) CurrentMap->SampleRaster(cloud.x, cloud.y, WaterLayer, cell);
+    if (DecodeCellTerrainClass(cell) == TerrainWater) return true;
+    cloud.timer = fallsFor;
+    cloud.fallout = true;
+    return false;
+}
+
+static void StepExplosions(std::list<Explosion>& explosions, float dt) {
+    for (Explosion& explosion : explosions) {
+        if (explosion.progress >= explosion.type->TimeTotal) continue;
+        explosion.progress += dt;
+        if (!explosion.effect) explosion.height += dt;
+    }
+    explosions.remove_if([](const Explosion& explosion) {
+        return explosion.progress >= explosion.type->TimeTotal && !explosion.flashLight;
+    });
+}
+
+void UpdateExplosions(float dt) {
+    WorldState& world = *GetCurrentWorld();
+    StepSmoke(world.launchSmoke, dt);
+    world.pollutionClouds.remove_if([&](PollutionCloud& cloud) { return StepCloud(cloud, dt); });
+    StepExplosions(world.explosions, dt);
+    StepExplosions(world.explosionsShared, dt);
+}
+
+void CreateLaunchSmoke(const GlobePoint& place, const Vec3& direction, Unit& launcher, const MissileType& type) {
+    constexpr float highest = 10;
+    if (place.height >= highest) return;
+    LaunchSmoke& smoke = GetCurrentWorld()->launchSmoke.emplace_front();
+    smoke.position = place;
+    smoke.position.height += GetTerrainHeight(launcher);
+    for (int i = 0; i < LaunchSmoke::Puffs; i++) {
+        smoke.puffs[size_t(i)] = RotateVec3Copy(direction, place.vector, RandomAngle());
+        smoke.rise[size_t(i)] = RandomUnitFloat() * 0.5f;
+        smoke.spread[size_t(i)] = RandomUnitFloat() * 0.65f + 0.5f;
+    }
+    smoke.SpeedMult = type.SmokeSpeedMult;
+    smoke.SizeMult = type.SmokeSizeMult;
+    smoke.unitType = launcher.Type;
+    smoke.unit = &launcher;
+}

@@ -1,0 +1,244 @@
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+
+#include "core/random.h"
+#include "effects/explosion_type.h"
+#include "players/player.h"
+#include "rules/missile_targeting.h"
+#include "rules/missile_values.h"
+#include "session/world_state.h"
+#include "units/step_tools.h"
+#include "units/unit_damage.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "world/city.h"
+
+// What explosions do to units, missiles and cities.
+
+void CheckCarrierRetreat(Unit& unit) {
+    const UnitType& type = *unit.Type;
+    const bool flies = IsFlyingClass(type.UnitClass);
+    const bool ship = type.UnitClass == NavalClass || type.UnitClass == SubwaterClass;
+    if (unit.Hosted.empty() || unit.Owner < 0 || !PlayerTable[unit.Owner].AI || type.HostingSlotCount == 0 ||
+        (!flies && !ship))
+        return;
+    constexpr uint8_t evacuate = 8;
+    if (unit.power < GetFullPower(unit) * (flies ? 0.55f : 0.25f)) unit.KillFlags |= evacuate;
+}
+
+namespace {
+
+constexpr size_t MostExplosions = 64;
+
+class Blast {
+  public:
+    explicit Blast(Unit& source) : m_source(source), m_type(source.MissileType), m_player(source.Owner) {
+        if (m_type)
+            m_explosions = m_type->Explosions;
+        else if (source.Type->Crash)
+            m_explosions = {source.Type->Crash};
+        if (m_explosions.size() > MostExplosions) m_explosions.resize(MostExplosions);
+        hits.resize(m_explosions.size());
+    }
+
+    void HitUnits() {
+        for (const UnitNode& node : GetCurrentWorld()->units)
+            if (node.unit != &m_source && node.unit->power > 0 && CanReach(*node.unit)) HitUnit(*node.unit);
+    }
+
+    void HitCities() {
+        if (!m_type || !CurrentMap || !(m_type->Affects & ClassBit(CityClass))) return;
+        for (const auto& city : CurrentMap->Cities)
+            for (size_t i = 0; i < m_explosions.size(); i++) HitCity(*city, i);
+    }
+
+    void HitMissiles() {
+        constexpr uint32_t missiles =
+            ClassBit(MissileClass) | ClassBit(HighMissileClass) | ClassBit(SubwaterMissileClass);
+        if (!m_type || (!(m_type->Affects & missiles) && m_type->SpecificTargets.empty())) return;
+        for (const UnitNode& node : GetCurrentWorld()->missiles)
+            if (node.unit != &m_source && node.unit->power > 0 && CanAffectUnit(*m_type, node.unit))
+                HitMissile(*node.unit);
+    }
+
+    std::vector<std::vector<ExplosionHit>> hits;
+
+  private:
+    bool CanReach(const Unit& unit) const {
+        if (m_type) return CanAffectUnit(*m_type, &unit);
+        const int unitClass = GetEffectiveClass(unit);
+        return unitClass == GroundClass || unitClass == NavalClass || unitClass == CityClass;
+    }
+    float GetAffectedRange(const ExplosionType& explosion, const Unit* target) const {
+        return m_type ? GetExplosionAffectedRange(*m_type, m_source, target, explosion) : explosion.Range;
+    }
+    float GetDamage(const ExplosionType& explosion, const Unit& target, float distance, float range) const {
+        const float damage = m_type ? GetExplosionDamage(*m_type, m_source, &target, explosion) : explosion.Damage;
+        const float full =
+            m_type ? GetExplosionFullEffectRange(*m_type, m_source, &target, explosion) : explosion.FullEffectRange;
+        if (distance <= full || range <= full) return damage;
+        const float left = 1 - (distance - full) / (range - full);
+        return damage * left * left;
+    }
+    float GetSizeOf(const Unit& unit) const {
+        return GetProjectedValueForUnit(*unit.Type, SizeProperty, unit, &m_source);
+    }
+    bool KnowsGhostOf(const Unit& unit) const {
+        if (m_player < 0) return false;
+        const VisibilityRecord& known = unit.Visibility[size_t(m_player)];
+        return known.ghost && known.vis == 0;
+    }
+
+    void Hurt(Unit& unit, float damage, size_t explosion) {
+        const bool wasAlive = unit.power > 0;
+        unit.power -= damage;
+        if (unit.power > 0) {
+            CheckCarrierRetreat(unit);
+        } else if (wasAlive) {
+            unit.DestroyedByThisUnit = m_source.Host;
+            unit.DestroyedByThisMissileType = m_source.MissileType;
+        }
+        hits[explosion].push_back({&unit, unit.power});
+    }
+
+    void HitUnit(Unit& unit) {
+        constexpr float surelyMoved = 50;
+        float distance = DistanceKmToLocation(m_source, unit.Position) - GetSizeOf(unit);
+        const float displaced =
+            m_player < 0 ? 0 : unit.Position.DistanceTo(unit.Visibility[size_t(m_player)].pos) * KmPerRadian;
+        bool ghostTested = !m_type || m_player < 0;
+        if (!ghostTested && PlayerTable[m_player].AI && displaced > surelyMoved) {
+            unit.ForceHideNextTurn |= 1 << m_player;
+            ghostTested = true;
+        }
+        for (size_t i = 0; i < m_explosions.size(); i++) {
+            if (!m_explosions[i]) continue;
+            const float range = GetAffectedRange(*m_explosions[i], &unit);
+            if (!ghostTested && range > 1) {
+                ghostTested = true;
+                TestGhost(unit, range, displaced, distance);
+            }
+            if (range >= distance) Hurt(unit, GetDamage(*m_explosions[i], unit, distance, range), i);
+        }
+    }
+
+    // Where the player believed the unit to be there is nothing any more.
+    void TestGhost(Unit& unit, float range, float displaced, float& distance) {
+        const bool moves = MovesByItself(*unit.Type) || unit.Type->DisassembleTime > 0;
+        if ((!moves && displaced <= range) || !KnowsGhostOf(unit)) return;
+        float toGhost =
+            std::max(0.00001f, DistanceKmToLocation(m_source, unit.Visibility[size_t(m_player)].pos) - GetSizeOf(unit));
+        const bool onWater = IsOnWater();
+        switch (GetEffectiveClass(unit)) {
+            case NavalClass:
+                if (onWater) toGhost *= 0.75f;
+                break;
+            case AirborneClass:
+                toGhost *= 2;
+                distance *= 2;
+                break;
+            case SubwaterClass:
+                toGhost *= onWater ? 1.5f : 1000;
+                distance *= onWater ? 1.5f : 1000;
+                break;
+            default:
+                break;
+        }
+        if (toGhost <= range) unit.ForceHideNextTurn |= 1 << m_player;
+    }
+
+    void HitCity(City& city, size_t i) {
+        const ExplosionType* explosion = m_explosions[i];
+        Unit* unit = city.CityUnit[1];
+        if (!explosion || !unit) return;
+        const float distance = city.GetRangeDistanceTo(m_source.Position);
+        const float radius = GlobalCitySizeModifier * 2 * city.GetPopulationScale(1) * 40;
+        if (distance > GetAffectedRange(*explosion, unit) + radius) return;
+        const DamageProfile profile = GetDamageProfile(*explosion, unit, &m_source, distance, radius);
+        const int casualties = city.ApplyPopulationLoss(explosion->MinCasualties, profile.fullFraction,
+                                                        profile.fullDamage, profile.ringFraction, profile.ringDamage);
+        city.AddStrikeStat(*explosion, m_source.Position, true);
+        hits[i].push_back({unit, double(casualties)});
+    }
+
+    void HitMissile(Unit& missile) {
+        constexpr float close = 2;
+        float distance = DistanceKm3DToLocation(m_source, missile.Position) - GetSizeOf(missile);
+        bool ghostTested = m_player < 0;
+        for (size_t i = 0; i < m_explosions.size(); i++) {
+            const ExplosionType* explosion = m_explosions[i];
+            if (!explosion) continue;
+            const float range = GetAffectedRange(*explosion, &missile);
+            if (!ghostTested && range > 1) {
+                ghostTested = true;
+                const bool moves = MovesByItself(*missile.Type) || missile.Type->DisassembleTime > 0;
+                if (moves && KnowsGhostOf(missile)) {
+                    float toGhost =
+                        DistanceKm3DToLocation(m_source, missile.Visibility[size_t(m_player)].pos) - GetSizeOf(missile);
+                    if (toGhost > 0 && toGhost <= range) missile.ForceHideNextTurn |= 1 << m_player;
+                }
+            }
+            const Unit& launcher = m_source.Host ? *m_source.Host : m_source;
+            const float precision = GetValueAgainstTarget(*m_type, PrecisionProperty, launcher, &missile, false);
+            if (distance < close && precision < close) distance = RandomUnitFloat() * precision;
+            if (distance <= range) Hurt(missile, GetDamage(*explosion, missile, distance, range), i);
+        }
+    }
+
+    bool IsOnWater() const {
+        int32_t cell = 0;
+        if (CurrentMap) CurrentMap->SampleRaster(m_source.Position.mapX, m_source.Position.mapY, WaterLayer, cell);
+        return DecodeCellTerrainClass(cell) == TerrainWater;
+    }
+
+    Unit& m_source;
+    const MissileType* m_type;
+    const int m_player;
+    std::vector<ExplosionType*> m_explosions;
+};
+
+}  // namespace
+
+void ResolveExplosionDamage(Unit& exploding, Unit* target) {
+    if (!InHeadWorld()) return;
+    Blast blast(exploding);
+    blast.HitUnits();
+    blast.HitCities();
+    blast.HitMissiles();
+    Explode(exploding, true, blast.hits, target);
+}
+
+// ---- What goes on after an explosion ----
+
+const LastingExplosionEffect* FindAffectingExplosion(const Unit& unit, const ExplosionType& type) {
+    std::lock_guard hold(unit.AffectedByExplosion.lock);
+    const auto& list = unit.AffectedByExplosion.list;
+    auto found = std::ranges::find(list, &type, &LastingExplosionEffect::type);
+    return found == list.end() ? nullptr : &*found;
+}
+
+LastingExplosionEffect* AddLastingExplosionEffect(Unit& target, Unit* source, ExplosionType& type, int player) {
+    auto valueOf = [&](int property) {
+        return source ? GetProjectedValueForUnit(type, property, *source, &target)
+                      : GetProjectedValue(type, property, player);
+    };
+    const float dose = valueOf(LastingDamageProperty);
+    if (dose == 0 && !RefersTo(*target.Type, &type)) return nullptr;
+    const float duration = valueOf(LastingEffectProperty), minHealth = valueOf(MinHealthPercentageProperty);
+    const uint8_t by = player >= 0 ? uint8_t(player) : 255;
+    std::lock_guard hold(target.AffectedByExplosion.lock);
+    auto& list = target.AffectedByExplosion.list;
+    auto known = std::ranges::find(list, &type, &LastingExplosionEffect::type);
+    if (known == list.end()) {
+        list.insert(list.begin(), {&type, duration, dose, duration, minHealth, by});
+        return &list.front();
+    }
+    if (duration > known->value) {
+        known->value = duration;
+        known->by = by;
+        known->lastingEffect = std::max(known->lastingEffect, duration);
+        known->lastingDamage = std::max(known->lastingDamage, dose);
+    }
+    return &*known;
+}

@@ -1,0 +1,307 @@
+#include "units/firing.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/random.h"
+#include "core/visit_stamps.h"
+#include "effects/effect_steps.h"
+#include "net/construction_messages.h"
+#include "net/event_messages.h"
+#include "net/unit_state_messages.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/hosting.h"
+#include "rules/missile_launch.h"
+#include "rules/missile_targeting.h"
+#include "rules/missile_values.h"
+#include "rules/production.h"
+#include "rules/unit_availability.h"
+#include "rules/unit_values.h"
+#include "session/world_state.h"
+#include "units/hosting.h"
+#include "units/motion.h"
+#include "units/reactions.h"
+#include "units/step_tools.h"
+#include "units/supply.h"
+#include "units/target_search.h"
+#include "units/unit_queries.h"
+#include "units/unit_reach.h"
+#include "units/unit_stock.h"
+#include "units/weapon_choice.h"
+#include "units/weapon_ranges.h"
+
+// ---- The unit's own weapons ----
+
+namespace {
+
+// One call for an order to fire.
+class Salvo {
+  public:
+    Salvo(Unit& unit, UnitOrder& order, Unit* city, bool checkPermission)
+        : m_unit(unit), m_order(order), m_target(order.target), m_city(city), m_checkPermission(checkPermission) {}
+
+    bool Fire(bool& finished, float& wait) {
+        for (MissileLoadEntry& entry : m_unit.Missiles) entry.ReservedTick = NotUsed;
+        const float aim = std::max(-1.0f, GetAim());
+        m_distance = DistanceKmToLocation(m_unit, m_order.point);
+        bool fired = false;
+        int index = -1;
+        while (ChooseWeaponEntryAgainst(m_unit, aim, m_target, index, wait)) {
+            MissileLoadEntry& entry = m_unit.Missiles[size_t(index)];
+            entry.ReservedTick = CurrentWorldTick();
+            if (!IsInRange(*entry.type)) return fired;
+            const float launchTime = GetLaunchTime(entry, &m_unit, AimedUnit());
+            const int launchPoint = ChooseLaunchPoint(m_unit);
+            m_unit.Delays.insert(m_unit.Delays.begin(),
+                                 {WeaponDelay::WeaponKey(index), launchTime, int8_t(launchPoint)});
+            if (m_checkPermission && m_target && !MayAttack(m_unit, *m_target)) return true;
+            if (entry.type->DrawStyle == MissileType::DrawLaser)
+                StartBeam(*entry.type, index, launchTime, launchPoint);
+            else if (IsStraightMoveConnected(m_unit, m_order.point, *entry.type))
+                Launch(entry, index, launchPoint);
+            fired = true;
+            if (!entry.type->SingleAttack) return finished = true;
+        }
+        return fired;
+    }
+
+  private:
+    static constexpr int64_t NotUsed = -1;
+
+    Unit* AimedUnit() const { return m_target ? m_target : m_city; }
+
+    float GetAim() const {
+        if (m_target) return GetHeadingCosineTo(m_unit, *m_target);
+        return DotVec3(m_unit.HeadingNormal, PerpendicularAxis(m_unit.Position.vector, m_order.point.vector));
+    }
+
+    bool IsInRange(const MissileType& type) {
+        const float nearest = GetValueAgainstTarget(type, MinRangeProperty, m_unit, m_target, false);
+        if (m_distance >= nearest && !m_intercepted) {
+            m_intercepted = true;
+            if (m_target && IsUnderway(*m_target) && GetEffectiveClass(*m_target) == AirborneClass) Intercept(type);
+        }
+        return m_distance >= nearest &&
+               m_distance <= GetEngagementRange(type, &m_unit, m_target, !m_target, m_target != nullptr);
+    }
+
+    // The distance to where the weapon would meet the aircraft.
+    void Intercept(const MissileType& type) {
+        const float speed = GetProjectedValueForUnit(type, SpeedProperty, &m_unit);
+        if (speed <= 0) return;
+        for (int i = 0; i < 3; i++) {
+            Vec3 place;
+            PredictPositionVector(*m_target, m_distance / speed, place);
+            m_distance = DistanceKmToPoint(m_unit, place);
+        }
+    }
+
+    void StartBeam(MissileType& type, int index, float launchTime, int launchPoint) {
+        if (!InHeadWorld()) return;
+        AddBeam(type, m_unit, m_target, m_order.point);
+        SendBeamStart(type, m_unit, m_target, m_order.point, index, launchTime, launchPoint);
+    }
+
+    void Launch(MissileLoadEntry& entry, int index, int launchPoint) {
+        MissileType& type = *entry.type;
+        const int32_t count = GetLaunchCount(entry, &m_unit, AimedUnit());
+        float spread = 0;
+        if (count > 1) {
+            int32_t counter = m_unit.MissileLaunchIndex;
+            spread = NextSpreadOffset(counter, count, Pi / 2 * type.AttackAngleFraction);
+            m_unit.MissileLaunchIndex = uint16_t(counter);
+        }
+        Unit* missile = LaunchMissile(&m_unit, &type, m_order.point, AimedUnit(), AimedUnit(), m_distance, launchPoint,
+                                      entry.LaunchPoint);
+        if (!missile) return;
+        RotateVec3AboutAxis(missile->HeadingNormal, missile->Position.vector, spread);
+        entry.Count--;
+        if (GetProjectedValue(type, ProductionCostProperty, m_unit.Owner) > 0) {
+            m_unit.LaunchedNuke = true;
+            RestockFromStockpile(m_unit, MissileLoadEntry(entry));
+            if (InHeadWorld() && m_order.opt & OrderRebuildsMissile && CanBeBuilt(type, m_unit.Owner))
+                RequestConstruction(m_unit.Owner, InitMissileConstructionItem(&type, m_unit.Owner, false), false, 1);
+        }
+        if (!InHeadWorld()) return;
+        SendUnitFire(m_unit, *missile, index, entry.LaunchPoint, launchPoint);
+        TellAlliedLandlord();
+    }
+
+    // An ally whose land is fired at hears of it once.
+    void TellAlliedLandlord() const {
+        constexpr int firesOnOurLand = 2149;
+        const int owner = m_unit.Owner;
+        const int landlord = m_city ? m_city->Owner : GetTerritoryOwnerAt(m_order.point.mapX, m_order.point.mapY);
+        if (owner < 0 || landlord < 0 || landlord >= PlayerCount || landlord == owner || !IsAlliedWith(owner, landlord))
+            return;
+        bool& told = GetCurrentWorld()->players[size_t(landlord)].allyEntryReported[size_t(owner)];
+        if (told) return;
+        told = true;
+        SendEventNotify(landlord, firesOnOurLand, m_unit.Position.mapX, m_unit.Position.mapY, &m_unit, nullptr, 0);
+    }
+
+    Unit& m_unit;
+    UnitOrder& m_order;
+    Unit* m_target;
+    Unit* m_city;
+    bool m_checkPermission;
+    float m_distance = 0;
+    bool m_intercepted = false;
+};
+
+bool IsCeaseFireWithTarget(const Unit& unit, const UnitOrder& order) {
+    return order.target && IsCeaseFireActive(unit.Owner, order.target->Owner);
+}
+
+}  // namespace
+
+bool FireAtOrderTarget(Unit& unit, UnitOrder& order, bool& finished, Unit* cityUnit, bool checkPermission,
+                       float& wait) {
+    wait = NoWeaponWait;
+    finished = false;
+    if (IsPeaceTimerActive()) return false;
+    if (IsCeaseFireWithTarget(unit, order)) return true;
+    return Salvo(unit, order, cityUnit, checkPermission).Fire(finished, wait);
+}
+
+// ---- Guests ----
+
+static WeaponConfig* GetOrderedConfig(const UnitOrder& order, UnitType& type) {
+    const bool named = order.HostedTypeID && order.ConfigID && order.ConfigID <= type.WeaponConfigs.size();
+    return named ? &type.WeaponConfigs[size_t(order.ConfigID) - 1] : nullptr;
+}
+
+bool LaunchHostedForOrder(Unit& unit, UnitOrder& order) {
+    if (IsPeaceTimerActive()) return false;
+    if (IsCeaseFireWithTarget(unit, order)) return true;
+    if (unit.Hosted.empty()) return false;
+    const UnitType* wanted = nullptr;
+    if (order.HostedTypeID && order.ConfigID) {
+        wanted = GetNthHostedType(*unit.Type, order.HostedTypeID);
+        if (!wanted) return false;
+    }
+    std::vector<HostedEntry> candidates;
+    for (Unit* guest : ListLaunchableHosted(unit))
+        if (!wanted || guest->Type == wanted) candidates.push_back({guest});
+    return LaunchBestHostedAt(unit, order, candidates, false);
+}
+
+bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const std::vector<HostedEntry>& candidates,
+                        bool checkEngageRange) {
+    const float distance = DistanceKmToLocation(unit, order.point);
+    const UnitType* targetType = order.target ? order.target->Type : nullptr;
+    RangeQuestion question;
+    question.withHosted = question.loadedOnly = question.withLaunched = true;
+    HeldVisitStamps seen;
+    std::vector<Unit*> eligible;
+    for (const HostedEntry& candidate : candidates) {
+        Unit* guest = candidate.unit;
+        if (!guest || seen->IsUnitTypeMarked(guest->Type)) continue;
+        UnitType& type = *guest->Type;
+        if (checkEngageRange && type.MaxAutoEngageRange < distance) continue;
+        const bool armed = std::ranges::any_of(guest->Missiles, [&](const MissileLoadEntry& entry) {
+            return entry.Count > 0 && (!targetType || CanBeUsedAgainstType(*entry.type, targetType));
+        });
+        if (!armed) continue;
+        seen->MarkUnitType(&type);
+        if (!UnitCanEnterTerritoryHere(unit, type)) continue;
+        float range = EvaluateWeaponRange(*guest, order.target, question);
+        if (range > 0) range += GetCombatRadius(*guest);
+        if (distance <= range) eligible.push_back(guest);
+    }
+    Unit* best = order.target ? ChooseBestAttacker(*order.target, eligible, false, false)
+                              : (eligible.empty() ? nullptr : eligible.front());
+    if (!best) return false;
+    Release release;
+    release.weaponConfig = GetOrderedConfig(order, *best->Type);
+    release.point = &order.point;
+    release.target = order.target;
+    release.autoOrders = order.automatic;
+    release.strikeOption = order.opt & OrderRebuildsMissile;
+    return ReleaseHosted(unit, *best, release);
+}
+
+// ---- Warheads ----
+
+namespace {
+
+// The places of the warheads around the course: alternately on both sides, the outer ones first.
+float GetFanOffset(int i, int count) {
+    constexpr float outermost = Pi / 6;
+    const bool odd = count % 2;
+    if (odd && i == 0) return 0;
+    const int place = odd ? i - 1 : i;
+    const float offset = outermost - float(place / 2) * (2 * outermost / float(odd ? count - 1 : count));
+    return place % 2 ? -offset : offset;
+}
+
+std::vector<MissileType*> ListWarheads(const Unit& missile) {
+    const MissileType& type = *missile.MissileType;
+    constexpr int most = 255;
+    auto countOf = [&](int property) {
+        return size_t(std::clamp(int(GetProjectedValueForUnit(type, property, &missile)), 0, most));
+    };
+    std::vector<MissileType*> warheads(type.HeadsType ? countOf(HeadsProperty) : 0, type.HeadsType);
+    const size_t decoys = type.FakeHeadsType ? countOf(FakeHeadsProperty) : 0;
+    warheads.insert(warheads.end(), decoys, type.FakeHeadsType);
+    const int count = int(warheads.size());
+    if (decoys > 0 && count > 2)
+        for (int i = 0; i < count; i++) {
+            const size_t a = size_t(RandomShort() % (count - 1)), b = size_t(RandomShort() % (count - 1));
+            std::swap(warheads[a], warheads[b]);
+        }
+    return warheads;
+}
+
+std::vector<Unit*> ListOwnTargets(const Unit& missile, const UnitOrder& order, float distance) {
+    const MissileType& type = *missile.MissileType;
+    std::vector<Unit*> targets;
+    if (!type.IndependentTargeting || !order.target || order.target->City || !type.HeadsType || missile.Owner < 0)
+        return targets;
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        const Unit& unit = *node.unit;
+        if (unit.Visibility[size_t(missile.Owner)].vis && unit.Owner >= 0 && !IsAlliedWith(missile.Owner, unit.Owner) &&
+            DistanceKmToLocation(*order.target, unit.Position) <= 0.75f * distance &&
+            CanBeUsedAgainstUnit(*type.HeadsType, missile, &unit))
+            targets.push_back(node.unit);
+    }
+    return targets;
+}
+
+}  // namespace
+
+void SeparateWarheads(Unit& missile) {
+    if (missile.CurrentOrder.empty()) return;
+    const UnitOrder order = missile.CurrentOrder.front();
+    const float distance = DistanceKmToLocation(missile, order.point);
+    const std::vector<MissileType*> warheads = ListWarheads(missile);
+    const std::vector<Unit*> targets = ListOwnTargets(missile, order, distance);
+    const int count = int(warheads.size());
+    constexpr float scatterKm = 25, heightSpread = 50;
+    for (int i = 0; i < count; i++) {
+        MissileType& type = *warheads[size_t(i)];
+        GlobePoint point = order.point;
+        if (i > 0) RandomGlobePointNear(scatterKm, order.point.vector, missile.HeadingNormal, point);
+        float way = distance;
+        Unit* aimed = order.subject ? order.subject : order.target;
+        Unit* followed = nullptr;
+        if (i > 0 && !targets.empty()) {
+            aimed = followed = targets[size_t(RandomShort()) % targets.size()];
+            point = GetKnownPosition(missile, *followed);
+            way = DistanceKmToLocation(missile, point);
+        } else if (order.target && !order.target->City && MovesByItself(*order.target->Type) && !type.Ballistic) {
+            followed = order.target;
+        }
+        Unit* warhead = LaunchMissile(&missile, &type, point, followed, aimed, way, -1, -1);
+        if (!warhead) continue;
+        RotateVec3AboutAxis(warhead->HeadingNormal, warhead->Position.vector, GetFanOffset(i, count));
+        if (!IsInTurnCircle(*warhead, point.vector, way * RadiansPerKm))
+            warhead->HeadingNormal = warhead->TargetHeadingNormal =
+                PerpendicularAxis(warhead->Position.vector, point.vector);
+        const float lift = heightSpread * std::cos(float(i / 2) * Pi / float(std::max(1, count / 2)));
+        warhead->Position.height += i % 2 ? -lift : lift;
+        constexpr int none = 255;
+        if (InHeadWorld()) SendUnitFire(missile, *warhead, i, none, none);
+    }
+}

@@ -1,0 +1,159 @@
+#include "core/bit_stream.h"
+#include "effects/effect_steps.h"
+#include "effects/explosion.h"
+#include "effects/explosion_sections.h"
+#include "effects/explosion_type.h"
+#include "effects/live_explosions.h"
+#include "moving_units.h"
+#include "rules/missile_launch.h"
+#include "rules/missile_values.h"
+#include "units/orders.h"
+#include "units/unit_damage.h"
+#include "units/weapon_ranges.h"
+
+class Combat : public MovingUnits {
+  protected:
+    Combat() {
+        world.tick = 1000;
+        PlayerTable[0].AI = PlayerTable[1].AI = false;
+        world.players[0].Relations[1] = world.players[1].Relations[0] = RelationWar;
+        for (Technology* technology : Technologies.all)
+            for (auto& half : technology->progress) half.fill(technology->points);
+        RecomputeProjectedValues(-1);
+    }
+    // Armed, and seen by everybody.
+    Unit& AddArmed(const char* type, int owner, float x, float y) {
+        Unit& unit = Add(type, owner, x, y);
+        unit.ConfigUsed = &unit.Type->WeaponConfigs.front();
+        unit.Missiles = GetMissilesForUnit(*unit.ConfigUsed, unit);
+        for (VisibilityRecord& record : unit.Visibility)
+            record = {1, true, true, 1, unit.Position, unit.HeadingNormal, 0, {}, {}};
+        return unit;
+    }
+    static float Distance(const Unit& a, const Unit& b) { return DistanceKmToUnit(a, &b); }
+    static float MapX(float km) { return km / 40960; }
+
+    bool Attack(Unit& unit, Unit& target, int ticks) {
+        unit.CurrentOrder = {InitUnitOrder(otAttack, target.Position, &target)};
+        while (ticks-- > 0 && target.power > 0) {
+            Tick();
+        }
+        return target.power <= 0;
+    }
+};
+
+TEST_F(Combat, AnAttackerComesIntoRangeAndFightsOn) {
+    for (auto [attacker, distance] :
+         {std::pair("Tank", 8.0f), {"Tank", 60.0f}, {"Artillery", 60.0f}, {"Fighter", 300.0f}}) {
+        const char* victim = attacker == std::string("Fighter") ? "Bomber" : "Tank";
+        Unit& unit = AddArmed(attacker, 0, 0.3f, 0.35f);
+        Unit& target = AddArmed(victim, 1, 0.3f + MapX(distance), 0.35f);
+        EXPECT_TRUE(Attack(unit, target, 40000))
+            << attacker << " still has to take " << target.power << " at " << Distance(unit, target) << " km";
+        EXPECT_EQ(target.DestroyedByThisUnit, &unit) << attacker;
+        target.power = unit.power = 0;
+    }
+}
+
+TEST_F(Combat, AStrikeOnACityCostsItPeople) {
+    City& city = *map->Cities[1];
+    ASSERT_TRUE(city.CityUnit[1]);
+    const int32_t people = city.Population[1];
+    Unit& launcher = AddArmed("MissileTruckReady", 0, city.Position.mapX - MapX(150), city.Position.mapY);
+    GiveOrder(launcher, InitUnitOrder(otAttack, city.Position, city.CityUnit[1]), false);
+    const int32_t loaded = launcher.Missiles.front().Count;
+    Tick(4000);
+    EXPECT_TRUE(launcher.CurrentOrder.empty());
+    EXPECT_EQ(launcher.Missiles.front().Count, loaded - 1);
+    EXPECT_LT(city.Population[1], people);
+    EXPECT_GT(city.Population[1], 0);
+}
+
+TEST_F(Combat, ABlastReachesWhoeverIsNear) {
+    MissileType& type = *FindMissileTypeByName("IntercontinentalMissile", true);
+    const ExplosionType& nuke = *type.Explosions.front();
+    Unit& launcher = AddArmed("Tank", 0, 0.3f, 0.35f);
+    Unit& near = AddArmed("Tank", 1, 0.3f, 0.35f);
+    Unit& far = AddArmed("Tank", 1, 0.3f + MapX(2 * nuke.Range + 20), 0.35f);
+    Unit& aircraft = AddArmed("Fighter", 1, 0.3f, 0.35f);
+    const float unhurt = far.power;
+    Unit* missile = LaunchMissile(&launcher, &type, near.Position, nullptr, nullptr, 1, -1, -1);
+    missile->Position = near.Position;
+    ResolveExplosionDamage(*missile, nullptr);
+    EXPECT_LE(near.power, 0);
+    EXPECT_EQ(near.DestroyedByThisUnit, &launcher);
+    EXPECT_EQ(near.DestroyedByThisMissileType, &type);
+    EXPECT_EQ(far.power, unhurt);
+    EXPECT_GT(aircraft.power, 0);
+    EXPECT_EQ(missile->power, -1);
+    EXPECT_EQ(world.explosions.size() + world.explosionsShared.size(), type.Explosions.size());
+    EXPECT_FALSE(world.pollutionClouds.empty());
+}
+
+TEST_F(Combat, LastingEffectsWeakenButSpareWhatTheyMust) {
+    Unit& tank = AddArmed("Tank", 1, 0.3f, 0.35f);
+    const float full = tank.power;
+    ExplosionType type;
+    LastingExplosionEffect effect{&type, 2, 0, 4, 0, 0};
+    struct Case {
+        int kind;
+        float health, dose, least;
+        bool headWorld;
+        float left;
+    } cases[] = {
+        {LastingFixed, 10, 4, 0, true, 6},
+        {LastingFixed, 10, 10, 0, true, 0},
+        {LastingFixed, 10, 10, 0, false, 10},  // the last hit points are taken in the head world alone
+        {LastingPercent, 10, 0.5f, 0, true, 5},
+        {LastingFadingFixed, 10, 4, 0, true, 8},
+        {LastingFixed, full, full, 0.5f, true, full / 2},
+        {LastingFixed, full - 1, -5, 0, true, full},
+    };
+    for (const Case& test : cases) {
+        type.LastingDamageType = test.kind;
+        tank.power = test.health;
+        effect.lastingDamage = test.dose;
+        effect.minHealth = test.least;
+        ApplyLastingDamage(tank, effect, 2, test.headWorld);
+        EXPECT_FLOAT_EQ(tank.power, test.left) << test.kind << ": " << test.dose << " of " << test.health;
+    }
+}
+
+TEST_F(Combat, ExplosionsAreSavedAndSent) {
+    ExplosionType* type = FindExplosionTypeByName("nuke_100");
+    ASSERT_TRUE(type);
+    CreateExplosion(8, 0.4f, 0.35f, 1, type, GroundVariant)->doNotDraw = true;
+    Explosion* second = CreateExplosion(8, 0.41f, 0.35f, 1, type, GroundVariant);
+    second->visibleTo = {false, true};
+    CreateLaunchSmoke(GlobePoint(0.3f, 0.35f), {0, 0, 1}, Add("Tank", 0, 0.3f, 0.35f), *MissileTypes().front());
+    auto text = [&] {
+        FileStruct file;
+        file.Open("effects.txt", "wb", true);
+        WriteExplosionSections(file);
+        file.Close();
+        Parser reader;
+        EXPECT_TRUE(reader.OpenFile("effects.txt"));
+        std::string words;
+        for (std::string word(reader.ReadWord()); !word.empty(); word = reader.ReadWord()) words += word + " ";
+        return words;
+    };
+    const std::string before = text();
+    BitStream stream;
+    WriteExplosionsToBitStream(stream);
+    world.explosions.clear();
+    world.explosionsShared.clear();
+    world.pollutionClouds.clear();
+    EXPECT_TRUE(ReadExplosionsFromBitStream(stream));
+    EXPECT_EQ(text(), before);
+
+    world.explosions.clear();
+    world.explosionsShared.clear();
+    world.pollutionClouds.clear();
+    world.launchSmoke.clear();
+    Parser reader;
+    ASSERT_TRUE(reader.OpenFile("effects.txt"));
+    ReadExplosionSections(reader);
+    EXPECT_TRUE(reader.AtEnd());
+    EXPECT_EQ(world.launchSmoke.size(), 1u);
+    EXPECT_EQ(world.pollutionClouds.size(), 2u);
+}

@@ -4,7 +4,9 @@
 #include "players/computer_votes.h"
 #include "players/player.h"
 
-void ReadAIVotingEntries(Parser& reader) { ReadAIVotingWeights(reader, GetPlayerIndexById(reader.ReadString(), true)); }
+void ReadAIVotingEntries(Parser& reader) {
+    while (reader.MatchKeyword("AIVoting")) ReadAIVotingWeights(reader, GetPlayerIndexById(reader.ReadString(), true));
+}
 
 void WriteAIVotingEntries(FileStruct& file) {
     for (int i = 0; i < PlayerCount; i++) {

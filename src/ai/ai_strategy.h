@@ -30,3 +30,7 @@ void MarkAIStrategiesForReplan();  // the rules have changed
 // After a change of relations: the strategy makes new plans.
 void OnRelationChanged(AIStrategy& strategy, int other);
 void ForgetPlayer(AIStrategy& strategy, int other);  // in peace: plans against that player go
+
+// Marks the units that a player's plans and missions refer to.
+void StampStrategyUnits(int player, int slot, int64_t stamp);
+bool MayAttackPlayer(int player, int other);  // whether the player's strategy allows it

@@ -19,6 +19,12 @@
 #include "players/relations.h"
 #include "players/war_stat.h"
 
+void StampStrategyUnits(int, int, int64_t) { UNBUILT(); }
+bool MayAttackPlayer(int, int) {
+    UNBUILT();
+    return true;
+}
+
 void ClearBlockedZones(int, uint32_t) { UNBUILT(); }
 void NoteResearchDone(int) { UNBUILT(); }
 void NoteConstructionDone(int) { UNBUILT(); }

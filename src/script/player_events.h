@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 class BitStream;
 class FileStruct;
 class Parser;
@@ -12,3 +14,4 @@ void WritePlayerEvents(const PlayerWorldState& state, FileStruct& file);
 void ResetPlayerEvents(PlayerWorldState& state, int player);
 void WritePlayerEventsStream(const PlayerWorldState& state, BitStream& stream);
 void ReadPlayerEventsStream(PlayerWorldState& state, BitStream& stream, int player);
+void StampScriptUnits(int player, int slot, int64_t stamp);  // marks those that its scripts refer to

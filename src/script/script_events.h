@@ -12,13 +12,17 @@ struct Unit;
 
 enum ScriptEventType {
     ScriptEventMission = 1,
+    ScriptEventUnitDestroyed = 6,
     ScriptEventUnitLost = 7,
+    ScriptEventUnitDestroyedByPlayer = 8,
+    ScriptEventContact = 10,
     ScriptEventTechnologyResearched = 11,
     ScriptEventTechnologyAvailable = 12,
-    ScriptEventContact = 10,
     ScriptEventMissileLaunch = 17,
     ScriptEventOrdersDone = 19,
+    ScriptEventUnitBoarded = 20,
     ScriptEventUnitDeployed = 21,
+    ScriptEventUnitChangedOwner = 29,
     ScriptEventRegionOccupied = 30,
     ScriptEventRegionDestroyed = 33,
     ScriptEventWarStarted = 36,

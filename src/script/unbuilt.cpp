@@ -5,6 +5,8 @@
 #include "script/script_events.h"
 #include "script/script_steps.h"
 
+void StampScriptUnits(int, int, int64_t) { UNBUILT(); }
+
 void PostScriptEvent(int, int, std::initializer_list<const ScriptValue*>, Unit*) { UNBUILT(); }
 void PostTechnologyEvent(int, int, Technology*, int) { UNBUILT(); }
 void PostLaunchEvent(Unit&, const Unit&, const Unit*) { UNBUILT(); }

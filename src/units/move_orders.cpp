@@ -166,16 +166,16 @@ static void ResumeWhenSeenAgain(Unit& unit, Unit& followed) {
         waiting.push_back({&unit, GetCurrentWorld()->tick + patience});
 }
 
+// A search that found no way leaves a route to somewhere else that has no steps.
+static bool IsWayBlocked(const Unit& unit) {
+    return !IsUnderway(unit) && !ArePointsNearlyEqual(unit.Position, unit.Route->end);
+}
+
 static void PlanFollowRoute(Unit& unit, UnitOrder& order) {
     order.TimeToRecalc = GetCurrentWorld()->tick;
     Route& route = *unit.Route;
     if (!InHeadWorld()) return route.SetStraight(unit.Position, order.point);
-    bool wasBlocked = order.opt & OrderWayBlocked;
-    bool found = FindWay(unit, order.point, true);
-    if (found == wasBlocked) {
-        order.opt ^= OrderWayBlocked;
-        unit.NotifyFlags |= NotifyOrders;
-    }
+    FindWay(unit, order.point, true);
     // The reference world tries the straight way by itself.
     if (route.steps.size() != 1) unit.NotifyFlags |= NotifyRoute;
 }
@@ -184,7 +184,8 @@ bool StepFollow(Unit& unit, UnitOrder& order, float dt) {
     Unit* leader = unit.Group ? unit.Group->leader : nullptr;
     if (leader && leader != &unit) order.target = leader;
     Unit* followed = order.target;
-    if (!followed || !IsOperational(*followed)) return true;
+    if (!followed) return true;
+    if (!IsOperational(*followed)) return IsAlive(*followed) || !followed->Group;  // else a new leader comes
     if (unit.Owner >= 0 && !followed->Visibility[unit.Owner].ghost) {
         if (InHeadWorld()) ResumeWhenSeenAgain(unit, *followed);
         return true;
@@ -197,8 +198,9 @@ bool StepFollow(Unit& unit, UnitOrder& order, float dt) {
     UseRoute(unit);
     if (ArePointsNearlyEqual(order.point, unit.Position)) return false;
 
-    constexpr int64_t planningPeriod = 360;
-    if ((!IsUnderway(unit) && !(order.opt & OrderWayBlocked)) || IsWorldTick(planningPeriod, 1))
+    constexpr int64_t planningPeriod = 360, retryPeriod = 14;
+    bool retries = GetCurrentWorld()->tick - order.TimeToRecalc >= retryPeriod;
+    if ((!IsUnderway(unit) && (retries || !IsWayBlocked(unit))) || IsWorldTick(planningPeriod, 1))
         PlanFollowRoute(unit, order);
     constexpr float nearlyThere = 0.0075f;  // game time
     float speed = GetSpeedForUnit(*unit.Type, unit);

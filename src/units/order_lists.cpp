@@ -141,6 +141,8 @@ bool HasPendingMove(const Unit& unit) {
 }
 
 bool ValidateOrderUnits(UnitOrder& order) {
+    // The group of a leader that died in this tick chooses another one at the tick's end.
+    if (order.kind == otFollow && order.target && !IsAlive(*order.target) && order.target->Group) return true;
     bool valid = true;
     if (order.target && !IsAlive(*order.target)) {
         order.target = nullptr;

@@ -11,6 +11,8 @@ struct HostedEntry;
 struct MissileType;
 struct Unit;
 
+// Objects that the unit may shoot at.
+std::vector<Unit*> ListUnitsInRange(const ContactSchedule& contacts);
 // Whom a unit attacks by itself.
 Unit* FindBestTargetInList(const Unit& unit, const std::vector<Unit*>& candidates,
                            const std::vector<HostedEntry>& guests, bool requireReach);

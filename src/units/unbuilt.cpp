@@ -12,6 +12,7 @@
 #include "units/dummy_units.h"
 #include "units/explosion_hit.h"
 #include "units/firing.h"
+#include "units/formation.h"
 #include "units/hosting.h"
 #include "units/motion.h"
 #include "units/order_forms.h"
@@ -178,17 +179,10 @@ const RingsOfAFrame& CollectMapRangeRings() {
 }
 void CollectRangeRings(Unit&, RingsOfAFrame&) { UNBUILT(); }
 void CollectPlannerRings(Unit&, float, RingsOfAFrame&) { UNBUILT(); }
-void RunAutomaticReactions(Unit&) { UNBUILT(); }
-bool RetargetMissile(Unit&, UnitOrder&) {
-    UNBUILT();
-    return {};
-}
-void WithdrawFromTerritory(Unit&, uint32_t) { UNBUILT(); }
 void RegisterAttacks(Unit&, bool, UnitGroup*, Unit*, int, int64_t) { UNBUILT(); }
 void RegisterAttacker(Unit&, Unit&, Unit*) { UNBUILT(); }
 void NoteAttacker(Unit&, Unit&, Unit*) { UNBUILT(); }
 void SpreadAttackNotice(Unit&, Unit&, MissileType*) { UNBUILT(); }
-void FlushNotifications(Unit&) { UNBUILT(); }
 SelectionGroupList& GetSelectionGroups(int) {
     UNBUILT();
     static SelectionGroupList none;
@@ -291,42 +285,6 @@ void OrderMissingMissiles(Unit&, bool) { UNBUILT(); }
 void ResupplySelectedUnits() { UNBUILT(); }
 void FillSelectedHosts() { UNBUILT(); }
 void RecallForSelectedUnits() { UNBUILT(); }
-Unit* FindBestTargetInList(const Unit&, const std::vector<Unit*>&, const std::vector<HostedEntry>&, bool) {
-    UNBUILT();
-    return {};
-}
-Unit* FindBestTargetInContacts(const Unit&, const ContactSchedule&, const std::vector<HostedEntry>&, bool) {
-    UNBUILT();
-    return {};
-}
-Unit* FindNearestAirIntruder(const Unit&, const ContactSchedule&, bool) {
-    UNBUILT();
-    return {};
-}
-Unit* ChooseAirTarget(const Unit&, const std::vector<Unit*>&, bool) {
-    UNBUILT();
-    return {};
-}
-bool IsThreatTo(const Unit&, uint32_t, const Unit&, bool) {
-    UNBUILT();
-    return {};
-}
-bool MayAttackUnit(const Unit&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool MayAttack(const Unit&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-bool LaunchPatrols(Unit&) {
-    UNBUILT();
-    return {};
-}
-bool NeedsPatrolUnits(const Unit&, const UnitTypeCountList&) {
-    UNBUILT();
-    return {};
-}
 void ResetWarPlanState(Unit&, bool) { UNBUILT(); }
 ModelInstance* GetModelInstance(Unit&) {
     UNBUILT();
@@ -369,39 +327,7 @@ WeaponDelay ReadDelayBits(BitStream&) {
     UNBUILT();
     return {};
 }
-void RebuildUnitGroups(int) { UNBUILT(); }
-void FormGroupFromFollowOrder(Unit&) { UNBUILT(); }
-void FormUnitGroup(Unit*, Unit&, const std::vector<Unit*>&, bool) { UNBUILT(); }
-void AttackWithGroup(Unit&, Unit&, const UnitOrder&, bool) { UNBUILT(); }
-void LeaveGroup(Unit&) { UNBUILT(); }
-void BreakFollowCycle(Unit&, Unit&, bool) { UNBUILT(); }
-void SelectMembers(UnitGroup&) { UNBUILT(); }
-bool AllSelected(const UnitGroup&) {
-    UNBUILT();
-    return {};
-}
-std::vector<Unit*> ListOperationalMembers(const UnitGroup&) {
-    UNBUILT();
-    return {};
-}
-void RegisterAttacker(UnitGroup&, Unit&, Unit*) { UNBUILT(); }
 void RedistributeGroupTargets(UnitGroup&) { UNBUILT(); }
 void GetSiegeStrengthValues(const Unit&, int, SiegeStrength&) { UNBUILT(); }
-bool RemoveDeadUnits() {
-    UNBUILT();
-    return {};
-}
-bool SweepUnreferencedObjects() {
-    UNBUILT();
-    return {};
-}
-void AddUnitToWorldList(Unit&) { UNBUILT(); }
-Unit* ResolveDummyUnit(Unit*) {
-    UNBUILT();
-    return {};
-}
-void ChangeOwner(Unit&, int, Unit*) { UNBUILT(); }
-void Deselect(Unit&) { UNBUILT(); }
-void ReleaseLastAttackedAndBlockers(Unit&) { UNBUILT(); }
 void AdvanceContactChains(size_t, size_t) { UNBUILT(); }
 void ShowReferenceWorld() { UNBUILT(); }

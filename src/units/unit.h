@@ -145,6 +145,7 @@ struct Unit {
     Unit() = default;
     Unit(const Unit&) = delete;
     Unit& operator=(const Unit&) = delete;
+    Unit& operator=(Unit&&) = default;  // for a stand-in that becomes the unit
 
     mutable std::array<int64_t, 8> Timestamps{};  // visit stamps, one for each traversal that may run at once
     uint32_t UID = 0;
@@ -236,7 +237,7 @@ struct Unit {
     uint16_t AircraftLaunchIndex = 0;
     uint16_t MissileLaunchIndex = 0;
     float InactiveTime = 0;
-    int8_t PatrolCountdown = 0;
+    uint8_t PatrolCountdown = 0;
 
     UnitGroup* Group = nullptr;
     // The formation that a leader laid out last.

@@ -163,7 +163,7 @@ void WithdrawForces() {
     WorldState& world = World();
     std::array<uint32_t, MaxPlayers> closed{};
     for (int player = 0; player < PlayerCount; player++)
-        if (PlayerTable[player].Active) closed[player] = GetForceWithdrawMask(world.players[player]);
+        if (PlayerTable[player].Active) UpdateBlockedPlayersMask(world.players[player], closed[player]);
     if (std::ranges::none_of(closed, [](uint32_t mask) { return mask != 0; })) return;
     for (const UnitNode& node : world.units)
         if (int owner = node.unit->Owner; owner >= 0 && closed[owner]) WithdrawFromTerritory(*node.unit, closed[owner]);
@@ -233,13 +233,15 @@ Unit* ChooseReplacement(const Unit& unit, const std::vector<Unit*>& candidates) 
 }
 
 // Who attacked a member of a group that is gone turns to the others.
-void TurnToOthersOfGroups() {
+void TurnToOthersOfGroups(const std::vector<LostMember>& lost) {
+    if (lost.empty()) return;
     for (const UnitNode& node : World().units) {
         Unit& unit = *node.unit;
         for (UnitOrder& order : unit.CurrentOrder) {
-            const Unit* target = order.target;
-            if (order.kind != otAttack || !target || IsOperational(*target) || !target->Group) continue;
-            std::vector<Unit*> others = ListOperationalMembers(*target->Group);
+            if (order.kind != otAttack || !order.target) continue;
+            auto member = std::ranges::find(lost, order.target, &LostMember::unit);
+            if (member == lost.end()) continue;
+            std::vector<Unit*> others = ListOperationalMembers(*member->group);
             if (others.empty() || !CanReachAndReturnWithExtra(unit, 0)) continue;
             if (Unit* other = ChooseReplacement(unit, others)) order.target = other;
         }
@@ -277,7 +279,7 @@ void PerformAll(float dt) {
         StepReferenceWorldUnits(dt);
         ProcessNetworkFrame();
     }
-    if (RemoveDeadUnits()) TurnToOthersOfGroups();
+    TurnToOthersOfGroups(RemoveDeadUnits());
     if (!decides) {
         UpkeepSelectionGroups();
         SweepUnreferencedObjects();

@@ -5,6 +5,8 @@
 #include "warplan/plan_steps.h"
 #include "warplan/unit_plan_links.h"
 
+void StampPlannedUnits(int, int64_t) { UNBUILT(); }
+
 bool PlayerHasAutoProductionUnit(int) {
     UNBUILT();
     return false;

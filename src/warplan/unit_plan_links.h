@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <list>
 #include <vector>
 
@@ -10,3 +11,4 @@ struct UnitOrder;
 std::vector<Unit*> GetUnitsOfPlanState(const Unit& unit);
 // The orders that an open plan will give the unit; null without one.
 const std::list<UnitOrder>* GetPlannedOrders(const Unit& unit);
+void StampPlannedUnits(int slot, int64_t stamp);  // marks those that the war planner refers to

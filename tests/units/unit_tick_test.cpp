@@ -1,6 +1,9 @@
 #include "moving_units.h"
 #include "rules/unit_values.h"
 #include "units/orders.h"
+#include "units/unit_group.h"
+#include "units/unit_queries.h"
+#include "units/unit_removal.h"
 
 using testing::ElementsAre;
 
@@ -25,4 +28,30 @@ TEST_F(UnitTick, MovesFollowOneAnother) {
     EXPECT_LT(passed * KmPerRadian, 1);
     EXPECT_TRUE(ArePointsNearlyEqual(tank.Position, second)) << tank.Position.mapX << " " << tank.Position.mapY;
     EXPECT_NEAR(taken, ticks, 5);
+}
+
+TEST_F(UnitTick, FollowersKeepTheirPlacesAndGetANewLeader) {
+    Unit& leader = Add("Tank", 0, 0.3f, 0.3f);
+    Unit& second = Add("Tank", 0, 0.301f, 0.3f);
+    Unit& third = Add("Tank", 0, 0.302f, 0.3f);
+    GiveOrder(second, InitUnitOrder(otFollow, leader.Position, &leader), false);
+    GiveOrder(third, InitUnitOrder(otFollow, second.Position, &second), false);
+    Tick();
+    ASSERT_TRUE(leader.Group);
+    EXPECT_EQ(leader.Group->leader, &leader);
+    EXPECT_EQ(third.Group, leader.Group);
+    EXPECT_NE(second.CurrentOrder.front().opt, third.CurrentOrder.front().opt);
+
+    Tick(4000);
+    GiveOrder(leader, InitMoveOrder(GlobePoint(0.31f, 0.32f)), false);
+    for (int i = 0; i < 100000 && !leader.CurrentOrder.empty(); i++) Tick();
+    Tick(4000);
+    for (Unit* follower : {&second, &third})
+        EXPECT_NEAR(DistanceKmToUnit(*follower, &leader), leader.Group->formationRadius * KmPerRadian, 1);
+
+    leader.power = -1;
+    RemoveDeadUnits();
+    Tick();
+    EXPECT_EQ(second.CurrentOrder.empty() + third.CurrentOrder.empty(), 1);
+    EXPECT_EQ(third.Group->leader, second.CurrentOrder.empty() ? &second : &third);
 }

@@ -1,0 +1,299 @@
+#include "units/unit_removal.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+#include "ai/ai_strategy.h"
+#include "core/log.h"
+#include "hud/selection.h"
+#include "menus/tutorial.h"
+#include "net/message_queue.h"
+#include "net/player_setting_messages.h"
+#include "net/reserve_messages.h"
+#include "net/unit_creation_messages.h"
+#include "net/unit_state_messages.h"
+#include "players/player.h"
+#include "rules/technology.h"
+#include "script/player_events.h"
+#include "script/script_events.h"
+#include "session/world_state.h"
+#include "ui/ui_clock.h"
+#include "units/contact_schedule.h"
+#include "units/dummy_units.h"
+#include "units/hosting.h"
+#include "units/step_tools.h"
+#include "units/traversal.h"
+#include "units/unit_copy.h"
+#include "units/unit_damage.h"
+#include "units/unit_group.h"
+#include "units/unit_life.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "warplan/unit_plan_links.h"
+
+namespace {
+
+WorldState& World() { return *GetCurrentWorld(); }
+
+// ---- The hash of the world's units ----
+
+std::vector<Unit*>& GetBucket(const Unit& unit) {
+    return World().unitHash.buckets[UnitHash::BucketOf(unit.UID, unit.MissileType != nullptr)];
+}
+
+void AddToHash(Unit& unit) {
+    std::vector<Unit*>& bucket = GetBucket(unit);
+    if (std::ranges::find(bucket, &unit) == bucket.end()) bucket.push_back(&unit);
+}
+
+void RemoveFromHash(const Unit& unit) { std::erase(GetBucket(unit), &unit); }
+
+// ---- Leaving the lists ----
+
+void StopActing(Unit& unit) {
+    unit.CurrentOrder.clear();
+    ResetContacts(unit);
+    ResetPlaceCache(unit);
+    unit.LastAttacked.clear();
+    unit.PotentialBlockers.clear();
+}
+
+void ReportLossToScripts(Unit& unit) {
+    const Unit* killer = unit.DestroyedByThisUnit;
+    PostScriptEvent(unit.Owner, ScriptEventUnitDestroyed, {}, &unit);
+    for (const HostedEntry& hosted : unit.Hosted)
+        if (hosted.unit) PostEventForUnitAndGuests(*hosted.unit);
+    if (killer && killer->Owner >= 0) PostScriptEvent(unit.Owner, ScriptEventUnitDestroyedByPlayer, {}, &unit);
+}
+
+void GoToReserve(Unit& unit) {
+    unit.PendingOrders.clear();
+    unit.Delays.clear();
+    if (unit.Route) unit.Route->Clear();
+    unit.QueuedRoutes.clear();
+    if (InHeadWorld()) SendUnitWithdrawn(unit.Owner, unit);
+    if (unit.Owner < 0) return;
+    std::vector<Unit*>& reserve = World().players[unit.Owner].DisassembledUnits;
+    reserve.insert(reserve.begin(), &unit);
+}
+
+void Bury(Unit& unit) {
+    RemoveFromHash(unit);
+    (unit.MissileType ? World().killedMissiles : World().killedUnits).push_front({&unit, 0});
+    for (const HostedEntry& hosted : unit.Hosted) {
+        if (!hosted.unit) continue;
+        hosted.unit->power = -1;
+        ResetDerivedState(*hosted.unit, true);
+    }
+}
+
+void RemoveUnit(Unit& unit) {
+    StopActing(unit);
+    // Aboard another unit it lives on.
+    if (IsAlive(unit)) {
+        if (InHeadWorld()) PostScriptEvent(unit.Owner, ScriptEventUnitBoarded, {}, &unit);
+        return;
+    }
+    bool killed = !unit.Withdrawn;
+    if (!InHeadWorld()) {
+        Deselect(unit);
+        RaiseTutorialEvent("DESTROYED", int(unit.UID));
+    } else if (killed) {
+        SendUnitDestroy(unit, false);
+        ReportLossToScripts(unit);
+    }
+    if (unit.Host) RemoveLaunchedHosted(*unit.Host, unit);
+    PostLossNotices(unit);
+    killed ? Bury(unit) : GoToReserve(unit);
+}
+
+void RemoveMissile(Unit& missile) {
+    StopActing(missile);
+    if (InHeadWorld())
+        SendUnitDestroy(missile, false);
+    else
+        RaiseTutorialEvent("DESTROYED", int(missile.UID));
+    PostLossNotices(missile);
+    Bury(missile);
+}
+
+// Without a unit that can set it a player's level of alert can't stay.
+void DropAlerts(uint32_t players) {
+    for (const UnitNode& node : World().units)
+        if (node.unit->Type->CanSetDEFCON && node.unit->Owner >= 0 && IsOperational(*node.unit))
+            players &= ~(1u << node.unit->Owner);
+    for (int player = 0; player < MaxPlayers; player++)
+        if (players >> player & 1) SendTargetDefcon(player, int(Technologies.defcon.size()), false);
+}
+
+constexpr int64_t SweepPeriod = 60;
+
+}  // namespace
+
+std::vector<LostMember> RemoveDeadUnits() {
+    WorldState& world = World();
+    std::vector<LostMember> members;
+    uint32_t alertOwners = 0;
+    for (auto node = world.units.begin(); node != world.units.end();) {
+        Unit& unit = *node->unit;
+        if (IsOperational(unit)) {
+            ++node;
+            continue;
+        }
+        node = world.units.erase(node);
+        if (unit.Type->CanSetDEFCON && unit.Owner >= 0) alertOwners |= 1u << unit.Owner;
+        if (unit.Group) {
+            members.push_back({&unit, unit.Group});
+            LeaveGroup(unit);
+        }
+        RemoveUnit(unit);
+    }
+    for (auto node = world.missiles.begin(); node != world.missiles.end();) {
+        Unit& missile = *node->unit;
+        if (std::isnan(missile.Position.mapX) || std::isnan(missile.Position.mapY)) missile.power = -1;
+        if (IsAlive(missile)) {
+            ++node;
+            continue;
+        }
+        node = world.missiles.erase(node);
+        RemoveMissile(missile);
+    }
+    if (!world.isHead) return members;
+    if (IsWorldTick(SweepPeriod, 0)) {
+        constexpr int64_t releaseAge = 20;
+        for (UnitList* list : {&world.killedUnits, &world.killedMissiles})
+            AgeKilledList(*list, std::numeric_limits<int32_t>::max(), releaseAge);
+    }
+    if (alertOwners) DropAlerts(alertOwners);
+    return members;
+}
+
+// ---- Letting go ----
+
+namespace {
+
+void StampReferencedUnits(int slot, int64_t stamp) {
+    WorldState& world = World();
+    auto stampAll = [&](const auto& units) {
+        for (const auto& entry : units)
+            if (entry.unit) StampLinkedUnits(*entry.unit, slot, stamp);
+    };
+    stampAll(world.units);
+    stampAll(world.missiles);
+    stampAll(world.fadingUnits);
+    stampAll(PendingCreatedUnits);
+    stampAll(PendingLaunchedMissiles);
+    for (const Unit* dummy : DummyUnits[0]) StampLinkedUnits(*dummy, slot, stamp);
+    for (int player = 0; player < MaxPlayers; player++) {
+        for (const Unit* unit : world.players[player].DisassembledUnits) StampLinkedUnits(*unit, slot, stamp);
+        StampStrategyUnits(player, slot, stamp);
+        StampScriptUnits(player, slot, stamp);
+    }
+    StampPlannedUnits(slot, stamp);
+    if (CurrentMap)
+        for (const auto& city : CurrentMap->Cities)
+            if (city->CityUnit[0])
+                for (const UnitRefNode& node : city->CityUnit[0]->PotentialBlockers)
+                    if (node.unit) StampUnitAndHostChain(*node.unit, slot, stamp);
+    for (const UnitList* list : {&world.killedUnits, &world.killedMissiles})
+        for (const UnitNode& node : *list)
+            if (GetVisitStamp(*node.unit, slot) == stamp) StampUnitAndHostChain(*node.unit, slot, stamp);
+}
+
+// What nobody has named for so many sweeps is handed on for destruction.
+void RetireUnreferenced(UnitList& killed, UnitList& retired, int64_t maximumAge, const UnitWalk& referenced) {
+    for (auto node = killed.begin(); node != killed.end();) {
+        auto next = std::next(node);
+        node->count = referenced.IsMarked(*node->unit) ? 0 : node->count + 1;
+        if (node->count > maximumAge) {
+            ReleaseContactSchedules(*node->unit);
+            retired.splice(retired.begin(), killed, node);
+        }
+        node = next;
+    }
+}
+
+}  // namespace
+
+void SweepUnreferencedObjects() {
+    WorldState& world = World();
+    constexpr int64_t fadingFrames = 120;
+    world.fadingUnits.remove_if([](const FadingUnit& fading) { return fading.removedFrame + fadingFrames <= UITick; });
+    if (!IsWorldTick(SweepPeriod, 0)) return;
+    for (const UnitNode& node : world.killedUnits) ResetDerivedState(*node.unit, false);
+    UnitWalk referenced;
+    StampReferencedUnits(referenced.Slot(), referenced.Stamp());
+    constexpr int64_t unitAge = 60, missileAge = 20;
+    RetireUnreferenced(world.killedUnits, world.retiredUnits, unitAge, referenced);
+    RetireUnreferenced(world.killedMissiles, world.retiredMissiles, missileAge, referenced);
+}
+
+// ---- Arriving ----
+
+void AddUnitToWorldList(Unit& unit) {
+    AddToHash(unit);
+    UnitList& units = World().units;
+    int32_t key = GetDrawSortKey(unit);
+    auto place = units.begin();
+    for (; place != units.end() && GetDrawSortKey(*place->unit) >= key; ++place)
+        if (place->unit == &unit) return;
+    units.insert(place, {&unit, 0});
+}
+
+Unit* ResolveDummyUnit(Unit* unit) {
+    if (!unit) return nullptr;
+    std::vector<Unit*>& dummies = DummyUnits[InHeadWorld() ? 1 : 0];
+    auto found = std::ranges::find_if(dummies, [&](const Unit* dummy) { return dummy->UID == unit->UID; });
+    if (found == dummies.end()) return unit;
+    Unit* dummy = *found;
+    dummies.erase(found);
+    ReleaseContactSchedules(*dummy);
+    *dummy = std::move(*unit);
+    if (dummy->ContactSchedule) dummy->ContactSchedule->subject->unit = dummy;
+    for (const HostedEntry& hosted : dummy->Hosted)
+        if (hosted.unit && hosted.unit->Host == unit) hosted.unit->Host = dummy;
+    unit->Hosted.clear();
+    FreeUnit(unit);
+    LogWarning("Dummy unit resolved! %d\n", int(dummy->UID));
+    return dummy;
+}
+
+void ChangeOwner(Unit& unit, int owner, Unit* host) {
+    if (unit.Owner == owner) return;
+    UnitSetUp setUp;
+    setUp.contacts = setUp.refill = false;
+    Unit& taken = *NewUnit(unit.Type, owner, host, setUp);
+    taken.Position.SetFromMapCoords(unit.Position.mapX, unit.Position.mapY);
+    taken.HeadingNormal = unit.HeadingNormal;
+    taken.TargetHeadingNormal = unit.TargetHeadingNormal;
+    taken.Tilt = unit.Tilt;
+    taken.SatelliteTraverseProgress = unit.SatelliteTraverseProgress;
+    taken.SatelliteTraverseVector = unit.SatelliteTraverseVector;
+    taken.power = unit.power;
+    taken.RangeLeft = unit.RangeLeft;
+    taken.ConfigUsed = unit.ConfigUsed;
+    taken.ChosenConfig = unit.ChosenConfig;
+    taken.Missiles = unit.Missiles;
+    taken.StoredMissiles = unit.StoredMissiles;
+    taken.OwnName = unit.OwnName;
+    RequestCreate(taken, host, false);
+    if (InHeadWorld()) {
+        if (unit.City) {
+            PostScriptEvent(-1, ScriptEventUnitChangedOwner, {}, &unit);
+        } else {
+            PostScriptEvent(unit.Owner, ScriptEventUnitChangedOwner, {}, &unit);
+            PostScriptEvent(owner, ScriptEventUnitChangedOwner, {}, &unit);
+        }
+    }
+    for (const HostedEntry& hosted : std::vector(unit.Hosted))
+        if (hosted.unit) ChangeOwner(*hosted.unit, owner, &taken);
+    if (!host) Explode(unit, false, {}, nullptr);
+}
+
+void Deselect(Unit& unit) {
+    if (unit.Selected && unit.Owner == LocalPlayer) ForgetUnitInHud(unit);
+    unit.Selected = false;
+}

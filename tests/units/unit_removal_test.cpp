@@ -1,0 +1,77 @@
+#include "units/unit_removal.h"
+
+#include "unit_world.h"
+#include "units/dummy_units.h"
+#include "units/orders.h"
+#include "units/unit_ids.h"
+#include "units/unit_queries.h"
+
+class UnitRemoval : public UnitWorld {
+  protected:
+    ~UnitRemoval() override {
+        UnitList* lists[] = {&world.killedUnits, &world.retiredUnits};
+        for (UnitList* list : lists) {
+            for (const UnitNode& node : *list) FreeUnit(node.unit);
+            list->clear();
+        }
+    }
+    static bool Lists(const UnitList& list, const Unit& unit) {
+        return std::ranges::any_of(list, [&](const UnitNode& node) { return node.unit == &unit; });
+    }
+};
+
+TEST_F(UnitRemoval, KilledBoardedAndWithdrawnUnitsGoDifferentWays) {
+    Unit& alive = Add("Tank", 0, 0.3f, 0.3f);
+    Unit& killed = Add("Tank", 0, 0.3f, 0.3f);
+    Unit* boarded = &Add("Tank", 0, 0.3f, 0.3f);
+    Unit* withdrawn = &Add("Tank", 0, 0.3f, 0.3f);
+    killed.power = -1;
+    boarded->OnMap = false;
+    withdrawn->Withdrawn = true;
+    RemoveDeadUnits();
+    ASSERT_EQ(world.units.size(), 1u);
+    EXPECT_EQ(world.units.front().unit, &alive);
+    EXPECT_TRUE(Lists(world.killedUnits, killed));
+    EXPECT_EQ(world.killedUnits.size(), 1u);
+    ASSERT_EQ(world.players[0].DisassembledUnits.size(), 1u);
+    EXPECT_EQ(world.players[0].DisassembledUnits[0], withdrawn);
+    world.players[0].DisassembledUnits.clear();
+    FreeUnit(boarded);
+    FreeUnit(withdrawn);
+}
+
+TEST_F(UnitRemoval, AKilledUnitStaysWhileSomebodyNamesIt) {
+    world.isHead = false;
+    RecomputeProjectedValues(-1);
+    Unit& killed = Add("Tank", 1, 0.7f, 0.3f);
+    Unit& hunter = Add("Tank", 0, 0.3f, 0.3f);
+    killed.power = -1;
+    RemoveDeadUnits();
+    auto sweep = [&](int times) {
+        for (int i = 0; i < times; i++, world.tick += 60) SweepUnreferencedObjects();
+    };
+    hunter.CurrentOrder = {InitUnitOrder(otAttack, killed.Position, &killed)};
+    sweep(70);
+    EXPECT_TRUE(Lists(world.killedUnits, killed));
+    hunter.CurrentOrder.clear();
+    sweep(60);
+    EXPECT_TRUE(Lists(world.killedUnits, killed));
+    sweep(1);
+    EXPECT_TRUE(Lists(world.retiredUnits, killed));
+}
+
+TEST_F(UnitRemoval, AnArrivingUnitTakesOverItsStandIn) {
+    Unit* standIn = FindUnitByUID(MakeUnitUID(Type("Tank").Id), true);
+    ASSERT_TRUE(standIn);
+    Unit* arrived = NewUnit(&Type("Carrier"), 0, nullptr);
+    Unit* guest = NewUnit(&Type("Fighter"), 0, arrived);
+    arrived->Hosted = {{guest}};
+    arrived->UID = standIn->UID;
+    ASSERT_EQ(ResolveDummyUnit(arrived), standIn);
+    EXPECT_EQ(standIn->Type, &Type("Carrier"));
+    EXPECT_EQ(guest->Host, standIn);
+    AddUnitToWorldList(*standIn);
+    AddUnitToWorldList(*standIn);
+    EXPECT_EQ(world.units.size(), 1u);
+    EXPECT_EQ(FindUnitByUID(standIn->UID), standIn);
+}

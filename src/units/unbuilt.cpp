@@ -68,14 +68,6 @@ const LandingPair* ChooseLanding(const Unit&, const GlobePoint&, const Unit&, Ro
 }
 void ExpandOrderToPatrolPoints(const UnitOrder&, const Unit&, std::vector<PatrolPoint>&) { UNBUILT(); }
 void SetPatrolPointsFromOrders(Unit&, const Vec3&) { UNBUILT(); }
-bool EngageAutomatically(Unit&) {
-    UNBUILT();
-    return {};
-}
-bool FireAt(Unit&, Unit&, bool, bool) {
-    UNBUILT();
-    return {};
-}
 void RecordLaunchFromOrder(Unit&, int64_t, const Unit&) { UNBUILT(); }
 void RecordLaunchAtPoint(Unit&, int64_t, const GlobePoint&) { UNBUILT(); }
 void EstimateOrderTimes(const Unit&, std::list<UnitOrder>&) { UNBUILT(); }

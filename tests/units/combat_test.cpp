@@ -48,6 +48,7 @@ TEST_F(Combat, AnAttackerComesIntoRangeAndFightsOn) {
         const char* victim = attacker == std::string("Fighter") ? "Bomber" : "Tank";
         Unit& unit = AddArmed(attacker, 0, 0.3f, 0.35f);
         Unit& target = AddArmed(victim, 1, 0.3f + MapX(distance), 0.35f);
+        target.Missiles.clear();
         EXPECT_TRUE(Attack(unit, target, 40000))
             << attacker << " still has to take " << target.power << " at " << Distance(unit, target) << " km";
         EXPECT_EQ(target.DestroyedByThisUnit, &unit) << attacker;

@@ -1,0 +1,306 @@
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "core/random.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/missile_targeting.h"
+#include "rules/missile_values.h"
+#include "rules/reach.h"
+#include "rules/unit_values.h"
+#include "session/world_state.h"
+#include "units/contact_schedule.h"
+#include "units/firing.h"
+#include "units/hosting.h"
+#include "units/orders.h"
+#include "units/step_tools.h"
+#include "units/target_search.h"
+#include "units/unit_group.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "units/unit_reach.h"
+#include "units/unit_stock.h"
+#include "units/weapon_choice.h"
+#include "units/weapon_ranges.h"
+
+// Whom a unit fires at without being told.
+
+namespace {
+
+constexpr uint8_t EngagesFreely = 0x80;  // of PatrolEnabledBitscale
+
+bool IsComputerPlayer(int owner) { return owner >= 0 && PlayerTable[owner].AI; }
+bool Sees(const Unit& unit, const Unit& other) { return unit.Owner < 0 || other.Visibility[unit.Owner].vis; }
+bool Knows(const Unit& unit, const Unit& other) { return unit.Owner < 0 || other.Visibility[unit.Owner].ghost; }
+
+bool MayFireByItself(const Unit& unit, const MissileLoadEntry& entry, bool anyWeapon) {
+    return entry.type && entry.Count > 0 && IsLoadedMissileUsable(entry, unit.Owner) &&
+           IsMissileTypeAvailable(*entry.type, unit.Owner) && (anyWeapon || IsAutoLaunchAllowed(unit, entry));
+}
+
+// While one lives, the unit has only those weapons that it may use by itself against the target.
+class OwnInitiative {
+  public:
+    OwnInitiative(Unit& unit, const Unit& target, bool anyWeapon) : m_unit(unit) {
+        bool precise = unit.Owner < 0 || target.Visibility[unit.Owner].precise;
+        for (MissileLoadEntry& entry : unit.Missiles) {
+            bool keeps = MayFireByItself(unit, entry, anyWeapon) &&
+                         (precise || !entry.type->RequiresPreciseTargeting) &&
+                         CanBeUsedAgainstUnit(*entry.type, unit, &target);
+            m_left |= keeps;
+            m_locked.push_back(keeps ? 0 : std::exchange(entry.Count, 0));
+        }
+    }
+    ~OwnInitiative() {
+        for (size_t i = 0; i < std::min(m_locked.size(), m_unit.Missiles.size()); i++)
+            m_unit.Missiles[i].Count += m_locked[i];
+    }
+    OwnInitiative(const OwnInitiative&) = delete;
+    OwnInitiative& operator=(const OwnInitiative&) = delete;
+
+    explicit operator bool() const { return m_left; }
+
+  private:
+    Unit& m_unit;
+    std::vector<int32_t> m_locked;
+    bool m_left = false;
+};
+
+std::vector<Unit*> ListCurrent(const ContactQueue& queue) {
+    std::vector<Unit*> units;
+    for (const ContactEvent& event : queue.events)
+        if (IsCurrent(event) && IsOperational(*event.subject->unit)) units.push_back(event.subject->unit);
+    return units;
+}
+
+class Engagement {
+  public:
+    explicit Engagement(Unit& unit) : unit(unit), contacts(*unit.ContactSchedule) {}
+
+    bool Run() {
+        bool evaluates = TakeTurn();
+        if (!evaluates && IsEmpty(contacts.queues[MissilesInRange])) return false;
+        if (evaluates && DefendHost()) fired = true;
+        bool freely = unit.PatrolEnabledBitscale & EngagesFreely;
+        bool engages = unit.Type->AutoAttack || !unit.LastAttacked.empty() || freely;
+        if (!unit.MissileType && (engages || unit.Type->AutoAttackSub)) {
+            if (engages) Intercept();
+            if (evaluates) AttackUnits(engages, freely);
+            if (evaluates && engages) AnswerAttackers();
+        }
+        if (!fired && evaluates && ((unit.AutoFlags & AutoAttackSatellites) || IsComputerPlayer(unit.Owner)))
+            AttackSatellites();
+        if (fired) {
+            if (unit.CurrentOrder.remove_if([](const UnitOrder& order) { return order.kind == otDisassemble; }))
+                unit.NotifyFlags |= NotifyOrders;
+            return true;
+        }
+        if (unit.Group && unit.Group->leader == &unit && IsComputerPlayer(unit.Owner)) RespondAsGroup();
+        if (freely && !unit.Type->MoveToTarget.empty() && unit.PatrolCountdown == 0) LookForTarget();
+        return false;
+    }
+
+  private:
+    // One call in 17, and whenever a moving unit has become ready to fire.
+    bool TakeTurn() {
+        constexpr uint8_t period = 17;
+        if (unit.EngageCountdown == 0) {
+            unit.EngageCountdown = period;
+            return true;
+        }
+        unit.EngageCountdown--;
+        return IsUnderway(unit) && unit.AttackReadiness > 0 &&
+               unit.AttackReadiness >= GetAttackDelayForUnit(*unit.Type, unit);
+    }
+
+    bool HasFreeHand() const { return (unit.AutoFlags & AutoEngage) || IsComputerPlayer(unit.Owner); }
+    bool MayAttackBoth(const Unit& target) const { return MayAttackUnit(unit, target) && MayAttack(unit, target); }
+
+    // Its aircraft go for intruders: those that are out, else one from aboard.
+    bool DefendHost() {
+        if (!HasFreeHand() || (unit.Hosted.empty() && unit.LaunchedHosted.empty())) return false;
+        int landlord = GetTerritoryOwner(unit);
+        bool ownedByOther = landlord != unit.Owner && landlord >= 0 && landlord < PlayerCount;
+        if (ownedByOther) return false;
+        std::vector<Unit*> attacked, aircraft, intruders;
+        for (const UnitRefNode& node : unit.LaunchedHosted) {
+            if (!node.unit || !IsOperational(*node.unit)) continue;
+            Unit* target = GetAttackTarget(*node.unit);
+            if (target)
+                attacked.push_back(target);
+            else if (CanReachAndReturnWithExtra(*node.unit, 0) && !IsHeadingHome(*node.unit))
+                aircraft.push_back(node.unit);
+        }
+        bool patrols = (unit.PatrolEnabledBitscale & ~EngagesFreely) || landlord != unit.Owner;
+        for (Unit* other : ListCurrent(contacts.queues[UnitsInRange]))
+            if (other->Type->UnitClass == AirborneClass && Knows(unit, *other) && MayAttack(unit, *other) &&
+                std::ranges::find(attacked, other) == attacked.end() &&
+                IsThreatTo(unit, GetAttackableMask(unit.Owner), *other, patrols))
+                intruders.push_back(other);
+        Unit* target = ChooseAirTarget(unit, intruders, true);
+        return target && MayAttackBoth(*target) && SendAgainst(*target, aircraft);
+    }
+
+    static bool IsHeadingHome(const Unit& aircraft) {
+        if (aircraft.CurrentOrder.empty()) return false;
+        const UnitOrder& order = aircraft.CurrentOrder.front();
+        return order.kind == otGoto && order.target && order.target == aircraft.Host &&
+               (order.opt & OrderBeyondReturnRange);
+    }
+
+    bool SendAgainst(Unit& target, const std::vector<Unit*>& aircraft) {
+        if (Unit* best = ChooseBestAttacker(target, aircraft, true, false)) {
+            GiveOrder(*best, InitUnitOrder(otAttack, target.Position, &target), false);
+            for (UnitOrder& order : best->CurrentOrder) order.automatic = true;
+            return true;
+        }
+        Unit* guest = ChooseBestAttacker(target, ListLaunchableHosted(unit), false, true);
+        if (!guest) return false;
+        GlobePoint point = target.Position;
+        Release release;
+        release.point = &point;
+        release.target = &target;
+        release.autoOrders = true;
+        return ReleaseHosted(unit, *guest, release);
+    }
+
+    // ---- Missiles ----
+
+    bool IsForUsToStop(const Unit& missile) const {
+        if (!missile.MissileType || !Sees(unit, missile) || missile.CurrentOrder.empty()) return false;
+        if (GetValueForUnitAgainstUnit(*missile.MissileType, CanBeInterceptedProperty, missile, &unit) <= 0)
+            return false;
+        const Unit* aim = missile.CurrentOrder.front().target;
+        if (!aim || aim->Owner == unit.Owner || IsAlliedWith(unit.Owner, aim->Owner)) return true;
+        if (!aim->City || !CurrentMap) return false;
+        uint32_t friends = GetAllyMask(unit.Owner) | 1u << unit.Owner;
+        return CurrentMap->GetRegionOwnerMaskAt(aim->Position.mapX, aim->Position.mapY) & friends;
+    }
+
+    void Intercept() {
+        if (unit.Owner < 0) return;
+        std::vector<Unit*> covered;  // by enough interceptors, for now
+        for (Unit* missile : ListCurrent(contacts.queues[MissilesInRange])) {
+            if (!IsForUsToStop(*missile) || missile->TargetedCount >= MaxMissilesPerTarget) continue;
+            if (missile->TargetedCount < MinMissilesPerTarget)
+                Fire(*missile, true, false);
+            else
+                covered.push_back(missile);
+        }
+        Unit* next = nullptr;
+        int fewest = 1024;
+        for (Unit* missile : ListCurrent(contacts.queues[MissilesOutOfRange])) {
+            int count = missile->TargetedCount + missile->AutoTargetedCount;
+            if (count >= fewest) continue;
+            fewest = count;
+            next = missile;
+        }
+        for (Unit* missile : covered)
+            if (missile->TargetedCount < fewest + MinMissilesPerTarget) Fire(*missile, true, false);
+        if (!fired && next && next->AutoTargetedCount < 255) next->AutoTargetedCount++;
+    }
+
+    // ---- Units ----
+
+    void AttackUnits(bool engages, bool freely) {
+        for (Unit* target : ListCurrent(contacts.queues[UnitsInRange])) {
+            bool submarine = target->Type->UnitClass == SubwaterClass;
+            if (Sees(unit, *target) && (engages || submarine) && MayAttackBoth(*target))
+                Fire(*target, MovesByItself(*unit.Type), freely);
+        }
+    }
+
+    void AttackSatellites() {
+        for (Unit* target : ListCurrent(contacts.queues[UnitsInRange]))
+            if (target->Type->UnitClass == SatelliteClass && Sees(unit, *target) && MayAttackBoth(*target))
+                Fire(*target, MovesByItself(*unit.Type), true);
+    }
+
+    void AnswerAttackers() {
+        if (unit.LastAttacked.empty() || !HasFreeHand()) return;
+        std::vector<HostedEntry> guests;
+        for (Unit* guest : ListLaunchableHosted(unit)) guests.push_back({guest});
+        if (guests.empty() || !CanReachAndReturnWithExtra(unit, 0)) return;
+        std::vector<Unit*> inRange = ListCurrent(contacts.queues[UnitsInRange]);
+        TargetChoice choice;
+        for (const UnitRefNode& node : unit.LastAttacked)
+            if (node.unit && std::ranges::find(inRange, node.unit) != inRange.end() && Knows(unit, *node.unit) &&
+                MayAttackUnit(unit, *node.unit) &&
+                (IsComputerPlayer(unit.Owner) || IsFlyingClass(node.unit->Type->UnitClass)))
+                ConsiderTarget(unit, *node.unit, guests, choice);
+        if (!choice.unit) return;
+        UnitOrder order = InitUnitOrder(otAttack, choice.unit->Position, choice.unit);
+        order.automatic = true;
+        fired |= LaunchBestHostedAt(unit, order, guests, true);
+    }
+
+    // A ship that fires at the group gets a visit from whoever is nearest and not already near it.
+    void RespondAsGroup() {
+        constexpr int64_t recently = 5;
+        int64_t now = GetCurrentWorld()->tick;
+        for (const UnitRefNode& node : std::vector(unit.LastAttacked)) {
+            if (!node.unit || now - node.value > recently) continue;
+            int unitClass = node.unit->Type->UnitClass;
+            bool hasAirways = node.unit->Type->HostingSlotCount > (node.unit->Type->CarrySlot >= 0 ? 1 : 0);
+            if ((unitClass == NavalClass || unitClass == SubwaterClass) && !hasAirways) SendMemberTo(*node.unit);
+        }
+    }
+
+    void SendMemberTo(Unit& attacker) {
+        constexpr float dealtWithKm = 50, farthestKm = 500;
+        Unit* nearest = nullptr;
+        float best = farthestKm;
+        for (const UnitGroupMember& member : unit.Group->members) {
+            const OrderList& orders = member.unit->CurrentOrder;
+            if (!orders.empty() && (orders.front().kind == otGoto || orders.front().kind == otAttack)) {
+                if (DistanceKmToLocation(attacker, orders.front().point) <= dealtWithKm) return;
+                continue;
+            }
+            float distance = DistanceKmToUnit(*member.unit, &attacker);
+            if (distance >= best || GetBestEngagementRange(*member.unit, member.unit->Missiles, &attacker) <= 0)
+                continue;
+            best = distance;
+            nearest = member.unit;
+        }
+        if (nearest) GiveOrder(*nearest, InitMoveOrder(attacker.Position), false);
+    }
+
+    void LookForTarget() {
+        constexpr int shortest = 128, spread = 127;
+        if (HasOrderOfKind(unit, otAttack)) return;
+        ChooseNearbyTarget(unit, nullptr);
+        unit.PatrolCountdown = uint8_t(shortest + (RandomShort() & spread));
+    }
+
+    void Fire(Unit& target, bool useEngagementRange, bool anyWeapon) {
+        fired |= FireAt(unit, target, useEngagementRange, anyWeapon);
+    }
+
+    Unit& unit;
+    ContactSchedule& contacts;
+    bool fired = false;
+};
+
+}  // namespace
+
+bool EngageAutomatically(Unit& unit) {
+    if (IsPeaceTimerActive() || !unit.ContactSchedule) return false;
+    return Engagement(unit).Run();
+}
+
+bool FireAt(Unit& unit, Unit& target, bool, bool skipAutoLaunchTest) {
+    if (!Sees(unit, target)) return false;
+    OwnInitiative weapons(unit, target, skipAutoLaunchTest);
+    if (!weapons) return false;
+    constexpr uint8_t readyForAttack = 2;
+    if (GetAttackDelayForUnit(*unit.Type, unit) > unit.AttackReadiness) {
+        if (GetBestEngagementRange(unit, unit.Missiles, &target) >= DistanceKmToUnit(unit, &target))
+            unit.KillFlags |= readyForAttack;
+        return false;
+    }
+    UnitOrder order = InitUnitOrder(otAttack, target.Position, &target);
+    bool finished = false;
+    float wait = 0;
+    return FireAtOrderTarget(unit, order, finished, nullptr, false, wait);
+}

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "net/message_queue.h"
 #include "rule_data.h"
 #include "rules/research.h"
 #include "rules/unit_values.h"
@@ -21,6 +22,7 @@ class UnitWorld : public testing::Test {
         RecomputeProjectedValues(-1);
     }
     ~UnitWorld() override {
+        ClearMessageQueue();
         for (UnitList* list : {&world.units, &world.missiles})
             for (const UnitNode& node : *list) FreeUnit(node.unit);
         world.units.clear();

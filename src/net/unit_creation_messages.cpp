@@ -38,8 +38,8 @@ namespace {
 
 enum BoardingReason { BoardingAsBuilt = 3, BoardingOnRequest = 5, BoardingInHeadWorld = 111 };
 
-Unit* ReadNewUnit(BitStream& stream, Unit* leader) {
-    Unit* unit = ReadUnitMessageBits(stream, false, leader);
+Unit* ReadNewUnit(BitStream& stream, int64_t tick, Unit* leader) {
+    Unit* unit = ReadUnitMessageBits(stream, tick, leader);
     return unit ? ResolveDummyUnit(unit) : nullptr;
 }
 
@@ -50,7 +50,7 @@ void EnterWorld(Unit& unit) {
 
 // The unit waits for the message's tick.
 Unit* DecodeNewUnit(GameMessage& message, BitStream& stream, Unit* leader) {
-    Unit* unit = ReadNewUnit(stream, leader);
+    Unit* unit = ReadNewUnit(stream, TickOfKey(message.stamp), leader);
     if (!unit) {
         message.valid = false;
         return nullptr;
@@ -166,7 +166,7 @@ void HandleCreateUnitRequest(BitStream& stream, const MessageSender& sender) {
     stream.ReadByte(id);
     stream.ReadInt64(key);
     bool counted = stream.ReadBit();
-    Unit* unit = ReadNewUnit(stream, nullptr);
+    Unit* unit = ReadNewUnit(stream, CurrentWorldTick(), nullptr);
     uint32_t hostUid = 0;
     stream.ReadUInt32(hostUid);
     if (!unit) return;
@@ -219,7 +219,7 @@ void HandleCreateUnitGroupRequest(BitStream& stream, const MessageSender& sender
     stream.SetReadPosition(72);
     std::vector<Unit*> units;
     auto read = [&](Unit* leader) {
-        Unit* unit = ReadNewUnit(stream, leader);
+        Unit* unit = ReadNewUnit(stream, CurrentWorldTick(), leader);
         if (unit) units.push_back(unit);
         return unit && !stream.Exhausted() && (!sender.remote || unit->Owner == sender.slot);
     };
@@ -332,7 +332,7 @@ void SendCreateUnit(Unit& unit, Unit* host, bool counted, bool request) {
     BitStream stream;
     StartMessage(stream, ID_CREATE_UNIT);
     stream.WriteBit(counted);
-    WriteMessageBits(unit, stream, false, true);
+    WriteMessageBits(unit, stream);
     stream.WriteUInt32(GetUnitUIDOrZero(host));
     DeliverMessage(stream, request);
     if (!request && headWorld) TellDeployed(unit, true);
@@ -341,9 +341,9 @@ void SendCreateUnit(Unit& unit, Unit* host, bool counted, bool request) {
 void SendCreateUnitGroup(Unit& leader, const std::vector<Unit*>& companions, bool request) {
     BitStream stream;
     StartMessage(stream, ID_CREATE_UNIT_GROUP);
-    WriteMessageBits(leader, stream, false, true);
+    WriteMessageBits(leader, stream);
     stream.WriteUInt16(static_cast<uint16_t>(companions.size()));
-    for (const Unit* companion : companions) WriteMessageBits(*companion, stream, false, true);
+    for (const Unit* companion : companions) WriteMessageBits(*companion, stream);
     DeliverMessage(stream, request);
     if (request || !headWorld) return;
     TellDeployed(leader, true);

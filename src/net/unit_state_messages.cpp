@@ -289,7 +289,7 @@ void DecodeFire(GameMessage& message, BitStream& stream) {
     stream.ReadByte(launchPoint);
     message.int0 = index;
     message.int1 = static_cast<int8_t>(variant);
-    Unit* missile = ReadUnitMessageBits(stream, false, nullptr);
+    Unit* missile = ReadUnitMessageBits(stream, TickOfKey(message.stamp));
     if (missile) missile = ResolveDummyUnit(missile);
     if (!missile || !missile->MissileType || !missile->Host || stream.Exhausted()) {
         message.valid = false;
@@ -695,7 +695,7 @@ void SendUnitFire(Unit&, Unit& missile, int missileIndex, int trajectoryVariant,
     stream.WriteByte(static_cast<uint8_t>(missileIndex));
     stream.WriteByte(static_cast<uint8_t>(trajectoryVariant));
     stream.WriteByte(static_cast<uint8_t>(launchPoint));
-    WriteMessageBits(missile, stream, false, true);
+    WriteMessageBits(missile, stream);
     BroadcastMessage(stream);
 }
 

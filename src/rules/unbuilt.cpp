@@ -4,7 +4,6 @@
 #include "rules/research.h"
 #include "rules/technology_tree.h"
 #include "rules/unit_pictures.h"
-#include "rules/unit_sections.h"
 
 // Declared for those who call it already; see the headers.
 
@@ -29,17 +28,6 @@ bool HasModelForUnit(const UnitType&, const Unit&) {
 void DrawUnitTypeTooltip(UnitType*, int, float, float) { UNBUILT(); }
 
 void DrawModelPreview(float, float, float, float, UnitModel*, float) { UNBUILT(); }
-
-void WriteUnitSections(FileStruct&) { UNBUILT(); }
-
-void ReadUnitSections(Parser&, bool) { UNBUILT(); }
-
-void WriteUnitListsStream(BitStream&) { UNBUILT(); }
-
-bool ReadUnitListsStream(BitStream&) {
-    UNBUILT();
-    return {};
-}
 
 void StartMissileAnimation(Unit&, int) { UNBUILT(); }
 bool AdvanceLaunchAnimation(Unit&, float&) {

@@ -64,6 +64,9 @@ void RemoveMissileType(WeaponConfig& config, const MissileType* type);
 bool HasVariantForTechnology(const WeaponConfig& config, const Technology* technology);
 
 WeaponConfig* FindWeaponConfig(UnitType& type, std::string_view name);  // without regard to letter case
+// Orders, messages and saves name a type's configurations by number, from 1; 0 is none.
+int32_t GetWeaponConfigNumber(const UnitType& type, const WeaponConfig* config);
+WeaponConfig* GetWeaponConfigByNumber(UnitType& type, int32_t number);
 WeaponConfig* ChooseDefaultWeaponConfig(const UnitType& type, int player);
 WeaponConfig* FindMatchingWeaponConfig(const UnitType& type, int player, WeaponConfig* config,
                                        const MissileList& missiles);

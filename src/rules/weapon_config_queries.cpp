@@ -144,6 +144,16 @@ void AddMissilesToList(const WeaponConfig& config, int player, MissileList& list
 
 static WeaponConfig* Editable(const WeaponConfig& config) { return const_cast<WeaponConfig*>(&config); }
 
+int32_t GetWeaponConfigNumber(const UnitType& type, const WeaponConfig* config) {
+    for (size_t i = 0; i < type.WeaponConfigs.size(); i++)
+        if (&type.WeaponConfigs[i] == config) return int32_t(i) + 1;
+    return 0;
+}
+
+WeaponConfig* GetWeaponConfigByNumber(UnitType& type, int32_t number) {
+    return number > 0 && size_t(number) <= type.WeaponConfigs.size() ? &type.WeaponConfigs[number - 1] : nullptr;
+}
+
 WeaponConfig* ChooseDefaultWeaponConfig(const UnitType& type, int player) {
     const WeaponConfig* chosen = nullptr;
     float lowestCost = 0;

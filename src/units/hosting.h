@@ -28,8 +28,10 @@ Unit* FindHostFor(const Unit& unit, const Unit& guest, PlannedBoarders* boarders
 // What the slots lack, and who is too many.
 void ComputeHostedShortfall(const Unit& host, UnitTypeCountList& missing, std::vector<Unit*>& excess,
                             bool includeHangar);
-int CollectMissingHostedTypes(const Unit& host, std::vector<int32_t>& missing, std::vector<int32_t>& present,
-                              std::vector<int32_t>& wanted, float& worstRatio);
+// Type ids, each as often as it is missing, by how much of a type is missing: all, most, or less. Gives the number of
+// places, with those aboard guests.
+int CollectMissingHostedTypes(const Unit& host, std::vector<int32_t>& allLacking, std::vector<int32_t>& mostLacking,
+                              std::vector<int32_t>& someLacking, float& worstRatio);
 bool HostedTreesMatch(const std::vector<HostedEntry>& a, const std::vector<HostedEntry>& b);
 bool Contains(CoverageAreas& zones, const GlobePoint& point);
 
@@ -55,6 +57,7 @@ struct Release {
     bool deployAtPoint = false;
     bool rendezvous = false;
 };
+// False, and the guest untouched, when it isn't aboard or can't get there.
 bool ReleaseHosted(Unit& host, Unit& guest, const Release& release);
 void ReplaceMoveOrders(Unit& unit, const GlobePoint* destination);
 void SendToServicePoint(Unit& unit, uint8_t stateBit);

@@ -176,7 +176,8 @@ bool StepLaunchOf(Unit& unit, OrderList& orders, OrderPosition order, float dt, 
     release.strikeOption = order->opt & OrderRebuildsMissile;
     release.deployAtPoint = place.setDownThere;
     release.rendezvous = order->opt & (OrderNestedLaunch | OrderMeeting);
-    if (!ReleaseHosted(unit, *guest, release)) return false;
+    // Without a way to the place the guest stays aboard and the order ends.
+    if (!ReleaseHosted(unit, *guest, release)) return guest->Host == &unit && !guest->OnMap;
     order->ConfigID = 0;
     ReleaseWaypoints(orders, order);
     return true;

@@ -71,91 +71,8 @@ void SetPatrolPointsFromOrders(Unit&, const Vec3&) { UNBUILT(); }
 void RecordLaunchFromOrder(Unit&, int64_t, const Unit&) { UNBUILT(); }
 void RecordLaunchAtPoint(Unit&, int64_t, const GlobePoint&) { UNBUILT(); }
 void EstimateOrderTimes(const Unit&, std::list<UnitOrder>&) { UNBUILT(); }
-bool CanHostUnit(const Unit&, const Unit&, bool, PlannedBoarders*) {
-    UNBUILT();
-    return {};
-}
-bool CanHostUnitInBatch(const Unit&, const Unit&, bool, const std::vector<Unit*>&) {
-    UNBUILT();
-    return {};
-}
-bool CanHostUnitType(const Unit&, const UnitType&, bool, bool) {
-    UNBUILT();
-    return {};
-}
-bool CanLocalPlayerHostType(const UnitType&, bool) {
-    UNBUILT();
-    return {};
-}
-Unit* FindHostFor(const Unit&, const Unit&, PlannedBoarders*) {
-    UNBUILT();
-    return {};
-}
-void ComputeHostedShortfall(const Unit&, UnitTypeCountList&, std::vector<Unit*>&, bool) { UNBUILT(); }
-int CollectMissingHostedTypes(const Unit&, std::vector<int32_t>&, std::vector<int32_t>&, std::vector<int32_t>&,
-                              float&) {
-    UNBUILT();
-    return {};
-}
-bool HostedTreesMatch(const std::vector<HostedEntry>&, const std::vector<HostedEntry>&) {
-    UNBUILT();
-    return {};
-}
-bool EnterHost(Unit&, Unit&, bool, int) {
-    UNBUILT();
-    return {};
-}
-void AddLaunchedHosted(Unit&, Unit&) { UNBUILT(); }
-bool RemoveLaunchedHosted(Unit&, Unit&) {
-    UNBUILT();
-    return {};
-}
-bool RemoveHosted(Unit&, Unit&, bool) {
-    UNBUILT();
-    return {};
-}
-void RecallLaunchedHosted(Unit&) { UNBUILT(); }
 void HandOverGroupBoarding(Unit&, Unit&) { UNBUILT(); }
-void ApplyDefaultMissileSwitches(int, const UnitType&, MissileList&) { UNBUILT(); }
-bool ReleaseHosted(Unit&, Unit&, const Release&) {
-    UNBUILT();
-    return {};
-}
-void ReplaceMoveOrders(Unit&, const GlobePoint*) { UNBUILT(); }
 void SendToServicePoint(Unit&, uint8_t) { UNBUILT(); }
-bool AppendUnitRefUnique(UnitRefList&, Unit&, int64_t) {
-    UNBUILT();
-    return {};
-}
-bool PrependUnitRefUnique(UnitRefList&, Unit&, int64_t) {
-    UNBUILT();
-    return {};
-}
-bool RemoveUnitFromList(UnitRefList&, const Unit&) {
-    UNBUILT();
-    return {};
-}
-void RemoveUnitsWithStamp(UnitRefList&, int, int64_t) { UNBUILT(); }
-void WriteOrderText(const UnitOrder&, FileStruct&) { UNBUILT(); }
-UnitOrder ReadOrderText(Parser&) {
-    UNBUILT();
-    return {};
-}
-void WriteOrderBits(const UnitOrder&, BitStream&) { UNBUILT(); }
-UnitOrder ReadOrderBits(BitStream&, Unit*, int64_t, bool) {
-    UNBUILT();
-    return {};
-}
-void WritePatrolPointText(const PatrolPoint&, FileStruct&) { UNBUILT(); }
-PatrolPoint ReadPatrolPointText(Parser&) {
-    UNBUILT();
-    return {};
-}
-void WritePatrolPointBits(const PatrolPoint&, BitStream&) { UNBUILT(); }
-PatrolPoint ReadPatrolPointBits(BitStream&) {
-    UNBUILT();
-    return {};
-}
 std::string DescribeOrder(const UnitOrder&, Color&, UnitType*&, const Unit&, bool) {
     UNBUILT();
     return {};
@@ -224,56 +141,13 @@ int DrawSelectionGroupList(float, float) {
     UNBUILT();
     return {};
 }
-int32_t GetBesiegerMask(const Unit&, bool) {
-    UNBUILT();
-    return {};
-}
-int32_t GetStrongestBesieger(const Unit&, const WorldState&) {
-    UNBUILT();
-    return {};
-}
-bool IsOccupiedByOrAlliesOf(const Unit&, int) {
-    UNBUILT();
-    return {};
-}
 bool HasHostileIntentToward(const Unit&, int) {
     UNBUILT();
     return {};
 }
-void SiegeTick(Unit&, bool) { UNBUILT(); }
-void StartSiege(Unit&, int32_t) { UNBUILT(); }
-void EndSiege(Unit&) { UNBUILT(); }
-void CaptureCity(Unit&, int32_t) { UNBUILT(); }
 void FindSiegeDeployPoint(const Unit&, const GlobePoint&, const GlobePoint&, GlobePoint&) { UNBUILT(); }
-bool RefillWeapons(Unit&, bool) {
-    UNBUILT();
-    return {};
-}
-bool RefillStoredMissiles(Unit&, bool) {
-    UNBUILT();
-    return {};
-}
-void ShareHostedMissiles(Unit&) { UNBUILT(); }
-bool RefillRange(Unit&, bool) {
-    UNBUILT();
-    return {};
-}
 void RequestResupply(Unit&, bool) { UNBUILT(); }
 void RestockFromStockpile(Unit&, const MissileLoadEntry&) { UNBUILT(); }
-bool DeployReserveInto(Unit&, UnitTypeCountList&) {
-    UNBUILT();
-    return {};
-}
-void FillHostedUnits(Unit&, const HostedFilling&) { UNBUILT(); }
-bool FillHostFromReserve(Unit&) {
-    UNBUILT();
-    return {};
-}
-bool OrderHostedShortfall(Unit&, const UnitTypeCountList&) {
-    UNBUILT();
-    return {};
-}
-void OrderMissingMissiles(Unit&, bool) { UNBUILT(); }
 void ResupplySelectedUnits() { UNBUILT(); }
 void FillSelectedHosts() { UNBUILT(); }
 void RecallForSelectedUnits() { UNBUILT(); }
@@ -298,27 +172,6 @@ void DrawAttackLine(bool, bool, const GlobePoint&, const GlobePoint&, float) { U
 void DrawHeadingChevron(const Unit&, bool) { UNBUILT(); }
 void ProjectLabelToScreen(const MapStruct&, const GlobePoint&, float, float, Vec3&) { UNBUILT(); }
 void Select(Unit&, bool) { UNBUILT(); }
-void WriteText(const Unit&, FileStruct&) { UNBUILT(); }
-Unit* ReadUnitText(Parser&) {
-    UNBUILT();
-    return {};
-}
-void WriteBits(const Unit&, BitStream&, bool) { UNBUILT(); }
-Unit* ReadUnitBits(BitStream&, bool) {
-    UNBUILT();
-    return {};
-}
-void WriteHeaderBits(const Unit&, BitStream&) { UNBUILT(); }
-void WriteMessageBits(const Unit&, BitStream&, bool, bool) { UNBUILT(); }
-Unit* ReadUnitMessageBits(BitStream&, bool, Unit*) {
-    UNBUILT();
-    return {};
-}
-void WriteDelayBits(const WeaponDelay&, BitStream&) { UNBUILT(); }
-WeaponDelay ReadDelayBits(BitStream&) {
-    UNBUILT();
-    return {};
-}
 void RedistributeGroupTargets(UnitGroup&) { UNBUILT(); }
 void GetSiegeStrengthValues(const Unit&, int, SiegeStrength&) { UNBUILT(); }
 void AdvanceContactChains(size_t, size_t) { UNBUILT(); }

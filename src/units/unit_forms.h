@@ -1,21 +1,33 @@
 #pragma once
 
+#include <cstdint>
+
+#include "units/unit_visibility.h"
+
 class BitStream;
 class FileStruct;
 class Parser;
 struct City;
+class TextExchange;
 struct Unit;
 
 // Units in saves, snapshots and messages. The readers make new units, which name others by UID until
 // ResolveUIDReferences.
 void WriteText(const Unit& unit, FileStruct& file);
 Unit* ReadUnitText(Parser& reader);
+// Cities keep theirs in a section of their own.
+void ExchangeLastingExplosions(TextExchange& form, Unit& unit);
+void ExchangeReferences(TextExchange& form, UnitRefList& list, bool withTick);
 
-void WriteBits(const Unit& unit, BitStream& stream, bool brief);
+// In snapshots. The brief form is that of guests in their host. Null when the stream is damaged.
+void WriteBits(Unit& unit, BitStream& stream, bool brief);
 Unit* ReadUnitBits(BitStream& stream, bool brief);
 void WriteHeaderBits(const Unit& unit, BitStream& stream);  // of a killed one
-void WriteMessageBits(const Unit& unit, BitStream& stream, bool nested, bool withOrders);
-Unit* ReadUnitMessageBits(BitStream& stream, bool nested, Unit* host);
+
+// In messages that bring a new unit, which the head world numbers anew. The ages in its orders count from the tick.
+// Units of a group follow the leader that came before them. Null when the message is damaged.
+void WriteMessageBits(const Unit& unit, BitStream& stream);
+Unit* ReadUnitMessageBits(BitStream& stream, int64_t tick, Unit* leader = nullptr);
 
 struct WeaponDelay;
 void WriteDelayBits(const WeaponDelay& delay, BitStream& stream);

@@ -38,6 +38,17 @@ bool InHeadWorld() {
     return world && world->isHead;
 }
 
+void ChooseConfigsOfGuests(Unit& unit) {
+    for (int slot = 0; slot < unit.Type->HostingSlotCount; slot++)
+        for (const UnitTypeCountNode& entry : unit.Type->HostingLists[slot])
+            if (entry.type) {
+                const WeaponConfig* config = GetPreferredWeaponConfig(*entry.type, unit.Owner, nullptr);
+                unit.HostedConfigs.push_back(MakeUnitTypeCount(entry.type, GetWeaponConfigNumber(*entry.type, config)));
+            }
+}
+
+}  // namespace
+
 void ShowToOwner(Unit& unit) {
     if (unit.Owner < 0 || unit.Owner >= MaxPlayers) return;
     VisibilityRecord& own = unit.Visibility[unit.Owner];
@@ -47,23 +58,6 @@ void ShowToOwner(Unit& unit) {
     own.pos = unit.Position;
     own.head = unit.HeadingNormal;
 }
-
-int32_t ConfigNumber(const UnitType& type, const WeaponConfig* config) {
-    for (size_t i = 0; i < type.WeaponConfigs.size(); i++)
-        if (&type.WeaponConfigs[i] == config) return int32_t(i) + 1;
-    return 0;
-}
-
-void ChooseConfigsOfGuests(Unit& unit) {
-    for (int slot = 0; slot < unit.Type->HostingSlotCount; slot++)
-        for (const UnitTypeCountNode& entry : unit.Type->HostingLists[slot])
-            if (entry.type) {
-                const WeaponConfig* config = GetPreferredWeaponConfig(*entry.type, unit.Owner, nullptr);
-                unit.HostedConfigs.push_back(MakeUnitTypeCount(entry.type, ConfigNumber(*entry.type, config)));
-            }
-}
-
-}  // namespace
 
 Unit* NewBareUnit() { return MakeUnit(InHeadWorld()); }
 

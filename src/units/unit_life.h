@@ -26,7 +26,8 @@ Unit* NewUnit(UnitType* type, int owner, Unit* host, const UnitSetUp& setUp = {}
 // contacts.
 Unit* NewMissile(MissileType* type, Unit* launcher, int launchIndex, const GlobePoint& point, Unit* target,
                  Unit* subject, const UnitOrder* order);
-Unit* NewBareUnit();  // for those who fill it themselves: without id, type and contacts
+void ShowToOwner(Unit& unit);  // who always knows where it is
+Unit* NewBareUnit();           // for those who fill it themselves: without id, type and contacts
 // With the guests that it carries. Null is allowed.
 void FreeUnit(Unit* unit);
 

@@ -74,7 +74,9 @@ struct UnitOrder {
     bool fresh = false;        // made or copied into a list since the unit's last step
     float compl_ = 0;          // "compl": game time still to run
     int64_t created = 0;       // world tick; display code keeps an estimate here
-    int64_t TimeToRecalc = 0;  // world tick of the last re-aiming at a moving target
+    // World tick of the last re-aiming at a moving target. Messages tell it as an age of 255 ticks at most; whoever
+    // writes one goes on with what the readers get.
+    mutable int64_t TimeToRecalc = 0;
 };
 
 // Orders keep their addresses while others come and go. The first one is carried out.

@@ -31,7 +31,9 @@ TEST_F(UnitLife, AMissileForAnEstimateUsesNoNumber) {
 
 TEST_F(UnitLife, GuestsGoWithTheirHost) {
     const int32_t before = TheUnitCounts.live;
-    Unit* carrier = NewUnit(&Type("Carrier"), 0, nullptr);
+    UnitSetUp empty;
+    empty.refill = false;
+    Unit* carrier = NewUnit(&Type("Carrier"), 0, nullptr, empty);
     Unit* guest = NewUnit(&Type("Fighter"), 0, carrier);
     Unit* other = NewUnit(&Type("Fighter"), 0, nullptr);  // listed, but at home elsewhere
     carrier->Hosted = {{guest}, {other}};

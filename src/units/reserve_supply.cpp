@@ -1,0 +1,205 @@
+#include <algorithm>
+
+#include "core/world_slot.h"
+#include "net/construction_messages.h"
+#include "net/reserve_messages.h"
+#include "net/unit_creation_messages.h"
+#include "net/unit_setting_messages.h"
+#include "net/unit_supply_messages.h"
+#include "players/economy.h"
+#include "players/player.h"
+#include "rules/missile_values.h"
+#include "rules/production.h"
+#include "rules/unit_type.h"
+#include "session/world_state.h"
+#include "units/contact_schedule.h"
+#include "units/hosting.h"
+#include "units/orders.h"
+#include "units/supply.h"
+#include "units/unit.h"
+#include "units/unit_life.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "units/unit_removal.h"
+#include "units/unit_stock.h"
+#include "units/weapon_choice.h"
+
+namespace {
+
+bool MayDrawOnReserve(const Unit& unit) { return unit.Type->CanAccessUnitStockpile || IsInSupplyArea(unit); }
+bool InHeadWorld() { return GetCurrentWorld()->isHead; }
+
+// The war planner orders by itself: while its requests are on their way nobody else does.
+bool MayOrderGuests(int player) {
+    const PendingRequestCounters& counters = PlayerTable[player].WarPlanCounters;
+    return counters.PendingConstructionAppends <= 0 && counters.PendingCreates <= 0;
+}
+
+Vec3 GetDefaultHeading(const GlobePoint& place) {
+    const Vec3 middle = GlobePoint(0.5f, 0.5f).vector;
+    const Vec3 heading = CrossVec3(place.vector, middle);
+    constexpr float SamePlace = 1e-6f;
+    return LengthVec3(heading) > SamePlace ? NormalizeVec3(heading)
+                                           : NormalizeVec3(CrossVec3(place.vector, GlobePoint(0, 0.5f).vector));
+}
+
+void SetWaiting(Unit& unit, uint8_t bit) {
+    if (unit.State & bit) return;
+    unit.State |= bit;
+    RequestStateUpdate(unit);
+}
+
+void DeployOne(Unit& host, UnitType* type) {
+    UnitSetUp setUp;
+    setUp.ranges = setUp.contacts = setUp.refill = false;
+    Unit* unit = NewUnit(type, host.Owner, nullptr, setUp);
+    unit->Position = host.Position;
+    unit->HeadingNormal = unit->TargetHeadingNormal = GetDefaultHeading(host.Position);
+    RequestTakeReserveUnit(host.Owner, *type);
+    RequestCreate(*unit, &host, false);
+    if (!InHeadWorld()) FreeUnit(unit);  // another one comes with the answer
+}
+
+int32_t CountOrdered(const ConstructionQueue& queue, const UnitType* unitType, const MissileType* missileType) {
+    return int32_t(std::ranges::count_if(queue, [&](const ConstructionItem& item) {
+        return item.unitType == unitType && item.missileType == missileType;
+    }));
+}
+
+UnitTypeCountList GetShortfall(const Unit& host) {
+    UnitTypeCountList missing;
+    std::vector<Unit*> excess;
+    ComputeHostedShortfall(host, missing, excess, false);
+    return missing;
+}
+
+UnitTypeCountList GetNeedsOfOtherWaiting(const Unit& host) {
+    UnitTypeCountList needs;
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (node.unit != &host && node.unit->Owner == LocalPlayer && node.unit->State & WaitsForGuests)
+            AddUnitTypeCounts(needs, GetShortfall(*node.unit));
+    return needs;
+}
+
+void SubtractReserve(UnitTypeCountList& missing, int player) {
+    const UnitTypeCountList& reserve = GetCurrentWorld()->players[player].AvailableUnits;
+    for (UnitTypeCountNode& entry : missing) entry.count -= SumUnitTypeCount(reserve, entry.type);
+    std::erase_if(missing, [](const UnitTypeCountNode& entry) { return entry.count <= 0; });
+}
+
+void MakeGuestsAtOnce(Unit& host, const HostedFilling& filling) {
+    UnitTypeCountList missing;
+    std::vector<Unit*> excess;
+    ComputeHostedShortfall(host, missing, excess, false);
+    for (Unit* unit : excess) {
+        std::erase_if(host.Hosted, [&](const HostedEntry& hosted) { return hosted.unit == unit; });
+        FreeUnit(unit);
+    }
+    UnitSetUp setUp;
+    setUp.ranges = filling.ranges;
+    setUp.contacts = filling.contacts;
+    for (const UnitTypeCountNode& entry : missing)
+        for (int i = 0; i < entry.count; i++)
+            host.Hosted.push_back({ResolveDummyUnit(NewUnit(entry.type, host.Owner, nullptr, setUp))});
+    for (const HostedEntry& hosted : host.Hosted) {
+        Unit& guest = *hosted.unit;
+        guest.Host = &host;
+        guest.OnMap = false;
+        if (guest.ContactSchedule && guest.ContactSchedule->subject) guest.ContactSchedule->subject->generation++;
+    }
+}
+
+void OrderMissiles(int player, const MissileList& missing) {
+    ConstructionQueue ordered;
+    for (const MissileLoadEntry& entry : missing)
+        if (CanBeBuilt(*entry.type, player))
+            for (int i = 0; i < entry.Count; i++) {
+                ordered.push_back(InitMissileConstructionItem(entry.type, player, false));
+                AppendConstructionItem(player, ordered.back());
+            }
+    if (!ordered.empty()) AppendConstructionItems(ordered);
+}
+
+}  // namespace
+
+bool DeployReserveInto(Unit& host, UnitTypeCountList& shortfall) {
+    if (host.Owner < 0) return false;
+    bool deployed = false;
+    UnitTypeCountList& reserve = GetCurrentWorld()->players[host.Owner].AvailableUnits;
+    for (UnitTypeCountNode& missing : shortfall)
+        for (UnitTypeCountNode& stock : reserve)
+            for (; stock.type == missing.type && stock.count > 0 && missing.count > 0; stock.count--, missing.count--) {
+                DeployOne(host, missing.type);
+                deployed = true;
+            }
+    std::erase_if(reserve, [](const UnitTypeCountNode& stock) { return stock.count <= 0; });
+    std::erase_if(shortfall, [](const UnitTypeCountNode& missing) { return missing.count <= 0; });
+    return deployed;
+}
+
+void FillHostedUnits(Unit& host, const HostedFilling& filling) {
+    if (filling.direct) {
+        MakeGuestsAtOnce(host, filling);
+        return;
+    }
+    UnitTypeCountList missing = GetShortfall(host);
+    const UnitTypeCountList others = GetNeedsOfOtherWaiting(host);
+    if (MayDrawOnReserve(host)) {
+        DeployReserveInto(host, missing);
+        if (!missing.empty() && !host.CurrentOrder.empty()) CancelOrders(host, true);
+        AddUnitTypeCounts(missing, others);
+    } else {
+        AddUnitTypeCounts(missing, others);
+        SubtractReserve(missing, host.Owner);
+        if (filling.order) SendToServicePoint(host, 1);
+    }
+    if (filling.order) OrderHostedShortfall(host, missing);
+}
+
+bool FillHostFromReserve(Unit& host) {
+    UnitTypeCountList missing = GetShortfall(host);
+    if (MayDrawOnReserve(host)) DeployReserveInto(host, missing);
+    const bool complete = missing.empty();
+    if (!complete) SubtractReserve(missing, host.Owner);
+    if (!missing.empty()) OrderHostedShortfall(host, missing);
+    return complete;
+}
+
+bool OrderHostedShortfall(Unit& host, const UnitTypeCountList& shortfall) {
+    if (LocalPlayer < 0 || !MayOrderGuests(LocalPlayer)) return false;
+    const ConstructionQueue queue = GetCurrentWorld()->players[LocalPlayer].Construction;
+    ConstructionQueue ordered;
+    for (const UnitTypeCountNode& missing : shortfall)
+        for (int32_t i = CountOrdered(queue, missing.type, nullptr); i < missing.count; i++) {
+            ordered.push_back(InitUnitConstructionItem(missing.type, LocalPlayer, false));
+            AppendConstructionItem(LocalPlayer, ordered.back());
+        }
+    if (ordered.empty()) return false;
+    SetWaiting(host, WaitsForGuests);
+    AppendConstructionItems(ordered);
+    return true;
+}
+
+void OrderMissingMissiles(Unit& unit, bool allWaiting) {
+    if (unit.Owner < 0) return;
+    const PlayerWorldState& player = GetCurrentWorld()->players[unit.Owner];
+    MissileList missing;
+    if (!allWaiting) CollectMissingStock(unit, missing);
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (allWaiting && node.unit->Owner == unit.Owner && node.unit->State & WaitsForMissiles)
+            CollectMissingStock(*node.unit, missing);
+    int32_t inStock = 0;
+    for (const MissileLoadEntry& stock : player.AvailableMissiles)
+        inStock += RemoveMissilesFromList(missing, stock.type, stock.Count);
+    for (const ConstructionItem& item : player.Construction)
+        if (item.missileType) RemoveMissilesFromList(missing, item.missileType, 1);
+
+    const bool supplied = unit.Type->CanAccessWeaponStockpile || IsInOwnTerritory(unit) ||
+                          Contains(GetCurrentWorld()->resupplyCoverage[unit.Owner], unit.Position);
+    if (supplied && inStock > 0) {
+        if (HasStorageRoom(unit)) RequestRefillStorage(unit);
+        if (unit.ConfigUsed && HasMissilesForWeaponConfig(unit, *unit.ConfigUsed, nullptr))
+            RequestUnitWeaponConfig(unit, nullptr, unit.ConfigUsed);
+    }
+    if (PlayerTable[unit.Owner].WarPlanCounters.PendingConstructionAppends < 1) OrderMissiles(unit.Owner, missing);
+}

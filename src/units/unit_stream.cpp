@@ -1,0 +1,534 @@
+#include <algorithm>
+#include <limits>
+#include <memory>
+
+#include "core/bit_stream.h"
+#include "core/world_slot.h"
+#include "net/unit_order_messages.h"
+#include "players/player.h"
+#include "rules/unit_sections.h"
+#include "rules/unit_states.h"
+#include "rules/unit_type.h"
+#include "rules/unit_values.h"
+#include "rules/weapon_config.h"
+#include "session/snapshot_version.h"
+#include "session/world_state.h"
+#include "units/contact_schedule.h"
+#include "units/order_forms.h"
+#include "units/range_displays.h"
+#include "units/supply.h"
+#include "units/unit.h"
+#include "units/unit_forms.h"
+#include "units/unit_ids.h"
+#include "units/unit_life.h"
+#include "units/unit_queries.h"
+#include "units/unit_removal.h"
+#include "units/weapon_choice.h"
+
+namespace {
+
+// What differs from the usual and therefore follows. Guests have the low byte alone.
+enum StreamFlag : uint16_t {
+    OwnerBits = 0x000F,
+    OtherConfig = 0x0010,
+    OtherWeapons = 0x0020,
+    HasGuests = 0x0040,
+    HasLaunchedGuests = 0x0080,
+    HasPatrols = 0x0100,
+    OtherPower = 0x0200,
+    HasStoredWeapons = 0x0400,
+    HasGuestConfigs = 0x0800,
+    HasDelays = 0x1000,
+    HasLaunchIndexes = 0x2000,
+    OtherAutoFlags = 0x4000,
+    HasPatrolPoints = 0x8000,
+};
+constexpr int DeepestNesting = 8;  // of guests in guests
+constexpr uint8_t OwnerHasHost = 0x80;
+
+struct FreeUnitLater {
+    void operator()(Unit* unit) const { FreeUnit(unit); }
+};
+using NewUnitPtr = std::unique_ptr<Unit, FreeUnitLater>;
+
+// The items that the count has room for.
+template <class Count, class List, class Exchange>
+void ExchangeList(BitExchange& form, List& list, Exchange exchange) {
+    Count count = Count(std::min<size_t>(list.size(), std::numeric_limits<Count>::max()));
+    form(count);
+    if (!form.Writing()) {
+        if (form.Stream().BitsLeft() < count) count = 0;
+        list.clear();
+        list.resize(count);
+    }
+    for (auto item = list.begin(); count > 0 && !form.Failed(); ++item, --count) exchange(*item);
+}
+
+// A value behind a bit that says whether it is there.
+template <class T>
+void ExchangeOptional(BitExchange& form, T& value) {
+    bool present = value != T();
+    form.Bit(present);
+    if (present) form(value);
+}
+
+void ExchangeName(BitExchange& form, PooledString& name) {
+    bool present = bool(name);
+    form.Bit(present);
+    if (present) form(name);
+}
+
+void ExchangeType(BitExchange& form, UnitType*& type) {
+    int32_t id = type ? type->Id : 0;
+    form(id);
+    if (!form.Writing()) type = FindUnitTypeById(id);
+}
+
+void ExchangeType(BitExchange& form, MissileType*& type) {
+    int32_t id = type ? type->Id : 0;
+    form(id);
+    if (!form.Writing()) type = FindMissileTypeById(id);
+}
+
+// Units and missiles alike; false when the definitions know no such type.
+bool ExchangeIdentity(BitExchange& form, Unit& unit) {
+    form(unit.UID);
+    if (IsMissileId(unit.UID)) {
+        ExchangeType(form, unit.MissileType);
+        if (!form.Writing()) unit.Type = unit.MissileType ? unit.MissileType->CompanionUnitType : nullptr;
+    } else {
+        ExchangeType(form, unit.Type);
+    }
+    return unit.Type;
+}
+
+void ExchangeMissileCount(BitExchange& form, MissileLoadEntry& entry) {
+    MissileType* type = entry.type;
+    uint16_t count = uint16_t(std::clamp(entry.Count, 0, 0xFFFF));
+    ExchangeType(form, type);
+    form(count);
+    if (!form.Writing()) entry = MissileLoadEntry(type, count);
+}
+
+template <class Number>
+void ExchangeGuestConfigs(BitExchange& form, Unit& unit) {
+    ExchangeList<uint8_t>(form, unit.HostedConfigs, [&](UnitTypeCountNode& node) {
+        ExchangeType(form, node.type);
+        Number config = Number(node.count);
+        form(config);
+        if (!form.Writing()) node.count = config;
+    });
+    if (!form.Writing()) std::erase_if(unit.HostedConfigs, [](const UnitTypeCountNode& node) { return !node.type; });
+}
+
+void ExchangeDelay(BitExchange& form, WeaponDelay& delay) {
+    form(delay.key);
+    form(delay.time);
+    form.As<uint8_t>(delay.O);
+}
+
+// Who is named by UID until the references are resolved.
+void ExchangeUID(BitExchange& form, const Unit* unit, uint32_t& readUID) {
+    uint32_t uid = GetUnitUIDOrZero(unit);
+    form(uid);
+    if (!form.Writing()) readUID = uid;
+}
+
+template <class Count>
+void ExchangeReferences(BitExchange& form, UnitRefList& list) {
+    ExchangeList<Count>(form, list, [&](UnitRefNode& node) { ExchangeUID(form, node.unit, node.uid); });
+}
+
+void ExchangeOwner(BitExchange& form, Unit& unit) {
+    uint8_t owner = uint8_t(unit.Owner);
+    form(owner);
+    if (!form.Writing()) unit.Owner = int8_t(owner);
+}
+bool HasValidOwner(const Unit& unit) { return unit.Owner >= -1 && unit.Owner < MaxPlayers; }
+
+// ---- Weapons: what differs from the configuration's ----
+
+const MissileList& GetConfigWeapons(const Unit& unit) {
+    static const MissileList none;
+    return unit.ConfigUsed ? GetMissilesForPlayer(*unit.ConfigUsed, unit.Owner) : none;
+}
+
+MissileList ListWeaponDifferences(const Unit& unit) {
+    MissileList differences;
+    const MissileList& usual = GetConfigWeapons(unit);
+    for (const MissileLoadEntry& entry : unit.Missiles)
+        if (std::ranges::none_of(usual, [&](const MissileLoadEntry& other) {
+                return other.type == entry.type && other.Count == entry.Count;
+            }))
+            differences.push_back(entry);
+    for (const MissileLoadEntry& entry : usual)
+        if (IsMissileTypeAvailable(*entry.type, unit.Owner) &&
+            std::ranges::find(unit.Missiles, entry.type, &MissileLoadEntry::type) == unit.Missiles.end())
+            differences.push_back({entry.type, 0});
+    return differences;
+}
+
+void ExchangeWeapons(BitExchange& form, Unit& unit, uint16_t flags, MissileList& differences) {
+    uint8_t number = unit.ConfigUsed ? uint8_t(GetWeaponConfigNumber(*unit.Type, unit.ConfigUsed)) : 0;
+    if (flags & OtherConfig) form(number);
+    if (flags & OtherWeapons)
+        ExchangeList<uint8_t>(form, differences, [&](MissileLoadEntry& entry) { ExchangeMissileCount(form, entry); });
+    if (form.Writing()) return;
+
+    SetWeaponConfig(unit,
+                    flags & OtherConfig ? GetWeaponConfigByNumber(*unit.Type, number)
+                                        : GetPreferredWeaponConfig(*unit.Type, unit.Owner, nullptr),
+                    false, false);
+    unit.Missiles = GetConfigWeapons(unit);
+    for (const MissileLoadEntry& difference : differences) {
+        auto entry = std::ranges::find(unit.Missiles, difference.type, &MissileLoadEntry::type);
+        if (entry != unit.Missiles.end()) entry->Count = difference.Count;
+    }
+    RebuildRangeDisplays(unit);
+}
+
+// ---- Units of a snapshot ----
+
+uint16_t GetStreamFlags(const Unit& unit, const MissileList& weaponDifferences, bool brief) {
+    const bool configured = unit.ConfigUsed;
+    uint16_t flags = unit.Owner & OwnerBits;
+    auto add = [&](uint16_t flag, bool set) { flags |= set ? flag : 0; };
+    add(OtherConfig, configured && unit.ConfigUsed != GetPreferredWeaponConfig(*unit.Type, unit.Owner, nullptr));
+    add(OtherWeapons, configured && !weaponDifferences.empty());
+    add(HasGuests, !unit.Hosted.empty());
+    if (brief) return flags;
+    add(HasLaunchedGuests, !unit.LaunchedHosted.empty());
+    add(HasPatrols, unit.PatrolEnabledBitscale);
+    add(OtherPower, unit.power != GetPowerForUnit(*unit.Type, unit));
+    add(HasStoredWeapons, !unit.StoredMissiles.empty());
+    add(HasGuestConfigs, !unit.HostedConfigs.empty());
+    add(HasDelays, !unit.Delays.empty());
+    add(HasLaunchIndexes, unit.AircraftLaunchIndex || unit.MissileLaunchIndex);
+    add(OtherAutoFlags, unit.AutoFlags != AllAutoFlags);
+    add(HasPatrolPoints, !unit.PatrolPoints.empty());
+    return flags;
+}
+
+void ExchangeMovement(BitExchange& form, Unit& unit) {
+    if (form.Writing())
+        WriteMovementState(unit, form.Stream(), unit.Type->Range > 0, GetAttackDelayForUnit(*unit.Type, unit) > 0,
+                           false);
+    else
+        ReadMovementState(unit, form.Stream(), false, CurrentWorldTick());
+    ExchangeOptional(form, unit.Tilt);
+}
+
+void ExchangeKnowledge(BitExchange& form, Unit& unit) {
+    if (!form.Writing()) ShowToOwner(unit);
+    for (int player = 0; player < PlayerCount; player++) {
+        if (player == unit.Owner) continue;
+        if (form.Writing())
+            WriteVisibilityStream(unit.Visibility[player], form.Stream(), unit);
+        else
+            ReadVisibilityStream(unit.Visibility[player], form.Stream(), unit);
+    }
+    bool inRange = unit.InRangeBitscale || unit.InRangeBitscaleAllies;
+    form.Bit(inRange);
+    if (!inRange) return;
+    form(unit.InRangeBitscale);
+    form(unit.InRangeBitscaleAllies);
+}
+
+void DropUnread(std::vector<HostedEntry>& guests) {
+    std::erase_if(guests, [](const HostedEntry& hosted) { return !hosted.unit; });
+}
+
+bool ExchangeUnit(BitExchange& form, Unit& unit, bool brief, int depth);
+
+// They begin again when they are launched: what they were about to do stays behind.
+bool ExchangeGuests(BitExchange& form, Unit& unit, int depth) {
+    bool whole = depth < DeepestNesting;
+    ExchangeList<uint8_t>(form, unit.Hosted, [&](HostedEntry& hosted) {
+        if (form.Writing()) {
+            ExchangeUnit(form, *hosted.unit, true, depth + 1);
+            return;
+        }
+        if (!whole) return;
+        NewUnitPtr guest(NewBareUnit());
+        AttachContactSchedule(*guest);
+        whole = ExchangeUnit(form, *guest, true, depth + 1);
+        if (!whole) return;
+        guest->Host = &unit;
+        guest->HostUID = unit.UID;
+        hosted.unit = ResolveDummyUnit(guest.release());
+    });
+    if (!form.Writing()) DropUnread(unit.Hosted);
+    return whole;
+}
+
+bool ExchangeMissileInFlight(BitExchange& form, Unit& missile) {
+    ExchangeUID(form, missile.Host, missile.HostUID);
+    ExchangeOwner(form, missile);
+    if (!HasValidOwner(missile)) return false;
+    GlobePoint place = missile.Position;
+    form(place.mapX);
+    form(place.mapY);
+    form(place.height);
+    place.UpdateVector();
+    if (!form.Writing()) missile.Position = place;
+    ExchangeMovement(form, missile);
+    // The movement may have set it back onto its route.
+    if (!form.Writing() && place.height > 0) missile.Position = place;
+    ExchangeKnowledge(form, missile);
+    return !form.Failed();
+}
+
+void ExchangeFlags(BitExchange& form, Unit& unit, uint16_t& flags, bool brief) {
+    if (brief)
+        form.As<uint8_t>(flags);
+    else
+        form(flags);
+    if (!form.Writing()) unit.Owner = (flags & OwnerBits) == OwnerBits ? -1 : flags & OwnerBits;
+}
+
+// Between the weapons and the guests.
+void ExchangeStores(BitExchange& form, Unit& unit, uint16_t flags) {
+    if (flags & HasStoredWeapons) {
+        ExchangeList<uint8_t>(form, unit.StoredMissiles,
+                              [&](MissileLoadEntry& entry) { ExchangeMissileCount(form, entry); });
+        if (!form.Writing())
+            std::erase_if(unit.StoredMissiles, [](const MissileLoadEntry& entry) { return !entry.type; });
+    }
+    if (flags & HasGuestConfigs) ExchangeGuestConfigs<uint16_t>(form, unit);
+}
+
+// Behind the guests.
+void ExchangeActivity(BitExchange& form, Unit& unit, uint16_t flags) {
+    if (flags & HasDelays)
+        ExchangeList<uint8_t>(form, unit.Delays, [&](WeaponDelay& delay) { ExchangeDelay(form, delay); });
+    if (flags & HasLaunchIndexes) {
+        if (AbsentSnapshotFields[SnapshotTwoLaunchIndexes]) {
+            form.As<uint32_t>(unit.AircraftLaunchIndex);
+        } else {
+            form(unit.AircraftLaunchIndex);
+            form(unit.MissileLaunchIndex);
+        }
+    }
+    if (GetAutoOnMoveOrder(*unit.Type) != NoStateSwitch) form(unit.InactiveTime);
+    form.Bit(unit.LaunchedNuke);
+    if (flags & HasPatrolPoints)
+        ExchangeList<uint16_t>(form, unit.PatrolPoints, [&](PatrolPoint& point) {
+            if (form.Writing())
+                WritePatrolPointBits(point, form.Stream());
+            else
+                point = ReadPatrolPointBits(form.Stream());
+        });
+    bool besieged = !unit.PotentialBlockers.empty();
+    form.Bit(besieged);
+    if (!besieged) return;
+    form(unit.OccupiedSince);
+    ExchangeReferences<uint16_t>(form, unit.PotentialBlockers);
+}
+
+bool ExchangeUnit(BitExchange& form, Unit& unit, bool brief, int depth) {
+    const bool writing = form.Writing();
+    if (!writing) unit.OnMap = !brief;
+    if (!ExchangeIdentity(form, unit)) return false;
+    if (!writing) RaiseSerialCounterPast(unit.UID);
+    if (unit.MissileType) return !brief && ExchangeMissileInFlight(form, unit);
+
+    ExchangeName(form, unit.OwnName);
+    MissileList differences = writing ? ListWeaponDifferences(unit) : MissileList();
+    uint16_t flags = writing ? GetStreamFlags(unit, differences, brief) : 0;
+    ExchangeFlags(form, unit, flags, brief);
+    if (!HasValidOwner(unit)) return false;
+    const float fullPower = GetPowerForUnit(*unit.Type, unit);
+    if (!writing) {
+        unit.power = fullPower;
+        unit.RangeLeft = GetRangeForUnit(*unit.Type, unit);
+    }
+    bool hasHost = unit.Host;
+    if (brief) {
+        constexpr float WorthTelling = 10;
+        bool damaged = fullPower > WorthTelling && unit.power != fullPower;
+        form.Bit(damaged);
+        if (damaged) form(unit.power);
+    } else {
+        form.Bit(hasHost);
+        if (flags & HasPatrols) form(unit.PatrolEnabledBitscale);
+        if (flags & OtherAutoFlags && !AbsentSnapshotFields[SnapshotUnitAutoFlags]) form(unit.AutoFlags);
+        ExchangeMovement(form, unit);
+        if (flags & OtherPower) form(unit.power);
+    }
+    ExchangeWeapons(form, unit, flags, differences);
+    if (!brief) ExchangeStores(form, unit, flags);
+    if (flags & HasGuests && !ExchangeGuests(form, unit, depth)) return false;
+    if (flags & HasLaunchedGuests) {
+        if (AbsentSnapshotFields[SnapshotWideLaunchedCount])
+            ExchangeReferences<uint8_t>(form, unit.LaunchedHosted);
+        else
+            ExchangeReferences<uint16_t>(form, unit.LaunchedHosted);
+    }
+    if (!brief) {
+        if (hasHost) ExchangeUID(form, unit.Host, unit.HostUID);
+        ExchangeKnowledge(form, unit);
+        ExchangeActivity(form, unit, flags);
+    }
+    if (!writing) {
+        unit.RequestedPatrolBitscale = unit.PatrolEnabledBitscale;
+        unit.RequestedAutoFlags = unit.AutoFlags;
+    }
+    return !form.Failed();
+}
+
+// ---- Units of a message ----
+
+struct MessageContext {
+    int64_t tick = 0;
+    Unit* leader = nullptr;
+};
+
+void ExchangeOrder(BitExchange& form, UnitOrder& order, const MessageContext& context) {
+    if (form.Writing())
+        WriteOrderBits(order, form.Stream());
+    else
+        order = ReadOrderBits(form.Stream(), context.leader, context.tick, true);
+}
+
+void ExchangeHost(BitExchange& form, Unit& unit) {
+    uint32_t uid = GetUnitUIDOrZero(unit.Host);
+    form(uid);
+    if (!form.Writing() && !form.Failed()) unit.Host = FindUnitByUID(uid, true);
+}
+
+void ExchangePlace(BitExchange& form, Unit& unit) {
+    form(unit.Position.vector);
+    if (!form.Writing()) unit.Position.UpdateMapCoords();
+    form(unit.Position.height);
+    form(unit.HeadingNormal);
+    ExchangeOptional(form, unit.Tilt);
+    if (unit.Type->UnitClass == SatelliteClass) {
+        form(unit.SatelliteTraverseProgress);
+        form(unit.SatelliteTraverseVector);
+    }
+    if (!form.Writing()) {
+        unit.TargetHeadingNormal = unit.HeadingNormal;
+        ShowToOwner(unit);
+    }
+    for (int player = 0; player < PlayerCount; player++)
+        if (player != unit.Owner) form.Bit(unit.Visibility[player].know_exists);
+}
+
+// The head world numbers what others ask for; they take over its numbers.
+void TakeMessageUID(Unit& unit) {
+    if (!GetCurrentWorld()->isHead)
+        RaiseSerialCounterPast(unit.UID);
+    else
+        unit.UID = unit.MissileType ? MakeMissileUID(unit.MissileType->Id) : MakeUnitUID(unit.Type->Id);
+}
+
+bool ExchangeMessageUnit(BitExchange& form, Unit& unit, bool nested, const MessageContext& context, int depth) {
+    const bool writing = form.Writing();
+    if (!ExchangeIdentity(form, unit)) return false;
+    if (!writing) TakeMessageUID(unit);
+    if (!unit.MissileType) ExchangeName(form, unit.OwnName);
+    if (!nested) {
+        ExchangeOwner(form, unit);
+        if (!HasValidOwner(unit)) return false;
+        ExchangePlace(form, unit);
+    }
+    if (unit.MissileType) {
+        if (nested) return false;
+        ExchangeHost(form, unit);
+        if (!writing) unit.CurrentOrder.resize(1);
+        if (!unit.CurrentOrder.empty()) ExchangeOrder(form, unit.CurrentOrder.front(), context);
+        return !form.Failed();
+    }
+
+    uint8_t config = unit.ConfigUsed ? uint8_t(GetWeaponConfigNumber(*unit.Type, unit.ConfigUsed)) : 0;
+    form(config);
+    if (!nested) {
+        bool hasHost = unit.Host;
+        form.Bit(hasHost);
+        if (hasHost) ExchangeHost(form, unit);
+        form.Bit(unit.Selected);
+    }
+    bool hasGuests = !unit.Hosted.empty();
+    form.Bit(hasGuests);
+    if (!writing) SetWeaponConfig(unit, GetWeaponConfigByNumber(*unit.Type, config), false, false);
+    if (!nested) {
+        form(unit.PatrolEnabledBitscale);
+        form(unit.AutoFlags);
+        ExchangeList<uint8_t>(form, unit.CurrentOrder, [&](UnitOrder& order) { ExchangeOrder(form, order, context); });
+    }
+    if (!writing) {
+        unit.RequestedPatrolBitscale = unit.PatrolEnabledBitscale;
+        unit.RequestedAutoFlags = unit.AutoFlags;
+        unit.power = GetPowerForUnit(*unit.Type, unit);
+        unit.RangeLeft = GetRangeForUnit(*unit.Type, unit);
+        RebuildRangeDisplays(unit);
+        RefillWeapons(unit, false);
+        RefillStoredMissiles(unit, false);
+    }
+    if (!nested) ExchangeGuestConfigs<uint8_t>(form, unit);
+    if (!hasGuests) return !form.Failed();
+
+    bool whole = depth < DeepestNesting;
+    ExchangeList<uint8_t>(form, unit.Hosted, [&](HostedEntry& hosted) {
+        if (writing) {
+            ExchangeMessageUnit(form, *hosted.unit, true, context, depth + 1);
+            return;
+        }
+        if (!whole) return;
+        NewUnitPtr guest(NewBareUnit());
+        AttachContactSchedule(*guest);
+        guest->OnMap = false;
+        guest->Owner = unit.Owner;
+        guest->Host = &unit;
+        whole = ExchangeMessageUnit(form, *guest, true, context, depth + 1);
+        if (whole) hosted.unit = ResolveDummyUnit(guest.release());
+    });
+    if (!writing) DropUnread(unit.Hosted);
+    return whole && !form.Failed();
+}
+
+}  // namespace
+
+void WriteBits(Unit& unit, BitStream& stream, bool brief) {
+    BitExchange form = BitExchange::Writer(stream);
+    ExchangeUnit(form, unit, brief, 0);
+}
+
+Unit* ReadUnitBits(BitStream& stream, bool brief) {
+    NewUnitPtr unit(NewBareUnit());
+    AttachContactSchedule(*unit);
+    BitExchange form = BitExchange::Reader(stream);
+    return ExchangeUnit(form, *unit, brief, 0) ? unit.release() : nullptr;
+}
+
+void WriteHeaderBits(const Unit& unit, BitStream& stream) {
+    stream.WriteUInt32(unit.UID);
+    stream.WriteUInt32(unit.MissileType ? unit.MissileType->Id : unit.Type->Id);
+    stream.WriteByte(uint8_t(unit.Owner & ~OwnerHasHost) | (unit.Host ? OwnerHasHost : 0));
+    if (unit.Host) stream.WriteUInt32(unit.Host->UID);
+}
+
+void WriteMessageBits(const Unit& unit, BitStream& stream) {
+    BitExchange form = BitExchange::Writer(stream);
+    ExchangeMessageUnit(form, const_cast<Unit&>(unit), false, {}, 0);  // a writer changes nothing
+}
+
+Unit* ReadUnitMessageBits(BitStream& stream, int64_t tick, Unit* leader) {
+    NewUnitPtr unit(NewBareUnit());
+    AttachContactSchedule(*unit);
+    BitExchange form = BitExchange::Reader(stream);
+    return ExchangeMessageUnit(form, *unit, false, {tick, leader}, 0) ? unit.release() : nullptr;
+}
+
+void WriteDelayBits(const WeaponDelay& delay, BitStream& stream) {
+    WeaponDelay written = delay;
+    BitExchange form = BitExchange::Writer(stream);
+    ExchangeDelay(form, written);
+}
+
+WeaponDelay ReadDelayBits(BitStream& stream) {
+    WeaponDelay delay;
+    BitExchange form = BitExchange::Reader(stream);
+    ExchangeDelay(form, delay);
+    return delay;
+}

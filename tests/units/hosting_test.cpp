@@ -1,0 +1,95 @@
+#include "units/hosting.h"
+
+#include "rules/missile_values.h"
+#include "rules/weapon_config.h"
+#include "unit_world.h"
+#include "units/orders.h"
+#include "units/supply.h"
+#include "units/unit_queries.h"
+
+class Hosting : public UnitWorld {
+  protected:
+    void TakeOffList(const Unit& unit) {
+        world.units.remove_if([&](const UnitNode& node) { return node.unit == &unit; });
+    }
+    bool Board(Unit& host, Unit& guest) {
+        const bool aboard = EnterHost(host, guest, false, 0);
+        if (aboard) TakeOffList(guest);
+        return aboard;
+    }
+};
+
+TEST_F(Hosting, AHostTakesAsManyAsItsSlotsSay) {
+    Unit& carrier = Add("Carrier", 0, 0.1f, 0.3f);
+    int32_t places = 0;
+    for (const UnitTypeCountNode& entry : carrier.Type->HostingLists[0])
+        if (entry.type == &Type("Fighter")) places += entry.count;
+    ASSERT_GT(places, 1);
+    Unit& stranger = Add("Fighter", 1, 0.1f, 0.3f);
+    EXPECT_FALSE(EnterHost(carrier, stranger, false, 0));
+    Unit& first = Add("Fighter", 0, 0.1f, 0.3f);
+    first.RangeLeft = 5;
+    first.Selected = true;
+    for (int i = 1; i < places; i++) EXPECT_TRUE(Board(carrier, Add("Fighter", 0, 0.1f, 0.3f)));
+    EXPECT_TRUE(Board(carrier, first));
+    EXPECT_EQ(carrier.Hosted.front().unit, &first);  // sorted by id
+    EXPECT_FLOAT_EQ(first.RangeLeft, GetFullRange(first));
+    EXPECT_FALSE(first.OnMap || first.Selected);
+    EXPECT_FALSE(Board(carrier, Add("Fighter", 0, 0.1f, 0.3f)));
+
+    // One that is away keeps its place.
+    Release release;
+    const GlobePoint point(0.12f, 0.3f);
+    release.point = &point;
+    EXPECT_TRUE(ReleaseHosted(carrier, first, release));
+    EXPECT_TRUE(first.OnMap);
+    EXPECT_FALSE(first.CurrentOrder.empty());
+    EXPECT_EQ(carrier.LaunchedHosted.size(), 1u);
+    EXPECT_FALSE(CanHostUnit(carrier, Add("Fighter", 0, 0.1f, 0.3f)));
+    EXPECT_TRUE(CanHostUnit(carrier, first));
+    UnitTypeCountList missing;
+    std::vector<Unit*> excess;
+    ComputeHostedShortfall(carrier, missing, excess, false);
+    EXPECT_FALSE(HasUnitTypeWithCount(missing, &Type("Fighter")));
+    EXPECT_TRUE(excess.empty());
+}
+
+TEST_F(Hosting, WhoCannotGetThereStaysAboardUntouched) {
+    Unit& ship = Add("LandingShip", 0, 0.1f, 0.3f);
+    Unit& tank = Add("Tank", 0, 0.1f, 0.3f);
+    ASSERT_TRUE(Board(ship, tank));
+    tank.Type = &Type("RadarStation");  // it can't move
+    const GlobePoint far(0.7f, 0.3f);
+    Release release;
+    release.point = &far;
+    EXPECT_FALSE(ReleaseHosted(ship, tank, release));
+    EXPECT_EQ(ship.Hosted.size(), 1u);
+    EXPECT_EQ(tank.Host, &ship);
+    EXPECT_TRUE(ship.Delays.empty());
+    tank.Type = &Type("Tank");
+}
+
+TEST_F(Hosting, CostlyMissilesComeFromTheCarrierFirst) {
+    Unit& carrier = Add("Carrier", 0, 0.1f, 0.3f);
+    Unit& bomber = Add("AttackPlane", 0, 0.1f, 0.3f);
+    MissileType* costly = nullptr;
+    for (MissileType* type : MissileTypes())
+        if (GetProjectedValue(*type, ProductionCostProperty, 0) > 0) costly = type;
+    ASSERT_TRUE(costly);
+    WeaponConfig config;
+    config.Missiles = {{costly, 4}};
+    bomber.ConfigUsed = &config;
+    bomber.Host = &carrier;
+    bomber.OnMap = false;
+    carrier.StoredMissiles = {{costly, 3}};
+    world.players[0].AvailableMissiles = {{costly, 5}};
+    EXPECT_FALSE(RefillWeapons(bomber, true));
+    EXPECT_EQ(bomber.Missiles.at(0).Count, 3);
+    EXPECT_EQ(world.players[0].AvailableMissiles.at(0).Count, 5);
+    EXPECT_TRUE(RefillWeapons(bomber, false));
+    EXPECT_EQ(bomber.Missiles.at(0).Count, 4);
+    EXPECT_EQ(world.players[0].AvailableMissiles.at(0).Count, 4);
+    bomber.ConfigUsed = nullptr;
+    bomber.Host = nullptr;
+    bomber.OnMap = true;
+}

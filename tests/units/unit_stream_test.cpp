@@ -1,0 +1,157 @@
+#include "core/bit_stream.h"
+#include "core/file.h"
+#include "core/parser.h"
+#include "rules/unit_sections.h"
+#include "unit_world.h"
+#include "units/order_forms.h"
+#include "units/orders.h"
+#include "units/unit_forms.h"
+#include "units/unit_queries.h"
+
+using UnitStreams = UnitWorld;
+
+TEST_F(UnitStreams, AnOrderTakesOnlyTheFieldsThatItNeeds) {
+    Unit& tank = Add("Tank", 1, 0.7f, 0.3f);
+    world.tick = 1000;
+    struct {
+        int kind;
+        uint8_t options, config, hostedType;
+        float height;
+        Unit* target;
+        size_t bits;
+    } const cases[] = {
+        {otGoto, 3, 0, 0, 0, nullptr, 24 + 96 + 1},
+        {otGoto, 4, 0, 0, 0, nullptr, 24 + 8 + 96 + 1},
+        {otAttack, 0, 0, 0, 7, &tank, 24 + 8 + 32 + 96 + 32 + 1},
+        {otAttack, 0, 2, 3, 0, nullptr, 24 + 16 + 96 + 1},
+        {otLaunchAircraft, 0, 2, 0, 0, nullptr, 24 + 8 + 96 + 1},
+    };
+    for (const auto& c : cases) {
+        UnitOrder order = InitUnitOrder(c.kind, GlobePoint(0.2f, 0.3f), c.target);
+        order.opt = c.options;
+        order.ConfigID = c.config;
+        order.HostedTypeID = c.hostedType;
+        order.point.height = c.height;
+        order.TimeToRecalc = 700;
+        order.wp = true;
+        BitStream stream;
+        WriteOrderBits(order, stream);
+        EXPECT_EQ(stream.BitCount(), c.bits);
+        EXPECT_EQ(order.TimeToRecalc, 745);
+        UnitOrder read = ReadOrderBits(stream, nullptr, 1000, true);
+        EXPECT_EQ(read.TimeToRecalc, 745);
+        EXPECT_EQ(read.opt, c.options);
+        EXPECT_EQ(read.HostedTypeID, c.hostedType);
+        EXPECT_EQ(read.target, c.target);
+        EXPECT_EQ(read.point.height, c.height);
+        EXPECT_NEAR(read.point.mapX, 0.2f, 1e-6f);
+        EXPECT_TRUE(read.wp);
+    }
+}
+
+TEST_F(UnitStreams, TheHeadWorldNumbersNewUnitsAnew) {
+    Unit& carrier = Add("Carrier", 1, 0.7f, 0.3f);
+    Unit& fighter = Add("Fighter", 1, 0.7f, 0.3f);
+    world.units.pop_back();
+    carrier.Hosted = {{&fighter}};
+    fighter.Host = &carrier;
+    carrier.OwnName = "Resolute";
+    carrier.CurrentOrder = {InitMoveOrder(GlobePoint(0.6f, 0.3f))};
+    carrier.AutoFlags = 0;
+    BitStream stream;
+    WriteMessageBits(carrier, stream);
+    for (bool head : {true, false}) {
+        world.isHead = head;
+        stream.SetReadPosition(0);
+        Unit* read = ReadUnitMessageBits(stream, 5);
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->UID == carrier.UID, !head);
+        EXPECT_EQ(read->Type, carrier.Type);
+        EXPECT_EQ(read->OwnName, carrier.OwnName);
+        EXPECT_EQ(read->AutoFlags, 0);
+        EXPECT_EQ(read->CurrentOrder.size(), 1u);
+        ASSERT_EQ(read->Hosted.size(), 1u);
+        EXPECT_EQ(read->Hosted[0].unit->Host, read);
+        EXPECT_EQ(read->Hosted[0].unit->Owner, 1);
+        EXPECT_FALSE(read->Hosted[0].unit->OnMap);
+        FreeUnit(read);
+    }
+    // A message that ends too early brings nothing and leaves nothing behind.
+    const int32_t before = TheUnitCounts.live;
+    for (size_t bytes = 0; bytes + 1 < stream.ByteCount(); bytes++) {
+        BitStream cut(stream.Data(), bytes);
+        EXPECT_FALSE(ReadUnitMessageBits(cut, 5));
+    }
+    EXPECT_EQ(TheUnitCounts.live, before);
+}
+
+TEST_F(UnitStreams, UnitsComeBackFromASaveAndFromASnapshot) {
+    Unit& carrier = Add("Carrier", 1, 0.7f, 0.3f);
+    Unit& fighter = Add("Fighter", 1, 0.7f, 0.3f);
+    Unit& tank = Add("Tank", 0, 0.1f, 0.3f);
+    world.units.erase(std::next(world.units.begin()));
+    carrier.Hosted = {{&fighter, 1}};
+    fighter.Host = &carrier;
+    fighter.OnMap = false;
+    carrier.OwnName = "The \"Resolute\"\n";
+    carrier.CurrentOrder = {InitUnitOrder(otAttack, tank.Position, &tank)};
+    carrier.AutoFlags = 0;
+    carrier.PatrolPoints = {{GlobePoint(0.6f, 0.3f)}};
+    carrier.Delays = {{WeaponDelay::HostingKey(1), 0.5f, 3}};
+    carrier.LastAttacked = {{&tank, 17}};
+    carrier.Visibility[0].ghost = carrier.Visibility[0].know_exists = true;
+    carrier.Visibility[0].pos = GlobePoint(0.65f, 0.3f);
+    carrier.power /= 2;
+    world.tick = 20;
+
+    TestFolders folders;
+    FileStruct file;
+    ASSERT_TRUE(file.Open("units.txt", "wb"));
+    WriteUnitSections(file);
+    file.Close();
+    BitStream stream;
+    WriteUnitListsStream(stream);
+
+    const std::string name(carrier.OwnName.View());
+    const float power = carrier.power;
+    const uint32_t uid = carrier.UID, tankUID = tank.UID;
+    for (bool text : {true, false}) {
+        SCOPED_TRACE(text ? "text" : "stream");
+        for (const UnitNode& node : world.units) FreeUnit(node.unit);
+        world.units.clear();
+        if (text) {
+            Parser reader;
+            ASSERT_TRUE(reader.OpenFile("units.txt"));
+            ReadUnitSections(reader, false);
+        } else {
+            ASSERT_TRUE(ReadUnitListsStream(stream));
+        }
+        ASSERT_EQ(world.units.size(), 2u);
+        Unit& read = *world.units.front().unit;
+        Unit& readTank = *world.units.back().unit;
+        EXPECT_EQ(read.UID, uid);
+        EXPECT_EQ(readTank.UID, tankUID);
+        EXPECT_NEAR(read.power, power, 1e-3f);
+        EXPECT_EQ(read.OwnName.View().substr(0, 14), name.substr(0, 14));
+        EXPECT_EQ(read.AutoFlags, 0);
+        ASSERT_EQ(read.Hosted.size(), 1u);
+        EXPECT_EQ(read.Hosted[0].unit->Host, &read);
+        EXPECT_FALSE(read.Hosted[0].unit->OnMap);
+        ASSERT_EQ(read.CurrentOrder.size(), 1u);
+        EXPECT_EQ(read.CurrentOrder.front().target, &readTank);
+        ASSERT_EQ(read.LastAttacked.size(), 1u);
+        EXPECT_EQ(read.LastAttacked[0].unit, &readTank);
+        EXPECT_EQ(read.LastAttacked[0].value, 17);
+        ASSERT_EQ(read.Delays.size(), 1u);
+        EXPECT_EQ(read.Delays[0].O, 3);
+        EXPECT_EQ(read.PatrolPoints.size(), 1u);
+        EXPECT_NEAR(read.Visibility[0].pos.mapX, 0.65f, 1e-5f);
+        EXPECT_EQ(read.Visibility[1].vis, -1);
+    }
+    for (size_t bytes = 0; bytes < stream.ByteCount(); bytes += 7) {
+        for (const UnitNode& node : world.units) FreeUnit(node.unit);
+        world.units.clear();
+        BitStream cut(stream.Data(), bytes);
+        EXPECT_FALSE(ReadUnitListsStream(cut));
+    }
+}

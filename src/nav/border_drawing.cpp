@@ -119,7 +119,7 @@ class View {
 
 // Whether the map is so small that the plainer outline of the second list looks the same.
 bool IsFarView(const BorderSet& set, const MapStruct& map) {
-    constexpr float FarMapWidth = 3000;  // pixels
+    constexpr float FarMapWidth = 4600;  // pixels
     return map.FlatMapWidth < FarMapWidth && !set.Lines.empty() && !set.Lines.front().EdgeLines[1].empty();
 }
 

@@ -22,6 +22,7 @@
 #include "players/player.h"
 #include "rule_data.h"
 #include "rules/research.h"
+#include "rules/unit_values.h"
 #include "session/game_speed_table.h"
 #include "session/head_world.h"
 #include "session/simulation_thread.h"
@@ -55,6 +56,7 @@ class HeadlessGame {
         PlayerTable[0].AI = false;
         Session.sessionState = InGame;
         Session.AllowedTick = 0;
+        RecomputeProjectedValues(-1);
         headWorld = CloneWorldState(*referenceWorld, true);
         ResetSimulationPacing();
     }

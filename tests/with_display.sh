@@ -15,4 +15,5 @@ if [ ! -s "$folder/number" ]; then
     cat "$folder/log" >&2
     exit 1
 fi
-XDG_DATA_HOME=$folder DISPLAY=:$(cat "$folder/number") LIBGL_ALWAYS_SOFTWARE=1 "$@"
+# xdotool types other alphabets only where the locale knows them.
+LC_ALL=C.UTF-8 XDG_DATA_HOME=$folder DISPLAY=:$(cat "$folder/number") LIBGL_ALWAYS_SOFTWARE=1 "$@"

@@ -116,7 +116,7 @@ void RescaleMissileDrawSizes() {
 }
 
 bool IsAvailableToPlayer(const MissileType& type, int player, int world) {
-    if (type.DisabledForPlayers[world] >> player & 1) return false;
+    if (player >= 0 && type.DisabledForPlayers[world] >> player & 1) return false;
     if (type.ChosenInWorld[world]) return false;  // by the set-up of the game or a vote, as banned
     if (type.AICategories & ThreadSettings().disabledWeaponCategories) return false;
     if (!type.Tech || !IsTechnologyResearchedInWorld(*type.Tech, player, world)) return false;

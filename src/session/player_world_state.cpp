@@ -74,6 +74,7 @@ bool IsAllianceActive(int alliance) {
 }
 
 bool AllianceHasPolicy(int player, int policy) {
+    if (player < 0 || player >= PlayerCount) return false;
     const WorldState& world = *GetCurrentWorld();
     int alliance = world.players[player].MyAlliance;
     return IsAllianceActive(alliance) && (world.alliances[alliance].Policies >> policy & 1);

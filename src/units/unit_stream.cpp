@@ -456,6 +456,7 @@ bool ExchangeMessageUnit(BitExchange& form, Unit& unit, bool nested, const Messa
         form(unit.AutoFlags);
         ExchangeList<uint8_t>(form, unit.CurrentOrder, [&](UnitOrder& order) { ExchangeOrder(form, order, context); });
     }
+    if (form.Failed()) return false;
     if (!writing) {
         unit.RequestedPatrolBitscale = unit.PatrolEnabledBitscale;
         unit.RequestedAutoFlags = unit.AutoFlags;

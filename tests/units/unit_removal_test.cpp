@@ -63,8 +63,10 @@ TEST_F(UnitRemoval, AKilledUnitStaysWhileSomebodyNamesIt) {
 TEST_F(UnitRemoval, AnArrivingUnitTakesOverItsStandIn) {
     Unit* standIn = FindUnitByUID(MakeUnitUID(Type("Tank").Id), true);
     ASSERT_TRUE(standIn);
-    Unit* arrived = NewUnit(&Type("Carrier"), 0, nullptr);
-    Unit* guest = NewUnit(&Type("Fighter"), 0, arrived);
+    UnitSetUp bare;
+    bare.ranges = bare.refill = false;
+    Unit* arrived = NewUnit(&Type("Carrier"), 0, nullptr, bare);
+    Unit* guest = NewUnit(&Type("Fighter"), 0, arrived, bare);
     arrived->Hosted = {{guest}};
     arrived->UID = standIn->UID;
     ASSERT_EQ(ResolveDummyUnit(arrived), standIn);

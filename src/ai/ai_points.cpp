@@ -1,0 +1,67 @@
+#include "ai/ai_points.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "world/map_struct.h"
+
+AIPointTable AIPlayerPointTable, AIBorderDefenceCopyTable, AIRegionPointTable;
+
+bool AIPoint::RefreshCells(const MapStruct& map) {
+    int32_t owner = 0;
+    map.SampleOwnershipRaster(X, Y, owner);
+    for (int layer = 0; layer < MovementLayerCount; layer++) map.SampleRaster(X, Y, layer, Cells[layer]);
+    Cells[WaterLayer] = EncodeCellOwner(Cells[WaterLayer], DecodeCellOwner(owner));
+    return DecodeCellTerrainClass(Cells[WaterLayer]) != TerrainWater ||
+           DecodeCellTerrainClass(Cells[SubmergedLayer]) == TerrainWater;
+}
+
+std::span<AIPoint* const> AIPointTable::List(int first, int second, int category) const {
+    auto found = m_lists.find({first, second, category});
+    if (found == m_lists.end()) return {};
+    return found->second;
+}
+
+AIPoint* AIPointTable::Find(AIPointKey key) const {
+    AIListId id = GetAIListOfKey(key);
+    std::span<AIPoint* const> list = List(id.first, id.second, id.category);
+    auto found = std::ranges::find(list, key, &AIPoint::Key);
+    return found == list.end() ? nullptr : *found;
+}
+
+AIPoint& AIPointTable::Append(AIListId list, const AIPoint& point) {
+    m_lists[list].push_back(&m_points.emplace_back(point));
+    return m_points.back();
+}
+
+void AIPointTable::Renumber() {
+    for (auto& [id, list] : m_lists)
+        for (size_t i = 0; i < list.size(); i++) list[i]->Key = MakeAIPointKey(id, i);
+}
+
+void AIPointTable::DropLinksToUnlistedPoints() {
+    std::unordered_set<const AIPoint*> listed;
+    for (auto& [id, list] : m_lists) listed.insert(list.begin(), list.end());
+    for (AIPoint& point : m_points)
+        std::erase_if(point.Links, [&](const AIPointLink& link) { return !listed.contains(link.Target); });
+}
+
+void ClearAIPointTables() {
+    AIPlayerPointTable = {};
+    AIBorderDefenceCopyTable = {};
+    AIRegionPointTable = {};
+}
+
+AIPoint* FindAIPointByKey(AIPointKey key) { return AIPlayerPointTable.Find(key); }
+AIPoint* FindBorderDefenceCopyByKey(AIPointKey key) { return AIBorderDefenceCopyTable.Find(key); }
+
+AIPointLink TakeWeightedAIPointLink(std::vector<AIPointLink>& candidates, float value) {
+    for (auto candidate = candidates.begin(); candidate != candidates.end(); ++candidate) {
+        value -= candidate->Weight;
+        if (value > 0) continue;
+        AIPointLink taken = *candidate;
+        candidates.erase(candidate);
+        return taken;
+    }
+    return {};
+}

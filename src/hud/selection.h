@@ -4,8 +4,10 @@
 
 struct Unit;
 
-// The one unit that is selected, whose orders and weapons the panels show; null without one.
+// The unit whose orders and weapons the panels show; null without one. Left alone, the HUD takes the first selected
+// one.
 Unit* GetSelectedUnit();
+void SetHudSelectedUnit(Unit* unit);
 std::vector<Unit*> GetSelectedUnitList();  // of several selected units; empty while there is one
 // The unit is about to go: nothing of the HUD may refer to it any more.
 void ForgetUnitInHud(const Unit& unit);

@@ -1,10 +1,10 @@
 #pragma once
 
-struct CommandPanel;
+struct HudPanelToggles;
 struct Unit;
 
 // The buttons of the selected unit, or of the whole selection.
-void FillCommandPanel(Unit& unit, CommandPanel& panel);
-void ResetCommandPanel(CommandPanel& panel);
+void FillCommandPanel(Unit& unit, HudPanelToggles& panel);
+void ResetCommandPanel(HudPanelToggles& panel);
 void PressStateDownButton();
 void PressStateUpButton();

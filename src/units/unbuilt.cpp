@@ -47,8 +47,8 @@
 #include "units/weapon_choice.h"
 #include "units/weapon_ranges.h"
 
-void FillCommandPanel(Unit&, CommandPanel&) { UNBUILT(); }
-void ResetCommandPanel(CommandPanel&) { UNBUILT(); }
+void FillCommandPanel(Unit&, HudPanelToggles&) { UNBUILT(); }
+void ResetCommandPanel(HudPanelToggles&) { UNBUILT(); }
 void UpdateCoverageRequirements() { UNBUILT(); }
 OrderList BuildOrderAtCursor(Unit&, const GlobePoint&, int, Unit*, Route&, bool, bool) {
     UNBUILT();

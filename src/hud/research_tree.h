@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+
+struct Technology;
+
+// The research screen. Gives what the mouse is over: a branch of the list, a technology or a level.
+Technology* DrawResearchScreen(float x, float y, Technology* branch, int player, bool& closeHovered);
+
+// Before a game, technologies are bought: the trees show prices in place of times.
+struct TechnologyShop {
+    int64_t budget = 0;
+    std::function<bool(const Technology&)> isForSale;  // none: all are
+};
+
+// The trees of all branches, one below the other; y moves below the last. Gives the technology under the mouse. The
+// costs shown are those of ComputeTechnologyTotalCosts.
+Technology* DrawStackedResearchTrees(float x, float& y, float width, int player, const TechnologyShop* shop = nullptr);

@@ -1,0 +1,6 @@
+#pragma once
+
+struct Unit;
+
+// Whether the map's unit filter lets the unit be seen.
+bool PassesUnitFilter(const Unit& unit);

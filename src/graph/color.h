@@ -11,6 +11,7 @@ inline Color ScaledColor(Color color, float factor) {
     return color;
 }
 Color LerpColor(const Color& from, const Color& to, float t);
+inline float GetLuminance(const Color& color) { return 0.299f * color.r + 0.587f * color.g + 0.114f * color.b; }
 
 // "RRGGBB" or "RRGGBBAA" with or without a leading "#". Returns false, with the colour untouched, for shorter texts.
 bool ParseHexColour(const char* text, Color& color, float defaultAlpha = 1);

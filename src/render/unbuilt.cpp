@@ -5,6 +5,7 @@
 #include "render/globe.h"
 #include "render/map_overlays.h"
 #include "render/map_render.h"
+#include "render/marker_groups.h"
 #include "render/model_mesh.h"
 #include "render/terrain.h"
 #include "render/territory_drawing.h"
@@ -63,4 +64,9 @@ bool FindModelLaunchPoint(const Unit&, int, const GlobePoint&, GlobePoint&) {
 int GetLaunchPointCount(const UnitModel&) {
     UNBUILT();
     return 0;
+}
+
+std::vector<Unit*> FindGroupedUnitsInBox(float, float, float, float) {
+    UNBUILT();
+    return {};
 }

@@ -109,6 +109,11 @@ struct UnitDrawState {
     float projectedY = 0;
     float width = 0;
     float height = 0;
+    GlobePoint place;         // where it is shown: between two ticks, or where it was last seen
+    float screenHeading = 0;  // from the right over the top
+    float tilt = 0;
+    float deathFade = 1;   // what is left to see of a destroyed unit
+    int8_t plateFade = 0;  // of its nameplate, 0 to 30
     int32_t movieFrame = 0;
     // Where it headed on the screen when its frame was chosen, and how far the frame must be turned now. Below -2 pi
     // while not known.
@@ -118,9 +123,9 @@ struct UnitDrawState {
     float TurrelTurnAngle = 0;
     std::list<LaunchRecord> launches;  // oldest first
     bool visible = true;               // to the viewer
-    bool animated = false;
-    bool fading = false;
-    uint8_t fade = 0;  // 0 to 20
+    bool animated = false;             // its frames turn with its heading
+    bool fading = false;               // its model shows
+    uint8_t fade = 0;                  // 0 to 20
     int64_t placedFrame = -1;
 };
 

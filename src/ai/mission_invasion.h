@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "ai/mission_set.h"
+
+// Which regions to invade now, but for those marked in `skipped`. False when the player had better not begin anything.
+// `lowSupport` gains the support types for lack of which missions must wait.
+bool ChooseInvasionTargets(const AIMissionSet& set, bool mayBegin, AIStrategy& strategy, RegionFlags skipped,
+                           std::vector<AIRegionMission*>& chosen, uint32_t& lowSupport);
+bool CanInvadeNow(const AIRegionMission& mission, AIStrategy& strategy);
+// Frees the plans in and around the region for its invasion.
+void ForceRedeployForInvasion(const AIRegionMission& mission);
+// On the owners of invaded regions in which main forces stand.
+void DeclareWarOnInvasionTargets(const AIMissionSet& set, int player);
+// The share of its support that a mission needs: less for one that is far stronger. 0.25 to 1.
+float GetKeepFactor(const AIRegionMission& mission);

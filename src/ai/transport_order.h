@@ -1,0 +1,68 @@
+#pragma once
+
+#include <cstdint>
+
+#include "ai/plan_record.h"
+
+class FileStruct;
+class Parser;
+
+// The numbers are saved.
+enum TransportStage : int32_t {
+    WaitingForCarrier = 0,
+    CarrierAssigned = 1,
+    Boarding = 2,
+    Aboard = 3,
+    UnderWay = 4,
+    Unloading = 5,  // the same as under way
+    TransportFinished = 6,
+};
+
+// Bits of TransportOrder::Opt.
+enum TransportWay : uint8_t {
+    BySea = 0x01,
+    ByAir = 0x02,
+    DroppedShort = 0x04,   // the aircraft don't reach the destination
+    FetchedByAir = 0x08,   // else the cargo goes to their base
+    SharesCarrier = 0x10,  // with other orders
+};
+
+// Orders to the same region leave together.
+enum TransportLaunch : int32_t { LaunchUndecided = 0, LaunchGo = 1, LaunchWait = 2, LaunchAlone = 3 };
+
+// A plan that is to be carried somewhere, and the plan that does it. The strategy owns its orders; its transport lock
+// guards them and the plans' lists of them.
+struct TransportOrder {
+    int32_t Stage = WaitingForCarrier;
+    AIPlan* TargetPlan = nullptr;  // the cargo; null once it has given up
+    GlobePoint Destination;
+    AIPlan* Exec = nullptr;  // the carrier
+    uint8_t Opt = 0;
+    int32_t Land = -1;  // ids of landing pairs
+    int32_t Board = -1;
+    int32_t BoardArea = -1;  // their connection areas on land
+    int32_t LandArea = -1;
+    GlobePoint IntermediatePoint;  // where aircraft drop the cargo
+    // Estimates: until the carrier can leave, for its leg, and from there on.
+    float StartTime = NoEstimate;
+    float TransportTime = NoEstimate;
+    float FinishTime = NoEstimate;
+    int32_t LaunchState = LaunchUndecided;
+    int32_t DestinationRegion = -1;  // -1 until looked up
+};
+
+bool IsTransportOrderPending(const TransportOrder& order);  // the cargo is not yet aboard
+void UpdateTransportOrderAreas(TransportOrder& order);
+void DetachTransportOrder(TransportOrder& order);  // from both plans
+bool IsCargoAtBoardingPoint(const TransportOrder& order);
+bool IsCarrierAtBoardingPoint(const TransportOrder& order);
+
+// False when nothing could ever carry the plan.
+bool RequestTransport(AIPlan& plan, const GlobePoint& destination, bool airFirst);
+// The plan no longer wants to be carried; its units stop.
+void CancelCargoTransport(AIPlan& plan);
+AIPlan* GetCarrierPlan(const AIPlan& plan);
+
+// All lines of a strategy's queue in a saved game, behind its plans.
+void WriteTransportQueue(const AIStrategy& strategy, FileStruct& file);
+void ReadTransportQueue(AIStrategy& strategy, Parser& reader);

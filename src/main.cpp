@@ -5,4 +5,4 @@
 extern "C" int dlclose(void*) noexcept { return 0; }
 #endif
 
-int main(int argc, char** argv) { return RunGame(argc, argv); }
+int main(int argc, char** argv) { return RunProgram(argc, argv); }

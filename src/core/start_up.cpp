@@ -48,7 +48,7 @@ void StopSteps(std::span<const StartUpStep> steps) {
         if (steps[i].stop) steps[i].stop();
 }
 
-int RunGame(int argc, char** argv) {
+int RunProgram(int argc, char** argv) {
     MipsSwitch = argc > 1 && EqualNoCase(argv[1], "-MIPS");
     StartSteps(StartUpSteps());
     StopSteps(StartUpSteps());

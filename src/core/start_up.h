@@ -17,7 +17,7 @@ struct StartUpStep {
 std::span<const StartUpStep> StartUpSteps();
 
 // Runs the game from its first step to its last; gives the exit code.
-int RunGame(int argc, char** argv);
+int RunProgram(int argc, char** argv);
 
 // The pieces of that, over any table. A step that has not started is not stopped.
 void StartSteps(std::span<const StartUpStep> steps);

@@ -1,6 +1,29 @@
 #pragma once
 
+#include <cstdint>
+#include <vector>
+
+struct Unit;
+
 // Who holds which region, and when the game is decided.
 void CheckRegionControl();
 void CheckRegionInvasions();
 void CheckGameEnd();
+bool IsEndGameCountdownNear();
+// Units that can take land: those of the player and its allies, and the others in the owner's territory.
+void CollectOccupyingUnits(int player, int territoryOwner, std::vector<Unit*>& allied, std::vector<Unit*>& inTerritory);
+
+// How the last game stands for this process.
+enum EndState : int32_t { GameInProgress = 0, NoGame = 1, GameConnectionLost = 3, GameWon = 4, GameLost = 5 };
+extern int32_t GameEndState;
+
+void DecideGameOutcome();  // won or lost
+void EndGameAndSaveReplay();
+void SurrenderPlayer(int player);
+bool IsLastHumanPlayer();
+bool AreAllPlayersAllied(bool singleSideCounts);
+void LeaveNetworkGameOnClose();  // the window is being closed
+void ShowNetworkLeaveMessage();
+void RunPendingTicks();    // the reference world goes as far as it may
+void ReapplyUnitPowers();  // after the rules changed
+void DrawMapAsBackground();

@@ -1,8 +1,30 @@
 #pragma once
 
+#include <cstdint>
+
+struct GameParameters;
+
+// Every game is built by LoadGameWorld and torn down by CloseGame, on the main thread and outside the game loop.
+
+struct WorldLoad {
+    // Only the map, as set-up screens show it: it stands in a scratch world and can't be played.
+    bool fromSetup = false;
+    bool referenceWorldOnly = false;  // a client of a network game
+    bool applySetup = false;          // a new game: the set-up's options, forces and technologies go over the file's
+    bool finalBuild = true;           // false: the map is closed again at once, so its own mod isn't mounted
+};
+// Reads the map, scenario or saved world that the set-up's MapPath names, in place of whatever was loaded. On an error
+// the player is told, no game is left, and the result is false.
+bool LoadGameWorld(GameParameters& setup, const WorldLoad& how);
+void CloseGame();  // harmless without one
+
 // Draws the loading screen with a text; a text that is shown already costs nothing.
 void ShowLoadingProgress(const char* message, const char* detail = nullptr);
 // Keeps the connection to other players alive during long steps of a load.
 void PumpSteamCallbacksWhileLoading();
 // A game is being built or read.
 bool IsGameLoading();
+
+// One frame of the screen that shows while this process joins others.
+void ShowNetworkWaitScreen(const char* text);
+extern void (*NetworkWaitBackground)();  // draws what lies behind its texts; null for the plain screen

@@ -7,6 +7,7 @@
 
 class FileStruct;
 class Parser;
+struct MapStruct;
 struct Unit;
 
 // A pulsing ring that the tutorial draws around a unit or a place.
@@ -15,11 +16,15 @@ struct MapHighlight {
     Unit* unit = nullptr;  // null for a place
     bool atLastSeen = false;
     GlobePoint position;
-    float radius = 0;
+    float radius = 0;     // km
     int64_t endTime = 0;  // UI tick
     Color color;
 };
 
-// Behind the word "hl".
+MapHighlight NewPlaceHighlight(const GlobePoint& position, float radius, int64_t endTime);
+MapHighlight NewUnitHighlight(Unit& unit, bool atLastSeen, float radius, int64_t endTime);
+void DrawHighlights(MapStruct& map);  // and drops those whose time or unit is gone
+
+// Behind the word "hl". One whose unit doesn't exist has the id 0.
 MapHighlight ReadHighlight(Parser& reader);
 void WriteHighlight(const MapHighlight& highlight, FileStruct& file);

@@ -5,12 +5,24 @@
 
 #include "core/globe.h"
 
+struct Region;
 struct Unit;
 struct UnitType;
 
-// Where units may be put. Distances are in range units; region and owner -1 stand for any.
+// Where units may be put. Distances are parts of the map's width; region and owner -1 stand for any.
 
+bool CanPlaceUnitAt(const Unit& unit, float x, float y, int player, const Unit* ignoredUnit = nullptr);
+bool CanPlaceAt(const UnitType& type, float x, float y, int player);  // player -1: by the terrain alone
+// No unit of the player on the surface, nor one that is on its way into the world, stands too near.
+bool IsClearOfOwnUnits(float x, float y, int player, const Unit* ignoredUnit);
 bool CanPlayerEnterTerritoryAt(int player, float x, float y);
+// Within the map's least distance from borders or shores and the radius, which counts 4096ths of the map.
+bool IsAreaFreeOfForeignTerritory(float x, float y, int player, float radius);
+bool IsAreaFreeOfNonAlliedTerritory(float x, float y, int player, float radius);
+bool IsShoreAreaOfClass(float x, float y, float radius, int layer);  // land alone
+bool IsWaterAt(float x, float y);
+Region* GetRegionAtPoint(const GlobePoint& point);
+
 // A random point in the ring around the centre that suits the type; false when some tries found none.
 bool FindRandomPlacementPoint(const GlobePoint& centre, float minRadius, float ringWidth, const UnitType* type,
                               int owner, int region, GlobePoint& point);
@@ -22,3 +34,5 @@ std::vector<Vec2> ScatterPlacementPoints(const GlobePoint& centre, float minDist
 // of all their players, or of the one with the most hit points there.
 int32_t GetDominantSideAt(const GlobePoint& point, const std::vector<Unit*>& defenders,
                           const std::vector<Unit*>& attackers, bool wantAll);
+// The strongest of those in the owner's territory against the player and its allies; the extra unit counts too.
+int32_t GetDominantEnemyAt(float x, float y, int player, int territoryOwner, Unit* extraUnit = nullptr);

@@ -64,7 +64,7 @@ TEST_F(ProgramTest, ACrashLeavesAReport) {
     for (const auto& file : std::filesystem::directory_iterator(User()))
         if (file.path().filename().string().starts_with("crashinfo_")) report = TestFolders::Text(file.path());
     EXPECT_THAT(report, testing::StartsWith("The program crashed: Segmentation fault\n"));
-    EXPECT_THAT(report, testing::HasSubstr("RunGame"));  // as the linker spells it when memory was locked
+    EXPECT_THAT(report, testing::HasSubstr("RunProgram"));  // as the linker spells it when memory was locked
 }
 
 TEST_F(ProgramTest, AModInTheUserFolderChangesATextOnScreen) {

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <deque>
+#include <string>
+#include <vector>
+
+#include "core/globe.h"
+#include "core/relaxed.h"
+
+struct City;
+struct Technology;
+struct Unit;
+struct UnitType;
+
+// Tells the local player what happens, and pauses the game for what he wants to see. Main thread, but for the flags.
+
+// A kind of event. Its number is that of the UI text that names it; 100 further stands the format of its entries.
+struct EventCode {
+    static constexpr int First = 2100, Last = 2180;
+
+    int32_t code = 0;
+    int32_t sound = -1;
+    bool ownSound = false;  // heard also when it doesn't pause
+    // By player.
+    std::array<Relaxed<bool>, 10> pause{};
+    std::array<Relaxed<bool>, 10> ignore{};
+    int64_t lastSoundTime = 0;          // UI tick
+    const EventCode* parent = nullptr;  // its category
+};
+void BuildEventCodeTree();
+std::vector<EventCode>& EventCodes();  // categories, each followed by its members; empty outside a game
+EventCode* FindEventCode(int code);
+
+extern std::array<Relaxed<bool>, 10> AutoPauseOff;  // by player
+void ResetEventLogFilters();                        // off for all
+void ClearEventMonitor();
+
+struct EventParams {
+    Unit* unit = nullptr;
+    Unit* unit2 = nullptr;
+    UnitType* unitType = nullptr;
+    City* city = nullptr;
+    Technology* technology = nullptr;
+    int64_t value = 0;
+};
+// True when it paused the game.
+bool PostEvent(int code, const GlobePoint& position, const EventParams& params);
+std::string FormatEvent(int code, const EventParams& params);
+
+struct EventLogEntry {
+    enum Kind { Plain, OfUnit, OfUnitType, OfCity, OfTechnology };  // what a click shows
+
+    Kind kind = Plain;
+    std::string text;
+    int64_t tick = 0;
+    EventParams about;
+    GlobePoint position;   // all 0: none
+    int64_t postTime = 0;  // UI tick
+    int32_t code = 0;      // 0: none
+};
+extern std::deque<EventLogEntry> EventLog;  // newest first
+void ForgetUnitInLog(const Unit& unit);

@@ -1,0 +1,41 @@
+#pragma once
+
+// The actions of the game screen, as they stand in Hotkeys.
+enum GameHotkey {
+    PauseHotkey = 0,
+    FirstSpeedHotkey = 1,  // of four
+    ZoomOutHotkey = 5,
+    ZoomInHotkey = 6,
+    StopHotkey = 7,
+    LastEventHotkey = 8,
+    EventLogHotkey = 9,
+    GlobeHotkey = 10,
+    OverlayHotkey = 11,
+    RadarCoverageHotkey = 12,
+    ProductionHotkey = 13,
+    DiplomacyHotkey = 14,
+    QuickSaveHotkey = 15,
+    FirstLaunchHotkey = 16,       // of five
+    FirstUnitCommandHotkey = 21,  // of four
+    MoveHotkey = 25,
+    AttackHotkey = 26,
+    FollowHotkey = 27,
+    ScrollLeftHotkey = 28,
+    ScrollRightHotkey = 29,
+    ScrollUpHotkey = 30,
+    ScrollDownHotkey = 31,
+    ChatHotkey = 32,
+    RelationsHotkey = 33,
+    ResearchHotkey = 34,
+    FirstSelectGroupHotkey = 35,  // of nine
+    FirstAssignGroupHotkey = 44,  // of nine
+    SelectAllHotkey = 53,
+    TrackUnitHotkey = 54,
+    UnitFilterHotkey = 55,
+};
+
+bool IsHotkeyPressed(int binding, int key);
+bool IsHotkeyHeld(int binding);
+
+bool HandleGameKey(int key);  // keys without a binding; true when it was one
+void HandleGameHotkey(int action);

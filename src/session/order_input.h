@@ -1,0 +1,33 @@
+#pragma once
+
+#include <list>
+
+#include "nav/route.h"
+#include "units/unit_order.h"
+
+struct Unit;
+
+// What the mouse means for the selected units. Main thread, while it may touch the worlds.
+
+// What a left click would order.
+struct OrderPreview {
+    Unit* unit = nullptr;
+    OrderList orders;  // never empty
+    Route route;
+    bool simpleMove = false;  // of one among several, which spread out around the point
+};
+std::list<OrderPreview>& GetOrderPreviews();  // the leading unit's last
+void BuildOrderPreview();
+void ClearOrderPreview();
+void ForgetUnitInPreviews(const Unit& unit);
+void DrawOrderPreviewRoute(const Unit& unit);
+
+void IssuePreviewOrders();   // the left click
+void IssueOrdersAtCursor();  // the right click
+
+// Both parties get an order to meet; a launch at the unit itself goes to the host of its subject.
+void GiveOrderToUnitOrHost(Unit& unit, OrderList orders, bool request);
+// The command that sets down something that the unit carries, 0 without one. `deeper`: a guest's guest.
+int ChooseHostedSlotForOrder(const Unit& unit, bool& deeper);
+
+void ClearUnitSelection();

@@ -1,0 +1,222 @@
+#include "session/placement.h"
+
+#include <algorithm>
+#include <array>
+
+#include "core/random.h"
+#include "net/message_queue.h"
+#include "players/relations.h"
+#include "rules/hosting.h"
+#include "rules/unit_states.h"
+#include "rules/unit_type.h"
+#include "session/game_end.h"
+#include "session/world_state.h"
+#include "units/motion.h"
+#include "units/unit.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "world/cell.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr float RasterUnit = 1.0f / 4096;
+constexpr int TriesPerPoint = 10;
+
+int TerrainClassAt(float x, float y, int layer) {
+    int32_t cell = 0;
+    CurrentMap->SampleRaster(x, y, layer, cell);
+    return DecodeCellTerrainClass(cell);
+}
+
+int LayerOf(const UnitType& type) { return GetTerrainDomain(type) == TerrainLand ? LandLayer : WaterLayer; }
+
+bool BuildsOnAlliedLand(int player) {
+    return CurrentMap->AllowBuildingOnAlliedTerritory && AllianceHasPolicy(player, PolicyBuildOnTerritory);
+}
+
+// Whose land and producers the player may use.
+uint32_t HostPlayers(int player) { return 1u << player | (BuildsOnAlliedLand(player) ? GetAllyMask(player) : 0); }
+
+bool HasOnlyOwners(float x, float y, uint32_t owners, float radius) {
+    const MapStruct& map = *CurrentMap;
+    RasterReader raster = map.OwnershipRaster.Read();
+    return !raster || !raster->FindOwnerOutsideMask(x, y + map.BORDER_VERTICAL_SHIFT * RasterUnit,
+                                                    (radius + map.MIN_BORDER_DIST) * RasterUnit,
+                                                    static_cast<int>(owners | 1u << NoOwner));
+}
+
+bool StandsOnLand(const UnitType& type) { return type.UnitClass == GroundClass || type.UnitClass == CityClass; }
+
+bool SuitsTerrain(const UnitType& type, float x, float y) {
+    int terrain = TerrainClassAt(x, y, LayerOf(type));
+    if (StandsOnLand(type)) return terrain == TerrainLand;
+    return (type.UnitClass != NavalClass && type.UnitClass != SubwaterClass) || terrain == TerrainWater;
+}
+
+// The player's or an ally's, away from shores and borders, and not held by an enemy.
+bool IsOpenToPlayer(const UnitType& type, float x, float y, int player) {
+    uint32_t hosts = HostPlayers(player);
+    if (StandsOnLand(type) && !(IsShoreAreaOfClass(x, y, 0, WaterLayer) && HasOnlyOwners(x, y, hosts, 0))) return false;
+    int owner = GetTerritoryOwnerAt(x, y);
+    return owner < PlayerCount && hosts >> owner & 1 && !GetDominantEnemyAt(x, y, player, owner);
+}
+
+bool IsNearProducer(const UnitType& type, float x, float y, int player) {
+    const GlobePoint point(x, y);
+    const uint32_t hosts = HostPlayers(player);
+    auto reaches = [&](const Unit* producer) {
+        float radius = producer->Type->ProductionPlacementRadius;
+        return radius <= 0 || DistanceKmToLocation(*producer, point) < radius;
+    };
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        const Unit* unit = node.unit;
+        if (unit->Owner >= 0 && hosts >> unit->Owner & 1 && ProducesUnitType(*unit->Type, type) && reaches(unit))
+            return true;
+    }
+    if (ProducesUnitType(*CityUnitType, type)) {
+        float radius = CityUnitType->ProductionPlacementRadius;
+        if (radius <= 0 || std::ranges::any_of(CurrentMap->CollectUnitsInArea(point, radius, hosts), reaches))
+            return true;
+    }
+    return HasProducer(type);
+}
+
+bool IsModifiedCell(const UnitType& type, float x, float y) {
+    int32_t value = 0;
+    int column = 0, row = 0;
+    CurrentMap->SampleRasterWithCell(x, y, LayerOf(type), value, column, row);
+    return std::ranges::any_of(CurrentMap->Modifications,
+                               [&](const MapModification& edit) { return edit.column == column && edit.row == row; });
+}
+
+Vec2 RandomPointInRing(const GlobePoint& centre, float minRadius, float ringWidth) {
+    float angle = 2 * Pi * RandomUnitFloat();
+    float distance = RandomUnitFloat() * ringWidth + minRadius;
+    return {WrapMapX(centre.mapX + std::sin(angle) * distance), centre.mapY + std::cos(angle) * distance};
+}
+
+}  // namespace
+
+bool CanPlaceUnitAt(const Unit& unit, float x, float y, int player, const Unit* ignoredUnit) {
+    const UnitType& type = *unit.Type;
+    if (type.UnitClass == SatelliteClass) return true;
+    if (player < 0 || !SuitsTerrain(type, x, y) || !IsOpenToPlayer(type, x, y, player)) return false;
+    if (StandsOnLand(type) && !IsClearOfOwnUnits(x, y, player, ignoredUnit)) return false;
+    return !type.ProducedByAnotherUnit || IsNearProducer(type, x, y, player);
+}
+
+bool CanPlaceAt(const UnitType& type, float x, float y, int player) {
+    if (type.UnitClass == SatelliteClass) return true;
+    return SuitsTerrain(type, x, y) && (player < 0 || IsOpenToPlayer(type, x, y, player)) &&
+           !IsModifiedCell(type, x, y);
+}
+
+bool IsClearOfOwnUnits(float x, float y, int player, const Unit* ignoredUnit) {
+    const GlobePoint point(x, y);
+    auto isInTheWay = [&](const auto& entry) {
+        const Unit& unit = *entry.unit;
+        return &unit != ignoredUnit && unit.Owner == player && !IsFlyingClass(unit.Type->UnitClass) &&
+               DistanceKmToLocation(unit, point) < CurrentMap->MIN_POSITIONING_DISTANCE;
+    };
+    return std::ranges::none_of(GetCurrentWorld()->units, isInTheWay) &&
+           std::ranges::none_of(PendingCreatedUnits, isInTheWay);
+}
+
+bool CanPlayerEnterTerritoryAt(int player, float x, float y) {
+    if (!CurrentMap) return true;
+    int owner = GetTerritoryOwnerAt(x, y);
+    return owner == player || owner >= PlayerCount || (player >= 0 && HostPlayers(player) >> owner & 1);
+}
+
+bool IsAreaFreeOfForeignTerritory(float x, float y, int player, float radius) {
+    return HasOnlyOwners(x, y, 1u << player, radius);
+}
+
+bool IsAreaFreeOfNonAlliedTerritory(float x, float y, int player, float radius) {
+    return HasOnlyOwners(x, y, 1u << player | GetAllyMask(player), radius);
+}
+
+bool IsShoreAreaOfClass(float x, float y, float radius, int layer) {
+    const MapStruct& map = *CurrentMap;
+    RasterReader raster = map.GetLayerRaster(layer).Read();
+    return raster && raster->AreaHasOnlyClasses(x, y + map.SHORE_VERTICAL_SHIFT * RasterUnit,
+                                                (radius + map.MIN_SHORE_DIST) * RasterUnit, 1 << TerrainLand);
+}
+
+bool IsWaterAt(float x, float y) { return TerrainClassAt(x, y, WaterLayer) == TerrainWater; }
+
+Region* GetRegionAtPoint(const GlobePoint& point) { return GetRegionByIndex(GetRegionIndexAtPoint(point)); }
+
+bool FindRandomPlacementPoint(const GlobePoint& centre, float minRadius, float ringWidth, const UnitType* type,
+                              int owner, int region, GlobePoint& point) {
+    point = centre;
+    if (ringWidth <= 0 || !CurrentMap) return false;
+    const int layer = LayerOf(*type), area = GetConnectionAreaAtPoint(centre, layer);
+    for (int attempt = 0; attempt < TriesPerPoint; attempt++) {
+        auto [x, y] = RandomPointInRing(centre, minRadius, ringWidth);
+        if (owner >= 0 && GetTerritoryOwnerAt(x, y) != owner) continue;
+        if (region >= 0 && (!CurrentMap->RegionRaster || GetRegionIndexAt(x, y) != region)) continue;
+        if (GetConnectionAreaAt(x, y, layer) != area || !CanPlaceAt(*type, x, y, owner)) continue;
+        point.SetFromMapCoords(x, y);
+        return true;
+    }
+    return false;
+}
+
+std::vector<Vec2> ScatterPlacementPoints(const GlobePoint& centre, float minDistance, float ringWidth, int terrainClass,
+                                         int region, int owner, int count) {
+    std::vector<Vec2> points;
+    if (ringWidth <= 0 || !CurrentMap) return points;
+    if (terrainClass == TerrainNone) terrainClass = TerrainLand;
+    const int layer = terrainClass == TerrainLand ? LandLayer : WaterLayer;
+    const int area = GetConnectionAreaAtPoint(centre, layer);
+    for (int attempt = 0; attempt < count * TriesPerPoint && std::ssize(points) < count; attempt++) {
+        const auto [x, y] = RandomPointInRing(centre, minDistance, ringWidth);
+        if (TerrainClassAt(x, y, layer) != terrainClass || GetConnectionAreaAt(x, y, layer) != area) continue;
+        if (region >= 0 ? GetRegionIndexAt(x, y) != region : owner >= 0 && GetTerritoryOwnerAt(x, y) != owner) continue;
+        auto isTooNear = [&](Vec2 other) { return std::hypot(other.x - x, other.y - y) < minDistance; };
+        if (std::ranges::none_of(points, isTooNear)) points.push_back({x, y});
+    }
+    return points;
+}
+
+int32_t GetDominantSideAt(const GlobePoint& point, const std::vector<Unit*>& defenders,
+                          const std::vector<Unit*>& attackers, bool wantAll) {
+    // Below 1 within the unit's radius.
+    auto relativeDistance = [&](const Unit& unit) {
+        const float radius = unit.Type->OccupationRadius;
+        return radius > 0 ? DistanceKmToLocation(unit, point) / radius : 1;
+    };
+    float held = 1;
+    for (const Unit* defender : defenders) held = std::min(held, relativeDistance(*defender));
+    std::array<float, MaxPlayers> strength{};
+    for (const Unit* attacker : attackers)
+        if (attacker->Owner >= 0 && attacker->Owner < MaxPlayers && relativeDistance(*attacker) < held)
+            strength[attacker->Owner] += attacker->power;
+    int32_t all = 0;
+    for (int player = 0; player < MaxPlayers; player++) all |= int32_t(strength[player] > 0) << player;
+    const auto strongest = std::ranges::max_element(strength);
+    return wantAll || !all ? all : 1 << (strongest - strength.begin());
+}
+
+void CollectOccupyingUnits(int player, int territoryOwner, std::vector<Unit*>& allied,
+                           std::vector<Unit*>& inTerritory) {
+    allied.clear();
+    inTerritory.clear();
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        Unit& unit = *node.unit;
+        if (unit.Type->OccupationRadius <= 0 || unit.Owner < 0) continue;
+        if (IsAlliedWith(player, unit.Owner))
+            allied.push_back(&unit);
+        else if (GetTerritoryOwner(unit) == territoryOwner)
+            inTerritory.push_back(&unit);
+    }
+}
+
+int32_t GetDominantEnemyAt(float x, float y, int player, int territoryOwner, Unit* extraUnit) {
+    std::vector<Unit*> defenders, attackers;
+    CollectOccupyingUnits(player, territoryOwner, defenders, attackers);
+    if (extraUnit) (extraUnit->Owner == player ? defenders : attackers).push_back(extraUnit);
+    return GetDominantSideAt(GlobePoint(x, y), defenders, attackers, false);
+}

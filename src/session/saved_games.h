@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+
+class BitStream;
+struct GameParameters;
+struct MapStruct;
+
+// A running game as text, which LoadGameWorld reads, and as a snapshot. Both are of the calling thread's world.
+
+// The owners of the regions go into a second file beside it. A file that can't be written is a fatal error.
+void WriteWorldText(const char* path);
+// Counts the economy steps of both worlds; saves keep it.
+extern int64_t StepCounter;
+
+constexpr int32_t SnapshotDataVersion = 101027;
+void WriteGameSnapshot(BitStream& stream);
+// Into a game built from the same set-up. False for a damaged stream, after which the game must be closed.
+bool ReadGameSnapshot(BitStream& stream);
+// The map stays; the worlds give way to an empty reference world, into which a snapshot can be read.
+void ResetWorldToSetup(GameParameters& setup);
+void ApplyScoringMode(int mode, MapStruct& map);

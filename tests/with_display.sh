@@ -15,5 +15,8 @@ if [ ! -s "$folder/number" ]; then
     cat "$folder/log" >&2
     exit 1
 fi
+# Games under test stay off the network, and each display has a loopback address of its own to find lobbies at.
+number=$(cat "$folder/number")
+export GLOBALWAR_LOOPBACK=${GLOBALWAR_LOOPBACK:-127.77.$((number / 250)).$((number % 250 + 1))}
 # xdotool types other alphabets only where the locale knows them.
-LC_ALL=C.UTF-8 XDG_DATA_HOME=$folder DISPLAY=:$(cat "$folder/number") LIBGL_ALWAYS_SOFTWARE=1 "$@"
+LC_ALL=C.UTF-8 XDG_DATA_HOME=$folder DISPLAY=:$number LIBGL_ALWAYS_SOFTWARE=1 "$@"

@@ -1,6 +1,18 @@
 #pragma once
 
+#include <cstdint>
+
 class BitStream;
 
-// The session's set-up, sides and peers, as a player who joins gets them.
-void WriteGameInfo(BitStream& stream, bool toLobby, bool withPeers);
+// The session's set-up, sides and peers, as a player who joins gets them. Network saves begin with them too.
+
+// With computeMasks the set-up first takes from the players who is in the game and whom the computer leads.
+void WriteGameInfo(BitStream& stream, bool computeMasks, bool withSideLists);
+// From the message's number on. Outside a game it also loads the set-up's map. False for a damaged one.
+bool ReadGameInfo(BitStream& stream);
+
+void SendGameInfoToAll(bool withSideLists);
+void SendGameInfoWithSlot(uint64_t steamId, int slot);
+
+// Of the set-up's map and of the data that are loaded, into the session.
+void ComputeDataChecksums();

@@ -49,9 +49,8 @@ void ShowChat(Lines& lines) {
         int64_t age = UITick - entry.uiTick;
         if (age > ChatTicks) break;
         float strength = age <= ChatFadesAfter ? 1 : 1 - static_cast<float>(age - ChatFadesAfter) / 120;
-        const NetPeer* sender = FindPeerBySteamId(entry.senderId);
-        Color color = sender && sender->slot != -1 ? PlayerTable[sender->slot].CurrentColor : Color{1, 1, 1, 1};
-        lines.Status(sender ? sender->name + ": " + entry.text : entry.text, ScaledColor(color, strength), ChatSize);
+        Color color = entry.sender != -1 ? PlayerTable[entry.sender].CurrentColor : PaletteText;
+        lines.Status(entry.prefix + entry.text, ScaledColor(color, strength), ChatSize);
     }
 }
 

@@ -4,12 +4,13 @@
 
 #include "core/clock.h"
 #include "graph/sound.h"
+#include "menus/game_parameters.h"
 #include "nav/ownership_jobs.h"
+#include "net/departure_messages.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/pause_messages.h"
-#include "net/rating_messages.h"
 #include "net/room_messages.h"
 #include "players/player.h"
 #include "session/head_world.h"
@@ -49,6 +50,11 @@ void InitNetworkSession() {
     Session.lastPingMs = SteadyClockNow() / 1'000'000;
 }
 
+GameParameters& GetSessionSetup() {
+    if (!Session.setup) Session.setup = MakeDeep<GameParameters>();
+    return *Session.setup;
+}
+
 bool IsNetworkGame() { return Session.layer != nullptr; }
 
 uint64_t GetOwnSteamId() { return Session.layer ? Session.layer->ownSteamId : 0; }
@@ -65,6 +71,31 @@ bool IsValidSteamId(uint64_t id) {
 int64_t GetSessionTimeMs() {
     return Session.layer ? Session.layer->GetServerTime() * 1000 : SteadyClockNow() / 1'000'000;
 }
+
+std::string SteamIdToText(uint64_t id) { return std::to_string(id); }
+
+std::string GetPeerName(uint64_t steamId) {
+    if (const NetPeer* peer = FindConnectedPeer(steamId)) return peer->name;
+    const NetPeer* left = FindPeerBySteamId(steamId);
+    return left ? left->name + " (left)" : "???";
+}
+
+bool IsSlotReady(int slot) {
+    auto peer = std::ranges::find(Session.connectedPeers, slot, &NetPeer::slot);
+    return peer != Session.connectedPeers.end() && peer->ready;
+}
+
+bool IsSlotOfLeftPeer(int slot) {
+    return slot != -1 && std::ranges::find(Session.leftPeers, slot, &NetPeer::slot) != Session.leftPeers.end();
+}
+
+bool IsSlotReserved(int slot) {
+    return slot != -1 &&
+           (FindAnyPeer([&](const NetPeer& peer) { return peer.slot == -1 && peer.secondSlot == slot; }) ||
+            PlayerTable[slot].SurrenderTick != -1);
+}
+
+NetPeer* FindHostPeer() { return FindConnectedPeer(Session.hostSteamId); }
 
 NetPeer* FindConnectedPeer(uint64_t steamId) {
     auto peer = FindIn(Session.connectedPeers, steamId);

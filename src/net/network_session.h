@@ -9,6 +9,7 @@
 
 #include "core/deep_ptr.h"
 #include "core/relaxed.h"
+#include "net/chat_log.h"
 #include "net/network_frame.h"
 #include "rules/unit_type_list.h"
 
@@ -61,12 +62,6 @@ struct NetPeer {
 };
 using PeerList = std::list<NetPeer>;
 
-struct ChatLogEntry {
-    uint64_t senderId = 0;
-    std::string text;
-    int64_t uiTick = 0;
-};
-
 // All that the process knows about who plays. In single player it is the host of a session without a network layer.
 struct NetworkSession {
     NetworkSession();
@@ -87,11 +82,11 @@ struct NetworkSession {
     std::string lobbyPassword;
     uint64_t lobbyId = 0;
     uint64_t hostSteamId = 0;
-    PeerList connectedPeers;  // newest first
-    PeerList laggingPeers;    // copies
-    PeerList leftPeers;       // their players stay reserved
-    std::list<ChatLogEntry> chatLog;
-    int32_t gameMode = 0;  // 0 Conquest, 1 Blitz, 2 Standoff
+    PeerList connectedPeers;          // newest first
+    PeerList laggingPeers;            // copies
+    PeerList leftPeers;               // their players stay reserved
+    std::list<ChatLogEntry> chatLog;  // newest first
+    int32_t gameMode = 0;             // 0 Conquest, 1 Blitz, 2 Standoff
     DeepPtr<GameParameters> setup;
     std::array<int32_t, 6> localChecksums{};
     std::array<int32_t, 6> loadedChecksums{};
@@ -103,6 +98,8 @@ struct NetworkSession {
     bool startReceived = false;
     bool startPending = false;
     bool lobbyRefreshRequested = false;
+    bool repaintRequested = false;  // of the game room's map
+    bool connectionLost = false;    // the lobby went away under a game; the game loop clears it
     int32_t sessionState = NoSession;
     int64_t lastReceiveTick = 0;  // UI tick
     int64_t receivedBits = 0;
@@ -129,6 +126,14 @@ struct NetworkSession {
 };
 extern NetworkSession Session;
 void InitNetworkSession();  // as it is in single player
+GameParameters& GetSessionSetup();
+
+void ResetNetworkSession();  // forgets the peers and the game; the set-up and the checksums stay
+void LeaveNetworkSession();  // leaves the lobby first
+void StartHosting();
+void ResumeHosting();  // a saved game, which brings its peers
+// Asks the host for the game room, or with a name to come back into its running game.
+void JoinSession(uint64_t hostSteamId, const char* reconnectName = nullptr);
 
 // A message named a unit that isn't there, or the worlds drifted apart. A client joins anew, the host copies its head
 // world anew.
@@ -138,6 +143,12 @@ uint64_t GetOwnSteamId();
 bool IsValidSteamId(uint64_t id);  // of a person or a game server
 int64_t GetSessionTimeMs();        // the same for all processes
 
+std::string SteamIdToText(uint64_t id);
+std::string GetPeerName(uint64_t steamId);
+bool IsSlotReady(int slot);
+bool IsSlotOfLeftPeer(int slot);
+bool IsSlotReserved(int slot);  // for somebody who has given it up
+NetPeer* FindHostPeer();
 NetPeer* FindConnectedPeer(uint64_t steamId);
 NetPeer* FindPeerBySteamId(uint64_t steamId);  // also among those that left
 NetPeer* FindPeerOfSlot(int slot);             // likewise

@@ -1,9 +1,10 @@
 #pragma once
 
-#include <cstdint>
+// What a game does to the players' ratings.
 
-// Who leaves, and what a game does to the players' ratings.
-void NotifyDeparture(uint64_t steamId, bool hostLeft, bool bySelf);
-void SendClientDisconnected();
-void SendPeerLagging(uint64_t steamId, bool lagging);
-void PublishOwnRating();  // when the online service has a newer one
+// The new rating of whoever leads the side. A provisional one counts every pairing as lost.
+int ComputeRating(int slot, bool provisional);
+// Host: works out all ratings and tells everybody; the provisional ones early in a game, the final ones at its end.
+void SendRatingUpdates(bool provisional);
+void AnnounceOwnRating(int rating);
+void PublishOwnRating();  // when the session holds a newer one than the account

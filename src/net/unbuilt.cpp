@@ -1,9 +1,11 @@
 #include "core/unbuilt.h"
 
 #include "net/chat_messages.h"
+#include "net/departure_messages.h"
 #include "net/event_messages.h"
 #include "net/game_info.h"
 #include "net/map_messages.h"
+#include "net/network_session.h"
 #include "net/queued_units.h"
 #include "net/rating_messages.h"
 #include "net/room_messages.h"
@@ -32,6 +34,16 @@ void NotifyDeparture(uint64_t, bool, bool) { UNBUILT(); }
 void SendClientDisconnected() { UNBUILT(); }
 void SendPeerLagging(uint64_t, bool) { UNBUILT(); }
 void PublishOwnRating() { UNBUILT(); }
+void RequestLeaveSlot(uint64_t) { UNBUILT(); }
+void BroadcastPlayerSurrender(int) { UNBUILT(); }
+void SendRatingUpdates(bool) { UNBUILT(); }
+void ResetNetworkSession() { UNBUILT(); }
+void LeaveNetworkSession() { UNBUILT(); }
+void ComputeDataChecksums() { UNBUILT(); }
+bool ReadGameInfo(BitStream&) {
+    UNBUILT();
+    return false;
+}
 
 void RequestPlayerSlot(int) { UNBUILT(); }
 void RequestLeaderPortrait(int, int) { UNBUILT(); }

@@ -8,3 +8,4 @@ constexpr int AchievementCount = 82;
 // "ACH_00" to "ACH_81", as definition files and the online service name them; empty for another index.
 std::string GetAchievementApiName(int index);
 int FindAchievementIndex(std::string_view apiName);  // -1 for none
+const char* GetAchievementDisplayName(int index);

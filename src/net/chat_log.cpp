@@ -1,0 +1,35 @@
+#include "net/chat_log.h"
+
+#include <algorithm>
+
+#include "core/language.h"
+#include "net/network_session.h"
+#include "players/player.h"
+#include "ui/ui_clock.h"
+
+uint32_t ChatChannelMask = AllChatChannels;
+
+ChatLogEntry& AddChatLogEntry(int channel, int sender, std::string_view name, std::string_view text) {
+    constexpr int GameSpeaksText = 2300;
+    ChatLogEntry& entry = Session.chatLog.emplace_front();
+    entry.sender = sender;
+    entry.prefix = name.empty() ? std::string(GetUIString(GameSpeaksText)) + " " : "[" + std::string(name) + "] ";
+    entry.channel = channel;
+    entry.text = text;
+    entry.uiTick = UITick;
+    return entry;
+}
+
+bool ChatEntryInChannel(const ChatLogEntry& entry, int channel) {
+    if (channel < PrivateChat) return entry.channel == channel;
+    int other = channel - PrivateChat;
+    return entry.channel == PrivateChat && ((entry.recipient == other && entry.sender == LocalPlayer) ||
+                                            (entry.recipient == LocalPlayer && entry.sender == other));
+}
+
+int CountUnreadChatEntries(int channel) {
+    return static_cast<int>(std::ranges::count_if(Session.chatLog, [&](const ChatLogEntry& entry) {
+        bool offered = entry.channel == PrivateChat || ChatChannelMask >> entry.channel & 1;
+        return entry.unread && offered && (channel == -1 || ChatEntryInChannel(entry, channel));
+    }));
+}

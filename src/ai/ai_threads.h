@@ -35,3 +35,17 @@ bool LendWorldToAI();
 bool ParkAIThread();
 // Returns when it is the thread's turn again.
 void UnparkAIThread();
+
+// A long job calls this between its pieces: the thread pauses while the world is wanted. Afterwards units may be dead
+// and the world's lists changed. Does nothing on other threads.
+void YieldAIThread();
+
+// Lets a computer player's job make units in the head world: waits until the main thread lends it, and keeps everybody
+// else out to the end of the scope. It may be nested, and does nothing outside the computer players' threads.
+class AIWorldLock {
+  public:
+    AIWorldLock();
+    ~AIWorldLock();
+    AIWorldLock(const AIWorldLock&) = delete;
+    AIWorldLock& operator=(const AIWorldLock&) = delete;
+};

@@ -1,16 +1,93 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <list>
+#include <memory>
+#include <mutex>
 #include <vector>
 
+#include "ai/blocked_zones.h"
+#include "ai/defence_groups.h"
+#include "ai/mission_approval.h"
+#include "ai/mission_trees.h"
+#include "ai/plan_record.h"
+#include "ai/transport_job.h"
+#include "ai/transport_order.h"
+#include "ai/transport_reach.h"
+#include "core/relaxed.h"
 #include "players/ai_diplomacy.h"
 
+struct AIMissionSet;
 struct AIStrategyDef;
 
-// A computer player's memory between its turns.
+// An attack that one of the plans could make.
+struct TargetCandidate : AITargetEntry {
+    bool isExplicit = false;  // the target was named, has attacked, or stands in the way
+    uint8_t timesTargeted = 0;
+};
+
+// One thought of a computer player, handed from thread to thread. Its phase tells who has it.
+struct AIStrategyJob {
+    enum Phase : int32_t {
+        Idle,
+        Planning,  // these two: the planning thread
+        Waiting,
+        Deciding,      // main thread
+        Preselection,  // strategy thread
+        Selection,
+        Selecting,  // main thread
+        PlanUpdate,
+        UpdatingPlans,  // strategy thread
+        Production,     // main thread
+    };
+    Relaxed<Phase> phase = Idle;
+    Relaxed<int32_t> countdown = 0;  // ticks until the next decision
+
+    // What was decided. Masks are of players.
+    uint32_t attackers = 0;  // who may be attacked
+    uint32_t cityAttackMask = 0;
+    uint32_t globalAttackMask = 0;
+    uint32_t priorityTargetOwners = 0;
+    uint32_t preferredEnemies = 0;
+    bool globalAttack = false;
+    bool nuclearForcesReady = false;
+    bool warStart = false;
+    bool invasionGo = false;
+    bool forcedInvasion = false;
+    std::vector<Unit*> priorityTargets;
+    std::vector<TargetCandidate> candidates;
+};
+
+enum class PlanningState { Fresh, Idle, BuildingTrees, SetWanted, BuildingSet, SetBuilt, PlanningOnSet, Planned };
+
+struct PriorityTarget {
+    uint32_t uid = 0;
+    int64_t tick = 0;  // when it was named
+};
+
+// A limited attack on a player with whom there is no war.
+struct AttackInfo {
+    bool active = false;
+    int64_t Start = 0, Finish = 0;
+    float EP = 0, MP = 0;  // the scores of the enemy and of the player at the start
+};
+
+struct WartimeEconomy {
+    bool active = false;
+    int64_t Start = 0;
+    uint32_t WhoHelps = 0;
+    int32_t Region = -1;
+    int32_t Against = -1;
+    int64_t LTT = 0;  // the tick of the last help with research
+};
+
+// A computer player's memory between its turns. Only one thread thinks at a time, and never while the reference world
+// is stepped; what scripts change from beside is atomic or behind a lock.
 struct AIStrategy {
     int32_t player = -1;
     const AIStrategyDef* definition = nullptr;
+    std::vector<std::unique_ptr<AIPlan>> Plans;
 
     // Player masks, but for the weapon categories. Snapshots hold them in this order.
     uint32_t PreferredEnemyBitscale = 0;
@@ -23,11 +100,54 @@ struct AIStrategy {
 
     std::vector<int32_t> ForcedInvasionRegion;
     std::vector<int32_t> ForcedDefenceRegion;
-
+    std::vector<InvasionApproval> ApprovedForInvasion;  // by region
+    std::vector<PriorityTarget> PriorityTargets;
+    std::array<::AttackInfo, MaxPlayers> AttackInfo;
     bool WasGlobalAttack = false;
-    bool WartimeEconomy = false;
+    ::WartimeEconomy WartimeEconomy;
+
+    BlockedZoneList airDefenceZones, missileDefenceZones;
+    bool zonesChanged = false;
+    std::vector<DefenceCache> defenceCaches;  // by defence group
+
+    AIStrategyJob job;
+    PlanningState planningState = PlanningState::Fresh;
+    Relaxed<int64_t> nextPlanningTick = 0;
+    Relaxed<bool> replanRequested = true;
+    Relaxed<bool> weaponListsStale = true;
+    bool allocationPending = true;  // the missions are newer than the plans' forces
+    bool reassignReserve = false;   // the next allocation offers the whole reserve to the plans
+    std::vector<UnitTreeNode> UnitTrees;
+
+    // The previous set lives on for one cycle, for those who still hold it.
+    std::shared_ptr<AIMissionSet> CurrentMissionSet, WorkingMissionSet, PreviousMissionSet;
+    mutable std::mutex missionSetLock;
+    AIMissionSet& GetMissionSet() const;
+    std::mutex missionWorkLock;  // only tried, by the passes that move units between plans and missions
+
+    std::list<TransportOrder> TransportQ;
+    mutable std::recursive_mutex transportLock;  // also of the plans' lists of orders
+    ::TransportJob TransportJob;
+    ::CarrierReachTable CarrierReachTable;
+    AICompositionList wantedCarriers;
+
+    // Production is shared between two stages: conventional forces, and nuclear ones.
+    int32_t CurrentBuildStage = 0;
+    std::array<float, 2> buildStagePoints{};
+    bool InitialPointsDistributed = false;
+    std::vector<UnitType*> wantedUnitTypes;
+    uint32_t PrioritizeDefenceBuildBitscale = 0;  // support types
+    uint32_t PrioritizeNuclearBuildBitscale = 0;  // nuclear types
+
+    std::vector<int32_t> activeConditions;  // into StrategyConditions, ascending
+    std::mutex conditionLock;               // of the two queues
+    std::vector<Technology*> attackedWithQueue, enemyHasQueue;
+
     AIDiplomacy diplomacy;
 };
+
+// Plans are made anew, and the next thought begins, at once.
+void RequestReplan(AIStrategy& strategy);
 
 // Null for a player without one.
 AIStrategy* GetStrategy(int player);

@@ -152,7 +152,7 @@ struct Voter {
         if (other < 0 || other >= PlayerCount) return;
         const AIStrategy& others = StrategyOf(other);
         const bool computer = PlayerTable[other].AI;
-        if (computer && others.WartimeEconomy) return weights.Decide(true);
+        if (computer && others.WartimeEconomy.active) return weights.Decide(true);
         if (CountPartners(player) > 2 && (HasHumanPartner(player) || !computer)) return weights.Decide(false);
         weights.no = GetDislike(other);
         weights.yes += GetCommonEnemies(other);

@@ -128,7 +128,7 @@ struct Valuation {
     float Partnership() const {
         const AIStrategy &own = StrategyOf(giver), &others = StrategyOf(receiver);
         const bool bothComputers = PlayerTable[giver].AI && PlayerTable[receiver].AI;
-        if (bothComputers && (own.WartimeEconomy || others.WartimeEconomy)) return Shared(1);
+        if (bothComputers && (own.WartimeEconomy.active || others.WartimeEconomy.active)) return Shared(1);
         if (IsDominating(giver) || IsDominating(receiver)) return Shared(-100);
 
         float worth = (0.5f - Balance()) * 20;

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ai/plan_update.h"
+
+struct AIStrategy;
+struct TransportOrder;
+
+// A strategy's side of transport: the upkeep of its orders, and the cycle that finds carriers for them.
+
+void ClearTransportQueue(AIStrategy& strategy);
+void PruneTransportQueue(AIStrategy& strategy);
+// Those whose carrier stands still in one of the regions.
+void DropTransportOrdersInRegions(AIStrategy& strategy, const RegionFlags& regions);
+void RemoveTransportOrder(AIStrategy& strategy, TransportOrder& order);
+
+void RunTransportPlanning(AIStrategy& strategy);
+// Tells each order whether to leave now or to wait for the others with the same goal.
+void GroupTransportOrders(AIStrategy& strategy);

@@ -31,8 +31,10 @@
 #include "graph/music.h"
 #include "graph/sound.h"
 #include "hud/hud_skin.h"
+#include "menus/game_limits.h"
 #include "menus/main_menu.h"
 #include "platform/crash_report.h"
+#include "players/portraits.h"
 #include "render/tile_streaming.h"
 #include "render/water.h"
 #include "rules/technology.h"
@@ -145,6 +147,8 @@ static const StartUpStep Steps[] = {
     {"technologies", LoadTechnologies, FreeTechnologies, true},
     {"unit database", LoadUnitTypes, FreeUnitTypes, true},
     {"game speeds", ReadSpeedConfig, nullptr, true},
+    {"limits", LoadGameLimits, nullptr, true},
+    {"portraits", LoadLeaderPortraitsAndIcons, nullptr, true},
     {"simulation", nullptr, StopSimulationThread},
     {"sea", InitWater, ReleaseWaterResources},
     {"terrain tiles", StartBigTextureStreaming, StopBigTextureStreaming},

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "core/bit_stream.h"
@@ -15,6 +16,8 @@
 #include "world/region.h"
 #include "world/renames.h"
 
+class FileStruct;
+struct MapStruct;
 struct OwnershipJob;
 
 // What a side buys with its distribution points, or gets for nothing.
@@ -29,6 +32,8 @@ struct GameParameters {
     static constexpr int Sides = MaxPlayers;
     static constexpr int ObserversTeam = Sides;  // the observers' entry in SideTeams
     static constexpr uint32_t AllSides = 0x3FF;
+    static constexpr int32_t Never = 0x3FFFFFFF;  // of a timer
+    static constexpr int Difficulties = 6;
 
     std::string MapPath = "Maps/earth_8.txt";
     int32_t SelectedSide = -1;  // the local player's
@@ -59,6 +64,7 @@ struct GameParameters {
     std::vector<TechnologyLink> GrantedTechnologies;  // that the technology level gives every side
     std::vector<TechnologyLink> DisabledTechnologies;
     MissileList DisabledMissiles;
+    std::vector<int32_t> UnresolvedDisabledMissiles;  // ids, as a stream brought them
     // These three outlast a reset.
     int32_t TechLevel = 0;
     int32_t ScenarioTotalScore = 0;
@@ -93,4 +99,36 @@ struct GameParameters {
     RegionList Regions;                               // of a multi-country map
     DeepPtr<::OwnershipJob> OwnershipJob;             // started for their layout
     std::unique_ptr<BitStream> DistributionSnapshot;  // of all distribution lists
+
+    void ResetToDefaults();
+    void LoadNewGameSettings();  // "NewGameSettings.txt", where there is one
+    void ApplyMapSettings();     // what the loaded map fixes; needs a world
+
+    // With all that follows from it for the points and the working lists.
+    void SetTechLevel(int level);
+    // Only the granted technologies and the players' research.
+    void ApplyTechLevel(int level);
+
+    void ClearWorkingLists() { Working = {}; }
+    void ClearDistribution();
+    void LoadSideIntoWorking(int side) { Working = Side.at(side); }
+    void StoreWorkingIntoSide(int side) { Side.at(side) = Working; }
+    void ResetSideToMapDefaults(int side);
+    void ValidateSide(int side);
+
+    void LoadMultiCountryDescription();
+    void SwapRegionsWithMap(MapStruct* map = nullptr);  // null: the loaded one
+
+    // The form in which it travels and is kept. The players' portraits and icons go with it.
+    void Write(BitStream& stream, bool withSideLists);
+    // False, with the record untouched, for a stream that no game wrote. What a short one lacks has its default.
+    bool Read(BitStream& stream);
+    void ResolveDisabledMissiles();  // after Read, once the game's data are those of the stream
+
+    void SavePreset(std::string_view name, FileStruct& file);
+    bool LoadPreset(FileStruct& file);  // false, with the record untouched, for one that can't be used
+
+    // The lists by ids and names, so that they outlast a reload of the game's data.
+    void SaveDistributionSnapshot();
+    void RestoreDistributionSnapshot();
 };

@@ -12,7 +12,7 @@
 #include "core/thread_settings.h"
 #include "core/world_slot.h"
 #include "hud/game_speed.h"
-#include "menus/save_slots.h"
+#include "menus/save_games.h"
 #include "menus/tutorial.h"
 #include "nav/ownership_jobs.h"
 #include "nav/path_search.h"

@@ -12,7 +12,6 @@
 #include "core/mods.h"
 #include "core/parser.h"
 #include "core/world_slot.h"
-#include "menus/distribution.h"
 #include "menus/game_parameters.h"
 #include "nav/layer_graph.h"
 #include "players/player.h"
@@ -103,7 +102,7 @@ ViewRestrictions ReadRestrictions(Parser& reader) {
 
 void ReadMapSpecificMod(MapSectionReading& in) {
     in.map.MapSpecificMod = in.reader.ReadString();
-    if (in.setupRead && in.setup) ClearDistribution(*in.setup);
+    if (in.setupRead && in.setup) in.setup->ClearDistribution();
     bool forced = in.reader.MatchKeyword("ForceLoading");
     if (!in.loadMapMod && !forced) {
         MissingNamesTolerated = true;
@@ -120,7 +119,7 @@ void ReadMapSpecificMod(MapSectionReading& in) {
         else
             list->Choose(position);
     }
-    if (!in.setupRead && in.setup) RestoreDistributionSnapshot(*in.setup);
+    if (!in.setupRead && in.setup) in.setup->RestoreDistributionSnapshot();
 }
 
 void ReadEditSvg(MapSectionReading& in) {

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+
+// Folders end with a slash here.
+
+// False, after telling the player, when it can't be written; what the slot held then stays.
+bool WriteSave(const std::string& folder, const std::string& name, bool multiplayer);
+// True when the game is loaded and may be run.
+bool LoadSinglePlayerSave(const std::string& folder);
+
+// Into the next of the rotating slots.
+void AutoSave(bool multiplayer);
+void QuickSave(bool multiplayer);
+
+// Lets the player choose, name and delete slots. False when none was chosen.
+bool OpenSaveSlotDialog(bool saving, std::string& folder, std::string& name, bool multiplayer);
+// The dialog, the save and a notice. True when the player chose a slot.
+bool SaveGameWithDialog(bool multiplayer);
+inline void SaveNetworkGame() { SaveGameWithDialog(true); }

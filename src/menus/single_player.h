@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+struct GameParameters;
+
+// The roads from the main menu into a game without other players. Each returns when the player is back in the menu.
+void StartNewGame(int modeText);
+void StartScenarioGame();
+void StartTutorialMission(int number);
+void StartSavedGame(const std::string& folder);
+// Goes on with the game in progress, else with the newest save to resume, and with the scenarios that follow it.
+void RunGameSession();
+
+bool StartNewGameWorld(GameParameters& setup);  // false when the map can't be loaded
+
+// A game that isn't a lesson is loaded and not over.
+bool IsGameInProgress();
+// Ends whatever game is loaded. One in progress may be kept, to be continued later.
+void CloseSessionAndSaveResume(bool saveResume);
+// Before anything else begins: keeps and closes a game in progress.
+void PutGameAside();
+
+constexpr int TutorialMissionCount = 12;
+bool HasTutorialMission(int number);  // from 1
+void SyncTutorialProgress();          // with the player's statistics

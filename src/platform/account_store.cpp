@@ -1,0 +1,146 @@
+#include "platform/account_store.h"
+
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+#include <tuple>
+
+#include "core/bit_stream.h"
+#include "platform/lan_discovery.h"
+#include "platform/whole_file.h"
+#include "platform/wire_form.h"
+
+namespace {
+
+constexpr size_t LargestAccount = 16384, MostAccounts = 1024, LongestName = 255;
+constexpr char Extension[] = ".account";
+constexpr char SignedHead[] = "account ";
+
+struct AccountForm {
+    Account account;
+    int64_t revision = 0;
+
+    void Exchange(BitExchange& form) {
+        form(revision);
+        form(account.name);
+        ExchangeMap(form, account.statistics, [&](std::string& name, Account::Statistic& statistic) {
+            form(name);
+            form(statistic.value);
+            form(statistic.since);
+        });
+        ExchangeTexts(form, account.data);
+    }
+};
+
+struct SignedAccount {
+    std::string publicKey, signature, content;
+
+    void Exchange(BitExchange& form) {
+        form(publicKey);
+        form(signature);
+        form(content);
+    }
+};
+
+std::string AccountIdOf(std::string_view publicKey) { return ToHex(publicKey.substr(0, 12)); }
+
+int64_t NowMs() {
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+}
+
+}  // namespace
+
+void Account::SetStatistic(const std::string& statistic, int32_t value) {
+    auto old = statistics.find(statistic);
+    if (old == statistics.end() || old->second.value != value) statistics[statistic] = {value, NowMs()};
+}
+
+AccountStore::AccountStore(std::string folder, const Identity& own)
+    : m_folder(std::move(folder)), m_own(own), m_ownId(AccountIdOf(own.PublicKey())) {
+    std::error_code error;
+    std::filesystem::create_directories(m_folder, error);
+    for (const auto& file : std::filesystem::directory_iterator(m_folder, error)) {
+        if (file.path().extension() != Extension) continue;
+        std::optional<Kept> kept = Verify(ReadSmallFile(file.path(), LargestAccount).value_or(""));
+        if (kept && file.path().stem() == kept->account.id) m_accounts[kept->account.id] = *kept;
+    }
+}
+
+AccountStore::~AccountStore() = default;
+
+std::optional<AccountStore::Kept> AccountStore::Verify(const std::string& bytes) {
+    std::optional<SignedAccount> outer = FromBytes<SignedAccount>(bytes);
+    if (bytes.size() > LargestAccount || !outer) return std::nullopt;
+    if (!IsSignedBy(outer->publicKey, SignedHead + outer->content, outer->signature)) return std::nullopt;
+    std::optional<AccountForm> inner = FromBytes<AccountForm>(outer->content);
+    if (!inner || inner->account.name.size() > LongestName) return std::nullopt;
+    inner->account.id = AccountIdOf(outer->publicKey);
+    return Kept{std::move(inner->account), inner->revision, bytes};
+}
+
+bool AccountStore::Keep(Kept kept) {
+    std::string id = kept.account.id;
+    if (!ReplaceSmallFile(m_folder + "/" + id + Extension, kept.bytes)) return false;
+    m_accounts[id] = std::move(kept);
+    return true;
+}
+
+bool AccountStore::ChangeOwnAccount(const std::function<void(Account&)>& change) {
+    std::lock_guard lock(m_lock);
+    auto old = m_accounts.find(m_ownId);
+    AccountForm form;
+    if (old != m_accounts.end()) form = {old->second.account, old->second.revision};
+    change(form.account);
+    form.revision = std::max(form.revision + 1, NowMs());  // also above what others kept of a lost file
+    std::string content = ToBytes(form);
+    auto kept = Verify(ToBytes(SignedAccount{m_own.PublicKey(), m_own.Sign(SignedHead + content), content}));
+    return kept && Keep(std::move(*kept));
+}
+
+std::optional<Account> AccountStore::Find(const std::string& id) const {
+    std::lock_guard lock(m_lock);
+    auto found = m_accounts.find(id);
+    return found == m_accounts.end() ? std::nullopt : std::optional(found->second.account);
+}
+
+std::vector<RankedAccount> AccountStore::Rank(const std::string& statistic) const {
+    std::lock_guard lock(m_lock);
+    std::vector<const Account*> holders;
+    for (const auto& [id, kept] : m_accounts)
+        if (kept.account.statistics.contains(statistic)) holders.push_back(&kept.account);
+    std::ranges::stable_sort(holders, {}, [&](const Account* account) {
+        const Account::Statistic& own = account->statistics.at(statistic);
+        return std::tuple(-int64_t{own.value}, own.since);
+    });
+    std::vector<RankedAccount> ranking;
+    for (const Account* account : holders)
+        ranking.push_back({account->id, account->name, account->statistics.at(statistic).value});
+    return ranking;
+}
+
+std::vector<std::string> AccountStore::Export() const {
+    std::lock_guard lock(m_lock);
+    std::vector<std::string> accounts;
+    for (const auto& [id, kept] : m_accounts) accounts.push_back(kept.bytes);
+    return accounts;
+}
+
+bool AccountStore::Import(const std::string& signedAccount) {
+    std::optional<Kept> kept = Verify(signedAccount);
+    if (!kept) return false;
+    std::lock_guard lock(m_lock);
+    auto old = m_accounts.find(kept->account.id);
+    bool wanted = old == m_accounts.end() ? m_accounts.size() < MostAccounts : kept->revision > old->second.revision;
+    return wanted && Keep(std::move(*kept));
+}
+
+void AccountStore::OfferToLan() {
+    std::call_once(m_offered,
+                   [&] { m_beacon = std::make_unique<LanBeacon>(LanService::Accounts, [this] { return Export(); }); });
+}
+
+void AccountStore::FetchFromLan() {
+    OfferToLan();
+    for (const LanAnswer& answer : AskLan(LanService::Accounts)) Import(answer.bytes);
+}

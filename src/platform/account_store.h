@@ -1,0 +1,73 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/identity.h"
+
+class LanBeacon;
+
+// What a player publishes about himself.
+struct Account {
+    struct Statistic {
+        int32_t value = 0;
+        int64_t since = 0;  // of two equal values the older ranks first
+    };
+
+    std::string id;
+    std::string name;
+    std::map<std::string, Statistic> statistics;
+    std::map<std::string, std::string> data;
+
+    void SetStatistic(const std::string& statistic, int32_t value);
+};
+
+struct RankedAccount {
+    std::string id, name;
+    int32_t value = 0;
+};
+
+// There is no server. Every program keeps the accounts that it has heard of in a folder, and hands them on to others on
+// the local network. Each is signed by its player, who alone can change it. Any thread may use the store.
+class AccountStore {
+  public:
+    AccountStore(std::string folder, const Identity& own);
+    ~AccountStore();
+
+    const std::string& OwnId() const { return m_ownId; }
+    // False when it can't be stored; it then stays as it was.
+    bool ChangeOwnAccount(const std::function<void(Account&)>& change);
+    std::optional<Account> Find(const std::string& id) const;
+    std::vector<RankedAccount> Rank(const std::string& statistic) const;  // the highest first
+
+    // Nothing is sent or heard before one of these. Fetching takes half a second.
+    void OfferToLan();
+    void FetchFromLan();
+
+    // The accounts as they travel, and one that arrives: true when it is genuine and newer than the known one.
+    std::vector<std::string> Export() const;
+    bool Import(const std::string& signedAccount);
+
+  private:
+    struct Kept {
+        Account account;
+        int64_t revision = 0;
+        std::string bytes;
+    };
+    static std::optional<Kept> Verify(const std::string& bytes);
+    bool Keep(Kept kept);
+
+    const std::string m_folder;
+    const Identity m_own;
+    const std::string m_ownId;
+    mutable std::mutex m_lock;
+    std::map<std::string, Kept> m_accounts;
+    std::once_flag m_offered;
+    std::unique_ptr<LanBeacon> m_beacon;
+};

@@ -1,0 +1,106 @@
+#include "platform/identity.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <memory>
+
+#include <openssl/evp.h>
+#include <openssl/rand.h>
+#include <openssl/sha.h>
+
+#include "platform/whole_file.h"
+
+namespace {
+
+constexpr size_t KeyBytes = 32, SignatureBytes = 64;
+constexpr uint64_t PersonIdBase = 0x0110000100000000;  // the account number fills the lower half
+constexpr size_t SaltLetters = 32;
+constexpr int PasswordRounds = 50000;
+
+using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
+using Context = std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)>;
+
+const unsigned char* In(std::string_view bytes) { return reinterpret_cast<const unsigned char*>(bytes.data()); }
+unsigned char* Out(std::string& bytes) { return reinterpret_cast<unsigned char*>(bytes.data()); }
+
+Key MakePrivateKey(std::string_view bytes) {
+    return {EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, In(bytes), bytes.size()), EVP_PKEY_free};
+}
+
+std::string Digest(std::string_view bytes) {
+    std::string digest(SHA256_DIGEST_LENGTH, '\0');
+    SHA256(In(bytes), bytes.size(), Out(digest));
+    return digest;
+}
+
+}  // namespace
+
+Identity::Identity(std::string privateKey) : m_privateKey(std::move(privateKey)), m_publicKey(KeyBytes, '\0') {
+    size_t size = KeyBytes;
+    EVP_PKEY_get_raw_public_key(MakePrivateKey(m_privateKey).get(), Out(m_publicKey), &size);
+    m_id = IdOfPublicKey(m_publicKey);
+}
+
+Identity Identity::Generate() { return Identity(RandomBytes(KeyBytes)); }
+
+std::optional<Identity> Identity::Load(const std::string& path) {
+    std::error_code error;
+    if (!std::filesystem::exists(path, error) && !ReplaceSmallFile(path, RandomBytes(KeyBytes))) return std::nullopt;
+    std::optional<std::string> key = ReadSmallFile(path, KeyBytes);
+    if (!key || key->size() != KeyBytes) return std::nullopt;
+    return Identity(*key);
+}
+
+std::string Identity::Sign(std::string_view text) const {
+    Context context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    Key key = MakePrivateKey(m_privateKey);
+    std::string signature(SignatureBytes, '\0');
+    size_t size = signature.size();
+    if (EVP_DigestSignInit(context.get(), nullptr, nullptr, nullptr, key.get()) != 1 ||
+        EVP_DigestSign(context.get(), Out(signature), &size, In(text), text.size()) != 1)
+        return {};
+    return signature;
+}
+
+uint64_t IdOfPublicKey(std::string_view publicKey) {
+    uint32_t account = 0;
+    for (unsigned char byte : Digest(publicKey).substr(0, 4)) account = account << 8 | byte;
+    return PersonIdBase + (account ? account : 1);
+}
+
+bool IsSignedBy(std::string_view publicKey, std::string_view text, std::string_view signature) {
+    if (publicKey.size() != KeyBytes) return false;
+    Key key(EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, In(publicKey), KeyBytes), EVP_PKEY_free);
+    Context context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    return key && EVP_DigestVerifyInit(context.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
+           EVP_DigestVerify(context.get(), In(signature), signature.size(), In(text), text.size()) == 1;
+}
+
+std::string RandomBytes(size_t count) {
+    std::string bytes(count, '\0');
+    if (RAND_bytes(Out(bytes), static_cast<int>(count)) != 1) std::abort();
+    return bytes;
+}
+
+std::string ToHex(std::string_view bytes) {
+    std::string text;
+    for (unsigned char byte : bytes) text += {"0123456789ABCDEF"[byte >> 4], "0123456789ABCDEF"[byte & 15]};
+    return text;
+}
+
+std::string MakePasswordLock(std::string_view password) {
+    std::string salt = ToHex(RandomBytes(SaltLetters / 2));
+    return salt + ToHex(Digest(MakePasswordKey(salt, password)));
+}
+
+std::string MakePasswordKey(std::string_view lock, std::string_view password) {
+    std::string_view salt = lock.substr(0, SaltLetters);
+    std::string key(KeyBytes, '\0');
+    PKCS5_PBKDF2_HMAC(password.data(), static_cast<int>(password.size()), In(salt), static_cast<int>(salt.size()),
+                      PasswordRounds, EVP_sha256(), KeyBytes, Out(key));
+    return key;
+}
+
+bool KeyOpensLock(std::string_view lock, std::string_view key) {
+    return lock.size() > SaltLetters && lock.substr(SaltLetters) == ToHex(Digest(key));
+}

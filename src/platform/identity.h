@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// A player is a pair of keys. The id is worked out from the public one, so only its owner can appear under it.
+class Identity {
+  public:
+    static Identity Generate();
+    // The one kept in the file, which is made when it is missing. Nothing when it is damaged or can't be written.
+    static std::optional<Identity> Load(const std::string& path);
+
+    uint64_t Id() const { return m_id; }
+    const std::string& PublicKey() const { return m_publicKey; }
+    std::string Sign(std::string_view text) const;
+
+  private:
+    explicit Identity(std::string privateKey);
+    std::string m_privateKey, m_publicKey;
+    uint64_t m_id = 0;
+};
+
+uint64_t IdOfPublicKey(std::string_view publicKey);
+bool IsSignedBy(std::string_view publicKey, std::string_view text, std::string_view signature);
+
+std::string RandomBytes(size_t count);
+std::string ToHex(std::string_view bytes);
+
+// A lock is a text that may be shown to everybody; the password gives the key that opens it.
+std::string MakePasswordLock(std::string_view password);
+std::string MakePasswordKey(std::string_view lock, std::string_view password);
+bool KeyOpensLock(std::string_view lock, std::string_view key);

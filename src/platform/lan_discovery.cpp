@@ -1,0 +1,62 @@
+#include "platform/lan_discovery.h"
+
+#include <poll.h>
+#include <set>
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr uint16_t FirstPort = 28810, PortCount = 32;
+constexpr int Rounds = 2;  // a datagram may get lost
+constexpr auto RoundTime = 250ms;
+constexpr size_t MostAnswers = 2048;
+
+std::string Question(LanService service) { return std::string("GWLAN1?") + static_cast<char>(service); }
+std::string AnswerHead(LanService service) { return std::string("GWLAN1!") + static_cast<char>(service); }
+
+void AnswerQuestions(const Socket& socket, const Waker& stop, LanService service, const LanBeacon::Answers& answers) {
+    for (;;) {
+        pollfd waits[] = {{socket.Descriptor(), POLLIN, 0}, {stop.Descriptor(), POLLIN, 0}};
+        poll(waits, 2, -1);
+        if (waits[1].revents) return;
+        LanAddress from;
+        // Answers are longer than the question: nobody further away may have them sent to somebody else.
+        if (socket.ReceiveDatagram(from) != Question(service) || !from.IsLocalNetwork()) continue;
+        for (const std::string& answer : answers()) socket.SendDatagram(from, AnswerHead(service) + answer);
+    }
+}
+
+}  // namespace
+
+LanBeacon::LanBeacon(LanService service, Answers answers) {
+    for (uint16_t port = FirstPort; port < FirstPort + PortCount && !m_socket; port++)
+        m_socket = Socket::OpenDatagrams(port);
+    if (m_socket) m_thread = std::thread(AnswerQuestions, std::cref(m_socket), std::cref(m_stop), service, answers);
+}
+
+LanBeacon::~LanBeacon() {
+    m_stop.Wake();
+    if (m_thread.joinable()) m_thread.join();
+}
+
+std::vector<LanAnswer> AskLan(LanService service) {
+    std::vector<LanAnswer> answers;
+    Socket socket = Socket::OpenDatagrams(0);
+    const std::string head = AnswerHead(service);
+    std::set<std::string> seen;
+    for (int round = 0; socket && round < Rounds; round++) {
+        for (uint32_t host : ListLanBroadcastHosts())
+            for (uint16_t port = FirstPort; port < FirstPort + PortCount; port++)
+                socket.SendDatagram({host, port}, Question(service));
+        for (auto end = LanClock::now() + RoundTime; LanClock::now() < end && answers.size() < MostAnswers;) {
+            pollfd wait{socket.Descriptor(), POLLIN, 0};
+            poll(&wait, 1, 25);
+            LanAddress from;
+            std::optional<std::string> answer = socket.ReceiveDatagram(from);
+            if (answer && answer->starts_with(head) && seen.insert(*answer).second)
+                answers.push_back({from, answer->substr(head.size())});
+        }
+    }
+    return answers;
+}

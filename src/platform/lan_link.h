@@ -1,0 +1,42 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/lan_socket.h"
+
+// A connection that carries frames whole and in order: a length of four bytes, a kind, the body.
+class LanLink {
+  public:
+    struct Frame {
+        char kind = 0;
+        std::string body;
+    };
+
+    explicit LanLink(Socket socket);
+
+    void Send(char kind, std::string_view body = {});
+    void Transfer();  // what the system takes or has now
+    std::optional<Frame> TakeFrame();
+    // Sends what waits, then ends.
+    void Close();
+
+    // Ended by the other side, by an error, by a frame above the limit or by silence.
+    bool IsOver() const;
+    bool IsClosing() const { return m_closing; }
+    bool HasOutput() const { return m_sent < m_output.size(); }
+    int Descriptor() const { return m_socket.Descriptor(); }
+
+    size_t largestFrame = 1024;
+
+  private:
+    void Write();
+    void Read();
+
+    Socket m_socket;
+    std::string m_output, m_input;
+    size_t m_sent = 0, m_taken = 0;
+    bool m_ended = false, m_closing = false;
+    LanClock::time_point m_deadline, m_nextSignOfLife;
+};

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/identity.h"
+#include "platform/lan_socket.h"
+
+// Players who have come together on a local network. Every member is connected to the lobby's owner alone and has
+// proved its identity to it. When the owner goes, the oldest member takes its place and the others connect there.
+
+using LobbyData = std::map<std::string, std::string>;  // set by the owner, read by everybody
+
+// With a password lock under this key, newcomers need the password.
+inline constexpr char LobbyPasswordKey[] = "PASSWORD";
+constexpr size_t LargestOwnerMessage = size_t{64} << 20, LargestMemberMessage = size_t{1} << 20;
+
+struct LobbyListing {
+    uint64_t lobbyId = 0;
+    uint64_t ownerId = 0;
+    LanAddress address;
+    LobbyData data;
+};
+std::vector<LobbyListing> SearchLanLobbies();  // takes half a second
+
+struct LobbyEvent {
+    enum Kind {
+        Entered,
+        Lost,  // refused or removed; nothing follows
+        Message,
+        MemberLeft,
+    };
+    Kind kind = Lost;
+    uint64_t member = 0;  // who sent or left
+    uint64_t owner = 0;   // from this event on
+    std::string bytes{};
+};
+
+// A thread of its own moves the bytes, so a member that is busy holds nobody up. Any thread may use it.
+class LanLobby {
+  public:
+    // Both answer with the event Entered or Lost.
+    explicit LanLobby(const Identity& own);
+    LanLobby(const Identity& own, const LobbyListing& lobby, std::string_view password);
+    ~LanLobby();  // leaves, after what was sent
+
+    uint64_t Id() const;
+    int64_t Time() const;  // the owner's, in seconds since 1970
+    std::optional<LobbyEvent> TakeEvent();
+
+    // The owner reaches every member, a member the owner.
+    bool Send(uint64_t member, std::string_view bytes);
+
+    // For the owner.
+    void SetData(const std::string& key, const std::string& value);
+    void Remove(uint64_t member);
+
+  private:
+    class Service;
+    std::unique_ptr<Service> m_service;
+};

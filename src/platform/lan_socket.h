@@ -1,0 +1,67 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+// All sockets of the program are made here, and none of them blocks.
+
+using LanClock = std::chrono::steady_clock;
+
+struct LanAddress {
+    uint32_t host = 0;  // IPv4, in the machine's byte order
+    uint16_t port = 0;
+
+    bool IsLoopback() const { return host >> 24 == 127; }
+    bool IsLocalNetwork() const;  // loopback, private or link-local
+};
+
+// From now on the program listens at this loopback address alone and sends to no other. The environment variable
+// GLOBALWAR_LOOPBACK does the same from the start. A text that names no loopback address counts as 127.0.0.1.
+void ConfineLanToLoopback(const char* address);
+// Where a question to everybody goes: this machine and the broadcast address of each of its networks.
+std::vector<uint32_t> ListLanBroadcastHosts();
+
+class Socket {
+  public:
+    Socket() = default;
+    explicit Socket(int descriptor) : m_descriptor(descriptor) {}
+    Socket(Socket&& other) noexcept : m_descriptor(std::exchange(other.m_descriptor, -1)) {}
+    Socket& operator=(Socket other) noexcept {
+        std::swap(m_descriptor, other.m_descriptor);
+        return *this;
+    }
+    ~Socket();
+
+    // Port 0: any that is free. A socket that can't be made is false.
+    static Socket Listen();
+    static Socket Connect(LanAddress address);
+    static Socket OpenDatagrams(uint16_t port);
+    Socket Accept(LanAddress& from) const;
+
+    void SendDatagram(LanAddress to, std::string_view bytes) const;
+    std::optional<std::string> ReceiveDatagram(LanAddress& from) const;
+
+    explicit operator bool() const { return m_descriptor >= 0; }
+    int Descriptor() const { return m_descriptor; }
+    uint16_t Port() const;
+
+  private:
+    int m_descriptor = -1;
+};
+
+// Ends another thread's wait for its sockets.
+class Waker {
+  public:
+    Waker();
+    void Wake() const;
+    void Reset() const;
+    int Descriptor() const { return m_event.Descriptor(); }
+
+  private:
+    Socket m_event;
+};

@@ -1,0 +1,17 @@
+#include "platform/wire_form.h"
+
+#include "core/bit_stream.h"
+
+std::string WriteWireForm(void* record, void (*exchange)(BitExchange&, void*)) {
+    BitStream stream;
+    BitExchange form = BitExchange::Writer(stream);
+    exchange(form, record);
+    return {reinterpret_cast<const char*>(stream.Data()), stream.ByteCount()};
+}
+
+bool ReadWireForm(std::string_view bytes, void* record, void (*exchange)(BitExchange&, void*)) {
+    BitStream stream(bytes.data(), bytes.size());
+    BitExchange form = BitExchange::Reader(stream);
+    exchange(form, record);
+    return !form.Failed();
+}

@@ -18,12 +18,13 @@ void MoveAIPointsToRegionTable();
 void DeriveAIPlayerPointTables(const MapStruct& map, int player);
 void RefreshAIPointCells(const MapStruct& map);
 
-// Places in a region where land units of an owner may be put.
-std::vector<Vec2> CollectAILandPoints(int region, int owner);
+// Paints the map's overlay image, which it has after its places were made in this run.
+void DrawAIMapOverlay(int category);
+
+// Places in a region where a player may put land units, with a view to the region's owner.
+std::vector<Vec2> CollectAILandPoints(int region, int player, int owner);
 // Areas of the water layer off the region's ports.
 void CollectNavalBaseWaterAreas(const MapStruct& map, int region, std::vector<int32_t>& areas);
-// Cities that stand in water move to the nearest place on land of their region, and are marked.
-void MoveCitiesOntoLand(MapStruct& map);
 
 // The computer players' voting tables: the key AIVoting of a map, once for each player.
 void ReadAIVotingEntries(Parser& reader);

@@ -30,18 +30,6 @@ void NoteResearchDone(int) { UNBUILT(); }
 void NoteConstructionDone(int) { UNBUILT(); }
 void NoteTechnologySeen(int, Technology*) { UNBUILT(); }
 
-void CreateAIMaps(Parser&, MapStruct&) { UNBUILT(); }
-void WriteAICache(const char*) { UNBUILT(); }
-void ReadAICache(const char*) { UNBUILT(); }
-void MoveAIPointsToRegionTable() { UNBUILT(); }
-void DeriveAIPlayerPointTables(const MapStruct&, int) { UNBUILT(); }
-void RefreshAIPointCells(const MapStruct&) { UNBUILT(); }
-std::vector<Vec2> CollectAILandPoints(int, int) {
-    UNBUILT();
-    return {};
-}
-void CollectNavalBaseWaterAreas(const MapStruct&, int, std::vector<int32_t>&) { UNBUILT(); }
-void MoveCitiesOntoLand(MapStruct&) { UNBUILT(); }
 void AddDefaultEnemy(int, int) { UNBUILT(); }
 void ReadAIStrategy(Player&, Parser& reader, int) {
     UNBUILT();

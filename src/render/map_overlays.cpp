@@ -31,6 +31,13 @@ void DrawOnMapCopies(const MapStruct& map, float x, Draw&& draw) {
     if (map.MapShiftX + map.FlatMapWidth < float(DisplaySize.width)) draw(x + map.FlatMapWidth);
 }
 
+void DrawOverFlatMap(const MapStruct& map, LazyImage* image, const Color& tint) {
+    DrawOnMapCopies(map, map.MapShiftX, [&](float x) {
+        DrawLazyImageStretched(image, x, map.MapShiftY + map.FlatMapOffsetY, 0, map.FlatMapWidth, map.FlatMapHeight,
+                               tint);
+    });
+}
+
 bool IsPlacing(const MapStruct& map) { return map.NavalPlacement || map.OtherPlacement; }
 
 // Where the unit in hand may stand. The ground has left its depth: land lies nearer than the sea.
@@ -57,6 +64,7 @@ void DrawFlatOverlays(MapStruct& map) {
     }
     SetBlendMode(BlendMode::Normal);
     DrawOccupationAreas(map);
+    if (map.AIMapImage) DrawOverFlatMap(map, map.AIMapImage, PaletteWhite);
     SetBlendMode(BlendMode::Additive);
     DrawGraticule(map);
     SetBlendMode(BlendMode::Normal);
@@ -76,10 +84,7 @@ void DrawOwnershipOverlay(MapStruct& map, bool localPlayer) {
     if (!loaded) return;
     if (loaded->locked) map.PaintOwnershipImage(localPlayer ? LocalPlayer : -1);
     float level = float(std::clamp(map.OwnershipOverlayAlpha, 0, 255)) / 255;
-    DrawOnMapCopies(map, map.MapShiftX, [&](float x) {
-        DrawLazyImageStretched(image, x, map.MapShiftY + map.FlatMapOffsetY, 0, map.FlatMapWidth, map.FlatMapHeight,
-                               {level, level, level, 1});
-    });
+    DrawOverFlatMap(map, image, {level, level, level, 1});
 }
 
 void DrawRegionValueOverlay(MapStruct& map, bool flat, int type) {

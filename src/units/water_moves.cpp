@@ -1,11 +1,11 @@
 #include <cmath>
-#include <limits>
 
 #include "rules/unit_type.h"
 #include "units/motion.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
+#include "world/nearest_ground.h"
 
 // Ships that came onto land, as the rasters see it.
 
@@ -26,11 +26,6 @@ constexpr int NoArea = 0xFFFF;
 
 bool IsNavigable(int32_t cell) {
     return DecodeCellTerrainClass(cell) == TerrainWater && DecodeCellConnectionArea(cell) != NoArea;
-}
-
-Vec3 CellPlace(const EncodedMapRaster& raster, int column, int row, float part) {
-    float width = float(raster.Width());
-    return MapCoordsToVector((float(column) + part) / width, (float(row) + part) / (width / 2));
 }
 
 }  // namespace
@@ -57,30 +52,6 @@ void SnapToWater(Unit& unit) {
     ResetPlaceCache(unit);
 }
 
-// The nearest water in the water layer as it was read; with `from` only what doesn't lie behind the unit on its way
-// from there.
-static bool FindNearestWater(const Unit& unit, const Vec3* from, Vec3& place) {
-    RasterReader raster = CurrentMap->BaseWaterRaster.Read();
-    if (!raster) return false;
-    constexpr int reach = 64;
-    const Vec3& here = unit.Position.vector;
-    float nearest = std::numeric_limits<float>::max();
-    for (int radius = 1; radius <= reach; radius++) {
-        bool further = nearest < std::numeric_limits<float>::max();
-        VisitSquare(*raster, unit.Position, radius, [&](int column, int row) {
-            if (DecodeCellTerrainClass(raster->SampleCell(column, row)) != TerrainWater) return;
-            Vec3 water = CellPlace(*raster, column, row, 0.5f);
-            if (from && DotVec3(water - *from, here - *from) < 0) return;
-            float distance = AngularDistance(here, water);
-            if (distance >= nearest) return;
-            nearest = distance;
-            place = water;
-        });
-        if (further) return true;  // the next ring may hold a nearer cell than a corner of the first one
-    }
-    return nearest < std::numeric_limits<float>::max();
-}
-
 static void RejoinRoute(Unit& unit, const Vec3& passed) {
     if (!unit.Route) unit.Route = std::make_unique<Route>();
     Route& route = *unit.Route;
@@ -101,17 +72,15 @@ static void RejoinRoute(Unit& unit, const Vec3& passed) {
 void MoveToNearestWater(Unit& unit, bool keepAhead, float mapX, float mapY) {
     const UnitType& type = *unit.Type;
     if (!CurrentMap || type.UnitClass != NavalClass || type.HighState || type.LowState) return;
-    {
-        RasterReader raster = CurrentMap->BaseWaterRaster.Read();
-        if (!raster) return;
-        int32_t cell = raster->SampleAt(unit.Position.mapX, unit.Position.mapY);
-        if (DecodeCellTerrainClass(cell) == TerrainWater) return;
-    }
-    Vec3 passed = MapCoordsToVector(mapX, mapY), place;
-    if (!FindNearestWater(unit, keepAhead ? &passed : nullptr, place)) return;
-    SetPositionFromVector(unit, place);
+    RasterReader raster = CurrentMap->BaseWaterRaster.Read();
+    const Vec2 place{unit.Position.mapX, unit.Position.mapY};
+    if (!raster || DecodeCellTerrainClass(raster->SampleAt(place.x, place.y)) == TerrainWater) return;
+    std::optional<Vec2> water =
+        FindNearestWaterPoint(*raster, place, keepAhead ? std::optional(Vec2{mapX, mapY}) : std::nullopt);
+    if (!water) return;
+    SetPositionFromVector(unit, MapCoordsToVector(water->x, water->y));
     unit.NotifyFlags |= NotifyRoute;
-    RejoinRoute(unit, passed);
+    RejoinRoute(unit, MapCoordsToVector(mapX, mapY));
 }
 
 void MoveToNearestWater(Unit& unit) { MoveToNearestWater(unit, false, unit.Position.mapX, unit.Position.mapY); }

@@ -2,7 +2,6 @@
 #include <charconv>
 #include <cstring>
 
-#include "ai/ai_map.h"
 #include "core/failure.h"
 #include "core/file.h"
 #include "core/parser.h"
@@ -11,6 +10,7 @@
 #include "units/unit.h"
 #include "units/unit_ids.h"
 #include "world/map_struct.h"
+#include "world/nearest_ground.h"
 
 // The table of cities in a map file: a row of fields parted by semicolons for each, and lines with its state in saves.
 

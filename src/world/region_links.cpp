@@ -127,7 +127,7 @@ std::vector<GlobePoint> Region::PickPlacementPoints(int count, bool avoidGroundU
 
     std::vector<GlobePoint> far, near;
     for (int player = 0; player < PlayerCount; player++)
-        for (const Vec2& place : CollectAILandPoints(Index, IsOwned() ? Owner : player)) {
+        for (const Vec2& place : CollectAILandPoints(Index, player, IsOwned() ? Owner : player)) {
             GlobePoint point(place.x, place.y);
             if (landArea != -1 && GetConnectionAreaAtPoint(point, LandLayer) != landArea) continue;
             (distanceToOthers(point) > spacing * RadiansPerKm ? far : near).push_back(point);

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <optional>
+
+#include "core/vector_math.h"
+
+class EncodedMapRaster;
+struct MapStruct;
+
+// For things that stand on the wrong kind of ground. Places are map coordinates.
+
+// With an origin, only water that doesn't lie behind it, as seen on the way from there to the place.
+std::optional<Vec2> FindNearestWaterPoint(const EncodedMapRaster& raster, Vec2 place, std::optional<Vec2> origin);
+// Cities that stand in water move to the nearest land of their region, and are marked.
+void MoveCitiesOntoLand(MapStruct& map);

@@ -83,6 +83,7 @@ void CutOffTexts(WorldFrame& frame) {
     if (frame.map.TerrainView) TextCutOffY = frame.map.ScreenToTerrainPlane(0, 0).y;
 }
 
+void DrawOutlines(WorldFrame& frame) { DrawOutlinesForMapMakers(frame.map); }
 void DrawCities(WorldFrame& frame) { DrawCityNames(frame.map, frame.cityFontSize, frame.cityTextScale); }
 void DrawStrikes(WorldFrame& frame) { DrawCityBadges(frame.map, frame.cityFontSize); }
 
@@ -118,6 +119,7 @@ const FramePass Passes[] = {
     {"owners of generated maps", DrawOwners},
     {"end of the texts", CutOffTexts},
     {"city names", DrawCities, &DrawNameplates},
+    {"outlines for map makers", DrawOutlines},
     {"placement areas", DrawPlacementAreas, nullptr, true},
     {"ranges", DrawRangeDisplays, nullptr, true},
     {"city models", DrawCityModels},

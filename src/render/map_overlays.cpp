@@ -120,6 +120,25 @@ void DrawOccupationAreas(MapStruct& map) {
     }
 }
 
+void DrawOutlinesForMapMakers(MapStruct& map) {
+    constexpr Color Yellow = Rgb(255, 255, 0);
+    if (map.Generated && map.DrawOwnershipOverlay & OverlayViewBit) return;
+    for (const BorderSet* outline : {MapOutlineEditor.First.get(), MapOutlineEditor.Second.get()}) {
+        if (!outline) continue;
+        for (const BorderLine& line : outline->Lines)
+            for (size_t i = 0; i < line.Points.size(); i++) {
+                Vec2 from = line.Points[i].point, to = line.Points[(i + 1) % line.Points.size()].point;
+                DrawMapLine(map, from.x, from.y, to.x, to.y, Yellow);
+            }
+    }
+    for (const auto& borders : map.PlayerBorderSets) {
+        if (!borders || !map.Generated || map.OwnershipDisplayLayer != 3) continue;
+        DrawDebugTriangles(*borders, map);
+        DrawDebugLines(*borders, map);
+    }
+    FlushLineBatch();
+}
+
 void DrawGraticule(MapStruct& map) {
     // They only add light.
     constexpr auto light = [](int r, int g, int b, int strength) {

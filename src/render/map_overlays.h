@@ -16,6 +16,8 @@ void DrawOwnershipOverlay(MapStruct& map, bool localPlayer);
 // Type 0 to 2 of the values by region.
 void DrawRegionValueOverlay(MapStruct& map, bool flat, int type);
 void DrawOccupationAreas(MapStruct& map);
+// The outlines that a map hands to the editor, and the borders that were generated for it, with their triangles.
+void DrawOutlinesForMapMakers(MapStruct& map);
 void DrawGraticule(MapStruct& map);
 
 // Shapes at a place on the screen. On the flat map they show again on the copies of the map beside it.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <vector>
 
 #include <allegro5/allegro.h>
@@ -30,9 +31,12 @@ HeightMesh& Quad() {
     static auto* quad = new HeightMesh(MakeTileGrid(1, 1));  // its buffers outlive displays
     return *quad;
 }
-HeightMesh& Grid() {
-    static auto* grid = new HeightMesh(MakeTileGrid(32, 2));
-    return *grid;
+// For a tile of the globe that is so many times as wide as usual: its corners meet those of the next row's tiles.
+HeightMesh& Grid(int step) {
+    static auto* grids = new std::map<int, HeightMesh>;
+    auto grid = grids->find(step);
+    if (grid == grids->end()) grid = grids->emplace(step, MakeTileGrid(16 * step, 2)).first;
+    return grid->second;
 }
 
 void DropTiles() {
@@ -225,20 +229,16 @@ void VisitGlobeLevel(const MapStruct& map, const BigTexture::Level& level, float
                      Visit&& visit) {
     float ratio = zoomWidth / float(level.width);
     int centreColumn = int(float(level.width) * tiles.centreX / TileWidth);
-    int centreRow = std::min(level.down - 1, int(float(level.width / 2) * tiles.centreY / TileHeight));
-    int topRow = std::clamp(int(float(level.width / 2) * tiles.topY / TileHeight), 0, level.down - 1);
+    auto rowOf = [&](float y) { return std::clamp(int(float(level.width / 2) * y / TileHeight), 0, level.down - 1); };
+    int centreRow = rowOf(tiles.centreY);
     int half = std::min(level.down, int(float(DisplaySize.height) * 1.4f / (ratio * TileHeight) * 0.5f) + 1);
-    int first = centreRow - half, last = centreRow + half;
-    if (map.TerrainView) {
-        first = std::min(first, topRow);
-        last = std::max(last, topRow);
-    }
+    int first = std::min(centreRow - half, rowOf(tiles.northY)), last = std::max(centreRow + half, rowOf(tiles.southY));
     for (int row = std::max(0, first); row <= std::min(level.down - 1, last); row++) {
         int step = level.rowSteps[size_t(row)], around = level.across / step;
         int shortEdge = row >= level.down / 2 ? row + 1 : row;
         float length = std::cos((0.5f - float(shortEdge) / float(level.down)) * Pi);
         int reach = around / 2 + 1;
-        if (length > 0.001f)
+        if (length > 0.001f && !tiles.seesPole)
             reach = std::min(
                 reach, int(float(DisplaySize.width) * 1.25f / (ratio * TileWidth * float(step)) * 0.5f / length) + 1 +
                            int(map.TerrainView));
@@ -309,11 +309,18 @@ void DrawFlatGround(MapStruct& map) {
 
 GlobeTiles NeedGlobeTiles(MapStruct& map) {
     GlobeTiles tiles;
-    float width = float(DisplaySize.width), height = float(DisplaySize.height), x;
+    float width = float(DisplaySize.width), height = float(DisplaySize.height);
     map.ScreenToMap(width / 2, height / 2, true, tiles.centreX, tiles.centreY);
-    if (!map.TerrainView || !map.ScreenToMap(width / 2, 0, true, x, tiles.topY) ||
-        !(tiles.topY >= 0 && tiles.topY <= 1))
-        tiles.topY = tiles.centreY;
+    // Around a pole the rows are circles, and the screen's corners lie the most rows away.
+    tiles.northY = tiles.southY = tiles.centreY;
+    for (Vec2 rim : {Vec2{0, 0}, {width / 2, 0}, {width, 0}, {0, height}, {width, height}}) {
+        float x, y;
+        if (!map.ScreenToMap(rim.x, rim.y, true, x, y) || !(y >= 0 && y <= 1)) continue;
+        tiles.northY = std::min(tiles.northY, y);
+        tiles.southY = std::max(tiles.southY, y);
+        float toPole = std::min(tiles.centreY, 1 - tiles.centreY) * Pi;
+        tiles.seesPole |= toPole < AngularDistanceBetweenMapCoords(x, y, tiles.centreX, tiles.centreY) / 2;
+    }
 
     BigTexture& set = *map.Texture;
     int number = PickTileLevel(set, map.FlatMapWidth);
@@ -351,10 +358,12 @@ void DrawGlobeTiles(MapStruct& map, const GlobeTiles& tiles) {
             const BigTextureTile::Variant& variant = tile.variants[tile.hasReduced];
             if (!variant.pictures) return;
             const TilePictures& pictures = *variant.pictures;
-            Rectangle place{variant.west * 2 * Pi, (tile.north - 0.5f) * Pi, (variant.east - variant.west) * 2 * Pi,
-                            (tile.south - tile.north) * Pi};
-            DrawTile(map.TerrainView && pictures.relief ? *pictures.relief : Grid(), place, {}, pictures.colour,
-                     pictures.normal);
+            constexpr float overlap = 1e-5f;  // against pinholes where edges are rounded differently
+            Rectangle place{variant.west * 2 * Pi, (tile.north - 0.5f) * Pi,
+                            (variant.east - variant.west) * 2 * Pi + overlap, (tile.south - tile.north) * Pi + overlap};
+            HeightMesh& mesh =
+                map.TerrainView && pictures.relief ? *pictures.relief : Grid(level.rowSteps[size_t(row)]);
+            DrawTile(mesh, place, {}, pictures.colour, pictures.normal);
         });
     };
     if (!tiles.complete && tiles.coarser) draw(*tiles.coarser);

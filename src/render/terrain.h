@@ -15,7 +15,8 @@ void UpdateFlatTerrain(MapStruct& map);
 // The same on the globe in two steps: where tiles are missing, the whole map's picture must lie below.
 struct GlobeTiles {
     float centreX = 0, centreY = 0;          // the map point below the screen's centre
-    float topY = 0;                          // and the row below its upper edge, when the view is tilted
+    float northY = 0, southY = 0;            // how far the screen reaches
+    bool seesPole = false;                   // and so all of the rows around it
     bool complete = false;                   // no tile is missing
     const BigTextureLevel* level = nullptr;  // null from afar, where the whole map's picture is fine enough
     const BigTextureLevel* coarser = nullptr;

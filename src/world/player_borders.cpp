@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "core/file.h"
+#include "nav/border_outlines.h"
 #include "nav/border_set.h"
 #include "nav/territory_making.h"
 #include "players/player.h"
@@ -34,6 +35,42 @@ void PaintTerritory(const TerritoryOutline& outline, int owner, int width, std::
     }
 }
 
+// The lines as they were traced, for the map's maker to look at.
+std::shared_ptr<BorderSet> MakePointLists(const MapStruct& map, const TerritoryOutline& outline) {
+    constexpr float innerWidth = 5, fillInset = 1.0f / 8192;
+    auto set = std::make_shared<BorderSet>();
+    for (const std::vector<Vec2>& ring : outline.rings) {
+        BorderLine& line = set->Lines.emplace_back();
+        line.Closed = true;
+        for (Vec2 place : ring) {
+            int32_t cell = 0;
+            map.SampleRaster(place.x, place.y, WaterLayer, cell);
+            line.Points.push_back({place, {}, {}, DecodeCellTerrainClass(cell) == TerrainWater});
+        }
+        line.RemoveCollinearPoints();
+    }
+    ComputeInnerOffsets(*set, innerWidth);
+    RemoveShortLines(*set);
+    GenerateOutlines(*set, fillInset);
+    return set;
+}
+
+// The file keeps no points, so its lines get the edges that a game draws.
+void WritePlayerBorders(const std::string& name, const std::vector<TerritoryOutline>& territories) {
+    BorderSet all = MakeBorderSet(territories);
+    FileStruct file;
+    file.Open(name.c_str(), "wb", true);
+    file.Write("BMAR", 4);
+    const uint8_t count = MaxMapPlayers;
+    file.Write(&count, 1);
+    for (size_t player = 0; player < count; player++) {
+        BorderSet set;
+        if (player < all.Lines.size()) set.Lines.push_back(std::move(all.Lines[player]));
+        set.Write(file);
+    }
+    file.Close();
+}
+
 }  // namespace
 
 void GeneratePlayerBorders(MapStruct& map, float smooth, float filter, MapRaster& owners) {
@@ -49,25 +86,12 @@ void GeneratePlayerBorders(MapStruct& map, float smooth, float filter, MapRaster
         for (TerritoryOutline& territory : territories)
             std::erase_if(territory.rings, [&](auto& ring) { return EnclosedArea(ring) <= 1 / (2 * Pi * filter); });
 
-    BorderSet made = MakeBorderSet(territories);
     map.PlayerBorderSets = {};
-    for (size_t player = 0; player < territories.size(); player++) {
-        BorderSet& set = *(map.PlayerBorderSets[player] = std::make_shared<BorderSet>());
-        set.Kind = made.Kind;
-        set.MinX = made.Lines[player].MinX;
-        set.MaxX = made.Lines[player].MaxX;
-        set.Lines.push_back(std::move(made.Lines[player]));
-    }
+    for (size_t player = 0; player < territories.size(); player++)
+        map.PlayerBorderSets[player] = MakePointLists(map, territories[player]);
     std::vector<int32_t> painted(cells.size(), EncodeCellOwner(0, NoOwner));
     for (size_t player = 0; player < territories.size(); player++)
         PaintTerritory(territories[player], int(player), width, painted);
     owners = MapRaster::FromCells(width, painted);
-
-    FileStruct file;
-    file.Open(map.OwnershipName.c_str(), "wb", true);
-    file.Write("BMAR", 4);
-    uint8_t count = MaxMapPlayers;
-    file.Write(&count, 1);
-    for (const auto& borders : map.PlayerBorderSets) (borders ? *borders : BorderSet()).Write(file);
-    file.Close();
+    WritePlayerBorders(map.OwnershipName, territories);
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "nav/border_outlines.h"
 #include "world/region.h"
 
 namespace {
@@ -52,4 +53,32 @@ TEST(BorderSet, StraightRunsKeepTheirEnds) {
     line.Points.push_back({{0, 0.5f}, {}, {}});
     line.RemoveCollinearPoints();
     EXPECT_EQ(line.Points.back().point, (Vec2{0, 0.5f}));
+}
+
+TEST(BorderSet, TracedLinesGetTheirInside) {
+    constexpr float width = 0.01f;
+    const struct {
+        const char* name;
+        BorderLine line;
+        float west;
+    } squares[] = {
+        {"one way round", Ring({{0.1f, 0.1f}, {0.3f, 0.1f}, {0.3f, 0.3f}, {0.1f, 0.3f}}), 0.1f},
+        {"the other", Ring({{0.1f, 0.3f}, {0.3f, 0.3f}, {0.3f, 0.1f}, {0.1f, 0.1f}}), 0.1f},
+        {"across the date line", Ring({{0.1f, 0.1f}, {0.1f, 0.3f}, {0.9f, 0.3f}, {0.9f, 0.1f}}), 0.9f},
+    };
+    for (const auto& square : squares) {
+        SCOPED_TRACE(square.name);
+        BorderSet set;
+        set.Lines = {Ring({{0.5f, 0.5f}}), square.line};
+        ComputeInnerOffsets(set, width * 4096);
+        RemoveShortLines(set);
+        GenerateOutlines(set, width);
+        ASSERT_EQ(set.Lines.size(), 1u);
+        for (const BorderPoint& corner : set.Lines[0].Points) {
+            EXPECT_NEAR(std::fabs(corner.inner.x - (square.west + 0.1f)), 0.1f - width, 1e-5);
+            EXPECT_NEAR(std::fabs(corner.inner.y - 0.2f), 0.1f - width, 1e-5);
+        }
+        EXPECT_TRUE(set.ContainsPoint(std::fmod(square.west + 0.15f, 1.0f), 0.2f, true));
+        EXPECT_FALSE(set.ContainsPoint(square.west + width / 2, 0.2f, true));
+    }
 }

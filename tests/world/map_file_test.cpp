@@ -2,6 +2,8 @@
 
 #include "graph/pixels.h"
 #include "small_map.h"
+#include "world/nearest_ground.h"
+#include "world/outlines.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -159,6 +161,37 @@ TEST(MapFile, CountriesMayComeFromAPicture) {
                     << place.x << " " << place.y;
         }
     }
+}
+
+TEST(MapFile, PicturesOfOutlinesMakeMasks) {
+    SmallMapFiles files;
+    files.Put("mask.svg", R"(<svg width="200" height="100">
+        <path d="M40 40H60V60H40Z M10 10H90V90H10Z M0 5H200"/>
+        <rect x="45" y="45" width="100" height="10"/></svg>)");
+    const SvgOutlines mask = LoadSvgOutlines("mask.svg");
+    ASSERT_EQ(mask.size(), 2u);
+    EXPECT_EQ(mask[0].size(), 2u);  // a line has no inside
+    const struct {
+        float x, y;
+        bool inside;
+    } points[] = {{20, 20, true}, {50, 50, false}, {120, 50, true}, {120, 20, false}, {10, 30, false}};
+    for (auto [x, y, inside] : points) EXPECT_EQ(PointInSvgOutlines(x, y, mask), inside) << x << " " << y;
+}
+
+TEST(MapFile, CitiesInTheWaterMoveAshore) {
+    SmallMap map(SmallMap::Text("", "Absolute\nAda;1000000;0.3;0.3\nWet;1000000;0.3;0.3\nEND\n"));
+    map->RegionRaster.Publish(nullptr);
+    map->Cities[1]->MoveTo(0.2f, 0.4f);
+    MoveCitiesOntoLand(*CurrentMap);
+    EXPECT_FALSE(map->Cities[0]->Relocated);
+    EXPECT_TRUE(map->Cities[1]->Relocated);
+    EXPECT_NEAR(map->Cities[1]->Position.mapX, 0.29f, 0.04f);
+    EXPECT_NEAR(map->Cities[1]->Position.mapY, 0.4f, 0.04f);
+
+    // A ship that ran aground from the west: the sea behind it is nearer than the one ahead.
+    RasterReader sea = map->MovementRasters[WaterLayer].Read();
+    EXPECT_LT(FindNearestWaterPoint(*sea, {0.27f, 0.5f}, std::nullopt)->x, 0.25f);
+    EXPECT_GE(FindNearestWaterPoint(*sea, {0.27f, 0.5f}, Vec2{0.26f, 0.5f})->x, 0.26f);
 }
 
 // Writes the section as a save does and reads it again.

@@ -80,7 +80,7 @@ static void Strike(const Beam& beam) {
         constexpr int64_t remembered = 8000;
         if (explosionType->Kilotons > 0 || explosionType->PollutionSize > 0 || explosionType->TriggerResponse)
             target->AttackedByNukeCutoffTime = int32_t(CurrentWorldTick() + remembered);
-        PostExplodedEvents(const_cast<Unit&>(carrier), beam.missileType, explosion);
+        PostExplodedEvents(carrier, beam.missileType, explosion);
         SendExplosionResult(*beam.host, explosion, hits, target, true);
     }
 }

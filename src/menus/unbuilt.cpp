@@ -4,7 +4,6 @@
 #include "menus/main_menu.h"
 #include "menus/opening_view.h"
 #include "menus/save_games.h"
-#include "menus/tutorial.h"
 
 void RunMainMenu() {
     UNBUILT();
@@ -12,20 +11,11 @@ void RunMainMenu() {
 }
 
 void OnDataLayersChanged(bool) { UNBUILT(); }
-bool IsTutorialRunning() {
-    UNBUILT();
-    return false;
-}
-
-void RaiseTutorialEvent(const char*, int) {}
-void AdvanceTutorial() {}
-void ShowTutorialBlockedMessage() {}
 
 void UpdateLatestScenario(const char*, int) { UNBUILT(); }
 std::string NextScenarioPath;
 int NextScenarioSide = -1;
 
-void TickTutorial(int) {}
 void AutoSave(bool) { UNBUILT(); }
 void QuickSave(bool) { UNBUILT(); }
 bool SaveGameWithDialog(bool) {

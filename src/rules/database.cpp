@@ -256,12 +256,11 @@ void LoadUnitTypes() {
     ResolveCheckedMissileTypes();
     ResolveMissileSpecificTargets();
     NoteAntiMissileWeapons();
-    InitPropertySlotTypes();
+    InstallScriptNames();
     PrepareModifiers();
 }
 
 void FreeUnitTypes() {
-    ResetScriptVariables();
     FreeUnitTypeSlots();
     ClearCheckedMissileTypes();
     MixedWeaponConfig = nullptr;

@@ -73,6 +73,6 @@ Unit* LaunchMissile(Unit* launcher, MissileType* type, const GlobePoint& target,
     HashMissile(world, missile);
     if (!world.isHead) return missile;
     if (targetUnit && targetUnit->TargetedCount < 255) targetUnit->TargetedCount++;
-    if (!launcher->MissileType) PostLaunchEvent(*launcher, *missile, targetUnit);
+    if (!launcher->MissileType) PostLaunchEvent(*launcher, *missile, targetUnit, target.mapX, target.mapY);
     return missile;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <initializer_list>
+#include <array>
+#include <cstdint>
 #include <string>
 
 class Parser;
@@ -10,52 +11,87 @@ struct ScriptValue;
 struct Technology;
 struct Unit;
 
-enum ScriptEventType {
-    ScriptEventMission = 1,
-    ScriptEventUnitDestroyed = 6,
-    ScriptEventUnitLost = 7,
-    ScriptEventUnitDestroyedByPlayer = 8,
-    ScriptEventContact = 10,
-    ScriptEventTechnologyResearched = 11,
-    ScriptEventTechnologyAvailable = 12,
-    ScriptEventMissileLaunch = 17,
-    ScriptEventOrdersDone = 19,
-    ScriptEventUnitBoarded = 20,
-    ScriptEventUnitDeployed = 21,
-    ScriptEventUnitLaunched = 26,
-    ScriptEventBesieged = 27,
-    ScriptEventSiegeEnded = 28,
-    ScriptEventUnitChangedOwner = 29,
-    ScriptEventRegionOccupied = 30,
-    ScriptEventRegionDestroyed = 33,
-    ScriptEventUnitEnteredHost = 35,
-    ScriptEventWarStarted = 36,
-    ScriptEventCeaseFire = 37,
-    ScriptEventAllianceFormed = 38,
+// What a script can wait for. The numbers are stored and sent.
+enum ScriptEventType : int32_t {
+    ScriptEventNone = 0,  // a condition that is met
+    ScriptEventMission,
+    ScriptEventTime,
+    ScriptEventTick,  // becomes a time when its clock starts
+    ScriptEventAttacked,
+    ScriptEventDamaged,
+    ScriptEventDestroyed,
+    ScriptEventDestroyedInactive,  // with its host
+    ScriptEventDestroyedOf,
+    ScriptEventCasualties,
+    ScriptEventVisible,
+    ScriptEventTechnologyResearched,
+    ScriptEventTechnologyAvailable,
+    ScriptEventGlobalWar,
+    ScriptEventNuclearAttack,
+    ScriptEventCustom,
+    ScriptEventCustomBool,
+    ScriptEventLaunched,
+    ScriptEventExploded,
+    ScriptEventOrdersDone,
+    ScriptEventInactive,
+    ScriptEventUnitDeployed,
+    ScriptEventBuilt,
+    ScriptEventUnused,
+    ScriptEventBlocked,
+    ScriptEventPopulation,
+    ScriptEventLaunchedHosted,
+    ScriptEventBesieged,
+    ScriptEventDeoccupied,
+    ScriptEventOccupied,
+    ScriptEventRegionOccupied,
+    ScriptEventRegionInvaded,
+    ScriptEventRegionLiberated,
+    ScriptEventRegionDestroyed,
+    ScriptEventSurrendered,
+    ScriptEventBoarded,
+    ScriptEventWarStarted,
+    ScriptEventCeaseFire,
+    ScriptEventAllianceFormed,
+    ScriptEventGameFinished,
+    // No events: they mark the sort keys of a selection.
+    ScriptSortAscending,
+    ScriptSortDescending,
+    ScriptEventTypeCount
 };
 
-// Tells the scenario's scripts that something happened to a player, or to all with -1.
-void PostScriptEvent(int player, int type, std::initializer_list<const ScriptValue*> values = {},
-                     Unit* actor = nullptr);
-// With a technology and a player as values.
+// Any thread may tell the scenario's scripts that something happened to a player, or to all with -1. They hear of it in
+// the head world's next script pass; what scripts cause themselves they mostly hear at once.
+constexpr int AllScriptPlayers = -1;
+void PostScriptEvent(int player, int type);
+void PostScriptEvent(int player, int type, std::array<ScriptValue, 3> values, const Unit* actor = nullptr);
+
 void PostTechnologyEvent(int player, int type, Technology* technology, int otherPlayer);
 // To all, with the two players between whom it happened.
 void PostRelationEvent(int type, int player, int other);
+void PostSurrenderEvent(int player);
+// With the region's owner, the former one after a change, and who took or invaded it; -1 for nobody.
+void PostRegionEvent(int player, int type, int region, int owner, int other = -1);
 void PostCasualtiesEvent(int player, Unit& cityUnit, int killed, int attacker);
 // To all whose scripts run: the attacker struck the player's region.
 void PostNuclearAttackEvent(int player, int attacker, int region);
-void PostUnitEvent(int player, int type, Unit& unit);  // about the unit, which also acts
 // With the mission's name and kind, and its outcome.
 void PostMissionEvent(const std::string& mission, bool primary, bool completed, int failureType);
 
-// What a unit shot at a target or, without one, at the missile's aim.
-void PostLaunchEvent(Unit& launcher, const Unit& missile, const Unit* target);
-// Who was hit, and by whom; the missile type is null when something else blew up.
-void PostDamageEvent(Unit& hit, Unit& attacker, const MissileType* weapon);
-// To all players that see the explosion.
-void PostExplodedEvents(Unit& exploded, const MissileType* weapon, const Explosion& explosion);
+void PostUnitEvent(int player, int type, const Unit& unit);  // about the unit, which also acts
+// The unit went aboard the other, was launched by it or seen by it.
+void PostUnitPairEvent(int player, int type, const Unit& unit, const Unit* other);
+// The unit is besieged, free again or taken by the other player.
+void PostSiegeEvent(int player, int type, const Unit& unit, int other);
+void PostDestroyedEvents(const Unit& unit);  // also for all that it carried
 
-void InitPropertySlotTypes();
-void ResetScriptVariables();
-// Lets map files write names of events and actions where numbers are expected.
+// What a unit shot at a target or, without one, at the point.
+void PostLaunchEvent(Unit& launcher, const Unit& missile, const Unit* target, float mapX, float mapY);
+// Who was hit, and by what that blew up.
+void PostDamageEvent(const Unit& hit, const Unit& attacker, const Unit& exploded);
+// To all players that see the explosion.
+void PostExplodedEvents(const Unit& attacker, const MissileType* weapon, const Explosion& explosion);
+
+// Gives the names in expressions their meaning; before the first script is read.
+void InstallScriptNames();
+// Prepares a reader for a file in which scripts stand.
 void RegisterScriptKeywords(Parser& reader);

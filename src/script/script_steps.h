@@ -4,5 +4,14 @@
 
 // People were lost: scripts hear of it, and players may give up.
 void CheckPopulationEvents(bool scriptsAllowed);
-void DrainDeferredScriptEvents();  // those that other threads posted
+void DrainDeferredScriptEvents();  // those that were posted since the last pass
 void RunPlayerScripts(int player);
+// Active, just surrendered, or marked to run its scripts all the same.
+bool TakesPartInScripts(int player);
+
+// The game is decided: in the head world the scripts hear of it and have their last word.
+void RunFinalScripts();
+// When a game is loaded or closed.
+void DiscardDeferredScriptEvents();
+// Once the players, regions and cities of the current world stand: the names in scripts become what they name.
+void ResolveAllScriptNames();

@@ -94,7 +94,7 @@ bool EnterHost(Unit& host, Unit& guest, bool notify, int reason) {
     guest.Selected = false;
     if (notify) {
         SendUnitEnterHost(host, guest);
-        PostScriptEvent(host.Owner, ScriptEventUnitEnteredHost, {}, &guest);
+        PostUnitPairEvent(host.Owner, ScriptEventBoarded, guest, &host);
     }
     return true;
 }

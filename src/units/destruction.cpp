@@ -84,7 +84,7 @@ static void ReportExplosion(Unit& unit, ExplosionType& type, const Explosion* ex
     const bool isMassDestruction = type.Kilotons > 0 || type.PollutionSize > 0 || type.TriggerResponse;
     constexpr int64_t remembered = 8000;
     for (const ExplosionHit& hit : hits) {
-        PostDamageEvent(*hit.unit, attacker, unit.MissileType);
+        PostDamageEvent(*hit.unit, attacker, unit);
         if (isMassDestruction) hit.unit->AttackedByNukeCutoffTime = int32_t(CurrentWorldTick() + remembered);
     }
     if (GetProjectedValue(type, LastingEffectProperty, unit.Owner) > 0)
@@ -113,7 +113,7 @@ void Explode(Unit& unit, bool withExplosions, const std::vector<std::vector<Expl
     }
     if (!InHeadWorld() || (!first && hits.empty())) return;
 
-    if (unit.MissileType && first) PostExplodedEvents(unit, unit.MissileType, *first);
+    if (unit.MissileType && first) PostExplodedEvents(GetTopCarrier(unit), unit.MissileType, *first);
     const size_t count = std::max(explosions.size(), hits.size());
     for (size_t i = 0; i < count; i++) {
         ExplosionType* type = unit.MissileType
@@ -222,10 +222,4 @@ void PostLossNotices(const Unit& unit) {
         post(killer->Owner, GetKillNotice(unit), killer);
     const bool byOrder = unit.KillFlags & 1;
     post(unit.Owner, byOrder ? disbanded : GetLossNotice(unit), nullptr);
-}
-
-void PostEventForUnitAndGuests(const Unit& unit) {
-    PostScriptEvent(unit.Owner, ScriptEventUnitLost, {}, const_cast<Unit*>(&unit));
-    for (const HostedEntry& hosted : unit.Hosted)
-        if (hosted.unit) PostEventForUnitAndGuests(*hosted.unit);
 }

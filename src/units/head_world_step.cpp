@@ -420,11 +420,13 @@ void HeadStep::ReportOrdersDone() {
     if (unit.MissileType || mainKind == otNone) return;
     if (!unit.CurrentOrder.empty()) {
         if (unit.Type->UnitClass == AirborneClass && !automaticHead && unit.CurrentOrder.front().automatic)
-            PostScriptEvent(unit.Owner, ScriptEventOrdersDone, {}, &unit);
+            PostUnitEvent(unit.Owner, ScriptEventOrdersDone, unit);
         return;
     }
     RaiseTutorialEvent("ORDERS COMPLETED", int(unit.UID));
-    PostScriptEvent(unit.Owner, ScriptEventOrdersDone, {}, &unit);
+    RaiseTutorialEventText("ORDERS COMPLETED", unit.Type->Name, int(unit.UID));
+    RaiseTutorialEventInt("ORDERS COMPLETED", unit.UID, int(unit.UID));
+    PostUnitEvent(unit.Owner, ScriptEventOrdersDone, unit);
     if (automaticHead || !IsHumanPlayer(unit.Owner)) return;
     if (mainKind != otGoto)
         Notify(unit, NoticeOrdersDone, nullptr);

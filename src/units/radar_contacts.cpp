@@ -305,7 +305,7 @@ void RevealLauncher(Unit& target, ContactSnapshot& snapshot) {
         if (record.ghost && ArePointsNearlyEqual(record.pos, launcher.Position)) return;
         LearnPlace(record, launcher);
         SendUnitVisibility(launcher, player);
-        ReportToScripts(launcher, player);
+        ReportToScripts(launcher, player, snapshot.spotters[player]);
     });
 }
 

@@ -184,7 +184,7 @@ void Announce(Unit& host, Unit& guest, WeaponConfig* config) {
         FlushNotifications(guest);
         break;
     }
-    PostScriptEvent(host.Owner, ScriptEventUnitLaunched, {}, &guest);
+    PostUnitPairEvent(host.Owner, ScriptEventLaunchedHosted, guest, &host);
 }
 
 }  // namespace

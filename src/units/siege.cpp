@@ -32,7 +32,9 @@ bool IsHuman(int player) { return IsPlayerIndex(player) && !PlayerTable[player].
 // Everybody hears of cities.
 int GetSiegeAudience(const Unit& unit) { return unit.City ? -1 : unit.Owner; }
 
-void PostBesieged(Unit& unit) { PostScriptEvent(GetSiegeAudience(unit), ScriptEventBesieged, {}, &unit); }
+void PostBesieged(Unit& unit, int32_t besiegers) {
+    PostSiegeEvent(GetSiegeAudience(unit), ScriptEventBesieged, unit, FirstPlayerOfMask(besiegers));
+}
 
 // Who stays in the owner's country without leave finds itself at war.
 void DeclareWarOnIntruder(const Unit& unit, const Unit& blocker) {
@@ -119,7 +121,7 @@ void SiegeTick(Unit& unit, bool full) {
         return;
     }
     if (besiegers != unit.OccupiedBy) {
-        if (unit.OccupiedBy) PostBesieged(unit);
+        if (unit.OccupiedBy) PostBesieged(unit, besiegers);
         unit.OccupiedBy = besiegers;
     }
     if (unit.OccupiedSince + GetOccupationTime(unit) > GetCurrentWorld()->tick) return;
@@ -135,13 +137,14 @@ void StartSiege(Unit& unit, int32_t players) {
     unit.OccupiedSince = now;
     unit.OccupiedBy = players;
     unit.NotifyFlags |= NotifySiege;
-    PostBesieged(unit);
+    PostBesieged(unit, players);
     if (!unit.City) return;
     if (IsHuman(unit.Owner) && unit.City->NextSiegeNoticeTick < now) {
         unit.City->NextSiegeNoticeTick = now + TicksBetweenNotices;
         SendEventNotifyCity(unit.Owner, CityBesieged, unit.City, 0);
     }
-    RaiseTutorialEvent("CITY BESIEGED", unit.Owner);
+    RaiseTutorialEventInt("CITY BESIEGED", unit.Owner, int(unit.UID));
+    RaiseTutorialEventText("CITY BESIEGED", unit.City->Name, int(unit.UID));
 }
 
 void EndSiege(Unit& unit) {
@@ -149,14 +152,14 @@ void EndSiege(Unit& unit) {
     unit.OccupiedBy = 0;
     unit.NotifyFlags |= NotifySiege;
     if (unit.City) unit.City->CaptureBegun = unit.City->Captured[GetCurrentWorld()->isHead] = false;
-    PostScriptEvent(GetSiegeAudience(unit), ScriptEventSiegeEnded, {}, &unit);
+    PostSiegeEvent(GetSiegeAudience(unit), ScriptEventDeoccupied, unit, unit.Owner);
 }
 
 void CaptureCity(Unit& unit, int32_t players) {
     if (unit.City->CaptureBegun) return;
     unit.City->CaptureBegun = true;
     unit.NotifyFlags |= NotifyCityCaptured;
-    PostScriptEvent(-1, ScriptEventUnitChangedOwner, {}, &unit);
+    PostSiegeEvent(AllScriptPlayers, ScriptEventOccupied, unit, FirstPlayerOfMask(players));
     if (IsHuman(unit.Owner)) SendEventNotifyCity(unit.Owner, OwnCityTaken, unit.City, 0);
     for (int player = 0; player < PlayerCount; player++) {
         if (player == unit.Owner || !IsHuman(player) || !PlayerTable[player].Active || !IsPlayerIndex(unit.Owner))

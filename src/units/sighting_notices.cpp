@@ -104,8 +104,8 @@ int GetNewContactNotice(const Unit& target, int player, const Unit*& spotter) {
 
 }  // namespace
 
-void ReportToScripts(Unit& target, int player) {
-    if (PlayerTable[player].AI) PostScriptEvent(player, ScriptEventContact, {}, &target);
+void ReportToScripts(const Unit& target, int player, const Unit* spotter) {
+    if (PlayerTable[player].AI) PostUnitPairEvent(player, ScriptEventVisible, target, spotter);
 }
 
 void ReportSighting(Unit& target, int player, const ContactSnapshot& snapshot) {
@@ -113,7 +113,7 @@ void ReportSighting(Unit& target, int player, const ContactSnapshot& snapshot) {
     const VisibilityRecord& record = target.Visibility[player];
     const Unit* spotter = snapshot.spotters[player];
     bool hadGhost = snapshot.before[player].ghost;
-    if (!hadGhost && record.vis) ReportToScripts(target, player);
+    if (!hadGhost && record.vis) ReportToScripts(target, player, spotter);
     if (PlayerTable[player].AI || IsAlliedWith(player, target.Owner)) return;
 
     int notice = NoNotice;

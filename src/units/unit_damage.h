@@ -21,4 +21,3 @@ void ApplyLastingDamage(Unit& unit, const LastingExplosionEffect& effect, float 
 const LastingExplosionEffect* FindAffectingExplosion(const Unit& unit, const ExplosionType& type);
 void CheckCarrierRetreat(Unit& unit);  // after damage that it survived
 void PostLossNotices(const Unit& unit);
-void PostEventForUnitAndGuests(const Unit& unit);

@@ -61,12 +61,9 @@ void StopActing(Unit& unit) {
     unit.PotentialBlockers.clear();
 }
 
-void ReportLossToScripts(Unit& unit) {
-    const Unit* killer = unit.DestroyedByThisUnit;
-    PostScriptEvent(unit.Owner, ScriptEventUnitDestroyed, {}, &unit);
-    for (const HostedEntry& hosted : unit.Hosted)
-        if (hosted.unit) PostEventForUnitAndGuests(*hosted.unit);
-    if (killer && killer->Owner >= 0) PostScriptEvent(unit.Owner, ScriptEventUnitDestroyedByPlayer, {}, &unit);
+void ReportLossToTutorial(const Unit& unit) {
+    RaiseTutorialEventText("DESTROYED TYPE", unit.Type->Name, int(unit.UID));
+    RaiseTutorialEventInt("DESTROYED", unit.UID, int(unit.UID));
 }
 
 void GoToReserve(Unit& unit) {
@@ -94,16 +91,16 @@ void RemoveUnit(Unit& unit) {
     StopActing(unit);
     // Aboard another unit it lives on.
     if (IsAlive(unit)) {
-        if (InHeadWorld()) PostScriptEvent(unit.Owner, ScriptEventUnitBoarded, {}, &unit);
+        if (InHeadWorld()) PostUnitEvent(unit.Owner, ScriptEventInactive, unit);
         return;
     }
     bool killed = !unit.Withdrawn;
     if (!InHeadWorld()) {
         Deselect(unit);
-        RaiseTutorialEvent("DESTROYED", int(unit.UID));
+        ReportLossToTutorial(unit);
     } else if (killed) {
         SendUnitDestroy(unit, false);
-        ReportLossToScripts(unit);
+        PostDestroyedEvents(unit);
     }
     if (unit.Host) RemoveLaunchedHosted(*unit.Host, unit);
     PostLossNotices(unit);
@@ -115,7 +112,7 @@ void RemoveMissile(Unit& missile) {
     if (InHeadWorld())
         SendUnitDestroy(missile, false);
     else
-        RaiseTutorialEvent("DESTROYED", int(missile.UID));
+        ReportLossToTutorial(missile);
     PostLossNotices(missile);
     Bury(missile);
 }
@@ -282,10 +279,10 @@ void ChangeOwner(Unit& unit, int owner, Unit* host) {
     RequestCreate(taken, host, false);
     if (InHeadWorld()) {
         if (unit.City) {
-            PostScriptEvent(-1, ScriptEventUnitChangedOwner, {}, &unit);
+            PostSiegeEvent(AllScriptPlayers, ScriptEventOccupied, unit, owner);
         } else {
-            PostScriptEvent(unit.Owner, ScriptEventUnitChangedOwner, {}, &unit);
-            PostScriptEvent(owner, ScriptEventUnitChangedOwner, {}, &unit);
+            PostSiegeEvent(unit.Owner, ScriptEventOccupied, unit, owner);
+            PostSiegeEvent(owner, ScriptEventOccupied, unit, owner);
         }
     }
     for (const HostedEntry& hosted : std::vector(unit.Hosted))

@@ -17,6 +17,7 @@
 #include "ui/ui_clock.h"
 #include "world/map_struct.h"
 #include "world/terrain_type_map.h"
+#include "world/visible_area.h"
 
 float SupportPointMultiplier = 1;
 float BatchShiftX = 0;
@@ -80,52 +81,15 @@ void DrawCopies(const MapStruct& map, bool wrap, Draw&& draw) {
     }
 }
 
-// Which parts of the map can be seen.
-class View {
-  public:
-    explicit View(const MapStruct& map) : map(map) {
-        float width = float(DisplaySize.width), height = float(DisplaySize.height);
-        left = top = 1e9f;
-        right = bottom = -1e9f;
-        for (Vec2 corner : {Vec2{0, 0}, {width, 0}, {0, height}, {width, height}}) {
-            if (!map.GlobeView && map.TerrainView) corner = map.ScreenToTerrainPlane(corner.x, corner.y);
-            left = std::min(left, corner.x);
-            right = std::max(right, corner.x);
-            top = std::min(top, corner.y);
-            bottom = std::max(bottom, corner.y);
-        }
-    }
-
-    bool Shows(float minX, float maxX, float minY, float maxY, float shift) const {
-        if (!map.GlobeView) {
-            float x = map.MapShiftX + shift, y = map.MapShiftY + map.FlatMapOffsetY;
-            return maxX * map.FlatMapWidth + x >= left && minX * map.FlatMapWidth + x <= right &&
-                   maxY * map.FlatMapHeight + y >= top && minY * map.FlatMapHeight + y <= bottom;
-        }
-        // A circle around the area, wide enough at every latitude.
-        float radius = std::hypot((maxX - minX) * Pi, (maxY - minY) * Pi / 2);
-        if (radius > 1) return true;
-        Vec3 centre = map.GlobeRotation.RotateVec3(MapCoordsToYUpVector((minX + maxX) / 2, (minY + maxY) / 2));
-        if (centre.z < -radius) return false;
-        float x = std::fabs(centre.x * map.GlobeRadius), y = std::fabs(centre.y * map.GlobeRadius);
-        float reach = radius * map.GlobeRadius;
-        return x - reach <= (right - left) / 2 && y - reach <= (bottom - top) / 2;
-    }
-
-  private:
-    const MapStruct& map;
-    float left, right, top, bottom;
-};
-
 // Whether the map is so small that the plainer outline of the second list looks the same.
 bool IsFarView(const BorderSet& set, const MapStruct& map) {
-    constexpr float FarMapWidth = 4600;  // pixels
+    constexpr float FarMapWidth = 6500;  // pixels
     return map.FlatMapWidth < FarMapWidth && !set.Lines.empty() && !set.Lines.front().EdgeLines[1].empty();
 }
 
 void DrawEdgeRanges(const BorderSet& set, const MapStruct& map, bool wrap, int slot) {
     ALLEGRO_VERTEX_BUFFER* buffer = set.VertexBuffers[slot] ? set.VertexBuffers[slot]->Vertices() : nullptr;
-    View view(map);
+    VisibleArea view(map);
     DrawCopies(map, wrap, [&](float shift) {
         int first = 0, end = 0;
         auto draw = [&] {
@@ -167,7 +131,7 @@ bool DrawFillTriangles(BorderSet& set, const MapStruct& map, const Color& color,
     if (!set.VertexBuffers[2]) return false;
     SetBorderSplitUniforms(map, fakeZ);
     SetShaderUniform("SplitColor", color);
-    View view(map);
+    VisibleArea view(map);
     DrawCopies(map, wrap, [&](float shift) {
         if (view.Shows(set.MinX, set.MaxX, 0, 1, shift)) DrawGpuTriangles(*set.VertexBuffers[2], *set.IndexBuffers[2]);
     });

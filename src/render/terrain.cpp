@@ -17,6 +17,7 @@
 #include "render/map_render.h"
 #include "render/tile_store.h"
 #include "world/map_struct.h"
+#include "world/visible_area.h"
 
 namespace {
 
@@ -352,11 +353,13 @@ GlobeTiles NeedGlobeTiles(MapStruct& map) {
 }
 
 void DrawGlobeTiles(MapStruct& map, const GlobeTiles& tiles) {
+    const VisibleArea view(map);
     auto draw = [&](const BigTexture::Level& level) {
         VisitGlobeLevel(map, level, map.FlatMapWidth, tiles, [&](int column, int row, int) {
             const BigTextureTile& tile = level.At(column, row);
             const BigTextureTile::Variant& variant = tile.variants[tile.hasReduced];
             if (!variant.pictures) return;
+            if (!map.TerrainView && !view.Shows(variant.west, variant.east, tile.north, tile.south)) return;
             const TilePictures& pictures = *variant.pictures;
             constexpr float overlap = 1e-5f;  // against pinholes where edges are rounded differently
             Rectangle place{variant.west * 2 * Pi, (tile.north - 0.5f) * Pi,

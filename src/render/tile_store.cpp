@@ -18,6 +18,14 @@ constexpr auto UploadTime = std::chrono::microseconds(1500);  // a frame
 // Beyond this much, tiles that left the view go, so that the screens' images have room.
 int64_t PlentyOfMemory() { return VideoMemoryBudget / 4 * 3; }
 
+// Without a card, textures come from the heap, from which the driver also borrows megabytes for each frame. Pages are
+// slow at their first use: that is now, a texture's worth at a time, and not all at once in some later frame.
+void KeepHeapWarm() {
+    constexpr size_t Cushion = 16 << 20, Page = 4096;
+    auto memory = std::make_unique_for_overwrite<char[]>(Cushion);
+    for (size_t i = 0; i < Cushion; i += Page) static_cast<volatile char&>(memory[i]) = 0;
+}
+
 // Making a bitmap takes far longer than filling it, so some wait ready made, and those of tiles that went wait with
 // them.
 struct BitmapPool {
@@ -25,10 +33,11 @@ struct BitmapPool {
     std::vector<ALLEGRO_BITMAP*> idle{};
 
     void Add() {
-        idle.push_back(CreateVideoBitmap(width, height, ALLEGRO_PIXEL_FORMAT_ABGR_8888_LE));
+        idle.push_back(CreateBitmapWithFallback(width, height, ALLEGRO_NO_PRESERVE_TEXTURE));  // tiles are read anew
         // A driver may put off half of the work to the first drawing: that is now, with a triangle of no size.
         const ALLEGRO_VERTEX nothing[3] = {};
         al_draw_prim(nothing, nullptr, idle.back(), 0, 3, ALLEGRO_PRIM_TRIANGLE_LIST);
+        KeepHeapWarm();
     }
     ALLEGRO_BITMAP* Take() {
         if (idle.empty()) Add();
@@ -147,7 +156,9 @@ void TileStore::EndFrame() {
     });
     std::ranges::sort(arrived, std::ranges::greater(),
                       [&](const LoadedTile& tile) { return variantOf(tile).priority; });
-    if (arrived.empty()) MakeSpareBitmaps(1);
+    constexpr int Calm = 20;
+    calmFrames = arrived.empty() ? calmFrames + 1 : 0;
+    if (calmFrames > Calm) MakeSpareBitmaps(1);
     for (auto end = Clock::now() + UploadTime; !arrived.empty(); arrived.pop_back()) {
         PutOnCard(arrived.back());
         if (Clock::now() >= end) {
@@ -169,6 +180,7 @@ void TileStore::PutOnCard(LoadedTile& tile) {
     const TileRequest& request = tile.request;
     BigTextureTile::Variant& variant =
         set.Levels[size_t(request.level)].At(request.column, request.row).variants[request.reduced];
+    if (ColourBitmaps.idle.empty()) DropLongestUnseen();
     auto pictures = std::make_shared<TilePictures>();
     pictures->colour = Upload(tile.colour, ColourBitmaps);
     if (!tile.normal.empty()) pictures->normal = Upload(tile.normal, NormalBitmaps);
@@ -178,6 +190,14 @@ void TileStore::PutOnCard(LoadedTile& tile) {
     if (!pictures->colour) return;
     if (!variant.pictures) resident.push_back(&variant);
     variant.pictures = std::move(pictures);
+}
+
+// On a flight new tiles take the bitmaps of those left behind; the store grows while the view is calm.
+void TileStore::DropLongestUnseen() {
+    auto oldest = std::ranges::min_element(resident, {}, &BigTextureTile::Variant::neededFrame);
+    if (oldest == resident.end() || (*oldest)->neededFrame == frame) return;
+    (*oldest)->pictures.reset();
+    resident.erase(oldest);
 }
 
 void TileStore::KeepBudget() {

@@ -34,7 +34,7 @@ class TileStore {
     // Asks for what is missing, puts on the card what has arrived, and frees what the card has no room for.
     void EndFrame();
 
-    // So many are made, unless there are plenty; frames without new tiles make one.
+    // So many are made, unless there are plenty; calm frames make one.
     static void MakeSpareBitmaps(int count);
     // The card has lost everything.
     void Drop();
@@ -43,10 +43,12 @@ class TileStore {
   private:
     TileRequest MakeRequest(int level, int column, int row, bool globe, int priority);
     void PutOnCard(LoadedTile& tile);
+    void DropLongestUnseen();
     void KeepBudget();
 
     BigTexture& set;
     int64_t frame = 0;
+    int calmFrames = 0;  // since the last tile arrived
     std::vector<TileRequest> missing;
     std::vector<LoadedTile> arrived;  // waits for its turn to reach the card
     std::vector<BigTextureTile::Variant*> resident;

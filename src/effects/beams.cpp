@@ -17,6 +17,8 @@
 
 // Weapons that don't fly: the beam stands for some ticks, and on its last one it hits or misses.
 
+float GetBeamWidth(const MissileType& type) { return type.DrawScale * 0.25f * 0.125f; }
+
 void AddBeam(MissileType& type, Unit& host, Unit* target, const GlobePoint& point) {
     Beam beam;
     beam.step = type.DrawSteps;
@@ -25,7 +27,7 @@ void AddBeam(MissileType& type, Unit& host, Unit* target, const GlobePoint& poin
     beam.host = &host;
     beam.targetPoint = point;
     beam.missileType = &type;
-    beam.width = type.DrawScale * 0.25f * 0.125f;
+    beam.width = GetBeamWidth(type);
     GetCurrentWorld()->beams.push_front(beam);
 }
 

@@ -9,6 +9,7 @@
 #include "core/random.h"
 #include "core/text.h"
 #include "core/world_slot.h"
+#include "effects/effect_steps.h"
 #include "effects/explosion.h"
 #include "effects/explosion_type.h"
 #include "players/player.h"
@@ -187,7 +188,7 @@ void ReadBeamSection(Parser& reader) {
         beam.missileType = FindMissileTypeById(int32_t(reader.ReadInt()));
         if (reader.MatchKeyword("TargetPosition")) reader.ReadGlobePosition(beam.targetPoint);
         if (!beam.missileType) continue;
-        beam.width = beam.missileType->DrawScale * 0.25f * 0.125f;
+        beam.width = GetBeamWidth(*beam.missileType);
         GetCurrentWorld()->beams.push_back(beam);
     }
 }

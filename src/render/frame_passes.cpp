@@ -130,6 +130,7 @@ const FramePass Passes[] = {
     {"units", DrawUnitSpritesAndModels, nullptr, true},
     {"marks at units", DrawUnitIcons, nullptr, true},
     {"effects", DrawEffects, nullptr, true},
+    {"timed marks", DrawTimedMarks, nullptr, true},
     {"selection", DrawSelectionMarks, nullptr, true},
     {"nameplates", DrawNameplatesOfUnits, &DrawNameplates, true},
     {"strikes on cities", DrawStrikes, &DrawNameplates, true},

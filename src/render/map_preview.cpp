@@ -107,6 +107,12 @@ void DrawOwnershipImages(const MapStruct& map, const MapPreview& preview, const 
         draw(map.OnePlayerOwnershipImage, std::min(1.0f, (1.25f * SlowPulse(PulsePeriod) + 0.25f) * level));
 }
 
+// A map whose owners come from a picture, or that has no borders.
+bool ShowsOwnersAsImage(const MapStruct& map) {
+    auto hasLines = [](const std::shared_ptr<BorderSet>& borders) { return borders && !borders->Lines.empty(); };
+    return map.OwnershipImage && (map.OwnershipSourceImage || std::ranges::none_of(map.PlayerBorderSets, hasLines));
+}
+
 bool NeedsPainting(LazyImage* image) {
     LoadedImage* loaded = image ? AcquireLazyImage(image) : nullptr;
     return loaded && loaded->locked;
@@ -122,8 +128,11 @@ Region* FindRegionAt(const MapStruct& map, Vec2 point) {
 
 void DrawMapPreview(MapStruct& map, const MapPreview& preview, const OwnerGrid& owners, const PreviewMarks& marks) {
     if (marks.region) FlushAllTextLayers();
-    if (NeedsPainting(map.OwnershipImage)) map.PaintOwnerGridImage(owners, -1);
-    if (marks.player >= 0 && NeedsPainting(map.OnePlayerOwnershipImage)) map.PaintOwnerGridImage(owners, marks.player);
+    if (ShowsOwnersAsImage(map)) {
+        if (NeedsPainting(map.OwnershipImage)) map.PaintOwnerGridImage(owners, -1);
+        if (marks.player >= 0 && NeedsPainting(map.OnePlayerOwnershipImage))
+            map.PaintOwnerGridImage(owners, marks.player);
+    }
     DrawPreviewBaseImage(map, preview);
     DrawPreviewOwnership(map, preview, marks);
 }
@@ -144,7 +153,7 @@ void DrawPreviewBaseImage(const MapStruct& map, const MapPreview& preview) {
 
 void DrawPreviewOwnership(MapStruct& map, const MapPreview& preview, const PreviewMarks& marks) {
     PreviewClip clip(preview);
-    if (map.OwnershipImage) return DrawOwnershipImages(map, preview, marks);
+    if (ShowsOwnersAsImage(map)) return DrawOwnershipImages(map, preview, marks);
     PreviewView view(map, preview);
     SetBlendMode(BlendMode::Additive);
     for (int i = 0; i < PlayerCount; i++) {

@@ -9,6 +9,7 @@ struct Shader;
 // What drawing remembers about a map from frame to frame.
 struct MapRenderState {
     int64_t drawnTick = 0;  // of the displayed world, in the last frame
+    int displayWidth = 0;   // for which the sizes of units were worked out
     bool extenderPainted = false;
     bool wavesPrepared = false;
 };

@@ -26,8 +26,6 @@ namespace {
 constexpr float ChosenHighlight = 0.75f;
 constexpr float HighlightFill = 0.3f, FriendlyFill = 0.12f;  // the ground stays visible
 
-float Luminance(const Color& color) { return 0.299f * color.r + 0.587f * color.g + 0.114f * color.b; }
-
 // A name that lies on the ground.
 struct GroundText {
     const LabelLayout& letters;
@@ -144,7 +142,7 @@ int DrawPlayerBorders(MapStruct& map, bool flat) {
 void DrawBorderSet(MapStruct& map, bool flat, BorderSet& borders, int kind, const Color& color, float baseFactor,
                    bool filled, float highlight) {
     // Dark colours need more of themselves to be seen.
-    float own = (1 - Luminance(color)) * 0.425f + 0.35f;
+    float own = (1 - GetLuminance(color)) * 0.425f + 0.35f;
     Color dimmed = baseFactor <= 0 ? ScaledColor(color, own) : color;
     if (kind < 2) {
         float factor = baseFactor <= 0 ? own : baseFactor;

@@ -60,6 +60,15 @@ struct BitmapPool {
 BitmapPool ColourBitmaps{BigTextureTile::Width, BigTextureTile::Height};
 BitmapPool NormalBitmaps{LoadedTile::NormalWidth, LoadedTile::NormalHeight};
 
+// They outlive the tile set that filled them, but not the display.
+void DropIdleBitmaps() {
+    ColourBitmaps.Drop();
+    NormalBitmaps.Drop();
+}
+[[maybe_unused]] const bool registered = (RegisterGpuResources(
+                                              "idle tiles", [] {}, DropIdleBitmaps),
+                                          true);
+
 // The rows come from below, as the card keeps them.
 ALLEGRO_BITMAP* Upload(const Pixels& pixels, BitmapPool& pool) {
     ALLEGRO_BITMAP* bitmap = pool.Take();
@@ -217,6 +226,5 @@ void TileStore::KeepBudget() {
 void TileStore::Drop() {
     for (BigTextureTile::Variant* variant : resident) variant->pictures.reset();
     resident.clear();
-    ColourBitmaps.Drop();
-    NormalBitmaps.Drop();
+    DropIdleBitmaps();
 }

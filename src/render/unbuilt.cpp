@@ -37,21 +37,8 @@ void DrawMesh(const ModelMesh&, const ModelMesh*, LazyImage*) { UNBUILT(); }
 
 void ResetBoneUniforms() { UNBUILT(); }
 
-void PlaceUnits(WorldFrame&) { UNBUILT(); }
-void LayOutUnitMarkers(WorldFrame&) { UNBUILT(); }
 void DrawShadowsAndMasks(WorldFrame&) { UNBUILT(); }
-void DrawPlacementAreas(WorldFrame&) { UNBUILT(); }
-void DrawRangeDisplays(WorldFrame&) { UNBUILT(); }
-void DrawSilhouettes(WorldFrame&) { UNBUILT(); }
-void DrawUnitGroupFrames(WorldFrame&) { UNBUILT(); }
-void DrawZoomHelperMarks(WorldFrame&) { UNBUILT(); }
-void DrawUnitHighlights(WorldFrame&) { UNBUILT(); }
-void DrawUnitSpritesAndModels(WorldFrame&) { UNBUILT(); }
-void DrawUnitIcons(WorldFrame&) { UNBUILT(); }
 void DrawEffects(WorldFrame&) { UNBUILT(); }
-void DrawSelectionMarks(WorldFrame&) { UNBUILT(); }
-void DrawNameplatesOfUnits(WorldFrame&) { UNBUILT(); }
-void DrawChosenNameplate(WorldFrame&) { UNBUILT(); }
 bool HasTurningPart(const UnitModel&) {
     UNBUILT();
     return false;
@@ -66,7 +53,7 @@ int GetLaunchPointCount(const UnitModel&) {
     return 0;
 }
 
-std::vector<Unit*> FindGroupedUnitsInBox(float, float, float, float) {
+float GetModelTallness(const UnitModel&) {
     UNBUILT();
-    return {};
+    return 0;
 }

@@ -13,6 +13,7 @@ struct UnitModel;
 std::shared_ptr<ModelSet> LoadModelSet(const std::string& name, bool isVariantFile);
 // Such as a turret: the unit needn't turn to aim.
 bool HasTurningPart(const UnitModel& model);
+float GetModelTallness(const UnitModel& model);  // its height in lengths
 // Where the launcher's model has its launch points; false when there is no such point.
 bool FindModelLaunchPoint(const Unit& launcher, int index, const GlobePoint& target, GlobePoint& point);
 UnitModel* GetForPlayer(const ModelSet& models, int player);  // null without one

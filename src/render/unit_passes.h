@@ -15,7 +15,8 @@ void DrawZoomHelperMarks(WorldFrame& frame);
 void DrawUnitHighlights(WorldFrame& frame);
 void DrawUnitSpritesAndModels(WorldFrame& frame);
 void DrawUnitIcons(WorldFrame& frame);
-void DrawEffects(WorldFrame& frame);  // explosions, beams, exhausts, timed marks
+void DrawEffects(WorldFrame& frame);  // explosions, beams, exhausts
+void DrawTimedMarks(WorldFrame& frame);
 void DrawSelectionMarks(WorldFrame& frame);
 void DrawNameplatesOfUnits(WorldFrame& frame);  // all but the hovered or selected unit's
 void DrawChosenNameplate(WorldFrame& frame);

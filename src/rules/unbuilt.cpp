@@ -34,3 +34,7 @@ bool AdvanceLaunchAnimation(Unit&, float&) {
     UNBUILT();
     return true;
 }
+float GetLaunchFraction(const Unit&) {
+    UNBUILT();
+    return 1;
+}

@@ -6,18 +6,13 @@
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 
-static RangeDisplays& GetRanges(Unit& unit) {
-    if (!unit.RangeDisplays) unit.RangeDisplays = std::make_unique<RangeDisplays>();
-    return *unit.RangeDisplays;
-}
-
 static bool IsInUse(const RangeRing& ring, const Unit& unit) {
     if (ring.radar) return !ring.radar->Tech || IsTechnologyResearched(*ring.radar->Tech, unit.Owner);
     return !ring.missile || IsMissileTypeAvailable(*ring.missile, unit.Owner);
 }
 
 void EnableRangeCircles(Unit& unit, uint32_t choice) {
-    RangeDisplays& ranges = GetRanges(unit);
+    RangeDisplays& ranges = GetRangeDisplays(unit);
     auto show = [&](RangeRingChoice chosen, RangeRingGroup group) {
         if (!(choice & chosen)) return;
         for (RangeRing& ring : ranges.rings[group]) ring.shown = IsInUse(ring, unit);
@@ -39,7 +34,7 @@ void EnableRangeCircles(Unit& unit, uint32_t choice) {
 void ApplyCoverageFilter(Unit& unit) {
     const uint32_t chosen = CurrentMap ? uint32_t(CurrentMap->CoverageBitScale) : 0;
     constexpr uint32_t satellites = 64;
-    RangeDisplays& ranges = GetRanges(unit);
+    RangeDisplays& ranges = GetRangeDisplays(unit);
     for (RangeRing& ring : ranges.rings[RadarRings])
         if (ring.radar && ring.radar->shown && IsInUse(ring, unit)) ring.shown = chosen & ring.radar->GlobalShowType;
     if (chosen & satellites)

@@ -2,13 +2,12 @@
 
 #include <array>
 #include <cstdint>
-#include <memory>
 #include <vector>
 
-struct MapStruct;
+#include "core/color.h"
+
 struct MissileType;
 struct RadarType;
-struct RangeDisplay;
 struct Unit;
 
 enum RangeRingGroup {
@@ -23,12 +22,19 @@ enum RangeRingGroup {
     RangeRingGroupCount,
 };
 
+// A range as the map shows it, in km.
+struct RangeDisplay {
+    float radius = 0;
+    float innerRadius = 0;  // of a hole
+    Color color;
+};
+
 struct RangeRing {
     int32_t id = 0;  // grows by one for each ring made
     bool disabled = false;
     bool shown = false;        // in this frame
     bool forCoverage = false;  // shown because of the coverage setting
-    std::shared_ptr<RangeDisplay> ring;
+    RangeDisplay ring;
     // What it shows the range of; null for the others.
     const RadarType* radar = nullptr;
     const ::MissileType* missile = nullptr;
@@ -52,17 +58,20 @@ enum RangeRingChoice : uint32_t {
 void EnableRangeCircles(Unit& unit, uint32_t choice);
 void ApplyCoverageFilter(Unit& unit);  // those that the map's choice of coverage names
 
+// Units of the head world have no rings.
+RangeDisplays MakeRangeDisplays(const Unit& unit);  // as they are before the player switches any
+RangeDisplays& GetRangeDisplays(Unit& unit);        // made when first asked for
 void RebuildWeaponRangeDisplay(Unit& unit);
-void RebuildRangeDisplays(Unit& unit);  // all but the weapons'
-void RebuildRadarRings(Unit& unit);     // when its radar changed
-void RefreshWeaponRanges(Unit& unit);   // when a weapon's range changed
+void RebuildRangeDisplays(Unit& unit);
+void RebuildRadarRings(Unit& unit);    // when its radar changed
+void RefreshWeaponRanges(Unit& unit);  // when a weapon's range changed
 
 // Rings of one colour are drawn together, so that they melt into one outline.
 struct PlacedRing {
-    std::shared_ptr<RangeDisplay> ring;
+    RangeDisplay ring;
     float mapX = 0, mapY = 0;
 };
 using RingsOfAFrame = std::vector<std::vector<PlacedRing>>;
-const RingsOfAFrame& CollectMapRangeRings();  // once a frame
-void CollectRangeRings(Unit& unit, RingsOfAFrame& rings);
-void CollectPlannerRings(Unit& unit, float radiusLimit, RingsOfAFrame& rings);
+void CollectMapRangeRings();  // once a frame
+void CollectRangeRings(Unit& unit);
+RingsOfAFrame TakeCollectedRings();

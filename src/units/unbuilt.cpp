@@ -20,6 +20,7 @@
 #include "units/orders.h"
 #include "units/position_checksum.h"
 #include "units/range_displays.h"
+#include "units/range_radii.h"
 #include "units/reactions.h"
 #include "units/selection_group.h"
 #include "units/siege.h"
@@ -77,17 +78,6 @@ std::string DescribeOrder(const UnitOrder&, Color&, UnitType*&, const Unit&, boo
     UNBUILT();
     return {};
 }
-void RebuildWeaponRangeDisplay(Unit&) { UNBUILT(); }
-void RebuildRangeDisplays(Unit&) { UNBUILT(); }
-void RebuildRadarRings(Unit&) { UNBUILT(); }
-void RefreshWeaponRanges(Unit&) { UNBUILT(); }
-const RingsOfAFrame& CollectMapRangeRings() {
-    UNBUILT();
-    static RingsOfAFrame none;
-    return none;
-}
-void CollectRangeRings(Unit&, RingsOfAFrame&) { UNBUILT(); }
-void CollectPlannerRings(Unit&, float, RingsOfAFrame&) { UNBUILT(); }
 void RegisterAttacks(Unit&, bool, UnitGroup*, Unit*, int, int64_t) { UNBUILT(); }
 void RegisterAttacker(Unit&, Unit&, Unit*) { UNBUILT(); }
 void NoteAttacker(Unit&, Unit&, Unit*) { UNBUILT(); }
@@ -156,21 +146,7 @@ ModelInstance* GetModelInstance(Unit&) {
     UNBUILT();
     return {};
 }
-float ScaleByMovieFrame(const Unit&, float) {
-    UNBUILT();
-    return {};
-}
-bool HitTestLabel(const Unit&, float, float) {
-    UNBUILT();
-    return {};
-}
 void MarkLoadedLauncherSlots(Unit&) { UNBUILT(); }
-void PlaceOnScreen(Unit&, const MapStruct&) { UNBUILT(); }
-void DrawSelectionRing(Unit&) { UNBUILT(); }
-void DrawTargetRing(Unit&) { UNBUILT(); }
-void DrawAttackLine(bool, bool, const GlobePoint&, const GlobePoint&, float) { UNBUILT(); }
-void DrawHeadingChevron(const Unit&, bool) { UNBUILT(); }
-void ProjectLabelToScreen(const MapStruct&, const GlobePoint&, float, float, Vec3&) { UNBUILT(); }
 void Select(Unit&, bool) { UNBUILT(); }
 void RedistributeGroupTargets(UnitGroup&) { UNBUILT(); }
 void GetSiegeStrengthValues(const Unit&, int, SiegeStrength&) { UNBUILT(); }

@@ -51,13 +51,13 @@ float GetIconDrawSize(const Unit& unit, const MapStruct& map) {
 
 float GetDrawSize(const Unit& unit, const MapStruct& map) {
     if (!GetModelForUnit(*unit.Type, unit) || IsTooSmallToDraw(unit, map)) return GetIconDrawSize(unit, map);
-    return GetModelScreenSize(*unit.Type) * map.GetUnitZoomFactor();
+    return GetModelScreenSize(*unit.Type) * map.MapScale;
 }
 
 bool IsTooSmallToDraw(const Unit& unit, const MapStruct& map) {
     if (map.IsTerrainView()) return false;
     constexpr float smallest = 0.02f;
-    return GetModelScreenSize(*unit.Type) * map.GetUnitZoomFactor() < smallest * float(DisplaySize.width);
+    return GetModelScreenSize(*unit.Type) * map.MapScale < smallest * float(DisplaySize.width);
 }
 
 bool IsDrawAnimationSettled(const Unit& unit) {
@@ -110,10 +110,8 @@ static int FrameFor(float angle) {
     return GetFrameForDirection((int(std::lround(angle * 180 / Pi)) % 360 + 360) % 360);
 }
 
-void UpdateMovieFrame(Unit& unit) {
-    if (!IsAlive(unit)) return;
+void UpdateMovieFrame(Unit& unit, float angle) {
     UnitDrawState& draw = unit.DrawState;
-    const float angle = GetScreenHeading(unit);
     const Movie* movie = GetMovie(unit);
     if (!movie || movie->frames.empty()) {
         draw.movieFrame = 0;

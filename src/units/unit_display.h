@@ -33,7 +33,7 @@ float ScaleByMovieFrame(const Unit& unit, float value);
 float GetScreenHeading(const Unit& unit);
 float GetScreenFlightAngle(const Unit& unit);
 float ScreenAngleOfDirection(const GlobePoint& point, const Vec3& direction);
-void UpdateMovieFrame(Unit& unit);  // the frame of its movie for where it heads
+void UpdateMovieFrame(Unit& unit, float screenHeading);  // the frame of its movie for where it heads
 bool HitTestLabel(const Unit& unit, float x, float y);
 float GetOccupationMarkerFade(const Unit& unit);
 void MarkLoadedLauncherSlots(Unit& unit);

@@ -255,12 +255,28 @@ void ExchangeLaunches(TextExchange& form, Unit& unit) {
                   unit.InactiveTime);
 }
 
+// The rings that the player has switched, on or off, by what they show.
+void ExchangeSwitchedRings(TextExchange& form, std::vector<RangeRing>& rings, const std::vector<RangeRing>& usual) {
+    constexpr std::string_view line = "    disable %\n";
+    auto nameOf = [](const RangeRing& ring) { return ring.radar ? ring.radar->name : ring.missile->Name; };
+    std::string name;
+    while (form.Optional(false, line, name))
+        for (RangeRing& ring : rings)
+            if (nameOf(ring) == name) ring.disabled = !ring.disabled;
+    if (!form.Writing()) return;
+    for (const RangeRing& ring : rings) {
+        auto same = std::ranges::find(usual, name = nameOf(ring), nameOf);
+        if (same != usual.end() && same->disabled != ring.disabled) form.Line(line, name);
+    }
+}
+
 void ExchangeRings(TextExchange& form, Unit& unit) {
-    for (std::string_view group : {"  RadarRanges\n", "  AttackRanges\n", "  SatelliteRanges\n"}) {
-        form.Line(group);
-        std::string hidden;
-        while (!form.Writing() && form.Optional(false, "    disable %\n", hidden)) {
-        }
+    RangeDisplays none, usual = form.Writing() && unit.RangeDisplays ? MakeRangeDisplays(unit) : none;
+    RangeDisplays& own = unit.RangeDisplays ? *unit.RangeDisplays : none;
+    for (auto [layout, group] : {std::pair{"  RadarRanges\n", RadarRings}, std::pair{"  AttackRanges\n", WeaponRings},
+                                 std::pair{"  SatelliteRanges\n", SatelliteRings}}) {
+        form.Line(layout);
+        ExchangeSwitchedRings(form, own.rings[group], usual.rings[group]);
     }
     for (auto [layout, drawn] : {std::pair{"  DrawFlightRange disable\n", &unit.DrawFlightRange},
                                  std::pair{"  DrawSafeRange disable\n", &unit.DrawSafeRange}})

@@ -30,3 +30,17 @@ void RunAutomaticUnitActions() { UNBUILT(); }
 void DispatchPlanRequests() { UNBUILT(); }
 void TickPlans(float) { UNBUILT(); }
 void UpdatePlans() { UNBUILT(); }
+
+int MarkOpenPlanAttackerTypes(VisitStamps&) {
+    UNBUILT();
+    return -1;
+}
+bool IsHighlightedByPlan(const Unit&) {
+    UNBUILT();
+    return false;
+}
+void ClearPlanHighlight(Unit&) { UNBUILT(); }
+const MissileType* ChooseLongestRangeWeaponForUnit(const Unit&, const Unit*) {
+    UNBUILT();
+    return nullptr;
+}

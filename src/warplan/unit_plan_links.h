@@ -4,6 +4,8 @@
 #include <list>
 #include <vector>
 
+class VisitStamps;
+struct MissileType;
 struct Unit;
 struct UnitOrder;
 
@@ -12,3 +14,10 @@ std::vector<Unit*> GetUnitsOfPlanState(const Unit& unit);
 // The orders that an open plan will give the unit; null without one.
 const std::list<UnitOrder>* GetPlannedOrders(const Unit& unit);
 void StampPlannedUnits(int slot, int64_t stamp);  // marks those that the war planner refers to
+
+// For the map. Marks the attacking types of the plan that is open or under the mouse and gives its slot, -1 for none.
+int MarkOpenPlanAttackerTypes(VisitStamps& stamps);
+// The editor highlights the units of its plan in every frame; the map shows their targets and clears the mark.
+bool IsHighlightedByPlan(const Unit& unit);
+void ClearPlanHighlight(Unit& unit);
+const MissileType* ChooseLongestRangeWeaponForUnit(const Unit& unit, const Unit* target);

@@ -1,0 +1,285 @@
+#include "render/marker_groups.h"
+
+#include <algorithm>
+#include <cmath>
+#include <deque>
+#include <string>
+
+#include "graph/batch2d.h"
+#include "graph/fonts.h"
+#include "graph/text.h"
+#include "hud/hud_skin.h"
+#include "hud/selection.h"
+#include "render/screen_grid.h"
+#include "render/unit_marks.h"
+#include "render/unit_sprites.h"
+#include "rules/unit_availability.h"
+#include "rules/unit_states.h"
+#include "session/world_state.h"
+#include "ui/input.h"
+#include "ui/skin_frame.h"
+#include "units/unit_display.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr int MostMergePasses = 10;
+
+struct MarkerRow {
+    std::vector<Unit*> units;  // the first one is shown, the others are counted
+    int32_t key;
+
+    Unit& Shown() const { return *units.front(); }
+    bool GoesBefore(const MarkerRow& other) const {
+        return key != other.key ? key > other.key : int32_t(Shown().UID) < int32_t(other.Shown().UID);
+    }
+};
+
+struct MarkerGroup {
+    std::vector<MarkerRow> rows;  // none once another group has taken them
+    MarkerBox box;
+    MarkerBox listed;  // the box under which it stands in the cells
+    bool done = false;
+
+    bool IsSingle() const { return rows.size() == 1 && rows[0].units.size() == 1; }
+    const Unit& First() const { return rows.front().Shown(); }
+};
+
+std::deque<MarkerGroup> AllGroups;
+std::vector<MarkerGroup*> Groups;  // those that take part; after the first merge only those of several units
+ScreenCells<MarkerGroup*, 16> Cells;
+
+// What the selection box asks after the frame, when units may have gone.
+struct SelectableUnit {
+    uint32_t id;
+    MarkerBox row;
+};
+std::vector<SelectableUnit> SelectableUnits;
+
+bool CarriesReportedUnit(const Unit& unit) {
+    return std::ranges::any_of(unit.Hosted, [&](const HostedEntry& guest) {
+        const UnitType& type = *guest.unit->Type;
+        return (type.ReportAsHosted && IsAvailableToPlayer(type, unit.Owner)) || CarriesReportedUnit(*guest.unit);
+    });
+}
+
+void ComputeGroupBox(MarkerGroup& group) {
+    Vec2 centres;
+    float count = 0, width = 0, height = 0;
+    for (const MarkerRow& row : group.rows) {
+        for (const Unit* unit : row.units) centres = centres + BoxOf(*unit).Centre();
+        count += float(row.units.size());
+        width = std::max(width, row.Shown().DrawState.width);
+        height += row.Shown().DrawState.height;
+    }
+    group.box = {centres.x / count - width / 2, centres.y / count - height / 2, width, height};
+}
+
+bool Overlap(const MarkerGroup& first, const MarkerGroup& second) {
+    const MarkerBox &a = first.box, &b = second.box;
+    if (first.IsSingle() && second.IsSingle()) {
+        Vec2 apart = a.Centre() - b.Centre();
+        float reach = 0.375f * (a.width + b.width);
+        return apart.x * apart.x + apart.y * apart.y < reach * reach;
+    }
+    return b.x <= a.x + 0.85f * a.width && b.x + 0.85f * b.width >= a.x && b.y <= a.y + 0.95f * a.height &&
+           b.y + 0.95f * b.height >= a.y;
+}
+
+// From afar everything on land gathers, and everything at sea.
+bool MayMerge(const Unit& a, const Unit& b, bool abstractView) {
+    if (a.Owner != b.Owner) return false;
+    if (!abstractView) return CanStackMarkers(a, b);
+    auto atSea = [](const Unit& unit) {
+        return unit.Type->UnitClass == NavalClass || unit.Type->UnitClass == SubwaterClass;
+    };
+    return atSea(a) ? atSea(b) : a.Type->UnitClass == GroundClass && b.Type->UnitClass == GroundClass;
+}
+
+void Absorb(MarkerGroup& group, MarkerGroup& other) {
+    for (MarkerRow& row : other.rows) {
+        auto own = std::ranges::find_if(
+            group.rows, [&](const MarkerRow& known) { return CanStackMarkers(known.Shown(), row.Shown()); });
+        if (own != group.rows.end()) {
+            own->units.insert(own->units.end(), row.units.begin(), row.units.end());
+            continue;
+        }
+        own = std::ranges::find_if(group.rows, [&](const MarkerRow& known) { return row.GoesBefore(known); });
+        group.rows.insert(own, std::move(row));
+    }
+    other.rows.clear();
+}
+
+bool AbsorbNeighbours(MarkerGroup& group, bool abstractView) {
+    bool grew = false;
+    Cells.ForEachCell(group.box, [&](std::vector<MarkerGroup*>& cell) {
+        for (MarkerGroup* other : cell) {
+            if (other->done || other->rows.empty() || !Overlap(group, *other) ||
+                !MayMerge(group.First(), other->First(), abstractView))
+                continue;
+            Absorb(group, *other);
+            grew = true;
+        }
+    });
+    return grew;
+}
+
+// Groups that have grown may reach further ones.
+void MergeMarkerGroups(bool abstractView) {
+    for (std::vector<MarkerGroup*> round = Groups, grown; !round.empty(); round = std::exchange(grown, {})) {
+        for (MarkerGroup* group : round) {
+            if (group->rows.empty()) continue;
+            group->done = true;
+            if (AbsorbNeighbours(*group, abstractView)) grown.push_back(group);
+        }
+        for (MarkerGroup* group : round) group->done = false;
+        for (MarkerGroup* group : grown) {
+            Cells.Remove(group->listed, group);
+            ComputeGroupBox(*group);
+            Cells.Add(group->listed = group->box, group);
+        }
+    }
+    std::erase_if(Groups, [](const MarkerGroup* group) { return group->rows.empty() || group->IsSingle(); });
+}
+
+// A single unit that was pushed stays done, and so joins no group in this frame.
+bool PushMarkerGroupsApart() {
+    bool moved = false;
+    for (MarkerGroup* group : Groups) {
+        if (std::exchange(group->done, true)) continue;
+        MarkerGroup* pushed = nullptr;
+        Cells.ForEachCell(group->box, [&](std::vector<MarkerGroup*>& cell) {
+            for (MarkerGroup* other : cell)
+                if (!pushed && !other->done && !other->rows.empty() && Overlap(*group, *other)) pushed = other;
+        });
+        if (!pushed) continue;
+        float step = 0.25f * (group->box.Centre().x - pushed->box.Centre().x);
+        group->box.x += step;
+        pushed->box.x -= step;
+        pushed->done = moved = true;
+    }
+    for (MarkerGroup* group : Groups) group->done = false;
+    return moved;
+}
+
+bool TakesPart(const Unit& unit) {
+    return IsOnScreen(unit) && !unit.DrawState.fading && IsOperational(unit) && IsDetected(unit) &&
+           !HidesOwnershipFrom(unit, LocalPlayer);
+}
+
+// Calls visit(row, box) for all rows, from the top of each group.
+template <class Visit>
+void VisitRows(Visit&& visit) {
+    for (const MarkerGroup* group : Groups) {
+        float y = group->box.y;
+        for (const MarkerRow& row : group->rows) {
+            float height = row.Shown().DrawState.height;
+            visit(row, MarkerBox{group->box.x, y, group->box.width, height});
+            y += height;
+        }
+    }
+}
+
+// At the lower right corner of the row.
+void DrawCountBadge(const MarkerRow& row, const MarkerBox& box) {
+    FontFaceScope face(FontAlt);
+    std::string count = std::to_string(row.units.size());
+    float textWidth = float(GetTextWidth(count, 0)), height = float(GetFontLineHeight(0));
+    float width = std::max(0.8f * height, textWidth + 0.3f * height);
+    float left = box.Right() - 0.7f * width, top = box.Bottom() - 0.8f * height;
+    BatchBorderFrame(Main2_WhiteWindowTop_Left, left, top, 0, width, height, 0.35f * height, PaletteSand);
+    QueueTextColored(std::round(left + (width - textWidth) / 2), std::round(top), 0, count, PaletteBlack, 0);
+}
+
+// One click after the other goes through the units of a row.
+Unit* GetNextToSelect(const MarkerRow& row) {
+    auto selected = std::ranges::find_if(row.units, &Unit::Selected);
+    return selected == row.units.end() || std::next(selected) == row.units.end() ? row.units.front() : selected[1];
+}
+
+}  // namespace
+
+bool CanStackMarkers(const Unit& a, const Unit& b) {
+    if (a.Type != b.Type && !IsStateVariantOf(*a.Type, *b.Type)) return false;
+    return !a.Type->HostsReportedType || (!CarriesReportedUnit(a) && !CarriesReportedUnit(b));
+}
+
+void ClearMarkerGroups() {
+    Groups.clear();
+    AllGroups.clear();
+    SelectableUnits.clear();
+    Cells.Clear();
+}
+
+void BuildMarkerGroups(const WorldState& world, const MapStruct& map) {
+    ClearMarkerGroups();
+    for (const UnitNode& node : world.units) {
+        Unit& unit = *node.unit;
+        if (!TakesPart(unit)) continue;
+        MarkerGroup& group = AllGroups.emplace_back();
+        group.rows.push_back({{&unit}, GetDrawSortKey(unit)});
+        group.box = group.listed = BoxOf(unit);
+        if (Cells.Add(group.box, &group)) Groups.push_back(&group);
+    }
+    for (int pass = 1;; pass++) {
+        MergeMarkerGroups(map.HelperAlpha >= 1);
+        if (pass == MostMergePasses || !PushMarkerGroupsApart()) break;
+    }
+    VisitRows([](const MarkerRow& row, const MarkerBox& box) {
+        for (Unit* unit : row.units) {
+            unit->DrawState.drawn = false;
+            if (unit->Owner == LocalPlayer) SelectableUnits.push_back({unit->UID, box});
+        }
+    });
+}
+
+void FindHoveredMarker(bool takesMouse) {
+    HoveredMarkerUnit = nullptr;
+    VisitRows([&](const MarkerRow& row, const MarkerBox& box) {
+        if (!takesMouse || !IsMouseOverRect(box.x, box.y, box.width, box.height)) return;
+        // Its nameplate opens over the row.
+        HoveredMarkerUnit = GetNextToSelect(row);
+        HoveredMarkerUnit->DrawState.projectedX = box.x;
+        HoveredMarkerUnit->DrawState.projectedY = box.y;
+    });
+}
+
+void DrawMarkerGroupFrames(const MapStruct& map) {
+    Color back = ScaledColor(map.HelperColor, std::max(map.MinHelperTransparency, map.HelperAlpha));
+    for (const MarkerGroup* group : Groups) {
+        const MarkerBox& box = group->box;
+        float corner = 0.22f * box.width;
+        BatchBorderFrame(Main2_WhiteWindowTop_Left, box.x, box.y, 0, box.width, box.height, corner, back);
+        BatchBorderFrame(Main2_WhiteEmptyWindowTop_Left, box.x, box.y, 0, box.width, box.height, corner,
+                         GetDrawColor(group->First()));
+    }
+}
+
+void DrawMarkerGroups(const MapStruct& map) {
+    {
+        SpriteLayer layer(map.UnitShader);
+        VisitRows([&](const MarkerRow& row, const MarkerBox& box) {
+            float width = row.Shown().DrawState.width;
+            AddUnitPictures(layer, row.Shown(), map, {box.Centre().x - width / 2, box.y, width, box.height}, 1);
+        });
+    }
+    VisitRows([&](const MarkerRow& row, const MarkerBox& box) {
+        if (std::ranges::any_of(row.units, &Unit::Selected))
+            DrawSelectionBrackets(box.Scaled(1.15f), !std::ranges::count(row.units, GetSelectedUnit()));
+        if (row.units.size() > 1) DrawCountBadge(row, box);
+    });
+}
+
+void DrawMarkerGroupLabels(const ShownPlan& plan) {
+    VisitRows([&](const MarkerRow& row, const MarkerBox& box) { DrawLabelMarks(row.Shown(), box, &plan); });
+}
+
+std::vector<Unit*> FindGroupedUnitsInBox(float left, float top, float right, float bottom) {
+    std::vector<Unit*> units;
+    for (const auto& [id, row] : SelectableUnits) {
+        if (row.x < left || row.y < top || row.Right() > right || row.Bottom() > bottom) continue;
+        if (Unit* unit = FindUnitByUID(id); unit && IsOperational(*unit)) units.push_back(unit);
+    }
+    return units;
+}

@@ -1,0 +1,400 @@
+#include "render/order_drawing.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "graph/batch2d.h"
+#include "graph/thick_polyline.h"
+#include "hud/hud.h"
+#include "hud/hud_skin.h"
+#include "nav/map_line.h"
+#include "nav/path_search.h"
+#include "render/map_overlays.h"
+#include "render/pulse.h"
+#include "render/unit_view.h"
+#include "rules/missile_values.h"
+#include "rules/unit_pictures.h"
+#include "rules/unit_values.h"
+#include "session/order_input.h"
+#include "ui/input.h"
+#include "units/motion.h"
+#include "units/unit_display.h"
+#include "units/unit_group.h"
+#include "units/unit_queries.h"
+#include "units/weapon_choice.h"
+#include "warplan/unit_plan_links.h"
+
+namespace {
+
+struct LineColors {
+    Color selected, other;
+    const Color& For(const Unit& unit) const { return unit.Selected ? selected : other; }
+};
+constexpr LineColors MoveColors{Rgb(31, 174, 246), Rgb(61, 131, 159)};
+constexpr LineColors PatrolColors{Rgb(169, 81, 210), Rgb(131, 61, 179)};
+constexpr LineColors AlarmColors{Rgb(255, 0, 0, 128), Rgb(128, 0, 0, 64)};
+constexpr LineColors FollowColors{Rgb(32, 128, 32, 64), Rgb(0, 64, 0, 32)};
+constexpr LineColors LaunchColors{Rgb(253, 190, 68), Rgb(179, 128, 38)};
+constexpr LineColors RedeployColors{Rgb(0, 200, 0), Rgb(0, 128, 0)};
+constexpr Color PlanColor = Rgb(120, 0, 0);
+
+constexpr float UsualWidth = 4, AttackWidth = 6;  // in units of the interface
+constexpr float RouteWidth = UsualWidth / 2;      // a route's own is 2
+
+struct LineStyle {
+    Color color;
+    const AtlasSprite* pattern;
+    int flowPeriod = 0;  // 0: the pattern stands still
+    float width = UsualWidth;
+};
+
+void DrawLine(const MapStruct& map, const GlobePoint& from, const GlobePoint& to, const LineStyle& style) {
+    if (from.vector == to.vector) return;
+    GreatCircleArc arc(from.vector, to.vector);
+    float width = map.OrdersScaling * style.width * UIScale.x, flow = style.flowPeriod ? Phase(style.flowPeriod) : 0;
+    VisitMapLine(map, {&arc}, width, [&](const std::vector<Vec2>& points) {
+        BatchThickPolyline(points, style.color, width, flow, 1, style.pattern);
+    });
+}
+
+Vec3 OnScreen(const MapStruct& map, const GlobePoint& point) {
+    Vec3 place;
+    map.SurfaceToScreen(point.mapX, point.mapY, place.x, place.y, place.z);
+    return place;
+}
+
+void DrawRing(const MapStruct& map, const GlobePoint& point, float radius, float width, const Color& color) {
+    Vec3 place = OnScreen(map, point);
+    if (place.z >= LeastVisibleDepth) DrawWrappedSoftRing(map, place.x, place.y, 0, radius, width, color);
+}
+
+void DrawIcon(const MapStruct& map, const GlobePoint& point, const AtlasSprite* icon, float width) {
+    Vec3 place = OnScreen(map, point);
+    float natural = icon ? GetSpriteNaturalWidth(icon) : 0;
+    if (place.z < LeastVisibleDepth || !(natural > 0)) return;
+    float height = width * GetSpriteNaturalHeight(icon) / natural;
+    VisitMapCopies(map, place.x - width / 2, place.x + width / 2, [&](float shift) {
+        BatchSpriteSized(icon, place.x + shift - width / 2, place.y - height / 2, width, height);
+    });
+}
+
+float GetMarkerPulse() { return SlowPulse(75) * 0.5f + 0.75f; }
+const OrderList& GetShownOrders(const Unit& unit) {
+    return unit.PendingOrders.empty() ? unit.CurrentOrder : unit.PendingOrders;
+}
+bool HasLostTarget(const UnitOrder& order) { return order.target && !IsOperational(*order.target); }
+const GlobePoint& GetAim(const UnitOrder& order, int player) {
+    return order.target ? GetSeenPosition(*order.target, player) : order.point;
+}
+const AtlasSprite* GetLaunchPattern(const Unit* unit) {
+    return unit && unit->Type->LaunchMePathIconElement ? unit->Type->LaunchMePathIconElement : ThePathImages.launch;
+}
+bool IsMove(const UnitOrder& order) { return order.kind == otGoto || order.kind == otDisassemble; }
+bool IsLaunchWaypoint(const UnitOrder& order) {
+    return order.kind == otLaunchAircraft && order.opt & OrderLaunchWaypoint;
+}
+
+void DrawAttackLine(const MapStruct& map, bool highlighted, bool withIcon, bool nuclear, const GlobePoint& from,
+                    const GlobePoint& to, float iconScale) {
+    DrawLine(map, from, to,
+             {highlighted ? AlarmColors.selected : AlarmColors.other,
+              nuclear ? ThePathImages.nuclearAttack : ThePathImages.attack, 50, AttackWidth});
+    const AtlasSprite* icon = SkinSpriteTable[AttackPosition_Mark];
+    if (withIcon && icon)
+        DrawIcon(map, to, icon, std::sqrt(map.MapScale) * GetSpriteNaturalWidth(icon) * 0.25f * iconScale * UIScale.x);
+}
+
+// With Shift held, a click on a waypoint closes a patrol from there.
+const UnitOrder* FindHoveredWaypoint(const Unit& unit, const MapStruct& map, const OrderList& orders) {
+    if (!unit.Selected || !IsShiftDown() || !HasPendingMove(unit)) return nullptr;
+    float x, y, nearest = 50 * RadiansPerKm;
+    map.ScreenToMapInView(float(Input.mouse.x), float(Input.mouse.y), x, y);
+    const UnitOrder* found = nullptr;
+    for (const UnitOrder& order : orders) {
+        float distance = order.point.DistanceToMapCoords(x, y);
+        if (!IsMove(order) || &order == &orders.back() || distance >= nearest) continue;
+        nearest = distance;
+        found = &order;
+    }
+    return found;
+}
+
+// Walks along a unit's orders.
+class OrderPath {
+  public:
+    OrderPath(Unit& unit, const MapStruct& map)
+        : unit(unit),
+          map(map),
+          orders(GetShownOrders(unit)),
+          place(GetPositionInFrame(unit)),
+          movePoint(unit.Position),
+          targetPoint(place),
+          hovered(FindHoveredWaypoint(unit, map, orders)) {
+        for (const PatrolPoint& point : unit.PatrolPoints) loop.push_back(point.point);
+    }
+
+    void Draw() {
+        DrawPatrolLoop();
+        for (auto order = orders.begin(); order != orders.end(); ++order) {
+            if (order->kind == otTraverse) return DrawOrbit(*order);
+            DrawOrder(order);
+            highlighted |= &*order == hovered;
+        }
+        unit.QueuedRoutes.remove_if([&](const Route& route) { return !std::ranges::count(usedRoutes, &route); });
+    }
+
+  private:
+    void DrawOrder(OrderList::const_iterator order) {
+        switch (order->kind) {
+            case otGoto:
+                return DrawMove(*order);
+            case otAttack:
+                return DrawAttack(*order);
+            case otFollow:
+                return DrawFollow(*order);
+            case otLaunchAircraft:
+                if (order->opt & OrderUnitTravels) return DrawLandingRoute(order);
+                if (!IsLaunchWaypoint(*order) && !HasLostTarget(*order)) DrawLaunch(*order);
+                return;
+            case otDisassemble:
+                return DrawRedeployment(*order);
+            case otPatrolPoint:
+                return DrawHoldAtPointRing(*order);
+            case otLaunchAircraftModDestination:
+                return DrawLaunch(*order);
+            case otBoard:
+                return DrawBoarding(*order);
+        }
+    }
+
+    bool StandsAtMovePoint() const { return movePoint.vector == unit.Position.vector; }
+
+    void DrawPatrolLoop() const {
+        const AtlasSprite* pattern =
+            MovesByItself(*unit.Type) ? ThePathImages.patrolPoint : ThePathImages.landPatrolPoint;
+        for (size_t i = 0; i < loop.size(); i++)
+            DrawLine(map, loop[i], loop[(i + 1) % loop.size()], {PatrolColors.For(unit), pattern});
+    }
+
+    // The unit's own route, which begins where the unit is shown; null when it leads elsewhere.
+    Route* FindOwnRoute(const GlobePoint& to) {
+        if (!unit.Route || unit.Route->steps.empty() || !ArePointsNearlyEqual(unit.Route->end, to)) return nullptr;
+        shownRoute = *unit.Route;
+        GreatCircleArc& first = shownRoute.steps.front().arc;
+        if (AngularDistance(place.vector, first.end) < first.angle) first.Set(place.vector, first.end);
+        return &shownRoute;
+    }
+
+    // Ways over land and sea are searched a few in each frame, and drawn once they are known.
+    Route& FindRoute(const GlobePoint& from, const GlobePoint& to) {
+        if (IsFlyingClass(unit.Type->UnitClass)) {
+            shownRoute.SetStraight(from.vector == unit.Position.vector ? place : from, to);
+            return shownRoute;
+        }
+        bool fromUnit = from.vector == unit.Position.vector;  // which may have moved on since the search
+        auto route = std::ranges::find_if(unit.QueuedRoutes, [&](const Route& known) {
+            return ArePointsNearlyEqual(known.end, to) && (fromUnit || ArePointsNearlyEqual(known.start, from));
+        });
+        if (route == unit.QueuedRoutes.end()) {
+            route = unit.QueuedRoutes.emplace(route);
+            route->start = from;
+            route->end = to;
+        }
+        usedRoutes.push_back(&*route);
+        return *route;
+    }
+
+    void DrawMove(const UnitOrder& order) {
+        Route* route = StandsAtMovePoint() ? FindOwnRoute(order.point) : nullptr;
+        if (!route && ArePointsNearlyEqual(movePoint, order.point)) return;
+        if (!route) route = &FindRoute(movePoint, order.point);
+        RouteStyle style = highlighted ? RouteStyle{PatrolColors.For(unit), ThePathImages.patrolPoint, RouteWidth}
+                           : order.opt & OrderWayBlocked
+                               ? RouteStyle{AlarmColors.For(unit), ThePathImages.directionError, RouteWidth}
+                               : RouteStyle{MoveColors.For(unit), ThePathImages.direction, RouteWidth};
+        route->drawMatch = nullptr;  // the loop is made anew in each frame
+        route->Draw(map, style, {.flow = true, .matchPolyline = loop.empty() ? nullptr : &loop});
+        if (loop.empty()) DrawEndMark(order.point);
+        movePoint = order.point;
+    }
+
+    void DrawEndMark(const GlobePoint& point) const {
+        const AtlasSprite* mark = SkinSpriteTable[FinalPosition_Mark];
+        if (!mark) return;
+        DrawIcon(map, point, mark,
+                 std::sqrt(map.MapScale) * GetSpriteNaturalWidth(mark) * 0.25f * map.OrdersScaling * UIScale.x);
+    }
+
+    void DrawAttack(const UnitOrder& order) const {
+        if (HasLostTarget(order)) return;
+        float size = (unit.Type->Slave ? 1 : 2) * map.OrdersScaling * (unit.Selected ? GetMarkerPulse() : 1);
+        bool nuclear = std::ranges::any_of(unit.Missiles, [&](const MissileLoadEntry& weapon) {
+            return weapon.Count > 0 && IsLoadedMissileUsable(weapon, unit.Owner) && HasNuclearExplosion(*weapon.type);
+        });
+        DrawAttackLine(map, unit.Selected, true, nuclear && HasUsableMissileAgainst(unit, order.target), targetPoint,
+                       GetAim(order, unit.Owner), size / 2);
+    }
+
+    void DrawFollow(const UnitOrder& order) const {
+        const Unit* leader = order.target ? order.target : unit.Group ? unit.Group->leader : nullptr;
+        if (leader && IsOperational(*leader))
+            DrawLine(map, place, GetSeenPosition(*leader, unit.Owner),
+                     {FollowColors.For(unit), ThePathImages.follow, 90});
+    }
+
+    void DrawLaunch(const UnitOrder& order) {
+        DrawOrderTargetLine(unit, map, targetPoint, order, true);
+        if (order.kind == otLaunchAircraftModDestination) targetPoint = GetAim(order, unit.Owner);
+    }
+
+    // The two orders behind it name the places off and on the shore.
+    void DrawLandingRoute(OrderList::const_iterator order) {
+        auto water = std::next(order), land = water == orders.end() ? water : std::next(water);
+        if (land == orders.end() || !IsLaunchWaypoint(*water) || !IsLaunchWaypoint(*land)) return;
+        const RouteStyle sailing{MoveColors.For(unit), ThePathImages.direction, RouteWidth};
+        const LineStyle landing{LaunchColors.For(unit), GetLaunchPattern(order->subject), 50, 2 * UsualWidth};
+        Route* route = FindOwnRoute(water->point);
+        (route ? *route : FindRoute(movePoint, water->point)).Draw(map, sailing, {.flow = true});
+        DrawLine(map, water->point, land->point, landing);
+        DrawOrderTargetLine(unit, map, land->point, *order, true);
+        movePoint = targetPoint = water->point;
+    }
+
+    void DrawOrbit(const UnitOrder& order) const {
+        constexpr int Dots = 90;
+        bool placed = &unit == GetPlacementUnit();
+        if ((!map.GlobeView && !unit.Selected && !placed) || IsGeostationaryHeight(order.point)) return;
+        float size = std::sqrt(map.MapScale) * 4 * UIScale.x * map.OrdersScaling;
+        for (int i = 0; i < Dots; i++) {
+            float angle = 2 * Pi * (float(i) / Dots + (placed ? Phase(3600) : 0));
+            GlobePoint point(RotateVec3Copy(order.point.vector, unit.HeadingNormal, angle));
+            Vec3 dot;
+            map.WorldToScreen(point.mapX, point.mapY, order.point.height, dot.x, dot.y, dot.z);
+            DrawWrappedGlowSpot(map, dot.x, dot.y, std::min(dot.z, 1.0f), size, MoveColors.selected);
+        }
+    }
+
+    bool IsLoopLeg(const GlobePoint& from, const GlobePoint& to) const {
+        for (size_t i = 0; i < loop.size(); i++)
+            if (ArePointsNearlyEqual(loop[i], from) && ArePointsNearlyEqual(loop[(i + 1) % loop.size()], to))
+                return true;
+        return false;
+    }
+
+    void DrawRedeployment(const UnitOrder& order) {
+        if (ArePointsNearlyEqual(movePoint, order.point)) return;
+        const Color& color = RedeployColors.For(unit);
+        if (&order == hovered)
+            DrawLine(map, movePoint, order.point,
+                     {color, ThePathImages.patrolPoint, 75, UsualWidth * GetMarkerPulse()});
+        else if (&order == &orders.front() || !IsLoopLeg(movePoint, order.point))
+            DrawLine(map, movePoint, order.point, {color, ThePathImages.landPatrolPoint, 50});
+        Vec3 end = OnScreen(map, order.point);
+        DrawWrappedArrowhead(map, end.x, end.y, end.z, std::sqrt(map.MapScale) * map.OrdersScaling * 12 * UIScale.x, 0,
+                             color);
+        movePoint = order.point;
+    }
+
+    void DrawHoldAtPointRing(const UnitOrder& order) {
+        float turnSpeed = GetTurnSpeedForUnit(*unit.Type, unit);
+        float circleKm = turnSpeed > 0 ? GetSpeedForUnit(*unit.Type, unit) / turnSpeed / (Pi / 2) : 0;
+        GlobePoint point = order.point;
+        const Unit* host = unit.Host;
+        if (host && IsOperational(*host) && unit.AutoFlags & PatrolFollowsCarrier && MovesByItself(*host->Type))
+            point.SetFromVector(NormalizeVec3(host->Position.vector + order.point.vector));
+        Color color = ScaledColor(PatrolColors.For(unit), unit.Selected ? 1 : 0.5f);
+        if (DistanceKmToLocation(unit, point) > 2.5f * circleKm) {
+            Route* route = FindOwnRoute(point);
+            (route ? *route : FindRoute(movePoint, point))
+                .Draw(map, {color, ThePathImages.patrolPath, RouteWidth}, {.flow = true});
+        }
+        DrawRing(map, point, map.LengthToScreenPixels(std::min(circleKm, 100.0f) * (Pi / 2) / 4096, false), 2, color);
+    }
+
+    void DrawBoarding(const UnitOrder& order) const {
+        if (!order.target) return;
+        const LineStyle style{LaunchColors.For(unit), GetLaunchPattern(&unit), 90};
+        if (!(order.opt & (OrderUnitTravels | OrderOtherTravels)))
+            return DrawLine(map, place, order.target->Position, style);
+        if (!(order.opt & OrderOtherTravels)) return;
+        for (const UnitOrder& other : order.target->CurrentOrder)
+            if (other.kind == otBoard && (other.subject == &unit || other.target == &unit))
+                return DrawLine(map, order.point, other.point, style);
+    }
+
+    Unit& unit;
+    const MapStruct& map;
+    const OrderList& orders;
+    const GlobePoint place;
+    GlobePoint movePoint;    // where the next way begins
+    GlobePoint targetPoint;  // where the next line to a target begins
+    const UnitOrder* hovered;
+    bool highlighted = false;
+    std::vector<GlobePoint> loop;
+    Route shownRoute;
+    std::vector<const Route*> usedRoutes;
+};
+
+// Calls visit(order, point) for what the open plan will attack with the unit.
+template <class Visit>
+void VisitPlannedTargets(const Unit& unit, Visit&& visit) {
+    const OrderList* orders = unit.WarPlanState && IsHighlightedByPlan(unit) ? GetPlannedOrders(unit) : nullptr;
+    if (!orders) return;
+    for (const UnitOrder& order : *orders)
+        if ((order.kind == otAttack || order.kind == otLaunchAircraft) && (!order.target || IsAlive(*order.target)))
+            visit(order, GetAim(order, LocalPlayer));
+}
+
+}  // namespace
+
+void DrawAttackLine(bool highlighted, bool withIcon, const GlobePoint& from, const GlobePoint& to, float iconScale) {
+    if (CurrentMap) DrawAttackLine(*CurrentMap, highlighted, withIcon, false, from, to, iconScale);
+}
+
+void DrawOrders(Unit& unit, const MapStruct& map) {
+    if (!GetShownOrders(unit).empty() || !unit.PatrolPoints.empty()) OrderPath(unit, map).Draw();
+    if (unit.Selected) DrawOrderPreviewRoute(unit);
+}
+
+void DrawOrderTargetLine(const Unit& unit, const MapStruct& map, const GlobePoint& from, const UnitOrder& order,
+                         bool withRing) {
+    const GlobePoint& aim = GetAim(order, unit.Owner);
+    DrawLine(map, from, aim, {LaunchColors.For(unit), GetLaunchPattern(order.subject), 40});
+    if (withRing && order.subject) DrawRing(map, aim, GetDrawSize(*order.subject, map) / 2, 3, LaunchColors.For(unit));
+}
+
+void DrawOrderTargetIcons(const Unit& unit, const MapStruct& map) {
+    for (const UnitOrder& order : GetShownOrders(unit)) {
+        if (order.kind == otTraverse) return;
+        bool launch = order.kind == otLaunchAircraft && !(order.opt & (OrderUnitTravels | OrderLaunchWaypoint)) &&
+                      !HasLostTarget(order);
+        if (!order.subject || (!launch && order.kind != otLaunchAircraftModDestination)) continue;
+        const Unit& subject = *order.subject;
+        float size = GetDrawSize(subject, map) / 2;
+        if (size < 24 * map.OrdersScaling * UIScale.x) continue;
+        const Unit& shown = order.opt & OrderNestedLaunch && subject.Host ? *subject.Host : subject;
+        DrawIcon(map, GetAim(order, unit.Owner), GetImage(shown), size);
+    }
+}
+
+void DrawFormationLeaderRing(const Unit& unit, const MapStruct& map) {
+    if (!unit.Group || unit.Group->leader != &unit) return;
+    DrawRing(map, unit.DrawState.place, map.LengthToScreenPixels(unit.Group->formationRadius, false), 3,
+             FollowColors.other);
+}
+
+void DrawWarPlanTargetLines(const Unit& unit, const MapStruct& map) {
+    VisitPlannedTargets(unit, [&](const UnitOrder&, const GlobePoint& aim) {
+        DrawLine(map, unit.DrawState.place, aim, {PlanColor, ThePathImages.attack, 40});
+        DrawRing(map, aim, GetScreenDrawSize(*CityUnitType, map) / 2, 3, PlanColor);
+    });
+}
+
+void DrawWarPlanTargetIcons(Unit& unit, const MapStruct& map) {
+    VisitPlannedTargets(unit, [&](const UnitOrder& order, const GlobePoint& aim) {
+        const Unit* shooter = order.kind == otAttack ? &unit : order.subject;
+        if (const MissileType* weapon = shooter ? ChooseLongestRangeWeaponForUnit(*shooter, order.target) : nullptr)
+            DrawIcon(map, aim, GetIconForPlayer(*weapon, LocalPlayer), GetScreenDrawSize(*CityUnitType, map));
+    });
+    if (unit.WarPlanState) ClearPlanHighlight(unit);
+}

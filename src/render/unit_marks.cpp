@@ -1,0 +1,176 @@
+#include "render/unit_marks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include "graph/batch2d.h"
+#include "graph/fonts.h"
+#include "graph/movie.h"
+#include "graph/text.h"
+#include "hud/hud.h"
+#include "hud/hud_skin.h"
+#include "players/relations.h"
+#include "render/pulse.h"
+#include "rules/unit_pictures.h"
+#include "units/hosting.h"
+#include "units/unit_display.h"
+#include "units/unit_queries.h"
+#include "units/unit_stock.h"
+#include "units/weapon_choice.h"
+#include "warplan/unit_plan_links.h"
+
+namespace {
+
+constexpr int NoSignal = -1;
+
+void DrawHighlightRing(const Unit& unit, const Color& color) {
+    if (!IsOnScreen(unit)) return;
+    int unitClass = unit.Type->UnitClass;
+    bool slim = unitClass == NavalClass || unitClass == SubwaterClass || unitClass == AirborneClass;
+    MarkerBox box = BoxOf(unit);
+    BatchSoftRing(box.Centre().x, box.Centre().y, 0, 0.4f * box.height / (slim ? 1.35f : 1), color, 3 * UIScale.x);
+}
+
+// In the right third of the box.
+void DrawCornerIcon(const AtlasSprite* icon, const MarkerBox& box, float left) {
+    float natural = icon && icon->image ? GetSpriteNaturalWidth(icon) : 0, width = box.width / 3;
+    if (natural > 0) BatchSpriteQuad(icon, left, box.y, 0, width, width * GetSpriteNaturalHeight(icon) / natural);
+}
+
+void DrawStateIcon(const Unit& unit, const MarkerBox& box) {
+    AtlasSprite icon{unit.Type->StateIcon};
+    if (IsDetected(unit)) DrawCornerIcon(&icon, box, box.Right() - box.width / 3);
+}
+
+void DrawOrderIcon(const Unit& unit, const MarkerBox& box) {
+    if (unit.CurrentOrder.empty()) return;
+    const UnitOrder& order = unit.CurrentOrder.front();
+    AtlasSprite change{order.kind == otStateUp ? unit.Type->ToHighStateIcon : unit.Type->ToLowStateIcon};
+    float left = box.Right() - 2 * box.width / 3;
+    if ((order.kind == otAttack || order.kind == otWait) && order.compl_ > 0)
+        DrawCornerIcon(SkinSpriteTable[Signal_Waiting], box, left);
+    else if (order.kind == otStateUp || order.kind == otStateDown)
+        DrawCornerIcon(&change, box, left);
+}
+
+struct Signal {
+    int element = NoSignal;
+    bool pulses = false;
+};
+
+Signal ChooseSignal(const Unit& unit, bool planShown) {
+    const Unit* placed = GetPlacementUnit();
+    if (placed && placed->Type->Slave && unit.Type->HostingSlotCount > 0)
+        return {CanHostUnitType(unit, *placed->Type, false, false) ? Signal_Green : Signal_Red, true};
+    if (unit.OccupiedSince >= 0) return {Signal_ExclamationSign, true};
+    if (HasOrderOfKind(unit, otSelfDestruct)) return {Info_DeleteUnitIcon, true};
+    if (unit.Type->ShowDisabledOnDeploymentMarker &&
+        std::ranges::count(unit.Delays, WeaponDelay::Activation, &WeaponDelay::O))
+        return {Signal_YellowDisabled, true};
+    int32_t text = 0;
+    bool ready = !HasOrderOfKind(unit, otAttack) && HasUsableWeapon(unit, true);
+    int element = ready                              ? int(Signal_TranspGreen)
+                  : unit.Type->WeaponConfigs.empty() ? GetHostedWeaponWarning(unit)
+                                                     : GetStatusHint(unit, text);
+    if (element != Signal_TranspGreen) return {element, false};
+    return planShown ? Signal{} : Signal{element, true};
+}
+
+// Of the plan, or of a unit that doesn't look after itself.
+int ChooseSecondSignal(const Unit& unit, const ShownPlan* plan) {
+    if (plan && plan->Uses(unit)) return unit.ExcludedFromStrikePlan >> plan->slot & 1 ? Signal_Red : Signal_Green;
+    bool passiveHost = unit.Type->HostingSlotCount > 0 && !(unit.AutoFlags & AutoEngage);
+    return passiveHost || unit.State & (WaitsForGuests | WaitsForMissiles) ? int(Signal_YellowWarning) : NoSignal;
+}
+
+// On the left rim, where they leave the unit to be seen.
+void DrawSignals(const Unit& unit, const MarkerBox& box, const ShownPlan* plan) {
+    const float size = std::min(float(GetSpriteWidth(SkinSpriteTable[Signal_TranspGreen])), 0.4f * box.width);
+    const float left = box.x - 0.15f * size;
+    Signal first = ChooseSignal(unit, plan && plan->slot >= 0);
+    if (first.element >= 0 && first.element < SkinElementCount) {
+        float pulse = first.pulses ? QuickPulse(120) * QuickPulse(120) : 1;
+        BatchSpriteSizedTinted(SkinSpriteTable[first.element], left, box.y, size, size,
+                               ScaledColor(PaletteWhite, pulse));
+    }
+    if (int second = ChooseSecondSignal(unit, plan); second != NoSignal)
+        BatchSpriteSized(SkinSpriteTable[second], left, box.y + size, size, size);
+}
+
+// Around an enemy that weapons of the player's side can reach; red when it is seen well enough to be hit.
+void DrawReachDarts(const Unit& unit, const MarkerBox& box) {
+    if (LocalPlayer < 0 || !unit.InRangeBitscale || !IsDetected(unit) || !IsNotAlliedWith(LocalPlayer, unit.Owner))
+        return;
+    bool locked = unit.Visibility[size_t(LocalPlayer)].precise & 1;
+    float size = (box.width + box.height) / 2, turn = locked ? 0 : Phase(180) * Pi;
+    float distance = (locked ? SlowPulse(180) * 0.375f + 0.125f : 0.5f) * size * 0.25f;
+    Color color = locked ? PaletteRed : Rgb(149, 149, 149);
+    color.a = 0.25f;
+    for (int i = 0; i < 4; i++) {
+        float angle = Pi / 4 + float(i) * Pi / 2 + turn, sine = std::sin(angle), cosine = std::cos(angle);
+        BatchDart(box.Centre().x + sine * distance, box.Centre().y - cosine * distance, 0, 0.05f * box.width,
+                  0.025f * box.width, sine, cosine, color);
+    }
+}
+
+void DrawHostedTypeCounts(const Unit& unit, const MarkerBox& box) {
+    constexpr size_t MostTypes = 5;
+    constexpr int LargestSize = 6;
+    if (unit.Hosted.empty() || !unit.Type->HostsReportedType) return;
+    FontFaceScope face(FontCondensed);
+    if (box.height <= float(GetFontLineHeight(0))) return;
+    int size = 0;
+    while (size < LargestSize && float(GetFontLineHeight(size + 1)) <= box.height / 4) size++;
+    std::vector<HostedTypeCount> guests = CollectReportedHostedTypes(unit, MostTypes);
+    float line = std::max(float(GetFontLineHeight(size)), box.height / 4);
+    float x = box.x + 0.05f * box.width, y = box.Bottom() - line;
+    for (const HostedTypeCount& guest : guests) {
+        float width = std::min(line, 0.85f * box.width / float(guests.size()));
+        const Movie* movie = GetAbstractMovieForPlayer(*guest.type, unit.Owner);
+        BatchSpriteSized(GetMovieFrameForSize(movie, 0, width), x, y + (line - width) / 2, width, width);
+        std::string count = std::to_string(guest.count);
+        QueueOutlinedTextColored(x + width, y, count, PaletteSand, PaletteBlack, size);
+        x += width + float(GetTextWidth(count, size)) + 4 * UIScale.x;
+    }
+}
+
+}  // namespace
+
+ShownPlan::ShownPlan() : slot(MarkOpenPlanAttackerTypes(*types.Get())) {}
+
+void DrawSelectionRing(Unit& unit) { DrawHighlightRing(unit, Rgb(31, 174, 246, 32)); }
+void DrawTargetRing(Unit& unit) { DrawHighlightRing(unit, Rgb(200, 0, 0, 32)); }
+
+void DrawSelectionBrackets(const MarkerBox& box, bool secondary) {
+    AtlasSprite* const* corners = SkinSpriteTable + (secondary ? SelectionAlt_Top_Left : Selection_Top_Left);
+    Color tint = ScaledColor(PaletteWhite, secondary ? 0.4f : QuickPulse(320) * 0.85f + 0.15f);
+    float reference = float(SkinOffsetTable[Selection_Top_Left].x) * UIScale.x;
+    float scale = reference > box.width ? box.width / reference : 1;
+    float width = float(GetSpriteWidth(corners[0])) * scale, height = float(GetSpriteHeight(corners[0])) * scale;
+    for (int i = 0; i < 4; i++)
+        BatchSpriteSizedTinted(corners[i], i & 1 ? box.Right() - width : box.x, i & 2 ? box.Bottom() - height : box.y,
+                               width, height, tint);
+}
+
+void DrawMarkerDisc(const Unit& unit, float strength, const Color& color) {
+    if (!IsOnScreen(unit)) return;
+    // Two pictures of the skin cost a tenth of the triangles of a disc and a ring.
+    MarkerBox box = BoxOf(unit);
+    auto draw = [&](SkinElement element, float size, const Color& tint) {
+        BatchSpriteSizedTinted(SkinSpriteTable[element], box.Centre().x - size / 2, box.Centre().y - size / 2, size,
+                               size, ScaledColor(tint, strength));
+    };
+    draw(White_Circle, 0.97f * box.width, color);
+    draw(White_EmptyCircle, box.width, ScaledColor(GetDrawColor(unit), color.a));
+}
+
+void DrawLabelMarks(const Unit& unit, const MarkerBox& box, const ShownPlan* plan) {
+    if (!box.OverlapsScreen()) return;
+    DrawStateIcon(unit, box);
+    if (unit.Owner != LocalPlayer) return DrawReachDarts(unit, box);
+    if (unit.MissileType || unit.City) return;
+    DrawOrderIcon(unit, box);
+    DrawSignals(unit, box, plan);
+    DrawHostedTypeCounts(unit, box);
+}

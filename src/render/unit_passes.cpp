@@ -1,0 +1,169 @@
+#include "render/unit_passes.h"
+
+#include <algorithm>
+
+#include <allegro5/allegro.h>
+
+#include "core/settings.h"
+#include "graph/batch2d.h"
+#include "hud/hud.h"
+#include "hud/selection.h"
+#include "players/relations.h"
+#include "render/map_frame.h"
+#include "render/marker_groups.h"
+#include "render/nameplates.h"
+#include "render/order_drawing.h"
+#include "render/range_display.h"
+#include "render/unit_marks.h"
+#include "render/unit_sprites.h"
+#include "rules/unit_type.h"
+#include "session/map_highlight.h"
+#include "session/unit_placing.h"
+#include "session/world_state.h"
+#include "units/unit_display.h"
+#include "world/map_struct.h"
+
+Setting<bool> HighlightAlliedUnits{"HighlightAlliedUnits", false};
+Setting<bool> HighlightEnemyUnits{"HighlightEnemyUnits", false};
+
+namespace {
+
+// In the tilted view, what is drawn in the map's pixels lies down on the ground for a while.
+class OnTheGround {
+  public:
+    explicit OnTheGround(const MapStruct& map) : tilted(map.TerrainView) {
+        if (!tilted) return;
+        FlushSpriteBatch();
+        Mat4 flatten;
+        al_scale_transform_3d(&flatten, 1, 1, 0);
+        al_translate_transform_3d(&flatten, 0, 0, map.GlobeView ? 1 : 0);
+        al_use_projection_transform(map.GlobeView ? &map.OverlayTransform : &map.ViewProjection);
+        al_use_transform(&flatten);
+    }
+    ~OnTheGround() {
+        if (!tilted) return;
+        FlushSpriteBatch();
+        RestoreScreenProjection();
+    }
+
+  private:
+    bool tilted;
+};
+
+// Calls visit(unit) for those whose orders the player may see.
+template <class Visit>
+void VisitCommandedUnits(const WorldState& world, Visit&& visit) {
+    for (const UnitNode& node : world.units)
+        if (node.unit->DrawState.visible && (LocalPlayer < 0 || node.unit->Owner == LocalPlayer)) visit(*node.unit);
+}
+
+void HighlightOthers(const WorldState& world) {
+    if (LocalPlayer < 0 || (!HighlightAlliedUnits && !HighlightEnemyUnits)) return;
+    for (const UnitNode& node : world.units) {
+        Unit& unit = *node.unit;
+        if (unit.Owner == LocalPlayer || !IsDetected(unit)) continue;
+        if (!IsAlliedWith(LocalPlayer, unit.Owner)) {
+            if (HighlightEnemyUnits) DrawTargetRing(unit);
+        } else if (HighlightAlliedUnits) {
+            DrawSelectionRing(unit);
+        }
+    }
+}
+
+}  // namespace
+
+void LayOutUnitMarkers(WorldFrame& frame) {
+    if (AutoGroupUnitsOnZoom)
+        BuildMarkerGroups(*frame.world, frame.map);
+    else
+        ClearMarkerGroups();
+    FindHoveredMarker(!HudExists() || !IsSidePanelOpen() || GetPlacementUnit());
+    if (DrawNameplates) LayoutNameplates(*frame.world, frame.map);
+}
+
+void DrawPlacementAreas(WorldFrame& frame) {
+    if (DrawNameplates) CollectMapRangeRings();
+    OnTheGround ground(frame.map);
+    UpdatePlacementGhost();
+}
+
+void DrawRangeDisplays(WorldFrame& frame) { DrawRangeDisplays(frame.map, TakeCollectedRings()); }
+
+void DrawSilhouettes(WorldFrame& frame) {
+    SetBlendMode(BlendMode::Additive);
+    {
+        SpriteLayer ghosts(frame.map.SilhouetteShader);
+        for (const UnitList* list : {&frame.world->units, &frame.world->missiles})
+            for (const UnitNode& node : *list) DrawGhostAndEmissions(ghosts, *node.unit, frame.map);
+    }
+    SetBlendMode(BlendMode::Normal);
+}
+
+void DrawUnitGroupFrames(WorldFrame& frame) { DrawMarkerGroupFrames(frame.map); }
+
+void DrawZoomHelperMarks(WorldFrame& frame) {
+    const MapStruct& map = frame.map;
+    float strength = std::max(map.MinHelperTransparency, map.HelperAlpha);
+    if (strength <= 0 || !map.DrawZoomHelper) return;
+    for (const UnitNode& node : frame.world->units) {
+        const Unit& unit = *node.unit;
+        bool model = unit.DrawState.fading && map.HelperAlpha < map.MinHelperTransparency;
+        if (IsDetected(unit) && !model) DrawMarkerDisc(unit, strength, map.HelperColor);
+    }
+}
+
+void DrawUnitHighlights(WorldFrame& frame) {
+    {
+        OnTheGround ground(frame.map);
+        VisitCommandedUnits(*frame.world, [&](Unit& unit) {
+            DrawFormationLeaderRing(unit, frame.map);
+            DrawWarPlanTargetLines(unit, frame.map);
+        });
+        VisitCommandedUnits(*frame.world, [&](Unit& unit) { DrawOrders(unit, frame.map); });
+    }
+    HighlightOthers(*frame.world);
+}
+
+void DrawUnitSpritesAndModels(WorldFrame& frame) {
+    MapStruct& map = frame.map;
+    {
+        SpriteLayer layer(map.UnitShader);
+        for (const FadingUnit& dying : frame.world->fadingUnits) DrawSprite(layer, *dying.unit, map);
+        for (const UnitNode& node : frame.world->units) DrawSprite(layer, *node.unit, map);
+    }
+    DrawMarkerGroups(map);
+    {
+        SpriteLayer layer(map.UnitShader);
+        for (const UnitNode& node : frame.world->missiles) DrawSprite(layer, *node.unit, map);
+    }
+}
+
+void DrawUnitIcons(WorldFrame& frame) {
+    ShownPlan plan;
+    for (const UnitNode& node : frame.world->units) {
+        const Unit& unit = *node.unit;
+        if (unit.DrawState.drawn)
+            DrawLabelMarks(unit, BoxOf(unit), IsFlyingClass(unit.Type->UnitClass) ? nullptr : &plan);
+    }
+    DrawMarkerGroupLabels(plan);
+    OnTheGround ground(frame.map);
+    VisitCommandedUnits(*frame.world, [&](Unit& unit) {
+        DrawOrderTargetIcons(unit, frame.map);
+        DrawWarPlanTargetIcons(unit, frame.map);
+    });
+}
+
+void DrawTimedMarks(WorldFrame& frame) { DrawHighlights(frame.map); }
+
+void DrawSelectionMarks(WorldFrame& frame) {
+    const Unit* shown = GetSelectedUnit();
+    if (shown && LocalPlayer >= 0)
+        VisitCommandedUnits(*frame.world, [&](const Unit& unit) {
+            if (unit.Selected && IsOnScreen(unit)) DrawSelectionBrackets(BoxOf(unit).Scaled(1.15f), &unit != shown);
+        });
+    if (Unit* placed = GetPlacementUnit(); placed && placed->Type->UnitClass == SatelliteClass)
+        DrawOrders(*placed, frame.map);
+}
+
+void DrawNameplatesOfUnits(WorldFrame& frame) { DrawNameplatePass(frame.map, false); }
+void DrawChosenNameplate(WorldFrame& frame) { DrawNameplatePass(frame.map, true); }

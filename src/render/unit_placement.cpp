@@ -1,0 +1,191 @@
+// Where on the screen units stand in this frame, how large they are and which way they point.
+#include <algorithm>
+#include <cmath>
+
+#include "effects/beam_drawing.h"
+#include "graph/movie.h"
+#include "hud/unit_filter.h"
+#include "nav/map_line.h"
+#include "render/map_frame.h"
+#include "render/map_render.h"
+#include "render/unit_passes.h"
+#include "render/unit_view.h"
+#include "rules/unit_pictures.h"
+#include "session/world_state.h"
+#include "ui/ui_clock.h"
+#include "units/motion.h"
+#include "units/unit_display.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr int FramesUntilStale = 5;
+constexpr float DyingTicks = 120;
+constexpr float LowestOrbitKm = 2000;
+
+float GetFrameTime() { return FrameTickFraction * TickTime; }
+
+bool IsHidden(const Unit& unit, const MapStruct& map) {
+    if (!IsAlive(unit)) return false;
+    return (map.HelperAlpha >= 1 && unit.Type->HideAbstract) || !unit.DrawState.visible || !IsKnown(unit);
+}
+
+// Nuclear missiles are followed by everybody who has once seen them.
+bool IsShownWhereLastSeen(const Unit& unit) {
+    bool followed = unit.MissileType && unit.MissileType->DrawStyle == MissileType::DrawNuke;
+    return IsAlive(unit) && !IsDetected(unit) && !followed;
+}
+
+void FadeModel(Unit& unit, const MapStruct& map) {
+    UnitDrawState& draw = unit.DrawState;
+    bool recent = draw.placedFrame >= 0 && FrameCounter - draw.placedFrame <= FramesUntilStale;
+    if (!GetModelInstance(unit)) {
+        draw.fading = false;
+    } else if (IsTooSmallToDraw(unit, map)) {
+        if (!recent) draw.fade = 0;
+        draw.fading = draw.fade > 0;
+        if (UITickAdvanced && draw.fade > 0) draw.fade--;
+    } else {
+        draw.fading = true;
+        if (!recent) draw.fade = FullModelFade;
+        if (UITickAdvanced && draw.fade < FullModelFade) draw.fade++;
+    }
+}
+
+float GetShownSize(const Unit& unit, const MapStruct& map) {
+    bool model = unit.DrawState.fading && !unit.MissileAnimationData;
+    return model ? GetModelScreenSize(*unit.Type) * map.MapScale : GetIconDrawSize(unit, map);
+}
+
+float GetShownAltitude(const Unit& unit, const MapStruct& map) {
+    float altitude = unit.DrawState.place.height;
+    if (!map.TerrainView || unit.Type->UnitClass != GroundClass) return altitude;
+    if (unit.Place.heightCell.x < 0) UpdateCachedHeightCell(unit);
+    return altitude + TerrainElevationFromCell(unit.Place.heightCell.shown);
+}
+
+// The flat map repeats: of its copies, the one that brings something of this width onto the screen.
+float MoveOntoScreen(const MapStruct& map, float x, float width) {
+    if (map.GlobeView) return x;
+    float screen = float(DisplaySize.width);
+    if (x < 0 && x + map.FlatMapWidth - width / 2 < screen) return x + map.FlatMapWidth;
+    if (x >= screen && x - map.FlatMapWidth + width / 2 >= 0) return x - map.FlatMapWidth;
+    return x;
+}
+
+void TurnToHeading(Unit& unit) {
+    if (!IsAlive(unit)) return;
+    UnitDrawState& draw = unit.DrawState;
+    Vec3 heading = unit.HeadingNormal;
+    draw.tilt = unit.Tilt;
+    if (IsShownWhereLastSeen(unit))
+        heading = unit.Visibility[size_t(LocalPlayer)].head;
+    else if (GetFrameTime() > 0)
+        PredictHeading(unit, GetFrameTime(), heading, draw.tilt);
+    bool ownAngle = unit.BBez || unit.MissileAnimationData || unit.Type->FixedRotationAngle;
+    draw.screenHeading = ownAngle ? GetScreenHeading(unit) : ScreenAngleOfDirection(draw.place, heading);
+    UpdateMovieFrame(unit, draw.screenHeading);
+}
+
+// Sizes in pixels follow the window.
+void FollowDisplayWidth(MapStruct& map) {
+    int& width = GetRenderState(map).displayWidth;
+    if (width == DisplaySize.width) return;
+    width = DisplaySize.width;
+    RescaleMissileDrawSizes();
+    RecomputeUnitTypePixelSizes();
+    RescaleBeamWidths();
+}
+
+}  // namespace
+
+GlobePoint GetPositionInFrame(const Unit& unit) {
+    GlobePoint place = unit.Position;
+    if (GetFrameTime() <= 0 || !IsAlive(unit)) return place;
+    Vec3 vector;
+    PredictPosition(unit, GetFrameTime(), vector, place.height);
+    if (vector != place.vector) place.SetFromVector(vector);
+    return place;
+}
+
+const GlobePoint& GetSeenPosition(const Unit& unit, int player) {
+    if (player < 0 || unit.City) return unit.Position;
+    const VisibilityRecord& record = unit.Visibility[size_t(player)];
+    return record.vis != 0 ? unit.Position : record.pos;
+}
+
+float ScaleByMovieFrame(const Unit& unit, float value) {
+    const AtlasSprite* frame = GetMovieFrameForSize(GetMovie(unit), unit.DrawState.movieFrame, value);
+    float width = frame ? GetSpriteNaturalWidth(frame) : 0;
+    return width > 0 ? value * GetSpriteNaturalHeight(frame) / width : value;
+}
+
+void PlaceOnScreen(Unit& unit, const MapStruct& map) {
+    UnitDrawState& draw = unit.DrawState;
+    draw.visible = !map.UnitFilter || PassesUnitFilter(unit);
+    draw.drawn = false;
+    draw.width = 0;
+    draw.place = IsShownWhereLastSeen(unit) ? GetSeenPosition(unit, LocalPlayer) : GetPositionInFrame(unit);
+    if (IsHidden(unit, map)) return;
+
+    Vec3 centre;
+    map.WorldToScreen(draw.place.mapX, draw.place.mapY, GetShownAltitude(unit, map), centre.x, centre.y, centre.z);
+    if (unit.Type->UnitClass == SatelliteClass && draw.place.height > LowestOrbitKm && !map.GlobeView &&
+        !map.TerrainView)
+        centre.z = std::max(centre.z, LeastVisibleDepth);
+    if (centre.z < LeastVisibleDepth) return;
+
+    FadeModel(unit, map);
+    draw.width = GetShownSize(unit, map);
+    draw.height = ScaleByMovieFrame(unit, draw.width);
+    centre.x = MoveOntoScreen(map, centre.x, draw.width);
+    Vec3 projected = map.TerrainView ? map.ProjectToScreen(centre) : centre;
+    draw.x = centre.x - draw.width / 2;
+    draw.y = centre.y - draw.height / 2;
+    draw.depth = centre.z;
+    draw.projectedX = projected.x - draw.width / 2;
+    draw.projectedY = projected.y - draw.height / 2;
+    draw.placedFrame = FrameCounter;
+    draw.drawn = true;
+    if (!BoxOf(unit).OverlapsScreen()) return;
+    TurnToHeading(unit);
+    if (draw.fading) MarkLoadedLauncherSlots(unit);
+}
+
+void PlaceUnits(WorldFrame& frame) {
+    FollowDisplayWidth(frame.map);
+    for (const UnitNode& node : frame.world->units) {
+        PlaceOnScreen(*node.unit, frame.map);
+        StepElevationSample(node.unit->Place.heightCell, frame.ticks);
+    }
+    for (const UnitNode& node : frame.world->missiles) PlaceOnScreen(*node.unit, frame.map);
+    for (const FadingUnit& dying : frame.world->fadingUnits) {
+        float left = std::clamp((float(dying.removedFrame - UITick) + DyingTicks) / DyingTicks, 0.0f, 1.0f);
+        dying.unit->DrawState.deathFade = left * left / 2;
+        PlaceOnScreen(*dying.unit, frame.map);
+    }
+}
+
+bool HitTestLabel(const Unit& unit, float x, float y) {
+    if (!CurrentMap || !unit.DrawState.drawn) return false;
+    const MapStruct& map = *CurrentMap;
+    constexpr float NearTheRim = 0.75f;
+    if (map.GlobeView && map.TerrainView && unit.DrawState.depth < NearTheRim) return false;
+    MarkerBox box = BoxOf(unit);
+    if (unit.City) {
+        float radius = std::max(10 * UIScale.x, box.width / 1.75f / (map.TerrainView ? 1.5f : 3));
+        return std::hypot(x - box.Centre().x, y - box.Centre().y) <= radius;
+    }
+    // The tilted view flattens what lies far away.
+    float nearness = std::clamp(box.Centre().y / float(DisplaySize.height), 0.0f, 1.0f),
+          tilt = map.GetZoomBlendFactor();
+    float cut = 0.6f * (1 - nearness) * box.height * tilt * tilt;
+    return MarkerBox{box.x, box.y + cut / 2, box.width, box.height - cut}.Contains(x, y);
+}
+
+void ProjectLabelToScreen(const MapStruct& map, const GlobePoint& point, float width, float height, Vec3& place) {
+    map.WorldToScreen(point.mapX, point.mapY, point.height, place.x, place.y, place.z);
+    place.x = place.z < LeastVisibleDepth ? -1 : MoveOntoScreen(map, place.x, width) - width / 2;
+    place.y -= height / 2;
+}

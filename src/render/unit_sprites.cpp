@@ -1,0 +1,251 @@
+#include "render/unit_sprites.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "effects/explosion_drawing.h"
+#include "graph/batch_mesh.h"
+#include "graph/lazy_image.h"
+#include "graph/movie.h"
+#include "graph/shader.h"
+#include "graph/sound.h"
+#include "render/pulse.h"
+#include "rules/missile_launch.h"
+#include "rules/unit_pictures.h"
+#include "rules/unit_values.h"
+#include "session/world_state.h"
+#include "units/motion.h"
+#include "units/unit_display.h"
+#include "units/unit_queries.h"
+#include "units/weapon_choice.h"
+#include "world/map_struct.h"
+
+SpriteLayer::~SpriteLayer() {
+    if (pictures.empty()) return;
+    std::ranges::stable_sort(pictures, {},
+                             [](const Picture& picture) { return std::pair(picture.level, picture.sprite->image); });
+    ShaderScope shader(ownShader);
+    for (const Picture& picture : pictures) {
+        if (!ownShader) {
+            Batch(picture, ScaledColor(picture.tint, picture.alpha));
+            continue;
+        }
+        SetShaderUniform("tint", picture.tint);
+        SetShaderUniform("alpha_mult", picture.alpha);
+        Batch(picture, PaletteWhite);
+        FlushSpriteBatch();
+    }
+}
+
+void SpriteLayer::Add(const AtlasSprite* sprite, const MarkerBox& box, float turn, const Color& tint, float alpha,
+                      int level) {
+    if (sprite && sprite->image && alpha > 0) pictures.push_back({sprite, box, turn, tint, alpha, level});
+}
+
+void SpriteLayer::Batch(const Picture& picture, const Color& color) {
+    ALLEGRO_BITMAP* bitmap = GetLazyImageBitmap(picture.sprite->image);
+    if (!bitmap) return;
+    const MarkerBox& box = picture.box;
+    SpriteQuadVertex corners[4];
+    MakeSpriteQuad(picture.sprite, box.x, box.y, 0, box.width, box.height, -picture.turn, color, corners);
+    BatchMesh mesh(4, 6, bitmap);
+    int index[4];
+    for (int i = 0; i < 4; i++) index[i] = mesh.Add(corners[i].x, corners[i].y, 0, color, corners[i].u, corners[i].v);
+    mesh.Quad(index[0], index[1], index[3], index[2]);
+}
+
+namespace {
+
+enum PictureLevel { SurfaceLevel = 0, OverlayLevel = 1, AbstractLevel = 2, FlyingLevels = 3 };
+constexpr int UnderIce = 1;  // of Unit::Medium
+
+const AtlasSprite* GetFrame(const Unit& unit, const Movie* movie, float width) {
+    const AtlasSprite* frame = GetMovieFrameForSize(movie, unit.DrawState.movieFrame, width);
+    if (frame) MakeLazyImageMipmapped(frame->image, unit.Type->ForceMipMap);
+    return frame;
+}
+
+float GetFrameTurn(const Unit& unit, const Movie& movie) {
+    return movie.frames.size() > 1 ? unit.DrawState.frameTurn : 0;
+}
+
+float GetSpriteAlpha(Unit& unit, const MapStruct& map) {
+    if (unit.Type->UnitClass == SubwaterClass) {
+        UpdateMedium(unit);
+        return unit.Medium == UnderIce ? QuickPulse(360) * 0.75f + 0.2f : 1;
+    }
+    if (unit.Type->UnitClass == SatelliteClass) return map.GlobeView ? 1 : 0.5f;
+    if (unit.MissileAnimationData) return GetLaunchFraction(unit);
+    if (!unit.CurrentOrder.empty() && unit.CurrentOrder.front().kind == otDisassemble)
+        return QuickPulse(120) * 0.65f + 0.35f;
+    return 1;
+}
+
+// What a model leaves of the sprite.
+float GetSpriteShare(const Unit& unit) { return unit.MissileAnimationData ? 1 : 1 - GetModelShare(unit); }
+
+MarkerBox GetSpriteBox(const Unit& unit, const MapStruct& map) {
+    MarkerBox box = BoxOf(unit);
+    return unit.DrawState.fading ? box.Scaled(GetIconDrawSize(unit, map) * GetSpriteShare(unit) / box.width) : box;
+}
+
+// ---- Symbols of missiles without a picture ----
+
+// Adds points by their place beside and ahead of the unit.
+struct HeadingFrame {
+    explicit HeadingFrame(const Unit& unit)
+        : centre(BoxOf(unit).Centre()),
+          forward{std::cos(unit.DrawState.screenHeading), -std::sin(unit.DrawState.screenHeading)} {}
+    Vec2 At(float side, float ahead) const { return centre + Vec2{-forward.y, forward.x} * side + forward * ahead; }
+    int Add(BatchMesh& mesh, float side, float ahead, const Color& color) const {
+        Vec2 point = At(side, ahead);
+        return mesh.Add(point.x, point.y, 0, color);
+    }
+    Vec2 centre, forward;
+};
+
+// A symbol shows only in the second half of the way out of its launcher.
+float GetEmergence(const Unit& missile) {
+    return missile.MissileAnimationData ? 1 - std::sqrt(1 - GetLaunchFraction(missile)) : 1;
+}
+
+float GetArrowIntensity(const Unit& missile) {
+    constexpr float FadeInKm = 40;
+    if (!missile.Route || missile.Route->total <= 0) return 1;
+    float flown = missile.MissileType->Ballistic ? missile.Route->processed * KmPerRadian
+                                                 : GetRangeForUnit(*missile.Type, missile) - missile.RangeLeft;
+    float share = std::min(1.0f, flown / FadeInKm);
+    return share * share;
+}
+
+void DrawMissileArrow(const Unit& missile) {
+    float emergence = GetEmergence(missile);
+    if (emergence < 0.5f) return;
+    float step = missile.DrawState.width * 1.25f * 0.05f * emergence, half = 1.2f * step;
+    float intensity = GetArrowIntensity(missile) * emergence;
+    Color body = ScaledColor(PaletteWhite, intensity);
+    HeadingFrame frame(missile);
+    BatchMesh mesh(10, 39);
+    int nose = frame.Add(mesh, 0, 0, ScaledColor(PaletteRed, intensity));
+    int aura = frame.Add(mesh, 0, 1.5f * step, PaletteClear);
+    struct Flank {
+        int shoulder, tail, tailAura;
+    };
+    auto addFlank = [&](float side) {
+        Flank flank{frame.Add(mesh, side, -3 * step, body), frame.Add(mesh, 0.75f * side, -12 * step, body),
+                    frame.Add(mesh, 1.125f * side, -15 * step, PaletteClear)};
+        int shoulderAura = frame.Add(mesh, 1.5f * side, -3 * step, PaletteClear);
+        mesh.Quad(aura, nose, flank.shoulder, shoulderAura);
+        mesh.Quad(shoulderAura, flank.shoulder, flank.tail, flank.tailAura);
+        return flank;
+    };
+    Flank right = addFlank(half), left = addFlank(-half);
+    mesh.Triangle(nose, right.shoulder, left.shoulder);
+    mesh.Quad(right.shoulder, left.shoulder, left.tail, right.tail);
+    mesh.Quad(right.tail, left.tail, left.tailAura, right.tailAura);
+}
+
+void DrawNuclearDart(const Unit& missile) {
+    float strength = (GetEmergence(missile) - 0.5f) * 2, width = missile.DrawState.width;
+    if (strength <= 0) return;
+    HeadingFrame frame(missile);
+    BatchDart(frame.centre.x, frame.centre.y, 0, 0.4f * width, 0.1f * width, frame.forward.x, -frame.forward.y,
+              ScaledColor(PaletteRed, strength * strength));
+}
+
+void DrawMissileSymbol(const Unit& missile) {
+    switch (missile.MissileType->DrawStyle) {
+        case MissileType::DrawNuke:
+            return DrawNuclearDart(missile);
+        case MissileType::DrawBomb:
+            return DrawHeadingChevron(missile, false);
+        case MissileType::DrawBombAndNuke:
+            return DrawHeadingChevron(missile, true);
+        default:
+            return DrawMissileArrow(missile);
+    }
+}
+
+void DrawNuclearGlow(const Unit& missile) {
+    float step = missile.DrawState.width * 0.05f, radius = 16 * step;
+    Vec2 centre = HeadingFrame(missile).At(0, -4 * step);
+    BatchSoftDisc(centre.x, centre.y, 0, radius, Rgb(200, 0, 0, 200), radius);
+}
+
+void DrawWaveRings(const Unit& unit) {
+    for (const MissileLoadEntry& weapon : unit.Missiles) {
+        const MissileType& type = *weapon.type;
+        if (type.DrawStyle != MissileType::DrawPassiveWave || type.DrawCycles <= 0 || type.DrawSteps <= 0) continue;
+        if (!IsLoadedMissileUsable(weapon, unit.Owner) || !IsMissileTypeAvailable(type, unit.Owner) ||
+            !IsMissileTypeAllowed(type) || unit.Type->DrawSize <= 0)
+            continue;
+        int step = int(UITick % type.DrawCycles);
+        if (step == 0 || step > type.DrawSteps) continue;
+        Vec2 centre = BoxOf(unit).Centre();
+        DrawWaveRing(centre.x, centre.y, unit.DrawState.width * type.DrawSize / (2 * unit.Type->DrawSize),
+                     float(step) / float(type.DrawSteps), type.Color);
+    }
+}
+
+}  // namespace
+
+// A falling bomb: a round nose, a body that narrows, and fins.
+void DrawHeadingChevron(const Unit& unit, bool coloured) {
+    constexpr Vec2 Outline[] = {{0, 2}, {1.5f, 1}, {2, -1.25f}, {0.85f, -5}, {2, -6.5f}, {2, -8}};
+    float step = unit.DrawState.width * 1.25f * 0.05f * 0.75f;
+    Color nose = coloured ? PaletteRed : PaletteWhite, tail = coloured ? PaletteDarkRed : PaletteDim;
+    HeadingFrame frame(unit);
+    BatchMesh mesh(2 * std::size(Outline), 6 * std::size(Outline));
+    int lastLeft = -1, lastRight = -1;
+    for (Vec2 point : Outline) {
+        Color color = LerpColor(nose, tail, (2 - point.y) / 10);
+        int left = frame.Add(mesh, -point.x * step, point.y * step, color);
+        int right = frame.Add(mesh, point.x * step, point.y * step, color);
+        if (lastLeft >= 0) mesh.Quad(lastLeft, lastRight, right, left);
+        lastLeft = left;
+        lastRight = right;
+    }
+}
+
+bool AddUnitPictures(SpriteLayer& layer, const Unit& unit, const MapStruct& map, const MarkerBox& box, float alpha) {
+    const Movie* real = map.HelperAlpha < 1 ? GetMovieForPlayer(*unit.Type, unit.Owner) : nullptr;
+    const Movie* abstract = map.HelperAlpha > 0 ? GetMovie(unit) : nullptr;
+    if (abstract == real) abstract = nullptr;
+    if (!real && !abstract) return false;
+    const float blend = !abstract ? 0 : real ? map.HelperAlpha : 1;
+    const int level = IsFlyingClass(unit.Type->UnitClass) ? FlyingLevels : SurfaceLevel;
+    const Color tint = GetDrawColor(unit);
+    if (const AtlasSprite* frame = GetFrame(unit, real, box.width)) {
+        layer.Add(frame, box, GetFrameTurn(unit, *real), tint, alpha * (1 - blend), level);
+        if (real->overlay.image) {
+            int64_t period = std::max(1, real->overlayPeriod);
+            MarkerBox above = {box.x, box.y + box.height * frame->anchorY, box.width, box.height};
+            layer.Add(&real->overlay, above, -2 * Pi * float(CurrentWorldTick() % period) / float(period), tint,
+                      alpha * (1 - blend), level + OverlayLevel);
+        }
+    }
+    if (const AtlasSprite* frame = GetFrame(unit, abstract, box.width))
+        layer.Add(frame, box, GetFrameTurn(unit, *abstract), tint, alpha * blend, level + AbstractLevel);
+    return true;
+}
+
+void DrawSprite(SpriteLayer& layer, Unit& unit, const MapStruct& map) {
+    const bool alive = IsAlive(unit);
+    if (alive && !IsDetected(unit)) return;
+    if (alive) UpdateAmbientSound(unit);
+    if (!IsOnScreen(unit) || GetSpriteShare(unit) <= 0) return;
+    float alpha = GetSpriteAlpha(unit, map) * GetSpriteShare(unit) * (alive ? 1 : unit.DrawState.deathFade);
+    if (!AddUnitPictures(layer, unit, map, GetSpriteBox(unit, map), alpha) && unit.MissileType) DrawMissileSymbol(unit);
+}
+
+float GetGhostPulse() { return SlowPulse(180) * 0.75f + 0.25f; }
+
+void DrawGhostAndEmissions(SpriteLayer& layer, const Unit& unit, const MapStruct& map) {
+    if (!IsOnScreen(unit)) return;
+    const Movie* movie = IsDetected(unit) || GetSpriteShare(unit) <= 0 ? nullptr : GetMovie(unit);
+    if (const AtlasSprite* frame = GetFrame(unit, movie, unit.DrawState.width))
+        layer.Add(frame, GetSpriteBox(unit, map), GetFrameTurn(unit, *movie), GetDrawColor(unit), GetGhostPulse());
+    const int style = unit.MissileType ? unit.MissileType->DrawStyle : MissileType::DrawPlain;
+    if (style == MissileType::DrawNuke || style == MissileType::DrawBombAndNuke) DrawNuclearGlow(unit);
+    if (IsDetected(unit)) DrawWaveRings(unit);
+}

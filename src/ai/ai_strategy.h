@@ -34,3 +34,12 @@ void ForgetPlayer(AIStrategy& strategy, int other);  // in peace: plans against 
 // Marks the units that a player's plans and missions refer to.
 void StampStrategyUnits(int player, int slot, int64_t stamp);
 bool MayAttackPlayer(int player, int other);  // whether the player's strategy allows it
+
+// A strategy that doesn't suit the game that was loaded gives way to another; its masks stay.
+void FitStrategyToGame(Player& player, int scoringMode);
+// Forces that can take it have entered the region. The caller holds the lock of the strategy's missions.
+void OnRegionLost(AIStrategy& strategy, int region);
+// The player has won the region, or lost one.
+void OnCityEvent(AIStrategy& strategy, int region);
+void OnCityEventNoKey(AIStrategy& strategy);
+void ResetAIPlanPointReferences();  // before the places are sorted by new owners

@@ -122,3 +122,8 @@ bool IsInAICategory(const MissileType&, AIWeaponCategory) {
     UNBUILT();
     return false;
 }
+void FitStrategyToGame(Player&, int) { UNBUILT(); }
+void OnRegionLost(AIStrategy&, int) { UNBUILT(); }
+void OnCityEvent(AIStrategy&, int) { UNBUILT(); }
+void OnCityEventNoKey(AIStrategy&) { UNBUILT(); }
+void ResetAIPlanPointReferences() { UNBUILT(); }

@@ -1,16 +1,43 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <utility>
 #include <vector>
 
-// Regions that change hands: every process builds the new map of owners in the background, all switch to it at one
-// tick.
+class BitStream;
 
+// Regions that change hands: whoever decides announces one job at a time, every process builds the new map of owners in
+// the background and says so, and then all switch to it at one tick.
+
+struct OwnershipJob {
+    std::vector<std::pair<int, int>> changes;  // regions with their new owners; never empty
+    bool hasList = false;                      // by a treaty or a script, not by arms
+    bool setsOriginalOwner = false;            // and isn't shown
+
+    bool operator==(const OwnershipJob&) const = default;
+};
+
+// Where the game is decided. With replaceAll the job isn't announced, but begun at once in this process.
+void QueueRegionOwnerChange(int region, int owner);
 void QueueRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndOwners, bool replaceAll,
                              bool alsoOriginal);
-
-void StepOwnershipMapJobs();  // simulation thread, after a batch
+// An announced job is begun, in place of any other.
+void SetPendingOwnershipJob(OwnershipJob job);
+void StepOwnershipMapJobs();  // between two batches of the head world
 // Where the game is decided: which processes have built it.
 void AddOwnershipAck(uint64_t steamId);
 void RemoveOwnershipAck(uint64_t steamId);
+void ApplyOwnershipJob();  // the switch
+
+// A snapshot has given the regions other owners.
+void RebuildOwnershipFromRegions(bool resetLabels);
+
+// Without the thread the work is done on the spot. Jobs outlast it.
+void StartOwnershipMapThread();
+void StopOwnershipMapThread();
+void ClearOwnershipJobs();
+
+// The job under way, for those who join.
+void WriteOwnershipJobState(BitStream& stream);
+std::optional<OwnershipJob> ReadOwnershipJobState(BitStream& stream);

@@ -1,13 +1,103 @@
+#include "net/map_messages.h"
+
+#include "core/bit_stream.h"
+#include "nav/ownership_jobs.h"
+#include "net/game_message.h"
+#include "net/heartbeat_messages.h"
 #include "net/message_kinds.h"
+#include "net/message_queue.h"
+#include "net/network_session.h"
+#include "session/head_world.h"
+#include "session/world_state.h"
 
 namespace {
 
+constexpr int32_t SeveralRegions = -1;
+
+void ExchangeChange(BitExchange& form, RegionOwnerChange& change) {
+    form(change.region);
+    form(change.owner);
+}
+
+// `flag`: the new owners also become the first ones.
+void ExchangeRegionUpdate(BitExchange form, GameMessage& message) {
+    form(message.int0);
+    if (message.int0 != SeveralRegions) return form.As<uint8_t>(message.int1);
+    form.List(message.regionChanges, ExchangeChange, 40);
+    form.Bit(message.flag);
+}
+
+void SendRegionUpdate(GameMessage& message) {
+    BitStream stream;
+    StartMessage(stream, ID_MAP_REGION_UPDATE);
+    ExchangeRegionUpdate(BitExchange::Writer(stream), message);
+    BroadcastMessage(stream);
+}
+
+void ApplyRegionUpdate(GameMessage& message) {
+    OwnershipJob job{{}, message.int0 == SeveralRegions, message.flag};
+    if (!job.hasList) job.changes = {{message.int0, message.int1}};
+    for (const RegionOwnerChange& change : message.regionChanges) job.changes.emplace_back(change.region, change.owner);
+    if (!job.changes.empty()) SetPendingOwnershipJob(std::move(job));
+}
+
+void ApplyMapRebuild(GameMessage&) {
+    if (headWorld) Session.PauseBarrierActive = false;
+    ApplyOwnershipJob();
+}
+
 constexpr MessageKind Kinds[] = {
-    {.id = ID_MAP_REGION_UPDATE, .name = "ID_MAP_REGION_UPDATE", .flags = BlockingMessage | AuthorityMessage},
-    {.id = ID_OWNERSHIP_MAP_READY, .name = "ID_OWNERSHIP_MAP_READY", .flags = BlockingMessage},
-    {.id = ID_MAP_REBUILD, .name = "ID_MAP_REBUILD", .flags = BlockingMessage | AuthorityMessage},
+    {.id = ID_MAP_REGION_UPDATE,
+     .name = "ID_MAP_REGION_UPDATE",
+     .flags = BlockingMessage | AuthorityMessage,
+     .decode = [](GameMessage& message,
+                  BitStream& stream) { ExchangeRegionUpdate(BitExchange::Reader(stream), message); },
+     .apply = ApplyRegionUpdate},
+    {.id = ID_OWNERSHIP_MAP_READY,
+     .name = "ID_OWNERSHIP_MAP_READY",
+     .flags = BlockingMessage,
+     .onHost = [](BitStream&, const MessageSender& sender) { AddOwnershipAck(sender.steamId); }},
+    {.id = ID_MAP_REBUILD,
+     .name = "ID_MAP_REBUILD",
+     .flags = BlockingMessage | AuthorityMessage,
+     .decode = [](GameMessage&, BitStream&) {},
+     .apply = ApplyMapRebuild},
 };
 
 }  // namespace
 
 constexpr MessageFamily MapMessages = Kinds;
+
+void SendRegionOwnerChange(int region, int owner) {
+    GameMessage message;
+    message.int0 = region;
+    message.int1 = owner;
+    SendRegionUpdate(message);
+}
+
+void SendRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndOwners, bool alsoOriginal) {
+    GameMessage message;
+    message.int0 = SeveralRegions;
+    message.flag = alsoOriginal;
+    for (auto [region, owner] : regionsAndOwners)
+        message.regionChanges.push_back({region, static_cast<uint8_t>(owner)});
+    SendRegionUpdate(message);
+}
+
+void SendOwnershipMapReady() {
+    if (headWorld) return AddOwnershipAck(GetOwnSteamId());
+    BitStream stream;
+    stream.WriteByte(ID_OWNERSHIP_MAP_READY);
+    stream.WriteInt64(static_cast<int64_t>(GetOwnSteamId()));
+    SendToHost(stream);
+}
+
+void SendMapRebuild() {
+    HeadWorldScope scope;
+    RewindHeadWorldIfPaused();
+    SendTickHeartbeat(headWorld->tick + headWorld->tickInProgress, Session.SpeedMultiplier, -1);
+    Session.PauseBarrierActive = true;
+    BitStream stream;
+    StartMessage(stream, ID_MAP_REBUILD);
+    BroadcastMessage(stream);
+}

@@ -4,7 +4,6 @@
 #include "net/departure_messages.h"
 #include "net/event_messages.h"
 #include "net/game_info.h"
-#include "net/map_messages.h"
 #include "net/network_session.h"
 #include "net/queued_units.h"
 #include "net/rating_messages.h"
@@ -24,11 +23,6 @@ void SendEventNotifyCity(int, int, City*, int) { UNBUILT(); }
 void SendEventNotifyTech(int, int, Technology*, int) { UNBUILT(); }
 void SendEventFilter(int, int, bool, bool) { UNBUILT(); }
 void SendEventAutopause(int, bool) { UNBUILT(); }
-
-void SendRegionOwnerChange(int, int) { UNBUILT(); }
-void SendRegionOwnerChanges(const std::vector<std::pair<int, int>>&, bool) { UNBUILT(); }
-void SendOwnershipMapReady() { UNBUILT(); }
-void SendMapRebuild() { UNBUILT(); }
 
 void NotifyDeparture(uint64_t, bool, bool) { UNBUILT(); }
 void SendClientDisconnected() { UNBUILT(); }

@@ -10,6 +10,7 @@ bool IsEventLogShown();  // open, or sliding out
 void ToggleEventLog();
 void CloseEventLog();
 void CloseEventLogAndResume();
+void DismissEventLog();                          // the game goes on when it was the log that stopped it
 void OpenEventLogForPause(const Unit* ownUnit);  // an event stops the game
 void ResetEventLogPanel();
 

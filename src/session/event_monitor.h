@@ -61,4 +61,5 @@ struct EventLogEntry {
     int32_t code = 0;      // 0: none
 };
 extern std::deque<EventLogEntry> EventLog;  // newest first
+void ClearEventLog();
 void ForgetUnitInLog(const Unit& unit);

@@ -8,6 +8,7 @@ struct Unit;
 // Who holds which region, and when the game is decided.
 void CheckRegionControl();
 void CheckRegionInvasions();
+void ResetInvasionNotices();
 void CheckGameEnd();
 bool IsEndGameCountdownNear();
 // Units that can take land: those of the player and its allies, and the others in the owner's territory.

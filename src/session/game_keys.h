@@ -1,5 +1,7 @@
 #pragma once
 
+struct InputRecord;
+
 // The actions of the game screen, as they stand in Hotkeys.
 enum GameHotkey {
     PauseHotkey = 0,
@@ -7,7 +9,7 @@ enum GameHotkey {
     ZoomOutHotkey = 5,
     ZoomInHotkey = 6,
     StopHotkey = 7,
-    LastEventHotkey = 8,
+    CloseEventLogHotkey = 8,
     EventLogHotkey = 9,
     GlobeHotkey = 10,
     OverlayHotkey = 11,
@@ -34,8 +36,11 @@ enum GameHotkey {
     UnitFilterHotkey = 55,
 };
 
+bool AreKeysFree();  // nothing that takes text or has keys of its own is open
 bool IsHotkeyPressed(int binding, int key);
 bool IsHotkeyHeld(int binding);
 
 bool HandleGameKey(int key);  // keys without a binding; true when it was one
 void HandleGameHotkey(int action);
+void HandleGameKeyEvent(const InputRecord& event);
+void ArmHeldCommands();  // keys that choose the command at the cursor while they are held

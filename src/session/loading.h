@@ -1,8 +1,7 @@
 #pragma once
 
-#include <cstdint>
-
 struct GameParameters;
+struct OwnerGrid;
 
 // Every game is built by LoadGameWorld and torn down by CloseGame, on the main thread and outside the game loop.
 
@@ -16,7 +15,9 @@ struct WorldLoad {
 // Reads the map, scenario or saved world that the set-up's MapPath names, in place of whatever was loaded. On an error
 // the player is told, no game is left, and the result is false.
 bool LoadGameWorld(GameParameters& setup, const WorldLoad& how);
-void CloseGame();  // harmless without one
+void CloseGame();                      // harmless without one
+void CloseWorlds();                    // with all that refers to their units; the map and the players stay
+const OwnerGrid& GetSetupOwnerGrid();  // of a map that was loaded from the set-up
 
 // Draws the loading screen with a text; a text that is shown already costs nothing.
 void ShowLoadingProgress(const char* message, const char* detail = nullptr);
@@ -28,3 +29,5 @@ bool IsGameLoading();
 // One frame of the screen that shows while this process joins others.
 void ShowNetworkWaitScreen(const char* text);
 extern void (*NetworkWaitBackground)();  // draws what lies behind its texts; null for the plain screen
+
+void ClearToBackground();  // the back buffer

@@ -24,6 +24,7 @@ struct MapHighlight {
 MapHighlight NewPlaceHighlight(const GlobePoint& position, float radius, int64_t endTime);
 MapHighlight NewUnitHighlight(Unit& unit, bool atLastSeen, float radius, int64_t endTime);
 void DrawHighlights(MapStruct& map);  // and drops those whose time or unit is gone
+void ForgetUnitInHighlights(const Unit& unit);
 
 // Behind the word "hl". One whose unit doesn't exist has the id 0.
 MapHighlight ReadHighlight(Parser& reader);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
 class BitStream;
@@ -11,12 +12,14 @@ struct MapStruct;
 // The owners of the regions go into a second file beside it. A file that can't be written is a fatal error.
 void WriteWorldText(const char* path);
 // Counts the economy steps of both worlds; saves keep it.
-extern int64_t StepCounter;
+extern std::atomic<int64_t> StepCounter;
+extern int64_t ActualPauseTime;  // passed on from save to save
 
 constexpr int32_t SnapshotDataVersion = 101027;
 void WriteGameSnapshot(BitStream& stream);
 // Into a game built from the same set-up. False for a damaged stream, after which the game must be closed.
 bool ReadGameSnapshot(BitStream& stream);
 // The map stays; the worlds give way to an empty reference world, into which a snapshot can be read.
-void ResetWorldToSetup(GameParameters& setup);
+void ResetWorldToEmpty();
+void ResetWorldToSetup(GameParameters& setup);  // with its rules and forces
 void ApplyScoringMode(int mode, MapStruct& map);

@@ -361,3 +361,5 @@ bool GetSimulationSpeed(SimulationSpeed& speed) {
              .factor = choice.ticks > 0 ? Speed.ticksPerSecond / (60.0f * choice.ticks / choice.divider) : 0};
     return true;
 }
+
+int64_t SimulationUiTick() { return FrameUiTick; }

@@ -24,3 +24,4 @@ void ResetSimulationPacing();
 extern float AutoFlushCountdown, AutoSaveCountdown;
 // Part of a tick that has passed since the last one, in game time, when the game is slower than the frames.
 extern float FrameTimeFraction;
+int64_t SimulationUiTick();  // the interface's tick for other threads: that of the main thread's last step

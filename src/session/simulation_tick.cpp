@@ -24,6 +24,7 @@
 #include "script/script_steps.h"
 #include "session/game_end.h"
 #include "session/player_world_state.h"
+#include "session/saved_games.h"
 #include "session/world_state.h"
 #include "units/position_checksum.h"
 #include "units/unit_tick.h"
@@ -93,6 +94,7 @@ void StepWorld() {
     PerformAll(TickTime);
     if (IsTickPhase(EconomyPeriod, 0)) {
         if (world.isHead) UpdateProducibleUnitTypes();
+        StepCounter++;
         StepPlayerEconomy();
         if (world.isHead && CurrentMap) {
             bool invasions = CurrentMap->OccupationThreshold > 0.5f;

@@ -7,6 +7,7 @@
 enum SnapshotField {
     SnapshotFourStateBits = 0,  // of a unit; the fourth told of a height
     SnapshotUnitAutoFlags = 1,
+    SnapshotBannedTechnologies = 2,
     SnapshotMissileSwitches = 3,         // of players
     SnapshotWideQueueCount = 4,          // 32 bits instead of 8
     SnapshotLaterStrategyValues = 5,     //

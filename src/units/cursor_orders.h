@@ -4,6 +4,7 @@
 
 #include "units/unit_order.h"
 
+struct HostedTypeCount;
 struct LandingPair;
 struct Route;
 struct Unit;
@@ -13,11 +14,14 @@ enum CursorCommand {
     CursorAttackUnit = -1,
     CursorMove = 0,
     CursorAttack = 1,
-    CursorFollow = 2,
-    CursorLaunch = 3,  // the first of five types that it carries
+    CursorFollowUnit = 2,
+    CursorLaunchFirst = 3,  // the first of five types that it carries
     CursorStateUp = 8,
     CursorStateDown = 9,
 };
+// The types that the launch commands stand for.
+std::vector<HostedTypeCount> ListCommandedHostedTypes(const Unit& unit);
+
 // None or one order; of a landing the launch with its way.
 OrderList BuildOrderAtCursor(Unit& unit, const GlobePoint& cursor, int command, Unit* unitUnderCursor, Route& route,
                              bool rangeLimited, bool append);

@@ -36,6 +36,7 @@ void UpdateSignature(SelectionGroup& group);
 void Send(const SelectionGroup& group);
 void UpkeepSelectionGroups();
 bool SelectAllUnits();
+void ForgetUnitInSelectionGroups(const Unit& unit);
 void FreeAllSelectionGroups();
 
 void WriteSelectionGroups(FileStruct& file);
@@ -46,4 +47,4 @@ void WriteSelectionGroupsBits(BitStream& stream);
 void ReadSelectionGroupsBits(BitStream& stream);
 void ApplyReceivedSelectionGroup(int player, int number, BitStream& stream);
 
-int DrawSelectionGroupList(float left, float bottom);  // gives the group under the mouse, -1 none
+float DrawSelectionGroupList(float left, float bottomOffset);  // from the HUD's lower edge; gives the list's top

@@ -51,24 +51,6 @@
 void FillCommandPanel(Unit&, HudPanelToggles&) { UNBUILT(); }
 void ResetCommandPanel(HudPanelToggles&) { UNBUILT(); }
 void UpdateCoverageRequirements() { UNBUILT(); }
-OrderList BuildOrderAtCursor(Unit&, const GlobePoint&, int, Unit*, Route&, bool, bool) {
-    UNBUILT();
-    return {};
-}
-OrderList BuildRendezvousOrder(Unit&, Unit&, Route&) {
-    UNBUILT();
-    return {};
-}
-UnitOrder MakeRedeployOrder(const Unit&, const GlobePoint&, const PatrolPoint&) {
-    UNBUILT();
-    return {};
-}
-const LandingPair* ChooseLanding(const Unit&, const GlobePoint&, const Unit&, Route&) {
-    UNBUILT();
-    return {};
-}
-void ExpandOrderToPatrolPoints(const UnitOrder&, const Unit&, std::vector<PatrolPoint>&) { UNBUILT(); }
-void SetPatrolPointsFromOrders(Unit&, const Vec3&) { UNBUILT(); }
 void RecordLaunchFromOrder(Unit&, int64_t, const Unit&) { UNBUILT(); }
 void RecordLaunchAtPoint(Unit&, int64_t, const GlobePoint&) { UNBUILT(); }
 void EstimateOrderTimes(const Unit&, std::list<UnitOrder>&) { UNBUILT(); }
@@ -82,55 +64,6 @@ void RegisterAttacks(Unit&, bool, UnitGroup*, Unit*, int, int64_t) { UNBUILT(); 
 void RegisterAttacker(Unit&, Unit&, Unit*) { UNBUILT(); }
 void NoteAttacker(Unit&, Unit&, Unit*) { UNBUILT(); }
 void SpreadAttackNotice(Unit&, Unit&, MissileType*) { UNBUILT(); }
-SelectionGroupList& GetSelectionGroups(int) {
-    UNBUILT();
-    static SelectionGroupList none;
-    return none;
-}
-int AssignSelectionGroup(int) {
-    UNBUILT();
-    return {};
-}
-bool SelectSelectionGroup(int) {
-    UNBUILT();
-    return {};
-}
-void ClearSelectionGroupByNumber(int) { UNBUILT(); }
-SelectionGroup* FindSelectionGroup(int, int) {
-    UNBUILT();
-    return {};
-}
-SelectionGroup* FindSelectionGroupForUnits(const std::vector<Unit*>&) {
-    UNBUILT();
-    return {};
-}
-std::string GetLabel(const SelectionGroup&) {
-    UNBUILT();
-    return {};
-}
-std::string GetLabelWithKey(const SelectionGroup&) {
-    UNBUILT();
-    return {};
-}
-void UpdateSignature(SelectionGroup&) { UNBUILT(); }
-void Send(const SelectionGroup&) { UNBUILT(); }
-void UpkeepSelectionGroups() { UNBUILT(); }
-bool SelectAllUnits() {
-    UNBUILT();
-    return {};
-}
-void FreeAllSelectionGroups() { UNBUILT(); }
-void WriteSelectionGroups(FileStruct&) { UNBUILT(); }
-void ReadSelectionGroups(Parser&) { UNBUILT(); }
-void WriteBits(const SelectionGroup&, BitStream&) { UNBUILT(); }
-void ReadBits(SelectionGroup&, BitStream&) { UNBUILT(); }
-void WriteSelectionGroupsBits(BitStream&) { UNBUILT(); }
-void ReadSelectionGroupsBits(BitStream&) { UNBUILT(); }
-void ApplyReceivedSelectionGroup(int, int, BitStream&) { UNBUILT(); }
-int DrawSelectionGroupList(float, float) {
-    UNBUILT();
-    return {};
-}
 bool HasHostileIntentToward(const Unit&, int) {
     UNBUILT();
     return {};
@@ -147,8 +80,6 @@ ModelInstance* GetModelInstance(Unit&) {
     return {};
 }
 void MarkLoadedLauncherSlots(Unit&) { UNBUILT(); }
-void Select(Unit&, bool) { UNBUILT(); }
 void RedistributeGroupTargets(UnitGroup&) { UNBUILT(); }
 void GetSiegeStrengthValues(const Unit&, int, SiegeStrength&) { UNBUILT(); }
 void AdvanceContactChains(size_t, size_t) { UNBUILT(); }
-void ShowReferenceWorld() { UNBUILT(); }

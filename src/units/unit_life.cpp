@@ -8,6 +8,9 @@
 #include "players/player.h"
 #include "rules/missile_type.h"
 #include "rules/unit_values.h"
+#include "session/event_monitor.h"
+#include "session/map_highlight.h"
+#include "session/order_input.h"
 #include "session/world_state.h"
 #include "units/city_unit.h"
 #include "units/contact_schedule.h"
@@ -15,6 +18,7 @@
 #include "units/motion.h"
 #include "units/orders.h"
 #include "units/range_displays.h"
+#include "units/selection_group.h"
 #include "units/supply.h"
 #include "units/unit.h"
 #include "units/unit_ids.h"
@@ -132,13 +136,22 @@ Unit* NewCityUnit(City& city, bool headWorld) {
     return unit;
 }
 
+static void ForgetUnitOnScreen(const Unit& unit) {
+    ForgetUnitInHud(unit);
+    if (unit.MadeInHeadWorld) return;
+    ForgetUnitInLog(unit);
+    ForgetUnitInPreviews(unit);
+    ForgetUnitInHighlights(unit);
+    ForgetUnitInSelectionGroups(unit);
+}
+
 void FreeUnit(Unit* unit) {
     if (!unit) return;
     TheUnitCounts.live--;
     TheUnitCounts.destroyed++;
     unit->OnMap = false;
     if (unit->power > 0) unit->power = -1;
-    if (IsMainThread()) ForgetUnitInHud(*unit);
+    if (IsMainThread()) ForgetUnitOnScreen(*unit);
     ReleaseContactSchedules(*unit);
     for (const HostedEntry& hosted : unit->Hosted)
         if (hosted.unit && hosted.unit->Host == unit) FreeUnit(hosted.unit);

@@ -14,4 +14,3 @@ void ReferenceWorldStep(Unit& unit, float dt);
 // What explosions go on doing to a unit; in both worlds.
 void ApplyLastingExplosionEffects(Unit& unit, float dt, int worldMode);
 void UpdateProducibleUnitTypes();
-void ShowReferenceWorld();

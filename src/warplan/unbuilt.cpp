@@ -2,6 +2,8 @@
 
 #include "warplan/automatic_actions.h"
 #include "warplan/plan_changes.h"
+#include "warplan/plan_editing.h"
+#include "warplan/plan_files.h"
 #include "warplan/plan_steps.h"
 #include "warplan/unit_plan_links.h"
 
@@ -43,4 +45,23 @@ void ClearPlanHighlight(Unit&) { UNBUILT(); }
 const MissileType* ChooseLongestRangeWeaponForUnit(const Unit&, const Unit*) {
     UNBUILT();
     return nullptr;
+}
+void FinishPlansAtGameEnd() { UNBUILT(); }
+void StartWarPlanThread() { UNBUILT(); }
+void StopWarPlanThread() { UNBUILT(); }
+void ReadStrategicPlans(Parser&) { UNBUILT(); }
+void WriteStrategicPlans(FileStruct&, bool) { UNBUILT(); }
+void ClearAllPlans() { UNBUILT(); }
+void EndPlanEdit(bool) { UNBUILT(); }
+bool IsPlanOpen() {
+    UNBUILT();
+    return false;
+}
+bool ForwardScrollToPlan(float, float) {
+    UNBUILT();
+    return false;
+}
+bool ForwardZoomToPlan(float) {
+    UNBUILT();
+    return false;
 }

@@ -324,6 +324,7 @@ void MapStruct::ReadHighlights(Parser& reader, bool discard) {
     if (!reader.MatchKeyword("Highlights")) return;
     std::vector<MapHighlight> read;
     while (reader.MatchKeyword("hl")) read.insert(read.begin(), ReadHighlight(reader));
+    std::erase_if(read, [](const MapHighlight& highlight) { return highlight.id == 0; });
     if (!discard) Highlights.insert(Highlights.begin(), read.begin(), read.end());
 }
 

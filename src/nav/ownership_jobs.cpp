@@ -1,0 +1,267 @@
+#include "nav/ownership_jobs.h"
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "ai/ai_gate.h"
+#include "ai/ai_strategy.h"
+#include "core/bit_stream.h"
+#include "core/stop_hooks.h"
+#include "net/map_messages.h"
+#include "net/network_frame.h"
+#include "net/network_session.h"
+#include "players/player.h"
+#include "session/world_state.h"
+#include "world/cell.h"
+#include "world/map_struct.h"
+#include "world/owner_changes.h"
+
+namespace {
+
+enum class Stage { Idle, Announced, Pending, Building, Built, Reported, Switching };
+
+struct Jobs {
+    std::mutex lock;
+    std::condition_variable changed;
+    std::deque<OwnershipJob> waiting;  // to be announced
+
+    Stage stage = Stage::Idle;
+    OwnershipJob current;
+    int generation = 0;  // a raster that was begun for an earlier job is thrown away
+    OwnerTable table{};
+    std::unique_ptr<EncodedMapRaster> raster;
+    std::vector<uint64_t> acks;
+
+    std::thread* worker = nullptr;
+    bool stopping = false;
+    bool aiMapsStale = false;
+} Ownership;
+
+// Held while the computer players' places follow the owners, and while the owners change.
+std::mutex AIMapRefreshMutex;
+
+OwnerTable ComputeTable(const OwnershipJob& job) {
+    OwnerTable table = CurrentMap->RegionOwnerTable;
+    for (auto [region, owner] : job.changes)
+        if (GetRegionByIndex(region)) table[region] = owner >= 0 && owner < PlayerCount ? uint8_t(owner) : NoOwner;
+    return table;
+}
+
+bool ChangesNothing(const OwnershipJob& job) { return ComputeTable(job) == OwnerTable(CurrentMap->RegionOwnerTable); }
+
+std::unique_ptr<EncodedMapRaster> BuildRaster(const OwnerTable& table) {
+    RasterReader regions = CurrentMap->RegionRaster.Read(), shares = CurrentMap->RegionShareRaster.Read();
+    return regions ? CurrentMap->BuildOwnershipRaster(*regions, shares.Get(), table) : nullptr;
+}
+
+void BuildPendingJob(std::unique_lock<std::mutex>& lock) {
+    const int generation = Ownership.generation;
+    const OwnerTable table = Ownership.table;
+    Ownership.stage = Stage::Building;
+    lock.unlock();
+    std::unique_ptr<EncodedMapRaster> raster = BuildRaster(table);
+    lock.lock();
+    if (generation != Ownership.generation) return;
+    Ownership.raster = std::move(raster);
+    Ownership.stage = Stage::Built;
+}
+
+void RefreshAIMaps() {
+    ExclusiveAIGate gate;
+    std::lock_guard lock(AIMapRefreshMutex);
+    ResetAIPlanPointReferences();
+    CurrentMap->RefreshAIRegionData(-1);
+}
+
+void RequestAIMapRefresh() {
+    std::unique_lock lock(Ownership.lock);
+    if (Ownership.worker) {
+        Ownership.aiMapsStale = true;
+        return Ownership.changed.notify_one();
+    }
+    lock.unlock();
+    RefreshAIMaps();
+}
+
+void RunWorker() {
+    std::unique_lock lock(Ownership.lock);
+    for (;;) {
+        if (std::exchange(Ownership.aiMapsStale, false)) {
+            lock.unlock();
+            RefreshAIMaps();
+            lock.lock();
+        } else if (Ownership.stopping) {
+            return;
+        } else if (Ownership.stage == Stage::Pending) {
+            BuildPendingJob(lock);
+        } else {
+            Ownership.changed.wait(lock);
+        }
+    }
+}
+
+void Queue(OwnershipJob job) {
+    std::lock_guard lock(Ownership.lock);
+    if (Ownership.waiting.empty() || Ownership.waiting.back() != job) Ownership.waiting.push_back(std::move(job));
+}
+
+// Moves on to the next stage when the job is at this one.
+bool Advance(Stage from, Stage to) {
+    std::lock_guard lock(Ownership.lock);
+    if (Ownership.stage != from) return false;
+    Ownership.stage = to;
+    return true;
+}
+
+std::optional<OwnershipJob> TakeJobToAnnounce() {
+    std::lock_guard lock(Ownership.lock);
+    while (Ownership.stage == Stage::Idle && !Ownership.waiting.empty()) {
+        OwnershipJob job = std::move(Ownership.waiting.front());
+        Ownership.waiting.pop_front();
+        if (ChangesNothing(job)) continue;
+        Ownership.stage = Stage::Announced;
+        Ownership.acks.clear();
+        return job;
+    }
+    return std::nullopt;
+}
+
+bool HaveAllReported() {
+    std::lock_guard lock(Ownership.lock);
+    return !IsNetworkGame() || std::ranges::all_of(Session.connectedPeers, [](const NetPeer& peer) {
+        return peer.steamId == GetOwnSteamId() || std::ranges::count(Ownership.acks, peer.steamId);
+    });
+}
+
+}  // namespace
+
+void QueueRegionOwnerChange(int region, int owner) { Queue({{{region, owner}}, false, false}); }
+
+void QueueRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndOwners, bool replaceAll,
+                             bool alsoOriginal) {
+    if (regionsAndOwners.empty()) return;
+    for (auto [region, owner] : regionsAndOwners)
+        if (!IsNetworkGame() && owner >= 0 && owner < PlayerCount && !PlayerTable[owner].Active) {
+            PlayerTable[owner].Active = true;
+            PlayerTable[owner].SurrenderTick = -1;
+        }
+    (replaceAll ? SetPendingOwnershipJob : Queue)({regionsAndOwners, true, alsoOriginal});
+}
+
+void SetPendingOwnershipJob(OwnershipJob job) {
+    std::lock_guard lock(Ownership.lock);
+    Ownership.table = ComputeTable(job);
+    Ownership.current = std::move(job);
+    Ownership.raster.reset();
+    Ownership.generation++;
+    Ownership.stage = Stage::Pending;
+    Ownership.changed.notify_one();
+}
+
+void StepOwnershipMapJobs() {
+    if (std::optional<OwnershipJob> job = headWorld ? TakeJobToAnnounce() : std::nullopt) {
+        if (job->hasList)
+            SendRegionOwnerChanges(job->changes, job->setsOriginalOwner);
+        else
+            SendRegionOwnerChange(job->changes[0].first, job->changes[0].second);
+    }
+    if (std::unique_lock lock(Ownership.lock); !Ownership.worker && Ownership.stage == Stage::Pending)
+        BuildPendingJob(lock);
+    if (Advance(Stage::Built, Stage::Reported)) SendOwnershipMapReady();
+    // The switch holds the head world with the barrier, which a pause may be using.
+    if (headWorld && !Session.PauseBarrierActive && HaveAllReported() && Advance(Stage::Reported, Stage::Switching))
+        SendMapRebuild();
+}
+
+void AddOwnershipAck(uint64_t steamId) {
+    std::lock_guard lock(Ownership.lock);
+    if (headWorld && Ownership.stage != Stage::Idle && !std::ranges::count(Ownership.acks, steamId))
+        Ownership.acks.push_back(steamId);
+}
+
+void RemoveOwnershipAck(uint64_t steamId) {
+    std::lock_guard lock(Ownership.lock);
+    std::erase(Ownership.acks, steamId);
+}
+
+void ApplyOwnershipJob() {
+    std::unique_lock lock(Ownership.lock);
+    if (Ownership.stage < Stage::Pending) return;
+    Ownership.stage = Stage::Idle;
+    Ownership.generation++;
+    const OwnershipJob job = std::move(Ownership.current);
+    std::unique_ptr<EncodedMapRaster> raster = std::move(Ownership.raster);
+    lock.unlock();
+
+    if (ChangesNothing(job)) return;
+    if (!raster) raster = BuildRaster(ComputeTable(job));  // a replay waits for nobody
+    {
+        std::lock_guard refresh(AIMapRefreshMutex);
+        ChangeRegionOwners(job, std::move(raster));
+    }
+    RequestAIMapRefresh();
+}
+
+void RebuildOwnershipFromRegions(bool resetLabels) {
+    {
+        std::lock_guard refresh(AIMapRefreshMutex);
+        FollowRegionOwners(BuildRaster(CurrentMap->MakeRegionOwnerTable()), resetLabels);
+    }
+    RequestAIMapRefresh();
+}
+
+void StartOwnershipMapThread() {
+    AddStopHook(StopOrder::Territory, "ownership", StopOwnershipMapThread);
+    std::lock_guard lock(Ownership.lock);
+    if (Ownership.worker) return;
+    Ownership.stopping = false;
+    Ownership.worker = new std::thread(RunWorker);
+}
+
+void StopOwnershipMapThread() {
+    std::unique_lock lock(Ownership.lock);
+    if (!Ownership.worker || Ownership.worker->get_id() == std::this_thread::get_id()) return;
+    std::unique_ptr<std::thread> worker(std::exchange(Ownership.worker, nullptr));
+    Ownership.stopping = true;
+    Ownership.changed.notify_one();
+    lock.unlock();
+    worker->join();
+}
+
+void ClearOwnershipJobs() {
+    std::lock_guard lock(Ownership.lock);
+    Ownership.waiting.clear();
+    Ownership.raster.reset();
+    Ownership.acks.clear();
+    Ownership.generation++;
+    Ownership.stage = Stage::Idle;
+}
+
+static void Exchange(BitExchange form, OwnershipJob& job) {
+    auto change = [](BitExchange& form, std::pair<int, int>& change) {
+        form(change.first);
+        form(change.second);
+    };
+    std::vector further(job.changes.begin() + 1, job.changes.end());
+    change(form, job.changes[0]);
+    form.Bit(job.hasList);
+    form.Bit(job.setsOriginalOwner);
+    if (job.hasList) form.List(further, change, 64);
+    if (!form.Writing()) job.changes.insert(job.changes.end(), further.begin(), further.end());
+}
+
+void WriteOwnershipJobState(BitStream& stream) {
+    std::lock_guard lock(Ownership.lock);
+    const bool present = Ownership.stage >= Stage::Pending;
+    stream.WriteBit(present);
+    if (present) Exchange(BitExchange::Writer(stream), Ownership.current);
+}
+
+std::optional<OwnershipJob> ReadOwnershipJobState(BitStream& stream) {
+    if (!stream.ReadBit()) return std::nullopt;
+    OwnershipJob job{{{0, 0}}, false, false};
+    Exchange(BitExchange::Reader(stream), job);
+    return stream.Exhausted() ? std::nullopt : std::optional(job);
+}

@@ -1,0 +1,180 @@
+#include "session/game_end.h"
+
+#include <bit>
+#include <ctime>
+
+#include "hud/game_speed.h"
+#include "menus/tutorial.h"
+#include "net/chat_messages.h"
+#include "net/departure_messages.h"
+#include "net/heartbeat_messages.h"
+#include "net/message_queue.h"
+#include "net/network_frame.h"
+#include "net/network_session.h"
+#include "net/rating_messages.h"
+#include "online/achievements.h"
+#include "players/relations.h"
+#include "render/map_frame.h"
+#include "rules/unit_values.h"
+#include "script/script_steps.h"
+#include "session/game_loop.h"
+#include "session/head_world.h"
+#include "session/loading.h"
+#include "session/replay.h"
+#include "session/simulation_tick.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "world/map_struct.h"
+#include "world/scenario_info.h"
+
+int32_t GameEndState = NoGame;
+
+namespace {
+
+constexpr int PollutedWorldAchievement = 6;
+constexpr float RatedFromPollution = 0.1f;
+constexpr int64_t CountdownNearTicks = 6000;
+
+bool HasSeveralPeersWithSides() { return IsNetworkGame() && CountSlotPeers() > 1; }
+
+bool IsLocalPlayerDefeated() {
+    if (IsNetworkGame() || LocalPlayer < 0) return false;
+    return !PlayerTable[LocalPlayer].Active && PlayerTable[LocalPlayer].SurrenderTick != -1;
+}
+
+bool IsGameDecided(const MapStruct& map, const WorldState& world) {
+    bool timeIsUp = world.EndGameCountdown != -1 && world.tick >= world.EndGameCountdown;
+    return map.GlobalPollution >= 1 || timeIsUp || AreAllPlayersAllied(false) || IsLocalPlayerDefeated();
+}
+
+// A scenario has the last word, and ends when its missions do.
+bool IsScenarioDecided(MapStruct& map, bool decided) {
+    if (decided) {
+        if (!std::exchange(map.ScenarioInfo->Finished, true)) RunFinalScripts();
+        map.GlobalPollution = 1;
+    }
+    return map.IsScenarioEndDue();
+}
+
+void EndDecidedGame() {
+    if (IsNetworkGame() && !Session.RatingResultsSent) SendRatingUpdates(false);
+    {
+        HeadWorldScope scope;
+        SendGameOver(1);
+    }
+    GameLoop.networkGameUnfinished = false;
+    EndGameAndSaveReplay();
+}
+
+void WatchPollution(const MapStruct& map) {
+    if (IsNetworkGame() && map.GlobalPollution > RatedFromPollution && !Session.RatedGame) SendRatingUpdates(true);
+    if (map.GlobalPollution > map.CountdownTrigger && map.TimeToFinish > 0 && headWorld->EndGameCountdown == -1) {
+        HeadWorldScope scope;
+        SendStartEndCountdown();
+    }
+}
+
+bool OwnsUnit(int player) {
+    return std::ranges::any_of(GetCurrentWorld()->units,
+                               [&](const UnitNode& node) { return node.unit->Owner == player; });
+}
+
+std::string MakeReplayPath() {
+    std::time_t now = std::time(nullptr);
+    std::tm local{};
+    char path[64];
+    std::strftime(path, sizeof path, "Replays/Replay__%Y.%m.%d_%H.%M.bin", localtime_r(&now, &local));
+    return path;
+}
+
+}  // namespace
+
+void CheckGameEnd() {
+    MapStruct& map = *CurrentMap;
+    const WorldState& world = *GetCurrentWorld();
+    if (world.gameOver) return;
+    if (map.GlobalPollution >= 1) MarkAchievementSet(PollutedWorldAchievement);
+    if (!headWorld) return;
+
+    bool decided = IsGameDecided(map, world);
+    if (map.ScenarioInfo) decided = IsScenarioDecided(map, decided);
+    if (decided) return EndDecidedGame();
+    if (map.ScenarioInfo) return;
+    WatchPollution(map);
+    if (CountActivePlayers() <= 1 && !HasSeveralPeersWithSides()) EndNetworkGame();
+}
+
+bool IsEndGameCountdownNear() {
+    return displayWorld && displayWorld->EndGameCountdown != -1 &&
+           displayWorld->EndGameCountdown - displayWorld->tick < CountdownNearTicks;
+}
+
+bool AreAllPlayersAllied(bool singleSideCounts) {
+    uint32_t sides = GetActivePlayerMask();
+    if (std::popcount(sides) < (singleSideCounts ? 1 : 2) && !HasSeveralPeersWithSides()) return false;
+    if (IsNetworkGame())
+        for (const PeerList* peers : {&Session.connectedPeers, &Session.leftPeers})
+            for (const NetPeer& peer : *peers)
+                if (peer.slot >= 0) sides |= 1u << peer.slot;
+    for (int player = 0; player < PlayerCount; player++)
+        for (int other = player + 1; other < PlayerCount; other++)
+            if (sides >> player & sides >> other & 1 && !IsPermanentAllyOf(player, other)) return false;
+    return true;
+}
+
+void DecideGameOutcome() {
+    if (CurrentMap && CurrentMap->ScenarioInfo) {
+        GameEndState = IsScenarioFailed(*CurrentMap->ScenarioInfo) ? GameLost : GameWon;
+        return;
+    }
+    auto score = [](const Player& player) { return player.Score + player.ScoreExtra; };
+    auto isAhead = [&](const Player& other) { return other.Active && score(other) > score(PlayerTable[LocalPlayer]); };
+    bool lost = LocalPlayer < 0 || !PlayerTable[LocalPlayer].Active ||
+                std::ranges::any_of(std::span(PlayerTable).first(PlayerCount), isAhead);
+    GameEndState = lost ? GameLost : GameWon;
+}
+
+void EndGameAndSaveReplay() {
+    RaiseTutorialEvent("END GAME");
+    if (WorldState* world = referenceWorld) {
+        WorldScope scope(world);
+        if (!std::exchange(world->gameOver, true) && CurrentMap) CurrentMap->UpdateOccupationScores();
+    }
+    if (!Session.replayRecorder) return;
+    Session.replayRecorder->WriteFile(MakeReplayPath().c_str());
+    DetachReplayEntries();
+    Session.replayRecorder.reset();
+}
+
+void SurrenderPlayer(int player) {
+    const Player& side = PlayerTable[player];
+    if (side.NoSurrender == Player::SurrendersByOrder ||
+        (side.NoSurrender == Player::NeverSurrenders && OwnsUnit(player)))
+        return;
+    if (!side.AI && IsNetworkGame()) {
+        auto peer = std::ranges::find(Session.connectedPeers, player, &NetPeer::slot);
+        if (peer != Session.connectedPeers.end()) RequestLeaveSlot(peer->steamId);
+        return;
+    }
+    Surrender(player);
+    if (player == LocalPlayer && IsNetworkGame()) LocalPlayer = -1;
+    BroadcastPlayerSurrender(player);
+}
+
+void RunPendingTicks() {
+    while (CanAdvanceReferenceWorld()) StepReferenceTick();
+}
+
+void ReapplyUnitPowers() {
+    for (WorldState* world : {headWorld, referenceWorld}) {
+        if (!world) continue;
+        WorldScope scope(world);
+        RecomputeProjectedValues(-1);
+        for (const UnitNode& node : world->units) node.unit->power = GetPowerForUnit(*node.unit->Type, *node.unit);
+    }
+}
+
+void DrawMapAsBackground() {
+    ClearToBackground();
+    if (CurrentMap) DrawWorld(*CurrentMap, false);
+}

@@ -1,0 +1,284 @@
+#include "session/loading.h"
+
+#include <atomic>
+#include <memory>
+
+#include "ai/ai_points.h"
+#include "ai/ai_strategy.h"
+#include "core/failure.h"
+#include "core/language.h"
+#include "core/log.h"
+#include "core/parser.h"
+#include "core/random.h"
+#include "core/settings.h"
+#include "effects/explosion_sections.h"
+#include "hud/hud.h"
+#include "menus/game_parameters.h"
+#include "nav/ownership_jobs.h"
+#include "nav/path_workers.h"
+#include "net/message_queue.h"
+#include "net/network_frame.h"
+#include "net/network_session.h"
+#include "online/achievements.h"
+#include "players/computer_votes.h"
+#include "players/offers.h"
+#include "rules/research.h"
+#include "rules/unit_sections.h"
+#include "rules/unit_values.h"
+#include "rules/weapon_config.h"
+#include "script/script_events.h"
+#include "script/script_steps.h"
+#include "session/event_monitor.h"
+#include "session/game_end.h"
+#include "session/head_world.h"
+#include "session/map_highlight.h"
+#include "session/order_input.h"
+#include "session/replay.h"
+#include "session/saved_games.h"
+#include "session/setup_rules.h"
+#include "session/simulation_thread.h"
+#include "session/statistics.h"
+#include "session/world_state.h"
+#include "ui/message_popup.h"
+#include "ui/ui_clock.h"
+#include "units/dummy_units.h"
+#include "units/selection_group.h"
+#include "units/unit.h"
+#include "units/unit_ids.h"
+#include "warplan/plan_files.h"
+#include "world/map_struct.h"
+#include "world/terrain_type_map.h"
+
+namespace {
+
+constexpr int ErrorTitleText = 1, CannotLoadText = 2870;
+constexpr int ReadingText = 2346, BuildingWorldText = 2347, ReadingForcesText = 2352, ReadyText = 2353;
+constexpr int ErrorInputPause = 30;  // UI ticks
+constexpr int LowTechAchievements[] = {15, 20};
+
+std::atomic<bool> Loading;
+// Plain pointers: what is still loaded when the program ends isn't taken apart after the rules have gone.
+MapStruct* LoadedMap;
+WorldState* ScratchWorld;  // receives what the reader of a set-up's map makes
+OwnerGrid SetupOwnerGrid;
+
+struct LoadingScope {
+    LoadingScope() { Loading = true; }
+    ~LoadingScope() {
+        Loading = false;
+        LoadingTexts.Choose(-1);
+        LoadingImages.Choose(-1);
+    }
+};
+
+void ShowProgress(int text) { ShowLoadingProgress(GetUIString(text)); }
+
+void TakeMap(MapStruct* map, const GameParameters& setup) {
+    LoadedMap = map;
+    map->MapPath = setup.MapPath;
+    map->StartTick = GetCurrentWorld()->tick;
+    ComputeTechnologyDisabledMasks();
+}
+
+void BuildSetupMap(GameParameters& setup, bool finalBuild) {
+    ScratchWorld = new WorldState;
+    SetThreadWorldState(ScratchWorld);
+    SetupOwnerGrid = {};
+    TakeMap(new MapStruct(setup.MapPath.c_str(), SetupOwnerGrid, &setup, finalBuild), setup);
+    LoadedMap->Regions.clear();
+}
+
+// All mistakes in the map and its scripts are told together.
+void ReadMapAndScripts(Parser& reader, GameParameters& setup, bool newGame) {
+    ParseErrorList errors;
+    TakeMap(new MapStruct(reader, &setup, newGame), setup);
+    ResolveModifierTerrainTypes(LoadedMap->TerrainTypeMap.get());
+    BuildRegionLinks();
+    std::string joined;
+    for (const std::string& error : errors.texts) {
+        LogWarning("%s", error.c_str());
+        joined += error;
+    }
+    if (!joined.empty()) throw DataError(joined);
+}
+
+void ReadForces(Parser& reader, bool newGame) {
+    ReadUnitSections(reader, newGame);
+    ReadExplosionSections(reader);
+    ReadBeamSection(reader);
+    LoadedMap->ReadHighlights(reader, false);
+    LoadedMap->ApplyModifications();
+    ReadStrategicPlans(reader);
+}
+
+void ReadPlayerAndDifficulty(Parser& reader) {
+    if (reader.MatchKeyword("PlayerRace")) {
+        int64_t player = reader.ReadInt();
+        LocalPlayer = player >= 0 && player < PlayerCount ? static_cast<int32_t>(player) : -1;
+    }
+    LoadedMap->Difficulty = MapSettings().Difficulty;
+    if (reader.MatchKeyword("Difficulty")) LoadedMap->Difficulty.Give(static_cast<int>(reader.ReadInt()));
+}
+
+void ReadSessionState(Parser& reader) {
+    ResetHud();
+    ReadOffersSection(reader);
+    ActualPauseTime = reader.MatchKeyword("ActualPauseTime") ? reader.ReadInt() : 0;
+    if (reader.MatchKeyword("EndGameCountdown")) referenceWorld->EndGameCountdown = reader.ReadInt();
+    ReadSelectionGroups(reader);
+    ReadAchievementSection(reader);
+}
+
+// The rules may have changed since the unit was saved.
+void FitUnitToRules(Unit& unit) {
+    unit.power = std::min(unit.power, GetPowerForUnit(*unit.Type, unit));
+    unit.RangeLeft = std::min(unit.RangeLeft, GetRangeForUnit(*unit.Type, unit));
+    if (!unit.ConfigUsed) return;
+    const MissileList& allowed = GetMissilesForUnit(*unit.ConfigUsed, unit);
+    for (MissileLoadEntry& loaded : unit.Missiles) {
+        std::optional<float> fastest;
+        for (const MissileLoadEntry& entry : allowed)
+            if (entry.type == loaded.type) fastest = std::min(fastest.value_or(entry.Time), entry.Time);
+        loaded.Time = std::max(loaded.Time, fastest.value_or(0));
+    }
+}
+
+void ApplySetup(GameParameters& setup, bool keepsScenarioRules) {
+    if (keepsScenarioRules) setup.ScoringMode = ScoringDefault;
+    ApplySetupOptions(setup, *LoadedMap);
+    ApplyStartingRelations(setup);
+    GiveStartingForces(setup);
+    TakeBansFromSetup(setup, *LoadedMap);
+    if (setup.TechLevel < 5)
+        for (int achievement : LowTechAchievements) SetAchievementProgress(achievement, setup.TechLevel + 1);
+}
+
+void ReadWorld(GameParameters& setup, const WorldLoad& how) {
+    LoadingTexts.ChooseRandom();
+    LoadingImages.ChooseRandom();
+    ShowProgress(ReadingText);
+    Parser reader;
+    if (!reader.OpenFile(setup.MapPath.c_str())) FatalError("File not found: %s\n", setup.MapPath.c_str());
+    RegisterScriptKeywords(reader);
+    CreateReferenceWorld();
+    WorldState& world = *referenceWorld;
+    BuildEventCodeTree();
+    StepCounter = 0;
+    if (reader.MatchKeyword("Time")) {
+        world.tick = reader.ReadInt();
+        StepCounter = reader.ReadInt();
+    }
+
+    ShowProgress(BuildingWorldText);
+    ReadMapAndScripts(reader, setup, how.applySetup);
+    MapStruct& map = *LoadedMap;
+    RecomputeProjectedValues(-1);
+
+    ShowProgress(ReadingForcesText);
+    ReadForces(reader, how.applySetup);
+    ReadPlayerAndDifficulty(reader);
+    for (Player& player : std::span(PlayerTable).first(PlayerCount)) {
+        if (player.AIStrategy) RefreshAfterLoading(*player.AIStrategy);
+        if (map.ScenarioInfo && how.applySetup) player.AIDiplomacySuspended = true;
+    }
+    const bool keepsScenarioRules = map.ScenarioInfo && !IsNetworkGame();
+    if (how.applySetup && !keepsScenarioRules) setup.SetTechLevel(setup.TechLevel);
+    RebuildUnitHash(world);
+    RecomputeProjectedValues(-1);
+    for (const UnitNode& node : world.units) FitUnitToRules(*node.unit);
+    ReadSessionState(reader);
+
+    world.peaceTimer = map.PeaceTimer;
+    world.noNukesTimer = map.NoNukesTimer;
+    if (how.applySetup) ApplySetup(setup, keepsScenarioRules);
+    ApplyBans(map);
+    for (Player& player : std::span(PlayerTable).first(PlayerCount))
+        if (player.AI && player.AIStrategy) FitStrategyToGame(player, map.ScoringMode);
+    UpdatePlayerStatistics();
+
+    // The head world begins as a copy of all this.
+    SeedSimulationRandom(RandomUInt32());
+    Session.AllowedTick = world.tick;
+    if (!how.referenceWorldOnly) headWorld = CloneWorldState(world, true);
+    ShowProgress(ReadyText);
+}
+
+void ShowLoadFailure(const char* reason) {
+    LogWarning("%s%s", GetUIString(CannotLoadText), reason);
+    ShowMessagePopup(std::string(GetUIString(CannotLoadText)) + reason, true);
+    MessagePopupState.title = GetUIString(ErrorTitleText);
+    MessagePopupState.okButton = true;
+    MessagePopupState.blockUntil = UITick + ErrorInputPause;
+}
+
+void ResetTimeKeeping() {
+    Session.AllowedTick = 0;
+    Session.PauseBarrierActive = Session.PausePending = false;
+    Session.SpeedMultiplier = 1;
+    Session.LastSlowDownUiTick = -1;
+    Session.EarliestHeartbeatTick = -1;
+    Session.DesyncCount = 0;
+    ResyncRequested = false;
+}
+
+}  // namespace
+
+bool IsGameLoading() { return Loading; }
+const OwnerGrid& GetSetupOwnerGrid() { return SetupOwnerGrid; }
+
+void PumpSteamCallbacksWhileLoading() {
+    if (IsNetworkGame()) PumpNetworkCallbacks();
+}
+
+bool LoadGameWorld(GameParameters& setup, const WorldLoad& how) {
+    CloseGame();
+    try {
+        LoadingScope loading;
+        GuardedLoad guard;
+        ResetTechnologyProgress();
+        ClearMissileBans();
+        if (how.fromSetup)
+            BuildSetupMap(setup, how.finalBuild);
+        else
+            ReadWorld(setup, how);
+        return true;
+    } catch (const DataError& error) {
+        CloseGame();
+        ShowLoadFailure(error.what());
+        return false;
+    }
+}
+
+void CloseWorlds() {
+    StopSimulationThread();
+    StopOwnershipMapThread();
+    ClearOwnershipJobs();
+    StopPathWorkers();
+    ClearOrderPreview();
+    ClearAllPlans();
+    FreeAllSelectionGroups();
+    if (HudExists()) DestroyHud();
+    ClearEventLog();
+    DiscardDeferredScriptEvents();
+    if (CurrentMap) CurrentMap->Highlights.clear();
+    TeardownWorlds();
+    FreeDummyUnits();
+    ResetTimeKeeping();
+}
+
+void CloseGame() {
+    CloseWorlds();
+    Session.replayRecorder.reset();
+    Session.replayPlayer.reset();
+    for (Player& player : PlayerTable) ResetPlayer(player);
+    if (LoadedMap) ClearAIPointTables();
+    delete std::exchange(ScratchWorld, nullptr);
+    delete std::exchange(LoadedMap, nullptr);
+    ClearVotes();
+    ClearOffers();
+    AIVoting = {};
+    ResetCityIdCounter();
+    ResetInvasionNotices();
+    ResetAchievementState();
+    AutoSaveCountdown = AutoSavePeriod;
+}

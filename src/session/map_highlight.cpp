@@ -1,0 +1,87 @@
+#include "session/map_highlight.h"
+
+#include "core/file.h"
+#include "core/parser.h"
+#include "graph/color.h"
+#include "nav/map_line.h"
+#include "players/player.h"
+#include "render/map_overlays.h"
+#include "render/pulse.h"
+#include "ui/ui_clock.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr int PulseTicks = 75;
+constexpr float RingWidth = 3;
+constexpr float MapWidthKm = 40960;
+
+int32_t NextPlaceId = -1;
+
+const GlobePoint& GetShownPlace(const MapHighlight& highlight) {
+    if (!highlight.unit) return highlight.position;
+    return highlight.atLastSeen && LocalPlayer >= 0 ? highlight.unit->Visibility[LocalPlayer].pos
+                                                    : highlight.unit->Position;
+}
+
+int ToByte(float part) { return static_cast<int>(std::lround(part * 255)); }
+
+}  // namespace
+
+MapHighlight NewPlaceHighlight(const GlobePoint& position, float radius, int64_t endTime) {
+    return {NextPlaceId--, nullptr, false, position, radius, endTime, PaletteWarning};
+}
+
+MapHighlight NewUnitHighlight(Unit& unit, bool atLastSeen, float radius, int64_t endTime) {
+    return {static_cast<int32_t>(unit.UID), &unit, atLastSeen, {}, radius, endTime, PaletteWarning};
+}
+
+void ForgetUnitInHighlights(const Unit& unit) {
+    if (CurrentMap)
+        std::erase_if(CurrentMap->Highlights, [&](const auto& highlight) { return highlight.unit == &unit; });
+}
+
+void DrawHighlights(MapStruct& map) {
+    std::erase_if(map.Highlights, [](const MapHighlight& highlight) {
+        return highlight.endTime < UITick || (highlight.unit && !IsOperational(*highlight.unit));
+    });
+    for (const MapHighlight& highlight : map.Highlights) {
+        const GlobePoint& place = GetShownPlace(highlight);
+        float x = 0, y = 0, depth = 0;
+        map.WorldToScreen(place.mapX, place.mapY, place.height, x, y, depth);
+        if (depth < LeastVisibleDepth) continue;
+        float radius = (SlowPulse(PulseTicks) + 1) * 0.75f * map.FlatMapWidth * highlight.radius / MapWidthKm;
+        DrawWrappedSoftRing(map, x, y, 0, radius, RingWidth, highlight.color);
+    }
+}
+
+MapHighlight ReadHighlight(Parser& reader) {
+    MapHighlight highlight;
+    if (reader.MatchKeyword("unit")) {
+        highlight.unit = FindUnitByUID(static_cast<uint32_t>(reader.ReadInt()));
+        highlight.id = static_cast<int32_t>(GetUnitUIDOrZero(highlight.unit));
+        highlight.atLastSeen = reader.ReadBoolValue();
+    } else {
+        highlight.id = static_cast<int32_t>(std::clamp<int64_t>(reader.ReadInt(), INT32_MIN / 2, -1));
+        NextPlaceId = std::min(NextPlaceId, highlight.id - 1);
+        reader.ReadGlobePosition(highlight.position);
+    }
+    reader.ExpectKeyword("rad");
+    highlight.radius = reader.ReadFloat();
+    reader.ExpectKeyword("tick");
+    highlight.endTime = reader.ReadInt();
+    reader.ReadColor(highlight.color);
+    return highlight;
+}
+
+void WriteHighlight(const MapHighlight& highlight, FileStruct& file) {
+    const GlobePoint& place = highlight.position;
+    if (highlight.unit)
+        file.Printf("hl unit %d %s ", highlight.id, highlight.atLastSeen ? "true" : "false");
+    else
+        file.Printf("hl %d %f %f %f ", highlight.id, place.mapX, place.mapY, place.height);
+    file.Printf(" rad %f tick %lld RGB %d %d %d\n", highlight.radius, static_cast<long long>(highlight.endTime),
+                ToByte(highlight.color.r), ToByte(highlight.color.g), ToByte(highlight.color.b));
+}

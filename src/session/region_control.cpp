@@ -1,0 +1,169 @@
+// Who takes a region, who enters one, and who has nothing left. In the head world.
+#include "ai/ai_strategy.h"
+#include "ai/strategy_record.h"
+#include "nav/ownership_jobs.h"
+#include "net/event_messages.h"
+#include "online/achievements.h"
+#include "players/relations.h"
+#include "rules/unit_type.h"
+#include "script/script_events.h"
+#include "session/game_end.h"
+#include "session/simulation_thread.h"
+#include "session/world_state.h"
+#include "units/siege.h"
+#include "units/unit.h"
+#include "units/unit_place.h"
+#include "world/cell.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr int HeadSlot = 1;
+constexpr int64_t RequestTicks = 600;  // of the world and of the interface
+constexpr int64_t InvasionNoticeTicks = 1800;
+constexpr float InvaderRadiusKm = 25;
+constexpr int RegionInvadedEvent = 2171;
+constexpr int FirstInvasionAchievement = 1;
+
+std::array<int64_t, MaxPlayers> NextInvasionNotice{};
+
+// Each city counts one more than its people, so that dead ones count too.
+struct RegionPeople {
+    float occupied = 0, total = 0, base = 0;
+
+    bool IsOccupied(float threshold) const { return threshold > 0.5f && total > 0 && occupied / total >= threshold; }
+};
+
+bool IsPlayer(int owner) { return owner >= 0 && owner < PlayerCount; }
+
+bool IsChangeUnderWay(const Region& region) {
+    return region.AutoOwner != -1 && (SimulationUiTick() - region.AutoOwnerUiTick < RequestTicks ||
+                                      region.AutoOwnerTick + RequestTicks >= GetCurrentWorld()->tick);
+}
+
+// Who holds most of its cities, then most of their people; -1 for nobody.
+int ChooseOccupier(const Region& region, float neededPeople) {
+    int cities[MaxPlayers]{};
+    float people[MaxPlayers]{}, alliancePeople[MaxPlayers]{};
+    region.CountCityPresence(cities, people, alliancePeople);
+    int best = -1;
+    for (int player = 0; player < PlayerCount; player++)
+        if (player != region.Owner && people[player] > 0 &&
+            (best < 0 || std::pair(cities[player], people[player]) > std::pair(cities[best], people[best])))
+            best = player;
+    for (int player = 0; player < PlayerCount && best < 0; player++) {
+        int alliance = GetAllianceIndex(player);
+        if (player != region.Owner && alliance >= 0 && alliance < MaxPlayers &&
+            alliancePeople[alliance] >= neededPeople)
+            best = player;
+    }
+    return best;
+}
+
+// -1 when the region stays as it is.
+int ChooseNewOwner(const Region& region, const RegionPeople& people) {
+    const MapStruct& map = *CurrentMap;
+    if (!region.IsOwned() || IsChangeUnderWay(region)) return -1;
+    if (people.base > 0 && people.total / people.base < map.RegionDestructionThreshold) return NoOwner;
+    if (!people.IsOccupied(map.OccupationThreshold)) return -1;
+    return ChooseOccupier(region, people.total * map.OccupationThreshold);
+}
+
+bool CanInvade(const Unit& unit) { return unit.Type->OccupationRadius > InvaderRadiusKm && IsPlayer(unit.Owner); }
+
+// By region, the players whose forces its owner knows to be there.
+std::array<uint32_t, MaxRegions> FindInvaders() {
+    std::array<uint32_t, MaxRegions> invaders{};
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        const Unit& unit = *node.unit;
+        const Region* region = CanInvade(unit) ? GetRegion(unit) : nullptr;
+        if (!region || !IsPlayer(region->Owner)) continue;
+        if (unit.Visibility[region->Owner].ghost || region->OccupationBitscale >> unit.Owner & 1)
+            invaders[region->Index] |= 1u << unit.Owner;
+    }
+    return invaders;
+}
+
+Unit* FindInvadingUnit(const Region& region, int player) {
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (node.unit->Owner == player && CanInvade(*node.unit) && GetRegion(*node.unit) == &region) return node.unit;
+    return nullptr;
+}
+
+void ReportInvasion(const Region& region, int invader) {
+    const int owner = region.Owner;
+    const int64_t tick = GetCurrentWorld()->tick;
+    Unit* unit = FindInvadingUnit(region, invader);
+    if (!PlayerTable[owner].AI && NextInvasionNotice[owner] < tick) {
+        NextInvasionNotice[owner] = tick + InvasionNoticeTicks;
+        const GlobePoint place = unit ? unit->Position : GlobePoint();
+        SendEventNotify(owner, RegionInvadedEvent, place.mapX, place.mapY, nullptr, unit, region.Index);
+    }
+    for (int player = 0; player < PlayerCount; player++)
+        if (PlayerTable[player].Active &&
+            (player == owner || player == invader || (unit && unit->Visibility[player].vis)))
+            PostRegionEvent(player, ScriptEventRegionInvaded, region.Index, owner, invader);
+    InitAchievementProgress(FirstInvasionAchievement, owner);
+}
+
+// False while the owner's strategy is busy with its missions: it is tried again later.
+bool ReportChangeOfInvaders(const Region& region, uint32_t before, uint32_t now) {
+    const int owner = region.Owner;
+    AIStrategy* strategy = GetStrategy(owner);
+    std::unique_lock<std::mutex> missions;
+    if (strategy && !(missions = std::unique_lock(strategy->missionWorkLock, std::try_to_lock))) return false;
+
+    if (uint32_t newcomers = now & ~before & ~GetAllyMask(owner) & ~(1u << owner)) {
+        ReportInvasion(region, std::countr_zero(newcomers));
+        if (strategy) OnRegionLost(*strategy, region.Index);
+    }
+    if (uint32_t enemies = GetEnemyMask(owner); before & enemies && !(now & enemies)) {
+        PostRegionEvent(owner, ScriptEventRegionLiberated, region.Index, owner);
+        if (strategy) RequestReplan(*strategy);
+    }
+    return true;
+}
+
+}  // namespace
+
+void CheckRegionControl() {
+    const MapStruct& map = *CurrentMap;
+    std::array<RegionPeople, MaxRegions> people{};
+    std::array<int, MaxPlayers> cities{};
+    for (const auto& city : map.Cities) {
+        if (IsPlayer(city->Owner) && !city->IsInUnownedRegion()) cities[city->Owner]++;
+        int index = map.Regions.empty() ? city->Owner : city->RegionIndex;
+        if (index < 0 || index >= NoRegion) continue;
+        float count = static_cast<float>(city->Population[HeadSlot] + 1);
+        people[index].total += count;
+        people[index].base += static_cast<float>(city->OriginalPopulation + 1);
+        if (GetOccupierMask(*city->CityUnit[HeadSlot], false)) people[index].occupied += count;
+    }
+
+    // Without regions a nation falls as a whole.
+    for (int player = 0; player < PlayerCount && map.Regions.empty(); player++)
+        if (people[player].IsOccupied(map.OccupationThreshold)) cities[player] = 0;
+    for (const auto& region : map.Regions) {
+        int owner = ChooseNewOwner(*region, people[region->Index]);
+        if (owner < 0) continue;
+        region->AutoOwner = owner;
+        region->AutoOwnerUiTick = SimulationUiTick();
+        region->AutoOwnerTick = GetCurrentWorld()->tick;
+        for (const auto& city : map.Cities)
+            if (city->RegionIndex == region->Index && IsPlayer(city->Owner)) cities[city->Owner]--;
+        QueueRegionOwnerChange(region->Index, owner);
+    }
+    for (int player = 0; player < PlayerCount; player++)
+        if (cities[player] < 1 && PlayerTable[player].Active) SurrenderPlayer(player);
+}
+
+void CheckRegionInvasions() {
+    const std::array<uint32_t, MaxRegions> invaders = FindInvaders();
+    for (const auto& region : CurrentMap->Regions) {
+        const uint32_t before = region->OccupationBitscale, now = invaders[region->Index];
+        if (before != now && (!IsPlayer(region->Owner) || ReportChangeOfInvaders(*region, before, now)))
+            region->OccupationBitscale = static_cast<int32_t>(now);
+    }
+}
+
+void ResetInvasionNotices() { NextInvasionNotice.fill(0); }

@@ -1,0 +1,128 @@
+#include "session/setup_rules.h"
+
+#include "menus/game_parameters.h"
+#include "players/alliances.h"
+#include "players/relations.h"
+#include "rules/missile_type.h"
+#include "rules/research.h"
+#include "session/saved_games.h"
+#include "session/world_state.h"
+#include "world/map_struct.h"
+
+namespace {
+
+struct ScoringRule {
+    int mode;
+    float kill, loss, pollution, occupation, territoryLoss;
+};
+constexpr ScoringRule ScoringRules[] = {
+    {ScoringDefault, 1, 1, 1, 1, 1},
+    {ScoringSurvival, 0, 1, 0, 0, 1},
+    {ScoringGenocide, 0.5f, 0, 0, 0, 0},
+    {ScoringConquest, 0, 0.5f, 1, 1.5f, 1.5f},
+};
+constexpr float SurvivalStartScore = 1000;
+
+void Ally(int player, int other, PlayerRelation relation, std::initializer_list<int> agreements) {
+    WorldState& world = *GetCurrentWorld();
+    PlayerWorldState& state = world.players[player];
+    state.Relations[other] = relation;
+    state.PartnershipFrom[other] = world.tick;
+    for (int kind : agreements) SetAgreement(state, other, kind, true);
+}
+
+}  // namespace
+
+void ApplyScoringMode(int mode, MapStruct& map) {
+    for (const ScoringRule& rule : ScoringRules) {
+        if (rule.mode != mode) continue;
+        map.ScoreByKillCoeff = rule.kill;
+        map.ScoreByLossCoeff = rule.loss;
+        map.ScoreByPollutionCoeff = rule.pollution;
+        map.ScoreByOccupationCoeff = rule.occupation;
+        map.ScoreByTerritoryLossCoeff = rule.territoryLoss;
+    }
+    if (mode == ScoringSurvival)
+        for (int i = 0; i < PlayerCount; i++) PlayerTable[i].Score = SurvivalStartScore;
+}
+
+void ApplySetupOptions(const GameParameters& setup, MapStruct& map) {
+    map.ScoringMode.Give(setup.ScoringMode);
+    ApplyScoringMode(setup.ScoringMode, map);
+    map.Difficulty.Give(setup.AIDifficulty);
+    map.PollutionSpeedCoeff.Give(setup.ContaminationSpeed);
+    map.TimeToFinish.Give(setup.TimeToFinish);
+    map.TimeToAutoDeploy.Give(setup.TimeToAutoDeploy);
+    map.TimeToFullProductionAfterOccupation.Give(setup.TimeToFullProductionAfterOccupation);
+    map.CountdownTrigger.Give(setup.CountdownTrigger);
+    map.OccupationThreshold.Give(setup.OccupationThreshold);
+    map.RegionDestructionThreshold.Give(setup.RegionDestructionThreshold);
+    map.AutoSurrenderThreshold.Give(setup.AutoSurrenderThreshold);
+    map.GlobalProductionBoost.Give(setup.GlobalProductionBoost);
+    map.GlobalScienceBoost.Give(setup.GlobalScienceBoost);
+    map.GlobalEspionageBoost.Give(setup.GlobalEspionageBoost);
+    map.ProductionDegradesWithLosses.Give(setup.ProductionDegradesWithLosses);
+    map.LimitedProductionBenefitFromExpansion.Give(setup.LimitedProductionBenefitFromExpansion);
+    map.AllowAlliances.Give(setup.AllowAlliances);
+    map.AllowInstantTechSharing.Give(setup.AllowInstantTechSharing);
+    map.GenevaRequiresConsensus.Give(setup.GenevaRequiresConsensus);
+    map.AggressiveAISettings.Give(setup.AggressiveAISettings);
+    map.PredefinedTeams.Give(setup.PredefinedTeams);
+    map.AllowBuildingOnAlliedTerritory.Give(setup.AllowBuildingOnAlliedTerritory);
+    map.AutoSlowDownAllowed.Give(setup.AutoSlowDownAllowed);
+    map.CeasefireTimeout.Give(setup.CeasefireTimeout);
+    map.PeaceTreatyTimeout.Give(setup.PeaceTreatyTimeout);
+    map.MinPartnershipTimeToPermanentAlliance.Give(setup.MinPartnershipTimeToPermanentAlliance);
+    map.ScenarioTotalScore = setup.ScenarioTotalScore;
+    map.DisableMaxRangeOptimization = setup.DisableMaxRangeOptimization;
+
+    WorldState& world = *GetCurrentWorld();
+    world.peaceTimer = setup.PeaceTimer;
+    world.noNukesTimer = setup.NoNukesTimer;
+}
+
+void ApplyStartingRelations(const GameParameters& setup) {
+    for (int player = 0; player < PlayerCount; player++)
+        for (int other = 0; other < PlayerCount; other++) {
+            if (player == other || !PlayerTable[player].Active || !PlayerTable[other].Active) continue;
+            if (setup.StartInAlliance)
+                Ally(player, other, RelationPartnership, {RadarDataAgreementKind, NuclearAssetsAgreementKind});
+            if (setup.PredefinedTeams && setup.SideTeams[player] == setup.SideTeams[other])
+                Ally(player, other, RelationAlliance,
+                     {TradeAgreementKind, IntelligenceAgreementKind, ResearchAgreementKind, RadarDataAgreementKind,
+                      NuclearAssetsAgreementKind});
+        }
+    for (int player = 0; player < PlayerCount; player++)
+        if (CountPartners(player) > 1) JoinOrCreateAlliance(player);
+}
+
+void GiveStartingForces(const GameParameters& setup) {
+    for (int player = 0; player < PlayerCount; player++) {
+        const DistributionLists& side = setup.Side[player];
+        PlayerWorldState& state = GetCurrentWorld()->players[player];
+        AddUnitTypeCounts(state.AvailableUnits, side.units);
+        for (const MissileLoadEntry& entry : side.missiles)
+            AddMissilesToList(state.AvailableMissiles, entry.type, entry.Count);
+        for (const TechnologyLink& link : side.technologies) {
+            SetTechnologyProgress(*link.technology, player, link.value);
+            if (IsTechnologyResearched(*link.technology, player)) ApplyResearchedTechnology(*link.technology, player);
+        }
+    }
+}
+
+void TakeBansFromSetup(const GameParameters& setup, MapStruct& map) {
+    map.BannedTechnologies.clear();
+    for (const TechnologyLink& link : setup.DisabledTechnologies) map.BannedTechnologies.push_back(link.technology);
+    map.LimitedModeDisabledMissiles = setup.DisabledMissiles;
+}
+
+void ClearMissileBans() {
+    for (MissileType* type : MissileTypes()) type->ChosenInWorld.fill(false);
+}
+
+void ApplyBans(const MapStruct& map) {
+    for (Technology* technology : map.BannedTechnologies)
+        for (int world : {0, 1}) BanWithSuccessors(*technology, world);
+    ClearMissileBans();
+    for (const MissileLoadEntry& entry : map.LimitedModeDisabledMissiles) entry.type->ChosenInWorld.fill(true);
+}

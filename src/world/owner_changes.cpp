@@ -1,0 +1,137 @@
+#include "world/owner_changes.h"
+
+#include "ai/ai_strategy.h"
+#include "ai/strategy_record.h"
+#include "core/language.h"
+#include "core/text_format.h"
+#include "graph/color.h"
+#include "graph/display.h"
+#include "menus/tutorial.h"
+#include "nav/border_set.h"
+#include "nav/ownership_jobs.h"
+#include "nav/territory_graph.h"
+#include "net/unit_state_messages.h"
+#include "players/relations.h"
+#include "script/script_events.h"
+#include "session/view_input.h"
+#include "session/world_state.h"
+#include "ui/timed_message.h"
+#include "ui/ui_clock.h"
+#include "units/contact_schedule.h"
+#include "units/unit.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr int RegionOccupiedText = 2950, RegionCededText = 3142, RegionDestroyedText = 3452;
+constexpr int NoticeSize = 9, NoticeTicks = 240;
+constexpr int RegionLostEvent = 9;  // of the statistics of a war
+constexpr float LeastWorthOfALoss = 0.25f;
+
+void ResetLabelsOf(int player) {
+    if (player >= 0 && CurrentMap->PlayerBorderSets[player]) CurrentMap->PlayerBorderSets[player]->ResetLabels();
+}
+
+void Announce(const Region& region, bool ceded) {
+    if (!GetDisplay()) return;
+    const Player* owner = region.IsOwned() ? &PlayerTable[region.Owner] : nullptr;
+    int text = !owner ? RegionDestroyedText : ceded ? RegionCededText : RegionOccupiedText;
+    TimedMessage* message = ShowTimedMessage(
+        FormatText(GetUIString(text), region.DisplayName, owner ? owner->ResolvedName : ""), NoticeSize);
+    message->color = owner ? owner->CurrentColor : CityColors.neutral;
+    message->expiry = UITick + NoticeTicks;
+    message->y = 0.75f * static_cast<float>(DisplaySize.height);
+}
+
+// Land that is given to a friend of its first owner doesn't count as occupied.
+bool IsAtHome(const Region& region, bool ceded) {
+    if (region.Owner == region.OriginalOwner) return true;
+    return ceded &&
+           (!region.IsOwned() || (region.OriginalOwner >= 0 && IsAlliedWith(region.Owner, region.OriginalOwner)));
+}
+
+void TellStrategies(const Region& region, int oldOwner, bool ceded) {
+    if (AIStrategy* winner = region.IsOwned() ? GetStrategy(region.Owner) : nullptr) OnCityEvent(*winner, region.Index);
+    AIStrategy* loser = oldOwner >= 0 ? GetStrategy(oldOwner) : nullptr;
+    if (!loser) return;
+    OnCityEventNoKey(*loser);
+    if (!ceded && region.IsOwned() && region.Production + region.Science + region.Espionage > LeastWorthOfALoss)
+        AddWarStatEvent(oldOwner, region.Owner, RegionLostEvent);
+}
+
+// Gives the old owner.
+int ApplyRegionOwnerChange(Region& region, int owner, const OwnershipJob& job) {
+    const int oldOwner = region.IsOwned() ? region.Owner : -1;
+    region.Owner = owner >= 0 && owner < PlayerCount ? owner : -1;
+    if (job.setsOriginalOwner)
+        region.OriginalOwner = region.Owner;
+    else
+        Announce(region, job.hasList);
+    region.OccupiedSince = IsAtHome(region, job.hasList) ? -1 : GetCurrentWorld()->tick;
+    ResetLabelsOf(oldOwner);
+    ResetLabelsOf(region.Owner);
+    TellStrategies(region, oldOwner, job.hasList);
+    return oldOwner;
+}
+
+void SetCityOwner(City& city, int owner) {
+    city.Owner = owner;
+    for (Unit* unit : city.CityUnit)
+        if (unit) unit->Owner = owner;
+}
+
+void ChangeCities(const Region& region, bool setsOriginalOwner) {
+    for (const auto& city : CurrentMap->Cities) {
+        if (city->RegionIndex != region.Index) continue;
+        if (region.IsOwned()) {
+            SetCityOwner(*city, region.Owner);
+            if (setsOriginalOwner) city->OriginalOwner = region.Owner;
+            continue;
+        }
+        auto left = std::lround(static_cast<float>(city->OriginalPopulation) * CurrentMap->RegionDestructionThreshold);
+        for (int32_t& population : city->Population) population = std::min(population, static_cast<int32_t>(left));
+    }
+}
+
+void InstallOwners(MapStruct& map, std::unique_ptr<EncodedMapRaster> raster) {
+    map.RebuildRegionOwnerTable();
+    MatchInternalBorderEdges(map.Regions);
+    if (raster) map.ApplyOwnershipRaster(std::move(raster));
+    ResetContactSchedules();
+    RefreshGraphOwnership(map);
+    ResetScrollInput();
+}
+
+void PostRegionOwnerEvent(const Region& region, int oldOwner) {
+    int type = region.IsOwned() ? ScriptEventRegionOccupied : ScriptEventRegionDestroyed;
+    PostRegionEvent(AllScriptPlayers, type, region.Index, oldOwner, region.Owner);
+    RaiseTutorialEventText("REGION OCCUPIED", region.Name, region.Index);
+}
+
+}  // namespace
+
+void ChangeRegionOwners(const OwnershipJob& job, std::unique_ptr<EncodedMapRaster> raster) {
+    std::vector<std::pair<const Region*, int>> changed;  // with the old owner
+    for (auto [index, owner] : job.changes)
+        if (Region* region = GetRegionByIndex(index)) {
+            changed.emplace_back(region, ApplyRegionOwnerChange(*region, owner, job));
+            ChangeCities(*region, job.setsOriginalOwner);
+        }
+    InstallOwners(*CurrentMap, std::move(raster));
+
+    if (!job.hasList) {
+        for (auto [region, oldOwner] : changed) PostRegionOwnerEvent(*region, oldOwner);
+    } else if (headWorld && !changed.empty()) {
+        auto [region, oldOwner] = changed.front();
+        if (region->IsOwned() && oldOwner >= 0 && !IsAlliedWith(oldOwner, region->Owner))
+            RequestForceWithdraw(oldOwner, region->Owner);
+    }
+}
+
+void FollowRegionOwners(std::unique_ptr<EncodedMapRaster> raster, bool resetLabels) {
+    for (int player = 0; player < PlayerCount && resetLabels; player++) ResetLabelsOf(player);
+    for (const auto& city : CurrentMap->Cities)
+        if (const Region* region = GetRegionByIndex(city->RegionIndex); region && region->IsOwned())
+            SetCityOwner(*city, region->Owner);
+    InstallOwners(*CurrentMap, std::move(raster));
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <memory>
+
+class EncodedMapRaster;
+struct OwnershipJob;
+
+// What follows on the map when regions change hands. The raster is that of the new owners. Main thread.
+
+// Players, computer players and scripts are told.
+void ChangeRegionOwners(const OwnershipJob& job, std::unique_ptr<EncodedMapRaster> raster);
+// The regions have their owners already.
+void FollowRegionOwners(std::unique_ptr<EncodedMapRaster> raster, bool resetLabels);

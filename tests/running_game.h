@@ -1,0 +1,170 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <optional>
+
+#include <allegro5/allegro.h>
+#include <gtest/gtest.h>
+
+#include "core/clock.h"
+#include "core/folders.h"
+#include "core/random.h"
+#include "core/settings.h"
+#include "core/start_up.h"
+#include "core_folders.h"
+#include "hud/game_speed.h"
+#include "menus/game_parameters.h"
+#include "net/network_session.h"
+#include "net/unit_creation_messages.h"
+#include "rules/unit_type.h"
+#include "session/event_monitor.h"
+#include "session/game_end.h"
+#include "session/game_loop.h"
+#include "session/loading.h"
+#include "session/simulation_thread.h"
+#include "session/unit_placing.h"
+#include "session/world_state.h"
+#include "test_display.h"
+#include "ui/game_input.h"
+#include "ui/input.h"
+#include "units/unit.h"
+#include "units/unit_life.h"
+#include "world/map_struct.h"
+
+extern "C" unsigned long al_get_x_window_id(ALLEGRO_DISPLAY* display);  // its header would bring all names of X11
+
+// The whole program but for its menu, in a window, with a game that runs frame by frame on its real threads. Between
+// two calls the worlds stand still and may be looked at and changed. The game begins paused.
+class RunningGame {
+  public:
+    explicit RunningGame(const char* mapFile = "Maps/earth_8.txt", int side = 0,
+                         const std::function<void(GameParameters&)>& setUp = {}) {
+        SetDataFolder(DATA_FOLDER);
+        TestFolders::Put(folders.User() + "VARN.CFG", "ScreenSize 1280 720\nAvailableVideoMem 1024\nKeepFPS false\n");
+        StartSteps(Steps());
+        AutoSavePeriod = 0;
+        Hands("windowfocus --sync " + Window());
+        MoveMouse({640, 360}, false);
+        Start(mapFile, side, setUp);
+    }
+
+    ~RunningGame() {
+        screen.reset();
+        CloseGame();
+        ClearEventMonitor();
+        StopSteps(Steps());
+        InitNetworkSession();
+        LocalPlayer = -1;
+    }
+
+    // A new game in place of the running one.
+    void Start(const char* mapFile, int side, const std::function<void(GameParameters&)>& setUp = {}) {
+        screen.reset();
+        GameParameters setup;
+        setup.MapPath = mapFile;
+        setup.SelectedSide = side;
+        if (setUp) setUp(setup);
+        ASSERT_TRUE(LoadGameWorld(setup, {.applySetup = true})) << folders.Log();
+        LocalPlayer = side;
+        if (side >= 0) PlayerTable[side].AI = false;
+        ResetEventLogFilters();
+        Enter();
+    }
+
+    // Into the game that is loaded.
+    void Enter() {
+        GameEndState = GameInProgress;
+        screen.emplace();
+        Frames(2);
+    }
+
+    void Frames(int count = 1) {
+        while (count > 0 && !GameLoop.exitRequested) {
+            count -= screen->Pass();
+            while (SimulationThreadRunning && StepHandoff != MainTurn) SleepForMilliseconds(1);
+        }
+    }
+
+    bool RunUntil(const std::function<bool()>& done, int mostFrames = 600) {
+        for (int frame = 0; frame < mostFrames && !done(); frame++) Frames();
+        return done();
+    }
+
+    // 1 to 4; 0 pauses.
+    void SetSpeed(int level) { TheSpeedDial->speeds.fill(level); }
+
+    void RunTicks(int64_t ticks) {
+        const int64_t end = referenceWorld->tick + ticks;
+        SetSpeed(4);
+        EXPECT_TRUE(RunUntil([&] { return referenceWorld->tick >= end; }, int(ticks) + 100));
+    }
+
+    // Out of nothing, at a map point. Gives the displayed world's.
+    Unit* AddUnit(const char* type, int owner, float x, float y) {
+        Unit* unit = NewUnit(FindUnitTypeByName(type, true), owner, nullptr);
+        PrepareUnitWithoutReserve(*unit, nullptr, x, y);
+        RecentlyCreatedUnits.clear();
+        RequestCreate(*unit, nullptr, false);
+        Unit* made = RecentlyCreatedUnits.empty() ? nullptr : RecentlyCreatedUnits.back();
+        auto arrived = [&] { return std::ranges::count(referenceWorld->units, made, &UnitNode::unit) > 0; };
+        EXPECT_TRUE(RunUntil(arrived, 100)) << type;
+        return made;
+    }
+
+    void LookAt(float x, float y, float zoom) {
+        MapStruct& map = *CurrentMap;
+        map.MapScale = map.TargetMapScale = zoom;
+        map.UpdateView();
+        map.ShiftForMapPoint(x, y, map.MapShiftX, map.MapShiftY);
+        map.NormaliseView();
+        Frames(2);
+    }
+
+    static ScreenPoint OnScreen(float x, float y) {
+        float screenX = 0, screenY = 0, depth = 0;
+        CurrentMap->ProjectRecordToScreen(x, y, screenX, screenY, depth);
+        return {int(std::lround(screenX)), int(std::lround(screenY))};
+    }
+    static ScreenPoint OnScreen(const Unit& unit) { return OnScreen(unit.Position.mapX, unit.Position.mapY); }
+
+    // ---- The player's hands ----
+    enum Button { Left = 1, Right = 2, Middle = 3 };
+
+    void MoveMouse(ScreenPoint to, bool wait = true) {
+        Hands("mousemove --window " + Window() + " " + std::to_string(to.x) + " " + std::to_string(to.y));
+        if (!wait) return;
+        EXPECT_TRUE(RunUntil([&] { return Input.mouse == to; }, 50));
+        Frames(2);
+    }
+    void Click(ScreenPoint at, Button button = Left) {
+        MoveMouse(at);
+        Do("click " + std::to_string(button));
+    }
+    void Drag(ScreenPoint from, ScreenPoint to, Button button = Left) {
+        MoveMouse(from);
+        Do("mousedown " + std::to_string(button));
+        MoveMouse(to);
+        Do("mouseup " + std::to_string(button));
+    }
+    void Press(const std::string& key) { Do("key " + key); }  // by xdotool's names: "space", "Escape", "ctrl+1"
+
+    // Any command of xdotool; returns when the game has answered it.
+    void Do(const std::string& command) {
+        Hands(command);
+        Frames(2);
+        RunUntil([] { return !Input.ring.HoldsAction() && !GameInputPending; }, 50);
+        Frames(2);
+    }
+
+    // With the environment's PICTURES a folder, it is kept there under the name.
+    static Pixels Screenshot(const char* name = nullptr) { return TestDisplay::Screen(name); }
+
+    TestFolders folders;
+    std::optional<GameScreen> screen;
+
+  private:
+    static std::span<const StartUpStep> Steps() { return StartUpSteps().first(StartUpSteps().size() - 1); }
+    static void Hands(const std::string& command) { EXPECT_EQ(std::system(("xdotool " + command).c_str()), 0); }
+    static std::string Window() { return std::to_string(al_get_x_window_id(GetDisplay())); }
+};

@@ -41,7 +41,8 @@ class RunningGame {
     explicit RunningGame(const char* mapFile = "Maps/earth_8.txt", int side = 0,
                          const std::function<void(GameParameters&)>& setUp = {}) {
         SetDataFolder(DATA_FOLDER);
-        TestFolders::Put(folders.User() + "VARN.CFG", "ScreenSize 1280 720\nAvailableVideoMem 1024\nKeepFPS false\n");
+        TestFolders::Put(folders.User() + "VARN.CFG",
+                         "ScreenSize " + ScreenSizeText() + "\nAvailableVideoMem 1024\nKeepFPS false\n");
         StartSteps(Steps());
         AutoSavePeriod = 0;
         Hands("windowfocus --sync " + Window());
@@ -165,6 +166,8 @@ class RunningGame {
 
   private:
     static std::span<const StartUpStep> Steps() { return StartUpSteps().first(StartUpSteps().size() - 1); }
+    // For pictures in another size: SCREEN="1920 1080".
+    static std::string ScreenSizeText() { return getenv("SCREEN") ? getenv("SCREEN") : "1280 720"; }
     static void Hands(const std::string& command) { EXPECT_EQ(std::system(("xdotool " + command).c_str()), 0); }
     static std::string Window() { return std::to_string(al_get_x_window_id(GetDisplay())); }
 };

@@ -2,12 +2,34 @@
 
 #include <vector>
 
+#include "hud/hud_drawing.h"
+
+struct DiplomacyPanel;
+struct InputRecord;
 struct OfferItem;
 
+// ---- For the offers ----
 int GetDiplomacyPanelPlayer();  // whom the open panel shows; -1 for nobody
 void ShowOfferAnswerInPanel(bool accepted, bool countered);
 int GetOfferRowLimit();  // of each side of an offer in the panel
 
-// What `giver` could add to an offer to `receiver` that holds the items.
+// What `giver` could add to an offer to `receiver` that holds the items. In the calling thread's world.
 std::vector<OfferItem> CollectRelationOfferCandidates(int giver, int receiver, const std::vector<OfferItem>& items);
 std::vector<OfferItem> CollectAllOfferCandidates(int giver, int receiver, const std::vector<OfferItem>& items);
+
+// ---- For the HUD ----
+void ChooseFirstDiplomacyPage(DiplomacyPanel& panel, int player);  // -1: whatever waits for an answer
+void DrawDiplomacyPanel(float top, bool& closeHovered, DiplomacyPanel& panel);
+void HandleDiplomacyPanelClick(DiplomacyPanel& panel, bool doubleClick);
+bool HandleDiplomacyPanelKey(DiplomacyPanel& panel, const InputRecord& event);
+bool ScrollDiplomacyPanel(DiplomacyPanel& panel, float distance);
+void GrabDiplomacyScrollBar(DiplomacyPanel& panel);
+
+// What the nation is known to build, from x on, and to research, in front of x.
+void DrawProductionAndResearchIcons(int player, float x, float centreY, float side, DiplomacyPanel& panel);
+
+enum VoteChoice { AllianceVotes, GlobalVotes, UnansweredVotes };
+void DrawVoteList(const hudkit::Box& box, VoteChoice choice, DiplomacyPanel& panel);
+
+// The local player first, and behind each nation its allies; each run of allies is one list.
+std::vector<std::vector<int>> OrderNationsByAlliance();

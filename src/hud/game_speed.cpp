@@ -23,6 +23,12 @@ bool Counts(int player) { return PlayerTable[player].Active && !PlayerTable[play
 
 int GetFullPauseBudget() { return (Session.setup ? Session.setup->PauseTime : 30000) * BudgetPerMs; }
 
+int GetPauseCostPerMs(int speed, int votedSpeed) {
+    if (speed == 0) return BudgetPerMs;
+    const int slower = votedSpeed - speed;
+    return slower <= 0 ? 0 : slower == 1 ? 6 : slower == 2 ? 10 : 15;
+}
+
 void SpeedDial::Reset() {
     speeds.fill(0);
     savedSpeeds.fill(1);
@@ -103,7 +109,7 @@ void SpeedDial::UpdatePauseBudgets() {
         else if (speed == voted)
             perMs = 6;
         else
-            perMs = voted - speed == 1 ? -6 : voted - speed == 2 ? -10 : -15;
+            perMs = -GetPauseCostPerMs(speed, voted);
         budgets[i] = static_cast<int32_t>(std::clamp<int64_t>(budgets[i] + perMs * elapsed, 0, GetFullPauseBudget()));
     }
 }

@@ -29,7 +29,7 @@ struct SpeedDial {
     int GetVotedSpeed() const;
     void UpdatePauseBudgets();  // once in each frame of a game
 };
-// Null while no game is shown; then nobody pauses.
+// Null before the first game; then nobody pauses. It outlives the HUD, since other threads read it.
 extern std::unique_ptr<SpeedDial> TheSpeedDial;
 
 bool IsPlayerPausing(int player);  // -1: some active human player
@@ -39,5 +39,6 @@ int GetPauseTimeLeft(int player);  // milliseconds
 int GetPauseBudget(int player);
 void SetPauseBudget(int player, int budget);
 int GetFullPauseBudget();
-int GetGameSpeedLevel();  // at which the game runs, 0 to 4
+int GetPauseCostPerMs(int speed, int votedSpeed);  // of pausing, or of holding the game below the others' choice
+int GetGameSpeedLevel();                           // at which the game runs, 0 to 4
 bool CanAdvanceReferenceWorld();

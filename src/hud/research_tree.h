@@ -3,7 +3,11 @@
 #include <cstdint>
 #include <functional>
 
+#include "hud/hud_drawing.h"
+
 struct Technology;
+
+void PaintTechnology(Technology& technology, const hudkit::Box& box, float alpha = 1);  // its picture
 
 // The research screen. Gives what the mouse is over: a branch of the list, a technology or a level.
 Technology* DrawResearchScreen(float x, float y, Technology* branch, int player, bool& closeHovered);

@@ -1,6 +1,20 @@
 #pragma once
 
 struct Unit;
+struct UnitFilter;
+struct UnitType;
 
 // Whether the map's unit filter lets the unit be seen.
 bool PassesUnitFilter(const Unit& unit);
+
+// Bits of UnitFilter::FilterBitscale. A type passes with one of each of the three groups.
+enum FilterCategory {
+    FilterImmobile = 0,
+    FilterMobile = 1,
+    FirstClassFilter = 2,   // ground, naval, under water, air, space
+    FirstWeaponFilter = 7,  // by the kind of its weapons
+    FilterUnarmed = 12,
+    FilterCategoryCount
+};
+bool PassesCategories(const UnitType& type, int categories);
+void ToggleFilterCategory(UnitFilter& filter, int category);  // with the types that it concerns

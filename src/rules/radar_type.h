@@ -13,6 +13,7 @@
 #include "rules/unit_class.h"
 #include "rules/unit_type_list.h"
 
+struct AtlasSprite;
 class BitStream;
 class Parser;
 struct ImageVariants;
@@ -82,6 +83,7 @@ const RadarReferenceList* GetRadarTypeForUnitIgnoringTechnology(const Unit* unit
 const RadarReferenceList* SelectRadarEntryForPlayer(const RadarEntryList& entries, int player);
 const RadarReferenceList* SelectRadarEntryForPlayer(const UnitType& type, int player);
 
+const AtlasSprite* GetIconForPlayer(const RadarType& radar, int player);
 bool CanDetectClass(const RadarType& radar, int unitClass);
 bool CanDetectUnitType(const RadarType& radar, const UnitType& type);
 

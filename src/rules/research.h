@@ -70,4 +70,4 @@ bool ReadResearchState(BitStream& stream);  // false, and nothing changed, when 
 std::vector<UnitType*> CollectUnitTypesRequiring(const Technology& technology);
 void CollectUnitTypesImprovedBy(const Technology& technology, std::vector<UnitType*>& withNewLooks,
                                 std::vector<UnitType*>& others);
-void CollectPrerequisitesThroughGroups(const Technology& technology, int player, std::vector<Technology*>& found);
+void CollectPrerequisitesThroughGroups(const Technology& technology, std::vector<Technology*>& found);

@@ -13,6 +13,7 @@
 #include "render/unit_model.h"
 #include "rules/missile_values.h"
 #include "rules/modifier_values.h"
+#include "rules/radar_type.h"
 #include "rules/research.h"
 #include "rules/technology.h"
 #include "units/unit.h"
@@ -96,6 +97,11 @@ const AtlasSprite* GetIconForPlayer(const MissileType& type, int player) {
     return GetIconForTechnology(type, player, nullptr);
 }
 
+const AtlasSprite* GetIconForPlayer(const RadarType& type, int player) {
+    return GetImage(type.Modifiers.get(), &Modifier::icon, type.icon.get(), player, false,
+                    WithTechnology(player, nullptr));
+}
+
 const Movie* GetMovieForPlayer(const UnitType& type, int player) {
     const Movie* movie = FindLooks(type.ModifierSet.get(), ForPlayer(type, player), [player](const Modifier& looks) {
         return GetMovieVariant(looks.movie.get(), player);
@@ -107,14 +113,17 @@ const Movie* GetAbstractMovieForPlayer(const UnitType& type, int player) {
     return type.AbstractMovie ? GetMovieVariant(type.AbstractMovie.get(), player) : GetMovieForPlayer(type, player);
 }
 
-UnitModel* GetModelForUnit(const UnitType& type, const Unit& unit) {
+static UnitModel* GetModel(const UnitType& type, int player, const Unit* unit) {
     auto modelOf = [&](const std::shared_ptr<ModelSet>& models) -> UnitModel* {
-        return models ? GetForPlayer(*models, unit.Owner) : nullptr;
+        return models ? GetForPlayer(*models, player) : nullptr;
     };
-    UnitModel* model = FindLooks(type.ModifierSet.get(), ForPlayer(type, unit.Owner, &unit),
+    UnitModel* model = FindLooks(type.ModifierSet.get(), ForPlayer(type, player, unit),
                                  [&](const Modifier& looks) { return modelOf(looks.model); });
     return model ? model : modelOf(type.Model);
 }
+
+UnitModel* GetModelForPlayer(const UnitType& type, int player) { return GetModel(type, player, nullptr); }
+UnitModel* GetModelForUnit(const UnitType& type, const Unit& unit) { return GetModel(type, unit.Owner, &unit); }
 
 // ---- Sizes ----
 

@@ -14,6 +14,7 @@ const AtlasSprite* GetRoundIconForPlayer(const UnitType& type, int player);
 const AtlasSprite* GetIconForTechnology(const UnitType& type, int player, const Technology* technology);
 const Movie* GetMovieForPlayer(const UnitType& type, int player);
 const Movie* GetAbstractMovieForPlayer(const UnitType& type, int player);
+UnitModel* GetModelForPlayer(const UnitType& type, int player);
 UnitModel* GetModelForUnit(const UnitType& type, const Unit& unit);
 bool HasModelForUnit(const UnitType& type, const Unit& unit);
 

@@ -48,8 +48,6 @@
 #include "units/weapon_choice.h"
 #include "units/weapon_ranges.h"
 
-void FillCommandPanel(Unit&, HudPanelToggles&) { UNBUILT(); }
-void ResetCommandPanel(HudPanelToggles&) { UNBUILT(); }
 void UpdateCoverageRequirements() { UNBUILT(); }
 void RecordLaunchFromOrder(Unit&, int64_t, const Unit&) { UNBUILT(); }
 void RecordLaunchAtPoint(Unit&, int64_t, const GlobePoint&) { UNBUILT(); }

@@ -4,6 +4,7 @@
 #include "warplan/plan_changes.h"
 #include "warplan/plan_editing.h"
 #include "warplan/plan_files.h"
+#include "warplan/plan_panels.h"
 #include "warplan/plan_steps.h"
 #include "warplan/unit_plan_links.h"
 
@@ -53,6 +54,12 @@ void ReadStrategicPlans(Parser&) { UNBUILT(); }
 void WriteStrategicPlans(FileStruct&, bool) { UNBUILT(); }
 void ClearAllPlans() { UNBUILT(); }
 void EndPlanEdit(bool) { UNBUILT(); }
+void DrawPlanStrip(float, float) { UNBUILT(); }
+void ForgetPlanStripHover() { UNBUILT(); }
+bool IsPlanStripHovered() {
+    UNBUILT();
+    return false;
+}
 bool IsPlanOpen() {
     UNBUILT();
     return false;
@@ -65,3 +72,25 @@ bool ForwardZoomToPlan(float) {
     UNBUILT();
     return false;
 }
+bool DrawOpenPlan() {
+    UNBUILT();
+    return false;
+}
+bool HandlePlanStripInput(bool, bool, bool) {
+    UNBUILT();
+    return false;
+}
+bool HandleOpenPlanKey(const InputRecord&) {
+    UNBUILT();
+    return false;
+}
+bool ForwardWheelToOpenPlan(float) {
+    UNBUILT();
+    return false;
+}
+std::vector<PlanBadge> ListPlansUsingType(const UnitType&) {
+    UNBUILT();
+    return {};
+}
+void MarkPlansForRecount() { UNBUILT(); }
+void RefillFromStockpileIfRequested(Unit*) { UNBUILT(); }

@@ -1,0 +1,117 @@
+#include "hud/choosers.h"
+
+#include "core/language.h"
+#include "graph/batch2d.h"
+#include "graph/fonts.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "ui/label_button.h"
+#include "ui/skin_frame.h"
+
+using namespace hudkit;
+
+namespace {
+
+constexpr int CloseText = 710;
+
+float GetButtonPitch() { return 1.1f * SkinHeight(Main2_Button_Left); }
+float GetSwitchPitch() { return 1.2f * SkinHeight(Info_CheckBoxFrame); }
+
+std::vector<int> ListPlayers(const PlayerChooser& chooser) {
+    const bool withAllies = chooser.withOwnSide || (chooser.hideAllies && !*chooser.hideAllies) || LocalPlayer < 0;
+    std::vector<int> players;
+    for (int player = 0; player < PlayerCount; player++)
+        if (PlayerTable[player].Active && (chooser.withOwnSide || player != LocalPlayer) &&
+            (withAllies || !IsAlliedWith(player, LocalPlayer)))
+            players.push_back(player);
+    return players;
+}
+
+}  // namespace
+
+bool DrawCheckBox(float x, float y, bool checked, int text, int size) {
+    const Box box = PaintAt(Info_CheckBoxFrame, x, y);
+    if (checked) Paint(Info_CheckBoxFiller, box);
+    const float width = Write(box.Right() + Sx(16), box.CentreY() - LineHeight(size) / 2, GetUIString(text), size);
+    return Box{box.x, box.y, box.width + Sx(16) + width, box.height}.HasMouse();
+}
+
+bool DrawTextButton(float x, float y, float width, int text, float scale) {
+    int hovered = 0;
+    FlushSpriteBatch();
+    DrawLabelButtonScaled(x, y, width, scale, text, hovered,
+                          FindFontSizeForWidth(GetUIString(text), width - Sx(24), scale < 1 ? 2 : 3, 0));
+    return hovered != 0;
+}
+
+float GetMarkRowPitch() { return 0.85f * SkinHeight(Info_CheckBoxRoundFrame); }
+
+bool DrawMarkRow(float x, float y, bool on, const std::string& caption, const Color* square) {
+    FontFaceScope face(FontCondensed);
+    const Box mark = SkinBox(Info_CheckBoxRoundFrame, x, y, 0.75f);
+    Paint(Info_CheckBoxRoundFrame, mark);
+    Paint(on ? Info_CheckBoxAccept : Info_CheckBoxReject, mark);
+    float textX = mark.Right() + Sx(12);
+    if (square) {
+        const float side = std::round(0.65f * LineHeight(2));
+        Fill(SquareAround(textX + side / 2, mark.CentreY(), side), *square);
+        textX += side + Sx(12);
+    }
+    const float width = Write(textX, mark.CentreY() - LineHeight(2) / 2, caption, 2, on ? PaletteText : PaletteFrame);
+    return Box{mark.x, mark.y, textX + width - mark.x, GetMarkRowPitch()}.HasMouse();
+}
+
+float PlayerChooser::Measure() const {
+    return GetMarkRowPitch() * (float(ListPlayers(*this).size()) + 0.5f) +
+           GetSwitchPitch() * float(bool(hideAllies) + bool(allEnemies)) + GetButtonPitch();
+}
+
+int PlayerChooser::Draw(float x, float y) const {
+    int hovered = Nothing;
+    for (int player : ListPlayers(*this)) {
+        const bool on = mask >> player & 1 || (allEnemies && *allEnemies && IsAtWarWith(player, LocalPlayer));
+        if (DrawMarkRow(x, y, on, PlayerTable[player].DisplayName, &PlayerTable[player].CurrentColor)) hovered = player;
+        y += GetMarkRowPitch();
+    }
+    y += GetMarkRowPitch() / 2;
+    for (const auto& [state, text] : {std::pair(hideAllies, ShowAllies), std::pair(allEnemies, Enemies)}) {
+        if (!state) continue;
+        if (DrawCheckBox(x, y, *state, text, 2)) hovered = text;
+        y += GetSwitchPitch();
+    }
+    if (DrawTextButton(x, y, Sx(170), All)) hovered = All;
+    if (DrawTextButton(x + Sx(182), y, Sx(170), None)) hovered = None;
+    return hovered;
+}
+
+void PlayerChooser::Apply(int hovered, uint32_t& chosen) const {
+    if (hovered == All) chosen |= GetActivePlayerMask() & ~(withOwnSide ? 0 : 1u << LocalPlayer);
+    if (hovered == None) chosen = 0;
+    if (hovered >= 0 && hovered < MaxPlayers) chosen ^= 1u << hovered;
+}
+
+void PickList::Draw(const Box& box, const std::vector<PickEntry>& entries, bool withClose, const char* title) {
+    const float pitch = 1.5f * LineHeight(2), titleHeight = title ? pitch : 0;
+    const float buttonHeight = withClose ? SkinHeight(Main2_Button_Left) + Sy(16) : 0;
+    const Box view{box.x, box.y + titleHeight, box.width, box.height};
+    FinishLayer();
+    list.hovered = DrawWindowFrame(box.x, box.y, box.width, titleHeight + box.height + buttonHeight);
+    FontFaceScope face(FontBold);
+    if (title) Write(box.CentreX(), box.y, title, 2, PaletteTitle, Centre);
+    SelectCondensedFont();
+    closeHovered = withClose && DrawTextButton(box.CentreX() - Sx(90), view.Bottom() + Sy(16), Sx(180), CloseText);
+
+    hovered = -1;
+    list.Begin({view.Right(), view.y, Sx(26), view.height});
+    {
+        ClipScope clip(view);
+        Box row{view.x, view.y - list.offset, view.width, pitch};
+        for (int i = 0; i < std::ssize(entries); i++, row.y += pitch) {
+            if (row.HasMouse() && view.HasMouse() && !list.bar.dragging) hovered = i;
+            if (hovered == i) Paint(Main2_Science_Name, row);
+            WriteCentred(row, entries[i].text, 2, hovered == i ? PaletteHovered : PaletteText);
+        }
+    }
+    list.End(pitch * float(entries.size()));
+    list.DrawBar();
+}

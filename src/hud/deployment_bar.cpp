@@ -1,0 +1,189 @@
+// The reserve at the left edge, and the stockpile of missiles at the upper right.
+#include <algorithm>
+#include <cmath>
+
+#include "core/language.h"
+#include "core/text_format.h"
+#include "core/usage_counters.h"
+#include "graph/batch2d.h"
+#include "graph/fonts.h"
+#include "hud/hud.h"
+#include "hud/hud_parts.h"
+#include "menus/tutorial.h"
+#include "rules/missile_values.h"
+#include "rules/unit_availability.h"
+#include "rules/unit_pictures.h"
+#include "rules/unit_states.h"
+#include "rules/unit_type.h"
+#include "session/game_speed_table.h"
+#include "session/world_state.h"
+#include "ui/input.h"
+#include "ui/skin_frame.h"
+#include "units/hosting.h"
+#include "units/motion.h"
+#include "units/unit.h"
+#include "world/map_struct.h"
+
+using namespace hudkit;
+
+namespace {
+
+enum Text {
+    DeployNowText = 2727,
+    DeploysInText = 2728,
+    EfficiencyText = 2737,
+    ShiftHintText = 2797,
+    ReserveText = 3022
+};
+constexpr float SlotPitch = 1.1f;
+constexpr int MaxColumns = 5;
+
+// One entry for each type, as old as its oldest units.
+UnitTypeCountList SumReserve() {
+    UnitTypeCountList sums;
+    for (const UnitTypeCountNode& node : GetLocalPlayerState().AvailableUnits) {
+        const auto sum = std::ranges::find(sums, node.type, &UnitTypeCountNode::type);
+        if (sum == sums.end()) {
+            sums.push_back(node);
+        } else {
+            sum->count += node.count;
+            sum->tick = std::min(sum->tick, node.tick);
+        }
+    }
+    std::erase_if(sums, [](const UnitTypeCountNode& sum) { return sum.count <= 0; });
+    return sums;
+}
+
+// Without those that the mouse holds.
+int CountLeft(const Placement& placement, const UnitTypeCountNode& stock) {
+    int left = stock.count - int(std::ranges::count(placement.companions, stock.type, &Unit::Type));
+    if (!placement.ghost || placement.ghost->Type != stock.type) return left;
+    return placement.companions.empty() && IsShiftDown() ? 0 : left - 1;
+}
+
+bool CanJoin(const UnitType& type, const Unit* ghost) {
+    return ghost && !type.Slave && !ghost->Type->Slave && CanFollowType(type, *ghost->Type);
+}
+
+bool IsDeployable(const UnitType& type) {
+    return (!type.Slave || CanLocalPlayerHostType(type, false)) &&
+           (!type.ProducedByAnotherUnit || IsProducibleNow(type, LocalPlayer));
+}
+
+void DrawDeadline(const Box& slot, const UnitTypeCountNode& stock) {
+    FontFaceScope face(FontCondensed);
+    const Color color = LerpColor(PaletteRed, PaletteWhite, Pulse(90, 0));
+    const int64_t left = std::max<int64_t>(CurrentMap->TimeToAutoDeploy + stock.tick - displayWorld->tick, 0);
+    const float y = slot.CentreY() - LineHeight(1) / 2;
+    Write(slot.CentreX(), y - LineHeight(1), GetUIString(DeployNowText), 1, color, Centre, TextOutlined);
+    Write(slot.CentreX(), y, GetUIString(DeploysInText), 1, color, Centre, TextOutlined);
+    Write(slot.CentreX(), y + LineHeight(1), FormatTicksAsTime(left, false), 4, color, Centre, TextOutlined);
+}
+
+// `dimmed`: the name of a slot further left runs over it.
+void DrawDeploymentSlot(Placement& placement, const UnitTypeCountNode& stock, const Box& slot, bool dimmed) {
+    const UnitType& type = *stock.type;
+    const int left = CountLeft(placement, stock);
+    const bool canJoin = left > 0 && CanJoin(type, placement.ghost);
+    const bool enabled = (!placement.ghost || placement.ghost->Type == &type || canJoin) && IsDeployable(type);
+    const float alpha = dimmed ? 0.25f : 1;
+    Paint(enabled ? Main2_HostedBackground : Main2_HostedDisabled, slot, Faded(alpha));
+    if (left > 0)
+        PaintFitted(GetIconForPlayer(type, LocalPlayer), slot.Scaled(0.8f), Faded(enabled ? alpha : alpha / 2));
+    if (left > 1 && !dimmed) WriteCountBadge(slot, left, 1.1f);
+    if (left > 0 && !dimmed && !IsTutorialRunning() && !type.NoAutoDeploy && IsAutoDeployNear(stock))
+        DrawDeadline(slot, stock);
+    if (!slot.HasMouse()) return;
+
+    const float x = slot.x + 1.25f * slot.width, y = slot.CentreY() - LineHeight(5) / 2;
+    Write(x, y, NameOf(type), 5, PaletteHovered);
+    if (left > 1 && IsHintShown(UsageCounter::DeployShift)) WriteHint(x, y + LineHeight(5), ShiftHintText, Left);
+    if (canJoin) PaintScopeSign(cursor_Follow, slot);
+    placement.hoveredType = enabled ? stock.type : nullptr;
+    placement.hoveredCanJoin = canJoin;
+}
+
+// It comes in with the production screen, as that arrives.
+void DrawReserveColumn(const GameHud& hud) {
+    const Box column{-hud.rightPanel.position.x, 0, GetReserveColumnWidth(), ScreenHeight()};
+    if (column.Right() <= 0) return;
+    FontFaceScope face(FontCondensed);
+    Paint(Main2_Science_Column, column);
+    Write(column.x + Sx(32), Sy(64), GetUIString(ReserveText), 8, PaletteTitle);
+}
+
+void DrawStockpileIcon(const MissileLoadEntry& stock, const Box& box, float scale) {
+    BatchBorderFrame(Main2_NuclearWindowTop_Left, box.x, box.y, 0, box.width, box.height,
+                     SkinWidth(Main2_NuclearWindowTop_Left) * scale);
+    PaintFitted(GetIconForPlayer(*stock.type, LocalPlayer), box.Scaled(0.8f));
+    if (stock.Count > 1) WriteCountBadge(box, stock.Count, scale);
+}
+
+}  // namespace
+
+float GetReserveColumnWidth() { return 4 * SlotPitch * SkinWidth(Main2_HostedBackground); }
+
+void DrawDeploymentBar(GameHud& hud, float bottomLimit) {
+    DrawReserveColumn(hud);
+    const float push = hud.leftPanel.position.x + ScreenWidth() + ScreenHeight() - hud.bottomPanel.position.y;
+    const Box first = SkinBox(Main2_HostedBackground, Sx(8) - push, OffsetY(Main2_Journal_Background_Center) + Sy(16));
+    if (first.height <= 0) return;
+    const int rows = std::max(int((bottomLimit - first.y) / (SlotPitch * first.height)), 1);
+    const UnitTypeCountList reserve = SumReserve();
+    int hoveredRow = -1;
+    for (int i = 0; i < std::min(int(reserve.size()), rows * MaxColumns); i++) {
+        const Box slot = SkinBox(Main2_HostedBackground, first.x + SlotPitch * first.width * float(i / rows),
+                                 first.y + SlotPitch * first.height * float(i % rows));
+        DrawDeploymentSlot(hud.placement, reserve[i], slot, i % rows == hoveredRow);
+        if (slot.HasMouse()) hoveredRow = i % rows;
+        hud.placement.overBar |= slot.Scaled(SlotPitch).HasMouse();
+    }
+}
+
+void HandleReserveClick(GameHud& hud) {
+    if (!CheckTutorialControlAllowed(TutorialControl::DeployUnit)) return;
+    Play(PickUpSound);
+    Placement& placement = hud.placement;
+    UnitType& type = *placement.hoveredType;
+    if (placement.ghost && placement.hoveredCanJoin) {
+        placement.companions.insert(placement.companions.begin(), NewPlacementUnit(type));
+        placement.hoveredCanJoin = false;  // until the slot is drawn again with what is left
+    } else if ((placement.ghost && placement.ghost->Type == &type) ||
+               std::ranges::count(placement.companions, &type, &Unit::Type) > 0) {
+        return EndPlacement(true, false);
+    } else {
+        StartPlacementGhost(&type);
+    }
+    const Unit& taken = placement.companions.empty() ? *placement.ghost : *placement.companions.front();
+    RaiseTutorialEventText("DEPLOY", type.Name, int(taken.UID));
+}
+
+void DrawStockpileStrip(const GameHud& hud) {
+    if (LocalPlayer < 0) return;
+    MissileList stockpile = GetLocalPlayerState().AvailableMissiles;
+    std::erase_if(stockpile, [](const MissileLoadEntry& stock) { return stock.Count <= 0; });
+    const float right = 2 * ScreenWidth() + hud.leftPanel.position.x, top = hud.bottomPanel.position.y - ScreenHeight();
+    const float fullSide = 0.75f * SkinWidth(Main2_HostedBackground);
+    const float needed = SlotPitch * fullSide * float(stockpile.size());
+    const float scale = needed > 0.75f * ScreenWidth() ? 0.75f * ScreenWidth() / needed : 1, side = fullSide * scale;
+    Box box{right - SkinWidth(Main2_Radiation_Sign) - Sx(16) - side, top + Sy(8), side, side};
+    for (const MissileLoadEntry& stock : stockpile) {
+        DrawStockpileIcon(stock, box, scale);
+        if (box.HasMouse()) Write(box.Right(), box.Bottom() + Sy(4), NameOf(*stock.type), 4, PaletteTitle, Right);
+        box.x -= SlotPitch * side;
+    }
+
+    FontFaceScope face(FontCondensed);
+    const int efficiency = GetProductionEfficiencyPercent();
+    Write(right - Sx(16), top + SkinHeight(Main2_Radiation_Sign),
+          FormatText("%s %d%%", GetUIString(EfficiencyText), efficiency), 2,
+          efficiency > 99    ? PaletteGood
+          : efficiency >= 50 ? PaletteSand
+                             : PaletteWarning,
+          Right);
+}
+
+int GetProductionEfficiencyPercent() {
+    const float factor = GetDegradedCostFactor(LocalPlayer);
+    return factor > 0 ? int(std::lround(100 / factor)) : 0;
+}

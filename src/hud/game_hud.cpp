@@ -1,0 +1,242 @@
+#include "hud/game_hud.h"
+
+#include <algorithm>
+
+#include "hud/diplomacy_panel.h"
+#include "hud/game_speed.h"
+#include "hud/hud.h"
+#include "hud/hud_parts.h"
+#include "hud/selection.h"
+#include "menus/tutorial.h"
+#include "rules/technology.h"
+#include "rules/unit_type.h"
+#include "session/world_state.h"
+#include "ui/message_popup.h"
+#include "ui/ui_clock.h"
+#include "units/unit.h"
+#include "units/unit_life.h"
+#include "world/map_struct.h"
+#include "world/scenario_info.h"
+
+using namespace hudkit;
+
+bool LeaveGameRequested = false;
+
+namespace {
+
+std::unique_ptr<GameHud> Hud;
+
+Vec2 LeftHome() { return {-ScreenWidth(), 0}; }
+Vec2 RightHome() { return {ScreenWidth(), 0}; }
+Vec2 BottomHome() { return {0, ScreenHeight()}; }
+Vec2 StripHome() { return {-Sx(SliderStripWidth), 0}; }
+
+void CloseWithStrip(SlidePanel& panel, Vec2 home) {
+    if (!panel.open) return;
+    panel.MoveTo(home, false, ScreenWidth());
+    Hud->strip.MoveTo(StripHome(), false, ScreenWidth());
+}
+
+// False when it is open already.
+bool Open(SlidePanel& panel, Sound sound, float fullLength) {
+    if (panel.open) return false;
+    CloseAllSidePanels();
+    if (CurrentMap) CurrentMap->FilterDialog = false;
+    Play(sound);
+    panel.MoveTo({0, 0}, true, fullLength);
+    return true;
+}
+
+void FreeGhost(Unit* ghost, bool settle) {
+    if (!ghost) return;
+    if (settle) {
+        MissileList loaded = ghost->Missiles;
+        TransferMissilesToStorage(ghost->Missiles, loaded, nullptr, &GetLocalPlayerState().AvailableMissiles, true,
+                                  ghost->Owner);
+    }
+    FreeUnit(ghost);
+}
+
+}  // namespace
+
+// ---- Life ----
+
+GameHud& TheHud() { return *Hud; }
+bool HudExists() { return Hud != nullptr; }
+
+void ResetHud() {
+    DestroyHud();
+    Hud = std::make_unique<GameHud>();
+    Hud->leftPanel.PlaceAt(LeftHome());
+    Hud->rightPanel.PlaceAt(RightHome());
+    Hud->bottomPanel.PlaceAt(BottomHome());
+    Hud->strip.PlaceAt(StripHome());
+    if (!TheSpeedDial) TheSpeedDial = std::make_unique<SpeedDial>();
+    TheSpeedDial->Reset();
+}
+
+void DestroyHud() {
+    if (!Hud) return;
+    EndPlacement(true, false);
+    Hud.reset();
+    // Other threads may still be reading the dial, so it stays; nobody pauses any more.
+    if (TheSpeedDial) TheSpeedDial->speeds.fill(1);
+    if (IsMessagePopupOpen()) CloseMessagePopup();
+}
+
+SpeedDial& GetHudSpeedDial() {
+    if (!Hud || !TheSpeedDial) ResetHud();
+    return *TheSpeedDial;
+}
+
+void HudDisplayResized(int oldWidth, int oldHeight) {
+    if (!Hud || oldWidth <= 0 || oldHeight <= 0) return;
+    for (SlidePanel* panel : {&Hud->leftPanel, &Hud->rightPanel, &Hud->bottomPanel, &Hud->strip})
+        panel->Rescale(ScreenWidth() / float(oldWidth), ScreenHeight() / float(oldHeight));
+    for (ScrolledList* list : {&Hud->selectionList, &Hud->production.queue, &Hud->research.queue}) list->offset = 0;
+}
+
+void AddRadiationPulse() {
+    constexpr int PulseTicks = 60;
+    if (Hud) Hud->radiationPulses.push_back(UITick + PulseTicks);
+}
+
+PlayerWorldState& GetLocalPlayerState() { return displayWorld->players[LocalPlayer]; }
+bool IsBriefingPending() { return CurrentMap->ScenarioInfo && !CurrentMap->ScenarioInfo->Shown; }
+
+// ---- The sliding panels ----
+
+float GameHud::GetPush() const {
+    return std::abs(rightPanel.position.x + leftPanel.position.x + ScreenHeight() - bottomPanel.position.y);
+}
+
+void OpenLeftPanel() {
+    if (!Open(Hud->leftPanel, ScienceSound, ScreenWidth())) return;
+    Hud->strip.MoveTo({ScreenWidth() - Sx(SliderStripWidth), 0}, true, ScreenWidth());
+    RaiseTutorialEvent("RESEARCH CLICKED");
+    RaiseTutorialEvent("SCIENCE SCREEN");
+}
+
+void OpenRightPanel() {
+    if (!Open(Hud->rightPanel, ProductionSound, ScreenWidth())) return;
+    const float x = GetReserveColumnWidth();
+    Hud->strip.MoveTo({x, 0}, true, Hud->leftPanel.IsShown() ? ScreenWidth() : Sx(SliderStripWidth) + x);
+    RaiseTutorialEvent("AP SPLITTER");
+    RaiseTutorialEvent("CONSTRUCTION SCREEN");
+}
+
+void OpenBottomPanel() {
+    if (!Open(Hud->bottomPanel, DiplomacySound, ScreenHeight())) return;
+    ChooseFirstDiplomacyPage(Hud->diplomacy, Hud->hoveredScoreRow);
+    RaiseTutorialEvent("DIPLOMACY SCREEN");
+}
+
+void OpenResearchPanelOn(Technology* technology) {
+    if (!Hud || LocalPlayer < 0) return;
+    if (technology && !technology->types.empty()) Hud->research.chosenBranch = technology->types.front().technology;
+    OpenLeftPanel();
+}
+
+void CloseLeftPanel() { CloseWithStrip(Hud->leftPanel, LeftHome()); }
+void CloseRightPanel() { CloseWithStrip(Hud->rightPanel, RightHome()); }
+void CloseBottomPanel() {
+    if (Hud->bottomPanel.open) Hud->bottomPanel.MoveTo(BottomHome(), false, ScreenHeight());
+}
+
+void CloseAllSidePanels() {
+    if (!Hud) return;
+    CloseLeftPanel();
+    CloseRightPanel();
+    CloseBottomPanel();
+}
+
+void ToggleLeftPanel() { IsLeftPanelOpen() ? CloseLeftPanel() : OpenLeftPanel(); }
+void ToggleRightPanel() { IsRightPanelOpen() ? CloseRightPanel() : OpenRightPanel(); }
+void ToggleBottomPanel() { IsBottomPanelOpen() ? CloseBottomPanel() : OpenBottomPanel(); }
+
+bool IsLeftPanelOpen() { return Hud && Hud->leftPanel.open; }
+bool IsRightPanelOpen() { return Hud && Hud->rightPanel.open; }
+bool IsBottomPanelOpen() { return Hud && Hud->bottomPanel.open; }
+bool IsSidePanelOpen() { return Hud && (Hud->leftPanel.StandsOpen() || Hud->rightPanel.StandsOpen()); }
+bool IsLeftOrRightPanelShown() { return Hud && (Hud->leftPanel.IsShown() || Hud->rightPanel.IsShown()); }
+bool IsAnySidePanelShown() { return IsLeftOrRightPanelShown() || (Hud && Hud->bottomPanel.IsShown()); }
+float GetDiplomacyPanelTop() { return Hud ? Hud->bottomPanel.position.y : ScreenHeight(); }
+
+// ---- Placement ----
+
+Unit* GetPlacementUnit() { return Hud ? Hud->placement.ghost : nullptr; }
+UnitType* GetPlacementType() { return Hud ? Hud->placement.hoveredType : nullptr; }
+
+const std::vector<Unit*>& GetPlacementUnitList() {
+    static const std::vector<Unit*> none;
+    return Hud ? Hud->placement.companions : none;
+}
+
+Unit* NewPlacementUnit(UnitType& type) {
+    // Weapons and guests are taken from the reserve only once the unit is really placed.
+    return NewUnit(&type, LocalPlayer, nullptr, {.contacts = false, .refill = false});
+}
+
+void StartPlacementGhost(UnitType* type) {
+    if (!Hud || !type) return;
+    EndPlacement(true, false);
+    Unit* ghost = Hud->placement.ghost = NewPlacementUnit(*type);
+    if (type->UnitClass == SatelliteClass) {
+        ghost->SatelliteTraverseProgress = 0;
+        ghost->SatelliteTraverseVector = ghost->Position.vector;
+    }
+    CurrentMap->NavalPlacement = type->UnitClass == NavalClass || type->UnitClass == SubwaterClass;
+    CurrentMap->OtherPlacement = !CurrentMap->NavalPlacement;
+}
+
+void EndPlacement(bool destroy, bool settle) {
+    if (!Hud) return;
+    std::vector<Unit*> ghosts = std::exchange(Hud->placement.companions, {});
+    ghosts.push_back(std::exchange(Hud->placement.ghost, nullptr));
+    if (CurrentMap) CurrentMap->NavalPlacement = CurrentMap->OtherPlacement = false;
+    if (!destroy) return;
+    for (Unit* ghost : ghosts) FreeGhost(ghost, settle);
+}
+
+// ---- Units that the HUD refers to ----
+
+Unit* GetSelectedUnit() { return Hud ? Hud->selectedUnit : nullptr; }
+std::vector<Unit*> GetSelectedUnitList() { return Hud ? Hud->selection : std::vector<Unit*>(); }
+Unit* GetHoveredHudUnit() { return Hud ? Hud->hoveredUnit : nullptr; }
+Unit* GetHighlightedUnit() { return Hud ? Hud->highlightedUnit : nullptr; }
+
+Unit* GetLiveHoveredHudUnit() {
+    Unit* unit = GetHoveredHudUnit();
+    return unit && !unit->MissileType ? unit : nullptr;
+}
+
+void SetHudSelectedUnit(Unit* unit) {
+    if (Hud) Hud->selectedUnit = unit;
+}
+
+void SetHoveredSelectionGroup(int number) {
+    if (Hud) Hud->hoveredGroup = number;
+}
+
+void ForgetUnitInHud(const Unit& unit) {
+    if (!Hud) return;
+    InfoPanelHover& hover = Hud->info.hover;
+    for (Unit** reference : {&Hud->selectedUnit, &Hud->hoveredUnit, &Hud->highlightedUnit, &hover.panelUnit,
+                             &hover.hostedUnit, &hover.listUnit})
+        if (*reference == &unit) *reference = nullptr;
+    std::erase(Hud->selection, &unit);
+    std::erase(Hud->placement.companions, &unit);
+    if (Hud->placement.ghost == &unit) EndPlacement(false, false);
+}
+
+bool IsInfoPanelBusy() {
+    if (!Hud) return false;
+    const InfoPanelHover& hover = Hud->info.hover;
+    return hover.panelUnit || hover.listPart != InfoPanelHover::OffList || hover.groupRow != InfoPanelHover::None ||
+           hover.groupDelete != InfoPanelHover::None;
+}
+
+InfoPanelContext& GetHudInfoPanelContext() { return Hud->info; }
+HudPanelToggles& GetHudPanelToggles() { return Hud->toggles; }
+
+bool CloseAllHudPanels() { return Hud && std::ranges::count(std::exchange(Hud->toggles.open, {}), true) > 0; }

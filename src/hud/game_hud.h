@@ -1,0 +1,140 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "hud/diplomacy_state.h"
+#include "hud/hud_drawing.h"
+#include "hud/info_panel_context.h"
+#include "hud/panel_toggles.h"
+#include "hud/slide_panel.h"
+#include "ui/text_field.h"
+
+struct PlayerWorldState;
+struct Technology;
+
+// The fixed buttons.
+enum class HudButton { None, Journal, Chat, Diplomacy, Filter, Ownership, Coverage, Globe, Production, Research };
+
+// The name of a unit or of a selection group while it is typed.
+struct RenameBox {
+    char text[256] = {};
+    std::string original;
+    TextField field;
+    bool renamesUnit = false;
+    uint32_t target = 0;  // the unit's UID or the group's number
+    hudkit::Box place;
+};
+
+struct Placement {
+    Unit* ghost = nullptr;
+    std::vector<Unit*> companions;
+    UnitType* hoveredType = nullptr;  // in the reserve
+    bool hoveredCanJoin = false;      // as a companion of the ghost
+    bool overBar = false;
+};
+
+struct ProductionScreen {
+    Technology* chosenClass = nullptr;
+    Technology* hoveredClass = nullptr;
+    UnitType* hoveredType = nullptr;  // one that can be ordered
+    UnitType* describedType = nullptr;
+    UnitType* orderedType = nullptr;  // flashes
+    int64_t orderedTick = 0;
+    float lastColumnX = 0;
+    hudkit::ScrolledList queue;
+    int hoveredItem = -1;
+};
+
+struct ResearchScreen {
+    Technology* chosenBranch = nullptr;
+    Technology* hovered = nullptr;  // a branch or a technology
+    hudkit::ScrolledList queue;
+    Technology* hoveredInQueue = nullptr;
+};
+
+// The pages of the results screen: the table, a chart for each series of the players' histories, and the cities.
+constexpr int ResultsTableTab = 0, DestroyedCitiesTab = 9, ResultsTabCount = 10;
+// In the order of their texts.
+enum class CityOrder { Name, PopulationBefore, PopulationNow, Loss, ShareLeft, Strikes, Megatons, Count };
+
+struct ResultsScreen {
+    int tab = ResultsTableTab;
+    uint32_t shownPlayers = 0x3FF;
+    bool evaluated = false;     // the achievements know of the end
+    bool outcomeShown = false;  // a scenario's last words lie over the results
+    int slidePage = 0;          // from 1 while they are a slide show
+
+    CityOrder cityOrder = CityOrder::Loss;
+    bool struckCitiesOnly = true;
+    bool orderListOpen = false;
+    hudkit::ScrolledList cities;
+
+    struct Hover {
+        int tab = -1;
+        int player = -1;
+        int cityOrder = -1;
+        bool checkBox = false;
+        bool closeSign = false;
+    } hover;
+};
+
+struct FilterDialogHover {
+    enum Button { NoButton, AllTypes, NoTypes, Close };
+    bool inside = false;
+    UnitType* type = nullptr;
+    int category = -1;
+    Button button = NoButton;
+    int player = -1;  // see DrawPlayerChooser
+};
+
+// All that the HUD keeps from frame to frame, and what its drawing tells its input about the mouse.
+struct GameHud {
+    SlidePanel leftPanel, rightPanel, bottomPanel;
+    SlidePanel strip;  // the slider and the two queues, beside research or production
+    bool closeHovered = false;
+
+    Unit* selectedUnit = nullptr;
+    std::vector<Unit*> selection;  // empty while only one unit is selected
+    uint32_t shownUnitUID = 0;
+    int unitPanelSlide = -1;  // frames since it began to slide in
+    Vec2 unitPanelSize;
+    hudkit::ScrolledList selectionList;
+    InfoPanelContext info;
+    HudPanelToggles toggles;
+    std::unique_ptr<RenameBox> rename;
+    int hoveredGroup = -1;
+
+    Unit* hoveredUnit = nullptr;
+    Unit* highlightedUnit = nullptr;
+    uint32_t rememberedHoverUID = 0;  // stays highlighted for a few frames
+    int rememberedHoverFrames = 0;
+
+    HudButton hoveredButton = HudButton::None;
+    int hoveredMenuEntry = -1;  // of the menu above that button
+    int hoveredScoreRow = -1;
+    bool objectivesHovered = false;
+    bool briefingHovered = false;
+    bool continueHovered = false;  // of the briefing
+    int hoveredSnapshot = -1;      // of a replay
+    UnitType* tooltipUnitType = nullptr;
+    Technology* tooltipTechnology = nullptr;
+
+    Placement placement;
+    ProductionScreen production;
+    ResearchScreen research;
+    DiplomacyPanel diplomacy;
+    ResultsScreen results;
+    FilterDialogHover filter;
+    std::vector<int64_t> radiationPulses;  // the UI ticks at which they end
+
+    // How far the panels that slide in have pushed the small controls off the screen.
+    float GetPush() const;
+};
+
+GameHud& TheHud();  // which must exist
+
+PlayerWorldState& GetLocalPlayerState();  // in the displayed world; there must be a local player
+bool IsBriefingPending();                 // the scenario's briefing waits to be dismissed

@@ -1,0 +1,74 @@
+// What the mouse is over on the map.
+#include <limits>
+
+#include "hud/hud_parts.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "units/unit_display.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+using namespace hudkit;
+
+namespace {
+
+constexpr int RememberedFrames = 5;
+
+float GetSquaredMouseDistance(const Unit* unit) {
+    if (!unit) return std::numeric_limits<float>::max();
+    const float dx = unit->DrawState.projectedX - MouseX(), dy = unit->DrawState.projectedY - MouseY();
+    return dx * dx + dy * dy;
+}
+
+bool IsNearer(const Unit* unit, const Unit* other) {
+    return GetSquaredMouseDistance(unit) < GetSquaredMouseDistance(other);
+}
+bool IsUnderMouse(const Unit& unit) { return HitTestLabel(unit, MouseX(), MouseY()); }
+
+Unit* FindTarget(bool pointerOverHud) {
+    if (pointerOverHud) return nullptr;
+    Unit* city = FindHoveredCityMarker();
+    if (city && city->City->Marker.Hovered) return city;
+    Unit* unit = FindHoveredUnit();
+    if (!unit) unit = FindHoveredMissile();
+    return IsNearer(city, unit) ? city : unit;
+}
+
+}  // namespace
+
+Unit* FindHoveredUnit() {
+    Unit* best = HoveredMarkerUnit;
+    for (const UnitNode& node : displayWorld->units)
+        if (IsUnderMouse(*node.unit) && (!best || !best->Selected || IsNearer(node.unit, best))) best = node.unit;
+    return best;
+}
+
+Unit* FindHoveredMissile() {
+    Unit* best = nullptr;
+    for (const UnitNode& node : displayWorld->missiles)
+        if (IsUnderMouse(*node.unit) && IsNearer(node.unit, best)) best = node.unit;
+    return best;
+}
+
+Unit* FindHoveredCityMarker() {
+    if (HoveredMarkerUnit) return nullptr;
+    Unit* best = nullptr;
+    for (const auto& city : CurrentMap->Cities) {
+        Unit* unit = city->CityUnit[0];
+        if (unit && (city->Marker.Hovered || IsUnderMouse(*unit)) && !city->IsInUnownedRegion() && IsNearer(unit, best))
+            best = unit;
+    }
+    return best;
+}
+
+Unit* ChooseHoverTarget(GameHud& hud, bool pointerOverHud) {
+    hud.hoveredUnit = FindTarget(pointerOverHud);
+    if (hud.hoveredUnit) {
+        hud.rememberedHoverUID = hud.hoveredUnit->UID;
+        hud.rememberedHoverFrames = RememberedFrames;
+        return hud.hoveredUnit;
+    }
+    if (hud.rememberedHoverFrames == 0) return nullptr;
+    if (!pointerOverHud) hud.rememberedHoverFrames--;
+    return FindUnitByUID(hud.rememberedHoverUID);
+}

@@ -1,0 +1,236 @@
+#include "hud/hud_drawing.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/language.h"
+#include "core/text.h"
+#include "core/vector_math.h"
+#include "graph/batch2d.h"
+#include "graph/fonts.h"
+#include "graph/sound.h"
+#include "graph/sprite.h"
+#include "rules/missile_type.h"
+#include "rules/radar_type.h"
+#include "rules/technology.h"
+#include "rules/unit_type.h"
+#include "ui/input.h"
+#include "ui/skin_frame.h"
+#include "ui/ui_clock.h"
+
+namespace hudkit {
+
+float MouseX() { return float(Input.mouse.x); }
+float MouseY() { return float(Input.mouse.y); }
+bool IsMouseWithin(float radius, float x, float y) { return std::hypot(MouseX() - x, MouseY() - y) < radius; }
+bool Box::HasMouse() const { return IsMouseOverRect(x, y, width, height); }
+
+float SkinWidth(int element) { return float(GetSpriteWidth(Skin(element))); }
+float SkinHeight(int element) { return float(GetSpriteHeight(Skin(element))); }
+Box SkinBox(int element, float x, float y, float scale) {
+    return {std::round(x), std::round(y), SkinWidth(element) * scale, SkinHeight(element) * scale};
+}
+
+// ---- Sprites and shapes ----
+
+float GetSpriteAspect(const AtlasSprite* sprite) {
+    if (!sprite) return 1;
+    const float width = GetSpriteNaturalWidth(sprite), height = GetSpriteNaturalHeight(sprite);
+    return width > 0 && height > 0 ? width / height : 1;
+}
+
+Box FitSprite(const AtlasSprite* sprite, const Box& box) {
+    const float aspect = GetSpriteAspect(sprite), width = std::min(box.width, box.height * aspect);
+    return box.Resized(width, width / aspect);
+}
+
+void Paint(const AtlasSprite* sprite, const Box& box, const Color& tint, float z) {
+    if (sprite) BatchSpriteQuadTinted(sprite, box.x, box.y, z, box.width, box.height, tint);
+}
+
+Box PaintAt(int element, float x, float y, const Color& tint) {
+    const Box box = SkinBox(element, x, y);
+    Paint(element, box, tint);
+    return box;
+}
+
+void PaintCentred(int element, const Box& box, const Color& tint) {
+    const Box place = box.Resized(SkinWidth(element), SkinHeight(element));
+    PaintAt(element, place.x, place.y, tint);
+}
+
+void PaintFitted(const AtlasSprite* sprite, const Box& box, const Color& tint, float z) {
+    Paint(sprite, FitSprite(sprite, box), tint, z);
+}
+
+void Fill(const Box& box, const Color& color) { BatchFilledRect(box.x, box.y, box.Right(), box.Bottom(), color); }
+void Outline(const Box& box, const Color& color, float thickness) {
+    BatchRectOutline(box.x, box.y, box.Right(), box.Bottom(), color, thickness);
+}
+
+void PaintScope(int frame, const Box& box, const AtlasSprite* icon, float iconPart, float alpha) {
+    Paint(frame, box, Faded(alpha));
+    PaintFitted(icon, box.Scaled(iconPart), Faded(alpha));
+}
+
+void PaintScopeSign(int sign, const Box& box, float alpha) {
+    Paint(sign, SquareAround(box.x + 0.85f * box.width, box.y + 0.15f * box.height, 0.37f * box.width), Faded(alpha));
+}
+
+void PaintScopeProgress(const Box& box, float done) {
+    constexpr Color Shade{0.05f, 0.05f, 0.05f, 0.5f};
+    const float radius = box.width / 2, angle = 2 * Pi * std::clamp(done, 0.f, 1.f), rim = 0.05f * box.width;
+    if (done < 1)
+        BatchEllipseSector(box.CentreX(), box.CentreY(), 0, 0.9f * radius, 0.9f * radius, angle - Pi / 2,
+                           2 * Pi - angle, Shade);
+    if (done > 0)
+        BatchArcBand(box.CentreX(), box.CentreY(), 0.97f * radius - rim, 0.97f * radius, -Pi / 2, angle, PaletteSand,
+                     PaletteSand, 1, true);
+}
+
+void PaintColumns(const Box& area, int count) {
+    const float line = SkinWidth(Main2_Science_Column_Div);
+    Paint(Main2_Science_Column, area);
+    for (int i = 1; i < count; i++)
+        Paint(Main2_Science_Column_Div,
+              {std::round(area.x + area.width * float(i) / float(count) - line / 2), area.y, line, area.height});
+    Paint(Main2_Science_Back_Top, {area.x, area.y, area.width, std::ceil(Sy(3))});
+}
+
+void FinishLayer() {
+    FlushSpriteBatch();
+    FlushAllTextLayers();
+}
+
+ClipScope::ClipScope(const Box& box) {
+    FinishLayer();
+    SetClipRect(box.x, box.y, box.width, box.height);
+}
+ClipScope::~ClipScope() {
+    FinishLayer();
+    SetClipRect();
+}
+
+// ---- Texts ----
+
+float LineHeight(int size) { return float(GetFontLineHeight(size)); }
+float TextWidth(std::string_view text, int size) { return float(GetTextWidth(text, size)); }
+
+static void UseTextColor(const Color& color) {
+    SetDrawColor(color);
+    SetTextEffectColor({0, 0, 0, color.a});
+}
+
+float Write(float x, float y, std::string_view text, int size, const Color& color, Align align, TextEffect effect) {
+    const float width = TextWidth(text, size);
+    UseTextColor(color);
+    QueueTextWithEffect(std::round(x - width * float(align) / 2), std::round(y), effect, text, size);
+    return width;
+}
+
+void WriteCentred(const Box& box, std::string_view text, int size, const Color& color) {
+    Write(box.CentreX(), box.CentreY() - LineHeight(size) / 2, text, size, color, Centre);
+}
+
+float WriteWrapped(float x, float y, float width, std::string_view text, int size, const Color& color, Align align) {
+    UseTextColor(color);
+    if (align == Centre) return float(QueueWrappedTextCentered(x, y, text, width, size));
+    if (align == Right) return float(QueueWrappedTextRight(x, y, text, width, size));
+    return float(QueueWrappedText(x, y, text, width, size));
+}
+
+float WrappedHeight(float width, std::string_view text, int size) {
+    return float(CountWrappedTextHeight(width, text, size));
+}
+
+void WriteHint(float x, float y, int text, Align align) {
+    Write(x, y, GetUIString(text), 0, PaletteWhite, align, TextOutlined);
+}
+
+void WritePlate(float x, float y, std::string_view text, int size, const Color& color, float alpha) {
+    const float height = 1.1f * LineHeight(size), width = TextWidth(text, size) + Sx(24);
+    const float scale = height / std::max(SkinHeight(Main2_HostedNumberTint_Left), 1.f);
+    BatchThreeSliceScaledTinted(Main2_HostedNumberTint_Left, std::round(x - width / 2), std::round(y - height / 2), 0,
+                                width, scale, Faded(alpha));
+    Write(x, y - LineHeight(size) / 2, text, size, ScaledColor(color, alpha), Centre);
+}
+
+void WriteCountBadge(const Box& slot, int count, float scale, float alpha) {
+    FontFaceScope face(FontAlt);
+    const std::string text = std::to_string(count);
+    const float height = SkinHeight(Main2_WeaponNumberTint_Left) * scale;
+    const int size = PickFontSizeIndex(0.85f * height, 5);
+    const float width = TextWidth(text, size) + Sx(16) * scale;
+    const Box plate{std::round(slot.Right() - width), std::round(slot.Bottom() - 0.9f * height), width, height};
+    BatchThreeSliceScaledTinted(Main2_WeaponNumberTint_Left, plate.x, plate.y, 0, width, scale, Faded(alpha));
+    Write(plate.CentreX(), plate.CentreY() - LineHeight(size) / 2, text, size, {0, 0, 0, alpha}, Centre, TextPlain);
+}
+
+void WriteRoundBadge(float x, float y, int count) {
+    FontFaceScope face(FontAlt);
+    BatchSoftDisc(x, y, 0, LineHeight(5) / 2, PaletteSand, Sx(3));
+    Write(x, y - LineHeight(3) / 2, std::to_string(count), 3, PaletteBlack, Centre, TextPlain);
+}
+
+Box DrawTab(float x, float y, const std::string& name, Align align, bool chosen) {
+    constexpr int Size = 5;
+    const std::string text = InCapitals(name);
+    const float width = TextWidth(text, Size), height = LineHeight(Size);
+    const Box tab{x - width * float(align) / 2, y - height / 2, width, 2 * height};
+    Write(tab.x, y, text, Size, chosen ? PaletteTitle : tab.HasMouse() ? PaletteHovered : PaletteDim);
+    if (chosen) Fill({tab.x, std::round(y + 1.1f * height), width, std::round(Sy(5))}, PaletteSand);
+    return tab;
+}
+
+std::string InCapitals(std::string text) {
+    UpperCaseUtf8(text);
+    return text;
+}
+
+const std::string& NameOf(const UnitType& type) { return type.Tech ? type.Tech->localizedName : type.Name; }
+const std::string& NameOf(const MissileType& type) { return type.Tech ? type.Tech->localizedName : type.Name; }
+const std::string& NameOf(const RadarType& type) { return type.Tech ? type.Tech->localizedName : type.name; }
+
+float Pulse(int period, float least) {
+    return least + (1 - least) * std::abs(std::sin(Pi * float(UITick % period) / float(period)));
+}
+
+void Play(Sound sound) { PlaySoundEffect(sound, true); }
+
+// ---- Lists ----
+
+void ScrolledList::Begin(const Box& track) {
+    SetScrollBarRect(bar, track.x, track.y, track.width, track.height, false);
+    SetScrollBarSizes(bar, track.height);
+    bar.DrawWhenFull = false;
+    bar.highlightColor = PaletteCold;
+    bar.normalColor = PaletteFrame;
+    bar.trackStart = Skin(Unit_Scroll_Background_Top);
+    bar.trackMiddle = Skin(Unit_Scroll_Background_Middle);
+    bar.trackEnd = Skin(Unit_Scroll_Background_Bottom);
+    bar.thumbStart = Skin(Unit_Scroll_Handler_Top);
+    bar.thumbMiddle = Skin(Unit_Scroll_Handler_Middle);
+    bar.thumbEnd = Skin(Unit_Scroll_Handler_Bottom);
+    Scroll(-GetScrollBarDrag(bar));
+}
+
+void ScrolledList::End(float contentHeight) {
+    UpdateScrollBar(bar, 0, contentHeight, offset);
+    SetScrollBarDragOrigin(bar);
+}
+
+void ScrolledList::DrawBar() const {
+    FlushSpriteBatch();
+    DrawScrollBar(bar);
+}
+
+void ScrolledList::Scroll(float distance) {
+    offset += distance;
+    ClampScrollOffset(bar, offset);
+}
+
+void ScrolledList::GrabBar() {
+    if (bar.thumbRatio < 1 && IsMouseOverScrollBar(bar, 0, 0.5f)) BeginScrollBarDrag(bar);
+}
+
+}  // namespace hudkit

@@ -1,0 +1,265 @@
+// One frame of the HUD: what is drawn, and in which order.
+#include <algorithm>
+
+#include "core/settings.h"
+#include "graph/fonts.h"
+#include "hud/diplomacy_panel.h"
+#include "hud/hud.h"
+#include "hud/hud_input.h"
+#include "hud/hud_parts.h"
+#include "hud/research_tree.h"
+#include "menus/menu_slides.h"
+#include "net/chat_log.h"
+#include "net/network_session.h"
+#include "online/chat_panel.h"
+#include "players/relations.h"
+#include "rules/level_rules.h"
+#include "rules/technology.h"
+#include "rules/technology_tree.h"
+#include "rules/unit_pictures.h"
+#include "session/event_log_panel.h"
+#include "session/statistics.h"
+#include "session/world_state.h"
+#include "ui/ui_clock.h"
+#include "units/selection_group.h"
+#include "units/unit.h"
+#include "warplan/plan_panels.h"
+#include "world/map_struct.h"
+#include "world/scenario_info.h"
+
+using namespace hudkit;
+
+namespace {
+
+constexpr int UnitPanelSlideFrames = 15;
+
+void PaintAlongBottom(int element) {
+    Paint(element, {0, ScreenHeight() - SkinHeight(element), ScreenWidth(), SkinHeight(element)});
+}
+
+// Darkens the map behind the corners' controls.
+void DrawBackdrop(const GameHud& hud) {
+    const Vec2 size = hud.unitPanelSize;
+    PaintAt(Clock2_Tint, ScreenWidth() - SkinWidth(Clock2_Tint), ScreenHeight() - SkinHeight(Clock2_Tint));
+    if (size.x > 0) Paint(Main2_SelectedUnit_Tint, {1.5f * size.x, ScreenHeight() - size.y, -1.5f * size.x, size.y});
+    PaintAlongBottom(Main2_Bottom);
+    FinishLayer();
+}
+
+// But for what a part must know of its last frame.
+void ForgetHover(GameHud& hud) {
+    hud.closeHovered = hud.objectivesHovered = hud.briefingHovered = hud.continueHovered = false;
+    hud.hoveredGroup = hud.hoveredScoreRow = hud.hoveredSnapshot = hud.toggles.hovered = -1;
+    hud.hoveredUnit = hud.highlightedUnit = nullptr;
+    hud.tooltipUnitType = hud.placement.hoveredType = hud.production.hoveredType = nullptr;
+    hud.tooltipTechnology = hud.production.hoveredClass = hud.research.hovered = nullptr;
+    hud.placement.overBar = hud.selectionList.hovered = false;
+    hud.production.queue.hovered = hud.research.queue.hovered = false;
+    hud.production.hoveredItem = -1;
+    hud.diplomacy.hover = {};
+    hud.results.hover = {};
+    hud.filter = {};
+}
+
+void DrawDiplomacySlide(GameHud& hud) {
+    if (!hud.bottomPanel.IsShown()) return;
+    DrawDiplomacyPanel(hud.bottomPanel.position.y, hud.closeHovered, hud.diplomacy);
+    hud.tooltipTechnology = hud.diplomacy.hover.technology;
+    hud.tooltipUnitType = hud.diplomacy.hover.unitType;
+    FinishLayer();
+}
+
+// Above the lower edge, beside the unit panel. Gives how far down the reserve may reach.
+float DrawPlansAndGroups(GameHud& hud) {
+    const float radius = SkinHeight(Main2_Research_Button) / 2;
+    const float shift =
+        hud.unitPanelSize.x * float(std::clamp(hud.unitPanelSlide, 0, UnitPanelSlideFrames)) / UnitPanelSlideFrames;
+    DrawPlanStrip(shift + radius / 2, radius);
+    if (IsPlanStripHovered() || IsPlanOpen()) return ScreenHeight();
+    return DrawSelectionGroupList(shift + radius / 2, -radius / 2) - Sy(16);
+}
+
+// The times that they show are those that hold once something is ordered.
+void DrawEconomyPanels(GameHud& hud) {
+    if (hud.rightPanel.IsShown()) {
+        UpdatePlayerStatistics(ProductionAlways);
+        DrawNewUnitPanel(hud);
+    }
+    if (hud.leftPanel.IsShown()) {
+        UpdatePlayerStatistics(ScienceAlways);
+        const Vec2 place = hud.leftPanel.position;
+        Technology* hovered =
+            DrawResearchScreen(place.x, place.y, hud.research.chosenBranch, LocalPlayer, hud.closeHovered);
+        if (!IsTechnologyType(hovered)) hud.tooltipTechnology = hovered;
+        if (!IsTechLevelTechnology(hovered)) hud.research.hovered = hovered;
+    }
+    UpdatePlayerStatistics();
+    DrawBudgetSlider(hud);
+}
+
+bool IsMapCovered(const GameHud& hud) {
+    return hud.diplomacy.hover.inside || hud.filter.inside || hud.selectionList.bar.dragging || IsPlanStripHovered() ||
+           (IsEventLogShown() && HandleEventLogClick(false) != NotOverEventLog);
+}
+
+void NoteShownUnit(GameHud& hud, const Unit& unit) {
+    if (hud.unitPanelSlide >= 0 && hud.shownUnitUID == unit.UID) return;
+    // Stepping through a selection doesn't make the panel slide in again.
+    if (hud.unitPanelSlide < 0 || hud.selection.empty()) {
+        hud.unitPanelSlide = 0;
+        hud.selectionList.offset = 0;
+    }
+    hud.shownUnitUID = unit.UID;
+    CloseAllHudPanels();
+}
+
+// With no panel over the map. Gives how far down the reserve may reach.
+float DrawMapControls(GameHud& hud, bool pointerOverHud) {
+    if (CurrentMap->FilterDialog && !IsPlanOpen()) DrawUnitFilterDialog(hud.filter);
+    Unit* target = IsMapCovered(hud) ? nullptr : ChooseHoverTarget(hud, pointerOverHud);
+    float limit = ScreenHeight();
+    if (Unit* unit = hud.selectedUnit) {
+        NoteShownUnit(hud, *unit);
+        limit = DrawSelectedUnitPanel(hud, *unit);
+    }
+    if (target && (target != hud.selectedUnit || target->City) && !IsInfoPanelBusy() && !pointerOverHud)
+        hud.highlightedUnit = target;
+    return limit;
+}
+
+void DrawPanelTooltips(const GameHud& hud) {
+    const bool production = hud.rightPanel.StandsOpen(), mouseOnLeft = MouseX() < ScreenWidth() / 2;
+    const int shownPlayer = hud.bottomPanel.IsShown() ? hud.diplomacy.player : LocalPlayer;
+    if (shownPlayer < 0) return;
+    FinishLayer();
+    // A unit's panel stands to the left of its x.
+    const float unitX = production ? hud.production.lastColumnX : mouseOnLeft ? MouseX() + Sx(800) : Sx(1124);
+    if (ShowUnitDescription || LocalPlayer < 0) DrawUnitTypeTooltip(hud.tooltipUnitType, shownPlayer, unitX, Sy(320));
+    const float part = production ? 0.5f : hud.bottomPanel.StandsOpen() && !mouseOnLeft ? 0.25f : 0.75f;
+    DrawTechnologyTooltip(hud.tooltipTechnology, part * ScreenWidth(),
+                          ScreenHeight() / 2 + OffsetY(CES_Tech_Description_Top), shownPlayer);
+}
+
+uint32_t GetChatChannels() {
+    if (LocalPlayer < 0) return 1 << ChatToAll | 1 << ChatToSpectators;
+    uint32_t channels = 1 << ChatToAll | 1 << ChatToPlayers | 1 << PrivateChat;
+    for (int other = 0; other < PlayerCount; other++)
+        if (other != LocalPlayer && !PlayerTable[other].AI && IsAlliedWith(LocalPlayer, other))
+            channels |= 1 << ChatToAllies;
+    return channels;
+}
+
+void DrawChat(GameHud& hud) {
+    if (!IsNetworkGame() && Session.chatLog.empty()) return;
+    ChatChannelMask = GetChatChannels();
+    FinishLayer();
+    if (IsChatPanelShown())
+        DrawChatPanel(0, ScreenHeight() / 2, Sx(768), float(ChatLinesToShow + 3) * LineHeight(4) + Sy(64), true, true);
+    else if (!IsAnySidePanelShown())
+        DrawChatButton(hud);
+}
+
+void DrawJournal(GameHud& hud) {
+    FinishLayer();
+    if (IsEventLogShown()) return DrawEventLog();
+    DrawJournalStrip(hud);
+    DrawLatestEventLine(hud);
+}
+
+void DrawPlayersHud(GameHud& hud, bool pointerOverHud) {
+    RefillFromStockpileIfRequested(hud.selectedUnit);
+    AdoptSelectedUnit(hud);
+    CollectSelection(hud);
+    const bool panelShown = IsAnySidePanelShown(), unitShown = hud.selectedUnit && !panelShown && !hud.placement.ghost;
+    float limit = ScreenHeight() + OffsetY(MiniMenu2_Background) + OffsetY(Main2_Research_Button) - Sy(64);
+    if (panelShown)
+        ForgetPlanStripHover();
+    else
+        limit = std::min(limit, DrawPlansAndGroups(hud));
+    if (!unitShown) {
+        hud.unitPanelSlide = -1;
+        hud.unitPanelSize = {};
+        hud.info.hover = {};
+    }
+
+    DrawDiplomacySlide(hud);
+    if (!hud.placement.ghost && IsLeftOrRightPanelShown()) DrawEconomyPanels(hud);
+    DrawSpeedDial(hud);
+    if (hud.placement.ghost)
+        hud.hoveredUnit = FindHoveredUnit();
+    else if (!panelShown)
+        limit = std::min(limit, DrawMapControls(hud, pointerOverHud));
+
+    FinishLayer();
+    DrawDeploymentBar(hud, limit);
+    DrawRightPanel(hud);
+    DrawModeButtonBar(hud);
+    if (!DrawRadiationIndicator(hud)) DrawStockpileStrip(hud);
+    FinishLayer();
+    DrawOpenPlan();
+    if (panelShown) DrawPanelTooltips(hud);
+}
+
+// For who only watches, and behind a briefing.
+void DrawHudReduced(GameHud& hud) {
+    hud.info.hover = {};
+    DrawDiplomacySlide(hud);
+    DrawSpeedDial(hud);
+    DrawRightPanel(hud);
+    DrawModeButtonBar(hud);
+    if (!DrawRadiationIndicator(hud)) DrawStockpileStrip(hud);
+    if (hud.bottomPanel.IsShown()) return DrawPanelTooltips(hud);
+    if (CurrentMap->FilterDialog) DrawUnitFilterDialog(hud.filter);
+    if (hud.hoveredButton != HudButton::None || hud.filter.inside) return;
+    for (auto find : {FindHoveredUnit, FindHoveredMissile, FindHoveredCityMarker})
+        if (!hud.hoveredUnit) hud.highlightedUnit = hud.hoveredUnit = find();
+}
+
+void DrawRunningGame(GameHud& hud, bool pointerOverHud) {
+    hud.results.tab = ResultsTableTab;
+    hud.results.evaluated = false;
+    if (IsBriefingPending()) CloseBottomPanel();
+    if (UITickAdvanced)
+        for (SlidePanel* panel : {&hud.bottomPanel, &hud.leftPanel, &hud.rightPanel, &hud.strip}) panel->Advance();
+
+    if (LocalPlayer >= 0 && !IsBriefingPending())
+        DrawPlayersHud(hud, pointerOverHud);
+    else
+        DrawHudReduced(hud);
+    DrawRadiationPulses(hud);
+    if (LocalPlayer >= 0) DrawJournal(hud);
+    DrawChat(hud);
+    if (IsBriefingPending()) DrawBriefingPopup(hud, false);
+}
+
+void DrawEndOfGame(GameHud& hud) {
+    EndPlacement(true, false);
+    CloseAllSidePanels();
+    hud.hoveredButton = HudButton::None;
+    hud.info.hover = {};
+    hud.unitPanelSize = {};
+    if (ScenarioInfo* scenario = CurrentMap->ScenarioInfo.get(); scenario && !scenario->Finished) {
+        scenario->Finished = hud.results.outcomeShown = true;
+        scenario->WriteResult();
+    }
+    DrawResultsScreen(hud);
+    if (hud.results.outcomeShown) DrawBriefingPopup(hud, true);
+}
+
+}  // namespace
+
+void DrawHud(bool pointerOverHud) {
+    if (!HudExists() || !displayWorld || !CurrentMap) return;
+    GameHud& hud = TheHud();
+    FontFaceScope face(FontBasic);
+    AdvanceSlideProgress();
+    DrawBackdrop(hud);
+    ForgetHover(hud);
+    if (displayWorld->gameOver)
+        DrawEndOfGame(hud);
+    else
+        DrawRunningGame(hud, pointerOverHud);
+    FinishLayer();
+    PaintAlongBottom(Main2_BlackTop);
+    FinishLayer();
+}

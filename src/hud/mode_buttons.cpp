@@ -1,0 +1,244 @@
+// The bar of buttons beside the speed dial, the two round buttons in front of it, and what all fixed buttons do.
+#include <algorithm>
+#include <cmath>
+
+#include "core/language.h"
+#include "graph/batch2d.h"
+#include "graph/fonts.h"
+#include "graph/sprite.h"
+#include "hud/hud.h"
+#include "hud/hud_parts.h"
+#include "hud/offer_composition.h"
+#include "hud/research_queue.h"
+#include "menus/tutorial.h"
+#include "online/chat_panel.h"
+#include "players/economy.h"
+#include "players/portraits.h"
+#include "players/votes.h"
+#include "rules/production.h"
+#include "rules/research.h"
+#include "rules/technology.h"
+#include "rules/technology_tree.h"
+#include "session/event_log_panel.h"
+#include "session/game_speed_table.h"
+#include "session/world_state.h"
+#include "ui/skin_frame.h"
+#include "ui/ui_clock.h"
+#include "world/map_struct.h"
+
+using namespace hudkit;
+
+namespace {
+
+enum Text {
+    NoText = -1,
+    GlobeText = 2012,
+    TerritoriesText = 2014,
+    CoverageText = 2015,
+    DiplomacyText = 2091,
+    ResearchText = 2420,
+    ProductionText = 2421,
+    BriefingFirstText = 2882,
+    OffersText = 3129,
+    FilterText = 3447,
+};
+
+struct ModeButton {
+    HudButton id;
+    bool active;
+    Text tooltip;
+};
+
+std::array<ModeButton, 5> ListModeButtons(const GameHud& hud) {
+    const MapStruct& map = *CurrentMap;
+    const bool overlay = map.DrawOwnershipOverlay & OwnershipOverlayBit;
+    return {{
+        {HudButton::Diplomacy, hud.bottomPanel.StandsOpen(), IsBriefingPending() ? BriefingFirstText : DiplomacyText},
+        {HudButton::Filter, map.UnitFilter && map.UnitFilter->IsRestricting(), map.FilterDialog ? NoText : FilterText},
+        {HudButton::Ownership, overlay, overlay ? NoText : TerritoriesText},
+        {HudButton::Coverage, map.DrawRadarCoverage, map.DrawRadarCoverage ? NoText : CoverageText},
+        {HudButton::Globe, map.GlobeView, GlobeText},
+    }};
+}
+
+void WriteAbove(const Box& button, std::string_view text) {
+    Write(button.CentreX(), button.y - OffsetY(Main_Button_Bar_Background) - LineHeight(4) / 2, text, 4, PaletteTitle,
+          Centre, TextOutlined);
+}
+
+// ---- The round buttons ----
+
+bool HoverRoundButton(GameHud& hud, const Box& box, HudButton id) {
+    const bool hovered = IsMouseWithin(box.width / 2, box.CentreX(), box.CentreY());
+    if (hovered) hud.hoveredButton = id;
+    return hovered;
+}
+
+void DrawIdleButton(const Box& box, int icon, bool hovered, Text tooltip) {
+    PaintScope(Main2_Research_Button, box, Skin(icon), 0.65f);
+    if (!hovered) return;
+    Paint(Main2_Research_Add, box);
+    WriteAbove(box, GetUIString(tooltip));
+}
+
+void WriteTimeLeft(const Box& box, PointKind kind, float points) {
+    WritePlate(box.CentreX(), box.Bottom() - Sy(8),
+               FormatTicksAsTime(EstimateTicksForPoints(LocalPlayer, kind, 100 * points), true), 2);
+}
+
+void DrawConstructionButton(GameHud& hud, const Box& box) {
+    const bool hovered = HoverRoundButton(hud, box, HudButton::Production);
+    const ConstructionQueue& queue = GetLocalPlayerState().Construction;
+    if (queue.empty()) return DrawIdleButton(box, Main2_Construction_Icon, hovered, ProductionText);
+    const ConstructionItem& item = queue.front();
+    PaintScope(Main2_Research_Button, box, nullptr, 0);
+    PaintScopeProgress(box, item.totalCost > 0 ? 1 - item.remainingCost / item.totalCost : 1);
+    PaintFitted(GetIcon(item), box.Scaled(GetScopeIconPart(item.missileType)));
+    WriteTimeLeft(box, ProductionPoints, item.remainingCost);
+    if (hovered) WriteAbove(box, item.unitType ? NameOf(*item.unitType) : NameOf(*item.missileType));
+}
+
+void DrawResearchButton(GameHud& hud, const Box& box) {
+    const bool hovered = HoverRoundButton(hud, box, HudButton::Research);
+    const std::vector<Technology*>& queue = GetLocalPlayerState().CurrentResearch;
+    Technology* current = queue.empty() || !queue[0] ? nullptr : FindNextPrerequisite(*queue[0], LocalPlayer);
+    if (!current) return DrawIdleButton(box, Main2_Research_Icon, hovered, ResearchText);
+    Paint(Main2_Research_Button, box);
+    TechTreeNode node(current, 0, box.CentreX(), box.CentreY(), 0.45f * box.width, Sx(32), nullptr);
+    node.big = true;
+    DrawTechnologyTreeNodes(&node, false, false);
+    PaintScopeProgress(box, current->points > 0 ? GetProgress(*current, LocalPlayer) / current->points : 1);
+    WriteTimeLeft(box, SciencePoints, GetRemainingResearchPoints(*current, LocalPlayer));
+    if (hovered) WriteAbove(box, current->localizedName);
+}
+
+// ---- News on the diplomacy button ----
+
+// It grows out of the button. Gives whether the mouse is over it.
+bool DrawOfferCard(const DiplomaticOffer& offer, const Box& button) {
+    constexpr float GrowTicks = 45;
+    const Player& sender = PlayerTable[offer.OfferingSide];
+    if (!sender.Portrait || offer.NoticeTick < 0) return false;
+    const float growth = std::sqrt(std::clamp(float(UITick - offer.NoticeTick) / GrowTicks, 0.f, 1.f));
+    std::vector<std::string> lines{sender.DisplayName, GetUIString(OffersText)};
+    for (const OfferItem& item : offer.Offers) lines.push_back(FormatOfferItem(item));
+    float textWidth = 0;
+    for (const std::string& line : lines) textWidth = std::max(textWidth, TextWidth(line, 3));
+
+    const AtlasSprite picture{sender.Portrait};
+    const float pitch = 1.25f * LineHeight(3) * growth, margin = Sx(16) * growth, portraitHeight = Sy(256) * growth;
+    const float portraitWidth = portraitHeight * GetSpriteAspect(&picture);
+    const float height = std::max(portraitHeight, pitch * float(lines.size()) + 2 * margin);
+    const Box card{button.x - portraitWidth, button.y - Sy(96) - height, portraitWidth + textWidth + 2 * margin,
+                   height};
+    FinishLayer();
+    DrawWindowFrame(card.x, card.y, card.width, card.height, 0, Faded(growth));
+    DrawPortrait(sender, card.x, card.y, portraitWidth, portraitHeight, true);
+    for (size_t i = 0; i < lines.size(); i++)
+        Write(card.x + portraitWidth + margin, card.y + pitch * float(i), lines[i], 3,
+              ScaledColor(i == 0   ? PaletteTitle
+                          : i == 1 ? PaletteText
+                                   : PaletteSand,
+                          growth));
+    return card.HasMouse();
+}
+
+void DrawDiplomacyNews(GameHud& hud, const Box& button) {
+    int count = CountOpenOffersTo(LocalPlayer);
+    for (const VoteRef& vote : GetVotes()) count += !vote->closed && vote->Concerns(LocalPlayer);
+    if (count > 0) WriteRoundBadge(button.Right(), button.y, count);
+    const OfferRef offer = FindOfferToShow(LocalPlayer);
+    if (offer && !IsAnySidePanelShown() && DrawOfferCard(*offer, button)) hud.hoveredButton = HudButton::Diplomacy;
+}
+
+void ToggleDiplomacy(const GameHud& hud) {
+    if (IsBriefingPending()) return Play(NotNowSound);
+    if (!hud.bottomPanel.IsShown()) return OpenBottomPanel();
+    Play(ClickSound);
+    CloseBottomPanel();
+}
+
+bool MayOpenEconomy(TutorialControl control, bool Player::*suspended) {
+    return LocalPlayer >= 0 && !(PlayerTable[LocalPlayer].*suspended) && !IsBriefingPending() &&
+           CheckTutorialControlAllowed(TutorialControl::SCE) && CheckTutorialControlAllowed(control);
+}
+
+}  // namespace
+
+void DrawModeButtonBar(GameHud& hud) {
+    const HudButton hoveredBefore = std::exchange(hud.hoveredButton, HudButton::None);
+    hud.hoveredMenuEntry = -1;
+    const float x = ScreenWidth() + OffsetX(MiniMenu2_Background);
+    const float y = ScreenHeight() + OffsetY(MiniMenu2_Background) + hud.GetPush();
+    FinishLayer();
+    if (LocalPlayer >= 0) {
+        Box round =
+            SkinBox(Main2_Research_Button, x + OffsetX(Main2_Research_Button), y + OffsetY(Main2_Research_Button));
+        if (!PlayerTable[LocalPlayer].AIProductionSuspended) DrawConstructionButton(hud, round);
+        round.x -= OffsetX(Main2_Construction_Icon);
+        if (!PlayerTable[LocalPlayer].AIScienceSuspended) DrawResearchButton(hud, round);
+    }
+
+    BatchThreeSlice(MiniMenu2_Background_Left, x, y, OffsetX(MiniMenu2_Background_Center));
+    const std::array<ModeButton, 5> buttons = ListModeButtons(hud);
+    std::array<Box, 5> boxes;
+    for (int i = 0; i < std::ssize(buttons); i++) {
+        const ModeButton& button = buttons[i];
+        boxes[i] =
+            SkinBox(MiniMenu2_Button, x + OffsetX(MiniMenu2_Button) + float(i) * OffsetX(MiniMenu2_Button_Selected),
+                    y + OffsetY(MiniMenu2_Button));
+        // The skin calls the idle ones selected.
+        Paint(button.active ? MiniMenu2_Button : MiniMenu2_Button_Selected, boxes[i]);
+        PaintCentred((button.active ? MiniMenu2_Icon_Diplomacy : MiniMenu2_Icon_Diplomacy_Selected) + i, boxes[i]);
+        if (!boxes[i].HasMouse()) continue;
+        hud.hoveredButton = button.id;
+        if (button.tooltip != NoText) WriteAbove(boxes[i], GetUIString(button.tooltip));
+    }
+    if (LocalPlayer >= 0 && !hud.bottomPanel.StandsOpen() && !IsBriefingPending()) DrawDiplomacyNews(hud, boxes[0]);
+
+    // A menu stays open while the mouse moves up into it.
+    for (int i = 0; i < std::ssize(buttons); i++) {
+        const HudButton id = buttons[i].id;
+        if (id != hoveredBefore || !buttons[i].active) continue;
+        if (id == HudButton::Ownership && DrawOwnershipMenu(hud, boxes[i])) hud.hoveredButton = id;
+        if (id == HudButton::Coverage && DrawCoverageMenu(hud, boxes[i])) hud.hoveredButton = id;
+    }
+}
+
+void ActivateHoveredHudButton(GameHud& hud) {
+    switch (hud.hoveredButton) {
+        case HudButton::Journal:
+            if (!CheckTutorialControlAllowed(TutorialControl::Journal)) return;
+            Play(JournalSound);
+            return ToggleEventLog();
+        case HudButton::Chat:
+            Play(ChatSound);
+            ToggleChatPanel();
+            return;
+        case HudButton::Diplomacy:
+            if (CheckTutorialControlAllowed(TutorialControl::Diplomacy)) ToggleDiplomacy(hud);
+            return;
+        case HudButton::Filter:
+            CurrentMap->FilterDialog = !CurrentMap->FilterDialog;
+            return Play(ClickSound);
+        case HudButton::Ownership:
+            if (CheckTutorialControlAllowed(TutorialControl::TerritoryOverlay))
+                HandleOwnershipClick(hud.hoveredMenuEntry);
+            return;
+        case HudButton::Coverage:
+            if (CheckTutorialControlAllowed(TutorialControl::RadarCoverage)) HandleCoverageClick(hud.hoveredMenuEntry);
+            return;
+        case HudButton::Globe:
+            if (!CheckTutorialControlAllowed(TutorialControl::ViewSwitch)) return;
+            Play(GlobeSound);
+            return CurrentMap->ToggleGlobeView();
+        case HudButton::Production:
+            if (MayOpenEconomy(TutorialControl::ConstructUnit, &Player::AIProductionSuspended)) OpenRightPanel();
+            return;
+        case HudButton::Research:
+            if (MayOpenEconomy(TutorialControl::Science, &Player::AIScienceSuspended)) OpenLeftPanel();
+            return;
+        case HudButton::None:
+            return;
+    }
+}

@@ -1,0 +1,52 @@
+#include "hud/research_queue.h"
+
+#include <algorithm>
+
+#include "rules/research.h"
+#include "rules/technology.h"
+
+static bool Holds(const TechnologyList& list, const Technology* technology) {
+    return std::ranges::find(list, technology) != list.end();
+}
+
+TechnologyList ExpandResearchQueue(const TechnologyList& queue, int player) {
+    TechnologyList order;
+    for (Technology* target : queue) {
+        if (!target || IsTechnologyResearched(*target, player)) continue;
+        CollectResearchOrder(*target, player, order);
+        if (!Holds(order, target)) order.push_back(target);
+    }
+    return order;
+}
+
+TechnologyList ListChain(Technology& technology, int player) {
+    TechnologyList chain;
+    CollectMissingPrerequisites(technology, player, chain);
+    chain.push_back(&technology);
+    return chain;
+}
+
+bool IsNewTarget(const TechnologyList& queue, Technology& technology, int player) {
+    return !IsTechnologyResearched(technology, player) && std::ranges::none_of(queue, [&](Technology* target) {
+        return target && Holds(ListChain(*target, player), &technology);
+    });
+}
+
+void AddTechnologyToQueueIfNew(TechnologyList& queue, Technology& technology, int player) {
+    if (IsNewTarget(queue, technology, player)) queue.push_back(&technology);
+}
+
+void MoveResearchTargetToFront(TechnologyList& queue, Technology& technology, int player) {
+    const TechnologyList chain = ListChain(technology, player);
+    const auto rest = std::stable_partition(queue.begin(), queue.end(),
+                                            [&](const Technology* target) { return Holds(chain, target); });
+    if (!Holds(queue, &technology)) queue.insert(rest, &technology);
+}
+
+void RemoveFromResearchQueue(TechnologyList& queue, Technology& technology, int player) {
+    std::erase_if(queue, [&](Technology* target) { return !target || Holds(ListChain(*target, player), &technology); });
+}
+
+float GetRemainingResearchPoints(const Technology& technology, int player) {
+    return GetTechLevelCostMultiplier(player, technology) * (technology.points - GetProgress(technology, player));
+}

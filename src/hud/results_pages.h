@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "hud/game_hud.h"
+
+struct City;
+
+// The pages of the results screen behind the table.
+
+void DrawStatisticsChart(ResultsScreen& results, const hudkit::Box& area);
+void DrawChartLegend(ResultsScreen& results, const hudkit::Box& area);
+std::string FormatChartValue(int tab, int value);
+
+void DrawDestroyedCities(ResultsScreen& results, const hudkit::Box& area);
+std::vector<const City*> SortCityStatistics(uint32_t players, CityOrder order, bool struckOnly);
+
+bool TookPart(int player);  // also who has given up
+void DrawResultsTitle(std::string_view title, int size);

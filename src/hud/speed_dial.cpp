@@ -1,0 +1,279 @@
+// The dial in the lower right corner, the game's clock, and a replay's time line.
+#include <algorithm>
+#include <cmath>
+
+#include "core/language.h"
+#include "core/text_format.h"
+#include "graph/batch2d.h"
+#include "graph/lazy_image.h"
+#include "graph/sprite.h"
+#include "hud/game_speed.h"
+#include "hud/hud.h"
+#include "hud/hud_input.h"
+#include "hud/hud_parts.h"
+#include "menus/tutorial.h"
+#include "net/network_session.h"
+#include "net/pause_messages.h"
+#include "session/event_log_panel.h"
+#include "session/game_end.h"
+#include "session/game_speed_table.h"
+#include "session/replay.h"
+#include "session/world_state.h"
+#include "ui/ui_clock.h"
+
+using namespace hudkit;
+
+namespace {
+
+enum Text { SpectatorText = 2361, PausesLeftText = 2624, PausingText = 2625, SlowingText = 2626, SecondsText = 2627 };
+constexpr float OuterRadius = 195, InnerRadius = 128, StepReach = 60;
+constexpr int Steps = SpeedDial::Steps, ClockSize = 5;
+constexpr float StepAngle = Pi / 2 / Steps, MarkSpread = Pi / 2 / (Steps + 0.5f);
+
+Box FromCorner(int element) {
+    return SkinBox(element, ScreenWidth() + OffsetX(element), ScreenHeight() + OffsetY(element));
+}
+Vec2 GetCentre() {
+    const Box inner = FromCorner(Clock2_Rotating_Inner);
+    return {inner.CentreX(), inner.CentreY()};
+}
+// From the left, clockwise.
+Vec2 OnDial(float angle, float radius) {
+    return GetCentre() + Vec2{-std::cos(angle) * radius, -std::sin(angle) * radius};
+}
+
+Replay* GetReplay() { return Session.replayPlayer.get(); }
+bool IsHuman(int player) { return PlayerTable[player].Active && !PlayerTable[player].AI; }
+int GetChosenSpeed(const SpeedDial& dial, int player) {
+    return dial.speeds[player] ? dial.speeds[player] : dial.savedSpeeds[player];
+}
+
+// ---- The dial ----
+
+void PaintInCorner(int element) {
+    PaintAt(element, ScreenWidth() - SkinWidth(element), ScreenHeight() - SkinHeight(element));
+}
+
+void PaintTurned(int element, int64_t period, float direction, const Color& tint = {}) {
+    const AtlasSprite* sprite = Skin(element);
+    if (!sprite) return;
+    const float angle = direction * 2 * Pi * float(displayWorld->tick % period) / float(period);
+    FlushSpriteBatch();
+    DrawSpriteRotated(sprite, GetCentre().x, GetCentre().y, GetSpriteNaturalWidth(sprite) / 2,
+                      GetSpriteNaturalHeight(sprite) / 2, UIScale.x, UIScale.y, angle, tint);
+}
+
+// The lit steps are a fan cut from a picture of the whole quarter, whose lower right corner is the dial's centre.
+void PaintLitSteps(int speed) {
+    constexpr int SlicesPerStep = 6;
+    const AtlasSprite* sprite = Skin(Clock2_Ticks_High);
+    if (!sprite || speed < 1) return;
+    const Box box = FromCorner(Clock2_Ticks_High);
+    const SpriteRegion region = GetSpriteRegion(sprite);
+    auto vertex = [&](float angle, float radius) {
+        const float u = 1 - radius * std::cos(angle), v = 1 - radius * std::sin(angle);
+        return BatchVertex{box.x + u * box.width,       box.y + v * box.height,       0,
+                           region.x + u * region.width, region.y + v * region.height, {}};
+    };
+    std::vector<BatchVertex> vertices{vertex(0, 0), vertex(0, 1)};
+    std::vector<int> indices;
+    for (int slice = 1; slice <= SlicesPerStep * std::min(speed, Steps); slice++) {
+        vertices.push_back(vertex(StepAngle * float(slice) / SlicesPerStep, 1));
+        indices.insert(indices.end(), {0, slice, slice + 1});
+    }
+    FlushBatchAndSetTexture(GetLazyImageBitmap(sprite->image));
+    AppendToBatch(vertices, indices);
+}
+
+void DrawFace(const SpeedDial& dial) {
+    const Replay* replay = GetReplay();
+    const bool paused = replay ? replay->paused : dial.IsPausing(LocalPlayer);
+    PaintInCorner(Clock2_Background);
+    PaintTurned(Clock2_RotatingLines, 6000, -1);
+    PaintInCorner(Clock2_Background_Top);
+    Paint(paused ? Clock2_Play_Button : Clock2_Pause_Button, FromCorner(Clock2_Play_Button));
+    PaintTurned(Clock2_Rotating_Inner, 1200, 1, Faded(paused ? Pulse(180) : 1));
+    PaintLitSteps(replay ? replay->speedIndex : LocalPlayer >= 0 ? GetChosenSpeed(dial, LocalPlayer) : 0);
+}
+
+// ---- In a network game ----
+
+void DrawOtherPlayersMarks(const SpeedDial& dial) {
+    const bool pausing = LocalPlayer >= 0 && dial.IsPausing(LocalPlayer);
+    const float radius = SkinWidth(pausing ? Clock_Red : dial.IsPausing(-1) ? Clock_Green : Clock_Blue) / 2;
+    for (int player = 0; player < PlayerCount; player++) {
+        if (player == LocalPlayer || !IsHuman(player)) continue;
+        const float angle = StepAngle * float(GetChosenSpeed(dial, player) - 1) +
+                            MarkSpread * (1 - float(player + 1) / float(PlayerCount + 1));
+        const Vec2 from = OnDial(angle, radius), to = OnDial(angle, radius * (1.05f + 0.15f * Pulse(180, 0)));
+        BatchThickLine(from.x, from.y, to.x, to.y, PlayerTable[player].CurrentColor, 5);
+    }
+}
+
+Box GetGaugeBox() {
+    return SkinBox(Clock_Pause_Frame, ScreenWidth() - OffsetX(Clock_Pause_Frame),
+                   ScreenHeight() - OffsetY(Clock_Pause_Frame));
+}
+
+void DrawPauseGauge(const SpeedDial& dial) {
+    constexpr Color FillTint{0, 0.25f, 0, 0.25f};
+    const Box gauge = GetGaugeBox();
+    Paint(Clock_Pause_Frame, gauge);
+    if (LocalPlayer < 0) return WriteCentred(gauge, GetUIString(SpectatorText), 3, PaletteRed);
+    const int full = GetFullPauseBudget();
+    const float left = full > 0 ? float(dial.budgets[LocalPlayer]) / float(full) : 0;
+    {
+        ClipScope clip({gauge.Right() - left * gauge.width, gauge.y, left * gauge.width, gauge.height});
+        Paint(Clock_Pause_Filler, gauge, FillTint);
+    }
+    WriteCentred(gauge, FormatText(GetUIString(PausesLeftText), std::lround(100 * left)), 3);
+}
+
+void DrawWhoHoldsBack(const SpeedDial& dial) {
+    auto rank = [&](int player) { return std::pair(int(dial.speeds[player]), -dial.budgets[player]); };
+    int slowest = -1;
+    for (int player = 0; player < PlayerCount; player++)
+        if (IsHuman(player) && (slowest < 0 || rank(player) < rank(slowest))) slowest = player;
+    const int cost = slowest < 0 ? 0 : GetPauseCostPerMs(dial.speeds[slowest], dial.GetVotedSpeed());
+    if (cost == 0) return;
+    const Player& player = PlayerTable[slowest];
+    const float x = GetGaugeBox().x - Sx(64), y = ScreenHeight() - LineHeight(3) - LineHeight(2);
+    Write(x, y, FormatText(GetUIString(dial.IsPausing(slowest) ? PausingText : SlowingText), player.DisplayName), 3,
+          player.CurrentColor, Right);
+    Write(x, y + LineHeight(3), FormatText(GetUIString(SecondsText), dial.budgets[slowest] / cost / 1000), 2,
+          PaletteSand, Right);
+}
+
+// ---- The clock ----
+
+void DrawTimeLine(GameHud& hud, const Box& clock, float length, const Replay& replay) {
+    const float y = clock.CentreY(), radius = clock.height / 4;
+    BatchThickLine(0, y, clock.x, y, PaletteSand, radius);
+    for (int64_t tick = 0; tick < displayWorld->tick; tick += Replay::SeekPeriod) {
+        const float x = length * float(tick) / float(std::max(replay.lastTick, 1));
+        const bool hovered = IsMouseWithin(2 * radius, x, y);
+        BatchSoftDisc(x, y, 0, radius, hovered ? PaletteGood : PaletteSand, 1);
+        if (hovered) hud.hoveredSnapshot = int(tick);
+    }
+}
+
+// When it begins, and when it is about to run out, a countdown also stands large at the top.
+void AnnounceCountdown(SpeedDial& dial, const std::string& countdown) {
+    constexpr int Ticks = 300, Size = 11;
+    if (dial.countdownStart < 0 || IsEndGameCountdownNear()) dial.countdownStart = UITick;
+    const float age = float(UITick - dial.countdownStart) / Ticks;
+    if (age < 1)
+        Write(ScreenWidth() / 2, 1.5f * LineHeight(Size), countdown, Size,
+              ScaledColor(PaletteRed, 0.75f * std::sqrt(1 - age)), Centre, TextOutlined);
+}
+
+void DrawTimers(const Box& clock) {
+    std::vector<std::string> lines{FormatPeaceCountdownText(), FormatNoNukesCountdownText()};
+    std::erase(lines, "");
+    const float height = LineHeight(2);
+    float y = clock.CentreY() - height / 2 - 0.6f * height * float(std::ssize(lines) - 1);
+    for (const std::string& line : lines) {
+        Write(clock.Right() + Sx(32), y, line, 2, PaletteGood);
+        y += height;
+    }
+}
+
+void DrawClock(GameHud& hud, SpeedDial& dial) {
+    const std::string countdown = FormatEndGameCountdownText();
+    const std::string text = countdown.empty() ? FormatElapsedGameTime() : countdown;
+    // The width grows in steps, so that the changing figures don't shake the clock.
+    const float width = std::ceil(TextWidth(text, ClockSize) / Sx(20)) * Sx(20) + Sx(4);
+    const float length = ScreenWidth() - OffsetX(Clock_Pause_Frame) / 2 - width;
+    Box clock{(IsNetworkGame() ? length : ScreenWidth() - width) / 2, ScreenHeight() - Sy(64), width,
+              LineHeight(ClockSize)};
+    if (const Replay* replay = GetReplay()) {
+        clock.x = length * std::min(float(displayWorld->tick) / float(std::max(replay->lastTick, 1)), 1.f);
+        DrawTimeLine(hud, clock, length, *replay);
+    }
+    Write(clock.x, clock.y, text, ClockSize, countdown.empty() ? PaletteText : PaletteRed);
+    if (!countdown.empty()) AnnounceCountdown(dial, countdown);
+    DrawTimers(clock);
+}
+
+// ---- Clicks ----
+
+constexpr int CentrePart = 0, NoPart = -1;
+
+// A step, or one of the two.
+int GetPartUnderMouse() {
+    const Vec2 centre = GetCentre();
+    if (IsMouseWithin(0.75f * Sy(InnerRadius), centre.x, centre.y)) return CentrePart;
+    if (IsMouseWithin(Sy(InnerRadius), centre.x, centre.y) || !IsMouseWithin(Sy(OuterRadius), centre.x, centre.y))
+        return NoPart;
+    int nearest = NoPart;
+    float reach = Sy(StepReach);
+    for (int step = 1; step <= Steps; step++) {
+        const Vec2 point = OnDial(StepAngle * float(step - 1) + MarkSpread / 2, Sy(OuterRadius + InnerRadius) / 2);
+        if (const float distance = std::hypot(point.x - MouseX(), point.y - MouseY()); distance < reach) {
+            reach = distance;
+            nearest = step;
+        }
+    }
+    return nearest;
+}
+
+void SteerReplay(Replay& replay, int part) {
+    if (part == CentrePart)
+        replay.paused = !replay.paused;
+    else
+        replay.speedIndex = part;
+    Play(part != CentrePart ? SpeedSound : replay.paused ? PauseSound : ResumeSound);
+}
+
+void SteerGame(int part) {
+    if (!CheckTutorialControlAllowed(TutorialControl::Clocks)) return;
+    if (part == CentrePart) return IsPlayerPausing(LocalPlayer) ? TogglePause() : RequestPause(true);
+    RequestGameSpeed(part);
+    Play(SpeedSound);
+}
+
+}  // namespace
+
+void DrawSpeedDial(GameHud& hud) {
+    SpeedDial& dial = *TheSpeedDial;
+    const float bandHeight = SkinHeight(Clock2_Timer_Tint);
+    Paint(Clock2_Timer_Tint, {0, ScreenHeight() - bandHeight, ScreenWidth(), bandHeight});
+    DrawFace(dial);
+    if (IsNetworkGame()) {
+        DrawOtherPlayersMarks(dial);
+        DrawPauseGauge(dial);
+        DrawWhoHoldsBack(dial);
+    }
+    DrawClock(hud, dial);
+}
+
+bool IsMouseOverSpeedDial() {
+    // The last row and column scroll the map.
+    return HudExists() && IsMouseWithin(Sy(OuterRadius), GetCentre().x, GetCentre().y) &&
+           MouseX() < ScreenWidth() - 1 && MouseY() < ScreenHeight() - 1;
+}
+
+bool HandleSpeedDialMouse(GameHud& hud, bool click) {
+    Replay* replay = GetReplay();
+    if (LocalPlayer < 0 && !replay) return false;
+    if (const int part = GetPartUnderMouse(); part != NoPart) {
+        if (click) replay ? SteerReplay(*replay, part) : SteerGame(part);
+        return true;
+    }
+    if (!click || !replay || hud.hoveredSnapshot < 0) return false;
+    replay->seekTick = hud.hoveredSnapshot;
+    replay->Seek();
+    return true;
+}
+
+void TogglePause() {
+    if (IsEventLogOpen()) {
+        if (IsInAutoPauseGrace()) return;
+        Play(CloseJournalSound);
+        CloseEventLog();
+    }
+    if (IsPlayerPausing(LocalPlayer))
+        RequestResume(true);
+    else
+        RequestPause(true);
+}

@@ -33,6 +33,7 @@
 #include "hud/hud_skin.h"
 #include "menus/game_limits.h"
 #include "menus/main_menu.h"
+#include "nav/occupation_areas.h"
 #include "platform/crash_report.h"
 #include "players/portraits.h"
 #include "render/tile_streaming.h"
@@ -152,6 +153,7 @@ static const StartUpStep Steps[] = {
     {"simulation", nullptr, StopSimulationThread},
     {"sea", InitWater, ReleaseWaterResources},
     {"terrain tiles", StartBigTextureStreaming, StopBigTextureStreaming},
+    {"occupation areas", StartOccupationAreaThread, StopOccupationAreaThread},
     {"silence", nullptr, StopSound},  // before anything else ends
     {"main menu", RunMainMenu},
 };

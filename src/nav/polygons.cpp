@@ -37,13 +37,6 @@ PlaneArea Combine(ClipperLib::ClipType type, const PlaneArea& a, const PlaneArea
     return ToArea(result);
 }
 
-double SquaredDistanceToSegment(PlanePoint point, PlanePoint a, PlanePoint b) {
-    double dx = double(b.x) - a.x, dy = double(b.y) - a.y, px = double(point.x) - a.x, py = double(point.y) - a.y;
-    double length = dx * dx + dy * dy;
-    double t = length > 0 ? std::clamp((px * dx + py * dy) / length, 0.0, 1.0) : 0;
-    return (px - t * dx) * (px - t * dx) + (py - t * dy) * (py - t * dy);
-}
-
 void KeepFarPoints(const PlanePoint* points, size_t first, size_t last, double tolerance, std::vector<bool>& kept) {
     std::vector<std::pair<size_t, size_t>> open{{first, last}};
     while (!open.empty()) {
@@ -141,6 +134,13 @@ PlaneArea RepairArea(const PlaneArea& area) {
         for (auto hole = polygon.begin_holes(); hole != polygon.end_holes(); ++hole) add(hole->begin(), hole->end());
     }
     return result;
+}
+
+double SquaredDistanceToSegment(PlanePoint point, PlanePoint a, PlanePoint b) {
+    double dx = double(b.x) - a.x, dy = double(b.y) - a.y, px = double(point.x) - a.x, py = double(point.y) - a.y;
+    double length = dx * dx + dy * dy;
+    double t = length > 0 ? std::clamp((px * dx + py * dy) / length, 0.0, 1.0) : 0;
+    return (px - t * dx) * (px - t * dx) + (py - t * dy) * (py - t * dy);
 }
 
 RingSide LocateInRing(PlanePoint point, const PlaneRing& ring) {

@@ -25,5 +25,6 @@ std::vector<PlanePoint> SimplifyLine(const std::vector<PlanePoint>& line, double
 // The same area, by the even-odd rule, with rings that nowhere cross: what triangles need.
 PlaneArea RepairArea(const PlaneArea& area);
 
+double SquaredDistanceToSegment(PlanePoint point, PlanePoint a, PlanePoint b);
 enum class RingSide { Outside, Inside, OnEdge };
 RingSide LocateInRing(PlanePoint point, const PlaneRing& ring);

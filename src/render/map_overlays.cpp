@@ -106,6 +106,7 @@ void DrawRegionValueOverlay(MapStruct& map, bool flat, int type) {
 
 // Each player's territory is a mask for the areas that others hold on it.
 void DrawOccupationAreas(MapStruct& map) {
+    UpdateOccupationAreas();
     for (int player = 0; player < PlayerCount; player++) {
         BorderSet* territory = map.PlayerBorderSets[player].get();
         if (!territory || !PlayerTable[player].Active || !HasOccupationAreas(player)) continue;

@@ -85,8 +85,14 @@ class SourceCollector {
         auto [entry, isNew] = m_indexes.try_emplace(unit.UID, int(m_sources.size()));
         if (isNew) {
             m_units.push_back(&unit);
-            m_sources.push_back({place.mapX, place.vector, unit.Owner, territory, AreFriends(territory, unit.Owner),
-                                 unit.Type->OccupationRadius, {}, {}});
+            m_sources.push_back({place.mapX,
+                                 place.vector,
+                                 unit.Owner,
+                                 territory,
+                                 AreFriends(territory, unit.Owner),
+                                 unit.Type->OccupationRadius,
+                                 {},
+                                 {}});
         }
         return entry->second;
     }

@@ -36,7 +36,7 @@ class TangentFrame {
     }
     Vec3 ToGlobe(PlanePoint point) const {
         return NormalizeVec3(m_centre + m_first * (float(point.x) / UnitsPerRadian) +
-                              m_second * (float(point.y) / UnitsPerRadian));
+                             m_second * (float(point.y) / UnitsPerRadian));
     }
 
   private:
@@ -102,7 +102,8 @@ void CutOccupationArea(PlaneArea& area, Fronts& fronts, float radius, Vec2 enemy
     PlaneRing shape;
     const bool insideEnemy = radius != enemyRadius && distance <= enemyRadius;
     if (radius == enemyRadius) {
-        const Vec2 near = enemy * 0.5f, far = enemy + towards * radius, side = Vec2{-towards.y, towards.x} * (2 * radius);
+        const Vec2 near = enemy * 0.5f, far = enemy + towards * radius,
+                   side = Vec2{-towards.y, towards.x} * (2 * radius);
         shape = {Rounded(near - side), Rounded(far - side), Rounded(far + side), Rounded(near + side)};
     } else if (insideEnemy) {
         shape = BuildContestShape(enemy, enemyRadius, towards * -1, distance, 1.01f * radius);
@@ -155,8 +156,8 @@ PlaneRing CrenellateFrontEdges(const PlaneRing& ring, const Fronts& fronts, Fron
             if (!front)
                 toothed.push_back(at(nextTooth, 0));
             else
-                toothed.insert(toothed.end(),
-                               {at(nextTooth, 0), at(nextTooth, ToothDepth), at(toothEnd, ToothDepth), at(toothEnd, 0)});
+                toothed.insert(toothed.end(), {at(nextTooth, 0), at(nextTooth, ToothDepth), at(toothEnd, ToothDepth),
+                                               at(toothEnd, 0)});
         }
         nextTooth -= length;
         for (size_t k = first; front && k < toothed.size(); k++)
@@ -166,8 +167,8 @@ PlaneRing CrenellateFrontEdges(const PlaneRing& ring, const Fronts& fronts, Fron
 }
 
 // With fronts, only the triangles that touch one.
-OccupationMesh TriangulateOccupationPaths(const PlaneArea& area, const TangentFrame& frame, const PlaneRing& innerPoints,
-                                          const Fronts* fronts) {
+OccupationMesh TriangulateOccupationPaths(const PlaneArea& area, const TangentFrame& frame,
+                                          const PlaneRing& innerPoints, const Fronts* fronts) {
     const std::optional<TriangleMesh> plane = TriangulateArea(DensifyPaths(RepairArea(area)), innerPoints);
     OccupationMesh mesh;
     if (!plane) return mesh;

@@ -13,8 +13,8 @@ struct OccupationSource {
     Vec3 position;
     int owner = 0;
     int territoryOwner = 0;
-    bool defender = false;  // stands on its own side's ground
-    float radius = 0;       // range units
+    bool defender = false;             // stands on its own side's ground
+    float radius = 0;                  // range units
     std::vector<int> enemies, allies;  // the sources in the same territory that it stands close to
 };
 

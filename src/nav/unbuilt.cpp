@@ -1,3 +1,1 @@
 #include "core/unbuilt.h"
-
-

@@ -13,6 +13,7 @@
 #include "hud/panel_toggles.h"
 #include "hud/selection.h"
 #include "menus/tutorial.h"
+#include "nav/occupation_areas.h"
 #include "nav/ownership_jobs.h"
 #include "nav/path_workers.h"
 #include "net/departure_messages.h"
@@ -129,6 +130,7 @@ GameScreen::GameScreen() : m_outerScreen(ActiveScreen), m_uiTick(UITick), m_fram
     GameLoop.networkGameUnfinished = GameLoop.networkGameAtStart = IsNetworkGame();
     if (!HudExists()) ResetHud();
     ResetViewInput();
+    ResetOccupationAreas();
     ClearGameInputQueue();
     ClearTimedMessages();
     SetMouseCursor(CursorStandard);

@@ -10,13 +10,15 @@ namespace {
 // So many range units east and south of a place on the equator.
 Vec3 At(float east, float south = 0) { return MapCoordsToVector(0.5f + east / 40960, 0.5f + south / 20480); }
 
-OccupationSource Source(float east, float radius, bool defender, std::vector<int> enemies, std::vector<int> allies = {}) {
+OccupationSource Source(float east, float radius, bool defender, std::vector<int> enemies,
+                        std::vector<int> allies = {}) {
     return {0.5f, At(east), defender ? 0 : 1, 0, defender, radius, std::move(enemies), std::move(allies)};
 }
 
 bool Covers(const OccupationMesh& mesh, const Vec3& place) {
     auto side = [&](size_t from, size_t to) {
-        Vec3 a = mesh.vertices[mesh.indices[from]].position - place, b = mesh.vertices[mesh.indices[to]].position - place;
+        Vec3 a = mesh.vertices[mesh.indices[from]].position - place,
+             b = mesh.vertices[mesh.indices[to]].position - place;
         return DotVec3(CrossVec3(a, b), place) > 0;
     };
     for (size_t i = 0; i < mesh.indices.size(); i += 3)
@@ -37,7 +39,8 @@ TEST(OccupationAreas, EnemiesShareTheGroundByTheirRadii) {
                     {"the enemy within", 200, 100, 150}};
     for (auto [name, radius, enemyRadius, distance] : contests) {
         SCOPED_TRACE(name);
-        const auto groups = BuildOccupationAreas({Source(0, radius, false, {1}), Source(distance, enemyRadius, true, {0})});
+        const auto groups =
+            BuildOccupationAreas({Source(0, radius, false, {1}), Source(distance, enemyRadius, true, {0})});
         ASSERT_EQ(groups.size(), 2u);
         const float front = distance * radius / (radius + enemyRadius);
         EXPECT_TRUE(Covers(groups[0].fill, At(front - 3, 1)));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "rules/hosting.h"
 #include "rules/missile_values.h"
@@ -17,14 +18,6 @@ constexpr float PointsPerResearchPoint = 400;
 constexpr int JudgingPlayer = 0;  // whose research tells what may be bought
 
 float Magnitude(int32_t count) { return std::fabs(float(count)); }
-
-float TechnologyCost(const Technology& technology, int side, const TechnologyLinkList& granted) {
-    float cost =
-        (technology.points - FindTechnologyAmount(granted, &technology)) * GetTechLevelCostMultiplier(side, technology);
-    for (const TechnologyLink& link : granted)
-        if (link.technology == &technology) cost -= link.value;
-    return PointsPerResearchPoint * cost;
-}
 
 bool RemoveTechnologyWithoutPrerequisites(TechnologyLinkList& technologies) {
     ScratchResearch research(JudgingPlayer);
@@ -62,17 +55,30 @@ DistributionLists GetMapDefaultLists() {
     return {CurrentMap->AvailableUnits, CurrentMap->AvailableMissiles, CurrentMap->AvailableTechnologies};
 }
 
+float GetDistributionCost(const UnitType& type, int side) {
+    return PointsPerProductionCost * GetTotalProductionCost(type, side);
+}
+
+float GetDistributionCost(const MissileType& type) {
+    return PointsPerProductionCost * GetBaseValue(type, ProductionCostProperty);
+}
+
+float GetDistributionCost(const Technology& technology, int side, const TechnologyLinkList& granted) {
+    float cost =
+        (technology.points - FindTechnologyAmount(granted, &technology)) * GetTechLevelCostMultiplier(side, technology);
+    for (const TechnologyLink& link : granted)
+        if (link.technology == &technology) cost -= link.value;
+    return PointsPerResearchPoint * cost;
+}
+
 float ComputeDistributionCost(const DistributionLists& lists, int side, const TechnologyLinkList& granted) {
     if (side < 0 || side >= PlayerCount) side = 0;
     float cost = 0;
     for (const UnitTypeCountNode& entry : lists.units)
-        if (entry.type)
-            cost += PointsPerProductionCost * GetTotalProductionCost(*entry.type, side) * Magnitude(entry.count);
+        if (entry.type) cost += GetDistributionCost(*entry.type, side) * Magnitude(entry.count);
     for (const MissileLoadEntry& entry : lists.missiles)
-        if (entry.type)
-            cost +=
-                PointsPerProductionCost * GetBaseValue(*entry.type, ProductionCostProperty) * Magnitude(entry.Count);
-    for (const TechnologyLink& link : lists.technologies) cost += TechnologyCost(*link.technology, side, granted);
+        if (entry.type) cost += GetDistributionCost(*entry.type) * Magnitude(entry.Count);
+    for (const TechnologyLink& link : lists.technologies) cost += GetDistributionCost(*link.technology, side, granted);
     return cost;
 }
 
@@ -110,13 +116,15 @@ void FitSideDistribution(const GameParameters& setup, int side, DistributionList
         if (!RemoveFirst(lists.technologies) && !RemoveFirst(lists.units) && !RemoveFirst(lists.missiles)) break;
 }
 
-ScratchResearch::ScratchResearch(int player) : m_player(player) {
+ScratchResearch::ScratchResearch(int player) : m_player(player), m_localPlayer(std::exchange(LocalPlayer, player)) {
     for (const Technology* technology : Technologies.all) m_before.push_back(GetProgress(*technology, player));
 }
 
 ScratchResearch::~ScratchResearch() {
     for (size_t i = 0; i < m_before.size(); i++) Set(*Technologies.all[i], m_before[i]);
+    for (Technology* technology : m_banned) technology->banned[CurrentWorldHalf()] = false;
     if (m_projected) RecomputeProjectedValues(m_player);
+    LocalPlayer = m_localPlayer;
 }
 
 void ScratchResearch::Set(Technology& technology, float progress) const {
@@ -125,6 +133,14 @@ void ScratchResearch::Set(Technology& technology, float progress) const {
 
 void ScratchResearch::MarkResearched(const TechnologyLinkList& list) const {
     for (const TechnologyLink& link : list) MarkResearched(*link.technology);
+}
+
+void ScratchResearch::Ban(const TechnologyLinkList& list) {
+    for (const TechnologyLink& link : list) {
+        Set(*link.technology, 0);
+        if (!BannedInCurrentWorld(*link.technology)) m_banned.push_back(link.technology);
+        link.technology->banned[CurrentWorldHalf()] = true;
+    }
 }
 
 void ScratchResearch::Project() {

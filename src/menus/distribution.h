@@ -6,6 +6,10 @@
 
 // Before a game every side spends points on units, missiles and technologies.
 
+// Of one piece.
+float GetDistributionCost(const UnitType& type, int side);
+float GetDistributionCost(const MissileType& type);
+float GetDistributionCost(const Technology& technology, int side, const TechnologyLinkList& granted);
 // What the lists cost a side. Technologies among `granted` are paid out instead.
 float ComputeDistributionCost(const DistributionLists& lists, int side, const TechnologyLinkList& granted = {});
 float WorkingDistributionCost(const GameParameters& setup);
@@ -24,6 +28,7 @@ bool IsGrantedAtTechLevel(const Technology& technology, int level);
 float FindTechnologyAmount(const TechnologyLinkList& list, const Technology* technology);
 
 // Lets set-up screens ask "what if": a player's research may be marked freely and is as before at the end of the scope.
+// Meanwhile he is the local player.
 class ScratchResearch {
   public:
     explicit ScratchResearch(int player);
@@ -34,11 +39,13 @@ class ScratchResearch {
     void Set(Technology& technology, float progress) const;
     void MarkResearched(Technology& technology) const { Set(technology, technology.points); }
     void MarkResearched(const TechnologyLinkList& list) const;
+    void Ban(const TechnologyLinkList& list);
     // The values of unit and missile types follow the marks, and follow again when the marks go.
     void Project();
 
   private:
-    int m_player;
+    int m_player, m_localPlayer;
+    std::vector<Technology*> m_banned;
     std::vector<float> m_before;
     bool m_projected = false;
 };

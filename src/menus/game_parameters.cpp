@@ -6,6 +6,7 @@
 #include "core/definition_format.h"
 #include "core/file.h"
 #include "menus/distribution.h"
+#include "menus/rule_editing.h"
 #include "menus/settings_file.h"
 #include "nav/border_set.h"
 #include "rules/research.h"
@@ -24,7 +25,7 @@ void GameParameters::ResetToDefaults() {
 // ---- "NewGameSettings.txt" ----
 
 void GameParameters::LoadNewGameSettings() {
-    using Setup = GameParameters;
+    using Setup = GameRules;
     constexpr int NormalDifficulty = 2;
     static const DefinitionFormat<Setup> format{
         {"ScoringMode", [](Parser& in, Setup& setup) { setup.ScoringMode = int(in.ReadConstant(ScoringDefault)); }},
@@ -75,7 +76,7 @@ void GameParameters::LoadNewGameSettings() {
     int difficulty = 0;
     for (const char* name : {"VeryEasy", "Easy", "Normal", "Hard", "VeryHard", "Insane"})
         reader.AddConstant(name, difficulty++);
-    ReadSettingsKeys(reader, format, *this);
+    ReadSettingsKeys<Setup>(reader, format, *this);
 }
 
 // ---- What the map fixes ----
@@ -134,8 +135,7 @@ void GameParameters::ApplyMapSettings() {
     NoNukesTimer = std::max(NoNukesTimer, PeaceTimer);
     DisabledMissiles = map.LimitedModeDisabledMissiles;
     UnresolvedDisabledMissiles.clear();
-    if (PredefinedTeams) RandomSide = false;
-    if (PredefinedTeams || !AllowAlliances) StartInAlliance = false;
+    EnforceRuleDependencies(*this);
 }
 
 // ---- The technology level ----

@@ -27,22 +27,13 @@ struct DistributionLists {
     std::vector<TechnologyLink> technologies;
 };
 
-// Describes a game before it starts. Timers count ticks; masks have a bit for each side.
-struct GameParameters {
+// What the advanced settings edit. Timers count ticks.
+struct GameRules {
     static constexpr int Sides = MaxPlayers;
     static constexpr int ObserversTeam = Sides;  // the observers' entry in SideTeams
     static constexpr uint32_t AllSides = 0x3FF;
     static constexpr int32_t Never = 0x3FFFFFFF;  // of a timer
     static constexpr int Difficulties = 6;
-
-    std::string MapPath = "Maps/earth_8.txt";
-    int32_t SelectedSide = -1;  // the local player's
-    uint32_t SidesInGame = AllSides;
-    uint32_t ComputerSides = AllSides;
-    std::array<LazyImage*, Sides> SidePortraits{};
-    std::array<uint8_t, Sides> SideColourSlots{0, 1, 2, 3, 4, 5, 6, 7, 8, 9};
-    std::array<uint8_t, Sides + 1> SideTeams{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10};
-    RenameList RemapEntries;  // of a multi-country map
 
     int32_t ScoringMode = 2398;  // number of the mode's UI string
     int32_t AIDifficulty = 2;    // 0 very easy to 5 insane
@@ -58,17 +49,6 @@ struct GameParameters {
     bool PredefinedTeams = false;  // teams come from SideTeams
     bool AllowBuildingOnAlliedTerritory = true;
     bool AutoSlowDownAllowed = true;
-
-    DistributionLists Working;  // of the selected side, while it is edited
-    std::array<DistributionLists, Sides> Side;
-    std::vector<TechnologyLink> GrantedTechnologies;  // that the technology level gives every side
-    std::vector<TechnologyLink> DisabledTechnologies;
-    MissileList DisabledMissiles;
-    std::vector<int32_t> UnresolvedDisabledMissiles;  // ids, as a stream brought them
-    // These three outlast a reset.
-    int32_t TechLevel = 0;
-    int32_t ScenarioTotalScore = 0;
-    float MapTechLevel = 0;
 
     float TotalPointsToDistribute = 415;
     float MaxPointsToDistribute = 860;
@@ -94,6 +74,30 @@ struct GameParameters {
     int32_t MinAllowedRating = -1;  // online; -1 none
     bool RatedMatch = true;
     bool DisableMaxRangeOptimization = false;
+
+    std::array<uint8_t, Sides + 1> SideTeams{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10};
+    std::vector<TechnologyLink> DisabledTechnologies;
+    MissileList DisabledMissiles;
+};
+
+// Describes a game before it starts. Masks have a bit for each side.
+struct GameParameters : GameRules {
+    std::string MapPath = "Maps/earth_8.txt";
+    int32_t SelectedSide = -1;  // the local player's
+    uint32_t SidesInGame = AllSides;
+    uint32_t ComputerSides = AllSides;
+    std::array<LazyImage*, Sides> SidePortraits{};
+    std::array<uint8_t, Sides> SideColourSlots{0, 1, 2, 3, 4, 5, 6, 7, 8, 9};
+    RenameList RemapEntries;  // of a multi-country map
+
+    DistributionLists Working;  // of the selected side, while it is edited
+    std::array<DistributionLists, Sides> Side;
+    std::vector<TechnologyLink> GrantedTechnologies;  // that the technology level gives every side
+    std::vector<int32_t> UnresolvedDisabledMissiles;  // ids, as a stream brought them
+    // These three outlast a reset.
+    int32_t TechLevel = 0;
+    int32_t ScenarioTotalScore = 0;
+    float MapTechLevel = 0;
 
     std::string TournamentId;
     RegionList Regions;                               // of a multi-country map

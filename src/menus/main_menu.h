@@ -7,7 +7,7 @@ void RunMainMenu();
 void DrawMenuBackdrop();
 // The menu itself, as the background of a dialog.
 void DrawMenuCallback();
-// The same with the frame of the password prompt, and the text field that stands in it.
+// The backdrop with the frame of the password prompt, and the text field that stands in it.
 void DrawMenuWithWaitFrame();
 void DrawWaitFrameField(const char* text, const char* before, const char* after);
 int GetWaitFrameClickIndex(const char* text, int caret);

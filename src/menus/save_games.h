@@ -15,6 +15,6 @@ void QuickSave(bool multiplayer);
 
 // Lets the player choose, name and delete slots. False when none was chosen.
 bool OpenSaveSlotDialog(bool saving, std::string& folder, std::string& name, bool multiplayer);
-// The dialog, the save and a notice. True when the player chose a slot.
+// The dialog, the save and a notice. True when the game was saved.
 bool SaveGameWithDialog(bool multiplayer);
 inline void SaveNetworkGame() { SaveGameWithDialog(true); }

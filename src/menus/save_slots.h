@@ -17,9 +17,10 @@ struct SaveSlotInfo {
 };
 SaveSlotInfo ReadSaveSlotInfo(const std::string& folder);
 
-// -1 without the file, 0 for a deleted slot or a version that is refused. Mounts the game mode that it names.
+// -1 without the file, 0 for a deleted slot or a version that is refused. Mounts the
+// game mode that it names, for which it closes the loaded game.
 int ReadVersionFile(const std::string& path, bool requireAccepted, bool reportError);
-void WriteVersionFile(const std::string& folder, const std::string& name);
+bool WriteVersionFile(const std::string& folder, const std::string& name);
 void MarkSlotDeleted(const std::string& folder, const std::string& name);
 
 std::vector<SaveSlotInfo> ListSaveSlots(bool saving, bool multiplayer);  // newest first

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 #include <string_view>
 
 #include "core/color.h"
@@ -98,6 +99,10 @@ class MenuClip {
 
 // Draws a screen that lies behind another: the mouse is over nothing of it.
 void DrawWithoutMouse(const std::function<void()>& draw);
+
+// Edits a line in the middle of a place, until Enter or a click beside it accepts, or Escape cancels.
+bool EditMenuText(std::string& text, int capacity, const MenuRect& place, int size, bool acceptEmpty,
+                  const std::function<void()>& drawBehind);
 
 // RunModalLoop for screens that note what the mouse is over while they draw: a click is always judged by a drawing made
 // with the mouse where it happened. `handle` also gets null, in frames without input.

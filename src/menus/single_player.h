@@ -20,7 +20,11 @@ bool IsGameInProgress();
 void CloseSessionAndSaveResume(bool saveResume);
 // Before anything else begins: keeps and closes a game in progress.
 void PutGameAside();
+// Before another game is loaded: closes the last one and forgets its research, journal, chat and lesson.
+void ForgetLastGame();
 
+// Folders of lessons: the one that runs, and the one that follows it when its game ends.
+extern std::string CurrentTutorialMission, NextTutorialMission;
 constexpr int TutorialMissionCount = 12;
 bool HasTutorialMission(int number);  // from 1
 void SyncTutorialProgress();          // with the player's statistics

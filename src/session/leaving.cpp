@@ -17,7 +17,6 @@
 #include "session/game_end.h"
 #include "session/game_loop.h"
 #include "session/simulation_thread.h"
-#include "session/unbuilt.h"
 #include "ui/message_popup.h"
 #include "ui/ui_clock.h"
 

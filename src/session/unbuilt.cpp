@@ -99,5 +99,3 @@ struct AIStrategy;
 [[gnu::weak]] void RequestReplan(AIStrategy&) { UNBUILT(); }
 [[gnu::weak]] void EnterAIGateExclusive() { UNBUILT(); }
 [[gnu::weak]] void LeaveAIGateExclusive() { UNBUILT(); }
-[[gnu::weak]] std::string CurrentTutorialMission;
-[[gnu::weak]] std::string NextTutorialMission;

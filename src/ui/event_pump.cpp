@@ -63,8 +63,11 @@ int fadeCounter = 0;
 int64_t lastPresent = 0;
 std::array<float, 60> frameRates{};
 
+// The player's choice in the options comes first.
+int FrameRateCap() { return CapFPS > 0 ? CapFPS.Get() : CustomFrameRate.Get(); }
+
 int64_t FramePeriod() {
-    double rate = SlowFrames ? 1 : CustomFrameRate;
+    double rate = SlowFrames ? 1 : FrameRateCap();
     return rate > 0 ? int64_t(NanosecondsPerSecond / rate) : 0;
 }
 
@@ -234,7 +237,7 @@ InputRecord* RunEventLoopStep(bool force) {
 void PresentFrame() {
     DrawFade();
     SetDrawColor(PaletteWhite);
-    int64_t period = CustomFrameRate > 0 ? int64_t(NanosecondsPerSecond / CustomFrameRate) : 0;
+    int64_t period = FrameRateCap() > 0 ? int64_t(NanosecondsPerSecond / FrameRateCap()) : 0;
     if (period > 0) {
         int64_t wait = presents.Wait(period);
         if (wait > 0) SleepUntil(SteadyClockNow() + wait);
@@ -261,8 +264,10 @@ void RefreshMousePosition() {
     if (ToInterfacePoint(state.x, state.y) != before) HandleMouseEvent(event);
 }
 
+float GeneralWheelFactor = 1;
+
 float ScaleScrollDelta(int delta) {
-    float pixels = float(delta) * MouseScrollSpeed * float(DisplaySize.height) / 600;
+    float pixels = float(delta) * GeneralWheelFactor * MouseScrollSpeed * float(DisplaySize.height) / 600;
     if (!InertialZoom) return pixels;
     return std::copysign(1.25f * std::pow(std::abs(0.25f * pixels), 1.5f), pixels);
 }

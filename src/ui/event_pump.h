@@ -25,6 +25,7 @@ void CancelFade();
 void RefreshMousePosition();
 // Steps of the wheel in pixels.
 float ScaleScrollDelta(int delta);
+extern float GeneralWheelFactor;  // that a mod puts on top of the player's setting
 
 // The window is lost or switched out, or only lost.
 extern bool DisplayInactive;

@@ -34,10 +34,10 @@ class ProgramTest : public testing::Test {
     const std::string m_home = MakeHome();
 };
 
-static const char PressEscape[] = "xdotool windowfocus $window key Escape";
+static const char ClickExit[] = "xdotool mousemove --window $window 330 1042 click 1";
 
 TEST_F(ProgramTest, QuitsNormallyAndKeepsItsSettings) {
-    ASSERT_EQ(Play("Global War", PressEscape), 0) << Log();
+    ASSERT_EQ(Play("Global War", ClickExit), 0) << Log();
     EXPECT_THAT(Log(), testing::HasSubstr(" INFO:: Starting, ver. 1.1.3, Steam none\n"));
     EXPECT_THAT(Log(), testing::HasSubstr(" INFO:: Closing tasks...  \n"));
     EXPECT_THAT(Log(), testing::EndsWith(" INFO:: Normal exit\n\n"));
@@ -70,18 +70,18 @@ TEST_F(ProgramTest, ACrashLeavesAReport) {
 TEST_F(ProgramTest, AModInTheUserFolderChangesATextOnScreen) {
     TestFolders::Put(User() + "Mods/Peace/info.txt", "MOD \"Peace\"\n");
     TestFolders::Put(User() + "Mods/Peace/lang/english/ui.lng", "4056 \"Global Peace\"\n");
-    EXPECT_EQ(Play("Global Peace", PressEscape), 0) << Log();
+    EXPECT_EQ(Play("Global Peace", ClickExit), 0) << Log();
 }
 
 TEST_F(ProgramTest, AMistakeInTheDataIsShownAndMendedWithoutLeaving) {
     const std::string file = User() + "Mods/Bad/tech.txt";
     TestFolders::Put(User() + "Mods/Bad/info.txt", "MOD \"Bad\"\n");
     TestFolders::Put(file, "[TECHNOLOGY] \"Nothing\"\n");
-    // The file goes once the log names the mistake; then Enter reads the data again and Escape quits the menu.
+    // The file goes once the log names the mistake; then Enter reads the data again and the menu can be left.
     EXPECT_EQ(Play("Global War", "if grep -q ' :: ' VARN*/Fatal.txt && rm '" + file +
                                      "'; then xdotool windowfocus $window key Return; "
-                                     "elif grep -q RunMainMenu VARN*/Fatal.txt; then " +
-                                     PressEscape + "; fi"),
+                                     "elif grep -q 'Installed extra' VARN*/Fatal.txt; then " +
+                                     ClickExit + "; fi"),
               0)
         << Log();
     EXPECT_THAT(Log(), testing::EndsWith(" INFO:: Normal exit\n\n"));

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "menus/game_parameters.h"
+#include "menus/room_dialog.h"
+
+// Edits a copy of a set-up's rules: their controls at the left, the technologies to ban at the right.
+class AdvancedSettingsDialog : public RoomDialog {
+  public:
+    AdvancedSettingsDialog(GameParameters& setup, bool readOnly, bool newGame);
+    const GameRules& Rules() const { return m_rules; }
+
+  private:
+    // ---- advanced_settings.cpp ----
+    void Draw() override;
+    bool Intercept(const InputRecord& record) override;
+    void InitAdvancedSettings();
+    void DrawTitle(MenuRect bar);
+    void DrawButtons(MenuRect row);
+    float DrawTechnologyBanTree(MenuRect area);
+    void ChooseSettingsPreset(bool saving);
+    bool EditText(std::string& text, int capacity, const MenuRect& place, int size, bool acceptEmpty);
+    void EditGameName();
+    void EditLobbyPassword();
+    // Refused when the dialog is only to be read.
+    Action Editing(Action action) const;
+    int ChosenSide() const;
+
+    // ---- advanced_controls.cpp ----
+    struct Range {
+        float least, most, step = 0;
+    };
+    using ValueText = std::function<std::string(float value)>;
+    float DrawControls(MenuRect column);
+    template <class Number>
+    void SettingSlider(MenuRect& column, int label, int tooltip, Number& value, Range range, const ValueText& text);
+    void DrawStartSliders(MenuRect& column);
+    void DrawWarSliders(MenuRect& column);
+    void DrawTreatySliders(MenuRect& column);
+    void DrawRadioOption(MenuRect& column, int label, int tooltip, int32_t& choice, int value);
+    void DrawRadioGroups(MenuRect& column);
+    void DrawCheckBoxes(MenuRect& column);
+    void DrawTeamEditor(MenuRect& column);
+    void DrawTeamPickerIfOpen();
+    void DrawPasswordRow(MenuRect& column);
+
+    GameParameters& m_setup;
+    const bool m_newGame;
+    GameRules m_rules;
+    bool m_hasOccupation = false;
+    MenuScrollList m_controls, m_tree;
+    Technology* m_hoveredTechnology = nullptr;
+    bool m_limitsHovered = false;
+    int m_pickedSide = -1;  // whose team is being chosen
+    float m_pickerX = 0, m_pickerY = 0;
+    MenuRect m_titlePlace, m_passwordPlace;
+    const MenuRect* m_editedPlace = nullptr;  // a text field stands there
+};
+
+// The missile types that are kept out of the game.
+void RunWeaponLimitsDialog(MissileList& limited);
+void DrawWeaponLimitsPreview(const MissileList& limited);

@@ -1,0 +1,191 @@
+#include "menus/menu_screen.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include <allegro5/keycodes.h>
+
+#include "core/language.h"
+#include "graph/color.h"
+#include "graph/fonts.h"
+#include "graph/sprite.h"
+#include "hud/hud_skin.h"
+#include "menus/main_menu.h"
+#include "ui/input.h"
+#include "ui/skin_frame.h"
+
+// ---- The loop ----
+
+bool MenuScreen::Run() {
+    m_open = true;
+    m_accepted = false;
+    auto handle = [this](const InputRecord* record) {
+        if (record) Handle(*record);
+        if (m_open) EveryFrame();
+        return m_open;
+    };
+    RunMenuLoop(handle, [this] { DrawFrame(); });
+    return m_accepted;
+}
+
+void MenuScreen::DrawBehind() {
+    DrawWithoutMouse([this] { DrawFrame(); });
+}
+
+void MenuScreen::Close(bool accepted) {
+    m_open = false;
+    m_accepted = accepted;
+}
+
+void MenuScreen::DrawFrame() {
+    m_click = m_press = nullptr;
+    m_tooltip = -1;
+    m_lists.clear();
+    m_slidersDrawn = 0;
+    SelectBasicFont();
+    Draw();
+    if (m_tooltip >= 0) DrawMenuTooltip({}, GetUIString(m_tooltip), MenuUnits(768));
+}
+
+void MenuScreen::Handle(const InputRecord& record) {
+    if (Intercept(record)) return;
+    for (MenuScrollList* list : m_lists)
+        if (list->Handle(record)) return;
+    if (record.Is(LeftDown)) {
+        if (Action press = std::exchange(m_press, nullptr)) press();
+    } else if (record.Is(LeftUp)) {
+        Release();
+    } else if (record.IsKeyPress(ALLEGRO_KEY_ESCAPE)) {
+        Close(false);
+    } else if (record.IsKeyPress(ALLEGRO_KEY_ENTER) || record.IsKeyPress(ALLEGRO_KEY_PAD_ENTER)) {
+        CanAccept() ? Close(true) : PlayMenuSound(RefusedSound);
+    }
+}
+
+void MenuScreen::Release() {
+    bool dragged = std::ranges::any_of(m_sliders, &ScrollBar::dragging);
+    std::ranges::for_each(m_sliders, EndScrollBarDrag);
+    Action click = std::exchange(m_click, nullptr);
+    if (dragged || !click) return;
+    if (m_clickSound != Silent) PlayMenuSound(m_clickSound);
+    click();
+}
+
+bool MenuScreen::OnClick(bool hovered, int sound, Action action) {
+    if (!hovered) return false;
+    m_clickSound = sound;
+    m_click = std::move(action);
+    return true;
+}
+
+bool MenuScreen::OnPress(bool hovered, Action action) {
+    if (hovered) m_press = std::move(action);
+    return hovered;
+}
+
+void MenuScreen::Tooltip(bool hovered, int text) {
+    if (hovered) m_tooltip = text;
+}
+
+// ---- Controls ----
+
+MenuRect MenuScreen::BeginWindow(float width, float height, std::string_view title) {
+    constexpr int TitleSize = 6;
+    DrawMenuBackdrop();
+    MenuRect room = WholeScreen().Inset(MenuUnits(40));
+    MenuRect window = room.Centred(std::round(std::min(width, room.width)), std::round(std::min(height, room.height)));
+    DrawMenuWindow(window);
+    if (!title.empty()) DrawMenuCaption(window.TakeTop(MenuUnits(80), MenuUnits(32)), title, TitleSize);
+    return window;
+}
+
+bool MenuScreen::Button(const MenuRect& place, int text, Action action, bool enabled) {
+    bool hovered = OnClick(enabled && place.Hovered(), ClickSound, std::move(action));
+    int set = !enabled ? Main2_Button_Disabled_Left : hovered ? Main2_Button_Selected_Left : Main2_Button_Left;
+    DrawThreeSlice(set, place.x, place.y, place.width, place.height / std::max(1.0f, MenuButtonHeight()));
+    DrawMenuText(place.Inset(MenuUnits(16), 0), GetUIString(text), place.height < MenuButtonHeight() ? 3 : 4,
+                 enabled ? MenuRowColor(hovered, false) : MenuDisabledColor, TextAlign::Centre);
+    return hovered;
+}
+
+void MenuScreen::AcceptCancelButtons(MenuRect& window) {
+    float width = MenuUnits(300), gap = MenuUnits(20);
+    MenuRect row = window.TakeBottom(MenuButtonHeight(), MenuUnits(32)).Centred(2 * width + gap, MenuButtonHeight());
+    Button(
+        row.TakeLeft(width, gap), OkText, [this] { Close(true); }, CanAccept());
+    Button(row, CancelText, [this] { Close(false); });
+}
+
+bool MenuScreen::CheckBox(MenuRect row, std::string_view label, bool ticked, Action toggle, bool enabled, int size) {
+    bool hovered = OnClick(enabled && row.Hovered(), ToggleSound, std::move(toggle));
+    float box = MenuUnits(40);
+    DrawMenuCheckBox(row.TakeLeft(box, MenuUnits(16)).Centred(box, box), ticked,
+                     ScaledColor(PaletteWhite, enabled ? 1 : 0.4f));
+    DrawMenuText(row, label, size, enabled ? MenuRowColor(hovered, false) : MenuDisabledColor);
+    return hovered;
+}
+
+bool MenuScreen::ListRow(const MenuRect& row, std::string_view text, int size, bool selected, Action choose,
+                         TextAlign align) {
+    bool hovered = OnClick(row.Hovered(), ClickSound, std::move(choose));
+    DrawMenuRowMark(row, hovered, selected);
+    DrawMenuText(row.Inset(MenuUnits(20), 0), text, size, MenuRowColor(hovered, selected), align);
+    return hovered;
+}
+
+MenuRect MenuScreen::SliderCaption(MenuRect& column, std::string_view label, std::string_view value, int size) {
+    MenuRect line = column.TakeTop(std::round(1.15f * float(GetFontLineHeight(size))));
+    DrawMenuText(line.TakeRight(float(GetTextWidth(value, size)), MenuUnits(12)), value, size, PaletteSand);
+    DrawMenuText(line, label, size, PaletteText);
+    return column.TakeTop(MenuUnits(44), MenuUnits(16));
+}
+
+static void DressSlider(ScrollBar& bar) {
+    bar.horizontal = bar.HorizontalSprites = true;
+    bar.contentSize = 6000;
+    bar.pageSize = 1;
+    bar.trackStart = SkinSpriteTable[Settings_Scroll_Background_Top];
+    bar.trackMiddle = SkinSpriteTable[Settings_Scroll_Background_Middle];
+    bar.trackEnd = SkinSpriteTable[Settings_Scroll_Background_Bottom];
+    bar.thumbStart = SkinSpriteTable[Settings_Scroll_Filler_Top];
+    bar.thumbMiddle = SkinSpriteTable[Settings_Scroll_Filler_Middle];
+    bar.thumbEnd = SkinSpriteTable[Settings_Scroll_Filler_Bottom];
+    bar.knob = SkinSpriteTable[Settings_Scroll_Handler];
+}
+
+bool MenuScreen::Slider(const MenuRect& place, float& value, float left, float right, float step) {
+    if (m_slidersDrawn == m_sliders.size()) m_sliders.emplace_back();
+    ScrollBar& bar = m_sliders[m_slidersDrawn++];
+    DressSlider(bar);
+    float halfKnob = float(GetSpriteWidth(bar.knob)) / 2;
+    MenuRect track = place.Inset(halfKnob, 0);
+    bar.x = track.x;
+    bar.y = track.y;
+    bar.width = track.width;
+    bar.height = track.height;
+
+    OnPress(!m_readOnly && place.Hovered(), [&bar] { StartScrollBarDrag(bar); });
+    float before = value;
+    if (bar.dragging)
+        value = std::lerp(left, right, std::clamp((float(Input.mouse.x) - track.x) / track.width, 0.f, 1.f));
+    if (step > 0) value = std::round(value / step) * step;
+    value = std::clamp(value, std::min(left, right), std::max(left, right));
+
+    float share = left == right ? 0 : (value - left) / (right - left);
+    UpdateScrollBar(bar, -halfKnob, bar.contentSize, share * (bar.contentSize - bar.pageSize));
+    DrawScrollBar(bar);
+    return bar.dragging && value != before;
+}
+
+void MenuScreen::Scrolled(MenuScrollList& list, const MenuRect& area, const std::function<float(MenuRect)>& content) {
+    m_lists.insert(m_lists.begin(), &list);  // what lies on top comes first
+    list.Draw(area, content);
+}
+
+void MenuScreen::DrawListColumn(MenuRect column, int caption, MenuScrollList& list,
+                                const std::function<float(MenuRect)>& content) {
+    DrawMenuCaption(column.TakeTop(MenuUnits(60), MenuUnits(20)), GetUIString(caption), 4);
+    DrawMenuInset(column);
+    Scrolled(list, column.Inset(MenuUnits(16)), content);
+}

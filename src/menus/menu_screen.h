@@ -1,0 +1,64 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <string_view>
+#include <vector>
+
+#include "menus/screen_parts.h"
+
+// A modal screen outside a game. Draw says anew in every frame what stands where and what a click on it does.
+// Enter accepts the screen and Escape cancels it.
+class MenuScreen {
+  public:
+    virtual ~MenuScreen() = default;
+    bool Run();         // true when it was accepted
+    void DrawBehind();  // under a dialog that it opened
+
+  protected:
+    using Action = std::function<void()>;
+    static constexpr int Silent = -1;
+
+    virtual void Draw() = 0;
+    virtual bool Intercept(const InputRecord&) { return false; }  // sees all input first; true uses it up
+    virtual void EveryFrame() {}
+    virtual bool CanAccept() const { return true; }
+    void Close(bool accepted);
+
+    // Of all that the mouse is over, the one that was drawn last takes the click. Each tells whether it is hovered.
+    bool OnClick(bool hovered, int sound, Action action);
+    bool OnPress(bool hovered, Action action);
+    void Tooltip(bool hovered, int text);
+
+    // The backdrop and a centred window; gives the room under its title, which may be empty.
+    static MenuRect BeginWindow(float width, float height, std::string_view title);
+    bool Button(const MenuRect& place, int text, Action action, bool enabled = true);
+    // Side by side in the middle of a row that they cut off the bottom.
+    void AcceptCancelButtons(MenuRect& window);
+    bool CheckBox(MenuRect row, std::string_view label, bool ticked, Action toggle, bool enabled = true, int size = 3);
+    bool ListRow(const MenuRect& row, std::string_view text, int size, bool selected, Action choose,
+                 TextAlign align = TextAlign::Left);
+    // Keeps the value in its range and on its step, if that is above 0. True when it was dragged to another value.
+    bool Slider(const MenuRect& place, float& value, float left, float right, float step = 0);
+    // A line with a label and the value's text, and room for the slider under it, cut off the top of a column.
+    static MenuRect SliderCaption(MenuRect& column, std::string_view label, std::string_view value, int size = 3);
+    void Scrolled(MenuScrollList& list, const MenuRect& area, const std::function<float(MenuRect)>& content);
+    // The same in an inset under a caption.
+    void DrawListColumn(MenuRect column, int caption, MenuScrollList& list,
+                        const std::function<float(MenuRect)>& content);
+
+    bool m_readOnly = false;  // sliders stand still
+
+  private:
+    void DrawFrame();
+    void Handle(const InputRecord& record);
+    void Release();
+
+    bool m_open = false, m_accepted = false;
+    Action m_click, m_press;
+    int m_clickSound = Silent;
+    int m_tooltip = -1;
+    std::vector<MenuScrollList*> m_lists;
+    std::deque<ScrollBar> m_sliders;  // in the order of drawing
+    size_t m_slidersDrawn = 0;
+};

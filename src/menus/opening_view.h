@@ -1,4 +1,0 @@
-#pragma once
-
-// The world to look at until the player leaves it.
-void RunOpeningView();

@@ -1,0 +1,9 @@
+#pragma once
+
+// Changes take effect at once; accepting writes them, cancelling takes them back.
+void RunOptionsScreen();
+
+// Its dialogs.
+void RunHotkeysDialog();
+void RunAutopauseDialog();
+void RunGameplayOptionsDialog();

@@ -1,0 +1,158 @@
+#include "menus/save_games.h"
+
+#include <cstdio>
+#include <fcntl.h>
+#include <filesystem>
+
+#include "core/failure.h"
+#include "core/file.h"
+#include "core/folders.h"
+#include "core/language.h"
+#include "core/log.h"
+#include "core/mods.h"
+#include "core/parser.h"
+#include "core/random.h"
+#include "core/text_format.h"
+#include "core/version.h"
+#include "graph/color.h"
+#include "graph/music.h"
+#include "menus/game_parameters.h"
+#include "menus/list_dialog.h"
+#include "menus/main_menu.h"
+#include "menus/save_slots.h"
+#include "menus/setup_stream.h"
+#include "menus/single_player.h"
+#include "menus/stream_file.h"
+#include "menus/user_files.h"
+#include "net/game_info.h"
+#include "net/network_session.h"
+#include "session/event_files.h"
+#include "session/game_end.h"
+#include "session/game_speed_table.h"
+#include "session/loading.h"
+#include "session/replay.h"
+#include "session/saved_games.h"
+#include "ui/input.h"
+#include "ui/timed_message.h"
+
+namespace {
+
+enum Text { GameSavedText = 731, NewSaveText = 1156, UsualNameText = 1169, QuickSaveText = 1173, AutoSaveText = 1174 };
+constexpr int32_t VersionedStreamMarker = -1;
+
+bool WriteNetworkFiles(const std::string& folder) {
+    BitStream stream;
+    WriteGameInfo(stream, false, true);
+    WriteGameSnapshot(stream);
+    std::string mods;
+    for (const auto& mod : ModList())
+        if (IsModActive(mod.get())) mods += mod->Name + "\n";
+    auto writeStream = [&](FileStruct& file) {
+        WriteFileInt(file, VersionedStreamMarker);
+        WriteFileInt(file, DataVersion);
+        WriteFileStream(file, stream);
+    };
+    return WriteUserFile(folder + "network.bin", writeStream) && WriteUserText(folder + "modlist.txt", mods);
+}
+
+bool WriteSinglePlayerFiles(const std::string& folder) {
+    try {
+        const GuardedLoad guard;
+        WriteWorldText((folder + "world.txt").c_str());
+        if (Session.replayRecorder) Session.replayRecorder->WriteFile((folder + "replay.bin").c_str());
+    } catch (const DataError& error) {
+        LogWarning("%s\n", error.what());
+        return false;
+    }
+    return WriteUserFile(folder + "varn.rnt", WriteRandomTable) &&
+           WriteUserFile(folder + "monitor.st", WriteEventJournal);
+}
+
+// Afterwards `fresh` holds what the slot held, if anything.
+bool PutInPlace(const std::string& fresh, const std::string& slot) {
+    if (renameat2(AT_FDCWD, fresh.c_str(), AT_FDCWD, slot.c_str(), RENAME_EXCHANGE) == 0) return true;
+    // There is no slot yet, or the file system can't exchange.
+    const std::string aside = slot + ".old";
+    bool hadSlot = std::rename(slot.c_str(), aside.c_str()) == 0;
+    bool placed = std::rename(fresh.c_str(), slot.c_str()) == 0;
+    if (hadSlot) std::rename(aside.c_str(), (placed ? fresh : slot).c_str());
+    return placed;
+}
+
+void SaveToRotatingSlot(const char* kind, int nameText, bool multiplayer) {
+    WriteSave(PickRotatingSlot(kind, multiplayer) + "/", FormatText(GetUIString(nameText), FormatElapsedGameTime()),
+              multiplayer);
+}
+
+class MouseBlock {
+  public:
+    MouseBlock() { BlockMouseInput(); }
+    ~MouseBlock() { UnblockMouseInput(); }
+};
+
+}  // namespace
+
+bool WriteSave(const std::string& folder, const std::string& name, bool multiplayer) {
+    const std::string slot = folder.substr(0, folder.size() - 1), fresh = slot + ".new";
+    const std::string freshPath = UserPath(fresh.c_str());
+    std::error_code ignored;
+    std::filesystem::remove_all(freshPath, ignored);
+    bool saved = (multiplayer ? WriteNetworkFiles(fresh + "/") : WriteSinglePlayerFiles(fresh + "/")) &&
+                 WriteVersionFile(fresh, name) && PutInPlace(freshPath, UserPath(slot.c_str()));
+    std::filesystem::remove_all(freshPath, ignored);
+    if (!saved) ShowWriteFailure(folder);
+    return saved;
+}
+
+void AutoSave(bool multiplayer) { SaveToRotatingSlot("AUTO", AutoSaveText, multiplayer); }
+void QuickSave(bool multiplayer) { SaveToRotatingSlot("QUICK", QuickSaveText, multiplayer); }
+
+bool LoadSinglePlayerSave(const std::string& folder) {
+    const MouseBlock block;
+    int version = ReadVersionFile(folder + "version.num", true, true);
+    if (version <= 0) return false;
+    LoadedSaveVersion = version;
+    ForgetLastGame();
+    if (FileStruct table; table.Open((folder + "varn.rnt").c_str(), "rb")) {
+        try {
+            const GuardedLoad guard;
+            ReadRandomTable(table);
+        } catch (const DataError& error) {
+            LogWarning("%s\n", error.what());  // any other numbers will do
+        }
+    }
+
+    GameParameters setup;
+    setup.MapPath = folder + "world.txt";
+    setup.SaveDistributionSnapshot();
+    if (!LoadGameWorld(setup, {})) return false;
+    if (Parser journal; journal.OpenFile((folder + "monitor.st").c_str())) ReadEventJournal(journal);
+    GameEndState = GameInProgress;
+    ResetGameMusic();
+    return true;
+}
+
+bool OpenSaveSlotDialog(bool saving, std::string& folder, std::string& name, bool multiplayer) {
+    const std::vector<SaveSlotInfo> slots = ListSaveSlots(saving, multiplayer);
+    ListDialog dialog{.width = 1344, .height = 1308, .asksForName = saving, .drawBehind = DrawMenuCallback};
+    if (saving) dialog.firstEntry = GetUIString(NewSaveText);
+    for (const SaveSlotInfo& slot : slots) dialog.entries.push_back({slot.Name, slot.DateText + "  " + slot.TimeText});
+
+    ListChoice choice = RunListDialog(dialog);
+    for (size_t deleted : choice.deleted) MarkSlotDeleted(slots[deleted].Folder, slots[deleted].Name);
+    RefreshSaveFlags();
+    if (!choice.made) return false;
+    folder = (choice.entry ? slots[*choice.entry].Folder : FindFreeSaveFolder(multiplayer)) + "/";
+    name = choice.name.empty() ? GetUIString(UsualNameText) : choice.name;
+    return true;
+}
+
+bool SaveGameWithDialog(bool multiplayer) {
+    constexpr int NoticeSize = 8;
+    std::string folder, name;
+    if (!OpenSaveSlotDialog(true, folder, name, multiplayer) || !WriteSave(folder, name, multiplayer)) return false;
+    TimedMessage* notice = ShowTimedMessage(GetUIString(GameSavedText), NoticeSize);
+    notice->color = PaletteTitle;
+    notice->background = true;
+    return true;
+}

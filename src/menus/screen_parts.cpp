@@ -1,0 +1,292 @@
+#include "menus/screen_parts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "core/text.h"
+#include "graph/batch2d.h"
+#include "graph/display.h"
+#include "graph/fonts.h"
+#include "graph/lazy_image.h"
+#include "graph/sound.h"
+#include "graph/text.h"
+#include "hud/hud_skin.h"
+#include "ui/event_pump.h"
+#include "ui/input.h"
+#include "ui/modal_loop.h"
+#include "ui/skin_frame.h"
+#include "ui/text_field.h"
+
+static const MenuRect* CurrentClip = nullptr;
+
+void PlayMenuSound(int sound) { PlaySoundEffect(sound, true); }
+
+float MenuUnits(float layoutUnits) { return std::round(layoutUnits * UIScale.y); }
+
+// ---- Layout ----
+
+MenuRect WholeScreen() { return {0, 0, float(DisplaySize.width), float(DisplaySize.height)}; }
+
+MenuRect MenuRect::Centred(float innerWidth, float innerHeight) const {
+    return {std::round(x + (width - innerWidth) / 2), std::round(y + (height - innerHeight) / 2), innerWidth,
+            innerHeight};
+}
+
+MenuRect MenuRect::TakeTop(float size, float gap) {
+    MenuRect piece{x, y, width, size};
+    y += size + gap;
+    height -= size + gap;
+    return piece;
+}
+
+MenuRect MenuRect::TakeBottom(float size, float gap) {
+    MenuRect piece{x, Bottom() - size, width, size};
+    height -= size + gap;
+    return piece;
+}
+
+MenuRect MenuRect::TakeLeft(float size, float gap) {
+    MenuRect piece{x, y, size, height};
+    x += size + gap;
+    width -= size + gap;
+    return piece;
+}
+
+MenuRect MenuRect::TakeRight(float size, float gap) {
+    MenuRect piece{Right() - size, y, size, height};
+    width -= size + gap;
+    return piece;
+}
+
+bool MenuRect::Hovered() const {
+    auto holdsMouse = [](const MenuRect& rect) { return IsMouseOverRect(rect.x, rect.y, rect.width, rect.height); };
+    return holdsMouse(*this) && (!CurrentClip || holdsMouse(*CurrentClip));
+}
+
+float MenuButtonHeight() { return float(GetSpriteHeight(SkinSpriteTable[Main2_Button_Left])); }
+
+// ---- Drawing ----
+
+void FlushMenuDrawing() {
+    FlushSpriteBatch();
+    FlushAllTextLayers();
+}
+
+void DrawMenuText(const MenuRect& place, std::string_view text, int size, const Color& color, TextAlign align) {
+    size = FindFontSizeForWidth(text, place.width + 1, size, 0);
+    float spare = place.width - float(GetTextWidth(text, size));
+    float x = place.x + (align == TextAlign::Left ? 0 : align == TextAlign::Centre ? spare / 2 : spare);
+    SetDrawColor(color);
+    SetTextEffectColor(PaletteBlack);
+    QueueShadowedText(std::round(x), std::round(place.y + (place.height - float(GetFontLineHeight(size))) / 2), text,
+                      size);
+}
+
+float DrawMenuParagraph(const MenuRect& place, std::string_view text, int size, const Color& color, TextAlign align) {
+    SetDrawColor(color);
+    float x = std::round(place.x), y = std::round(place.y);
+    return float(align == TextAlign::Left     ? QueueWrappedText(x, y, text, place.width, size)
+                 : align == TextAlign::Centre ? QueueWrappedTextCentered(x, y, text, place.width, size)
+                                              : QueueWrappedTextRight(x, y, text, place.width, size));
+}
+
+Color MenuRowColor(bool hovered, bool selected) {
+    return hovered ? PaletteHovered : selected ? PaletteTitle : PaletteText;
+}
+
+void DrawMenuWindow(const MenuRect& inner) { DrawWindowFrame(inner.x, inner.y, inner.width, inner.height); }
+
+void DrawMenuInset(const MenuRect& inner) {
+    // Its corner pieces are larger than its line lies out.
+    MenuRect outer = inner.Inset(-MenuUnits(8));
+    DrawInsetFrame(outer.x, outer.y, outer.width, outer.height, 1);
+}
+
+void DrawMenuCaption(const MenuRect& bar, std::string_view text, int size) {
+    DrawTitleBarFitted(bar.x, bar.y, bar.width, bar.height);
+    FontFaceScope bold(FontBold);
+    DrawMenuText(bar.Inset(MenuUnits(12), 0), text, size, PaletteText, TextAlign::Centre);
+}
+
+void DrawMenuRowMark(const MenuRect& row, bool hovered, bool selected) {
+    if (!hovered && !selected) return;
+    int set = selected ? Green_Line_Left : Blue_Line_Left;
+    float natural = GetSpriteNaturalHeight(SkinSpriteTable[set]) * UIScale.y;
+    if (natural > 0) DrawThreeSlice(set, row.x, row.y, row.width, row.height / natural);
+}
+
+void DrawMenuSeparator(const MenuRect& place) {
+    MenuRect line = place.Centred(place.width, std::max(1.0f, MenuUnits(2.5f)));
+    DrawSpriteSized(SkinSpriteTable[Main2_SeparatorLine], line.x, line.y, line.width, line.height);
+}
+
+void DrawMenuSprite(const AtlasSprite* sprite, const MenuRect& place, const Color& tint) {
+    if (!sprite) return;
+    float width = GetSpriteNaturalWidth(sprite), height = GetSpriteNaturalHeight(sprite);
+    if (width <= 0 || height <= 0) return;
+    float scale = std::min(place.width / width, place.height / height);
+    MenuRect fitted = place.Centred(width * scale, height * scale);
+    DrawSpriteQuadTinted(sprite, fitted.x, fitted.y, 0, fitted.width, fitted.height, tint);
+}
+
+void DrawMenuImage(LazyImage* image, const MenuRect& place, const Color& tint) {
+    if (!image) return;
+    int width, height;
+    GetLazyImageSize(image, width, height);
+    float scale = std::max(place.width / float(width), place.height / float(height));
+    float shownWidth = place.width / scale, shownHeight = place.height / scale;
+    DrawLazyImageRegion(image, (float(width) - shownWidth) / 2, (float(height) - shownHeight) / 2, shownWidth,
+                        shownHeight, place.x, place.y, 0, place.width, place.height, tint);
+}
+
+void FillMenuRect(const MenuRect& place, const Color& color) {
+    BatchFilledRect(place.x, place.y, place.Right(), place.Bottom(), color);
+    FlushSpriteBatch();
+}
+
+void DrawMenuCheckBox(const MenuRect& place, bool ticked, const Color& tint) {
+    DrawMenuSprite(SkinSpriteTable[ticked ? Info_CheckBoxFrame : Info_CheckBoxRoundFrame], place, tint);
+    if (ticked) DrawMenuSprite(SkinSpriteTable[Info_CheckBoxAccept], place, tint);
+}
+
+void DrawColourSwatch(const MenuRect& place, const Color& color, bool hovered) {
+    float strength = hovered ? 1 : 0.8f;
+    DrawMenuSprite(SkinSpriteTable[Blue_Box], place, hovered ? PaletteHovered : PaletteFrame);
+    FillMenuRect(place.Inset(std::round(0.14f * place.height)),
+                 {color.r * strength, color.g * strength, color.b * strength, 1});
+}
+
+void DrawMenuTooltip(std::string_view heading, std::string_view text, float width) {
+    constexpr int HeadingSize = 3, TextSize = 2;
+    FontFaceScope basic(FontBasic);
+    float headingHeight = heading.empty() ? 0 : 1.25f * float(GetFontLineHeight(HeadingSize));
+    if (heading.empty()) width = std::min(width, float(GetTextWidth(text, TextSize)) + 2);
+    float height = headingHeight + float(CountWrappedTextHeight(width, text, TextSize)), rim = MenuUnits(36);
+    MenuRect box{std::min(float(Input.mouse.x) + MenuUnits(20) + rim, float(DisplaySize.width) - width - rim),
+                 std::min(float(Input.mouse.y) + MenuUnits(32) + rim, float(DisplaySize.height) - height - rim), width,
+                 height};
+    FlushMenuDrawing();
+    DrawMenuWindow(box);
+    if (!heading.empty()) DrawMenuParagraph(box.TakeTop(headingHeight), heading, HeadingSize, PaletteTitle);
+    DrawMenuParagraph(box, text, TextSize, PaletteText);
+}
+
+// ---- Clipping and scrolling ----
+
+static void ClipTo(const MenuRect* place) {
+    FlushMenuDrawing();
+    CurrentClip = place;
+    place ? SetClipRect(place->x, place->y, place->width, place->height) : SetClipRect();
+}
+
+MenuClip::MenuClip(const MenuRect& place) : m_outer(CurrentClip), m_place(place) { ClipTo(&m_place); }
+MenuClip::~MenuClip() { ClipTo(m_outer); }
+
+float MenuScrollList::BarWidth() { return float(GetSpriteWidth(SkinSpriteTable[Unit_Scroll_Background_Middle])); }
+
+void MenuScrollList::Draw(const MenuRect& area, const std::function<float(MenuRect)>& content) {
+    m_area = area;
+    MenuRect page = area;
+    bool overflows = m_bar.contentSize > area.height;
+    MenuRect track = overflows ? page.TakeRight(BarWidth(), MenuUnits(12)) : MenuRect(page).TakeRight(BarWidth());
+    m_bar.x = track.x;
+    m_bar.y = track.y;
+    m_bar.width = track.width;
+    m_bar.height = m_bar.pageSize = track.height;
+    m_bar.DrawWhenFull = false;
+    m_bar.trackStart = SkinSpriteTable[Unit_Scroll_Background_Top];
+    m_bar.trackMiddle = SkinSpriteTable[Unit_Scroll_Background_Middle];
+    m_bar.trackEnd = SkinSpriteTable[Unit_Scroll_Background_Bottom];
+    m_bar.thumbStart = SkinSpriteTable[Unit_Scroll_Handler_Top];
+    m_bar.thumbMiddle = SkinSpriteTable[Unit_Scroll_Handler_Middle];
+    m_bar.thumbEnd = SkinSpriteTable[Unit_Scroll_Handler_Bottom];
+
+    m_offset -= GetScrollBarDrag(m_bar);
+    if (m_bar.contentSize > 0) ClampScrollOffset(m_bar, m_offset);
+    float height;
+    {
+        MenuClip clip(page);
+        height = content({page.x, page.y - std::round(m_offset), page.width, page.height});
+    }
+    UpdateScrollBar(m_bar, 0, height, m_offset);
+    SetScrollBarDragOrigin(m_bar);
+    DrawScrollBar(m_bar);
+}
+
+bool MenuScrollList::Handle(const InputRecord& record) {
+    if (record.Is(LeftDown) && IsMouseOverScrollBar(m_bar, 0, 0.5f)) {
+        BeginScrollBarDrag(m_bar);
+        return true;
+    }
+    if (record.Is(LeftUp) && m_bar.dragging) {
+        EndScrollBarDrag(m_bar);
+        return true;
+    }
+    if (!record.Is(WheelTurned) || !m_area.Hovered()) return false;
+    // A step of the wheel always moves a list by about a row.
+    float step = ScaleScrollDelta(record.wheelZ) / 2;
+    m_offset += std::copysign(std::max(std::fabs(step), MenuUnits(64) * float(std::abs(record.wheelZ))), step);
+    ClampScrollOffset(m_bar, m_offset);
+    return true;
+}
+
+void MenuScrollList::Reveal(float top, float bottom) {
+    m_offset = std::min(std::max(m_offset, bottom - m_area.height), top);
+}
+
+// ---- Loops ----
+
+void DrawWithoutMouse(const std::function<void()>& draw) {
+    ScreenPoint mouse = std::exchange(Input.mouse, {-DisplaySize.width, -DisplaySize.height});
+    draw();
+    Input.mouse = mouse;
+    FlushMenuDrawing();
+}
+
+bool EditMenuText(std::string& text, int capacity, const MenuRect& place, int size, bool acceptEmpty,
+                  const std::function<void()>& drawBehind) {
+    enum Answer { GoOn = 0, Accept = 2 };
+    auto top = [&] { return std::round(place.y + (place.height - float(GetFontLineHeight(size))) / 2); };
+    auto draw = [&](const char* whole, const char* before, const char* after) {
+        SetDrawColor(PaletteTitle);
+        DrawTextFieldContentCentred(whole, before, after, place.x, top(), place.width, size);
+    };
+    auto findCaret = [&](const char* whole, int caret) {
+        return GetTextFieldClickIndexCentred(whole, caret, size, place.x, top(), place.width);
+    };
+    TextEditOptions options;
+    options.acceptEmpty = acceptEmpty;
+    options.handleEvent = [&](const InputRecord& record) {
+        return record.Is(LeftUp) && !place.Hovered() ? Accept : GoOn;
+    };
+    std::vector<char> buffer(size_t(capacity), '\0');
+    CopyStringBounded(buffer.data(), text, buffer.size());
+    if (EditTextModal(buffer.data(), capacity, draw, findCaret, drawBehind, options) != 1) return false;
+    text = buffer.data();
+    return true;
+}
+
+void RunMenuLoop(const std::function<bool(const InputRecord* record)>& handle, const std::function<void()>& draw) {
+    constexpr uint32_t Pointing = LeftDown | LeftUp | RightUp | MiddleDown | WheelTurned;
+    std::optional<ScreenPoint> drawnAt;
+    bool pressed = false;
+    auto drawAndNote = [&] {
+        draw();
+        drawnAt = Input.mouse;
+    };
+    auto judge = [&](const InputRecord* original) {
+        if (!original) return handle(nullptr);
+        const InputRecord record = *original;                                  // what it opens may take further ones
+        if (record.Is(LeftUp) && !std::exchange(pressed, false)) return true;  // the press opened this screen
+        if (record.Is(LeftDown)) pressed = true;
+        if (record.Is(Pointing) && drawnAt != Input.mouse) {
+            drawAndNote();
+            FlushMenuDrawing();
+        }
+        if (record.Is(LeftUp | RightUp | KeyDown)) drawnAt.reset();
+        return handle(&record);
+    };
+    RunModalLoop(judge, drawAndNote);
+}

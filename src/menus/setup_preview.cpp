@@ -1,0 +1,28 @@
+#include "menus/setup_preview.h"
+
+#include <algorithm>
+
+#include "players/player.h"
+#include "players/player_names.h"
+#include "world/map_struct.h"
+
+MapPreview FitPreviewToMap(const MapStruct& map, const MenuRect& place) {
+    MapPreview preview{place.x, place.y, place.width, place.height};
+    if (map.OwnershipImage) return preview;  // painted owners can't be zoomed
+    // Restrictions give half the width and height of what may be looked at.
+    preview.zoom = std::clamp(0.5f / std::max({map.ShiftX, map.ShiftY, 0.01f}), 1.0f, 8.0f);
+    auto scroll = [&](float centre, float size) {
+        return size * std::clamp(0.5f - centre * preview.zoom, 1 - preview.zoom, 0.0f);
+    };
+    preview.scrollX = scroll(map.CenterX, place.width);
+    preview.scrollY = scroll(map.CenterY, place.height);
+    return preview;
+}
+
+void ShowRegionLayout(const RegionList& regions, const RenameList& renames) {
+    if (CurrentMap && !regions.empty()) CurrentMap->BuildPlayerBorderSets(regions);
+    for (int side = 0; side < PlayerCount; side++) {
+        ResolveDisplayName(PlayerTable[side], renames);
+        UpdateDisplayName(PlayerTable[side]);
+    }
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "menus/screen_parts.h"
+#include "render/map_preview.h"
+#include "world/region.h"
+
+// The preview of the loaded map that fills a rectangle with the part of the world on which the map is played.
+MapPreview FitPreviewToMap(const MapStruct& map, const MenuRect& place);
+
+// The loaded map shows these owners, and the sides take these names.
+void ShowRegionLayout(const RegionList& regions, const RenameList& renames);

@@ -1,0 +1,30 @@
+#pragma once
+
+// The UI texts that several set-up screens show.
+enum SetupText {
+    YesText = 62,
+    NoText = 63,
+    MinutesAndSecondsText = 2046,
+    EconomyText = 2092,
+    ScoringText = 2397,
+    StartInAllianceText = 2401,
+    PointsLeftText = 2406,
+    ContaminationText = 2413,
+    NoneText = 2438,
+    AnyRatingText = 2468,
+    AlliancesText = 2471,
+    PeaceTimerText = 2813,
+    NoNukesTimerText = 2815,
+    SavePresetText = 2890,
+    LoadPresetText = 2891,
+    NewPresetText = 2892,
+    OccupationThresholdText = 2925,
+    LimitedWeaponsText = 3239,
+    DifficultyText = 3253,
+    TechLevelText = 3350,
+    TechSharingText = 3410,
+    FirstDifficultyText = 3412,
+    ConsensusText = 3448,
+    ProductionBoostText = 3461,
+    ScienceBoostText = 3463,
+};

@@ -1,0 +1,263 @@
+#include "menus/single_player.h"
+
+#include <utility>
+
+#include "core/failure.h"
+#include "core/file.h"
+#include "core/language.h"
+#include "core/parser.h"
+#include "core/text_format.h"
+#include "graph/music.h"
+#include "hud/hud.h"
+#include "menus/campaign.h"
+#include "menus/distribution.h"
+#include "menus/game_modes.h"
+#include "menus/main_menu.h"
+#include "menus/save_games.h"
+#include "menus/save_slots.h"
+#include "menus/screen_parts.h"
+#include "menus/setup_dialogs.h"
+#include "menus/tutorial.h"
+#include "menus/user_files.h"
+#include "online/chat_panel.h"
+#include "online/player_stats.h"
+#include "players/player_names.h"
+#include "render/tile_streaming.h"
+#include "rules/research.h"
+#include "rules/unit_values.h"
+#include "session/event_files.h"
+#include "session/event_monitor.h"
+#include "session/game_end.h"
+#include "session/game_loop.h"
+#include "session/loading.h"
+#include "session/world_state.h"
+#include "ui/message_popup.h"
+#include "ui/modal_loop.h"
+#include "world/map_struct.h"
+#include "world/scenario_info.h"
+
+std::string CurrentTutorialMission, NextTutorialMission;
+
+// ---- Closing ----
+
+static bool IsLesson() { return IsTutorialRunning() || !CurrentTutorialMission.empty(); }
+static bool IsGameDecided() { return GameEndState >= GameWon; }
+
+bool IsGameInProgress() { return !IsLesson() && GameEndState == GameInProgress; }
+
+void ForgetLastGame() {
+    AbortBigTextureCycle();
+    EndTutorial();
+    CloseGame();
+    ResetTechnologyResearchState();
+    ClearEventMonitor();
+    ResetChatInput(true);
+    for (Player& player : PlayerTable) player.ColorRemap = -1;
+    GameEndState = NoGame;
+}
+
+void CloseSessionAndSaveResume(bool saveResume) {
+    constexpr int ResumeSaveText = 1154;
+    if (saveResume && IsGameInProgress() && LocalPlayer >= 0)
+        WriteSave(std::string(ResumeSaveFolder) + "/", GetUIString(ResumeSaveText), false);
+    else if (IsGameDecided() && !IsLesson())
+        MarkSlotDeleted(ResumeSaveFolder, "DELETED");
+    ForgetLastGame();
+    UnmountGameMode();
+    RefreshSaveFlags();
+}
+
+void PutGameAside() {
+    if (IsGameInProgress()) CloseSessionAndSaveResume(true);
+}
+
+// ---- Building a new game ----
+
+static void ResearchInAdvance(int level) {
+    for (Technology* technology : Technologies.all) {
+        if (BannedInCurrentWorld(*technology) || !IsGrantedAtTechLevel(*technology, level)) continue;
+        for (int player = 0; player < MaxPlayers; player++)
+            if (!(technology->disabledMask >> player & 1))
+                for (auto& world : technology->progress) world[player] = technology->points;
+    }
+}
+
+bool StartNewGameWorld(GameParameters& setup) {
+    ForgetLastGame();
+    if (!LoadGameWorld(setup, {.applySetup = true}) || !CurrentMap) return false;
+    if (!CurrentMap->ScenarioInfo && setup.TechLevel > 0) ResearchInAdvance(setup.TechLevel);
+    LocalPlayer = setup.SelectedSide < PlayerCount ? setup.SelectedSide : -1;
+    if (LocalPlayer >= 0) PlayerTable[LocalPlayer].AI = false;
+    for (int i = 0; i < PlayerCount; i++) UpdateDisplayName(PlayerTable[i]);
+    RecomputeProjectedValues(-1);
+    CopyProjectedValuesToHeadWorld();
+    ResetHud();
+    ReadAutopauseConfig();
+    GameEndState = GameInProgress;
+    ResetGameMusic();
+    return true;
+}
+
+// What the scenario and the last map's result give the player. False when he leaves the editor of his forces.
+static bool TakeScenarioSettings(GameParameters& setup, ScenarioInfo& scenario) {
+    int score = setup.ScenarioTotalScore;
+    setup.ApplyMapSettings();
+    setup.ScenarioTotalScore = score;
+    setup.TotalPointsToDistribute = setup.MaxPointsToDistribute = CurrentMap->AvailablePoints;
+    if (setup.SelectedSide < 0) return true;
+    scenario.ApplyTransitionFile(setup);
+    if (float budget = setup.TotalPointsToDistribute; budget > 0) {
+        if (!RunDistributionEditor(budget, setup, true)) return false;
+        scenario.RemainingPoints = 2 * budget;
+        setup.StoreWorkingIntoSide(setup.SelectedSide);
+    }
+    TechnologyLinkList& technologies = setup.Side[setup.SelectedSide].technologies;
+    technologies.insert(technologies.begin(), setup.GrantedTechnologies.rbegin(), setup.GrantedTechnologies.rend());
+    return true;
+}
+
+enum class Preparation { Started, Cancelled, Failed };
+
+static Preparation PrepareScenario(GameParameters& setup) {
+    ForgetLastGame();
+    if (!LoadGameWorld(setup, {.fromSetup = true, .finalBuild = false}) || !CurrentMap) return Preparation::Failed;
+    ScenarioInfo* scenario = CurrentMap->ScenarioInfo.get();
+    bool accepted = !scenario || TakeScenarioSettings(setup, *scenario);
+    float pointsLeft = scenario ? scenario->RemainingPoints : 0;
+    setup.SaveDistributionSnapshot();
+    CloseGame();
+    if (!accepted) return Preparation::Cancelled;
+    setup.RestoreDistributionSnapshot();
+    if (!StartNewGameWorld(setup)) return Preparation::Failed;
+    if (CurrentMap->ScenarioInfo) CurrentMap->ScenarioInfo->RemainingPoints = pointsLeft;
+    return Preparation::Started;
+}
+
+// ---- Running ----
+
+static bool LoadResumeSave() {
+    std::optional<SaveSlotInfo> newest = FindNewestResumeSave();
+    return newest && LoadSinglePlayerSave(newest->Folder + "/");
+}
+
+static bool AskToGoOnAfterDefeat() {
+    constexpr int QuestionText = 2937;
+    bool goOn = true;
+    ShowMessagePopup(GetUIString(QuestionText), true);
+    MessagePopup& popup = MessagePopupState;
+    popup.title = GetUIString(AttentionText);
+    popup.okButton = popup.cancelButton = true;
+    popup.onCancel = [&goOn] { goOn = false; };
+    RunModalLoop([](const InputRecord*) { return IsMessagePopupOpen(); }, DrawMenuBackdrop);
+    return goOn;
+}
+
+static bool StartFollowingScenario(bool won) {
+    GameParameters setup;
+    setup.MapPath = std::exchange(NextScenarioPath, {});
+    setup.SelectedSide = std::exchange(NextScenarioSide, -1);
+    if (setup.MapPath.empty() || !(won || AskToGoOnAfterDefeat())) return false;
+    PutGameAside();
+    setup.ScenarioTotalScore = ReadLatestScenarioScore(setup.MapPath).value_or(0);
+    return PrepareScenario(setup) == Preparation::Started;
+}
+
+void RunGameSession() {
+    if (GameEndState != GameInProgress && !IsLesson() && !LoadResumeSave()) return ReturnToMainPage();
+    for (bool playing = GameEndState == GameInProgress; playing;) {
+        RunSinglePlayerGame();
+        if (const WorldState* world = GetCurrentWorld(); !world || world->gameOver) DecideGameOutcome();
+        bool won = GameEndState == GameWon;
+        if (IsGameDecided()) CloseSessionAndSaveResume(false);
+        playing = StartFollowingScenario(won);
+    }
+    ReturnToMainPage();
+}
+
+// ---- The roads from the menu ----
+
+void StartNewGame(int modeText) {
+    PutGameAside();
+    ForgetLastGame();
+    SelectGameMode(modeText, true, false);
+    GameParameters setup;
+    if (modeText != CampaignMode) setup.LoadNewGameSettings();
+    if (RunNewGameScreen(setup) && StartNewGameWorld(setup)) RunGameSession();
+    ReturnToMainPage();
+}
+
+void StartScenarioGame() {
+    PutGameAside();
+    ForgetLastGame();
+    SelectGameMode(CampaignMode, true, false);
+    for (Preparation result = Preparation::Cancelled; result == Preparation::Cancelled;) {
+        GameParameters setup;
+        if (!RunScenarioListScreen(setup)) break;
+        result = PrepareScenario(setup);
+        if (result == Preparation::Started) RunGameSession();
+    }
+    ReturnToMainPage();
+}
+
+void StartSavedGame(const std::string& folder) {
+    PutGameAside();
+    if (LoadSinglePlayerSave(folder)) RunGameSession();
+    ReturnToMainPage();
+}
+
+// ---- Lessons ----
+
+static std::string MissionFolder(int number) { return FormatText("TUTORIAL/MISSION%d/", number); }
+
+bool HasTutorialMission(int number) { return FileExists((MissionFolder(number) + "tutorial.txt").c_str()); }
+
+static bool LoadLesson(const std::string& folder) {
+    constexpr int CannotLoadText = 2870;
+    try {
+        if (!LoadSinglePlayerSave(folder)) {
+            if (!IsMessagePopupOpen()) ShowErrorPopup("%s%s", GetUIString(CannotLoadText), folder.c_str());
+            return false;
+        }
+        const GuardedLoad guard;
+        Parser script;
+        script.OpenFile((folder + "tutorial.txt").c_str());
+        LoadTutorialScript(script);
+        return true;
+    } catch (const DataError& error) {
+        ForgetLastGame();
+        ShowErrorPopup("%s%s", GetUIString(CannotLoadText), error.what());
+        return false;
+    }
+}
+
+void StartTutorialMission(int number) {
+    PutGameAside();
+    NextTutorialMission = MissionFolder(number);
+    while (!NextTutorialMission.empty()) {
+        CurrentTutorialMission = std::exchange(NextTutorialMission, {});
+        if (!LoadLesson(CurrentTutorialMission)) break;
+        WriteUserText(CurrentTutorialMission + "available.txt", "available");
+        RunGameSession();
+        CloseSessionAndSaveResume(false);
+        SyncTutorialProgress();
+    }
+    CurrentTutorialMission.clear();
+    ReturnToMainPage();
+}
+
+void SyncTutorialProgress() {
+    constexpr int AllLessonsAchievement = 0;
+    if (!AreSteamStatsReady() || IsSteamAchievementUnlocked(AllLessonsAchievement)) return;
+    int missions = 0, played = 0;
+    for (int number = 1; number <= TutorialMissionCount; number++) {
+        if (!HasTutorialMission(number)) continue;
+        missions++;
+        played += FileExists((MissionFolder(number) + "available.txt").c_str());
+    }
+    bool raised = GetSteamIntStat(StatTutorial) < played;
+    if (raised) SetSteamIntStat(StatTutorial, played, false);
+    if (missions > 0 && played >= missions)
+        UnlockSteamAchievement(AllLessonsAchievement, true);
+    else if (raised)
+        StoreSteamStats();
+}

@@ -1,0 +1,32 @@
+#include "menus/user_files.h"
+
+#include "core/failure.h"
+#include "core/file.h"
+#include "core/folders.h"
+#include "core/language.h"
+#include "core/log.h"
+#include "core/text_format.h"
+#include "ui/message_popup.h"
+
+bool WriteUserFile(const std::string& name, const std::function<void(FileStruct& file)>& write) {
+    try {
+        const GuardedLoad guard;
+        FileStruct file;
+        file.Open(name.c_str(), "wb", true);
+        write(file);
+        file.Close();
+        return true;
+    } catch (const DataError& error) {
+        LogWarning("%s\n", error.what());
+        return false;
+    }
+}
+
+bool WriteUserText(const std::string& name, std::string_view text) {
+    return WriteUserFile(name, [text](FileStruct& file) { file.Write(text.data(), text.size()); });
+}
+
+void ShowWriteFailure(const std::string& name) {
+    constexpr int CannotWriteText = 2898;
+    if (InterfaceReady) ShowErrorPopup("%s", FormatText(GetUIString(CannotWriteText), UserFolder() + name).c_str());
+}

@@ -70,7 +70,7 @@ int PlayerChooser::Draw(float x, float y) const {
     int hovered = Nothing;
     for (int player : ListPlayers(*this)) {
         const bool on = mask >> player & 1 || (allEnemies && *allEnemies && IsAtWarWith(player, LocalPlayer));
-        if (DrawMarkRow(x, y, on, PlayerTable[player].DisplayName, &PlayerTable[player].CurrentColor)) hovered = player;
+        if (DrawMarkRow(x, y, on, NameOf(PlayerTable[player]), &PlayerTable[player].CurrentColor)) hovered = player;
         y += GetMarkRowPitch();
     }
     y += GetMarkRowPitch() / 2;

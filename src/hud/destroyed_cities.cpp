@@ -59,7 +59,7 @@ void DrawCard(const City& city, const Box& card) {
     DrawHeaderWindowFrame(card.x, card.y, card.width, card.height);
     WriteCentred(
         {card.x, card.y - SkinHeight(Main2_HeaderWindowTop_Left), card.width, SkinHeight(Main2_HeaderWindowTop_Left)},
-        owner.DisplayName, 3, owner.CurrentColor);
+        NameOf(owner), 3, owner.CurrentColor);
     PaintFitted(city.GetSizeImage(), {card.x, card.y + Sy(12), card.width, Sy(PictureHeight - 20)});
     float y = card.y + Sy(PictureHeight);
     Write(card.CentreX(), y, city.ShownName, 5, PaletteTitle, Centre);

@@ -109,9 +109,9 @@ void DrawNationRow(DiplomacyPanel& panel, int player, const Box& row) {
         Write(right, row.y + Sy(10), DescribeRelation(player), 2, GetRelationColour(player), Right);
     {
         FontFaceScope face(FontBold);
-        const int size = FindFontSizeForWidth(nation.DisplayName, right - relationWidth - Sx(64) - left, 4, 1);
+        const int size = FindFontSizeForWidth(NameOf(nation), right - relationWidth - Sx(64) - left, 4, 1);
         const Color color = selected ? PaletteTitle : row.HasMouse() ? PaletteHovered : PaletteText;
-        const float width = Write(left, row.y + Sy(6), nation.DisplayName, size, color);
+        const float width = Write(left, row.y + Sy(6), NameOf(nation), size, color);
         if (const int mark = GetWaitingMark(player); mark >= 0)
             DrawWaitingMark(mark, {left + width + Sx(12), row.y + Sy(6), LineHeight(4), LineHeight(4)});
     }

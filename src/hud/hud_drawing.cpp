@@ -10,6 +10,7 @@
 #include "graph/fonts.h"
 #include "graph/sound.h"
 #include "graph/sprite.h"
+#include "players/player.h"
 #include "rules/missile_type.h"
 #include "rules/radar_type.h"
 #include "rules/technology.h"
@@ -190,6 +191,10 @@ std::string InCapitals(std::string text) {
 const std::string& NameOf(const UnitType& type) { return type.Tech ? type.Tech->localizedName : type.Name; }
 const std::string& NameOf(const MissileType& type) { return type.Tech ? type.Tech->localizedName : type.Name; }
 const std::string& NameOf(const RadarType& type) { return type.Tech ? type.Tech->localizedName : type.name; }
+
+const std::string& NameOf(const Player& player) {
+    return player.AI || player.SecondName.empty() ? player.ResolvedName : player.DisplayName;
+}
 
 float Pulse(int period, float least) {
     return least + (1 - least) * std::abs(std::sin(Pi * float(UITick % period) / float(period)));

@@ -13,6 +13,7 @@
 #include "ui/scroll_bar.h"
 
 struct MissileType;
+struct Player;
 struct RadarType;
 struct UnitType;
 
@@ -106,6 +107,7 @@ std::string InCapitals(std::string text);
 const std::string& NameOf(const UnitType& type);
 const std::string& NameOf(const MissileType& type);
 const std::string& NameOf(const RadarType& type);
+const std::string& NameOf(const Player& player);  // the nation, and a person who leads it
 
 // ---- Time ----
 // From `least` up to 1 and back in so many UI ticks.

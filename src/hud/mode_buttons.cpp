@@ -120,7 +120,7 @@ bool DrawOfferCard(const DiplomaticOffer& offer, const Box& button) {
     const Player& sender = PlayerTable[offer.OfferingSide];
     if (!sender.Portrait || offer.NoticeTick < 0) return false;
     const float growth = std::sqrt(std::clamp(float(UITick - offer.NoticeTick) / GrowTicks, 0.f, 1.f));
-    std::vector<std::string> lines{sender.DisplayName, GetUIString(OffersText)};
+    std::vector<std::string> lines{NameOf(sender), GetUIString(OffersText)};
     for (const OfferItem& item : offer.Offers) lines.push_back(FormatOfferItem(item));
     float textWidth = 0;
     for (const std::string& line : lines) textWidth = std::max(textWidth, TextWidth(line, 3));

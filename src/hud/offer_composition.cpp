@@ -205,7 +205,7 @@ std::string FormatOfferItem(const OfferItem& item) {
             return NameHardware(value);
         case OfferWar:
             return FormatText(GetUIString(WarOnText),
-                              value >= 0 && value < PlayerCount ? PlayerTable[value].DisplayName : "");
+                              value >= 0 && value < PlayerCount ? hudkit::NameOf(PlayerTable[value]) : "");
         case OfferContributions:
             return FormatText(GetUIString(ReparationsText), value);
     }

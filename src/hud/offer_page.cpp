@@ -116,9 +116,12 @@ void DrawItemButtons(DiplomacyPanel& panel, OfferSide side, const Box& column, b
 void DrawLeader(int player, const Box& area) {
     const AtlasSprite picture{PlayerTable[player].Portrait};
     const float nameHeight = LineHeight(6) + Sy(16);
-    const Box portrait = FitSprite(picture.image ? &picture : nullptr,
-                                   {area.x, area.y + nameHeight, area.width, area.height - nameHeight});
-    Write(area.CentreX(), portrait.y - nameHeight, PlayerTable[player].DisplayName, 6, PaletteTitle, Centre);
+    Box portrait = FitSprite(picture.image ? &picture : nullptr,
+                             {area.x, area.y + nameHeight, area.width, area.height - nameHeight});
+    portrait.y = area.y + nameHeight;
+    const std::string& name = NameOf(PlayerTable[player]);
+    WriteCentred({area.x, portrait.y - nameHeight, area.width, nameHeight}, name,
+                 FindFontSizeForWidth(name, area.width, 6, 1), PaletteTitle);
     FlushSpriteBatch();
     DrawPortrait(PlayerTable[player], portrait.x, portrait.y, portrait.width, portrait.height, true);
 }

@@ -101,12 +101,12 @@ std::vector<RelationLine> ListRelations(int player) {
     auto addPlayers = [&](int title, uint32_t mask) {
         for (int other = 0; other < PlayerCount; other++)
             if (other != player && PlayerTable[other].Active && mask >> other & 1)
-                add(title, PlayerTable[other].DisplayName);
+                add(title, NameOf(PlayerTable[other]));
     };
     addPlayers(AtWarText, GetEnemyMask(player));
     addPlayers(CeaseFireText, GetCeaseFireMask(state));
     for (const Reparation& debt : state.Reparations)
-        add(PaysText, FormatText("%s: %d%%", PlayerTable[debt.creditor].DisplayName, std::lround(100 * debt.amount)));
+        add(PaysText, FormatText("%s: %d%%", NameOf(PlayerTable[debt.creditor]), std::lround(100 * debt.amount)));
     for (const auto& [kind, title] : AgreementLines) addPlayers(title, GetAgreementMask(state, kind));
     return lines;
 }

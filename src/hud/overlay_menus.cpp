@@ -80,7 +80,7 @@ int DrawPlayerSquares(const Box& foot, float pitch) {
         if (cell.HasMouse()) hovered = player;
         cell.x += pitch;
     }
-    if (hovered >= 0) Write(foot.CentreX(), foot.y, PlayerTable[hovered].DisplayName, 2, PaletteTitle, Centre);
+    if (hovered >= 0) Write(foot.CentreX(), foot.y, NameOf(PlayerTable[hovered]), 2, PaletteTitle, Centre);
     return hovered;
 }
 

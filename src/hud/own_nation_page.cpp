@@ -187,7 +187,7 @@ void DrawAgreementsOverview(const Box& area, DiplomacyHover& hover) {
         if (other == LocalPlayer || !PlayerTable[other].Active) continue;
         if (std::exchange(banded, !banded)) Paint(Main2_Science_Name, row);
         Fill(SquareAround(row.x + Sx(42), row.CentreY(), Sx(20)), PlayerTable[other].CurrentColor);
-        Write(row.x + Sx(68), row.CentreY() - LineHeight(2) / 2, PlayerTable[other].DisplayName, 2);
+        Write(row.x + Sx(68), row.CentreY() - LineHeight(2) / 2, NameOf(PlayerTable[other]), 2);
         for (int column = 0; column < AgreementColumns; column++)
             DrawAgreementCell(
                 hover, other, column,

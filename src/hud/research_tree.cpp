@@ -33,7 +33,7 @@ enum Text {
     FirstHintText = 3021,
     OnlyHintText = 3024
 };
-constexpr Color LineColour = Rgb(54, 83, 91), ResearchedColour = PaletteCold, QueueColour = PaletteSand;
+constexpr Color LineColour = Rgb(54, 83, 91), ResearchedColour = PaletteEdge, QueueColour = PaletteSand;
 constexpr float CellPart = 115.f / 225;  // of a column
 constexpr float LargestCell = 128, PricePerPoint = 800;
 
@@ -99,7 +99,8 @@ std::vector<Vec2> RouteConnector(const Grid& grid, const Cell& from, const Cell&
     if (!layout.At(across.column, across.row) && FindObstacle(layout, from, across) == Nothing &&
         FindObstacle(layout, across, to) == Nothing)
         return {{a.x, a.y + quarter}, {b.x - side / 4, a.y + quarter}, {b.x - side / 4, b.y}};
-    return {a, b};
+    const float gutter = grid.area.x + grid.GetColumnWidth() * float(to.column) + side / 4;
+    return {{a.x, a.y + quarter}, {gutter, a.y + quarter}, {gutter, b.y - quarter}, {b.x, b.y - quarter}};
 }
 
 void DrawConnectors(const Grid& grid, const Technology& technology, const Color& color) {
@@ -153,7 +154,7 @@ class TreeView {
         const Box box = GetBox(technology);
         const std::optional<Color> mark = GetMark(technology);
         Fill(box, PaletteInk);
-        PaintTechnology(technology, box, IsResearched(technology) ? 1 : mark ? 0.8f : 0.55f);
+        PaintTechnology(technology, box, IsResearched(technology) ? 1 : mark ? 0.9f : 0.7f);
         Outline(box, mark.value_or(LineColour), Sx(mark ? 5 : 3));
     }
 

@@ -57,7 +57,7 @@ std::string NameWinner() {
     if (groups.empty() || CurrentMap->GlobalPollution >= 1) return GetUIString(NobodyWonText);
     if (groups[0].members.size() > 1)
         return FormatText(GetUIString(AllianceWonText), GetAllianceName(groups[0].leader));
-    return FormatText(GetUIString(NationWonText), PlayerTable[groups[0].members[0]].DisplayName);
+    return FormatText(GetUIString(NationWonText), NameOf(PlayerTable[groups[0].members[0]]));
 }
 
 std::string FormatRating(int player) {
@@ -70,7 +70,7 @@ std::vector<std::string> ListResults(int player) {
     const Player& nation = PlayerTable[player];
     const PlayerStats& stats = nation.Stats;
     std::vector<std::string> cells{
-        nation.DisplayName,
+        NameOf(nation),
         std::to_string(stats.warheads),
         FormatText("%3.2f", stats.megatons / 1000.0),
         FormatText("%s (%d%%)", FormatCompactNumber(double(stats.kills)), std::lround(100 * stats.kills_percent)),

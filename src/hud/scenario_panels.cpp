@@ -81,7 +81,7 @@ float LayOutObjectives(const ScenarioInfo& scenario, const Box& box, bool draw) 
     if (scenario.DrawPopulationBitscale) column.AddHeading(PopulationText);
     for (int player = 0; player < PlayerCount; player++)
         if (scenario.DrawPopulationBitscale >> player & 1)
-            column.AddText(FormatText("%s: %d%%", PlayerTable[player].DisplayName, GetPopulationPercent(player)),
+            column.AddText(FormatText("%s: %d%%", NameOf(PlayerTable[player]), GetPopulationPercent(player)),
                            PaletteText);
     return column.box.height;
 }

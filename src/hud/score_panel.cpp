@@ -84,7 +84,7 @@ class ScoreRows {
             if (player == GetLastSpeaker()) PaintCentred(Main2_CurrentOrderArrow, {row.x - Sx(14), square.CentreY()});
             if (row.HasMouse()) hud.hoveredScoreRow = player;
         }
-        AddLine(2 * side, PlayerTable[player].DisplayName, std::to_string(GetScore(player)), RowSize,
+        AddLine(2 * side, NameOf(PlayerTable[player]), std::to_string(GetScore(player)), RowSize,
                 GetRelationColour(player));
     }
 
@@ -98,6 +98,7 @@ void DrawPlayerCard(GameHud& hud, int player, float right, float y) {
     const Box card{right - 2 * half, y, 2 * half, 2 * pitch + icons + Sy(8)};
     FinishLayer();
     DrawWindowFrame(card.x, card.y, card.width, card.height);
+    RefreshStatisticsDisplayCopy();
     DrawStatistic(card.x, card.y, side, Stat_Population, FormatPopulation(player));
     DrawStatistic(card.x + half + Sx(48), card.y, side, Overlay_Production, FormatOutputShare(player, 0));
     DrawStatistic(card.x, card.y + pitch, side, Overlay_Science, FormatOutputShare(player, 1));

@@ -56,7 +56,7 @@ std::vector<PickEntry> ListPlayers(bool (*fits)(int player)) {
     std::vector<PickEntry> entries;
     for (int player = 0; player < PlayerCount; player++)
         if (PlayerTable[player].Active && player != LocalPlayer && fits(player))
-            entries.push_back({PlayerTable[player].DisplayName, player});
+            entries.push_back({NameOf(PlayerTable[player]), player});
     return entries;
 }
 

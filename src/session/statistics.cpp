@@ -307,7 +307,10 @@ void RefreshStatisticsDisplayCopy() {
         levels[player] = technology;
         any = true;
     }
-    if (!any && world.lastStatisticsTick == world.tick) return;
+    if (!any && world.lastStatisticsTick == world.tick) {
+        DisplayedTable = Tables[world.isHead];
+        return;
+    }
     std::lock_guard hold(world.statisticsLock);
     std::array<SavedStatistics, StatisticsTable::Players> saved;
     int64_t savedTick = world.lastStatisticsTick;

@@ -144,8 +144,25 @@ float WrappedHeight(float width, std::string_view text, int size) {
     return float(CountWrappedTextHeight(width, text, size));
 }
 
-void WriteHint(float x, float y, int text, Align align) {
-    Write(x, y, GetUIString(text), 0, PaletteWhite, align, TextOutlined);
+struct Hint {
+    float x, y;
+    int text;
+    Align align;
+};
+static std::vector<Hint> WaitingHints;
+
+void WriteHint(float x, float y, int text, Align align) { WaitingHints.push_back({x, y, text, align}); }
+
+void DrawHints() {
+    FontFaceScope face(FontCondensed);
+    FinishLayer();
+    for (const Hint& hint : std::exchange(WaitingHints, {})) {
+        const char* text = GetUIString(hint.text);
+        const float width = TextWidth(text, 0) + Sx(16);
+        const Box plate{std::max(hint.x - width * float(hint.align) / 2, 0.f), hint.y, width, LineHeight(0)};
+        Fill(plate, ScaledColor(PaletteInk, 0.85f));
+        WriteCentred(plate, text, 0, PaletteHovered);
+    }
 }
 
 void WritePlate(float x, float y, std::string_view text, int size, const Color& color, float alpha) {

@@ -95,7 +95,9 @@ void WriteCentred(const Box& box, std::string_view text, int size, const Color& 
 float WriteWrapped(float x, float y, float width, std::string_view text, int size, const Color& color = PaletteText,
                    Align align = Left);
 float WrappedHeight(float width, std::string_view text, int size);
-void WriteHint(float x, float y, int text, Align align = Centre);  // what a gesture does
+// What a gesture does. Hints wait for DrawHints, which puts them over everything else.
+void WriteHint(float x, float y, int text, Align align = Centre);
+void DrawHints();
 // A caption on a plate of the skin, centred on x, y.
 void WritePlate(float x, float y, std::string_view text, int size, const Color& color = PaletteText, float alpha = 1);
 void WriteCountBadge(const Box& slot, int count, float scale = 1, float alpha = 1);  // on the lower right corner

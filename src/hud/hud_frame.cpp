@@ -259,7 +259,7 @@ void DrawHud(bool pointerOverHud) {
         DrawEndOfGame(hud);
     else
         DrawRunningGame(hud, pointerOverHud);
-    FinishLayer();
+    DrawHints();
     PaintAlongBottom(Main2_BlackTop);
     FinishLayer();
 }

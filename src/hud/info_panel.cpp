@@ -169,7 +169,8 @@ Box AddImage(InfoPanelBuilder& panel, const AtlasSprite* image, float width, flo
 
 Box AddUnitWindow(InfoPanelBuilder& panel, const AtlasSprite* icon) {
     const Box window = SkinBox(Main2_UnitWindow, panel.x, panel.y, panel.scale);
-    PutIcon(panel, window, Main2_UnitWindow, icon);
+    PutSprite(panel, Skin(Main2_UnitWindow), window);
+    PutSprite(panel, icon, FitSprite(icon, window.Scaled(0.95f)));
     WidenPanel(panel, window.width);
     panel.y += window.height;
     return window;

@@ -82,7 +82,8 @@ void DrawUnitPanelToggles(HudPanelToggles& strip, float x, float y, float width,
     for (int button = MoveButton; button <= FollowButton; button++) {
         boxes[button] = {x + OffsetX(Main2_Button_Left),
                          std::round(y + OffsetY(Main2_Button_Left) + OffsetY(Main2_IconMove) * float(button)),
-                         OffsetX(Main2_Button_Center), SkinHeight(Main2_Button_Center)};
+                         OffsetX(Main2_Button_Center) + width - OffsetX(Main2_WindowBottom_Right),
+                         SkinHeight(Main2_Button_Center)};
         if (allowHover && boxes[button].HasMouse()) strip.hovered = button;
         DrawWideButton(strip, button, boxes[button]);
     }

@@ -196,11 +196,10 @@ class TreeView {
         const bool isNew = !Holds(queued, hovered);
         if (!IsAltDown() && (isNew || IsShiftDown()))
             PaintScopeSign(IsShiftDown() ? CES_Bld_Move_Up_Sign : CES_Bld_Add_Sign, box);
-        FinishLayer();
-        float y = box.y - Sy(6) - LineHeight(0) / 2;
+        float y = box.y - Sy(6) - LineHeight(0);
         auto hint = [&](int text) {
-            WritePlate(box.CentreX(), y, GetUIString(text), 0, PaletteWhite);
-            y -= 1.1f * LineHeight(0);
+            WriteHint(box.CentreX(), y, text);
+            y -= LineHeight(0);
         };
         if (isNew && !queued.empty() && !IsShiftDown() && IsHintShown(UsageCounter::TechShift)) hint(FirstHintText);
         if (!IsAltDown() && IsHintShown(UsageCounter::TechReplace)) hint(OnlyHintText);

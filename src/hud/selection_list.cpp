@@ -66,7 +66,7 @@ void DrawScrollArrow(const Box& view, InfoPanelHover::ListPart part) {
     GetHudInfoPanelContext().hover.listUnit = nullptr;
 }
 
-void DrawHints() {
+void ShowHints() {
     const float x = MouseX() + Sx(32), step = 1.5f * LineHeight(0);
     if (IsHintShown(UsageCounter::ShiftInMultiselect)) WriteHint(x, MouseY() - step, ShiftHintText, Left);
     if (IsHintShown(UsageCounter::CtrlInMultiselect)) WriteHint(x, MouseY() - 2 * step, CtrlHintText, Left);
@@ -102,7 +102,7 @@ float BuildSelectionListPanel(InfoPanelBuilder& panel, const std::vector<Unit*>&
     if (panel.drawPass) {
         DrawCards(panel, selection, cards, {panel.x + (panel.width - width) / 2, top, width, height}, list);
         const InfoPanelContext& context = GetHudInfoPanelContext();
-        if (context.hover.listUnit && !context.dropdownConfigType) DrawHints();
+        if (context.hover.listUnit && !context.dropdownConfigType) ShowHints();
     } else {
         const float content = float(cards.size()) * (height + GetRowUnit(panel) / 4);
         panel.y += std::clamp(content, minHeight, std::max(GetTallestList(), minHeight));

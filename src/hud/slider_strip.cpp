@@ -206,7 +206,7 @@ void DrawBudgetSlider(GameHud& hud) {
     const Box track = GetTrack(hud);
     const std::optional<float> dragged = IsLeftButtonHeld() ? GetBudgetSliderValueAtMouse(hud) : std::nullopt;
     Fill({hud.strip.position.x, 0, Sx(SliderStripWidth), ScreenHeight()}, ScaledColor(PaletteInk, 0.6f));
-DrawSlider(track, dragged.value_or(GetStoredValue()));
+    DrawSlider(track, dragged.value_or(GetStoredValue()));
 
     const float top = track.Bottom() + 2 * LineHeight(7);
     BatchGradientRectVertical(track.CentreX() - Sx(1.5f), top, track.CentreX() + Sx(1.5f), 0.9f * ScreenHeight(),

@@ -150,6 +150,7 @@ inline bool PlayTogether(const std::function<void()>& host, const std::function<
     for (uint64_t id : {HostId, ClientId}) {
         NetPeer peer;
         peer.steamId = id;
+        peer.started = true;
         peer.slot = id == HostId ? LocalPlayer : clientSlot;
         Session.connectedPeers.push_back(peer);
     }

@@ -34,6 +34,7 @@
 #include "menus/game_limits.h"
 #include "menus/main_menu.h"
 #include "nav/occupation_areas.h"
+#include "online/user_management.h"
 #include "platform/crash_report.h"
 #include "players/portraits.h"
 #include "render/tile_streaming.h"
@@ -154,6 +155,7 @@ static const StartUpStep Steps[] = {
     {"sea", InitWater, ReleaseWaterResources},
     {"terrain tiles", StartBigTextureStreaming, StopBigTextureStreaming},
     {"occupation areas", StartOccupationAreaThread, StopOccupationAreaThread},
+    {"user management", InitUserManagement, ReleaseUserManagement},
     {"silence", nullptr, StopSound},  // before anything else ends
     {"main menu", RunMainMenu},
 };

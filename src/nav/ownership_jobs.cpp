@@ -186,6 +186,8 @@ void RemoveOwnershipAck(uint64_t steamId) {
     std::erase(Ownership.acks, steamId);
 }
 
+void ReportOwnershipJobAgain() { Advance(Stage::Reported, Stage::Built); }
+
 void ApplyOwnershipJob() {
     std::unique_lock lock(Ownership.lock);
     if (Ownership.stage < Stage::Pending) return;

@@ -28,7 +28,8 @@ void StepOwnershipMapJobs();  // between two batches of the head world
 // Where the game is decided: which processes have built it.
 void AddOwnershipAck(uint64_t steamId);
 void RemoveOwnershipAck(uint64_t steamId);
-void ApplyOwnershipJob();  // the switch
+void ReportOwnershipJobAgain();  // to a new host
+void ApplyOwnershipJob();        // the switch
 
 // A snapshot has given the regions other owners.
 void RebuildOwnershipFromRegions(bool resetLabels);

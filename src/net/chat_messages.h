@@ -3,8 +3,12 @@
 #include <cstdint>
 #include <string_view>
 
-void SendKeepAlive();
-void SendChat(uint64_t senderId, int channel, int target, std::string_view text, bool fromLocal);
+constexpr size_t LongestChatText = 511;
+// What the local player typed. The target is the side that a private line goes to.
+void SendChat(int channel, int target, std::string_view text);
+void SendSystemChat(std::string_view text);  // the host tells everybody
+
+void SendKeepAlive();  // host: pings the peers, and removes those who have been silent for too long
 void SendGameOver(int value);
 void RequestGameEnd();  // a client asks for the end of the game
 void EndNetworkGame();

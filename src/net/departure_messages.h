@@ -4,7 +4,7 @@
 
 // Who leaves the game or gives up a side.
 
-// With `local` whoever decides hears of it first; without, it goes to all.
+// With `local` it goes to the host, else to all.
 void NotifyDeparture(uint64_t steamId, bool hostLeft, bool local);
 void SendClientDisconnected();  // this process leaves
 void SendPeerLagging(uint64_t steamId, bool lagging);

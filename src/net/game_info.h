@@ -3,6 +3,7 @@
 #include <cstdint>
 
 class BitStream;
+struct GameParameters;
 
 // The session's set-up, sides and peers, as a player who joins gets them. Network saves begin with them too.
 
@@ -11,6 +12,7 @@ void WriteGameInfo(BitStream& stream, bool computeMasks, bool withSideLists);
 // From the message's number on. Outside a game it also loads the set-up's map. False for a damaged one.
 bool ReadGameInfo(BitStream& stream);
 
+void TakeSideMasksFromPlayers(GameParameters& setup);
 void SendGameInfoToAll(bool withSideLists);
 void SendGameInfoWithSlot(uint64_t steamId, int slot);
 

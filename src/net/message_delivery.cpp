@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -21,6 +22,8 @@ namespace {
 
 constexpr size_t PayloadBit = 72;
 constexpr int LocalEventCode = 2139;  // concerns nobody else
+
+bool Receiving = false;  // a message may load a map, whose progress screen comes here again
 
 std::mutex WaitingLock;
 std::vector<BitStream> Waiting;
@@ -51,10 +54,17 @@ bool StaysHere(BitStream& stream) {
     return stream.ReadByte(player) && stream.ReadInt32(code) && code == LocalEventCode;
 }
 
+// In the game room there is no world that the game's own messages could be about.
+bool MakesSenseWithoutGame(const MessageKind& kind) {
+    for (MessageFamily family : {RoomMessages, ChatMessages, DepartureMessages, RejoinMessages})
+        if (std::ranges::count(family, kind.id, &MessageKind::id)) return !kind.decode;
+    return false;
+}
+
 // A request that speaks for somebody else than its sender is refused.
 bool MaySpeak(const MessageKind& kind, BitStream& stream, const MessageSender& sender) {
     if (!sender.remote || !kind.speaker) return true;
-    HeadWorldScope scope;
+    WorldScope scope(headWorld ? headWorld : GetCurrentWorld());
     int speaker = kind.speaker(stream);
     return speaker < 0 || speaker == sender.slot;
 }
@@ -144,6 +154,7 @@ void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderSteamId
     const MessageKind* kind = length ? FindMessageKind(bytes[0]) : nullptr;
     MessageSender sender;
     if (!kind || !IdentifySender(kind->id, senderSteamId, length, sender)) return;
+    if (!referenceWorld && !MakesSenseWithoutGame(*kind)) return;
     BitStream stream(bytes, length);
     if (!Session.isHost) {
         if (kind->onClient)
@@ -162,21 +173,22 @@ void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderSteamId
     } else if (headWorld) {
         AnswerRequest(stream, sender);
     } else {
-        kind->onHost(stream, sender);  // in the game room
+        kind->onHost(stream, sender);
     }
 }
 
 void PumpNetworkCallbacks() {
-    if (!IsMainThread()) return;
-    Session.retiredLayer.reset();
-    if (Session.layer) Session.layer->RunCallbacks();
+    if (IsMainThread() && !Receiving) Session.retiredLayer.reset();
 }
 
 void ProcessNetworkFrame() {
     PumpNetworkCallbacks();
     if (!IsMainThread() || !MayUseHeadWorld()) return;  // the simulation fills the queue
+    if (Receiving) return;
     if (Session.layer) {
+        Receiving = true;
         Session.layer->Receive();
+        Receiving = false;
         if (!Session.layer) return;
         if (Session.sessionState == InGame) PublishOwnRating();
         if (Session.isHost && Session.keepAliveEnabled) SendKeepAlive();

@@ -170,9 +170,9 @@ const MessageKind* FindMessageKind(int id);
 // The families, each in a file of its own.
 using MessageFamily = std::span<const MessageKind>;
 extern const MessageFamily PauseMessages, HeartbeatMessages, ChatMessages, RoomMessages, ReconnectMessages,
-    RatingMessages, UnitOrderMessages, UnitCreationMessages, UnitSupplyMessages, UnitSettingMessages, UnitStateMessages,
-    ExplosionMessages, ScriptMessages, AISettingMessages, MapMessages, ConstructionMessages, ReserveMessages,
-    PlayerSettingMessages, DiplomacyMessages, VoteMessages, EventMessages;
+    RejoinMessages, DepartureMessages, RatingMessages, UnitOrderMessages, UnitCreationMessages, UnitSupplyMessages,
+    UnitSettingMessages, UnitStateMessages, ExplosionMessages, ScriptMessages, AISettingMessages, MapMessages,
+    ConstructionMessages, ReserveMessages, PlayerSettingMessages, DiplomacyMessages, VoteMessages, EventMessages;
 
 // ---- For the families ----
 

@@ -7,11 +7,11 @@ const MessageKind* FindMessageKind(int id) {
     static const Table table = [] {
         Table kinds{};
         for (MessageFamily family :
-             {PauseMessages,        HeartbeatMessages, ChatMessages,          RoomMessages,       ReconnectMessages,
-              RatingMessages,       UnitOrderMessages, UnitCreationMessages,  UnitSupplyMessages, UnitSettingMessages,
-              UnitStateMessages,    ExplosionMessages, ScriptMessages,        AISettingMessages,  MapMessages,
-              ConstructionMessages, ReserveMessages,   PlayerSettingMessages, DiplomacyMessages,  VoteMessages,
-              EventMessages})
+             {PauseMessages,      HeartbeatMessages,   ChatMessages,         RoomMessages,      ReconnectMessages,
+              RejoinMessages,     DepartureMessages,   RatingMessages,       UnitOrderMessages, UnitCreationMessages,
+              UnitSupplyMessages, UnitSettingMessages, UnitStateMessages,    ExplosionMessages, ScriptMessages,
+              AISettingMessages,  MapMessages,         ConstructionMessages, ReserveMessages,   PlayerSettingMessages,
+              DiplomacyMessages,  VoteMessages,        EventMessages})
             for (const MessageKind& kind : family) kinds[kind.id] = &kind;
         return kinds;
     }();

@@ -12,6 +12,7 @@
 #include "net/network_layer.h"
 #include "net/pause_messages.h"
 #include "net/room_messages.h"
+#include "online/lobby_data.h"
 #include "players/player.h"
 #include "session/head_world.h"
 #include "session/world_state.h"
@@ -22,9 +23,7 @@ Relaxed<uint8_t> ResyncRequested;
 
 namespace {
 
-constexpr int64_t DepartureNoticeTicks = 120;  // of the interface
 constexpr int64_t SilenceBeforeLag = 90;
-constexpr int PeerSound = 43;  // somebody came or went
 
 PeerList::iterator FindIn(PeerList& peers, uint64_t steamId) {
     return std::find_if(peers.begin(), peers.end(), [&](const NetPeer& peer) { return peer.steamId == steamId; });
@@ -119,9 +118,9 @@ bool IdentifySender(int id, uint64_t steamId, size_t bytes, MessageSender& sende
         if (!Session.isHost) Session.lastPingTick = UITick;
         return true;
     }
-    if (id == ID_GAME_INFO_REQUEST || id == ID_GAME_INFO || id == ID_RECONNECT_REQUEST) return true;
-    if (peer && Session.isHost) peer->lastHeard = UITick;
-    return peer != nullptr;
+    if (!Session.isHost) return false;  // a client hears from the host alone
+    if (peer) peer->lastHeard = UITick;
+    return peer || id == ID_GAME_INFO_REQUEST || id == ID_RECONNECT_REQUEST;
 }
 
 void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
@@ -131,26 +130,32 @@ void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
     if (found == Session.connectedPeers.end()) return;
     Session.leftPeers.splice(Session.leftPeers.begin(), Session.connectedPeers, found);
     NetPeer& peer = *found;
-    peer.lastHeard = UITick + DepartureNoticeTicks;
-    bool inGame = Session.sessionState == InGame;
+    peer.lastHeard = UITick + PeerNoticeTicks;
+    bool inGame = Session.sessionState == InGame || Session.startReceived;
     if (Session.isHost) {
         if (Session.layer) Session.layer->ClosePeer(steamId);
         NotifyDeparture(steamId, steamId == GetOwnSteamId(), false);
+        WriteLobbyPlayers();
         RemoveOwnershipAck(steamId);
     }
-    if (hostLeft && !Session.isHost && !inGame) {
-        CloseGameRoom();
-    } else if (peer.slot != -1 && inGame) {
-        PlaySoundEffect(PeerSound);
-        PlayerTable[peer.slot].Active = false;
-    } else if (peer.slot != -1) {
-        GiveSlotToComputer(peer.slot);
+    if (hostLeft && !Session.isHost && Session.sessionState != InGame) return CloseGameRoom();
+    if (peer.slot != -1) {
+        if (GetCurrentWorld() && !GetCurrentWorld()->gameOver) PlaySoundEffect(PeerSound);
+        if (inGame)
+            PlayerTable[peer.slot].Active = false;
+        else
+            GiveSlotToComputer(peer.slot);
     }
     // A pause no longer waits for it.
-    if (Session.isHost && headWorld && Session.PauseBarrierActive) {
+    if (Session.isHost && headWorld && Session.pauseAwaited) {
         HeadWorldScope scope;
         CompletePauseIfConfirmed();
     }
+}
+
+void RemoveLeftPeers() {
+    for (const NetPeer& peer : PeerList(Session.connectedPeers))
+        if (peer.left) HandlePeerDeparture(peer.steamId, false);
 }
 
 void MarkPeerLagging(uint64_t steamId, bool lagging) {

@@ -59,8 +59,14 @@ struct NetPeer {
     bool left = false;
     // Units that the player took from a reserve that no longer held them; the next ones that it places don't appear.
     UnitTypeCountList reserveCredits;
+
+    int32_t KnownSlot() const { return slot != -1 ? slot : secondSlot; }
 };
 using PeerList = std::list<NetPeer>;
+
+// When somebody comes or goes.
+constexpr int64_t PeerNoticeTicks = 120;
+constexpr int PeerSound = 43;
 
 // All that the process knows about who plays. In single player it is the host of a session without a network layer.
 struct NetworkSession {
@@ -97,7 +103,6 @@ struct NetworkSession {
     float reportedMaximum = 0;
     bool startReceived = false;
     bool startPending = false;
-    bool lobbyRefreshRequested = false;
     bool repaintRequested = false;  // of the game room's map
     bool connectionLost = false;    // the lobby went away under a game; the game loop clears it
     int32_t sessionState = NoSession;
@@ -109,6 +114,7 @@ struct NetworkSession {
     Relaxed<int64_t> AllowedTick = 0;
     Relaxed<uint8_t> PauseBarrierActive = 0;
     Relaxed<uint8_t> PausePending = 0;
+    bool pauseAwaited = false;  // host: not every peer has confirmed it yet
     int32_t PauseRequester = -1;
     bool PauseLimited = true;
     Relaxed<float> SpeedMultiplier = 1;
@@ -130,6 +136,7 @@ GameParameters& GetSessionSetup();
 
 void ResetNetworkSession();  // forgets the peers and the game; the set-up and the checksums stay
 void LeaveNetworkSession();  // leaves the lobby first
+NetPeer MakeOwnPeer();
 void StartHosting();
 void ResumeHosting();  // a saved game, which brings its peers
 // Asks the host for the game room, or with a name to come back into its running game.
@@ -157,6 +164,7 @@ struct MessageSender;
 bool IdentifySender(int id, uint64_t steamId, size_t bytes, MessageSender& sender);
 
 void HandlePeerDeparture(uint64_t steamId, bool hostLeft);
+void RemoveLeftPeers();  // host: those whom the lobby has reported as gone
 void MarkPeerLagging(uint64_t steamId, bool lagging);
 int GetSlotBaseRating(int slot);  // -1 without a peer
 void GetSlotRatings(int slot, int& rating, int& shown);

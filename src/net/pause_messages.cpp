@@ -12,6 +12,7 @@
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
+#include "net/peer_forms.h"
 #include "session/world_state.h"
 
 namespace {
@@ -77,8 +78,10 @@ void HandlePauseRequest(BitStream& stream, const MessageSender&) {
     int64_t tick = std::max(requested, DelayPastBlockingMessages(NextTick(*referenceWorld)));
     Session.AllowedTick = tick;
     Session.PauseBarrierActive = true;
+    Session.pauseAwaited = true;
+    // Who has no world yet gets the pause with it.
     for (NetPeer& peer : Session.connectedPeers)
-        peer.confirmedTick = Session.layer && peer.steamId == Session.layer->ownSteamId ? tick : -1;
+        peer.confirmedTick = peer.steamId == GetOwnSteamId() || !peer.started ? tick : -1;
     BitStream reply;
     reply.WriteByte(ID_PAUSE_REPLY);
     reply.WriteInt64(tick);
@@ -106,10 +109,8 @@ void HandlePauseConfirm(BitStream& stream, const MessageSender& sender) {
     int64_t named = 0, tick = 0;
     if (!stream.ReadByte(id) || !stream.ReadInt64(named) || !stream.ReadInt64(tick)) return;
     if (NetPeer* peer = FindConnectedPeer(sender.steamId)) peer->confirmedTick = tick;
-    if (Session.PauseBarrierActive) CompletePauseIfConfirmed();
+    if (Session.pauseAwaited) CompletePauseIfConfirmed();
 }
-
-void Ignore(BitStream&, const MessageSender&) {}
 
 int PausingPlayer(BitStream& stream) {
     uint32_t player = 0;
@@ -138,10 +139,10 @@ constexpr MessageKind Kinds[] = {
     {.id = ID_PAUSE_REQUEST,
      .name = "ID_PAUSE_REQUEST",
      .onHost = HandlePauseRequest,
-     .onClient = Ignore,
+     .onClient = IgnoreMessage,
      .speaker = PausingPlayer},
     {.id = ID_PAUSE_REPLY, .name = "ID_PAUSE_REPLY", .flags = AuthorityMessage, .onClient = ConfirmPause},
-    {.id = ID_PAUSE_CONFIRM, .name = "ID_PAUSE_CONFIRM", .onHost = HandlePauseConfirm, .onClient = Ignore},
+    {.id = ID_PAUSE_CONFIRM, .name = "ID_PAUSE_CONFIRM", .onHost = HandlePauseConfirm, .onClient = IgnoreMessage},
 };
 
 }  // namespace
@@ -205,6 +206,7 @@ void CompletePauseIfConfirmed() {
             if (peer.confirmedTick == -1) return;
             tick = std::max(tick, peer.confirmedTick);
         }
+    Session.pauseAwaited = false;
     SetPlayerPause(true, Session.PauseRequester, Session.PauseLimited);
     tick = DelayPastBlockingMessages(tick);
     SendTickHeartbeat(tick, Session.SpeedMultiplier, -1);

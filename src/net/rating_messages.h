@@ -6,5 +6,6 @@
 int ComputeRating(int slot, bool provisional);
 // Host: works out all ratings and tells everybody; the provisional ones early in a game, the final ones at its end.
 void SendRatingUpdates(bool provisional);
+void SendLastPlayersRating();  // host: of whoever is left when a rated game is ended before it is decided
 void AnnounceOwnRating(int rating);
 void PublishOwnRating();  // when the session holds a newer one than the account

@@ -122,10 +122,6 @@ constexpr MessageKind Kinds[] = {
      .decode = DecodeFullSync,
      .apply = ApplyFullSync,
      .onClient = QueueFullSync},
-    {.id = ID_RECONNECT_REQUEST, .name = "ID_RECONNECT_REQUEST"},
-    {.id = ID_RECONNECT_ACCEPTED, .name = "ID_RECONNECT_ACCEPTED", .flags = AuthorityMessage},
-    {.id = ID_RECONNECT_REQUEST_DECLINED, .name = "ID_RECONNECT_REQUEST_DECLINED", .flags = AuthorityMessage},
-    {.id = ID_RECONNECT_FULL_SYNC, .name = "ID_RECONNECT_FULL_SYNC"},
 };
 
 }  // namespace

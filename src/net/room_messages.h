@@ -1,12 +1,21 @@
 #pragma once
 
-// The game room: who plays whom, and with what.
+#include <cstdint>
 
-void RequestPlayerSlot(int slot);
+// The game room: who plays whom, and with what. The host changes it and tells all; a client asks the host.
+
+void RequestPlayerSlot(int slot);  // -1: to watch
 void RequestLeaderPortrait(int slot, int portrait);
-void RequestMapSide(int slot, int side);
-void SendSideSetup(int slot);
+void RequestMapSide(int slot, int side);  // the colour of that side
+void SendSideSetup(int slot);             // the set-up's working lists
 void SendPlayerReady(bool ready);
+void SendClientStarted();  // this client has built its world
+
+// For the host.
+void AnnounceSideDistribution(int side);
+void SendDistributionTo(uint64_t steamId);  // of all sides; to the host's own id: to everybody
+void SendStartGame();                       // the first time to build the worlds, the second to begin
 
 void GiveSlotToComputer(int slot);  // its player has left the room
-void CloseGameRoom();               // the host has left
+void GiveSlotToHuman(int slot, const char* name);
+void CloseGameRoom();  // the host has left

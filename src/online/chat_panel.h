@@ -5,9 +5,9 @@ struct InputRecord;
 // The one panel in which players read the chat and write to it: over the game and in the game room. Main thread.
 
 bool IsChatPanelOpen();
-bool IsChatPanelShown();  // open or sliding out
-int ToggleChatPanel();    // gives the steps of the slide
-void OpenChatPanelAtOnce();
+bool IsChatPanelShown();              // open or sliding out
+int ToggleChatPanel();                // gives the steps of the slide
+void ShowChatPanelAtOnce(bool open);  // without a slide, at the channel of all
 void CloseChatPanel();
 void ResetChatInput(bool close);
 void SetChatChannel(int channel);

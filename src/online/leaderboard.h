@@ -14,8 +14,7 @@ struct LeaderboardEntry {
 
 // From the accounts that this computer knows: the top of the table and the players around the local one.
 void RefreshLeaderboard();
-const std::vector<LeaderboardEntry>& GetLeaderboard();  // by rank
-int GetOwnLeaderboardRank();                            // -1 for none
+int GetOwnLeaderboardRank();  // -1 for none
 // Marks the rows that the screen has room for.
 void ChooseLeaderboardRows(std::vector<LeaderboardEntry>& entries);
 

@@ -6,11 +6,14 @@
 
 // Both leave the session in the state InGameRoom when they succeed: the menu then runs the game room.
 void HostMultiplayerGame(int modeText);
+void HostTournamentGame();  // on the current tournament's map, for the players of the own round
 void FindGame(bool tournamentMode = false);
 // Hosts a saved network game again, waits for its players and plays it.
 void LoadMultiplayerSave();
 // Runs the network game that is set up, and leaves the session after it.
 void PlayNetworkGame();
+// Leaves the session and closes whatever it has loaded.
+void AbandonNetworkGame();
 
 // A game that this player dropped out of may still be running.
 bool IsReconnectAvailable();

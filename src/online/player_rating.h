@@ -3,6 +3,7 @@
 // Ratings are kept as the difference from this and shown with it.
 constexpr int ShownRatingBase = 500;
 
+void ReadPlayerRating();  // from the account, after the login
 int GetPlayerRating();
 int GetGamesPlayed();
 // New values after a rated game: the account keeps them and the other players hear of the rating.

@@ -4,11 +4,14 @@
 #include <string>
 #include <vector>
 
+#include "platform/identity.h"
+
 // Who the local player is, and what the sign-in has for the main menu. Main thread. Nothing here touches the network.
 
 void InitUserManagement();
 void ReleaseUserManagement();
 
+const Identity& GetOwnIdentity();
 bool IsOnlineLoggedIn();
 bool IsOnlineProfileAvailable();
 bool IsProfileUnavailable();

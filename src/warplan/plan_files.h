@@ -7,3 +7,4 @@ class Parser;
 void ReadStrategicPlans(Parser& reader);
 void WriteStrategicPlans(FileStruct& file, bool withRunState);
 void ClearAllPlans();
+void ReadReconnectPlans();  // of a player who has come back into a network game

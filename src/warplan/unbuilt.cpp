@@ -94,3 +94,4 @@ std::vector<PlanBadge> ListPlansUsingType(const UnitType&) {
 }
 void MarkPlansForRecount() { UNBUILT(); }
 void RefillFromStockpileIfRequested(Unit*) { UNBUILT(); }
+void ReadReconnectPlans() { UNBUILT(); }

@@ -1,0 +1,164 @@
+#include "net/departure_messages.h"
+
+#include <algorithm>
+
+#include "core/bit_stream.h"
+#include "core/thread_settings.h"
+#include "core/world_slot.h"
+#include "net/message_queue.h"
+#include "net/network_layer.h"
+#include "net/peer_forms.h"
+#include "online/achievements.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "script/script_events.h"
+#include "session/world_state.h"
+#include "units/selection_group.h"
+
+namespace {
+
+BitStream AboutPeer(GameMessageId id, uint64_t steamId) {
+    BitStream stream;
+    stream.WriteByte(id);
+    stream.WriteInt64(static_cast<int64_t>(steamId));
+    return stream;
+}
+
+// A client speaks only about itself, whomever it names. 0 for a message that is cut short.
+uint64_t ReadPeerId(BitStream& stream, const MessageSender& sender) {
+    int64_t named = 0;
+    SkipMessageId(stream);
+    if (!stream.ReadInt64(named)) return 0;
+    return Session.isHost ? sender.steamId : static_cast<uint64_t>(named);
+}
+
+void ReceiveDeparture(BitStream& stream, const MessageSender& sender) {
+    uint64_t steamId = ReadPeerId(stream, sender);
+    HandlePeerDeparture(steamId, !Session.isHost && stream.ReadBit());
+}
+
+void ReceiveLagging(BitStream& stream, const MessageSender& sender) {
+    uint64_t steamId = ReadPeerId(stream, sender);
+    MarkPeerLagging(steamId, stream.ReadBit());
+}
+
+// ---- Giving up ----
+
+// The message has no tick, so every world within reach hears of it at once.
+void SurrenderSide(int slot) {
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        if (!world || (world != GetCurrentWorld() && !IsMainThread())) continue;
+        WorldScope scope(world);
+        Surrender(slot);
+    }
+    if (slot == LocalPlayer) LocalPlayer = -1;
+}
+
+void RemovePlayerFromSlot(uint64_t steamId) {
+    constexpr int StrikeAfterSurrender = 17, Casualties = 1000000;
+    NetPeer* peer = FindConnectedPeer(steamId);
+    if (!peer || peer->slot == -1 || !referenceWorld) return;
+    int slot = std::exchange(peer->slot, -1);
+    if (slot == LocalPlayer) AddAchievementTrigger(StrikeAfterSurrender, slot, Casualties, -1);
+    SurrenderSide(slot);
+    BitStream stream = AboutPeer(ID_LEAVE_SLOT, steamId);
+    if (Session.isHost) BroadcastMessage(stream);
+}
+
+void ReceiveLeaveSlot(BitStream& stream, const MessageSender& sender) {
+    RemovePlayerFromSlot(ReadPeerId(stream, sender));
+}
+
+void ReceiveSurrender(BitStream& stream, const MessageSender&) {
+    int slot = LeadingSlot(stream);
+    if (slot >= PlayerCount || !referenceWorld) return;
+    SurrenderSide(slot);
+    if (Session.isHost) BroadcastPlayerSurrender(slot);
+}
+
+// ---- Small ones ----
+
+void ReceiveSelectionGroup(BitStream& stream, const MessageSender&) {
+    int slot = LeadingSlot(stream);
+    int32_t number = 0;
+    if (slot >= PlayerCount || !referenceWorld || !stream.ReadInt32(number)) return;
+    WorldScope scope(referenceWorld);
+    if (slot != LocalPlayer) ApplyReceivedSelectionGroup(slot, number, stream);
+    if (Session.isHost && Session.layer) Session.layer->SendToAll(stream);
+}
+
+void ReceiveReportedMaximum(BitStream& stream, const MessageSender&) {
+    constexpr float Highest = 0.15f;
+    float value = 0;
+    SkipMessageId(stream);
+    if (stream.ReadFloat(value) && value > Session.reportedMaximum) Session.reportedMaximum = std::min(value, Highest);
+}
+
+void ReceiveSessionWord(BitStream& stream, const MessageSender&) {
+    SkipMessageId(stream);
+    stream.ReadInt64(Session.sessionWord);
+}
+
+void ReceiveDestroyRetired(BitStream&, const MessageSender&) {
+    if (referenceWorld) DestroyRetiredUnits(*referenceWorld, false);
+}
+
+constexpr MessageKind Kinds[] = {
+    {.id = ID_CLIENT_DISCONNECTED,
+     .name = "ID_CLIENT_DISCONNECTED",
+     .onHost = ReceiveDeparture,
+     .onClient = ReceiveDeparture},
+    {.id = ID_PEER_LAGGING, .name = "ID_PEER_LAGGING", .flags = AuthorityMessage, .onClient = ReceiveLagging},
+    {.id = ID_LEAVE_SLOT, .name = "ID_LEAVE_SLOT", .onHost = ReceiveLeaveSlot, .onClient = ReceiveLeaveSlot},
+    {.id = ID_PLAYER_SURRENDER,
+     .name = "ID_PLAYER_SURRENDER",
+     .onHost = ReceiveSurrender,
+     .onClient = ReceiveSurrender,
+     .speaker = LeadingSlot},
+    {.id = ID_SELECTION_GROUP,
+     .name = "ID_SELECTION_GROUP",
+     .onHost = ReceiveSelectionGroup,
+     .onClient = ReceiveSelectionGroup,
+     .speaker = LeadingSlot},
+    {.id = ID_REPORT_MAXIMUM, .name = "ID_REPORT_MAXIMUM", .onHost = ReceiveReportedMaximum},
+    {.id = ID_SET_SESSION_WORD,
+     .name = "ID_SET_SESSION_WORD",
+     .flags = AuthorityMessage,
+     .onClient = ReceiveSessionWord},
+    {.id = ID_DESTROY_RETIRED_UNITS,
+     .name = "ID_DESTROY_RETIRED_UNITS",
+     .flags = AuthorityMessage,
+     .onClient = ReceiveDestroyRetired},
+};
+
+}  // namespace
+
+constexpr MessageFamily DepartureMessages = Kinds;
+
+void NotifyDeparture(uint64_t steamId, bool hostLeft, bool local) {
+    BitStream stream = AboutPeer(ID_CLIENT_DISCONNECTED, steamId);
+    stream.WriteBit(hostLeft);
+    local ? SendToHost(stream) : BroadcastMessage(stream);
+}
+
+void SendClientDisconnected() {
+    if (IsNetworkGame()) NotifyDeparture(GetOwnSteamId(), Session.isHost, !Session.isHost);
+}
+
+void SendPeerLagging(uint64_t steamId, bool lagging) {
+    BitStream stream = AboutPeer(ID_PEER_LAGGING, steamId);
+    stream.WriteBit(lagging);
+    BroadcastMessage(stream);
+}
+
+void RequestLeaveSlot(uint64_t steamId) {
+    if (IsNetworkGame()) Session.isHost ? RemovePlayerFromSlot(steamId) : SendToHost(AboutPeer(ID_LEAVE_SLOT, steamId));
+}
+
+void BroadcastPlayerSurrender(int player) {
+    PostSurrenderEvent(player);
+    BitStream stream;
+    stream.WriteByte(ID_PLAYER_SURRENDER);
+    stream.WriteUInt32(static_cast<uint32_t>(player));
+    BroadcastMessage(stream);
+}

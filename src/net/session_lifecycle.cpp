@@ -1,0 +1,81 @@
+#include <utility>
+
+#include "core/bit_stream.h"
+#include "net/message_kinds.h"
+#include "net/message_queue.h"
+#include "net/network_layer.h"
+#include "net/network_session.h"
+#include "net/peer_forms.h"
+#include "online/online_service.h"
+#include "online/player_rating.h"
+#include "online/user_management.h"
+
+namespace {
+
+void ForgetPeers() {
+    Session.connectedPeers.clear();
+    Session.laggingPeers.clear();
+    Session.leftPeers.clear();
+    Session.fullSyncRequests.clear();
+}
+
+}  // namespace
+
+void ResetNetworkSession() {
+    NetworkSession old;
+    old = std::move(Session);
+    InitNetworkSession();
+    Session.layer = std::move(old.layer);
+    Session.retiredLayer = std::move(old.retiredLayer);
+    Session.setup = std::move(old.setup);
+    Session.gameMode = old.gameMode;
+    Session.localChecksums = old.localChecksums;
+    Session.loadedChecksums = old.loadedChecksums;
+    Session.modeChecksums = old.modeChecksums;
+    Session.connectionLost = old.connectionLost;
+}
+
+void LeaveNetworkSession() {
+    if (Session.layer) {
+        Session.layer->Disconnect();
+        Session.retiredLayer = std::move(Session.layer);
+    }
+    ResetNetworkSession();
+}
+
+NetPeer MakeOwnPeer() {
+    NetPeer peer;
+    peer.steamId = GetOwnSteamId();
+    peer.name = OnlinePlayerName;
+    peer.idText = SteamIdToText(peer.steamId);
+    peer.accountId = GetOnlinePlayerId();
+    peer.baseRating = peer.rating = peer.shownRating = GetPlayerRating();
+    peer.gamesCount = GetGamesPlayed();
+    return peer;
+}
+
+void ResumeHosting() {
+    Session.isHost = true;
+    Session.gameInfoReceived = true;
+    Session.keepAliveEnabled = true;
+    Session.hostSteamId = GetOwnSteamId();
+    ForgetPeers();
+}
+
+void StartHosting() {
+    ResumeHosting();
+    if (Session.layer) Session.connectedPeers.push_front(MakeOwnPeer());
+}
+
+void JoinSession(uint64_t hostSteamId, const char* reconnectName) {
+    Session.isHost = false;
+    ForgetPeers();
+    Session.hostSteamId = hostSteamId;
+    Session.joinPhase = reconnectName ? RejoinRequested : JoinedNormally;
+    NetPeer own = MakeOwnPeer();
+    if (reconnectName) own.idText = reconnectName;
+    BitStream stream;
+    stream.WriteByte(reconnectName ? ID_RECONNECT_REQUEST : ID_GAME_INFO_REQUEST);
+    WriteJoinRequest(stream, own);
+    SendToHost(stream);
+}

@@ -1,0 +1,327 @@
+#include "online/chat_panel.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+#include <utility>
+
+#include <allegro5/keycodes.h>
+
+#include "core/language.h"
+#include "core/text.h"
+#include "core/text_format.h"
+#include "graph/batch2d.h"
+#include "graph/display.h"
+#include "graph/fonts.h"
+#include "graph/sound.h"
+#include "graph/text.h"
+#include "hud/hud_skin.h"
+#include "menus/screen_parts.h"
+#include "net/chat_messages.h"
+#include "net/network_session.h"
+#include "players/player.h"
+#include "ui/input.h"
+#include "ui/skin_frame.h"
+#include "ui/ui_clock.h"
+
+namespace {
+
+constexpr int SlideSteps = 20;
+constexpr int TextSize = 4, TabSize = 3;
+constexpr int InputLines = 2;
+constexpr int SendText = 2099, FirstChannelText = 2301;
+constexpr int TabSound = 5, CloseSound = 37, SendSound = 39;
+
+struct ChatPanel {
+    bool open = false;
+    int openingSteps = 0, closingSteps = 0;
+    int channel = ChatToAll;
+    int hoveredPart = OutsideChat;
+    float scroll = 0;  // how far the log is pulled down from its newest line
+    std::string input;
+    size_t caret = 0;  // in bytes
+    float inputWidth = 0;
+} Panel;
+
+float LineHeight(int size = TextSize) { return static_cast<float>(GetFontLineHeight(size)); }
+float Width(std::string_view text, int size) { return static_cast<float>(GetTextWidth(text, size)); }
+float SkinWidth(int element) { return static_cast<float>(GetSpriteWidth(SkinSpriteTable[element])); }
+float SkinHeight(int element) { return static_cast<float>(GetSpriteHeight(SkinSpriteTable[element])); }
+
+bool NoteHover(const MenuRect& place, int part) {
+    if (place.Hovered()) Panel.hoveredPart = part;
+    return place.Hovered();
+}
+
+void DrawBar(int firstElement, const MenuRect& place) {
+    DrawThreeSlice(firstElement, place.x, place.y, place.width,
+                   place.height / std::max(1.0f, SkinHeight(firstElement)));
+}
+
+// ---- The input ----
+
+bool ContinuesLetter(size_t byte) { return byte < Panel.input.size() && (Panel.input[byte] & 0xC0) == 0x80; }
+
+size_t LetterBefore(size_t byte) {
+    while (byte > 0 && ContinuesLetter(--byte)) {
+    }
+    return byte;
+}
+
+size_t LetterBehind(size_t byte) {
+    while (byte < Panel.input.size() && ContinuesLetter(++byte)) {
+    }
+    return byte;
+}
+
+void Type(char32_t character) {
+    constexpr char32_t Delete = 127;
+    if (character < ' ' || character == Delete || character == '"') return;
+    std::string letter, typed = Panel.input;
+    AppendUtf8(letter, character);
+    typed.insert(Panel.caret, letter);
+    bool overflows = Panel.inputWidth > 0 && CountWrappedLines(Panel.inputWidth, typed, TextSize) > InputLines;
+    if (typed.size() > LongestChatText || overflows) return;
+    Panel.input = typed;
+    Panel.caret += letter.size();
+}
+
+void Erase(size_t first, size_t end) {
+    Panel.input.erase(first, end - first);
+    Panel.caret = first;
+}
+
+void PressKey(int key, bool control) {
+    switch (key) {
+        case ALLEGRO_KEY_BACKSPACE:
+            return Erase(LetterBefore(Panel.caret), Panel.caret);
+        case ALLEGRO_KEY_DELETE:
+        case ALLEGRO_KEY_PAD_DELETE:
+            return Erase(Panel.caret, LetterBehind(Panel.caret));
+        case ALLEGRO_KEY_ENTER:
+        case ALLEGRO_KEY_PAD_ENTER:
+            return SendChatMessage();
+        case ALLEGRO_KEY_HOME:
+            Panel.caret = 0;
+            return;
+        case ALLEGRO_KEY_END:
+            Panel.caret = Panel.input.size();
+            return;
+        case ALLEGRO_KEY_LEFT:
+            Panel.caret = control ? 0 : LetterBefore(Panel.caret);
+            return;
+        case ALLEGRO_KEY_RIGHT:
+            Panel.caret = control ? Panel.input.size() : LetterBehind(Panel.caret);
+            return;
+    }
+}
+
+// ---- Drawing ----
+
+float StepSlide(float top) {
+    float opening = static_cast<float>(Panel.openingSteps) / SlideSteps;
+    float closing = static_cast<float>(SlideSteps - Panel.closingSteps) / SlideSteps;
+    float share = Panel.openingSteps ? std::pow(opening, 3.0f) : Panel.closingSteps ? std::pow(closing, 0.25f) : 0;
+    if (Panel.closingSteps) Panel.scroll *= 0.75f;
+    for (int* steps : {&Panel.openingSteps, &Panel.closingSteps})
+        if (UITickAdvanced && *steps > 0) --*steps;
+    return (static_cast<float>(DisplaySize.height) - top) * share;
+}
+
+void DrawBand(MenuRect band) {
+    DrawBar(Journal_BlueBackround_Left, band);
+    MenuRect close = band.Inset(MenuUnits(8)).TakeRight(band.height - MenuUnits(16));
+    bool hovered = NoteHover(close, ChatCloseButton);
+    DrawMenuSprite(SkinSpriteTable[hovered ? Journal_Close_Button_Selected : Journal_Close_Button], close);
+}
+
+void DrawTypedText(const MenuRect& field) {
+    constexpr int BlinkTicks = 30;
+    std::vector<std::string_view> lines;
+    SplitWrappedText(field.width, Panel.input, TextSize, lines);
+    if (lines.empty()) lines.emplace_back(Panel.input);
+    float top = field.y + (field.height - LineHeight() * static_cast<float>(lines.size())) / 2;
+    MenuRect caret;
+    for (std::string_view line : lines) {
+        QueueTextColored(field.x, std::round(top), 0, line, PaletteTitle, TextSize);
+        auto begin = static_cast<size_t>(line.data() - Panel.input.data());
+        if (begin <= Panel.caret)
+            caret = {field.x + Width(Panel.input.substr(begin, Panel.caret - begin), TextSize), top, 2, LineHeight()};
+        top += LineHeight();
+    }
+    if (UITick / BlinkTicks % 2) FillMenuRect(caret, PaletteCold);
+}
+
+void DrawInput(MenuRect row) {
+    MenuRect send = row.TakeRight(Width(GetUIString(SendText), TextSize) + MenuUnits(56), MenuUnits(12));
+    bool hovered = NoteHover(send, ChatSendButton);
+    DrawBar(hovered ? Chat_Edit_Selected_Left : Chat_Edit_Left, send);
+    DrawMenuText(send, GetUIString(SendText), TextSize, MenuRowColor(hovered, false), TextAlign::Centre);
+    DrawBar(Chat_Edit_Left, row);
+    MenuRect field = row.Inset(MenuUnits(20), 0);
+    Panel.inputWidth = field.width;
+    DrawTypedText(field);
+}
+
+std::string UnreadText(int channel) {
+    int unread = CountUnreadChatEntries(channel);
+    return unread ? FormatText("(%d)", unread) : "";
+}
+
+// Cuts the tab off the row; `indent` is room before its label.
+MenuRect DrawTab(MenuRect& row, int channel, const std::string& label, float indent = 0) {
+    MenuRect tab = row.TakeLeft(indent + Width(label, TabSize), static_cast<float>(GetFontEmWidth(TabSize)));
+    bool hovered = NoteHover(tab, FirstChatTab + channel), current = channel == Panel.channel;
+    DrawMenuText(tab, label, TabSize, hovered || current ? MenuRowColor(hovered, current) : PaletteDim,
+                 TextAlign::Right);
+    if (current) FillMenuRect(MenuRect(tab).TakeBottom(MenuUnits(5)), PaletteSand);
+    return tab;
+}
+
+void DrawPrivateTabs(MenuRect& row) {
+    const float side = std::round(0.85f * LineHeight(TabSize));
+    for (int i = 0; i < PlayerCount; i++) {
+        const Player& player = PlayerTable[i];
+        if (i == LocalPlayer || !player.Active || player.AI) continue;
+        MenuRect square =
+            DrawTab(row, PrivateChat + i, UnreadText(PrivateChat + i), side).TakeLeft(side).Centred(side, side);
+        BatchGlowFrame(square.x, square.y, square.Right(), square.Bottom(), MenuUnits(3), player.CurrentColor);
+        FillMenuRect(square, ScaledColor(player.CurrentColor, 0.8f));
+    }
+    if (int hovered = Panel.hoveredPart - FirstChatTab - PrivateChat; hovered >= 0)
+        DrawMenuText(row, PlayerTable[hovered].DisplayName, TabSize, PlayerTable[hovered].CurrentColor);
+}
+
+void DrawTabs(MenuRect row) {
+    for (int channel = ChatToAll; channel < PrivateChat; channel++)
+        if (ChatChannelMask >> channel & 1)
+            DrawTab(row, channel, GetUIString(FirstChannelText + channel) + UnreadText(channel));
+    if (ChatChannelMask >> PrivateChat & 1 && LocalPlayer != -1) DrawPrivateTabs(row);
+}
+
+// A very long name must leave room for what it says.
+float PrefixWidth(const ChatLogEntry& entry, float width) { return std::min(Width(entry.prefix, TextSize), width / 2); }
+
+void WrapChatLogEntry(ChatLogEntry& entry, float width) {
+    if (std::exchange(entry.wrapWidth, width) == width) return;
+    std::vector<std::string_view> lines;
+    SplitWrappedText(width - PrefixWidth(entry, width), entry.text, TextSize, lines);
+    entry.lines.assign(lines.begin(), lines.end());
+    if (entry.lines.empty()) entry.lines.emplace_back();
+}
+
+void DrawEntry(const ChatLogEntry& entry, const MenuRect& area, float top) {
+    float indent = PrefixWidth(entry, area.width);
+    for (const std::string& line : entry.lines) {
+        bool inside = top >= area.y - 1 && top + 0.75f * LineHeight() < area.Bottom();
+        if (inside && &line == &entry.lines.front())
+            DrawMenuText({area.x, top, indent, LineHeight()}, entry.prefix, TextSize,
+                         entry.sender == -1 ? PaletteSand : PlayerTable[entry.sender].CurrentColor);
+        if (inside)
+            QueueOutlinedTextColored(area.x + indent, std::round(top), line, PaletteText, PaletteBlack, TextSize);
+        top += LineHeight();
+    }
+}
+
+void DrawLog(const MenuRect& area) {
+    FontFaceScope bold(FontBold);
+    auto heightOf = [](const ChatLogEntry& entry) { return LineHeight() * static_cast<float>(entry.lines.size()); };
+    float content = 0;
+    for (ChatLogEntry& entry : Session.chatLog) {
+        if (!ChatEntryInChannel(entry, Panel.channel)) continue;
+        WrapChatLogEntry(entry, area.width);
+        entry.unread = false;
+        content += heightOf(entry);
+    }
+    Panel.scroll = std::clamp(Panel.scroll, 0.0f, std::max(0.0f, content - area.height));
+    float top = area.Bottom() + Panel.scroll;
+    for (auto entry = Session.chatLog.begin(); entry != Session.chatLog.end() && top > area.y; ++entry)
+        if (ChatEntryInChannel(*entry, Panel.channel)) DrawEntry(*entry, area, top -= heightOf(*entry));
+}
+
+void ClearInput() {
+    ChatChannelMask = AllChatChannels;
+    Panel.scroll = 0;
+    Panel.input.clear();
+    Panel.caret = 0;
+}
+
+}  // namespace
+
+bool IsChatPanelOpen() { return Panel.open; }
+bool IsChatPanelShown() { return Panel.open || Panel.closingSteps > 0; }
+
+// In the middle of a slide the other one goes on from there.
+int ToggleChatPanel() {
+    Panel.open = !Panel.open;
+    if (!Panel.open) return Panel.closingSteps = SlideSteps - std::exchange(Panel.openingSteps, 0);
+    Panel.scroll = 0;
+    return Panel.openingSteps = SlideSteps - std::exchange(Panel.closingSteps, 0);
+}
+
+void ShowChatPanelAtOnce(bool open) {
+    Panel.open = open;
+    Panel.openingSteps = Panel.closingSteps = 0;
+    Panel.channel = ChatToAll;
+}
+
+void CloseChatPanel() {
+    if (!Panel.open) return;
+    ToggleChatPanel();
+    Panel.scroll = 0;
+}
+
+void ResetChatInput(bool close) {
+    if (close) CloseChatPanel();
+    ClearInput();
+}
+
+void SetChatChannel(int channel) { Panel.channel = std::clamp(channel, 0, PrivateChat + MaxPlayers - 1); }
+
+void DrawChatPanel(float x, float y, float width, float height, bool bandAndClose, bool backgroundAndTabs) {
+    FontFaceScope basic(FontBasic);
+    const float rim = SkinWidth(Journal_Background_Top_Left);
+    float right = x > 0 ? x + 0.5025f * width : static_cast<float>(DisplaySize.width) - rim;
+    MenuRect panel{std::round(right - 1.05f * width), std::round(y + StepSlide(y)), std::round(1.05f * width), height};
+    Panel.hoveredPart = OutsideChat;
+    NoteHover(backgroundAndTabs ? panel.Inset(-rim) : panel, ChatBody);
+    if (backgroundAndTabs)
+        DrawNineSliceFrameFlat(Journal_Background_Top_Left, panel.x, panel.y, panel.width, panel.height);
+    if (bandAndClose) DrawBand(panel.TakeTop(MenuUnits(56), MenuUnits(8)));
+    DrawInput(panel.TakeBottom(InputLines * LineHeight() + MenuUnits(8), MenuUnits(12)));
+    if (backgroundAndTabs) DrawTabs(panel.TakeBottom(LineHeight(TabSize) + MenuUnits(12), MenuUnits(8)));
+    DrawLog(panel);
+}
+
+int ChatPanelHitTest(bool click) {
+    int part = IsChatPanelShown() ? Panel.hoveredPart : OutsideChat;
+    if (click && part > ChatBody)
+        PlaySoundEffect(part == ChatSendButton ? SendSound : part == ChatCloseButton ? CloseSound : TabSound, true);
+    return part;
+}
+
+bool HandleChatPanelMouse(bool click) {
+    int part = ChatPanelHitTest(click);
+    if (click && part == ChatSendButton) SendChatMessage();
+    if (click && part == ChatCloseButton) CloseChatPanel();
+    if (click && part >= FirstChatTab) SetChatChannel(part - FirstChatTab);
+    return part != OutsideChat;
+}
+
+void SendChatMessage() {
+    if (!Panel.open || Panel.input.empty()) return;
+    int channel = std::min<int>(Panel.channel, PrivateChat);
+    SendChat(channel, Panel.channel - channel, Panel.input);
+    ClearInput();
+}
+
+float ScrollChatLog(float delta) { return Panel.scroll = std::max(0.0f, Panel.scroll - delta * 0.25f); }
+
+bool HandleChatKey(const InputRecord& record) {
+    if (record.kind != KeyInput || !Panel.open) return false;
+    FontFaceScope basic(FontBasic);
+    if (record.Is(KeyCharacter)) Type(static_cast<char32_t>(record.character));
+    if (record.Is(KeyDown)) PressKey(record.key, record.modifiers & LeftCtrlHeld);
+    if (record.Is(KeyUp) && (record.key == ALLEGRO_KEY_ESCAPE || record.key == ALLEGRO_KEY_TAB)) ToggleChatPanel();
+    return true;
+}

@@ -1,0 +1,390 @@
+#include "online/game_room.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include <allegro5/keycodes.h>
+
+#include "core/language.h"
+#include "core/text_format.h"
+#include "graph/batch2d.h"
+#include "graph/display.h"
+#include "graph/fonts.h"
+#include "menus/game_parameters.h"
+#include "menus/main_menu.h"
+#include "menus/menu_screen.h"
+#include "menus/setup_dialogs.h"
+#include "menus/setup_preview.h"
+#include "menus/setup_summary.h"
+#include "menus/side_widgets.h"
+#include "menus/single_player.h"
+#include "net/game_info.h"
+#include "net/network_session.h"
+#include "net/room_messages.h"
+#include "online/chat_panel.h"
+#include "online/hosted_game.h"
+#include "online/lobby_data.h"
+#include "online/multiplayer.h"
+#include "online/online_screens.h"
+#include "online/player_rating.h"
+#include "online/tournament.h"
+#include "online/tournament_games.h"
+#include "session/event_files.h"
+#include "session/game_end.h"
+#include "session/loading.h"
+#include "ui/event_pump.h"
+#include "ui/input.h"
+#include "ui/timed_message.h"
+#include "ui/ui_clock.h"
+#include "world/map_struct.h"
+
+namespace {
+
+enum Text {
+    DialogCancelText = 1164,
+    WaitingForSetupText = 2341,
+    StartText = 2357,
+    ReadyText = 2358,
+    PauseTimeText = 2412,
+    EditRulesText = 2414,
+    DataDifferText = 2423,
+    PublishText = 2434,
+    PublishedText = 2436,
+    OtherMapText = 2448,
+    MapNameText = 2449,
+    RatingTooLowText = 2474,
+    LeastRatingText = 2475,
+    YouLeadText = 2478,
+    SecondsText = 2628,
+    StartQuestionText = 2650,
+    WithComputerText = 2651,
+    PlayersOnlyText = 2652,
+    ShowRulesText = 2726,
+    NotReadyText = 2767,
+    DeclinedText = 2829,
+    PlayersNotReadyText = 2833,
+    RegionsText = 2886,
+};
+constexpr int NoticeSize = 8;
+
+int CountReadyPlayers() {
+    return static_cast<int>(std::ranges::count_if(Session.connectedPeers,
+                                                  [](const NetPeer& peer) { return peer.slot != -1 && peer.ready; }));
+}
+
+class GameRoom : public MenuScreen {
+  public:
+    explicit GameRoom(GameParameters& setup);
+
+  private:
+    bool IsTournamentGame() const { return !m_setup.TournamentId.empty(); }
+    bool MayEdit() const { return Session.isHost && !m_published; }
+    bool IsChooserOpen() const { return m_widgets.portraitChooser || m_widgets.sideList.IsColourChooserOpen(); }
+
+    void Reset();
+    void EveryFrame() override;
+    bool Intercept(const InputRecord& record) override;
+    bool HandleKey(const InputRecord& record);
+    bool HandleWidgetClick();
+
+    void Publish();
+    void AskToStart();
+    void Start(bool keepComputerSides);
+    void EditForces();
+    void EditRules();
+    void ChooseMap();
+    void ChooseRegions();
+
+    void Draw() override;
+    void FollowSession();
+    void DrawPage(MenuRect window);
+    void DrawMapAndChat(MenuRect& column);
+    void DrawSidesAndRules(MenuRect column);
+    void DrawButtons(MenuRect row);
+    void DrawStartDialog();
+
+    GameParameters& m_setup;
+    SetupScreenState m_widgets;
+    bool m_published = false;
+    bool m_startDialogOpen = false;
+    bool m_toldOfRefusal = false;
+    int m_lastSide = -1;
+    uint32_t m_lastSidesInGame = 0;
+    int m_hoveredLevel = -1;
+};
+
+GameRoom::GameRoom(GameParameters& setup) : m_setup(setup) {
+    m_widgets.setup = &setup;
+    if (!Session.isHost) return;
+    Reset();
+    m_setup.SetTechLevel(0);
+    if (IsTournamentGame()) Publish();
+}
+
+void GameRoom::Reset() {
+    ResetSetupScreenState(m_widgets);
+    ResetRoomSides();
+    m_lastSide = -1;
+    m_lastSidesInGame = 0;
+}
+
+// ---- Input ----
+
+void GameRoom::EveryFrame() {
+    if (!IsNetworkGame() || Session.startReceived) return Close(Session.startReceived);
+    bool refused = Session.checksumMismatch || Session.joinPhase == JoinDeclined;
+    if (refused && !std::exchange(m_toldOfRefusal, true)) {
+        ShowAttentionPopup(GetUIString(Session.checksumMismatch ? DataDifferText : DeclinedText));
+        Close(false);
+    }
+}
+
+bool GameRoom::Intercept(const InputRecord& record) {
+    if (!m_startDialogOpen && HandleSetupWidgetInput(m_widgets, record)) return true;
+    if (record.kind == KeyInput) return HandleKey(record);
+    if (m_startDialogOpen || !CurrentMap) return false;
+    if (record.Is(WheelTurned) && ChatPanelHitTest(false)) ScrollChatLog(ScaleScrollDelta(record.wheelZ));
+    return record.Is(LeftUp) && (HandleWidgetClick() || HandleChatPanelMouse(true));
+}
+
+// Only Escape is left to the screen.
+bool GameRoom::HandleKey(const InputRecord& record) {
+    if (record.IsKeyPress(ALLEGRO_KEY_ESCAPE)) return std::exchange(m_startDialogOpen, false);
+    if (record.key != ALLEGRO_KEY_ESCAPE && record.key != ALLEGRO_KEY_TAB) HandleChatKey(record);
+    return true;
+}
+
+bool GameRoom::HandleWidgetClick() {
+    SideListWidget& list = m_widgets.sideList;
+    if (!list.IsColourChooserOpen() && m_lastSide != -1 && HandlePortraitClick(m_widgets, m_lastSide)) return true;
+    if (list.IsColourChooserOpen() || list.hoveredColourBox >= 0) {
+        if (list.hoveredColour >= 0) RequestMapSide(m_lastSide, list.hoveredColour);
+        list.ToggleColourChooser();
+    } else if (list.hoveredSide >= 0) {
+        RequestPlayerSlot(list.hoveredSide == PlayerCount ? -1 : list.hoveredSide);
+    } else if (list.hoveredInGameBox >= 0 && Session.isHost && SideOwnsRegions(m_setup, list.hoveredInGameBox)) {
+        ToggleLobbySideInGame(list.hoveredInGameBox);
+    } else if (m_widgets.hoveredEditButton != -1) {
+        PlayMenuSound(ClickSound);
+        EditForces();
+        return true;
+    } else {
+        return false;
+    }
+    PlayMenuSound(ToggleSound);
+    return true;
+}
+
+// ---- Actions ----
+
+void GameRoom::Publish() {
+    m_published = true;
+    TakeSideMasksFromPlayers(m_setup);
+    WriteLobbyData(IsTournamentGame());
+    ShowTimedMessage(GetUIString(PublishedText), NoticeSize);
+}
+
+void GameRoom::AskToStart() {
+    if (HasUnreadyPlayers()) return ShowAttentionPopup(GetUIString(PlayersNotReadyText));
+    if (IsTournamentGame() || m_setup.PredefinedTeams || !HasComputerSides()) return Start(!IsTournamentGame());
+    m_startDialogOpen = true;
+}
+
+void GameRoom::Start(bool keepComputerSides) {
+    m_startDialogOpen = false;
+    StartHostedGame(keepComputerSides);
+}
+
+// The session goes on under a dialog, and may have ended or begun its game when the dialog returns.
+void GameRoom::EditForces() {
+    float budget = m_setup.TotalPointsToDistribute;
+    if (RunDistributionEditor(budget, m_setup, false) && !Session.startReceived) SendSideSetup(LocalPlayer);
+}
+
+void GameRoom::EditRules() {
+    TakeSideMasksFromPlayers(m_setup);
+    if (!RunAdvancedSettingsDialog(m_setup, !MayEdit(), false) || !MayEdit()) return;
+    if (LocalPlayer != -1 && m_setup.MinAllowedRating > GetPlayerRating()) {
+        RequestPlayerSlot(-1);
+        SendDistributionTo(Session.hostSteamId);
+    } else {
+        SendGameInfoToAll(true);
+    }
+    m_setup.ApplyTechLevel(m_setup.TechLevel);
+}
+
+void GameRoom::ChooseMap() {
+    if (!RunMapListScreen(m_setup)) return;
+    if (!LoadRoomMap()) return Close(false);
+    StartHosting();
+    Reset();
+}
+
+void GameRoom::ChooseRegions() {
+    RunRegionDistributionScreen(m_setup);
+    // Those who join come first, so that the last two without land can leave.
+    for (bool owning : {true, false})
+        for (int side = 0; side < PlayerCount; side++)
+            if (SideOwnsRegions(m_setup, side) == owning && PlayerTable[side].Active != owning)
+                ToggleLobbySideInGame(side);
+    Session.repaintRequested = true;
+}
+
+// ---- Drawing ----
+
+void GameRoom::FollowSession() {
+    bool sideChanged = std::exchange(m_lastSide, LocalPlayer) != LocalPlayer;
+    bool sidesChanged = std::exchange(m_lastSidesInGame, GetActivePlayerMask()) != GetActivePlayerMask();
+    m_setup.SelectedSide = LocalPlayer;
+    if (sideChanged) ResetSetupScreenState(m_widgets);
+    if (!std::exchange(Session.repaintRequested, false) && !sideChanged && !sidesChanged) return;
+    RepaintSetupPreview(-1);
+    RepaintSetupPreview(m_lastSide);
+}
+
+void GameRoom::DrawMapAndChat(MenuRect& column) {
+    MenuRect head = column.TakeTop(MenuUnits(60), MenuUnits(20));
+    if (MayEdit()) Button(head.TakeRight(MenuUnits(248), MenuUnits(12)), OtherMapText, [this] { ChooseMap(); });
+    if (MayEdit() && !m_setup.Regions.empty())
+        Button(head.TakeRight(MenuUnits(248), MenuUnits(12)), RegionsText, [this] { ChooseRegions(); });
+    DrawMenuText(head.TakeRight(MenuUnits(360), MenuUnits(12)).Inset(MenuUnits(12), 0),
+                 FormatText(GetUIString(MapNameText), CurrentMap->Name), 4, PaletteDim, TextAlign::Right);
+    {
+        FontFaceScope bold(FontBold);
+        DrawMenuText(head, Session.lobbyName, 7, PaletteTitle);
+    }
+    MenuRect map = column.TakeTop(std::round(column.width / 2), MenuUnits(32));
+    DrawMenuInset(map);
+    DrawMapPreview(*CurrentMap, FitPreviewToMap(*CurrentMap, map), GetSetupOwnerGrid(),
+                   {.player = LocalPlayer, .pulse = !m_setup.RandomSide});
+    FlushMenuDrawing();
+    // The chat lies over the map, on a shade that deepens towards its newest lines.
+    BatchShadedRect(map.x, map.y + map.height / 2, map.Right(), map.Bottom(), PaletteClear,
+                    ScaledColor(PaletteInk, 0.85f));
+    FlushSpriteBatch();
+    MenuRect chat = map.Inset(MenuUnits(20));
+    float width = chat.width / 1.05f;
+    ChatChannelMask = 1 << ChatToAll;
+    DrawChatPanel(chat.Right() - 0.5025f * width, chat.y, width, chat.height, false, false);
+}
+
+void GameRoom::DrawSidesAndRules(MenuRect column) {
+    constexpr int Size = 2;
+    SideListWidget& list = m_widgets.sideList;
+    list.x = column.x;
+    list.y = column.y;
+    list.width = column.width;
+    list.rowHeight = MenuUnits(52);
+    column.TakeTop(DrawSideList(list, m_setup, false), MenuUnits(12));
+    column.TakeTop(DrawSetupTimersSummary(m_setup, column.x, column.y, Size));
+    column.TakeTop(DrawSetupRulesSummary(m_setup, column.x, column.y, Size));
+    std::string pauseTime = FormatText(GetUIString(SecondsText), m_setup.PauseTime / 1000);
+    column.TakeTop(DrawSetupSummaryLine(column.x, column.y, PauseTimeText, pauseTime, Size));
+    m_hoveredLevel = -1;
+    if (GetPlayerRating() < m_setup.MinAllowedRating) {
+        DrawMenuText(column.TakeTop(MenuUnits(80)), GetUIString(RatingTooLowText), 3, PaletteWarning);
+        DrawSetupSummaryLine(column.x, column.y, LeastRatingText,
+                             FormatText("%d", int64_t{m_setup.MinAllowedRating} + ShownRatingBase), Size);
+        return;
+    }
+    DrawTechLevelChooser(m_setup, column.x, column.y, Size, m_hoveredLevel);
+    OnClick(m_hoveredLevel >= 0 && MayEdit(), ToggleSound,
+            [this, level = m_hoveredLevel] { m_setup.SetTechLevel(level); });
+}
+
+void GameRoom::DrawButtons(MenuRect row) {
+    const float gap = MenuUnits(12), width = std::floor((row.width - 2 * gap) / 3);
+    bool fieldComplete = !IsTournamentGame() || !CurrentTournament ||
+                         CountReadyPlayers() == CountExpectedTournamentPlayers(*CurrentTournament);
+    if (MayEdit()) {
+        Button(row.TakeLeft(width, gap), PublishText, [this] { Publish(); });
+    } else if (Session.isHost && fieldComplete) {
+        Button(row.TakeLeft(width, gap), StartText, [this] { AskToStart(); });
+    } else if (!Session.isHost && LocalPlayer != -1) {
+        bool ready = IsSlotReady(LocalPlayer);
+        Button(row.TakeLeft(width, gap), ready ? NotReadyText : ReadyText, [ready] { SendPlayerReady(!ready); });
+    }
+    Button(row.TakeLeft(width, gap), CancelText, [this] { Close(false); });
+    Button(row.TakeRight(width), MayEdit() ? EditRulesText : ShowRulesText, [this] { EditRules(); });
+}
+
+void GameRoom::DrawStartDialog() {
+    const float gap = MenuUnits(20);
+    FlushMenuDrawing();
+    FillMenuRect(WholeScreen(), ScaledColor(PaletteInk, 0.6f));
+    MenuRect dialog = WholeScreen().Centred(MenuUnits(960), MenuUnits(112) + 2 * MenuButtonHeight() + gap);
+    DrawMenuWindow(dialog);
+    DrawMenuCaption(dialog.TakeTop(MenuUnits(80), MenuUnits(32)), GetUIString(StartQuestionText), 6);
+    MenuRect row = dialog.TakeTop(MenuButtonHeight(), gap);
+    const float width = (row.width - gap) / 2;
+    Button(
+        row.TakeLeft(width, gap), PlayersOnlyText, [this] { Start(false); }, CountReadyPlayers() > 1);
+    Button(row, WithComputerText, [this] { Start(true); });
+    Button(dialog.Centred(width, dialog.height), DialogCancelText, [this] { m_startDialogOpen = false; });
+}
+
+void GameRoom::DrawPage(MenuRect window) {
+    MenuRect left = window.TakeLeft(MenuUnits(880), MenuUnits(48));
+    DrawButtons(left.TakeBottom(MenuButtonHeight()));
+    DrawSidesAndRules(left);
+    DrawMapAndChat(window);
+    m_widgets.panel = window;
+    DrawSidePanel(m_widgets, m_lastSide);
+}
+
+void GameRoom::Draw() {
+    ActiveScreen = ScreenGameRoom;
+    if (!Session.gameInfoReceived || !CurrentMap) {
+        DrawMenuBackdrop();
+        return DrawMenuText(WholeScreen(), GetUIString(WaitingForSetupText), NoticeSize, PaletteText,
+                            TextAlign::Centre);
+    }
+    FollowSession();
+    const float height = 0.825f * WholeScreen().height;
+    const MenuRect window = BeginWindow(1.65f * height, height + MenuUnits(128), {});
+    m_startDialogOpen || IsChooserOpen() ? DrawWithoutMouse([&] { DrawPage(window); }) : DrawPage(window);
+    if (m_lastSide != -1) {
+        DrawColourChooser(m_widgets.sideList, m_setup, false);
+        DrawPortraitChooserIfOpen(m_widgets);
+    }
+    if (m_startDialogOpen) DrawStartDialog();
+    DrawTechLevelTooltip(m_hoveredLevel);
+}
+
+void TellRandomSide() {
+    TimedMessage* message =
+        ShowTimedMessage(FormatText(GetUIString(YouLeadText), PlayerTable[LocalPlayer].ResolvedName), NoticeSize);
+    message->positioned = true;
+    message->x = static_cast<float>(DisplaySize.width) / 2;
+    message->y = static_cast<float>(DisplaySize.height) / 3;
+}
+
+// A host who is alone plays as a single player does.
+void PlayStartedGame(const GameParameters& setup) {
+    bool alone = Session.connectedPeers.size() + Session.leftPeers.size() < 2;
+    if (setup.RandomSide && LocalPlayer != -1) TellRandomSide();
+    StartTournamentMatch();
+    if (!alone) return PlayNetworkGame();
+    LeaveNetworkSession();
+    ReadAutopauseConfig();
+    GameEndState = GameInProgress;
+    RunGameSession();
+}
+
+}  // namespace
+
+void RunGameRoom(GameParameters& setup) {
+    ShowChatPanelAtOnce(true);
+    StartFadeFromBlack();
+    bool started = GameRoom(setup).Run();
+    ShowChatPanelAtOnce(false);
+    ResetChatInput(false);
+    bool takesPart = Session.isHost || LocalPlayer != -1 || setup.AllowObservers;
+    StartFadeFromBlack();
+    if (started && takesPart && !Session.checksumMismatch && EnterStartedGame())
+        PlayStartedGame(setup);
+    else
+        AbandonNetworkGame();
+    ReturnToMainPage();
+}

@@ -1,0 +1,174 @@
+#include "online/hosted_game.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "core/language.h"
+#include "core/text_format.h"
+#include "menus/game_parameters.h"
+#include "menus/teams.h"
+#include "net/game_info.h"
+#include "net/network_session.h"
+#include "net/room_messages.h"
+#include "online/lobby_data.h"
+#include "online/reconnect_file.h"
+#include "players/player_names.h"
+#include "players/portraits.h"
+#include "rules/research.h"
+#include "rules/unit_values.h"
+#include "session/loading.h"
+#include "session/world_state.h"
+#include "ui/ui_clock.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr int WaitingForText = 2359;
+
+bool MayLeaveGame(int side) {
+    const GameParameters& setup = GetSessionSetup();
+    int dominant = setup.PredefinedTeams ? FindDominantTeam(setup.SideTeams) : -1;
+    return CountActivePlayers() > 2 && (dominant == -1 || setup.SideTeams[side] == dominant);
+}
+
+void Unseat(NetPeer& peer) {
+    if (peer.slot == LocalPlayer) LocalPlayer = -1;
+    peer.slot = peer.secondSlot = -1;
+    peer.ready = false;
+}
+
+// The nations stay where they are; who leads them, and with what, changes places.
+void SwapLobbySides(int a, int b) {
+    GameParameters& setup = GetSessionSetup();
+    auto follow = [&](int32_t& side) { side = side == a ? b : side == b ? a : side; };
+    for (NetPeer& peer : Session.connectedPeers) {
+        follow(peer.slot);
+        follow(peer.secondSlot);
+    }
+    follow(LocalPlayer);
+    follow(setup.SelectedSide);
+    std::swap(setup.Side[a], setup.Side[b]);
+    std::swap(setup.SideColourSlots[a], setup.SideColourSlots[b]);
+    Player &one = PlayerTable[a], &other = PlayerTable[b];
+    std::swap(one.AI, other.AI);
+    std::swap(one.SecondName, other.SecondName);
+    std::swap(one.Portrait, other.Portrait);
+    std::swap(one.ColorRemap, other.ColorRemap);
+    std::swap(one.CurrentColor, other.CurrentColor);
+    UpdateDisplayName(one);
+    UpdateDisplayName(other);
+}
+
+void ShuffleSides() {
+    for (int side = 0; side < PlayerCount; side++) {
+        if (!PlayerTable[side].Active) continue;
+        int other = std::rand() % PlayerCount;
+        if (other != side && PlayerTable[other].Active && !(PlayerTable[side].AI && PlayerTable[other].AI))
+            SwapLobbySides(side, other);
+    }
+}
+
+std::string ListPeersStillBuilding() {
+    std::string names;
+    for (const NetPeer& peer : Session.connectedPeers)
+        if (!peer.started && peer.steamId != GetOwnSteamId()) names += (names.empty() ? "" : ", ") + peer.name;
+    return names;
+}
+
+bool WaitForOtherWorlds() {
+    for (std::string names; !(names = ListPeersStillBuilding()).empty();)
+        if (!WaitForNetwork((GetUIString(WaitingForText) + (" " + names)).c_str())) return false;
+    return IsNetworkGame();
+}
+
+}  // namespace
+
+bool LoadRoomMap() {
+    GameParameters& setup = GetSessionSetup();
+    CloseGame();
+    ResetTechnologyResearchState();
+    for (int side = 0; side < MaxPlayers; side++) PlayerTable[side].ColorRemap = side;
+    if (!LoadGameWorld(setup, {.fromSetup = true})) return false;
+    AssignRandomPortraits();
+    setup.ApplyMapSettings();
+    CurrentMap->AssignCitiesToRegions();
+    return true;
+}
+
+void ResetRoomSides() {
+    GetSessionSetup().SelectedSide = LocalPlayer = -1;
+    for (int side = 0; side < MaxPlayers; side++) {
+        Player& player = PlayerTable[side];
+        player.Active = player.AI = true;
+        player.ColorRemap = side;
+        player.CurrentColor = player.Color;
+    }
+}
+
+void ToggleLobbySideInGame(int side) {
+    if (PlayerTable[side].Active && !MayLeaveGame(side)) return;
+    if (!(PlayerTable[side].Active ^= true)) {
+        for (NetPeer& peer : Session.connectedPeers)
+            if (peer.slot == side) Unseat(peer);
+        GiveSlotToComputer(side);
+    }
+    SendGameInfoToAll(false);
+    AnnounceSideDistribution(side);
+}
+
+bool HasUnreadyPlayers() {
+    return std::ranges::any_of(Session.connectedPeers,
+                               [](const NetPeer& peer) { return peer.slot != -1 && !peer.ready; });
+}
+
+bool HasComputerSides() { return GetActiveAIPlayerMask() != 0; }
+
+void StartHostedGame(bool keepComputerSides) {
+    Session.startPending = true;
+    for (int side = 0; side < PlayerCount; side++) PlayerTable[side].AI = true;
+    for (NetPeer& peer : Session.connectedPeers) {
+        if (peer.slot != -1 && peer.ready && IsValidSteamId(peer.steamId))
+            PlayerTable[peer.slot].AI = false;
+        else
+            Unseat(peer);
+    }
+    for (int side = 0; side < PlayerCount; side++)
+        if (PlayerTable[side].AI && !keepComputerSides) PlayerTable[side].Active = false;
+    if (GetSessionSetup().RandomSide) ShuffleSides();
+    SetLobbyStatus(LobbyStarting);
+    Session.leftPeers.clear();
+    SendGameInfoToAll(true);
+    SendStartGame();
+}
+
+void SeatPeersInLoadedGame() {
+    for (const PeerList* peers : {&Session.leftPeers, &Session.connectedPeers})
+        for (const NetPeer& peer : *peers) {
+            if (peer.KnownSlot() != -1) GiveSlotToHuman(peer.KnownSlot(), peer.name.c_str());
+            if (peer.slot != -1) PlayerTable[peer.slot].Active = peers == &Session.connectedPeers;
+            if (peer.steamId == GetOwnSteamId() && peers == &Session.connectedPeers) LocalPlayer = peer.slot;
+        }
+    for (NetPeer& peer : Session.connectedPeers) peer.lastHeard = UITick;
+}
+
+bool EnterStartedGame() {
+    GameParameters& setup = GetSessionSetup();
+    setup.SaveDistributionSnapshot();
+    if (!LoadGameWorld(setup, {.referenceWorldOnly = !Session.isHost, .applySetup = true})) return false;
+    SeatPeersInLoadedGame();
+    RecomputeProjectedValues(-1);
+    CopyProjectedValuesToHeadWorld();
+    if (!Session.isHost) SendClientStarted();
+    if (!WaitForOtherWorlds()) return false;
+    if (Session.connectedPeers.size() > 1) WriteReconnectFile();
+    if (Session.isHost) {
+        SendStartGame();
+        SetLobbyStatus(LobbyInGame);
+        Session.startPending = false;
+    }
+    Session.sessionState = InGame;
+    SeatPeersInLoadedGame();
+    CurrentMap->PaintOwnershipImage(-1);
+    return true;
+}

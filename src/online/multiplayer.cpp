@@ -1,0 +1,250 @@
+#include "online/multiplayer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/bit_stream.h"
+#include "core/file.h"
+#include "core/language.h"
+#include "core/mods.h"
+#include "core/settings.h"
+#include "graph/color.h"
+#include "graph/music.h"
+#include "hud/game_speed.h"
+#include "menus/game_modes.h"
+#include "menus/game_parameters.h"
+#include "menus/main_menu.h"
+#include "menus/menu_screen.h"
+#include "menus/save_games.h"
+#include "menus/save_slots.h"
+#include "menus/single_player.h"
+#include "menus/stream_file.h"
+#include "nav/ownership_jobs.h"
+#include "net/departure_messages.h"
+#include "net/game_info.h"
+#include "net/network_session.h"
+#include "net/room_messages.h"
+#include "online/hosted_game.h"
+#include "online/lobby_browser.h"
+#include "online/online_screens.h"
+#include "online/online_service.h"
+#include "online/reconnect_file.h"
+#include "online/rejoining.h"
+#include "online/tournament.h"
+#include "session/event_files.h"
+#include "session/event_monitor.h"
+#include "session/game_end.h"
+#include "session/game_loop.h"
+#include "session/head_world.h"
+#include "session/loading.h"
+#include "session/saved_games.h"
+#include "session/snapshot_version.h"
+#include "session/world_state.h"
+#include "ui/event_pump.h"
+#include "ui/message_popup.h"
+#include "world/map_struct.h"
+
+namespace {
+
+enum Text { StartText = 2357, WaitingForText = 2359, WaitingText = 2426, JoinFailedText = 2829, CannotLoadText = 2870 };
+
+GameParameters& BeginAfresh() {
+    PutGameAside();
+    ForgetLastGame();
+    ClearMapChecksumCache();
+    LocalPlayer = -1;
+    GetSessionSetup().ResetToDefaults();
+    return GetSessionSetup();
+}
+
+// ---- Hosting ----
+
+void OpenRoom() {
+    ComputeDataChecksums();
+    if (!LoadRoomMap() || !CreateLobby(ForceNetworkRegion.Get())) return AbandonNetworkGame();
+    OfferAccountsToLan();
+    StartHosting();
+    Session.sessionState = InGameRoom;
+}
+
+GameParameters& SetUpNewGame(int modeText) {
+    GameParameters& setup = BeginAfresh();
+    SelectGameMode(modeText, true, true);
+    setup.LoadNewGameSettings();
+    return setup;
+}
+
+// ---- Joining ----
+
+// A lobby's data are compared with this program's for the lobby's mode, which takes a load of each.
+void LearnChecksumsOfAllModes() {
+    static std::optional<std::vector<std::string>> learntWithMods;
+    if (learntWithMods != ListLobbyMods())
+        for (int mode : {BlitzMode, StandoffMode}) {
+            SelectGameMode(mode, false, true);
+            ComputeDataChecksums();
+        }
+    learntWithMods = ListLobbyMods();
+    SelectGameMode(ConquestMode, true, true);
+    ComputeDataChecksums();
+}
+
+void JoinGameRoom(const LobbyChoice& choice) {
+    if (!JoinLobby(choice.entry.listing, choice.entry.Label, choice.password))
+        return ShowAttentionPopup(GetUIString(JoinFailedText));
+    Session.lobbyName = choice.entry.Name;
+    JoinSession(Session.hostSteamId);
+    Session.sessionState = InGameRoom;
+}
+
+void JoinRunningGame(const LobbyChoice& choice) {
+    bool asPlayer = choice.entry.Status == LobbyOfSavedGame;
+    if (asPlayer || !IsReconnectFileForLobby(choice.entry)) WriteReconnectFileForEntry(choice.entry, asPlayer);
+    RejoinResult result = RejoinGame(true, choice.password);
+    if (result == RejoinResult::Rejoined) PlayNetworkGame();
+    if (result == RejoinResult::Failed) ShowAttentionPopup(GetUIString(JoinFailedText));
+}
+
+// ---- A saved game ----
+
+bool ReadNetworkSave(const std::string& folder, int32_t& dataVersion, std::vector<uint8_t>& bytes) {
+    constexpr int32_t VersionFollows = -1, FirstDataVersion = 10000;
+    FileStruct file;
+    int32_t length = 0;
+    dataVersion = FirstDataVersion;
+    if (!file.Open((folder + "network.bin").c_str(), "rb") || !ReadFileInt(file, length)) return false;
+    if (length == VersionFollows && !(ReadFileInt(file, dataVersion) && ReadFileInt(file, length))) return false;
+    return ReadFileBytes(file, length, bytes);
+}
+
+bool LoadSavedWorld(const std::string& folder) {
+    int32_t dataVersion = 0;
+    std::vector<uint8_t> bytes;
+    if (!ReadNetworkSave(folder, dataVersion, bytes)) return false;
+    BitStream stream(bytes.data(), bytes.size());
+    SetSnapshotVersionFlags(dataVersion);
+    bool loaded = ReadGameInfo(stream) && BuildWorldForSnapshot() && ReadGameSnapshot(stream);
+    ClearSnapshotVersionFlags();
+    if (const auto& job = GetSessionSetup().OwnershipJob; loaded && job) SetPendingOwnershipJob(*job);
+    return loaded;
+}
+
+// The other players of the save are awaited like those who dropped out.
+void KeepOnlyOwnPeer() {
+    PeerList& connected = Session.connectedPeers;
+    for (const NetPeer& peer : connected)
+        if (peer.steamId != GetOwnSteamId()) Session.leftPeers.push_back(peer);
+    std::erase_if(connected, [](const NetPeer& peer) { return peer.steamId != GetOwnSteamId(); });
+    if (connected.empty()) connected.push_back(MakeOwnPeer());
+    connected.front().started = true;
+}
+
+// All wait for the players at the lowest speed.
+void SlowPlayersDown() {
+    for (int i = 0; TheSpeedDial && i < PlayerCount; i++)
+        for (auto* speeds : {&TheSpeedDial->speeds, &TheSpeedDial->savedSpeeds})
+            if ((*speeds)[i] > 1) (*speeds)[i] = 1;
+}
+
+bool RehostMultiplayerSave(const std::string& folder) {
+    BeginAfresh();
+    if (ReadVersionFile(folder + "version.num", true, true) < 1 || !CreateLobby("none")) return false;
+    ResumeHosting();
+    if (!LoadSavedWorld(folder)) {
+        if (!IsMessagePopupOpen()) ShowErrorPopup("%s%s", GetUIString(CannotLoadText), folder.c_str());
+        return false;
+    }
+    KeepOnlyOwnPeer();
+    ContinueFromSnapshot();
+    Session.AllowedTick = referenceWorld->tick;
+    RollbackHeadWorld(referenceWorld->tick);
+    SlowPlayersDown();
+    WriteLobbyData(false);
+    WriteLobbyAllowedPlayers();
+    OfferAccountsToLan();
+    return true;
+}
+
+class MissingPlayersScreen : public MenuScreen {
+    bool CanAccept() const override { return CountStartedPlayers() >= 2; }
+
+    void EveryFrame() override {
+        if (ListWaitingPeerNames(m_names) || !IsNetworkGame()) Close(IsNetworkGame());
+    }
+
+    void Draw() override {
+        const float width = MenuUnits(300), gap = MenuUnits(20);
+        MenuRect window = BeginWindow(MenuUnits(1000), MenuUnits(400), GetUIString(WaitingForText));
+        MenuRect row = window.TakeBottom(MenuButtonHeight()).Centred(2 * width + gap, MenuButtonHeight());
+        Button(
+            row.TakeLeft(width, gap), StartText, [this] { Close(true); }, CanAccept());
+        Button(row, CancelText, [this] { Close(false); });
+        DrawMenuParagraph(window, m_names, 5, PaletteSand, TextAlign::Centre);
+    }
+
+    std::string m_names;
+};
+
+}  // namespace
+
+void HostMultiplayerGame(int modeText) {
+    if (IsNetworkGame()) return;
+    SetUpNewGame(modeText);
+    OpenRoom();
+}
+
+void HostTournamentGame() {
+    if (IsNetworkGame() || !CurrentTournament) return;
+    GameParameters& setup = SetUpNewGame(ConquestMode);
+    setup.MapPath = CurrentTournament->map;
+    OpenRoom();
+    setup.TournamentId = GetOnlinePlayerId();
+    setup.AllowObservers = false;
+    setup.RatedMatch = true;
+}
+
+void FindGame(bool tournamentMode) {
+    ShowNetworkWaitScreen(GetUIString(WaitingText));
+    BeginAfresh();
+    LearnChecksumsOfAllModes();
+    if (std::optional<LobbyChoice> choice = RunLobbyBrowser(tournamentMode))
+        choice->entry.Status == LobbyOpen ? JoinGameRoom(*choice) : JoinRunningGame(*choice);
+    ReturnToMainPage();
+}
+
+void LoadMultiplayerSave() {
+    std::string folder, name;
+    if (!OpenSaveSlotDialog(false, folder, name, true)) return;
+    if (!RehostMultiplayerSave(folder) || !MissingPlayersScreen().Run()) return AbandonNetworkGame();
+    StartFadeFromBlack();
+    WriteReconnectFile();
+    SendStartGame();
+    SetLobbyStatus(LobbyInGame);
+    PlayNetworkGame();
+}
+
+void PlayNetworkGame() {
+    GameEndState = GameInProgress;
+    ResetGameMusic();
+    ResetEventLogFilters();
+    ReadAutopauseConfig();
+    RunGame();
+    SendClientDisconnected();
+    ClearEventMonitor();
+    LeaveNetworkSession();
+    // A game that goes on elsewhere stays loaded, which shortens the way back into it.
+    if (referenceWorld && !referenceWorld->gameOver) {
+        GameEndState = GameConnectionLost;
+    } else {
+        ForgetLastGame();
+        DeleteUserFile(ReconnectFileName);
+        ForgetReconnectState();
+    }
+    RefreshSaveFlags();
+}
+
+void AbandonNetworkGame() {
+    SendClientDisconnected();
+    LeaveNetworkSession();
+    ForgetLastGame();
+}

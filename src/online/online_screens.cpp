@@ -1,0 +1,16 @@
+#include "online/online_screens.h"
+
+#include "core/language.h"
+#include "menus/screen_parts.h"
+#include "ui/message_popup.h"
+#include "ui/ui_clock.h"
+
+void ShowAttentionPopup(std::string_view text, std::function<void()> then) {
+    constexpr int64_t BlockedTicks = 30;
+    ShowMessagePopup(text, true);
+    MessagePopup& popup = MessagePopupState;
+    popup.title = GetUIString(AttentionText);
+    popup.okButton = true;
+    popup.blockUntil = UITick + BlockedTicks;
+    popup.onOk = popup.onCancel = std::move(then);
+}

@@ -1,0 +1,73 @@
+#include "online/reconnect_file.h"
+
+#include "core/folders.h"
+#include "core/log.h"
+#include "net/network_session.h"
+#include "online/lobby_data.h"
+#include "online/multiplayer.h"
+#include "online/user_management.h"
+#include "platform/whole_file.h"
+
+namespace {
+
+constexpr uint32_t LongestId = 16383, LongestLabel = 63;
+
+void AppendInt(std::string& bytes, uint32_t value) {
+    for (int shift = 0; shift < 32; shift += 8) bytes += static_cast<char>(value >> shift);
+}
+
+bool TakeInt(std::string_view& bytes, uint32_t& value) {
+    if (bytes.size() < 4) return false;
+    value = 0;
+    for (int i = 3; i >= 0; i--) value = value << 8 | static_cast<uint8_t>(bytes[i]);
+    bytes.remove_prefix(4);
+    return true;
+}
+
+bool TakeText(std::string_view& bytes, std::string& text, uint32_t longest) {
+    uint32_t length = 0;
+    if (!TakeInt(bytes, length) || length > longest || length > bytes.size()) return false;
+    text = bytes.substr(0, length);
+    bytes.remove_prefix(length);
+    return true;
+}
+
+void Write(const ReconnectRecord& record) {
+    std::string bytes;
+    for (const std::string& text : {record.lobbyId, record.joiner, record.label}) {
+        AppendInt(bytes, static_cast<uint32_t>(text.size()));
+        bytes += text;
+    }
+    AppendInt(bytes, static_cast<uint32_t>(record.gameMode));
+    if (!ReplaceSmallFile(UserPath(ReconnectFileName), bytes)) LogWarning("%s can't be written\n", ReconnectFileName);
+    ForgetReconnectState();
+}
+
+}  // namespace
+
+std::optional<ReconnectRecord> ReadReconnectFile() {
+    std::string whole = ReadSmallFile(UserPath(ReconnectFileName), 3 * LongestId).value_or("");
+    std::string_view bytes = whole;
+    ReconnectRecord record;
+    uint32_t mode = 0;
+    if (!TakeText(bytes, record.lobbyId, LongestId) || !TakeText(bytes, record.joiner, LongestId) ||
+        !TakeText(bytes, record.label, LongestLabel) || !TakeInt(bytes, mode))
+        return std::nullopt;
+    record.gameMode = static_cast<int32_t>(mode);
+    return record;
+}
+
+void WriteReconnectFile() {
+    if (const LobbyLayer* layer = GetLobbyLayer())
+        Write({SteamIdToText(Session.lobbyId), SteamIdToText(layer->ownSteamId), layer->sessionName, Session.gameMode});
+}
+
+void WriteReconnectFileForEntry(const LobbyEntry& entry, bool asPlayer) {
+    Write({SteamIdToText(entry.listing.lobbyId), asPlayer ? SteamIdToText(GetOwnIdentity().Id()) : "spectator",
+           entry.Label, entry.GameMode});
+}
+
+bool IsReconnectFileForLobby(const LobbyEntry& entry) {
+    std::optional<ReconnectRecord> record = ReadReconnectFile();
+    return record && record->lobbyId == SteamIdToText(entry.listing.lobbyId);
+}

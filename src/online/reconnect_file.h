@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+struct LobbyEntry;
+
+// "reconnect.mp": the running game that this player belongs to, or is about to watch.
+inline constexpr char ReconnectFileName[] = "reconnect.mp";
+
+struct ReconnectRecord {
+    std::string lobbyId;
+    std::string joiner;  // the player's id, or "spectator"
+    std::string label;
+    int32_t gameMode = 0;
+};
+std::optional<ReconnectRecord> ReadReconnectFile();  // nothing for a damaged one either
+
+// A failure is logged: the game goes on without the way back.
+void WriteReconnectFile();  // for the session's own lobby
+void WriteReconnectFileForEntry(const LobbyEntry& entry, bool asPlayer);
+bool IsReconnectFileForLobby(const LobbyEntry& entry);

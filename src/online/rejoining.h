@@ -1,0 +1,11 @@
+#pragma once
+
+#include <string_view>
+
+enum class RejoinResult { Rejoined, Cancelled, Failed };
+// Joins the running game that "reconnect.mp" names and waits for its world. Only a newcomer needs the password.
+RejoinResult RejoinGame(bool markUnavailableOnFail, std::string_view password = {});
+
+// The steps before and after a snapshot is read, for the session's set-up.
+bool BuildWorldForSnapshot();
+void ContinueFromSnapshot();

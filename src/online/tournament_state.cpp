@@ -1,0 +1,253 @@
+#include "online/tournament_state.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <span>
+#include <utility>
+
+#include "core/language.h"
+#include "core/text.h"
+#include "menus/game_parameters.h"
+#include "net/network_session.h"
+#include "online/online_service.h"
+#include "online/tournament.h"
+#include "online/tournament_games.h"
+#include "online/user_management.h"
+
+namespace {
+
+constexpr char StateKey[] = "TournamentState";
+constexpr int StartNoticeShown = 1;
+constexpr int StartNoticeText = 2867;
+constexpr size_t LongestMatchName = 63;
+
+std::string Item(const std::string& key, int value) { return key + "=" + std::to_string(value) + ";"; }
+std::string MatchName(const TournamentSlot& host, int round) { return host.playerId + "_" + std::to_string(round); }
+
+// Takes its items off the front.
+TournamentMatch ReadTournamentMatch(const Tournament& tournament, std::span<const TournamentItem>& items) {
+    TournamentMatch match{std::string(CutText(items[0].key, LongestMatchName)), {}};
+    size_t count = std::min<size_t>(std::clamp(items[0].Number(), 0, TournamentMatch::MostEntries), items.size() - 1);
+    for (const TournamentItem& entry : items.subspan(1, count))
+        match.entries.push_back({FindTournamentSlot(tournament, entry.key), entry.Number()});
+    items = items.subspan(1 + count);
+    return match;
+}
+
+// ---- The steps of a refresh ----
+
+void FillSlots(Tournament& tournament) {
+    std::vector<RankedAccount> registered = GetOnlineRanking(TournamentStatistic);
+    std::erase_if(registered, [&](const RankedAccount& account) { return account.value != tournament.id; });
+    for (size_t i = 0; i < tournament.slots.size(); i++) {
+        TournamentSlot& slot = tournament.slots[i] = {};
+        slot.updated = slot.registered = tournament.minStart;
+        if (i >= registered.size()) continue;
+        slot.playerId = registered[i].id;
+        slot.displayName = registered[i].name;
+    }
+    for (int i = 0; i < tournament.Players(); i++)
+        ReadTournamentState(tournament, i, GetOnlineUserData(tournament.slots[i].playerId, StateKey).value_or(""));
+}
+
+// From when idleness counts, and whether that is because the tournament has begun.
+struct ReferenceTime {
+    std::time_t time;
+    bool begun;
+};
+
+ReferenceTime FindReferenceTime(const Tournament& tournament, bool forced, std::time_t now) {
+    TournamentPhase phase = GetTournamentPhase(tournament, now);
+    if (phase == TournamentPhase::NotBegun) return {tournament.minStart, false};
+    if (phase == TournamentPhase::RegistrationClosed && tournament.HasEmptySlot()) return {tournament.maxStart, true};
+    if (tournament.HasEmptySlot() || forced) return {now, false};
+    std::time_t full = tournament.minStart;
+    for (const TournamentSlot& slot : tournament.slots) full = std::max(full, slot.registered);
+    return {full, true};
+}
+
+void DropIdlePlayers(Tournament& tournament, std::time_t since, std::time_t now) {
+    for (int i = 0; i < tournament.Players(); i++) {
+        TournamentSlot& slot = tournament.slots[i];
+        slot.updated = std::max(slot.updated, since);
+        int64_t hours = int64_t{tournament.inactivityTimeoutHours} * (slot.CompletedMatches() > 0 ? 2 : 1);
+        if (!slot.playerId.empty() && now - slot.updated > hours * 3600) slot.playerId = TournamentSlot::Dropped;
+    }
+}
+
+// Takes the result from another who played the match, or forgets a match that nobody else knows. True when it is no
+// longer in progress.
+bool SettleMatch(Tournament& tournament, TournamentSlot& slot) {
+    bool stillPlayed = false;
+    for (const TournamentSlot& other : tournament.slots) {
+        auto known = std::ranges::find(other.matches, slot.matches.back().name, &TournamentMatch::name);
+        if (&other == &slot || known == other.matches.end()) continue;
+        if (other.inProgress && &*known == &other.matches.back()) {
+            stillPlayed = true;
+            continue;
+        }
+        slot.matches.back() = *known;
+        slot.inProgress = false;
+        return true;
+    }
+    if (stillPlayed) return false;
+    slot.matches.pop_back();
+    slot.inProgress = false;
+    return true;
+}
+
+// Those who are left in the lowest round go on without a game when they are too few to lose one. True when the local
+// player was among them.
+bool GrantTournamentByes(Tournament& tournament) {
+    bool involvedLocal = false;
+    while (!tournament.HasEmptySlot()) {
+        int round = tournament.rounds;
+        TournamentMatch bye;
+        for (int i = 0; i < tournament.Players(); i++) {
+            const TournamentSlot& slot = tournament.slots[i];
+            if (!slot.IsActive() || LostNewestMatch(tournament, i) || slot.CompletedMatches() > round) continue;
+            if (slot.CompletedMatches() < round) bye.entries.clear();
+            round = slot.CompletedMatches();
+            bye.entries.push_back({i, 0});
+        }
+        bool playing =
+            std::ranges::any_of(bye.entries, [&](auto entry) { return tournament.slots[entry.slot].inProgress; });
+        int most = tournament.roundRobin ? 1 : tournament.winners;
+        if (round >= tournament.rounds || playing || std::ssize(bye.entries) > most) break;
+        bye.name = MatchName(tournament.slots[bye.entries.back().slot], round + 1);
+        for (const TournamentMatch::Entry& entry : bye.entries) tournament.slots[entry.slot].matches.push_back(bye);
+        involvedLocal |= bye.PositionOf(FindLocalTournamentSlot(tournament)) != -1;
+    }
+    return involvedLocal;
+}
+
+void SettleTournamentMatches(Tournament& tournament) {
+    int own = FindLocalTournamentSlot(tournament);
+    bool ownChanged = false;
+    for (int i = 0; i < tournament.Players(); i++)
+        if (tournament.slots[i].inProgress && SettleMatch(tournament, tournament.slots[i])) ownChanged |= i == own;
+    if (GrantTournamentByes(tournament) || ownChanged) SaveTournamentState(tournament);
+}
+
+// ---- Games ----
+
+struct Participant {
+    int slot;
+    int side;
+};
+
+std::vector<Participant> ListParticipants(const Tournament& tournament) {
+    PeerList peers = Session.connectedPeers;
+    if (peers.empty()) peers.emplace_back(MakeOwnPeer()).slot = LocalPlayer;  // who was alone has left the session
+    peers.insert(peers.end(), Session.leftPeers.begin(), Session.leftPeers.end());
+    std::vector<Participant> participants;
+    for (const NetPeer& peer : peers) {
+        int slot = FindTournamentSlot(tournament, peer.accountId), side = peer.KnownSlot();
+        if (slot != -1 && side != -1 && !PlayerTable[side].AI) participants.push_back({slot, side});
+    }
+    return participants;
+}
+
+std::vector<TournamentMatch::Entry> CollectTournamentEntries(std::vector<Participant> participants) {
+    std::ranges::sort(participants, {}, &Participant::side);
+    std::vector<TournamentMatch::Entry> entries;
+    for (auto [slot, side] : participants)
+        entries.push_back({slot, static_cast<int>(PlayerTable[side].Score + PlayerTable[side].ScoreExtra)});
+    std::ranges::stable_sort(entries, std::greater(), &TournamentMatch::Entry::value);
+    return entries;
+}
+
+TournamentSlot* FindHostOfGame() {
+    int host = CurrentTournament ? FindTournamentSlot(*CurrentTournament, GetSessionSetup().TournamentId) : -1;
+    return host == -1 ? nullptr : &CurrentTournament->slots[host];
+}
+
+}  // namespace
+
+std::string WriteTournamentState(const Tournament& tournament, int slot) {
+    const TournamentSlot& own = tournament.slots[slot];
+    std::string text = Item(std::to_string(tournament.id), own.MatchCount()) + Item("in_progress", own.inProgress);
+    for (auto match = own.matches.rbegin(); match != own.matches.rend(); ++match) {
+        text += Item(match->name, static_cast<int>(match->entries.size()));
+        for (const TournamentMatch::Entry& entry : match->entries)
+            text += Item(entry.slot == -1 ? "???" : tournament.slots[entry.slot].playerId, entry.value);
+    }
+    text += "registered=" + FormatTournamentDate(own.registered, false) + ";";
+    if (own.notifications) text += Item("notifications", own.notifications);
+    return text + "updated=" + FormatTournamentDate(own.updated, false) + ";";
+}
+
+void ReadTournamentState(Tournament& tournament, int slot, std::string_view text) {
+    const std::vector<TournamentItem> all = SplitTournamentItems(text);
+    if (all.size() < 2 || std::strtol(all[0].key.c_str(), nullptr, 10) != tournament.id) return;
+    TournamentSlot& own = tournament.slots[slot];
+    std::span<const TournamentItem> items = std::span(all).subspan(2);
+    own.matches.clear();
+    while (own.MatchCount() < all[0].Number() && !items.empty())
+        own.matches.insert(own.matches.begin(), ReadTournamentMatch(tournament, items));
+    own.inProgress = all[1].Number() != 0 && !own.matches.empty();
+    for (const TournamentItem& item : items) {
+        if (EqualNoCase(item.key, "registered")) own.registered = ParseTournamentDate(item.value);
+        if (EqualNoCase(item.key, "updated")) own.updated = ParseTournamentDate(item.value);
+        if (EqualNoCase(item.key, "notifications")) own.notifications = item.Number();
+    }
+}
+
+bool SaveTournamentState(Tournament& tournament) {
+    int own = FindLocalTournamentSlot(tournament);
+    if (own == -1) return false;
+    tournament.slots[own].updated = std::max(std::time(nullptr), tournament.minStart);
+    return SetOnlineUserData(StateKey, WriteTournamentState(tournament, own));
+}
+
+bool RefreshTournament(Tournament& tournament, bool forced, std::time_t now) {
+    FillSlots(tournament);
+    ReferenceTime reference = FindReferenceTime(tournament, forced, now);
+    int own = FindLocalTournamentSlot(tournament);
+    bool notice = reference.begun && own != -1 && reference.time > tournament.slots[own].updated &&
+                  !(tournament.slots[own].notifications & StartNoticeShown);
+    if (notice) {
+        if (!forced) PendingMessageText = GetUIString(StartNoticeText);
+        tournament.slots[own].notifications |= StartNoticeShown;
+    }
+    DropIdlePlayers(tournament, reference.time, now);
+    if (GetTournamentPhase(tournament, now) == TournamentPhase::RegistrationClosed)
+        for (TournamentSlot& slot : tournament.slots)
+            if (slot.playerId.empty()) slot.playerId = TournamentSlot::Dropped;
+    SettleTournamentMatches(tournament);
+    return notice;
+}
+
+void RegisterForTournament(Tournament& tournament) {
+    PostStatistic(TournamentStatistic, tournament.id);
+    RefreshTournament(tournament, true);
+    int own = FindLocalTournamentSlot(tournament);
+    if (own == -1) return;
+    tournament.slots[own].registered = std::time(nullptr);
+    SaveTournamentState(tournament);
+}
+
+void StartTournamentMatch() {
+    const TournamentSlot* host = FindHostOfGame();
+    if (!host) return;
+    std::vector<Participant> participants = ListParticipants(*CurrentTournament);
+    const TournamentMatch match{MatchName(*host, host->MatchCount() + 1), CollectTournamentEntries(participants)};
+    for (const Participant& participant : participants) {
+        CurrentTournament->slots[participant.slot].matches.push_back(match);
+        CurrentTournament->slots[participant.slot].inProgress = true;
+    }
+    SaveTournamentState(*CurrentTournament);
+}
+
+void RecordTournamentResult() {
+    if (!FindHostOfGame()) return;
+    Tournament& tournament = *CurrentTournament;
+    std::vector<Participant> participants = ListParticipants(tournament);
+    for (const Participant& participant : participants) {
+        TournamentSlot& slot = tournament.slots[participant.slot];
+        if (std::exchange(slot.inProgress, false)) slot.matches.back().entries = CollectTournamentEntries(participants);
+    }
+    int own = FindLocalTournamentSlot(tournament);
+    if (SaveTournamentState(tournament) && FindTournamentChampion(tournament) == own)
+        PostStatistic(TournamentWinnersStatistic, tournament.id);
+}

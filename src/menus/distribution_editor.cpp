@@ -195,9 +195,10 @@ void DistributionEditor::Draw() {
 
     // Each panel stands over the columns that the mouse isn't in.
     FlushMenuDrawing();
-    const float panelX = window.Hovered() ? chosen.x : window.x, panelY = window.y + MenuUnits(100);
-    DrawUnitTypeTooltip(m_hoveredType, shop.Side(), panelX, panelY);
-    DrawTechnologyTooltip(m_hoveredTechnology, panelX, panelY, shop.Side());
+    const float panelY = window.y + MenuUnits(120);
+    DrawUnitTypeTooltip(m_hoveredType, shop.Side(), window.x + MenuUnits(UnitPanelRoom), panelY);
+    DrawTechnologyTooltip(m_hoveredTechnology, window.Hovered() ? chosen.x : window.x + MenuUnits(48), panelY,
+                          shop.Side());
 }
 
 }  // namespace

@@ -152,7 +152,7 @@ int NewGameScreen::DrawSidesAndRules(MenuRect column) {
     list.x = column.x;
     list.y = column.y;
     list.width = column.width;
-    list.rowHeight = MenuUnits(60);
+    list.rowHeight = MenuUnits(64);
     column.TakeTop(DrawSideList(list, m_setup, true), MenuUnits(16));
     column.TakeTop(DrawSetupTimersSummary(m_setup, column.x, column.y, Size));
     column.TakeTop(DrawSetupRulesSummary(m_setup, column.x, column.y, Size));

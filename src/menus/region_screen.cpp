@@ -39,6 +39,13 @@ const char* NameOf(int side) {
 }
 Color ColourOf(int side) { return side == Nobody ? PaletteWhite : PlayerTable[side].CurrentColor; }
 
+float FindLargestProduction(const RegionList& regions) {
+    std::array<float, MaxPlayers> sums{};
+    for (const auto& region : regions)
+        if (region->IsOwned()) sums[region->Owner] += region->Production;
+    return std::ranges::max(sums) > 0 ? std::ranges::max(sums) : 1;
+}
+
 // The large picture of the map, for as long as it may be zoomed.
 class SharpPreview {
   public:
@@ -74,7 +81,7 @@ class RegionDistributionScreen : public MenuScreen {
     void EveryFrame() override;
 
     float DrawList(MenuRect area);
-    void DrawRegionRow(MenuRect row, Region& region, const MapStatistics& sums);
+    void DrawRegionRow(MenuRect row, Region& region, float strongest);
     void DrawPreview();
     void DrawSideButtons(MenuRect area);
     void DrawSideButton(MenuRect place, int side);
@@ -230,14 +237,13 @@ bool RegionDistributionScreen::Intercept(const InputRecord& record) {
 
 // ---- Drawing ----
 
-void RegionDistributionScreen::DrawRegionRow(MenuRect row, Region& region, const MapStatistics& sums) {
+void RegionDistributionScreen::DrawRegionRow(MenuRect row, Region& region, float strongest) {
     if (row.Hovered()) m_hovered = &region;
     const bool hovered = m_hovered == &region;
     DrawMenuRowMark(row, hovered, false);
     row = row.Inset(MenuUnits(24), 0);
     if (hovered) {
-        const float largest = sums.largestProduction > 0 && sums.largestProduction < 1 ? sums.largestProduction : 1;
-        std::string share = FormatText("%3.1f%%", 100 * (region.Production + region.Science) / 2 / largest);
+        std::string share = FormatText("%3.1f%%", 100 * (region.Production + region.Science) / 2 / strongest);
         DrawMenuText(row.TakeRight(float(GetTextWidth(share, 2)), MenuUnits(8)), share, 2, PaletteSand);
     }
     DrawMenuText(row, region.DisplayName, 3, MenuRowColor(hovered, false));
@@ -246,6 +252,7 @@ void RegionDistributionScreen::DrawRegionRow(MenuRect row, Region& region, const
 float RegionDistributionScreen::DrawList(MenuRect area) {
     const float top = area.y;
     const MapStatistics sums = SumMapStatistics(regions);
+    const float strongest = FindLargestProduction(regions);
     auto region = regions.begin();
     for (int group = 0; group <= PlayerCount; group++) {
         const int side = group < PlayerCount ? group : Nobody;
@@ -254,11 +261,10 @@ float RegionDistributionScreen::DrawList(MenuRect area) {
             DrawMenuText(area.TakeTop(MenuUnits(48)), NameOf(side), 4, ColourOf(side));
         }
         DrawMenuText(area.TakeTop(MenuUnits(40)),
-                     FormatText("%s %s", GetUIString(EconomyText),
-                                FormatSetupPercent((sums.production[group] + sums.science[group]) / 2)),
-                     2, PaletteSand);
+                     FormatText("%s %s", GetUIString(EconomyText), FormatSetupPercent(GetEconomyShare(sums, group))), 2,
+                     PaletteSand);
         for (; region != regions.end() && ((*region)->Owner == side || side == Nobody); ++region)
-            DrawRegionRow(area.TakeTop(MenuUnits(44)), **region, sums);
+            DrawRegionRow(area.TakeTop(MenuUnits(44)), **region, strongest);
         area.TakeTop(MenuUnits(20));
     }
     return area.y - top;
@@ -309,7 +315,7 @@ void RegionDistributionScreen::Draw() {
     ActiveScreen = ScreenRegions;
     MenuRect window = BeginWindow(MenuUnits(2900), MenuUnits(1680), {});
     DrawButtons(window);
-    MenuRect list = window.TakeLeft(MenuUnits(500), MenuUnits(40));
+    MenuRect list = window.TakeLeft(MenuUnits(560), MenuUnits(40));
     DrawSideButtons(window.TakeBottom(4 * MenuUnits(64)));
     DrawMenuText(window.TakeBottom(MenuUnits(88)), GetUIString(HelpText), 4, PaletteText, TextAlign::Centre);
     const float height = std::floor(std::min(window.height, window.width / 2));

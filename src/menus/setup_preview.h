@@ -2,10 +2,14 @@
 
 #include "menus/screen_parts.h"
 #include "render/map_preview.h"
+#include "session/statistics.h"
 #include "world/region.h"
 
 // The preview of the loaded map that fills a rectangle with the part of the world on which the map is played.
 MapPreview FitPreviewToMap(const MapStruct& map, const MenuRect& place);
+
+// Of an owner in the sums, beside the strongest side.
+float GetEconomyShare(const MapStatistics& sums, int owner);
 
 // The loaded map shows these owners, and the sides take these names.
 void ShowRegionLayout(const RegionList& regions, const RenameList& renames);

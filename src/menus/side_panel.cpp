@@ -9,6 +9,7 @@
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "menus/distribution.h"
+#include "menus/setup_preview.h"
 #include "menus/setup_summary.h"
 #include "menus/setup_texts.h"
 #include "menus/side_widgets.h"
@@ -49,7 +50,7 @@ void DrawSideFigures(MenuRect& column, const GameParameters& setup, int side) {
     };
     line(RegionsText, std::to_string(sums.regions[side]));
     line(CitiesText, std::to_string(sums.cities[side]));
-    line(EconomyText, FormatSetupPercent(setup.EqualizeGDP ? 1 : (sums.production[side] + sums.science[side]) / 2));
+    line(EconomyText, FormatSetupPercent(setup.EqualizeGDP ? 1 : GetEconomyShare(sums, side)));
     line(PopulationText, FormatThousands(sums.population[side]));
     column.TakeTop(MenuUnits(20));
     line(PointsLeftText, std::to_string(ShownPoints(setup.TotalPointsToDistribute - WorkingDistributionCost(setup))));

@@ -11,6 +11,9 @@ void DrawTypeSlot(const MenuRect& slot, const UnitType& type, int player, int co
 void DrawTypeSlot(const MenuRect& slot, const MissileType& type, int player, int count, bool lit);
 void DrawTypeSlot(const MenuRect& slot, const Technology& technology, bool lit);
 
+// The panel that describes a unit type lies left of the place that it is given, and needs so many units of the layout.
+constexpr float UnitPanelRoom = 660;
+
 const char* GetShownName(const UnitType& type);
 const char* GetShownName(const MissileType& type);
 

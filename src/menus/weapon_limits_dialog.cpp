@@ -57,7 +57,7 @@ void WeaponLimitsDialog::Draw() {
     DrawListColumn(window, AvailableText, m_availableList, [this](MenuRect area) { return DrawTypes(area, false); });
     FlushMenuDrawing();
     DrawUnitTypeTooltip(m_hovered ? m_hovered->CompanionUnitType : nullptr, std::max(0, LocalPlayer),
-                        whole.Right() + MenuUnits(80), whole.y);
+                        whole.Right() + MenuUnits(36 + UnitPanelRoom), whole.y);
 }
 
 }  // namespace

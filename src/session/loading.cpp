@@ -86,6 +86,7 @@ void BuildSetupMap(GameParameters& setup, bool finalBuild) {
     SetupOwnerGrid = {};
     TakeMap(new MapStruct(setup.MapPath.c_str(), SetupOwnerGrid, &setup, finalBuild), setup);
     LoadedMap->Regions.clear();
+    if (!setup.Regions.empty()) LoadedMap->BuildPlayerBorderSets(setup.Regions);
 }
 
 // All mistakes in the map and its scripts are told together.

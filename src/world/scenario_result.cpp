@@ -123,8 +123,8 @@ int ScenarioInfo::ApplyTransitionFile(GameParameters& setup) {
                 points += technology->points * PointsPerCost * (standard ? 0 : share) *
                           GetTechLevelCostMultiplier(side, *technology);
             else
-                setup.Working.technologies.insert(setup.Working.technologies.begin(),
-                                                  {technology, technology->points * share});
+                setup.GrantedTechnologies.insert(setup.GrantedTechnologies.begin(),
+                                                 {technology, technology->points * share});
         }
     setup.TotalPointsToDistribute += points * 0.5f;
     setup.MaxPointsToDistribute += points * 0.5f;

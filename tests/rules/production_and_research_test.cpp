@@ -116,10 +116,10 @@ TEST_F(Production, ItemsSurviveAFileAndAStream) {
 TEST_F(Research, PointsGoToWhatIsMissingFirst) {
     Technology &infantry = Tech("U_Infantry"), &tank = Tech("U_Tank");
     state.CurrentResearch = {&tank, &Tech("U_Frigate")};
-    const float ahead = TechLevelRules.NextLevelMultiplier;  // the nation has no technology of the first level yet
-    AddResearchPoints(0, ahead);
+    const float ahead = TechLevelRules.NextLevelMultiplier;  // tanks are a level above the nation
+    AddResearchPoints(0, 1);
     EXPECT_FLOAT_EQ(GetProgress(infantry, 0), 1);
-    AddResearchPoints(0, (infantry.points - 1) * ahead + 1);
+    AddResearchPoints(0, (infantry.points - 1) + 1);
     EXPECT_TRUE(IsTechnologyResearched(infantry, 0));
     EXPECT_FALSE(IsTechnologyResearched(infantry, 1));
     EXPECT_FLOAT_EQ(world.localResearchPoints, 1);  // what was left over

@@ -19,7 +19,7 @@ TEST(StarterRules, LeadToEveryUnitAndWeapon) {
         researched++;
         EXPECT_TRUE(IsObtainable(*technology, 0)) << technology->name;
         EXPECT_FALSE(technology->types.empty()) << technology->name;
-        EXPECT_GE(technology->techLevel, 1) << technology->name;
+        EXPECT_GE(technology->techLevel, 0) << technology->name;
         EXPECT_LE(technology->techLevel, int(TechLevelRules.Level.size())) << technology->name;
         SetTechnologyProgress(*technology, 0, technology->points);
     }

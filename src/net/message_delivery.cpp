@@ -14,6 +14,7 @@
 #include "net/network_session.h"
 #include "net/rating_messages.h"
 #include "session/head_world.h"
+#include "session/replay.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
@@ -194,5 +195,7 @@ void ProcessNetworkFrame() {
         if (Session.isHost && Session.keepAliveEnabled) SendKeepAlive();
     }
     const WorldState* world = GetCurrentWorld();
-    if (world && !world->isHead) ApplyDueMessages();
+    if (!world || world->isHead) return;
+    FeedReplay();
+    ApplyDueMessages();
 }

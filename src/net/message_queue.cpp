@@ -10,6 +10,7 @@
 #include "net/message_kinds.h"
 #include "net/network_session.h"
 #include "net/queued_units.h"
+#include "session/replay.h"
 #include "session/world_state.h"
 #include "units/unit_ids.h"
 #include "units/unit_life.h"
@@ -51,6 +52,7 @@ MessageQueue::iterator ApplyAndRemove(MessageQueue::iterator place) {
     std::unique_ptr<GameMessage> message = std::move(*place);
     // Applying may add messages but takes none away, so the neighbour stays.
     MessageQueue::iterator next = Queue.erase(place);
+    if (message->replayEntry) static_cast<ReplayBlock*>(message->replayEntry)->tick = static_cast<int32_t>(GetCurrentWorld()->tick);
     ApplyGameMessage(*message);
     return next;
 }
@@ -84,6 +86,7 @@ const GameMessage* QueueGameMessage(BitStream& stream) {
     if (Session.joinPhase != JoinedNormally && Session.joinPhase != Rejoined) return nullptr;
     std::unique_ptr<GameMessage> message = DecodeGameMessage(stream);
     if (!message) return nullptr;
+    if (Session.replayRecorder) message->replayEntry = Session.replayRecorder->AddBlock({stream.Data(), stream.ByteCount()});
     auto place = Queue.end();
     while (place != Queue.begin() && (*std::prev(place))->stamp > message->stamp) --place;
     Due.stale = true;

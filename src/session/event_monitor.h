@@ -19,6 +19,7 @@ struct UnitType;
 // A kind of event. Its number is that of the UI text that names it; 100 further stands the format of its entries.
 struct EventCode {
     static constexpr int First = 2100, Last = 2180;
+    static constexpr int Silent = 2139;  // nobody hears of it
 
     int32_t code = 0;
     int32_t sound = -1;
@@ -59,6 +60,8 @@ struct EventLogEntry {
     GlobePoint position;   // all 0: none
     int64_t postTime = 0;  // UI tick
     int32_t code = 0;      // 0: none
+
+    bool HasPosition() const { return position.mapX != 0 || position.mapY != 0; }
 };
 extern std::deque<EventLogEntry> EventLog;  // newest first
 void ClearEventLog();

@@ -137,7 +137,7 @@ GameScreen::GameScreen() : m_outerScreen(ActiveScreen), m_uiTick(UITick), m_fram
     ComputeTechnologyTotalCosts();
     PrepareView(*CurrentMap);
     displayWorld = referenceWorld;
-    if (!Session.replayRecorder && !Session.replayPlayer) StartReplayRecording();
+    NoteStartOfReplay();
 
     ResetSimulationPacing();
     AddStopHook(StopOrder::HandOver, "network game", LeaveNetworkGameOnClose);

@@ -6,6 +6,8 @@
 #include "core/parser.h"
 #include "core/text_format.h"
 #include "hud/game_speed.h"
+#include "net/network_session.h"
+#include "session/replay.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"
 
@@ -42,6 +44,8 @@ void ReadSpeedConfig() {
 }
 
 SpeedChoice GetSpeedChoice() {
+    if (const Replay* replay = Session.replayPlayer.get())
+        return {ReplaySpeeds.ticks[replay->speedIndex], ReplaySpeeds.dividers[replay->speedIndex]};
     int level = GetGameSpeedLevel();
     if (level > 0) return {GameSpeeds.ticks[level], GameSpeeds.dividers[level]};
     return {CurrentMap ? CurrentMap->NoPlayerGameSpeed : 1, 1};

@@ -164,6 +164,7 @@ void ReadWorld(GameParameters& setup, const WorldLoad& how) {
     CreateReferenceWorld();
     WorldState& world = *referenceWorld;
     BuildEventCodeTree();
+    ResetEventLogFilters();
     StepCounter = 0;
     if (reader.MatchKeyword("Time")) {
         world.tick = reader.ReadInt();
@@ -201,15 +202,8 @@ void ReadWorld(GameParameters& setup, const WorldLoad& how) {
     SeedSimulationRandom(RandomUInt32());
     Session.AllowedTick = world.tick;
     if (!how.referenceWorldOnly) headWorld = CloneWorldState(world, true);
+    StartReplayRecording();
     ShowProgress(ReadyText);
-}
-
-void ShowLoadFailure(const char* reason) {
-    LogWarning("%s%s", GetUIString(CannotLoadText), reason);
-    ShowMessagePopup(std::string(GetUIString(CannotLoadText)) + reason, true);
-    MessagePopupState.title = GetUIString(ErrorTitleText);
-    MessagePopupState.okButton = true;
-    MessagePopupState.blockUntil = UITick + ErrorInputPause;
 }
 
 void ResetTimeKeeping() {
@@ -229,6 +223,14 @@ const OwnerGrid& GetSetupOwnerGrid() { return SetupOwnerGrid; }
 
 void PumpSteamCallbacksWhileLoading() {
     if (IsNetworkGame()) PumpNetworkCallbacks();
+}
+
+void ShowLoadFailure(const char* reason) {
+    LogWarning("%s%s", GetUIString(CannotLoadText), reason);
+    ShowMessagePopup(std::string(GetUIString(CannotLoadText)) + reason, true);
+    MessagePopupState.title = GetUIString(ErrorTitleText);
+    MessagePopupState.okButton = true;
+    MessagePopupState.blockUntil = UITick + ErrorInputPause;
 }
 
 bool LoadGameWorld(GameParameters& setup, const WorldLoad& how) {

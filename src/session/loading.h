@@ -17,6 +17,7 @@ struct WorldLoad {
 bool LoadGameWorld(GameParameters& setup, const WorldLoad& how);
 void CloseGame();                      // harmless without one
 void CloseWorlds();                    // with all that refers to their units; the map and the players stay
+void ShowLoadFailure(const char* reason);
 const OwnerGrid& GetSetupOwnerGrid();  // of a map that was loaded from the set-up
 
 // Draws the loading screen with a text; a text that is shown already costs nothing.

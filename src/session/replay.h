@@ -9,8 +9,6 @@
 
 #include "core/bit_stream.h"
 
-struct GameParameters;
-
 // One message, as the queue got it.
 struct ReplayBlock {
     static constexpr int32_t NotApplied = -1;
@@ -23,7 +21,7 @@ struct ReplayBlock {
 struct Replay {
     static constexpr int64_t SeekPeriod = 36000;  // ticks between two seek points
 
-    std::vector<uint8_t> header;     // the map's path, then how the game began
+    std::vector<uint8_t> header;     // the map's path, the game's mode, and the world as a save tells it
     std::deque<ReplayBlock> blocks;  // they keep their addresses
     std::array<std::string, 10> names;
     std::string dateText;
@@ -32,7 +30,7 @@ struct Replay {
 
     // ---- Recording ----
     ReplayBlock* AddBlock(std::span<const uint8_t> message);  // null for an empty one
-    bool WriteFile(const char* path);                         // false without a header
+    bool WriteFile(const char* path);                         // false without a header, or when it can't be written
 
     // ---- Playing ----
     struct SeekPoint {
@@ -47,12 +45,15 @@ struct Replay {
     bool paused = false;
     int32_t seekTick = -1;  // of the seek point under the mouse
 
-    void Feed();
+    bool Feed();  // the messages of one more tick if it is time for them; false when there was nothing to do
     void TakeSeekPoint();
-    void Seek();  // back to the newest point at or before seekTick
+    void Seek();  // back to the newest point at or before seekTick, as soon as the game loop can
 };
 
-// The loaded game is recorded from here on. The game loop does it for a game that isn't recorded yet.
+// Every game is recorded from its load on; how it began is noted when it is first played.
 void StartReplayRecording();
+void NoteStartOfReplay();
+
 // Builds the game of a replay file, to be watched with RunSinglePlayerGame. On an error the player is told.
 bool LoadReplay(const char* path);
+void FeedReplay();  // as far as the world may go now; nothing unless one is watched

@@ -20,6 +20,7 @@
 #include "rules/unit_values.h"
 #include "session/event_monitor.h"
 #include "session/loading.h"
+#include "session/replay.h"
 #include "session/setup_rules.h"
 #include "session/snapshot_version.h"
 #include "session/world_state.h"
@@ -213,6 +214,7 @@ void ResetWorldToEmpty() {
     BuildEventCodeTree();
     ResetHud();
     ClearMissileBans();
+    if (!Session.replayPlayer) StartReplayRecording();
 }
 
 void ResetWorldToSetup(GameParameters& setup) {

@@ -30,6 +30,7 @@
 #include "session/game_end.h"
 #include "session/game_speed_table.h"
 #include "session/head_world.h"
+#include "session/replay.h"
 #include "session/simulation_speed.h"
 #include "session/simulation_tick.h"
 #include "session/statistics.h"
@@ -53,6 +54,7 @@ namespace {
 constexpr int64_t MaxLead = 20;  // of the head world, in ticks
 constexpr float CountdownStep = 1.0f / 1200;
 constexpr int StatisticsPeriod = 10;
+constexpr int64_t ReplayFrameNanoseconds = 40'000'000;  // no head world slows a replay down to keep the frames coming
 
 std::atomic<bool> StopRequested;
 Relaxed<int64_t> FrameUiTick;  // of the main thread's last step
@@ -194,7 +196,7 @@ void RenewHeadWorld() {
     if (!IsPlayerPausing(LocalPlayer)) {
         // Clients may have gone as far as they were allowed; what is made anew must lie behind that.
         if (IsNetworkGame() && referenceWorld->tick != Session.AllowedTick) return;
-        if (!IsHeadRebuildAllowed()) return;
+        if (!IsHeadRebuildAllowed() || Session.PauseBarrierActive) return;
         RollbackHeadWorld(referenceWorld->tick);
     }
     AutoFlushCountdown = AutoFlushPeriod;
@@ -226,7 +228,8 @@ void UpdateHistory() {
 
 // Gives the number of ticks that were planned.
 int AdvanceReferenceWorld() {
-    if (!CanAdvanceReferenceWorld() || referenceWorld->gameOver) {
+    const Replay* replay = Session.replayPlayer.get();
+    if (!CanAdvanceReferenceWorld() || referenceWorld->gameOver || (replay && replay->paused)) {
         Reference.lastUiTick = UITick;
         return 0;
     }
@@ -236,6 +239,7 @@ int AdvanceReferenceWorld() {
     int64_t planned = PlanTicks(speed.ticks, Session.AllowedTick - referenceWorld->tick);
     if (planned > 1) Reference.framesToTick = 0;
     bool ticked = false;
+    const int64_t start = SteadyClockNow();
     for (int64_t i = 0; i < planned && CanAdvanceReferenceWorld(); i++) {
         if (--Reference.framesToTick > 0) {
             FrameTimeFraction += speed.ticks == 1 && speed.divider >= 2 ? TickTime / speed.divider : TickTime;
@@ -244,6 +248,7 @@ int AdvanceReferenceWorld() {
         RunReferenceTick();
         ticked = true;
         if (planned <= 1) Reference.framesToTick = speed.divider;
+        if (replay && SteadyClockNow() - start > ReplayFrameNanoseconds) break;
     }
     RunAutomaticUnitActions();
     AutoDeployReserve();

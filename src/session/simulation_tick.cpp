@@ -24,6 +24,7 @@
 #include "script/script_steps.h"
 #include "session/game_end.h"
 #include "session/player_world_state.h"
+#include "session/replay.h"
 #include "session/saved_games.h"
 #include "session/world_state.h"
 #include "units/position_checksum.h"
@@ -114,6 +115,7 @@ void StepWorld() {
         ProcessNetworkFrame();
     } else {
         CompareWithHeartbeat(world.tick);
+        if (Session.replayPlayer && world.tick % Replay::SeekPeriod == 0) Session.replayPlayer->TakeSeekPoint();
     }
 }
 
@@ -132,5 +134,6 @@ void StepReferenceTick() {
         }
         if (Session.layer) Session.layer->EndBatch();
     }
+    FeedReplay();
     ApplyDueMessages();
 }

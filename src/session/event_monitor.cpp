@@ -1,0 +1,278 @@
+#include "session/event_monitor.h"
+
+#include <algorithm>
+
+#include "core/language.h"
+#include "core/text.h"
+#include "core/text_format.h"
+#include "graph/sound.h"
+#include "hud/game_speed.h"
+#include "rules/technology.h"
+#include "rules/unit_type.h"
+#include "session/event_log_panel.h"
+#include "session/world_state.h"
+#include "ui/ui_clock.h"
+#include "units/unit.h"
+#include "units/unit_display.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+std::array<Relaxed<bool>, 10> AutoPauseOff;
+std::deque<EventLogEntry> EventLog;
+
+namespace {
+
+// What can fill the placeholders of an event's text. "Other" is its second unit.
+enum Word {
+    Nothing,
+    TechnologyName,
+    CityName,
+    Number,
+    GroupedNumber,
+    TypeName,
+    TypeOrOtherName,
+    UnitName,
+    UnitOwner,
+    OtherName,
+    OtherType,
+    OtherTypeAndSecretOwner,
+    OtherOwner,
+    OtherOwnerIfKnown,
+    PlayerName,
+    RegionName,
+};
+enum Manner { Quiet = 0, Pauses = 1, Sounds = 2, Alarm = Pauses | Sounds, Category = 4 | Pauses };
+
+struct CodeRow {
+    int code;
+    int sound;
+    Manner manner;
+    Word first = Nothing, second = Nothing;
+};
+
+constexpr CodeRow CodeRows[] = {
+    {2100, 80, Category},  // research
+    {2101, 91, Alarm, TechnologyName},
+    {2102, 80, Pauses, TechnologyName},
+    {2147, 92, Alarm, TechnologyName},
+
+    {2104, 78, Category},  // cities and regions
+    {2105, 87, Alarm},
+    {2145, 88, Alarm, TypeOrOtherName},
+    {2165, 22, Alarm, CityName},
+    {2166, 29, Alarm, CityName},
+    {2167, 78, Quiet, CityName},
+    {2168, 78, Quiet, CityName},
+    {2171, 36, Alarm, RegionName},
+    {2108, 78, Quiet, CityName, GroupedNumber},
+    {2150, 85, Alarm, CityName, GroupedNumber},
+    {2106, 78, Quiet, CityName, GroupedNumber},
+    {2107, 78, Quiet, CityName, GroupedNumber},
+
+    {2119, 78, Category},  // losses and victories
+    {2160, 95, Alarm, OtherType},
+    {2120, 96, Alarm, OtherType},
+    {2121, 97, Alarm, OtherType},
+    {2122, 98, Alarm, OtherType},
+    {2123, 78, Quiet, OtherType},
+    {2124, 78, Quiet, OtherType},
+    {2125, 78, Quiet},
+    {2126, 93, Alarm, OtherType},
+    {2127, 78, Pauses, CityName, Number},
+    {2161, 78, Pauses, OtherTypeAndSecretOwner},
+    {2128, 78, Pauses, OtherTypeAndSecretOwner},
+    {2129, 78, Pauses, OtherTypeAndSecretOwner},
+    {2130, 78, Pauses, OtherTypeAndSecretOwner},
+    {2131, 78, Quiet, OtherTypeAndSecretOwner},
+    {2132, 78, Quiet},
+    {2133, 78, Pauses, OtherTypeAndSecretOwner},
+    {2134, 78, Pauses},
+    {2169, 78, Pauses, OtherName},
+    {2170, 78, Quiet, OtherName},
+
+    {2109, 78, Category},  // units and missiles
+    {2110, 80, Pauses},
+    {2111, 80, Pauses, UnitName},
+    {2141, 80, Pauses, OtherType},
+    {2156, 78, Pauses},
+    {2157, 94, Alarm},
+    {2158, 90, Alarm},
+    {2112, 0, Alarm, TypeName},
+    {2154, 80, Quiet, TypeName},
+    {2140, 80, Quiet, TypeName},
+    {2113, 77, Pauses},
+    {2163, 77, Pauses},
+    {2114, 78, Quiet},
+    {2151, 78, Quiet},
+    {2115, 79, Pauses, OtherType, OtherOwnerIfKnown},
+    {2172, 79, Pauses, OtherType, OtherOwnerIfKnown},
+    {2173, 79, Pauses, OtherType, OtherOwnerIfKnown},
+    {2174, 79, Pauses, OtherType, OtherOwnerIfKnown},
+    {2175, 79, Pauses, OtherType, OtherOwnerIfKnown},
+    {2176, 79, Pauses, OtherType, OtherOwnerIfKnown},
+    {2180, 79, Pauses, OtherType, OtherOwnerIfKnown},
+    {2116, 78, Quiet, OtherType, OtherOwnerIfKnown},
+    {2152, 78, Pauses, OtherType, OtherOwnerIfKnown},
+    {2155, 78, Quiet, OtherType, OtherOwnerIfKnown},
+    {2177, 78, Quiet, OtherType, OtherOwnerIfKnown},
+    {2178, 78, Quiet, OtherType, OtherOwnerIfKnown},
+    {2179, 78, Quiet, OtherType, OtherOwnerIfKnown},
+    {2117, 78, Pauses, OtherType, OtherOwnerIfKnown},
+    {2153, 78, Quiet, OtherType, OtherOwnerIfKnown},
+    {2118, 78, Pauses, TypeOrOtherName},
+
+    {2135, 80, Category},  // war and peace
+    {2136, 80, Pauses},
+    {2162, 80, Pauses},
+    {2149, 80, Pauses, UnitOwner},
+
+    {2137, 80, Category},  // espionage
+    {2103, 78, Pauses, TechnologyName},
+    {2159, 78, Quiet, PlayerName},
+    {2142, 78, Quiet, PlayerName, TypeName},
+    {2143, 78, Quiet, PlayerName, TechnologyName},
+    {2164, 78, Quiet, PlayerName, TechnologyName},
+    {2138, 80, Quiet, OtherType, OtherOwner},
+    {2144, 80, Quiet, TypeName, PlayerName},
+    {2146, 80, Pauses, TypeName, PlayerName},
+    {2148, 80, Pauses, TechnologyName, PlayerName},
+
+    {EventCode::Silent, 80, Category},
+};
+
+constexpr int FormatTextOffset = 100;
+constexpr int AllyInTerritoryEvent = 2149;
+constexpr int SoundPauseTicks = 10;
+
+std::vector<EventCode> Codes;
+
+std::string NameOfPlayer(int64_t player) { return player >= 0 && player < PlayerCount ? PlayerTable[player].DisplayName : ""; }
+std::string OwnerOf(const Unit* unit) { return unit ? NameOfPlayer(unit->Owner) : ""; }
+std::string NameOf(const Unit* unit) { return unit ? GetDisplayName(*unit) : ""; }
+std::string NameOf(const UnitType* type) { return type ? TranslateKeyedText(type->Name.c_str()) : ""; }
+
+std::string Spell(Word word, const EventParams& event) {
+    const Unit* other = event.unit2;
+    switch (word) {
+        case Nothing:
+            break;
+        case TechnologyName:
+            return event.technology ? event.technology->localizedName : "";
+        case CityName:
+            return event.city ? event.city->ShownName : "";
+        case Number:
+            return std::to_string(event.value);
+        case GroupedNumber:
+            return FormatThousands(event.value);
+        case TypeName:
+            return NameOf(event.unitType);
+        case TypeOrOtherName:
+            return event.unitType ? NameOf(event.unitType) : NameOf(other);
+        case UnitName:
+            return NameOf(event.unit);
+        case UnitOwner:
+            return OwnerOf(event.unit);
+        case OtherName:
+            return NameOf(other);
+        case OtherType:
+            return NameOf(other ? other->Type : nullptr);
+        case OtherTypeAndSecretOwner:
+            return Spell(OtherType, event) + (other && other->Type->HideOwnership ? " - " + OwnerOf(other) : "");
+        case OtherOwner:
+            return OwnerOf(other);
+        case OtherOwnerIfKnown:
+            return other && HidesOwnershipFrom(*other, LocalPlayer) ? "???" : OwnerOf(other);
+        case PlayerName:
+            return NameOfPlayer(event.value);
+        case RegionName:
+            if (const Region* region = GetRegionByIndex(static_cast<int>(event.value))) return region->DisplayName;
+    }
+    return {};
+}
+
+EventLogEntry::Kind KindOf(const EventParams& event) {
+    if (event.technology) return EventLogEntry::OfTechnology;
+    if (event.city) return EventLogEntry::OfCity;
+    if (event.unitType) return EventLogEntry::OfUnitType;
+    return event.unit || event.unit2 ? EventLogEntry::OfUnit : EventLogEntry::Plain;
+}
+
+void PlaySoundOf(EventCode& code) {
+    if (UITick - code.lastSoundTime < SoundPauseTicks) return;
+    code.lastSoundTime = UITick;
+    PlaySoundEffect(code.sound);
+}
+
+}  // namespace
+
+void BuildEventCodeTree() {
+    Codes.assign(std::size(CodeRows), {});
+    const EventCode* category = nullptr;
+    for (size_t i = 0; i < Codes.size(); i++) {
+        const CodeRow& row = CodeRows[i];
+        EventCode& code = Codes[i];
+        code.code = row.code;
+        code.sound = row.sound;
+        code.ownSound = row.manner & Sounds;
+        code.pause.fill(row.manner & Pauses && row.code != EventCode::Silent);
+        code.ignore.fill(row.code == EventCode::Silent);
+        if (row.manner == Category)
+            category = &code;
+        else
+            code.parent = category;
+    }
+}
+
+std::vector<EventCode>& EventCodes() { return Codes; }
+
+EventCode* FindEventCode(int code) {
+    auto found = std::ranges::find(Codes, code, &EventCode::code);
+    return found == Codes.end() ? nullptr : &*found;
+}
+
+void ResetEventLogFilters() { AutoPauseOff.fill(true); }
+
+void ClearEventLog() {
+    EventLog.clear();
+    ResetEventLogPanel();
+}
+
+void ClearEventMonitor() {
+    ClearEventLog();
+    Codes.clear();
+    AutoPauseOff.fill(false);
+}
+
+std::string FormatEvent(int code, const EventParams& params) {
+    const CodeRow* row = std::ranges::find(CodeRows, code, &CodeRow::code);
+    if (row == std::end(CodeRows)) return {};
+    const char* format = GetUIString(code + FormatTextOffset);
+    if (row->second == Number) return FormatText(format, Spell(row->first, params), params.value);
+    return FormatText(format, Spell(row->first, params), Spell(row->second, params));
+}
+
+bool PostEvent(int number, const GlobePoint& position, const EventParams& params) {
+    EventCode* code = FindEventCode(number);
+    if (!code || LocalPlayer < 0 || code->ignore[LocalPlayer]) return false;
+    WorldState& world = *GetCurrentWorld();
+    EventLog.push_front({KindOf(params), FormatEvent(number, params), world.tick, params, position, UITick,
+                         number == EventCode::Silent ? 0 : number});
+    if (number == AllyInTerritoryEvent && params.unit && params.unit->Owner >= 0)
+        world.players[LocalPlayer].allyEntryReported[params.unit->Owner] = true;
+
+    const bool pauses = code->pause[LocalPlayer] && !AutoPauseOff[LocalPlayer];
+    if (pauses) {
+        OpenEventLogForPause(params.unit && params.unit->Owner == LocalPlayer ? params.unit : nullptr);
+        SetPlayerPause(true, LocalPlayer, true);
+    }
+    if (pauses || code->ownSound) PlaySoundOf(*code);
+    return pauses;
+}
+
+void ForgetUnitInLog(const Unit& unit) {
+    for (EventLogEntry& entry : EventLog)
+        if (entry.about.unit == &unit || entry.about.unit2 == &unit) {
+            entry.about.unit = entry.about.unit2 = nullptr;
+            entry.kind = EventLogEntry::Plain;
+        }
+}

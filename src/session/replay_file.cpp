@@ -1,0 +1,237 @@
+#include <algorithm>
+#include <ctime>
+
+#include "core/data_checksums.h"
+#include "core/failure.h"
+#include "core/file.h"
+#include "core/log.h"
+#include "menus/game_modes.h"
+#include "menus/game_parameters.h"
+#include "net/message_queue.h"
+#include "net/network_session.h"
+#include "session/game_end.h"
+#include "session/loading.h"
+#include "session/replay.h"
+#include "session/saved_games.h"
+#include "session/world_state.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr std::string_view Magic = "VARN REPLAY", FormatTag = "FMT#", NamesTag = "REPM";
+constexpr int32_t FormatNumber = 1;
+constexpr int CampaignMode = 3345;
+// The world with which a replay begins passes through the files of a save.
+constexpr const char* StartFiles[] = {"Replays/start.txt", "Replays/start.txt.remap.txt"};
+
+struct Header {
+    std::string mapPath;
+    int32_t modeText = CampaignMode;
+    std::array<std::vector<uint8_t>, std::size(StartFiles)> files;
+
+    void Exchange(BitExchange form) {
+        form(mapPath);
+        form(modeText);
+        for (std::vector<uint8_t>& file : files) form.List(file, [](BitExchange& bytes, uint8_t& byte) { bytes(byte); }, 8);
+    }
+};
+
+Header ReadHeader(const Replay& replay) {
+    BitStream stream(replay.header.data(), replay.header.size());
+    Header header;
+    header.Exchange(BitExchange::Reader(stream));
+    if (stream.Exhausted()) throw DataError("The replay is damaged\n");
+    return header;
+}
+
+void DeleteStartFiles() {
+    for (const char* name : StartFiles) DeleteUserFile(name);
+}
+
+// A game that began as a save names no map.
+DataChecksums GetChecksums(const std::string& mapPath) {
+    DataChecksums checksums = LoadedChecksums;
+    if (mapPath.ends_with("world.txt") || !ComputeMapChecksum(mapPath.c_str(), checksums[MapChecksum]))
+        checksums[MapChecksum] = 0;
+    return checksums;
+}
+
+std::string FormatNow() {
+    std::time_t now = std::time(nullptr);
+    std::tm local{};
+    char text[64];
+    std::strftime(text, sizeof text, "%Y/%m/%d  %H:%M", localtime_r(&now, &local));
+    return text;
+}
+
+// The file's form in both directions. Numbers are little-endian; whatever doesn't fit is a DataError.
+class ReplayFile {
+  public:
+    ReplayFile(const char* path, bool writing) : m_writing(writing) { m_file.Open(path, writing ? "wb" : "rb", true); }
+
+    void Exchange(Replay& replay, DataChecksums& checksums) {
+        Tag(Magic);
+        Number(replay.lastTick);
+        Counted<int32_t>(replay.dateText);
+        Tag(FormatTag);
+        Number(replay.formatNumber);
+        Tag(NamesTag);
+        Tag("\x0A");  // the number of names
+        for (std::string& name : replay.names) Counted<int16_t>(name);
+        for (uint32_t& checksum : checksums) Number(checksum);
+        int32_t headerTick = 0;
+        Require(Block(replay.header, headerTick));
+        m_writing ? WriteBlocks(replay) : ReadBlocks(replay);
+        m_file.Close();
+    }
+
+  private:
+    static void Require(bool sound) {
+        if (!sound) throw DataError("The replay is damaged\n");
+    }
+
+    void Bytes(void* data, size_t size) { m_writing ? m_file.Write(data, size) : m_file.Read(data, size); }
+
+    template <class T>
+    void Number(T& value) {
+        Bytes(&value, sizeof value);
+    }
+
+    void Tag(std::string_view tag) {
+        std::string found(tag);
+        Bytes(found.data(), found.size());
+        Require(found == tag);
+    }
+
+    template <class Container>
+    void Content(Container& bytes, int64_t length) {
+        Require(m_writing || (length >= 0 && length <= m_file.Size() - m_file.Tell()));
+        bytes.resize(static_cast<size_t>(length));
+        Bytes(bytes.data(), bytes.size());
+    }
+
+    template <class Length>
+    void Counted(std::string& text) {
+        auto length = static_cast<Length>(text.size());
+        Number(length);
+        Content(text, length);
+    }
+
+    // False at the end.
+    bool Block(std::vector<uint8_t>& data, int32_t& tick) {
+        auto length = static_cast<int32_t>(data.size());
+        Number(length);
+        if (length == 0) return false;
+        Number(tick);
+        Content(data, length);
+        return true;
+    }
+
+    void WriteBlocks(Replay& replay) {
+        std::vector<ReplayBlock*> applied;
+        for (ReplayBlock& block : replay.blocks)
+            if (block.tick != ReplayBlock::NotApplied) applied.push_back(&block);
+        std::ranges::stable_sort(applied, {}, &ReplayBlock::tick);
+        for (ReplayBlock* block : applied) Block(block->data, block->tick);
+        ReplayBlock end;
+        Block(end.data, end.tick);
+    }
+
+    void ReadBlocks(Replay& replay) {
+        for (ReplayBlock block; Block(block.data, block.tick); block = {}) {
+            Require(block.tick >= (replay.blocks.empty() ? 0 : replay.blocks.back().tick));
+            replay.blocks.push_back(std::move(block));
+        }
+    }
+
+    FileStruct m_file;
+    const bool m_writing;
+};
+
+bool WriteCrashReplay(const char* path) { return Session.replayRecorder && Session.replayRecorder->WriteFile(path); }
+
+// Gives the path of the world's text.
+const char* UnpackStart(const Replay& replay, const DataChecksums& checksums) {
+    const Header header = ReadHeader(replay);
+    if (replay.formatNumber != FormatNumber) throw DataError("The replay is of another version of the game\n");
+    CloseGame();
+    if (header.modeText != GetMountedModeText()) SelectGameMode(header.modeText, true, false);
+    if (checksums != GetChecksums(header.mapPath)) throw DataError("The replay was made with other game data\n");
+    for (size_t i = 0; i < header.files.size(); i++) {
+        FileStruct file;
+        file.Open(StartFiles[i], "wb", true);
+        file.Write(header.files[i].data(), header.files[i].size());
+        file.Close();
+    }
+    return StartFiles[0];
+}
+
+}  // namespace
+
+bool Replay::WriteFile(const char* path) {
+    if (header.empty()) return false;
+    lastTick = 0;
+    for (const ReplayBlock& block : blocks) lastTick = std::max(lastTick, block.tick);
+    dateText = FormatNow();
+    try {
+        GuardedLoad guard;
+        DataChecksums checksums = GetChecksums(ReadHeader(*this).mapPath);
+        ReplayFile(path, true).Exchange(*this, checksums);
+        return true;
+    } catch (const DataError& error) {
+        LogWarning("The replay can't be written: %s", error.what());
+        return false;
+    }
+}
+
+void StartReplayRecording() {
+    DetachReplayEntries();
+    Session.replayRecorder = std::make_shared<Replay>();
+    Session.replayRecorder->formatNumber = FormatNumber;
+    SetCrashReplayWriter(WriteCrashReplay);
+}
+
+void NoteStartOfReplay() {
+    Replay* replay = Session.replayRecorder.get();
+    if (!replay || !replay->header.empty()) return;
+    Header header{CurrentMap->MapPath, GetMountedModeText(), {}};
+    try {
+        GuardedLoad guard;
+        WriteWorldText(StartFiles[0]);
+    } catch (const DataError& error) {
+        return LogWarning("The game can't be recorded: %s", error.what());
+    }
+    for (size_t i = 0; i < header.files.size(); i++) ReadWholeFile(StartFiles[i], header.files[i]);
+    DeleteStartFiles();
+
+    BitStream stream;
+    header.Exchange(BitExchange::Writer(stream));
+    replay->header.assign(stream.Data(), stream.Data() + stream.ByteCount());
+    for (int player = 0; player < PlayerCount; player++) replay->names[player] = PlayerTable[player].DisplayName;
+    for (ReplayBlock& block : replay->blocks) block.tick = ReplayBlock::NotApplied;  // what has happened is in the world
+}
+
+bool LoadReplay(const char* path) {
+    auto replay = std::make_shared<Replay>();
+    GameParameters setup;
+    try {
+        GuardedLoad guard;
+        DataChecksums checksums{};
+        ReplayFile(path, false).Exchange(*replay, checksums);
+        setup.MapPath = UnpackStart(*replay, checksums);
+    } catch (const DataError& error) {
+        ShowLoadFailure(error.what());
+        return false;
+    }
+    const bool loaded = LoadGameWorld(setup, {.referenceWorldOnly = true});
+    DeleteStartFiles();
+    if (!loaded) return false;
+
+    LocalPlayer = -1;
+    GameEndState = GameInProgress;
+    Session.replayRecorder.reset();
+    Session.replayPlayer = replay;
+    replay->nextTick = referenceWorld->tick;
+    replay->TakeSeekPoint();
+    return true;
+}

@@ -19,6 +19,7 @@
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/city.h"
+#include "graph/fonts.h"
 
 namespace {
 

@@ -20,7 +20,6 @@ namespace {
 
 constexpr std::string_view Magic = "VARN REPLAY", FormatTag = "FMT#", NamesTag = "REPM";
 constexpr int32_t FormatNumber = 1;
-constexpr int CampaignMode = 3345;
 // The world with which a replay begins passes through the files of a save.
 constexpr const char* StartFiles[] = {"Replays/start.txt", "Replays/start.txt.remap.txt"};
 
@@ -35,6 +34,8 @@ struct Header {
         for (std::vector<uint8_t>& file : files) form.List(file, [](BitExchange& bytes, uint8_t& byte) { bytes(byte); }, 8);
     }
 };
+
+int GetMountedModeText() { return GameModeLayer ? GetGameModeText() : CampaignMode; }
 
 Header ReadHeader(const Replay& replay) {
     BitStream stream(replay.header.data(), replay.header.size());

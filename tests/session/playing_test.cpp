@@ -1,15 +1,122 @@
+#include <gmock/gmock.h>
+
 #include "hud/hud.h"
+#include "hud/selection.h"
+#include "net/event_messages.h"
+#include "net/reserve_messages.h"
+#include "players/relations.h"
 #include "running_game.h"
+#include "session/event_log_panel.h"
+#include "session/head_world.h"
+#include "session/placement.h"
+#include "units/selection_group.h"
+#include "units/unit_queries.h"
+
+namespace {
+
+constexpr char MiddleSea[] = "Maps/middle_sea.txt";
+
+// Of the first nation.
+GlobePoint Near(const char* city, float eastKm = 0, float southKm = 0) {
+    const GlobePoint& place = FindCityByName(city, true)->Position;
+    return {place.mapX + eastKm / 40960, place.mapY + southKm / 20480};
+}
+
+ScreenPoint At(const GlobePoint& point) { return RunningGame::OnScreen(point.mapX, point.mapY); }
+
+int CountUnits(int owner) {
+    return int(std::ranges::count(referenceWorld->units, owner, [](const UnitNode& node) { return node.unit->Owner; }));
+}
+
+}  // namespace
 
 TEST(Playing, AGameRunsOnScreenAndAnotherOneAfterIt) {
     RunningGame game;
-    for (const char* next : {"Maps/middle_sea.txt", "Maps/earth_8.txt"}) {
+    for (const char* next : {MiddleSea, "Maps/earth_8.txt"}) {
         EXPECT_EQ(referenceWorld->tick, 0);
         game.Press("space");
         EXPECT_TRUE(game.RunUntil([] { return referenceWorld->tick > 10; }));
-        game.Screenshot("running");
         game.Press("Escape");
         EXPECT_TRUE(GameLoop.exitRequested);
         game.Start(next, 1);
     }
+}
+
+TEST(Playing, UnitsArePlacedSelectedAndOrderedWithTheMouse) {
+    RunningGame game(MiddleSea, 0, [](GameParameters& setup) {
+        AddUnitTypeCount(setup.Side[0].units, FindUnitTypeByName("Tank", true), 2);
+    });
+    const GlobePoint first = Near("Madrid", -50, 130), second = Near("Madrid", 150, 130), goal = Near("Madrid", 0, -130);
+    game.LookAt(first.mapX, first.mapY, 16);
+
+    UnitType* tank = FindUnitTypeByName("Tank", true);
+    StartPlacementGhost(tank);
+    game.Click(At(Near("Madrid", 600, 200)));  // the sea
+    ASSERT_TRUE(GetPlacementUnit());
+    game.MoveMouse(At(first));
+    game.Screenshot("placing");
+    game.Do("keydown shift");
+    game.Click(At(first));
+    game.Do("keyup shift");
+    game.Click(At(second));
+    EXPECT_FALSE(GetPlacementUnit());
+    ASSERT_TRUE(game.RunUntil([] { return CountUnits(0) == 2; }, 20));
+    EXPECT_EQ(SumUnitTypeCount(headWorld->players[0].AvailableUnits, tank), 0);
+    EXPECT_EQ(SumUnitTypeCount(referenceWorld->players[0].AvailableUnits, tank), 0);
+
+    game.Press("Escape");
+    EXPECT_FALSE(GetSelectedUnit());
+    game.Drag({At(first).x - 60, At(first).y - 40}, {At(second).x + 60, At(second).y + 40});
+    EXPECT_EQ(GetSelectedUnitList().size(), 2u);
+    game.Press("ctrl+2");
+    game.Click(At(goal));
+    EXPECT_FALSE(GetSelectedUnit());
+    game.Press("2");
+    game.Click(At(goal), RunningGame::Right);
+    game.RunTicks(40);
+    game.Screenshot("ordered");
+    std::vector<GlobePoint> destinations;
+    for (const Unit* unit : GetSelectedUnitList()) {
+        ASSERT_EQ(unit->CurrentOrder.size(), 1u);
+        destinations.push_back(unit->CurrentOrder.front().point);
+        EXPECT_LT(GetGlobeDistanceInRangeUnits(destinations.back(), goal), 150);
+    }
+    ASSERT_EQ(destinations.size(), 2u);
+    EXPECT_GT(GetGlobeDistanceInRangeUnits(destinations[0], destinations[1]), 10);
+}
+
+TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
+    RunningGame game(MiddleSea);
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        WorldScope scope(world);
+        SetRelation(0, 1, RelationWar, 0, false);
+    }
+    const GlobePoint here = Near("Madrid", -50, 130), there = Near("Madrid", 100, 130);
+    game.LookAt(here.mapX, here.mapY, 20);
+    Unit* enemy = game.AddUnit("SupplyColumn", 1, there.mapX, there.mapY);
+    Unit* tank = game.AddUnit("Tank", 0, here.mapX, here.mapY);
+    const uint32_t enemyId = enemy->UID;
+    game.RunTicks(40);
+    game.SetSpeed(0);
+    ASSERT_TRUE(enemy->Visibility[0].vis);
+
+    game.Click(RunningGame::OnScreen(*tank));
+    ASSERT_EQ(GetSelectedUnit(), tank);
+    game.MoveMouse(RunningGame::OnScreen(*enemy));
+    game.Screenshot("aiming");
+    game.Do("click 1");
+    game.RunTicks(40);
+    EXPECT_EQ(GetUnitUIDOrZero(GetAttackTarget(*tank)), enemyId);
+
+    SendEventAutopause(0, false);
+    for (EventCode& code : EventCodes()) code.pause[0] = code.parent && code.parent->code == 2119;
+    ASSERT_TRUE(game.RunUntil(IsEventLogOpen));
+    EXPECT_TRUE(IsPlayerPausing(0));
+    const int64_t pausedAt = referenceWorld->tick;
+    game.Frames(25);
+    game.Screenshot("journal");
+    EXPECT_EQ(referenceWorld->tick, pausedAt);
+    EXPECT_THAT(EventLog.front().text, testing::StartsWith("Destroyed"));
+    game.Press("Escape");
+    EXPECT_TRUE(game.RunUntil([&] { return referenceWorld->tick > pausedAt + 30; }));
 }

@@ -17,6 +17,7 @@
 #include "menus/game_parameters.h"
 #include "net/network_session.h"
 #include "net/unit_creation_messages.h"
+#include "players/player_names.h"
 #include "rules/unit_type.h"
 #include "session/event_monitor.h"
 #include "session/game_end.h"
@@ -43,6 +44,7 @@ class RunningGame {
         SetDataFolder(DATA_FOLDER);
         TestFolders::Put(folders.User() + "VARN.CFG",
                          "ScreenSize " + ScreenSizeText() + "\nAvailableVideoMem 1024\nKeepFPS false\n");
+        EXPECT_TRUE(al_init());
         StartSteps(Steps());
         AutoSavePeriod = 0;
         Hands("windowfocus --sync " + Window());
@@ -69,6 +71,7 @@ class RunningGame {
         ASSERT_TRUE(LoadGameWorld(setup, {.applySetup = true})) << folders.Log();
         LocalPlayer = side;
         if (side >= 0) PlayerTable[side].AI = false;
+        for (int player = 0; player < PlayerCount; player++) UpdateDisplayName(PlayerTable[player]);
         ResetEventLogFilters();
         Enter();
     }
@@ -165,7 +168,8 @@ class RunningGame {
     std::optional<GameScreen> screen;
 
   private:
-    static std::span<const StartUpStep> Steps() { return StartUpSteps().first(StartUpSteps().size() - 1); }
+    // Allegro stays from test to test, and the menu is left out.
+    static std::span<const StartUpStep> Steps() { return StartUpSteps().subspan(1, StartUpSteps().size() - 2); }
     // For pictures in another size: SCREEN="1920 1080".
     static std::string ScreenSizeText() { return getenv("SCREEN") ? getenv("SCREEN") : "1280 720"; }
     static void Hands(const std::string& command) { EXPECT_EQ(std::system(("xdotool " + command).c_str()), 0); }

@@ -99,7 +99,8 @@ void DecodeOfCity(GameMessage& message, BitStream& stream) {
 void DecodeOfTechnology(GameMessage& message, BitStream& stream) {
     DecodeHead(message, stream);
     stream.ReadString(message.text);
-    if (Technology* technology = FindTechnologyByName(message.text, false)) message.technologies.push_back({technology});
+    if (Technology* technology = FindTechnologyByName(message.text, false))
+        message.technologies.push_back({technology});
     stream.ReadInt32(message.int2);
 }
 
@@ -168,7 +169,8 @@ void SendEventNotify(int player, int code, float x, float y, Unit* unit, Unit* u
     if (!StartEvent(stream, ID_EVENT_NOTIFY, player, code)) return;
     stream.WriteUInt32(GetUnitUIDOrZero(unit));
     stream.WriteUInt32(GetUnitUIDOrZero(unit2));
-    if (GetUnitUIDOrZero(unit2)) WritePlace(stream, unit2->Visibility[player].pos.mapX, unit2->Visibility[player].pos.mapY);
+    if (GetUnitUIDOrZero(unit2))
+        WritePlace(stream, unit2->Visibility[player].pos.mapX, unit2->Visibility[player].pos.mapY);
     stream.WriteUInt32(static_cast<uint32_t>(value));
     WritePlace(stream, x, y);
     BroadcastMessage(stream);

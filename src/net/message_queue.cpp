@@ -52,7 +52,8 @@ MessageQueue::iterator ApplyAndRemove(MessageQueue::iterator place) {
     std::unique_ptr<GameMessage> message = std::move(*place);
     // Applying may add messages but takes none away, so the neighbour stays.
     MessageQueue::iterator next = Queue.erase(place);
-    if (message->replayEntry) static_cast<ReplayBlock*>(message->replayEntry)->tick = static_cast<int32_t>(GetCurrentWorld()->tick);
+    if (message->replayEntry)
+        static_cast<ReplayBlock*>(message->replayEntry)->tick = static_cast<int32_t>(GetCurrentWorld()->tick);
     ApplyGameMessage(*message);
     return next;
 }
@@ -86,7 +87,8 @@ const GameMessage* QueueGameMessage(BitStream& stream) {
     if (Session.joinPhase != JoinedNormally && Session.joinPhase != Rejoined) return nullptr;
     std::unique_ptr<GameMessage> message = DecodeGameMessage(stream);
     if (!message) return nullptr;
-    if (Session.replayRecorder) message->replayEntry = Session.replayRecorder->AddBlock({stream.Data(), stream.ByteCount()});
+    if (Session.replayRecorder)
+        message->replayEntry = Session.replayRecorder->AddBlock({stream.Data(), stream.ByteCount()});
     auto place = Queue.end();
     while (place != Queue.begin() && (*std::prev(place))->stamp > message->stamp) --place;
     Due.stale = true;

@@ -2,7 +2,6 @@
 
 #include "net/script_messages.h"
 
-
 void SendScriptState(int, std::span<const uint8_t>) { UNBUILT(); }
 void SendScriptVariable(int, int, const ScriptVariable&) { UNBUILT(); }
 void SendScriptVariableRefs(int, int, int) { UNBUILT(); }

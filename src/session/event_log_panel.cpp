@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/language.h"
+#include "graph/fonts.h"
 #include "graph/sound.h"
 #include "hud/game_speed.h"
 #include "hud/hud.h"
@@ -19,7 +20,6 @@
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/city.h"
-#include "graph/fonts.h"
 
 namespace {
 
@@ -112,7 +112,9 @@ float DrawEntry(const EventLogEntry& entry, int number, const Box& list, float y
     const bool newest = entry.postTime == EventLog.front().postTime;
     hudkit::Write(timeX, y, time, TextSize, PaletteSand);
     hudkit::WriteWrapped(textX, y, textWidth, entry.text, TextSize,
-                         hovered ? PaletteHovered : newest ? PaletteTitle : PaletteDim);
+                         hovered  ? PaletteHovered
+                         : newest ? PaletteTitle
+                                  : PaletteDim);
     return height;
 }
 

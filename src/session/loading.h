@@ -15,8 +15,8 @@ struct WorldLoad {
 // Reads the map, scenario or saved world that the set-up's MapPath names, in place of whatever was loaded. On an error
 // the player is told, no game is left, and the result is false.
 bool LoadGameWorld(GameParameters& setup, const WorldLoad& how);
-void CloseGame();                      // harmless without one
-void CloseWorlds();                    // with all that refers to their units; the map and the players stay
+void CloseGame();    // harmless without one
+void CloseWorlds();  // with all that refers to their units; the map and the players stay
 void ShowLoadFailure(const char* reason);
 const OwnerGrid& GetSetupOwnerGrid();  // of a map that was loaded from the set-up
 

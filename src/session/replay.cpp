@@ -32,8 +32,8 @@ ReplayBlock* Replay::AddBlock(std::span<const uint8_t> message) {
 
 bool Replay::Feed() {
     WorldState& world = *referenceWorld;
-    const bool feeds = cursor < blocks.size() &&
-                       (blocks[cursor].tick <= world.tick + FeedAhead || world.tick >= Session.AllowedTick);
+    const bool feeds =
+        cursor < blocks.size() && (blocks[cursor].tick <= world.tick + FeedAhead || world.tick >= Session.AllowedTick);
     if (feeds) nextTick = int64_t(blocks[cursor].tick) + 1;
     for (; feeds && cursor < blocks.size() && blocks[cursor].tick < nextTick; cursor++) {
         BitStream message(blocks[cursor].data.data(), blocks[cursor].data.size());

@@ -31,7 +31,9 @@ struct Header {
     void Exchange(BitExchange form) {
         form(mapPath);
         form(modeText);
-        for (std::vector<uint8_t>& file : files) form.List(file, [](BitExchange& bytes, uint8_t& byte) { bytes(byte); }, 8);
+        for (std::vector<uint8_t>& file : files)
+            form.List(
+                file, [](BitExchange& bytes, uint8_t& byte) { bytes(byte); }, 8);
     }
 };
 
@@ -209,7 +211,8 @@ void NoteStartOfReplay() {
     header.Exchange(BitExchange::Writer(stream));
     replay->header.assign(stream.Data(), stream.Data() + stream.ByteCount());
     for (int player = 0; player < PlayerCount; player++) replay->names[player] = PlayerTable[player].DisplayName;
-    for (ReplayBlock& block : replay->blocks) block.tick = ReplayBlock::NotApplied;  // what has happened is in the world
+    for (ReplayBlock& block : replay->blocks)
+        block.tick = ReplayBlock::NotApplied;  // what has happened is in the world
 }
 
 bool LoadReplay(const char* path) {

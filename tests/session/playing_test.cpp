@@ -44,9 +44,11 @@ TEST(Playing, AGameRunsOnScreenAndAnotherOneAfterIt) {
 
 TEST(Playing, UnitsArePlacedSelectedAndOrderedWithTheMouse) {
     RunningGame game(MiddleSea, 0, [](GameParameters& setup) {
+        setup.TechLevel = 1;
         AddUnitTypeCount(setup.Side[0].units, FindUnitTypeByName("Tank", true), 2);
     });
-    const GlobePoint first = Near("Madrid", -50, 130), second = Near("Madrid", 150, 130), goal = Near("Madrid", 0, -130);
+    const GlobePoint first = Near("Madrid", -50, 130), second = Near("Madrid", 150, 130),
+                     goal = Near("Madrid", 0, -130);
     game.LookAt(first.mapX, first.mapY, 16);
 
     UnitType* tank = FindUnitTypeByName("Tank", true);
@@ -58,9 +60,10 @@ TEST(Playing, UnitsArePlacedSelectedAndOrderedWithTheMouse) {
     game.Do("keydown shift");
     game.Click(At(first));
     game.Do("keyup shift");
+    ASSERT_TRUE(GetPlacementUnit());
     game.Click(At(second));
     EXPECT_FALSE(GetPlacementUnit());
-    ASSERT_TRUE(game.RunUntil([] { return CountUnits(0) == 2; }, 20));
+    ASSERT_TRUE(game.RunUntil([] { return CountUnits(0) == 2; }, 20)) << CountUnits(0);
     EXPECT_EQ(SumUnitTypeCount(headWorld->players[0].AvailableUnits, tank), 0);
     EXPECT_EQ(SumUnitTypeCount(referenceWorld->players[0].AvailableUnits, tank), 0);
 
@@ -86,13 +89,13 @@ TEST(Playing, UnitsArePlacedSelectedAndOrderedWithTheMouse) {
 }
 
 TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
-    RunningGame game(MiddleSea);
+    RunningGame game(MiddleSea, 0, [](GameParameters& setup) { setup.TechLevel = 1; });
     for (WorldState* world : {referenceWorld, headWorld}) {
         WorldScope scope(world);
         SetRelation(0, 1, RelationWar, 0, false);
     }
-    const GlobePoint here = Near("Madrid", -50, 130), there = Near("Madrid", 100, 130);
-    game.LookAt(here.mapX, here.mapY, 20);
+    const GlobePoint here = Near("Madrid", -50, 130), there = Near("Madrid", -15, 130);
+    game.LookAt(here.mapX, here.mapY, 80);
     Unit* enemy = game.AddUnit("SupplyColumn", 1, there.mapX, there.mapY);
     Unit* tank = game.AddUnit("Tank", 0, here.mapX, here.mapY);
     const uint32_t enemyId = enemy->UID;

@@ -65,3 +65,11 @@ AIPointLink TakeWeightedAIPointLink(std::vector<AIPointLink>& candidates, float 
     }
     return {};
 }
+
+AIPointKey ConvertOldAIPointKey(uint32_t key, bool formB) {
+    AIListId list{int(key >> 8 & 15), int(key >> 4 & 15), int(key & 15)};
+    if (!formB) return MakeAIPointKey(list, key >> 12);
+    list.first |= int(key >> 28 & 15) << 4;
+    list.second |= int(key >> 24 & 15) << 4;
+    return MakeAIPointKey(list, key >> 12 & 0xFFF);
+}

@@ -34,6 +34,9 @@ constexpr AIListId GetAIListOfKey(AIPointKey key) {
     return {int(key >> 24 & 0xFFFF), int(key >> 8 & 0xFFFF), int(key & 0xFF)};
 }
 
+// Old files packed a key into 32 bits, with sides of four bits at first and of eight in the later form.
+AIPointKey ConvertOldAIPointKey(uint32_t key, bool formB);
+
 // Also a node of a list of weighted candidates.
 struct AIPointLink {
     AIPoint* Target = nullptr;  // never null in a point's links

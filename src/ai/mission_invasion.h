@@ -5,6 +5,8 @@
 
 #include "ai/mission_set.h"
 
+struct AISupportRow;
+
 // Which regions to invade now, but for those marked in `skipped`. False when the player had better not begin anything.
 // `lowSupport` gains the support types for lack of which missions must wait.
 bool ChooseInvasionTargets(const AIMissionSet& set, bool mayBegin, AIStrategy& strategy, RegionFlags skipped,
@@ -16,3 +18,6 @@ void ForceRedeployForInvasion(const AIRegionMission& mission);
 void DeclareWarOnInvasionTargets(const AIMissionSet& set, int player);
 // The share of its support that a mission needs: less for one that is far stronger. 0.25 to 1.
 float GetKeepFactor(const AIRegionMission& mission);
+// The enemy's strength in a support type, and in those that the row answers with it.
+float GetOpposingStrength(const AIRegionMission& mission, int supportType, const AISupportRow& row);
+bool MayUseNuclearEdge(const AIMissionSet& set, const AIStrategy& strategy, int against);

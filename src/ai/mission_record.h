@@ -35,6 +35,7 @@ struct MissionSide {
     int32_t ProducerCount = 0;  // units in the region that build main forces
 
     const std::vector<Unit*>& MainForce() const { return TypeUnits[0]; }
+    std::vector<Unit*> AllMainForces() const;  // of the four lists
 };
 
 // A unit, or a type in the reserve, that could fill a place in one of a mission's groups.
@@ -110,5 +111,6 @@ struct ForceTotals {
 };
 ForceTotals GetForceTotals(const AIRegionMission& mission);
 bool IsPointNearNeedyCity(const AIRegionMission& mission, const GlobePoint& point, const UnitType* type);
-// Marks the side's main forces, with all that they carry.
+// Each marks units with all that they carry; of a side the main forces.
+void MarkHostedUnits(const Unit& unit, int slot, int64_t stamp);
 void MarkUnits(const MissionSide& side, int slot, int64_t stamp);

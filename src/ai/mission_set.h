@@ -9,6 +9,7 @@
 #include "ai/plan_update.h"
 
 struct NuclearBalance;
+struct PlayerNuclearBalance;
 
 using MissionList = std::vector<std::unique_ptr<AIRegionMission>>;
 
@@ -40,6 +41,10 @@ bool IsRegionOwnerInMask(int region, uint32_t players);   // or one of them has 
 AIRegionMission* FindStagingMission(const AIMissionSet& set, const AIRegionMission& mission, float& distance);
 // Asks the strategy for new missions when one of them holds a plan that was retired.
 void SignalReleasedPlans(const AIMissionSet& set, AIStrategy& strategy);
+
+const PlayerNuclearBalance* FindNuclearBalance(const AIMissionSet& set, int against);  // null when there is none
+float GetWantedNuclearShare(const AIStrategy& strategy, int nuclearType);
 bool NuclearNeedsMet(const AIMissionSet& set, const AIStrategy& strategy);
+
 // Marks every unit that the missions refer to.
 void StampMissionUnits(const AIMissionSet& set, int slot, int64_t stamp);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "core/globe.h"
@@ -13,7 +14,6 @@ struct Unit;
 struct UnitTreeNode {
     ::Unit* Unit = nullptr;
     AIPlan* Plan = nullptr;
-    int32_t RegionIndex = -1;
     const Region* RegionAt = nullptr;
     uint32_t SupportCaps = 0;                 // bits of the support types that it serves
     const Region* HomeRegion = nullptr;       // where it belongs; on friendly ground where it is really going
@@ -26,7 +26,8 @@ struct UnitTreeNode {
     float AntiMissileRange = 0;
     float RadarRange = 0;
     float CombatRadius = 0;
-    bool HasChildren = false;
     std::vector<UnitTreeNode> Children;
     const Region* OrderRegion = nullptr;  // where it is going to launch them
 };
+// None for a unit that only counts as part of its host.
+std::optional<UnitTreeNode> BuildUnitTreeNode(Unit& unit);

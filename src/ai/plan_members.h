@@ -21,6 +21,7 @@ void ReleaseLists(AIPlan& plan);  // also the pending types and the attack targe
 void ComputeMissingEntries(AIPlan& plan, bool skipUnavailable);
 PlanNeeds ListMissingRequiredEntries(const AIPlan& plan, bool skipUnavailable);
 void CollectHostingNeeds(AIPlan& plan);
+bool LacksRequiredHosted(const Unit& unit);
 int GetHostingNeedLevel(const AIPlan& plan);  // 0 to 2
 // Whether the type would fill one of the missing optional members.
 bool TakeOptionalEntry(AIPlan& plan, const UnitType& type, bool erase);

@@ -1,7 +1,11 @@
 #pragma once
 
+#include "ai/group_composition.h"
 #include "ai/plan_record.h"
 #include "rules/missile_list.h"
+
+// The loadouts that suit the targets of a plan.
+const AIWeaponList& GetPlanWeapons(const AIPlan& plan);
 
 // Missiles for a plan's units. Requests are put in front of the list.
 void RefillFromStock(AIPlan& plan, MissileList& stock);  // uses the list up

@@ -21,3 +21,4 @@ float DistanceFromUnit(const AIPlan& plan, const Unit& unit);  // km
 bool IsAtTarget(const AIPlan& plan, const Unit* leader);
 bool MayAttack(const AIPlan& plan, const Unit& target, const Unit* attacker);  // null: the leader
 bool HasAttackers(const Unit* unit);
+bool IsNoNukesTimerRunning();  // whatever the peace timer does

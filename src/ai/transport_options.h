@@ -17,7 +17,7 @@ struct TransportOption {
     uint8_t Opt = 0;
     int32_t Board = -1;
     int32_t Land = -1;
-    GlobePoint DropPoint;
+    GlobePoint DropPoint{};
     UnitType* AircraftType = nullptr;  // null by sea
     float AircraftSpeed = 0;
     float ApproachTime = NoEstimate;         // until carrier and cargo are together
@@ -36,4 +36,5 @@ void UpdateAirOptionWait(TransportOption& option);
 // False when it must not be used. One that takes longer than the cargo would walk ends its order.
 bool CheckTransportOption(const TransportOption& option);
 void CommitTransportOption(const TransportOption& option);
+bool CheckCarrierCapacity(const AIPlan& carrier, const AIPlan& cargo);  // beside what it has orders for
 bool CheckCarrierCapacityForPlans(const AIPlan* carrier, const std::vector<AIPlan*>& cargo);

@@ -6,6 +6,7 @@
 
 class FileStruct;
 class Parser;
+struct LandingStructWater;
 
 // The numbers are saved.
 enum TransportStage : int32_t {
@@ -28,7 +29,12 @@ enum TransportWay : uint8_t {
 };
 
 // Orders to the same region leave together.
-enum TransportLaunch : int32_t { LaunchUndecided = 0, LaunchGo = 1, LaunchWait = 2, LaunchAlone = 3 };
+enum TransportLaunch : int32_t {
+    LaunchUndecided = 0,
+    LaunchGather = 1,  // both go to the boarding point and wait there
+    LaunchBoard = 2,
+    LaunchAlone = 3,  // not concerned
+};
 
 // A plan that is to be carried somewhere, and the plan that does it. The strategy owns its orders; its transport lock
 // guards them and the plans' lists of them.
@@ -52,8 +58,11 @@ struct TransportOrder {
 };
 
 bool IsTransportOrderPending(const TransportOrder& order);  // the cargo is not yet aboard
+bool HasDeparted(const TransportOrder& order);
 void UpdateTransportOrderAreas(TransportOrder& order);
 void DetachTransportOrder(TransportOrder& order);  // from both plans
+// Near the own one of a landing pair's two points, or within boarding range of the other.
+bool IsAtBerth(const GlobePoint& point, const LandingStructWater& own, const LandingStructWater& other);
 bool IsCargoAtBoardingPoint(const TransportOrder& order);
 bool IsCarrierAtBoardingPoint(const TransportOrder& order);
 
@@ -61,6 +70,7 @@ bool IsCarrierAtBoardingPoint(const TransportOrder& order);
 bool RequestTransport(AIPlan& plan, const GlobePoint& destination, bool airFirst);
 // The plan no longer wants to be carried; its units stop.
 void CancelCargoTransport(AIPlan& plan);
+bool HasUnloadOrder(const Unit& host, const Unit& cargo);
 AIPlan* GetCarrierPlan(const AIPlan& plan);
 
 // All lines of a strategy's queue in a saved game, behind its plans.

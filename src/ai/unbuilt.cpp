@@ -43,16 +43,11 @@ void CreateDefaultAIStrategy(Player& player, int) {
     player.AIStrategy->diplomacy.Init(player.SlotIndex);
 }
 void CreateInitialPlans(Player&) { UNBUILT(); }
-void RunTransportJob(TransportJob&) { UNBUILT(); }
 bool ParkAIThread() {
     UNBUILT();
     return false;
 }
 void UnparkAIThread() { UNBUILT(); }
-bool GetForceGroupDestination(const Unit&, GlobePoint&) {
-    UNBUILT();
-    return false;
-}
 StrategyTraits GetStrategyTraits(int) {
     UNBUILT();
     return {};

@@ -22,6 +22,7 @@ std::vector<Unit*> GetUnitsOfPlanState(const Unit&) {
     UNBUILT();
     return {};
 }
+void SetPlannedOrders(Unit&, const std::list<UnitOrder>&) { UNBUILT(); }
 const std::list<UnitOrder>* GetPlannedOrders(const Unit&) {
     UNBUILT();
     return nullptr;

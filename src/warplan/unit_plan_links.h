@@ -13,6 +13,7 @@ struct UnitOrder;
 std::vector<Unit*> GetUnitsOfPlanState(const Unit& unit);
 // The orders that an open plan will give the unit; null without one.
 const std::list<UnitOrder>* GetPlannedOrders(const Unit& unit);
+void SetPlannedOrders(Unit& unit, const std::list<UnitOrder>& orders);
 void StampPlannedUnits(int slot, int64_t stamp);  // marks those that the war planner refers to
 
 // For the map. Marks the attacking types of the plan that is open or under the mouse and gives its slot, -1 for none.

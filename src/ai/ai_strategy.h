@@ -10,8 +10,7 @@ struct Technology;
 void NoteResearchDone(int player);                            // the strategy looks at its weapons again
 void NoteConstructionDone(int player);                        // it chooses its next production
 void NoteTechnologySeen(int player, Technology* technology);  // it may want it too
-// Weapon categories that the calling thread, while it thinks for a player, does without.
-extern thread_local uint32_t ExcludedAICategories;
+void NoteAttackedWith(int player, Technology* technology);
 
 class FileStruct;
 class Parser;
@@ -37,7 +36,7 @@ bool MayAttackPlayer(int player, int other);  // whether the player's strategy a
 
 // A strategy that doesn't suit the game that was loaded gives way to another; its masks stay.
 void FitStrategyToGame(Player& player, int scoringMode);
-// Forces that can take it have entered the region. The caller holds the lock of the strategy's missions.
+// Forces that can take it have entered the region.
 void OnRegionLost(AIStrategy& strategy, int region);
 // The player has won the region, or lost one.
 void OnCityEvent(AIStrategy& strategy, int region);

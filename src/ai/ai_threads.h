@@ -3,13 +3,15 @@
 #include <atomic>
 #include <cstdint>
 
-// Computer players think on two threads of their own, in cycles between which the worlds move on. One plans while the
-// head world is stepped, the other between two steps of the reference world.
+// Computer players think on two threads of their own, in the reference world: one plans while the head world is
+// stepped, the other works on their jobs between two steps of the reference world. Only one thread thinks at a time,
+// and none while the main thread changes the reference world.
+
 struct AIThreadCycle {
     enum Trigger : int32_t { Rearmed = 0, Go = 1, Works = 2, Paused = 3, Finished = 4 };
 
     std::atomic<bool> running = false;
-    std::atomic<bool> yieldRequest = false;  // the world is wanted: the thread pauses at its next chance
+    std::atomic<bool> yieldRequest = false;  // somebody waits for the cycle: it ends, or goes on in the background
     std::atomic<int32_t> trigger = Rearmed;
 
     bool Exchange(int32_t from, int32_t to) { return trigger.compare_exchange_strong(from, to); }
@@ -22,30 +24,59 @@ struct AIThreadCycle {
 };
 extern AIThreadCycle DiplomacyAICycle, StrategyAICycle;
 
-// By the simulation thread.
+// By the simulation thread. Jobs that have begun are finished before the threads end.
 void StartAIThreads();
 void StopAIThreads();
+bool IsAIThread();
+// In place of the threads: one cycle of each on the calling thread, which always gives the same game.
+void RunAICyclesInTurn();
 
-// The main thread holds the world while no computer player's job may use it. Lending it gives false when none waits.
-void HoldWorldFromAI();
-bool LendWorldToAI();
+// ---- For the main and the simulation thread ----
 
-// A computer players' thread that waits for something lets the world go on meanwhile. Gives false, and has nothing to
-// end, when nobody wants the world or the caller is another thread.
+// Keeps the computer players' threads still until the end of the scope, if it is true. Holds may be nested, and are
+// always true on those threads themselves.
+class AIHold {
+  public:
+    enum Purpose {
+        // Main thread, in its turn. Lends the head world to a job that waits for it. When it fails, the job pauses at
+        // its next chance and stays so until a later hold of this kind has ended.
+        ForStep,
+        IfIdle,      // waits a moment at most
+        ForReading,  // main thread: never fails
+    };
+    explicit AIHold(Purpose purpose);
+    ~AIHold();
+    AIHold(const AIHold&) = delete;
+    AIHold& operator=(const AIHold&) = delete;
+    explicit operator bool() const { return m_held; }
+
+  private:
+    bool m_held = true;
+    bool m_outermost = false;
+};
+
+// ---- For the computer players' threads; elsewhere these wait for nothing ----
+
+// A long job calls this between its pieces: the thread pauses while the world is wanted. Afterwards units may be dead
+// and the world's lists changed.
+void YieldAIThread();
+
+// A thread that waits for something lets the world go on meanwhile. Gives false, and has nothing to end, when nobody
+// wants the world.
 bool ParkAIThread();
 // Returns when it is the thread's turn again.
 void UnparkAIThread();
 
-// A long job calls this between its pieces: the thread pauses while the world is wanted. Afterwards units may be dead
-// and the world's lists changed. Does nothing on other threads.
-void YieldAIThread();
-
-// Lets a computer player's job make units in the head world: waits until the main thread lends it, and keeps everybody
-// else out to the end of the scope. It may be nested, and does nothing outside the computer players' threads.
+// Lets a job make units in the head world: waits until the main thread lends it. Until the end of the scope requests are
+// answered at once, and orders to units don't wait either. It may be nested.
 class AIWorldLock {
   public:
     AIWorldLock();
     ~AIWorldLock();
     AIWorldLock(const AIWorldLock&) = delete;
     AIWorldLock& operator=(const AIWorldLock&) = delete;
+
+  private:
+    bool m_deferred;
 };
+bool HasAIWorldLock();  // the calling thread

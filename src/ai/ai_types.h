@@ -3,11 +3,12 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "ai/attack_reports.h"
+#include "core/thread_settings.h"
 
-class Parser;
 struct AIGroupComposition;
 struct UnitType;
 
@@ -76,6 +77,19 @@ bool IsCheckRadarSupport(const UnitType& type);
 
 // The categories of the missile definitions that one of the computer players' stands for.
 uint32_t GetAICategoryMask(AIWeaponCategory category);
+
+// The calling thread's choice of weapons leaves these categories out until the end of the scope.
+class WithoutCategories {
+  public:
+    explicit WithoutCategories(uint32_t categories)
+        : m_outer(std::exchange(ThreadSettings().disabledWeaponCategories, categories)) {}
+    ~WithoutCategories() { ThreadSettings().disabledWeaponCategories = m_outer; }
+    WithoutCategories(const WithoutCategories&) = delete;
+    WithoutCategories& operator=(const WithoutCategories&) = delete;
+
+  private:
+    uint32_t m_outer;
+};
 
 void LoadSupportTypes();
 void LoadNuclearTypes();  // with the mapping of missile categories

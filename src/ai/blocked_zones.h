@@ -45,9 +45,11 @@ struct WeaponChoice {
     WeaponConfig* config = nullptr;
     UnitType* type = nullptr;
 };
+// Without a loadout when none suits. `attackTypes` are those of a group's target rule.
+WeaponChoice ChooseWeapon(const std::vector<WeaponChoice>& weapons, int player, uint8_t attackTypes, const Unit& target);
 constexpr int MostDefencesOnPath = 4;  // an attack through more is not made
 // The kills of the enemies' defences on the way. Where they are too many, the choice may be replaced by one of the
-// alternatives that strikes from farther away. `attackTypes` are those of a group's target rule.
+// alternatives that strikes from farther away.
 int CountDefencesOnPath(AIStrategy& strategy, const Unit& attacker, const UnitType& weaponType, const Unit& target,
                         uint8_t attackTypes, uint32_t enemies, const std::vector<WeaponChoice>* alternatives,
                         WeaponChoice* choice);

@@ -41,3 +41,4 @@ NuclearBalance& GetNuclearBalanceRecord(AIStrategy& strategy);  // of the curren
 float GetNuclearBalance(int player, int other);
 // The damage that one full load does to cities.
 float GetStrikePower(const UnitType& type, int player);
+bool CanStopMissiles(const UnitType& type, int player);

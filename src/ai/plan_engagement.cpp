@@ -1,6 +1,6 @@
 #include "ai/plan_engagement.h"
 
-#include "ai/ai_strategy.h"
+#include "ai/ai_types.h"
 #include "ai/blocked_zones.h"
 #include "ai/plan_relocation.h"
 #include "ai/plan_targets.h"
@@ -111,9 +111,8 @@ class Engagement {
                                     .nuclear = (m_entry.flags & NuclearAttackKind) && !IsNoNukesTimerRunning(),
                                     .otherCategories = m_entry.flags & SpecialAttackKind ? ~0u : 0u};
         m_plan.NeededMissile = nullptr;
-        const uint32_t outer = std::exchange(ExcludedAICategories, m_plan.Strategy->DisabledWeaponCategoriesBitscale);
+        WithoutCategories heldBack(m_plan.Strategy->DisabledWeaponCategoriesBitscale);
         SelectWeaponConfigsForTarget(m_attacker, &m_target, wish, &m_plan.NeededMissile);
-        ExcludedAICategories = outer;
     }
 
     bool MustCloseIn(float range, const GlobePoint& known) const {

@@ -127,6 +127,7 @@ struct AIPlan {
     bool MinRequired = false;
     bool Optional = false;
     bool Obsolete = false;
+    bool Disband = false;  // it can never be completed: the next planning retires it
     bool Dynamic = false;  // made for a need of the moment, not by the strategy's definition
     int32_t BuildCount = 0;
     int32_t Priority = 0;

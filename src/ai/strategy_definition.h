@@ -10,6 +10,8 @@
 #include "ai/group_composition.h"
 #include "core/vector_math.h"
 
+struct Region;
+
 struct AITechRequirement {
     Technology* technology = nullptr;
     bool critical = false;
@@ -43,6 +45,13 @@ struct AIComplementRule {
 
     int CountSets(float measure) const;
 };
+
+// 0 for the types that are not measured on one region.
+float MeasureRegion(const Region& region, ComplementType type);
+
+// The first that a unit of the type could lead, or null.
+const AIGroupComposition* FindCompositionLedBy(const AIGroupList& groups, const UnitType& leader);
+const AIGroupComposition* FindCompositionLedBy(const std::vector<AIComplementRule>& rules, const UnitType& leader);
 
 // No region lies farther than this from one of the groups.
 struct AICoverageRule {

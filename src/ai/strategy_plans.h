@@ -18,6 +18,7 @@ struct Unit;
 
 AIPlan* FindPlanById(AIStrategy& strategy, int64_t id);
 int64_t LowestPlanId(const AIStrategy& strategy);  // the next free one; they count down from -1
+AIPlan& AppendPlan(AIStrategy& strategy, const AIGroupComposition& composition, int planType);
 void CreateInitialPlans(AIStrategy& strategy);     // unless it has plans
 void LinkParentPlans(AIStrategy& strategy);
 // Every unit is in one plan at most, and knows which.
@@ -51,6 +52,7 @@ bool IsRegionApproved(const AIStrategy& strategy, int region);
 // An approval is looked at again after some passes of the allocation.
 bool IsInvasionApprovalDue(const AIStrategy& strategy, int region);
 void CountDownInvasionApproval(AIStrategy& strategy, int region);
+void EndRedeploymentFor(AIStrategy& strategy, int region);
 void ForgetApprovedRegion(AIStrategy& strategy, int region);
 
 bool IsPriorityTarget(const AIStrategy& strategy, const Unit* unit);

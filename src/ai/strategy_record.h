@@ -57,6 +57,9 @@ struct AIStrategyJob {
     bool forcedInvasion = false;
     std::vector<Unit*> priorityTargets;
     std::vector<TargetCandidate> candidates;
+
+    // One of the threads has begun with the plans, and may be paused in the middle.
+    bool IsUnderWay() const { return phase == Planning || phase == UpdatingPlans; }
 };
 
 enum class PlanningState { Fresh, Idle, BuildingTrees, SetWanted, BuildingSet, SetBuilt, PlanningOnSet, Planned };
@@ -82,6 +85,14 @@ struct WartimeEconomy {
     int64_t LTT = 0;  // the tick of the last help with research
 };
 
+// What has happened to regions since the strategy last looked.
+struct RegionNews {
+    std::vector<int32_t> invaded;  // own ones that troops of others have entered
+    std::vector<int32_t> gained;
+    bool lostRegions = false;
+    uint32_t playersAtPeace = 0;  // their regions are no targets any more
+};
+
 // A computer player's memory between its turns. Only one thread thinks at a time, and never while the reference world
 // is stepped; what scripts change from beside is atomic or behind a lock.
 struct AIStrategy {
@@ -101,13 +112,13 @@ struct AIStrategy {
     std::vector<int32_t> ForcedInvasionRegion;
     std::vector<int32_t> ForcedDefenceRegion;
     std::vector<InvasionApproval> ApprovedForInvasion;  // by region
-    std::vector<PriorityTarget> PriorityTargets;
     std::array<::AttackInfo, MaxPlayers> AttackInfo;
     bool WasGlobalAttack = false;
     ::WartimeEconomy WartimeEconomy;
 
     BlockedZoneList airDefenceZones, missileDefenceZones;
     bool zonesChanged = false;
+    Relaxed<uint32_t> obsoleteZoneTypes = 0;  // that the zones are to forget
     std::vector<DefenceCache> defenceCaches;  // by defence group
 
     AIStrategyJob job;
@@ -140,8 +151,12 @@ struct AIStrategy {
     uint32_t PrioritizeNuclearBuildBitscale = 0;  // nuclear types
 
     std::vector<int32_t> activeConditions;  // into StrategyConditions, ascending
-    std::mutex conditionLock;               // of the two queues
+
+    // What any thread may tell the strategy.
+    mutable std::mutex newsLock;
     std::vector<Technology*> attackedWithQueue, enemyHasQueue;
+    std::vector<PriorityTarget> PriorityTargets;
+    RegionNews news;
 
     AIDiplomacy diplomacy;
 };

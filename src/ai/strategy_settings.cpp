@@ -32,9 +32,17 @@ bool Change(uint32_t& value, uint32_t now) {
     return changed;
 }
 
+// The same for a mask of a strategy, which then thinks again at once.
+bool Change(AIStrategy& strategy, uint32_t& value, uint32_t now) {
+    if (value != now) strategy.job.countdown = 0;
+    return Change(value, now);
+}
+
 bool AddAttacker(int player, int attacker) {
     AIStrategy* strategy = GetStrategy(player);
-    if (!strategy || !Change(strategy->AttackersBitscale, strategy->AttackersBitscale | 1u << attacker)) return false;
+    if (!strategy) return false;
+    if (!IsAtWarWith(player, attacker)) strategy->job.countdown = 0;
+    if (!Change(*strategy, strategy->AttackersBitscale, strategy->AttackersBitscale | 1u << attacker)) return false;
     SendAIAttackers(player, static_cast<int32_t>(strategy->AttackersBitscale));
     return true;
 }
@@ -46,7 +54,7 @@ void BlockAttack(int player, uint32_t players, bool block) {
     if (!strategy) return;
     uint32_t blocked = block ? strategy->BlockedAttackBitscale | players : strategy->BlockedAttackBitscale & ~players;
     uint32_t fresh = blocked & ~strategy->BlockedAttackBitscale;
-    if (!Change(strategy->BlockedAttackBitscale, blocked)) return;
+    if (!Change(*strategy, strategy->BlockedAttackBitscale, blocked)) return;
     bool limited = Change(strategy->LimitedAttackBitscale, strategy->LimitedAttackBitscale & ~fresh);
     bool forced = Change(strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale & ~fresh);
     SendBlocked(*strategy);
@@ -58,12 +66,12 @@ void BlockInvasion(int player, uint32_t players, bool block) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return;
     uint32_t& blocked = strategy->BlockedInvasionBitscale;
-    if (Change(blocked, block ? blocked | players : blocked & ~players)) SendBlocked(*strategy);
+    if (Change(*strategy, blocked, block ? blocked | players : blocked & ~players)) SendBlocked(*strategy);
 }
 
 void SetLimitedAttack(int player, uint32_t players) {
     AIStrategy* strategy = GetStrategy(player);
-    if (!strategy || !Change(strategy->LimitedAttackBitscale, players)) return;
+    if (!strategy || !Change(*strategy, strategy->LimitedAttackBitscale, players)) return;
     bool unblocked = Change(strategy->BlockedAttackBitscale, strategy->BlockedAttackBitscale & ~players);
     SendLimited(*strategy);
     if (unblocked) SendBlocked(*strategy);
@@ -74,7 +82,7 @@ void AddForceGlobalAttack(int player, uint32_t players) {
     if (!strategy) return;
     uint32_t fresh = players & ~strategy->ForceGlobalAttackBitscale;
     if (!fresh) return;
-    strategy->ForceGlobalAttackBitscale |= players;
+    Change(*strategy, strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale | players);
     bool unblocked = Change(strategy->BlockedAttackBitscale, strategy->BlockedAttackBitscale & ~fresh);
     SendForceGlobal(*strategy);
     if (unblocked) SendBlocked(*strategy);
@@ -82,13 +90,13 @@ void AddForceGlobalAttack(int player, uint32_t players) {
 
 void RemoveForceGlobalAttack(int player, uint32_t players) {
     AIStrategy* strategy = GetStrategy(player);
-    if (strategy && Change(strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale & ~players))
+    if (strategy && Change(*strategy, strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale & ~players))
         SendForceGlobal(*strategy);
 }
 
 void SetDisabledWeaponCategories(int player, int index, uint32_t categories) {
     AIStrategy* strategy = GetStrategy(player);
-    if (strategy && index >= 0 && index < PlayerCount && Change(strategy->DisabledWeaponCategoriesBitscale, categories))
+    if (strategy && index >= 0 && index < PlayerCount && Change(*strategy, strategy->DisabledWeaponCategoriesBitscale, categories))
         SendAIDisabledWeapons(player, index, static_cast<int32_t>(categories));
 }
 
@@ -105,6 +113,7 @@ void SetForcedInvasionRegion(int player, int region, bool remove) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return;
     EditRegionList(strategy->ForcedInvasionRegion, region, remove);
+    RequestReplan(*strategy);
     SendAIForceSetting(player, InvasionRegionSetting, region, remove);
 }
 
@@ -112,6 +121,7 @@ void SetForcedDefenceRegion(int player, int region, bool remove) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return;
     EditRegionList(strategy->ForcedDefenceRegion, region, remove);
+    RequestReplan(*strategy);
     SendAIForcedDefenceRegion(player, region, remove);
 }
 

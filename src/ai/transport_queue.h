@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "ai/plan_update.h"
 
 struct AIStrategy;
@@ -7,6 +9,7 @@ struct TransportOrder;
 
 // A strategy's side of transport: the upkeep of its orders, and the cycle that finds carriers for them.
 
+void RemoveTransportOrdersIf(AIStrategy& strategy, const std::function<bool(const TransportOrder&)>& goes);
 void ClearTransportQueue(AIStrategy& strategy);
 void PruneTransportQueue(AIStrategy& strategy);
 // Those whose carrier stands still in one of the regions.

@@ -8,6 +8,7 @@
 #include <allegro5/allegro_primitives.h>
 #include <allegro5/allegro_ttf.h>
 
+#include "ai/strategy_definition.h"
 #include "core/default_map.h"
 #include "core/failure.h"
 #include "core/folders.h"
@@ -148,6 +149,8 @@ static const StartUpStep Steps[] = {
     {"interface", OpenInterface, CloseInterface},
     {"technologies", LoadTechnologies, FreeTechnologies, true},
     {"unit database", LoadUnitTypes, FreeUnitTypes, true},
+    {"computer players' groups", LoadAIDefinitions, FreeAIDefinitions, true},
+    {"computer players' strategies", LoadAIStrategyConfig, FreeAIStrategyDefs, true},
     {"game speeds", ReadSpeedConfig, nullptr, true},
     {"limits", LoadGameLimits, nullptr, true},
     {"portraits", LoadLeaderPortraitsAndIcons, nullptr, true},

@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "ai/ai_threads.h"
 #include "core/bit_stream.h"
 #include "core/log.h"
 #include "core/thread_settings.h"
@@ -196,6 +197,8 @@ void ProcessNetworkFrame() {
     }
     const WorldState* world = GetCurrentWorld();
     if (!world || world->isHead) return;
+    AIHold hold(AIHold::IfIdle);
+    if (!hold) return;
     FeedReplay();
     ApplyDueMessages();
 }

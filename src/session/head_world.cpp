@@ -4,6 +4,7 @@
 #include <array>
 #include <mutex>
 
+#include "ai/ai_threads.h"
 #include "core/settings.h"
 #include "core/thread_settings.h"
 #include "core/world_slot.h"
@@ -153,7 +154,7 @@ void RewindHeadWorldIfPaused() {
 }
 
 bool MayUseHeadWorld() {
-    if (ThreadSettings().worldSlot == SimulationWorldSlot) return true;
+    if (ThreadSettings().worldSlot == SimulationWorldSlot || HasAIWorldLock()) return true;
     if (!IsMainThread()) return false;
     int32_t turn = StepHandoff;
     return !SimulationThreadRunning || turn == MainTurn || turn == MainSteps;

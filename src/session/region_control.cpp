@@ -106,13 +106,9 @@ void ReportInvasion(const Region& region, int invader) {
     InitAchievementProgress(FirstInvasionAchievement, owner);
 }
 
-// False while the owner's strategy is busy with its missions: it is tried again later.
-bool ReportChangeOfInvaders(const Region& region, uint32_t before, uint32_t now) {
+void ReportChangeOfInvaders(const Region& region, uint32_t before, uint32_t now) {
     const int owner = region.Owner;
     AIStrategy* strategy = GetStrategy(owner);
-    std::unique_lock<std::mutex> missions;
-    if (strategy && !(missions = std::unique_lock(strategy->missionWorkLock, std::try_to_lock))) return false;
-
     if (uint32_t newcomers = now & ~before & ~GetAllyMask(owner) & ~(1u << owner)) {
         ReportInvasion(region, std::countr_zero(newcomers));
         if (strategy) OnRegionLost(*strategy, region.Index);
@@ -121,7 +117,6 @@ bool ReportChangeOfInvaders(const Region& region, uint32_t before, uint32_t now)
         PostRegionEvent(owner, ScriptEventRegionLiberated, region.Index, owner);
         if (strategy) RequestReplan(*strategy);
     }
-    return true;
 }
 
 }  // namespace
@@ -161,8 +156,8 @@ void CheckRegionInvasions() {
     const std::array<uint32_t, MaxRegions> invaders = FindInvaders();
     for (const auto& region : CurrentMap->Regions) {
         const uint32_t before = region->OccupationBitscale, now = invaders[region->Index];
-        if (before != now && (!IsPlayer(region->Owner) || ReportChangeOfInvaders(*region, before, now)))
-            region->OccupationBitscale = static_cast<int32_t>(now);
+        if (before != now && IsPlayer(region->Owner)) ReportChangeOfInvaders(*region, before, now);
+        region->OccupationBitscale = static_cast<int32_t>(now);
     }
 }
 

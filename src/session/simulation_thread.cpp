@@ -289,14 +289,13 @@ void EnforceSpeedBudgets() {
 void StartSimulationThread() {
     if (SimulationThreadRunning.exchange(true)) return;
     StopRequested = false;
-    HoldWorldFromAI();
     AddStopHook(StopOrder::WarPlans, "simulation", StopSimulationThread);
     std::thread(RunSimulationThread).detach();
 }
 
 void StopSimulationThread() {
     StopRequested = true;
-    if (ThreadSettings().worldSlot == SimulationWorldSlot) return;
+    if (ThreadSettings().worldSlot == SimulationWorldSlot || IsAIThread()) return;
     while (SimulationThreadRunning) SleepForMilliseconds(1);
 }
 
@@ -333,15 +332,11 @@ void RunHeadWorldBatch() {
 void StepReferenceWorld() {
     int32_t turn = MainTurn;
     if (!StepHandoff.compare_exchange_strong(turn, MainSteps) && SimulationThreadRunning) return;
-    if (StrategyAICycle.running) {
-        StrategyAICycle.yieldRequest = true;
-        if (!StrategyAICycle.IsIdle()) {
-            StepHandoff = LendWorldToAI() ? MainTurn : Free;
-            return;
-        }
+    AIHold hold(AIHold::ForStep);
+    if (!hold) {
+        StepHandoff = MainTurn;
+        return;
     }
-    HoldWorldFromAI();
-    StrategyAICycle.yieldRequest = false;
     FrameUiTick = UITick;
     RunWaitingRequests();
     int planned = AdvanceReferenceWorld();

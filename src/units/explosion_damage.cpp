@@ -2,6 +2,7 @@
 #include <cmath>
 #include <mutex>
 
+#include "ai/ai_strategy.h"
 #include "core/random.h"
 #include "effects/explosion_type.h"
 #include "players/player.h"
@@ -60,6 +61,23 @@ class Blast {
         for (const UnitNode& node : GetCurrentWorld()->missiles)
             if (node.unit != &m_source && node.unit->power > 0 && CanAffectUnit(*m_type, node.unit))
                 HitMissile(*node.unit);
+    }
+
+    // Computer players learn what a human has hit them with; in a hard game also from where.
+    void TeachVictims() const {
+        constexpr int NormalDifficulty = 2;
+        if (!m_type || m_player < 0 || PlayerTable[m_player].AI) return;
+        Unit* launcher = m_source.Host;
+        for (const std::vector<ExplosionHit>& list : hits)
+            for (const auto& [unit, value] : list) {
+                const int victim = unit->Owner;
+                if (victim < 0 || !(GetActiveAIPlayerMask() >> victim & 1)) continue;
+                NoteAttackedWith(victim, m_type->Tech);
+                if (!launcher) continue;
+                NoteAttackedWith(victim, launcher->Type->Tech);
+                if (GetGameDifficulty() > NormalDifficulty && !launcher->Visibility[size_t(victim)].ghost)
+                    launcher->ForceRevealNextTurn |= 1 << victim;
+            }
     }
 
     std::vector<std::vector<ExplosionHit>> hits;
@@ -206,6 +224,7 @@ void ResolveExplosionDamage(Unit& exploding, Unit* target) {
     blast.HitUnits();
     blast.HitCities();
     blast.HitMissiles();
+    blast.TeachVictims();
     Explode(exploding, true, blast.hits, target);
 }
 

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <numeric>
+#include <vector>
+
+#include "core/random.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+
+// Small words that the files of the strategy share. All are about the calling thread's world.
+inline namespace strategy_tools {
+
+constexpr uint32_t AllPlayers = ~0u;
+constexpr float Unlimited = 2147483648.0f;
+
+constexpr uint32_t Bit(int index) { return index >= 0 && index < 32 ? 1u << index : 0; }
+constexpr bool HasBit(uint32_t mask, int index) { return mask & Bit(index); }
+constexpr bool IsPlayer(int index) { return index >= 0 && index < MaxPlayers; }
+
+template <class Range, class Value>
+bool IsListed(const Range& range, const Value& value) {
+    return std::find(std::begin(range), std::end(range), value) != std::end(range);
+}
+
+template <class Value>
+void AppendOnce(std::vector<Value>& list, const Value& value) {
+    if (!IsListed(list, value)) list.push_back(value);
+}
+
+// The place of one of the weights, by chance in proportion to them; the first when there is nothing to weigh.
+inline size_t DrawByWeight(const std::vector<double>& weights) {
+    double left = RandomUnitFloat() * std::accumulate(weights.begin(), weights.end(), 0.0);
+    for (size_t i = 0; i < weights.size(); i++)
+        if ((left -= weights[i]) < 0) return i;
+    return 0;
+}
+
+// The players who take part and pass the test.
+template <class Test>
+uint32_t PlayersWhere(Test&& test) {
+    uint32_t mask = 0;
+    for (int i = 0; i < PlayerCount; i++)
+        if (test(i)) mask |= Bit(i);
+    return mask;
+}
+
+inline std::vector<int> PlayersOf(uint32_t mask) {
+    std::vector<int> players;
+    for (int i = 0; i < PlayerCount; i++)
+        if (HasBit(mask, i)) players.push_back(i);
+    return players;
+}
+
+inline bool HasSurrendered(int player) {
+    return !PlayerTable[player].Active && PlayerTable[player].SurrenderTick != -1;
+}
+
+inline PlayerWorldState& StateOf(int player) { return GetCurrentWorld()->players[player]; }
+
+// A list of its own, which stays good while the world goes on.
+inline std::vector<Unit*> UnitsOf(int player) {
+    std::vector<Unit*> units;
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (node.unit->Owner == player) units.push_back(node.unit);
+    return units;
+}
+
+}  // namespace strategy_tools

@@ -19,7 +19,8 @@ AIStrategy* GetActiveStrategy(int player) { return PlayerTable[player].Active ? 
 AIStrategy* GetComputerStrategy(int player) { return PlayerTable[player].AI ? GetActiveStrategy(player) : nullptr; }
 
 void RunTargetPreselection(AIStrategy& strategy) {
-    WithoutCategories heldBack(strategy.DisabledWeaponCategoriesBitscale | strategy.definition->disabledWeaponCategories);
+    WithoutCategories heldBack(strategy.DisabledWeaponCategoriesBitscale |
+                               strategy.definition->disabledWeaponCategories);
     strategy.job.candidates = PreselectTargets(strategy);
     strategy.job.phase = AIStrategyJob::Selection;
 }

@@ -34,7 +34,8 @@ const AIStrategyDef& ChooseDefinition(int player, const std::string& name) {
     for (const AIStrategyDef& definition : AIStrategyDefs)
         weights.push_back(definition.IsPlayableBy(player) ? std::max(0, definition.Probability)
                                                           : std::max(1, definition.Probability / 10));
-    if (std::ranges::none_of(weights, [](double weight) { return weight > 0; })) FatalError("No strategy selected for AI!\n");
+    if (std::ranges::none_of(weights, [](double weight) { return weight > 0; }))
+        FatalError("No strategy selected for AI!\n");
     return *std::next(AIStrategyDefs.begin(), static_cast<ptrdiff_t>(DrawByWeight(weights)));
 }
 
@@ -122,7 +123,9 @@ void CreateInitialPlans(Player& player) {
     if (player.AIStrategy) CreateInitialPlans(*player.AIStrategy);
 }
 
-std::string GetAIStrategyName(const Player& player) { return player.AIStrategy ? player.AIStrategy->definition->name : ""; }
+std::string GetAIStrategyName(const Player& player) {
+    return player.AIStrategy ? player.AIStrategy->definition->name : "";
+}
 
 void AddDefaultEnemy(int player, int enemy) {
     if (AIStrategy* strategy = GetStrategy(player)) strategy->PreferredEnemyBitscale |= Bit(enemy);
@@ -148,7 +151,9 @@ void NoteConstructionDone(int player) {
 }
 
 void NoteTechnologySeen(int player, Technology* technology) { AddNews(player, &AIStrategy::enemyHasQueue, technology); }
-void NoteAttackedWith(int player, Technology* technology) { AddNews(player, &AIStrategy::attackedWithQueue, technology); }
+void NoteAttackedWith(int player, Technology* technology) {
+    AddNews(player, &AIStrategy::attackedWithQueue, technology);
+}
 
 void MarkAIStrategiesForReplan() {
     for (int player = 0; player < PlayerCount; player++)
@@ -162,7 +167,8 @@ void ResetAIPlanPointReferences() {
 
 void OnRelationChanged(AIStrategy& strategy, int other) {
     for (int kind : {ApproveAgainstIntruders, ApproveMissions})
-        if (strategy.diplomacy.GetApproval(other, kind) == ApprovalSettled) strategy.diplomacy.ResetApproval(other, kind);
+        if (strategy.diplomacy.GetApproval(other, kind) == ApprovalSettled)
+            strategy.diplomacy.ResetApproval(other, kind);
     RequestReplan(strategy);
 }
 
@@ -197,7 +203,8 @@ void ReactToRegionNews(AIStrategy& strategy) {
 
     if (news.playersAtPeace)
         for (const auto& plan : strategy.Plans)
-            if (const Region* region = GetRegionByIndex(plan->Region); region && HasBit(news.playersAtPeace, region->Owner)) {
+            if (const Region* region = GetRegionByIndex(plan->Region);
+                region && HasBit(news.playersAtPeace, region->Owner)) {
                 plan->Region = -1;
                 plan->SpecificDestination = false;
             }

@@ -67,8 +67,8 @@ bool ParkAIThread();
 // Returns when it is the thread's turn again.
 void UnparkAIThread();
 
-// Lets a job make units in the head world: waits until the main thread lends it. Until the end of the scope requests are
-// answered at once, and orders to units don't wait either. It may be nested.
+// Lets a job make units in the head world: waits until the main thread lends it. Until the end of the scope requests
+// are answered at once, and orders to units don't wait either. It may be nested.
 class AIWorldLock {
   public:
     AIWorldLock();

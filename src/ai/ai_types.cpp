@@ -190,8 +190,7 @@ SupportRoleMasks CollectRoleMasks() {
 }
 
 bool ReadCategoryMapping(Parser& reader) {
-    for (size_t i = 0; i < std::size(CategoryNames); i++)
-        reader.AddConstant(CategoryNames[i], static_cast<int64_t>(i));
+    for (size_t i = 0; i < std::size(CategoryNames); i++) reader.AddConstant(CategoryNames[i], static_cast<int64_t>(i));
     bool clears = reader.MatchKeyword("clear");
     int64_t category = reader.ReadInt();
     if (category < 0 || category >= std::ssize(CategoryMasks))

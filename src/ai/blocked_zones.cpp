@@ -109,12 +109,13 @@ float ReachOf(const WeaponChoice& choice, const Unit& attacker, const Unit& targ
 // A defence that has stopped only a few warheads is taken to be swamped once they part.
 float GetExposedKm(const AttackPath& path, const BlockedZone& zone, const MissileType& missile) {
     if (missile.Heads < 1 || zone.missileKills >= CountWarheads(missile) * 5 / 2) return path.Km();
-    return std::max(0.0f, std::min(path.Km() * missile.SplitPathPercent, path.Km() - missile.SplitMinDist * KmPerRadian));
+    return std::max(0.0f,
+                    std::min(path.Km() * missile.SplitPathPercent, path.Km() - missile.SplitMinDist * KmPerRadian));
 }
 
 // What flies to the target: an aircraft itself, or the missile that a unit on the surface fires. Null for none.
-const UnitType* FindFlyingType(const Unit& attacker, const UnitType& weaponType, const Unit& target, uint8_t attackTypes,
-                               const WeaponChoice* choice) {
+const UnitType* FindFlyingType(const Unit& attacker, const UnitType& weaponType, const Unit& target,
+                               uint8_t attackTypes, const WeaponChoice* choice) {
     if (&weaponType != attacker.Type || weaponType.UnitClass == AirborneClass) return &weaponType;
     const WeaponConfig* config = choice ? choice->config : nullptr;
     const WeaponConfigWish wish{.conventional = bool(attackTypes & ConventionalAttackKind),
@@ -134,7 +135,9 @@ bool Threatens(const BlockedZone& zone, const UnitType& weapon, uint32_t enemies
 // Heavy losses to defences that nobody has seen give the nearest of them away.
 void RevealNearest(const std::vector<BlockedZone*>& zones, const Unit& attacker) {
     if (std::ranges::any_of(zones, &BlockedZone::known)) return;
-    std::ranges::min(zones, {}, [&](const BlockedZone* zone) { return AngleToLocation(attacker, zone->position); })->known = true;
+    std::ranges::min(zones, {}, [&](const BlockedZone* zone) {
+        return AngleToLocation(attacker, zone->position);
+    })->known = true;
 }
 
 // ---- In saved games ----
@@ -190,7 +193,8 @@ void RecordDefenceKill(int player, const Unit& killer, const Unit& lost) {
     WithdrawPatrol(lost);
 
     BlockedZoneList& list = lost.MissileType ? strategy->missileDefenceZones : strategy->airDefenceZones;
-    auto known = std::ranges::find_if(list, [&](const BlockedZone& zone) { return zone.unit == &defence && zone.type == firing; });
+    auto known = std::ranges::find_if(
+        list, [&](const BlockedZone& zone) { return zone.unit == &defence && zone.type == firing; });
     const bool isNew = known == list.end();
     BlockedZone& zone = isNew ? OpenZone(list, defence, firing, player) : *known;
     zone.position = defence.Position;
@@ -226,7 +230,8 @@ void RecordSightedDefence(int player, const Unit& unit) {
         zone->unitKills = 1;
         strategy->zonesChanged = true;
     }
-    if (BlockedZone* zone = open(strategy->missileDefenceZones, ClassBit(MissileClass) | ClassBit(HighMissileClass), OtherShare))
+    if (BlockedZone* zone =
+            open(strategy->missileDefenceZones, ClassBit(MissileClass) | ClassBit(HighMissileClass), OtherShare))
         zone->missileKills = 1;
 }
 
@@ -268,7 +273,8 @@ void ResolveBlockedZones(AIStrategy& strategy) {
         }
 }
 
-WeaponChoice ChooseWeapon(const std::vector<WeaponChoice>& weapons, int player, uint8_t attackTypes, const Unit& target) {
+WeaponChoice ChooseWeapon(const std::vector<WeaponChoice>& weapons, int player, uint8_t attackTypes,
+                          const Unit& target) {
     std::vector<WeaponCandidate> candidates;
     for (const WeaponChoice& weapon : weapons) candidates.push_back({weapon.type, weapon.config});
     const WeaponCandidate* best =

@@ -46,7 +46,8 @@ struct WeaponChoice {
     UnitType* type = nullptr;
 };
 // Without a loadout when none suits. `attackTypes` are those of a group's target rule.
-WeaponChoice ChooseWeapon(const std::vector<WeaponChoice>& weapons, int player, uint8_t attackTypes, const Unit& target);
+WeaponChoice ChooseWeapon(const std::vector<WeaponChoice>& weapons, int player, uint8_t attackTypes,
+                          const Unit& target);
 constexpr int MostDefencesOnPath = 4;  // an attack through more is not made
 // The kills of the enemies' defences on the way. Where they are too many, the choice may be replaced by one of the
 // alternatives that strikes from farther away.

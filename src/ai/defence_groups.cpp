@@ -27,7 +27,9 @@ DefenceGroup::Weights* WeightsOf(DefenceGroup& group, const UnitType& type) {
     return index < AITypeTableSize ? &group.weights[index] : nullptr;
 }
 
-float ReadOptional(Parser& reader, const char* keyword) { return reader.MatchKeyword(keyword) ? reader.ReadFloat() : 1; }
+float ReadOptional(Parser& reader, const char* keyword) {
+    return reader.MatchKeyword(keyword) ? reader.ReadFloat() : 1;
+}
 
 void ReadAssets(Parser& reader, DefenceGroup& group, const std::vector<UnitType*>& types) {
     float value = ReadOptional(reader, "Value");
@@ -198,7 +200,8 @@ bool IsGroup(const AIStrategy& strategy, int group) { return group >= 0 && group
 
 DefenceCache& RefreshDefenceCache(AIStrategy& strategy, int group) {
     DefenceCache& cache = strategy.defenceCaches[group];
-    if (cache.tick != CurrentWorldTick()) cache = EvaluateDefenceGroup(AIDefenceGroups[group], strategy.player, nullptr);
+    if (cache.tick != CurrentWorldTick())
+        cache = EvaluateDefenceGroup(AIDefenceGroups[group], strategy.player, nullptr);
     return cache;
 }
 

@@ -208,7 +208,9 @@ void Allocation::FillPlans(const PlanBuckets& buckets) {
     }
 }
 
-void Allocation::ServeMissions() { AssignPlansToMissions(m_strategy.GetMissionSet(), m_strategy, m_reserve, m_freeUnits); }
+void Allocation::ServeMissions() {
+    AssignPlansToMissions(m_strategy.GetMissionSet(), m_strategy, m_reserve, m_freeUnits);
+}
 
 void Allocation::RegroupMissions() {
     TakeOptionalsFromExisting(m_strategy.GetMissionSet(), m_strategy);

@@ -115,8 +115,8 @@ float AIGroupComposition::AvoidContactAngle(const UnitType& type) const {
 }
 
 bool AIGroupComposition::IsObsoleteFor(int player) const {
-    return std::ranges::any_of(ObsoleteIfTech,
-                               [&](const Technology* technology) { return IsTechnologyResearched(*technology, player); });
+    return std::ranges::any_of(
+        ObsoleteIfTech, [&](const Technology* technology) { return IsTechnologyResearched(*technology, player); });
 }
 
 const AIGroupComposition* FindAIGroupCompositionWithType(const UnitType& type) {
@@ -184,8 +184,9 @@ float GetCompositionHangarCapacity(const AIGroupComposition& composition, int pl
 }
 
 const AIGroupComposition* PickLargestCapacityComposition(const AICompositionList& compositions, int player) {
-    auto largest = std::ranges::max_element(
-        compositions, {}, [&](const AIGroupComposition* group) { return GetCompositionHangarCapacity(*group, player); });
+    auto largest = std::ranges::max_element(compositions, {}, [&](const AIGroupComposition* group) {
+        return GetCompositionHangarCapacity(*group, player);
+    });
     return largest == compositions.end() ? nullptr : *largest;
 }
 
@@ -216,10 +217,13 @@ int32_t GetCompositionDistanceRange(const AIGroupComposition& composition, int p
     UnitType* type = composition.DistanceFrom;
     if (!type) return std::numeric_limits<int32_t>::max();
     switch (composition.DistanceType) {
-    case AIGroupComposition::RadarDistance: return static_cast<int32_t>(GetRadarRange(*ProbeUnit(*type, player)));
-    case AIGroupComposition::FlightDistance:
-        return type->Range > 0 ? static_cast<int32_t>(GetEffectiveAttackRadiusForLocalPlayer(*type)) : EndlessFlightKm;
-    default: return static_cast<int32_t>(ComputeWeaponRanges(*ProbeUnit(*type, player)).Total);
+        case AIGroupComposition::RadarDistance:
+            return static_cast<int32_t>(GetRadarRange(*ProbeUnit(*type, player)));
+        case AIGroupComposition::FlightDistance:
+            return type->Range > 0 ? static_cast<int32_t>(GetEffectiveAttackRadiusForLocalPlayer(*type))
+                                   : EndlessFlightKm;
+        default:
+            return static_cast<int32_t>(ComputeWeaponRanges(*ProbeUnit(*type, player)).Total);
     }
 }
 

@@ -82,7 +82,8 @@ auto Transport(AICompositionList AIGroupComposition::*list, AITransportKind kind
 void ReadLink(Parser& reader, AIGroupComposition& group) { group.LinkTo = &ReadCompositionName(reader); }
 
 void ReadPatrol(Parser& reader, AIGroupComposition& group) {
-    auto slot = std::find_if_not(group.PatrolType.begin(), group.PatrolType.end() - 1, std::mem_fn(&AIPlacement::IsSet));
+    auto slot =
+        std::find_if_not(group.PatrolType.begin(), group.PatrolType.end() - 1, std::mem_fn(&AIPlacement::IsSet));
     *slot = ReadPlacement(reader);
 }
 
@@ -120,7 +121,8 @@ const DefinitionFormat<AIGroupComposition>& HeaderFormat() {
              group.ObsoleteIfTech.push_back(FindTechnologyByName(reader.ReadString(), true));
          }},
         {"CanOccupy", &Group::CanOccupy},
-        {"SupportedBy", [](Parser& reader, Group& group) { group.SupportedBy.push_back(&ReadCompositionName(reader)); }},
+        {"SupportedBy",
+         [](Parser& reader, Group& group) { group.SupportedBy.push_back(&ReadCompositionName(reader)); }},
         {"AirTransport", Transport(&Group::AirTransport, AirTransportKind)},
         {"SeaTransport", Transport(&Group::SeaTransport, SeaTransportKind)},
         {"SubwaterTransport", Transport(&Group::SubwaterTransport, SubwaterTransportKind)},

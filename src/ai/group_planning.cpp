@@ -48,7 +48,8 @@ std::vector<double> WeighByWealth(const Regions& regions) {
     const float richest = std::ranges::max(regions, {}, &Region::GdpShare)->GdpShare;
     std::vector<double> weights(regions.size());
     if (richest <= 0) weights[0] = 1;
-    for (size_t i = 0; i < regions.size() && richest > 0; i++) weights[i] = std::round(regions[i]->GdpShare * 10 / richest);
+    for (size_t i = 0; i < regions.size() && richest > 0; i++)
+        weights[i] = std::round(regions[i]->GdpShare * 10 / richest);
     return weights;
 }
 
@@ -76,7 +77,8 @@ void ShiftWeightsAway(const Regions& regions, size_t chosen, std::vector<double>
     weights[chosen] = 0;
     for (size_t i = 0; i < regions.size(); i++) {
         const Region& region = *regions[i];
-        bool overseas = !last.LandAreas.empty() && !region.LandAreas.empty() && last.LandAreas[0] != region.LandAreas[0];
+        bool overseas =
+            !last.LandAreas.empty() && !region.LandAreas.empty() && last.LandAreas[0] != region.LandAreas[0];
         weights[i] += std::round(last.Centre.DistanceTo(region.Centre) * 5 / farthest) + (overseas ? 2 : 0);
     }
 }
@@ -92,7 +94,8 @@ void SpreadGroupRequests(const AIStrategy& strategy, Demand& demand, const Regio
         std::ranges::for_each(regions, addSet);
         sets -= static_cast<int>(regions.size());
     }
-    auto covering = std::ranges::find_if(rule.groups, [](const auto& entry) { return entry.placement.Has(PlaceFullCover); });
+    auto covering =
+        std::ranges::find_if(rule.groups, [](const auto& entry) { return entry.placement.Has(PlaceFullCover); });
     const bool covers = covering != rule.groups.end();
     std::vector<GlobePoint> points;
     if (covers) points = CollectCompositionPoints(strategy, *covering->composition);
@@ -152,7 +155,8 @@ class Coverage {
     void AddRequests() {
         CoverByUnits();
         CoverByRequests();
-        const int level = 1 + (CurrentMap->ScoringMode == ScoringConquest ? static_cast<int>(std::sqrt(m_open.size())) : 0);
+        const int level =
+            1 + (CurrentMap->ScoringMode == ScoringConquest ? static_cast<int>(std::sqrt(m_open.size())) : 0);
         while (!m_open.empty()) {
             const Region& region = m_covering ? *std::ranges::max(m_open, {}, &Open::distance).region : DrawByWealth();
             AddSets(*m_demand.OfRegion(region.Index), m_rule.groups, 1, {.Level = level, .Region = region.Index});
@@ -206,7 +210,9 @@ struct SupportWish {
 
 void AddSupporters(const AIStrategy& strategy, Demand& demand) {
     constexpr int MannedLevel = 3, UnmannedLevel = 1;
-    auto isAvailable = [&](const AIGroupComposition& group) { return group.LeadingMember().FindAvailableType(strategy.player); };
+    auto isAvailable = [&](const AIGroupComposition& group) {
+        return group.LeadingMember().FindAvailableType(strategy.player);
+    };
     std::vector<SupportWish> wishes(AICompositions().size());
     for (const auto& plan : strategy.Plans) {
         if (!isAvailable(*plan->Composition)) continue;
@@ -222,9 +228,9 @@ void AddSupporters(const AIStrategy& strategy, Demand& demand) {
     for (const AIGroupComposition* supporter : AICompositions()) {
         const SupportWish& wish = wishes[supporter->index];
         if (!(wish.nuclear || wish.conventional) || !isAvailable(*supporter)) continue;
-        DemandList& list = !wish.nuclear                                    ? demand.defence
+        DemandList& list = !wish.nuclear                                     ? demand.defence
                            : !wish.conventional || GetGlobalTension() > 0.5f ? demand.nuclear
-                                                                            : demand.invasion;
+                                                                             : demand.invasion;
         list.push_back({.Composition = supporter, .Spread = true, .Level = wish.manned ? MannedLevel : UnmannedLevel});
     }
 }
@@ -238,7 +244,8 @@ Demand CollectDemand(const AIStrategy& strategy, AIMissionSet& set) {
     CollectCompositionDemand(set, demand.regions, demand.byRegion, demand.defence);
     AddTypeTableDemand(set, strategy.player, demand.nuclear);
     AddGeneralComplements(strategy, demand);
-    for (const AICoverageRule& rule : strategy.definition->Coverage) Coverage(rule, strategy.player, demand).AddRequests();
+    for (const AICoverageRule& rule : strategy.definition->Coverage)
+        Coverage(rule, strategy.player, demand).AddRequests();
     AddSupporters(strategy, demand);
     return demand;
 }
@@ -248,8 +255,9 @@ Demand CollectDemand(const AIStrategy& strategy, AIMissionSet& set) {
 // The plan gets the request's level.
 bool TakeRequest(DemandList* list, AIPlan& plan, bool spread) {
     if (!list) return false;
-    auto found = std::ranges::find_if(
-        *list, [&](const DemandEntry& entry) { return entry.Composition == plan.Composition && entry.Spread == spread; });
+    auto found = std::ranges::find_if(*list, [&](const DemandEntry& entry) {
+        return entry.Composition == plan.Composition && entry.Spread == spread;
+    });
     if (found == list->end()) return false;
     plan.BuildCount = std::max(0, found->Level);
     list->erase(found);
@@ -321,7 +329,8 @@ class PlanMaker {
     // Before the plans that the strategy can do without.
     void AddRequested(const Demand& demand) {
         auto& plans = m_strategy.Plans;
-        size_t place = std::ranges::find_if(plans, [](auto& plan) { return !plan->MinRequired && !plan->Dynamic; }) - plans.begin();
+        size_t place = std::ranges::find_if(plans, [](auto& plan) { return !plan->MinRequired && !plan->Dynamic; }) -
+                       plans.begin();
         for (size_t i = 0; i < demand.regions.size(); i++)
             for (DemandEntry entry : demand.byRegion[i]) {
                 entry.Region = demand.regions[i]->Index;

@@ -36,7 +36,8 @@ bool LacksVitalSupport(const AIRegionMission& mission, const AIStrategy& strateg
     const MissionSide &own = mission.OwnSide, &enemy = mission.EnemySide;
     const bool farAhead = own.MainForce().size() + own.TransitUnits.size() >=
                           mission.Region->Cities.size() + enemy.MainForce().size() + enemy.TransitUnits.size();
-    if (mission.Isolated || farAhead || CurrentMap->AggressiveAISettings || !IsInvasionApprovalDue(strategy, mission.Region->Index))
+    if (mission.Isolated || farAhead || CurrentMap->AggressiveAISettings ||
+        !IsInvasionApprovalDue(strategy, mission.Region->Index))
         return false;
     const AIStrategyDef& definition = *mission.StrategyDef;
     const float vital = GetKeepFactor(mission) * 0.05f * definition.CannotKeepRegionThresholdForSupport;
@@ -60,7 +61,8 @@ void ComputeMissionForceRatio(AIRegionMission& mission, const AIStrategy& strate
 }
 
 void SendIfUnassigned(AIPlan* plan, int region) {
-    if (plan && plan->MissionDestination.Region == PlanDestination::NotAssigned) plan->MissionDestination = {.Region = region};
+    if (plan && plan->MissionDestination.Region == PlanDestination::NotAssigned)
+        plan->MissionDestination = {.Region = region};
 }
 
 void ApplyMissionDestinations(AIMissionSet& set, AIStrategy& strategy) {

@@ -32,7 +32,8 @@ bool LacksStrength(const AIRegionMission* mission) {
 }
 
 bool IsAtPlace(const GlobePoint& point, const GlobePoint& place) {
-    return GetGlobeDistanceInRangeUnits(point, place) < CurrentMap->BOARD_TOLERANCE && RegionIndexAt(point) == RegionIndexAt(place);
+    return GetGlobeDistanceInRangeUnits(point, place) < CurrentMap->BOARD_TOLERANCE &&
+           RegionIndexAt(point) == RegionIndexAt(place);
 }
 
 // The plan that the unit leads, if any.
@@ -134,7 +135,8 @@ class Assignment {
             std::vector<MemberRequest>& pending = mission->PendingRequests;
             const auto served = std::ranges::stable_partition(
                 pending, [&](const MemberRequest& request) { return !ServesSupportType(*request.WantedType, type); });
-            mission->ActiveRequests.assign(std::make_reverse_iterator(served.end()), std::make_reverse_iterator(served.begin()));
+            mission->ActiveRequests.assign(std::make_reverse_iterator(served.end()),
+                                           std::make_reverse_iterator(served.begin()));
             any |= !served.empty();
             pending.erase(served.begin(), served.end());
         }
@@ -163,7 +165,9 @@ class Assignment {
         const bool adopts = !slotPlan && FindLedPlan(request.Candidate);
         AIPlan* plan = adopts ? FindLedPlan(request.Candidate) : slotPlan;
         std::unique_ptr<AIPlan> made;
-        if (!plan) plan = (made = std::make_unique<AIPlan>(m_strategy, request.SlotComposition->composition, DefencePlan)).get();
+        if (!plan)
+            plan =
+                (made = std::make_unique<AIPlan>(m_strategy, request.SlotComposition->composition, DefencePlan)).get();
         if (plan->ListsReleased || m_reinforced.contains(plan)) return false;
 
         const std::optional<MissionPoint> place = ChooseMissionPlanPoint(request, type, mission, *plan);
@@ -195,7 +199,8 @@ class Assignment {
         m_reinforced.insert(&plan);
         if (!HasMember(plan, &unit)) AddMember(plan, unit);
         SetPlan(unit, &plan);
-        for (int type = 0; type < SupportTypeCount(); type++) mission.AssignedStrength[type] += UnitSupportValue(type, unit, false);
+        for (int type = 0; type < SupportTypeCount(); type++)
+            mission.AssignedStrength[type] += UnitSupportValue(type, unit, false);
         if (mission.Dirty) RequestReplan(m_strategy);
     }
 
@@ -286,7 +291,8 @@ class Assignment {
 
 }  // namespace
 
-void AssignPlansToMissions(AIMissionSet& set, AIStrategy& strategy, UnitTypeCountList& reserve, std::vector<Unit*>& freeUnits) {
+void AssignPlansToMissions(AIMissionSet& set, AIStrategy& strategy, UnitTypeCountList& reserve,
+                           std::vector<Unit*>& freeUnits) {
     const std::unique_lock working(strategy.missionWorkLock, std::try_to_lock);
     if (!working) return;
     CheckPlanMembership(strategy);

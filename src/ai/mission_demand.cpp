@@ -57,7 +57,8 @@ struct Shortfall {
     }
 };
 
-void Favour(const WantedGroupList& groups, int player, AIRoleMasks UnitType::*roles, int role, CompositionSet& favoured) {
+void Favour(const WantedGroupList& groups, int player, AIRoleMasks UnitType::*roles, int role,
+            CompositionSet& favoured) {
     for (const AIGroupEntry* group : groups) {
         const UnitType* leader = group->composition->LeadingMember().FindAvailableType(player);
         if (leader && (leader->*roles).any >> role & 1) favoured.insert(group->composition);
@@ -70,7 +71,8 @@ struct SupportReview {
     Shortfall worst{};
 
     void Review(const AIRegionMission& mission, bool evenUnopposed) {
-        const AISupportTable& table = mission.Defensive ? mission.StrategyDef->DefenseSupport : mission.StrategyDef->InvasionSupport;
+        const AISupportTable& table =
+            mission.Defensive ? mission.StrategyDef->DefenseSupport : mission.StrategyDef->InvasionSupport;
         for (int type = 0; type < SupportTypeCount(); type++) {
             const AISupportRow& row = table.Row(type, mission.Isolated);
             if (mission.OwnShare[type] >= row.limits.CriticalThreshold) continue;

@@ -1,9 +1,9 @@
 #include "ai/mission_distribution.h"
 
+#include "ai/ai_points.h"
 #include "ai/mission_regions.h"
 #include "ai/plan_relocation.h"
 #include "ai/plan_tools.h"
-#include "ai/ai_points.h"
 #include "ai/point_choice.h"
 #include "net/unit_order_messages.h"
 #include "rules/unit_states.h"
@@ -45,7 +45,8 @@ class Distribution {
     Distribution(const std::vector<GuardedPosition>& positions, const std::vector<Unit*>& units,
                  const DistributionRules& rules)
         : m_rules(rules) {
-        for (const GuardedPosition& position : positions) m_posts.push_back({position, GetConnectionAreaId(*position.unit)});
+        for (const GuardedPosition& position : positions)
+            m_posts.push_back({position, GetConnectionAreaId(*position.unit)});
         for (Unit* unit : units) m_forces.push_back({unit, GetConnectionAreaId(*unit)});
     }
 
@@ -218,7 +219,8 @@ class Distribution {
         const GlobePoint point = PlaceInOccupationRange(*unit.Type, post.unit->Position, post.unit->Owner);
         if (m_rules.warPlanner) return SetPlannedOrders(unit, {MarkedMove(point)});
         if (AIPlan* plan = GetPlan(unit)) {
-            if (plan->SpecificTarget || SkipRedeploymentToRegion(plan->Leader, GetRegionByIndex(m_rules.region))) return;
+            if (plan->SpecificTarget || SkipRedeploymentToRegion(plan->Leader, GetRegionByIndex(m_rules.region)))
+                return;
             SetSpecificDestination(*plan, point);
             if (filling || plan->MissionDestination.Region >= PlanDestination::NotAssigned)
                 plan->MissionDestination = {.Region = m_rules.region};

@@ -72,7 +72,10 @@ class RegionSurvey {
             return m_set.DefendMissions.push_back(std::move(mission));
         }
         mission->Kind = GuardMission;
-        mission->Weight *= forced ? ForcedWeight : around.hostile ? 1 : around.secondary ? SecondaryBorderWeight : HinterlandWeight;
+        mission->Weight *= forced             ? ForcedWeight
+                           : around.hostile   ? 1
+                           : around.secondary ? SecondaryBorderWeight
+                                              : HinterlandWeight;
         m_set.GuardMissions.push_back(std::move(mission));
     }
 
@@ -90,7 +93,8 @@ class RegionSurvey {
 };
 
 // Isolated lands whose owners can't build troops there are easy prey.
-std::vector<AIRegionMission*> CollectAttackMissionsWithoutProducers(const AIMissionSet& set, const MissionList& outOfReach) {
+std::vector<AIRegionMission*> CollectAttackMissionsWithoutProducers(const AIMissionSet& set,
+                                                                    const MissionList& outOfReach) {
     if (GetGameDifficulty() <= EasyDifficulty || !AISupport.mainForceNeedsProducers) return {};
     RegionClusterCache blocks;
     BuildRegionClusters(blocks, -1);
@@ -105,8 +109,8 @@ std::vector<AIRegionMission*> CollectAttackMissionsWithoutProducers(const AIMiss
     std::vector<AIRegionMission*> uncovered;
     for (const auto& attack : set.AttackMissions) {
         auto supplies = [&](const AIRegionMission* other) {
-            return blockOf(*other) == blockOf(*attack) && other->EnemySide.ProducerCount > 0 && other->Region->IsOwned() &&
-                   CanBuildOnTerritoryOf(other->Region->Owner, attack->Region->Owner);
+            return blockOf(*other) == blockOf(*attack) && other->EnemySide.ProducerCount > 0 &&
+                   other->Region->IsOwned() && CanBuildOnTerritoryOf(other->Region->Owner, attack->Region->Owner);
         };
         auto [block, isNew] = covered.try_emplace(blockOf(*attack));
         if (isNew) block->second = std::ranges::any_of(all, supplies);

@@ -57,9 +57,11 @@ void CollectTransferCandidates(const AIRegionMission& mission, const AIStrategy&
         for (const auto& donor : strategy.Plans) {
             if (!gives(*donor)) continue;
             for (Unit* unit : donor->Members) {
-                const auto place = std::ranges::find_if(open, [&](const AIGroupMember* entry) { return entry->AcceptsType(*unit->Type); });
+                const auto place = std::ranges::find_if(
+                    open, [&](const AIGroupMember* entry) { return entry->AcceptsType(*unit->Type); });
                 if (place == open.end() || !CanChangePlan(*unit)) continue;
-                candidates.push_back({receiver, unit, AngleToLocation(*receiver->Leader, unit->Position), size_t(place - open.begin())});
+                candidates.push_back(
+                    {receiver, unit, AngleToLocation(*receiver->Leader, unit->Position), size_t(place - open.begin())});
             }
         }
     }
@@ -68,7 +70,8 @@ void CollectTransferCandidates(const AIRegionMission& mission, const AIStrategy&
 // ---- Plans on their way to the same region ----
 
 bool IsMarchingInCompany(const AIPlan& plan) {
-    return plan.Composition->CanJoinAnotherPlanWithSameDestination && plan.Region != -1 && plan.SpecificDestination && plan.Leader;
+    return plan.Composition->CanJoinAnotherPlanWithSameDestination && plan.Region != -1 && plan.SpecificDestination &&
+           plan.Leader;
 }
 
 float MeasureWay(const Unit& unit, const GlobePoint& goal) {
@@ -119,7 +122,8 @@ void MergeMissionPlans(const AIRegionMission& mission) {
 
 bool TakesACity(const AIRegionMission& mission, const Unit& unit) {
     const AIPlan* plan = GetPlan(unit);
-    if (!plan || plan->Leader != &unit || !IsAlive(unit) || !IsMainForce(*unit.Type) || !IsMobile(*unit.Type)) return false;
+    if (!plan || plan->Leader != &unit || !IsAlive(unit) || !IsMainForce(*unit.Type) || !IsMobile(*unit.Type))
+        return false;
     if (mission.Kind == InvadeMission) return true;
     const bool retreating = plan->RetreatingToRegion != -1;
     const int sentTo = plan->MissionDestination.Region;
@@ -165,7 +169,8 @@ void TakeOptionalsFromExisting(AIMissionSet& set, AIStrategy& strategy) {
     for (const MissionList* fights : {&set.DefendMissions, &set.InvadeMissions})
         for (const auto& mission : *fights) fighting.insert(mission->PresentPlans.begin(), mission->PresentPlans.end());
     std::vector<TransferCandidate> candidates;
-    for (const AIRegionMission* mission : ListMissions(set)) CollectTransferCandidates(*mission, strategy, fighting, candidates);
+    for (const AIRegionMission* mission : ListMissions(set))
+        CollectTransferCandidates(*mission, strategy, fighting, candidates);
     std::ranges::stable_sort(candidates, {}, &TransferCandidate::angle);
 
     UnitWalk moved;
@@ -176,7 +181,8 @@ void TakeOptionalsFromExisting(AIMissionSet& set, AIStrategy& strategy) {
         Transfer(*unit, *donor, *receiver);
         open = nullptr;
     }
-    for (const TransferCandidate& candidate : candidates) std::erase(candidate.receiver->MissingOptionalEntries, nullptr);
+    for (const TransferCandidate& candidate : candidates)
+        std::erase(candidate.receiver->MissingOptionalEntries, nullptr);
 }
 
 void MergePlansWithSameDestination(AIMissionSet& set, AIStrategy& strategy) {
@@ -188,5 +194,6 @@ void MergePlansWithSameDestination(AIMissionSet& set, AIStrategy& strategy) {
 void SpreadLeadersOverCities(AIMissionSet& set, AIStrategy& strategy) {
     CheckPlanMembership(strategy);
     for (AIRegionMission* mission : ListMissions(set))
-        if (mission->Kind != AttackMission && std::exchange(mission->Dirty, false)) SpreadLeaders(*mission, strategy.player);
+        if (mission->Kind != AttackMission && std::exchange(mission->Dirty, false))
+            SpreadLeaders(*mission, strategy.player);
 }

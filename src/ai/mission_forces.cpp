@@ -65,7 +65,8 @@ class GroupChoice {
         Choose(MainForce, ListOwnMainForces(mission), mission.WantedGroups, mission.WantedOptionalGroups);
         for (int type = AuxForce; type < SupportTypeCount(); type++)
             if (mission.Coastal || !AISupport.types[type].NavalSupport)
-                Choose(type, mission.OwnSide.TypeUnits[type], mission.WantedSupportGroups, mission.WantedOptionalSupportGroups);
+                Choose(type, mission.OwnSide.TypeUnits[type], mission.WantedSupportGroups,
+                       mission.WantedOptionalSupportGroups);
         for (int type = 0; type < SupportTypeCount(); type++) {
             const float own = mission.OwnSide.TypeStrength[type], all = own + mission.WantedStrength[type];
             mission.OwnShare[type] = all > 0 ? own / all : 1;
@@ -77,14 +78,14 @@ class GroupChoice {
 
     bool IsUnderSeriousAttack() const {
         const MissionSide& enemy = m_mission.EnemySide;
-        return m_mission.Defensive &&
-               enemy.AwayUnits.size() + enemy.MainForce().size() >= std::min<size_t>(3, m_mission.Region->Cities.size());
+        return m_mission.Defensive && enemy.AwayUnits.size() + enemy.MainForce().size() >=
+                                          std::min<size_t>(3, m_mission.Region->Cities.size());
     }
 
     SupportNeed MeasureNeed(int type, const AISupportRow& row) const {
         const MissionSide &enemy = m_mission.EnemySide, &own = m_mission.OwnSide;
-        SupportNeed need =
-            EvaluateEnemyChecks(row, {enemy.UnitCount, enemy.TotalStrength}, {own.UnitCount, own.TotalStrength}, IsOnInvasion());
+        SupportNeed need = EvaluateEnemyChecks(row, {enemy.UnitCount, enemy.TotalStrength},
+                                               {own.UnitCount, own.TotalStrength}, IsOnInvasion());
         if (type == MainForce && m_mission.Defensive) {
             need.strength = std::max(need.strength - own.TotalStrength[AuxForce], 0.0f);
             need.count = std::max(need.count - own.UnitCount[AuxForce], 0);
@@ -94,19 +95,20 @@ class GroupChoice {
 
     void Choose(int type, const std::vector<Unit*>& units, WantedGroupList& required, WantedGroupList& optional) {
         const AIStrategyDef& definition = *m_mission.StrategyDef;
-        const AISupportRow& row =
-            (m_mission.Defensive ? definition.DefenseSupport : definition.InvasionSupport).Row(type, m_mission.Isolated);
+        const AISupportRow& row = (m_mission.Defensive ? definition.DefenseSupport : definition.InvasionSupport)
+                                      .Row(type, m_mission.Isolated);
         std::vector<AIPlan*> groups;
         CollectLedPlans(type, units, groups);
-        const SizedGroups sized = SizeSupportGroups(row,
-                                                    {.player = m_player,
-                                                     .type = type,
-                                                     .region = m_mission.Region,
-                                                     .need = MeasureNeed(type, row),
-                                                     .allowOptional = IsUnderSeriousAttack(),
-                                                     .onInvasion = IsOnInvasion(),
-                                                     .reachLimit = AISupport.types[type].NavalSupport ? m_seaReach : m_landReach},
-                                                    groups);
+        const SizedGroups sized =
+            SizeSupportGroups(row,
+                              {.player = m_player,
+                               .type = type,
+                               .region = m_mission.Region,
+                               .need = MeasureNeed(type, row),
+                               .allowOptional = IsUnderSeriousAttack(),
+                               .onInvasion = IsOnInvasion(),
+                               .reachLimit = AISupport.types[type].NavalSupport ? m_seaReach : m_landReach},
+                              groups);
         Append(required, sized.required);
         Append(optional, sized.optional);
         for (const AIPlan* kept : sized.kept) Append(m_mission.ChosenUnits, kept->Members);
@@ -153,7 +155,8 @@ class Holdings {
         for (const auto& defence : set.DefendMissions)
             ClaimPlanned({&defence->OwnSide.MainForce(), &defence->OwnSide.AwayUnits}, Defence);
         for (const auto& invasion : set.InvadeMissions)
-            ClaimPlanned({&invasion->OwnSide.MainForce(), &invasion->OwnSide.AwayUnits, &invasion->OwnSide.NearbyUnits}, Invasion);
+            ClaimPlanned({&invasion->OwnSide.MainForce(), &invasion->OwnSide.AwayUnits, &invasion->OwnSide.NearbyUnits},
+                         Invasion);
         for (const auto& plan : strategy.Plans)
             if (plan->ForceRedeploymentForAttack != -1 || plan->SpecificTarget)
                 for (const Unit* member : plan->Members) m_holders[member] = Invasion;
@@ -165,7 +168,8 @@ class Holdings {
     void FilterNearbyUnits(AIRegionMission& mission) const {
         std::erase_if(mission.OwnSide.NearbyUnits, [&](const Unit* unit) {
             const auto holder = m_holders.find(unit);
-            if (holder == m_holders.end() || (holder->second == Invasion && mission.Kind == DefendMission)) return false;
+            if (holder == m_holders.end() || (holder->second == Invasion && mission.Kind == DefendMission))
+                return false;
             return !GetPlan(*unit) || GetPlan(*unit)->ForceRedeploymentForAttack != mission.Region->Index;
         });
     }
@@ -213,13 +217,15 @@ void AddUnwanted(const AIStrategy& strategy, UnitSet wanted, AvailableForces& fo
     for (Unit* unit : ListUnitsOf(strategy.player)) {
         const AIPlan* plan = GetPlan(*unit);
         if (wanted.contains(unit) || (plan && plan->Leader != unit)) continue;
-        if (IsOperational(*unit) && IsMobile(*unit->Type) && !IsFlyingClass(unit->Type->UnitClass)) forces.free.push_back(unit);
+        if (IsOperational(*unit) && IsMobile(*unit->Type) && !IsFlyingClass(unit->Type->UnitClass))
+            forces.free.push_back(unit);
     }
 }
 
 bool CanBeLent(const Unit& unit) {
     const AIPlan* plan = GetPlan(unit);
-    if (plan && (plan->SpecificTarget || (plan->Leader != &unit && !plan->Composition->CanDetachOptionals))) return false;
+    if (plan && (plan->SpecificTarget || (plan->Leader != &unit && !plan->Composition->CanDetachOptionals)))
+        return false;
     return IsMobile(*unit.Type) && !unit.Type->Slave;
 }
 
@@ -229,7 +235,8 @@ AIRegionMission* FindLender(const Unit& unit, const std::vector<AIRegionMission*
     const Region* home = plan ? GetRegionByIndex(plan->Region) : nullptr;
     AIRegionMission* lender = nullptr;
     for (AIRegionMission* mission : missions)
-        if (home ? mission->Region == home : !lender || CompareMissionPriority(*mission, MainForce, *lender)) lender = mission;
+        if (home ? mission->Region == home : !lender || CompareMissionPriority(*mission, MainForce, *lender))
+            lender = mission;
     return lender;
 }
 
@@ -240,7 +247,8 @@ void SelectLoans(AvailableForces& forces) {
     UnitSet met(forces.free.begin(), forces.free.end());
     for (const Loan& loan : std::exchange(forces.loans, {})) {
         if (!met.insert(loan.unit).second || !CanBeLent(*loan.unit)) continue;
-        if (AIRegionMission* lender = FindLender(*loan.unit, claims[loan.unit])) forces.loans.push_back({loan.unit, lender});
+        if (AIRegionMission* lender = FindLender(*loan.unit, claims[loan.unit]))
+            forces.loans.push_back({loan.unit, lender});
     }
 }
 
@@ -273,7 +281,8 @@ AvailableForces EvaluateMissionForces(AIMissionSet& set, AIStrategy& strategy) {
         if (mission->Kind == InvadeMission) CountDownInvasionApproval(strategy, mission->Region->Index);
         if (mission->Kind == DefendMission || mission->Kind == InvadeMission) {
             EvaluateMissionSides(*mission, strategy.player, forced ? ForcedSuperiority : FightingSuperiority);
-            for (const auto* units : {&std::as_const(mission->ChosenUnits), &own.MainForce(), &own.TransitUnits}) use(*units);
+            for (const auto* units : {&std::as_const(mission->ChosenUnits), &own.MainForce(), &own.TransitUnits})
+                use(*units);
             continue;
         }
         EvaluateMissionSides(*mission, strategy.player, 1);

@@ -30,7 +30,8 @@ uint32_t GetLowSupportMask(const AIRegionMission& mission) {
     uint32_t low = 0;
     for (int type = AuxForce; type < SupportTypeCount(); type++) {
         const AISupportRow& row = InvasionRow(mission, type);
-        if (factor * row.limits.CriticalThreshold > mission.OwnShare[type] && GetOpposingStrength(mission, type, row) > 0)
+        if (factor * row.limits.CriticalThreshold > mission.OwnShare[type] &&
+            GetOpposingStrength(mission, type, row) > 0)
             low |= 1u << type;
     }
     return low;
@@ -38,14 +39,17 @@ uint32_t GetLowSupportMask(const AIRegionMission& mission) {
 
 // A region that nobody defends only takes a unit for each city.
 void AskForOccupiers(const AIRegionMission& mission, AIStrategy& strategy, const Boldness& boldness) {
-    if (mission.WantedGroups.empty() || (mission.EnemySide.TypeStrength[MainForce] > 0 && !boldness.nuclearEdge)) return;
+    if (mission.WantedGroups.empty() || (mission.EnemySide.TypeStrength[MainForce] > 0 && !boldness.nuclearEdge))
+        return;
     const bool noneFree = !(strategy.GetMissionSet().FreeSupportTypes & 1);
-    if (!mission.WantedSupportGroups.empty() && GetLowSupportMask(mission) && !(boldness.nuclearEdge && noneFree)) return;
+    if (!mission.WantedSupportGroups.empty() && GetLowSupportMask(mission) && !(boldness.nuclearEdge && noneFree))
+        return;
     if (UnitType* type = mission.WantedGroups.front()->composition->LeadingMember().FindAvailableType(strategy.player))
         RequestUnitType(strategy, *type, nullptr);
 }
 
-bool IsReadyToInvade(const AIRegionMission& mission, AIStrategy& strategy, const Boldness& boldness, uint32_t& lowSupport) {
+bool IsReadyToInvade(const AIRegionMission& mission, AIStrategy& strategy, const Boldness& boldness,
+                     uint32_t& lowSupport) {
     const int owner = mission.Region->Owner;
     if (IsPeaceTimerActive() || HasCeaseFire(strategy.player, owner) || IsAttackBlockedWith(strategy.player, owner))
         return false;
@@ -54,13 +58,14 @@ bool IsReadyToInvade(const AIRegionMission& mission, AIStrategy& strategy, const
     if (units >= cities) {
         if (mission.OwnShare[MainForce] < InvasionRow(mission, MainForce).limits.CriticalThreshold) return false;
         if (GetAttackNeed(mission, MainForce) <= NeedSlack) return false;
-        if (CurrentMap->AggressiveAISettings || boldness.mayUseNuclear || mission.WantedSupportGroups.empty()) return true;
+        if (CurrentMap->AggressiveAISettings || boldness.mayUseNuclear || mission.WantedSupportGroups.empty())
+            return true;
         const uint32_t low = GetLowSupportMask(mission);
         lowSupport |= low;
         return !low;
     }
-    const bool tempted = mission.Isolated ? boldness.cityStrike && mission.StagingMission
-                                          : boldness.cityStrike || boldness.nuclearEdge;
+    const bool tempted =
+        mission.Isolated ? boldness.cityStrike && mission.StagingMission : boldness.cityStrike || boldness.nuclearEdge;
     if (tempted && units >= cities / 2) AskForOccupiers(mission, strategy, boldness);
     return false;
 }
@@ -74,7 +79,8 @@ bool HasForcesToSpare(const AIMissionSet& set, int player) {
     };
     float balance = 0;
     for (const auto& attack : set.AttackMissions)
-        if (matters(*attack, attack->Region->Owner, harmless)) balance += std::max(GetAttackNeed(*attack, MainForce), 0.0f);
+        if (matters(*attack, attack->Region->Owner, harmless))
+            balance += std::max(GetAttackNeed(*attack, MainForce), 0.0f);
     for (const auto& guard : set.GuardMissions)
         if (matters(*guard, guard->Opponent, harmless | set.NuclearEdgeMask) && !guard->WantedGroups.empty())
             balance += std::min(GetMissionNeed(*guard, MainForce), 0.0f);
@@ -85,7 +91,8 @@ bool IsDeterredBy(const AIMissionSet& set, const AIStrategy& strategy, int other
     const PlayerNuclearBalance* balance = FindNuclearBalance(set, other);
     if (IsAtWarWith(strategy.player, other) || !balance || balance->required.empty()) return false;
     for (int type = 0; type < NuclearTypeCount(); type++)
-        if (std::max(balance->ratioAgainstEnemy[type], balance->ratioAgainstNeed[type]) < GetWantedNuclearShare(strategy, type))
+        if (std::max(balance->ratioAgainstEnemy[type], balance->ratioAgainstNeed[type]) <
+            GetWantedNuclearShare(strategy, type))
             return true;
     return false;
 }
@@ -107,7 +114,8 @@ bool MayUseNuclearEdge(const AIMissionSet& set, const AIStrategy& strategy, int 
 
 float GetKeepFactor(const AIRegionMission& mission) {
     const MissionSide& side = mission.EnemySide;
-    const float own = mission.PresentStrength[MainForce] + mission.AssignedStrength[MainForce] + mission.OwnSide.NearbyStrength;
+    const float own =
+        mission.PresentStrength[MainForce] + mission.AssignedStrength[MainForce] + mission.OwnSide.NearbyStrength;
     const float enemy = side.TypeStrength[MainForce] + side.AwayStrength + side.NearbyStrength +
                         (IsAuxiliaryMerged() ? side.TypeStrength[AuxForce] : 0);
     return own > enemy * 1.25f + NeedSlack ? std::max(0.25f, enemy / own) : 1;
@@ -124,14 +132,16 @@ bool ChooseInvasionTargets(const AIMissionSet& set, bool mayBegin, AIStrategy& s
         if (!attack->AttackApproved && !HasSurrendered(attack->Region->Owner)) continue;
         if (!std::exchange(skipped[attack->Region->Index], 1)) chosen.push_back(attack.get());
     }
-    if (chosen.empty() && !(mayBegin && set.DefendMissions.empty() && HasForcesToSpare(set, strategy.player))) return false;
+    if (chosen.empty() && !(mayBegin && set.DefendMissions.empty() && HasForcesToSpare(set, strategy.player)))
+        return false;
 
     const bool cityStrike =
         set.InvadeMissions.empty() && CurrentMap->ScoringMode == ScoringConquest && strategy.CurrentBuildStage == 0;
     for (const auto& attack : set.AttackMissions) {
         const int owner = attack->Region->Owner;
         if (skipped[attack->Region->Index] || !IsInMask(set.HostileMask, owner)) continue;
-        const Boldness boldness{cityStrike, IsInMask(set.NuclearEdgeMask, owner), MayUseNuclearEdge(set, strategy, owner)};
+        const Boldness boldness{cityStrike, IsInMask(set.NuclearEdgeMask, owner),
+                                MayUseNuclearEdge(set, strategy, owner)};
         if (IsReadyToInvade(*attack, strategy, boldness, lowSupport) && !IsDeterredBy(set, strategy, owner) &&
             strategy.diplomacy.RequestAttackApproval(owner, ApproveMissions))
             chosen.push_back(attack.get());
@@ -144,7 +154,8 @@ void ForceRedeployForInvasion(const AIRegionMission& mission) {
     auto redeploy = [&](const std::vector<Unit*>& units, bool onlyOverLand) {
         for (const Unit* unit : units) {
             AIPlan* plan = GetPlan(*unit);
-            if (!plan || !met.insert(plan).second || (onlyOverLand && !mission.Region->HasConnectionAreaOf(*unit))) continue;
+            if (!plan || !met.insert(plan).second || (onlyOverLand && !mission.Region->HasConnectionAreaOf(*unit)))
+                continue;
             if (plan->ForceRedeploymentForAttack == -1 && !plan->SpecificTarget)
                 plan->ForceRedeploymentForAttack = mission.Region->Index;
         }
@@ -160,6 +171,7 @@ void DeclareWarOnInvasionTargets(const AIMissionSet& set, int player) {
     for (const auto& invasion : set.InvadeMissions) {
         const int owner = invasion->Region->Owner;
         if (invasion->OwnSide.MainForce().empty() || IsAtWarWith(player, owner)) continue;
-        if (!HasCeaseFire(player, owner) && !IsPermanentAllyOf(player, owner)) ChangeRelation(player, owner, RelationWar, 0);
+        if (!HasCeaseFire(player, owner) && !IsPermanentAllyOf(player, owner))
+            ChangeRelation(player, owner, RelationWar, 0);
     }
 }

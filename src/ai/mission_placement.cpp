@@ -34,7 +34,8 @@ class Placement {
         if (!CannotBeKept(m_mission) || IsForcedMission(m_mission, m_strategy)) return false;
         for (const auto& units : m_own.TypeUnits)
             for (const Unit* unit : units)
-                if (AIPlan* plan = GetPlan(*unit); plan && plan->RetreatingToRegion == -1) plan->MissionDestination = {};
+                if (AIPlan* plan = GetPlan(*unit); plan && plan->RetreatingToRegion == -1)
+                    plan->MissionDestination = {};
         return true;
     }
 
@@ -68,7 +69,9 @@ class Placement {
 
     bool IsSent(const Unit& unit) const { return m_sent.contains(GetPlan(unit)); }
 
-    void SendToCity(const Unit& unit, int city) const { GetPlan(unit)->MissionDestination = {.Region = -1, .City = &CityAt(city)}; }
+    void SendToCity(const Unit& unit, int city) const {
+        GetPlan(unit)->MissionDestination = {.Region = -1, .City = &CityAt(city)};
+    }
 
     static void SendAgainst(const Unit& unit, const Unit& enemy) {
         GetPlan(unit)->MissionDestination = {.Region = -1, .TargetUID = enemy.UID};
@@ -94,7 +97,7 @@ class Placement {
     const MissionSide& m_own;
     const MissionSide& m_enemy;
     PlanSet m_placed;  // by the first round, which leaves some spare
-    PlanSet m_sent;  // by the second, which uses those
+    PlanSet m_sent;    // by the second, which uses those
 };
 
 class DefencePlacement : public Placement {
@@ -149,7 +152,8 @@ class DefencePlacement : public Placement {
 
     bool FightsAt(const Unit& unit, int city) const {
         const std::vector<Unit*>& enemies = m_enemy.CityThreats[city].Units;
-        return FindAttackTargetInRange(unit, enemies) || (GetPlan(unit) && Holds(enemies, GetPlan(unit)->SpecificTarget));
+        return FindAttackTargetInRange(unit, enemies) ||
+               (GetPlan(unit) && Holds(enemies, GetPlan(unit)->SpecificTarget));
     }
 
     void Hold(int city, const std::vector<Unit*>& garrison) {
@@ -157,9 +161,10 @@ class DefencePlacement : public Placement {
         std::vector<Unit*> attackers;
         for (const Unit* unit : own.Units)
             if (Unit* attacker = FindLastAttackerInSet(*unit, enemy.Units)) attackers.push_back(attacker);
-        const bool engaged =
-            !attackers.empty() || std::ranges::any_of(own.Units, [&](const Unit* unit) { return FightsAt(*unit, city); });
-        const size_t keep = engaged ? garrison.size() : CountToKeep(garrison.size(), own.Strength, enemy.Strength * Margin());
+        const bool engaged = !attackers.empty() ||
+                             std::ranges::any_of(own.Units, [&](const Unit* unit) { return FightsAt(*unit, city); });
+        const size_t keep =
+            engaged ? garrison.size() : CountToKeep(garrison.size(), own.Strength, enemy.Strength * Margin());
 
         for (size_t i = 0; i < garrison.size(); i++) {
             Unit& unit = *garrison[i];
@@ -178,7 +183,8 @@ class DefencePlacement : public Placement {
         const float lacking = m_enemy.CityThreats[city].Strength * Margin() - m_own.CityThreats[city].Strength;
         if (lacking <= 0) return;
         std::vector<Unit*> relief = m_spare;
-        std::erase_if(relief, [&](const Unit* unit) { return IsSent(*unit) || !CanReachMissionCity(m_mission, *unit, city); });
+        std::erase_if(relief,
+                      [&](const Unit* unit) { return IsSent(*unit) || !CanReachMissionCity(m_mission, *unit, city); });
         const bool overwhelmed = IsCityOverwhelmed(m_mission, city);
         if (relief.empty() || (overwhelmed && MainStrength(relief) < lacking)) return;
         for (const Unit* unit : relief) SendToFightFor(*unit, city);
@@ -255,16 +261,19 @@ class InvasionPlacement : public Placement {
         std::vector<int> others;
         for (int other = 0; other < CityCount(); other++)
             if (other != city && CityAt(other).LandArea == CityAt(city).LandArea) others.push_back(other);
-        std::ranges::stable_sort(others, {}, [&](int other) { return CityAt(other).GetAngleTo(CityAt(city).Position); });
+        std::ranges::stable_sort(others, {},
+                                 [&](int other) { return CityAt(other).GetAngleTo(CityAt(city).Position); });
         std::vector<Unit*> units;
         for (int other : others)
             for (Unit* unit : m_own.CityThreats[other].Units)
-                if (GetPlan(*unit) && !Holds(units, unit) && std::ranges::find(m_spare, unit, &Spare::unit) == m_spare.end())
+                if (GetPlan(*unit) && !Holds(units, unit) &&
+                    std::ranges::find(m_spare, unit, &Spare::unit) == m_spare.end())
                     units.push_back(unit);
         return units;
     }
 
-    bool SendAttackersToCity(const CityNeed& needy, const std::vector<Unit*>& attackers, const std::vector<Unit*>& extra) {
+    bool SendAttackersToCity(const CityNeed& needy, const std::vector<Unit*>& attackers,
+                             const std::vector<Unit*>& extra) {
         float lacking = needy.need - MainStrength(attackers);
         if (attackers.empty() || lacking > MainStrength(extra)) return false;
         for (const Spare& spare : m_spare)
@@ -273,7 +282,8 @@ class InvasionPlacement : public Placement {
             for (const Unit* unit : attackers) SendToFightFor(*unit, needy.city);
         } else {
             const GlobePoint& goal = CityAt(needy.city).Position;
-            SendToFightFor(*FindLeast(attackers, [&](const Unit& unit) { return AngleToLocation(unit, goal); }), needy.city);
+            SendToFightFor(*FindLeast(attackers, [&](const Unit& unit) { return AngleToLocation(unit, goal); }),
+                           needy.city);
         }
         for (auto unit = extra.begin(); unit != extra.end() && lacking > 0; ++unit) {
             SendToFightFor(**unit, needy.city);
@@ -295,7 +305,8 @@ class InvasionPlacement : public Placement {
                 return effort == SafeWays ? CanReachMissionCity(m_mission, *spare.unit, city)
                                           : !spare.outdone && StandsInAreaOf(*spare.unit, city);
             });
-            if (!SendAttackersToCity(needy, attackers, effort == WithGarrisons ? ListGarrisonsAround(city) : std::vector<Unit*>{}))
+            if (!SendAttackersToCity(needy, attackers,
+                                     effort == WithGarrisons ? ListGarrisonsAround(city) : std::vector<Unit*>{}))
                 continue;
             needy.need = 0;
             any = true;
@@ -324,7 +335,8 @@ class InvasionPlacement : public Placement {
             const int city = needy->city;
             const std::vector<Unit*> overseas =
                 ListSpare([&](const Spare& spare) { return !spare.outdone && !StandsInAreaOf(*spare.unit, city); });
-            const float own = MainStrength(overseas) + MeasureInAreaOf(city, m_own.MainForce()) + MeasureHeadingFor(city);
+            const float own =
+                MainStrength(overseas) + MeasureInAreaOf(city, m_own.MainForce()) + MeasureHeadingFor(city);
             if (own * Odds() < MeasureInAreaOf(city, m_enemy.AllMainForces())) continue;
             for (const Unit* unit : overseas) {
                 SendToCity(*unit, city);

@@ -44,7 +44,8 @@ class MissionPointChoice {
         if (!place) return {};
         if (m_plan.Composition->CanOccupy) m_mission.Dirty = true;
         if (m_type.UnitClass == SatelliteClass)
-            ChooseSatelliteOrbit(m_strategy, m_region.Index, m_type, place->point, place->orbitNormal, place->point.height);
+            ChooseSatelliteOrbit(m_strategy, m_region.Index, m_type, place->point, place->orbitNormal,
+                                 place->point.height);
         if (m_type.UnitClass != GroundClass) return place;
         if (!m_atBorder && !IsPointNearNeedyCity(m_mission, place->point, &m_type)) return place;
 
@@ -86,13 +87,14 @@ class MissionPointChoice {
 
     Place FindPlace(int supportType) {
         const Unit* leader = m_plan.Leader;
-        if (leader && IsOperational(*leader) && !m_plan.Composition->LeaderAcceptsType(m_type)) return GuardLeader(*leader);
+        if (leader && IsOperational(*leader) && !m_plan.Composition->LeaderAcceptsType(m_type))
+            return GuardLeader(*leader);
         if (const Unit* followed = PickUnitToFollow(supportType)) return PlaceNear(*followed, -1);
 
         const int group = m_placement.defenceGroup;
         if (m_placement.Has(PlaceByDefenceGroup) && group >= 0 && group < std::ssize(AIDefenceGroups)) {
-            const int asset =
-                PickDefenceAsset(m_strategy, group, &m_region, m_type.UnitClass == GroundClass, m_placement.Has(PlaceNoNegative));
+            const int asset = PickDefenceAsset(m_strategy, group, &m_region, m_type.UnitClass == GroundClass,
+                                               m_placement.Has(PlaceNoNegative));
             if (asset != -1) return Guard(*GetDefenceAssetUnit(m_strategy, group, asset), group, asset);
             if (m_request.Candidate && GetDefenceNeedWithout(m_strategy, *m_request.Candidate, false) > 0) return {};
         }
@@ -106,8 +108,8 @@ class MissionPointChoice {
         const float apart = CurrentMap->MIN_POSITIONING_DISTANCE, reach = withinKm > 0 ? 0.99f * withinKm : 5 * apart;
         GlobePoint centre;
         GetPlannedDestination(unit, centre);
-        const GlobePoint point =
-            PlaceInRing(centre, std::min(reach, apart), reach - apart, m_type, IsShip(m_type) ? -1 : unit.Owner, RegionIndexOf(unit));
+        const GlobePoint point = PlaceInRing(centre, std::min(reach, apart), reach - apart, m_type,
+                                             IsShip(m_type) ? -1 : unit.Owner, RegionIndexOf(unit));
         return MissionPoint{point, RegionIndexAt(point)};
     }
 
@@ -152,15 +154,16 @@ class MissionPointChoice {
         const bool safe = m_placement.Has(PlaceSafe), isNew = !m_request.Candidate;
         const Region* staging = GetStagingRegion();
         const bool friendly = m_region.IsOwned() && IsPermanentAllyOf(player, m_region.Owner);
-        const AIPoint* point = PickPointForRegion({.player = player,
-                                                   .region = m_region.Index,
-                                                   .reachKm = 0.9f * GetMaxWeaponReach(m_type, player, m_request.Candidate, nullptr),
-                                                   .includeRegion = (!safe && friendly) || (IsShip(m_type) && (!safe || !staging)),
-                                                   .land = !IsShip(m_type),
-                                                   .farFromBorder = m_placement.Has(PlaceFarFromBorder),
-                                                   .fullCover = m_placement.Has(PlaceFullCover),
-                                                   .neutral = isNew,
-                                                   .extraRegion = staging});
+        const AIPoint* point =
+            PickPointForRegion({.player = player,
+                                .region = m_region.Index,
+                                .reachKm = 0.9f * GetMaxWeaponReach(m_type, player, m_request.Candidate, nullptr),
+                                .includeRegion = (!safe && friendly) || (IsShip(m_type) && (!safe || !staging)),
+                                .land = !IsShip(m_type),
+                                .farFromBorder = m_placement.Has(PlaceFarFromBorder),
+                                .fullCover = m_placement.Has(PlaceFullCover),
+                                .neutral = isNew,
+                                .extraRegion = staging});
         if (!point || !isNew) return point;
         const Region* region = GetRegionByIndex(point->Side1);
         return region && IsInMask(GetBaseOwners(player), region->Owner) ? point : nullptr;
@@ -207,7 +210,9 @@ class MissionPointChoice {
 
     // ---- Where ground forces wait on their way to the place ----
 
-    static Place AtCrossing(const LandingStructLand& crossing) { return MissionPoint{ToGlobePoint(crossing), crossing.region}; }
+    static Place AtCrossing(const LandingStructLand& crossing) {
+        return MissionPoint{ToGlobePoint(crossing), crossing.region};
+    }
 
     Place FindEmbarkation(const GlobePoint& goal) const {
         const Region& coast = *m_mission.StagingMission->Region;
@@ -222,13 +227,16 @@ class MissionPointChoice {
         return MissionPoint{PickAny(cities)->Position, coast.Index};
     }
 
-    std::optional<LandCrossingPair> FindCrossingOnWay(const Unit& unit, const GlobePoint& goal, const RegionFlags& from) const {
+    std::optional<LandCrossingPair> FindCrossingOnWay(const Unit& unit, const GlobePoint& goal,
+                                                      const RegionFlags& from) const {
         const int area = GetConnectionAreaAtPoint(goal, LandLayer);
         const LandCrossingPair* known = nullptr;
         LandCrossingPair onRoute;
         FindLandRouteCrossing(unit, goal, m_region.Index, area, from.data(), known, &onRoute);
         for (bool ignoreBlocking : {false, true})
-            if (!known) FindLandCrossingFromRegion(unit.Position, goal, m_region.Index, area, from.data(), ignoreBlocking, known);
+            if (!known)
+                FindLandCrossingFromRegion(unit.Position, goal, m_region.Index, area, from.data(), ignoreBlocking,
+                                           known);
         if (known) return *known;
         return onRoute.second.region != -1 ? std::optional(onRoute) : std::nullopt;
     }
@@ -238,7 +246,8 @@ class MissionPointChoice {
         float angle = 2 * Pi;
         for (const RegionLink& link : m_region.Links) {
             if (!from[link.Region->Index]) continue;
-            if (const int pair = link.FindNearestReachableCrossing(goal, -1, angle); pair != -1) nearest = link.Pairs[pair];
+            if (const int pair = link.FindNearestReachableCrossing(goal, -1, angle); pair != -1)
+                nearest = link.Pairs[pair];
         }
         return nearest;
     }
@@ -246,7 +255,8 @@ class MissionPointChoice {
     Place FindBorder(const GlobePoint& goal) const {
         const RegionFlags from = MarkRegionsForRelocation(m_plan.Player, &m_region);
         const Unit* unit = m_request.Candidate;
-        const std::optional<LandCrossingPair> crossing = unit ? FindCrossingOnWay(*unit, goal, from) : FindNearestCrossing(goal, from);
+        const std::optional<LandCrossingPair> crossing =
+            unit ? FindCrossingOnWay(*unit, goal, from) : FindNearestCrossing(goal, from);
         if (!crossing) return {};
         return AtCrossing(m_outside ? crossing->second : crossing->first);
     }

@@ -15,7 +15,8 @@ bool IsFought(const AIRegionMission& mission) { return mission.Kind == DefendMis
 
 bool IsUndefended(const AIRegionMission& mission) {
     const MissionSide& enemy = mission.EnemySide;
-    return enemy.MainForce().empty() && enemy.TransitUnits.empty() && enemy.AwayUnits.empty() && enemy.NearbyUnits.empty();
+    return enemy.MainForce().empty() && enemy.TransitUnits.empty() && enemy.AwayUnits.empty() &&
+           enemy.NearbyUnits.empty();
 }
 
 }  // namespace

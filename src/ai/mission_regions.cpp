@@ -32,7 +32,8 @@ TravelEstimate EstimateRideAboard(const Region& region, const Unit& unit) {
 float KmToNearestCityOverLand(const Region& region, const Unit& unit) {
     float km = NoEstimate;
     for (const RegionCity& entry : region.Cities)
-        if (entry.City->LandArea == GetConnectionAreaId(unit)) km = std::min(km, DistanceKmToLocation(unit, entry.City->Position));
+        if (entry.City->LandArea == GetConnectionAreaId(unit))
+            km = std::min(km, DistanceKmToLocation(unit, entry.City->Position));
     return km;
 }
 
@@ -108,10 +109,12 @@ bool SkipRedeploymentToRegion(const Unit* leader, const Region* region) {
     if (!leader || !region) return false;
     if (IsOperational(*leader) && (region->HasConnectionAreaOf(*leader) || IsNeighbour(*region, GetRegion(*leader))))
         return false;
-    return std::ranges::any_of(region->Links, [&](const RegionLink& link) { return link.Region->Owner == leader->Owner; });
+    return std::ranges::any_of(region->Links,
+                               [&](const RegionLink& link) { return link.Region->Owner == leader->Owner; });
 }
 
-bool IsRegionReachableWithoutTransport(int player, const Region* from, const Region* to, const RegionClusterCache& blocks) {
+bool IsRegionReachableWithoutTransport(int player, const Region* from, const Region* to,
+                                       const RegionClusterCache& blocks) {
     return !from || !to || blocks.cluster[from->Index] == blocks.cluster[to->Index] ||
            !IsAlliedOwner(player, from->Owner) || IsNeighbour(*to, from);
 }
@@ -129,8 +132,8 @@ TravelEstimate EstimateTimeToRegion(const Region& region, const Unit& unit, cons
     return EstimateLift(region, unit);
 }
 
-bool IsPathSafe(const AIRegionMission& mission, const Unit& unit, const GlobePoint& to, const std::vector<Unit*>& ignored,
-                bool checkEnd) {
+bool IsPathSafe(const AIRegionMission& mission, const Unit& unit, const GlobePoint& to,
+                const std::vector<Unit*>& ignored, bool checkEnd) {
     const GreatCircleArc way(unit.Position.vector, to.vector);
     if (FindBlockingSegmentForUnit(*CurrentMap, way, &unit)) return false;
     return std::ranges::none_of(mission.EnemySide.MainForce(), [&](const Unit* enemy) {

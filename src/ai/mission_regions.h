@@ -11,7 +11,8 @@ RegionFlags MarkRegionsForRelocation(int player, const Region* region);
 // The leader is far off, and others of its side stand next to the region.
 bool SkipRedeploymentToRegion(const Unit* leader, const Region* region);
 // `blocks` are the player's.
-bool IsRegionReachableWithoutTransport(int player, const Region* from, const Region* to, const RegionClusterCache& blocks);
+bool IsRegionReachableWithoutTransport(int player, const Region* from, const Region* to,
+                                       const RegionClusterCache& blocks);
 
 struct TravelEstimate {
     float time = NoEstimate;
@@ -22,8 +23,8 @@ TravelEstimate EstimateTimeToRegion(const Region& region, const Unit& unit, cons
 
 // ---- Ways within a region ----
 // The straight way is free, and leads past no enemy but the ignored ones. With `checkEnd` none can fire at its end.
-bool IsPathSafe(const AIRegionMission& mission, const Unit& unit, const GlobePoint& to, const std::vector<Unit*>& ignored,
-                bool checkEnd);
+bool IsPathSafe(const AIRegionMission& mission, const Unit& unit, const GlobePoint& to,
+                const std::vector<Unit*>& ignored, bool checkEnd);
 bool CanReachMissionCity(const AIRegionMission& mission, const Unit& unit, int city);
 bool IsCityOverwhelmed(const AIRegionMission& mission, int city);
 int FindSafeCityForUnit(const AIRegionMission& mission, const Unit& unit);  // the nearest; -1 for none

@@ -88,7 +88,8 @@ AIRegionMission* FindStagingMission(const AIMissionSet& set, const AIRegionMissi
 }
 
 void SignalReleasedPlans(const AIMissionSet& set, AIStrategy& strategy) {
-    if (std::ranges::any_of(ListMissions(set), [](const AIRegionMission* mission) { return HasReleasedPlans(*mission); }))
+    if (std::ranges::any_of(ListMissions(set),
+                            [](const AIRegionMission* mission) { return HasReleasedPlans(*mission); }))
         RequestReplan(strategy);
 }
 
@@ -98,7 +99,8 @@ float GetWantedNuclearShare(const AIStrategy& strategy, int nuclearType) {
 }
 
 const PlayerNuclearBalance* FindNuclearBalance(const AIMissionSet& set, int against) {
-    return set.TypeTable && IsPlayer(against) && set.TypeTable->perPlayer[against] ? &*set.TypeTable->perPlayer[against] : nullptr;
+    return set.TypeTable && IsPlayer(against) && set.TypeTable->perPlayer[against] ? &*set.TypeTable->perPlayer[against]
+                                                                                   : nullptr;
 }
 
 bool NuclearNeedsMet(const AIMissionSet& set, const AIStrategy& strategy) {

@@ -102,7 +102,8 @@ class SideCensus {
         const Unit& unit = *node.Unit;
         const SupportRoleMasks& masks = AISupport.masks;
         uint32_t served = 0;
-        for (auto [types, range] : {std::pair{masks.Plain, node.SurfaceRange}, {masks.AntiAir, node.AntiAirRange},
+        for (auto [types, range] : {std::pair{masks.Plain, node.SurfaceRange},
+                                    {masks.AntiAir, node.AntiAirRange},
                                     {masks.AntiMissile, node.AntiMissileRange}})
             if ((caps & types) && IsInReach(node, range)) served |= caps & types;
         if (!served && !listedAlready && (caps & masks.SimpleOnTerritory)) {
@@ -154,7 +155,8 @@ float WeighRegion(const Region& region, int player) {
     auto isHuman = [](const RegionLink& link) {
         return link.Region->IsOwned() && PlayerTable[link.Region->Owner].Active && !PlayerTable[link.Region->Owner].AI;
     };
-    const bool facesHuman = PlayerTable[player].AI && region.Owner == player && std::ranges::any_of(region.Links, isHuman);
+    const bool facesHuman =
+        PlayerTable[player].AI && region.Owner == player && std::ranges::any_of(region.Links, isHuman);
     return region.GdpShare * (facesHuman ? 1.5f : 1);
 }
 

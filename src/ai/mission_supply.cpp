@@ -41,7 +41,8 @@ bool TransferUnitForce(const Unit& unit, AIRegionMission& receiver, AIRegionMiss
 void SortCandidates(std::vector<MemberRequest>& candidates) {
     std::vector<AIRegionMission*> sources;
     for (const MemberRequest& candidate : candidates)
-        if (candidate.SourceMission && !Holds(sources, candidate.SourceMission)) sources.push_back(candidate.SourceMission);
+        if (candidate.SourceMission && !Holds(sources, candidate.SourceMission))
+            sources.push_back(candidate.SourceMission);
     SortMissions(sources, CompareMissionPriority, MainForce);
     std::ranges::stable_sort(candidates, {}, [&](const MemberRequest& candidate) {
         return std::pair(sources.end() - std::ranges::find(sources, candidate.SourceMission), candidate.TravelTime);
@@ -88,20 +89,24 @@ class SupplyMatching {
     bool IsOutrankedBy(const AIRegionMission* source) const {
         return !IsPrimary() && source && CompareMissionPriority(*source, MainForce, m_mission);
     }
-    bool IsInTime(float time) const { return m_mission.Kind == InvadeMission ? IsEstimated(time) : time < LongestWayToHelp; }
+    bool IsInTime(float time) const {
+        return m_mission.Kind == InvadeMission ? IsEstimated(time) : time < LongestWayToHelp;
+    }
 
     void CollectDemands() {
         int slot = 0;
         for (const AIPlan* plan : m_mission.PresentPlans) {
             if (plan->Leader && !Holds(m_supply.forces.free, plan->Leader))
-                for (const AIGroupMember* entry : ListMissingRequiredEntries(*plan, false)) m_demands.push_back({entry, slot});
+                for (const AIGroupMember* entry : ListMissingRequiredEntries(*plan, false))
+                    m_demands.push_back({entry, slot});
             slot++;
         }
         for (const WantedGroupList* groups : {&m_mission.WantedGroups, &m_mission.WantedSupportGroups}) {
             for (const AIGroupEntry* group : *groups) {
                 for (const AIGroupMember& entry : group->composition->members) {
                     const UnitType* type = entry.IsRequired() ? entry.FindAvailableType(m_player) : nullptr;
-                    if (type && group->composition->LeaderAcceptsType(*type)) m_demands.push_back({&entry, slot, group});
+                    if (type && group->composition->LeaderAcceptsType(*type))
+                        m_demands.push_back({&entry, slot, group});
                 }
                 m_mission.SlotPlans.push_back(nullptr);
                 slot++;
@@ -115,8 +120,9 @@ class SupplyMatching {
 
     bool CanBuildNearby() const {
         const uint32_t owners = GetBaseOwners(m_player);
-        return IsInMask(owners, m_region.Owner) ||
-               std::ranges::any_of(m_region.Links, [&](const RegionLink& link) { return IsInMask(owners, link.Region->Owner); });
+        return IsInMask(owners, m_region.Owner) || std::ranges::any_of(m_region.Links, [&](const RegionLink& link) {
+                   return IsInMask(owners, link.Region->Owner);
+               });
     }
 
     Unit* FindNearestProducer(const UnitType& type) const {
@@ -128,8 +134,11 @@ class SupplyMatching {
     }
 
     float EstimateDeliveryTime(UnitType& type, const Unit& producer) const {
-        UnitType* mover = IsMobile(type) ? &type : IsMobile(*producer.Type) ? producer.Type : FindHostFor(*producer.Type, m_player, type);
-        return mover ? EstimateTravelTime(DistanceKmToLocation(producer, m_region.Centre), *mover, m_player) : NoEstimate;
+        UnitType* mover = IsMobile(type)             ? &type
+                          : IsMobile(*producer.Type) ? producer.Type
+                                                     : FindHostFor(*producer.Type, m_player, type);
+        return mover ? EstimateTravelTime(DistanceKmToLocation(producer, m_region.Centre), *mover, m_player)
+                     : NoEstimate;
     }
 
     void OfferReserve(const UnitTypeCountNode& stock) {
@@ -148,7 +157,8 @@ class SupplyMatching {
     }
 
     void OfferUnit(Unit& unit, AIRegionMission* source) {
-        if (std::ranges::none_of(m_entries, [&](const AIGroupMember* entry) { return entry->AcceptsType(*unit.Type); })) return;
+        if (std::ranges::none_of(m_entries, [&](const AIGroupMember* entry) { return entry->AcceptsType(*unit.Type); }))
+            return;
         const TravelEstimate travel = EstimateTimeToRegion(m_region, unit, m_supply.blocks);
         if (!IsInTime(travel.time)) return;
         m_candidates.push_back({.WantedType = unit.Type,
@@ -192,7 +202,8 @@ class SupplyMatching {
                 candidate = m_candidates.erase(candidate);
             } else {
                 m_mission.PendingRequests.push_back(MakeRequest(*candidate, demand.slot, demand.group));
-                const bool ranksChanged = !IsPrimary() && candidate->SourceMission && IsMainForce(*candidate->WantedType);
+                const bool ranksChanged =
+                    !IsPrimary() && candidate->SourceMission && IsMainForce(*candidate->WantedType);
                 if (--candidate->Count <= 0) m_candidates.erase(candidate);
                 if (ranksChanged) SortCandidates(m_candidates);
                 return true;
@@ -230,7 +241,8 @@ class SupplyMatching {
 
 UnitTypeCountList MatchMissionSupplies(AIMissionSet& set, const AIStrategy& strategy, const AvailableForces& forces) {
     Supply supply{strategy.player, forces, ListUnitsOf(strategy.player)};
-    std::erase_if(supply.producers, [](const Unit* unit) { return unit->Type->ProducesUnits.empty() || !IsAlive(*unit); });
+    std::erase_if(supply.producers,
+                  [](const Unit* unit) { return unit->Type->ProducesUnits.empty() || !IsAlive(*unit); });
     BuildRegionClusters(supply.blocks, strategy.player);
     const UnitTypeCountList forDefence = CollectSupportProduction(*strategy.definition, strategy.player, true);
     const UnitTypeCountList forInvasion = CollectSupportProduction(*strategy.definition, strategy.player, false);

@@ -16,8 +16,9 @@ static void CheckGroups(const AIStrategyDef& definition, int supportType, const 
     for (const AIGroupEntry& group : groups) {
         for (UnitType* type : group.composition->LeadingMember().types) {
             if (ServesSupportType(*type, supportType)) continue;
-            LogWarning("AI Strategy %s: Composition %s missing support type %s for unit type %s\n", definition.name.c_str(),
-                       group.composition->name.c_str(), AISupport.types[supportType].name.c_str(), type->Name.c_str());
+            LogWarning("AI Strategy %s: Composition %s missing support type %s for unit type %s\n",
+                       definition.name.c_str(), group.composition->name.c_str(),
+                       AISupport.types[supportType].name.c_str(), type->Name.c_str());
             type->SupportType.any |= 1u << supportType;
             type->SupportType.own |= 1u << supportType;
         }

@@ -52,8 +52,10 @@ float ShareOf(float own, float other) { return other > 0 ? own / (own + other) :
 void SizeAgainst(PlayerNuclearBalance& entry, const NuclearBalance& own, const AIStrategy& strategy, int role,
                  const std::vector<AIPlan*>& plans) {
     const AISupportRow& row = strategy.definition->NuclearDynamicGroups.land[role];
-    const SupportNeed need = EvaluateEnemyChecks(row, {entry.maxCount, entry.maxStrength}, {own.count, own.strength}, false);
-    const SizedGroups sized = SizeSupportGroups(row, {.player = strategy.player, .type = role, .nuclear = true, .need = need}, plans);
+    const SupportNeed need =
+        EvaluateEnemyChecks(row, {entry.maxCount, entry.maxStrength}, {own.count, own.strength}, false);
+    const SizedGroups sized =
+        SizeSupportGroups(row, {.player = strategy.player, .type = role, .nuclear = true, .need = need}, plans);
     entry.required.insert(entry.required.end(), sized.required.begin(), sized.required.end());
     entry.optional.insert(entry.optional.end(), sized.optional.begin(), sized.optional.end());
 
@@ -88,10 +90,11 @@ float SumStrikePower(const UnitType& type, int player, VisitStamps& seen) {
         for (const MissileLoadEntry& entry : GetMissilesForPlayer(config, player)) {
             const MissileType* missile = entry.type;
             if (!missile || !seen.TestAndMarkMissileType(missile)) continue;
-            if (!IsAvailableToPlayer(*missile, player, CurrentWorldHalf()) || !CanBeUsedAgainstType(*missile, CityUnitType) ||
-                GetAIHintValue(missile->AIHints, CityUnitType) <= 0)
+            if (!IsAvailableToPlayer(*missile, player, CurrentWorldHalf()) ||
+                !CanBeUsedAgainstType(*missile, CityUnitType) || GetAIHintValue(missile->AIHints, CityUnitType) <= 0)
                 continue;
-            const float heads = std::max(1.0f, std::trunc(GetProjectedValueForUnitType(*missile, HeadsProperty, &type, player)));
+            const float heads =
+                std::max(1.0f, std::trunc(GetProjectedValueForUnitType(*missile, HeadsProperty, &type, player)));
             const float damage = heads * GetValueForTypePair(*missile, DamageProperty, &type, player, CityUnitType, -1);
             if (damage <= strongest) continue;
             strongest = damage;
@@ -135,7 +138,8 @@ void CollectNuclearUnits(AIMissionSet& set, int player) {
     for (Unit* unit : UnitsOf(player)) {
         const uint32_t roles = IsAlive(*unit) ? GetNuclearRoles(*unit->Type, player) : 0;
         for (int role = 0; role < NuclearTypeCount(); role++) {
-            if (!HasBit(roles, role) || (AINuclearTypes[role].AntiMissile && !CanStopMissiles(*unit->Type, player))) continue;
+            if (!HasBit(roles, role) || (AINuclearTypes[role].AntiMissile && !CanStopMissiles(*unit->Type, player)))
+                continue;
             balance.units[role].push_back(unit);
             balance.strength[role] += NuclearTypeValue(role, *unit->Type, player);
             balance.count[role] += AINuclearTypes[role].NumberByHosted ? CountWithGuests(*unit, role) : 1;

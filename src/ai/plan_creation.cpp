@@ -169,8 +169,9 @@ std::optional<UnitPlacing> PlaceAtDeployment(const AIPlan& plan, const UnitType&
     const bool hasLeaderEntry = leading.mode == AIGroupMember::Leader;
     auto placeNear = [&](const AIPoint& point) {
         const bool orbits = type.UnitClass == SatelliteClass;
-        return UnitPlacing{.point = orbits ? point.Position() : PlacePointNear(plan, type, point.Position(), point.Side1),
-                           .orbitNormal = point.Normal};
+        return UnitPlacing{
+            .point = orbits ? point.Position() : PlacePointNear(plan, type, point.Position(), point.Side1),
+            .orbitNormal = point.Normal};
     };
     if (NeedsProducerNearby(type)) {
         const std::optional<GlobePoint> point = FindProducerPosition(plan, type);

@@ -29,7 +29,8 @@ bool DrawOne(std::vector<AITargetEntry>& candidates, std::vector<AITargetEntry>&
     float sum = 0;
     for (const AITargetEntry& candidate : candidates) sum += candidate.score;
     float left = RandomUnitFloat() * sum;
-    auto drawn = std::ranges::find_if(candidates, [&](const AITargetEntry& entry) { return (left -= entry.score) <= 0; });
+    auto drawn =
+        std::ranges::find_if(candidates, [&](const AITargetEntry& entry) { return (left -= entry.score) <= 0; });
     if (drawn == candidates.end()) return false;
     chosen.insert(chosen.begin(), *drawn);
     candidates.erase(drawn);
@@ -101,8 +102,9 @@ class Engagement {
             CountDefencesOnPath(strategy, m_attacker, *armed, m_target, m_entry.flags, GetEnemyMask(m_plan.Player),
                                 nullptr, &m_weapon) > MostDefencesOnPath)
             return false;
-        return !current || WeighByKills(strategy, m_target, choice.score) >
-                               Margin * WeighByKills(strategy, *current, ChooseAttacker(m_plan, *current, &m_attacker).score);
+        return !current ||
+               WeighByKills(strategy, m_target, choice.score) >
+                   Margin * WeighByKills(strategy, *current, ChooseAttacker(m_plan, *current, &m_attacker).score);
     }
 
     void LoadWeapons() {
@@ -135,7 +137,8 @@ class Engagement {
     UnitOrder MakeAttackOrder(const GlobePoint& known) const {
         const UnitType& type = *m_attacker.Type;
         UnitOrder attack = InitUnitOrder(otAttack, known, &m_target);
-        if (m_attacker.Host || type.HostingSlotCount > 0 || IsSeenBy(m_attacker.Owner, m_target)) attack.opt |= OrderExact;
+        if (m_attacker.Host || type.HostingSlotCount > 0 || IsSeenBy(m_attacker.Owner, m_target))
+            attack.opt |= OrderExact;
         if (std::ssize(m_plan.AttackTargets) >= m_plan.Composition->MaxTargets || IsFlyingClass(type.UnitClass))
             attack.opt |= OrderReplacesAttacks;
         if (m_plan.Composition->ChangePositionAfterAttack) attack.opt |= OrderRetreatsAfter;
@@ -157,8 +160,8 @@ class Engagement {
 // What can be struck back at: the attacker itself, or the base of an aircraft.
 Unit* FindSourceOfAttack(Unit& attacker) {
     if (IsGround(attacker) || IsShip(*attacker.Type)) return &attacker;
-    const bool hasBase = attacker.Type->UnitClass == AirborneClass && attacker.Host &&
-                         !IsFlyingClass(attacker.Host->Type->UnitClass);
+    const bool hasBase =
+        attacker.Type->UnitClass == AirborneClass && attacker.Host && !IsFlyingClass(attacker.Host->Type->UnitClass);
     return hasBase ? attacker.Host : nullptr;
 }
 
@@ -166,7 +169,8 @@ void GuessPosition(int player, Unit& unit) {
     constexpr int PercentExact = 10;
     constexpr float ErrorKm = 100;
     const bool exact = RandomBelow(100) < PercentExact;
-    RequestKnownPosition(unit, player, exact ? unit.Position : PlaceInRing(unit.Position, 0, ErrorKm, *unit.Type, -1, -1));
+    RequestKnownPosition(unit, player,
+                         exact ? unit.Position : PlaceInRing(unit.Position, 0, ErrorKm, *unit.Type, -1, -1));
 }
 
 bool KeepsSeenTarget(AIPlan& plan, const Unit& leader, const Unit& target) {
@@ -237,8 +241,10 @@ void ReactToAttackers(AIPlan& plan) {
     if (leader.Type->OccupationRadius <= 0 && !leader.Type->AttackIfDestroyed) return;
     for (const UnitRefNode& node : leader.LastAttacked) {
         Unit* attacker = node.unit;
-        if (!attacker || attacker->Type->OccupationRadius > 0 || IsPermanentAllyOf(plan.Player, attacker->Owner)) continue;
-        if (DistanceKmToUnit(leader, attacker) <= 1.25f * GetAttackRangeAgainst(leader, *attacker, true, false)) continue;
+        if (!attacker || attacker->Type->OccupationRadius > 0 || IsPermanentAllyOf(plan.Player, attacker->Owner))
+            continue;
+        if (DistanceKmToUnit(leader, attacker) <= 1.25f * GetAttackRangeAgainst(leader, *attacker, true, false))
+            continue;
         Unit* source = FindSourceOfAttack(*attacker);
         if (!source || !IsAlive(*source)) continue;
         if (IsSeenBy(plan.Player, *source))

@@ -53,7 +53,8 @@ int32_t CountMissingSlots(int player, const auto& slotsOfConfig) {
 }  // namespace
 
 MissileList TallyPlayerMissilesSelected(int player) {
-    return TallyMissiles(player, [](const MissileType& type) -> bool { return type.ChosenInWorld[CurrentWorldHalf()]; });
+    return TallyMissiles(player,
+                         [](const MissileType& type) -> bool { return type.ChosenInWorld[CurrentWorldHalf()]; });
 }
 
 int32_t CountPlayerMissilesSelected(int player) { return Sum(TallyPlayerMissilesSelected(player)); }
@@ -72,5 +73,6 @@ int32_t CountPlansMissingMissileClass(int player, int category) {
 }
 
 int32_t CountPlansMissingMissileType(int player, const MissileType& type) {
-    return CountMissingSlots(player, [&](const WeaponConfig& config) { return CountMissileTypeEntries(config, &type); });
+    return CountMissingSlots(player,
+                             [&](const WeaponConfig& config) { return CountMissileTypeEntries(config, &type); });
 }

@@ -104,7 +104,8 @@ void GoToPoint(AIPlan& plan, Unit& leader, const GlobePoint& point) {
     plan.Region = RegionIndexOf(leader);
     plan.SpecificDestination = false;
     plan.SpecificPoint = point;
-    if (GetGlobeDistanceInRangeUnits(DestinationOf(leader), point) >= CurrentMap->HOST_TOLERANCE) OrderMove(leader, point);
+    if (GetGlobeDistanceInRangeUnits(DestinationOf(leader), point) >= CurrentMap->HOST_TOLERANCE)
+        OrderMove(leader, point);
 }
 
 // ---- Idle ships ----
@@ -149,7 +150,8 @@ Danger FindDanger(const AIPlan& plan, const Unit& leader) {
 std::optional<GlobePoint> TryEscapeRotation(const Unit& unit, const Vec3& normal, float km) {
     for (float factor : {1.2f, 0.6f, 0.3f}) {
         const GlobePoint point(RotateVec3Copy(unit.Position.vector, normal, factor * km * RadiansPerKm));
-        if (IsFlyingClass(unit.Type->UnitClass) || GetAreaFor(*unit.Type, point) == GetConnectionAreaId(unit)) return point;
+        if (IsFlyingClass(unit.Type->UnitClass) || GetAreaFor(*unit.Type, point) == GetConnectionAreaId(unit))
+            return point;
     }
     return {};
 }
@@ -185,7 +187,8 @@ MoveResult MoveLeaderTowards(AIPlan& plan, const GlobePoint& point) {
     if (IsBusy(plan, leader)) return MoveResult::UnderWay;
     if (IsStoppedByCeaseFire(leader, point)) return MoveResult::BlockedByCeaseFire;
     if (IsHeadingFor(leader, point))
-        return DistanceKmToLocation(leader, point) < CurrentMap->HOST_TOLERANCE ? MoveResult::Arrived : MoveResult::UnderWay;
+        return DistanceKmToLocation(leader, point) < CurrentMap->HOST_TOLERANCE ? MoveResult::Arrived
+                                                                                : MoveResult::UnderWay;
 
     const bool sameArea =
         IsFlyingClass(leader.Type->UnitClass) || GetAreaFor(*leader.Type, point) == GetConnectionAreaId(leader);
@@ -237,7 +240,8 @@ void UpdatePatrolPlan(AIPlan& plan, uint32_t hostileMask) {
     if (!hostileMask || !ListCitiesNear(DestinationOf(leader), radius, hostileMask).empty()) return;
     for (float beyond = FirstSearchKm; beyond < WidestSearchKm; beyond *= 1.5f) {
         std::vector<Unit*> cities = ListCitiesNear(leader.Position, radius + beyond, hostileMask);
-        std::erase_if(cities, [&](const Unit* city) { return GetConnectionAreaId(*city) != GetConnectionAreaId(leader); });
+        std::erase_if(cities,
+                      [&](const Unit* city) { return GetConnectionAreaId(*city) != GetConnectionAreaId(leader); });
         if (cities.empty()) continue;
         const Unit& city = *cities[RandomBelow(static_cast<int>(cities.size()))];
         return OrderMove(leader, PlaceInOccupationRange(*leader.Type, city.Position, city.Owner));
@@ -282,7 +286,8 @@ void AvoidContacts(AIPlan& plan) {
     if (AngularDistance(second, course) > AngularDistance(first, course)) std::swap(first, second);
     const float km = std::min(danger.km, EscapeTime * GetMovementSpeed(*leader.Type, leader.Owner));
     for (const Vec3& normal : {first, second})
-        if (const auto point = TryEscapeRotation(leader, normal, km)) return OrderAutomaticMove(leader, *point, OrderExact);
+        if (const auto point = TryEscapeRotation(leader, normal, km))
+            return OrderAutomaticMove(leader, *point, OrderExact);
 }
 
 void SettleMembers(AIPlan& plan) {
@@ -293,7 +298,8 @@ void SettleMembers(AIPlan& plan) {
 
     const bool standsExposed = leader.CurrentOrder.empty() && !leader.AISuspended &&
                                GetStateSwitchOrder(*leader.Type, RetreatShift) == NoStateSwitch;
-    if (!standsExposed || GetGameDifficulty() <= EasyDifficulty || plan.SpecificDestination || !MovesByItself(*leader.Type))
+    if (!standsExposed || GetGameDifficulty() <= EasyDifficulty || plan.SpecificDestination ||
+        !MovesByItself(*leader.Type))
         return;
     const float inner = CurrentMap->BOARD_TOLERANCE, width = inner + CurrentMap->MIN_POSITIONING_DISTANCE;
     OrderAutomaticMove(leader, PlaceInRing(leader.Position, inner, width, *leader.Type, -1, RegionIndexOf(leader)), 0);
@@ -303,7 +309,8 @@ void UpdateMemberModes(AIPlan& plan, const RegionFlags& fronts) {
     for (Unit* member : plan.Members) {
         if (!member->Type->SituationShifts || !IsOperational(*member) || member->AISuspended) continue;
         if (ExpectsFight(*member, fronts)) {
-            if (GetStateSwitchOrder(*member->Type, AttackShift) == ToLowStateOrder) OrderStateSwitch(*member, ToLowStateOrder);
+            if (GetStateSwitchOrder(*member->Type, AttackShift) == ToLowStateOrder)
+                OrderStateSwitch(*member, ToLowStateOrder);
         } else if (IsTravelling(*member)) {
             OrderStateSwitch(*member, GetStateSwitchOrder(*member->Type, FastMoveShift));
         }

@@ -12,7 +12,7 @@ MoveResult MoveLeaderTowards(AIPlan& plan, const GlobePoint& point);
 bool MoveLeaderToPoint(AIPlan& plan, const AIPoint& point);  // true when it is there
 bool HasLandPathTo(const Unit& unit, const GlobePoint& point);
 
-void UpdateMissionDestination(AIPlan& plan);                 // as the force allocation wants it
+void UpdateMissionDestination(AIPlan& plan);                // as the force allocation wants it
 void UpdatePatrolPlan(AIPlan& plan, uint32_t hostileMask);  // from one of their cities to the next
 void ReturnCarrierToBase(AIPlan& plan);                     // an idle ship sets its cargo ashore
 void AvoidContacts(AIPlan& plan);

@@ -109,21 +109,36 @@ std::vector<int> ListFallbackCategories(int category) {
                   FarRadar = PlacementOverHorizonRadar, Shore = PlacementShore, Mobile = PlacementMobileMissile,
                   Object = PlacementObjectDefence, Town = PlacementCityDefence;
     switch (category) {
-        case Silo: return {Airbase, Radar, FarRadar, Shore, Mobile, Object};
-        case Town: return {Silo, Airbase, Radar, Shore};
-        case Radar: return {FarRadar, Airbase, Silo, Shore, Mobile, Object};
-        case FarRadar: return {Radar, Silo, Airbase, Shore, Mobile, Object};
-        case Airbase: return {Silo, Radar, FarRadar, Shore, Mobile, Object};
-        case Mobile: return {Airbase, Radar, FarRadar, Shore, Silo, Object};
-        case Object: return {Airbase, Radar, FarRadar, Shore, Mobile, Silo};
-        case Shore: return {PlacementMarinesLanding, Radar};
-        case PlacementCityControl: return {Town};
-        case PlacementBorderDefence: return {Radar, Town, Shore, Object};
-        case PlacementMarinesLanding: return {Shore};
-        case PlacementAirborneTroopsLanding: return {Town, Object, Airbase, Silo, Mobile, FarRadar};
-        case PlacementTroopsTraining: return {PlacementIndustry, Town, Silo, Airbase, FarRadar};
-        case PlacementIndustry: return {PlacementTroopsTraining, Silo, Airbase, FarRadar};
-        default: return {};
+        case Silo:
+            return {Airbase, Radar, FarRadar, Shore, Mobile, Object};
+        case Town:
+            return {Silo, Airbase, Radar, Shore};
+        case Radar:
+            return {FarRadar, Airbase, Silo, Shore, Mobile, Object};
+        case FarRadar:
+            return {Radar, Silo, Airbase, Shore, Mobile, Object};
+        case Airbase:
+            return {Silo, Radar, FarRadar, Shore, Mobile, Object};
+        case Mobile:
+            return {Airbase, Radar, FarRadar, Shore, Silo, Object};
+        case Object:
+            return {Airbase, Radar, FarRadar, Shore, Mobile, Silo};
+        case Shore:
+            return {PlacementMarinesLanding, Radar};
+        case PlacementCityControl:
+            return {Town};
+        case PlacementBorderDefence:
+            return {Radar, Town, Shore, Object};
+        case PlacementMarinesLanding:
+            return {Shore};
+        case PlacementAirborneTroopsLanding:
+            return {Town, Object, Airbase, Silo, Mobile, FarRadar};
+        case PlacementTroopsTraining:
+            return {PlacementIndustry, Town, Silo, Airbase, FarRadar};
+        case PlacementIndustry:
+            return {PlacementTroopsTraining, Silo, Airbase, FarRadar};
+        default:
+            return {};
     }
 }
 

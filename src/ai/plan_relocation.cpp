@@ -63,8 +63,8 @@ const Unit* FindProducer(const AIPlan& plan, const UnitType& type) {
     if (const AIPlan* parent = plan.Parent ? FindPlanById(*plan.Strategy, plan.Parent) : nullptr)
         if (const Unit* member = nearestOf(parent->Members, false)) return member;
     if (const Unit* other = nearestOf(ListUnitsOf(plan.Player), true)) return other;
-    return nearestOf(CurrentMap->CollectUnitsInArea(deployment, CityUnitType->ProductionPlacementRadius, 1u << plan.Player),
-                     true);
+    return nearestOf(
+        CurrentMap->CollectUnitsInArea(deployment, CityUnitType->ProductionPlacementRadius, 1u << plan.Player), true);
 }
 
 }  // namespace

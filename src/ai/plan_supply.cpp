@@ -18,7 +18,9 @@
 
 namespace {
 
-bool IsCostly(const MissileType& type, int player) { return GetProjectedValue(type, ProductionCostProperty, player) > 0; }
+bool IsCostly(const MissileType& type, int player) {
+    return GetProjectedValue(type, ProductionCostProperty, player) > 0;
+}
 
 MissileList ListMissing(const Unit& unit, const WeaponConfig* config) {
     MissileList missing;
@@ -29,7 +31,8 @@ MissileList ListMissing(const Unit& unit, const WeaponConfig* config) {
 WeaponConfig* ChooseLoadout(const Unit& unit, const UnitOrder* attack) {
     if (!attack || attack->HostedTypeID) return GetPreferredWeaponConfig(unit, nullptr);
     if (WeaponConfig* named = GetWeaponConfigByNumber(*unit.Type, attack->ConfigID)) return named;
-    return ChooseBestWeaponConfig(unit, {}, attack->target, DistanceKmToLocation(unit, attack->point), nullptr, nullptr);
+    return ChooseBestWeaponConfig(unit, {}, attack->target, DistanceKmToLocation(unit, attack->point), nullptr,
+                                  nullptr);
 }
 
 void RefillLoadout(Unit& unit, const UnitOrder* attack, MissileList& stock) {
@@ -97,7 +100,8 @@ void CollectMissileNeeds(const AIPlan& plan, MissileList& requests, bool usePref
     for (const Unit* member : plan.Members) {
         add(ChooseWeaponConfigForPlayer(*member->Type, player));
         for (UnitType* hosted : ListHostedTypes(*member->Type))
-            add(usePreferred ? ChooseWeaponConfigForPlayer(*hosted, player) : ChooseDefaultWeaponConfig(*hosted, player));
+            add(usePreferred ? ChooseWeaponConfigForPlayer(*hosted, player)
+                             : ChooseDefaultWeaponConfig(*hosted, player));
     }
 }
 

@@ -39,7 +39,8 @@ void ElectLeader(AIPlan& plan) {
     if (!IsMobile(*leader.Type) || !IsOperational(leader)) return;
     for (Unit* member : plan.Members)
         if (member != &leader && IsOperational(*member) && !member->AISuspended &&
-            !HasOrderOfKind(*member, otFollow, &leader) && !HasOrderOfKind(*member, otBoard) && CanFollow(*member, leader))
+            !HasOrderOfKind(*member, otFollow, &leader) && !HasOrderOfKind(*member, otBoard) &&
+            CanFollow(*member, leader))
             OrderFollow(*member, leader, leader.Position);
 }
 
@@ -73,13 +74,15 @@ class PlanUpdate {
     }
 
     void DropOutdatedGoals() {
-        if (m_plan.ForceRedeploymentForAttack != -1 && !IsRegionApproved(*m_plan.Strategy, m_plan.ForceRedeploymentForAttack))
+        if (m_plan.ForceRedeploymentForAttack != -1 &&
+            !IsRegionApproved(*m_plan.Strategy, m_plan.ForceRedeploymentForAttack))
             m_plan.ForceRedeploymentForAttack = -1;
 
         const Region* region = GetRegionByIndex(m_plan.Region);
         if (!region || !m_plan.SpecificDestination || IsShip(*m_leader.Type)) return;
         const GlobePoint& point = m_plan.SpecificPoint;
-        if (HasCeaseFire(m_plan.Player, region->Owner) && GetTerritoryOwnerAt(point.mapX, point.mapY) == region->Owner) {
+        if (HasCeaseFire(m_plan.Player, region->Owner) &&
+            GetTerritoryOwnerAt(point.mapX, point.mapY) == region->Owner) {
             m_plan.SpecificDestination = false;
             m_plan.Region = -1;
         }
@@ -132,7 +135,8 @@ class PlanUpdate {
         if (supplied && IsFullyLoaded(m_leader, false) && !LacksRequiredHosted(m_leader)) m_plan.NeedRecharge = false;
         if (m_plan.NeedRecharge) return true;
         return !supplied && MovesByItself(*m_leader.Type) &&
-               (!m_plan.LeaderIsPrimary || IsOutOfWeapons(m_leader, false) || LacksGuests(m_composition.returnConditions));
+               (!m_plan.LeaderIsPrimary || IsOutOfWeapons(m_leader, false) ||
+                LacksGuests(m_composition.returnConditions));
     }
 
     void Recharge() {
@@ -145,7 +149,8 @@ class PlanUpdate {
         if (!m_plan.Deployment) {
             ChoosePoints(m_plan);
             if (!m_plan.Deployment) return;
-            if (const AIPoint* nearest = FindNearestReachableAIPoint(m_plan.Player, m_plan.Deployment->Category(), m_leader))
+            if (const AIPoint* nearest =
+                    FindNearestReachableAIPoint(m_plan.Player, m_plan.Deployment->Category(), m_leader))
                 m_plan.Deployment = nearest;
         }
         GoTo(m_plan.Deployment);
@@ -161,7 +166,8 @@ class PlanUpdate {
         const bool atHome = attack.Has(PlaceSelf);
         const AIPoint* target = m_plan.Target;
         const Region* faced = target ? GetRegionByIndex(atHome ? target->Side1 : target->Side2) : nullptr;
-        if (const uint32_t owners = GetAttackMask(*m_plan.Strategy, atHome); owners && !(faced && IsInMask(owners, faced->Owner))) {
+        if (const uint32_t owners = GetAttackMask(*m_plan.Strategy, atHome);
+            owners && !(faced && IsInMask(owners, faced->Owner))) {
             ClearPoints(m_plan);
             m_plan.NeedChangeTheTarget = true;
         }
@@ -206,7 +212,8 @@ class PlanUpdate {
         for (const AIPoint* place : {m_plan.Target, m_plan.Wait}) {
             if (!place) continue;
             const int area = DecodeCellConnectionArea(place->Cells[GetTerrainDomain(*m_leader.Type)]);
-            if (area != GetConnectionAreaId(m_leader) && !RequestTransport(m_plan, place->Position(), false)) return false;
+            if (area != GetConnectionAreaId(m_leader) && !RequestTransport(m_plan, place->Position(), false))
+                return false;
         }
         if (!m_plan.Wait || IsCarried()) return true;
         const GlobePoint wait = m_plan.Wait->Position();
@@ -243,7 +250,8 @@ class PlanUpdate {
 
     void TakeUpPosition() {
         if (m_situation.attack) {
-            if (!m_situation.inPosition && m_composition.AttackType.IsSet() && m_plan.Target) return GoTo(m_plan.Target);
+            if (!m_situation.inPosition && m_composition.AttackType.IsSet() && m_plan.Target)
+                return GoTo(m_plan.Target);
             return DrawTargets(m_plan);
         }
         if (m_plan.Region != -1) return;
@@ -280,7 +288,8 @@ class PlanUpdate {
     }
 
     bool IsMarchingThrough() const {
-        return m_moving && !IsAlliedOwner(m_plan.Player, GetTerritoryOwner(m_leader)) && !HasOrderOfKind(m_leader, otAttack);
+        return m_moving && !IsAlliedOwner(m_plan.Player, GetTerritoryOwner(m_leader)) &&
+               !HasOrderOfKind(m_leader, otAttack);
     }
 
     bool Fight() {

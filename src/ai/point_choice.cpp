@@ -115,7 +115,8 @@ class AIPointChooser {
         for (size_t i = 0; i < points.size(); i++) {
             const GlobePoint position = points[i]->Position();
             float nearest = Unlimited;
-            for (const GlobePoint& reference : m_references) nearest = std::min(nearest, reference.DistanceTo(position));
+            for (const GlobePoint& reference : m_references)
+                nearest = std::min(nearest, reference.DistanceTo(position));
             if (nearest <= greatest) continue;
             greatest = nearest;
             farthest = i;
@@ -213,7 +214,8 @@ AIPoint* PickAIPointNear(int player, int category, int32_t maxReach, bool checkC
     while (std::ranges::any_of(weights, [](double weight) { return weight > 0; })) {
         const size_t drawn = DrawByWeight(weights);
         const AIPoint& point = *points[drawn];
-        if (!checks.IsPlanned(point) && (!checkClear || checks.IsClear(point)) && checks.IsFree(point)) return points[drawn];
+        if (!checks.IsPlanned(point) && (!checkClear || checks.IsClear(point)) && checks.IsFree(point))
+            return points[drawn];
         weights[drawn] = 0;
     }
     return nullptr;
@@ -241,7 +243,8 @@ AIPoint* FindNearestReachableAIPoint(int player, int category, const Unit& unit,
     const PointChecks checks(player);
     AIPoint* nearest = nullptr;
     float shortest = Unlimited;
-    for (const AIPointLink& link : SortAIPointsByDistance(AIPlayerPointTable.List(player, player, category), unit.Position)) {
+    for (const AIPointLink& link :
+         SortAIPointsByDistance(AIPlayerPointTable.List(player, player, category), unit.Position)) {
         if (link.Weight >= shortest) break;
         if (IsDestinationOfAny(others, *link.Target) || !checks.IsFree(*link.Target)) continue;
         Route route;

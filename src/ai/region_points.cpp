@@ -33,8 +33,8 @@ class RegionPointScores {
 
   private:
     void ScoreLists(int first, int second) {
-        static const std::vector<int> Land{PlacementMissileSilo,   PlacementRadar, PlacementOverHorizonRadar,
-                                           PlacementAirbase,       PlacementMobileMissile, PlacementShore,
+        static const std::vector<int> Land{PlacementMissileSilo,  PlacementRadar,         PlacementOverHorizonRadar,
+                                           PlacementAirbase,      PlacementMobileMissile, PlacementShore,
                                            PlacementBorderDefence};
         static const std::vector<int> Sea{PlacementNavalBase, PlacementCarrierAttack}, Harbours{PlacementNavalBase};
         for (int category : m_query.land ? Land : m_query.neutral ? Harbours : Sea)
@@ -44,7 +44,8 @@ class RegionPointScores {
 
     bool IsFar(const AIPoint& point, int side) const {
         constexpr float Slack = 1.25f;
-        if (point.Side1 != m_target.Index && m_target.Centre.DistanceKmToMapCoords(point.X, point.Y) > Slack * m_query.reachKm)
+        if (point.Side1 != m_target.Index &&
+            m_target.Centre.DistanceKmToMapCoords(point.X, point.Y) > Slack * m_query.reachKm)
             return true;
         return m_query.farFromBorder && m_query.land && CurrentMap->IsNonAlliedRegionAt(point.X, point.Y, side);
     }
@@ -99,7 +100,8 @@ AIPoint* PickPointForRegion(const RegionPointQuery& query) {
     for (const RegionLink& link : target->Links)
         if (!(query.land || query.neutral) || scores.IsSafe(*link.Region)) scores.Include(*link.Region);
     if (query.extraRegion) scores.Include(*query.extraRegion);
-    if ((query.includeRegion || !scores.hasRegions) && (!query.neutral || scores.IsSafe(*target))) scores.Include(*target);
+    if ((query.includeRegion || !scores.hasRegions) && (!query.neutral || scores.IsSafe(*target)))
+        scores.Include(*target);
     if (!scores.hasRegions) return nullptr;
     scores.Score();
     return Draw(scores.near.empty() ? scores.far : scores.near);
@@ -108,7 +110,8 @@ AIPoint* PickPointForRegion(const RegionPointQuery& query) {
 RegionCoverage MeasureRegionCoverage(int player, int region, bool land) {
     const Region* target = GetRegionByIndex(region);
     if (!target) return {};
-    const RegionPointQuery query{.player = player, .region = region, .reachKm = Unlimited, .land = land, .neutral = true};
+    const RegionPointQuery query{
+        .player = player, .region = region, .reachKm = Unlimited, .land = land, .neutral = true};
     RegionPointScores scores(query, *target);
     for (const RegionLink& link : target->Links)
         if (scores.IsSafe(*link.Region)) scores.Include(*link.Region);

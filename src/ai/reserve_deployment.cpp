@@ -12,7 +12,8 @@
 namespace {
 
 int ChooseLandCategory(const UnitType& type, int player) {
-    if (std::ranges::any_of(type.WeaponConfigs, [&](const auto& config) { return FindBuildableMissile(config, player); }))
+    if (std::ranges::any_of(type.WeaponConfigs,
+                            [&](const auto& config) { return FindBuildableMissile(config, player); }))
         return PlacementMissileSilo;
     const int airways = type.HostingSlotCount - (type.CarrySlot >= 0);
     return airways > 0 ? PlacementAirbase : PlacementRadar;
@@ -20,10 +21,12 @@ int ChooseLandCategory(const UnitType& type, int player) {
 
 const AIPoint* ChoosePlace(const UnitType& type, int player) {
     auto find = [&](int category, uint32_t sides, bool perOwner) {
-        return CollectAIPoints({.player = player, .category = category, .fullCheck = true, .perOwner = perOwner}, sides);
+        return CollectAIPoints({.player = player, .category = category, .fullCheck = true, .perOwner = perOwner},
+                               sides);
     };
     const uint32_t others = GetActivePlayerMask() & ~Bit(player);
-    if (type.UnitClass == NavalClass || type.UnitClass == SubwaterClass) return find(PlacementNavalBase, Bit(player), false);
+    if (type.UnitClass == NavalClass || type.UnitClass == SubwaterClass)
+        return find(PlacementNavalBase, Bit(player), false);
     if (type.UnitClass == SatelliteClass) return find(PlacementOrbit, others, true);
     for (int category : {ChooseLandCategory(type, player), int{PlacementOverHorizonRadar}, int{PlacementCityDefence},
                          int{PlacementObjectDefence}, int{PlacementMobileMissile}})

@@ -74,7 +74,8 @@ class NeedDraw {
     // A plan that lacks its leader asks for nothing else.
     void AddRequired(AIPlan& plan, const PlanNeeds& needs) {
         std::vector<UnitType*> types = FindUncovered(needs);
-        auto leader = std::ranges::find_if(types, [&](auto* type) { return plan.Composition->LeaderAcceptsType(*type); });
+        auto leader =
+            std::ranges::find_if(types, [&](auto* type) { return plan.Composition->LeaderAcceptsType(*type); });
         if (leader != types.end()) types = {*leader};
         for (UnitType* type : types) m_units.push_back({type, &plan, type->ProductionCost});
     }
@@ -83,7 +84,9 @@ class NeedDraw {
             m_units.push_back({type, &plan, 2 * type->ProductionCost});
     }
     bool HasMissiles() const { return !m_missiles.empty(); }
-    bool HasUnitType(const UnitType* type) const { return std::ranges::find(m_units, type, &UnitNeed::type) != m_units.end(); }
+    bool HasUnitType(const UnitType* type) const {
+        return std::ranges::find(m_units, type, &UnitNeed::type) != m_units.end();
+    }
     std::optional<Choice> Draw() const;
 
     // What the needs so far have left.
@@ -123,7 +126,8 @@ std::optional<Choice> NeedDraw::Draw() const {
     for (const MissileLoadEntry& need : m_missiles)
         missiles += weights.emplace_back((ceiling - need.type->ProductionCost) * need.Count);
     for (const UnitNeed& need : m_units)
-        units += weights.emplace_back((ceiling - need.cost) * (need.type->UnitClass == AirborneClass ? AircraftWeight : 1));
+        units +=
+            weights.emplace_back((ceiling - need.cost) * (need.type->UnitClass == AirborneClass ? AircraftWeight : 1));
     if (units > 0 && units < UnitsPerMissile * missiles)
         for (size_t i = 0; i < m_missiles.size(); i++) weights[i] *= units / (UnitsPerMissile * missiles);
 
@@ -201,7 +205,8 @@ class ConstructionSearch {
         bool mapIsFull = false;
         if (!type || CountRemainingBuildable(*type, m_strategy.player, mapIsFull) > 0) return true;
         AIPlan& plan = *choice.plan;
-        if (mapIsFull && std::ranges::none_of(plan.Members, [&](Unit* unit) { return IsStateVariantOf(*type, *unit->Type); }))
+        if (mapIsFull &&
+            std::ranges::none_of(plan.Members, [&](Unit* unit) { return IsStateVariantOf(*type, *unit->Type); }))
             plan.Obsolete = plan.Disband = true;
         m_passedOver.insert(&plan);
         return false;

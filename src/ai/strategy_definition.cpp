@@ -50,7 +50,8 @@ const AIGroupComposition* AISupportTable::FindCompositionForType(const UnitType&
     for (size_t type = 0; type < land.size(); type++)
         for (const AIGroupComposition* found :
              {FindCompositionLedBy(land[type].groups, leader), FindCompositionLedBy(water[type].groups, leader),
-              FindCompositionLedBy(land[type].complements, leader), FindCompositionLedBy(water[type].complements, leader)})
+              FindCompositionLedBy(land[type].complements, leader),
+              FindCompositionLedBy(water[type].complements, leader)})
             if (found) return found;
     return nullptr;
 }
@@ -61,7 +62,8 @@ bool AIStrategyDef::IsPlayableBy(int player) const {
 }
 
 bool AIStrategyDef::AllowsNuclearWar(int player) const {
-    return !LacksCritical(NuclearTechList.MinRequired, player, true) && !LacksCritical(NoNukeCitiesBefore, player, false);
+    return !LacksCritical(NuclearTechList.MinRequired, player, true) &&
+           !LacksCritical(NoNukeCitiesBefore, player, false);
 }
 
 const AIStrategyDef* FindAIStrategyDef(std::string_view name) {

@@ -30,7 +30,10 @@ void ReadTechnologyList(Parser& reader, AITechList& minRequired, AITechList& tar
         bool isRequired = reader.MatchKeyword("MinRequired");
         bool isTarget = reader.MatchKeyword("Target");
         critical |= reader.MatchKeyword("Critical");
-        (isRequired ? minRequired : isTarget ? target : optional).push_back({FindTechnologyByName(name, true), critical});
+        (isRequired ? minRequired
+         : isTarget ? target
+                    : optional)
+            .push_back({FindTechnologyByName(name, true), critical});
     }
 }
 
@@ -58,14 +61,16 @@ void AddTechsOfGroups(const AIStrategyDef& strategy, const AIGroupList& groups, 
         for (const AIGroupMember& member : entry.composition->members) {
             Technology* technology = member.GetLastType()->Tech;
             bool counts = strategy.ForceOptionalTechnologies || member.mode == AIGroupMember::Leader;
-            if (counts && technology && std::ranges::find(list, technology, &AITechRequirement::technology) == list.end())
+            if (counts && technology &&
+                std::ranges::find(list, technology, &AITechRequirement::technology) == list.end())
                 list.insert(list.begin(), {technology, true});
         }
 }
 
 void DeriveTechLists(AIStrategyDef& strategy) {
     if (strategy.PreferNuclear < 100)
-        for (const AIGroupList* groups : {&strategy.DefenseMinimal, &strategy.InvasionMinimal, &strategy.NuclearMinimal})
+        for (const AIGroupList* groups :
+             {&strategy.DefenseMinimal, &strategy.InvasionMinimal, &strategy.NuclearMinimal})
             AddTechsOfGroups(strategy, *groups, strategy.InvasionTechList.MinRequired);
     if (strategy.PreferNuclear > 0) {
         AddTechsOfGroups(strategy, strategy.NuclearMinimal, strategy.NuclearTechList.MinRequired);
@@ -101,7 +106,8 @@ void ReadGroupList(Parser& reader, AIGroupList& groups) {
         AIGroupEntry entry;
         entry.composition = FindComposition(name);
         AICompositionList others;
-        while (reader.MatchEitherKeyword("backup", "alternative")) others.push_back(FindComposition(reader.ReadString()));
+        while (reader.MatchEitherKeyword("backup", "alternative"))
+            others.push_back(FindComposition(reader.ReadString()));
         int count = ReadGroupCount(reader);
         if (reader.MatchKeyword("DynamicPlacement")) {
             entry.placement.category = ReadInt32(reader);
@@ -333,7 +339,8 @@ AIStrategyDef& DefineStrategy(const std::string& name) {
     auto known = std::ranges::find(AIStrategyDefs, name, &AIStrategyDef::name);
     AIStrategyDef& strategy = known == AIStrategyDefs.end() ? AIStrategyDefs.emplace_back() : (*known = {});
     strategy.name = name;
-    for (AISupportTable* table : {&strategy.InvasionSupport, &strategy.DefenseSupport, &strategy.NuclearDynamicGroups}) {
+    for (AISupportTable* table :
+         {&strategy.InvasionSupport, &strategy.DefenseSupport, &strategy.NuclearDynamicGroups}) {
         table->land.resize(AISupport.types.size());
         table->water.resize(AISupport.types.size());
     }
@@ -356,8 +363,9 @@ void GiveNuclearType(const AIStrategyDef& strategy, const AIGroupList& groups, i
     for (const AIGroupEntry& entry : groups)
         for (UnitType* type : entry.composition->LeadingMember().types) {
             if (HasBit(type->NuclearType.any, role)) continue;
-            LogWarning("AI Strategy %s: Composition %s missing nuclear type %s for unit type %s\n", strategy.name.c_str(),
-                       entry.composition->name.c_str(), AINuclearTypes[role].name.c_str(), type->Name.c_str());
+            LogWarning("AI Strategy %s: Composition %s missing nuclear type %s for unit type %s\n",
+                       strategy.name.c_str(), entry.composition->name.c_str(), AINuclearTypes[role].name.c_str(),
+                       type->Name.c_str());
             type->NuclearType.any |= Bit(role);
         }
 }

@@ -175,7 +175,8 @@ uint32_t ChooseLastEnemies(int player, const AIDifficultyLimits& limits) {
     const uint32_t others = GetActivePlayerMask() & ~Bit(player);
     uint32_t targets = others & ~FriendsOf(player);
     if (!targets || pollution > limits.KillAllButAlliesWithLessScore)
-        targets = others & ~PlayersWhere([&](int i) { return IsAlliedWith(player, i) && ScoreSum(i) < ScoreSum(player); });
+        targets =
+            others & ~PlayersWhere([&](int i) { return IsAlliedWith(player, i) && ScoreSum(i) < ScoreSum(player); });
     return !targets || pollution > limits.KillAll ? others : targets;
 }
 
@@ -258,7 +259,8 @@ void PrepareMissionSet(AIStrategy& strategy) {
     set.SecondaryMask = masks.secondary;
     set.HostileMask = masks.hostile;
     CollectNuclearUnits(set, strategy.player);
-    if (PlayerTable[strategy.player].AI && (set.TargetMask || set.SecondaryMask)) EnumerateRegionMissions(set, strategy);
+    if (PlayerTable[strategy.player].AI && (set.TargetMask || set.SecondaryMask))
+        EnumerateRegionMissions(set, strategy);
 }
 
 void ChooseAttackMasks(AIStrategy& strategy) {
@@ -273,7 +275,9 @@ void ChooseAttackMasks(AIStrategy& strategy) {
     const bool calm = !IsConquest() && CurrentMap->GlobalPollution <= GetDifficultyLimits().StartWar;
     job.globalAttackMask = ChooseGlobalAttackMask(strategy, ready);
 
-    uint32_t cities = IsConquest() ? strategy.ForceGlobalAttackBitscale : calm ? ChooseCitiesInPeace(strategy) : AllPlayers;
+    uint32_t cities = IsConquest() ? strategy.ForceGlobalAttackBitscale
+                      : calm       ? ChooseCitiesInPeace(strategy)
+                                   : AllPlayers;
     if (IsConquest() && HasLostTooManyPeople(player)) {
         cities |= GetLiveEnemyMask(player);
         job.globalAttack = true;

@@ -21,10 +21,10 @@ struct PlayerStandings {
     uint32_t untouchable = 0;  // out of the game, or not to be attacked
     uint32_t ceaseFire = 0;
     uint32_t ceaseFireEnding = 0;
-    uint32_t enemies = 0;      // at war, or to be attacked by order
-    uint32_t prey = 0;         // neighbours who have surrendered, and owners of regions whose invasion is approved
-    uint32_t intruders = 0;    // enemies with units in the player's regions
-    uint32_t rivals = 0;       // neighbours to whom nothing binds it
+    uint32_t enemies = 0;    // at war, or to be attacked by order
+    uint32_t prey = 0;       // neighbours who have surrendered, and owners of regions whose invasion is approved
+    uint32_t intruders = 0;  // enemies with units in the player's regions
+    uint32_t rivals = 0;     // neighbours to whom nothing binds it
     uint32_t weakRivals = 0;
     bool sparesHumans = false;  // an easy game
 };

@@ -41,7 +41,8 @@ AIPlan* ChooseParent(const AIStrategy& strategy, const AIPlan& child) {
     AIPlan* best = nullptr;
     float least = Unlimited;
     for (const auto& plan : strategy.Plans) {
-        if (plan.get() == &child || plan->Composition != child.Composition->LinkTo || (region && !plan->Leader)) continue;
+        if (plan.get() == &child || plan->Composition != child.Composition->LinkTo || (region && !plan->Leader))
+            continue;
         const float cost =
             region ? AngleToLocation(*plan->Leader, child.Deployment ? child.Deployment->Position() : region->Centre)
                    : static_cast<float>(std::ranges::count(strategy.Plans, plan->ID, &AIPlan::Parent));
@@ -75,7 +76,8 @@ void CollectLed(AIRoleMasks UnitType::*masks, int role, Unit& unit, std::vector<
 void NoteUnassembled(const AIPlan& plan, PlanReadiness& readiness) {
     if (plan.plan_type == NuclearPlan) readiness.nuclear = false;
     if (!plan.MinRequired) return;
-    if ((plan.plan_type == InvasionPlan || plan.plan_type == TransportPlan) && !plan.Dynamic) readiness.invasion = false;
+    if ((plan.plan_type == InvasionPlan || plan.plan_type == TransportPlan) && !plan.Dynamic)
+        readiness.invasion = false;
     if (plan.plan_type == NuclearPlan && plan.Strategy->definition->PreferNuclear > 0) readiness.invasion = false;
     if (plan.plan_type == DefencePlan) readiness.defence = false;
 }
@@ -104,7 +106,9 @@ bool TravelsLike(const AIPlan& other, const AIPlan& plan, int area) {
            HasLeaderOnMap(other) && GetConnectionAreaId(*other.Leader) == area;
 }
 
-float WayTo(const AIPlan& traveller, const AIPlan& owner) { return AngleToLocation(*traveller.Leader, owner.SpecificPoint); }
+float WayTo(const AIPlan& traveller, const AIPlan& owner) {
+    return AngleToLocation(*traveller.Leader, owner.SpecificPoint);
+}
 
 constexpr float WorthwhileShare = 0.9f;  // of the two ways
 
@@ -281,7 +285,8 @@ void ReleaseDestinationPlan(AIStrategy& strategy, const AIRegionMission& mission
         const GlobePoint& destination = plan->SpecificPoint;
         return (!IsOperational(leader) || GetRegion(leader) != mission.Region) &&
                IsPointNearNeedyCity(mission, destination, leader.Type) &&
-               GetConnectionAreaId(leader) == GetConnectionAreaAtForType(destination.mapX, destination.mapY, *leader.Type);
+               GetConnectionAreaId(leader) ==
+                   GetConnectionAreaAtForType(destination.mapX, destination.mapY, *leader.Type);
     });
     if (found == strategy.Plans.end()) return;
     AIPlan& plan = **found;
@@ -297,7 +302,8 @@ AIPlan* HandOverDestination(AIStrategy& strategy, const UnitWalk& walk, AIPlan& 
     for (const auto& other : strategy.Plans) {
         if (!TravelsLike(*other, plan, area) || other->Region == plan.Region) continue;
         if (walk.IsMarked(*other->Leader) || GetRegionIndex(*other->Leader) != plan.Region) continue;
-        if (WayTo(plan, *other) + WayTo(*other, plan) >= WorthwhileShare * (WayTo(plan, plan) + WayTo(*other, *other))) continue;
+        if (WayTo(plan, *other) + WayTo(*other, plan) >= WorthwhileShare * (WayTo(plan, plan) + WayTo(*other, *other)))
+            continue;
         if (!best || WayTo(*other, plan) < WayTo(*best, plan)) best = other.get();
     }
     if (best) SwapDestinations(plan, *best, walk);
@@ -307,13 +313,15 @@ AIPlan* HandOverDestination(AIStrategy& strategy, const UnitWalk& walk, AIPlan& 
 void ExchangeDestinations(AIStrategy& strategy, const UnitWalk& walk) {
     for (auto at = strategy.Plans.begin(); at != strategy.Plans.end(); ++at) {
         AIPlan& plan = **at;
-        if (!plan.SpecificDestination || plan.Region < 0 || !HasLeaderOnMap(plan) || !walk.IsMarked(*plan.Leader)) continue;
+        if (!plan.SpecificDestination || plan.Region < 0 || !HasLeaderOnMap(plan) || !walk.IsMarked(*plan.Leader))
+            continue;
         const int area = GetConnectionAreaId(*plan.Leader);
         float ownWay = WayTo(plan, plan);
         AIPlan* best = nullptr;
         for (const auto& other : std::span(at + 1, strategy.Plans.end())) {
             if (!TravelsLike(*other, plan, area) || other->Region != plan.Region) continue;
-            if (WayTo(plan, *other) + WayTo(*other, plan) >= WorthwhileShare * (ownWay + WayTo(*other, *other))) continue;
+            if (WayTo(plan, *other) + WayTo(*other, plan) >= WorthwhileShare * (ownWay + WayTo(*other, *other)))
+                continue;
             ownWay = WayTo(plan, *other);
             best = other.get();
         }
@@ -329,7 +337,8 @@ void ChooseSatelliteOrbit(AIStrategy& strategy, int region, const UnitType& type
     if (elevation >= GeostationaryKm) return;
     if (region < 0) region = GetRegionIndexAtPoint(launch);
     std::vector<Unit*> satellites = UnitsOf(strategy.player);
-    std::erase_if(satellites, [](Unit* unit) { return unit->Type->UnitClass != SatelliteClass || IsGeostationary(*unit); });
+    std::erase_if(satellites,
+                  [](Unit* unit) { return unit->Type->UnitClass != SatelliteClass || IsGeostationary(*unit); });
     const uint32_t watched = strategy.GetMissionSet().TargetMask | strategy.GetMissionSet().SecondaryMask;
 
     GlobePoint over(RandomUnitFloat(), RandomUnitFloat());
@@ -353,7 +362,8 @@ bool IsInvasionApprovalDue(const AIStrategy& strategy, int region) {
 }
 
 void CountDownInvasionApproval(AIStrategy& strategy, int region) {
-    if (InvasionApproval* approval = FindApproval(strategy.ApprovedForInvasion, region); approval && approval->recalc > 0)
+    if (InvasionApproval* approval = FindApproval(strategy.ApprovedForInvasion, region);
+        approval && approval->recalc > 0)
         approval->recalc--;
 }
 
@@ -363,13 +373,15 @@ void EndRedeploymentFor(AIStrategy& strategy, int region) {
 }
 
 void ForgetApprovedRegion(AIStrategy& strategy, int region) {
-    std::erase_if(strategy.ApprovedForInvasion, [&](const InvasionApproval& approval) { return approval.id == region; });
+    std::erase_if(strategy.ApprovedForInvasion,
+                  [&](const InvasionApproval& approval) { return approval.id == region; });
     EndRedeploymentFor(strategy, region);
     RequestReplan(strategy);
 }
 
 void UpdateApprovedInvasions(AIStrategy& strategy, bool mayBegin) {
-    std::erase_if(strategy.ApprovedForInvasion, [&](const auto& approval) { return approval.HasLapsed(strategy.player); });
+    std::erase_if(strategy.ApprovedForInvasion,
+                  [&](const auto& approval) { return approval.HasLapsed(strategy.player); });
     if (IsPeaceTimerActive()) return;
     RegionFlags approved{};
     for (const InvasionApproval& approval : strategy.ApprovedForInvasion) approved[approval.id] = true;

@@ -19,7 +19,7 @@ struct Unit;
 AIPlan* FindPlanById(AIStrategy& strategy, int64_t id);
 int64_t LowestPlanId(const AIStrategy& strategy);  // the next free one; they count down from -1
 AIPlan& AppendPlan(AIStrategy& strategy, const AIGroupComposition& composition, int planType);
-void CreateInitialPlans(AIStrategy& strategy);     // unless it has plans
+void CreateInitialPlans(AIStrategy& strategy);  // unless it has plans
 void LinkParentPlans(AIStrategy& strategy);
 // Every unit is in one plan at most, and knows which.
 void CheckPlanMembership(AIStrategy& strategy);

@@ -152,7 +152,8 @@ void GiveProgress(Technology& technology, int player, float progress) {
 
 bool IsNeededByEmptyPlan(const AIStrategy& strategy, const UnitType& type) {
     return std::ranges::any_of(strategy.Plans, [&](const auto& plan) {
-        return plan->Members.empty() && std::ranges::any_of(plan->Composition->members, [&](const AIGroupMember& member) {
+        return plan->Members.empty() &&
+               std::ranges::any_of(plan->Composition->members, [&](const AIGroupMember& member) {
                    return member.AcceptsType(type) ||
                           std::ranges::any_of(member.types, [&](auto* host) { return HostsTypeNested(*host, type); });
                });
@@ -191,7 +192,8 @@ void ProcessConditionQueues(AIStrategy& strategy) {
 Technology* FindCriticalResearch(const AIStrategy& strategy, bool nuclear) {
     const AITechLists& lists = nuclear ? strategy.definition->NuclearTechList : strategy.definition->InvasionTechList;
     Technology* own = FindFirstEligible(TechnologiesOf(lists.MinRequired), strategy.player);
-    return own ? own : FindFirstEligible(ConditionalResearch(strategy, StrategyCondition::MinRequired), strategy.player);
+    return own ? own
+               : FindFirstEligible(ConditionalResearch(strategy, StrategyCondition::MinRequired), strategy.player);
 }
 
 Technology* PickResearch(const AIStrategy& strategy, bool requiredOnly) {
@@ -241,8 +243,8 @@ void HelpWithResearch(AIStrategy& strategy, Technology* wanted) {
     const std::vector<Technology*>& queue = StateOf(player).CurrentResearch;
     Technology* technology = queue.empty() ? wanted : queue.front();
     if (!technology) return;
-    float remaining = (technology->points - GetProgress(*technology, player)) *
-                      GetTechLevelCostMultiplier(player, *technology) * 100;
+    float remaining =
+        (technology->points - GetProgress(*technology, player)) * GetTechLevelCostMultiplier(player, *technology) * 100;
     int ticks = EstimateTicksForPoints(player, SciencePoints, remaining) / 5;
     if (ticks <= LongResearch || CurrentWorldTick() - strategy.WartimeEconomy.LTT <= ticks) return;
     strategy.WartimeEconomy.LTT = CurrentWorldTick();

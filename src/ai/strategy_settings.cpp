@@ -90,13 +90,15 @@ void AddForceGlobalAttack(int player, uint32_t players) {
 
 void RemoveForceGlobalAttack(int player, uint32_t players) {
     AIStrategy* strategy = GetStrategy(player);
-    if (strategy && Change(*strategy, strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale & ~players))
+    if (strategy &&
+        Change(*strategy, strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale & ~players))
         SendForceGlobal(*strategy);
 }
 
 void SetDisabledWeaponCategories(int player, int index, uint32_t categories) {
     AIStrategy* strategy = GetStrategy(player);
-    if (strategy && index >= 0 && index < PlayerCount && Change(*strategy, strategy->DisabledWeaponCategoriesBitscale, categories))
+    if (strategy && index >= 0 && index < PlayerCount &&
+        Change(*strategy, strategy->DisabledWeaponCategoriesBitscale, categories))
         SendAIDisabledWeapons(player, index, static_cast<int32_t>(categories));
 }
 

@@ -21,10 +21,11 @@ namespace {
 // ---- Writing ----
 
 void WriteMasks(const AIStrategy& strategy, FileStruct& file) {
-    file.Printf("    PreferredEnemyBitscale %d  AttackersBitscale %d  ForceGlobalAttackBitscale %d  LimitedAttackBitscale %d "
-                "BlockedAttackBitscale %d BlockedInvasionBitscale %d\n",
-                strategy.PreferredEnemyBitscale, strategy.AttackersBitscale, strategy.ForceGlobalAttackBitscale,
-                strategy.LimitedAttackBitscale, strategy.BlockedAttackBitscale, strategy.BlockedInvasionBitscale);
+    file.Printf(
+        "    PreferredEnemyBitscale %d  AttackersBitscale %d  ForceGlobalAttackBitscale %d  LimitedAttackBitscale %d "
+        "BlockedAttackBitscale %d BlockedInvasionBitscale %d\n",
+        strategy.PreferredEnemyBitscale, strategy.AttackersBitscale, strategy.ForceGlobalAttackBitscale,
+        strategy.LimitedAttackBitscale, strategy.BlockedAttackBitscale, strategy.BlockedInvasionBitscale);
     if (strategy.DisabledWeaponCategoriesBitscale)
         file.Printf("    DisabledWeaponCategoriesBitscale %d\n", strategy.DisabledWeaponCategoriesBitscale);
     if (strategy.WasGlobalAttack) file.Printf("    WasGlobalAttack\n");
@@ -49,8 +50,8 @@ void WriteIntentions(const AIStrategy& strategy, FileStruct& file) {
         approval.Write(file);
     }
     if (const WartimeEconomy& economy = strategy.WartimeEconomy; economy.active)
-        file.Printf("    WartimeEconomy Start %" PRId64 " WhoHelps %d Region %d Against %d LTT %" PRId64 "\n", economy.Start,
-                    economy.WhoHelps, economy.Region, economy.Against, economy.LTT);
+        file.Printf("    WartimeEconomy Start %" PRId64 " WhoHelps %d Region %d Against %d LTT %" PRId64 "\n",
+                    economy.Start, economy.WhoHelps, economy.Region, economy.Against, economy.LTT);
 }
 
 // The plans name points of the map, which must not be made anew meanwhile.
@@ -88,7 +89,8 @@ void ReadIfThere(Parser& reader, const char* keyword, Number& value) {
 template <class Number>
 void ReadExpected(Parser& reader, const char* keyword, Number& value) {
     reader.ExpectKeyword(keyword);
-    value = std::is_integral_v<Number> ? static_cast<Number>(reader.ReadInt()) : static_cast<Number>(reader.ReadFloat());
+    value =
+        std::is_integral_v<Number> ? static_cast<Number>(reader.ReadInt()) : static_cast<Number>(reader.ReadFloat());
 }
 
 void ReadMasks(AIStrategy& strategy, Parser& reader) {

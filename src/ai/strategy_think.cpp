@@ -3,9 +3,9 @@
 #include "ai/ai_types.h"
 #include "ai/mission_demand.h"
 #include "ai/mission_planning.h"
+#include "ai/nuclear_balance.h"
 #include "ai/plan_strikes.h"
 #include "ai/plan_targets.h"
-#include "ai/nuclear_balance.h"
 #include "ai/strategy_definition.h"
 #include "ai/strategy_enemies.h"
 #include "ai/strategy_record.h"
@@ -64,7 +64,8 @@ bool AreNuclearPlansInPosition(const AIStrategy& strategy) {
 bool IsWarStarting() {
     constexpr float InConquest = 0.5f;
     auto gone = static_cast<float>(PlayerCount - CountActivePlayers());
-    return CurrentMap->GlobalPollution > (IsConquest() ? InConquest : GetDifficultyLimits().StartWar * std::sqrt(gone + 1));
+    return CurrentMap->GlobalPollution >
+           (IsConquest() ? InConquest : GetDifficultyLimits().StartWar * std::sqrt(gone + 1));
 }
 
 bool HasResearchedAll(const AITechList& list, int player) {
@@ -78,14 +79,16 @@ bool HasResearchedAll(const AITechList& list, int player) {
 bool IsReadyForGlobalAttack(const AIStrategy& strategy, const Preparedness& prepared, bool warStart) {
     if (!prepared.plans.nuclear || !prepared.nuclearResearched) return false;
     const AIPlan* lacking = FindPlanNeed(strategy, warStart);
-    return (!lacking || lacking->Optional) && HasResearchedAll(strategy.definition->NoNukeCitiesBefore, strategy.player) &&
+    return (!lacking || lacking->Optional) &&
+           HasResearchedAll(strategy.definition->NoNukeCitiesBefore, strategy.player) &&
            HasResearchedAll(strategy.definition->NuclearTechList.MinRequired, strategy.player);
 }
 
 void DecideOnAttacks(AIStrategy& strategy, const Preparedness& prepared) {
     AIStrategyJob& job = strategy.job;
     const bool nukesAllowed = !IsNoNukesTimerActive() && !IsConquest();
-    job.nuclearForcesReady = prepared.plans.nuclear && prepared.nuclearResearched && AreNuclearPlansInPosition(strategy);
+    job.nuclearForcesReady =
+        prepared.plans.nuclear && prepared.nuclearResearched && AreNuclearPlansInPosition(strategy);
     job.warStart = IsWarStarting();
     job.globalAttack = nukesAllowed && IsReadyForGlobalAttack(strategy, prepared, job.warStart);
     ChooseAttackMasks(strategy);
@@ -202,7 +205,8 @@ void CallOffHopelessFlights(AIStrategy& strategy) {
 
 // Between production and science; espionage keeps its third.
 void ShareWork(AIStrategy& strategy) {
-    constexpr float Large = 8.0f / 15, Even = 1.0f / 3, Small = 2.0f / 15, NearlyLarge = Large - 0.02f, TooSmall = 0.25f;
+    constexpr float Large = 8.0f / 15, Even = 1.0f / 3, Small = 2.0f / 15, NearlyLarge = Large - 0.02f,
+                    TooSmall = 0.25f;
     const AIStrategyJob& job = strategy.job;
     const float production = StateOf(strategy.player).APValue[ProductionPoints];
     const float science = StateOf(strategy.player).APValue[SciencePoints];

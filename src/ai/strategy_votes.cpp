@@ -93,7 +93,8 @@ void StartAIPolicyVote(int player, int policy) {
 void ProposePolicies(const AIStrategy& strategy) {
     const int player = strategy.player;
     auto othersHave = [&](int policy) {
-        return GetActivePlayerMask() & ~SideOf(player) & PlayersWhere([&](int i) { return AllianceHasPolicy(i, policy); });
+        return GetActivePlayerMask() & ~SideOf(player) &
+               PlayersWhere([&](int i) { return AllianceHasPolicy(i, policy); });
     };
     const struct {
         AlliancePolicy policy;
@@ -137,7 +138,8 @@ void OpposeRunawayLeader() {
     constexpr int Period = 600, NormalDifficulty = 2;
     const MapStruct& map = *CurrentMap;
     if (!IsTickPhase(Period, 0) || map.ScenarioInfo || map.GlobalPollution >= 0.25f || IsPeaceTimerActive()) return;
-    if (GetGameDifficulty() <= NormalDifficulty || map.ScoringMode != ScoringConquest || !map.AggressiveAISettings) return;
+    if (GetGameDifficulty() <= NormalDifficulty || map.ScoringMode != ScoringConquest || !map.AggressiveAISettings)
+        return;
     const int leader = FindRunawayLeader();
     if (leader < 0) return;
     if (CountAllies(leader) > 1 && !(GetPermanentAllyMask(leader) & ~Bit(leader)))
@@ -153,7 +155,8 @@ uint32_t GatherOpposition(int leader) {
         if (region->Owner == leader) aggrieved |= Bit(region->OriginalOwner);
     const uint32_t eligible = ~SideOf(leader) & ~PlayersWhere(IsDominating);
     uint32_t opposition = 0;
-    for (int player : PlayersOf(aggrieved & eligible & GetActiveAIPlayerMask())) opposition |= SideOf(player) & eligible;
+    for (int player : PlayersOf(aggrieved & eligible & GetActiveAIPlayerMask()))
+        opposition |= SideOf(player) & eligible;
     while (SumScores(opposition) < PlayerTable[leader].Score) {
         int recruit = PickPlayer(GetActiveAIPlayerMask() & eligible & ~opposition);
         if (recruit < 0) break;

@@ -22,7 +22,8 @@ float GetLongestRadar(const UnitType& type, int player, bool preciseOnly) {
     if (const RadarReferenceList* radars = SelectRadarEntryForPlayer(type, player))
         for (const RadarReference& reference : *radars)
             if (!preciseOnly || reference.radar->PreciseTargeting)
-                longest = std::max(longest, GetProjectedValueForUnitType(*reference.radar, RangeProperty, &type, player));
+                longest =
+                    std::max(longest, GetProjectedValueForUnitType(*reference.radar, RangeProperty, &type, player));
     return longest;
 }
 
@@ -30,14 +31,16 @@ float CountGuestsOfRole(const UnitType& type, int player, AIRoleMasks UnitType::
     int32_t count = 0;
     for (int slot = 0; slot < type.HostingSlotCount; slot++)
         for (const UnitTypeCountNode& guest : type.HostingLists[slot])
-            if (slot != type.CarrySlot && HasBit((guest.type->*masks).any, role) && IsAvailableToPlayer(*guest.type, player))
+            if (slot != type.CarrySlot && HasBit((guest.type->*masks).any, role) &&
+                IsAvailableToPlayer(*guest.type, player))
                 count += guest.count;
     return static_cast<float>(count);
 }
 
 // Of the points that need no comparison.
 float MeasureByPoints(const AIRole& role, const UnitType& type, int player, AIRoleMasks UnitType::*masks, int index) {
-    if (role.points != RolePoints::Count) return GetLongestRadar(type, player, role.points == RolePoints::PreciseRadarRange);
+    if (role.points != RolePoints::Count)
+        return GetLongestRadar(type, player, role.points == RolePoints::PreciseRadarRange);
     return role.NumberByHosted ? std::max(1.0f, CountGuestsOfRole(type, player, masks, index)) : 1;
 }
 
@@ -71,7 +74,8 @@ class Sizer {
     };
 
     float ValueOf(const AIGroupComposition& composition) const {
-        return (m_sizing.nuclear ? CompositionNuclearValue : CompositionSupportValue)(m_sizing.type, composition, m_sizing.player);
+        return (m_sizing.nuclear ? CompositionNuclearValue : CompositionSupportValue)(m_sizing.type, composition,
+                                                                                      m_sizing.player);
     }
     float ValueOf(const Unit& unit) const {
         return m_sizing.nuclear ? NuclearTypeValue(m_sizing.type, *unit.Type, unit.Owner)
@@ -107,7 +111,9 @@ class Sizer {
 
 // Reach comes first, then what gives most for the time it takes to build. Null when none is worth anything.
 const AIGroupEntry* Sizer::ChooseVariant(const AIGroupEntry& entry) const {
-    auto isAvailable = [&](const AIGroupEntry& group) { return group.composition->LeadingMember().FindAvailableType(m_sizing.player); };
+    auto isAvailable = [&](const AIGroupEntry& group) {
+        return group.composition->LeadingMember().FindAvailableType(m_sizing.player);
+    };
     const AIGroupEntry* chosen = &entry;
     for (const AIGroupEntry& other : entry.alternatives) {
         if (!isAvailable(other)) continue;
@@ -130,7 +136,8 @@ void Sizer::ChooseSet() {
 void Sizer::BuySets(int count) {
     for (const AIGroupEntry* group : m_set) {
         const std::vector<AIGroupMember>& members = group->composition->members;
-        auto first = std::ranges::find_if(members, [&](const auto& member) { return member.FindAvailableType(m_sizing.player); });
+        auto first = std::ranges::find_if(
+            members, [&](const auto& member) { return member.FindAvailableType(m_sizing.player); });
         AIWantedGroups& list = m_sizing.allowOptional || first->IsRequired() ? m_result.required : m_result.optional;
         list.insert(list.end(), count, group);
     }
@@ -217,15 +224,18 @@ SizedGroups Sizer::Run() {
 float SupportTypeValue(int supportType, const UnitType& type, int player) {
     if (!HasBit(type.SupportType.any, supportType)) return 0;
     const SupportType& role = AISupport.types[supportType];
-    if (role.points != RolePoints::Strength) return MeasureByPoints(role, type, player, &UnitType::SupportType, supportType);
-    return role.compareType ? GetAttackValueAgainst(BaseFormOf(type), player, *role.compareType, player, true, false) : 1;
+    if (role.points != RolePoints::Strength)
+        return MeasureByPoints(role, type, player, &UnitType::SupportType, supportType);
+    return role.compareType ? GetAttackValueAgainst(BaseFormOf(type), player, *role.compareType, player, true, false)
+                            : 1;
 }
 
 float NuclearTypeValue(int nuclearType, const UnitType& type, int player) {
     if (!HasBit(type.NuclearType.any, nuclearType)) return 0;
     const NuclearType& role = AINuclearTypes[nuclearType];
     if (role.AntiMissile && !CanStopMissiles(type, player)) return 0;
-    if (role.points != RolePoints::Strength) return MeasureByPoints(role, type, player, &UnitType::NuclearType, nuclearType);
+    if (role.points != RolePoints::Strength)
+        return MeasureByPoints(role, type, player, &UnitType::NuclearType, nuclearType);
     return GetStrikePower(BaseFormOf(type), player);
 }
 
@@ -256,7 +266,8 @@ float SumSupportValues(int supportType, std::span<const AIGroupEntry* const> gro
     return sum;
 }
 
-SupportNeed EvaluateEnemyChecks(const AISupportRow& row, const ForceTally& enemy, const ForceTally& own, bool onInvasion) {
+SupportNeed EvaluateEnemyChecks(const AISupportRow& row, const ForceTally& enemy, const ForceTally& own,
+                                bool onInvasion) {
     SupportNeed need;
     for (const AIEnemyCheck& check : row.limits.checks) {
         auto amountOf = [&](const ForceTally& side) {

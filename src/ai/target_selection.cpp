@@ -42,7 +42,8 @@ bool IsInEngagementZone(const Unit& target, int player) {
 }
 
 bool DefendsAgainst(const AIPlan& plan, const Unit& target) {
-    bool defends = plan.plan_type == DefencePlan || plan.Composition->Target(*target.Type).strategy == AttackStrategy::Defence;
+    bool defends =
+        plan.plan_type == DefencePlan || plan.Composition->Target(*target.Type).strategy == AttackStrategy::Defence;
     return defends && IsInEngagementZone(target, plan.Player);
 }
 
@@ -125,7 +126,8 @@ void Preselection::SeedAttackers() {
 bool Preselection::IsOfInterest(const Unit& unit) const {
     return std::ranges::any_of(m_strategy.Plans, [&](const auto& plan) {
         return MayAttack(*plan, unit, nullptr) &&
-               (plan->Composition->Target(*unit.Type).strategy == AttackStrategy::Immediate || DefendsAgainst(*plan, unit));
+               (plan->Composition->Target(*unit.Type).strategy == AttackStrategy::Immediate ||
+                DefendsAgainst(*plan, unit));
     });
 }
 
@@ -154,7 +156,8 @@ void Preselection::SeedCities() {
         Unit* unit = city->CityUnit[CurrentWorldHalf()];
         const Region* region = GetRegionByIndex(city->RegionIndex);
         if (!unit || !region || !region->IsOwned() || city->Population[CurrentWorldHalf()] <= 0) continue;
-        if (!IsOccupiedByOrAlliesOf(*unit, m_player) && !((Bit(region->Owner) | region->OccupationBitscale) & m_friends))
+        if (!IsOccupiedByOrAlliesOf(*unit, m_player) &&
+            !((Bit(region->Owner) | region->OccupationBitscale) & m_friends))
             Seed(*unit, TargetSeed::Enemy);
     }
 }
@@ -191,7 +194,8 @@ std::optional<TargetCandidate> Preselection::Score(AIPlan& plan, const TargetSee
     constexpr float LeastScore = 0.01f;
     const Unit& target = *seed.target;
     const AttackChoice estimate = ScoreTarget(plan, target);
-    if (estimate.score <= LeastScore || !estimate.attacker || HasOrderOfKind(*estimate.attacker, otAttack, &target)) return {};
+    if (estimate.score <= LeastScore || !estimate.attacker || HasOrderOfKind(*estimate.attacker, otAttack, &target))
+        return {};
     const Unit& attacker = *estimate.attacker;
 
     const bool byGuest = estimate.armedType && estimate.armedType != attacker.Type;
@@ -212,7 +216,8 @@ std::optional<TargetCandidate> Preselection::Score(AIPlan& plan, const TargetSee
                                        estimate.attackKinds, m_enemies, &weapons, &weapon);
     if (defences > MostDefencesOnPath) return {};
 
-    TargetCandidate candidate{{.target = seed.target, .attacker = estimate.attacker, .config = weapon.config, .plan = &plan}};
+    TargetCandidate candidate{
+        {.target = seed.target, .attacker = estimate.attacker, .config = weapon.config, .plan = &plan}};
     candidate.score = estimate.score / static_cast<float>(std::max(1, defences * defences * (defences + 1)));
     candidate.isExplicit = seed.origin == TargetSeed::Explicit;
     candidate.flags = estimate.attackKinds | (candidate.isExplicit ? NuclearAttackKind : 0);
@@ -227,7 +232,8 @@ std::optional<TargetCandidate> Preselection::Score(AIPlan& plan, const TargetSee
 void Preselection::ScoreTargets() {
     for (const TargetSeed& seed : m_seeds) {
         const Unit& target = *seed.target;
-        if (target.Type->AttackIfDestroyed && !HasBit(m_job.globalAttackMask | m_job.cityAttackMask, target.Owner)) continue;
+        if (target.Type->AttackIfDestroyed && !HasBit(m_job.globalAttackMask | m_job.cityAttackMask, target.Owner))
+            continue;
         if (!target.City && !IsOperational(target)) continue;
         for (const auto& plan : m_strategy.Plans)
             if (MayTake(*plan, seed))
@@ -254,7 +260,8 @@ void Preselection::DiscountTargetsOfPlans() {
     UnitCounts plans;
     for (const auto& plan : m_strategy.Plans)
         for (const AITargetEntry& entry : plan->AttackTargets) plans[entry.target]++;
-    for (TargetCandidate& candidate : m_candidates) Discount(candidate, RuleOf(candidate).Fade, plans[candidate.target]);
+    for (TargetCandidate& candidate : m_candidates)
+        Discount(candidate, RuleOf(candidate).Fade, plans[candidate.target]);
 }
 
 // Only costly ones count, and the warheads of one carrier count once.
@@ -317,7 +324,8 @@ bool CanReach(const TargetCandidate& candidate) {
         if (domain == GroundClass && targetClass == GroundClass)
             return GetConnectionAreaId(attacker) == GetConnectionAreaId(target);
         if (domain == NavalClass && IsAtSea(targetClass))
-            return candidate.isExplicit || !FindBlockingSegmentBetweenForUnit(*CurrentMap, attacker.Position, place, &attacker);
+            return candidate.isExplicit ||
+                   !FindBlockingSegmentBetweenForUnit(*CurrentMap, attacker.Position, place, &attacker);
     }
     return FindStrikeCapableType(attacker, &target, place, {});
 }

@@ -8,7 +8,8 @@
 #include "rules/unit_type.h"
 #include "world/map_struct.h"
 
-AirRouteGraph::AirRouteGraph(const TransportSurvey& survey, const std::vector<PlanSnapshot>& bases, const CargoSnapshot& cargo)
+AirRouteGraph::AirRouteGraph(const TransportSurvey& survey, const std::vector<PlanSnapshot>& bases,
+                             const CargoSnapshot& cargo)
     : m_survey(survey), m_cargo(cargo) {
     for (const PlanSnapshot& base : bases) {
         UnitType* aircraft = FindHostFor(*base.type, survey.player, *cargo.type);
@@ -29,7 +30,8 @@ bool AirRouteGraph::CanWalk(const GlobePoint& from, const GlobePoint& to) const 
 AirRouteGraph::Hop AirRouteGraph::DropOnTheLine(const Base& from, const GlobePoint& to, bool sameArea) const {
     const PlanSnapshot& base = *from.place;
     GlobePoint drop;
-    if (!FindApproachPoint(*CurrentMap, base.type, m_survey.player, base.position, m_cargo.type, from.reach, to, drop) ||
+    if (!FindApproachPoint(*CurrentMap, base.type, m_survey.player, base.position, m_cargo.type, from.reach, to,
+                           drop) ||
         !CanWalk(drop, to))
         return {};
     float walkKm = GetGlobeDistanceInRangeUnits(drop, to);
@@ -46,7 +48,8 @@ AirRouteGraph::Hop AirRouteGraph::DropOnTheRoad(const Base& from, const GlobePoi
     const PlanSnapshot& base = *from.place;
     GlobePoint drop;
     float walkKm = 0;
-    if (!FindUnloadPointAlongPath(*CurrentMap, base.type, m_survey.player, base.position, m_cargo.type, from.reach, to, drop, walkKm) ||
+    if (!FindUnloadPointAlongPath(*CurrentMap, base.type, m_survey.player, base.position, m_cargo.type, from.reach, to,
+                                  drop, walkKm) ||
         !CanWalk(drop, to))
         return {};
     return {GetGlobeDistanceInRangeUnits(base.position, drop) / from.speed + walkKm / m_cargo.speed, drop};

@@ -31,7 +31,8 @@ class Stowage {
     };
 
     bool Take(Unit& unit) {
-        auto hold = std::ranges::find_if(m_holds, [&](const Hold& h) { return CanHostUnitInBatch(*h.host, unit, true, h.guests); });
+        auto hold = std::ranges::find_if(
+            m_holds, [&](const Hold& h) { return CanHostUnitInBatch(*h.host, unit, true, h.guests); });
         if (hold != m_holds.end()) hold->guests.push_back(&unit);
         return hold != m_holds.end();
     }
@@ -54,7 +55,8 @@ MaybeOption EstimateBySea(const AIPlan& carrier, const AIPlan& cargo) {
 MaybeOption EstimateByAir(const AIPlan& carrier, const AIPlan& cargo) {
     const Unit& leader = *cargo.Leader;
     UnitType* aboard = !IsOperational(leader) && leader.Host ? leader.Host->Type : nullptr;
-    MaybeOption option = EstimateAirLift(TransportSurvey(cargo.Player), MakePlanSnapshot(carrier), MakeCargoSnapshot(cargo), aboard);
+    MaybeOption option =
+        EstimateAirLift(TransportSurvey(cargo.Player), MakePlanSnapshot(carrier), MakeCargoSnapshot(cargo), aboard);
     if (option) option->Opt |= SharesCarrier;
     return option;
 }
@@ -92,7 +94,8 @@ float EstimateAircraftWait(float approachTime, const AIPlan& carrier, UnitType& 
     for (const TransportOrder* order : carrier.TransportOrders) {
         if (HasDeparted(*order) || order->StartTime > approachTime) continue;
         float& next = *std::ranges::min_element(returns);
-        const float roundTrip = speed > 0 ? 2 * DistanceKmToLocation(base, order->Destination) / speed : order->TransportTime;
+        const float roundTrip =
+            speed > 0 ? 2 * DistanceKmToLocation(base, order->Destination) / speed : order->TransportTime;
         next = std::max(next, order->StartTime) + roundTrip;
     }
     const float wait = std::max(0.0f, std::ranges::min(returns) - approachTime);
@@ -101,7 +104,8 @@ float EstimateAircraftWait(float approachTime, const AIPlan& carrier, UnitType& 
 
 void UpdateAirOptionWait(TransportOption& option) {
     if (!option.AircraftType) return;
-    const float wait = EstimateAircraftWait(option.ApproachTime, *option.Carrier, *option.AircraftType, option.AircraftSpeed);
+    const float wait =
+        EstimateAircraftWait(option.ApproachTime, *option.Carrier, *option.AircraftType, option.AircraftSpeed);
     option.Cost += (wait - std::exchange(option.WaitTime, wait)) * option.CostFactor;
     if (wait > 0) option.Opt |= SharesCarrier;
 }

@@ -31,13 +31,16 @@ constexpr SavedTime Times[] = {{"start_time", &TransportOrder::StartTime},
                                {"transport_time", &TransportOrder::TransportTime},
                                {"finish_time", &TransportOrder::FinishTime}};
 
-void WritePoint(const GlobePoint& point, FileStruct& file) { file.Printf("%f %f %f ", point.mapX, point.mapY, point.height); }
+void WritePoint(const GlobePoint& point, FileStruct& file) {
+    file.Printf("%f %f %f ", point.mapX, point.mapY, point.height);
+}
 
 void WriteOrder(const TransportOrder& order, FileStruct& file) {
     file.Printf("    TransportQ %" PRId64 " stage %d ", order.TargetPlan->ID, order.Stage);
     WritePoint(order.Destination, file);
     if (order.Exec) {
-        file.Printf("Exec %" PRId64 " Opt %d land %d board %d int ", order.Exec->ID, order.Opt, order.Land, order.Board);
+        file.Printf("Exec %" PRId64 " Opt %d land %d board %d int ", order.Exec->ID, order.Opt, order.Land,
+                    order.Board);
         WritePoint(order.IntermediatePoint, file);
         for (const auto& [keyword, time] : Times)
             if (IsEstimated(order.*time)) file.Printf("%s %f ", keyword, order.*time);
@@ -93,7 +96,9 @@ bool HasDeparted(const TransportOrder& order) { return order.Exec && order.Stage
 void UpdateTransportOrderAreas(TransportOrder& order) {
     const Unit* leader = LeaderOf(order.TargetPlan);
     order.BoardArea = order.Board != -1 ? GetLandArea(order.Board) : leader ? GetConnectionAreaId(*leader) : -1;
-    order.LandArea = order.Land != -1 ? GetLandArea(order.Land) : leader ? GetAreaFor(*leader->Type, order.Destination) : -1;
+    order.LandArea = order.Land != -1 ? GetLandArea(order.Land)
+                     : leader         ? GetAreaFor(*leader->Type, order.Destination)
+                                      : -1;
 }
 
 void DetachTransportOrder(TransportOrder& order) {
@@ -109,7 +114,8 @@ bool IsAtBerth(const GlobePoint& point, const LandingStructWater& own, const Lan
 bool IsCargoAtBoardingPoint(const TransportOrder& order) {
     const Unit* leader = LeaderOf(order.TargetPlan);
     const LandingPair* port = GetLandingPairById(*CurrentMap, order.Board);
-    return order.Stage >= Aboard || (leader && port && IsAtBerth(GetTopCarrier(*leader).Position, port->land, port->water));
+    return order.Stage >= Aboard ||
+           (leader && port && IsAtBerth(GetTopCarrier(*leader).Position, port->land, port->water));
 }
 
 bool IsCarrierAtBoardingPoint(const TransportOrder& order) {
@@ -137,7 +143,9 @@ bool RequestTransport(AIPlan& plan, const GlobePoint& destination, bool airFirst
 
 void CancelCargoTransport(AIPlan& plan) {
     std::lock_guard hold(plan.Strategy->transportLock);
-    auto giveUp = [&](TransportOrder* order) { return order->TargetPlan == &plan && std::exchange(order->TargetPlan, nullptr); };
+    auto giveUp = [&](TransportOrder* order) {
+        return order->TargetPlan == &plan && std::exchange(order->TargetPlan, nullptr);
+    };
     if (std::erase_if(plan.TransportOrders, giveUp) == 0) return;
     for (Unit* member : plan.Members) {
         if (IsOperational(*member))

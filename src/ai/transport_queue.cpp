@@ -14,7 +14,8 @@ bool IsStillWanted(const TransportOrder& order) {
     const AIPlan *cargo = order.TargetPlan, *carrier = order.Exec;
     if (!cargo || !cargo->Leader || !cargo->Assembled || order.Stage == TransportFinished) return false;
     if (!carrier) return true;
-    return IsListed(carrier->TransportOrders, &order) && carrier->Leader && !HasOrderOfKind(*carrier->Leader, otSelfDestruct);
+    return IsListed(carrier->TransportOrders, &order) && carrier->Leader &&
+           !HasOrderOfKind(*carrier->Leader, otSelfDestruct);
 }
 
 // ---- Leaving together ----

@@ -21,7 +21,8 @@ void UpdateCarrierReachTable(CarrierReachTable& table, int player) {
         CarrierReachEntry entry;
         entry.Host = unit;
         CollectCarrierTypes(player, *unit->Type, entry.CarrierTypes);
-        for (const UnitType* type : entry.CarrierTypes) entry.Reaches.push_back(GetEffectiveAttackRadius(*type, player));
+        for (const UnitType* type : entry.CarrierTypes)
+            entry.Reaches.push_back(GetEffectiveAttackRadius(*type, player));
         if (!entry.CarrierTypes.empty()) table.Entries.push_back(std::move(entry));
     }
 }

@@ -14,7 +14,8 @@ namespace {
 
 bool CanServe(const AIPlan& carrier, const RegionFlags& fronts) {
     const Unit* leader = carrier.Leader;
-    return leader && IsOperational(*leader) && (IsMobile(*leader->Type) || !GetRegion(*leader) || !fronts[RegionIndexOf(*leader)]);
+    return leader && IsOperational(*leader) &&
+           (IsMobile(*leader->Type) || !GetRegion(*leader) || !fronts[RegionIndexOf(*leader)]);
 }
 
 const AIPlan* FindCarrierPlanOf(const TransportRequest& request, const Unit& passenger) {
@@ -53,10 +54,12 @@ void FillTransportRequest(TransportRequest& request, const AIStrategy& strategy,
     request.AirCompositions = FindTransportCompositions(*request.Composition, strategy.player, AirTransportKind);
     for (const auto& plan : strategy.Plans) {
         if (Holds(request.AirCompositions, plan->Composition)) {
-            if (CanServe(*plan, fronts) && !HasOrderOfKind(*plan->Leader, otSelfDestruct)) request.AirCarrierPlans.push_back(plan.get());
+            if (CanServe(*plan, fronts) && !HasOrderOfKind(*plan->Leader, otSelfDestruct))
+                request.AirCarrierPlans.push_back(plan.get());
         } else if (Holds(request.SeaCompositions, plan->Composition)) {
             if (CanServe(*plan, fronts)) request.SeaCarrierPlans.push_back(plan.get());
-            UnitType* type = plan->Leader ? nullptr : plan->Composition->LeadingMember().FindAvailableType(strategy.player);
+            UnitType* type =
+                plan->Leader ? nullptr : plan->Composition->LeadingMember().FindAvailableType(strategy.player);
             if (type && !Holds(request.SeaCarrierTypes, type)) request.SeaCarrierTypes.push_back(type);
         }
     }
@@ -69,14 +72,17 @@ void BuildTransportTasks(const std::vector<TransportRequest>& requests, Transpor
         if (request.WaitingPlans.empty()) continue;
         TransportTask task{TransportSurvey(request.WaitingPlans.front().plan->Player)};
         for (const auto& [cargo, opt] : request.WaitingPlans) {
-            if (cargo->TransportOrders.empty() || cargo->TransportOrders.front()->Exec || !cargo->Assembled || !cargo->Leader) continue;
+            if (cargo->TransportOrders.empty() || cargo->TransportOrders.front()->Exec || !cargo->Assembled ||
+                !cargo->Leader)
+                continue;
             if (!IsOperational(*cargo->Leader))
                 AddPassenger(request, *cargo, task);
             else if (IsGround(*cargo->Leader))
                 AddWaitingCargo(request, *cargo, task);
         }
         if (task.AirCarriers.empty() && task.SeaCarriers.empty()) task.Cargo.clear();
-        if (!task.Cargo.empty() || !task.Pairings.empty()) job.Tasks.push_back(std::make_shared<TransportTask>(std::move(task)));
+        if (!task.Cargo.empty() || !task.Pairings.empty())
+            job.Tasks.push_back(std::make_shared<TransportTask>(std::move(task)));
     }
 }
 

@@ -50,8 +50,10 @@ bool IssueBoardOrders(Unit& unit, Unit& carrier, const TransportOrder& order) {
 // True when there is no place to gather at.
 bool Gather(Unit& unit, const Unit& carrier, const TransportOrder& order) {
     const LandingPair* port = GetPort(order);
-    if (port && !IsWithinBoardingRange(carrier, unit, unit.Position) && !IsAtBerth(DestinationOf(unit), port->land, port->water))
-        OrderMove(unit, PlaceInRing(ToGlobePoint(port->land), 0, CurrentMap->MIN_POSITIONING_DISTANCE, *unit.Type, unit.Owner, -1));
+    if (port && !IsWithinBoardingRange(carrier, unit, unit.Position) &&
+        !IsAtBerth(DestinationOf(unit), port->land, port->water))
+        OrderMove(unit, PlaceInRing(ToGlobePoint(port->land), 0, CurrentMap->MIN_POSITIONING_DISTANCE, *unit.Type,
+                                    unit.Owner, -1));
     return !port;
 }
 
@@ -62,7 +64,8 @@ bool StepMemberBoarding(const TransportOrder& order, Unit& unit) {
     const bool gathers = order.LaunchState == LaunchGather;
     const UnitOrder* boarding = gathers ? nullptr : FindOrderOfKind(unit, otBoard);
     const bool follows = unit.Group && unit.Group->leader != &unit;
-    if (follows || (boarding && HasMember(carriers, boarding->target)) || HasOrderOfKind(unit, otAttack) || unit.AISuspended)
+    if (follows || (boarding && HasMember(carriers, boarding->target)) || HasOrderOfKind(unit, otAttack) ||
+        unit.AISuspended)
         return false;
 
     bool awaited = false;
@@ -72,7 +75,8 @@ bool StepMemberBoarding(const TransportOrder& order, Unit& unit) {
         if (gathers) CancelOrders(*carrier, true);
     }
     if (awaited && !gathers) return false;
-    const auto carrier = std::ranges::find_if(carriers.Members, [&](const Unit* host) { return CanHostUnit(*host, unit, true); });
+    const auto carrier =
+        std::ranges::find_if(carriers.Members, [&](const Unit* host) { return CanHostUnit(*host, unit, true); });
     if (carrier == carriers.Members.end()) return !awaited;
     return gathers ? Gather(unit, **carrier, order) : !IssueBoardOrders(unit, **carrier, order);
 }
@@ -94,7 +98,9 @@ void StepCargoBoarding(TransportOrder& order, const AIPlan& cargo) {
         order.Stage = TransportFinished;
         return;
     }
-    BoardMembers(order, [&](const Unit& unit) { return &unit == cargo.Leader || (MovesByItself(*unit.Type) && isOnShore(unit)); });
+    BoardMembers(order, [&](const Unit& unit) {
+        return &unit == cargo.Leader || (MovesByItself(*unit.Type) && isOnShore(unit));
+    });
 }
 
 void StepCarrierBoarding(TransportOrder& order, bool isNext) {
@@ -127,9 +133,11 @@ float EstimateTimeOnWay(const Unit& unit, const GlobePoint& from, const GlobePoi
 }
 
 // The shore that the ship lies off, if the cargo is there sooner from there than from the planned one.
-const LandingPair& ChooseBeach(const Unit& ship, const Unit& cargo, const LandingPair& planned, const GlobePoint& destination) {
+const LandingPair& ChooseBeach(const Unit& ship, const Unit& cargo, const LandingPair& planned,
+                               const GlobePoint& destination) {
     const LandingPair* nearest = FindNearestLandingPairAround(*CurrentMap, ship.Position, &planned);
-    if (!nearest || nearest == &planned || !IsWithinBoardingRange(ship, cargo, ToGlobePoint(nearest->land))) return planned;
+    if (!nearest || nearest == &planned || !IsWithinBoardingRange(ship, cargo, ToGlobePoint(nearest->land)))
+        return planned;
     const float fromHere = EstimateTimeOnWay(cargo, ToGlobePoint(nearest->land), destination);
     if (!IsEstimated(fromHere)) return planned;
     const float asPlanned = EstimateTimeOnWay(ship, ship.Position, ToGlobePoint(planned.water)) +
@@ -227,7 +235,8 @@ void StepCarrier(AIPlan& carrier) {
         StepCarrierOrder(*order, isNextToBoard);
         isNextToBoard &= !IsTransportOrderPending(*order);
     }
-    if (std::ranges::none_of(carrier.TransportOrders, [](const TransportOrder* order) { return IsTransportOrderPending(*order); }))
+    if (std::ranges::none_of(carrier.TransportOrders,
+                             [](const TransportOrder* order) { return IsTransportOrderPending(*order); }))
         for (TransportOrder* order : carrier.TransportOrders) order->Stage = std::max<int32_t>(order->Stage, UnderWay);
 }
 

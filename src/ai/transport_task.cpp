@@ -13,7 +13,9 @@
 
 namespace {
 
-float Km(const GlobePoint& point, const LandingStructWater& place) { return GetGlobeDistanceToVectorInRangeUnits(point, place.vector); }
+float Km(const GlobePoint& point, const LandingStructWater& place) {
+    return GetGlobeDistanceToVectorInRangeUnits(point, place.vector);
+}
 float KmBySea(const LandingPair& from, const LandingPair& to) {
     return AngularDistance(from.water.vector, to.water.vector) * KmPerRadian;
 }
@@ -43,11 +45,13 @@ MaybeOption EstimatePairing(const TransportSurvey& survey, const TransportTask::
 PlanSnapshot MakePlanSnapshot(const AIPlan& plan) {
     const Unit& leader = *plan.Leader;
     const Unit& onMap = GetTopCarrier(leader);
-    return {plan.TransportJobIndex, leader.Type,      onMap.Position, GetConnectionAreaId(leader),
-            GetRegion(onMap),       GetMovementSpeed(*leader.Type, plan.Player)};
+    return {plan.TransportJobIndex,      leader.Type,      onMap.Position,
+            GetConnectionAreaId(leader), GetRegion(onMap), GetMovementSpeed(*leader.Type, plan.Player)};
 }
 
-CargoSnapshot MakeCargoSnapshot(const AIPlan& plan) { return {MakePlanSnapshot(plan), plan.TransportOrders.front()->Destination}; }
+CargoSnapshot MakeCargoSnapshot(const AIPlan& plan) {
+    return {MakePlanSnapshot(plan), plan.TransportOrders.front()->Destination};
+}
 
 std::optional<RouteJoinInfo> MakeRouteJoinInfo(const AIPlan& carrier, const AIPlan& cargo) {
     constexpr float SameBeachKm = 200;
@@ -127,14 +131,15 @@ MaybeOption EstimatePickUp(const TransportSurvey& survey, const PlanSnapshot& ba
     return option;
 }
 
-MaybeOption EstimateAirLift(const TransportSurvey& survey, const PlanSnapshot& base, const CargoSnapshot& cargo, UnitType* aboard) {
+MaybeOption EstimateAirLift(const TransportSurvey& survey, const PlanSnapshot& base, const CargoSnapshot& cargo,
+                            UnitType* aboard) {
     UnitType* aircraft = aboard ? aboard : FindHostFor(*base.type, survey.player, *cargo.type);
     MaybeOption option = aircraft ? EstimatePickUp(survey, base, cargo, *aircraft, aboard) : std::nullopt;
     if (!option) return {};
     const float reach = GetEffectiveAttackRadius(*aircraft, survey.player);
     if (reach <= GetGlobeDistanceInRangeUnits(base.position, cargo.destination)) {
-        if (!FindApproachPoint(*CurrentMap, base.type, survey.player, base.position, cargo.type, reach, cargo.destination,
-                               option->DropPoint))
+        if (!FindApproachPoint(*CurrentMap, base.type, survey.player, base.position, cargo.type, reach,
+                               cargo.destination, option->DropPoint))
             return {};
         option->Opt |= DroppedShort;
     }

@@ -2,19 +2,21 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 
 #include "core/globe.h"
 
 struct ExplosionEffect;
 struct ExplosionType;
-struct FlashLight;
 struct MissileType;
-struct MovieFrame;
 struct Unit;
 struct UnitType;
 
 // One that is going on. Times are in game time unless they say otherwise.
 struct Explosion {
+    static constexpr float FirstProgress = 0.1f;
+    static constexpr uint8_t MostLights = 128;
+
     float x = 0, y = 0;  // on the map
     float height = 0;    // grows with time while a sprite plays
     float angle = 0;     // radians
@@ -22,20 +24,19 @@ struct Explosion {
     Vec3 up{1, 0, 0};
     ExplosionType* type = nullptr;  // or a variant of it
     std::array<bool, 10> visibleTo{};
-    const MovieFrame* heldFrame = nullptr;  // drawn last
-    float progress = 0.1f;
-    int64_t flashEnd = 0;  // UI tick; 0 no flash
-    FlashLight* flashLight = nullptr;
-    ExplosionEffect* effect = nullptr;
-    int32_t lightGroup = 0;  // the carrier whose warheads share one light
-    uint8_t lightCount = 0;  // how many explosions this one's light stands for, 0 when it has none
+    float progress = FirstProgress;
+    int64_t flashEnd = 0;                     // UI tick; 0 no flash
+    std::shared_ptr<ExplosionEffect> effect;  // made when it is first drawn
+    int32_t lightGroup = 0;                   // the carrier whose warheads share one light
+    uint8_t lightCount = 0;                   // how many explosions this one's light stands for, 0 when it has none
     bool doNotDraw = false;
 };
 
 struct PollutionCloud {
+    static constexpr float FallingTime = 6;  // of its fallout
+
     float x = 0, y = 0;
     Vec3 up{1, 0, 0};
-    bool facing = false;  // set by drawing
     float size = 0;
     float scorch = 0;
     float growTime = 0;
@@ -49,6 +50,7 @@ struct PollutionCloud {
 
 struct LaunchSmoke {
     static constexpr int Puffs = 32;
+    static constexpr float Lifetime = 1;
 
     GlobePoint position;
     std::array<Vec3, Puffs> puffs{};  // axes

@@ -90,6 +90,9 @@ struct ExplosionType {
     std::array<std::unique_ptr<ExplosionType>, ExplosionVariants> variants;
 };
 
+// It shows as its shape, in three dimensions.
+inline bool IsBlast(const ExplosionType& type) { return type.shape && !type.movie; }
+
 struct PollutionSettings {
     Color CloudColor{0, 0.45f, 0.15f, 0.3f};
     Color FalloutColor{0, 0.1f, 0, 0.1f};

@@ -8,7 +8,9 @@
 #include "effects/explosion.h"
 #include "effects/explosion_type.h"
 #include "graph/sound.h"
+#include "hud/hud.h"
 #include "players/player.h"
+#include "render/big_texture.h"
 #include "session/world_state.h"
 #include "ui/ui_clock.h"
 #include "units/unit.h"
@@ -25,7 +27,6 @@ static void ShowToAll(Explosion& explosion) {
 
 // One carrier's warheads share the light of the first explosion.
 static void ShareLight(Explosion& explosion, std::list<Explosion>& others, int32_t group) {
-    constexpr uint8_t most = 128;
     explosion.lightCount = 1;
     if (group == 0) return;
     explosion.lightGroup = group;
@@ -33,7 +34,7 @@ static void ShareLight(Explosion& explosion, std::list<Explosion>& others, int32
         return &other != &explosion && other.lightGroup == group && other.lightCount > 0;
     });
     if (first == others.end()) return;
-    if (first->lightCount < most) first->lightCount++;
+    if (first->lightCount < Explosion::MostLights) first->lightCount++;
     explosion.lightCount = 0;
 }
 
@@ -61,6 +62,7 @@ static void CountStrike(const Explosion& explosion) {
                                float(std::max(1, CountActivePlayers())) / 77.5f * map.PollutionSpeedCoeff *
                                ThePollutionSettings.PollutionMultiplier;
         map.TicksWithoutWarheads = 0;
+        if (type.PollutionSize > 0) AddRadiationPulse();
     }
     if (LocalPlayer < 0 || explosion.territory != LocalPlayer || !type.TriggerNuclearAttackAlert) return;
     constexpr int alarm = 76;
@@ -89,7 +91,7 @@ Explosion* CreateExplosion(int32_t lightGroup, float mapX, float mapY, float hei
     explosion.territory = CurrentMap ? int8_t(GetTerritoryOwnerAt(mapX, mapY)) : int8_t(-1);
 
     constexpr int32_t brightKilotons = 10;
-    if (type->Kilotons >= brightKilotons || type->ForcedInstantFlash > 0)
+    if (world == displayWorld && (type->Kilotons >= brightKilotons || type->ForcedInstantFlash > 0))
         explosion.flashEnd = UITick + type->InstantFlashDuration;
     if (hasShape) ShareLight(explosion, list, lightGroup);
     if (type->PollutionSize > 0 || type->scorchSize > 0) {
@@ -98,7 +100,10 @@ Explosion* CreateExplosion(int32_t lightGroup, float mapX, float mapY, float hei
     }
     if (explosion.territory >= 0 && explosion.territory < PlayerCount)
         explosion.visibleTo[size_t(explosion.territory)] = true;
-    if (!world->isHead && CurrentMap) CountStrike(explosion);
+    if (world->isHead || !CurrentMap) return &explosion;
+    if (CurrentMap->Texture)
+        InvalidateBigTextureArea(*CurrentMap->Texture, {mapX, mapY}, type->scorchSize * RadiansPerKm);
+    CountStrike(explosion);
     return &explosion;
 }
 
@@ -114,17 +119,15 @@ void AddExplosionViewers(Explosion& explosion, const Unit* unit) {
 // ---- As time goes by ----
 
 static void StepSmoke(std::list<LaunchSmoke>& smokes, float dt) {
-    constexpr float lifetime = 1;
     for (LaunchSmoke& smoke : smokes) {
         smoke.elapsed += dt;
         if (smoke.unit) AddViewers(smoke.visibleTo, *smoke.unit);
     }
-    smokes.remove_if([](const LaunchSmoke& smoke) { return smoke.elapsed >= lifetime; });
+    smokes.remove_if([](const LaunchSmoke& smoke) { return smoke.elapsed >= LaunchSmoke::Lifetime; });
 }
 
 // Thins out; over water it vanishes then, on land it stays as fallout. True when it is gone.
 static bool StepCloud(PollutionCloud& cloud, float dt) {
-    constexpr float fallsFor = 6;
     cloud.timer -= dt;
     if (cloud.timer <= 0) {
         cloud.amount += cloud.timer;
@@ -134,7 +137,7 @@ static bool StepCloud(PollutionCloud& cloud, float dt) {
     int32_t cell = 0;
     if (CurrentMap) CurrentMap->SampleRaster(cloud.x, cloud.y, WaterLayer, cell);
     if (DecodeCellTerrainClass(cell) == TerrainWater) return true;
-    cloud.timer = fallsFor;
+    cloud.timer = PollutionCloud::FallingTime;
     cloud.fallout = true;
     return false;
 }
@@ -143,10 +146,11 @@ static void StepExplosions(std::list<Explosion>& explosions, float dt) {
     for (Explosion& explosion : explosions) {
         if (explosion.progress >= explosion.type->TimeTotal) continue;
         explosion.progress += dt;
-        if (!explosion.effect) explosion.height += dt;
+        if (!IsBlast(*explosion.type)) explosion.height += dt;
     }
     explosions.remove_if([](const Explosion& explosion) {
-        return explosion.progress >= explosion.type->TimeTotal && !explosion.flashLight;
+        return explosion.progress >= explosion.type->TimeTotal &&
+               (explosion.flashEnd == 0 || explosion.flashEnd <= UITick);
     });
 }
 

@@ -23,6 +23,6 @@ Shader* GetDefaultMapShader(const MapStruct& map, bool terrainView) {
     bool normals = map.Texture && map.Texture->NormalImage;
     std::string name = !normals ? "map" : terrainView ? "map_normal_lights" : "map_normal";
     if (GetWaterBlend(map.MapScale) > 0) name += "+WATER";
-    if (GetMapLights().used > 0) name += "+EXPLOSIONS";
+    if (map.Render && map.Render->lights.used > 0) name += "+EXPLOSIONS";
     return CreateShader(name.c_str(), "ext_vertex");
 }

@@ -6,12 +6,22 @@ struct LazyImage;
 struct MapStruct;
 struct Shader;
 
+// The lights of explosions near the ground: their place on the screen, from -1 to 1, and their height.
+struct MapLights {
+    static constexpr int Count = 16;
+    int used = 0;  // the first ones
+    float positions[Count][3] = {};
+    float colours[Count][3] = {};
+    float squaredSizes[Count][2] = {};
+};
+
 // What drawing remembers about a map from frame to frame.
 struct MapRenderState {
     int64_t drawnTick = 0;  // of the displayed world, in the last frame
     int displayWidth = 0;   // for which the sizes of units were worked out
     bool extenderPainted = false;
     bool wavesPrepared = false;
+    MapLights lights;  // of this frame
 };
 MapRenderState& GetRenderState(MapStruct& map);
 
@@ -22,15 +32,3 @@ void DestroyRenderResources(MapStruct& map);
 void SetWaterUniforms(float globeRadius, float zoom, float targetZoom);
 // What stands in for a shader that the map doesn't name: of the terrain view, or of the far view.
 Shader* GetDefaultMapShader(const MapStruct& map, bool terrainView);
-// The shadow passes set their uniforms on the current shader.
-void BindShadowMaps();
-
-// The lights of explosions near the ground: their place on the screen, from -1 to 1, and their height.
-struct MapLights {
-    static constexpr int Count = 16;
-    int used = 0;  // the first ones
-    float positions[Count][3] = {};
-    float colours[Count][3] = {};
-    float squaredSizes[Count][2] = {};
-};
-MapLights GetMapLights();

@@ -21,13 +21,6 @@ UnitModel* GetForPlayer(const ModelSet&, int) {
     return {};
 }
 
-void BindShadowMaps() { UNBUILT(); }
-
-MapLights GetMapLights() {
-    UNBUILT();
-    return {};
-}
-
 std::shared_ptr<ModelMesh> ReadPackedMesh(FileStruct&, const ModelMesh*) {
     UNBUILT();
     return nullptr;
@@ -37,8 +30,6 @@ void DrawMesh(const ModelMesh&, const ModelMesh*, LazyImage*) { UNBUILT(); }
 
 void ResetBoneUniforms() { UNBUILT(); }
 
-void DrawShadowsAndMasks(WorldFrame&) { UNBUILT(); }
-void DrawEffects(WorldFrame&) { UNBUILT(); }
 bool HasTurningPart(const UnitModel&) {
     UNBUILT();
     return false;

@@ -5,11 +5,16 @@
 #include <allegro5/allegro.h>
 
 #include "core/settings.h"
+#include "effects/beam_drawing.h"
+#include "effects/explosion_drawing.h"
+#include "effects/ground_marks.h"
+#include "effects/trail.h"
 #include "graph/batch2d.h"
 #include "hud/hud.h"
 #include "hud/selection.h"
 #include "players/relations.h"
 #include "render/map_frame.h"
+#include "render/map_render.h"
 #include "render/marker_groups.h"
 #include "render/nameplates.h"
 #include "render/order_drawing.h"
@@ -81,6 +86,12 @@ void LayOutUnitMarkers(WorldFrame& frame) {
     if (DrawNameplates) LayoutNameplates(*frame.world, frame.map);
 }
 
+void CollectLights(WorldFrame& frame) {
+    GetRenderState(frame.map).lights = frame.world ? CollectExplosionLights(*frame.world, frame.map) : MapLights();
+}
+
+void DrawGroundMarks(WorldFrame& frame) { DrawScorchAndPollution(*frame.world, frame.map); }
+
 void DrawPlacementAreas(WorldFrame& frame) {
     if (DrawNameplates) CollectMapRangeRings();
     OnTheGround ground(frame.map);
@@ -132,6 +143,7 @@ void DrawUnitSpritesAndModels(WorldFrame& frame) {
         for (const UnitNode& node : frame.world->units) DrawSprite(layer, *node.unit, map);
     }
     DrawMarkerGroups(map);
+    DrawTrails(*frame.world, map);
     {
         SpriteLayer layer(map.UnitShader);
         for (const UnitNode& node : frame.world->missiles) DrawSprite(layer, *node.unit, map);
@@ -151,6 +163,12 @@ void DrawUnitIcons(WorldFrame& frame) {
         DrawOrderTargetIcons(unit, frame.map);
         DrawWarPlanTargetIcons(unit, frame.map);
     });
+}
+
+void DrawEffects(WorldFrame& frame) {
+    DrawLaunchSmokes(*frame.world, frame.map);
+    DrawExplosionPass(*frame.world, frame.map);
+    DrawBeams(*frame.world, frame.map);
 }
 
 void DrawTimedMarks(WorldFrame& frame) { DrawHighlights(frame.map); }

@@ -4,11 +4,12 @@ struct WorldFrame;
 
 // The passes of units and effects in a frame; see render/map_frame.h.
 
-void PlaceUnits(WorldFrame& frame);           // on the screen, with their animation and the ground below them
-void LayOutUnitMarkers(WorldFrame& frame);    // groups and nameplates
-void DrawShadowsAndMasks(WorldFrame& frame);  // what the ground's shaders darken the ground with
-void DrawPlacementAreas(WorldFrame& frame);   // where the unit in hand may stand, and the unit itself
-void DrawRangeDisplays(WorldFrame& frame);    // rings of weapons and radars
+void PlaceUnits(WorldFrame& frame);          // on the screen, with their animation and the ground below them
+void LayOutUnitMarkers(WorldFrame& frame);   // groups and nameplates
+void CollectLights(WorldFrame& frame);       // of explosions, for the shaders of the ground
+void DrawGroundMarks(WorldFrame& frame);     // scorched ground, pollution and shadows
+void DrawPlacementAreas(WorldFrame& frame);  // where the unit in hand may stand, and the unit itself
+void DrawRangeDisplays(WorldFrame& frame);   // rings of weapons and radars
 void DrawSilhouettes(WorldFrame& frame);
 void DrawUnitGroupFrames(WorldFrame& frame);
 void DrawZoomHelperMarks(WorldFrame& frame);

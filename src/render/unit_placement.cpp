@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "effects/beam_drawing.h"
+#include "effects/explosion_type.h"
 #include "graph/movie.h"
 #include "hud/unit_filter.h"
 #include "nav/map_line.h"
@@ -95,6 +96,7 @@ void FollowDisplayWidth(MapStruct& map) {
     width = DisplaySize.width;
     RescaleMissileDrawSizes();
     RecomputeUnitTypePixelSizes();
+    RescaleExplosionDrawSizes();
     RescaleBeamWidths();
 }
 

@@ -9,6 +9,7 @@
 #include "graph/movie.h"
 #include "graph/shader.h"
 #include "graph/sound.h"
+#include "graph/turned_sprite.h"
 #include "render/pulse.h"
 #include "rules/missile_launch.h"
 #include "rules/unit_pictures.h"
@@ -43,15 +44,8 @@ void SpriteLayer::Add(const AtlasSprite* sprite, const MarkerBox& box, float tur
 }
 
 void SpriteLayer::Batch(const Picture& picture, const Color& color) {
-    ALLEGRO_BITMAP* bitmap = GetLazyImageBitmap(picture.sprite->image);
-    if (!bitmap) return;
     const MarkerBox& box = picture.box;
-    SpriteQuadVertex corners[4];
-    MakeSpriteQuad(picture.sprite, box.x, box.y, 0, box.width, box.height, -picture.turn, color, corners);
-    BatchMesh mesh(4, 6, bitmap);
-    int index[4];
-    for (int i = 0; i < 4; i++) index[i] = mesh.Add(corners[i].x, corners[i].y, 0, color, corners[i].u, corners[i].v);
-    mesh.Quad(index[0], index[1], index[3], index[2]);
+    BatchTurnedSprite(picture.sprite, box.x, box.y, box.width, box.height, -picture.turn, color);
 }
 
 namespace {

@@ -154,7 +154,6 @@ void ReadTrail(Parser& reader, MissileType& type) {
     }
     trail.MaxPoints = std::max(trail.MaxPoints, 10);
     trail.MaxLength = std::max(trail.MaxLength, Pi / 200);
-    trail.PackBlend();
 }
 
 void ReadCanBeUsedAgainst(Parser& reader, MissileType& type) {

@@ -15,11 +15,4 @@ struct TrailSettings {
     float BlendG = 2;
     float BlendB = 4;
     float BlendA = 1;
-    // Start, end and blend weight of each channel in one number, for the shader.
-    float PackedRed = 0;
-    float PackedGreen = 0;
-    float PackedBlue = 0;
-    float PackedAlpha = 0;
-
-    void PackBlend();
 };

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "effects/explosion_type.h"
+#include "effects/trail.h"
 #include "rules/missile_launch.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
@@ -39,6 +40,7 @@ class FlightStep {
             if (!hadWay) AnnounceRoute(missile);
         }
         Move();
+        if (!InHeadWorld()) ExtendTrail(missile);
         if (IsUnderway(missile)) return false;
         Arrive();
         return true;

@@ -6,6 +6,7 @@
 #include "core/text_exchange.h"
 #include "core/world_slot.h"
 #include "effects/explosion_type.h"
+#include "effects/trail.h"
 #include "players/player.h"
 #include "rules/unit_sections.h"
 #include "rules/unit_states.h"
@@ -309,6 +310,7 @@ void ExchangeUnit(TextExchange& form, Unit& unit) {
     ExchangeLaunches(form, unit);
     if (!form.Writing()) RebuildRangeDisplays(unit);
     ExchangeRings(form, unit);
+    ExchangeTrail(form, unit);
     ExchangeCurve(form, unit);
     form.Line("\n");
 }

@@ -25,9 +25,6 @@ void ClearDepth(float value) {
     al_clear_depth_buffer(value);
 }
 
-// A wave between 0 and 1 with this period in UI ticks.
-float Pulse(int period) { return std::fabs(std::sin(UITick % period * Pi / period)); }
-
 void SetVector(const char* name, const Vec3& vector) { SetShaderUniform(name, &vector.x, 3); }
 
 }  // namespace
@@ -130,13 +127,11 @@ void MapStruct::SetMapShaderUniforms() {
         SetShaderUniform("size_y", diameterY);
         SetShaderUniform("SphereRadius", -1.0f);
     }
-    MapLights lights = GetMapLights();
+    const MapLights& lights = GetRenderState(*this).lights;
     SetShaderUniform("light_count", lights.used);
     SetShaderUniform("LightPosition", lights.positions[0], 3, MapLights::Count);
     SetShaderUniform("LightColor", lights.colours[0], 3, MapLights::Count);
     SetShaderUniform("LightSizeSq", lights.squaredSizes[0], 2, MapLights::Count);
     SetShaderUniform("use_specular", true);
     SetShaderUniform("MapDiscolorBlend", GetDiscolorFactor());
-    SetShaderUniform("MaxPollutionAlpha", Pulse(360) * 0.2f + 0.15f);
-    BindShadowMaps();
 }

@@ -39,7 +39,8 @@ vec3 explosion_light(vec3 normal) {
         vec2 away = screen - LightPosition[i].xy;
         float distance = dot(away * away, 1.0 / max(LightSizeSq[i], vec2(0.000001)));
         float facing = max(0.0, normal.z - 2.0 * dot(normal.xy, vec2(away.x, -away.y)));
-        light += LightColor[i] * facing * max(0.0, 1.0 - distance) * 3.0;
+        // Fierce near the blast, and nothing at the rim.
+        light += LightColor[i] * facing * max(0.0, 1.0 - distance) * 2.0 / (1.0 + 40.0 * distance);
     }
     return light;
 }

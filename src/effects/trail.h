@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+#include "core/globe.h"
+
+class TextExchange;
+struct MapStruct;
+struct TrailSettings;
+struct Unit;
+struct WorldState;
+
+// The way that a missile has flown, in the world that is shown.
+struct Trail {
+    struct Point {
+        GlobePoint place;
+        float toNext = 0;  // radians
+        double bend = 1;   // cosine between the ways to its neighbours: -1 on a straight line; 1 keeps it
+    };
+    std::vector<Point> points;  // the oldest first
+    float length = 0;           // radians
+
+    // Old points go when it is too long, those on straight stretches when there are too many.
+    void Append(const GlobePoint& place, const TrailSettings& settings);
+};
+
+// With where the missile is now, if the player may see that. Any thread that steps the missile.
+void ExtendTrail(Unit& missile);
+void ExchangeTrail(TextExchange& form, Unit& missile);
+
+void DrawTrails(const WorldState& world, const MapStruct& map);

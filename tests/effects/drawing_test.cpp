@@ -1,0 +1,105 @@
+#include "effects/blast_drawing.h"
+#include "effects/effect_steps.h"
+#include "effects/explosion.h"
+#include "effects/explosion_drawing.h"
+#include "effects/explosion_type.h"
+#include "effects/live_explosions.h"
+#include "effects/trail.h"
+#include "game_on_screen.h"
+#include "render/big_texture.h"
+
+namespace {
+
+class Effects : public GameOnScreen {
+  protected:
+    static Explosion& Detonate(const char* type, const GlobePoint& point) {
+        return *CreateExplosion(0, point.mapX, point.mapY, 0, FindExplosionTypeByName(type), GroundVariant);
+    }
+    static void Pass(float time) {
+        UITick += 100;  // flashes are over
+        for (; time > 0; time -= 0.05f) UpdateExplosions(0.05f);
+    }
+};
+
+TEST_F(Effects, ANuclearBlastRisesAndLeavesMarkedGroundOnMapAndGlobe) {
+    const GlobePoint place = Place(3, 31);
+    for (bool globe : {false, true}) {
+        SCOPED_TRACE(globe);
+        referenceWorld->pollutionClouds.clear();
+        LookAt(Place(6, 33), 10, globe);
+        const Vec2 foot = OnScreen(place), cap = foot + Vec2{0, -70}, beside = foot + Vec2{200, 0};
+        Pixels before = Picture();
+        Detonate("nuke_100", place);
+        Pass(2);
+        EXPECT_GT(CountChanges(before, Picture(), cap, 10), 300);
+
+        Pass(40);
+        Pixels after = Picture();
+        EXPECT_TRUE(referenceWorld->explosionsShared.empty());
+        EXPECT_GT(CountChanges(before, after, foot, 5), 100);
+        EXPECT_EQ(CountChanges(before, after, cap, 10) + CountChanges(before, after, beside, 10), 0);
+
+        DrawScorchMarks = false;
+        DrawPollution = false;
+        EXPECT_EQ(CountChanges(before, Picture(), foot, 5), 0);
+        DrawScorchMarks = true;
+        DrawPollution = true;
+    }
+    EXPECT_EQ(map.Texture->AffectedAreas.size(), 2u);
+}
+
+TEST_F(Effects, OnlyThoseWhoSawAnExplosionAreShownIt) {
+    const GlobePoint sea = Place(18, 36);
+    Pixels before = Picture();
+    Explosion& explosion = Detonate("conventional_small", sea);
+    EXPECT_EQ(CountChanges(before, Picture(), OnScreen(sea), 8), 0);
+    explosion.visibleTo[0] = true;
+    EXPECT_GT(CountChanges(before, Picture(), OnScreen(sea), 8), 100);
+}
+
+TEST_F(Effects, TwinBlastsMergeAndTooManyAreCulledForGood) {
+    map.Texture = nullptr;
+    Explosion &first = Detonate("nuke_100", Place(3, 31)), &twin = Detonate("nuke_100", Place(3, 31));
+    Detonate("nuke_1000", Place(3, 31));
+    EXPECT_EQ(ChooseBlasts(*referenceWorld).size(), 2u);
+    EXPECT_TRUE(twin.doNotDraw);
+    EXPECT_EQ(first.lightCount, 2);
+
+    Pass(2);
+    for (int i = 0; i < int(MostBlasts); i++) Detonate("nuke_1000", Place(float(i % 32) * 5, float(i / 32) * 5));
+    std::vector<Explosion*> chosen = ChooseBlasts(*referenceWorld);
+    EXPECT_EQ(chosen.size(), MostBlasts);
+    EXPECT_EQ(std::ranges::count(chosen, &first), 0);  // the old ones go first
+    referenceWorld->explosionsShared.resize(4);
+    EXPECT_EQ(ChooseBlasts(*referenceWorld).size(), 1u);
+}
+
+TEST(Flash, RisesQuicklyAndFallsSlowly) {
+    ExplosionType type;
+    Explosion explosion;
+    explosion.type = &type;
+    for (auto [left, intensity] : {std::pair{15, 0.0f}, {13, 0.25f}, {11, 1.0f}, {0, 0.0f}, {-3, 0.0f}}) {
+        explosion.flashEnd = UITick + left;
+        EXPECT_FLOAT_EQ(GetFlashIntensity(explosion), intensity) << left;
+    }
+}
+
+TEST(Trails, KeepTheirBendsAndTheirLength) {
+    TrailSettings settings;
+    settings.MaxPoints = 10;
+    const GlobePoint corner(0.55f, 0.5f);
+    Trail trail;
+    for (int i = 0; i <= 100; i++) trail.Append({0.5f + 0.0005f * float(i), 0.5f}, settings);
+    for (int i = 0; i <= 100; i++) trail.Append({0.55f, 0.5f + 0.001f * float(i)}, settings);
+    EXPECT_EQ(trail.points.size(), 10u);
+    EXPECT_TRUE(
+        std::ranges::any_of(trail.points, [&](const auto& point) { return point.place.DistanceTo(corner) < 1e-3f; }));
+    EXPECT_NEAR(trail.length, 0.2f * Pi, 1e-3f);
+
+    settings.MaxLength = 0.2f;
+    trail.Append({0.55f, 0.601f}, settings);
+    EXPECT_LE(trail.length, 0.2f);
+    EXPECT_FLOAT_EQ(trail.points.back().place.mapY, 0.601f);
+}
+
+}  // namespace

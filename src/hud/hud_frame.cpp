@@ -118,7 +118,7 @@ float DrawMapControls(GameHud& hud, bool pointerOverHud) {
     if (CurrentMap->FilterDialog && !IsPlanOpen()) DrawUnitFilterDialog(hud.filter);
     Unit* target = IsMapCovered(hud) ? nullptr : ChooseHoverTarget(hud, pointerOverHud);
     float limit = ScreenHeight();
-    if (Unit* unit = hud.selectedUnit) {
+    if (Unit* unit = hud.selectedUnit; unit && !CurrentMap->FilterDialog) {
         NoteShownUnit(hud, *unit);
         limit = DrawSelectedUnitPanel(hud, *unit);
     }
@@ -170,7 +170,8 @@ void DrawPlayersHud(GameHud& hud, bool pointerOverHud) {
     RefillFromStockpileIfRequested(hud.selectedUnit);
     AdoptSelectedUnit(hud);
     CollectSelection(hud);
-    const bool panelShown = IsAnySidePanelShown(), unitShown = hud.selectedUnit && !panelShown && !hud.placement.ghost;
+    const bool panelShown = IsAnySidePanelShown(),
+               unitShown = hud.selectedUnit && !panelShown && !hud.placement.ghost && !CurrentMap->FilterDialog;
     float limit = ScreenHeight() + OffsetY(MiniMenu2_Background) + OffsetY(Main2_Research_Button) - Sy(64);
     if (panelShown)
         ForgetPlanStripHover();

@@ -58,7 +58,7 @@ class RisingMenu {
   private:
     void DrawRow(const MenuRow& row, const Box& place) {
         if (place.HasMouse()) hovered = row.entry;
-        PaintCentred(row.icon, {place.x, place.y, GetIconSide(), place.height}, Faded(row.on ? 1 : 0.5f));
+        PaintCentred(row.icon, {place.x, place.y, GetIconSide(), place.height}, Faded(row.on ? 1 : 0.85f));
         Write(place.x + 1.5f * GetIconSide(), place.CentreY() - LineHeight(2) / 2, GetUIString(row.text), 2,
               place.HasMouse() ? PaletteHovered
               : row.on         ? PaletteText

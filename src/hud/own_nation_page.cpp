@@ -5,9 +5,11 @@
 #include "core/language.h"
 #include "core/text_format.h"
 #include "graph/fonts.h"
+#include "graph/lazy_image.h"
 #include "graph/sprite.h"
 #include "hud/diplomacy_pages.h"
 #include "hud/game_hud.h"
+#include "hud/score_panel.h"
 #include "menus/tutorial.h"
 #include "net/diplomacy_messages.h"
 #include "net/player_setting_messages.h"
@@ -103,6 +105,17 @@ void DescribeDefconLevel(const Technology& level, float right, float y) {
     WriteWrapped(x, y + LineHeight(3), width, level.localizedDescription, 2);
 }
 
+// Levels without a picture show their number, which falls as the alert rises.
+void DrawDefconLevel(int level, const Box& box) {
+    const AtlasSprite picture{Technologies.defcon[level]->image};
+    if (picture.image && picture.image != GetLazyImage("Images/Missing_Image.png")) return PaintFitted(&picture, box);
+    const int count = int(Technologies.defcon.size());
+    FontFaceScope face(FontBold);
+    Paint(Main2_HostedBackground, box);
+    WriteCentred(box, std::to_string(count - level), 8,
+                 LerpColor(PaletteSand, WarColour, float(level + 1) / float(count)));
+}
+
 void DrawDefconStrip(float top, DiplomacyPanel& panel) {
     constexpr int GlideTicks = 120;
     const PlayerWorldState& state = GetLocalPlayerState();
@@ -114,9 +127,8 @@ void DrawDefconStrip(float top, DiplomacyPanel& panel) {
     }
     top += 1.6f * LineHeight(4);
     for (int level = 0; level < std::ssize(Technologies.defcon); level++) {
-        const AtlasSprite picture{Technologies.defcon[level]->image};
         const Box box{x, top + pitch * float(level), side, side};
-        if (picture.image) PaintFitted(&picture, box.Scaled(box.HasMouse() ? 1.1f : 1));
+        DrawDefconLevel(level, box.Scaled(box.HasMouse() ? 1.1f : 1));
         if (!box.HasMouse()) continue;
         panel.hover.defconLevel = level;
         DescribeDefconLevel(*Technologies.defcon[level], x - Sx(96), box.y);

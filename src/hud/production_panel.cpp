@@ -28,7 +28,7 @@ using namespace hudkit;
 namespace {
 
 enum Text {
-    CloseText = 423,
+    CloseText = 710,
     EfficiencyText = 2738,
     ComesWithText = 2739,
     CarriesText = 2740,

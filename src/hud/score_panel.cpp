@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "core/language.h"
 #include "core/text.h"
@@ -152,7 +153,9 @@ std::string FormatPopulation(int player) {
 std::string FormatOutputShare(int player, int output) {
     const Player& nation = PlayerTable[player];
     const float boosts[] = {nation.ProductionBoost, nation.ScienceBoost, nation.EspionageBoost};
-    return FormatText("%3.2f%%", 100 * GetDisplayedStatistics().ownerOutputs[output][player] * boosts[output]);
+    const StatisticsTable& table = GetDisplayedStatistics();
+    const float world = std::reduce(table.homeOutputs[output].begin(), table.homeOutputs[output].end());
+    return FormatText("%3.2f%%", world > 0 ? 100 * table.ownerOutputs[output][player] * boosts[output] / world : 0.f);
 }
 
 void DrawStatistic(float x, float y, float side, int icon, const std::string& value) {

@@ -168,7 +168,7 @@ void DrawChartLegend(ResultsScreen& results, const Box& area) {
         const bool hovered = IsMouseWithin(side / 2, scope.CentreX(), scope.CentreY());
         Paint(hovered ? CES_Bld_Frame_Highlight : CES_Bld_Frame, scope);
         if (results.shownPlayers >> player & 1)
-            BatchSoftDisc(scope.CentreX(), scope.CentreY(), 0, 0.4f * side, ScaledColor(nation.CurrentColor, 0.7f), 1);
+            BatchSoftDisc(scope.CentreX(), scope.CentreY(), 0, 0.4f * side, ScaledColor(nation.CurrentColor, 0.35f), 1);
         Write(scope.CentreX(), scope.CentreY() - LineHeight(3) / 2, NameOf(nation), 3, PaletteTitle, Centre,
               TextOutlined);
         if (hovered) results.hover.player = player;

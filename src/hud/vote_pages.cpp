@@ -260,7 +260,7 @@ void DrawAlliancePage(const Box& page, DiplomacyPanel& panel) {
         y += 1.15f * SkinHeight(Info_CheckBoxFrame);
     }
     y = DrawProposalButtons(AllianceProposals, buttonsX, top, panel.hover);
-    if (GetPermanentAllyMask(LocalPlayer) == 1u << LocalPlayer)
+    if ((GetPermanentAllyMask(LocalPlayer) & ~(1u << LocalPlayer)) == 0)
         panel.hover.leaveAlliance = DrawTextButton(buttonsX, y, Sx(480), LeaveText, 0.85f);
     DrawVoteList(GetVotesBox(page), AllianceVotes, panel);
     if (panel.proposal >= 0) DrawSubjectPicker(AllianceProposals, page, panel);

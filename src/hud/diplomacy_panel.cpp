@@ -211,9 +211,9 @@ void DrawProductionAndResearchIcons(int player, float x, float centreY, float si
 
 bool IsDiplomacyAllowed() { return LocalPlayer < 0 || !PlayerTable[LocalPlayer].AIDiplomacySuspended; }
 
-void DrawPageTitle(const Box& page, float y, int text) {
+void DrawPageTitle(const Box& page, float y, std::string_view title) {
     FontFaceScope face(FontCondensed);
-    Write(page.CentreX(), y, GetUIString(text), 8, PaletteTitle, Centre);
+    Write(page.CentreX(), y, title, 8, PaletteTitle, Centre);
 }
 
 void DrawWaitingMark(int element, const Box& box) { PaintFitted(Skin(element), box, Faded(Pulse(120))); }

@@ -28,8 +28,9 @@ bool IsUnderMouse(const Unit& unit) { return HitTestLabel(unit, MouseX(), MouseY
 Unit* FindTarget(bool pointerOverHud) {
     if (pointerOverHud) return nullptr;
     Unit* city = FindHoveredCityMarker();
-    if (city && city->City->Marker.Hovered) return city;
     Unit* unit = FindHoveredUnit();
+    // Units are drawn over the names of cities.
+    if (city && city->City->Marker.Hovered) return unit ? unit : city;
     if (!unit) unit = FindHoveredMissile();
     return IsNearer(city, unit) ? city : unit;
 }

@@ -183,7 +183,8 @@ void DrawOtherNationPage(const Box& page, DiplomacyPanel& panel) {
     float top = DrawTechnologies(page, page.Bottom() + Sy(40), room, panel);
     top = DrawUnits(page, top - gap, room, panel);
     top = DrawRelations(page, top - gap, relations);
+    DrawPageTitle(page, page.y - LineHeight(8) - Sy(24),
+                  LocalPlayer < 0 ? NameOf(PlayerTable[panel.player]) : GetUIString(TitleText));
     if (LocalPlayer < 0) return;
-    DrawPageTitle(page, page.y - LineHeight(8) - Sy(24), TitleText);
     DrawOfferComposition({page.x, page.y, page.width, std::min(top - 2 * gap - page.y, 0.58f * page.height)}, panel);
 }

@@ -236,7 +236,7 @@ void DrawTabs(float x, float y, DiplomacyPanel& panel) {
 
 void DrawOwnNationPage(const Box& page, DiplomacyPanel& panel) {
     FontFaceScope face(FontCondensed);
-    DrawPageTitle(page, page.y - LineHeight(8) - Sy(24), TitleText);
+    DrawPageTitle(page, page.y - LineHeight(8) - Sy(24), GetUIString(TitleText));
     const float tabsY = DrawEspionage(page, panel) + Sy(48), top = tabsY + LineHeight(5) + Sy(40);
     DrawTabs(page.x + Sx(32), tabsY, panel);
     const Box content{page.x, top, page.width, page.Bottom() + Sy(40) - top};

@@ -269,7 +269,7 @@ bool DrawPanelBottomButton(float x, float y) {
     int hovered = 0;
     FinishLayer();
     FontFaceScope face(FontBasic);
-    DrawMenuButton(x + ScreenWidth() - SkinWidth(Clock2_Background) - Sx(256 + 64), y + ScreenHeight() - Sy(128),
+    DrawMenuButton(x + ScreenWidth() - SkinWidth(Clock2_Background) - Sx(256 + 112), y + ScreenHeight() - Sy(128),
                    Sx(256), CloseText, false, hovered);
     return hovered != 0;
 }

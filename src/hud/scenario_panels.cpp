@@ -99,8 +99,9 @@ void DrawObjectivesPanel(GameHud& hud, const ScenarioInfo& scenario) {
 // Without its button. Gives the height.
 float LayOutBriefing(const ScenarioInfo& scenario, const ScenarioSlide& slide, const Box& box, bool draw) {
     const AtlasSprite picture{slide.Image};
-    const Box frame{box.x, box.y, box.width, slide.Image ? 0.5625f * box.width : 0};
-    if (draw && slide.Image) {
+    const bool hasPicture = !slide.ImageName.empty();
+    const Box frame{box.x, box.y, box.width, hasPicture ? 0.5625f * box.width : 0};
+    if (draw && hasPicture) {
         DrawInsetFrame(frame.x, frame.y, frame.width, frame.height, 0.5f);
         PaintFitted(&picture, frame);
     }

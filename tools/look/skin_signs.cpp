@@ -194,7 +194,7 @@ void DrawSigns(Sheet& sheet, const Icons& icons, const Face& bold) {
     }
 
     // Charts: table, score, people, launches, warheads, stock, yield, science, forces, cities lost
-    const char* const charts[] = {"journal",   "arrow",     "population", "rocket", "nuclear_warhead",
+    const char* const charts[] = {"journal",   "star",      "population", "rocket", "nuclear_warhead",
                                   "stockpile", "radiation", "science",    "tank",   "city"};
     for (int i = 0; i < 10; i++) sign(SkinElement(Chart_Tab_Button_1 + i), charts[i], 80, kIcon);
 

@@ -1,0 +1,161 @@
+// What the HUD works out without drawing anything.
+#include <gtest/gtest.h>
+
+#include "headless_game.h"
+#include "hud/offer_composition.h"
+#include "hud/research_layout.h"
+#include "hud/research_queue.h"
+#include "hud/results_pages.h"
+#include "hud/score_panel.h"
+#include "hud/slide_panel.h"
+#include "hud/unit_filter.h"
+#include "players/relations.h"
+#include "rules/technology.h"
+#include "rules/unit_type.h"
+#include "world/city.h"
+
+TEST(SlidePanel, SlowsDownAndTurnsBackFromWhereItIs) {
+    SlidePanel panel;
+    panel.PlaceAt({-1000, 0});
+    panel.MoveTo({0, 0}, true, 1000);
+    EXPECT_EQ(panel.ticksLeft, 30);
+    for (int tick = 0; tick < 15; tick++) panel.Advance();
+    EXPECT_FLOAT_EQ(panel.position.x, -125);
+    EXPECT_FALSE(panel.StandsOpen());
+
+    panel.MoveTo({-1000, 0}, false, 1000);
+    EXPECT_EQ(panel.ticksLeft, 26);
+    while (panel.IsShown()) panel.Advance();
+    EXPECT_EQ(panel.position.x, -1000);
+}
+
+TEST(GameSpeed, HoldingOthersBackCostsMoreTheSlowerOneIs) {
+    const int cases[][3] = {{0, 1, 30}, {4, 4, 0}, {4, 2, 0}, {3, 4, 6}, {2, 4, 10}, {1, 4, 15}};
+    for (auto [speed, voted, cost] : cases) EXPECT_EQ(GetPauseCostPerMs(speed, voted), cost) << speed << " " << voted;
+}
+
+struct HudRules : testing::Test {
+    HeadlessGame game;
+
+    // One that needs at least two others first.
+    static TechnologyList FindChain() {
+        for (Technology* technology : Technologies.all)
+            if (TechnologyList chain = ListChain(*technology, 0); technology->points > 0 && chain.size() > 2)
+                return chain;
+        return {};
+    }
+};
+
+TEST_F(HudRules, TheSpeedIsVotedForAndRunsAtTheSlowestWithABudget) {
+    struct Case {
+        std::vector<int> speeds;
+        int voted;
+    };
+    SpeedDial& dial = *TheSpeedDial;
+    for (const Case& c : {Case{{3}, 1}, Case{{1, 3}, 3}, Case{{2, 2, 4}, 2}, Case{{1, 2, 4}, 2}, Case{{2, 2, 4, 4}, 4}}) {
+        for (int player = 0; player < PlayerCount; player++) {
+            PlayerTable[player].AI = player >= std::ssize(c.speeds);
+            if (!PlayerTable[player].AI) dial.speeds[player] = c.speeds[player];
+        }
+        EXPECT_EQ(dial.GetVotedSpeed(), c.voted) << testing::PrintToString(c.speeds);
+    }
+    EXPECT_EQ(GetGameSpeedLevel(), 2);
+    dial.budgets[0] = dial.budgets[1] = 0;
+    EXPECT_EQ(GetGameSpeedLevel(), 4);
+}
+
+TEST_F(HudRules, ASpeedChosenDuringAPauseHoldsAfterIt) {
+    SetPlayerPause(true, 0, false);
+    SetPlayerSpeed(0, 3);
+    EXPECT_TRUE(IsPlayerPausing(-1));
+    SetPlayerPause(false, 0, false);
+    EXPECT_FALSE(IsPlayerPausing(-1));
+    EXPECT_EQ(GetGameSpeedLevel(), 3);
+}
+
+TEST_F(HudRules, AResearchTargetBringsWhatItNeedsAndGoesWithIt) {
+    const TechnologyList chain = FindChain();
+    ASSERT_FALSE(chain.empty());
+    TechnologyList queue;
+    AddTechnologyToQueueIfNew(queue, *chain.back(), 0);
+    AddTechnologyToQueueIfNew(queue, *chain.front(), 0);
+    EXPECT_EQ(queue, TechnologyList{chain.back()});
+    EXPECT_EQ(ExpandResearchQueue(queue, 0).back(), chain.back());
+    EXPECT_GT(ExpandResearchQueue(queue, 0).size(), 1u);
+
+    MoveResearchTargetToFront(queue, *chain.front(), 0);
+    EXPECT_EQ(queue, (TechnologyList{chain.front(), chain.back()}));
+    RemoveFromResearchQueue(queue, *chain.front(), 0);
+    EXPECT_TRUE(queue.empty());
+}
+
+TEST_F(HudRules, EveryTechnologyHasACellOfItsOwnInItsBranch) {
+    for (const Technology* technology : Technologies.all) {
+        if (technology->points <= 0 || technology->types.empty()) continue;
+        const ResearchLayout layout(technology->types.front().technology, -1, 5);
+        const ResearchLayout::Cell* cell = layout.Find(technology);
+        ASSERT_TRUE(cell) << technology->name;
+        EXPECT_EQ(layout.At(cell->column, cell->row), cell) << technology->name;
+        EXPECT_EQ(cell->column, std::clamp(technology->techLevel - 1, 0, 4)) << technology->name;
+    }
+}
+
+TEST(OfferComposition, MutualItemsStandInBothListsAndUnitsAddUp) {
+    OfferComposition offer;
+    offer.received = true;
+    const OfferItem agreement{OfferCooperationAgreement, 1};
+    AddOfferItem(offer, GiveSide, agreement);
+    EXPECT_FALSE(offer.received);
+    EXPECT_EQ(offer.lists[GetSide], OfferItemList{agreement});
+
+    for (int i = 0; i < 2; i++) AddOfferItem(offer, GiveSide, {OfferHardware, PackUnitTypeCount(7, 1)});
+    AddOfferItem(offer, GetSide, {OfferContributions, 10});
+    RemoveOfferItem(offer, GetSide, 0);
+    EXPECT_TRUE(offer.lists[GetSide].empty());
+    EXPECT_EQ(offer.lists[GiveSide], (OfferItemList{{OfferHardware, PackUnitTypeCount(7, 2)}}));
+}
+
+TEST_F(HudRules, WhatCanBeOfferedDependsOnWarAndPeace) {
+    struct Case {
+        int type;
+        bool inPeace, inWar;
+    };
+    const Case cases[] = {{OfferCeaseFire, false, true},    {OfferPeaceTreaty, true, false},
+                          {OfferIntelligence, true, true},  {OfferCooperationAgreement, true, false},
+                          {OfferContributions, true, false}};
+    for (int relation : {RelationPeace, RelationWar}) {
+        referenceWorld->players[0].Relations[1] = referenceWorld->players[1].Relations[0] = relation;
+        for (const Case& c : cases)
+            EXPECT_EQ(!ListPossibleItems(c.type, 0, 1, {}, false).empty(), relation == RelationWar ? c.inWar : c.inPeace)
+                << OfferItemNames[c.type];
+    }
+    EXPECT_TRUE(ListPossibleItems(OfferIntelligence, 0, 1, {{OfferIntelligence, -1}}, false).empty());
+}
+
+TEST_F(HudRules, TheFilterWantsATypesClassMobilityAndWeapons) {
+    constexpr int All = (1 << FilterCategoryCount) - 1;
+    const UnitType& tank = *FindUnitTypeByName("Tank", true);
+    EXPECT_TRUE(PassesCategories(tank, All & ~(1 << FilterImmobile) & ~(1 << FilterUnarmed)));
+    for (int missing : {1 << FilterMobile, 1 << FirstClassFilter, 0x1F << FirstWeaponFilter})
+        EXPECT_FALSE(PassesCategories(tank, All & ~missing)) << missing;
+}
+
+TEST_F(HudRules, AlliesAreRankedByTheirCommonScore) {
+    for (int player = 0; player < 4; player++) PlayerTable[player].Score = float(10 * player + 20);
+    referenceWorld->players[0].Relations[1] = referenceWorld->players[1].Relations[0] = RelationPartnership;
+    PlayerTable[3].Score = 45;
+    const std::vector<ScoreGroup> groups = RankAlliances();
+    ASSERT_EQ(groups.size(), 3u);
+    EXPECT_EQ(groups[0].members, (std::vector{1, 0}));
+    EXPECT_EQ(groups[0].score, 50);
+    EXPECT_EQ(groups[1].members, std::vector{3});
+}
+
+TEST_F(HudRules, StruckCitiesAreListedByTheirLosses) {
+    City &first = *CurrentMap->Cities[0], &second = *CurrentMap->Cities[1];
+    first.Population[0] -= 100;
+    second.Population[0] -= 200;
+    EXPECT_EQ(SortCityStatistics(~0u, CityOrder::Loss, true), (std::vector<const City*>{&second, &first}));
+    EXPECT_GT(SortCityStatistics(~0u, CityOrder::Name, false).size(), 2u);
+    EXPECT_TRUE(SortCityStatistics(0, CityOrder::Loss, false).empty());
+}

@@ -54,8 +54,12 @@ void DrawLatestEventLine(const GameHud& hud) {
     const int64_t age = UITick - event.postTime;
     const float flash = age < FlashTicks ? std::abs(std::cos(2 * Pi * float(age) / FlashPeriod)) : 0;
     float x = band.x + OffsetX(Main2_Journal_Icon) + OffsetX(Main2_Journal_Arrow_Right) + Sx(36);
-    x += Write(x, Sy(24), FormatElapsedTicks(event.tick) + ": ", 3, PaletteSand);
-    WriteWrapped(x, Sy(24), band.Right() - x, event.text, 3, LerpColor(PaletteText, PaletteWhite, flash));
+    const std::string time = FormatElapsedTicks(event.tick) + ": ";
+    const float indent = TextWidth(time, 3), room = band.Right() - x - indent, margin = Sx(10);
+    BatchRoundedRect(x - margin, Sy(24) - margin, x + indent + std::min(TextWidth(event.text, 3), room) + margin,
+                     Sy(24) + WrappedHeight(room, event.text, 3) + margin, margin, {0.02f, 0.035f, 0.045f, 0.9f});
+    Write(x, Sy(24), time, 3, PaletteSand);
+    WriteWrapped(x + indent, Sy(24), room, event.text, 3, LerpColor(PaletteText, PaletteWhite, flash));
 }
 
 void DrawChatButton(GameHud& hud) {

@@ -62,7 +62,7 @@ class RisingMenu {
         Write(place.x + 1.5f * GetIconSide(), place.CentreY() - LineHeight(2) / 2, GetUIString(row.text), 2,
               place.HasMouse() ? PaletteHovered
               : row.on         ? PaletteText
-                               : PaletteFrame);
+                               : PaletteDim);
     }
 
     Box button;

@@ -48,11 +48,12 @@ void DrawShareLabel(float x, float y, int text, int percent) {
 void DrawSlider(const Box& track, float value) {
     const float production = (value + 1) / 2, cap = SkinWidth(Main2_SP_Controller_Science_Left);
     const Box bar = track.Resized(track.width, SkinHeight(Main2_SP_Controller_Science_Left));
-    const float split = bar.x + production * bar.width;
-    Paint(Main2_SP_Controller_Science_Left, {bar.x - cap, bar.y, cap, bar.height});
-    Paint(Main2_SP_Controller_Science_Center, {bar.x, bar.y, split - bar.x, bar.height});
-    Paint(Main2_SP_Controller_Production_Center, {split, bar.y, bar.Right() - split, bar.height});
-    Paint(Main2_SP_Controller_Production_Right, {bar.Right(), bar.y, cap, bar.height});
+    // The side that the knob leaves grows dim.
+    const Color left = Faded(std::min(1 - 0.75f * value, 1.f)), right = Faded(std::min(1 + 0.75f * value, 1.f));
+    Paint(Main2_SP_Controller_Science_Left, {bar.x - cap, bar.y, cap, bar.height}, left);
+    Paint(Main2_SP_Controller_Science_Center, {bar.x, bar.y, bar.width / 2, bar.height}, left);
+    Paint(Main2_SP_Controller_Production_Center, {bar.CentreX(), bar.y, bar.width / 2, bar.height}, right);
+    Paint(Main2_SP_Controller_Production_Right, {bar.Right(), bar.y, cap, bar.height}, right);
     const float knobX = track.CentreX() + value / 2 * (track.width - OffsetX(Main2_SP_Controller_Slider));
     PaintCentred(Main2_SP_Controller_Slider, {knobX, track.CentreY()});
 

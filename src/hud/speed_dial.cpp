@@ -138,7 +138,7 @@ void DrawWhoHoldsBack(const SpeedDial& dial) {
     if (cost == 0) return;
     const Player& player = PlayerTable[slowest];
     const float x = GetGaugeBox().x - Sx(64), y = ScreenHeight() - LineHeight(3) - LineHeight(2);
-    Write(x, y, FormatText(GetUIString(dial.IsPausing(slowest) ? PausingText : SlowingText), player.DisplayName), 3,
+    Write(x, y, FormatText(GetUIString(dial.IsPausing(slowest) ? PausingText : SlowingText), NameOf(player)), 3,
           player.CurrentColor, Right);
     Write(x, y + LineHeight(3), FormatText(GetUIString(SecondsText), dial.budgets[slowest] / cost / 1000), 2,
           PaletteSand, Right);

@@ -33,7 +33,8 @@ class HudPlaying : public testing::Test {
         constexpr int Steps = 40;
         const ScreenPoint mouse = Input.mouse;
         for (int step = 0; step <= Steps; step++) {
-            const Vec2 place{std::lerp(from.x, to.x, float(step) / Steps), std::lerp(from.y, to.y, float(step) / Steps)};
+            const Vec2 place{std::lerp(from.x, to.x, float(step) / Steps),
+                             std::lerp(from.y, to.y, float(step) / Steps)};
             Input.mouse = OnScreen(place);
             DrawHud(false);
             Input.mouse = mouse;
@@ -108,6 +109,7 @@ TEST_F(HudPlaying, AnOfferIsSentAnotherAcceptedAndWarDeclared) {
     ClickAlong({400, 100}, {400, 1700}, [&] { return panel.hover.player == 1; });
     EXPECT_LT(std::stof(FormatOutputShare(1, 0)), 100);
     ClickAlong({1045, 150}, {1045, 900}, [&] { return panel.hover.itemType[GiveSide] == OfferIntelligence; });
+    PlayerTable[1].AI = false;  // or it would answer at once
     ClickAlong({2370, 700}, {2370, 1200}, [&] { return panel.hover.offerButton == SendOfferButton; });
     const OfferRef sent = FindOpenOfferBetween(0, 1);
     ASSERT_TRUE(sent);

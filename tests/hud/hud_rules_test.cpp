@@ -52,7 +52,8 @@ TEST_F(HudRules, TheSpeedIsVotedForAndRunsAtTheSlowestWithABudget) {
         int voted;
     };
     SpeedDial& dial = *TheSpeedDial;
-    for (const Case& c : {Case{{3}, 1}, Case{{1, 3}, 3}, Case{{2, 2, 4}, 2}, Case{{1, 2, 4}, 2}, Case{{2, 2, 4, 4}, 4}}) {
+    for (const Case& c :
+         {Case{{3}, 1}, Case{{1, 3}, 3}, Case{{2, 2, 4}, 2}, Case{{1, 2, 4}, 2}, Case{{2, 2, 4, 4}, 4}}) {
         for (int player = 0; player < PlayerCount; player++) {
             PlayerTable[player].AI = player >= std::ssize(c.speeds);
             if (!PlayerTable[player].AI) dial.speeds[player] = c.speeds[player];
@@ -120,13 +121,16 @@ TEST_F(HudRules, WhatCanBeOfferedDependsOnWarAndPeace) {
         int type;
         bool inPeace, inWar;
     };
-    const Case cases[] = {{OfferCeaseFire, false, true},    {OfferPeaceTreaty, true, false},
-                          {OfferIntelligence, true, true},  {OfferCooperationAgreement, true, false},
+    const Case cases[] = {{OfferCeaseFire, false, true},
+                          {OfferPeaceTreaty, true, false},
+                          {OfferIntelligence, true, true},
+                          {OfferCooperationAgreement, true, false},
                           {OfferContributions, true, false}};
     for (int relation : {RelationPeace, RelationWar}) {
         referenceWorld->players[0].Relations[1] = referenceWorld->players[1].Relations[0] = relation;
         for (const Case& c : cases)
-            EXPECT_EQ(!ListPossibleItems(c.type, 0, 1, {}, false).empty(), relation == RelationWar ? c.inWar : c.inPeace)
+            EXPECT_EQ(!ListPossibleItems(c.type, 0, 1, {}, false).empty(),
+                      relation == RelationWar ? c.inWar : c.inPeace)
                 << OfferItemNames[c.type];
     }
     EXPECT_TRUE(ListPossibleItems(OfferIntelligence, 0, 1, {{OfferIntelligence, -1}}, false).empty());

@@ -12,6 +12,7 @@ static void Load(const TestFolders& folders, const std::string& text) {
 
 TEST(HudSkin, LaterFilesLieOverEarlierOnes) {
     const TestFolders folders;
+    SkinSpriteTable[Info_Middle] = nullptr;
     Load(folders,
          "Source \"a.png\"\n"
          "Element Info_Top 1 2 30 40  Element 1 5 6 7 8  Element \"path/Attack\" 0 0 64 64  Element \"old\" 0 0 1 1\n"

@@ -68,7 +68,7 @@ class Sizer {
     SizedGroups Run();
 
   private:
-    // What the groups that were matched are worth now, and would be if they were whole.
+    // What the groups that were matched are worth now, and what was asked for in their place.
     struct Matched {
         float actual = 0, nominal = 0;
     };
@@ -193,7 +193,7 @@ Sizer::Matched Sizer::Match(AIWantedGroups& requests) {
         const AIPlan* plan = TakeExisting(*request->composition);
         if (!plan || !plan->Leader || !IsAlive(*plan->Leader)) return plan != nullptr;
         for (const Unit* member : plan->Members) matched.actual += ValueOf(*member);
-        matched.nominal += ValueOf(*plan->Composition);
+        matched.nominal += ValueOf(*request->composition);
         return true;
     });
     return matched;
@@ -208,7 +208,7 @@ SizedGroups Sizer::Run() {
 
     Matched matched = Match(m_result.required);
     m_result.missingStrength = wanted - matched.actual;
-    // Groups that have had losses need others beside them.
+    // Groups that have had losses, or stand in for stronger ones, need others beside them.
     for (float lost = std::min(wanted, matched.nominal) - matched.actual; lost > 0 && matched.actual > 0;) {
         SpendOnSets(lost);
         matched = Match(m_result.required);

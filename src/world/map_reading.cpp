@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "ai/ai_map.h"
-#include "ai/ai_points.h"
 #include "core/data_checksums.h"
 #include "core/failure.h"
 #include "core/file.h"
@@ -38,7 +37,6 @@ void MapStruct::ReadMap(Parser& reader, GameParameters* setup, bool newGame, boo
     GenerateLandingPairs = false;
     MissingNamesTolerated = false;
     MapOutlineEditor = {};
-    if (!setupRead) ClearAIPointTables();  // a map may bring none
     MapSectionReading in{*this, reader, setup, newGame, setupRead, ownerGrid, loadMapMod};
 
     // Keys take effect in the order of the file. One that stands before its predecessor in the table begins a new pass,

@@ -1,5 +1,6 @@
 #include "world/map_struct.h"
 
+#include "ai/ai_points.h"
 #include "core/mods.h"
 #include "core/parser.h"
 #include "core/settings.h"
@@ -43,6 +44,7 @@ MapStruct::MapStruct(Parser& reader, GameParameters* setup, bool newGame) : MapS
     LoadHudSkin(DefaultUI.Get().c_str());
     reader.ExpectKeyword("MAP");
     OwnerGrid unused;
+    ClearAIPointTables();  // a map may bring none
     ReadMap(reader, setup, newGame, false, unused, true);
     LoadPathImages();
 

@@ -25,9 +25,13 @@ struct Cell {
     bool operator==(const Cell&) const = default;
 };
 
-HotkeySlot SlotWithModifiers(int key, uint16_t modifiers) {
-    auto rule = [modifiers](int mask) { return modifiers & mask ? KeyRule::Held : KeyRule::Any; };
-    return {key, rule(LeftShiftHeld | RightShiftHeld), rule(AltHeld), rule(LeftCtrlHeld)};
+// A modifier that had to be up, to tell the action from its neighbour, still has to be.
+void SetSlot(HotkeySlot& slot, int key, uint16_t modifiers) {
+    auto rule = [modifiers](int mask, KeyRule before) {
+        return modifiers & mask ? KeyRule::Held : before == KeyRule::NotHeld ? before : KeyRule::Any;
+    };
+    slot = {key, rule(LeftShiftHeld | RightShiftHeld, slot.Shift), rule(AltHeld, slot.Alt),
+            rule(LeftCtrlHeld, slot.Ctrl)};
 }
 
 // False while the key doesn't make a binding yet.
@@ -36,11 +40,11 @@ bool Bind(Cell cell, const InputRecord& press) {
     const bool isModifier = press.key >= ALLEGRO_KEY_MODIFIERS;
     if (slots[0].Key < 0) {  // the action is one of modifiers alone
         if (!isModifier) return false;
-        slots[0] = SlotWithModifiers(-1, press.modifiers);
+        SetSlot(slots[0], -1, press.modifiers);
     } else {
         if (isModifier) return false;
         int slot = slots[cell.slot].Key >= 0 ? cell.slot : slots[1].Key < 0 ? 1 : 2;
-        slots[slot] = SlotWithModifiers(press.key, press.modifiers);
+        SetSlot(slots[slot], press.key, press.modifiers);
     }
     UpdateHotkeyConflicts(cell.action);
     return true;

@@ -101,10 +101,7 @@ void DoPendingWork() {
     ApplyPendingAchievementGrants();
     if (IsMessagePopupOpen()) return;
     ShowPendingOnlineNotice();
-    if (PendingMessageText.empty()) return;
-    ShowMessagePopup(std::exchange(PendingMessageText, {}), true);
-    MessagePopupState.title = GetUIString(AttentionText);
-    MessagePopupState.okButton = true;
+    if (!PendingMessageText.empty()) ShowMenuMessage(std::exchange(PendingMessageText, {}), AttentionText);
 }
 
 // ---- The menu ----

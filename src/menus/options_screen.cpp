@@ -14,11 +14,14 @@
 #include "menus/display_change.h"
 #include "menus/menu_screen.h"
 #include "menus/user_files.h"
+#include "ui/message_popup.h"
 #include "ui/ui_clock.h"
 
 namespace {
 
 enum Text {
+    DisplayChangedText = 1170,
+    DisplayChangedTitle = 1171,
     ModeSizeText = 1271,
     DesktopModeText = 1272,
     BorderlessText = 1274,
@@ -59,6 +62,11 @@ int FindLanguage(const std::string& folder) {
     const std::vector<LanguageInfo>& languages = LanguageList();
     auto found = std::ranges::find_if(languages, [&](const auto& entry) { return EqualNoCase(entry.Folder, folder); });
     return found == languages.end() ? -1 : int(found - languages.begin());
+}
+
+void ShowDisplayChangeNotice() {
+    ShowMenuMessage(GetUIString(DisplayChangedText), DisplayChangedTitle);
+    MessagePopupState.sizeKind = 1;
 }
 
 class OptionsScreen : public MenuScreen {
@@ -200,6 +208,7 @@ void RunOptionsScreen() {
     const std::string language = Locale;
 
     if (OptionsScreen().Run()) {
+        if (display.Changed()) ShowDisplayChangeNotice();
         if (!WriteConfigFile()) ShowWriteFailure("VARN.CFG");
         return;
     }

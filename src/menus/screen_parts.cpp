@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "core/language.h"
 #include "core/text.h"
 #include "graph/batch2d.h"
 #include "graph/display.h"
@@ -15,6 +16,7 @@
 #include "hud/hud_skin.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
+#include "ui/message_popup.h"
 #include "ui/modal_loop.h"
 #include "ui/skin_frame.h"
 #include "ui/text_field.h"
@@ -173,6 +175,12 @@ void DrawMenuTooltip(std::string_view heading, std::string_view text, float widt
     DrawMenuParagraph(box, text, TextSize, PaletteText);
 }
 
+void ShowMenuMessage(std::string_view text, int titleText) {
+    ShowMessagePopup(text, true);
+    MessagePopupState.title = GetUIString(titleText);
+    MessagePopupState.okButton = true;
+}
+
 // ---- Clipping and scrolling ----
 
 static void ClipTo(const MenuRect* place) {
@@ -269,22 +277,25 @@ bool EditMenuText(std::string& text, int capacity, const MenuRect& place, int si
 }
 
 void RunMenuLoop(const std::function<bool(const InputRecord* record)>& handle, const std::function<void()>& draw) {
-    constexpr uint32_t Pointing = LeftDown | LeftUp | RightUp | MiddleDown | WheelTurned;
-    std::optional<ScreenPoint> drawnAt;
-    bool pressed = false;
+    std::optional<ScreenPoint> drawnAt;  // none: the screen has changed since
+    bool pressed = false, scrolled = false;
     auto drawAndNote = [&] {
         draw();
         drawnAt = Input.mouse;
+        scrolled = false;
     };
     auto judge = [&](const InputRecord* original) {
         if (!original) return handle(nullptr);
         const InputRecord record = *original;                                  // what it opens may take further ones
         if (record.Is(LeftUp) && !std::exchange(pressed, false)) return true;  // the press opened this screen
-        if (record.Is(LeftDown)) pressed = true;
-        if (record.Is(Pointing) && drawnAt != Input.mouse) {
+        const bool click = record.Is(LeftDown | LeftUp | RightUp | MiddleDown), wheel = record.Is(WheelTurned);
+        if (wheel) Input.mouse = ToInterfacePoint(record.x, record.y);
+        if (((click || wheel) && drawnAt != Input.mouse) || (click && scrolled)) {
             drawAndNote();
             FlushMenuDrawing();
         }
+        pressed |= record.Is(LeftDown);
+        scrolled |= wheel;
         if (record.Is(LeftUp | RightUp | KeyDown)) drawnAt.reset();
         return handle(&record);
     };

@@ -67,6 +67,9 @@ void DrawMenuTooltip(std::string_view heading, std::string_view text, float widt
 void FlushMenuDrawing();
 float MenuButtonHeight();
 
+// In the message popup, with a button to close it.
+void ShowMenuMessage(std::string_view text, int titleText);
+
 // An area whose content scrolls, with its bar inside the right edge.
 class MenuScrollList {
   public:

@@ -143,11 +143,9 @@ static bool LoadResumeSave() {
 static bool AskToGoOnAfterDefeat() {
     constexpr int QuestionText = 2937;
     bool goOn = true;
-    ShowMessagePopup(GetUIString(QuestionText), true);
-    MessagePopup& popup = MessagePopupState;
-    popup.title = GetUIString(AttentionText);
-    popup.okButton = popup.cancelButton = true;
-    popup.onCancel = [&goOn] { goOn = false; };
+    ShowMenuMessage(GetUIString(QuestionText), AttentionText);
+    MessagePopupState.cancelButton = true;
+    MessagePopupState.onCancel = [&goOn] { goOn = false; };
     RunModalLoop([](const InputRecord*) { return IsMessagePopupOpen(); }, DrawMenuBackdrop);
     return goOn;
 }

@@ -1,0 +1,161 @@
+#include "menus/played_program.h"
+
+using testing::ContainsRegex;
+using testing::HasSubstr;
+using testing::Not;
+
+class Roads : public testing::Test, public PlayedProgram {
+  protected:
+    static constexpr Place Standoff{620, 350}, Conquest{1300, 350}, Blitz{620, 750}, Campaign{1300, 750};
+    static constexpr Place FirstListEntry{900, 187};
+
+    // `entry` is where "New game" stands in the column.
+    void OpenNewGame(int entry, Place mode) {
+        ChooseEntry(entry);
+        Click(mode);
+    }
+    void ChooseSmallMap() {
+        Click({1600, 94});
+        Click({560, 350});
+        Press("Return");
+    }
+};
+
+TEST_F(Roads, EachModeStartsWithItsOwnRulesAndForces) {
+    const struct {
+        Place tile;
+        const char *mode, *reserve;
+    } modes[] = {{Conquest, "GameMode 3344", "ut \"Tank\" 4"},
+                 {Blitz, "GameMode 3342", "ut \"Tank\" 10"},
+                 {Standoff, "GameMode 3343", "ut \"MissileSilo\" 12"}};
+    Start();
+    int newGameEntry = 0;
+    for (const auto& [tile, mode, reserve] : modes) {
+        OpenNewGame(newGameEntry, tile);
+        Press("Return");
+        const std::string save = QuickSave();
+        EXPECT_THAT(Text(save + "version.num"), HasSubstr(mode));
+        EXPECT_THAT(Text(save + "world.txt"), HasSubstr(reserve)) << mode;
+        LeaveGame();
+        newGameEntry = 3;  // below Continue, Save and Load
+    }
+    EXPECT_EQ(Quit(), 0) << Text("Fatal.txt");
+}
+
+TEST_F(Roads, AGameIsSavedResumedAfterARestartAndLoaded) {
+    Start();
+    OpenNewGame(0, Blitz);
+    ChooseSmallMap();
+    Click({500, 180});  // the third nation
+    Press("Return");
+    QuickSave();
+    LeaveGame();
+    ChooseEntry(1);
+    Click(FirstListEntry);
+    Type("Before the storm");
+    Press("Return");
+    WaitFor("the save", [&] { return Has("SAVES/SAVE1"); });
+    EXPECT_EQ(Text("SAVES/SAVE1/version.num"), "2000\nNAME Before the storm\nGameMode 3342\n");
+    QuickSave();  // saving goes back into the game
+    LeaveGame();
+    ASSERT_EQ(Quit(), 0) << Text("Fatal.txt");
+
+    Start();
+    ASSERT_EQ(Quit(), 0);  // which must not cost the game that was kept
+    Start();
+    ChooseEntry(0);
+    EXPECT_THAT(Text(QuickSave() + "world.txt"), HasSubstr("PlayerRace 2"));
+    LeaveGame();
+
+    OpenNewGame(3, Conquest);
+    ChooseSmallMap();
+    Press("Return");
+    EXPECT_THAT(Text(QuickSave() + "world.txt"), HasSubstr("PlayerRace 0"));
+    LeaveGame();
+    for (const char* newer : {"SAVES/QUICK1", "SAVES/QUICK2", "SAVES/QUICK3"}) std::filesystem::remove_all(Path(newer));
+    ChooseEntry(2);
+    Click(FirstListEntry);
+    const std::string loaded = QuickSave();
+    EXPECT_THAT(Text(loaded + "world.txt"), HasSubstr("PlayerRace 2"));
+    EXPECT_THAT(Text(loaded + "version.num"), HasSubstr("GameMode 3342"));
+}
+
+TEST_F(Roads, RulesForcesAndRegionsReachTheGame) {
+    Start();
+    OpenNewGame(0, Conquest);
+    ChooseSmallMap();
+
+    Click({486, 982});            // Rules
+    Drag({400, 358}, {60, 358});  // no peace at the start
+    Scroll({500, 600}, 40);
+    Click({400, 452});  // Hard
+    Press("Return");
+
+    Click({1136, 972});  // Forces
+    Click({350, 300});   // one tank less
+    Press("Return");
+
+    Click({1440, 94});   // Regions
+    Click({1000, 880});  // nobody's...
+    Click({150, 115});   // ...is France
+    Press("Return");
+
+    Press("Return");
+    const std::string save = QuickSave(), world = Text(save + "world.txt");
+    EXPECT_THAT(world, HasSubstr("Difficulty 3"));
+    EXPECT_THAT(world, HasSubstr("\nPeaceTimer 0\n"));
+    EXPECT_THAT(world, HasSubstr("ut \"Tank\" 3"));
+    EXPECT_THAT(Text(save + "world.txt.remap.txt"), ContainsRegex("\"France\" -1"));
+}
+
+TEST_F(Roads, AScenarioStartsFromItsList) {
+    Start();
+    OpenNewGame(0, Campaign);
+    Press("Return");
+    Press("Return");  // with the forces on offer
+    WaitFor("the choice", [&] { return Has("latest_scenario.txt"); });
+    const std::string save = QuickSave();
+    EXPECT_THAT(Text(save + "world.txt"), HasSubstr("ScenarioInfo"));
+    EXPECT_THAT(Text(save + "version.num"), Not(HasSubstr("GameMode")));
+}
+
+TEST_F(Roads, AcceptedOptionsLastAndCancelledOnesDoNot) {
+    constexpr Place GlidingZoom{700, 640}, GlidingMap{700, 674}, Keys{700, 738}, PauseKey{980, 205};
+    Start();
+    Press("o");
+    Click(GlidingZoom);
+    Drag({880, 418}, {400, 418});  // silence
+    Click(Keys);
+    Click(PauseKey);
+    Press("ctrl+k");
+    Press("Return");
+    Press("Return");
+    Press("o");
+    Click(GlidingMap);
+    Press("Escape");
+    ASSERT_EQ(Quit(), 0);
+    Start();
+    ASSERT_EQ(Quit(), 0);
+    EXPECT_THAT(Text("VARN.CFG"), testing::AllOf(ContainsRegex("InertialZoom (0|false|No)"), HasSubstr("SoundVolume 0"),
+                                                 ContainsRegex("InertialPan (1|true|Yes)")));
+    EXPECT_THAT(Text("hotkeys.txt"), HasSubstr("\n0  11 0 0 1 "));  // K with Ctrl
+}
+
+TEST_F(Roads, ModsAreSwitchedAndABrokenOneIsSetBack) {
+    Put("MODS/Armour/info.txt", "MOD \"Armour\"\n");
+    Put("MODS/Armour/Lang/English/UI.lng", "1173 \"Modded %s\"\n");
+    Put("MODS/Broken/info.txt", "MOD \"Broken\"\n");
+    Put("MODS/Broken/tech.txt", "[TECHNOLOGY] \"Nothing\"\n");
+    Put("mod_config.txt", "MOD \"Armour\" Disabled Order 0\nMOD \"Broken\" Disabled Order 1\n");
+    Start();
+    Click({90, 185});
+    Click({90, 219});
+    WaitFor("the complaint", [&] { return !ShowsMenu(); });
+    WaitFor("the menu", [&] { return ShowsMenu() || (Press("Return"), false); });
+    EXPECT_EQ(Text("mod_config.txt"), "MOD \"Armour\"  Order 0\nMOD \"Broken\" Disabled Order 1\n");
+
+    OpenNewGame(0, Conquest);
+    ChooseSmallMap();
+    Press("Return");
+    EXPECT_THAT(Text(QuickSave() + "version.num"), HasSubstr("NAME Modded"));
+}

@@ -35,8 +35,9 @@ Box GetRadiationSign(const GameHud& hud) {
 void DrawJournalStrip(GameHud& hud) {
     const Box band = GetJournalBand(hud);
     Paint(Main2_Journal_Background_Center, band);
-    Paint(Main2_Journal_Background_Bottom,
-          {band.x, band.Bottom(), band.width, SkinHeight(Main2_Journal_Background_Bottom)});
+    if (!EventLog.empty())
+        Paint(Main2_Journal_Background_Bottom,
+              {band.x, band.Bottom(), band.width, SkinHeight(Main2_Journal_Background_Bottom)}, Faded(0.4f));
     const Box icon = PaintAt(Main2_Journal_Icon, band.x + OffsetX(Main2_Journal_Icon), OffsetY(Main2_Journal_Icon));
     const Box arrow = PaintAt(Main2_Journal_Arrow_Right, icon.x + OffsetX(Main2_Journal_Arrow_Right),
                               icon.y + OffsetY(Main2_Journal_Arrow_Right));

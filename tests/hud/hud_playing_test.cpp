@@ -7,6 +7,7 @@
 #include "players/relations.h"
 #include "rules/technology.h"
 #include "running_game.h"
+#include "units/selection_group.h"
 #include "world/scenario_info.h"
 
 namespace {
@@ -88,6 +89,21 @@ TEST_F(HudPlaying, AUnitIsOrderedBuiltDeployedAndCommanded) {
     ClickAlong({780, 1500}, {780, 1780}, [&] { return hud.toggles.hovered == StopButton; });
     game.RunTicks(10);
     EXPECT_TRUE(unit->CurrentOrder.empty());
+}
+
+TEST_F(HudPlaying, AGroupIsSelectedAgainFromItsList) {
+    game.LookAt(0.52f, 0.27f, 12);
+    game.AddUnit("Tank", 0, 0.503f, 0.24f);
+    game.AddUnit("Tank", 0, 0.512f, 0.24f);
+    game.Drag(game.OnScreen(0.495f, 0.228f), game.OnScreen(0.52f, 0.25f));
+    ASSERT_EQ(GetSelectedUnitList().size(), 2u);
+    AssignSelectionGroup(0);
+    game.Frames(15);
+    game.Screenshot("group");
+    game.Click(game.OnScreen(0.48f, 0.24f));
+    EXPECT_FALSE(GetSelectedUnit());
+    ClickAlong({120, 1500}, {120, 1790}, [] { return TheHud().hoveredGroup == 0; });
+    EXPECT_EQ(GetSelectedUnitList().size(), 2u);
 }
 
 TEST_F(HudPlaying, ResearchIsChosenAndGivenMoreOfTheOutput) {

@@ -44,7 +44,12 @@ void CopyValuesToHeadWorld() {
 }
 
 void CopyUnits(const UnitList& source, UnitList& target, bool full, int64_t count) {
-    for (const UnitNode& node : source) target.push_back({ResolveDummyUnit(CopyUnit(*node.unit, full)), count});
+    for (const UnitNode& node : source) {
+        Unit* copy = CopyUnit(*node.unit, full);
+        Unit* resolved = ResolveDummyUnit(copy);
+        if (resolved != copy) node.unit->CopyTarget = resolved;
+        target.push_back({resolved, count});
+    }
 }
 
 void AddCoverage(CoverageAreas& areas, const Unit& unit, float range) {

@@ -118,14 +118,15 @@ UnitOrder ReadOrderBits(BitStream& stream, Unit* followed, int64_t baseTick, boo
     ExchangeOrder(form, order, age);
     order.TimeToRecalc = baseTick - age;
     order.point.UpdateMapCoords();
+    // First, or a stand-in would be made for a leader that is not yet in the world.
+    if (followed && order.kind == otFollow) {
+        order.target = followed;
+        order.targetUID = 0;
+    }
     if (resolve && !form.Failed()) {
         if (order.targetUID) order.target = FindUnitByUID(order.targetUID, order.kind == otFollow);
         if (order.subjectUID) order.subject = FindUnitByUID(order.subjectUID, !IsCityId(order.subjectUID));
         order.targetUID = order.subjectUID = 0;
-    }
-    if (followed && order.kind == otFollow) {
-        order.target = followed;
-        order.targetUID = 0;
     }
     return order;
 }

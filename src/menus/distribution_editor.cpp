@@ -31,7 +31,6 @@ enum Text {
     ChooseForcesText = 2938,
     SaveTitle = 3083,
     LoadTitle = 3084,
-    StandardText = 3085,
     UnusablePresetText = 3360,
     ClearText = 3392,
 };
@@ -75,7 +74,7 @@ void DistributionEditor::RunDistributionPresetDialog(bool saving) {
     std::optional<PresetChoice> choice =
         ChoosePresetFile({.title = GetUIString(saving ? SaveTitle : LoadTitle),
                           .asksForName = saving,
-                          .firstEntry = GetUIString(saving ? int(NewPresetText) : StandardText),
+                          .firstEntry = GetUIString(saving ? NewPresetText : StandardPresetText),
                           .drawBehind = [this] { DrawBehind(); }},
                          m_setup.MapPath, ".distibution");
     if (!choice) return;

@@ -9,6 +9,7 @@
 #include "hud/hud_skin.h"
 #include "menus/menu_screen.h"
 #include "menus/options_screen.h"
+#include "menus/user_files.h"
 #include "session/event_files.h"
 
 namespace {
@@ -121,7 +122,7 @@ void GameplayOptionsDialog::Draw() {
 void RunAutopauseDialog() {
     AutopauseDialog dialog;
     if (!dialog.Run()) return;
-    WriteAutopauseSettings(dialog.entries);
+    if (!TryWriting([&] { WriteAutopauseSettings(dialog.entries); })) return ShowWriteFailure("autopause.txt");
     if (GetCurrentWorld()) ReadAutopauseConfig();
 }
 

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <utility>
 
-#include "core/failure.h"
 #include "core/file.h"
 #include "core/language.h"
 #include "core/settings.h"
@@ -144,10 +143,9 @@ void RegionDistributionScreen::RenameBrushSide() {
 void RegionDistributionScreen::RunVariantPopup(bool saving) {
     // The first variant is the map's own: it is the list's first entry for loading, and can't be saved over.
     std::vector<RegionVariant>& variants = CurrentMap->RegionVariants;
-    constexpr int StandardText = 3085;
     ListDialog dialog{.title = GetUIString(saving ? SaveTitle : LoadTitle),
                       .asksForName = saving,
-                      .firstEntry = GetUIString(saving ? NewPresetText : StandardText),
+                      .firstEntry = GetUIString(saving ? NewPresetText : StandardPresetText),
                       .drawBehind = [this] { DrawBehind(); }};
     for (size_t i = 1; i < variants.size(); i++) dialog.entries.push_back({variants[i].Name});
     ListChoice choice = RunListDialog(dialog);
@@ -162,15 +160,13 @@ void RegionDistributionScreen::RunVariantPopup(bool saving) {
     if (adds && choice.entry) choice.deleted.push_back(*choice.entry);
     std::ranges::sort(choice.deleted, std::greater());
     for (size_t entry : choice.deleted) variants.erase(variants.begin() + ptrdiff_t(entry) + 1);
-    try {
-        const GuardedLoad guard;
+    auto write = [&] {
         if (adds)
             CurrentMap->AddRegionVariant(choice.name.c_str(), regions, renames);
         else if (!choice.deleted.empty())
             WriteRegionRemapFile(CurrentMap->RegionRemapFile.c_str(), variants);
-    } catch (const DataError&) {
-        ShowWriteFailure(CurrentMap->RegionRemapFile);
-    }
+    };
+    if (!TryWriting(write)) ShowWriteFailure(CurrentMap->RegionRemapFile);
 }
 
 // ---- The preview ----

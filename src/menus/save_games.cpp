@@ -56,16 +56,12 @@ bool WriteNetworkFiles(const std::string& folder) {
 }
 
 bool WriteSinglePlayerFiles(const std::string& folder) {
-    try {
-        const GuardedLoad guard;
-        WriteWorldText((folder + "world.txt").c_str());
+    auto writeWorld = [&] { WriteWorldText((folder + "world.txt").c_str()); };
+    auto writeReplay = [&] {
         if (Session.replayRecorder) Session.replayRecorder->WriteFile((folder + "replay.bin").c_str());
-    } catch (const DataError& error) {
-        LogWarning("%s\n", error.what());
-        return false;
-    }
-    return WriteUserFile(folder + "varn.rnt", WriteRandomTable) &&
-           WriteUserFile(folder + "monitor.st", WriteEventJournal);
+    };
+    return WriteUserFile(folder + "varn.rnt", WriteRandomTable) && TryWriting(writeWorld) &&
+           WriteUserFile(folder + "monitor.st", WriteEventJournal) && TryWriting(writeReplay);
 }
 
 // Afterwards `fresh` holds what the slot held, if anything.

@@ -19,6 +19,7 @@ enum SetupText {
     LoadPresetText = 2891,
     NewPresetText = 2892,
     OccupationThresholdText = 2925,
+    StandardPresetText = 3085,
     LimitedWeaponsText = 3239,
     DifficultyText = 3253,
     TechLevelText = 3350,

@@ -8,18 +8,24 @@
 #include "core/text_format.h"
 #include "ui/message_popup.h"
 
-bool WriteUserFile(const std::string& name, const std::function<void(FileStruct& file)>& write) {
+bool TryWriting(const std::function<void()>& write) {
     try {
         const GuardedLoad guard;
-        FileStruct file;
-        file.Open(name.c_str(), "wb", true);
-        write(file);
-        file.Close();
+        write();
         return true;
     } catch (const DataError& error) {
         LogWarning("%s\n", error.what());
         return false;
     }
+}
+
+bool WriteUserFile(const std::string& name, const std::function<void(FileStruct& file)>& write) {
+    return TryWriting([&] {
+        FileStruct file;
+        file.Open(name.c_str(), "wb", true);
+        write(file);
+        file.Close();
+    });
 }
 
 bool WriteUserText(const std::string& name, std::string_view text) {

@@ -135,7 +135,7 @@ void DrawRow(const PopupList& list, const PopupListItem& item, const Rect& row) 
     if (hovered) {
         DrawTitleBarFitted(row.x - 8 * UIScale.x, top - 0.1f * lineHeight, width + 16 * UIScale.x, 1.2f * lineHeight);
     }
-    SetDrawColor(hovered ? PaletteText : PaletteFrame);
+    SetDrawColor(hovered ? PaletteHovered : PaletteText);
     QueueText(x, top, item.display, size);
     if (item.data.empty()) return;
     SetDrawColor(hovered ? PaletteSand : ScaledColor(PaletteSand, 0.7f));

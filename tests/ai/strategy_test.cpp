@@ -1,0 +1,268 @@
+#include <thread>
+
+#include <gmock/gmock.h>
+
+#include "ai/ai_gate.h"
+#include "ai/ai_steps.h"
+#include "ai/ai_strategy.h"
+#include "ai/attack_reports.h"
+#include "ai/plan_members.h"
+#include "ai/strategy_enemies.h"
+#include "ai/strategy_plans.h"
+#include "ai/strategy_research.h"
+#include "ai/strategy_settings.h"
+#include "ai/strategy_steps.h"
+#include "ai/support_sizing.h"
+#include "ai_match.h"
+#include "core/file.h"
+#include "net/reserve_messages.h"
+#include "players/relations.h"
+#include "session/saved_games.h"
+#include "units/unit_life.h"
+#include "units/unit_place.h"
+#include "units/unit_removal.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr char MiddleSea[] = "Maps/middle_sea.txt";
+
+UnitType* Type(const char* name) { return FindUnitTypeByName(name, true); }
+Technology* Tech(const char* name) { return FindTechnologyByName(name, true); }
+
+// A match that hasn't begun, in which all but the newest is known.
+class Strategy : public testing::Test {
+  protected:
+    Strategy() : match(MiddleSea, 1, [](GameParameters& setup) { setup.TechLevel = 3; }) {}
+
+    // In the reference world alone, so many kilometres east of Madrid.
+    static Unit& Put(const char* type, int owner, float eastKm = 0) {
+        const GlobePoint& madrid = FindCityByName("Madrid", true)->Position;
+        Unit* unit = NewUnit(Type(type), owner, nullptr);
+        unit->Position.SetFromMapCoords(madrid.mapX + eastKm / 31200, madrid.mapY);
+        ResetPlaceCache(*unit);
+        for (VisibilityRecord& record : unit->Visibility) {
+            record.ghost = true;
+            record.vis = true;
+            record.pos = unit->Position;
+        }
+        AddUnitToWorldList(*unit);
+        return *unit;
+    }
+    AIPlan& PlanFor(const char* composition, std::initializer_list<Unit*> members) {
+        AIPlan& plan = AppendPlan(own, *FindAIGroupCompositionByName(composition), DefencePlan);
+        plan.Members = members;
+        CheckPlanMembership(own);
+        ChooseLeader(plan);
+        return plan;
+    }
+    static std::string SavedStrategy(int player) {
+        FileStruct file;
+        file.Open("strategy.txt", "wb", true);
+        WriteAIStrategy(PlayerTable[player], file);
+        file.Close();
+        std::vector<uint8_t> bytes;
+        ReadWholeFile("strategy.txt", bytes);
+        return {bytes.begin(), bytes.end()};
+    }
+
+    AIMatch match;
+    AIStrategy& own = *GetStrategy(0);
+};
+
+}  // namespace
+
+TEST_F(Strategy, AUnitBelongsToTheFirstPlanThatListsIt) {
+    Unit& tank = Put("Tank", 0);
+    AIPlan &first = PlanFor("TankGroup", {&tank}), &second = PlanFor("TankGroup", {&tank});
+    EXPECT_EQ(GetPlan(tank), &first);
+    EXPECT_TRUE(second.Members.empty());
+    EXPECT_EQ(second.ID, first.ID - 1);
+    EXPECT_THAT(match.rules.Warnings(), testing::HasSubstr("already referenced by another plan"));
+}
+
+TEST_F(Strategy, OnlyGroupsThatDontStandYetAreAskedFor) {
+    const AIGroupComposition& tanks = *FindAIGroupCompositionByName("TankGroup");
+    const AISupportRow row{.limits = {.Min = 2, .Max = 5, .checks = {}}, .groups = {tanks.ownEntry}, .complements = {}};
+    const float group = CompositionSupportValue(0, tanks, 0);
+    auto ask = [&](float groups, std::vector<AIPlan*> existing) {
+        return SizeSupportGroups(row, {.player = 0, .need = {.strength = groups * group}}, existing).required.size();
+    };
+    AIPlan* whole = &PlanFor("TankGroup", {&Put("Tank", 0), &Put("Tank", 0)});
+    AIPlan* halved = &PlanFor("TankGroup", {&Put("Tank", 0)});
+    EXPECT_EQ(ask(0, {}), 2u);
+    EXPECT_EQ(ask(3.5f, {}), 4u);
+    EXPECT_EQ(ask(50, {}), 5u);
+    EXPECT_EQ(ask(3, {whole}), 2u);
+    EXPECT_EQ(ask(3, {whole, halved}), 2u);
+}
+
+TEST_F(Strategy, EachAttackerGetsOneTargetAndATakenTargetLosesItsAppeal) {
+    SetRelation(0, 1, RelationWar, 0, false);
+    Unit &guns = Put("Artillery", 1, 30), &lorries = Put("SupplyColumn", 1, 40);
+    AIPlan &first = PlanFor("TankGroup", {&Put("Tank", 0)}), &second = PlanFor("TankGroup", {&Put("Tank", 0)});
+    std::vector<TargetCandidate> candidates;
+    for (AIPlan* plan : {&first, &second})
+        for (auto [target, score] : {std::pair{&lorries, 3.0f}, {&guns, 4.0f}})
+            candidates.push_back({{.target = target, .attacker = plan->Leader, .plan = plan, .score = score}});
+    SelectTargets(own, candidates);
+    EXPECT_THAT(first.SecondaryCandidates, ElementsAre(testing::Field(&AITargetEntry::target, &guns)));
+    EXPECT_THAT(second.SecondaryCandidates, ElementsAre(testing::Field(&AITargetEntry::target, &lorries)));
+}
+
+TEST_F(Strategy, AircraftLearnToKeepAwayFromWhatShootsThemDown) {
+    Unit &plane = Put("AttackPlane", 0, -300), &sam = Put("MobileSam", 1), &victim = Put("AttackPlane", 0, 25);
+    auto defencesTo = [&](const Unit& target) {
+        return CountDefencesOnPath(own, plane, *plane.Type, target, ConventionalAttackKind, 1 << 1, nullptr, nullptr);
+    };
+    Unit &behind = Put("Tank", 1, 200), &before = Put("Tank", 1, -200);
+    for (int kill = 0; kill < 5; kill++) RecordDefenceKill(0, sam, victim);
+    ASSERT_EQ(own.airDefenceZones.size(), 1u);
+    EXPECT_EQ(defencesTo(behind), 5);
+    EXPECT_EQ(defencesTo(before), 0);
+
+    sam.power = -1;
+    UpdateBlockedZones(own);
+    EXPECT_EQ(defencesTo(behind), 0);
+}
+
+TEST_F(Strategy, WhatAnEnemyHasOrUsesChangesTheResearch) {
+    NoteTechnologySeen(0, Tech("U_AttackPlane"));
+    ProcessConditionQueues(own);
+    EXPECT_TRUE(own.activeConditions.empty());
+    // It stands on the bomber and the attack plane.
+    NoteAttackedWith(0, Tech("U_StealthBomber"));
+    ProcessConditionQueues(own);
+    EXPECT_EQ(own.activeConditions.size(), 3u);
+}
+
+TEST_F(Strategy, ALimitedAttackEndsAndBlockedPlayersAreNeverAttacked) {
+    own.WasGlobalAttack = PlayerTable[0].AIDiplomacySuspended = true;
+    auto attackers = [&] {
+        own.job.globalAttack = false;
+        ChooseAttackMasks(own);
+        return own.job.attackers;
+    };
+    SetLimitedAttack(0, 0b0110);
+    BlockAttack(0, 0b0100, true);
+    EXPECT_EQ(attackers(), 0b0010u);
+    referenceWorld->tick += 24001;
+    EXPECT_EQ(attackers(), 0u);
+    EXPECT_EQ(own.LimitedAttackBitscale, 0u);
+
+    CurrentMap->GlobalPollution = 0.9f;
+    EXPECT_EQ(attackers(), 0b1010u);
+    referenceWorld->peaceTimer = referenceWorld->tick + 1;
+    EXPECT_EQ(attackers(), 0u);
+}
+
+TEST_F(Strategy, AWantedTypeGoesFirstBehindItsProducerAndIsNotReplaced) {
+    CurrentMap->Difficulty = 5;
+    EXPECT_FALSE(RequestUnitType(own, *Type("SpySatellite"), nullptr));
+    for (int round = 0; round < 2; round++) ChooseProduction(own);
+    const ConstructionQueue& queue = headWorld->players[0].Construction;
+    ASSERT_EQ(queue.size(), 2u);
+    EXPECT_EQ(queue.front().unitType, Type("Spaceport"));
+    EXPECT_EQ(queue.back().unitType, Type("SpySatellite"));
+    EXPECT_NEAR(queue.back().remainingCost, queue.back().totalCost / 10, 0.01f);
+}
+
+TEST_F(Strategy, NobodyThinksWhileTheOwnersOfTheMapChange) {
+    AIMatch::RunTo(50);
+    {
+        ExclusiveAIGate gate;
+        AIMatch::RunTo(600);
+        EXPECT_TRUE(referenceWorld->players[0].CurrentResearch.empty());
+    }
+    EXPECT_TRUE(AIMatch::RunUntil([] { return !referenceWorld->players[0].CurrentResearch.empty(); }, 1200));
+}
+
+TEST_F(Strategy, AHumansReserveIsPlacedWhenItHasWaitedTooLong) {
+    LocalPlayer = 0;
+    PlayerTable[0].AI = false;
+    CurrentMap->TimeToAutoDeploy = 200;
+    for (WorldState* world : {referenceWorld, headWorld})
+        world->players[0].AvailableUnits = {{Type("Tank"), 2, 0}, {Type("Frigate"), 1, 0}, {Type("Fighter"), 1, 0}};
+    auto onMap = [] {
+        return std::ranges::count(referenceWorld->units, 0, [](auto& node) { return node.unit->Owner; });
+    };
+    AIMatch::RunTo(150);
+    EXPECT_EQ(onMap(), 0);
+    AIMatch::RunTo(350);
+    EXPECT_EQ(onMap(), 3);
+    // What finds no place stays the player's, and waits anew.
+    const UnitTypeCountList& left = referenceWorld->players[0].AvailableUnits;
+    ASSERT_EQ(left.size(), 1u);
+    EXPECT_EQ(left[0].type, Type("Fighter"));
+    EXPECT_GT(left[0].tick, 200);
+    LocalPlayer = -1;
+}
+
+TEST_F(Strategy, AllThatItRemembersSurvivesASaveAndPlayGoesOn) {
+    AIMatch::RunTo(6000);
+    SetForcedDefenceRegion(0, 1, false);
+    BlockInvasion(0, 0b1000, true);
+    own.AttackInfo[2] = {true, 5, 24005, 1.5f, 2.5f};
+    own.WartimeEconomy = {true, 7, 0b10, 3, 1, 9};
+    own.ApprovedForInvasion = {{2, 1, 4}};
+    own.activeConditions = {1, 4};
+    SetPriorityTarget(own, 4096, 77);
+    RecordDefenceKill(0, Put("MobileSam", 1), Put("AttackPlane", 0, 25));
+    const std::string before = SavedStrategy(0);
+    ASSERT_THAT(before, testing::AllOf(testing::HasSubstr("Block "), testing::HasSubstr("Deployment")));
+
+    WriteWorldText("world.txt");
+    match.LoadSave("world.txt");
+    EXPECT_EQ(SavedStrategy(0), before);
+
+    const size_t units = referenceWorld->units.size();
+    EXPECT_TRUE(AIMatch::RunUntil([&] { return referenceWorld->units.size() > units + 4; }, 15000));
+    EXPECT_EQ(match.rules.Warnings(), "");
+}
+
+TEST(AIMatches, EverybodyResearchesBuildsAndDeploysWithoutPauseAndTheSameSeedGivesTheSameMatch) {
+    auto play = [] {
+        AIMatch match;
+        std::array<int, 4> idleFrames{};
+        int frames = 0;
+        for (AIMatch::RunTo(500); referenceWorld->tick < 15000; frames++) {
+            AIMatch::Frame();
+            for (int player = 0; player < PlayerCount; player++) {
+                const PlayerWorldState& state = headWorld->players[player];
+                idleFrames[player] += state.Construction.empty() || state.CurrentResearch.empty();
+            }
+        }
+        for (int player = 0; player < PlayerCount; player++) {
+            EXPECT_LT(idleFrames[player], frames / 5) << player;
+            EXPECT_GE(std::ranges::count_if(GetStrategy(player)->Plans, [](auto& plan) { return plan->Leader; }), 4)
+                << player;
+        }
+        EXPECT_EQ(match.rules.Warnings(), "");
+        return HeadlessGame::Fingerprint(*referenceWorld);
+    };
+    EXPECT_EQ(play(), play());
+}
+
+// The threads as the game has them, left again at all kinds of moments.
+TEST(AIMatches, TheThreadsPlayAndCanBeStoppedAtAnyTime) {
+    AIMatch match;
+    auto everybodyHasUnits = [] {
+        uint32_t owners = 0;
+        for (const UnitNode& node : referenceWorld->units) owners |= 1 << node.unit->Owner;
+        return owners == GetActivePlayerMask();
+    };
+    for (int round = 0; round < 20 || !everybodyHasUnits(); round++) {
+        ASSERT_LT(referenceWorld->tick, 30000);
+        ResetSimulationPacing();
+        StartSimulationThread();
+        for (const int64_t end = referenceWorld->tick + 100 + 17 * round; referenceWorld->tick < end;) {
+            UITick++;
+            ProcessNetworkFrame();
+            StepReferenceWorld();
+            std::this_thread::yield();
+        }
+        StopSimulationThread();
+    }
+    EXPECT_EQ(match.rules.Warnings(), "");
+}

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 struct ALLEGRO_VERTEX_BUFFER;
 struct ALLEGRO_INDEX_BUFFER;
@@ -42,6 +44,14 @@ class GpuBuffer {
     int count;
     std::unique_ptr<State> state;
 };
+
+template <class T>
+void CopyToCard(GpuBuffer& buffer, const std::vector<T>& items) {
+    if (void* target = buffer.Lock(0, int(items.size()))) {
+        std::ranges::copy(items, static_cast<T*>(target));
+        buffer.Unlock();
+    }
+}
 
 // Draws triangles of two buffers with the current shader. All indices from the first when count is negative.
 void DrawGpuTriangles(GpuBuffer& vertices, GpuBuffer& indices, ALLEGRO_BITMAP* texture = nullptr, int first = 0,

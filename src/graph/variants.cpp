@@ -4,43 +4,18 @@
 #include "core/file.h"
 #include "core/parser.h"
 #include "graph/lazy_image.h"
+#include "graph/variant_reading.h"
 
 namespace {
-bool IsNone(const AtlasSprite& sprite) { return !sprite.image; }
-bool IsNone(const Movie* movie) { return !movie; }
-
 // Fills the holder with what `load` makes of file names.
 template <class T, class Load>
 void ReadVariants(FactionVariants<T>& holder, const std::string& file, bool isVariantFile, Load load) {
-    const std::vector<Faction>& factions = ModelPrefixList();
-    if (!isVariantFile) {
-        holder.standard = load(file);
-        holder.byFaction.resize(factions.size());
-        for (size_t i = 0; i < factions.size(); i++) {
-            std::string own = factions[i].Name + "/" + file;
-            if (factions[i].FolderExists && FileExists(own.c_str())) holder.byFaction[i] = load(own);
-        }
-        return;
+    if (isVariantFile) return ReadVariantFile(holder, file, load);
+    holder.standard = load(file);
+    for (const Faction& faction : ModelPrefixList()) {
+        std::string own = faction.Name + "/" + file;
+        holder.byFaction.push_back(faction.FolderExists && FileExists(own.c_str()) ? load(own) : T{});
     }
-    Parser parser;
-    if (!parser.OpenFile(file.c_str())) return;
-    if (parser.MatchKeyword("Default")) holder.standard = load(parser.ReadString());
-    holder.byFaction.assign(factions.size(), holder.standard);
-    while (parser.MatchKeyword("Variant")) {
-        int64_t faction = parser.ReadInt();
-        std::string name = parser.ReadString();
-        if (faction >= 0 && size_t(faction) < holder.byFaction.size()) holder.byFaction[size_t(faction)] = load(name);
-    }
-    for (const T& variant : holder.byFaction)
-        if (IsNone(holder.standard)) holder.standard = variant;
-}
-
-template <class T>
-const T& ForPlayer(const FactionVariants<T>& holder, int player) {
-    int faction = GetPlayerPrefix(player);
-    if (faction < 0 || size_t(faction) >= holder.byFaction.size()) return holder.standard;
-    const T& variant = holder.byFaction[size_t(faction)];
-    return IsNone(variant) ? holder.standard : variant;
 }
 }  // namespace
 
@@ -64,12 +39,12 @@ ImageVariants ImageVariantsFromMovieFrame(const MovieVariants& movies, int frame
 }
 
 const AtlasSprite* GetImageVariant(const ImageVariants* holder, int player) {
-    const AtlasSprite* sprite = holder ? &ForPlayer(*holder, player) : nullptr;
+    const AtlasSprite* sprite = holder ? &ChooseVariant(*holder, player) : nullptr;
     return sprite && sprite->image ? sprite : nullptr;
 }
 
 const Movie* GetMovieVariant(const MovieVariants* holder, int player) {
-    return holder ? ForPlayer(*holder, player) : nullptr;
+    return holder ? ChooseVariant(*holder, player) : nullptr;
 }
 
 bool IsVariantFile(const std::string& file) {

@@ -302,7 +302,7 @@ void DrawDots(const MapStruct& map) {
         DrawOnMapCopies(map, [&](float shift) {
             float x = centre.x + shift;
             if (x + radius < 0 || x - radius > float(DisplaySize.width)) return;
-            if (shadow > 0) DrawDisc(x + 1, centre.y - 1, marker.depth, radius, ScaledColor(PaletteBlack, shadow));
+            if (shadow > 0) DrawDisc(x, centre.y, marker.depth, radius + 1, ScaledColor(PaletteBlack, shadow));
             DrawDisc(x, centre.y, marker.depth, radius, ScaledColor(color, strength));
         });
     }

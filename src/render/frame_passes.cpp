@@ -14,6 +14,7 @@
 #include "render/map_frame.h"
 #include "render/map_overlays.h"
 #include "render/map_render.h"
+#include "render/model_drawing.h"
 #include "render/terrain.h"
 #include "render/unit_passes.h"
 #include "session/world_state.h"
@@ -90,11 +91,10 @@ void DrawStrikes(WorldFrame& frame) { DrawCityBadges(frame.map, frame.cityFontSi
 // Close to the ground cities are models.
 void DrawCityModels(WorldFrame& frame) {
     float strength = 1 - GetCityLabelAlpha(frame.map);
-    if (strength <= 0) return;
-    frame.map.ResetDepthBuffer();
+    if (strength <= 0 || std::ranges::none_of(frame.map.Cities, [](const auto& city) { return bool(city->Model); }))
+        return;
+    ModelDrawing drawing;
     for (const auto& city : frame.map.Cities) city->DrawModel(frame.map, strength);
-    frame.map.UseShader(nullptr);
-    frame.map.ResetDepthState();
 }
 
 // Close to the ground the screen darkens towards its edges.

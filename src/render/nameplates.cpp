@@ -124,7 +124,7 @@ float GetModelLift(const Unit& unit, const MapStruct& map) {
     if (!model) return 0;
     float depthOnScreen = std::max(0.001f, unit.DrawState.projectedY / float(DisplaySize.height));
     float tilt = std::min(Pi / 2, Pi / (10 * depthOnScreen) * map.GetZoomBlendFactor());
-    return std::sin(tilt) * GetModelTallness(*model) * unit.DrawState.width;
+    return std::sin(tilt) * model->size.y / model->Length() * unit.DrawState.width;
 }
 
 Nameplate MeasureNameplate(Unit& unit, bool open, const MapStruct& map) {

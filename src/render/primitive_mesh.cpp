@@ -14,14 +14,6 @@ namespace {
 
 constexpr bool IsGoodCount(int count) { return count >= 2 && count <= 100; }
 
-template <class T>
-void CopyToCard(GpuBuffer& buffer, const std::vector<T>& items) {
-    if (void* target = buffer.Lock(0, int(items.size()))) {
-        std::ranges::copy(items, static_cast<T*>(target));
-        buffer.Unlock();
-    }
-}
-
 }  // namespace
 
 void UpdatePrimitiveMesh(PrimitiveMesh& mesh) {

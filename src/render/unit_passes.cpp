@@ -16,6 +16,7 @@
 #include "render/map_frame.h"
 #include "render/map_render.h"
 #include "render/marker_groups.h"
+#include "render/model_drawing.h"
 #include "render/nameplates.h"
 #include "render/order_drawing.h"
 #include "render/range_display.h"
@@ -118,8 +119,8 @@ void DrawZoomHelperMarks(WorldFrame& frame) {
     if (strength <= 0 || !map.DrawZoomHelper) return;
     for (const UnitNode& node : frame.world->units) {
         const Unit& unit = *node.unit;
-        bool model = unit.DrawState.fading && map.HelperAlpha < map.MinHelperTransparency;
-        if (IsDetected(unit) && !model) DrawMarkerDisc(unit, strength, map.HelperColor);
+        float left = map.HelperAlpha < map.MinHelperTransparency ? 1 - GetModelShare(unit) : 1;
+        if (IsDetected(unit) && left > 0) DrawMarkerDisc(unit, strength * left, map.HelperColor);
     }
 }
 
@@ -143,6 +144,7 @@ void DrawUnitSpritesAndModels(WorldFrame& frame) {
         for (const UnitNode& node : frame.world->units) DrawSprite(layer, *node.unit, map);
     }
     DrawMarkerGroups(map);
+    DrawUnitModels(*frame.world, map);
     DrawTrails(*frame.world, map);
     {
         SpriteLayer layer(map.UnitShader);

@@ -41,22 +41,21 @@ bool IsShownWhereLastSeen(const Unit& unit) {
 void FadeModel(Unit& unit, const MapStruct& map) {
     UnitDrawState& draw = unit.DrawState;
     bool recent = draw.placedFrame >= 0 && FrameCounter - draw.placedFrame <= FramesUntilStale;
-    if (!GetModelInstance(unit)) {
-        draw.fading = false;
-    } else if (IsTooSmallToDraw(unit, map)) {
+    if (IsTooSmallToDraw(unit, map)) {
         if (!recent) draw.fade = 0;
-        draw.fading = draw.fade > 0;
+        draw.fading = draw.fade > 0 && GetModelInstance(unit);
         if (UITickAdvanced && draw.fade > 0) draw.fade--;
     } else {
-        draw.fading = true;
+        draw.fading = GetModelInstance(unit);
         if (!recent) draw.fade = FullModelFade;
         if (UITickAdvanced && draw.fade < FullModelFade) draw.fade++;
     }
 }
 
+// A model grows with the ground, but is never harder to see than the picture that it replaces.
 float GetShownSize(const Unit& unit, const MapStruct& map) {
     bool model = unit.DrawState.fading && !unit.MissileAnimationData;
-    return model ? GetModelScreenSize(*unit.Type) * map.MapScale : GetIconDrawSize(unit, map);
+    return std::max(model ? GetModelScreenSize(*unit.Type) * map.MapScale : 0, GetIconDrawSize(unit, map));
 }
 
 float GetShownAltitude(const Unit& unit, const MapStruct& map) {
@@ -104,7 +103,7 @@ void FollowDisplayWidth(MapStruct& map) {
 
 GlobePoint GetPositionInFrame(const Unit& unit) {
     GlobePoint place = unit.Position;
-    if (GetFrameTime() <= 0 || !IsAlive(unit)) return place;
+    if (GetFrameTime() <= 0 || !IsAlive(unit) || unit.MissileAnimationData) return place;
     Vec3 vector;
     PredictPosition(unit, GetFrameTime(), vector, place.height);
     if (vector != place.vector) place.SetFromVector(vector);

@@ -7,6 +7,7 @@
 #include "core/parser.h"
 #include "effects/explosion_type.h"
 #include "graph/variants.h"
+#include "render/unit_model.h"
 #include "rules/definition_files.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
@@ -242,6 +243,7 @@ void ResolveTerrainNames(TerrainTypeMap& terrains) {
 void LoadUnitTypes() {
     FreeUnitTypes();  // what a failed load left
     ResetTypeIdCounters();
+    ClearModelList();
     LoadExplosionDefinitions();
     LoadDistortionTable("Units/Distort.txt");
     LoadFile("Units/Radars.txt", LoadRadarTypes);

@@ -16,7 +16,6 @@ const Movie* GetMovieForPlayer(const UnitType& type, int player);
 const Movie* GetAbstractMovieForPlayer(const UnitType& type, int player);
 UnitModel* GetModelForPlayer(const UnitType& type, int player);
 UnitModel* GetModelForUnit(const UnitType& type, const Unit& unit);
-bool HasModelForUnit(const UnitType& type, const Unit& unit);
 
 float GetScreenDrawSize(const UnitType& type, const MapStruct& map);  // pixels
 float GetModelScreenSize(const UnitType& type);                       // pixels

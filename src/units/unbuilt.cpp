@@ -73,11 +73,6 @@ void ResupplySelectedUnits() { UNBUILT(); }
 void FillSelectedHosts() { UNBUILT(); }
 void RecallForSelectedUnits() { UNBUILT(); }
 void ResetWarPlanState(Unit&, bool) { UNBUILT(); }
-ModelInstance* GetModelInstance(Unit&) {
-    UNBUILT();
-    return {};
-}
-void MarkLoadedLauncherSlots(Unit&) { UNBUILT(); }
 void RedistributeGroupTargets(UnitGroup&) { UNBUILT(); }
 void GetSiegeStrengthValues(const Unit&, int, SiegeStrength&) { UNBUILT(); }
 void AdvanceContactChains(size_t, size_t) { UNBUILT(); }

@@ -8,6 +8,7 @@
 #include "effects/explosion_type.h"
 #include "effects/trail.h"
 #include "players/player.h"
+#include "rules/launch_animation.h"
 #include "rules/unit_sections.h"
 #include "rules/unit_states.h"
 #include "rules/unit_type.h"
@@ -311,6 +312,7 @@ void ExchangeUnit(TextExchange& form, Unit& unit) {
     if (!form.Writing()) RebuildRangeDisplays(unit);
     ExchangeRings(form, unit);
     ExchangeTrail(form, unit);
+    ExchangeLaunchAnimation(form, unit);
     ExchangeCurve(form, unit);
     form.Line("\n");
 }

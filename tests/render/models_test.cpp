@@ -1,0 +1,193 @@
+#include "core/file.h"
+#include "core/text_exchange.h"
+#include "effects/trail.h"
+#include "game_on_screen.h"
+#include "platform/fbx_records.h"
+#include "render/model_import.h"
+#include "render/model_instance.h"
+#include "rules/launch_animation.h"
+#include "rules/missile_launch.h"
+#include "units/unit_display.h"
+#include "units/unit_tick.h"
+
+namespace {
+
+using namespace std::string_literals;
+using Integers = std::vector<int64_t>;
+using Numbers = std::vector<double>;
+
+void ExpectNear(const Vec3& got, const Vec3& wanted) {
+    EXPECT_LT(LengthVec3(got - wanted), 1e-3f) << got.x << " " << got.y << " " << got.z;
+}
+
+FbxRecord Properties(const std::string& name, std::vector<FbxValue> values) {
+    values.insert(values.begin(), {name, ""s, ""s, ""s});
+    return {"Properties70", {}, {{"P", values}}};
+}
+
+// z is up. A square, moved by 10 along x, whose first point five bones pull at.
+std::vector<uint8_t> MakeSkinnedSquare(Integers polygon = {0, 1, 2, ~3}) {
+    FbxRecord objects{"Objects"}, links{"Connections"};
+    auto add = [&](int64_t id, const char* kind, std::string name, const char* subKind, int64_t parent,
+                   std::vector<FbxRecord> contents) {
+        objects.children.push_back({kind, {id, name + "\0\1Class"s, std::string(subKind)}, contents});
+        links.children.push_back({"C", {"OO"s, id, parent}});
+    };
+    add(1, "Model", "square", "Mesh", 0, {Properties("Lcl Translation", {10.0, 0.0, 0.0})});
+    add(2, "Geometry", "", "Mesh", 1,
+        {{"Vertices", {Numbers{1, 2, 3, 2, 2, 3, 2, 3, 3, 1, 3, 3}}}, {"PolygonVertexIndex", {polygon}}});
+    add(3, "Deformer", "", "Skin", 2, {});
+    for (int64_t i = 0; i < 5; i++) {
+        add(10 + i, "Deformer", "", "Cluster", 3,
+            {{"Indexes", {Integers{0}}}, {"Weights", {Numbers{double(i) + 0.5}}}});
+        add(20 + i, "Model", "bone" + std::to_string(i), "LimbNode", 10 + i, {});
+    }
+    return WriteFbxRecords({"", {}, {{"GlobalSettings", {}, {Properties("UpAxis", {int64_t(2)})}}, objects, links}});
+}
+
+TEST(ModelImport, TurnsTheSceneUprightAndKeepsTheFourHeaviestBones) {
+    FbxScene scene;
+    std::string error;
+    ASSERT_TRUE(ReadFbxScene(MakeSkinnedSquare(), scene, error)) << error;
+    UnitModel model;
+    model.definition.head.name = "BONE4";
+    model.definition.missiles.push_back({"absent"});
+    ImportFbxScene(scene, model);
+    ASSERT_EQ(model.meshes.size(), 1u);
+    const ModelMesh& mesh = model.meshes[0];
+    EXPECT_EQ(mesh.vertices.size(), 4u);
+    EXPECT_EQ(mesh.indices.size(), 6u);
+    const MeshVertex& pulled =
+        *std::ranges::find_if(mesh.vertices, [](auto& vertex) { return vertex.boneIndex[1] >= 0; });
+    ExpectNear(pulled.position, {11, 3, -2});
+    ExpectNear(pulled.normal, {0, 1, 0});
+    EXPECT_EQ(pulled.boneWeight, (std::array{4.5f / 12, 3.5f / 12, 2.5f / 12, 1.5f / 12}));
+    EXPECT_EQ(pulled.boneIndex[0], float(model.definition.head.index));
+    EXPECT_TRUE(model.definition.missiles.empty());
+}
+
+TEST(ModelImport, DamagedFilesAreRefused) {
+    const std::vector<uint8_t> whole = MakeSkinnedSquare();
+    std::string error;
+    auto reads = [&](std::span<const uint8_t> bytes) {
+        FbxScene scene;
+        return ReadFbxScene(bytes, scene, error);
+    };
+    EXPECT_FALSE(reads(MakeSkinnedSquare({0, 1, ~7})));
+    for (size_t i = 0; i < whole.size(); i++) {
+        EXPECT_FALSE(reads(std::span(whole).first(i))) << i;
+        std::vector<uint8_t> changed = whole;
+        changed[i] ^= 0xC1;
+        reads(changed);  // may pass, but must not crash
+    }
+}
+
+TEST(ModelImport, NodesTurnAboutTheirPivotsAndCurvesBend) {
+    FbxNode node;
+    node.rotationPivot = {1, 0, 0};
+    std::array<FbxCurve, 6> channels;
+    channels[5] = {{0, 2}, {0, 90}};
+    AnimationTrack track = SampleBoneCurves(node, channels, 2);
+    ASSERT_EQ(track.size(), 2u);
+    ExpectNear(SampleBoneTrack(track, -1).Apply({2, 0, 0}), {2, 0, 0});
+    ExpectNear(SampleBoneTrack(track, 2).Apply({2, 0, 0}), {1, 1, 0});
+
+    channels = {};
+    channels[1] = {{0, 1, 2}, {0, 1, 0}, true};
+    ExpectNear(SampleBoneTrack(SampleBoneCurves(node, channels, 2), 0.25f).position, {0, 0.6875f, 0});
+}
+
+using Models = GameOnScreen;
+
+TEST_F(Models, PackedMeshesShareAllButTheirPlaces) {
+    auto block = [](std::initializer_list<std::pair<uint32_t, size_t>> values) {
+        BitStream stream;
+        for (auto [value, bits] : values) bits == 32 ? stream.WriteUInt32(value) : stream.WriteBits(&value, bits);
+        const auto length = uint32_t(stream.ByteCount());
+        return std::string(reinterpret_cast<const char*>(&length), 4)
+            .append(reinterpret_cast<const char*>(stream.Data()), length);
+    };
+    auto first = [&](uint32_t index) {
+        return block(
+            {{1, 32}, {3, 32}, {0, 2}, {index, 1}, {0, 1}, {2048, 12}, {0, 12}, {1, 1}, {1024, 32}, {300, 9}, {7, 9}});
+    };
+    SetUserFolder(display.User());
+    display.Put("city.bin", first(0) + block({{1024, 12}, {3072, 12}}) + first(1));
+    FileStruct file;
+    ASSERT_TRUE(file.Open("city.bin", "rb"));
+    std::shared_ptr<ModelMesh> flat = ReadPackedMesh(file, nullptr), round = ReadPackedMesh(file, flat.get());
+    ExpectNear(flat->vertices.at(0).position, {0.5f, -0.5f, 2});
+    ExpectNear(round->vertices.at(0).position, {0, 1, 2});
+    EXPECT_EQ(round->vertices[0].texCoord, (Vec2{300, 7}));
+    GuardedLoad guard;
+    EXPECT_THROW(ReadPackedMesh(file, nullptr), DataError);  // its index names no vertex
+}
+
+TEST_F(Models, ATanksGunPointsAtItsTarget) {
+    Unit& tank = Put("Tank", 0, Place(3, 0));
+    const UnitModel& model = *GetModelInstance(tank)->model;
+    tank.HeadingNormal = PerpendicularAxis(tank.Position.vector, Place(9, 0).vector);
+    LookAt(tank.Position, 22);
+    Draw();
+    for (Vec2 way : {Vec2{1, 0}, Vec2{0, 1}, Vec2{0, -1}}) {
+        const float head = GetSignedHeadingAngleTo(tank, Place(3 + way.x, -way.y).vector);
+        const ModelPose pose = model.Pose({GetModelOrientation(tank.DrawState.screenHeading, 0), head});
+        const auto [breech, muzzle] = ComputePartEnds(model, {.name = "", .index = 2}, pose);
+        const Vec3 gun = NormalizeVec3(muzzle - breech);
+        EXPECT_GT(-gun.x * way.x + gun.y * way.y, 0.99f) << way.x << " " << way.y;
+    }
+}
+
+TEST_F(Models, TakeThePlaceOfPicturesCloseToTheGround) {
+    LookAt(Place(18, 35), 22);
+    Pixels empty = Picture();
+    Unit& ship = Put("Carrier", 1, Place(18, 35));
+    EXPECT_GT(CountChanges(empty, Picture(), OnScreen(ship.Position), 4), 70);
+    EXPECT_EQ(ship.DrawState.fade, 20);
+    LookAt(ship.Position, 6);
+    Draw(21);
+    EXPECT_FALSE(ship.DrawState.fading);
+}
+
+TEST_F(Models, AMissileLeavesItsLauncherAndASaveKeepsHowFar) {
+    Unit& lorry = Put("MissileTruckReady", 0, Place(2, 47));
+    lorry.AttackReadiness = 1000;
+    auto fire = [&] {
+        return LaunchMissile(&lorry, FindMissileTypeByName("TacticalMissile", true), Place(6, 47), nullptr, nullptr,
+                             300, 0, 0);
+    };
+    Unit &missile = *fire(), &loaded = *fire();
+    ASSERT_TRUE(missile.MissileAnimationData);
+    ReferenceWorldStep(missile, TickTime);
+    const float startHeight = missile.Position.height;
+    while (missile.MissileAnimationData->CurrentTime < 0.9f * missile.MissileAnimationData->LaunchTime)
+        ReferenceWorldStep(missile, TickTime);
+    EXPECT_GT(missile.Position.height, startHeight);
+
+    auto passThroughSave = [&](void (*exchange)(TextExchange&, Unit&)) {
+        FileStruct file;
+        ASSERT_TRUE(file.Open("missile.txt", "wb"));
+        TextExchange writing(file);
+        exchange(writing, missile);
+        file.Close();
+        Parser reader;
+        ASSERT_TRUE(reader.OpenFile("missile.txt"));
+        TextExchange reading(reader);
+        exchange(reading, loaded);
+        EXPECT_TRUE(reader.AtEnd());
+    };
+    passThroughSave(ExchangeLaunchAnimation);
+    EXPECT_NEAR(GetLaunchFraction(loaded), GetLaunchFraction(missile), 1e-3f);
+    EXPECT_LT(
+        loaded.MissileAnimationData->GetMapPositionAt(1).DistanceTo(missile.MissileAnimationData->GetMapPositionAt(1)),
+        1e-4f);
+
+    for (int tick = 0; tick < 15; tick++) ReferenceWorldStep(missile, TickTime);
+    EXPECT_FALSE(missile.MissileAnimationData);
+    passThroughSave(ExchangeTrail);
+    ASSERT_TRUE(missile.Trajectory && loaded.Trajectory);
+    EXPECT_EQ(loaded.Trajectory->points.size(), missile.Trajectory->points.size());
+    EXPECT_NEAR(loaded.Trajectory->points.back().place.height, missile.Position.height, 0.1f);
+}
+
+}  // namespace

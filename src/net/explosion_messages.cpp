@@ -16,6 +16,7 @@
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "net/strike_reactions.h"
+#include "online/achievement_feeds.h"
 #include "players/diplomacy_notices.h"
 #include "players/economy.h"
 #include "players/player.h"
@@ -44,6 +45,12 @@ constexpr std::array LastingProperties{LastingEffectProperty, LastingDamagePrope
 bool InAir(const Unit& unit) {
     int unitClass = unit.Type->UnitClass;
     return unitClass == AirborneClass || unitClass == MissileClass || unitClass == HighMissileClass;
+}
+
+bool IsLoadedLauncher(const Unit& unit) {
+    return unit.Type->UnitClass == GroundClass && !unit.LaunchedNuke && unit.Owner >= 0 &&
+           std::ranges::any_of(unit.Type->WeaponConfigs,
+                               [&](const WeaponConfig& config) { return FindBuildableMissile(config, unit.Owner); });
 }
 
 // ---- Out of the head world ----
@@ -131,6 +138,7 @@ struct Strike {
     const Unit* target = message.unit2;
     bool mayMeanWar = !(message.int0 & NoWarBit);
     uint32_t countedCategories = 0;
+    AchievementStrike achievements{owner, type, static_cast<uint32_t>(message.int2)};
 
     bool IsNuclear() const { return type && type->Kilotons > 0; }
 
@@ -194,6 +202,9 @@ struct Strike {
         if (victim != owner && victim >= 0 && victim < PlayerCount && PlayerTable[victim].Active) {
             if (!IsAlliedWith(victim, owner) && IsReasonForWar(victim)) {
                 QueueRelationChange(victim, owner, RelationWar, 0);
+                constexpr int HeavyKilotons = 10;
+                if (target == &unit && type && type->Kilotons > HeavyKilotons && killed > CurrentMap->MinKilledToReport)
+                    PlayerTable[owner].b_c[victim]++;
                 if (target == &unit && missile && IsInAICategory(*missile, StrategicCategory))
                     AddWarStatEvent(victim, owner, 5);
             }
@@ -210,6 +221,7 @@ struct Strike {
         }
         if (killed > CurrentMap->MinKilledToReport) RaiseTutorialEvent("KILLED POPULATION", static_cast<int>(unit.UID));
         if (killed > 0) PostCasualtiesEvent(victim, unit, killed, owner);
+        achievements.CountCasualties(unit, killed);
     }
 
     static int64_t GetInitialPopulation(int player) {
@@ -233,6 +245,8 @@ struct Strike {
         // Time of death, for the fading picture.
         if (!world.isHead && (LocalPlayer < 0 || unit.Visibility[static_cast<size_t>(LocalPlayer)].vis))
             unit.OccupiedSince = UITick;
+        if (victim != owner && IsLoadedLauncher(unit)) PlayerTable[owner].Stats.achievementCounts[3]++;
+        achievements.CountKill(unit);
         if (victim < 0 || !unit.Type->AttackIfDestroyed) return;
         AddWarStatEvent(victim, owner, 6);
         if (missile && (IsInAICategory(*missile, StrategicCategory) || IsInAICategory(*missile, TacticalCategory)))
@@ -251,6 +265,8 @@ void ApplyExplosion(GameMessage& message) {
     Strike strike{message};
     if (message.id == ID_BEAM_RESULT) PlayerTable[strike.owner].Stats.achievementCounts[2]++;
     if (strike.type) {
+        strike.achievements.CountExplosion(CurrentMap->GlobalPollution > CurrentMap->CountdownTrigger,
+                                           GetTerritoryOwnerAt(message.point.mapX, message.point.mapY));
         strike.ShowExplosion();
         strike.TellLandOwner();
         strike.CountExplosion();
@@ -285,7 +301,7 @@ constexpr MessageFamily ExplosionMessages = Kinds;
 void SendExplosionResult(Unit& unit, const Explosion& explosion, const std::vector<ExplosionHit>& hits, Unit* target,
                          bool beam) {
     if (unit.Owner < 0) return;
-    const Unit* credited = unit.Host && unit.Host->MissileType ? unit.Host : nullptr;
+    const Unit* credited = FindCreditedHost(unit);
     BitStream stream;
     StartMessage(stream, beam ? ID_BEAM_RESULT : ID_EXPLOSION_RESULT);
     stream.WriteByte(static_cast<uint8_t>(unit.Owner | (IsNoReasonForWar(unit, target) ? NoWarFlag : 0) |

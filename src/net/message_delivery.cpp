@@ -8,6 +8,7 @@
 #include "core/log.h"
 #include "core/thread_settings.h"
 #include "core/world_slot.h"
+#include "hud/game_speed.h"
 #include "net/chat_messages.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
@@ -28,15 +29,28 @@ constexpr int LocalEventCode = 2139;  // concerns nobody else
 bool Receiving = false;  // a message may load a map, whose progress screen comes here again
 
 std::mutex WaitingLock;
-std::vector<BitStream> Waiting;
+std::vector<std::pair<BitStream, MessageSender>> Waiting;
 
 MessageSender LocalSender() { return {.steamId = GetOwnSteamId(), .slot = LocalPlayer, .remote = false}; }
 
 int MessageId(const BitStream& stream) { return stream.ByteCount() ? stream.Data()[0] : -1; }
 
+void AnswerLater(const BitStream& stream, const MessageSender& sender) {
+    std::lock_guard lock(WaitingLock);
+    Waiting.emplace_back(stream, sender);
+}
+
+// A client may stand at the pause's tick already. The head world can go back to it once the reference world is there.
+bool IsPauseAhead() {
+    return IsNetworkGame() && IsPlayerPausing(-1) && !referenceWorld->gameOver &&
+           referenceWorld->tick + referenceWorld->tickInProgress < Session.AllowedTick &&
+           headWorld->tick > Session.AllowedTick;
+}
+
 void AnswerRequest(BitStream& stream, const MessageSender& sender) {
     const MessageKind* kind = FindMessageKind(MessageId(stream));
     if (!kind || !kind->onHost) return;
+    if (IsPauseAhead()) return AnswerLater(stream, sender);
     HeadWorldScope scope;
     stream.SetReadPosition(0);
     kind->onHost(stream, sender);
@@ -87,19 +101,18 @@ void DeliverMessage(BitStream& stream, bool request) {
     } else if (MayUseHeadWorld()) {
         AnswerRequest(stream, LocalSender());
     } else {
-        std::lock_guard lock(WaitingLock);
-        Waiting.push_back(stream);
+        AnswerLater(stream, LocalSender());
     }
 }
 
 void RunWaitingRequests() {
-    std::vector<BitStream> requests;
+    decltype(Waiting) requests;
     {
         std::lock_guard lock(WaitingLock);
         requests.swap(Waiting);
     }
     if (headWorld)
-        for (BitStream& stream : requests) AnswerRequest(stream, LocalSender());
+        for (auto& [stream, sender] : requests) AnswerRequest(stream, sender);
 }
 
 std::unique_ptr<GameMessage> TakeRequest(BitStream& stream) {

@@ -14,7 +14,7 @@
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "net/strike_reactions.h"
-#include "online/achievements.h"
+#include "online/achievement_feeds.h"
 #include "players/diplomacy_notices.h"
 #include "players/player.h"
 #include "players/relations.h"
@@ -309,6 +309,7 @@ void CountLaunch(const Unit& launcher, const Unit& missile) {
     int heads = std::max(1, static_cast<int>(GetProjectedValue(type, HeadsProperty, owner)));
     PlayerStats& stats = PlayerTable[owner].Stats;
     stats.launched += heads;
+    CountLaunchForAchievements(launcher, missile, heads);
     int unitClass = launcher.Type->UnitClass;
     if (unitClass != NavalClass && unitClass != SubwaterClass) stats.achievementFlags[0] = true;
     if (unitClass != GroundClass || GetVirtualSpeed(*launcher.Type, owner) <= 0) stats.achievementFlags[1] = true;
@@ -325,6 +326,7 @@ void ApplyFire(GameMessage& message) {
     world.missiles.push_front({&missile, 0});
     HashMissile(world, &missile);
     Unit* target = missile.CurrentOrder.empty() ? nullptr : missile.CurrentOrder.front().target;
+    CountShotForAchievements(missile, target);
     ApplyWeaponLaunch(launcher, message.int0, target);
     if (target) {
         if (launcher.Type->UnitClass != GroundClass)
@@ -509,7 +511,7 @@ void HandleMiscRequest(BitStream& stream, const MessageSender& sender) {
 void ApplyMisc(GameMessage& message) {
     if (message.subKind == CityOccupied) {
         City& city = *message.unit->City;
-        city.Captured[GetCurrentWorld()->isHead] = true;
+        if (!std::exchange(city.Captured[GetCurrentWorld()->isHead], true)) CountCaptureForAchievements(*message.unit);
         RaiseTutorialEvent("CITY OCCUPIED", static_cast<int>(message.unit->UID));
     } else if (message.subKind == ForceWithdraw) {
         OrderWithdrawal(message.int1, message.int0);

@@ -175,6 +175,12 @@ void AddAchievementTrigger(int achievement, int key, int64_t threshold, int64_t 
     AchievementDataChanged = true;
 }
 
+void AddAchievementCountdown(int achievement, int64_t value, int64_t deadline) {
+    std::lock_guard lock(Lock);
+    AddAchievementTrigger(achievement, AnyKey, value, deadline);
+    State.triggers.back().grantOnExpiry = true;
+}
+
 void AddToAchievementTrigger(int achievement, int key, int64_t amount) {
     std::lock_guard lock(Lock);
     AchTrigger* trigger = amount ? FindCounter(State.triggers, achievement, key) : nullptr;

@@ -26,6 +26,8 @@ PackedAchievementCounters GetPackedAchievementCounters();
 
 // A trigger counts up to a threshold, until a tick or, with -1, for ever. Looking for key -1 finds any.
 void AddAchievementTrigger(int achievement, int key, int64_t threshold, int64_t deadline);
+void AddAchievementCountdown(int achievement, int64_t value,
+                             int64_t deadline);  // grants the value unless it is removed
 void AddToAchievementTrigger(int achievement, int key, int64_t amount);
 void AccumulateAchievementTrigger(int achievement, int key, int64_t threshold, int64_t amount);  // adds one if need be
 void RemoveAchievementTrigger(int achievement, int key);                                         // exactly this key

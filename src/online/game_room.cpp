@@ -275,7 +275,7 @@ void GameRoom::DrawSidesAndRules(MenuRect column) {
     list.x = column.x;
     list.y = column.y;
     list.width = column.width;
-    list.rowHeight = MenuUnits(52);
+    list.rowHeight = MenuUnits(60);
     column.TakeTop(DrawSideList(list, m_setup, false), MenuUnits(12));
     column.TakeTop(DrawSetupTimersSummary(m_setup, column.x, column.y, Size));
     column.TakeTop(DrawSetupRulesSummary(m_setup, column.x, column.y, Size));

@@ -89,14 +89,6 @@ void LearnChecksumsOfAllModes() {
     ComputeDataChecksums();
 }
 
-void JoinGameRoom(const LobbyChoice& choice) {
-    if (!JoinLobby(choice.entry.listing, choice.entry.Label, choice.password))
-        return ShowAttentionPopup(GetUIString(JoinFailedText));
-    Session.lobbyName = choice.entry.Name;
-    JoinSession(Session.hostSteamId);
-    Session.sessionState = InGameRoom;
-}
-
 void JoinRunningGame(const LobbyChoice& choice) {
     bool asPlayer = choice.entry.Status == LobbyOfSavedGame;
     if (asPlayer || !IsReconnectFileForLobby(choice.entry)) WriteReconnectFileForEntry(choice.entry, asPlayer);
@@ -146,25 +138,6 @@ void SlowPlayersDown() {
             if ((*speeds)[i] > 1) (*speeds)[i] = 1;
 }
 
-bool RehostMultiplayerSave(const std::string& folder) {
-    BeginAfresh();
-    if (ReadVersionFile(folder + "version.num", true, true) < 1 || !CreateLobby("none")) return false;
-    ResumeHosting();
-    if (!LoadSavedWorld(folder)) {
-        if (!IsMessagePopupOpen()) ShowErrorPopup("%s%s", GetUIString(CannotLoadText), folder.c_str());
-        return false;
-    }
-    KeepOnlyOwnPeer();
-    ContinueFromSnapshot();
-    Session.AllowedTick = referenceWorld->tick;
-    RollbackHeadWorld(referenceWorld->tick);
-    SlowPlayersDown();
-    WriteLobbyData(false);
-    WriteLobbyAllowedPlayers();
-    OfferAccountsToLan();
-    return true;
-}
-
 class MissingPlayersScreen : public MenuScreen {
     bool CanAccept() const override { return CountStartedPlayers() >= 2; }
 
@@ -203,13 +176,39 @@ void HostTournamentGame() {
     setup.RatedMatch = true;
 }
 
+void JoinGameRoom(const LobbyEntry& entry, std::string_view password) {
+    if (!JoinLobby(entry.listing, entry.Label, password)) return ShowAttentionPopup(GetUIString(JoinFailedText));
+    Session.lobbyName = entry.Name;
+    JoinSession(Session.hostSteamId);
+    Session.sessionState = InGameRoom;
+}
+
 void FindGame(bool tournamentMode) {
     ShowNetworkWaitScreen(GetUIString(WaitingText));
     BeginAfresh();
     LearnChecksumsOfAllModes();
     if (std::optional<LobbyChoice> choice = RunLobbyBrowser(tournamentMode))
-        choice->entry.Status == LobbyOpen ? JoinGameRoom(*choice) : JoinRunningGame(*choice);
+        choice->entry.Status == LobbyOpen ? JoinGameRoom(choice->entry, choice->password) : JoinRunningGame(*choice);
     ReturnToMainPage();
+}
+
+bool RehostMultiplayerSave(const std::string& folder) {
+    BeginAfresh();
+    if (ReadVersionFile(folder + "version.num", true, true) < 1 || !CreateLobby("none")) return false;
+    ResumeHosting();
+    if (!LoadSavedWorld(folder)) {
+        if (!IsMessagePopupOpen()) ShowErrorPopup("%s%s", GetUIString(CannotLoadText), folder.c_str());
+        return false;
+    }
+    KeepOnlyOwnPeer();
+    ContinueFromSnapshot();
+    Session.AllowedTick = referenceWorld->tick;
+    RollbackHeadWorld(referenceWorld->tick);
+    SlowPlayersDown();
+    WriteLobbyData(false);
+    WriteLobbyAllowedPlayers();
+    OfferAccountsToLan();
+    return true;
 }
 
 void LoadMultiplayerSave() {

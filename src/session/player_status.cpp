@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "core/world_slot.h"
+#include "online/achievement_feeds.h"
 #include "players/relations.h"
 #include "rules/research.h"
 #include "rules/unit_type.h"
@@ -37,6 +38,7 @@ void StepDefcon(PlayerWorldState& state) {
     state.DEFCONLevel = state.TargetDEFCONLevel;
     if (Technology* now = DefconTechnology(state.DEFCONLevel))
         SetTechnologyProgress(*now, state.playerIndex, now->points);
+    if (!GetCurrentWorld()->isHead) CountDefconForAchievements(state.playerIndex, state.DEFCONLevel);
 }
 
 void SetTargetDefcon(PlayerWorldState& state, int level) {

@@ -14,6 +14,7 @@
 #include "net/network_layer.h"
 #include "net/network_session.h"
 #include "net/reconnect_messages.h"
+#include "online/achievement_feeds.h"
 #include "online/achievements.h"
 #include "players/computer_votes.h"
 #include "players/diplomacy_notices.h"
@@ -120,9 +121,11 @@ void StepWorld() {
 }
 
 void StepReferenceTick() {
+    ApplyDueMessages();  // what has come since the last one counts before this one in every process
     bool peace = IsPeaceTimerActive(), noNukes = IsNoNukesTimerActive();
     AgeComputerVoteMemory();
     StepWorld();
+    CountTickForAchievements();
     UpdateAchievements();
     if (peace != IsPeaceTimerActive() || noNukes != IsNoNukesTimerActive()) MarkAIStrategiesForReplan();
     if (Session.isHost) {

@@ -34,7 +34,8 @@ namespace {
 constexpr double NanosecondsPerSecond = 1e9;
 constexpr double TickSeconds = 1.0 / 60;
 constexpr int FadeFrames = 10;
-constexpr int EventsPerCall = 1000;  // a flood of them must not stop the frames
+constexpr int EventsOfALateFrame = 32;  // or typing would lag behind slow frames
+constexpr int EventsPerCall = 1000;     // a flood of them must not stop the frames
 constexpr int64_t ResetPauseNanoseconds = 10'000'000'000;
 
 // Due times on an even grid, so that a late frame doesn't delay those after it. After a whole missed frame the grid
@@ -220,7 +221,7 @@ InputRecord* RunEventLoopStep(bool force) {
                                 : al_get_next_event(queue, &event);
         if (arrived) {
             HandleEvent(event);
-            if (force && frameStarts.Wait(period) <= 0) break;
+            if (force && handled >= EventsOfALateFrame && frameStarts.Wait(period) <= 0) break;
         } else if (wait <= 0 || frameStarts.Wait(period) <= 0) {
             break;
         }

@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "effects/explosion_type.h"
-#include "online/achievements.h"
+#include "online/achievement_feeds.h"
 #include "players/economy.h"
 #include "players/player.h"
 #include "players/relations.h"
@@ -54,9 +54,7 @@ static void ScoreLoss(const Unit& city, const LastingExplosionEffect& effect, fl
     const int owner = city.Owner, attacker = effect.by;
     if (attacker == owner || owner < 0) return;
     const int dead = int(loss + 0.5f);
-    if (dead > 0 && attacker == LocalPlayer)
-        for (int achievement : {45, 59})
-            if (HasAchievementProperty(*effect.type, achievement, attacker)) AddAchievementProgress(achievement, dead);
+    CountDeadForAchievements(attacker, effect.type, dead);
     const int32_t people = PlayerTable[owner].ReferencePopulation;
     const float share = people < 1 ? 0 : loss / float(people);
     AddLossScore(owner, share);

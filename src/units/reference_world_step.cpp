@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "online/achievement_feeds.h"
 #include "units/contacts.h"
 #include "units/motion.h"
 #include "units/order_steps.h"
@@ -189,4 +190,7 @@ void MirrorStep::Run() {
 
 }  // namespace
 
-void ReferenceWorldStep(Unit& unit, float dt) { MirrorStep(unit, dt).Run(); }
+void ReferenceWorldStep(Unit& unit, float dt) {
+    CountUnitStepForAchievements(unit);
+    MirrorStep(unit, dt).Run();
+}

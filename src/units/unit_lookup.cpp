@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/world_slot.h"
+#include "net/message_queue.h"
 #include "net/queued_units.h"
 #include "rules/missile_type.h"
 #include "rules/unit_type.h"
@@ -55,6 +56,9 @@ Unit* FindUnit(const WorldState& world, uint32_t uid) {
     if (Unit* unit = FindInHash(world, uid, false)) return unit;
     if (Unit* unit = FindQueuedUnit(uid, false)) return unit;
     if (Unit* unit = FindInList(world.units, uid, true)) return unit;
+    if (!world.isHead)  // a world that lags hears of aircraft leaving a carrier before the carrier's message is due
+        for (const PendingUnit& pending : PendingCreatedUnits)
+            if (Unit* unit = FindInHosts(pending.unit, uid)) return unit;
     for (const PlayerWorldState& player : world.players)
         for (Unit* stored : player.DisassembledUnits)
             if (Unit* unit = FindInHosts(stored, uid)) return unit;

@@ -1,0 +1,104 @@
+#include "online/achievements.h"
+
+#include "core/file.h"
+#include "headless_game.h"
+#include "online/achievement_conditions.h"
+#include "online/player_stats.h"
+
+namespace {
+
+class Achievements : public testing::Test {
+  protected:
+    Achievements() { ResetAchievementState(); }
+    void UpdateAt(int64_t tick) {
+        referenceWorld->tick = tick;
+        UpdateAchievements();
+    }
+    HeadlessGame game;
+};
+
+TEST_F(Achievements, WindowsForgetAndTriggersExpire) {
+    for (int key : {1, 2}) AccumulateAchievementWindow(21, 100, 300, 60, key);
+    AddAchievementTrigger(22, 0, 10, 300);
+    AddAchievementTrigger(9, 7, 10, -1);
+    UpdateAt(250);
+    EXPECT_FALSE(IsAchievementSet(21)) << "keys count apart";
+    UpdateAt(300);
+    AccumulateAchievementWindow(21, 100, 300, 60, 1);
+    AddToAchievementTrigger(22, -1, 50);
+    AddToAchievementTrigger(9, -1, 11);
+    UpdateAt(350);
+    EXPECT_FALSE(IsAchievementSet(21));
+    EXPECT_FALSE(IsAchievementSet(22));
+    EXPECT_EQ(GetAchievementValue(9), 11);
+    AccumulateAchievementWindow(21, 100, 300, 60, 1);
+    UpdateAt(351);
+    EXPECT_EQ(GetAchievementValue(21), 120);
+}
+
+TEST_F(Achievements, ASavedGameKeepsWhatIsUnderWay) {
+    SetAchievementProgress(3, -1);
+    EXPECT_EQ(AddPackedAchievementCounters(5, 2000, 7), 1023);
+    AccumulateAchievementTrigger(30, 4, 200, 150);
+    AccumulateAchievementWindow(46, 100, 300, 70, 2);
+    FileStruct file;
+    file.Open("section.txt", "wt", true);
+    file.Printf("Ach 90 5\n");
+    WriteAchievementSection(file);
+    file.Close();
+    ResetAchievementState();
+
+    Parser reader;
+    reader.OpenFile("section.txt");
+    ReadAchievementSection(reader);
+    EXPECT_TRUE(reader.AtEnd());
+    AddToAchievementTrigger(30, 4, 50);
+    AccumulateAchievementWindow(46, 100, 300, 30, 2);
+    UpdateAt(1);
+    EXPECT_EQ(GetAchievementValue(3), -1);
+    EXPECT_EQ(GetPackedAchievementCounters().a, 5);
+    EXPECT_EQ(GetAchievementValue(30), 200);
+    EXPECT_EQ(GetAchievementValue(46), 100);
+}
+
+TEST_F(Achievements, ConditionsHoldFromTheirBoundsOn) {
+    referenceWorld->tick = 500000;
+    const int64_t others = (1 << PlayerCount) - 2;
+    const struct {
+        int achievement;
+        int64_t enough, tooLittle;
+    } cases[] = {{1, 0, 1}, {2, 67999, 68000}, {4, 600, 601}, {9, 10, 9}, {56, others, others | 1}, {58, 0, 1}};
+    for (const auto& [achievement, enough, tooLittle] : cases) {
+        EXPECT_FALSE(IsAchievementConditionMet(achievement)) << achievement;
+        SetAchievementProgress(achievement, tooLittle);
+        EXPECT_FALSE(IsAchievementConditionMet(achievement)) << achievement;
+        SetAchievementProgress(achievement, enough);
+        EXPECT_TRUE(IsAchievementConditionMet(achievement)) << achievement;
+    }
+    MarkAchievementSet(14);
+    for (int i = 1; i < PlayerCount; i++) PlayerTable[i].Active = false;
+    EXPECT_TRUE(IsAchievementConditionMet(14));
+    PlayerTable[1].SurrenderTick = 5;
+    EXPECT_FALSE(IsAchievementConditionMet(14)) << "who surrendered still holds land";
+}
+
+TEST_F(Achievements, UnlockedOnesLastOverARestartAndADamagedFileIsLeftAlone) {
+    OpenSteamStats();
+    for (int achievement : {0, 3, 71}) MarkAchievementSet(achievement);
+    SetSteamIntStat(StatGamesWon, 7, false);
+    UnlockEarnedAchievements(false, false, false);
+    ReleaseSteamStats();
+
+    OpenSteamStats();
+    EXPECT_TRUE(IsSteamAchievementUnlocked(3));
+    EXPECT_FALSE(IsSteamAchievementUnlocked(0));
+    EXPECT_FALSE(IsSteamAchievementUnlocked(71)) << "needs a victory";
+    EXPECT_EQ(GetSteamIntStat(StatGamesWon), 7);
+
+    TestFolders::Put(UserPath("statistics.txt"), "ACH_03 yes");
+    OpenSteamStats();
+    EXPECT_FALSE(UnlockSteamAchievement(5, true));
+    EXPECT_EQ(TestFolders::Text(UserPath("statistics.txt")), "ACH_03 yes");
+}
+
+}  // namespace

@@ -1,0 +1,139 @@
+#include "remote_player.h"
+
+namespace {
+
+using Players = std::initializer_list<RemotePlayer*>;
+
+// Anna hosts and leads side 0, Ben leads side 1.
+class NetworkGame : public testing::Test {
+  protected:
+    void MeetInTheRoom() {
+        anna.Ask("host");
+        anna.Ask("side 0");
+        ben.Ask("join");
+        ASSERT_TRUE(ben.Comes("sides", "0:Anna+"));
+        ben.Ask("side 1");
+        ASSERT_TRUE(ben.Comes("own", "1"));
+        ben.Ask("ready");
+        ASSERT_TRUE(anna.Comes("sides", "0:Anna+ 1:Ben+"));
+    }
+
+    void Start(Players players, bool withComputers) {
+        anna.Ask(withComputers ? "start 1" : "start 0");
+        for (RemotePlayer* player : players) {
+            ASSERT_TRUE(player->Comes("starting", "1"));
+            player->Tell("enter");
+        }
+        for (RemotePlayer* player : players) ASSERT_EQ(player->Answer(), "playing");
+    }
+
+    // Each builds a tank; after some hundred ticks the first one pauses, and all must see the same.
+    void PlayAndCompare(Players players) {
+        SCOPED_TRACE(testing::Message() << "round " << m_round);
+        RemotePlayer& first = **players.begin();
+        const int64_t units = first.Number("units"), tick = first.Number("tick");
+        int builders = 0;
+        for (RemotePlayer* player : players) {
+            if (player->Ask("own") == "-1") continue;
+            for (const char* command : {"resume", "speed 4"}) player->Ask(command);
+            EXPECT_EQ(player->Ask("build " + std::to_string(m_round)), "");
+            builders++;
+        }
+        m_round++;
+        ASSERT_TRUE(Eventually([&] { return first.Number("tick") > tick + 300; })) << first.Ask("tick");
+        first.Ask("pause");
+        ASSERT_TRUE(first.Comes("still", "1"));
+        EXPECT_GE(first.Number("units"), units + builders);
+        for (RemotePlayer* player : players) {
+            ASSERT_TRUE(player->Comes("tick", first.Ask("tick")));
+            // A snapshot rounds the routes of moving units.
+            ASSERT_THAT(player->Numbers("world"),
+                        testing::Pointwise(testing::DoubleNear(1e-4), first.Numbers("world")));
+        }
+    }
+
+    RemotePlayer anna{"Anna"}, ben{"Ben"};
+
+  private:
+    int m_round = 0;
+};
+
+TEST_F(NetworkGame, PlayersMeetPlayDropOutComeBackAndKeepTheirRatings) {
+    ASSERT_NO_FATAL_FAILURE(MeetInTheRoom());
+    ben.Ask("side 0");    // Anna's
+    ben.Ask("colour 0");  // in her name
+    ben.Ask("colour 1");
+    EXPECT_TRUE(ben.Comes("colours", "0 3"));
+    ben.Ask("say 0 0 Hello");
+    EXPECT_TRUE(anna.Comes("chat", "Game: Ben has joined|[Ben] Hello|"));
+    anna.Ask("say 3 0 Spectators");
+    anna.Ask("say 4 1 Psst");
+    EXPECT_TRUE(ben.Comes("chat", "[Ben] Hello|[Anna] Psst|"));
+
+    ASSERT_NO_FATAL_FAILURE(Start({&anna, &ben}, true));
+    EXPECT_EQ(ben.Ask("sides"), "0:Anna 1:Ben");
+    EXPECT_EQ(ben.Ask("colours"), "0 3");
+    ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben}));
+
+    anna.Ask("rate 1");
+    EXPECT_TRUE(ben.Comes("rating", "25 after 1"));
+    EXPECT_EQ(anna.Ask("rating"), "1 after 1");
+
+    // Into the running game after a crash, into the paused one with the world still loaded.
+    anna.Ask("resume");
+    ben.Kill();
+    EXPECT_TRUE(anna.Comes("sides", "0:Anna 1:Ben-"));
+    ben.Launch();
+    EXPECT_EQ(ben.Ask("rating"), "25 after 1");
+    ASSERT_EQ(ben.Ask("rejoin"), "playing");
+    EXPECT_EQ(ben.Ask("own"), "1");
+    ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben}));
+    ben.Ask("leave");
+    ASSERT_EQ(ben.Ask("rejoin"), "playing");
+    ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&ben, &anna}));
+
+    // The saved game is hosted again by the other.
+    ASSERT_EQ(ben.Ask("save"), "1");
+    const std::string saved = ben.Ask("world");
+    for (RemotePlayer* player : {&ben, &anna}) player->Ask("leave");
+    ASSERT_EQ(ben.Ask("rehost"), "playing");
+    EXPECT_EQ(ben.Ask("sides"), "0:Anna- 1:Ben");
+    ASSERT_EQ(anna.Ask("return"), "playing");
+    EXPECT_EQ(anna.Ask("world"), saved);
+    ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben}));
+}
+
+TEST_F(NetworkGame, TheGameOutlivesRubbishAndItsHost) {
+    ASSERT_NO_FATAL_FAILURE(MeetInTheRoom());
+    RemotePlayer eve("Eve");
+    eve.Ask("join");
+    ASSERT_TRUE(eve.Comes("peers", "3"));
+    eve.Ask("rubbish 1");
+    eve.Ask("leave");
+    ASSERT_TRUE(anna.Comes("peers", "2"));
+    EXPECT_EQ(anna.Ask("sides"), "0:Anna+ 1:Ben+");
+
+    ASSERT_NO_FATAL_FAILURE(Start({&anna, &ben}, false));
+    ASSERT_EQ(eve.Ask("watch"), "playing");
+    EXPECT_EQ(eve.Ask("own"), "-1");
+    for (const char* command : {"rubbish 2", "rubbish 3", "end"}) eve.Ask(command);
+    ben.Ask("end");  // he isn't the last
+    ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben, &eve}));
+    EXPECT_EQ(anna.Ask("over"), "0");
+
+    anna.Ask("resume");
+    anna.Kill();
+    ASSERT_TRUE(ben.Comes("hosting", "1"));
+    EXPECT_TRUE(eve.Comes("sides", "0:Anna- 1:Ben"));
+    ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&ben, &eve}));
+    anna.Launch();
+    ASSERT_EQ(anna.Ask("rejoin"), "playing");
+    ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben, &eve}));
+
+    anna.Ask("resume");
+    anna.Ask("surrender");
+    EXPECT_TRUE(anna.Comes("own", "-1"));
+    for (RemotePlayer* player : {&anna, &ben, &eve}) EXPECT_TRUE(player->Comes("over", "1"));
+}
+
+}  // namespace

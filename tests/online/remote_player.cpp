@@ -1,0 +1,239 @@
+#include "remote_player.h"
+
+#include <map>
+#include <random>
+
+#include "core/bit_stream.h"
+#include "core/clock.h"
+#include "core/settings.h"
+#include "core/start_up.h"
+#include "core/text_format.h"
+#include "hud/game_speed.h"
+#include "menus/game_modes.h"
+#include "menus/game_parameters.h"
+#include "menus/save_games.h"
+#include "net/chat_messages.h"
+#include "net/departure_messages.h"
+#include "net/message_kinds.h"
+#include "net/message_queue.h"
+#include "net/network_session.h"
+#include "net/pause_messages.h"
+#include "net/rating_messages.h"
+#include "net/room_messages.h"
+#include "net/unit_creation_messages.h"
+#include "online/hosted_game.h"
+#include "online/lobby_list.h"
+#include "online/multiplayer.h"
+#include "online/player_rating.h"
+#include "online/reconnect_file.h"
+#include "online/rejoining.h"
+#include "online/user_management.h"
+#include "rules/research.h"
+#include "rules/unit_type.h"
+#include "session/game_end.h"
+#include "session/game_loop.h"
+#include "session/head_world.h"
+#include "session/unit_placing.h"
+#include "session/world_state.h"
+#include "units/orders.h"
+#include "units/unit.h"
+#include "units/unit_life.h"
+#include "world/map_struct.h"
+
+namespace {
+
+using Words = std::istringstream&;
+std::optional<GameScreen> Screen;
+
+template <class Value = int>
+Value Next(Words words) {
+    Value value{};
+    words >> value;
+    return value;
+}
+
+std::string EnterGame(bool entered) {
+    GameEndState = entered ? GameInProgress : NoGame;
+    if (entered) Screen.emplace();
+    return entered ? "playing" : "failed";
+}
+
+LobbyEntry FindLobby() {
+    std::vector<LobbyEntry> found;
+    Eventually([&] { return !(found = CollectLobbyEntries(SearchLanLobbies()).entries).empty(); });
+    return found.at(0);
+}
+
+std::string Host(Words) {
+    HostMultiplayerGame(ConquestMode);
+    GetSessionSetup().MapPath = "Maps/middle_sea.txt";
+    LoadRoomMap();
+    ResetRoomSides();
+    GetSessionSetup().PauseTime = 600000;  // no pause runs out on a slow machine
+    WriteLobbyData(false);
+    return "";
+}
+
+std::string Rejoin(Words) {
+    Screen.reset();
+    return EnterGame(RejoinGame(true) == RejoinResult::Rejoined);
+}
+
+std::string Watch(Words words) {
+    WriteReconnectFileForEntry(FindLobby(), false);
+    return Rejoin(words);
+}
+
+// Who leads the sides, as "0:Anna+ 1:Ben", with a plus for those who are ready and a minus for those who are gone.
+std::string Sides(Words) {
+    std::string text;
+    for (int i = 0; i < PlayerCount; i++) {
+        const Player& player = PlayerTable[i];
+        const char* mark = !player.Active ? "-" : !Screen && IsSlotReady(i) ? "+" : "";
+        if (!player.AI) text += (text.empty() ? "" : " ") + std::to_string(i) + ":" + player.SecondName + mark;
+    }
+    return text;
+}
+
+std::string Chat(Words) {
+    std::string text;
+    for (const ChatLogEntry& entry : Session.chatLog) text = entry.prefix + entry.text + "|" + text;
+    return text;
+}
+
+std::string DescribeWorld(Words) {
+    std::string text = std::to_string(referenceWorld->tick);
+    for (const UnitNode& node : referenceWorld->units) {
+        const Unit& unit = *node.unit;
+        text += FormatText(" %d %d %f %f %f", unit.UID, unit.Owner, unit.Position.mapX, unit.Position.mapY, unit.power);
+    }
+    for (int i = 0; i < PlayerCount; i++) {
+        if (PlayerTable[i].AI) continue;  // the host sees their queues before the messages are due
+        double research = 0;
+        for (const Technology* technology : Technologies.all) research += GetProgress(*technology, i);
+        text += FormatText(" %f", research);
+        for (const ConstructionItem& item : referenceWorld->players[i].Construction)
+            text += FormatText(" %f", item.remainingCost);
+    }
+    return text;
+}
+
+// A tank at one of the own cities; those that stand already set out for it.
+std::string Build(Words words) {
+    auto place = Next(words);
+    for (const auto& region : CurrentMap->Regions)
+        for (const RegionCity& city : region->Cities) {
+            if (region->Owner != LocalPlayer || place-- > 0) continue;
+            for (const UnitNode& node : referenceWorld->units)
+                if (node.unit->Owner == LocalPlayer) GiveOrder(*node.unit, InitMoveOrder(city.City->Position), true);
+            Unit* unit = NewUnit(FindUnitTypeByName("Tank", true), LocalPlayer, nullptr);
+            PrepareUnitWithoutReserve(*unit, nullptr, city.City->Position.mapX, city.City->Position.mapY);
+            RequestCreate(*unit, nullptr, false);
+            FreeUnit(unit);
+            return "";
+        }
+    return "no city";
+}
+
+// Every kind of message, cut short and filled with noise, in the name of other players where it names one.
+std::string SendRubbish(Words words) {
+    std::mt19937 random(Next(words));
+    for (int id = 0; id < 256; id++)
+        for (int length : {0, 3, 9, 13, 40, 300}) {
+            if (id == ID_CLIENT_DISCONNECTED || id == ID_LEAVE_SLOT) continue;  // the sender's own business
+            BitStream stream;
+            stream.WriteByte(uint8_t(id));
+            for (int i = 0; i < length; i++) stream.WriteByte(random() % 2 ? 0 : uint8_t(random() >> random() % 32));
+            SendToHost(stream);
+        }
+    return "";
+}
+
+// The side with the higher score wins the rated game.
+std::string Rate(Words words) {
+    SendRatingUpdates(true);
+    PlayerTable[Next(words)].Score += 5000;
+    SendRatingUpdates(false);
+    return "";
+}
+
+template <class Action>
+std::function<std::string(Words)> Does(Action action) {
+    return [action](Words words) { return action(words), std::string(); };
+}
+template <class Question>
+std::function<std::string(Words)> Tells(Question question) {
+    return [question](Words) { return std::to_string(question()); };
+}
+
+const std::map<std::string, std::function<std::string(Words)>> Commands = {
+    {"host", Host},
+    {"join", Does([](Words) { JoinGameRoom(FindLobby(), ""); })},
+    {"side", Does([](Words words) { RequestPlayerSlot(Next(words)); })},
+    {"colour", Does([](Words words) { RequestMapSide(Next(words), 3); })},
+    {"colours", [](Words) { return FormatText("%d %d", PlayerTable[0].ColorRemap, PlayerTable[1].ColorRemap); }},
+    {"ready", Does([](Words) { SendPlayerReady(true); })},
+    {"say", Does([](Words words) {
+         int channel = Next(words), target = Next(words);
+         SendChat(channel, target, Next<std::string>(words));
+     })},
+    {"start", Does([](Words words) { StartHostedGame(Next(words)); })},
+    {"enter", [](Words) { return EnterGame(EnterStartedGame()); }},
+    {"rejoin", Rejoin},
+    {"watch", Watch},
+    {"leave", Does([](Words) {
+         Screen.reset();
+         SendClientDisconnected();
+         LeaveNetworkSession();
+         GameEndState = GameConnectionLost;
+     })},
+    {"save", Tells([] { return WriteSave("SAVES_MP/SAVE1/", "test", true); })},
+    {"rehost", [](Words) { return EnterGame(RehostMultiplayerSave("SAVES_MP/SAVE1/")); }},
+    {"return", [](Words words) { return WriteReconnectFileForEntry(FindLobby(), true), Rejoin(words); }},
+    {"build", Build},
+    {"speed", Does([](Words words) { RequestGameSpeed(Next(words)); })},
+    {"pause", Does([](Words) { RequestPause(false); })},
+    {"resume", Does([](Words) { RequestResume(false); })},
+    {"surrender", Does([](Words) { RequestLeaveSlot(GetOwnSteamId()); })},
+    {"end", Does([](Words) { RequestGameEnd(); })},
+    {"rubbish", SendRubbish},
+    {"rate", Rate},
+    {"sides", Sides},
+    {"chat", Chat},
+    {"own", Tells([] { return LocalPlayer; })},
+    {"hosting", Tells([] { return IsNetworkGame() && Session.isHost; })},
+    {"peers", Tells([] { return Session.connectedPeers.size(); })},
+    {"starting", Tells([] { return Session.startReceived; })},
+    {"tick", Tells([] { return referenceWorld->tick; })},
+    {"units", Tells([] { return referenceWorld->units.size(); })},
+    {"over", Tells([] { return referenceWorld->gameOver; })},
+    {"still", Tells([] { return IsPlayerPausing(-1) && referenceWorld->tick == Session.AllowedTick; })},
+    {"world", DescribeWorld},
+    {"rating", [](Words) { return FormatText("%d after %d", GetPlayerRating(), GetGamesPlayed()); }},
+};
+
+void RunFrame() {
+    if (!Screen || GameLoop.exitRequested) return ProcessNetworkFrame();
+    Screen->Pass();
+    while (!MayUseHeadWorld()) SleepForMilliseconds(1);
+}
+
+}  // namespace
+
+TEST(RemotePlayer, DISABLED_DoesWhatItIsTold) {
+    if (!getenv("REMOTE_PLAYER_FOLDER")) return;
+    SetUserFolder(getenv("REMOTE_PLAYER_FOLDER"));
+    SetDataFolder(DATA_FOLDER);
+    StartSteps(StartUpSteps().first(StartUpSteps().size() - 1));
+    AutoSavePeriod = 0;
+    for (;; RunFrame()) {
+        char text[256];
+        pollfd wait{RemotePlayer::CommandDescriptor, POLLIN, 0};
+        if (poll(&wait, 1, 2) <= 0) continue;
+        ssize_t size = recv(wait.fd, text, sizeof text, 0);
+        if (size <= 0) _exit(0);
+        std::istringstream words(std::string(text, size_t(size)));
+        std::string answer = "=" + Commands.at(Next<std::string>(words))(words);
+        send(wait.fd, answer.data(), answer.size(), MSG_NOSIGNAL);
+    }
+}

@@ -1,0 +1,118 @@
+#include "online/tournament.h"
+
+#include "core_folders.h"
+#include "menus/game_parameters.h"
+#include "net/network_session.h"
+#include "online/online_service.h"
+#include "online/tournament_games.h"
+#include "online/tournament_state.h"
+
+namespace {
+
+TEST(TournamentDescription, GivesItsRoundsOrIsRefused) {
+    TestFolders folders;
+    const std::pair<const char*, int> cases[] = {
+        {"players=8", 3},
+        {"PLAYERS=\"10\"", 3},
+        {"players=16;players_per_round=4;winners=2", 3},
+        {"type=Round robin;players=6", 5},
+        {"players=8;players_per_round=0", -1},
+        {"players=8;winners=2", -1},
+        {"name=Cup;broken;players=8", -1},
+    };
+    for (const auto& [text, rounds] : cases) {
+        auto tournament = ParseTournamentDescription(text);
+        EXPECT_EQ(tournament ? tournament->rounds : -1, rounds) << text;
+    }
+}
+
+// The players take turns at one computer, so each knows the others' accounts.
+class TournamentPlay : public testing::Test {
+  protected:
+    ~TournamentPlay() override {
+        ReleaseTournament();
+        LogOutOfOnlineService();
+        InitNetworkSession();
+        for (Player& player : PlayerTable) ResetPlayer(player);
+    }
+
+    Tournament& As(int player) {
+        EXPECT_TRUE(LoginToOnlineService(identities[player], std::to_string(player)));
+        ids[player] = GetOnlinePlayerId();
+        ReadTournamentDescription("ID=7;players=4;inactivity_timeout=10");
+        return *CurrentTournament;
+    }
+
+    void Register(int count) {
+        for (int player = 0; player < count; player++) {
+            RegisterForTournament(As(player));
+            usleep(2000);  // slots go by the time of registration
+        }
+    }
+
+    void SetUpGame(int winner, int loser) {
+        InitNetworkSession();
+        GetSessionSetup().TournamentId = ids[loser];
+        for (int side = 0; int player : {loser, winner}) {
+            NetPeer& peer = Session.connectedPeers.emplace_back();
+            peer.accountId = ids[player];
+            PlayerTable[side].AI = false;
+            PlayerTable[side].Score = player == winner ? 900 : 10;
+            peer.slot = side++;
+        }
+    }
+
+    // Only the winner's program lives to see the end.
+    void Play(int winner, int loser) {
+        SetUpGame(winner, loser);
+        As(loser);
+        Tournament beforeTheGame = As(winner);
+        As(loser);
+        StartTournamentMatch();
+        As(winner) = beforeTheGame;
+        StartTournamentMatch();
+        RecordTournamentResult();
+    }
+
+    TestFolders folders;
+    std::vector<Identity> identities{Identity::Generate(), Identity::Generate(), Identity::Generate(),
+                                     Identity::Generate()};
+    std::string ids[4];
+};
+
+TEST_F(TournamentPlay, IsDecidedByItsGamesAndNotByRegistering) {
+    Register(1);
+    EXPECT_TRUE(As(0).slots[0].matches.empty());
+    Register(4);
+    Play(1, 0);
+    EXPECT_FALSE(IsSlotStillInTournament(As(0), 0));
+    EXPECT_EQ(As(0).slots[0].matches.at(0).entries.at(0).value, 900) << "the loser learns the result from the winner";
+    EXPECT_EQ(As(1).slots[1].MatchCount(), 1) << "no bye while others may still come";
+    Play(2, 3);
+    EXPECT_EQ(FindTournamentChampion(As(3)), -1);
+    Play(2, 1);
+    EXPECT_EQ(GetOwnStatistic(TournamentWinnersStatistic), 7);
+    EXPECT_EQ(FindTournamentChampion(As(0)), 2);
+}
+
+TEST_F(TournamentPlay, IdlePlayersAreDroppedAndWhoIsLeftGoesOn) {
+    Register(4);
+    Play(1, 0);
+    Tournament& tournament = As(3);
+    RefreshTournament(tournament, false, std::time(nullptr) + 11 * 3600);
+    EXPECT_FALSE(tournament.slots[2].IsActive());
+    EXPECT_EQ(FindTournamentChampion(tournament), 1);
+}
+
+TEST_F(TournamentPlay, AStrangerInAMatchCountsForNobody) {
+    Register(2);
+    Tournament& tournament = As(1);
+    ReadTournamentState(tournament, 1, "7=1;in_progress=0;x_1=2;stranger=5;" + ids[1] + "=3;updated=2030/01/02 03:04");
+    EXPECT_EQ(tournament.slots[1].matches.at(0).PositionOf(0), -1);
+    EXPECT_THAT(WriteTournamentState(tournament, 1), testing::StartsWith("7=1;in_progress=0;x_1=2;??"
+                                                                         "?=5;" +
+                                                                         ids[1] + "=3;registered="));
+    EXPECT_THAT(WriteTournamentState(tournament, 1), testing::EndsWith(";updated=2030/01/02 03:04;"));
+}
+
+}  // namespace

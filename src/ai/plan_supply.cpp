@@ -18,10 +18,6 @@
 
 namespace {
 
-bool IsCostly(const MissileType& type, int player) {
-    return GetProjectedValue(type, ProductionCostProperty, player) > 0;
-}
-
 MissileList ListMissing(const Unit& unit, const WeaponConfig* config) {
     MissileList missing;
     ListMissingLoadedMissiles(unit, config, missing, true);

@@ -25,28 +25,6 @@ bool IsWithinBoardingRange(const Unit& carrier, const Unit& cargo, const GlobePo
 
 // ---- Boarding ----
 
-// False when there is no place to meet.
-bool IssueBoardOrders(Unit& unit, Unit& carrier, const TransportOrder& order) {
-    UnitOrder board = InitUnitOrder(otBoard, carrier.Position, &carrier);
-    if (!IsWithinBoardingRange(carrier, unit, unit.Position)) {
-        UnitOrder fetch = InitUnitOrder(otBoard, carrier.Position, &unit);
-        if (order.Opt & ByAir) {
-            board.opt = OrderMeeting | OrderUnitTravels;
-            fetch.opt = OrderMeeting | OrderOtherTravels;
-        } else if (const LandingPair* port = GetPort(order)) {
-            board.point = ToGlobePoint(port->land);
-            board.opt = OrderOtherTravels;
-            fetch.point = ToGlobePoint(port->water);
-            fetch.opt = OrderUnitTravels;
-        } else {
-            return false;
-        }
-        GiveOrder(carrier, fetch, true);
-    }
-    GiveOrder(unit, board, true);
-    return true;
-}
-
 // True when there is no place to gather at.
 bool Gather(Unit& unit, const Unit& carrier, const TransportOrder& order) {
     const LandingPair* port = GetPort(order);
@@ -78,7 +56,8 @@ bool StepMemberBoarding(const TransportOrder& order, Unit& unit) {
     const auto carrier =
         std::ranges::find_if(carriers.Members, [&](const Unit* host) { return CanHostUnit(*host, unit, true); });
     if (carrier == carriers.Members.end()) return !awaited;
-    return gathers ? Gather(unit, **carrier, order) : !IssueBoardOrders(unit, **carrier, order);
+    if (gathers) return Gather(unit, **carrier, order);
+    return !IssueBoardOrders(unit, **carrier, !(order.Opt & ByAir), GetPort(order), true);
 }
 
 void BoardMembers(TransportOrder& order, const auto& holdsUp) {

@@ -28,6 +28,7 @@
 #include "units/unit_display.h"
 #include "units/unit_queries.h"
 #include "units/weapon_choice.h"
+#include "units/contacts.h"
 
 using namespace hudkit;
 
@@ -190,6 +191,7 @@ void AddWeaponStatus(InfoPanelBuilder& panel) {
     };
     if (const float delay = GetLongestActivationDelay(*panel.unit); delay > 0)
         addNote(FormatText(GetUIString(ReadyInText), FormatGameTime(delay)), TimerColour);
+    if (const int text = GetMissingCoverageWarning(*panel.unit); text >= 0) addNote(GetUIString(text), PaletteRed);
     int32_t warningText = -1;
     switch (GetStatusHint(*panel.unit, warningText)) {
         case Signal_NoBombers:

@@ -299,7 +299,7 @@ void DecodeFire(GameMessage& message, BitStream& stream) {
     message.unit2 = missile;
     message.unit = missile->Host;
     PendingLaunchedMissiles.push_back({missile, message.stamp});
-    if (variant != None || launchPoint != None) RecordLaunchFromOrder(*message.unit, message.stamp, *missile);
+    if (variant != None || launchPoint != None) RecordLaunchFromOrder(*message.unit, TickOfKey(message.stamp), *missile);
 }
 
 void CountLaunch(const Unit& launcher, const Unit& missile) {
@@ -330,7 +330,7 @@ void ApplyFire(GameMessage& message) {
     ApplyWeaponLaunch(launcher, message.int0, target);
     if (target) {
         if (launcher.Type->UnitClass != GroundClass)
-            SpreadAttackNotice(launcher, *target, missile.MissileType);
+            SpreadAttackNotice(launcher, *target);
         else if (!target->MissileType)
             NoteAttacker(*target, launcher, nullptr);
     }
@@ -358,7 +358,7 @@ void DecodeBeamStart(GameMessage& message, BitStream& stream) {
     stream.ReadFloat(message.real0);
     stream.ReadByte(parameter);
     message.int1 = parameter;
-    if (message.unit && message.unit2) RecordLaunchAtPoint(*message.unit, message.stamp, message.unit2->Position);
+    if (message.unit && message.unit2) RecordLaunchAtPoint(*message.unit, TickOfKey(message.stamp), message.unit2->Position);
 }
 
 void ApplyBeamStart(GameMessage& message) {

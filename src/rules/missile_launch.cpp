@@ -59,7 +59,7 @@ Unit* LaunchMissile(Unit* launcher, MissileType* type, const GlobePoint& target,
     launcher->InactiveTime = 0;
     if (targetUnit) {
         if (launcher->Type->UnitClass != GroundClass)
-            SpreadAttackNotice(*launcher, *targetUnit, type);
+            SpreadAttackNotice(*launcher, *targetUnit);
         else if (!targetUnit->MissileType)
             NoteAttacker(*targetUnit, *launcher, nullptr);
     }

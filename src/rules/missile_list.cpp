@@ -107,15 +107,11 @@ void ReverseOntoList(MissileList& list, MissileList&& nodes) {
 }
 
 // Missiles that cost nothing are never short, so nobody keeps stock of them.
-static bool IsStocked(const MissileType& type, int player) {
-    return GetProjectedValue(type, ProductionCostProperty, player) > 0;
-}
-
 bool ConsumeMissilesFromHosts(MissileList& result, MissileList& request, Unit* unit, MissileList* stockpile,
                               int player) {
     bool complete = true;
     for (MissileLoadEntry& wanted : request) {
-        if (stockpile && IsStocked(*wanted.type, player)) {
+        if (stockpile && IsCostly(*wanted.type, player)) {
             int32_t taken = 0;
             for (Unit* holder = unit; holder && taken < wanted.Count; holder = holder->Host) {
                 taken += RemoveMissilesFromList(holder->StoredMissiles, wanted.type, wanted.Count - taken);
@@ -169,7 +165,7 @@ void TransferMissilesToStorage(MissileList& list, MissileList& request, Unit* un
         int32_t moved = std::min(wanted.Count, found->Count);
         found->Count -= moved;
         if (found->Count <= 0) list.erase(found);
-        if (moved > 0 && stockpile && IsStocked(*wanted.type, player))
+        if (moved > 0 && stockpile && IsCostly(*wanted.type, player))
             StoreMissiles(wanted.type, moved, unit, *stockpile);
     }
     request.clear();

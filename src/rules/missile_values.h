@@ -52,6 +52,10 @@ bool TriggersNuclearAlert(const MissileType& type);
 bool HasModifierReferringTo(const MissileType& type, const void* subject);  // a technology or explosion type
 void CollectCheckedMissileTypes(const MissileType& type, MissileList& list, bool& enemy, bool& friendly);
 bool RefersToTechnology(const MissileType& type, const Technology* technology);
+// It must be built, and is kept in stock.
+inline bool IsCostly(const MissileType& type, int player) {
+    return GetProjectedValue(type, ProductionCostProperty, player) > 0;
+}
 bool HasOverrideForTechnology(const MissileType& type, const Technology* technology);
 // Of the local player with -1.
 bool HasAchievementProperty(const MissileType& type, int achievement, int player);

@@ -6,6 +6,7 @@ struct Unit;
 enum UnitResponse {
     StateDownResponse = 8,
     StateUpResponse = 9,
+    SupplyResponse = 9,
     StopResponse = 10,
 };
 // Over the unit, or at the HUD's place for it.

@@ -9,6 +9,7 @@
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "units/unit_reach.h"
+#include "units/firing.h"
 
 // Heads and turrets of models turn toward what the unit shoots at.
 
@@ -75,4 +76,16 @@ bool GetLaunchPoint(const Unit& launcher, int launchIndex, const GlobePoint& tar
     point = launcher.Position;
     point.height += GetTerrainHeight(launcher);
     return false;
+}
+
+void RecordLaunchAtPoint(Unit& launcher, int64_t tick, const GlobePoint& point) {
+    std::list<LaunchRecord>& launches = launcher.DrawState.launches;
+    // Only drawing takes them out, and not every unit is drawn.
+    constexpr size_t most = 32;
+    if (launches.size() >= most) launches.pop_front();
+    launches.push_back({tick, point});
+}
+
+void RecordLaunchFromOrder(Unit& launcher, int64_t tick, const Unit& missile) {
+    if (const UnitOrder* attack = FindOrderOfKind(missile, otAttack)) RecordLaunchAtPoint(launcher, tick, attack->point);
 }

@@ -18,6 +18,8 @@
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_stock.h"
+#include "session/unit_responses.h"
+#include "units/hosting.h"
 
 namespace {
 
@@ -74,6 +76,31 @@ bool CanResupplyHere(const Unit& unit) { return WantsMissiles(unit) && ReachesSt
 bool CanTakeGuests(const Unit& unit) {
     return HasFreeHangarSpace(unit) && ReachesReserve(unit) && !(unit.State & WaitsForGuests);
 }
+
+// ---- Commands ----
+
+// The selected unit has passed the test of its button; the others of the selection take part if they can.
+template <class Action>
+void ForSelection(bool (*isPossible)(const Unit&), Action action) {
+    Unit* selected = GetSelectedUnit();
+    if (selected) action(*selected);
+    for (Unit* unit : GetSelectedUnitList())
+        if (unit != selected && isPossible(*unit)) action(*unit);
+}
+
+void ResupplySelectedUnits() {
+    ForSelection(CanResupplyHere, [](Unit& unit) { RequestResupply(unit, &unit == GetSelectedUnit()); });
+}
+
+void FillSelectedHosts() {
+    ForSelection(CanTakeGuests, [](Unit& unit) {
+        if (!HasFreeHangarSpace(unit)) return;
+        FillHostedUnits(unit, {.order = true});
+        ShowUnitResponse(unit, SupplyResponse, true);
+    });
+}
+
+void RecallForSelectedUnits() { ForSelection(HasLaunchedUnits, RecallLaunchedHosted); }
 
 // ---- The buttons ----
 

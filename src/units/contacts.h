@@ -15,4 +15,5 @@ void ResetContactsAfterResearch(const Technology* technology, int player);
 
 // Which radars cover the local player's units that depend on it; of the displayed world.
 void UpdateCoverageRequirements();
+int GetMissingCoverageWarning(const Unit& unit);  // number of a text, -1 none
 void ForgetCoverageEntries(Unit& unit);

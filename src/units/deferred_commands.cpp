@@ -77,6 +77,14 @@ void RunDeferredUnitCommands(std::list<DeferredUnitCommand> commands) {
 
 void AppendTickUnitCommand(Unit& unit, OrderList orders) { tickCommands.push_back({&unit, std::move(orders)}); }
 
+std::vector<Unit*> ListQueuedBoardTargets(const Unit& unit) {
+    std::vector<Unit*> targets;
+    for (const auto& [receiver, orders] : tickCommands)
+        if (receiver == &unit && !orders.empty() && orders.front().kind == otBoard && orders.front().target)
+            targets.push_back(orders.front().target);
+    return targets;
+}
+
 void ApplyQueuedUnitCommands() {
     if (tickCommands.empty()) return;
     for (TickCommand& command : std::exchange(tickCommands, {})) GiveOrder(*command.unit, command.orders, false);

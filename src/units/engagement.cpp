@@ -1,6 +1,4 @@
 #include <algorithm>
-#include <cmath>
-#include <utility>
 
 #include "core/random.h"
 #include "players/player.h"
@@ -34,38 +32,16 @@ bool IsComputerPlayer(int owner) { return owner >= 0 && PlayerTable[owner].AI; }
 bool Sees(const Unit& unit, const Unit& other) { return unit.Owner < 0 || other.Visibility[unit.Owner].vis; }
 bool Knows(const Unit& unit, const Unit& other) { return unit.Owner < 0 || other.Visibility[unit.Owner].ghost; }
 
-bool MayFireByItself(const Unit& unit, const MissileLoadEntry& entry, bool anyWeapon) {
-    return entry.type && entry.Count > 0 && IsLoadedMissileUsable(entry, unit.Owner) &&
-           IsMissileTypeAvailable(*entry.type, unit.Owner) && (anyWeapon || IsAutoLaunchAllowed(unit, entry));
+// What the attack orders need is not for other targets.
+void ReserveWeaponsFor(Unit& unit, const UnitOrder& order, bool onlyInRange) {
+    constexpr float margin = 1.05f;
+    const float distance = order.target ? DistanceKmToUnit(unit, order.target) : DistanceKmToLocation(unit, order.point);
+    for (MissileLoadEntry& entry : unit.Missiles)
+        if (IsLoadedMissileUsable(entry, unit.Owner) && CanBeUsedAgainstUnit(*entry.type, unit, order.target) &&
+            (!onlyInRange ||
+             GetValueAgainstTarget(*entry.type, RangeProperty, unit, order.target, false) * margin > distance))
+            entry.ReservedTick = CurrentWorldTick();
 }
-
-// While one lives, the unit has only those weapons that it may use by itself against the target.
-class OwnInitiative {
-  public:
-    OwnInitiative(Unit& unit, const Unit& target, bool anyWeapon) : m_unit(unit) {
-        bool precise = unit.Owner < 0 || target.Visibility[unit.Owner].precise;
-        for (MissileLoadEntry& entry : unit.Missiles) {
-            bool keeps = MayFireByItself(unit, entry, anyWeapon) &&
-                         (precise || !entry.type->RequiresPreciseTargeting) &&
-                         CanBeUsedAgainstUnit(*entry.type, unit, &target);
-            m_left |= keeps;
-            m_locked.push_back(keeps ? 0 : std::exchange(entry.Count, 0));
-        }
-    }
-    ~OwnInitiative() {
-        for (size_t i = 0; i < std::min(m_locked.size(), m_unit.Missiles.size()); i++)
-            m_unit.Missiles[i].Count += m_locked[i];
-    }
-    OwnInitiative(const OwnInitiative&) = delete;
-    OwnInitiative& operator=(const OwnInitiative&) = delete;
-
-    explicit operator bool() const { return m_left; }
-
-  private:
-    Unit& m_unit;
-    std::vector<int32_t> m_locked;
-    bool m_left = false;
-};
 
 std::vector<Unit*> ListCurrent(const ContactQueue& queue) {
     std::vector<Unit*> units;
@@ -85,11 +61,12 @@ class Engagement {
         bool freely = unit.PatrolEnabledBitscale & EngagesFreely;
         bool engages = unit.Type->AutoAttack || !unit.LastAttacked.empty() || freely;
         if (!unit.MissileType && (engages || unit.Type->AutoAttackSub)) {
-            if (engages) Intercept();
+            CountSpareWeapons();
+            if (engages && interceptors > 0) Intercept();
             if (evaluates) AttackUnits(engages, freely);
-            if (evaluates && engages) AnswerAttackers();
+            if (engages) AnswerAttackers();
         }
-        if (!fired && evaluates && ((unit.AutoFlags & AutoAttackSatellites) || IsComputerPlayer(unit.Owner)))
+        if (!fired && ((unit.AutoFlags & AutoAttackSatellites) || IsComputerPlayer(unit.Owner)))
             AttackSatellites();
         if (fired) {
             if (unit.CurrentOrder.remove_if([](const UnitOrder& order) { return order.kind == otDisassemble; }))
@@ -120,22 +97,27 @@ class Engagement {
     // Its aircraft go for intruders: those that are out, else one from aboard.
     bool DefendHost() {
         if (!HasFreeHand() || (unit.Hosted.empty() && unit.LaunchedHosted.empty())) return false;
-        int landlord = GetTerritoryOwner(unit);
-        bool ownedByOther = landlord != unit.Owner && landlord >= 0 && landlord < PlayerCount;
-        if (ownedByOther) return false;
+        const int landlord = GetTerritoryOwner(unit);
+        if (landlord != unit.Owner && landlord >= 0 && landlord < PlayerCount) return false;
         std::vector<Unit*> attacked, aircraft, intruders;
         for (const UnitRefNode& node : unit.LaunchedHosted) {
             if (!node.unit || !IsOperational(*node.unit)) continue;
-            Unit* target = GetAttackTarget(*node.unit);
-            if (target)
-                attacked.push_back(target);
-            else if (CanReachAndReturnWithExtra(*node.unit, 0) && !IsHeadingHome(*node.unit))
+            const size_t before = attacked.size();
+            for (const UnitOrder& order : node.unit->CurrentOrder)
+                if (order.kind == otAttack && order.target && !(order.opt & OrderQueued))
+                    attacked.push_back(order.target);
+            if (attacked.size() == before && CanReachAndReturnWithExtra(*node.unit, 0) && !IsHeadingHome(*node.unit))
                 aircraft.push_back(node.unit);
         }
+        // Bombers and transports are worth a second aircraft.
+        auto isDealtWith = [&](Unit* other) {
+            const bool armed = !other->Hosted.empty() || HasSurfaceAttackMissile(*other);
+            return std::ranges::count(attacked, other) > (armed ? 1 : 0);
+        };
         bool patrols = (unit.PatrolEnabledBitscale & ~EngagesFreely) || landlord != unit.Owner;
         for (Unit* other : ListCurrent(contacts.queues[UnitsInRange]))
             if (other->Type->UnitClass == AirborneClass && Knows(unit, *other) && MayAttack(unit, *other) &&
-                std::ranges::find(attacked, other) == attacked.end() &&
+                !isDealtWith(other) &&
                 IsThreatTo(unit, GetAttackableMask(unit.Owner), *other, patrols))
                 intruders.push_back(other);
         Unit* target = ChooseAirTarget(unit, intruders, true);
@@ -165,29 +147,49 @@ class Engagement {
         return ReleaseHosted(unit, *guest, release);
     }
 
+    void CountSpareWeapons() {
+        ReleaseWeapons(unit);
+        for (const UnitOrder& order : unit.CurrentOrder) {
+            if (order.kind == otWait) break;
+            if (order.kind == otAttack) ReserveWeaponsFor(unit, order, true);
+        }
+        for (const MissileLoadEntry& entry : unit.Missiles)
+            if (IsFreeToFire(unit, entry) && IsAutoLaunchAllowed(unit, entry)) {
+                weapons++;
+                interceptors += CanHitMissiles(*entry.type);
+            }
+    }
+
     // ---- Missiles ----
 
     bool IsForUsToStop(const Unit& missile) const {
-        if (!missile.MissileType || !Sees(unit, missile) || missile.CurrentOrder.empty()) return false;
+        if (!missile.MissileType || !Sees(unit, missile)) return false;
         if (GetValueForUnitAgainstUnit(*missile.MissileType, CanBeInterceptedProperty, missile, &unit) <= 0)
             return false;
+        if (missile.CurrentOrder.empty() || missile.CurrentOrder.front().kind != otAttack) return true;
         const Unit* aim = missile.CurrentOrder.front().target;
         if (!aim || aim->Owner == unit.Owner || IsAlliedWith(unit.Owner, aim->Owner)) return true;
-        if (!aim->City || !CurrentMap) return false;
+        if (!aim->City || !CurrentMap || unit.Owner < 0) return false;
         uint32_t friends = GetAllyMask(unit.Owner) | 1u << unit.Owner;
         return CurrentMap->GetRegionOwnerMaskAt(aim->Position.mapX, aim->Position.mapY) & friends;
     }
 
+    void FireInterceptor(Unit& missile) {
+        if (interceptors > 0 && Fire(missile, MovesByItself(*unit.Type), false)) interceptors--;
+    }
+
     void Intercept() {
-        if (unit.Owner < 0) return;
         std::vector<Unit*> covered;  // by enough interceptors, for now
         for (Unit* missile : ListCurrent(contacts.queues[MissilesInRange])) {
             if (!IsForUsToStop(*missile) || missile->TargetedCount >= MaxMissilesPerTarget) continue;
             if (missile->TargetedCount < MinMissilesPerTarget)
-                Fire(*missile, true, false);
+                FireInterceptor(*missile);
             else
                 covered.push_back(missile);
         }
+        if (interceptors == 0) return;
+
+        // Those that are covered wait while others approach that nobody has taken on.
         Unit* next = nullptr;
         int fewest = 1024;
         for (Unit* missile : ListCurrent(contacts.queues[MissilesOutOfRange])) {
@@ -197,7 +199,7 @@ class Engagement {
             next = missile;
         }
         for (Unit* missile : covered)
-            if (missile->TargetedCount < fewest + MinMissilesPerTarget) Fire(*missile, true, false);
+            if (missile->TargetedCount < fewest + MinMissilesPerTarget) FireInterceptor(*missile);
         if (!fired && next && next->AutoTargetedCount < 255) next->AutoTargetedCount++;
     }
 
@@ -205,6 +207,7 @@ class Engagement {
 
     void AttackUnits(bool engages, bool freely) {
         for (Unit* target : ListCurrent(contacts.queues[UnitsInRange])) {
+            if (weapons <= 0 && (fired || !freely)) return;
             bool submarine = target->Type->UnitClass == SubwaterClass;
             if (Sees(unit, *target) && (engages || submarine) && MayAttackBoth(*target))
                 Fire(*target, MovesByItself(*unit.Type), freely);
@@ -212,25 +215,40 @@ class Engagement {
     }
 
     void AttackSatellites() {
+        auto hitsSatellites = [](const MissileLoadEntry& entry) {
+            return CanBeUsedAgainstClass(*entry.type, SatelliteClass);
+        };
+        if (std::ranges::none_of(unit.Missiles, hitsSatellites)) return;
+        for (const UnitOrder& order : unit.CurrentOrder)
+            if (order.kind == otAttack) ReserveWeaponsFor(unit, order, false);
         for (Unit* target : ListCurrent(contacts.queues[UnitsInRange]))
             if (target->Type->UnitClass == SatelliteClass && Sees(unit, *target) && MayAttackBoth(*target))
                 Fire(*target, MovesByItself(*unit.Type), true);
+    }
+
+    // A human's carrier answers aircraft and missiles, and ships only when it is alone and in their reach.
+    bool IsWorthAnswering(const Unit& attacker) const {
+        if (!Knows(unit, attacker) || !MayAttackUnit(unit, attacker)) return false;
+        const int unitClass = attacker.Type->UnitClass;
+        if (IsComputerPlayer(unit.Owner) || IsFlyingClass(unitClass)) return true;
+        const bool leads = unit.Group && unit.Group->leader == &unit;
+        return !leads && (unitClass == NavalClass || unitClass == SubwaterClass) &&
+               GetBestEngagementRange(attacker, attacker.Missiles, &unit) >= DistanceKmToUnit(attacker, &unit);
     }
 
     void AnswerAttackers() {
         if (unit.LastAttacked.empty() || !HasFreeHand()) return;
         std::vector<HostedEntry> guests;
         for (Unit* guest : ListLaunchableHosted(unit)) guests.push_back({guest});
-        if (guests.empty() || !CanReachAndReturnWithExtra(unit, 0)) return;
-        std::vector<Unit*> inRange = ListCurrent(contacts.queues[UnitsInRange]);
-        TargetChoice choice;
+        if (guests.empty()) return;
+        const std::vector<Unit*> inRange = ListCurrent(contacts.queues[UnitsInRange]);
+        std::vector<Unit*> attackers;
         for (const UnitRefNode& node : unit.LastAttacked)
-            if (node.unit && std::ranges::find(inRange, node.unit) != inRange.end() && Knows(unit, *node.unit) &&
-                MayAttackUnit(unit, *node.unit) &&
-                (IsComputerPlayer(unit.Owner) || IsFlyingClass(node.unit->Type->UnitClass)))
-                ConsiderTarget(unit, *node.unit, guests, choice);
-        if (!choice.unit) return;
-        UnitOrder order = InitUnitOrder(otAttack, choice.unit->Position, choice.unit);
+            if (node.unit && std::ranges::count(inRange, node.unit) && IsWorthAnswering(*node.unit))
+                attackers.push_back(node.unit);
+        Unit* target = FindBestTargetInList(unit, attackers, guests, true);
+        if (!target) return;
+        UnitOrder order = InitUnitOrder(otAttack, target->Position, target);
         order.automatic = true;
         fired |= LaunchBestHostedAt(unit, order, guests, true);
     }
@@ -273,12 +291,15 @@ class Engagement {
         unit.PatrolCountdown = uint8_t(shortest + (RandomShort() & spread));
     }
 
-    void Fire(Unit& target, bool useEngagementRange, bool anyWeapon) {
-        fired |= FireAt(unit, target, useEngagementRange, anyWeapon);
+    bool Fire(Unit& target, bool useEngagementRange, bool anyWeapon) {
+        if (!FireAt(unit, target, useEngagementRange, anyWeapon)) return false;
+        weapons--;
+        return fired = true;
     }
 
     Unit& unit;
     ContactSchedule& contacts;
+    int weapons = 0, interceptors = 0;  // that no order needs and that have not fired yet
     bool fired = false;
 };
 
@@ -287,20 +308,4 @@ class Engagement {
 bool EngageAutomatically(Unit& unit) {
     if (IsPeaceTimerActive() || !unit.ContactSchedule) return false;
     return Engagement(unit).Run();
-}
-
-bool FireAt(Unit& unit, Unit& target, bool, bool skipAutoLaunchTest) {
-    if (!Sees(unit, target)) return false;
-    OwnInitiative weapons(unit, target, skipAutoLaunchTest);
-    if (!weapons) return false;
-    constexpr uint8_t readyForAttack = 2;
-    if (GetAttackDelayForUnit(*unit.Type, unit) > unit.AttackReadiness) {
-        if (GetBestEngagementRange(unit, unit.Missiles, &target) >= DistanceKmToUnit(unit, &target))
-            unit.KillFlags |= readyForAttack;
-        return false;
-    }
-    UnitOrder order = InitUnitOrder(otAttack, target.Position, &target);
-    bool finished = false;
-    float wait = 0;
-    return FireAtOrderTarget(unit, order, finished, nullptr, false, wait);
 }

@@ -14,6 +14,7 @@
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "world/city.h"
+#include "units/reactions.h"
 
 // What explosions do to units, missiles and cities.
 
@@ -24,8 +25,7 @@ void CheckCarrierRetreat(Unit& unit) {
     if (unit.Hosted.empty() || unit.Owner < 0 || !PlayerTable[unit.Owner].AI || type.HostingSlotCount == 0 ||
         (!flies && !ship))
         return;
-    constexpr uint8_t evacuate = 8;
-    if (unit.power < GetFullPower(unit) * (flies ? 0.55f : 0.25f)) unit.KillFlags |= evacuate;
+    if (unit.power < GetFullPower(unit) * (flies ? 0.55f : 0.25f)) unit.KillFlags |= Evacuate;
 }
 
 namespace {

@@ -30,10 +30,82 @@
 #include "units/unit_stock.h"
 #include "units/weapon_choice.h"
 #include "units/weapon_ranges.h"
+#include "render/unit_model.h"
+#include "rules/unit_pictures.h"
 
 // ---- The unit's own weapons ----
 
 namespace {
+
+// One launch of a loaded weapon. Making one starts the weapon's reloading.
+class Shot {
+  public:
+    Shot(Unit& unit, int index, const GlobePoint& point, Unit* target, Unit* city = nullptr)
+        : m_unit(unit), m_index(index), m_point(point), m_target(target), m_aimed(target ? target : city) {
+        unit.Delays.insert(unit.Delays.begin(), {WeaponDelay::WeaponKey(index), m_launchTime, int8_t(m_launchPoint)});
+    }
+
+    float LaunchTime() const { return m_launchTime; }
+
+    // Whether a missile left. With `turn` it starts toward its target, not along the unit's heading.
+    bool Fire(float distance, bool turn) {
+        if (m_type.DrawStyle != MissileType::DrawLaser)
+            return IsStraightMoveConnected(m_unit, m_point, m_type) && Launch(distance, turn);
+        if (InHeadWorld()) {
+            AddBeam(m_type, m_unit, m_target, m_point);
+            SendBeamStart(m_type, m_unit, m_target, m_point, m_index, m_launchTime, m_launchPoint);
+        }
+        return false;
+    }
+
+  private:
+    MissileLoadEntry& Entry() const { return m_unit.Missiles[size_t(m_index)]; }
+
+    float NextSpread() {
+        const int32_t count = GetLaunchCount(Entry(), &m_unit, m_aimed);
+        if (count < 2) return 0;
+        int32_t counter = m_unit.MissileLaunchIndex;
+        const float spread = NextSpreadOffset(counter, count, Pi / 2 * m_type.AttackAngleFraction);
+        m_unit.MissileLaunchIndex = uint16_t(counter);
+        return spread;
+    }
+
+    void TurnToTarget(Unit& missile) {
+        missile.HeadingNormal = missile.TargetHeadingNormal = PerpendicularAxis(m_unit.Position.vector, m_point.vector);
+        const UnitModel* model = GetModelForUnit(*m_unit.Type, m_unit);
+        if (m_unit.Type->Speed <= 0 && m_unit.Type->UnitClass != SatelliteClass && m_type.Ballistic &&
+            !(model && HasTurningPart(*model)))
+            m_unit.HeadingNormal = m_unit.TargetHeadingNormal = missile.HeadingNormal;
+        if (InHeadWorld()) m_unit.NotifyFlags |= NotifyRoute;
+    }
+
+    bool Launch(float distance, bool turn) {
+        const float spread = NextSpread();
+        const int variant = Entry().LaunchPoint;
+        Unit* missile = LaunchMissile(&m_unit, &m_type, m_point, m_aimed, m_aimed, distance, m_launchPoint, variant);
+        if (!missile) return false;
+        if (turn) TurnToTarget(*missile);
+        RotateVec3AboutAxis(missile->HeadingNormal, missile->Position.vector, spread);
+        Entry().Count--;
+        if (IsCostly(m_type, m_unit.Owner)) {
+            m_unit.LaunchedNuke = true;
+            RestockFromStockpile(m_unit, MissileLoadEntry(Entry()));
+        }
+        if (InHeadWorld()) SendUnitFire(m_unit, *missile, m_index, variant, m_launchPoint);
+        return true;
+    }
+
+    Unit& m_unit;
+    int m_index;
+    const GlobePoint& m_point;
+    Unit* m_target;
+    Unit* m_aimed;  // the target, else the city at the point
+    MissileType& m_type = *Entry().type;
+    float m_launchTime = GetLaunchTime(Entry(), &m_unit, m_aimed);
+    int m_launchPoint = ChooseLaunchPoint(m_unit);
+};
+
+constexpr int FiredAtByAllyEvent = 2149;
 
 // One call for an order to fire.
 class Salvo {
@@ -42,7 +114,7 @@ class Salvo {
         : m_unit(unit), m_order(order), m_target(order.target), m_city(city), m_checkPermission(checkPermission) {}
 
     bool Fire(bool& finished, float& wait) {
-        for (MissileLoadEntry& entry : m_unit.Missiles) entry.ReservedTick = NotUsed;
+        ReleaseWeapons(m_unit);
         const float aim = std::max(-1.0f, GetAim());
         m_distance = DistanceKmToLocation(m_unit, m_order.point);
         bool fired = false;
@@ -50,27 +122,21 @@ class Salvo {
         while (ChooseWeaponEntryAgainst(m_unit, aim, m_target, index, wait)) {
             MissileLoadEntry& entry = m_unit.Missiles[size_t(index)];
             entry.ReservedTick = CurrentWorldTick();
-            if (!IsInRange(*entry.type)) return fired;
-            const float launchTime = GetLaunchTime(entry, &m_unit, AimedUnit());
-            const int launchPoint = ChooseLaunchPoint(m_unit);
-            m_unit.Delays.insert(m_unit.Delays.begin(),
-                                 {WeaponDelay::WeaponKey(index), launchTime, int8_t(launchPoint)});
+            MissileType& type = *entry.type;
+            if (!IsInRange(type)) return fired;
+            Shot shot(m_unit, index, m_order.point, m_target, m_city);
             if (m_checkPermission && m_target && !MayAttack(m_unit, *m_target)) return true;
-            if (entry.type->DrawStyle == MissileType::DrawLaser)
-                StartBeam(*entry.type, index, launchTime, launchPoint);
-            else if (IsStraightMoveConnected(m_unit, m_order.point, *entry.type))
-                Launch(entry, index, launchPoint);
+            if (shot.Fire(m_distance, false) && InHeadWorld()) {
+                if (m_order.opt & OrderRebuildsMissile) OrderAnother(type);
+                TellAlliedLandlord();
+            }
             fired = true;
-            if (!entry.type->SingleAttack) return finished = true;
+            if (!type.SingleAttack) return finished = true;
         }
         return fired;
     }
 
   private:
-    static constexpr int64_t NotUsed = -1;
-
-    Unit* AimedUnit() const { return m_target ? m_target : m_city; }
-
     float GetAim() const {
         if (m_target) return GetHeadingCosineTo(m_unit, *m_target);
         return DotVec3(m_unit.HeadingNormal, PerpendicularAxis(m_unit.Position.vector, m_order.point.vector));
@@ -97,40 +163,13 @@ class Salvo {
         }
     }
 
-    void StartBeam(MissileType& type, int index, float launchTime, int launchPoint) {
-        if (!InHeadWorld()) return;
-        AddBeam(type, m_unit, m_target, m_order.point);
-        SendBeamStart(type, m_unit, m_target, m_order.point, index, launchTime, launchPoint);
-    }
-
-    void Launch(MissileLoadEntry& entry, int index, int launchPoint) {
-        MissileType& type = *entry.type;
-        const int32_t count = GetLaunchCount(entry, &m_unit, AimedUnit());
-        float spread = 0;
-        if (count > 1) {
-            int32_t counter = m_unit.MissileLaunchIndex;
-            spread = NextSpreadOffset(counter, count, Pi / 2 * type.AttackAngleFraction);
-            m_unit.MissileLaunchIndex = uint16_t(counter);
-        }
-        Unit* missile = LaunchMissile(&m_unit, &type, m_order.point, AimedUnit(), AimedUnit(), m_distance, launchPoint,
-                                      entry.LaunchPoint);
-        if (!missile) return;
-        RotateVec3AboutAxis(missile->HeadingNormal, missile->Position.vector, spread);
-        entry.Count--;
-        if (GetProjectedValue(type, ProductionCostProperty, m_unit.Owner) > 0) {
-            m_unit.LaunchedNuke = true;
-            RestockFromStockpile(m_unit, MissileLoadEntry(entry));
-            if (InHeadWorld() && m_order.opt & OrderRebuildsMissile && CanBeBuilt(type, m_unit.Owner))
-                RequestConstruction(m_unit.Owner, InitMissileConstructionItem(&type, m_unit.Owner, false), false, 1);
-        }
-        if (!InHeadWorld()) return;
-        SendUnitFire(m_unit, *missile, index, entry.LaunchPoint, launchPoint);
-        TellAlliedLandlord();
+    void OrderAnother(MissileType& type) const {
+        if (IsCostly(type, m_unit.Owner) && CanBeBuilt(type, m_unit.Owner))
+            RequestConstruction(m_unit.Owner, InitMissileConstructionItem(&type, m_unit.Owner, false), false, 1);
     }
 
     // An ally whose land is fired at hears of it once.
     void TellAlliedLandlord() const {
-        constexpr int firesOnOurLand = 2149;
         const int owner = m_unit.Owner;
         const int landlord = m_city ? m_city->Owner : GetTerritoryOwnerAt(m_order.point.mapX, m_order.point.mapY);
         if (owner < 0 || landlord < 0 || landlord >= PlayerCount || landlord == owner || !IsAlliedWith(owner, landlord))
@@ -138,7 +177,7 @@ class Salvo {
         bool& told = GetCurrentWorld()->players[size_t(landlord)].allyEntryReported[size_t(owner)];
         if (told) return;
         told = true;
-        SendEventNotify(landlord, firesOnOurLand, m_unit.Position.mapX, m_unit.Position.mapY, &m_unit, nullptr, 0);
+        SendEventNotify(landlord, FiredAtByAllyEvent, m_unit.Position.mapX, m_unit.Position.mapY, &m_unit, nullptr, 0);
     }
 
     Unit& m_unit;
@@ -154,7 +193,39 @@ bool IsCeaseFireWithTarget(const Unit& unit, const UnitOrder& order) {
     return order.target && IsCeaseFireActive(unit.Owner, order.target->Owner);
 }
 
+bool IsInSights(const MissileType& type, const Unit& unit, const Unit& target, float distance, bool engagementRange) {
+    const float range = engagementRange ? GetEngagementRange(type, &unit, &target, false, true)
+                                        : GetValueAgainstTarget(type, RangeProperty, unit, &target, true);
+    return distance <= range && distance >= GetValueAgainstTarget(type, MinRangeProperty, unit, &target, false) &&
+           std::max(-1.0f, GetHeadingCosineTo(unit, target)) >= type.AttackAngleHalfCos;
+}
+
 }  // namespace
+
+bool FireAt(Unit& unit, Unit& target, bool useEngagementRange, bool skipAutoLaunchTest) {
+    if (unit.Owner >= 0 && !target.Visibility[unit.Owner].vis) return false;
+    const float distance = DistanceKmToUnit(unit, &target);
+    if (distance > unit.Type->ClassReach[size_t(GetEffectiveClass(target))]) return false;
+    bool fired = false;
+    for (int index = 0; index < std::ssize(unit.Missiles); index++) {
+        const MissileLoadEntry& entry = unit.Missiles[size_t(index)];
+        if (!IsFreeToFire(unit, entry) || !(skipAutoLaunchTest || IsAutoLaunchAllowed(unit, entry)) ||
+            !IsWeaponReadyAgainst(unit, index, &target) ||
+            !IsInSights(*entry.type, unit, target, distance, useEngagementRange))
+            continue;
+        if (GetAttackDelayForUnit(*unit.Type, unit) > unit.AttackReadiness) {
+            if (InHeadWorld()) unit.KillFlags |= ReadyForAttack;
+            return false;
+        }
+        Shot shot(unit, index, target.Position, &target);
+        unit.EngageCountdown = uint8_t(std::min<long>(unit.EngageCountdown, std::lround(shot.LaunchTime() * 60)));
+        const bool launched = shot.Fire(distance, !MovesByItself(*unit.Type) || !useEngagementRange);
+        if (launched && InHeadWorld() && target.Owner >= 0 && IsAlliedWith(unit.Owner, target.Owner))
+            SendEventNotify(target.Owner, FiredAtByAllyEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, 0);
+        fired = true;
+    }
+    return fired;
+}
 
 bool FireAtOrderTarget(Unit& unit, UnitOrder& order, bool& finished, Unit* cityUnit, bool checkPermission,
                        float& wait) {

@@ -24,7 +24,7 @@ bool FireAt(Unit& unit, Unit& target, bool useEngagementRange, bool skipAutoLaun
 // ---- Launches and activation ----
 void StartActivationDelays(Unit& unit);
 float GetLongestActivationDelay(const Unit& unit);
-void RecordLaunchFromOrder(Unit& launcher, int64_t key, const Unit& missile);
-void RecordLaunchAtPoint(Unit& launcher, int64_t key, const GlobePoint& point);
+void RecordLaunchFromOrder(Unit& launcher, int64_t tick, const Unit& missile);
+void RecordLaunchAtPoint(Unit& launcher, int64_t tick, const GlobePoint& point);
 // Writes each order's estimate into its `created`. From the first one on.
 void EstimateOrderTimes(const Unit& unit, std::list<UnitOrder>& orders);

@@ -12,6 +12,7 @@
 struct CoverageAreas;
 struct GlobePoint;
 struct HostedEntry;
+struct LandingPair;
 struct Unit;
 struct UnitOrder;
 struct UnitType;
@@ -41,7 +42,9 @@ void AddLaunchedHosted(Unit& host, Unit& guest);
 bool RemoveLaunchedHosted(Unit& host, Unit& guest);
 bool RemoveHosted(Unit& host, Unit& guest, bool notify = false);
 void RecallLaunchedHosted(Unit& host);
-void HandOverGroupBoarding(Unit& leader, Unit& host);
+// Brings the two together: ships at the port, without which it may fail. Unless `giveNow`, at the end of the tick.
+bool IssueBoardOrders(Unit& unit, Unit& carrier, bool bySea, const LandingPair* port, bool giveNow);
+void HandOverGroupBoarding(Unit& leader, Unit& host);  // the members follow their leader aboard
 void ApplyDefaultMissileSwitches(int player, const UnitType& type, MissileList& weapons);
 
 // ---- Going out ----
@@ -60,7 +63,6 @@ struct Release {
 // False, and the guest untouched, when it isn't aboard or can't get there.
 bool ReleaseHosted(Unit& host, Unit& guest, const Release& release);
 void ReplaceMoveOrders(Unit& unit, const GlobePoint* destination);
-void SendToServicePoint(Unit& unit, uint8_t stateBit);
 
 // ---- Lists of references to units ----
 bool AppendUnitRefUnique(UnitRefList& list, Unit& unit, int64_t value = 0);

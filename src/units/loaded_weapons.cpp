@@ -20,8 +20,13 @@ bool IsLoadedMissileUsable(const MissileLoadEntry& entry, int player) {
     return player < 0 || IsMissileTypeAvailable(*entry.type, player);
 }
 
-static bool IsCostly(const MissileType& type, int player) {
-    return GetProjectedValue(type, ProductionCostProperty, player) > 0;
+void ReleaseWeapons(Unit& unit) {
+    for (MissileLoadEntry& entry : unit.Missiles) entry.ReservedTick = -1;
+}
+
+bool IsFreeToFire(const Unit& unit, const MissileLoadEntry& entry) {
+    return entry.Count > 0 && entry.ReservedTick != CurrentWorldTick() && IsMissileTypeAllowed(*entry.type) &&
+           IsLoadedMissileUsable(entry, unit.Owner);
 }
 
 // ---- Which one fires next ----
@@ -129,13 +134,15 @@ float GetCostlyWeaponWait(const Unit& unit, const Unit* target) {
     return wait;
 }
 
+bool IsWeaponReadyAgainst(const Unit& unit, int index, const Unit* target) {
+    const MissileLoadEntry& entry = unit.Missiles[size_t(index)];
+    return CanFireAt(entry, unit, target) &&
+           !Reload(unit.Delays, WeaponDelay::WeaponKey(index), GetLaunchCount(entry, &unit, target)).blocked;
+}
+
 bool CanFireLoadedWeaponAt(const Unit& unit, const Unit* target) {
-    for (size_t i = 0; i < unit.Missiles.size(); i++) {
-        const MissileLoadEntry& entry = unit.Missiles[i];
-        if (CanFireAt(entry, unit, target) &&
-            !Reload(unit.Delays, WeaponDelay::WeaponKey(int32_t(i)), GetLaunchCount(entry, &unit, target)).blocked)
-            return true;
-    }
+    for (int index = 0; index < std::ssize(unit.Missiles); index++)
+        if (IsWeaponReadyAgainst(unit, index, target)) return true;
     return false;
 }
 

@@ -95,4 +95,5 @@ void RunDeferredUnitCommands(std::list<DeferredUnitCommand> commands);
 
 // Orders that the simulation gives while it steps units wait for the end of the list of units.
 void AppendTickUnitCommand(Unit& unit, OrderList orders);
+std::vector<Unit*> ListQueuedBoardTargets(const Unit& unit);
 void ApplyQueuedUnitCommands();

@@ -32,7 +32,6 @@
 
 namespace {
 
-enum KillFlag : uint8_t { ReadyForAttack = 2, CoolDown = 4, Evacuate = 8 };
 
 constexpr int NoticeGuestsComplete = 2157, NoticeMissilesComplete = 2158;
 

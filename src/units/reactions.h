@@ -2,10 +2,12 @@
 
 #include <cstdint>
 
-struct MissileType;
+class UnitWalk;
 struct Unit;
-struct UnitGroup;
 struct UnitOrder;
+
+// Bits of Unit::KillFlags: reactions that are due.
+enum KillFlag : uint8_t { ReadyForAttack = 2, CoolDown = 4, Evacuate = 8 };
 
 // What units do by themselves.
 void RunAutomaticReactions(Unit& unit);
@@ -13,10 +15,10 @@ bool RetargetMissile(Unit& missile, UnitOrder& flight);  // true with a new targ
 void WithdrawFromTerritory(Unit& unit, uint32_t players);
 
 // Who attacks whom.
-void RegisterAttacks(Unit& unit, bool propagate, UnitGroup* group, Unit* source, int slot, int64_t stamp);
+void RegisterAttacks(Unit& unit, const UnitWalk& registered);  // marks those whose attacks it has dealt with
 void RegisterAttacker(Unit& target, Unit& attacker, Unit* source);
 void NoteAttacker(Unit& unit, Unit& attacker, Unit* source);
-void SpreadAttackNotice(Unit& attacker, Unit& target, MissileType* weapon);
+void SpreadAttackNotice(Unit& attacker, Unit& target);
 
 // Sends what the unit's step changed, as its NotifyFlags say.
 void FlushNotifications(Unit& unit);

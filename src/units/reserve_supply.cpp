@@ -23,6 +23,13 @@
 #include "units/unit_removal.h"
 #include "units/unit_stock.h"
 #include "units/weapon_choice.h"
+#include "ai/ai_points.h"
+#include "ai/placement_categories.h"
+#include "ai/point_choice.h"
+#include "core/language.h"
+#include "rules/weapon_config.h"
+#include "session/unit_responses.h"
+#include "ui/timed_message.h"
 
 namespace {
 
@@ -47,6 +54,25 @@ void SetWaiting(Unit& unit, uint8_t bit) {
     if (unit.State & bit) return;
     unit.State |= bit;
     RequestStateUpdate(unit);
+}
+
+// A ship sails for the nearest naval base that no other one is bound for, and waits there.
+void SendToServicePoint(Unit& unit, uint8_t waitsFor) {
+    std::vector<Unit*> ships;
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        const int unitClass = node.unit->Type->UnitClass;
+        if (node.unit != &unit && node.unit->Owner == unit.Owner &&
+            (unitClass == NavalClass || unitClass == SubwaterClass))
+            ships.push_back(node.unit);
+    }
+    const AIPoint* base = FindNearestReachableAIPoint(unit.Owner, PlacementNavalBase, unit, ships);
+    if (!base) return;
+    if (!(unit.State & (WaitsForGuests | WaitsForMissiles))) {
+        UnitOrder order = InitMoveOrderAtMapCoords(base->X, base->Y);
+        order.opt = OrderUnitTravels;
+        GiveOrder(unit, order, true);
+    }
+    SetWaiting(unit, waitsFor);
 }
 
 void DeployOne(Unit& host, UnitType* type) {
@@ -120,6 +146,16 @@ void OrderMissiles(int player, const MissileList& missing) {
     if (!ordered.empty()) AppendConstructionItems(ordered);
 }
 
+// A base orders a load of missiles, full or not.
+void OrderMissilesAhead(const Unit& unit, MissileType& type, bool showMessage) {
+    constexpr int fewest = 5, most = 255, orderedText = 2630, textSize = 7;
+    const int count = std::clamp(GetMissileCapacity(unit, type), fewest, most);
+    const ConstructionItem item = InitMissileConstructionItem(&type, unit.Owner, true);
+    for (int i = 0; i < count; i++) AppendConstructionItem(unit.Owner, item);
+    RequestConstruction(unit.Owner, item, false, count);
+    if (showMessage) ShowTimedMessage(GetUIString(orderedText), textSize);
+}
+
 }  // namespace
 
 bool DeployReserveInto(Unit& host, UnitTypeCountList& shortfall) {
@@ -151,7 +187,7 @@ void FillHostedUnits(Unit& host, const HostedFilling& filling) {
     } else {
         AddUnitTypeCounts(missing, others);
         SubtractReserve(missing, host.Owner);
-        if (filling.order) SendToServicePoint(host, 1);
+        if (filling.order) SendToServicePoint(host, WaitsForGuests);
     }
     if (filling.order) OrderHostedShortfall(host, missing);
 }
@@ -202,4 +238,20 @@ void OrderMissingMissiles(Unit& unit, bool allWaiting) {
             RequestUnitWeaponConfig(unit, nullptr, unit.ConfigUsed);
     }
     if (PlayerTable[unit.Owner].WarPlanCounters.PendingConstructionAppends < 1) OrderMissiles(unit.Owner, missing);
+}
+
+void RequestResupply(Unit& unit, bool showMessage) {
+    MissileType* missile = FindHostedConfigMissile(unit);
+    if (missile && !CanBeBuilt(*missile, unit.Owner)) return;
+    if (!missile && unit.ConfigUsed) missile = GetFirstBuildableMissile(*unit.ConfigUsed, unit.Owner);
+    const bool supplied = unit.Type->CanAccessWeaponStockpile || IsInSupplyArea(unit);
+    if (missile && !MovesByItself(*unit.Type)) {
+        if (supplied && CanBeBuilt(*missile, unit.Owner)) OrderMissilesAhead(unit, *missile, showMessage);
+    } else if (supplied) {
+        SetWaiting(unit, WaitsForMissiles);
+        if (HasStorageRoom(unit)) ShowUnitResponse(unit, SupplyResponse, true);
+        OrderMissingMissiles(unit, true);
+    } else {
+        SendToServicePoint(unit, WaitsForMissiles);
+    }
 }

@@ -77,6 +77,14 @@ bool RefillWeapons(Unit& unit, bool carrierOnly) {
     return complete;
 }
 
+void RestockFromStockpile(Unit& unit, const MissileLoadEntry& fired) {
+    if (!CanReachWeaponStockpile(unit)) return;
+    MissileList wanted{fired};
+    wanted.front().Count = 1;
+    Unit& source = GetCarrier(unit) ? *GetCarrier(unit) : unit;
+    ConsumeMissilesFromHosts(unit.Missiles, wanted, &source, Stockpile(source, false).List(), unit.Owner);
+}
+
 void ShareHostedMissiles(Unit& carrier) {
     MissileList pool;
     for (const HostedEntry& hosted : carrier.Hosted)

@@ -30,8 +30,3 @@ void OrderMissingMissiles(Unit& unit, bool allWaiting);
 // Units that wait for supplies look again.
 void RefreshDepotStock(Unit& unit);
 void RefreshHostedIfCarrier(Unit& unit);
-
-// Commands of the panel, for the selected units.
-void ResupplySelectedUnits();
-void FillSelectedHosts();
-void RecallForSelectedUnits();

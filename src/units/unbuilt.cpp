@@ -48,31 +48,4 @@
 #include "units/weapon_choice.h"
 #include "units/weapon_ranges.h"
 
-void UpdateCoverageRequirements() { UNBUILT(); }
-void RecordLaunchFromOrder(Unit&, int64_t, const Unit&) { UNBUILT(); }
-void RecordLaunchAtPoint(Unit&, int64_t, const GlobePoint&) { UNBUILT(); }
-void EstimateOrderTimes(const Unit&, std::list<UnitOrder>&) { UNBUILT(); }
-void HandOverGroupBoarding(Unit&, Unit&) { UNBUILT(); }
-void SendToServicePoint(Unit&, uint8_t) { UNBUILT(); }
-std::string DescribeOrder(const UnitOrder&, Color&, UnitType*&, const Unit&, bool) {
-    UNBUILT();
-    return {};
-}
-void RegisterAttacks(Unit&, bool, UnitGroup*, Unit*, int, int64_t) { UNBUILT(); }
-void RegisterAttacker(Unit&, Unit&, Unit*) { UNBUILT(); }
-void NoteAttacker(Unit&, Unit&, Unit*) { UNBUILT(); }
-void SpreadAttackNotice(Unit&, Unit&, MissileType*) { UNBUILT(); }
-bool HasHostileIntentToward(const Unit&, int) {
-    UNBUILT();
-    return {};
-}
-void FindSiegeDeployPoint(const Unit&, const GlobePoint&, const GlobePoint&, GlobePoint&) { UNBUILT(); }
-void RequestResupply(Unit&, bool) { UNBUILT(); }
-void RestockFromStockpile(Unit&, const MissileLoadEntry&) { UNBUILT(); }
-void ResupplySelectedUnits() { UNBUILT(); }
-void FillSelectedHosts() { UNBUILT(); }
-void RecallForSelectedUnits() { UNBUILT(); }
 void ResetWarPlanState(Unit&, bool) { UNBUILT(); }
-void RedistributeGroupTargets(UnitGroup&) { UNBUILT(); }
-void GetSiegeStrengthValues(const Unit&, int, SiegeStrength&) { UNBUILT(); }
-void AdvanceContactChains(size_t, size_t) { UNBUILT(); }

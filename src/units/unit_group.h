@@ -34,4 +34,3 @@ void SelectMembers(UnitGroup& group);
 bool AllSelected(const UnitGroup& group);
 std::vector<Unit*> ListOperationalMembers(const UnitGroup& group);  // newest first, then the leader
 void RegisterAttacker(UnitGroup& group, Unit& attacker, Unit* source);
-void RedistributeGroupTargets(UnitGroup& group);

@@ -227,10 +227,6 @@ MissileType* FindHostedConfigMissile(const Unit& unit) {
 
 // ---- What is missing ----
 
-static bool IsCostly(const MissileType& type, int player) {
-    return GetProjectedValue(type, ProductionCostProperty, player) > 0;
-}
-
 // What the wanted missiles exceed those at hand by.
 static void AppendShortfall(const Unit& unit, const MissileList& wanted, const MissileList& present,
                             MissileList& missing, bool onlyBuildable) {

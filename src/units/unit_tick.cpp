@@ -155,7 +155,7 @@ void RegisterAllAttacks() {
     UnitWalk registered;
     for (const UnitNode& node : World().units)
         if (!registered.IsMarked(*node.unit))
-            RegisterAttacks(*node.unit, true, nullptr, nullptr, registered.Slot(), registered.Stamp());
+            RegisterAttacks(*node.unit, registered);
 }
 
 void WithdrawForces() {

@@ -7,7 +7,6 @@ struct Unit;
 // One tick of the calling thread's world.
 void PerformAll(float dt);
 void RecountTargetedUnits();
-void AdvanceContactChains(size_t first, size_t end);
 
 void HeadWorldStep(Unit& unit, float dt);
 void ReferenceWorldStep(Unit& unit, float dt);

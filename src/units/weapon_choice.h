@@ -35,6 +35,10 @@ MissileType* FindMaximizeExposureMissile(const Unit& unit, const WeaponConfig* c
 // ---- Loaded weapons. A delay list is the unit's own or a copy that an estimate advances ----
 // Computer players and units without an owner ignore switches.
 bool IsLoadedMissileUsable(const MissileLoadEntry& entry, int player);
+// An order reserves the weapons that it needs for a tick, so that the unit doesn't use them by itself.
+void ReleaseWeapons(Unit& unit);
+bool IsFreeToFire(const Unit& unit, const MissileLoadEntry& entry);  // loaded, usable and not reserved
+bool IsWeaponReadyAgainst(const Unit& unit, int index, const Unit* target);
 // The wait until something can fire, 0 at once. `entry` is null when nothing can.
 float ChooseReadyWeaponEntry(const Unit& unit, const WeaponDelayList& delays, const Unit* target, int32_t& key,
                              const MissileLoadEntry*& entry);

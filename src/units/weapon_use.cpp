@@ -107,10 +107,6 @@ static const MissileList& GetStockpile(int player) {
     return world && player >= 0 ? world->players[size_t(player)].AvailableMissiles : none;
 }
 
-static bool IsStocked(const MissileType& type, int player) {
-    return GetProjectedValue(type, ProductionCostProperty, player) > 0;
-}
-
 static const MissileLoadEntry* FindInStock(const MissileList& list, const MissileType* type) {
     auto found = std::ranges::find_if(
         list, [&](const MissileLoadEntry& entry) { return entry.type == type && entry.Count > 0; });
@@ -140,14 +136,14 @@ bool HasMissilesForWeaponConfig(const Unit& unit, const WeaponConfig& config, co
     const MissileList& wanted =
         hostedType ? GetMissilesForUnitType(config, player, *hostedType) : GetMissilesForUnit(config, unit);
     return std::ranges::all_of(wanted, [&](const MissileLoadEntry& entry) {
-        return !IsStocked(*entry.type, player) || !IsMissileTypeAvailable(*entry.type, player) ||
+        return !IsCostly(*entry.type, player) || !IsMissileTypeAvailable(*entry.type, player) ||
                std::ranges::any_of(stocks, [&](const MissileList* stock) { return FindInStock(*stock, entry.type); });
     });
 }
 
 MissileType* FindAvailableMissileOfConfig(const Unit& unit, const WeaponConfig& config, bool requireAvailable) {
     for (const MissileLoadEntry& entry : GetMissilesForUnit(config, unit)) {
-        if (!IsStocked(*entry.type, unit.Owner) ||
+        if (!IsCostly(*entry.type, unit.Owner) ||
             (requireAvailable && !IsMissileTypeAvailable(*entry.type, unit.Owner)))
             continue;
         bool found = FindInStock(unit.Missiles, entry.type);
@@ -191,7 +187,7 @@ bool ChooseMissileFromConfig(const Unit& unit, const UnitType* target, const Wea
             if (const MissileLoadEntry* entry = FindInStock(list, &type)) choose(entry->Count);
         };
         chooseFrom(unit.Missiles);
-        if (IsStocked(type, unit.Owner)) {
+        if (IsCostly(type, unit.Owner)) {
             ForEachStock(unit, chooseFrom);
             if (allowWithoutStock) choose(1);
         } else {
@@ -256,7 +252,7 @@ int GetHostedWeaponWarning(const Unit& host) {
             present |= aboard || std::ranges::any_of(host.LaunchedHosted, isOfFamily);
 
             auto isInStock = [&](const MissileLoadEntry& entry) {
-                if (!IsStocked(*entry.type, player)) return false;
+                if (!IsCostly(*entry.type, player)) return false;
                 return FindInStock(host.StoredMissiles, entry.type) ||
                        (type.CanAccessWeaponStockpile && FindInStock(GetStockpile(player), entry.type)) ||
                        std::ranges::any_of(host.Hosted, [&](const HostedEntry& hosted) {
@@ -285,7 +281,7 @@ int GetStatusHint(const Unit& unit, int32_t& argument) {
     const int player = unit.Owner;
     const bool wantsCostly = unit.ConfigUsed && FindBuildableMissile(*unit.ConfigUsed, player);
     auto isLoadedCostly = [&](const MissileLoadEntry& entry) {
-        return entry.Count > 0 && IsStocked(*entry.type, player) &&
+        return entry.Count > 0 && IsCostly(*entry.type, player) &&
                CountMissileTypeEntries(*unit.ConfigUsed, entry.type) > 0;
     };
     if (unit.ConfigUsed && (!wantsCostly || std::ranges::any_of(unit.Missiles, isLoadedCostly)))

@@ -15,6 +15,7 @@
 #include "core_folders.h"
 #include "hud/game_speed.h"
 #include "menus/game_parameters.h"
+#include "menus/single_player.h"
 #include "net/network_session.h"
 #include "net/unit_creation_messages.h"
 #include "players/player_names.h"
@@ -68,11 +69,7 @@ class RunningGame {
         setup.MapPath = mapFile;
         setup.SelectedSide = side;
         if (setUp) setUp(setup);
-        ASSERT_TRUE(LoadGameWorld(setup, {.applySetup = true})) << folders.Log();
-        LocalPlayer = side;
-        if (side >= 0) PlayerTable[side].AI = false;
-        for (int player = 0; player < PlayerCount; player++) UpdateDisplayName(PlayerTable[player]);
-        ResetEventLogFilters();
+        ASSERT_TRUE(StartNewGameWorld(setup)) << folders.Log();
         Enter();
     }
 
@@ -133,7 +130,7 @@ class RunningGame {
     static ScreenPoint OnScreen(const Unit& unit) { return OnScreen(unit.Position.mapX, unit.Position.mapY); }
 
     // ---- The player's hands ----
-    enum Button { Left = 1, Right = 2, Middle = 3 };
+    enum Button { Left = 1, Middle = 2, Right = 3 };
 
     void MoveMouse(ScreenPoint to, bool wait = true) {
         Hands("mousemove --window " + Window() + " " + std::to_string(to.x) + " " + std::to_string(to.y));

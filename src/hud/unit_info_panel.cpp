@@ -18,6 +18,7 @@
 #include "rules/unit_values.h"
 #include "session/game_speed_table.h"
 #include "session/world_state.h"
+#include "units/contacts.h"
 #include "units/firing.h"
 #include "units/order_forms.h"
 #include "units/orders.h"
@@ -28,7 +29,6 @@
 #include "units/unit_display.h"
 #include "units/unit_queries.h"
 #include "units/weapon_choice.h"
-#include "units/contacts.h"
 
 using namespace hudkit;
 

@@ -166,7 +166,7 @@ void RemovePendingUnit(std::vector<PendingUnit>& list, const Unit* unit) {
 
 Unit* FindQueuedUnit(uint32_t uid, bool missile) {
     for (const PendingUnit& pending : missile ? PendingLaunchedMissiles : PendingCreatedUnits)
-        if (pending.unit->UID == uid) return pending.unit;
+        if (Unit* unit = FindHostedByUID(*pending.unit, uid)) return unit;
     return nullptr;
 }
 

@@ -299,7 +299,8 @@ void DecodeFire(GameMessage& message, BitStream& stream) {
     message.unit2 = missile;
     message.unit = missile->Host;
     PendingLaunchedMissiles.push_back({missile, message.stamp});
-    if (variant != None || launchPoint != None) RecordLaunchFromOrder(*message.unit, TickOfKey(message.stamp), *missile);
+    if (variant != None || launchPoint != None)
+        RecordLaunchFromOrder(*message.unit, TickOfKey(message.stamp), *missile);
 }
 
 void CountLaunch(const Unit& launcher, const Unit& missile) {
@@ -358,7 +359,8 @@ void DecodeBeamStart(GameMessage& message, BitStream& stream) {
     stream.ReadFloat(message.real0);
     stream.ReadByte(parameter);
     message.int1 = parameter;
-    if (message.unit && message.unit2) RecordLaunchAtPoint(*message.unit, TickOfKey(message.stamp), message.unit2->Position);
+    if (message.unit && message.unit2)
+        RecordLaunchAtPoint(*message.unit, TickOfKey(message.stamp), message.unit2->Position);
 }
 
 void ApplyBeamStart(GameMessage& message) {

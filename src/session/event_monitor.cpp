@@ -147,11 +147,11 @@ constexpr int SoundPauseTicks = 10;
 std::vector<EventCode> Codes;
 
 std::string NameOfPlayer(int64_t player) {
-    return player >= 0 && player < PlayerCount ? PlayerTable[player].DisplayName : "";
+    return player >= 0 && player < PlayerCount ? PlayerTable[player].ResolvedName : "";
 }
 std::string OwnerOf(const Unit* unit) { return unit ? NameOfPlayer(unit->Owner) : ""; }
 std::string NameOf(const Unit* unit) { return unit ? GetDisplayName(*unit) : ""; }
-std::string NameOf(const UnitType* type) { return type ? TranslateKeyedText(type->Name.c_str()) : ""; }
+std::string NameOf(const UnitType* type) { return !type ? "" : type->Tech ? type->Tech->localizedName : type->Name; }
 
 std::string Spell(Word word, const EventParams& event) {
     const Unit* other = event.unit2;

@@ -42,12 +42,23 @@ constexpr int SpeedCount = 4, GroupCount = 9, UnitCommandCount = 4;
 constexpr uint32_t OverlayShown = 0x400;
 constexpr int RelationsOverlay = 4;
 
+struct Modifiers {
+    bool shift, alt, ctrl;
+};
+
 template <class IsKey>
-bool MatchesBinding(int binding, IsKey isKey) {
+bool MatchesBinding(int binding, Modifiers held, IsKey isKey) {
     return Hotkeys[binding].CollidingIndex == -1 && std::ranges::any_of(Hotkeys[binding].Slots, [&](const auto& slot) {
                return !slot.IsEmpty() && isKey(slot.Key) &&
-                      MatchesHotkeySlot(slot, slot.Key, IsShiftDown(), IsAltDown(), IsCtrlDown());
+                      MatchesHotkeySlot(slot, slot.Key, held.shift, held.alt, held.ctrl);
            });
+}
+
+// With the modifiers of that moment: in a slow frame they may be up again.
+bool IsHotkeyPressed(int binding, const InputRecord& event) {
+    const Modifiers held{bool(event.modifiers & (LeftShiftHeld | RightShiftHeld)), bool(event.modifiers & AltHeld),
+                         event.modifiers & LeftCtrlHeld || IsKeyHeld(ALLEGRO_KEY_RCTRL)};
+    return MatchesBinding(binding, held, [&](int key) { return key == event.key; });
 }
 
 // Closes the first thing that is open.
@@ -176,12 +187,9 @@ bool HandleNumberedHotkey(int action) {
 
 bool AreKeysFree() { return !IsChatPanelOpen() && !IsRenameBoxOpen() && !IsPlanOpen(); }
 
-bool IsHotkeyPressed(int binding, int key) {
-    return MatchesBinding(binding, [&](int slotKey) { return slotKey == key; });
-}
-
 bool IsHotkeyHeld(int binding) {
-    return MatchesBinding(binding, [](int slotKey) { return slotKey < 0 || IsKeyHeld(slotKey); });
+    return MatchesBinding(binding, {IsShiftDown(), IsAltDown(), IsCtrlDown()},
+                          [](int slotKey) { return slotKey < 0 || IsKeyHeld(slotKey); });
 }
 
 bool HandleGameKey(int key) {
@@ -238,10 +246,10 @@ void HandleGameHotkey(int action) {
 void HandleGameKeyEvent(const InputRecord& event) {
     if (IsChatPanelOpen() && !event.IsKeyPress(ALLEGRO_KEY_ESCAPE) && HandleChatKey(event)) return;
     if (HandleHudKey(event)) return;
-    if (event.Is(KeyUp) && IsNetworkGame() && IsHotkeyPressed(ChatHotkey, event.key)) ToggleChatPanel();
+    if (event.Is(KeyUp) && IsNetworkGame() && IsHotkeyPressed(ChatHotkey, event)) ToggleChatPanel();
     if (!event.Is(KeyDown) || HandleGameKey(event.key)) return;
     for (int binding = 0; binding < HotkeyCount; binding++)
-        if (IsHotkeyPressed(binding, event.key)) return HandleGameHotkey(binding);
+        if (IsHotkeyPressed(binding, event)) return HandleGameHotkey(binding);
 }
 
 void ArmHeldCommands() {

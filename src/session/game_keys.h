@@ -37,7 +37,6 @@ enum GameHotkey {
 };
 
 bool AreKeysFree();  // nothing that takes text or has keys of its own is open
-bool IsHotkeyPressed(int binding, int key);
 bool IsHotkeyHeld(int binding);
 
 bool HandleGameKey(int key);  // keys without a binding; true when it was one

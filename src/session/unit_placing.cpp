@@ -183,7 +183,7 @@ void PlaceUnitsAtCursor() {
 
     const UnitTypeCountList& reserve = GetCurrentWorld()->players[LocalPlayer].AvailableUnits;
     if (IsShiftDown() && companions.empty() && HasUnitTypeWithCount(reserve, type) &&
-        IsProducibleNow(*type, LocalPlayer)) {
+        (!type->ProducedByAnotherUnit || IsProducibleNow(*type, LocalPlayer))) {
         StartPlacementGhost(type);
         CountUsage(UsageCounter::DeployShift);
     }

@@ -5,11 +5,11 @@
 #include "rules/launch_animation.h"
 #include "rules/unit_type.h"
 #include "session/world_state.h"
+#include "units/firing.h"
 #include "units/motion.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "units/unit_reach.h"
-#include "units/firing.h"
 
 // Heads and turrets of models turn toward what the unit shoots at.
 
@@ -87,5 +87,6 @@ void RecordLaunchAtPoint(Unit& launcher, int64_t tick, const GlobePoint& point) 
 }
 
 void RecordLaunchFromOrder(Unit& launcher, int64_t tick, const Unit& missile) {
-    if (const UnitOrder* attack = FindOrderOfKind(missile, otAttack)) RecordLaunchAtPoint(launcher, tick, attack->point);
+    if (const UnitOrder* attack = FindOrderOfKind(missile, otAttack))
+        RecordLaunchAtPoint(launcher, tick, attack->point);
 }

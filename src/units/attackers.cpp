@@ -4,12 +4,12 @@
 #include "players/relations.h"
 #include "rules/unit_type.h"
 #include "session/world_state.h"
+#include "units/hosting.h"
 #include "units/reactions.h"
 #include "units/traversal.h"
 #include "units/unit.h"
 #include "units/unit_group.h"
 #include "units/unit_queries.h"
-#include "units/hosting.h"
 
 // Who attacks whom. An attack on a unit is one on its group, its host and all that the host has launched; and the same
 // circle around the attacker is held to account for it.

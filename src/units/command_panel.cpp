@@ -10,6 +10,8 @@
 #include "rules/unit_states.h"
 #include "rules/unit_type.h"
 #include "rules/unit_values.h"
+#include "session/unit_responses.h"
+#include "units/hosting.h"
 #include "units/motion.h"
 #include "units/orders.h"
 #include "units/supply.h"
@@ -18,8 +20,6 @@
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_stock.h"
-#include "session/unit_responses.h"
-#include "units/hosting.h"
 
 namespace {
 

@@ -35,7 +35,8 @@ bool Knows(const Unit& unit, const Unit& other) { return unit.Owner < 0 || other
 // What the attack orders need is not for other targets.
 void ReserveWeaponsFor(Unit& unit, const UnitOrder& order, bool onlyInRange) {
     constexpr float margin = 1.05f;
-    const float distance = order.target ? DistanceKmToUnit(unit, order.target) : DistanceKmToLocation(unit, order.point);
+    const float distance =
+        order.target ? DistanceKmToUnit(unit, order.target) : DistanceKmToLocation(unit, order.point);
     for (MissileLoadEntry& entry : unit.Missiles)
         if (IsLoadedMissileUsable(entry, unit.Owner) && CanBeUsedAgainstUnit(*entry.type, unit, order.target) &&
             (!onlyInRange ||
@@ -66,8 +67,7 @@ class Engagement {
             if (evaluates) AttackUnits(engages, freely);
             if (engages) AnswerAttackers();
         }
-        if (!fired && ((unit.AutoFlags & AutoAttackSatellites) || IsComputerPlayer(unit.Owner)))
-            AttackSatellites();
+        if (!fired && ((unit.AutoFlags & AutoAttackSatellites) || IsComputerPlayer(unit.Owner))) AttackSatellites();
         if (fired) {
             if (unit.CurrentOrder.remove_if([](const UnitOrder& order) { return order.kind == otDisassemble; }))
                 unit.NotifyFlags |= NotifyOrders;
@@ -117,8 +117,7 @@ class Engagement {
         bool patrols = (unit.PatrolEnabledBitscale & ~EngagesFreely) || landlord != unit.Owner;
         for (Unit* other : ListCurrent(contacts.queues[UnitsInRange]))
             if (other->Type->UnitClass == AirborneClass && Knows(unit, *other) && MayAttack(unit, *other) &&
-                !isDealtWith(other) &&
-                IsThreatTo(unit, GetAttackableMask(unit.Owner), *other, patrols))
+                !isDealtWith(other) && IsThreatTo(unit, GetAttackableMask(unit.Owner), *other, patrols))
                 intruders.push_back(other);
         Unit* target = ChooseAirTarget(unit, intruders, true);
         return target && MayAttackBoth(*target) && SendAgainst(*target, aircraft);

@@ -9,12 +9,12 @@
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
 #include "session/world_state.h"
+#include "units/reactions.h"
 #include "units/step_tools.h"
 #include "units/unit_damage.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "world/city.h"
-#include "units/reactions.h"
 
 // What explosions do to units, missiles and cities.
 

@@ -11,12 +11,14 @@
 #include "net/unit_state_messages.h"
 #include "players/player.h"
 #include "players/relations.h"
+#include "render/unit_model.h"
 #include "rules/hosting.h"
 #include "rules/missile_launch.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
 #include "rules/production.h"
 #include "rules/unit_availability.h"
+#include "rules/unit_pictures.h"
 #include "rules/unit_values.h"
 #include "session/world_state.h"
 #include "units/hosting.h"
@@ -30,8 +32,6 @@
 #include "units/unit_stock.h"
 #include "units/weapon_choice.h"
 #include "units/weapon_ranges.h"
-#include "render/unit_model.h"
-#include "rules/unit_pictures.h"
 
 // ---- The unit's own weapons ----
 
@@ -221,7 +221,8 @@ bool FireAt(Unit& unit, Unit& target, bool useEngagementRange, bool skipAutoLaun
         unit.EngageCountdown = uint8_t(std::min<long>(unit.EngageCountdown, std::lround(shot.LaunchTime() * 60)));
         const bool launched = shot.Fire(distance, !MovesByItself(*unit.Type) || !useEngagementRange);
         if (launched && InHeadWorld() && target.Owner >= 0 && IsAlliedWith(unit.Owner, target.Owner))
-            SendEventNotify(target.Owner, FiredAtByAllyEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, 0);
+            SendEventNotify(target.Owner, FiredAtByAllyEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr,
+                            0);
         fired = true;
     }
     return fired;

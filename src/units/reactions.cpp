@@ -32,7 +32,6 @@
 
 namespace {
 
-
 constexpr int NoticeGuestsComplete = 2157, NoticeMissilesComplete = 2158;
 
 bool IsPlayer(int owner) { return owner >= 0 && owner < PlayerCount; }

@@ -1,5 +1,9 @@
 #include <algorithm>
 
+#include "ai/ai_points.h"
+#include "ai/placement_categories.h"
+#include "ai/point_choice.h"
+#include "core/language.h"
 #include "core/world_slot.h"
 #include "net/construction_messages.h"
 #include "net/reserve_messages.h"
@@ -11,7 +15,10 @@
 #include "rules/missile_values.h"
 #include "rules/production.h"
 #include "rules/unit_type.h"
+#include "rules/weapon_config.h"
+#include "session/unit_responses.h"
 #include "session/world_state.h"
+#include "ui/timed_message.h"
 #include "units/contact_schedule.h"
 #include "units/hosting.h"
 #include "units/orders.h"
@@ -23,13 +30,6 @@
 #include "units/unit_removal.h"
 #include "units/unit_stock.h"
 #include "units/weapon_choice.h"
-#include "ai/ai_points.h"
-#include "ai/placement_categories.h"
-#include "ai/point_choice.h"
-#include "core/language.h"
-#include "rules/weapon_config.h"
-#include "session/unit_responses.h"
-#include "ui/timed_message.h"
 
 namespace {
 

@@ -154,8 +154,7 @@ void PrepareReferenceWorld() {
 void RegisterAllAttacks() {
     UnitWalk registered;
     for (const UnitNode& node : World().units)
-        if (!registered.IsMarked(*node.unit))
-            RegisterAttacks(*node.unit, registered);
+        if (!registered.IsMarked(*node.unit)) RegisterAttacks(*node.unit, registered);
 }
 
 void WithdrawForces() {

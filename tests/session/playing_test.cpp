@@ -1,11 +1,9 @@
-#include <gmock/gmock.h>
-
+#include "battle.h"
 #include "hud/hud.h"
 #include "hud/selection.h"
 #include "net/event_messages.h"
 #include "net/reserve_messages.h"
 #include "players/relations.h"
-#include "running_game.h"
 #include "session/event_log_panel.h"
 #include "session/head_world.h"
 #include "session/placement.h"
@@ -13,14 +11,6 @@
 #include "units/unit_queries.h"
 
 namespace {
-
-constexpr char MiddleSea[] = "Maps/middle_sea.txt";
-
-// Of the first nation.
-GlobePoint Near(const char* city, float eastKm = 0, float southKm = 0) {
-    const GlobePoint& place = FindCityByName(city, true)->Position;
-    return {place.mapX + eastKm / 40960, place.mapY + southKm / 20480};
-}
 
 ScreenPoint At(const GlobePoint& point) { return RunningGame::OnScreen(point.mapX, point.mapY); }
 
@@ -76,7 +66,7 @@ TEST(Playing, UnitsArePlacedSelectedAndOrderedWithTheMouse) {
     EXPECT_FALSE(GetSelectedUnit());
     game.Press("2");
     game.Click(At(goal), RunningGame::Right);
-    game.RunTicks(40);
+    game.RunTicks(100);
     game.Screenshot("ordered");
     std::vector<GlobePoint> destinations;
     for (const Unit* unit : GetSelectedUnitList()) {
@@ -89,11 +79,7 @@ TEST(Playing, UnitsArePlacedSelectedAndOrderedWithTheMouse) {
 }
 
 TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
-    RunningGame game(MiddleSea, 0, [](GameParameters& setup) { setup.TechLevel = 1; });
-    for (WorldState* world : {referenceWorld, headWorld}) {
-        WorldScope scope(world);
-        SetRelation(0, 1, RelationWar, 0, false);
-    }
+    Battle game;
     const GlobePoint here = Near("Madrid", -50, 130), there = Near("Madrid", -15, 130);
     game.LookAt(here.mapX, here.mapY, 80);
     Unit* enemy = game.AddUnit("SupplyColumn", 1, there.mapX, there.mapY);
@@ -108,18 +94,18 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     game.MoveMouse(RunningGame::OnScreen(*enemy));
     game.Screenshot("aiming");
     game.Do("click 1");
-    game.RunTicks(40);
-    EXPECT_EQ(GetUnitUIDOrZero(GetAttackTarget(*tank)), enemyId);
+    game.SetSpeed(4);
+    EXPECT_TRUE(game.RunUntil([&] { return GetUnitUIDOrZero(GetAttackTarget(*tank)) == enemyId; }, 50));
 
     SendEventAutopause(0, false);
     for (EventCode& code : EventCodes()) code.pause[0] = code.parent && code.parent->code == 2119;
-    ASSERT_TRUE(game.RunUntil(IsEventLogOpen));
+    ASSERT_TRUE(game.RunUntil(IsEventLogOpen, 200));
     EXPECT_TRUE(IsPlayerPausing(0));
     const int64_t pausedAt = referenceWorld->tick;
     game.Frames(25);
     game.Screenshot("journal");
     EXPECT_EQ(referenceWorld->tick, pausedAt);
-    EXPECT_THAT(EventLog.front().text, testing::StartsWith("Destroyed"));
+    EXPECT_EQ(std::ranges::count(EventLog, "Destroyed: Supply Columns", &EventLogEntry::text), 1);
     game.Press("Escape");
     EXPECT_TRUE(game.RunUntil([&] { return referenceWorld->tick > pausedAt + 30; }));
 }

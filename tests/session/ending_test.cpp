@@ -1,0 +1,75 @@
+#include "battle.h"
+#include "net/map_messages.h"
+#include "session/event_monitor.h"
+#include "units/siege.h"
+#include "world/region.h"
+
+namespace {
+
+bool IsOver() { return referenceWorld->gameOver; }
+
+int CountReplays(const RunningGame& game) {
+    const std::filesystem::directory_iterator files(game.folders.User() + "Replays");
+    return int(std::distance(begin(files), end(files)));
+}
+
+void LeaveResults(RunningGame& game) {
+    game.Frames(30);
+    game.Screenshot("results");
+    game.Press("Escape");
+    EXPECT_TRUE(GameLoop.exitRequested);
+    game.screen.reset();
+    EXPECT_FALSE(SimulationThreadRunning);
+}
+
+}  // namespace
+
+TEST(Ending, PollutionStartsACountdownAfterWhichTheBestScoreWins) {
+    Battle game;
+    CurrentMap->TimeToFinish.Value = 300;
+    game.RunTicks(100);
+    EXPECT_EQ(referenceWorld->EndGameCountdown, -1);
+    CurrentMap->GlobalPollution = CurrentMap->CountdownTrigger + 0.01f;
+    PlayerTable[0].ScoreExtra = 1000;
+    ASSERT_TRUE(game.RunUntil([] { return referenceWorld->EndGameCountdown != -1; }, 100));
+    ASSERT_TRUE(game.RunUntil(IsOver, 100));
+    EXPECT_GE(referenceWorld->tick, referenceWorld->EndGameCountdown);
+    EXPECT_EQ(CountReplays(game), 1);
+    LeaveResults(game);
+    DecideGameOutcome();
+    EXPECT_EQ(GameEndState, GameWon);
+}
+
+TEST(Ending, ANationWithoutCitiesIsDefeatedAlsoInTheNextGame) {
+    Battle game;
+    for (int player : {0, 2}) {
+        CurrentMap->RegionDestructionThreshold.Value = 0.1f;
+        for (const auto& city : CurrentMap->Cities)
+            if (city->Owner == player) std::ranges::fill(city->Population, 0);
+        game.SetSpeed(4);
+        ASSERT_TRUE(game.RunUntil(IsOver, 300));
+        EXPECT_FALSE(PlayerTable[player].Active);
+        LeaveResults(game);
+        DecideGameOutcome();
+        EXPECT_EQ(GameEndState, GameLost);
+        game.Start(MiddleSea, 2);
+    }
+}
+
+TEST(Ending, ARegionWhoseCitiesAreHeldChangesHands) {
+    Battle game;
+    const City& madrid = *FindCityByName("Madrid", true);
+    const int region = madrid.RegionIndex;
+    ASSERT_TRUE(GetRegionByIndex(region));
+    MaxTimeToOccupyCity = 200;
+    for (const auto& city : CurrentMap->Cities)
+        if (city->RegionIndex == region) game.Add("Infantry", 1, city->Position);
+    game.SetSpeed(4);
+    const GlobePoint& place = madrid.Position;
+    game.LookAt(place.mapX, place.mapY, 10);
+    ASSERT_TRUE(game.RunUntil([&] { return GetTerritoryOwnerAt(place.mapX, place.mapY) == 1; }, 400));
+    game.Frames(10);
+    game.Screenshot("conquered");
+    EXPECT_EQ(GetRegionByIndex(region)->Owner, 1);
+    EXPECT_EQ(madrid.Owner, 1);
+}

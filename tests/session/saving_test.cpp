@@ -1,0 +1,145 @@
+#include <fstream>
+
+#include "battle.h"
+#include "menus/single_player.h"
+#include "session/replay.h"
+#include "session/saved_games.h"
+#include "session/simulation_tick.h"
+#include "ui/message_popup.h"
+#include "units/selection_group.h"
+#include "units/unit_display.h"
+
+namespace {
+
+std::string Contents(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+std::string SaveAsText(RunningGame& game, const char* name) {
+    WriteWorldText(name);
+    return Contents(game.folders.User() + name);
+}
+
+// Word for word, but for the rounding of places and a counter that writing itself advances.
+void ExpectSameText(const std::string& a, const std::string& b) {
+    std::istringstream first(a), second(b);
+    std::string one, other;
+    for (std::string before; first >> one && second >> other; before = one) {
+        if (one == other || before == "timestamp_counter") continue;
+        ASSERT_TRUE(one.find('.') != one.npos && std::abs(std::atof(one.c_str()) - std::atof(other.c_str())) < 1e-4)
+            << before << ": " << one << " became " << other;
+    }
+    EXPECT_FALSE(first || second >> other);
+}
+
+// Of what a player can see of the units.
+std::string DescribeUnits() {
+    std::ostringstream text;
+    for (const UnitNode& node : referenceWorld->units) {
+        const Unit& unit = *node.unit;
+        text << unit.UID << ' ' << unit.Type->Name << ' ' << unit.Owner << ' ' << std::lround(unit.power * 10) << ' '
+             << std::lround(unit.Position.mapX * 8192) << ' ' << std::lround(unit.Position.mapY * 4096) << ' '
+             << unit.Hosted.size();
+        for (const UnitOrder& order : unit.CurrentOrder) text << " order " << order.kind;
+        for (const MissileLoadEntry& weapon : unit.Missiles) text << " weapon " << weapon.Count;
+        text << '\n';
+    }
+    return text.str();
+}
+
+void ExpectGameGoesOn(RunningGame& game) {
+    const std::string before = DescribeUnits();
+    game.Enter();
+    game.RunTicks(200);
+    EXPECT_NE(DescribeUnits(), before);
+}
+
+}  // namespace
+
+TEST(Saving, AGameSavedAsTextLoadsToAnEqualWorld) {
+    Battle game;
+    game.Begin();
+    game.Pause();
+    Select(*referenceWorld->units.front().unit, false);
+    game.Frames(2);
+    AssignSelectionGroup(3);
+    const std::string units = DescribeUnits(), saved = SaveAsText(game, "world.txt");
+    const int64_t tick = referenceWorld->tick;
+
+    game.screen.reset();
+    GameParameters setup;
+    setup.MapPath = "world.txt";
+    ASSERT_TRUE(LoadGameWorld(setup, {})) << game.folders.Log();
+    EXPECT_EQ(referenceWorld->tick, tick);
+    EXPECT_EQ(DescribeUnits(), units);
+    EXPECT_TRUE(IsAtWarWith(0, 1));
+    ExpectSameText(SaveAsText(game, "world.txt"), saved);
+    ExpectGameGoesOn(game);
+
+    game.screen.reset();
+    game.folders.Put(game.folders.User() + "world.txt", saved.substr(0, saved.size() / 2) + "\nTime [");
+    EXPECT_FALSE(LoadGameWorld(setup, {}));
+    EXPECT_FALSE(referenceWorld);
+    EXPECT_TRUE(IsMessagePopupOpen());
+}
+
+TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
+    Battle game;
+    game.Begin();
+    game.Pause();
+    const std::string units = DescribeUnits();
+    const uint32_t fingerprint = HeadlessGame::Fingerprint(*referenceWorld);
+    BitStream snapshot;
+    WriteGameSnapshot(snapshot);
+
+    game.screen.reset();
+    for (size_t length : {size_t(0), snapshot.ByteCount() / 3, snapshot.ByteCount() - 8}) {
+        ResetWorldToEmpty();
+        BitStream damaged(snapshot.Data(), length);
+        EXPECT_FALSE(ReadGameSnapshot(damaged)) << length;
+    }
+    ResetWorldToEmpty();
+    ASSERT_TRUE(ReadGameSnapshot(snapshot));
+    EXPECT_EQ(DescribeUnits(), units);
+    EXPECT_EQ(HeadlessGame::Fingerprint(*referenceWorld), fingerprint);
+    Session.AllowedTick = referenceWorld->tick;
+    RollbackHeadWorld(referenceWorld->tick);
+    ExpectGameGoesOn(game);
+}
+
+TEST(Saving, AReplayRepeatsTheGameAlsoAfterGoingBack) {
+    Battle game;
+    game.Begin();
+    game.Pause();
+    const int64_t tick = referenceWorld->tick;
+    const std::string units = DescribeUnits();
+    game.RunTicks(400);
+    game.screen.reset();
+    ASSERT_TRUE(Session.replayRecorder->WriteFile("game.bin"));
+
+    ASSERT_TRUE(LoadReplay("game.bin")) << game.folders.Log();
+    game.Enter();
+    Replay& replay = *Session.replayPlayer;
+    for (int showing = 0; showing < 2; showing++) {
+        replay.paused = true;
+        for (; referenceWorld->tick < tick; StepReferenceTick()) {
+            FeedReplay();
+            ASSERT_TRUE(CanAdvanceReferenceWorld()) << referenceWorld->tick;
+        }
+        EXPECT_EQ(DescribeUnits(), units);
+        game.Frames(2);
+        game.Screenshot("replay");
+        replay.seekTick = 0;
+        replay.Seek();
+        ASSERT_TRUE(game.RunUntil([] { return referenceWorld->tick == 0; }, 10));
+    }
+    replay.paused = false;
+    replay.speedIndex = 4;
+    EXPECT_TRUE(game.RunUntil([] { return referenceWorld->gameOver; }));
+
+    game.screen.reset();
+    const std::string file = Contents(game.folders.User() + "game.bin");
+    game.folders.Put(game.folders.User() + "game.bin", file.substr(0, file.size() - 9));
+    EXPECT_FALSE(LoadReplay("game.bin"));
+}

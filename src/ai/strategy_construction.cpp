@@ -295,6 +295,12 @@ bool QueueNeededMissile(AIStrategy& strategy) {
     return true;
 }
 
+// The head world may have delivered it already, and a queue that is sent now would bring it back.
+bool IsAboutToFinish(const PlayerWorldState& state) {
+    constexpr float Ticks = 60;
+    return state.Construction.front().remainingCost <= state.productionRate * Ticks;
+}
+
 // Something more pressing goes in front of the unit that is being built, and so does something far cheaper.
 void ReviewFirstItem(AIStrategy& strategy) {
     PlayerWorldState& state = StateOf(strategy.player);
@@ -379,7 +385,7 @@ const AIPlan* FindPlanNeed(const AIStrategy& strategy, bool warStart) {
 void ChooseProduction(AIStrategy& strategy) {
     const PlayerWorldState& state = StateOf(strategy.player);
     const ConstructionQueue& queue = state.Construction;
-    if (!queue.empty() && state.ConstructionQueueItemPriority >= UrgentPriority) return;
+    if (!queue.empty() && (state.ConstructionQueueItemPriority >= UrgentPriority || IsAboutToFinish(state))) return;
     if (QueueWantedType(strategy)) return;
     if (queue.empty()) return FillEmptyQueue(strategy);
     if (queue.front().unitType && !QueueNeededMissile(strategy) && queue.size() == 1) ReviewFirstItem(strategy);

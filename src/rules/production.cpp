@@ -180,6 +180,11 @@ void RunConstructionQueue(int player, float points) {
             SpendOn(item, points, player);
             return;
         }
+        // Until the head world delivers it: a computer player that found it in neither list would order it again.
+        if (!world.isHead && PlayerTable[player].AI) {
+            item.remainingCost = 0;
+            return;
+        }
         points -= item.remainingCost;
         const ConstructionItem finished = item;
         queue.pop_front();

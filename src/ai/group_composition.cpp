@@ -119,13 +119,6 @@ bool AIGroupComposition::IsObsoleteFor(int player) const {
         ObsoleteIfTech, [&](const Technology* technology) { return IsTechnologyResearched(*technology, player); });
 }
 
-const AIGroupComposition* FindAIGroupCompositionWithType(const UnitType& type) {
-    for (const AIGroupComposition* group : AICompositions())
-        for (const AIGroupMember& member : group->members)
-            if (IsListed(member.types, &type)) return group;
-    return nullptr;
-}
-
 void CollectCompositionsLedByType(const UnitType& type, AICompositionList& compositions) {
     auto standsFor = [&](const UnitType* listed) {
         return listed == &type || (type.Slave && HostsTypeNested(*listed, type));

@@ -153,7 +153,6 @@ struct AIGroupComposition {
 // In the order of the file.
 const AICompositionList& AICompositions();
 const AIGroupComposition* FindAIGroupCompositionByName(std::string_view name);  // letter case counts
-const AIGroupComposition* FindAIGroupCompositionWithType(const UnitType& type);
 
 // The support, nuclear and defence types and the compositions. After the unit types.
 void LoadAIDefinitions();

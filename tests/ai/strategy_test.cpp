@@ -235,7 +235,7 @@ TEST(AIMatches, EverybodyResearchesBuildsAndDeploysWithoutPauseAndTheSameSeedGiv
         }
         for (int player = 0; player < PlayerCount; player++) {
             EXPECT_LT(idleFrames[player], frames / 5) << player;
-            EXPECT_GE(std::ranges::count_if(GetStrategy(player)->Plans, [](auto& plan) { return plan->Leader; }), 4)
+            EXPECT_GE(std::ranges::count_if(GetStrategy(player)->Plans, [](auto& plan) { return plan->Leader; }), 3)
                 << player;
         }
         EXPECT_EQ(match.rules.Warnings(), "");

@@ -23,6 +23,7 @@
 #include "ui/ui_clock.h"
 #include "units/selection_group.h"
 #include "units/unit.h"
+#include "warplan/automatic_actions.h"
 #include "warplan/plan_panels.h"
 #include "world/map_struct.h"
 #include "world/scenario_info.h"
@@ -76,7 +77,7 @@ float DrawPlansAndGroups(GameHud& hud) {
         hud.unitPanelSize.x * float(std::clamp(hud.unitPanelSlide, 0, UnitPanelSlideFrames)) / UnitPanelSlideFrames;
     DrawPlanStrip(shift + radius / 2, radius);
     if (IsPlanStripHovered() || IsPlanOpen()) return ScreenHeight();
-    return DrawSelectionGroupList(shift + radius / 2, -radius / 2) - Sy(16);
+    return DrawSelectionGroupList(shift + radius / 2, -2.5f * radius) - Sy(16);
 }
 
 // The times that they show are those that hold once something is ordered.

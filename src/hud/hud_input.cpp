@@ -152,6 +152,7 @@ bool HandleHudMouseEvent(const InputRecord* event) {
     }
     if (hud.briefingHovered) return true;
     if (IsGameOver()) return HandleResultsMouse(hud, buttons);
+    if (IsMouseOverOpenPlan() && !IsMouseOverChat() && !IsMouseOverJournal()) return HandlePlannerMouse(buttons);
     if (HandleSpeedDialMouse(hud, buttons.click)) return true;
     if (IsChatPanelOpen() && HandleChatPanelMouse(buttons.click)) return true;
     if (HandleJournalMouse(buttons) || HandleDiplomacyMouse(hud, buttons) || HandleFilterMouse(hud, buttons))

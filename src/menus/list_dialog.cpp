@@ -30,8 +30,9 @@ ListChoice RunListDialog(const ListDialog& dialog) {
     return choice;
 }
 
-std::optional<PresetChoice> ChoosePresetFile(ListDialog dialog, const std::string& prefix, const char* suffix) {
-    std::vector<SavedFileEntry> files = ListNumberedFiles(prefix.c_str(), suffix, false);
+std::optional<PresetChoice> ChoosePresetFile(ListDialog dialog, const std::string& prefix, const char* suffix,
+                                             bool textFiles) {
+    std::vector<SavedFileEntry> files = ListNumberedFiles(prefix.c_str(), suffix, textFiles);
     for (const SavedFileEntry& file : files) dialog.entries.push_back({file.displayName});
     ListChoice choice = RunListDialog(dialog);
     for (size_t deleted : choice.deleted) MarkSavedEntryDeleted(files[deleted]);

@@ -32,4 +32,5 @@ struct PresetChoice {
     std::string path;  // empty: the standard
     std::string name;
 };
-std::optional<PresetChoice> ChoosePresetFile(ListDialog dialog, const std::string& prefix, const char* suffix);
+std::optional<PresetChoice> ChoosePresetFile(ListDialog dialog, const std::string& prefix, const char* suffix,
+                                             bool textFiles = false);

@@ -141,7 +141,7 @@ MenuRect MenuScreen::SliderCaption(MenuRect& column, std::string_view label, std
     return column.TakeTop(MenuUnits(44), MenuUnits(16));
 }
 
-static void DressSlider(ScrollBar& bar) {
+void DressSlider(ScrollBar& bar) {
     bar.horizontal = bar.HorizontalSprites = true;
     bar.contentSize = 6000;
     bar.pageSize = 1;

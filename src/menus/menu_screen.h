@@ -62,3 +62,5 @@ class MenuScreen {
     std::deque<ScrollBar> m_sliders;  // in the order of drawing
     size_t m_slidersDrawn = 0;
 };
+
+void DressSlider(ScrollBar& bar);  // with the sprites of the skin

@@ -20,6 +20,7 @@
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
+#include "warplan/world_lock.h"
 
 namespace {
 
@@ -212,6 +213,7 @@ void ProcessNetworkFrame() {
     if (!world || world->isHead) return;
     AIHold hold(AIHold::IfIdle);
     if (!hold) return;
+    const PlanWorldHold plans;
     FeedReplay();
     ApplyDueMessages();
 }

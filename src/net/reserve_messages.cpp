@@ -17,6 +17,7 @@
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_ids.h"
+#include "warplan/automatic_actions.h"
 
 namespace {
 
@@ -37,7 +38,9 @@ void AddUnits(int player, UnitType& type, int count) {
 
 void AddMissiles(int player, MissileType& type, int count) {
     AddMissilesToList(GetCurrentWorld()->players[player].AvailableMissiles, &type, count);
-    if (player == LocalPlayer) RaiseTutorialEvent("BUILT", type.Id);
+    if (player != LocalPlayer) return;
+    RaiseTutorialEvent("BUILT", type.Id);
+    if (!GetCurrentWorld()->isHead) RequestRefillFromStockpile();
 }
 
 void TakeUnits(int player, const UnitType& type, int count) {

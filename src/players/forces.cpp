@@ -18,13 +18,10 @@
 
 void ApplyPeaceToForces(int player, int other) {
     WorldState& world = *GetCurrentWorld();
-    {
-        std::lock_guard hold(WarPlanLock);
-        for (const UnitNode& node : world.units) {
-            if (node.unit->Owner != player) continue;
-            RemoveOrdersAgainstPlayer(*node.unit, other);
-            ResetWarPlanState(*node.unit, false);
-        }
+    for (const UnitNode& node : world.units) {
+        if (node.unit->Owner != player) continue;
+        RemoveOrdersAgainstPlayer(*node.unit, other);
+        ResetWarPlanState(*node.unit, false);
     }
     if (world.isHead) return;
     if (player == LocalPlayer) StopPlansAgainstPlayer(other);

@@ -13,6 +13,10 @@ struct MapPreview {
     float x = 0, y = 0, width = 0, height = 0;
     float scrollX = 0, scrollY = 0;
     float zoom = 1;  // 1: the whole map fills the rectangle
+
+    Vec2 ToScreen(float mapX, float mapY) const {
+        return {x + scrollX + zoom * width * mapX, y + scrollY + zoom * height * mapY};
+    }
 };
 
 struct PreviewMarks {

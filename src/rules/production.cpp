@@ -180,8 +180,9 @@ void RunConstructionQueue(int player, float points) {
             SpendOn(item, points, player);
             return;
         }
-        // Until the head world delivers it: a computer player that found it in neither list would order it again.
-        if (!world.isHead && PlayerTable[player].AI) {
+        // Until the head world delivers it: who orders by himself would find it in neither list and order it again.
+        if (!world.isHead &&
+            (PlayerTable[player].AI || PlayerHasAutoProductionUnit(player) || PlayerHasAutoRefillUnit(player))) {
             item.remainingCost = 0;
             return;
         }

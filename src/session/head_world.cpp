@@ -128,9 +128,7 @@ WorldState* CloneWorldState(const WorldState& source, bool isHead) {
 
 void RollbackHeadWorld(int64_t tick) {
     if (!referenceWorld || (headWorld && headWorld->tick <= tick)) return;
-    std::unique_lock plans(WarPlanWorldMutex, std::defer_lock);
     bool onMainThread = IsMainThread();
-    if (onMainThread) plans.lock();
 
     std::array<bool, WorldSlotCount> usesHead{};
     for (int slot = 0; slot < WorldSlotCount; slot++)
@@ -143,9 +141,9 @@ void RollbackHeadWorld(int64_t tick) {
     if (!callerOnReference) SetThreadWorldState(headWorld);
 
     if (onMainThread) {
+        const PlanWorldHold plans;
         AutoFlushCountdown = AutoFlushPeriod;
         DestroyRetiredUnits(*referenceWorld, IsNetworkGame() && Session.isHost);
-        plans.unlock();
     }
     DropQueuedMessagesAfter(MakeTickKey(tick, false));
     SendRollback(MakeTickKey(tick, false));

@@ -42,6 +42,7 @@
 #include "units/unit.h"
 #include "warplan/automatic_actions.h"
 #include "warplan/plan_steps.h"
+#include "warplan/world_lock.h"
 #include "world/map_struct.h"
 
 std::atomic<int32_t> StepHandoff;
@@ -324,7 +325,6 @@ void RunHeadWorldBatch() {
     if (headWorld && !GameInputPending) {
         WorldScope scope(referenceWorld);
         RunAIBatchStep();
-        DispatchPlanRequests();
     }
     MeasureBatch(start);
 }
@@ -337,10 +337,12 @@ void StepReferenceWorld() {
         StepHandoff = MainTurn;
         return;
     }
+    const PlanWorldHold plans;
     FrameUiTick = UITick;
     RunWaitingRequests();
     int planned = AdvanceReferenceWorld();
     UpdatePlans();
+    DispatchPlanRequests();
     ComputeWaitingRoutes();
     TickTutorial(planned);
     EnforceSpeedBudgets();

@@ -82,7 +82,7 @@ void DeployOne(Unit& host, UnitType* type) {
     unit->Position = host.Position;
     unit->HeadingNormal = unit->TargetHeadingNormal = GetDefaultHeading(host.Position);
     RequestTakeReserveUnit(host.Owner, *type);
-    RequestCreate(*unit, &host, false);
+    RequestCreate(*unit, &host, !PlayerTable[host.Owner].AI);
     if (!InHeadWorld()) FreeUnit(unit);  // another one comes with the answer
 }
 
@@ -233,9 +233,9 @@ void OrderMissingMissiles(Unit& unit, bool allWaiting) {
     const bool supplied = unit.Type->CanAccessWeaponStockpile || IsInOwnTerritory(unit) ||
                           Contains(GetCurrentWorld()->resupplyCoverage[unit.Owner], unit.Position);
     if (supplied && inStock > 0) {
-        if (HasStorageRoom(unit)) RequestRefillStorage(unit);
+        if (HasStorageRoom(unit)) RequestRefillStorage(unit, allWaiting);
         if (unit.ConfigUsed && HasMissilesForWeaponConfig(unit, *unit.ConfigUsed, nullptr))
-            RequestUnitWeaponConfig(unit, nullptr, unit.ConfigUsed);
+            RequestUnitWeaponConfig(unit, nullptr, unit.ConfigUsed, allWaiting);
     }
     if (PlayerTable[unit.Owner].WarPlanCounters.PendingConstructionAppends < 1) OrderMissiles(unit.Owner, missing);
 }

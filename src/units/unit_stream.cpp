@@ -261,10 +261,17 @@ bool ExchangeGuests(BitExchange& form, Unit& unit, int depth) {
     return whole;
 }
 
+// Neither is sent: a missile is whole until it is destroyed.
+void MakeMissileWhole(Unit& missile) {
+    missile.power = GetPower(*missile.Type, missile.Owner);
+    missile.RangeLeft = GetRangeForUnit(*missile.Type, missile);
+}
+
 bool ExchangeMissileInFlight(BitExchange& form, Unit& missile) {
     ExchangeUID(form, missile.Host, missile.HostUID);
     ExchangeOwner(form, missile);
     if (!HasValidOwner(missile)) return false;
+    if (!form.Writing()) MakeMissileWhole(missile);
     GlobePoint place = missile.Position;
     form(place.mapX);
     form(place.mapY);
@@ -435,7 +442,10 @@ bool ExchangeMessageUnit(BitExchange& form, Unit& unit, bool nested, const Messa
     if (unit.MissileType) {
         if (nested) return false;
         ExchangeHost(form, unit);
-        if (!writing) unit.CurrentOrder.resize(1);
+        if (!writing) {
+            MakeMissileWhole(unit);
+            unit.CurrentOrder.resize(1);
+        }
         if (!unit.CurrentOrder.empty()) ExchangeOrder(form, unit.CurrentOrder.front(), context);
         return !form.Failed();
     }

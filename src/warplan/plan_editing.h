@@ -1,5 +1,13 @@
 #pragma once
 
+struct StrategicPlan;
+
+// While a plan is open the player's changes go straight into it; cancelling brings back a copy made at the opening.
+StrategicPlan* OpenNewPlan();  // null when all slots are taken
+void OpenPlanForEdit(StrategicPlan& plan);
+void CommitPlanEdit();
+void CancelPlanEdit();  // a new plan goes
+
 // The plan that the player has open, as the game screen meets it.
 bool IsPlanOpen();
 void EndPlanEdit(bool commit);

@@ -1,10 +1,21 @@
 #pragma once
 
+#include <string>
+
 class FileStruct;
 class Parser;
+struct StrategicPlan;
 
-// The local player's plans in a saved game. The reader returns at once without their section.
+// The local player's plans in a saved game.
 void ReadStrategicPlans(Parser& reader);
 void WriteStrategicPlans(FileStruct& file, bool withRunState);
 void ClearAllPlans();
-void ReadReconnectPlans();  // of a player who has come back into a network game
+
+// One plan in a file of its own. Each gives false when it fails; the plan then stays as it was.
+bool WritePlanFile(const StrategicPlan& plan, const std::string& path, const std::string& saveName);
+bool ReadPlanFile(StrategicPlan& plan, const std::string& path);
+void ShowPlanFileDialog(bool save);  // for the open plan
+
+// A player who comes back into a network game gets the plans back.
+void WriteReconnectPlans();
+void ReadReconnectPlans();

@@ -3,8 +3,9 @@
 #include <string>
 #include <vector>
 
+#include "warplan/plan_editing.h"
+
 struct InputRecord;
-struct Unit;
 struct UnitType;
 
 // The war planner's part of the HUD: the strip of round buttons, and the editor of the open plan.
@@ -12,8 +13,8 @@ struct UnitType;
 void DrawPlanStrip(float x, float radius);
 void ForgetPlanStripHover();  // in the frames in which the strip isn't drawn
 bool IsPlanStripHovered();    // one of its buttons, or the editor
-bool IsPlanOpen();
-bool DrawOpenPlan();  // true when one is open
+void DrawOpenPlan();
+bool IsMouseOverOpenPlan();
 
 // Each tells whether the planner used the event; they are asked while a plan is open or the strip is hovered.
 bool HandlePlanStripInput(bool press, bool click, bool rightClick);
@@ -28,6 +29,3 @@ struct PlanBadge {
 };
 std::vector<PlanBadge> ListPlansUsingType(const UnitType& type);  // in any of its forms; the last slot first
 void MarkPlansForRecount();                                       // a unit was left out of one, or taken back
-
-// Once in each frame: when new missiles have reached the local player's stockpile, a unit takes them, this one first.
-void RefillFromStockpileIfRequested(Unit* selected);

@@ -1,12 +1,12 @@
 #pragma once
 
-// How the war planner follows the game.
+// How the war planner follows the game, on the main thread.
 
-void DispatchPlanRequests();  // simulation thread, after a batch
 void TickPlans(float dt);     // after each tick of the reference world
-void FinishPlansAtGameEnd();  // each time that the game loop returns
 void UpdatePlans();           // once in each frame
+void DispatchPlanRequests();  // after it: what was prepared is computed, or handed to the planner's thread
+void FinishPlansAtGameEnd();  // each time that the game loop returns
 
 // With the game loop.
 void StartWarPlanThread();
-void StopWarPlanThread();
+void StopWarPlanThread();  // waits

@@ -1,0 +1,85 @@
+#include "warplan/automatic_actions.h"
+
+#include <algorithm>
+
+#include "core/world_slot.h"
+#include "net/unit_supply_messages.h"
+#include "players/player.h"
+#include "session/world_state.h"
+#include "units/supply.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+#include "units/unit_stock.h"
+
+namespace {
+
+constexpr int32_t LostRequestAge = 150;  // steps
+
+bool RefillRequested = false;
+
+bool WaitsFor(const Unit& unit, int player, UnitStateBit supplies) {
+    return unit.Owner == player && unit.State & supplies && IsOperational(unit);
+}
+
+bool HasWaitingUnit(int player, UnitStateBit supplies) {
+    return std::ranges::any_of(GetCurrentWorld()->units,
+                               [&](const UnitNode& node) { return WaitsFor(*node.unit, player, supplies); });
+}
+
+void ForgetLostRequests(PendingRequestCounters& counters) {
+    const bool pending =
+        counters.PendingConstructionAppends > 0 || counters.PendingCreates > 0 || counters.PendingWeaponRequests > 0;
+    if (pending && counters.PendingAge < LostRequestAge)
+        counters.PendingAge++;
+    else
+        counters = {.AutoActionBlock = counters.AutoActionBlock};
+}
+
+// Ends with the first request: until that is answered the world doesn't show what is still missing.
+void Supply(UnitStateBit supplies, const int32_t& pending, void (*action)(Unit&)) {
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        if (pending > 0 || PlayerTable[LocalPlayer].WarPlanCounters.PendingConstructionAppends > 0) return;
+        if (WaitsFor(*node.unit, LocalPlayer, supplies)) action(*node.unit);
+    }
+}
+
+bool StockpileCanCover(MissileList missing) {
+    return std::ranges::any_of(
+        GetCurrentWorld()->players[LocalPlayer].AvailableMissiles,
+        [&](const MissileLoadEntry& stock) { return RemoveMissilesFromList(missing, stock.type, stock.Count) > 0; });
+}
+
+bool TryRefill(Unit& unit) {
+    if (unit.Owner != LocalPlayer || !CanReachWeaponStockpile(unit)) return false;
+    MissileList missing;
+    CollectMissingCostlyMissiles(unit, missing);
+    if (!StockpileCanCover(std::move(missing))) return false;
+    RequestRefill(unit, false, true);
+    return true;
+}
+
+void RefillFromStockpile(Unit* first) {
+    if (first && TryRefill(*first)) return;
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (TryRefill(*node.unit)) return;
+}
+
+}  // namespace
+
+bool PlayerHasAutoProductionUnit(int player) { return HasWaitingUnit(player, WaitsForGuests); }
+bool PlayerHasAutoRefillUnit(int player) { return HasWaitingUnit(player, WaitsForMissiles); }
+
+void RunAutomaticUnitActions() {
+    if (LocalPlayer < 0) return;
+    PendingRequestCounters& counters = PlayerTable[LocalPlayer].WarPlanCounters;
+    ForgetLostRequests(counters);
+    if (counters.AutoActionBlock > 0) return;
+    Supply(WaitsForGuests, counters.PendingCreates, RefreshHostedIfCarrier);
+    Supply(WaitsForMissiles, counters.PendingWeaponRequests, RefreshDepotStock);
+}
+
+void RequestRefillFromStockpile() { RefillRequested = true; }
+
+void RefillFromStockpileIfRequested(Unit* selected) {
+    if (std::exchange(RefillRequested, false) && LocalPlayer >= 0) RefillFromStockpile(selected);
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <vector>
+
+struct PlanAssignment;
+struct PlayerAISubPlan;
+
+// Of the ranked strikes, those that can really be made go into the Assignments of their shooters, or of the shooters'
+// carriers.
+void SelectLaunches(PlayerAISubPlan& subPlan, std::vector<PlanAssignment> strikes);
+// Each shooter moves against one target.
+void SelectMoveStrikes(const PlayerAISubPlan& subPlan, const std::vector<PlanAssignment>& strikes);

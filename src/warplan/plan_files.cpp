@@ -1,0 +1,182 @@
+#include "warplan/plan_files.h"
+
+#include <functional>
+
+#include "core/failure.h"
+#include "core/file.h"
+#include "core/language.h"
+#include "core/log.h"
+#include "core/parser.h"
+#include "core/text.h"
+#include "core/text_format.h"
+#include "menus/list_dialog.h"
+#include "net/network_frame.h"
+#include "net/network_session.h"
+#include "players/player.h"
+#include "ui/message_popup.h"
+#include "ui/timed_message.h"
+#include "warplan/plan_panels.h"
+#include "warplan/strategic_plan.h"
+
+namespace {
+
+constexpr char SectionHead[] = "[STRATEGIC_PLAN]";
+constexpr char ReconnectFile[] = "reconnect.ai";
+enum Text {
+    NewFileText = 1156,
+    CannotSaveText = 2898,
+    SaveText = 3083,
+    LoadText = 3084,
+    StandardText = 3085,
+    BadFileText = 3360
+};
+
+// Before there were sub-plans, a plan held the settings of its only one. These stand before the sub-plans.
+bool ReadOldPlayers(PlayerAISubPlan& old, Parser& reader) {
+    old.EnemyBitscale = 0;
+    while (reader.MatchKeyword("Attack")) {
+        const int player = GetPlayerIndexById(reader.ReadString(), false);
+        if (player < 0 || player >= PlayerCount) return false;
+        old.EnemyBitscale |= 1u << player;
+    }
+    old.ExcludeAllies = !reader.MatchKeyword("AttackAllies");
+    old.IncludeEnemies = reader.MatchKeyword("IncludeEnemies");
+    return true;
+}
+
+// And these behind them.
+void ReadOldSettings(PlayerAISubPlan& old, Parser& reader) {
+    reader.MatchKeyword("ForceNuclear");
+    old.InternalSync = reader.MatchKeyword("InternalSync");
+    old.SimultaneousDestruction = reader.MatchKeyword("SimultaneousDestruction");
+    old.AutoContinue = reader.MatchKeyword("AutoContinue");
+    old.SaturateAttack = reader.MatchKeyword("SaturateAttack");
+    old.RebuildWarhead = reader.MatchKeyword("RebuildWarhead");
+    old.SelectBestConfig = reader.MatchKeyword("SelectBestConfig");
+    old.ReadWaveTime(reader);
+    old.Attackers.AllowedTypes = ReadUnitTypeCountList(reader, "Command");
+    old.Attackers.Units = ReadUnitRefList(reader, "Unit");
+    old.Targets.AllowedTypes = ReadUnitTypeCountList(reader, "Attack");
+    old.Targets.Units = ReadUnitRefList(reader, "AttackUnit");
+    reader.MatchKeyword("CURRENT");
+    reader.MatchKeyword("STATE");
+    old.ReadUnitLists(reader);
+}
+
+// A full disk must not end the game.
+bool WriteTextFile(const char* path, const std::function<void(FileStruct&)>& write) {
+    try {
+        GuardedLoad guard;
+        FileStruct file;
+        file.Open(path, "wt", true);
+        write(file);
+        file.Close();
+        return true;
+    } catch (const DataError& error) {
+        LogWarning("%s", error.what());
+        return false;
+    }
+}
+
+}  // namespace
+
+// ---- The section ----
+
+bool StrategicPlan::Read(Parser& reader) {
+    if (reader.MatchKeyword("Name")) Name = CutText(reader.ReadString(), MaxNameLength);
+    if (reader.MatchKeyword("Icon")) {
+        const int64_t icon = reader.ReadInt();
+        Icon = icon >= 0 && icon < PlanIconCount ? int32_t(icon) : NoPlanIcon;
+    }
+    auto old = std::make_unique<PlayerAISubPlan>();
+    if (!ReadOldPlayers(*old, reader)) return false;
+    SubPlans.clear();
+    while (reader.MatchKeyword("PlayerAISubPlan"))
+        SubPlans.emplace_back(std::make_unique<PlayerAISubPlan>())->Read(reader);
+    ReadOldSettings(*old, reader);
+    if (SubPlans.empty()) SubPlans.push_back(std::move(old));
+    return true;
+}
+
+void StrategicPlan::Write(FileStruct& file, bool withRunState) const {
+    file.Printf("%s\n", SectionHead);
+    if (!Name.empty()) file.Printf("  Name \"%s\"\n", EscapeQuotedText(Name).c_str());
+    if (Icon != NoPlanIcon) file.Printf("  Icon %d\n", Icon);
+    for (const auto& subPlan : SubPlans) subPlan->Write(file, withRunState);
+}
+
+void ReadStrategicPlans(Parser& reader) {
+    ClearAllPlans();
+    for (int slot = 0; reader.MatchKeyword(SectionHead); slot++) {
+        auto plan = std::make_unique<StrategicPlan>();
+        plan->Read(reader);
+        if (slot < PlanSlotCount) ThePlans.Slots[slot] = std::move(plan);
+    }
+}
+
+void WriteStrategicPlans(FileStruct& file, bool withRunState) {
+    for (const StrategicPlan* plan : ThePlans.List()) plan->Write(file, withRunState);
+}
+
+// ---- Plan files ----
+
+bool WritePlanFile(const StrategicPlan& plan, const std::string& path, const std::string& saveName) {
+    return WriteTextFile(path.c_str(), [&](FileStruct& file) {
+        file.Printf("SaveName \"%s\"\n", EscapeQuotedText(saveName).c_str());
+        plan.Write(file, false);
+    });
+}
+
+bool ReadPlanFile(StrategicPlan& plan, const std::string& path) {
+    const ParseErrorList errors;
+    Parser reader;
+    if (!reader.OpenFile(path.c_str()) || !reader.MatchKeyword("SaveName")) return false;
+    reader.ReadString();
+    StrategicPlan loaded;
+    loaded.Name = plan.Name;
+    loaded.Icon = plan.Icon;
+    if (!reader.MatchKeyword(SectionHead) || !loaded.Read(reader) || !errors.texts.empty()) return false;
+    // A plan that ran when it was saved must not open fire by being loaded.
+    for (const auto& subPlan : loaded.SubPlans) static_cast<SubPlanWave&>(*subPlan) = {};
+    plan.CopyFrom(loaded);
+    return true;
+}
+
+void ShowPlanFileDialog(bool save) {
+    const std::optional<PresetChoice> choice =
+        ChoosePresetFile({.title = GetUIString(save ? SaveText : LoadText),
+                          .asksForName = save,
+                          .firstEntry = GetUIString(save ? NewFileText : StandardText),
+                          .drawBehind = DrawOpenPlan},
+                         "WarPlanner/save", ".wp", true);
+    StrategicPlan* plan = ThePlans.OpenPlan;
+    if (!choice || !plan) return;
+    if (save) {
+        if (!WritePlanFile(*plan, choice->path, choice->name))
+            ShowMessagePopup(FormatText(GetUIString(CannotSaveText), choice->path), true);
+    } else if (choice->path.empty()) {
+        for (const auto& subPlan : plan->SubPlans) subPlan->ResetRun();
+    } else if (!ReadPlanFile(*plan, choice->path)) {
+        ShowTimedMessage(GetUIString(BadFileText), 8)->background = true;
+    }
+}
+
+// ---- Coming back into a network game ----
+
+void WriteReconnectPlans() {
+    if (!IsNetworkGame()) return;
+    WriteTextFile(ReconnectFile, [](FileStruct& file) {
+        file.Printf("\"%s\"\nGameMode %d\n", SteamIdToText(Session.lobbyId).c_str(), Session.gameMode);
+        WriteStrategicPlans(file, false);
+    });
+}
+
+void ReadReconnectPlans() {
+    Parser reader;
+    if (!IsNetworkGame() || !FileExists(ReconnectFile) || !reader.OpenFile(ReconnectFile)) return;
+    const ParseErrorList errors;
+    if (reader.ReadString() != SteamIdToText(Session.lobbyId)) return;
+    if ((reader.MatchKeyword("GameMode") ? reader.ReadInt() : 0) != Session.gameMode) return;
+    ReadStrategicPlans(reader);
+    if (!errors.texts.empty()) ClearAllPlans();
+}

@@ -1,0 +1,116 @@
+#include "warplan/plan_orders.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "ai/mission_distribution.h"
+#include "net/unit_order_messages.h"
+#include "rules/unit_states.h"
+#include "rules/unit_type.h"
+#include "rules/unit_values.h"
+#include "units/cursor_orders.h"
+#include "units/orders.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+#include "warplan/launch_selection.h"
+#include "warplan/plan_timing.h"
+#include "warplan/plan_weapons.h"
+#include "warplan/strike_computation.h"
+#include "world/city.h"
+
+namespace {
+
+// A unit that roams moves on once it has given itself away.
+std::optional<UnitOrder> MakeGetaway(const Unit& unit, const PlanAssignment& strike) {
+    const PatrolPoint* next = GetNextPatrolPoint(unit);
+    if (!next) return std::nullopt;
+    UnitOrder order;
+    if (GetVirtualSpeedForUnit(*unit.Type, unit) > 0) {
+        order = MakeRedeployOrder(unit, unit.Position, *next);
+    } else if (unit.Type->UnitClass == GroundClass && IsMobile(*unit.Type) &&
+               ChooseLongestRangeWeapon(unit, unit.Missiles, strike.target).range < strike.distance) {
+        const UnitOrder* move = FindOrderOfKind(unit, otGoto);
+        order = InitMoveOrder(move ? move->point : next->point);
+    } else {
+        return std::nullopt;
+    }
+    order.automatic = true;
+    return order;
+}
+
+UnitOrder MakeStrikeOrder(const Unit& attacker, const PlanAssignment& strike, bool rebuildWarhead) {
+    const GlobePoint& place = GetKnownPlace(*strike.target);
+    const bool own = strike.shooter == &attacker;
+    UnitOrder order =
+        own ? InitUnitOrder(otAttack, place, strike.target) : InitTargetOrder(place, strike.shooter, strike.target);
+    order.wp = own;
+    if (!own) order.opt |= OrderBeyondReturnRange;
+    if (rebuildWarhead) order.opt |= OrderRebuildsMissile;
+    if (strike.config) order.ConfigID = uint8_t(GetWeaponConfigNumber(*strike.shooter->Type, strike.config));
+    return order;
+}
+
+// The farthest target is attacked first.
+void BuildAttackOrders(Unit& attacker, bool rebuildWarhead) {
+    UnitWarPlanState& state = *attacker.WarPlanState;
+    std::ranges::stable_sort(state.Assignments, {}, &PlanAssignment::distance);
+    OrderList& orders = state.PlannedOrders;
+    orders.clear();
+    for (const PlanAssignment& strike : state.Assignments) {
+        if (strike.shooter == &attacker && !HasOrderOfKind(orders, otAttack))
+            if (const auto getaway = MakeGetaway(attacker, strike)) orders.push_front(*getaway);
+        orders.push_front(MakeStrikeOrder(attacker, strike, rebuildWarhead));
+    }
+}
+
+// The unit takes the form in which it fights, before its first order of a kind.
+void AddWarStateOrder(Unit& unit, OrderKind before) {
+    OrderList& orders = unit.WarPlanState->PlannedOrders;
+    const int kind = GetStateSwitchOrder(*unit.Type, AttackShift);
+    const auto place = std::ranges::find(orders, before, &UnitOrder::kind);
+    if (kind == otNone || place == orders.end() || HasOrderOfKind(orders, kind)) return;
+    orders.insert(place, InitUnitOrder(kind, unit.Position))->compl_ = GetStateSwitchTime(*unit.Type, kind);
+}
+
+bool IsRedeployingOnPatrol(const Unit& unit) {
+    if (unit.PatrolPoints.empty() || unit.CurrentOrder.empty()) return false;
+    return unit.CurrentOrder.front().kind == otDisassemble && unit.CurrentOrder.front().automatic;
+}
+
+}  // namespace
+
+void PlanOccupation(const PlayerAISubPlan& subPlan) {
+    std::vector<GuardedPosition> cities;
+    for (Unit* target : subPlan.Target)
+        if (target->City) cities.push_back({target, float(target->City->Population[0])});
+    if (!cities.empty() && !subPlan.Attacker.empty()) DistributeForces(cities, subPlan.Attacker, {.warPlanner = true});
+}
+
+void ApplyComputation(PlayerAISubPlan& subPlan) {
+    std::vector<Unit*>& attackers = subPlan.Attacker;
+    std::erase_if(attackers, [](const Unit* unit) { return !IsOperational(*unit) || !unit->WarPlanState; });
+    const std::shared_ptr<StrikeComputation> strikes = std::move(subPlan.Computation);
+    if (strikes) {
+        SelectLaunches(subPlan, std::move(strikes->FirstAssignments));
+        SelectMoveStrikes(subPlan, strikes->SecondAssignments);
+        for (Unit* unit : attackers) BuildAttackOrders(*unit, subPlan.RebuildWarhead);
+    }
+    subPlan.Duration = subPlan.InternalSync && subPlan.SimultaneousDestruction
+                           ? SyncSimultaneousStrike(attackers)
+                           : SyncPlannedOrders(attackers, subPlan.InternalSync);
+    for (Unit* unit : attackers) {
+        InsertAttackWaits(*unit);
+        AddWarStateOrder(*unit, strikes ? otAttack : otGoto);
+    }
+}
+
+void SendPlannedOrders(const PlayerAISubPlan& subPlan) {
+    for (Unit* unit : subPlan.Attacker) {
+        if (!unit->WarPlanState || IsRedeployingOnPatrol(*unit)) continue;
+        OrderList orders = std::exchange(unit->WarPlanState->PlannedOrders, {});
+        if (orders.empty() || !IsAlive(*unit) || AreOrderChainsEqual(orders, unit->CurrentOrder)) continue;
+        std::swap(unit->CurrentOrder, orders);
+        RequestUnitOrder(*unit, true);
+        std::swap(unit->CurrentOrder, orders);
+    }
+}

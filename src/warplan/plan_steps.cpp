@@ -1,0 +1,74 @@
+#include "warplan/plan_steps.h"
+
+#include <algorithm>
+
+#include "core/random.h"
+#include "core/world_slot.h"
+#include "players/player.h"
+#include "session/statistics.h"
+#include "session/world_state.h"
+#include "warplan/plan_changes.h"
+#include "warplan/strategic_plan.h"
+
+namespace {
+
+constexpr int ReplanPeriod = 120;  // steps; up to twice as many, so that the plans take turns
+
+template <class Visit>
+void ForEachSubPlan(Visit visit) {
+    for (const auto& plan : ThePlans.Slots)
+        if (plan)
+            for (const auto& subPlan : plan->SubPlans) visit(*subPlan);
+}
+
+void KeepUpToDate(StrategicPlan& plan) {
+    const StrategicPlan* shown = ThePlans.GetShownPlan();
+    plan.ReplanCountdown -= shown ? 2 : 1;
+    if (plan.ReplanCountdown > 0) return;
+    plan.ReplanCountdown = ReplanPeriod + RandomBelow(ReplanPeriod);
+    const bool running = plan.IsRunning();
+    // Plans may share units, whose planned orders are to be those of the plan that the player looks at.
+    if (!running && shown && shown != &plan) return;
+    for (const auto& subPlan : plan.SubPlans) {
+        if (!subPlan->Poll()) continue;
+        if (!running)
+            subPlan->Command(PlayerAISubPlan::Refresh);
+        else if (!subPlan->InternalSync)
+            subPlan->Command(PlayerAISubPlan::Continue);
+    }
+}
+
+}  // namespace
+
+void TickPlans(float dt) {
+    if (LocalPlayer < 0) return;
+    ForEachSubPlan([&](PlayerAISubPlan& subPlan) {
+        if (subPlan.Poll()) subPlan.Tick(dt);
+    });
+}
+
+void UpdatePlans() {
+    if (GetCurrentWorld()->tick != GetCurrentWorld()->lastStatisticsTick) UpdatePlayerStatistics();
+    if (LocalPlayer < 0) return;
+    for (StrategicPlan* plan : ThePlans.List()) {
+        for (const auto& subPlan : plan->SubPlans) subPlan->Poll();
+        KeepUpToDate(*plan);
+    }
+}
+
+void DispatchPlanRequests() {
+    ForEachSubPlan([](PlayerAISubPlan& subPlan) { subPlan.DispatchPlanning(); });
+}
+
+void FinishPlansAtGameEnd() {
+    ForEachSubPlan([](PlayerAISubPlan& subPlan) {
+        subPlan.ResetRun();
+        subPlan.Elapsed = subPlan.Duration;
+    });
+}
+
+void StopPlansAgainstPlayer(int player) {
+    auto aimsAtPlayer = [&](const auto& subPlan) { return subPlan->GetTargetPlayerMask() >> player & 1; };
+    for (StrategicPlan* plan : ThePlans.List())
+        if (std::ranges::any_of(plan->SubPlans, aimsAtPlayer)) plan->StopAll(true);
+}

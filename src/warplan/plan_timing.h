@@ -1,0 +1,15 @@
+#pragma once
+
+#include <vector>
+
+struct Unit;
+
+// How long planned orders take, in game time, and the waits by which they strike together.
+
+// Notes each unit's PlannedTime. With `synchronise` its orders get waits so that they end together, and the result is
+// the longest time; without, it is the shortest.
+float SyncPlannedOrders(const std::vector<Unit*>& units, bool synchronise);
+// The same, and every unit waits for the slowest.
+float SyncSimultaneousStrike(const std::vector<Unit*>& units);
+// An attack doesn't wait by itself: its wait becomes an order in front of it.
+void InsertAttackWaits(Unit& unit);

@@ -1,0 +1,135 @@
+#include "warplan/strategic_plan.h"
+
+#include <algorithm>
+
+#include "core/language.h"
+#include "core/text.h"
+#include "core/world_slot.h"
+#include "hud/hud_skin.h"
+#include "players/player.h"
+#include "rules/unit_pictures.h"
+#include "rules/unit_type.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "warplan/panel_state.h"
+#include "warplan/plan_files.h"
+#include "warplan/unit_plan_state.h"
+
+StrategicPlanTable ThePlans;
+
+namespace {
+
+constexpr int FirstIconNameText = 2636;
+constexpr int IconsByPreference[PlanIconCount] = {2, 1, 3, 6, 4, 5, 0, 7, 8, 9, 10, 11, 12};
+
+const UnitType* FindLargestAttackerType(const PlayerAISubPlan& subPlan) {
+    std::vector<const UnitType*> types;
+    for (const Unit* unit : subPlan.Attacker) types.push_back(unit->Type);
+    if (types.empty())
+        for (const UnitTypeCountNode& entry : subPlan.Attackers.AllowedTypes) types.push_back(entry.type);
+    return types.empty() ? nullptr : *std::ranges::max_element(types, {}, &UnitType::PixelDrawSize);
+}
+
+void CloseUpExclusions(Unit& unit, int deletedSlot) {
+    const unsigned bits = unit.ExcludedFromStrikePlan, before = (1u << deletedSlot) - 1;
+    unit.ExcludedFromStrikePlan = uint8_t((bits & before) | (bits >> 1 & ~before));
+    for (const HostedEntry& guest : unit.Hosted)
+        if (guest.unit) CloseUpExclusions(*guest.unit, deletedSlot);
+}
+
+}  // namespace
+
+StrategicPlan::StrategicPlan() : PanelState(std::make_unique<SubPlanPanelState>()) {
+    const auto isFree = MarkFreeIcons();
+    const auto icon = std::ranges::find_if(IconsByPreference, [&](int candidate) { return isFree[candidate]; });
+    if (icon != std::end(IconsByPreference)) Icon = *icon;
+    SubPlans.push_back(std::make_unique<PlayerAISubPlan>());
+}
+
+StrategicPlan::~StrategicPlan() = default;
+
+void StrategicPlan::CopyFrom(const StrategicPlan& other) {
+    Name = other.Name;
+    Icon = other.Icon;
+    ReplanCountdown = 0;
+    SubPlans.clear();
+    for (const auto& subPlan : other.SubPlans) SubPlans.push_back(std::make_unique<PlayerAISubPlan>(*subPlan));
+    *PanelState = {};  // it pointed into the old ones
+}
+
+std::string StrategicPlan::GetDisplayName() const {
+    return Name.empty() ? GetUIString(FirstIconNameText + std::max(Icon, 0)) : Name;
+}
+
+void StrategicPlan::Rename(const std::string& typed) {
+    if (typed != GetDisplayName()) Name = CutText(typed, MaxNameLength);
+}
+
+const AtlasSprite* StrategicPlan::GetIconSprite() const {
+    if (Icon != NoPlanIcon) return SkinSpriteTable[Planner_Icon_Nuclear + Icon];
+    const UnitType* type = SubPlans.empty() ? nullptr : FindLargestAttackerType(*SubPlans.front());
+    return type ? GetIconForPlayer(*type, LocalPlayer) : nullptr;
+}
+
+bool StrategicPlan::NeedsDetailedView() const { return SubPlans.size() != 1 || SubPlans.front()->IsComplex(); }
+
+bool StrategicPlan::IsRunning() const {
+    return std::ranges::any_of(SubPlans, [](const auto& subPlan) { return subPlan->Started; });
+}
+
+float StrategicPlan::GetTimeLeft() const {
+    float left = -1;
+    for (const auto& subPlan : SubPlans)
+        if (subPlan->Duration > 0) left = std::max(left, subPlan->Duration - subPlan->Elapsed);
+    return left;
+}
+
+void StrategicPlan::CommandAll(PlayerAISubPlan::Order command) {
+    for (const auto& subPlan : SubPlans) subPlan->Command(command);
+}
+
+void StrategicPlan::StopAll(bool replan) {
+    for (const auto& subPlan : SubPlans) subPlan->Stop(replan);
+}
+
+void StrategicPlan::HighlightAttackers() const {
+    if (IsRunning()) return;
+    for (const auto& subPlan : SubPlans)
+        for (Unit* unit : subPlan->Attacker)
+            if (unit->WarPlanState) unit->WarPlanState->Highlight = true;
+}
+
+// ---- The table ----
+
+std::vector<StrategicPlan*> StrategicPlanTable::List() const {
+    std::vector<StrategicPlan*> plans;
+    for (const auto& plan : Slots)
+        if (plan) plans.push_back(plan.get());
+    return plans;
+}
+
+int GetPlanSlotIndex(const StrategicPlan& plan) {
+    for (int slot = 0; slot < PlanSlotCount; slot++)
+        if (ThePlans.Slots[slot].get() == &plan) return slot;
+    return 0;
+}
+
+std::array<bool, PlanIconCount> MarkFreeIcons() {
+    std::array<bool, PlanIconCount> isFree;
+    isFree.fill(true);
+    for (const StrategicPlan* plan : ThePlans.List())
+        if (plan->Icon != NoPlanIcon) isFree[plan->Icon] = false;
+    return isFree;
+}
+
+void DeletePlanSlot(StrategicPlan& plan) {
+    auto& slots = ThePlans.Slots;
+    const int slot = GetPlanSlotIndex(plan);
+    if (slots[slot].get() != &plan) return;
+    if (ThePlans.HoveredPlan == &plan) ThePlans.HoveredPlan = nullptr;
+    slots[slot].reset();
+    std::rotate(slots.begin() + slot, slots.begin() + slot + 1, slots.end());
+    for (const UnitNode& node : GetCurrentWorld()->units) CloseUpExclusions(*node.unit, slot);
+}
+
+void ClearAllPlans() { ThePlans = {}; }

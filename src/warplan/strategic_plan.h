@@ -1,0 +1,62 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "warplan/sub_plan.h"
+
+struct AtlasSprite;
+struct SubPlanPanelState;
+
+constexpr int PlanSlotCount = 5;
+constexpr int PlanIconCount = 13;  // skin elements from Planner_Icon_Nuclear on
+constexpr int NoPlanIcon = -1;
+
+// What the player prepares under one name and starts with one click.
+struct StrategicPlan {
+    static constexpr size_t MaxNameLength = 127;
+
+    StrategicPlan();  // with the first icon that no plan has, and one sub-plan
+    ~StrategicPlan();
+
+    std::string Name;  // empty: that of its icon
+    int32_t Icon = NoPlanIcon;
+    int32_t ReplanCountdown = 0;  // steps of the main thread
+    std::unique_ptr<SubPlanPanelState> PanelState;
+    std::vector<std::unique_ptr<PlayerAISubPlan>> SubPlans;
+    bool DetailedView = false;
+
+    void CopyFrom(const StrategicPlan& other);  // how it is shown stays
+    bool Read(Parser& reader);                  // behind the head of its section
+    void Write(FileStruct& file, bool withRunState) const;
+
+    std::string GetDisplayName() const;
+    void Rename(const std::string& typed);  // the name of its icon stays no name
+    const AtlasSprite* GetIconSprite() const;
+    bool NeedsDetailedView() const;
+    void UpdateDetailedView() { DetailedView = DetailedView && NeedsDetailedView(); }
+
+    bool IsRunning() const;
+    float GetTimeLeft() const;  // of its longest wave, in game time; -1 without one
+    void CommandAll(PlayerAISubPlan::Order command);
+    void StopAll(bool replan);
+    void HighlightAttackers() const;  // on the map, for a frame, unless it runs
+};
+
+// The local player's plans. Main thread only.
+struct StrategicPlanTable {
+    std::array<std::unique_ptr<StrategicPlan>, PlanSlotCount> Slots;  // may have holes
+    StrategicPlan* HoveredPlan = nullptr;
+    StrategicPlan* OpenPlan = nullptr;
+    std::unique_ptr<StrategicPlan> PlanBackup;  // the open plan as it was; null for a new one
+
+    std::vector<StrategicPlan*> List() const;  // in the order of their slots
+    StrategicPlan* GetShownPlan() const { return OpenPlan ? OpenPlan : HoveredPlan; }
+};
+extern StrategicPlanTable ThePlans;
+
+int GetPlanSlotIndex(const StrategicPlan& plan);
+std::array<bool, PlanIconCount> MarkFreeIcons();
+void DeletePlanSlot(StrategicPlan& plan);  // later plans move up

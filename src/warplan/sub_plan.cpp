@@ -1,0 +1,154 @@
+#include "warplan/sub_plan.h"
+
+#include <algorithm>
+
+#include "core/file.h"
+#include "core/parser.h"
+#include "core/world_slot.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/unit_states.h"
+#include "rules/unit_type.h"
+#include "session/world_state.h"
+#include "units/traversal.h"
+#include "warplan/strike_computation.h"
+
+namespace {
+
+constexpr float LeastOccupationRadius = 25;  // km
+
+// In the order of the text, which names those that are set.
+constexpr std::pair<const char*, bool SubPlanSettings::*> Flags[] = {
+    {"AllowNuclear", &SubPlanSettings::AllowNuclear},
+    {"AllowSpecial", &SubPlanSettings::AllowSpecial},
+    {"InternalSync", &SubPlanSettings::InternalSync},
+    {"SimultaneousDestruction", &SubPlanSettings::SimultaneousDestruction},
+    {"AutoContinue", &SubPlanSettings::AutoContinue},
+    {"SaturateAttack", &SubPlanSettings::SaturateAttack},
+    {"RebuildWarhead", &SubPlanSettings::RebuildWarhead},
+    {"SelectBestConfig", &SubPlanSettings::SelectBestConfig},
+    {"SuicideAttack", &SubPlanSettings::SuicideAttack},
+};
+
+uint32_t LocalPlayerBit() { return LocalPlayer >= 0 ? 1u << LocalPlayer : 0; }
+
+Parser& Behind(Parser& reader, const char* keyword) {
+    reader.ExpectKeyword(keyword);
+    return reader;
+}
+
+}  // namespace
+
+bool CanOccupy(const UnitType& type) { return type.OccupationRadius > LeastOccupationRadius; }
+
+SubPlanSettings::SubPlanSettings() : EnemyBitscale(~LocalPlayerBit()) {}
+
+uint32_t SubPlanSettings::GetTargetPlayerMask() const {
+    if (LocalPlayer < 0) return 0;
+    uint32_t players = EnemyBitscale;
+    if (IncludeEnemies) players |= GetEnemyMask(LocalPlayer);
+    players &= ~GetCeaseFireMask(GetCurrentWorld()->players[LocalPlayer]);
+    if (PlanType != HomeOccupationPlan) players &= ~LocalPlayerBit();
+    if (ExcludeAllies) players &= ~(GetAllyMask(LocalPlayer) | LocalPlayerBit());
+    return players & GetActivePlayerMask();
+}
+
+bool SubPlanSettings::IsUnitTypeEligible(const UnitType& type, bool attackerSide) const {
+    if (type.SpecialState) return false;
+    if (PlanType == StrikePlan) return attackerSide ? type.AttackerInPlanner : type.TargetInPlanner;
+    if (PlanType != OccupationPlan && PlanType != HomeOccupationPlan) return false;
+    if (attackerSide) return type.AttackerInPlanner && CanOccupy(type) && IsMobile(type);
+    return &type == CityUnitType || type.TimeToOccupyMult > 0;
+}
+
+void SubPlanSettings::ApplyPlanType(bool resetPlayers) {
+    for (bool attackerSide : {true, false})
+        std::erase_if((attackerSide ? Attackers : Targets).AllowedTypes,
+                      [&](const UnitTypeCountNode& entry) { return !IsUnitTypeEligible(*entry.type, attackerSide); });
+    if (PlanType != StrikePlan && Attackers.AllowedTypes.empty() && Targets.AllowedTypes.empty()) {
+        Targets.ToggleUnitType(CityUnitType, false);
+        for (UnitType* type : UnitTypes())
+            if (IsUnitTypeEligible(*type, true)) Attackers.ToggleUnitType(type, false);
+    }
+    if (!resetPlayers) return;
+    ExcludeAllies = PlanType != HomeOccupationPlan;
+    EnemyBitscale = ExcludeAllies ? ~LocalPlayerBit() : LocalPlayerBit();
+}
+
+bool SubPlanSettings::IsComplex() const {
+    return PlanType != StrikePlan || !Attackers.Areas.empty() || !Targets.Areas.empty() || !RegionsToDefendFrom.empty();
+}
+
+GatheredUnits SubPlanSettings::GatherAttackerPreview() const {
+    GatheredUnits units = Gather(Attackers, OwnUnits);
+    // Whoever has arrived among the targets stays in the plan.
+    if (PlanType != StrikePlan) MergeUnitLists(units, GatherOwnWithTypes(Targets, Attackers.AllowedTypes));
+    return units;
+}
+
+GatheredUnits SubPlanSettings::GatherTargetPreview() const {
+    if (PlanType == HomeOccupationPlan) return Gather(Targets, OwnUnits);
+    if (PlanType == OccupationPlan && Targets.Areas.empty() && Targets.Units.empty()) return {};
+    const uint32_t enemies = GetTargetPlayerMask();
+    return enemies ? Gather(Targets, enemies) : GatheredUnits();
+}
+
+void PlayerAISubPlan::StampUnits(int slot, int64_t stamp) const {
+    for (const auto* units : {&Attackers.Units, &Targets.Units, &CurrentTarget, &Attacker, &Target})
+        for (const Unit* unit : *units) StampLinkedUnits(*unit, slot, stamp);
+    if (Computation)
+        for (const Unit* unit : Computation->ListGuests()) StampLinkedUnits(*unit, slot, stamp);
+}
+
+// ---- Text ----
+
+void PlayerAISubPlan::Read(Parser& reader) {
+    PlanType = int32_t(Behind(reader, "PlanType").ReadInt());
+    ReadPlayerAIGroupCollection(Attackers, Behind(reader, "Attackers"));
+    ReadPlayerAIGroupCollection(Targets, Behind(reader, "Targets"));
+    for (int64_t left = Behind(reader, "RegionsToDefendFrom").ReadInt(); left > 0 && reader.ExpectKeyword("Region");
+         left--)
+        RegionsToDefendFrom.push_back(int16_t(reader.ReadInt()));
+    EnemyBitscale = uint32_t(Behind(reader, "EnemyBitscale").ReadInt());
+    ExcludeAllies = Behind(reader, "ExcludeAllies").ReadBoolValue();
+    IncludeEnemies = Behind(reader, "IncludeEnemies").ReadBoolValue();
+    const bool forceNuclear = reader.MatchKeyword("ForceNuclear");  // of older files
+    for (const auto& [keyword, flag] : Flags) this->*flag = reader.MatchKeyword(keyword);
+    AllowNuclear |= forceNuclear;
+    if (reader.MatchKeyword("MaxPlanRange")) MaxPlanRange = reader.ReadFloat();
+    ReadWaveTime(reader);
+    ReadUnitLists(reader);
+}
+
+void PlayerAISubPlan::ReadWaveTime(Parser& reader) {
+    Started = reader.MatchKeyword("Started");
+    if (!Started) return;
+    Elapsed = reader.ReadFloat();
+    Duration = Behind(reader, "of").ReadFloat();
+    if (reader.MatchKeyword("at")) StartTick = reader.ReadInt();
+}
+
+void PlayerAISubPlan::ReadUnitLists(Parser& reader) {
+    Attacker = ReadUnitRefList(reader, "Attacker");
+    Target = ReadUnitRefList(reader, "Target");
+    CurrentTarget = ReadUnitRefList(reader, "CurrentTarget");
+}
+
+void PlayerAISubPlan::Write(FileStruct& file, bool withUnits) const {
+    file.Printf("PlayerAISubPlan\n  PlanType %d\n  Attackers\n", PlanType);
+    WritePlayerAIGroupCollection(Attackers, file, false);
+    file.Printf("  Targets\n");
+    WritePlayerAIGroupCollection(Targets, file, true);
+    file.Printf("  RegionsToDefendFrom %d\n", int(RegionsToDefendFrom.size()));
+    for (int16_t region : RegionsToDefendFrom) file.Printf("  Region %d\n", region);
+    file.Printf("  EnemyBitscale %d\n  ExcludeAllies %d\n  IncludeEnemies %d\n", int32_t(EnemyBitscale), ExcludeAllies,
+                IncludeEnemies);
+    for (const auto& [keyword, flag] : Flags)
+        if (this->*flag) file.Printf("  %s\n", keyword);
+    if (MaxPlanRange != UnlimitedPlanRange) file.Printf("  MaxPlanRange %f\n", MaxPlanRange);
+    if (Started) file.Printf("  Started %f of %f at %lld\n", Elapsed, Duration, static_cast<long long>(StartTick));
+    if (!withUnits) return;
+    WriteUnitRefList(file, "Attacker", Attacker);
+    WriteUnitRefList(file, "Target", Target);
+    WriteUnitRefList(file, "CurrentTarget", CurrentTarget);
+}

@@ -1,0 +1,98 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "warplan/gathering.h"
+#include "warplan/group_collection.h"
+
+struct StrikeComputation;
+
+enum SubPlanType : int32_t { StrikePlan = 0, OccupationPlan = 1, HomeOccupationPlan = 2 };
+
+constexpr float UnlimitedPlanRange = 20000;  // km
+
+bool CanOccupy(const UnitType& type);
+
+// What the player sets of a sub-plan.
+struct SubPlanSettings {
+    SubPlanSettings();
+
+    int32_t PlanType = StrikePlan;
+    PlayerAIGroupCollection Attackers;
+    PlayerAIGroupCollection Targets;
+    std::vector<int16_t> RegionsToDefendFrom;  // only kept
+    uint32_t EnemyBitscale;
+    bool ExcludeAllies = true;
+    bool IncludeEnemies = false;  // whoever is at war with the local player
+    bool AllowNuclear = true;
+    bool AllowSpecial = true;
+    bool InternalSync = true;             // the strikes of each unit arrive together
+    bool SimultaneousDestruction = true;  // with it, those of all units do
+    bool AutoContinue = true;             // wave follows wave
+    bool SaturateAttack = false;          // targets are struck again while missiles are left
+    bool RebuildWarhead = false;
+    bool SelectBestConfig = false;
+    bool SuicideAttack = false;  // aircraft keep no fuel for the way back
+    float MaxPlanRange = UnlimitedPlanRange;
+
+    uint32_t GetTargetPlayerMask() const;
+    bool IsUnitTypeEligible(const UnitType& type, bool attackerSide) const;
+    void ApplyPlanType(bool resetPlayers);  // after a change of the type
+    bool IsComplex() const;                 // more than the simple form can show
+    GatheredUnits GatherAttackerPreview() const;
+    GatheredUnits GatherTargetPreview() const;
+};
+
+// The wave that runs. Times are game time.
+struct SubPlanWave {
+    std::vector<Unit*> Attacker;
+    std::vector<Unit*> Target;
+    float Duration = -1;
+    float Elapsed = 0;
+    bool Started = false;
+    int64_t StartTick = 0;
+};
+
+// One step of a strategic plan. It is carried out in waves: each is prepared, computed, turned into planned orders, and
+// started by sending these. All of that belongs to the main thread but for the computation of a strike.
+struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
+    enum State { Idle, Requested, Queued, Computed };
+    enum Order {
+        NoCommand = 0,
+        Start = 1,     // sends the planned orders
+        Refresh = 2,   // plans anew from nothing
+        Restart = 3,   // the same, then starts
+        Continue = 4,  // plans on, then starts
+        Replan = 5,    // plans on
+    };
+
+    PlayerAISubPlan() = default;
+    PlayerAISubPlan(const PlayerAISubPlan& other) : SubPlanSettings(other), SubPlanWave(other) {}  // an idle one
+    PlayerAISubPlan& operator=(const PlayerAISubPlan&) = delete;
+    ~PlayerAISubPlan() { ResetRun(); }
+
+    std::vector<Unit*> CurrentTarget;  // under attack
+    State ComputeState = Idle;
+    Order PendingCommand = NoCommand;  // waits for the computation
+    std::shared_ptr<StrikeComputation> Computation;
+
+    // The view of the planner's map. A zoom below 1 has not been fitted yet.
+    float PreviewZoom = 0;
+    Vec2 PreviewPan;
+
+    void Read(Parser& reader);  // behind the word PlayerAISubPlan
+    void ReadWaveTime(Parser& reader);
+    void ReadUnitLists(Parser& reader);
+    void Write(FileStruct& file, bool withUnits) const;
+    void StampUnits(int slot, int64_t stamp) const;
+
+    void Command(Order command);
+    void Prepare();
+    void DispatchPlanning();
+    bool Poll();  // applies a finished computation; true when it is idle
+    void Tick(float dt);
+    void Stop(bool replan);
+    void ResetRun();  // gives up the computation and forgets all units
+};

@@ -1,0 +1,176 @@
+// With which units a sub-plan goes into its next wave.
+#include <algorithm>
+
+#include "core/world_slot.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/missile_type.h"
+#include "rules/unit_states.h"
+#include "rules/unit_type.h"
+#include "session/world_state.h"
+#include "units/orders.h"
+#include "units/supply.h"
+#include "units/traversal.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+#include "units/weapon_choice.h"
+#include "warplan/plan_weapons.h"
+#include "warplan/strategic_plan.h"
+#include "warplan/strike_computation.h"
+
+namespace {
+
+void MarkAll(const UnitWalk& walk, const std::vector<Unit*>& units) {
+    for (const Unit* unit : units) walk.Mark(*unit);
+}
+
+// ---- Targets ----
+
+// A target stays under attack while a missile, or a unit that was launched at it, is on its way.
+void RefreshCurrentTargets(PlayerAISubPlan& subPlan) {
+    if (subPlan.CurrentTarget.empty()) return;
+    const UnitWalk aimedAt;
+    const WorldState& world = *GetCurrentWorld();
+    for (const UnitList* list : {&world.units, &world.missiles})
+        for (const UnitNode& node : *list) {
+            const Unit& unit = *node.unit;
+            if (unit.Owner != LocalPlayer || !(unit.MissileType || unit.Type->Slave)) continue;
+            for (const UnitOrder& order : unit.CurrentOrder) {
+                if (order.kind != otAttack) continue;
+                if (order.target) aimedAt.Mark(*order.target);
+                if (order.subject && unit.MissileType) aimedAt.Mark(*order.subject);
+            }
+        }
+    std::erase_if(subPlan.CurrentTarget,
+                  [&](const Unit* unit) { return !IsOperational(*unit) || !aimedAt.IsMarked(*unit); });
+}
+
+// Own or allied forces lay siege to it.
+bool IsAlliedBlocked(const Unit& unit) {
+    return unit.Type->TimeToOccupyMult > 0 &&
+           std::ranges::any_of(unit.PotentialBlockers, [](const UnitRefNode& blocker) {
+               return blocker.unit && blocker.unit->Owner >= 0 && IsAlliedWith(LocalPlayer, blocker.unit->Owner);
+           });
+}
+
+void GatherTargets(PlayerAISubPlan& subPlan) {
+    const uint32_t enemies = subPlan.GetTargetPlayerMask();
+    const bool strikes = subPlan.PlanType == StrikePlan;
+    auto isGone = [&](const Unit* unit) { return !IsOperational(*unit) || !IsOwnedByOneOf(*unit, enemies); };
+    auto isSpared = [&](const Unit* unit) { return strikes && IsAlliedBlocked(*unit); };
+    std::erase_if(subPlan.Targets.Units, isGone);
+    std::erase_if(subPlan.Target,
+                  [&](const Unit* unit) { return isGone(unit) || !IsPlaceKnown(*unit) || isSpared(unit); });
+
+    const GatheredUnits candidates = subPlan.GatherTargetPreview();
+    const UnitWalk listed;
+    MarkAll(listed, subPlan.CurrentTarget);
+    if (strikes) std::erase_if(subPlan.Target, [&](const Unit* unit) { return listed.IsMarked(*unit); });
+    MarkAll(listed, subPlan.Target);
+    for (const auto& [unit, priority] : candidates)
+        if (IsOperational(*unit) && !isSpared(unit) && listed.Visit(*unit))
+            subPlan.Target.insert(subPlan.Target.begin(), unit);
+}
+
+// ---- Attackers ----
+
+// Marks the units of the running sub-plans that have the older claim; gives the slot of this one's plan.
+int MarkClaimedUnits(const PlayerAISubPlan& subPlan, const UnitWalk& claimed) {
+    int ownSlot = PlanSlotCount;
+    for (const StrategicPlan* plan : ThePlans.List())
+        for (const auto& other : plan->SubPlans) {
+            const bool standsBefore = ownSlot == PlanSlotCount;
+            if (other.get() == &subPlan)
+                ownSlot = GetPlanSlotIndex(*plan);
+            else if (other->Started && (!subPlan.Started || other->StartTick < subPlan.StartTick + standsBefore))
+                MarkAll(claimed, other->Attacker);
+        }
+    return ownSlot;
+}
+
+void GatherAttackers(PlayerAISubPlan& subPlan) {
+    const GatheredUnits candidates = subPlan.GatherAttackerPreview();
+    const UnitWalk taken;
+    const int slot = MarkClaimedUnits(subPlan, taken);
+    auto isUnfit = [&](const Unit* unit) {
+        return !IsOperational(*unit) || unit->Owner != LocalPlayer || unit->ExcludedFromStrikePlan >> slot & 1;
+    };
+    std::erase_if(subPlan.Attackers.Units, isUnfit);
+    std::erase_if(subPlan.Attacker, [&](const Unit* unit) { return isUnfit(unit) || !taken.Visit(*unit); });
+    for (const auto& [unit, priority] : candidates)
+        if (!isUnfit(unit) && taken.Visit(*unit)) subPlan.Attacker.insert(subPlan.Attacker.begin(), unit);
+}
+
+// Who can fire at some target with the weapons that the sub-plan allows.
+class ArmsCheck {
+  public:
+    explicit ArmsCheck(const PlayerAISubPlan& subPlan) : m_settings(subPlan) {
+        const HeldVisitStamps types;
+        for (const Unit* target : subPlan.Target)
+            if (types->TestAndMarkUnitType(target->Type)) m_samples.push_back(target);
+    }
+
+    bool IsArmed(const Unit& unit) const {
+        const EngagementRules rules{.requireStock = false,
+                                    .nuclear = m_settings.AllowNuclear,
+                                    .chemicalOrBiological = m_settings.AllowSpecial,
+                                    .tryOtherConfigs = m_settings.SelectBestConfig};
+        const AssumeAttackState attacks(unit);
+        return AreWeaponsAllowed(unit) && std::ranges::any_of(m_samples, [&](const Unit* target) {
+                   return CanEngageTarget(unit, *target, rules);
+               });
+    }
+
+  private:
+    bool IsAllowed(const WeaponConfig& config) const {
+        return (m_settings.AllowNuclear || !HasNuclearMissile(config, LocalPlayer)) &&
+               (m_settings.AllowSpecial || !HasChemicalOrBiologicalMissile(config, LocalPlayer));
+    }
+
+    bool HasAllowedWeaponConfig(const Unit& unit) const {
+        return std::ranges::any_of(unit.Type->WeaponConfigs, [&](const WeaponConfig& config) {
+            return IsAllowed(config) && HasAvailableMissiles(config, LocalPlayer);
+        });
+    }
+
+    bool AreWeaponsAllowed(const Unit& unit) const {
+        if (!unit.ConfigUsed || IsAllowed(*unit.ConfigUsed)) return true;
+        return m_settings.SelectBestConfig && (GetCarrier(unit) || CanReachWeaponStockpile(unit)) &&
+               HasAllowedWeaponConfig(unit);
+    }
+
+    const SubPlanSettings& m_settings;
+    std::vector<const Unit*> m_samples;  // a target of each type
+};
+
+bool MayMoveToTarget(const Unit& unit) {
+    return unit.Type->MoveToTargetInWarPlan && IsMobile(*unit.Type) && !HasOrderOfKind(unit, otGoto) &&
+           !HasOrderOfKind(unit, otFollow);
+}
+
+std::shared_ptr<StrikeComputation> TakeSnapshots(const PlayerAISubPlan& subPlan) {
+    auto computation = std::make_shared<StrikeComputation>();
+    computation->settings = subPlan;
+    computation->targets = subPlan.Target;
+    const ArmsCheck check(subPlan);
+    auto isArmed = [&](const Unit& guest) { return check.IsArmed(guest); };
+    for (Unit* unit : subPlan.Attacker) {
+        WaveHandle handle{unit, unit->Missiles, BuildLaunchWaves(*unit, isArmed), MayMoveToTarget(*unit)};
+        if (isArmed(*unit))
+            computation->ArmedSnapshots.push_back(std::move(handle));
+        else if (!handle.waves.empty())
+            computation->CarrierSnapshots.push_back(std::move(handle));
+    }
+    return computation;
+}
+
+}  // namespace
+
+void PlayerAISubPlan::Prepare() {
+    RefreshCurrentTargets(*this);
+    GatherAttackers(*this);
+    GatherTargets(*this);
+    for (Unit* unit : Attacker) JoinWarPlan(*unit);
+    if (PlanType == StrikePlan) Computation = TakeSnapshots(*this);
+    ComputeState = Requested;
+}

@@ -1,0 +1,59 @@
+#include "warplan/unit_plan_state.h"
+
+#include "core/world_slot.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "units/unit_copy.h"
+#include "warplan/plan_weapons.h"
+#include "warplan/strategic_plan.h"
+#include "warplan/unit_plan_links.h"
+
+void ResetWarPlanState(Unit& unit, bool attach) {
+    if (attach || unit.WarPlanState) unit.WarPlanState = MakeDeep<UnitWarPlanState>();
+}
+
+void JoinWarPlan(Unit& unit) { ResetWarPlanState(unit, true); }
+
+Unit* GetCarrier(const Unit& unit) { return unit.OnMap ? nullptr : unit.Host; }
+
+std::vector<Unit*> GetUnitsOfPlanState(const Unit& unit) {
+    std::vector<Unit*> units;
+    if (unit.WarPlanState)
+        for (const PlanAssignment& strike : unit.WarPlanState->Assignments)
+            units.insert(units.end(), {strike.shooter, strike.target});
+    return units;
+}
+
+const OrderList* GetPlannedOrders(const Unit& unit) {
+    return unit.WarPlanState && !unit.WarPlanState->PlannedOrders.empty() ? &unit.WarPlanState->PlannedOrders : nullptr;
+}
+
+void SetPlannedOrders(Unit& unit, const OrderList& orders) {
+    if (unit.WarPlanState) unit.WarPlanState->PlannedOrders = orders;
+}
+
+void StampPlannedUnits(int slot, int64_t stamp) {
+    if (GetCurrentWorld()->isHead) return;  // plans know the reference world alone
+    std::vector<StrategicPlan*> plans = ThePlans.List();
+    if (ThePlans.PlanBackup) plans.push_back(ThePlans.PlanBackup.get());
+    for (const StrategicPlan* plan : plans)
+        for (const auto& subPlan : plan->SubPlans) subPlan->StampUnits(slot, stamp);
+}
+
+int MarkOpenPlanAttackerTypes(VisitStamps& stamps) {
+    const StrategicPlan* plan = ThePlans.GetShownPlan();
+    if (!plan) return -1;
+    for (const auto& subPlan : plan->SubPlans)
+        for (const UnitTypeCountNode& entry : subPlan->Attackers.AllowedTypes) stamps.MarkUnitTypeFamily(entry.type);
+    return GetPlanSlotIndex(*plan);
+}
+
+bool IsHighlightedByPlan(const Unit& unit) { return unit.WarPlanState && unit.WarPlanState->Highlight; }
+
+void ClearPlanHighlight(Unit& unit) {
+    if (unit.WarPlanState) unit.WarPlanState->Highlight = false;
+}
+
+const MissileType* ChooseLongestRangeWeaponForUnit(const Unit& unit, const Unit* target) {
+    return ChooseLongestRangeWeapon(unit, unit.Missiles, target).Missile();
+}

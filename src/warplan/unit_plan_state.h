@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "rules/missile_list.h"
+#include "units/unit_order.h"
+
+struct Unit;
+struct WeaponConfig;
+
+// Guests of one type that can leave their host at once.
+struct WaveEntry {
+    Unit* unit = nullptr;
+    MissileList weapons;  // as they were loaded when the wave was made
+};
+struct LaunchWave {
+    float launchTime = 0;  // game time after the first wave of its type
+    float reach = 0;       // km, less what it would have flown meanwhile
+    std::vector<WaveEntry> entries;
+};
+
+// A strike that a plan could make.
+struct PlanAssignment {
+    Unit* shooter = nullptr;
+    Unit* target = nullptr;
+    WeaponConfig* config = nullptr;  // null: the loaded weapons
+    // Of a guest: its wave, and the end of its host's waves. Good while the computation is kept.
+    const LaunchWave* wave = nullptr;
+    const LaunchWave* wavesEnd = nullptr;
+    float distance = 0;  // km
+    float rank = 0;      // the highest is made first
+    uint8_t priority = 0;
+    bool refused = false;
+    bool skipped = false;      // refused, but worth another try in the next pass
+    int16_t strikeNumber = 0;  // how many strikes its city had when it was ranked
+};
+
+// What the plan that last prepared a unit has in store for it.
+struct UnitWarPlanState {
+    MissileList ReservedMissiles;
+    std::vector<PlanAssignment> Assignments;  // its own and those of its guests
+    OrderList PlannedOrders;
+    float PlannedTime = 0;  // game time until the last of them has struck
+    bool Highlight = false;
+};
+
+void JoinWarPlan(Unit& unit);        // with a fresh state
+Unit* GetCarrier(const Unit& unit);  // null unless it is aboard

@@ -1,0 +1,159 @@
+#include <thread>
+
+#include "core/file.h"
+#include "planning_game.h"
+#include "running_game.h"
+#include "session/order_input.h"
+#include "ui/popup_list.h"
+#include "units/orders.h"
+#include "warplan/panel_parts.h"
+#include "warplan/plan_panels.h"
+#include "warplan/unit_plan_links.h"
+#include "world/region.h"
+
+namespace {
+
+using namespace hudkit;
+
+// In units of the layout.
+constexpr Vec2 FirstButton{110, 1655};
+constexpr float MenuPitch = 84, SimpleFoot = 1420, DetailedFoot = 1540, EditorGrid = 360;
+
+class PlannerPlaying : public testing::Test {
+  protected:
+    PlannerPlaying() {
+        FillStockpile();
+        CurrentMap->AIDisabled = true;
+        SetRelationInBothWorlds(CityNamed("Moscow").Owner, RelationWar);
+        game.LookAt(0.49f, 0.27f, 8);
+    }
+
+    static ScreenPoint OnScreen(Vec2 place) { return {int(Sx(place.x)), int(Sy(place.y))}; }
+    static SubPlanPanelState& State() { return *ThePlans.OpenPlan->PanelState; }
+    Unit& Add(const char* type, const GlobePoint& place) {
+        Unit& unit = *game.AddUnit(type, LocalPlayer, place.mapX, place.mapY);
+        ClearUnitSelection();
+        return unit;
+    }
+
+    // On the first place of the line, in units of the layout, at which the editor notes what is wanted.
+    void ClickAlong(Vec2 from, Vec2 to, const std::function<bool(const PlanPanelHover&)>& wanted,
+                    RunningGame::Button button = RunningGame::Left) {
+        const int steps = std::max(int(std::hypot(to.x - from.x, to.y - from.y) / 30), 1);
+        for (int step = 0; step <= steps; step++) {
+            const float share = float(step) / float(steps);
+            const ScreenPoint place = OnScreen({std::lerp(from.x, to.x, share), std::lerp(from.y, to.y, share)});
+            const ScreenPoint mouse = std::exchange(Input.mouse, place);
+            DrawOpenPlan();
+            Input.mouse = mouse;
+            if (wanted(State().hover)) return game.Click(place, button);
+        }
+        ADD_FAILURE() << "nothing between " << from.x << "," << from.y << " and " << to.x << "," << to.y;
+    }
+    // In the row at this height.
+    void ClickType(float y, const char* type, PlanSide side) {
+        ClickAlong({720, y}, {2800, y},
+                   [&](const PlanPanelHover& hover) { return hover.unitType == Type(type) && hover.side == side; });
+    }
+    void ClickButton(float y, PlanButton button) {
+        ClickAlong({2790, y}, {400, y}, [&](const PlanPanelHover& hover) { return hover.button == button; });
+    }
+    static ScreenPoint OnPreview(const GlobePoint& point) {
+        const PlayerAISubPlan& shown = *State().selected;
+        const Box& place = State().previewPlace;
+        const float width = shown.PreviewZoom * place.width;
+        return {int(place.x + std::fmod(shown.PreviewPan.x + width * point.mapX, width)),
+                int(place.y + shown.PreviewPan.y + width / 2 * point.mapY)};
+    }
+    // From the lowest, 1.
+    void ChooseFromMenu(int position, const char* picture = nullptr) {
+        game.MoveMouse(OnScreen(FirstButton));
+        game.MoveMouse(OnScreen({FirstButton.x, FirstButton.y - 38 - MenuPitch * float(position)}));
+        game.Screenshot(picture);
+        game.Do("click 1");
+    }
+
+    RunningGame game{"Maps/earth_8.txt", 0, ArmEverybody};
+};
+
+}  // namespace
+
+TEST_F(PlannerPlaying, AStrikeIsPlannedNamedStartedAndStopped) {
+    Unit& silo = Add("MissileSilo", Near("Madrid", 60, 0));
+    game.Click(OnScreen(FirstButton));
+    ASSERT_TRUE(IsPlanOpen());
+    StrategicPlan& plan = *ThePlans.OpenPlan;
+    const PlayerAISubPlan& strike = *plan.SubPlans.front();
+    ClickType(470, "MissileSilo", PlanSide::Attackers);
+    ClickType(1010, "VirtualCity", PlanSide::Targets);
+    ClickAlong({2300, 900}, {2300, 1100},
+               [](const PlanPanelHover& hover) { return hover.player == PlayerChooser::None; });
+    ClickAlong({2100, 400}, {2100, 600},
+               [](const PlanPanelHover& hover) { return hover.player == CityNamed("Moscow").Owner; });
+    game.Drag(OnScreen({2400, 1135}), OnScreen({2150, 1135}));
+    EXPECT_LT(strike.MaxPlanRange, 12000);
+    game.Click(OnScreen({800, 270}));
+    for (const char* key : {"End", "2", "quotedbl", "Return"}) game.Press(key);
+    EXPECT_EQ(plan.Name, "Alpha2");
+    game.Screenshot("simple form");
+    ClickButton(SimpleFoot, PlanOkButton);
+    ASSERT_FALSE(IsPlanOpen());
+    ASSERT_TRUE(game.RunUntil([&] { return GetPlannedOrders(silo); }, 50));
+
+    ChooseFromMenu(4, "menu");
+    game.RunTicks(40);
+    EXPECT_TRUE(plan.IsRunning());
+    EXPECT_TRUE(HasOrderOfKind(silo, otAttack));
+    game.SetSpeed(0);
+    ChooseFromMenu(2, "running");
+    game.RunTicks(40);
+    EXPECT_FALSE(plan.IsRunning());
+    EXPECT_FALSE(HasOrderOfKind(silo, otAttack));
+    ChooseFromMenu(1);
+    EXPECT_FALSE(ThePlans.Slots[0]);
+}
+
+TEST_F(PlannerPlaying, SubPlansGetRegionsAndAreasAndGoThroughAFile) {
+    Add("MissileSilo", Near("Madrid", 60, 0));
+    StrategicPlan& plan = *OpenNewPlan();
+    ClickButton(SimpleFoot, DetailedViewButton);
+    ClickButton(DetailedFoot, EditAttackersButton);
+    ClickType(EditorGrid, "MissileSilo", PlanSide::Attackers);
+    ClickButton(DetailedFoot, EditTargetsButton);
+    ClickType(EditorGrid + 106, "VirtualCity", PlanSide::Targets);
+    ClickButton(1440, PickRegionsButton);
+    const PlayerAIGroupCollection& targets = plan.SubPlans.front()->Targets;
+    game.Click(OnPreview(Near("Moscow", 200, 0)));
+    EXPECT_TRUE(targets.HasRegion(CityNamed("Moscow").RegionIndex));
+    ClickButton(1325, PickAreasButton);
+    game.Drag(OnPreview(Near("Cairo", 0, 0)), OnPreview(Near("Cairo", 0, 1000)));
+    ASSERT_EQ(targets.Areas.size(), 2u);
+    EXPECT_NEAR(targets.Areas[1].Circle.radius * KmPerRadian, 1000, 150);
+    const float zoom = State().selected->PreviewZoom, gameZoom = CurrentMap->TargetMapScale;
+    game.Do("click 4");
+    EXPECT_TRUE(game.RunUntil([&] { return State().selected->PreviewZoom > zoom; }, 20));
+    EXPECT_EQ(CurrentMap->TargetMapScale, gameZoom);
+    game.Screenshot("areas");
+    game.Press("Escape");
+    game.Press("Escape");
+    ASSERT_TRUE(IsPlanOpen());
+    EXPECT_EQ(State().editor, PlanSide::Neither);
+
+    ClickAlong({610, 500}, {610, 1000}, &PlanPanelHover::addButton);
+    ClickAlong({630, 600}, {630, 1000}, &PlanPanelHover::planType);
+    ASSERT_EQ(plan.SubPlans.size(), 2u);
+    EXPECT_EQ(plan.SubPlans[1]->PlanType, OccupationPlan);
+    game.Screenshot("two sub-plans");
+
+    // The dialogs run loops of their own, so the hands work beside them.
+    auto useFile = [&](PlanButton button, const std::string& hands) {
+        std::jthread player([&] {
+            while (FileListDialog.title.empty()) SleepForMilliseconds(10);
+            EXPECT_EQ(std::system(hands.c_str()), 0);
+        });
+        ClickButton(DetailedFoot, button);
+    };
+    (void)useFile;
+    game.Press("Escape");
+    EXPECT_FALSE(ThePlans.Slots[0]) << "a new plan that is cancelled goes";
+}

@@ -1,0 +1,253 @@
+#include <map>
+#include <set>
+
+#include "planning_game.h"
+#include "rules/missile_type.h"
+#include "units/hosting.h"
+#include "units/orders.h"
+#include "units/supply.h"
+#include "units/unit_stock.h"
+#include "warplan/plan_weapons.h"
+#include "warplan/unit_plan_links.h"
+
+namespace {
+
+using Strikes = PlanningGame;
+using enum PlayerAISubPlan::Order;
+
+std::vector<Unit*> PlannedTargets(const Unit& unit) {
+    std::vector<Unit*> targets;
+    if (const OrderList* orders = GetPlannedOrders(unit))
+        for (const UnitOrder& order : *orders)
+            if (order.target) targets.push_back(order.target);
+    return targets;
+}
+
+const Unit& FindLauncher(const Unit& missile) {
+    return missile.MissileType && missile.Host ? FindLauncher(*missile.Host) : missile;
+}
+
+void Reveal(Unit& unit) {
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        WorldScope scope(world);
+        VisibilityRecord& record = FindUnitByUID(unit.UID)->Visibility[LocalPlayer];
+        record.ghost = true;
+        record.pos = unit.Position;
+    }
+}
+
+}  // namespace
+
+TEST_F(Strikes, MissilesFromNearAndFarArriveTogether) {
+    const std::vector<Unit*> attackers{&Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0)),
+                                       &Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0)),
+                                       &Add("MissileSubmarine", LocalPlayer, Near("Madrid", -1200, 0))};
+    PlayerAISubPlan& plan = MakePlan({"MissileSilo", "MissileSubmarine"}, {"VirtualCity"});
+    plan.AutoContinue = false;
+    Frames(2000);
+    for (const Unit* unit : attackers) {
+        EXPECT_EQ(PlannedTargets(*unit).size(), 1u);
+        EXPECT_FALSE(HasOrderOfKind(*unit, otAttack)) << "a preview gives no orders";
+        EXPECT_FALSE(unit->State & InAttackState);
+    }
+
+    Run(plan, Continue);
+    ASSERT_TRUE(plan.Started);
+    const int64_t flight = TimeToTicks(plan.Duration), promised = referenceWorld->tick + flight;
+    std::map<uint32_t, int64_t> lastInFlight;  // by launcher
+    RunUntil(
+        [&] {
+            for (const UnitNode& node : referenceWorld->missiles)
+                lastInFlight[FindLauncher(*node.unit).UID] = referenceWorld->tick;
+            return !plan.Started && referenceWorld->missiles.empty();
+        },
+        100000);
+    ASSERT_EQ(lastInFlight.size(), attackers.size());
+    for (const auto& [launcher, tick] : lastInFlight)
+        EXPECT_NEAR(tick, promised, flight / 10) << FindUnitByUID(launcher)->Type->Name;
+    EXPECT_FALSE(plan.Started);
+}
+
+TEST_F(Strikes, PrioritiesRangeAndWeaponRulesChooseTheTargets) {
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    Unit& radar = Add("RadarStation", enemy, Near("Moscow", 0, 100));
+    Unit& post = Add("CommandPost", enemy, Near("Moscow", 100, 0));
+    Add("CommandPost", enemy, Near("Moscow", 0, 200));  // nearer, but never seen
+    Reveal(radar);
+    Reveal(post);
+    PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"RadarStation", "CommandPost"});
+    Run(plan, Refresh);
+    EXPECT_EQ(PlannedTargets(silo), std::vector{&radar}) << "the nearest";
+
+    plan.Targets.ToggleUnitType(Type("RadarStation"), true);
+    Run(plan, Refresh);
+    EXPECT_EQ(PlannedTargets(silo), std::vector{&post}) << "the first priority";
+
+    const std::pair<const char*, std::function<void()>> obstacles[] = {
+        {"range", [&] { plan.MaxPlanRange = 500; }},
+        {"nuclear", [&] { plan.AllowNuclear = false; }},
+        {"nation", [&] { plan.EnemyBitscale = 0; }},
+        {"area",
+         [&] {
+             plan.Targets.Areas = {{.Circle = {Near("Madrid", 0, 0), 0.01f}}};
+         }},
+        {"spent", [&] { silo.Missiles.clear(), EmptyStockpile(); }},
+    };
+    const SubPlanSettings usual = plan;
+    for (const auto& [name, raise] : obstacles) {
+        raise();
+        Run(plan, Refresh);
+        EXPECT_TRUE(PlannedTargets(silo).empty()) << name;
+        static_cast<SubPlanSettings&>(plan) = usual;
+    }
+}
+
+TEST_F(Strikes, TargetsAreStruckOnceUnlessSwampedAndCitiesShareTheWarheads) {
+    std::vector<Unit*> silos;
+    for (int i = 0; i < 6; i++) silos.push_back(&Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 30.f * float(i))));
+    Reveal(Add("RadarStation", enemy, Near("Moscow", 0, 100)));
+    PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"RadarStation"});
+    auto planned = [&] {
+        Run(plan, Refresh);
+        std::multiset<const Unit*> targets;
+        for (const Unit* silo : silos)
+            for (const Unit* target : PlannedTargets(*silo)) targets.insert(target);
+        return targets;
+    };
+    EXPECT_EQ(planned().size(), 1u);
+    plan.SaturateAttack = true;
+    EXPECT_EQ(planned().size(), 6u);
+    silos[0]->ExcludedFromStrikePlan = 1;
+    silos[0]->WarPlanState.reset();
+    EXPECT_EQ(planned().size(), 5u);
+
+    plan.SaturateAttack = false;
+    plan.Targets.AllowedTypes = {MakeUnitTypeCount(CityUnitType, 0)};
+    const auto cities = planned();
+    EXPECT_EQ(cities.size(), 5u);
+    EXPECT_GE(std::set(cities.begin(), cities.end()).size(), 2u);
+}
+
+TEST_F(Strikes, ABaseLaunchesItsAircraftInWaves) {
+    Unit& base = Add("AirBase", LocalPlayer, Near("Moscow", -700, 300));
+    const auto waves = BuildLaunchWaves(base, [](const Unit& guest) { return guest.Type == Type("AttackPlane"); });
+    ASSERT_EQ(waves.size(), 3u) << "six of them, two at a time";
+    for (size_t i = 0; i < 3; i++) {
+        EXPECT_EQ(waves[i].entries.size(), 2u);
+        EXPECT_FLOAT_EQ(waves[i].launchTime, float(2 - i) * GlobalAircraftLaunchDelayModifier * base.Type->SlotTime[0]);
+    }
+
+    std::set<const Unit*> targets;
+    for (int i = 0; i < 3; i++) {
+        Unit& radar = Add("RadarStation", enemy, Near("Moscow", -300, 300 + 30.f * float(i)));
+        Reveal(radar);
+        targets.insert(&radar);
+    }
+    PlayerAISubPlan& plan = MakePlan({"AirBase"}, {"RadarStation"});
+    Run(plan, Restart);
+    std::set<const Unit*> attacked;
+    auto allUnderAttack = [&] {
+        for (const UnitRefNode& aircraft : base.LaunchedHosted)
+            if (const UnitOrder* attack = FindOrderOfKind(*aircraft.unit, otAttack)) attacked.insert(attack->target);
+        return attacked == targets;
+    };
+    EXPECT_TRUE(RunUntil(allUnderAttack, 20000));
+}
+
+TEST_F(Strikes, AUnitServesOneRunningPlanWhichPeaceEnds) {
+    Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
+    PlayerAISubPlan& first = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
+    PlayerAISubPlan& second = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
+    Frames(5);
+    Run(first, Continue);
+    Run(second, Continue);
+    EXPECT_EQ(first.Attacker, std::vector{&submarine});
+    EXPECT_TRUE(second.Attacker.empty());
+    ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(submarine, otAttack); }));
+
+    SetRelationInBothWorlds(enemy, RelationPeace);
+    Frames(60);
+    EXPECT_FALSE(first.Started);
+    EXPECT_FALSE(HasOrderOfKind(submarine, otAttack));
+}
+
+TEST_F(Strikes, PlansMayGoWhileTheyAreComputed) {
+    for (int i = 0; i < 10; i++) Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 30.f * float(i)));
+    for (int round = 0; round < 50; round++) {
+        PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
+        plan.EnemyBitscale = ~0u;
+        plan.ResetRun();
+        plan.Command(Refresh);
+        DispatchPlanRequests();
+        const auto computation = plan.Computation;
+        DeletePlanSlot(*ThePlans.Slots[0]);
+        if (round % 10 == 9) StopWarPlanThread();
+        while (!computation->done) SleepForMilliseconds(1);
+        StartWarPlanThread();
+    }
+    PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
+    Run(plan, Continue);
+    EXPECT_FALSE(plan.CurrentTarget.empty()) << "the thread still works";
+}
+
+TEST_F(Strikes, AnOccupationSendsTanksToTheCitiesAndEndsWithThem) {
+    Unit& tank = Add("Tank", LocalPlayer, Near("Moscow", 0, 90));
+    PlayerAISubPlan& plan = MakePlan({}, {});
+    plan.PlanType = OccupationPlan;
+    plan.ApplyPlanType(false);
+    plan.Targets.Areas = {{.Circle = {Near("Moscow", 0, 0), 50 * RadiansPerKm}}};
+    plan.ResetRun();
+    Run(plan, Refresh);
+    EXPECT_TRUE(GetPlannedOrders(tank));
+    Frames(40);
+    EXPECT_TRUE(tank.CurrentOrder.empty());
+
+    Run(plan, Continue);
+    TheSpeedDial->speeds.fill(4);
+    EXPECT_TRUE(RunUntil([&] { return !plan.Started; }, 20000));
+    EXPECT_LT(DistanceKmToLocation(tank, CityNamed("Moscow").Position), tank.Type->OccupationRadius);
+}
+
+// ---- Upkeep ----
+
+TEST_F(Strikes, WaitingUnitsOrderWhatTheyLackOnceAndTakeItWhenItIsBuilt) {
+    Unit& boat = Add("MissileSubmarine", LocalPlayer, Near("Lisbon", -60, 0));
+    Add("NavalBase", LocalPlayer, Near("Lisbon", 0, 0));
+    Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -60, 0));
+    const size_t guests = base.Hosted.size();
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        WorldScope scope(world);
+        Unit &ownBoat = *FindUnitByUID(boat.UID), &ownBase = *FindUnitByUID(base.UID);
+        ownBoat.Missiles.front().Count--;
+        ownBoat.State |= WaitsForMissiles;
+        Unit& lost = *ownBase.Hosted.back().unit;
+        UnhashUnit(*world, &lost);
+        RemoveHosted(ownBase, lost);
+        FreeUnit(&lost);
+        ownBase.State |= WaitsForGuests;
+        world->players[LocalPlayer].AvailableUnits.clear();
+    }
+    EmptyStockpile();
+    const PlayerWorldState& own = referenceWorld->players[LocalPlayer];
+    EXPECT_TRUE(RunUntil([&] { return !own.Construction.empty(); }));
+
+    TheSpeedDial->speeds.fill(4);
+    EXPECT_TRUE(RunUntil([&] { return !boat.State && !base.State; }, 20000));
+    EXPECT_TRUE(IsFullyLoaded(boat, true));
+    EXPECT_EQ(base.Hosted.size() + base.LaunchedHosted.size(), guests);
+    Frames(20);
+    EXPECT_TRUE(own.Construction.empty());
+    EXPECT_TRUE(own.AvailableMissiles.empty());
+    EXPECT_EQ(SumUnitTypeCount(own.AvailableUnits, base.Hosted.back().unit->Type), 0);
+}
+
+TEST_F(Strikes, LostRequestsHoldTheUpkeepBackOnlyForAWhile) {
+    PendingRequestCounters& counters = PlayerTable[LocalPlayer].WarPlanCounters;
+    for (int32_t* counter : {&counters.PendingCreates, &counters.PendingWeaponRequests}) {
+        *counter = 1;
+        Frames(140);
+        EXPECT_EQ(*counter, 1);
+        Frames(20);
+        EXPECT_EQ(*counter, 0);
+    }
+}

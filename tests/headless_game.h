@@ -16,6 +16,7 @@
 #include "core/world_slot.h"
 #include "hud/game_speed.h"
 #include "menus/game_parameters.h"
+#include "nav/ownership_jobs.h"
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
@@ -75,6 +76,7 @@ class HeadlessGame {
         UITick++;
         ProcessNetworkFrame();
         if (headWorld) RunHeadWorldBatch();
+        StepOwnershipMapJobs();
         StepHandoff = MainTurn;
         StepReferenceWorld();
     }

@@ -238,7 +238,10 @@ class MissionPointChoice {
                 FindLandCrossingFromRegion(unit.Position, goal, m_region.Index, area, from.data(), ignoreBlocking,
                                            known);
         if (known) return *known;
-        return onRoute.second.region != -1 ? std::optional(onRoute) : std::nullopt;
+        if (onRoute.second.region == -1) return {};
+        // The corners of a way may lie just off the coast, where nobody can stand.
+        auto isOnLand = [&](const LandingStructLand& side) { return GetAreaFor(m_type, ToGlobePoint(side)) == area; };
+        return isOnLand(onRoute.first) && isOnLand(onRoute.second) ? onRoute : FindNearestCrossing(goal, from);
     }
 
     std::optional<LandCrossingPair> FindNearestCrossing(const GlobePoint& goal, const RegionFlags& from) const {

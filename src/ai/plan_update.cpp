@@ -77,6 +77,8 @@ class PlanUpdate {
         if (m_plan.ForceRedeploymentForAttack != -1 &&
             !IsRegionApproved(*m_plan.Strategy, m_plan.ForceRedeploymentForAttack))
             m_plan.ForceRedeploymentForAttack = -1;
+        if (m_plan.SpecificDestination && WaitsForLiftElsewhere(m_plan, m_plan.SpecificPoint))
+            CancelCargoTransport(m_plan);
 
         const Region* region = GetRegionByIndex(m_plan.Region);
         if (!region || !m_plan.SpecificDestination || IsShip(*m_leader.Type)) return;

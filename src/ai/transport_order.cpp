@@ -114,8 +114,12 @@ bool IsAtBerth(const GlobePoint& point, const LandingStructWater& own, const Lan
 bool IsCargoAtBoardingPoint(const TransportOrder& order) {
     const Unit* leader = LeaderOf(order.TargetPlan);
     const LandingPair* port = GetLandingPairById(*CurrentMap, order.Board);
-    return order.Stage >= Aboard ||
-           (leader && port && IsAtBerth(GetTopCarrier(*leader).Position, port->land, port->water));
+    if (order.Stage >= Aboard) return true;
+    if (!leader || !port) return false;
+    // Once the first has boarded, those who followed it must not hold everybody up again.
+    return std::ranges::any_of(order.TargetPlan->Members,
+                               [](const Unit* unit) { return unit->Host && !unit->OnMap; }) ||
+           IsAtBerth(leader->Position, port->land, port->water);
 }
 
 bool IsCarrierAtBoardingPoint(const TransportOrder& order) {
@@ -153,6 +157,13 @@ void CancelCargoTransport(AIPlan& plan) {
         else if (member->Host && HasUnloadOrder(*member->Host, *member))
             CancelOrders(*member->Host, true);
     }
+}
+
+bool WaitsForLiftElsewhere(const AIPlan& plan, const GlobePoint& destination) {
+    std::lock_guard hold(plan.Strategy->transportLock);
+    const TransportOrder* order = plan.TransportOrders.empty() ? nullptr : plan.TransportOrders.front();
+    return order && order->TargetPlan == &plan && !order->Exec &&
+           !ArePointsNearlyEqual(order->Destination, destination);
 }
 
 bool HasUnloadOrder(const Unit& host, const Unit& cargo) {

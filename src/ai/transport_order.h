@@ -70,6 +70,8 @@ bool IsCarrierAtBoardingPoint(const TransportOrder& order);
 bool RequestTransport(AIPlan& plan, const GlobePoint& destination, bool airFirst);
 // The plan no longer wants to be carried; its units stop.
 void CancelCargoTransport(AIPlan& plan);
+// No carrier has been found for it yet, and it was asked for with another destination.
+bool WaitsForLiftElsewhere(const AIPlan& plan, const GlobePoint& destination);
 bool HasUnloadOrder(const Unit& host, const Unit& cargo);
 AIPlan* GetCarrierPlan(const AIPlan& plan);
 

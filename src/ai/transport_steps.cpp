@@ -26,10 +26,9 @@ bool IsWithinBoardingRange(const Unit& carrier, const Unit& cargo, const GlobePo
 // ---- Boarding ----
 
 // True when there is no place to gather at.
-bool Gather(Unit& unit, const Unit& carrier, const TransportOrder& order) {
+bool Gather(Unit& unit, const TransportOrder& order) {
     const LandingPair* port = GetPort(order);
-    if (port && !IsWithinBoardingRange(carrier, unit, unit.Position) &&
-        !IsAtBerth(DestinationOf(unit), port->land, port->water))
+    if (port && !IsAtBerth(DestinationOf(unit), port->land, port->water))
         OrderMove(unit, PlaceInRing(ToGlobePoint(port->land), 0, CurrentMap->MIN_POSITIONING_DISTANCE, *unit.Type,
                                     unit.Owner, -1));
     return !port;
@@ -56,7 +55,7 @@ bool StepMemberBoarding(const TransportOrder& order, Unit& unit) {
     const auto carrier =
         std::ranges::find_if(carriers.Members, [&](const Unit* host) { return CanHostUnit(*host, unit, true); });
     if (carrier == carriers.Members.end()) return !awaited;
-    if (gathers) return Gather(unit, **carrier, order);
+    if (gathers) return Gather(unit, order);
     return !IssueBoardOrders(unit, **carrier, !(order.Opt & ByAir), GetPort(order), true);
 }
 

@@ -23,17 +23,18 @@ bool IsWaypoint(const OrderList& orders, OrderPosition order) {
     return order != orders.end() && order->kind == otLaunchAircraft && (order->opt & OrderLaunchWaypoint);
 }
 
-// A landing: the ship goes to the first place, or beyond it to the second.
+// A landing: the ship goes to the water off a beach, the guest from the beach to its goal.
 struct Landing {
     Landing(const OrderList& orders, OrderPosition launch) {
         OrderPosition next = std::next(launch);
         if (!IsWaypoint(orders, next) || !IsWaypoint(orders, std::next(next))) return;
         valid = true;
-        water = next->point;
-        land = std::next(next)->point;
+        water = launch->point;
+        beach = next->point;
+        goal = std::next(next)->point;
     }
     bool valid = false;
-    GlobePoint water, land;
+    GlobePoint water, beach, goal;
 };
 
 bool CanStandAt(const Unit& unit, const GlobePoint& point) {
@@ -59,7 +60,6 @@ bool IsSlotBusy(const Unit& host, int slot) {
 struct LaunchPlace {
     enum State { NotYet, Ready, Impossible } state = NotYet;
     GlobePoint point;
-    bool movesOn = false;  // the guest has an order to go to the point
     bool setDownThere = false;
 };
 
@@ -70,18 +70,18 @@ LaunchPlace StepLanding(Unit& unit, const Unit& guest, const Landing& landing, f
         return place;
     }
     float tolerance = GetMapSettings().BOARD_TOLERANCE;
-    bool atLand = DistanceKmToLocation(unit, landing.land) <= tolerance;
-    if (atLand || DistanceKmToLocation(unit, landing.water) <= tolerance) {
-        place.point = atLand ? landing.land : landing.water;
-        place.movesOn = !atLand;
+    bool atGoal = DistanceKmToLocation(unit, landing.goal) <= tolerance;
+    if (atGoal || DistanceKmToLocation(unit, landing.beach) <= tolerance) {
+        place.point = atGoal ? landing.goal : landing.beach;
+        place.setDownThere = true;  // there is no way for it from the ship to the shore
         place.state = CanStandAt(guest, place.point) ? LaunchPlace::Ready : LaunchPlace::Impossible;
         if (place.state == LaunchPlace::Impossible) RevealOccupiersAt(unit, place.point);
         return place;
     }
     if (!heldBack[otGoto]) {
         Route& route = UseRoute(unit);
-        if (!LeadsTo(route, landing.land) && CurrentMap) {
-            BuildLandingRoute(route, *CurrentMap, unit.Position, landing.water, landing.land, landing.land);
+        if (!LeadsTo(route, landing.goal) && CurrentMap) {
+            BuildLandingRoute(route, *CurrentMap, unit.Position, landing.water, landing.beach, landing.goal);
             AnnounceRoute(unit);
         }
         StepAlongRoute(unit, dt, false);
@@ -119,7 +119,8 @@ LaunchPlace StepSettingDown(Unit& unit, Unit& guest, UnitOrder& order, float dt,
 OrderList MakeGuestOrders(const OrderList& orders, OrderPosition launch, const LaunchPlace& place) {
     OrderList moves;
     if (launch->opt & OrderUnitTravels) {
-        if (place.movesOn) moves.push_back(InitMoveOrder(place.point));
+        const GlobePoint goal = Landing(orders, launch).goal;
+        if (!ArePointsNearlyEqual(place.point, goal)) moves.push_back(InitMoveOrder(goal));
         return moves;
     }
     for (auto next = std::next(launch); next != orders.end() && next->kind != otLaunchAircraft; ++next)
@@ -199,8 +200,8 @@ bool MirrorLaunch(Unit& unit, OrderPosition order, float dt, HeldBackOrders& hel
     if (order->opt & OrderUnitTravels) {
         Landing landing(unit.CurrentOrder, order);
         float tolerance = GetMapSettings().BOARD_TOLERANCE;
-        if (!landing.valid || DistanceKmToLocation(unit, landing.land) <= tolerance ||
-            DistanceKmToLocation(unit, landing.water) <= tolerance)
+        if (!landing.valid || DistanceKmToLocation(unit, landing.goal) <= tolerance ||
+            DistanceKmToLocation(unit, landing.beach) <= tolerance)
             return false;
         goOn();
         heldBack[otLaunchAircraft] = true;

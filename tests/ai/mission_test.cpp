@@ -1,0 +1,173 @@
+#include "ai/mission_demand.h"
+#include "ai/mission_distribution.h"
+#include "ai/mission_invasion.h"
+#include "ai/mission_planning.h"
+#include "ai/mission_priority.h"
+#include "ai/strategy_settings.h"
+#include "players/relations.h"
+#include "staged_forces.h"
+
+namespace {
+
+class Missions : public StagedForces {
+  protected:
+    static Region& RegionOf(const char* city) { return *GetRegionByIndex(Town(city).RegionIndex); }
+
+    // One planning cycle up to the force allocation.
+    static void Survey(AIMissionSet& set, int player, uint32_t enemies) {
+        LetPass(600);  // until the regions know who has entered them
+        set.TargetMask = set.HostileMask = enemies;
+        BuildUnitTrees(Strategy(player));
+        EnumerateRegionMissions(set, Strategy(player));
+        FreeUnitTrees(Strategy(player));
+        AllocateMissionForces(set, Strategy(player));
+    }
+
+    static AIRegionMission* Find(const AIMissionSet& set, const char* city) {
+        for (AIRegionMission* mission : ListMissions(set))
+            if (mission->Region == &RegionOf(city)) return mission;
+        return nullptr;
+    }
+
+    static bool IsInOnePlanAtMost(int player) {
+        std::vector<Unit*> members;
+        for (const auto& plan : Strategy(player).Plans) Append(members, plan->Members);
+        std::ranges::sort(members);
+        return std::ranges::adjacent_find(members) == members.end();
+    }
+
+    // Ships that nobody waits for would be sold.
+    static void DeliverWantedShip(int player) {
+        if (!Strategy(player).wantedCarriers.empty() &&
+            !HasUnitTypeWithCount(referenceWorld->players[player].AvailableUnits, &Type("LandingShip")))
+            Stock(player, "LandingShip", 1);
+    }
+
+    static bool RunUntil(const std::function<bool()>& done, int ticks) {
+        return AIMatch::RunUntil(
+            [&] {
+                EXPECT_TRUE(IsInOnePlanAtMost(Gallia));
+                DeliverWantedShip(Gallia);
+                return done();
+            },
+            referenceWorld->tick + ticks);
+    }
+
+    // Gallia alone acts, and needs only half of a region's people.
+    bool Conquers(Nation victim, const char* city) {
+        CurrentMap->OccupationThreshold = 0.51f;
+        GoToWar(Gallia, victim);
+        for (Nation other : {Adria, Anatolia, NileLeague}) PlayerTable[other].Suspended = true;
+        Stock(Gallia, "Tank", 16);
+        Stock(Gallia, "Infantry", 12);
+        const bool taken = RunUntil([&] { return RegionOf(city).Owner == Gallia; }, 100000);
+        EXPECT_EQ(match.rules.Warnings(), "");
+        return taken;
+    }
+};
+
+TEST_F(Missions, AreRankedByKindReachNeedAndWeight) {
+    struct Rank {
+        MissionKind kind;
+        bool reachable;
+        float needed, weight;
+    };
+    const Rank descending[] = {
+        {DefendMission, true, 4, 0.5f},  {InvadeMission, true, 4, 0.1f},  {DefendMission, true, 9, 0.001f},
+        {DefendMission, true, -1, 0.9f}, {InvadeMission, false, 9, 0.9f}, {GuardMission, true, 1, 0.2f},
+        {AttackMission, true, 1, 0.1f},  {AttackMission, true, 5, 0.9f},  {GuardMission, false, 9, 0.9f},
+        {AttackMission, false, 0, 0.9f},
+    };
+    std::vector<AIRegionMission> missions;
+    for (const Rank& rank : descending) {
+        AIRegionMission& mission = missions.emplace_back();
+        mission.Kind = rank.kind;
+        mission.Reachable = rank.reachable;
+        mission.NeededStrength[0] = rank.needed;
+        mission.Weight = rank.weight;
+    }
+    for (size_t a = 0; a < missions.size(); a++)
+        for (size_t b = 0; b < missions.size(); b++)
+            EXPECT_EQ(CompareMissionPriority(missions[a], 0, missions[b]), a < b) << a << " against " << b;
+}
+
+TEST_F(Missions, FollowFromBordersAndIntrudersAndTheFightsComeFirst) {
+    StopThinking();
+    GoToWar(Gallia, Adria);
+    AIPlan& garrison = Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Paris"));
+    garrison.Region = RegionOf("Paris").Index;
+    Unit& intruder = Put(Adria, "Tank", At("Marseille"));
+    for (int i = 0; i < 2; i++) Put(Adria, "Tank", At("Milan"));
+    AIMissionSet set;
+    Survey(set, Gallia, 1 << Adria);
+
+    const AIRegionMission *france = Find(set, "Paris"), *iberia = Find(set, "Madrid"), *italy = Find(set, "Rome");
+    ASSERT_TRUE(france && iberia && italy);
+    EXPECT_EQ(france->Kind, DefendMission);
+    EXPECT_EQ(iberia->Kind, GuardMission);
+    EXPECT_EQ(italy->Kind, AttackMission);
+    EXPECT_FALSE(Find(set, "Cairo"));
+    EXPECT_EQ(france->Opponent, Adria);
+    EXPECT_EQ(france->EnemySide.MainForce(), std::vector{&intruder});
+    EXPECT_EQ(france->EnemySide.NearbyUnits.size(), 2u);
+    EXPECT_EQ(france->OwnSide.MainForce().size(), 2u);
+    EXPECT_EQ(france->PresentPlans, std::vector{&garrison});
+    EXPECT_TRUE(italy->OwnSide.NearbyUnits.empty());  // they are needed at home
+    EXPECT_NEAR(france->KeepRatio, 2 / 1.1f, 0.1f);
+
+    std::vector<DemandList> byRegion(2);
+    DemandList global;
+    CollectCompositionDemand(set, {france->Region, iberia->Region}, byRegion, global);
+    EXPECT_FALSE(byRegion[0].empty());
+    EXPECT_TRUE(byRegion[1].empty());
+    EXPECT_EQ(global.size(), 1u);  // the group that is wanted most
+
+    RegionOf("Paris").Owner = Adria;
+    PruneAfterOwnerChange(set, Gallia);
+    EXPECT_TRUE(set.DefendMissions.empty());
+    EXPECT_EQ(Find(set, "Madrid"), iberia);
+}
+
+TEST_F(Missions, ARegionThatMustBeDefendedButIsLostHasOneMission) {
+    StopThinking();
+    Strategy(Gallia).ForcedDefenceRegion = {RegionOf("Rome").Index};
+    AIMissionSet set;
+    Survey(set, Gallia, 1 << Adria);
+    EXPECT_EQ(std::ranges::count(ListMissions(set), &RegionOf("Rome"), &AIRegionMission::Region), 1);
+    EXPECT_EQ(Find(set, "Rome")->Kind, GuardMission);
+}
+
+TEST_F(Missions, ForcesAreSpreadSoThatEveryCityHasOneAndNoWaysCross) {
+    StopThinking();
+    std::vector<Unit*> forces{&Put(Gallia, "Tank", At("Seville")), &Put(Gallia, "Tank", At("Paris")),
+                              &Put(Gallia, "Tank", At("Barcelona"))};
+    DistributeForces(
+        {{Town("Lyon").CityUnit[0], 3}, {Town("Madrid").CityUnit[0], 2}, {Town("Barcelona").CityUnit[0], 1}}, forces,
+        {});
+    LetPass(50);
+    const float radius = Type("Tank").OccupationRadius;
+    EXPECT_LE(Town("Madrid").GetRangeDistanceTo(DestinationOf(*forces[0])), radius);
+    EXPECT_LE(Town("Lyon").GetRangeDistanceTo(DestinationOf(*forces[1])), radius);
+    EXPECT_TRUE(forces[2]->CurrentOrder.empty());
+}
+
+TEST_F(Missions, IntrudersAreHuntedDownWithForcesFromTheReserve) {
+    GoToWar(Gallia, Adria);
+    PlayerTable[Adria].Suspended = true;
+    Stock(Gallia, "Tank", 8);
+    const uint32_t intruder = Put(Adria, "Infantry", At("Toulouse")).UID;
+    EXPECT_TRUE(RunUntil([&] { return !FindUnitByUID(intruder) || !IsAlive(*FindUnitByUID(intruder)); }, 20000));
+    EXPECT_EQ(match.rules.Warnings(), "");
+}
+
+TEST_F(Missions, AWeakNeighbourIsInvadedAndLosesItsRegion) {
+    Put(Adria, "Infantry", At("Milan"));
+    EXPECT_TRUE(Conquers(Adria, "Rome"));
+}
+
+TEST_F(Missions, ARegionBeyondTheSeaIsInvadedWithShips) {
+    SetForcedInvasionRegion(Gallia, RegionOf("Algiers").Index, false);
+    EXPECT_TRUE(Conquers(NileLeague, "Algiers"));
+}
+
+}  // namespace

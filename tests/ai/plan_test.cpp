@@ -1,0 +1,215 @@
+#include "ai/ai_points.h"
+#include "ai/plan_closest_approach.h"
+#include "ai/plan_creation.h"
+#include "ai/plan_missile_counts.h"
+#include "ai/plan_movement.h"
+#include "ai/plan_points.h"
+#include "ai/plan_relocation.h"
+#include "ai/plan_strikes.h"
+#include "ai/plan_supply.h"
+#include "ai/plan_targets.h"
+#include "ai/plan_text.h"
+#include "core/file.h"
+#include "rules/missile_type.h"
+#include "rules/unit_states.h"
+#include "staged_forces.h"
+
+namespace {
+
+TEST(ClosestApproach, FindsWhenTwoTracksAreNearest) {
+    const Vec3d east{1, 0, 0}, north{0, 0, 1}, ahead{std::cos(0.4), std::sin(0.4), 0};
+    struct Case {
+        const char* what;
+        GreatCircleTrack other;
+        double window, angle, time;
+    };
+    for (const Case& test :
+         {Case{"head on", {ahead, north, -0.1}, 10, 0, 2}, Case{"cut short", {ahead, north, -0.1}, 1, 0.2, 1},
+          Case{"running away", {ahead, north, 0.2}, 10, 0.4, 0}, Case{"standing", {ahead, north, 0}, 10, 0, 4}}) {
+        const ClosestApproach found = ClosestApproachOnSphere({east, north, 0.1}, test.other, test.window);
+        EXPECT_NEAR(found.angle, test.angle, 1e-4) << test.what;
+        EXPECT_NEAR(found.time, test.time, 1e-3) << test.what;
+    }
+}
+
+class Plans : public StagedForces {
+  protected:
+    Plans() { StopThinking(); }
+
+    static std::string TextOf(const AIPlan& plan) {
+        FileStruct file;
+        file.Open("plan.txt", "wb", true);
+        WritePlan(plan, file);
+        file.Close();
+        std::vector<uint8_t> bytes;
+        ReadWholeFile("plan.txt", bytes);
+        return {bytes.begin(), bytes.end()};
+    }
+
+    static std::unique_ptr<AIPlan> Read(const std::string& text, int keyVersion = 0) {
+        Parser reader = Parser::FromText(text + " END", "plan");
+        reader.ExpectKeyword("Plan");
+        std::unique_ptr<AIPlan> plan = ReadPlan(Strategy(Gallia), reader, keyVersion);
+        EXPECT_TRUE(reader.MatchKeyword("END")) << text;
+        return plan;
+    }
+};
+
+TEST_F(Plans, AGroupAppearsAtItsDeploymentOnlyOnceItIsComplete) {
+    Stock(Gallia, "Tank", 3);
+    AIPlan& plan = Form(Gallia, "TankGroup");
+    plan.Region = Town("Paris").RegionIndex;
+    plan.PendingTypes = {{&Type("Tank"), AIGroupMember::Leader}};
+    CreatePendingUnits(plan, false);
+    EXPECT_TRUE(plan.Members.empty() && plan.PendingTypes.empty());
+    EXPECT_TRUE(plan.UnitsLacking);
+    EXPECT_FALSE(IsAssembled(plan));
+
+    // The reserve holds no infantry, whatever the plan was told.
+    plan.PendingTypes = {{&Type("Tank"), AIGroupMember::Leader},
+                         {&Type("Tank"), AIGroupMember::Required},
+                         {&Type("Infantry"), AIGroupMember::Optional}};
+    CreatePendingUnits(plan, false);
+    LetPass(50);
+    ASSERT_EQ(plan.Members.size(), 2u);
+    EXPECT_TRUE(IsAssembled(plan));
+    EXPECT_EQ(ListUnitsOf(Gallia).size(), 2u);
+    EXPECT_EQ(SumUnitTypeCount(referenceWorld->players[Gallia].AvailableUnits, &Type("Tank")), 1);
+    for (const Unit* member : plan.Members) {
+        EXPECT_EQ(GetPlan(*member), &plan);
+        EXPECT_LE(Km(*member, plan.Deployment->Position()), 2 * CurrentMap->MIN_POSITIONING_DISTANCE);
+    }
+    EXPECT_EQ(plan.Deployment->Side1, plan.Region);
+    ComputeMissingEntries(plan, true);
+    EXPECT_TRUE(plan.MissingEntries.empty());
+    EXPECT_TRUE(TakeOptionalEntry(plan, Type("Infantry"), true));
+    EXPECT_FALSE(TakeOptionalEntry(plan, Type("Infantry"), true));
+}
+
+TEST_F(Plans, ASatelliteStartsInTheOrbitOfItsDeployment) {
+    Put(Gallia, "Spaceport", At("Madrid"));
+    Stock(Gallia, "SpySatellite", 1);
+    AIPlan& plan = Form(Gallia, "SpyInOrbit");
+    plan.PendingTypes = {{&Type("SpySatellite"), AIGroupMember::Leader}};
+    CreatePendingUnits(plan, false);
+    LetPass(500);
+    ASSERT_EQ(plan.Members.size(), 1u);
+    const Unit& satellite = *plan.Members.front();
+    EXPECT_TRUE(IsOperational(satellite));
+    EXPECT_NEAR(satellite.Position.height, GetMinElevation(*satellite.Type, Gallia), 1);
+    EXPECT_NEAR(DotVec3(satellite.Position.vector, plan.Deployment->Normal), 0, 0.02);
+}
+
+TEST_F(Plans, TheLeaderIsOfTheLeadingTypeAndTheOthersFollowIt) {
+    AIPlan& plan = Form(Gallia, "TankGroup", {"Infantry", "Tank", "Tank"}, At("Madrid"));
+    plan.MissionDestination = {.Region = -1, .City = &Town("Zaragoza")};
+    auto arrived = [&] {
+        return std::ranges::all_of(plan.Members, [](const Unit* unit) { return Km(*unit, At("Zaragoza")) < 120; });
+    };
+    EXPECT_TRUE(RunPlansUntil(Gallia, arrived, 12000));
+    EXPECT_EQ(plan.Leader, plan.Members[1]);
+    EXPECT_TRUE(plan.LeaderIsPrimary);
+    EXPECT_TRUE(HasOrderOfKind(*plan.Members[0], otFollow, plan.Leader));
+}
+
+TEST_F(Plans, ACeaseFireKeepsAGroupOutOfTheOthersLand) {
+    AIPlan& plan = Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Lyon"));
+    Type("Tank").CanCrossBorderDuringPeaceTime = false;
+    referenceWorld->players[Gallia].CeaseFire[Adria] = referenceWorld->players[Adria].CeaseFire[Gallia] = 100000;
+    EXPECT_EQ(MoveLeaderTowards(plan, At("Milan")), MoveResult::BlockedByCeaseFire);
+    EXPECT_NE(MoveLeaderTowards(plan, At("Paris")), MoveResult::BlockedByCeaseFire);
+}
+
+TEST_F(Plans, TargetsAreScoredByRuleDistanceAndAttitudeAndThenAttacked) {
+    GoToWar(Gallia, Adria);
+    AIPlan& plan = Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Madrid"));
+    Unit& near = Put(Adria, "Infantry", GlobePoint(At("Madrid").mapX + 0.002f, At("Madrid").mapY));
+    Unit& far = Put(Adria, "Infantry", At("Barcelona"));
+    Unit& unwanted = Put(Adria, "MissileSilo", At("Valencia"));
+    for (Unit* enemy : {&near, &far, &unwanted}) enemy->Visibility[Gallia].pos = enemy->Position;
+    Strategy(Gallia).PreferredEnemyBitscale = Strategy(Gallia).AttackersBitscale = 0;
+    const AttackChoice choice = ScoreTarget(plan, near);
+    ASSERT_TRUE(choice.attacker);
+    EXPECT_GT(choice.score, ScoreTarget(plan, far).score);
+    EXPECT_GT(ScoreTarget(plan, far).score, 0);  // it can march there
+    EXPECT_EQ(ScoreTarget(plan, unwanted).score, 0);
+    Strategy(Gallia).PreferredEnemyBitscale = Strategy(Gallia).AttackersBitscale = 1 << Adria;
+    EXPECT_FLOAT_EQ(ScoreTarget(plan, near).score, choice.score * 4.5f);
+
+    auto destroyed = [&] {
+        plan.SecondaryCandidates = {
+            {.target = &near, .attacker = plan.Leader, .score = 1, .flags = ConventionalAttackKind}};
+        return !IsAlive(near);
+    };
+    EXPECT_TRUE(RunPlansUntil(Gallia, destroyed, 5000, {.hostileMask = 1 << Adria}));
+}
+
+TEST_F(Plans, AttackersOfAHumanWaitForTheSlowestOfTheirWave) {
+    GoToWar(Gallia, Adria);
+    PlayerTable[Adria].AI = false;
+    Unit& target = Put(Adria, "Tank", At("Paris"));
+    Unit &first = Put(Gallia, "Tank", At("Barcelona")), &last = Put(Gallia, "Tank", At("Seville"));
+    LetPass(50);
+    for (Unit* unit : {&first, &last}) unit->CurrentOrder = {InitUnitOrder(otAttack, target.Position, &target)};
+    DeferUnitCommands(true);
+    SynchroniseStrikes(Gallia);
+    DeferUnitCommands(false);
+    const std::list<DeferredUnitCommand> commands = TakeDeferredCommands(Gallia);
+    ASSERT_EQ(commands.size(), 1u);
+    EXPECT_EQ(commands.front().unit, &first);
+    const float lead =
+        (Km(last, target.Position) - Km(first, target.Position)) / GetMovementSpeed(Type("Tank"), Gallia);
+    EXPECT_EQ(commands.front().orders.front().kind, otWait);
+    EXPECT_NEAR(commands.front().orders.front().compl_, lead - 2.5f, 0.01f);
+}
+
+TEST_F(Plans, AnEmptySiloAsksForMissilesAndTakesThemFromTheStock) {
+    BuildAllCompositionWeaponLists(Gallia);
+    AIPlan& plan = Form(Gallia, "Silo", {"MissileSilo"}, At("Madrid"));
+    MissileList wanted;
+    CollectSupplyNeeds(plan, wanted);
+    ASSERT_FALSE(wanted.empty());
+    MissileType& missile = *GetFirstBuildableMissile(*GetPreferredWeaponConfig(*plan.Leader, nullptr), Gallia);
+    for (WorldState* world : {referenceWorld, headWorld}) world->players[Gallia].AvailableMissiles = {{&missile, 20}};
+    EXPECT_EQ(CountPlayerMissilesOfType(Gallia, missile), 20);
+
+    MissileList stock = referenceWorld->players[Gallia].AvailableMissiles;
+    RefillFromStock(plan, stock);
+    LetPass(50);
+    ASSERT_EQ(plan.Leader->Missiles.size(), 1u);
+    EXPECT_EQ(stock.front().Count + plan.Leader->Missiles.front().Count, 20);
+    EXPECT_EQ(referenceWorld->players[Gallia].AvailableMissiles.front().Count, stock.front().Count);
+}
+
+TEST_F(Plans, ABlockReadsBackAsItWasWritten) {
+    AIPlan& plan = Form(Gallia, "DeterrentPatrol");
+    EXPECT_EQ(TextOf(plan), "    Plan ID -1  Parent 0  \"DeterrentPatrol\"\n      LongID\n      plan_type 1\n");
+
+    AddMember(plan, Put(Gallia, "Tank", At("Paris")));
+    ASSERT_TRUE(plan.Deployment);
+    plan.Wait = AIBorderDefenceCopyTable.Lists().begin()->second.front();
+    SetRetreatDestination(plan, GlobePoint(0.5f, 0.25f), 3);
+    plan.SpecificTarget = &Put(Adria, "Tank", At("Rome"));
+    plan.Dynamic = plan.NeedRecharge = plan.Optional = plan.MinRequired = true;
+    plan.BuildCount = plan.Region = plan.ForceRedeploymentForAttack = plan.TransportSuggestion = 2;
+    plan.TransportCutOffTime = 12.5f;
+    const std::unique_ptr<AIPlan> copy = Read(TextOf(plan));
+    EXPECT_TRUE(ResolveReferences(*copy));
+    EXPECT_EQ(TextOf(*copy), TextOf(plan));
+    EXPECT_EQ(copy->Wait, plan.Wait);
+    EXPECT_EQ(copy->Members, plan.Members);
+}
+
+TEST_F(Plans, OldAndDamagedBlocksAreReadAsFarAsTheyGo) {
+    EXPECT_FALSE(Read("Plan ID -4 \"NoSuchGroup\" u 12"));
+    const std::string old = "Plan \"TankGroup\" Deployment 301994531 u 88 attack u 5 u 6 PrimaryTargetsPresent";
+    EXPECT_EQ(Read(old, 0)->Loaded.deployment.key, MakeAIPointKey({2, 2, 3}, 0x2001));
+    const std::unique_ptr<AIPlan> plan = Read(old, 1);
+    EXPECT_EQ(plan->Loaded.deployment.key, MakeAIPointKey({0x12, 0x22, 3}, 1));
+    EXPECT_EQ(plan->plan_type, NuclearPlan);
+    EXPECT_TRUE(plan->PrimaryTargetsPresent);
+    EXPECT_FALSE(ResolveReferences(*plan));
+    EXPECT_TRUE(plan->Members.empty() && !plan->Deployment);
+}
+
+}  // namespace

@@ -33,6 +33,7 @@
 #include "units/weapon_choice.h"
 #include "warplan/plan_editing.h"
 #include "world/map_struct.h"
+#include "ai/ai_map.h"
 
 namespace {
 
@@ -161,6 +162,19 @@ void TrackHoveredUnit(MapStruct& map) {
 }
 
 // Actions of which there is one for each speed, button or group. False for the others.
+// For map makers, after the computer players' places have been worked out anew.
+bool ShowPlacesOfComputerPlayers(int key) {
+    if (!CurrentMap->AIMapImage || IsCtrlDown() == IsAltDown()) return false;
+    constexpr int digits = 10;
+    if (key >= ALLEGRO_KEY_0 && key <= ALLEGRO_KEY_9)
+        DrawAIMapOverlay(key - ALLEGRO_KEY_0 + (IsAltDown() ? digits : 0));
+    else if (IsCtrlDown() && (key == ALLEGRO_KEY_MINUS || key == ALLEGRO_KEY_EQUALS))
+        DrawAIMapOverlay(digits + (key == ALLEGRO_KEY_EQUALS));
+    else
+        return false;
+    return true;
+}
+
 bool HandleNumberedHotkey(int action) {
     int number = 0;
     auto isOneOf = [&](int first, int count) {
@@ -193,7 +207,7 @@ bool IsHotkeyHeld(int binding) {
 }
 
 bool HandleGameKey(int key) {
-    if (key != ALLEGRO_KEY_ESCAPE) return false;
+    if (key != ALLEGRO_KEY_ESCAPE) return ShowPlacesOfComputerPlayers(key);
     HandleEscape();
     return true;
 }

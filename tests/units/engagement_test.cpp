@@ -3,6 +3,13 @@
 #include "rules/technology.h"
 #include "units/contact_schedule.h"
 #include "units/weapon_ranges.h"
+#include "units/firing.h"
+#include "units/hosting.h"
+#include "units/reactions.h"
+#include "units/traversal.h"
+#include "units/unit_group.h"
+#include <functional>
+#include <set>
 
 class Engagement : public MovingUnits {
   protected:
@@ -37,4 +44,98 @@ TEST_F(Engagement, UnitsFightEnemiesInRangeWithoutOrders) {
     EXPECT_LE(enemy.power, 0);
     EXPECT_EQ(enemy.DestroyedByThisUnit, &tank);
     EXPECT_TRUE(tank.CurrentOrder.empty());
+}
+
+TEST_F(Engagement, AWeaponFiresByItselfOnlyWhenNothingSpeaksAgainstIt) {
+    struct Case {
+        const char* name;
+        std::function<void(Unit& tank, Unit& enemy)> arrange;
+        bool fires = false;
+    };
+    const Case cases[] = {
+        {"in range", [](Unit&, Unit&) {}, true},
+        {"unseen", [](Unit&, Unit& enemy) { enemy.Visibility[0].vis = 0; }},
+        {"too far", [](Unit&, Unit& enemy) { enemy.Position.SetFromMapCoords(0.3f + MapX(200), 0.35f); }},
+        {"empty", [](Unit& tank, Unit&) { tank.Missiles[0].Count = 0; }},
+        {"needed for an order", [&](Unit& tank, Unit&) { tank.Missiles[0].ReservedTick = world.tick; }},
+        {"only in answer", [](Unit& tank, Unit&) { tank.Missiles[0].AutoEngage = MissileLoadEntry::EngageWhenAttacked; }},
+        {"in answer",
+         [](Unit& tank, Unit& enemy) {
+             tank.Missiles[0].AutoEngage = MissileLoadEntry::EngageWhenAttacked;
+             NoteAttacker(tank, enemy, &tank);
+         },
+         true},
+        {"not yet active",
+         [](Unit& tank, Unit&) { tank.Delays = {{WeaponDelay::WeaponKey(0), 1, WeaponDelay::Activation}}; }},
+    };
+    for (const Case& c : cases) {
+        Unit& tank = AddArmed("Tank", 0, 0.3f, 0.35f);
+        Unit& enemy = Add("Tank", 1, 0.3f + MapX(15), 0.35f);
+        enemy.Visibility[0].vis = 1;
+        enemy.Visibility[0].precise = true;
+        c.arrange(tank, enemy);
+        const int loaded = tank.Missiles[0].Count;
+        EXPECT_EQ(FireAt(tank, enemy, true, false), c.fires) << c.name;
+        EXPECT_EQ(tank.Missiles[0].Count, loaded - c.fires) << c.name;
+        if (!c.fires) continue;
+        EXPECT_TRUE(FireAt(tank, enemy, true, false));
+        EXPECT_FALSE(FireAt(tank, enemy, true, false)) << "a salvo is two shots";
+    }
+}
+
+TEST_F(Engagement, AnAttackOnOneOfAGroupIsAnAttackOnAllByAllWhoAreKnown) {
+    auto addGroup = [&](int owner, float x) {
+        Unit& leader = Add("Tank", owner, x, 0.35f);
+        Unit& follower = Add("Tank", owner, x, 0.36f);
+        follower.CurrentOrder = {InitUnitOrder(otFollow, leader.Position, &leader)};
+        RebuildUnitGroups(owner);
+        return std::pair(&leader, &follower);
+    };
+    auto [leader, follower] = addGroup(0, 0.3f);
+    auto [target, escort] = addGroup(1, 0.4f);
+    auto attackersOf = [&](const Unit* unit) {
+        RegisterAttacks(*leader, UnitWalk());
+        std::set<const Unit*> attackers;
+        for (const UnitRefNode& node : unit->LastAttacked) EXPECT_TRUE(attackers.insert(node.unit).second);
+        return attackers;
+    };
+    leader->CurrentOrder = {InitUnitOrder(otAttack, target->Position, target)};
+    EXPECT_TRUE(attackersOf(escort).empty());
+    follower->Visibility[1].ghost = true;
+    EXPECT_EQ(attackersOf(escort), std::set<const Unit*>{follower});
+    PlayerTable[1].AI = true;
+    EXPECT_EQ(attackersOf(target), (std::set<const Unit*>{leader, follower}));
+}
+
+TEST_F(Engagement, AnAttackIsExpectedWhenTheWeaponHasReloaded) {
+    Unit& tank = AddArmed("Tank", 0, 0.3f, 0.35f);
+    Unit& enemy = Add("Tank", 1, 0.3f + MapX(15), 0.35f);
+    enemy.Visibility[0].vis = 1;
+    enemy.Visibility[0].precise = true;
+    OrderList orders(3, InitUnitOrder(otAttack, enemy.Position, &enemy));
+    orders.push_back(InitUnitOrder(otWait, tank.Position));
+    orders.back().compl_ = 0.501f;
+    EstimateOrderTimes(tank, orders);
+    std::vector<int64_t> ahead;
+    for (const UnitOrder& order : orders) ahead.push_back(order.created - world.tick);
+    const int64_t reload = TimeToTicks(GetLaunchTime(tank.Missiles[0], &tank, &enemy));
+    EXPECT_EQ(ahead, (std::vector<int64_t>{0, 0, reload, 200}));
+}
+
+TEST_F(Engagement, AGroupFollowsItsLeaderAboardAsFarAsThereIsRoom) {
+    Unit& ship = Add("LandingShip", 0, 0.25f, 0.35f);
+    ship.Hosted.clear();
+    Unit& leader = Add("Tank", 0, 0.25f + MapX(5), 0.35f);
+    const int room = ship.Type->HangarMaxLoad / leader.Type->HangarSpaceRequired;
+    std::vector<Unit*> members;
+    for (int i = 0; i < room + 2; i++) {
+        members.push_back(&Add("Tank", 0, leader.Position.mapX, 0.35f));
+        members.back()->CurrentOrder = {InitUnitOrder(otFollow, leader.Position, &leader)};
+    }
+    RebuildUnitGroups(0);
+    ship.CurrentOrder = {InitUnitOrder(otBoard, ship.Position, &leader)};
+    HandOverGroupBoarding(leader, ship);
+    ApplyQueuedUnitCommands();
+    EXPECT_EQ(std::ranges::count_if(members, [&](Unit* unit) { return HasOrderOfKind(*unit, otBoard, &ship); }),
+              room - 1);
 }

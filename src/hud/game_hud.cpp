@@ -13,6 +13,7 @@
 #include "session/world_state.h"
 #include "ui/message_popup.h"
 #include "ui/ui_clock.h"
+#include "units/supply.h"
 #include "units/unit.h"
 #include "units/unit_life.h"
 #include "world/map_struct.h"
@@ -173,8 +174,10 @@ const std::vector<Unit*>& GetPlacementUnitList() {
 }
 
 Unit* NewPlacementUnit(UnitType& type) {
-    // Weapons and guests are taken from the reserve only once the unit is really placed.
-    return NewUnit(&type, LocalPlayer, nullptr, {.contacts = false, .refill = false});
+    // Its guests were paid for with it. Weapons are taken from the stockpile only once it is really placed.
+    Unit* unit = NewUnit(&type, LocalPlayer, nullptr, {.contacts = false, .refill = false});
+    FillHostedUnits(*unit, {.direct = true, .contacts = false, .armed = false});
+    return unit;
 }
 
 void StartPlacementGhost(UnitType* type) {

@@ -2,6 +2,7 @@
 
 #include <allegro5/keycodes.h>
 
+#include "ai/ai_map.h"
 #include "core/hotkeys.h"
 #include "core/language.h"
 #include "core/text_format.h"
@@ -33,7 +34,6 @@
 #include "units/weapon_choice.h"
 #include "warplan/plan_editing.h"
 #include "world/map_struct.h"
-#include "ai/ai_map.h"
 
 namespace {
 

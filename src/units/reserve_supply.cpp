@@ -124,6 +124,7 @@ void MakeGuestsAtOnce(Unit& host, const HostedFilling& filling) {
     UnitSetUp setUp;
     setUp.ranges = filling.ranges;
     setUp.contacts = filling.contacts;
+    setUp.refill = filling.armed;
     for (const UnitTypeCountNode& entry : missing)
         for (int i = 0; i < entry.count; i++)
             host.Hosted.push_back({ResolveDummyUnit(NewUnit(entry.type, host.Owner, nullptr, setUp))});
@@ -131,6 +132,7 @@ void MakeGuestsAtOnce(Unit& host, const HostedFilling& filling) {
         Unit& guest = *hosted.unit;
         guest.Host = &host;
         guest.OnMap = false;
+        if (!filling.armed) MakeGuestsAtOnce(guest, filling);
         if (guest.ContactSchedule && guest.ContactSchedule->subject) guest.ContactSchedule->subject->generation++;
     }
 }

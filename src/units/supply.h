@@ -22,6 +22,7 @@ struct HostedFilling {
     bool order = false;   // what the reserve lacks is ordered
     bool ranges = true;   // how guests are made
     bool contacts = true;
+    bool armed = true;  // false: the stockpile is left alone
 };
 void FillHostedUnits(Unit& host, const HostedFilling& filling);
 bool FillHostFromReserve(Unit& host);

@@ -284,8 +284,7 @@ int GetStatusHint(const Unit& unit, int32_t& argument) {
         return entry.Count > 0 && IsCostly(*entry.type, player) &&
                CountMissileTypeEntries(*unit.ConfigUsed, entry.type) > 0;
     };
-    if (unit.ConfigUsed && (!wantsCostly || std::ranges::any_of(unit.Missiles, isLoadedCostly)))
-        return GetHostedWeaponWarning(unit);
+    if (!wantsCostly || std::ranges::any_of(unit.Missiles, isLoadedCostly)) return GetHostedWeaponWarning(unit);
     if (!IsFlyingClass(unit.Type->UnitClass)) return notArmed;
     if (!AttacksCity(unit)) return nothing;
     argument = weaponAgainstCity;

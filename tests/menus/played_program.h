@@ -42,6 +42,14 @@ class PlayedProgram {
         return WIFEXITED(m_status) ? WEXITSTATUS(m_status) : -1;
     }
 
+    // A window manager turns the closing into a question to the program. Gives the exit code.
+    int CloseWindow() {
+        const std::string manager = Output("openbox >/dev/null & echo $!");
+        WaitFor("the end", [this] { return Output("wmctrl -i -c " + m_window), !IsRunning(); });
+        Output("kill " + manager);
+        return WIFEXITED(m_status) ? WEXITSTATUS(m_status) : -1;
+    }
+
     void Click(Place place) { Hands(MoveTo(place) + " click 1"); }
     void Drag(Place from, Place to) { Hands(MoveTo(from) + " mousedown 1 sleep 0.2 " + MoveTo(to) + " mouseup 1"); }
     void Scroll(Place place, int steps) {

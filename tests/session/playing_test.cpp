@@ -1,14 +1,18 @@
 #include "battle.h"
 #include "hud/hud.h"
+#include "hud/panel_toggles.h"
 #include "hud/selection.h"
+#include "menus/played_program.h"
 #include "net/event_messages.h"
 #include "net/reserve_messages.h"
 #include "players/relations.h"
 #include "session/event_log_panel.h"
 #include "session/head_world.h"
 #include "session/placement.h"
+#include "units/hosting.h"
 #include "units/selection_group.h"
 #include "units/unit_queries.h"
+#include "units/unit_stock.h"
 
 namespace {
 
@@ -108,4 +112,44 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     EXPECT_EQ(std::ranges::count(EventLog, "Destroyed: Supply Columns", &EventLogEntry::text), 1);
     game.Press("Escape");
     EXPECT_TRUE(game.RunUntil([&] { return referenceWorld->tick > pausedAt + 30; }));
+}
+
+TEST(Playing, APlacedBaseComesWithArmedAircraftAndOrdersThoseThatItLacks) {
+    Battle game(
+        [](GameParameters& setup) { AddUnitTypeCount(setup.Side[0].units, FindUnitTypeByName("AirBase", true), 1); });
+    const GlobePoint place = Near("Madrid", -50, 130);
+    game.LookAt(place.mapX, place.mapY, 16);
+    StartPlacementGhost(FindUnitTypeByName("AirBase", true));
+    game.Click(At(place));
+    ASSERT_TRUE(game.RunUntil([] { return GetSelectedUnit(); }, 20));
+    Unit& base = *GetSelectedUnit();
+    ASSERT_FALSE(base.Hosted.empty());
+    EXPECT_FALSE(HasFreeHangarSpace(base));
+    EXPECT_FALSE(FindHostedUnitOfType(base, *FindUnitTypeByName("Fighter", true), false)->Missiles.empty());
+
+    Unit* lost = base.Hosted.back().unit;
+    const UnitType* lostType = lost->Type;
+    RemoveHosted(base, *lost);
+    FreeUnit(lost);
+    game.Frames(2);
+    GetHudPanelToggles().commands[FillHostedButton].action();
+    game.RunTicks(60);
+    const ConstructionQueue& queue = referenceWorld->players[0].Construction;
+    EXPECT_EQ(std::ranges::count(queue, lostType, &ConstructionItem::unitType), 1);
+    EXPECT_TRUE(base.State & WaitsForGuests);
+}
+
+TEST(Playing, ClosingTheWindowEndsEveryThreadOfARunningGame) {
+    PlayedProgram program;
+    program.Start();
+    program.ChooseEntry(0);
+    program.Click({620, 750});  // Blitz, on the Earth
+    program.Press("Return");
+    program.QuickSave();
+    program.Press("space");
+    program.WaitFor("the computer players", [&] {
+        return program.Text(program.QuickSave() + "world.txt").find("InitialPointsDistributed") != std::string::npos;
+    });
+    EXPECT_EQ(program.CloseWindow(), 3);
+    EXPECT_THAT(program.Text("Fatal.txt"), testing::EndsWith(" INFO:: Display close exit\n\n"));
 }

@@ -1,7 +1,9 @@
 #include <fstream>
 
 #include "battle.h"
+#include "core/file.h"
 #include "menus/single_player.h"
+#include "session/event_files.h"
 #include "session/replay.h"
 #include "session/saved_games.h"
 #include "session/simulation_tick.h"
@@ -82,6 +84,29 @@ TEST(Saving, AGameSavedAsTextLoadsToAnEqualWorld) {
     EXPECT_FALSE(LoadGameWorld(setup, {}));
     EXPECT_FALSE(referenceWorld);
     EXPECT_TRUE(IsMessagePopupOpen());
+}
+
+TEST(Saving, TheJournalKeepsItsTextsAndWhatPauses) {
+    RunningGame game(MiddleSea);
+    constexpr int CityBesieged = 2165;
+    PostEvent(CityBesieged, Near("Madrid"), {.city = FindCityByName("Madrid", true)});
+    ASSERT_EQ(EventLog.size(), 1u);
+    const std::string text = EventLog.front().text += " \"quoted\"";
+    const bool pauses = !FindEventCode(CityBesieged)->pause[0];
+    FindEventCode(CityBesieged)->pause[0] = pauses;
+    FileStruct file;
+    file.Open("monitor.st", "wt", true);
+    WriteEventJournal(file);
+    file.Close();
+
+    game.Start(MiddleSea, 0);
+    ASSERT_TRUE(EventLog.empty());
+    Parser reader;
+    ASSERT_TRUE(reader.OpenFile("monitor.st"));
+    ReadEventJournal(reader);
+    ASSERT_EQ(EventLog.size(), 1u);
+    EXPECT_EQ(EventLog.front().text, text);
+    EXPECT_EQ(FindEventCode(CityBesieged)->pause[0], pauses);
 }
 
 TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {

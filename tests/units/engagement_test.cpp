@@ -1,15 +1,16 @@
+#include <functional>
+#include <set>
+
 #include "moving_units.h"
 #include "rules/missile_values.h"
 #include "rules/technology.h"
 #include "units/contact_schedule.h"
-#include "units/weapon_ranges.h"
 #include "units/firing.h"
 #include "units/hosting.h"
 #include "units/reactions.h"
 #include "units/traversal.h"
 #include "units/unit_group.h"
-#include <functional>
-#include <set>
+#include "units/weapon_ranges.h"
 
 class Engagement : public MovingUnits {
   protected:
@@ -58,7 +59,8 @@ TEST_F(Engagement, AWeaponFiresByItselfOnlyWhenNothingSpeaksAgainstIt) {
         {"too far", [](Unit&, Unit& enemy) { enemy.Position.SetFromMapCoords(0.3f + MapX(200), 0.35f); }},
         {"empty", [](Unit& tank, Unit&) { tank.Missiles[0].Count = 0; }},
         {"needed for an order", [&](Unit& tank, Unit&) { tank.Missiles[0].ReservedTick = world.tick; }},
-        {"only in answer", [](Unit& tank, Unit&) { tank.Missiles[0].AutoEngage = MissileLoadEntry::EngageWhenAttacked; }},
+        {"only in answer",
+         [](Unit& tank, Unit&) { tank.Missiles[0].AutoEngage = MissileLoadEntry::EngageWhenAttacked; }},
         {"in answer",
          [](Unit& tank, Unit& enemy) {
              tank.Missiles[0].AutoEngage = MissileLoadEntry::EngageWhenAttacked;
@@ -66,7 +68,9 @@ TEST_F(Engagement, AWeaponFiresByItselfOnlyWhenNothingSpeaksAgainstIt) {
          },
          true},
         {"not yet active",
-         [](Unit& tank, Unit&) { tank.Delays = {{WeaponDelay::WeaponKey(0), 1, WeaponDelay::Activation}}; }},
+         [](Unit& tank, Unit&) {
+             tank.Delays = {{WeaponDelay::WeaponKey(0), 1, WeaponDelay::Activation}};
+         }},
     };
     for (const Case& c : cases) {
         Unit& tank = AddArmed("Tank", 0, 0.3f, 0.35f);

@@ -69,6 +69,7 @@ class BitStream {
     void SetReadPosition(size_t bit) { m_read = bit < m_bits ? bit : m_bits; }
     size_t BitsLeft() const { return m_bits - m_read; }
     bool Exhausted() const { return m_exhausted; }  // some read found too few bits
+    void Fail() { m_exhausted = true; }             // what was read makes no sense
     void Clear();                                   // empty again; keeps its room
 
     void EnsureBits(size_t bits);  // room for so many more

@@ -2,15 +2,11 @@
 
 #include <cmath>
 
-#include "core/bit_stream.h"
-#include "core/file.h"
-#include "core/parser.h"
 #include "core/pool.h"
 
 namespace {
 
 ExpressionNames* Names = nullptr;
-thread_local UnresolvedNames* Unresolved = nullptr;
 
 ObjectPool<std::aligned_storage_t<sizeof(ExprNode), alignof(ExprNode)>>& Nodes() {
     static auto* pool = new ObjectPool<std::aligned_storage_t<sizeof(ExprNode), alignof(ExprNode)>>(1024);
@@ -93,22 +89,6 @@ ExprValue ScaleValues(const ExprValue& a, const ExprValue& b, ExprOperator op, S
 void SetExpressionNames(ExpressionNames* names) { Names = names; }
 ExpressionNames* GetExpressionNames() { return Names; }
 
-UnresolvedNames::UnresolvedNames() : m_outer(Unresolved) { Unresolved = this; }
-UnresolvedNames::~UnresolvedNames() { Unresolved = m_outer; }
-UnresolvedNames* UnresolvedNames::Current() { return Unresolved; }
-
-void ReportUnresolvedNames(UnresolvedNames& names, const Parser* reader) {
-    std::string text;
-    constexpr size_t Longest = 8192;
-    for (const std::string& name : names.variables) text += "Undefined variable: " + name + "\n";
-    for (const std::string& name : names.functions) text += "Undefined function: " + name + "\n";
-    names.variables.clear();
-    names.functions.clear();
-    if (text.empty()) return;
-    text.resize(std::min(text.size(), Longest));
-    if (reader) ReportParseErrorText("(" + reader->FileName() + ")\n" + text);
-}
-
 bool ExprValue::ResolveName() {
     if (integer != 0 || !Names) return true;
     if (type == ScriptVariableType::Name) {
@@ -116,14 +96,12 @@ bool ExprValue::ResolveName() {
         int64_t literal;
         if (integer == 0 && Names->ResolveLiteral(text.View(), literal)) *this = OfInt(literal);
         if (type == ScriptVariableType::Int || integer != 0) return true;
-        if (Unresolved) Unresolved->variables.emplace_back(text.View());
     } else if (type == ScriptVariableType::Call) {
         int64_t id;
         if (Names->FindFunction(text.View(), id)) {
             integer = id + 1;
             return true;
         }
-        if (Unresolved) Unresolved->functions.emplace_back(text.View());
     }
     return false;
 }
@@ -277,11 +255,6 @@ bool ExprNode::EvalBool() const {
     return result.type == ScriptVariableType::Float ? result.point.x != 0 : result.GetInt() != 0;
 }
 
-Unit* ExprNode::EvaluateUnit() const {
-    ExprValue result = Evaluate();
-    return result.type == ScriptVariableType::Unit ? result.unit : nullptr;
-}
-
 ExprValue ExprNode::EvaluateSet(ScriptVariableType elementType) const {
     ExprValue set = Evaluate().ConvertTo(ScriptVariableType::Set);
     if (elementType < ScriptVariableType::Undefined && elementType != set.elementType) {
@@ -289,14 +262,6 @@ ExprValue ExprNode::EvaluateSet(ScriptVariableType elementType) const {
         set.elementType = elementType;
     }
     return set;
-}
-
-bool ExprNode::ListContains(const ExprValue& element, bool asText) const {
-    ExprValue set = EvaluateSet(asText ? ScriptVariableType::String : ScriptVariableType::Undefined);
-    ExprValue wanted = element.ConvertTo(set.elementType);
-    for (const ExprValue& candidate : set.elements)
-        if (ExprValue::Equal(candidate, wanted, asText)) return true;
-    return false;
 }
 
 int ExprNode::Compare(const ExprNode& a, const ExprNode& b) { return ExprValue::Compare(a.Evaluate(), b.Evaluate()); }
@@ -359,44 +324,3 @@ bool ExprNode::FoldConstantInt(int64_t& number) {
     number = value.integer;
     return true;
 }
-
-int64_t* ExprNode::GetVariableWord() const {
-    static int64_t scratch = 0;
-    int64_t* word = op == ExprOperator::Operand && value.type == ScriptVariableType::Name && Names && value.integer
-                        ? Names->GetVariableCell(value.integer)
-                        : nullptr;
-    return word ? word : &scratch;
-}
-
-template <class Visit>
-void ExprNode::ForEachNode(const Visit& visit) const {
-    visit(*this);
-    if (left) left->ForEachNode(visit);
-    if (right) right->ForEachNode(visit);
-    for (const auto& argument : arguments) argument->ForEachNode(visit);
-}
-
-void ExprNode::AddVariableReferences() const {
-    ForEachNode([](const ExprNode& node) {
-        if (Names && node.value.type == ScriptVariableType::Name && node.value.integer)
-            Names->AddReference(node.value.integer);
-    });
-}
-
-void ExprNode::ReleaseVariableReferences() const {
-    ForEachNode([](const ExprNode& node) {
-        if (Names && node.value.type == ScriptVariableType::Name && node.value.integer)
-            Names->ReleaseReference(node.value.integer);
-    });
-}
-
-void ExprNode::SetVisitStampSlot(int slot, int64_t stamp) const {
-    ForEachNode([=](const ExprNode& node) {
-        if (!Names) return;
-        if (node.value.unit) Names->StampUnit(node.value.unit, slot, stamp);
-        for (const ExprValue& element : node.value.elements)
-            if (element.unit) Names->StampUnit(element.unit, slot, stamp);
-    });
-}
-
-void ExprNode::Print(FileStruct& file) const { file.Printf("%s", Text().c_str()); }

@@ -11,8 +11,6 @@
 
 class BitStream;
 class ExprNode;
-class FileStruct;
-class Parser;
 struct Unit;
 
 // The type of a value. Names and calls stand only in expressions.
@@ -22,10 +20,11 @@ enum class ScriptVariableType : int32_t { Int, Float, String, Coord, Set, Unit, 
 struct ExprValue {
     ScriptVariableType type = ScriptVariableType::Undefined;
     ScriptVariableType elementType = ScriptVariableType::Undefined;  // of a set
-    int64_t integer = 0;  // also the id that a name or call was resolved to; a call's is one higher, 0 is none
+    // Also the id of a unit, which holds in every world, and the id that a name or call was resolved to; a call's is
+    // one higher. 0 is none.
+    int64_t integer = 0;
     Vec2 point;           // map x and y of a coordinate; a float stands in x
     PooledString text;    // a string, or the name
-    Unit* unit = nullptr;
     std::vector<ExprValue> elements;  // of a set
 
     ExprValue() = default;
@@ -33,7 +32,8 @@ struct ExprValue {
     static ExprValue OfFloat(float value);
     static ExprValue OfText(std::string_view value);
     static ExprValue OfPoint(Vec2 value);
-    static ExprValue OfUnit(Unit* value);
+    static ExprValue OfUnit(const Unit* value);
+    static ExprValue OfUnitId(uint32_t uid);
     static ExprValue OfSet(ScriptVariableType elementType, std::vector<ExprValue> elements = {});
 
     // Every type converts to every other; an undefined value to 0, an empty text, the point (0, 0) or no unit.
@@ -48,7 +48,7 @@ struct ExprValue {
     static int Compare(const ExprValue& a, const ExprValue& b);
     static bool Equal(const ExprValue& a, const ExprValue& b, bool tolerant = false);
 
-    // Looks a name or call up unless that was done: false when nobody knows it, which the reader's lists note.
+    // Looks a name or call up unless that was done: false when nobody knows it.
     bool ResolveName();
 };
 
@@ -66,16 +66,11 @@ class ExpressionNames {
     virtual ScriptVariableType GetVariableType(int64_t id) = 0;
     virtual ScriptVariableType GetElementType(int64_t id) = 0;
     virtual ExprValue GetVariable(int64_t id) = 0;
-    virtual std::string GetVariableName(int64_t id) = 0;
-    virtual int64_t* GetVariableCell(int64_t id) = 0;  // its integer, or null
     virtual bool IsDynamic(int64_t id) = 0;            // a block's own variable or one of the running event
-    virtual void AddReference(int64_t id) = 0;
-    virtual void ReleaseReference(int64_t id) = 0;
 
     using Arguments = std::vector<std::unique_ptr<ExprNode>>;
     virtual ScriptVariableType GetCallResultType(int64_t id, const Arguments& arguments) = 0;
     virtual ScriptVariableType GetCallElementType(int64_t id, const Arguments& arguments) = 0;
-    virtual std::string GetFunctionName(int64_t id) = 0;
     virtual bool IsBuiltin(int64_t id) = 0;
     virtual bool TakesReference(int64_t id, int argument) = 0;  // the function may change the variable given there
     virtual bool CallScriptFunction(int64_t id, const Arguments& arguments, ExprValue& result) = 0;
@@ -85,7 +80,6 @@ class ExpressionNames {
     virtual Unit* FindUnitAt(Vec2 point) = 0;
     virtual int64_t GetUnitId(const Unit* unit) = 0;
     virtual Vec2 GetUnitPoint(const Unit* unit) = 0;
-    virtual void StampUnit(Unit* unit, int slot, int64_t stamp) = 0;
 };
 void SetExpressionNames(ExpressionNames* names);  // null: none
 ExpressionNames* GetExpressionNames();
@@ -145,9 +139,7 @@ class ExprNode {
     Vec2 EvaluateCoord() const;
     std::string EvaluateText() const;
     bool EvalBool() const;
-    Unit* EvaluateUnit() const;
     ExprValue EvaluateSet(ScriptVariableType elementType = ScriptVariableType::Undefined) const;
-    bool ListContains(const ExprValue& element, bool asText) const;
 
     static int Compare(const ExprNode& a, const ExprNode& b);
     static bool CompareOp(const ExprValue& a, const ExprValue& b, ExprOperator op);
@@ -157,39 +149,11 @@ class ExprNode {
     // built-in functions are called when asked.
     void Simplify(bool bindDynamic = false, bool bindAll = false, bool callFunctions = false);
 
-    // The integer of the variable that the node names; a scratch one when it names none.
-    int64_t* GetVariableWord() const;
-    void AddVariableReferences() const;
-    void ReleaseVariableReferences() const;
-    void SetVisitStampSlot(int slot, int64_t stamp) const;  // on every unit in it
-
     std::string Text() const;  // as scripts write it
-    void Print(FileStruct& file) const;
     void WriteBits(BitStream& stream) const;
     bool ReadBits(BitStream& stream);
 
   private:
-    template <class Visit>
-    void ForEachNode(const Visit& visit) const;
     void AppendText(std::string& text, bool inside) const;
     bool ReadBits(BitStream& stream, int depth);
 };
-
-// The names that no reader could resolve since the list was made current; reported at the end of a load.
-class UnresolvedNames {
-  public:
-    UnresolvedNames();
-    ~UnresolvedNames();
-    UnresolvedNames(const UnresolvedNames&) = delete;
-    UnresolvedNames& operator=(const UnresolvedNames&) = delete;
-
-    std::vector<std::string> variables;
-    std::vector<std::string> functions;
-
-    static UnresolvedNames* Current();  // null when nobody collects
-
-  private:
-    UnresolvedNames* m_outer;
-};
-
-void ReportUnresolvedNames(UnresolvedNames& names, const Parser* reader);

@@ -1,3 +1,7 @@
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
 #include "core/bit_stream.h"
 #include "core/expression.h"
 #include "core/text.h"
@@ -10,13 +14,22 @@ constexpr const char* OperatorTexts[] = {
     "", "-", "*", "/", "%", "+", "-", "==", ">", "<", "!=", ">=", "<=", "&&", "||", ""};
 constexpr int DeepestNesting = 400;
 
+// Scripts have no words for the others.
+float Finite(float number) { return std::isnan(number) ? 0 : std::clamp(number, -FLT_MAX, FLT_MAX); }
+
 void AppendValue(std::string& text, const ExprValue& value) {
     switch (value.type) {
         case ScriptVariableType::String:
             text += '"' + EscapeQuotedText(value.text.View()) + '"';
             break;
+        case ScriptVariableType::Float:
+            text += ExprValue::OfFloat(Finite(value.point.x)).GetString();
+            break;
         case ScriptVariableType::Coord:
-            text += "@" + value.GetString();
+            text += "@" + ExprValue::OfPoint({Finite(value.point.x), Finite(value.point.y)}).GetString();
+            break;
+        case ScriptVariableType::Unit:
+            text += "UNIT(" + std::to_string(value.integer) + ")";
             break;
         case ScriptVariableType::Set:
             text += '{';
@@ -36,7 +49,7 @@ void WriteValue(BitStream& stream, const ExprValue& value) {
     switch (value.type) {
         case ScriptVariableType::Int:
         case ScriptVariableType::Unit:
-            stream.WriteInt64(value.GetInt());
+            stream.WriteInt64(value.integer);
             break;
         case ScriptVariableType::Float:
             stream.WriteFloat(value.point.x);
@@ -73,13 +86,8 @@ bool ReadValue(BitStream& stream, ExprValue& value, int depth) {
     if (depth > DeepestNesting || !ReadType(stream, value.type)) return false;
     switch (value.type) {
         case ScriptVariableType::Int:
+        case ScriptVariableType::Unit:
             return stream.ReadInt64(value.integer);
-        case ScriptVariableType::Unit: {
-            int64_t uid;
-            if (!stream.ReadInt64(uid)) return false;
-            value.unit = uid && GetExpressionNames() ? GetExpressionNames()->FindUnit(uid) : nullptr;
-            return true;
-        }
         case ScriptVariableType::Float:
             return stream.ReadFloat(value.point.x);
         case ScriptVariableType::Coord:
@@ -125,13 +133,9 @@ void ExprNode::AppendText(std::string& text, bool inside) const {
         if (inside) text += ')';
         return;
     }
-    ExpressionNames* names = GetExpressionNames();
     bool isCall = value.type == ScriptVariableType::Call;
     if (isCall || value.type == ScriptVariableType::Name) {
-        std::string name = value.text.c_str();
-        if (name.empty() && names && value.integer)
-            name = isCall ? names->GetFunctionName(value.integer - 1) : names->GetVariableName(value.integer);
-        text += name.empty() ? "#" + std::to_string(value.integer) : name;
+        text += value.text ? value.text.c_str() : "#" + std::to_string(value.integer);
         if (!isCall) return;
     } else if (arguments.empty()) {
         return AppendValue(text, value);

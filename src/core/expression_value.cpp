@@ -35,10 +35,15 @@ ExprValue ExprValue::OfPoint(Vec2 value) {
     return result;
 }
 
-ExprValue ExprValue::OfUnit(Unit* value) {
+ExprValue ExprValue::OfUnit(const Unit* value) {
+    ExpressionNames* names = GetExpressionNames();
+    return OfUnitId(value && names ? static_cast<uint32_t>(names->GetUnitId(value)) : 0);
+}
+
+ExprValue ExprValue::OfUnitId(uint32_t uid) {
     ExprValue result;
     result.type = Type::Unit;
-    result.unit = value;
+    result.integer = uid;
     return result;
 }
 
@@ -51,11 +56,6 @@ ExprValue ExprValue::OfSet(Type elementType, std::vector<ExprValue> elements) {
 }
 
 namespace {
-
-int64_t UnitId(const Unit* unit) {
-    ExpressionNames* names = GetExpressionNames();
-    return unit && names ? names->GetUnitId(unit) : 0;
-}
 
 float Length(Vec2 point) { return std::sqrt(point.x * point.x + point.y * point.y); }
 
@@ -105,7 +105,7 @@ int64_t ExprValue::GetInt() const {
         case Type::Set:
             return static_cast<int64_t>(elements.size());
         case Type::Unit:
-            return UnitId(unit);
+            return GetUnit() ? integer : 0;
         default:
             return 0;
     }
@@ -152,7 +152,6 @@ std::string ExprValue::GetString() const {
 }
 
 Vec2 ExprValue::GetCoord() const {
-    ExpressionNames* names = GetExpressionNames();
     switch (type) {
         case Type::Coord:
             return point;
@@ -160,8 +159,10 @@ Vec2 ExprValue::GetCoord() const {
             return PointInText(text.View());
         case Type::Set:
             return elements.empty() ? Vec2() : elements[0].GetCoord();
-        case Type::Unit:
-            return unit && names ? names->GetUnitPoint(unit) : Vec2();
+        case Type::Unit: {
+            const Unit* unit = GetUnit();
+            return unit ? GetExpressionNames()->GetUnitPoint(unit) : Vec2();
+        }
         default:
             return {GetFloat(), 0};
     }
@@ -169,10 +170,10 @@ Vec2 ExprValue::GetCoord() const {
 
 Unit* ExprValue::GetUnit() const {
     ExpressionNames* names = GetExpressionNames();
-    if (type == Type::Unit) return unit;
     if (!names) return nullptr;
     switch (type) {
         case Type::Int:
+        case Type::Unit:
             return names->FindUnit(integer);
         case Type::Float:
             return names->FindUnit(Truncate(std::round(point.x)));
@@ -204,7 +205,7 @@ ExprValue ExprValue::ConvertTo(Type target) const {
             return OfUnit(GetUnit());
         case Type::Set: {
             if (type >= Type::Undefined) return OfSet(Type::Undefined);
-            bool none = type == Type::Unit && !unit;
+            bool none = type == Type::Unit && !integer;
             return OfSet(type, none ? std::vector<ExprValue>() : std::vector<ExprValue>{*this});
         }
         default:
@@ -220,7 +221,7 @@ int ExprValue::Compare(const ExprValue& a, const ExprValue& b) {
     switch (a.type) {
         case Type::Int:
         case Type::Unit:
-            return Order(a.GetInt(), b.GetInt());
+            return Order(a.integer, b.integer);
         case Type::Float:
         case Type::Coord:
             return Order(a.GetFloat(), b.GetFloat());
@@ -243,9 +244,8 @@ bool ExprValue::Equal(const ExprValue& a, const ExprValue& b, bool tolerant) {
     auto near = [](float x, float y, float limit) { return x == y || std::fabs(x - y) < limit; };
     switch (a.type) {
         case Type::Int:
-            return a.integer == b.integer;
         case Type::Unit:
-            return a.unit == b.unit;
+            return a.integer == b.integer;
         case Type::Float:
             return near(a.point.x, b.point.x, tolerant ? 1.1920929e-5f : 2.3841858e-7f);
         case Type::Coord: {

@@ -672,9 +672,6 @@ std::unique_ptr<ExprNode> Parser::ReadExpressionReporting(int flags) {
 std::unique_ptr<ExprNode> Parser::ReadExpression(int flags, std::string& error, bool withConstants) {
     error = "expected expression";
     if (!m_source) return nullptr;
-    UnresolvedNames* unresolved = UnresolvedNames::Current();
-    size_t variables = unresolved ? unresolved->variables.size() : 0;
-    size_t functions = unresolved ? unresolved->functions.size() : 0;
     ExpressionParser expression;
     expression.text = m_source->text;
     expression.position = m_position;
@@ -684,7 +681,7 @@ std::unique_ptr<ExprNode> Parser::ReadExpression(int flags, std::string& error, 
     if (!node) error = expression.error;
     if (node && flags != AnyExpression && !(node->op >= ExprOperator::Equal && node->op <= ExprOperator::Or)) {
         // A name that nobody knows may be the word of something else than an expression.
-        bool unknown = node->op == ExprOperator::Operand && node->value.type == ScriptVariableType::Name &&
+        bool unknown = node->op == ExprOperator::Operand && node->value.type >= ScriptVariableType::Name &&
                        node->value.integer == 0;
         if (flags & CoerceToBoolean && !unknown)
             node = std::make_unique<ExprNode>(ExprOperator::NotEqual, std::move(node),
@@ -697,10 +694,6 @@ std::unique_ptr<ExprNode> Parser::ReadExpression(int flags, std::string& error, 
         Commit();
     } else {
         Rewind();
-        if (unresolved) {
-            unresolved->variables.resize(variables);
-            unresolved->functions.resize(functions);
-        }
     }
     return node;
 }

@@ -39,6 +39,7 @@ class Parser {
     std::string_view ReadWord();    // tentative; empty at the end. Good until the reader closes
     std::string ReadName();         // one word in the program's code page
     std::string ReadWordRecoded();  // the same, but empty before a character that is a word of its own
+    std::string_view NextWord() { return PeekWord(); }  // which stays unread
     void SkipWord();
     char ReadChar();                    // the next character that is no blank, tentative; 0 at the end
     char TakeChar(bool commit = true);  // the very next character

@@ -19,7 +19,7 @@
 struct DiplomaticOffer;
 struct DiplomaticVote;
 struct MissileType;
-struct ScriptValue;
+struct ScriptVariable;
 struct UnitType;
 
 struct RegionOwnerChange {
@@ -70,7 +70,7 @@ struct GameMessage {
     DeepPtr<DiplomaticOffer> offer;
     std::vector<RegionOwnerChange> regionChanges;
     std::vector<ExplosionHit> hits;
-    std::vector<DeepPtr<ScriptValue>> scriptValues;
+    std::vector<DeepPtr<ScriptVariable>> scriptVariables;
     void* target = nullptr;  // borrowed
 
     int32_t int0 = 0;

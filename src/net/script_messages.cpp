@@ -2,47 +2,93 @@
 
 #include <algorithm>
 
-#include "ai/strategy_record.h"
-#include "ai/strategy_settings.h"
 #include "core/bit_stream.h"
-#include "core/world_slot.h"
 #include "net/game_message.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
-#include "players/player.h"
 #include "rules/missile_type.h"
 #include "script/published_actions.h"
+#include "script/script_context.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
-#include "world/scenario_info.h"
 
 namespace {
 
-// Numbers of the script language's actions.
-enum Action {
-    MissionAction = 1,
-    AttackUnitAction = 4,
-    LimitedAttackAction = 5,
-    BlockAttackAction = 6,
-    AllowAttackAction = 7,
-    BlockInvasionAction = 8,
-    AllowInvasionAction = 9,
-    AttackFactionAction = 10,
-    StopAttackAction = 11,
-    GlobalAttackAction = 12,
-    InvasionAction = 13,
-    DefendAction = 14,
-    MessageAction = 26,
-    DisableAction = 49,
-    EnableAction = 50,
-    ShowAction = 51,
-    HideAction = 52,
-};
+constexpr int MissionAction = int(ScriptAction::Mission), MessageAction = int(ScriptAction::Message);
 
-constexpr bool TakesTwoValues(int action) {
-    return action == InvasionAction || action == DisableAction || action == EnableAction;
+void StartPlayerMessage(BitStream& stream, GameMessageId id, int player) {
+    StartMessage(stream, id);
+    stream.WriteByte(static_cast<uint8_t>(player));
+}
+
+// ---- Statements ----
+
+void DecodeState(GameMessage& message, BitStream& stream) {
+    uint32_t length = 0;
+    message.int1 = ReadMessagePlayer(message, stream);
+    if (!stream.ReadCount(length, 8)) return stream.Fail();
+    message.blob.resize(length);
+    if (length) stream.ReadAlignedBytes(message.blob.data(), length);
+}
+
+void ApplyState(GameMessage& message) {
+    BitStream changes(message.blob.data(), message.blob.size());
+    GetScriptContext(message.int1).ApplyStateMessage(changes);
+}
+
+// ---- Variables ----
+
+void DecodeSlot(GameMessage& message, BitStream& stream) {
+    message.int1 = ReadMessagePlayer(message, stream);
+    stream.ReadInt32(message.int0);
+}
+
+void DecodeSetVariable(GameMessage& message, BitStream& stream) {
+    DecodeSlot(message, stream);
+    BitExchange form = BitExchange::Reader(stream);
+    if (!ExchangeTypedValue(form, message.scriptVariables.emplace_back(MakeDeep<ScriptVariable>())->Value)) stream.Fail();
+}
+
+void ApplySetVariable(GameMessage& message) {
+    if (ScriptVariable* variable = GetScriptContext(message.int1).Variables.Find(int64_t(message.int0) + 1))
+        variable->Assign(std::move(message.scriptVariables[0]->Value));
+}
+
+void DecodeVariableRefs(GameMessage& message, BitStream& stream) {
+    DecodeSlot(message, stream);
+    stream.ReadInt32(message.int2);
+}
+
+void ApplyVariableRefs(GameMessage& message) {
+    GetScriptContext(message.int1).Variables.ReleaseSlot(message.int0, message.int2);
+}
+
+// Each variable has its slot and its references among the values.
+void DecodeAddVariables(GameMessage& message, BitStream& stream) {
+    uint16_t count = 0;
+    message.int1 = ReadMessagePlayer(message, stream);
+    stream.ReadUInt16(count);
+    BitExchange form = BitExchange::Reader(stream);
+    for (int i = 0; i < count; i++) {
+        int32_t slot = 0, references = 0;
+        if (!ExchangeVariable(form, *message.scriptVariables.emplace_back(MakeDeep<ScriptVariable>()), true) ||
+            !stream.ReadInt32(slot) || !stream.ReadInt32(references) || slot < 0 || slot >= VariableArray::MaxSlots)
+            return stream.Fail();
+        message.values.insert(message.values.end(), {slot, std::max(references, 1)});
+    }
+}
+
+void ApplyAddVariables(GameMessage& message) {
+    VariableArray& variables = GetScriptContext(message.int1).Variables;
+    for (size_t i = 0; i < message.scriptVariables.size(); i++)
+        variables.SetSlot(int(message.values[2 * i]), std::move(*message.scriptVariables[i]), int(message.values[2 * i + 1]));
+}
+
+// ---- Actions ----
+
+constexpr bool TakesTwoValues(ScriptAction action) {
+    return action == ScriptAction::Invasion || action == ScriptAction::DisableCategories || action == ScriptAction::EnableCategories;
 }
 
 void DecodeAction(GameMessage& message, BitStream& stream) {
@@ -69,51 +115,7 @@ void DecodeAction(GameMessage& message, BitStream& stream) {
     } else {
         message.int1 = ReadMessagePlayer(message, stream);
         stream.ReadInt32(message.int0);
-        if (TakesTwoValues(action)) stream.ReadInt32(message.int3);
-    }
-}
-
-void ShowElements(int value, bool show) {
-    if (!CurrentMap || !CurrentMap->ScenarioInfo) return;
-    int32_t& shown = CurrentMap->ScenarioInfo->DrawPopulationBitscale;
-    shown = show ? shown | value : shown & ~value;
-}
-
-// The region in the lower bits, whether it goes above them.
-void DefendRegion(int player, int value) {
-    constexpr int RegionBits = 0xFFFFF, RemoveBit = 1 << 30;
-    SetForcedDefenceRegion(player, value < 0 ? -1 : value & RegionBits, value >= 0 && value & RemoveBit);
-}
-
-void ApplyStrategyAction(int player, int action, int value, int second) {
-    auto players = static_cast<uint32_t>(value);
-    switch (action) {
-        case AttackUnitAction:
-            if (Unit* unit = FindUnitByUID(players)) unit->ForceRevealNextTurn |= 1 << player;
-            return;
-        case LimitedAttackAction:
-            return SetLimitedAttack(player, players);
-        case BlockAttackAction:
-        case AllowAttackAction:
-            return BlockAttack(player, players, action == BlockAttackAction);
-        case BlockInvasionAction:
-        case AllowInvasionAction:
-            return BlockInvasion(player, players, action == BlockInvasionAction);
-        case AttackFactionAction:
-        case GlobalAttackAction:
-            return AddForceGlobalAttack(player, players);
-        case StopAttackAction:
-            return RemoveForceGlobalAttack(player, players);
-        case InvasionAction:
-            return SetForcedInvasionRegion(player, value, second != 0);
-        case DefendAction:
-            return DefendRegion(player, value);
-        case DisableAction:
-        case EnableAction:
-            return SetDisabledWeaponCategories(player, second, players);
-        case ShowAction:
-        case HideAction:
-            return ShowElements(value, action == ShowAction);
+        if (TakesTwoValues(ScriptAction(action))) stream.ReadInt32(message.int3);
     }
 }
 
@@ -124,20 +126,10 @@ void ApplyAction(GameMessage& message) {
         ApplyScriptMessageAction(message.text, message.int0 != 0, message.flag, message.int1, message.int3,
                                  message.text2);
     else
-        ApplyStrategyAction(message.int1, message.int2, message.int0, message.int3);
+        ApplyScriptAIAction(message.int2, message.int1, message.int0, message.int3);
 }
 
 // ---- Rest for units and computer players ----
-
-struct Activity {
-    int number;
-    bool Player::*suspended;
-};
-constexpr Activity Activities[] = {{49, &Player::AIProductionSuspended},
-                                   {50, &Player::AIScienceSuspended},
-                                   {51, &Player::AIEspionageSuspended},
-                                   {52, &Player::AIDiplomacySuspended},
-                                   {53, &Player::AITransportSuspended}};
 
 void DecodeSuspend(GameMessage& message, BitStream& stream) {
     uint16_t count = 0, players = 0;
@@ -155,25 +147,13 @@ void DecodeSuspend(GameMessage& message, BitStream& stream) {
     message.int2 = activity;
 }
 
-// Where the game is decided the players rest already.
-void SuspendPlayer(Player& player, int activity, bool suspend) {
-    if (headWorld) return;
-    if (activity == 0) {
-        player.Suspended = suspend;
-        if (suspend) player.AIDiplomacySuspended = true;
-    }
-    for (const Activity& known : Activities)
-        if (known.number == activity) player.*known.suspended = suspend;
-}
-
 void ApplySuspend(GameMessage& message) {
-    bool suspend = message.int0 != 0;
+    const bool suspend = message.int0 != 0;
+    const auto players = static_cast<uint32_t>(message.int1);
     for (const UnitRefNode& node : message.unitRefs) node.unit->AISuspended = suspend;
-    for (int i = 0; i < PlayerCount; i++)
-        if (message.int1 >> i & 1) SuspendPlayer(PlayerTable[i], message.int2, suspend);
-    if (message.int2 != 0) return;
-    for (const UnitNode& node : GetCurrentWorld()->units)
-        if (node.unit->Owner >= 0 && message.int1 >> node.unit->Owner & 1) node.unit->AISuspended = suspend;
+    if (!headWorld) SuspendPlayers(players, message.int2, suspend);  // where the game is decided they rest already
+    if (message.int2 == 0) SuspendUnitsOf(players, suspend);
+    if (message.int2 == int(ScriptValueKind::Transport) && suspend) DropQueuedTransports(players);
 }
 
 // ---- Missiles that players may not have ----
@@ -190,13 +170,11 @@ void DecodeMissileAvailability(GameMessage& message, BitStream& stream) {
 }
 
 void ApplyMissileAvailability(GameMessage& message) {
-    Relaxed<uint16_t>& disabled = message.missileType->DisabledForPlayers[GetCurrentWorld()->isHead];
-    auto players = static_cast<uint16_t>(message.int1);
-    disabled = static_cast<uint16_t>(message.int0 ? disabled | players : disabled & ~players);
+    SetMissileTypeDisabled(*message.missileType, static_cast<uint32_t>(message.int1), message.int0 != 0);
 }
 
 constexpr MessageKind Kinds[] = {
-    {.id = ID_SCRIPT_STATE, .name = "ID_SCRIPT_STATE", .flags = BlockingMessage | AuthorityMessage},
+    {.id = ID_SCRIPT_STATE, .name = "ID_SCRIPT_STATE", .flags = BlockingMessage | AuthorityMessage, .decode = DecodeState, .apply = ApplyState},
     {.id = ID_SCRIPT_ACTION,
      .name = "ID_SCRIPT_ACTION",
      .flags = BlockingMessage | AuthorityMessage,
@@ -207,9 +185,9 @@ constexpr MessageKind Kinds[] = {
      .flags = AuthorityMessage,
      .decode = DecodeSuspend,
      .apply = ApplySuspend},
-    {.id = ID_SCRIPT_SET_VARIABLE, .name = "ID_SCRIPT_SET_VARIABLE", .flags = BlockingMessage | AuthorityMessage},
-    {.id = ID_SCRIPT_VARIABLE_REFS, .name = "ID_SCRIPT_VARIABLE_REFS", .flags = BlockingMessage | AuthorityMessage},
-    {.id = ID_SCRIPT_ADD_VARIABLES, .name = "ID_SCRIPT_ADD_VARIABLES", .flags = BlockingMessage | AuthorityMessage},
+    {.id = ID_SCRIPT_SET_VARIABLE, .name = "ID_SCRIPT_SET_VARIABLE", .flags = BlockingMessage | AuthorityMessage, .decode = DecodeSetVariable, .apply = ApplySetVariable},
+    {.id = ID_SCRIPT_VARIABLE_REFS, .name = "ID_SCRIPT_VARIABLE_REFS", .flags = BlockingMessage | AuthorityMessage, .decode = DecodeVariableRefs, .apply = ApplyVariableRefs},
+    {.id = ID_SCRIPT_ADD_VARIABLES, .name = "ID_SCRIPT_ADD_VARIABLES", .flags = BlockingMessage | AuthorityMessage, .decode = DecodeAddVariables, .apply = ApplyAddVariables},
     {.id = ID_SCRIPT_FLAGS,
      .name = "ID_SCRIPT_FLAGS",
      .flags = AuthorityMessage,
@@ -220,6 +198,46 @@ constexpr MessageKind Kinds[] = {
 }  // namespace
 
 constexpr MessageFamily ScriptMessages = Kinds;
+
+void SendScriptState(int player, std::span<const uint8_t> events) {
+    BitStream stream;
+    StartPlayerMessage(stream, ID_SCRIPT_STATE, player);
+    stream.WriteUInt32(static_cast<uint32_t>(events.size()));
+    stream.WriteAlignedBytes(events.data(), events.size());
+    BroadcastMessage(stream);
+}
+
+void SendScriptVariable(int player, int slot, const ScriptVariable& variable) {
+    BitStream stream;
+    StartPlayerMessage(stream, ID_SCRIPT_SET_VARIABLE, player);
+    stream.WriteUInt32(static_cast<uint32_t>(slot));
+    BitExchange form = BitExchange::Writer(stream);
+    ExchangeTypedValue(form, const_cast<ExprValue&>(variable.Value));
+    BroadcastMessage(stream);
+}
+
+void SendScriptVariableRefs(int player, int slot, int references) {
+    BitStream stream;
+    StartPlayerMessage(stream, ID_SCRIPT_VARIABLE_REFS, player);
+    stream.WriteUInt32(static_cast<uint32_t>(slot));
+    stream.WriteUInt32(static_cast<uint32_t>(references));
+    BroadcastMessage(stream);
+}
+
+void SendScriptAddVariables(int player, std::span<const AddedScriptVariable> variables) {
+    const auto now = variables.first(std::min<size_t>(variables.size(), UINT16_MAX));
+    BitStream stream;
+    StartPlayerMessage(stream, ID_SCRIPT_ADD_VARIABLES, player);
+    stream.WriteUInt16(static_cast<uint16_t>(now.size()));
+    BitExchange form = BitExchange::Writer(stream);
+    for (const AddedScriptVariable& added : now) {
+        ExchangeVariable(form, const_cast<ScriptVariable&>(*added.variable), true);
+        stream.WriteUInt32(static_cast<uint32_t>(added.slot));
+        stream.WriteUInt32(static_cast<uint32_t>(added.references));
+    }
+    BroadcastMessage(stream);
+    if (now.size() < variables.size()) SendScriptAddVariables(player, variables.subspan(now.size()));
+}
 
 void SendScriptAction(int player, int value, int action) {
     BitStream stream;

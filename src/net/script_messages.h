@@ -24,5 +24,5 @@ struct AddedScriptVariable {
     int32_t slot = 0;
     int32_t references = 0;
 };
-void SendScriptAddVariables(int player, const std::vector<AddedScriptVariable>& variables);
+void SendScriptAddVariables(int player, std::span<const AddedScriptVariable> variables);
 void SendMissileAvailability(MissileType& type, uint32_t players, bool disable);

@@ -152,13 +152,16 @@ void DecodeDefaultMissile(GameMessage& message, BitStream& stream) {
 }
 
 // Kept are the choices that differ from the missile's own setting.
-void ApplyDefaultMissile(GameMessage& message) {
-    auto& overrides = GetCurrentWorld()->players[message.int1].MTSwitchOverride;
+void SetDefaultMissile(int player, UnitType& unitType, MissileType& missileType, bool on) {
+    auto& overrides = GetCurrentWorld()->players[player].MTSwitchOverride;
     std::erase_if(overrides, [&](const auto& pair) {
-        return pair.second == message.missileType && IsStateVariantOf(*pair.first, *message.unitType);
+        return pair.second == &missileType && IsStateVariantOf(*pair.first, unitType);
     });
-    if ((message.int0 != 0) == message.missileType->StartsOff)
-        overrides.emplace_back(message.unitType, message.missileType);
+    if (on == missileType.StartsOff) overrides.emplace_back(&unitType, &missileType);
+}
+
+void ApplyDefaultMissile(GameMessage& message) {
+    SetDefaultMissile(message.int1, *message.unitType, *message.missileType, message.int0 != 0);
 }
 
 void HandleDefaultMissileRequest(BitStream& stream, const MessageSender&) {
@@ -248,6 +251,7 @@ void RequestSwitchMissile(Unit& unit, MissileType& type, bool on) {
 }
 
 void RequestDefaultMissile(int player, UnitType& unitType, MissileType& missileType, bool on) {
+    if (GetCurrentWorld()->isHead) SetDefaultMissile(player, unitType, missileType, on);
     SendDefaultMissile(player, unitType, missileType, on, !GetCurrentWorld()->isHead);
 }
 

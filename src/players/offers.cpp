@@ -185,6 +185,21 @@ void AppendOffer(OfferRef offer) {
     book.offers.push_back(std::move(offer));
 }
 
+int GetNextOfferId() {
+    std::lock_guard hold(book.lock);
+    return book.nextId;
+}
+
+// Others may be reading the offer, so a copy takes its place.
+void AddOfferItem(int id, OfferItem item, bool requested) {
+    std::lock_guard hold(book.lock);
+    for (OfferRef& offer : book.offers) {
+        if (offer->GlobalOfferID != id) continue;
+        offer = std::make_shared<DiplomaticOffer>(*offer);
+        (requested ? offer->Requests : offer->Offers).push_back(item);
+    }
+}
+
 OfferRef FindOfferById(int id) {
     return FindOffer([&](const DiplomaticOffer& offer) { return offer.GlobalOfferID == id; });
 }

@@ -92,6 +92,9 @@ using OfferRef = std::shared_ptr<DiplomaticOffer>;
 // The pending offers in order of arrival. Any thread may ask.
 std::vector<OfferRef> GetOffers();
 void AppendOffer(OfferRef offer);
+int GetNextOfferId();  // where the game is decided: the id that the next new offer gets
+// For scripts, which make an offer and then fill it. Does nothing without such an offer.
+void AddOfferItem(int id, OfferItem item, bool requested);
 OfferRef FindOfferById(int id);
 OfferRef FindOfferFromTo(int offering, int receiving);
 OfferRef FindOpenOfferBetween(int player, int other);

@@ -389,7 +389,7 @@ void ReadPlayerBlock(Player& player, Parser& reader, const RenameList* renames, 
 
     UpdateDisplayName(player);
     if (lenient) return;
-    if (!block.hasEvents) ResetPlayerEvents(state, player.SlotIndex);
+    if (!block.hasEvents) ResetPlayerEvents(state);
     if (!block.hasStrategy) CreateDefaultAIStrategy(player, scoringMode);
     CreateInitialPlans(player);
 }

@@ -11,7 +11,7 @@ struct PlayerWorldState;
 void ReadPlayerEvents(PlayerWorldState& state, Parser& reader, int player);
 void ReadPlayerEventsFile(PlayerWorldState& state, const char* name, int player);
 void WritePlayerEvents(const PlayerWorldState& state, FileStruct& file);
-void ResetPlayerEvents(PlayerWorldState& state, int player);
+void ResetPlayerEvents(PlayerWorldState& state);
 void WritePlayerEventsStream(const PlayerWorldState& state, BitStream& stream);
 void ReadPlayerEventsStream(PlayerWorldState& state, BitStream& stream, int player);
 void StampScriptUnits(int player, int slot, int64_t stamp);  // marks those that its scripts refer to

@@ -60,10 +60,8 @@ void RunScripts() {
     CheckPopulationEvents(allowed);
     if (!allowed) return;
     DrainDeferredScriptEvents();
-    for (int i = 0; i < PlayerCount; i++) {
-        const Player& player = PlayerTable[i];
-        if (player.Active || player.SurrenderTick != -1 || player.ExecuteEventsForNonActive) RunPlayerScripts(i);
-    }
+    for (int player = 0; player < PlayerCount; player++)
+        if (TakesPartInScripts(player)) RunPlayerScripts(player);
 }
 
 // Every so many ticks the reference worlds may follow, and who drifted off is brought back.

@@ -24,6 +24,7 @@ enum SnapshotField {
     SnapshotSurrenderKinds = 18,      // instead of a bit
     SnapshotSetupConsensus = 19,      // and the threshold of a region's destruction
     SnapshotEventsForNonActive = 20,  //
+    SnapshotStatementIds = 21,        // of scripts
     SnapshotWideRegionIndexes = 22,   // 16 bits instead of 8
     SnapshotDiplomacySuspended = 23,  //
     SnapshotWideStockTicks = 24,      // 64 bits instead of 32
@@ -33,6 +34,7 @@ enum SnapshotField {
     SnapshotBlockedInvasion = 28,     //
     SnapshotTransportSuspended = 29,  //
     SnapshotDisabledCategories = 30,  //
+    SnapshotScriptDetails = 31,       // which parameters are references; what missions are set to
     SnapshotSetupBoosts = 31,
 };
 extern std::bitset<32> AbsentSnapshotFields;

@@ -16,6 +16,7 @@
 #include "rules/unit_pictures.h"
 #include "rules/unit_type_list.h"
 #include "script/script_events.h"
+#include "script/script_steps.h"
 #include "session/map_highlight.h"
 #include "world/scenario_info.h"
 #include "world/terrain_type_map.h"
@@ -53,7 +54,10 @@ MapStruct::MapStruct(Parser& reader, GameParameters* setup, bool newGame) : MapS
         if (setup && !setup->Regions.empty()) Regions = std::move(setup->Regions);
         if (setup && !setup->RemapEntries.empty()) RegionRenames = std::move(setup->RemapEntries);
     }
-    if (Regions.empty()) return;
+    if (Regions.empty()) {
+        ResolveAllScriptNames();
+        return;
+    }
     RebuildRegionOwnerTable();
     MatchInternalBorderEdges(Regions);
     if (RasterReader regions = RegionRaster.Read()) {
@@ -66,6 +70,7 @@ MapStruct::MapStruct(Parser& reader, GameParameters* setup, bool newGame) : MapS
     else
         RestoreCityOwners();
     RefreshGraphOwnership(*this);
+    ResolveAllScriptNames();
 }
 
 MapStruct::~MapStruct() {

@@ -36,14 +36,9 @@ class TestNames : public ExpressionNames {
     ScriptVariableType GetVariableType(int64_t id) override { return values[id].type; }
     ScriptVariableType GetElementType(int64_t id) override { return values[id].elementType; }
     ExprValue GetVariable(int64_t id) override { return values[id]; }
-    std::string GetVariableName(int64_t id) override { return std::string(1, static_cast<char>('a' + id - 1)); }
-    int64_t* GetVariableCell(int64_t id) override { return &values[id].integer; }
     bool IsDynamic(int64_t id) override { return id == 2; }
-    void AddReference(int64_t) override {}
-    void ReleaseReference(int64_t) override {}
     ScriptVariableType GetCallResultType(int64_t, const Arguments&) override { return ScriptVariableType::Int; }
     ScriptVariableType GetCallElementType(int64_t, const Arguments&) override { return ScriptVariableType::Undefined; }
-    std::string GetFunctionName(int64_t) override { return "SUM"; }
     bool IsBuiltin(int64_t) override { return true; }
     bool TakesReference(int64_t, int) override { return false; }
     bool CallScriptFunction(int64_t, const Arguments& arguments, ExprValue& result) override {
@@ -58,7 +53,6 @@ class TestNames : public ExpressionNames {
     Unit* FindUnitAt(Vec2) override { return nullptr; }
     int64_t GetUnitId(const Unit*) override { return 0; }
     Vec2 GetUnitPoint(const Unit*) override { return {}; }
-    void StampUnit(Unit*, int, int64_t) override {}
 };
 
 std::unique_ptr<ExprNode> Read(const std::string& text, int flags = Parser::AnyExpression) {
@@ -128,14 +122,12 @@ TEST(Expression, EndsWhereItsTextEnds) {
         {"+ 5", Parser::AnyExpression, nullptr},
     };
     for (const auto& c : cases) {
-        UnresolvedNames unresolved;
         Parser reader = Parser::FromText(c.text, "script");
         auto node = reader.ReadExpression(c.flags);
         EXPECT_EQ(node != nullptr, c.rest != nullptr) << c.text;
         EXPECT_EQ(reader.ReadWord(),
                   c.rest ? c.rest : std::string_view(c.text).substr(0, std::string(c.text).find(' ')))
             << c.text;
-        EXPECT_TRUE(unresolved.variables.empty()) << c.text;
     }
     EXPECT_EQ(Read(std::string(100000, '(') + "1"), nullptr);
     EXPECT_EQ(Read(std::string(100000, '-') + "1"), nullptr);
@@ -158,21 +150,12 @@ TEST(Expression, FoldsWhatItIsToldTo) {
     EXPECT_TRUE(Read("60 * 60")->FoldConstantInt(number));
     EXPECT_EQ(number, 3600);
     EXPECT_FALSE(Read("a")->FoldConstantInt(number));
-    ++*Read("a")->GetVariableWord();
-    EXPECT_EQ(Read("a")->EvaluateInt(), 8);
 }
 
-TEST(Expression, UnknownNamesAreCollected) {
+TEST(Expression, UnknownNamesKeepTheirTextAndGiveNothing) {
     TestNames names;
-    UnresolvedNames unresolved;
     auto node = Read("nobody + NOTHING(a)");
     ASSERT_TRUE(node);
     EXPECT_EQ(node->EvaluateInt(), 0);
-    EXPECT_THAT(unresolved.variables, testing::ElementsAre("nobody"));
-    EXPECT_THAT(unresolved.functions, testing::ElementsAre("NOTHING"));
-    ParseErrorList errors;
-    Parser reader = Parser::FromText("", "script");
-    ReportUnresolvedNames(unresolved, &reader);
-    EXPECT_THAT(errors.texts,
-                testing::ElementsAre("(script)\nUndefined variable: nobody\nUndefined function: NOTHING\n"));
+    EXPECT_EQ(node->Text(), "nobody + NOTHING(a)");
 }

@@ -1,0 +1,199 @@
+#include <algorithm>
+
+#include "ai/strategy_record.h"
+#include "core/random.h"
+#include "hud/game_speed.h"
+#include "net/senders.h"
+#include "players/relations.h"
+#include "rules/missile_type.h"
+#include "script/operand_selection.h"
+#include "script/published_actions.h"
+#include "script/script_actions.h"
+#include "script/script_runtime.h"
+#include "script/script_steps.h"
+#include "session/game_end.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "world/map_struct.h"
+
+namespace {
+
+using Action = ScriptAction;
+using Kind = ScriptValueKind;
+
+constexpr uint32_t Everybody = 0xFFFF;
+constexpr int PeaceTreatyLevel = 4, LeavingAlliance = -1;
+
+uint32_t SubjectPlayers(const ScriptEvent& statement) { return ResolveFactionMask(statement, statement.Subject); }
+uint32_t OwnSide() { return GetPermanentAllyMask(GetScriptPlayer()) | 1u << GetScriptPlayer(); }
+void Send(uint32_t value, ScriptAction action) { SendScriptAction(GetScriptPlayer(), int(value), int(action)); }
+
+// ---- Computer players ----
+
+// Lifts the blocks against these players, also one that is still on its way to the strategy.
+void AllowAttacks(uint32_t players) {
+    if (GetStrategy(GetScriptPlayer())) Send(players & ~OwnSide(), Action::AllowAttack);
+}
+
+void StartWars(uint32_t players) {
+    ForEachPlayerOf(players & ~OwnSide(), [](int other) { ChangeRelation(other, GetScriptPlayer(), RelationWar, 0); });
+}
+
+void StartAttack(uint32_t named, uint32_t attacked, ScriptAction action) {
+    AllowAttacks(named);
+    StartWars(attacked);
+    Send(attacked & ~OwnSide(), action);
+}
+
+int ChooseInvasionRegion(const ScriptEvent& statement) {
+    if (statement.Subject.Is(Kind::Cancel) || statement.Subject.Is(Kind::RegionValue)) return statement.Subject.GetRegion();
+    const uint32_t players = SubjectPlayers(statement);
+    AllowAttacks(players);
+    std::vector<Region*> front;
+    CurrentMap->CollectFrontRegions(players & ~OwnSide(), OwnSide(), front);
+    return front.empty() ? -1 : front[RandomBelow(int(front.size()))]->Index;
+}
+
+void SteerStrategy(const ScriptEvent& statement, const AIStrategy& strategy) {
+    const ScriptAction action = statement.Action;
+    const auto deferring = DeferScriptEvents();
+    switch (action) {
+        case Action::LimitedAttack:
+        case Action::AttackFaction: {
+            const uint32_t named = SubjectPlayers(statement);
+            return StartAttack(named, named | strategy.LimitedAttackBitscale, action);
+        }
+        case Action::GlobalAttack:
+            if (strategy.ForceGlobalAttackBitscale & OwnSide()) Send(OwnSide(), Action::StopAttack);
+            return StartAttack(Everybody, Everybody, action);
+        case Action::BlockAttack:
+            return Send((SubjectPlayers(statement) | strategy.BlockedAttackBitscale) & ~OwnSide(), action);
+        case Action::AllowAttack:
+            return AllowAttacks(SubjectPlayers(statement));
+        case Action::Invasion:
+            return SendScriptAction2(GetScriptPlayer(), ChooseInvasionRegion(statement), statement.Param(0).Is(Kind::Cancel), int(action));
+        case Action::Defend: {
+            const int region = statement.Subject.GetRegion();
+            return Send(region < 0 ? DefendNothing : region | (statement.Param(3).Is(Kind::Cancel) ? DefendNoLongerBit : 0), action);
+        }
+        default:
+            return Send(SubjectPlayers(statement), action);
+    }
+}
+
+void SetSuspended(const ScriptEvent& statement, bool suspend) {
+    const ScriptValue& what = statement.Param(0);
+    if (!what.Is(Kind::None) && !what.Is(Kind::Anything) && !IsAIActivity(what.Kind)) {
+        const std::vector<Unit*> units = SelectUnits(statement, what, statement.Subject);
+        for (Unit* unit : units) unit->AISuspended = suspend;
+        return SendScriptSuspend(units, suspend, 0, 0);
+    }
+    const uint32_t players = SubjectPlayers(statement);
+    const int activity = IsAIActivity(what.Kind) ? int(what.Kind) : 0;
+    if (!players) return;
+    SuspendPlayers(players, activity, suspend);
+    if (!activity) SuspendUnitsOf(players, suspend);
+    SendScriptSuspend({}, suspend, players, activity);
+}
+
+// ---- Diplomacy ----
+
+void Negotiate(const ScriptEvent& statement) {
+    const auto atOnce = DeferScriptEvents(false);
+    const int player = GetScriptPlayer();
+    if (statement.Action == Action::LeaveAlliance) return ChangeRelation(player, LeavingAlliance, RelationPeace, 0);
+    const uint32_t players = SubjectPlayers(statement);
+    if (statement.Action == Action::DeclareWar) {
+        AllowAttacks(players);
+        return StartWars(players);
+    }
+    const int ceaseFire = statement.Params.empty() ? CurrentMap->CeasefireTimeout.Value : int(statement.Params[0].GetInteger());
+    const int treaty = std::max<int>(CurrentMap->PeaceTreatyTimeout, statement.Params.empty() ? 0 : ceaseFire);
+    ForEachPlayerOf(players & ~OwnSide(), [&](int other) {
+        if (statement.Action == Action::CreateAlliance) {
+            if (TakesPartInScripts(other) && !IsAlliedWith(player, other)) ChangeRelation(other, player, RelationPartnership, 0);
+        } else if (statement.Action == Action::CeaseFire || TakesPartInScripts(other)) {
+            if (IsAtWarWith(player, other))
+                ChangeRelation(other, player, RelationPeace, ceaseFire);
+            else if (statement.Action == Action::Peace)
+                ChangeRelation(other, player, PeaceTreatyLevel, treaty);
+        }
+    });
+}
+
+// ---- The scenario ----
+
+void ChangeMission(const ScriptEvent& statement) {
+    const std::string name = statement.Subject.Evaluate().GetString();
+    const ScriptValue& change = statement.Param(0);
+    if (change.Is(Kind::None)) return;
+    const auto value = int(change.Evaluate().GetInt());
+    if (ApplyScriptMissionAction(name, int(change.Kind), value)) SendMissionCommand(name, int(change.Kind), value);
+}
+
+void ShowMessage(const ScriptEvent& statement) {
+    auto option = [&](Kind kind) -> const ScriptValue* {
+        auto found = std::ranges::find(statement.Params, kind, &ScriptValue::Kind);
+        return found == statement.Params.end() ? nullptr : &*found;
+    };
+    constexpr int Centred = 1;
+    int position = 0, justification = Centred;
+    for (const ScriptValue& value : statement.Params) {
+        if (value.Is(Kind::WindowPosition)) position = int(value.Bits);
+        if (value.Is(Kind::Justification)) justification = int(value.Bits);
+    }
+    const ScriptValue* portrait = option(Kind::Portrait);
+    SendScriptMessage(statement.Subject.Evaluate().GetString(), option(Kind::Dim), option(Kind::NoOK), position, justification,
+                      portrait ? portrait->Evaluate().GetString() : "");
+}
+
+// Only computer players can be denied a weapon.
+void SetMissileTypesEnabled(const ScriptEvent& statement, bool enable) {
+    uint32_t players = ResolveFactionMask(statement, statement.Param(0));
+    for (int player = 0; player < PlayerCount; player++)
+        if (!enable && !PlayerTable[player].AI) players &= ~(1u << player);
+    for (MissileType* type : MissileTypes())
+        if (SelectsMissileType(statement.Subject, *type) && SetMissileTypeDisabled(*type, players, !enable))
+            SendMissileAvailability(*type, players, !enable);
+}
+
+void SetSpeed(int64_t speed) {
+    const auto deferring = DeferScriptEvents();
+    if (speed >= 1 && speed <= SpeedDial::Steps) RequestGameSpeed(int(speed));
+    if (speed == 0 && LocalPlayer >= 0 && !IsPlayerPausing(LocalPlayer)) ScriptRuntime.pauseWanted = true;
+}
+
+}  // namespace
+
+void ExecutePlayerAction(ScriptEvent& statement) {
+    const ScriptAction action = statement.Action;
+    if (action >= Action::LimitedAttack && action <= Action::Defend) {
+        if (AIStrategy* strategy = GetStrategy(GetScriptPlayer())) SteerStrategy(statement, *strategy);
+        return;
+    }
+    if (action >= Action::DeclareWar && action <= Action::LeaveAlliance) return Negotiate(statement);
+    switch (action) {
+        case Action::AttackUnit:
+            if (const Unit* unit = PickOneUnit(statement, statement.Subject, statement.Param(0))) Send(unit->UID, action);
+            return;
+        case Action::Suspend:
+        case Action::Resume:
+            return SetSuspended(statement, action == Action::Suspend);
+        case Action::Surrender:
+            return SurrenderPlayer(GetScriptPlayer());
+        case Action::Mission:
+            return ChangeMission(statement);
+        case Action::Message:
+            return ShowMessage(statement);
+        case Action::DisableMissiles:
+        case Action::EnableMissiles:
+            return SetMissileTypesEnabled(statement, action == Action::EnableMissiles);
+        case Action::ShowPopulation:
+        case Action::HidePopulation:
+            return Send(SubjectPlayers(statement), action);
+        case Action::SetGameSpeed:
+            return SetSpeed(statement.Subject.GetInteger());
+        default:
+            return;
+    }
+}

@@ -1,0 +1,153 @@
+#include "script/published_actions.h"
+
+#include <algorithm>
+
+#include "ai/strategy_plans.h"
+#include "ai/strategy_record.h"
+#include "ai/strategy_settings.h"
+#include "ai/transport_queue.h"
+#include "graph/lazy_image.h"
+#include "rules/missile_type.h"
+#include "script/script_grammar.h"
+#include "session/world_state.h"
+#include "ui/message_popup.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+#include "world/scenario_info.h"
+
+namespace {
+
+using Kind = ScriptValueKind;
+
+ScenarioInfo* GetScenario() { return CurrentMap ? CurrentMap->ScenarioInfo.get() : nullptr; }
+
+void SetPriorityTargetOf(int player, uint32_t uid) {
+    Unit* unit = FindUnitByUID(uid);
+    if (!unit) return;
+    unit->ForceRevealNextTurn |= 1 << player;
+    if (AIStrategy* strategy = GetStrategy(player)) SetPriorityTarget(*strategy, uid, GetCurrentWorld()->tick);
+}
+
+void ShowPopulations(int players, bool show) {
+    if (ScenarioInfo* scenario = GetScenario())
+        scenario->DrawPopulationBitscale = show ? scenario->DrawPopulationBitscale | players : scenario->DrawPopulationBitscale & ~players;
+}
+
+void SuspendPlayer(Player& player, Kind activity, bool suspend) {
+    constexpr bool Player::*flags[] = {&Player::AIProductionSuspended, &Player::AIScienceSuspended, &Player::AIEspionageSuspended,
+                                       &Player::AIDiplomacySuspended, &Player::AITransportSuspended};
+    if (activity == Kind::None) {
+        player.Suspended = suspend;
+        if (suspend) player.AIDiplomacySuspended = true;
+    }
+    if (IsAIActivity(activity)) player.*flags[int(activity) - int(Kind::Production)] = suspend;
+}
+
+}  // namespace
+
+bool ApplyScriptMissionAction(const std::string& name, int parameter, int value) {
+    ScenarioMission* mission = GetScenario() ? GetScenario()->FindMission(name.c_str()) : nullptr;
+    if (!mission) return false;
+    const bool open = mission->Status == MissionRunning;
+    switch (const auto kind = Kind(parameter)) {
+        case Kind::Fail:
+        case Kind::FailType1:
+        case Kind::FailType2:
+            if (open) mission->SetStatus(MissionFailed, parameter - int(Kind::Fail));
+            break;
+        case Kind::Success:
+        case Kind::FinalSuccess:
+            if (!open) break;
+            mission->CurrentCompletion = std::max(mission->CurrentCompletion, mission->ValueToComplete);
+            mission->SetStatus(MissionCompleted, kind == Kind::FinalSuccess);
+            break;
+        case Kind::Unhide:
+            mission->Hidden = false;
+            break;
+        case Kind::Timer:
+            mission->SetTimer(value);
+            break;
+        case Kind::SetValue:
+            mission->Value = mission->ValueToComplete = value;
+            mission->CurrentCompletion = 0;
+            break;
+        case Kind::Points:
+            mission->ProductionPoints = value;
+            break;
+        default:
+            mission->AddProgress(value);
+    }
+    return true;
+}
+
+void ApplyScriptMessageAction(const std::string& text, bool dim, bool noOK, int position, int justify,
+                              const std::string& portrait) {
+    MessagePopup& popup = MessagePopupState;
+    if (text.empty()) {
+        if (popup.gameOnly) CloseMessagePopup();  // not a question that the player is being asked
+        return;
+    }
+    ShowMessagePopup(text, dim);
+    popup.okButton = !noOK;
+    popup.anchor = position < std::ssize(WindowPositionNames) ? position : 0;
+    popup.textAlignment = justify < std::ssize(JustificationNames) ? justify : 0;
+    popup.icon = portrait.empty() ? nullptr : GetLazyImage(portrait);
+    popup.gameOnly = true;
+}
+
+void ApplyScriptAIAction(int number, int player, int value, int second) {
+    using Action = ScriptAction;
+    const auto players = uint32_t(value);
+    switch (const auto action = Action(number)) {
+        case Action::AttackUnit:
+            return SetPriorityTargetOf(player, uint32_t(value));
+        case Action::LimitedAttack:
+            return SetLimitedAttack(player, players);
+        case Action::BlockAttack:
+        case Action::AllowAttack:
+            return BlockAttack(player, players, action == Action::BlockAttack);
+        case Action::BlockInvasion:
+        case Action::AllowInvasion:
+            return BlockInvasion(player, players, action == Action::BlockInvasion);
+        case Action::AttackFaction:
+        case Action::GlobalAttack:
+            return AddForceGlobalAttack(player, players);
+        case Action::StopAttack:
+            return RemoveForceGlobalAttack(player, players);
+        case Action::Invasion:
+            return SetForcedInvasionRegion(player, value, second != 0);
+        case Action::Defend:
+            return SetForcedDefenceRegion(player, value < 0 ? -1 : value & DefendRegionBits, value >= 0 && value & DefendNoLongerBit);
+        case Action::DisableCategories:
+        case Action::EnableCategories:
+            return SetDisabledWeaponCategories(player, second, players);
+        case Action::ShowPopulation:
+        case Action::HidePopulation:
+            return ShowPopulations(value, action == Action::ShowPopulation);
+        default:
+            return;
+    }
+}
+
+void SuspendPlayers(uint32_t players, int activity, bool suspend) {
+    for (int player = 0; player < PlayerCount; player++)
+        if (players >> player & 1) SuspendPlayer(PlayerTable[player], Kind(activity), suspend);
+}
+
+void DropQueuedTransports(uint32_t players) {
+    for (int player = 0; player < PlayerCount; player++)
+        if (AIStrategy* strategy = GetStrategy(player); strategy && players >> player & 1) ClearTransportQueue(*strategy);
+}
+
+void SuspendUnitsOf(uint32_t players, bool suspend) {
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (node.unit->Owner >= 0 && players >> node.unit->Owner & 1) node.unit->AISuspended = suspend;
+}
+
+bool SetMissileTypeDisabled(MissileType& type, uint32_t players, bool disable) {
+    Relaxed<uint16_t>& disabled = type.DisabledForPlayers[GetCurrentWorld()->isHead];
+    const uint16_t before = disabled;
+    disabled = uint16_t(disable ? before | players : before & ~players);
+    return disabled != before;
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "script/script_statement.h"
+#include "units/unit_order.h"
+
+// What statements do, for the player whose script runs. Whatever they change in the head world is sent to the others.
+
+void ExecuteUnitAction(ScriptEvent& statement);    // also AUTOATTACK and BUILD
+void ExecutePlayerAction(ScriptEvent& statement);  // computer players, diplomacy, missions, messages
+
+// Gives the orders of a unit, and tells the other worlds at once.
+void GiveScriptOrders(Unit& unit, const OrderList& orders);

@@ -1,0 +1,224 @@
+#include "script/script_context.h"
+
+#include <algorithm>
+
+#include "core/bit_stream.h"
+#include "core/file.h"
+#include "core/log.h"
+#include "core/parser.h"
+#include "core/text.h"
+#include "net/script_messages.h"
+#include "script/player_events.h"
+#include "script/script_steps.h"
+#include "session/snapshot_version.h"
+#include "session/world_state.h"
+#include "units/traversal.h"
+#include "units/unit_queries.h"
+
+namespace {
+
+constexpr size_t SyncStateBits = 2;
+
+void WriteStatementChanges(StatementList& statements, BitStream& stream) {
+    auto isKnown = [](const ScriptEvent& statement) { return statement.State != ScriptEvent::EndedUnsent; };
+    stream.WriteUInt32(uint32_t(std::ranges::count_if(statements, isKnown)));
+    for (ScriptEvent& statement : statements) {
+        if (!isKnown(statement)) continue;
+        stream.WriteBits(&statement.State, SyncStateBits);
+        if (statement.State == ScriptEvent::Changed || statement.State == ScriptEvent::Ended)
+            stream.WriteUInt32(statement.Id);
+        if (statement.State == ScriptEvent::New || statement.State == ScriptEvent::Changed)
+            WriteStatementBits(statement, stream);
+        statement.State = ScriptEvent::Unchanged;
+    }
+}
+
+void SendVariableChanges(int player, VariableArray& variables) {
+    std::vector<AddedScriptVariable> added;
+    for (int i = variables.MinRetractableIndex; i < std::ssize(variables.Slots); i++) {
+        VariableArray::Slot& slot = variables.Slots[i];
+        if (!slot.added) continue;
+        added.push_back({slot.variable.get(), i, slot.references});
+        slot.added = slot.changed = false;
+    }
+    if (!added.empty()) SendScriptAddVariables(player, added);
+    for (int i = 0; i < std::ssize(variables.Slots); i++) {
+        VariableArray::Slot& slot = variables.Slots[i];
+        if (!slot.added && !slot.changed) continue;
+        slot.added = slot.changed = false;
+        if (slot.variable)
+            SendScriptVariable(player, i, *slot.variable);
+        else
+            SendScriptVariableRefs(player, i, 0);
+    }
+}
+
+void SetScript(PlayerWorldState& state, Script script) {
+    state.scriptState = script.IsEmpty() ? nullptr : MakeDeep<ScriptContext>(std::move(script));
+}
+
+// Older snapshots don't say which parameters are references; the script that the map brought does.
+void RestoreReferenceMarks(Script& script, const Script& loaded) {
+    for (size_t i = 0; i < std::min(script.Blocks.size(), loaded.Blocks.size()); i++) {
+        ScriptBlock& block = script.Blocks[i];
+        const ScriptBlock& known = loaded.Blocks[i];
+        if (block.Name == known.Name && block.Parameters.size() == known.Parameters.size())
+            block.Parameters = known.Parameters;
+    }
+}
+
+void StampUnits(const ExprValue& value, int slot, int64_t stamp) {
+    if (value.type == ScriptVariableType::Unit)
+        if (const Unit* unit = value.GetUnit()) StampUnitAndHostChain(*unit, slot, stamp);
+    for (const ExprValue& element : value.elements) StampUnits(element, slot, stamp);
+}
+
+}  // namespace
+
+int Script::FindBlock(std::string_view name) const {
+    for (int i = int(Blocks.size()) - 1; i >= 0; i--)
+        if (EqualNoCase(Blocks[i].Name, name)) return i;
+    return -1;
+}
+
+void Script::Insert(StatementList& list, StatementList::iterator before, StatementList statements) {
+    for (ScriptEvent& statement : statements) {
+        statement.Id = NextStatementId++;
+        statement.State = ScriptEvent::New;
+    }
+    list.splice(before, statements);
+}
+
+void Script::CountVariableReferences() {
+    const int end = Variables.LastUsedEmpty();
+    if (end == Variables.MinRetractableIndex) return;
+    std::vector<int32_t> counts(end);
+    ForEachNode(Statements, [&](ExprNode& node) {
+        if (int64_t id = GetVariableId(&node); Variables.IsDynamic(id)) counts[id - 1]++;
+    });
+    for (int slot = Variables.MinRetractableIndex; slot < end; slot++) Variables.ReleaseSlot(slot, counts[slot]);
+}
+
+void Script::ResolveNames() {
+    for (ScriptEvent& statement : Statements) statement.ResolveNames(Player);
+    for (ScriptBlock& block : Blocks)
+        for (ScriptEvent& statement : block.Statements) statement.ResolveNames(-1);
+}
+
+ScriptContext::ScriptContext(const ScriptContext& other) : Script(other) {
+    for (ScriptEvent& statement : Statements) statement.State = ScriptEvent::Unchanged;
+    for (VariableArray::Slot& slot : Variables.Slots) slot.added = slot.changed = false;
+}
+
+void ScriptContext::Splice(StatementList waiting) {
+    if (waiting.empty()) return;
+    Splices++;
+    if (Current.list)
+        Insert(*Current.list, Current.statement, std::move(waiting));
+    else
+        Insert(Statements, Statements.end(), std::move(waiting));
+}
+
+void ScriptContext::SendStateChanges() {
+    auto hasNews = [](const ScriptEvent& statement) { return statement.State < ScriptEvent::Unchanged; };
+    if (std::ranges::any_of(Statements, hasNews)) {
+        BitStream stream;
+        WriteStatementChanges(Statements, stream);
+        SendScriptState(Player, {stream.Data(), stream.ByteCount()});
+        CountVariableReferences();
+    }
+    Statements.remove_if([](const ScriptEvent& statement) { return statement.IsDead(); });
+    SendVariableChanges(Player, Variables);
+}
+
+void ScriptContext::ApplyStateMessage(BitStream& stream) {
+    struct Change {
+        uint8_t state = ScriptEvent::Unchanged;
+        int32_t id = 0;
+        StatementList statement;
+    };
+    uint32_t count = 0;
+    if (!stream.ReadCount(count, SyncStateBits)) return;
+    std::vector<Change> changes;
+    for (; count > 0; count--) {
+        Change& change = changes.emplace_back();
+        stream.ReadBits(&change.state, SyncStateBits);
+        if (change.state == ScriptEvent::Changed || change.state == ScriptEvent::Ended) stream.ReadInt32(change.id);
+        bool comes = change.state == ScriptEvent::New || change.state == ScriptEvent::Changed;
+        if ((comes && !ReadStatementBits(change.statement.emplace_back(), stream)) || stream.Exhausted())
+            return LogWarning("A message about the script of player %d is damaged\n", Player);
+    }
+
+    auto cursor = Statements.begin();
+    for (Change& change : changes) {
+        if (change.state == ScriptEvent::Unchanged) {
+            if (cursor != Statements.end()) ++cursor;
+        } else if (change.state != ScriptEvent::New) {
+            auto old = cursor != Statements.end() && cursor->Id == change.id
+                           ? cursor++
+                           : std::ranges::find(Statements, change.id, &ScriptEvent::Id);
+            if (old != Statements.end()) Statements.erase(old);
+        }
+        for (const ScriptEvent& statement : change.statement)
+            NextStatementId = std::max(NextStatementId, statement.Id + 1);
+        Statements.splice(cursor, change.statement);
+    }
+    CountVariableReferences();
+}
+
+ScriptContext* FindScriptContext(int player) { return GetCurrentWorld()->players[player].scriptState.get(); }
+
+ScriptContext& GetScriptContext(int player) {
+    DeepPtr<ScriptContext>& context = GetCurrentWorld()->players[player].scriptState;
+    if (!context) context = MakeDeep<ScriptContext>(player);
+    return *context;
+}
+
+void ResolveAllScriptNames() {
+    if (!GetCurrentWorld()) return;
+    for (int player = 0; player < PlayerCount; player++)
+        if (ScriptContext* context = FindScriptContext(player)) context->ResolveNames();
+}
+
+void ReadPlayerEvents(PlayerWorldState& state, Parser& reader, int player) {
+    SetScript(state, ReadScript(reader, player));
+}
+
+void ReadPlayerEventsFile(PlayerWorldState& state, const char* name, int player) {
+    Parser reader;
+    if (reader.OpenFile(name)) return ReadPlayerEvents(state, reader, player);
+    LogWarning("The script %s can't be opened\n", name);
+    ResetPlayerEvents(state);
+}
+
+void WritePlayerEvents(const PlayerWorldState& state, FileStruct& file) {
+    if (!state.scriptState) return;
+    const std::string text = GetScriptText(*state.scriptState);
+    file.Write(text.data(), text.size());
+}
+
+void ResetPlayerEvents(PlayerWorldState& state) { state.scriptState.reset(); }
+
+void WritePlayerEventsStream(const PlayerWorldState& state, BitStream& stream) {
+    const Script none;
+    WriteScriptBits(state.scriptState ? *state.scriptState : none, stream);
+}
+
+void ReadPlayerEventsStream(PlayerWorldState& state, BitStream& stream, int player) {
+    Script script;
+    script.Player = player;
+    if (!ReadScriptBits(script, stream)) return stream.Fail();
+    if (AbsentSnapshotFields[SnapshotScriptDetails] && state.scriptState)
+        RestoreReferenceMarks(script, *state.scriptState);
+    SetScript(state, std::move(script));
+}
+
+void StampScriptUnits(int player, int slot, int64_t stamp) {
+    ScriptContext* context = FindScriptContext(player);
+    if (!context) return;
+    for (const VariableArray::Slot& entry : context->Variables.Slots)
+        if (entry.variable) StampUnits(entry.variable->Value, slot, stamp);
+    for (ScriptEvent& statement : context->Statements)
+        for (const ScriptVariable& variable : statement.EmbeddedVariables) StampUnits(variable.Value, slot, stamp);
+    ForEachNode(context->Statements, [&](ExprNode& node) { StampUnits(node.value, slot, stamp); });
+}

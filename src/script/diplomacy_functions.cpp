@@ -7,6 +7,7 @@
 #include "players/relations.h"
 #include "rules/unit_type.h"
 #include "script/builtin_call.h"
+#include "script/script_grammar.h"
 #include "script/script_runtime.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"
@@ -70,7 +71,7 @@ int OfferKindOf(Call call, size_t i) {
 
 // The kind, then what the kind needs. False for an item that can't be.
 bool EvaluateOfferItem(Call call, size_t first, OfferItem& item) {
-    static const KeywordTable agreements{"Production", "Intelligence", "Research", "RadarData", "NuclearAssets"};
+    static const KeywordTable agreements(AgreementNames);
     const size_t what = first + 1;
     item = {OfferKindOf(call, first), -1};
     switch (item.type) {

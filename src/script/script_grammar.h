@@ -87,4 +87,5 @@ inline constexpr const char* WeaponUseNames[] = {
 inline constexpr const char* WindowPositionNames[] = {"Center",      "TopLeft",    "BottomLeft", "TopRight",
                                                       "BottomRight", "CenterLeft", "CenterRight"};
 inline constexpr const char* JustificationNames[] = {"Left", "Center", "Right"};
+inline constexpr const char* AgreementNames[] = {"Production", "Intelligence", "Research", "RadarData", "NuclearAssets"};
 inline constexpr char MissingPortrait[] = "Images/Missing_Portrait.png";

@@ -24,6 +24,7 @@
 #include "rule_data.h"
 #include "rules/research.h"
 #include "rules/unit_values.h"
+#include "script/script_steps.h"
 #include "session/game_speed_table.h"
 #include "session/head_world.h"
 #include "session/simulation_thread.h"
@@ -62,6 +63,7 @@ class HeadlessGame {
         ResetSimulationPacing();
     }
     ~HeadlessGame() {
+        DiscardDeferredScriptEvents();
         TeardownWorlds();
         TheSpeedDial.reset();
         map.reset();

@@ -43,6 +43,7 @@ void SpeedDial::SetPlayerSpeed(int player, int step) {
     else
         speeds[player] = std::clamp(step, 0, Steps);
     RaiseTutorialEvent("GAME SPEED CHANGED", step);
+    RaiseTutorialEventInt("GAME SPEED CHANGED", step, step);
 }
 
 void SpeedDial::PausePlayer(int player, bool withSound) {
@@ -51,6 +52,7 @@ void SpeedDial::PausePlayer(int player, bool withSound) {
     savedSpeeds[player] = speeds[player];
     speeds[player] = 0;
     RaiseTutorialEvent("GAME SPEED CHANGED", 0);
+    RaiseTutorialEventInt("GAME SPEED CHANGED", 0, 0);
     if (!withSound) return;
     PlaySoundEffect(PauseSound);
     RaiseTutorialEvent("PAUSED");

@@ -219,7 +219,10 @@ struct Strike {
             constexpr int FewPeople = 1000;
             if (before <= FewPeople && IsNuclear()) stats.achievementFlags[2] = true;
         }
-        if (killed > CurrentMap->MinKilledToReport) RaiseTutorialEvent("KILLED POPULATION", static_cast<int>(unit.UID));
+        if (killed > CurrentMap->MinKilledToReport) {
+            RaiseTutorialEventInt("KILLED POPULATION", victim, static_cast<int>(unit.UID));
+            RaiseTutorialEventText("KILLED POPULATION", unit.City->Name, static_cast<int>(unit.UID));
+        }
         if (killed > 0) PostCasualtiesEvent(victim, unit, killed, owner);
         achievements.CountCasualties(unit, killed);
     }

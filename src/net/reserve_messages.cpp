@@ -33,13 +33,13 @@ void AddUnits(int player, UnitType& type, int count) {
         AddUnitTypeCount(state.AvailableUnits, &type, count);
     else
         AddUnitTypeCountAtCurrentTick(state.AvailableUnits, &type, count);  // they deploy themselves after a while
-    if (player == LocalPlayer) RaiseTutorialEvent("BUILT", type.Id);
+    if (player == LocalPlayer) RaiseTutorialEventText("BUILT", type.Name, type.Id);
 }
 
 void AddMissiles(int player, MissileType& type, int count) {
     AddMissilesToList(GetCurrentWorld()->players[player].AvailableMissiles, &type, count);
     if (player != LocalPlayer) return;
-    RaiseTutorialEvent("BUILT", type.Id);
+    RaiseTutorialEventText("BUILT", type.Name, type.Id);
     if (!GetCurrentWorld()->isHead) RequestRefillFromStockpile();
 }
 

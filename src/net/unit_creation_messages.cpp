@@ -99,7 +99,10 @@ void CountForAchievements(const Unit& unit) {
 }
 
 void TellDeployed(Unit& unit, bool script) {
-    if (IsLocal(unit)) RaiseTutorialEvent("DEPLOYED", static_cast<int>(unit.UID));
+    if (IsLocal(unit)) {
+        RaiseTutorialEventText("DEPLOYED", unit.Type->Name, static_cast<int>(unit.UID));
+        RaiseTutorialEventInt("DEPLOYED", unit.UID, static_cast<int>(unit.UID));
+    }
     if (script) PostUnitEvent(unit.Owner, ScriptEventUnitDeployed, unit);
 }
 

@@ -132,8 +132,8 @@ void DecodeChangeType(GameMessage& message, BitStream& stream) {
 void ApplyChangeType(GameMessage& message) {
     Unit& unit = *message.unit;
     if (unit.Owner == LocalPlayer) {
-        if (message.unitType == unit.Type->HighState) RaiseTutorialEvent("STATE RAISED", static_cast<int>(unit.UID));
-        if (message.unitType == unit.Type->LowState) RaiseTutorialEvent("STATE LOWERED", static_cast<int>(unit.UID));
+        if (message.unitType == unit.Type->HighState) RaiseTutorialEventInt("STATE RAISED", unit.UID, message.unitType->Id);
+        if (message.unitType == unit.Type->LowState) RaiseTutorialEventInt("STATE LOWERED", unit.UID, message.unitType->Id);
     }
     ChangeType(unit, message.unitType);
 }

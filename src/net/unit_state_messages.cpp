@@ -130,7 +130,9 @@ void ApplyLeaveHost(GameMessage& message) {
     int slot = GetHangarSlotOfType(host, *unit.Type);
     if (slot == host.Type->CarrySlot) {
         unit.Host = nullptr;
-        if (!GetCurrentWorld()->isHead) RaiseTutorialEvent("LAUNCHED", static_cast<int>(unit.UID));
+        if (!GetCurrentWorld()->isHead)
+            for (int64_t launcher : {int64_t(host.Owner), int64_t(host.UID)})
+                RaiseTutorialEventIntText("LAUNCHED", launcher, unit.Type->Name, static_cast<int>(unit.UID));
     } else {
         if (unit.power > 0) unit.power = GetPowerForUnit(*unit.Type, unit);
         AddLaunchedHosted(host, unit);
@@ -244,8 +246,15 @@ void ApplyVisibility(GameMessage& message) {
         record.ftseen = 0;
     }
     if (appeared && PlayerTable[player].AI && PlayerTable[player].AIStrategy) RecordSightedDefence(player, unit);
-    if (player == LocalPlayer && (now.vis || now.ghost))
-        RaiseTutorialEvent(now.vis ? "VISIBLE" : "GHOST", static_cast<int>(unit.UID));
+    if (player != LocalPlayer) return;
+    const auto uid = static_cast<int>(unit.UID);
+    if (now.vis) {
+        RaiseTutorialEventText("VISIBLE TYPE", unit.Type->Name, uid);
+        RaiseTutorialEventInt("VISIBLE", uid, uid);
+    } else if (now.ghost) {
+        RaiseTutorialEventTextText("VISIBLE TYPE", unit.Type->Name, "GHOST", uid);
+        RaiseTutorialEventIntText("VISIBLE", uid, "GHOST", uid);
+    }
 }
 
 // ---- Weapons ----
@@ -514,7 +523,7 @@ void ApplyMisc(GameMessage& message) {
     if (message.subKind == CityOccupied) {
         City& city = *message.unit->City;
         if (!std::exchange(city.Captured[GetCurrentWorld()->isHead], true)) CountCaptureForAchievements(*message.unit);
-        RaiseTutorialEvent("CITY OCCUPIED", static_cast<int>(message.unit->UID));
+        RaiseTutorialEventText("CITY OCCUPIED", city.Name, static_cast<int>(message.unit->UID));
     } else if (message.subKind == ForceWithdraw) {
         OrderWithdrawal(message.int1, message.int0);
     } else if (AIStrategy* strategy = GetStrategy(message.int1)) {

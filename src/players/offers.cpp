@@ -88,7 +88,10 @@ OfferRef ReceiveNewOffer(BitStream& stream, int sender) {
         offer->GlobalOfferID = book.nextId++;
         book.offers.push_back(offer);
     }
-    if (offer->OfferingSide == LocalPlayer) RaiseTutorialEvent("OFFER SENT", offer->ReceivingSide);
+    if (offer->OfferingSide == LocalPlayer) {
+        RaiseTutorialEvent("OFFER SENT", offer->ReceivingSide);
+        RaiseTutorialEventInt("OFFER SENT", offer->ReceivingSide, offer->GlobalOfferID);
+    }
     return offer;
 }
 

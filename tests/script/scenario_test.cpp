@@ -1,0 +1,104 @@
+#include "core/language.h"
+#include "net/unit_state_messages.h"
+#include "scripted_game.h"
+#include "session/game_end.h"
+#include "units/cursor_orders.h"
+#include "units/orders.h"
+#include "units/unit_queries.h"
+#include "world/scenario_info.h"
+
+namespace {
+
+// The starter scenario, with an admiral who gives orders as a player does.
+class Gibraltar : public testing::Test {
+  protected:
+    static constexpr int Gallia = 0, League = 3;
+
+    Gibraltar() {
+        GameEndState = GameInProgress;
+        TheSpeedDial->speeds.fill(3);
+        EXPECT_TRUE(PlayUntil([] { return IsMessagePopupOpen(); }, 100));
+    }
+    ~Gibraltar() override {
+        CloseMessagePopup();
+        GameEndState = NoGame;
+    }
+
+    static std::vector<Unit*> Own(const std::string& type) { return ScriptedGame::UnitsOf(Gallia, type); }
+    ScenarioInfo& Scenario() { return *game.map->ScenarioInfo; }
+    ScenarioMission& Mission(const char* name) { return *Scenario().FindMission(name); }
+    static bool IsOver() { return GameEndState != GameInProgress || referenceWorld->gameOver; }
+
+    bool PlayUntil(const std::function<bool()>& done, int64_t ticks, const std::function<void()>& command = {}) {
+        const int64_t end = referenceWorld->tick + ticks;
+        for (int64_t frame = 0, nextCommand = 0; !done() && !IsOver() && referenceWorld->tick < end && frame < 2 * ticks; frame++) {
+            game.Frame();
+            if (IsMessagePopupOpen() && (reports.empty() || reports.back() != MessagePopupState.text)) reports.push_back(MessagePopupState.text);
+            if (!command || referenceWorld->tick < nextCommand) continue;
+            command();
+            nextCommand = referenceWorld->tick + 200;
+        }
+        return done();
+    }
+
+    void BreakBlockade() {
+        auto hunt = [] {
+            const std::vector<Unit*> boats = ScriptedGame::UnitsOf(League, "MissileBoat");
+            for (const char* type : {"Destroyer", "Frigate"})
+                for (Unit* ship : boats.empty() ? std::vector<Unit*>() : Own(type)) {
+                    Unit* boat = std::ranges::min(boats, {}, [&](Unit* other) { return DistanceKmToUnit(*ship, other); });
+                    GiveOrder(*ship, boat->Visibility[Gallia].vis ? InitUnitOrder(otAttack, boat->Position, boat) : InitMoveOrder(boat->Position), true);
+                }
+        };
+        ASSERT_TRUE(PlayUntil([&] { return !Mission("beachhead").Hidden; }, 20000, hunt));
+        EXPECT_EQ(Mission("blockade").Status, MissionCompleted);
+    }
+
+    bool WasReported(int text) { return std::ranges::count(reports, GetUIString(text)) == 1; }
+
+    HeadlessGame game{"Scenario/NarrowSea/gibraltar.txt"};
+    std::vector<std::string> reports;
+};
+
+TEST_F(Gibraltar, IsWonBySinkingTheBoatsAndTakingOran) {
+    EXPECT_EQ(Own("").size(), 5u);
+    BreakBlockade();
+    const GlobePoint oran = FindCityByName("Oran", true)->Position;
+    auto land = [&] {
+        for (Unit* ship : Own("LandingShip")) {
+            if (!ship->CurrentOrder.empty() || ship->Hosted.empty()) continue;
+            Route route;
+            GiveOrder(*ship, BuildOrderAtCursor(*ship, oran, CursorLaunch + (ship->Hosted[0].unit->Type->Name == "Tank"), nullptr, route, false, false), true);
+        }
+    };
+    ASSERT_TRUE(PlayUntil(IsOver, 36000, land));
+    DecideGameOutcome();
+    EXPECT_EQ(GameEndState, GameWon);
+    EXPECT_EQ(Mission("beachhead").Status, MissionCompleted);
+    EXPECT_GT(Mission("garrison").CurrentCompletion, 0);
+    EXPECT_GE(Scenario().ComputeMissionPoints(), 3000);
+    for (int text : {5010, 5011, 5012, 5014, 5016}) EXPECT_TRUE(WasReported(text)) << text;
+    EXPECT_EQ(game.rules.Warnings(), "");
+}
+
+TEST_F(Gibraltar, IsLostWithTheArmy) {
+    auto scuttle = [] {
+        for (Unit* ship : Own("LandingShip")) RequestDestroy(*ship);
+    };
+    ASSERT_TRUE(PlayUntil(IsOver, 2000, scuttle));
+    DecideGameOutcome();
+    EXPECT_EQ(GameEndState, GameLost);
+    EXPECT_EQ(Scenario().GetMissionState(), OutcomeFailure);
+    EXPECT_TRUE(WasReported(5017));
+}
+
+TEST_F(Gibraltar, IsLostByWaiting) {
+    BreakBlockade();
+    const int64_t deadline = Mission("beachhead").Timer;
+    ASSERT_TRUE(PlayUntil(IsOver, 40000));
+    EXPECT_NEAR(referenceWorld->tick, deadline + 240, 60);
+    EXPECT_EQ(Scenario().GetMissionState(), OutcomeFailure1);
+    EXPECT_TRUE(WasReported(5015) && WasReported(5018));
+}
+
+}  // namespace

@@ -30,6 +30,7 @@
 #include "session/simulation_thread.h"
 #include "session/world_state.h"
 #include "ui/ui_clock.h"
+#include "units/dummy_units.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
 
@@ -65,6 +66,7 @@ class HeadlessGame {
     ~HeadlessGame() {
         DiscardDeferredScriptEvents();
         TeardownWorlds();
+        FreeDummyUnits();
         TheSpeedDial.reset();
         map.reset();
         for (Player& player : PlayerTable) ResetPlayer(player);

@@ -23,8 +23,8 @@ struct ExprValue {
     // Also the id of a unit, which holds in every world, and the id that a name or call was resolved to; a call's is
     // one higher. 0 is none.
     int64_t integer = 0;
-    Vec2 point;           // map x and y of a coordinate; a float stands in x
-    PooledString text;    // a string, or the name
+    Vec2 point;                       // map x and y of a coordinate; a float stands in x
+    PooledString text;                // a string, or the name
     std::vector<ExprValue> elements;  // of a set
 
     ExprValue() = default;
@@ -66,7 +66,7 @@ class ExpressionNames {
     virtual ScriptVariableType GetVariableType(int64_t id) = 0;
     virtual ScriptVariableType GetElementType(int64_t id) = 0;
     virtual ExprValue GetVariable(int64_t id) = 0;
-    virtual bool IsDynamic(int64_t id) = 0;            // a block's own variable or one of the running event
+    virtual bool IsDynamic(int64_t id) = 0;  // a block's own variable or one of the running event
 
     using Arguments = std::vector<std::unique_ptr<ExprNode>>;
     virtual ScriptVariableType GetCallResultType(int64_t id, const Arguments& arguments) = 0;

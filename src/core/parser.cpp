@@ -674,7 +674,7 @@ std::unique_ptr<ExprNode> Parser::ReadExpression(int flags, std::string& error, 
     if (!m_source) return nullptr;
     ExpressionParser expression;
     expression.text = m_source->text;
-    expression.position = m_position;
+    expression.position = AfterBlanks(m_position);
     if (withConstants) expression.findConstant = [this](std::string_view name) { return FindConstant(name); };
 
     std::unique_ptr<ExprNode> node = expression.Parse();

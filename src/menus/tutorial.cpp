@@ -180,7 +180,8 @@ bool MatchTutorialEvent(const std::string& event, int32_t value) {
 }
 
 void ReplayOneEvent() {
-    auto wanted = std::ranges::find_if(TheLesson.remembered, [](const auto& old) { return MatchTutorialEvent(old.first, old.second); });
+    auto wanted = std::ranges::find_if(TheLesson.remembered,
+                                       [](const auto& old) { return MatchTutorialEvent(old.first, old.second); });
     if (wanted != TheLesson.remembered.end()) TheLesson.remembered.erase(wanted);
 }
 
@@ -192,7 +193,8 @@ void Raise(std::string_view word, int value, const Details&... details) {
     std::lock_guard hold(Lock);
     if (TheLesson.steps.empty() || MatchTutorialEvent(event, value)) return;
     ReplayOneEvent();
-    if (word == "DESTROYED" || word == "DESTROYED TYPE" || TheLesson.toRemember.contains(event)) TheLesson.remembered[event] = value;
+    if (word == "DESTROYED" || word == "DESTROYED TYPE" || TheLesson.toRemember.contains(event))
+        TheLesson.remembered[event] = value;
 }
 
 }  // namespace
@@ -224,7 +226,8 @@ void TickTutorial(int ticks) {
     if (!Running) return;
     std::lock_guard hold(Lock);
     RunTimers(ticks);
-    for (int done = 0; done < MostStepsInAFrame && Running && EvaluateTutorialStep(TheLesson.steps.front(), ticks); done++)
+    for (int done = 0; done < MostStepsInAFrame && Running && EvaluateTutorialStep(TheLesson.steps.front(), ticks);
+         done++)
         AdvanceTutorial();
 }
 
@@ -246,7 +249,8 @@ std::string ExpandTutorialVariables(std::string_view text) {
     for (size_t mark; (mark = text.find('#')) != text.npos;) {
         expanded += text.substr(0, mark);
         text.remove_prefix(mark + 1);
-        std::string name(text.begin(), std::ranges::find_if_not(text, [](unsigned char letter) { return std::isalnum(letter); }));
+        std::string name(text.begin(),
+                         std::ranges::find_if_not(text, [](unsigned char letter) { return std::isalnum(letter); }));
         text.remove_prefix(name.size());
         UpperCaseAscii(name);
         auto variable = TheLesson.variables.find(name);
@@ -265,13 +269,18 @@ double TutorialParameters::Real(size_t i) const {
     return ParseNumber(ExpandTutorialVariables(Text(i)), number) && std::isfinite(number) ? number : 0;
 }
 
-int64_t TutorialParameters::Number(size_t i) const { return std::llround(std::clamp<double>(Real(i), INT32_MIN, UINT32_MAX)); }
+int64_t TutorialParameters::Number(size_t i) const {
+    return std::llround(std::clamp<double>(Real(i), INT32_MIN, UINT32_MAX));
+}
 
 void RaiseTutorialEvent(const char* event, int value) { Raise(event, value); }
 void RaiseTutorialEventInt(const char* event, int64_t a, int value) { Raise(event, value, a); }
 void RaiseTutorialEventIntInt(const char* event, int64_t a, int64_t b, int value) { Raise(event, value, a, b); }
-void RaiseTutorialEventIntText(const char* event, int64_t a, std::string_view text, int value) { Raise(event, value, a, text); }
-void RaiseTutorialEventIntTextText(const char* event, int64_t a, std::string_view first, std::string_view second, int value) {
+void RaiseTutorialEventIntText(const char* event, int64_t a, std::string_view text, int value) {
+    Raise(event, value, a, text);
+}
+void RaiseTutorialEventIntTextText(const char* event, int64_t a, std::string_view first, std::string_view second,
+                                   int value) {
     Raise(event, value, a, first, second);
 }
 void RaiseTutorialEventText(const char* event, std::string_view text, int value) { Raise(event, value, text); }

@@ -63,7 +63,8 @@ void Highlight(MapHighlight highlight) { CurrentMap->Highlights.insert(CurrentMa
 void HighlightUnit(Unit& unit) {
     constexpr float RadiusInDrawSizes = 4;
     const bool atLastSeen = LocalPlayer >= 0 && !unit.Visibility[LocalPlayer].vis && unit.Visibility[LocalPlayer].ghost;
-    Highlight(NewUnitHighlight(unit, atLastSeen, unit.Type->DrawSize * RadiusInDrawSizes * CurrentMap->UnitScaling, UITick + Forever));
+    Highlight(NewUnitHighlight(unit, atLastSeen, unit.Type->DrawSize * RadiusInDrawSizes * CurrentMap->UnitScaling,
+                               UITick + Forever));
 }
 
 // [#variable] x y [radius [ticks]]
@@ -108,7 +109,8 @@ void ForceAttack(Unit* attacker, Unit* target) {
 }
 
 void SetAttacker(int player, int attacker) {
-    if (AIStrategy* strategy = player >= 0 && attacker >= 0 ? GetStrategy(player) : nullptr) strategy->AttackersBitscale |= 1u << attacker;
+    if (AIStrategy* strategy = player >= 0 && attacker >= 0 ? GetStrategy(player) : nullptr)
+        strategy->AttackersBitscale |= 1u << attacker;
 }
 
 // ---- Offers ----
@@ -144,7 +146,8 @@ bool ParseTutorialOfferItem(Parameters parameters, OfferItem& item) {
             break;
         case OfferHardware:
             if (const UnitType* type = FindUnitTypeByName(name, false))
-                item.value = PackUnitTypeCount(GetGlobalTypeIndex(*type), parameters.Count() > 3 ? int(parameters.Number(3)) : 1);
+                item.value = PackUnitTypeCount(GetGlobalTypeIndex(*type),
+                                               parameters.Count() > 3 ? int(parameters.Number(3)) : 1);
             break;
         default:
             return parameters.Count() > 1 && item.type >= 0 && item.type < OfferItemTypes;
@@ -217,7 +220,8 @@ void RunTutorialGameAction(TutorialAction action, const TutorialParameters& para
             return MakeCounterOffer(parameters);
         case Action::AddRequest:
         case Action::AddOffer:
-            if (OfferItem item; ParseTutorialOfferItem(parameters, item)) AddOfferItem(int(parameters.Number(0)), item, action == Action::AddRequest);
+            if (OfferItem item; ParseTutorialOfferItem(parameters, item))
+                AddOfferItem(int(parameters.Number(0)), item, action == Action::AddRequest);
             return;
         case Action::Nothing:
             return;

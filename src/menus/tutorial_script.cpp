@@ -36,8 +36,8 @@ static_assert(std::size(ActionNames) == size_t(TutorialAction::Nothing));
 // Intelligence is in two of the lists; the later one counts.
 void RegisterConstants(Parser& reader) {
     using Names = std::span<const char* const>;
-    for (Names names : {Names(ActionNames), Names(ControlNames), Names(WindowPositionNames), Names(SizeNames), Names(DecisionNames),
-                        Names(OfferItemNames), Names(AgreementNames)})
+    for (Names names : {Names(ActionNames), Names(ControlNames), Names(WindowPositionNames), Names(SizeNames),
+                        Names(DecisionNames), Names(OfferItemNames), Names(AgreementNames)})
         for (size_t i = 0; i < names.size(); i++) reader.AddConstant(names[i], int64_t(i));
 }
 
@@ -61,7 +61,8 @@ class TutorialReader {
     TutorialSteps ReadSteps(bool clearEnds) {
         if (++m_depth > DeepestNesting) Fail("nested too deeply");
         TutorialSteps steps;
-        while (!m_reader.AtEnd() && !m_reader.MatchKeyword("END") && !(clearEnds && m_reader.MatchKeyword("CLEAR", false)))
+        while (!m_reader.AtEnd() && !m_reader.MatchKeyword("END") &&
+               !(clearEnds && m_reader.MatchKeyword("CLEAR", false)))
             steps.push_back(ReadStep());
         m_depth--;
         return steps;

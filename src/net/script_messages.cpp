@@ -47,7 +47,8 @@ void DecodeSlot(GameMessage& message, BitStream& stream) {
 void DecodeSetVariable(GameMessage& message, BitStream& stream) {
     DecodeSlot(message, stream);
     BitExchange form = BitExchange::Reader(stream);
-    if (!ExchangeTypedValue(form, message.scriptVariables.emplace_back(MakeDeep<ScriptVariable>())->Value)) stream.Fail();
+    if (!ExchangeTypedValue(form, message.scriptVariables.emplace_back(MakeDeep<ScriptVariable>())->Value))
+        stream.Fail();
 }
 
 void ApplySetVariable(GameMessage& message) {
@@ -82,13 +83,15 @@ void DecodeAddVariables(GameMessage& message, BitStream& stream) {
 void ApplyAddVariables(GameMessage& message) {
     VariableArray& variables = GetScriptContext(message.int1).Variables;
     for (size_t i = 0; i < message.scriptVariables.size(); i++)
-        variables.SetSlot(int(message.values[2 * i]), std::move(*message.scriptVariables[i]), int(message.values[2 * i + 1]));
+        variables.SetSlot(int(message.values[2 * i]), std::move(*message.scriptVariables[i]),
+                          int(message.values[2 * i + 1]));
 }
 
 // ---- Actions ----
 
 constexpr bool TakesTwoValues(ScriptAction action) {
-    return action == ScriptAction::Invasion || action == ScriptAction::DisableCategories || action == ScriptAction::EnableCategories;
+    return action == ScriptAction::Invasion || action == ScriptAction::DisableCategories ||
+           action == ScriptAction::EnableCategories;
 }
 
 void DecodeAction(GameMessage& message, BitStream& stream) {
@@ -174,7 +177,11 @@ void ApplyMissileAvailability(GameMessage& message) {
 }
 
 constexpr MessageKind Kinds[] = {
-    {.id = ID_SCRIPT_STATE, .name = "ID_SCRIPT_STATE", .flags = BlockingMessage | AuthorityMessage, .decode = DecodeState, .apply = ApplyState},
+    {.id = ID_SCRIPT_STATE,
+     .name = "ID_SCRIPT_STATE",
+     .flags = BlockingMessage | AuthorityMessage,
+     .decode = DecodeState,
+     .apply = ApplyState},
     {.id = ID_SCRIPT_ACTION,
      .name = "ID_SCRIPT_ACTION",
      .flags = BlockingMessage | AuthorityMessage,
@@ -185,9 +192,21 @@ constexpr MessageKind Kinds[] = {
      .flags = AuthorityMessage,
      .decode = DecodeSuspend,
      .apply = ApplySuspend},
-    {.id = ID_SCRIPT_SET_VARIABLE, .name = "ID_SCRIPT_SET_VARIABLE", .flags = BlockingMessage | AuthorityMessage, .decode = DecodeSetVariable, .apply = ApplySetVariable},
-    {.id = ID_SCRIPT_VARIABLE_REFS, .name = "ID_SCRIPT_VARIABLE_REFS", .flags = BlockingMessage | AuthorityMessage, .decode = DecodeVariableRefs, .apply = ApplyVariableRefs},
-    {.id = ID_SCRIPT_ADD_VARIABLES, .name = "ID_SCRIPT_ADD_VARIABLES", .flags = BlockingMessage | AuthorityMessage, .decode = DecodeAddVariables, .apply = ApplyAddVariables},
+    {.id = ID_SCRIPT_SET_VARIABLE,
+     .name = "ID_SCRIPT_SET_VARIABLE",
+     .flags = BlockingMessage | AuthorityMessage,
+     .decode = DecodeSetVariable,
+     .apply = ApplySetVariable},
+    {.id = ID_SCRIPT_VARIABLE_REFS,
+     .name = "ID_SCRIPT_VARIABLE_REFS",
+     .flags = BlockingMessage | AuthorityMessage,
+     .decode = DecodeVariableRefs,
+     .apply = ApplyVariableRefs},
+    {.id = ID_SCRIPT_ADD_VARIABLES,
+     .name = "ID_SCRIPT_ADD_VARIABLES",
+     .flags = BlockingMessage | AuthorityMessage,
+     .decode = DecodeAddVariables,
+     .apply = ApplyAddVariables},
     {.id = ID_SCRIPT_FLAGS,
      .name = "ID_SCRIPT_FLAGS",
      .flags = AuthorityMessage,

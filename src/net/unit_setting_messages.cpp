@@ -132,8 +132,10 @@ void DecodeChangeType(GameMessage& message, BitStream& stream) {
 void ApplyChangeType(GameMessage& message) {
     Unit& unit = *message.unit;
     if (unit.Owner == LocalPlayer) {
-        if (message.unitType == unit.Type->HighState) RaiseTutorialEventInt("STATE RAISED", unit.UID, message.unitType->Id);
-        if (message.unitType == unit.Type->LowState) RaiseTutorialEventInt("STATE LOWERED", unit.UID, message.unitType->Id);
+        if (message.unitType == unit.Type->HighState)
+            RaiseTutorialEventInt("STATE RAISED", unit.UID, message.unitType->Id);
+        if (message.unitType == unit.Type->LowState)
+            RaiseTutorialEventInt("STATE LOWERED", unit.UID, message.unitType->Id);
     }
     ChangeType(unit, message.unitType);
 }

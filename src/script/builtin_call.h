@@ -33,9 +33,9 @@ class BuiltinCall {
     std::string Text(size_t i) { return Value(i).GetString(); }
     std::vector<ExprValue> List(size_t i) { return Value(i).ConvertTo(ScriptVariableType::Set).elements; }
 
-    ::Unit* Unit(size_t i);          // also a city by its name
-    ::Unit* UnitUnlessName(size_t i);  // a name is that of a type
-    UnitType* Type(size_t i);        // by its name, or of the unit
+    ::Unit* Unit(size_t i);                  // also a city by its name
+    ::Unit* UnitUnlessName(size_t i);        // a name is that of a type
+    UnitType* Type(size_t i);                // by its name, or of the unit
     int Player(size_t i, int missing = -1);  // by id or number, or who owns the unit or the place; else -1
     int PlayerNumber(size_t i);              // else the script's own
     uint32_t Players(size_t i);
@@ -72,9 +72,11 @@ struct BuiltinType {
     Rule rule = Fixed;  // else the arguments decide
 };
 namespace Gives {
-constexpr BuiltinType Int{ScriptVariableType::Int}, Float{ScriptVariableType::Float}, String{ScriptVariableType::String},
-    Coord{ScriptVariableType::Coord}, Unit{ScriptVariableType::Unit}, Ints{ScriptVariableType::Set, ScriptVariableType::Int},
-    Strings{ScriptVariableType::Set, ScriptVariableType::String}, Coords{ScriptVariableType::Set, ScriptVariableType::Coord},
+constexpr BuiltinType Int{ScriptVariableType::Int}, Float{ScriptVariableType::Float},
+    String{ScriptVariableType::String}, Coord{ScriptVariableType::Coord}, Unit{ScriptVariableType::Unit},
+    Ints{ScriptVariableType::Set, ScriptVariableType::Int},
+    Strings{ScriptVariableType::Set, ScriptVariableType::String},
+    Coords{ScriptVariableType::Set, ScriptVariableType::Coord},
     Units{ScriptVariableType::Set, ScriptVariableType::Unit};
 }
 
@@ -87,8 +89,8 @@ struct BuiltinFunction {
 };
 // Each family in a file of its own.
 using BuiltinFamily = std::span<const BuiltinFunction>;
-extern const BuiltinFamily UnitTypeFunctions, UnitStateFunctions, UnitCommandFunctions, MapFunctions, DiplomacyFunctions,
-    ValueFunctions;
+extern const BuiltinFamily UnitTypeFunctions, UnitStateFunctions, UnitCommandFunctions, MapFunctions,
+    DiplomacyFunctions, ValueFunctions;
 // Those of a selection that differ from the function of the same name with the unit in front.
 extern const BuiltinFamily SelectionFunctions;
 
@@ -101,7 +103,8 @@ template <class Items, class Give>
 ExprValue MakeSet(const BuiltinType& type, const Items& items, const Give& give) {
     ExprValue set = ExprValue::OfSet(type.element);
     for (const auto& item : items)
-        if (BuiltinResult element = give(item); element.type == type.element) set.elements.push_back(std::move(element));
+        if (BuiltinResult element = give(item); element.type == type.element)
+            set.elements.push_back(std::move(element));
     return set;
 }
 ExprValue MakePlayerSet(uint32_t players);

@@ -78,14 +78,16 @@ constexpr UnitProperty UnitProperties[] = {
     {"LAND_SEGMENT", Gives::Int, [](Of unit) -> Result { return GetConnectionAreaId(unit); }},
     {"POPULATION", Gives::Int, [](Of unit) -> Result { return PeopleOf(unit); }},
     {"ORIGINAL_POPULATION", Gives::Int, [](Of unit) -> Result { return FormerPeopleOf(unit); }},
-    {"POPULATION_PERCENT", Gives::Float, [](Of unit) -> Result { return GetPercent(PeopleOf(unit), FormerPeopleOf(unit)); }},
+    {"POPULATION_PERCENT", Gives::Float,
+     [](Of unit) -> Result { return GetPercent(PeopleOf(unit), FormerPeopleOf(unit)); }},
     {"HEALTH", Gives::Float, [](Of unit) -> Result { return unit.power; }},
     {"IS_ACTIVE", Gives::Int, [](Of unit) -> Result { return IsOperational(unit); }},
     {"HEALTH_PERCENT", Gives::Float, [](Of unit) -> Result { return GetPercent(unit.power, GetFullPower(unit)); }},
     {"GROUP", Gives::Int, [](Of unit) -> Result { return GetGroupId(unit); }},
     {"HOST", Gives::Unit, [](Of unit) -> Result { return unit.Host; }},
     {"PRINCIPAL_HOST", Gives::Unit, [](Of unit) -> Result { return GetPrincipalHost(unit); }},
-    {"HANGAR_SIZE", Gives::Int, [](Of unit) -> Result { return unit.Type->CarrySlot < 0 ? 0 : unit.Type->HangarMaxLoad; }},
+    {"HANGAR_SIZE", Gives::Int,
+     [](Of unit) -> Result { return unit.Type->CarrySlot < 0 ? 0 : unit.Type->HangarMaxLoad; }},
     {"HANGAR_SPACE_AVAILABLE", Gives::Int, [](Of unit) -> Result { return GetFreeHangarSpace(unit); }},
     {"HANGAR_SPACE_REQUIRED", Gives::Int, [](Of unit) -> Result { return unit.Type->HangarSpaceRequired; }},
     {"OCCUPIED", Gives::Ints, [](Of unit) -> Result { return MakePlayerSet(GetOccupierMask(unit, true)); }},
@@ -118,14 +120,19 @@ int64_t FindProperty(const auto& table, int64_t firstId, std::string_view name) 
 
 }  // namespace
 
-bool IsBuiltinProperty(int64_t id) { return id >= FirstBuiltinProperty && id < FirstGlobalProperty + std::ssize(GlobalProperties); }
+bool IsBuiltinProperty(int64_t id) {
+    return id >= FirstBuiltinProperty && id < FirstGlobalProperty + std::ssize(GlobalProperties);
+}
 
 int64_t FindBuiltinProperty(std::string_view name, bool ofSelection) {
-    return ofSelection ? FindProperty(UnitProperties, FirstBuiltinProperty, name) : FindProperty(GlobalProperties, FirstGlobalProperty, name);
+    return ofSelection ? FindProperty(UnitProperties, FirstBuiltinProperty, name)
+                       : FindProperty(GlobalProperties, FirstGlobalProperty, name);
 }
 
 ScriptVariableType GetPropertyType(int64_t id) {
-    return (id < FirstGlobalProperty ? UnitProperties[id - FirstBuiltinProperty].gives : GlobalProperties[id - FirstGlobalProperty].gives).type;
+    return (id < FirstGlobalProperty ? UnitProperties[id - FirstBuiltinProperty].gives
+                                     : GlobalProperties[id - FirstGlobalProperty].gives)
+        .type;
 }
 
 ExprValue GetProperty(int64_t id) {
@@ -144,7 +151,8 @@ uint32_t GetSeeingPlayers(const Unit& unit, bool ghost) {
 uint32_t GetGroupId(const Unit& unit) {
     if (unit.Group && unit.Group->leader) return unit.Group->leader->UID;
     std::vector<const Unit*> chain{&unit};
-    for (const UnitOrder* order; (order = FindOrderOfKind(*chain.back(), otFollow)) && order->target && !std::ranges::count(chain, order->target);)
+    for (const UnitOrder* order; (order = FindOrderOfKind(*chain.back(), otFollow)) && order->target &&
+                                 !std::ranges::count(chain, order->target);)
         chain.push_back(order->target);
     return chain.back()->UID;
 }
@@ -155,6 +163,8 @@ const Unit* GetPrincipalHost(const Unit& unit) {
     return host;
 }
 
-float GetRangeLeft(const Unit& unit) { return IsOperational(unit) ? unit.RangeLeft : GetRangeForUnit(*unit.Type, unit); }
+float GetRangeLeft(const Unit& unit) {
+    return IsOperational(unit) ? unit.RangeLeft : GetRangeForUnit(*unit.Type, unit);
+}
 const char* GetWeaponConfigName(const Unit& unit) { return unit.ConfigUsed ? unit.ConfigUsed->Name.c_str() : "none"; }
 const char* GetRegionName(const Region* region) { return region ? region->Name.c_str() : "no region"; }

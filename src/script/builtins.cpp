@@ -60,9 +60,12 @@ const BuiltinFunction* FindIn(std::initializer_list<BuiltinFamily> families, std
 const BuiltinFunction* GetFunction(int64_t id) {
     static const std::vector<const BuiltinFunction*> functions = [] {
         std::vector<const BuiltinFunction*> all;
-        for (const char* name : SelectionNames) all.push_back(FindIn({SelectionFunctions, UnitTypeFunctions, UnitStateFunctions}, name));
+        for (const char* name : SelectionNames)
+            all.push_back(FindIn({SelectionFunctions, UnitTypeFunctions, UnitStateFunctions}, name));
         for (const char* name : GeneralNames)
-            all.push_back(FindIn({UnitTypeFunctions, UnitStateFunctions, UnitCommandFunctions, MapFunctions, DiplomacyFunctions, ValueFunctions}, name));
+            all.push_back(FindIn({UnitTypeFunctions, UnitStateFunctions, UnitCommandFunctions, MapFunctions,
+                                  DiplomacyFunctions, ValueFunctions},
+                                 name));
         return all;
     }();
     return IsBuiltinFunction(id) ? functions[id - FirstBuiltinFunction] : nullptr;
@@ -116,7 +119,8 @@ Type GetBuiltinElementType(int64_t id, const ExprNode::List& arguments) {
     const BuiltinFunction* function = GetFunction(id);
     if (!function) return Type::Undefined;
     if (function->gives.rule == BuiltinType::OfFirstSet && !arguments.empty()) return arguments[0]->GetElementType();
-    if (function->gives.rule == BuiltinType::NamesOrNumbers && arguments.size() > 1 && arguments[1]->EvalBool()) return Type::Int;
+    if (function->gives.rule == BuiltinType::NamesOrNumbers && arguments.size() > 1 && arguments[1]->EvalBool())
+        return Type::Int;
     return function->gives.element;
 }
 

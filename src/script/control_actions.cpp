@@ -27,7 +27,8 @@ struct Addressed {
 };
 Addressed Address(const ScriptEvent& statement, bool toFaction) {
     if (!toFaction || statement.Params.empty()) return {1u << GetScriptPlayer(), statement.Params};
-    return {ResolveFactionMask(statement, statement.Params.back()), std::span(statement.Params).first(statement.Params.size() - 1)};
+    return {ResolveFactionMask(statement, statement.Params.back()),
+            std::span(statement.Params).first(statement.Params.size() - 1)};
 }
 
 // ---- Calls ----
@@ -97,7 +98,8 @@ void Throw(const ScriptEvent& statement) {
 
 // ---- Branches and loops ----
 
-ScriptFlow RunBody(const ScriptEvent& statement, const DeepPtr<ScriptBlock>& body, std::span<const BlockArgument> arguments = {}) {
+ScriptFlow RunBody(const ScriptEvent& statement, const DeepPtr<ScriptBlock>& body,
+                   std::span<const BlockArgument> arguments = {}) {
     return body ? CallScriptBlock(*body, arguments, BlockCaller::Of(statement)) : ScriptFlow();
 }
 
@@ -108,7 +110,8 @@ template <class Next>
 ScriptFlow Loop(const ScriptEvent& statement, const Next& next) {
     int32_t& index = ScriptRuntime.context->LoopIndex;
     ScopedValue counting(index, 0);
-    for (std::vector<BlockArgument> arguments; statement.ThenBlock && !AreScriptCallsUsedUp() && next(index, arguments); index++) {
+    for (std::vector<BlockArgument> arguments; statement.ThenBlock && !AreScriptCallsUsedUp() && next(index, arguments);
+         index++) {
         ScriptFlow flow = RunBody(statement, statement.ThenBlock, arguments);
         if (flow.kind == ScriptFlow::Return) return flow;
         if (flow.kind == ScriptFlow::Break) break;
@@ -152,7 +155,8 @@ std::vector<Unit*> ListCandidates(const ScriptEvent& statement) {
     candidates.insert(candidates.end(), guests.rbegin(), guests.rend());
     if (asks(Kind::CityValue) && CurrentMap)
         for (const auto& city : CurrentMap->Cities)
-            if (!city->IsInUnownedRegion() && city->CityUnit[world.isHead]) candidates.push_back(city->CityUnit[world.isHead]);
+            if (!city->IsInUnownedRegion() && city->CityUnit[world.isHead])
+                candidates.push_back(city->CityUnit[world.isHead]);
     return candidates;
 }
 

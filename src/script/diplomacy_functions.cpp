@@ -82,11 +82,13 @@ bool EvaluateOfferItem(Call call, size_t first, OfferItem& item) {
             if (const Region* region = call.Region(what)) item.value = region->Index;
             break;
         case OfferTechnology:
-            if (const Technology* technology = FindTechnologyByName(call.Text(what), false)) item.value = technology->uid;
+            if (const Technology* technology = FindTechnologyByName(call.Text(what), false))
+                item.value = technology->uid;
             break;
         case OfferHardware:
             if (const UnitType* type = call.Type(what))
-                item.value = PackUnitTypeCount(GetGlobalTypeIndex(*type), int(std::clamp<int64_t>(call.Int(what + 1), 1, UINT16_MAX)));
+                item.value = PackUnitTypeCount(GetGlobalTypeIndex(*type),
+                                               int(std::clamp<int64_t>(call.Int(what + 1), 1, UINT16_MAX)));
             break;
         case OfferWar:
             item.value = call.Player(what);
@@ -163,9 +165,11 @@ constexpr BuiltinFunction Functions[] = {
     {"GET_PERMANENT_ALLIES", Gives::Ints, 0, ListRelated<PermanentAlliesAndSelf>},
     {"GET_ENEMIES", Gives::Ints, 0, ListRelated<GetEnemyMask>},
     {"GET_RELATIONS", Gives::Int, 0, Relation},
-    {"GET_ALLIANCE_POLICY", Gives::Int, 0, [](Call call) -> Result { return PolicyOf(call) >= 0 && AllianceHasPolicy(call.Player(0), PolicyOf(call)); }},
+    {"GET_ALLIANCE_POLICY", Gives::Int, 0,
+     [](Call call) -> Result { return PolicyOf(call) >= 0 && AllianceHasPolicy(call.Player(0), PolicyOf(call)); }},
     {"SET_ALLIANCE_POLICY", Gives::Int, 0, SetPolicy},
-    {"SET_STEPPED_INVASION", Gives::Int, 0, [](Call call) -> Result { return call.Has(0) && (UseIntermediatePointForInvasion = call.Flag(0)); }},
+    {"SET_STEPPED_INVASION", Gives::Int, 0,
+     [](Call call) -> Result { return call.Has(0) && (UseIntermediatePointForInvasion = call.Flag(0)); }},
     {"CREATE_OFFER", Gives::Int, 0, CreateOffer},
     {"OFFER_EXISTS", Gives::Int, 0, [](Call call) -> Result { return OfferOf(call) != nullptr; }},
     {"CREATE_COUNTER_OFFER", Gives::Int, 0, CreateCounterOffer},

@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "ai/ai_points.h"
+#include "ai/ai_threads.h"
 #include "ai/plan_points.h"
 #include "ai/point_choice.h"
 #include "core/language.h"
@@ -143,7 +144,8 @@ Result FactionRegions(Call call) {
 
 Result RegionCities(Call call) {
     if (!call.Region(0)) return ExprValue::OfSet(Type::Unit);
-    return MakeSet(Gives::Units, call.Region(0)->Cities, [](const RegionCity& entry) { return entry.City->CityUnit[GetCurrentWorld()->isHead]; });
+    return MakeSet(Gives::Units, call.Region(0)->Cities,
+                   [](const RegionCity& entry) { return entry.City->CityUnit[GetCurrentWorld()->isHead]; });
 }
 
 // ---- Places ----
@@ -158,8 +160,9 @@ Result AtLocation(Call call, Result nowhere, const OfUnit& ofUnit, const OfPoint
 }
 
 Result RegionAt(Call call) {
-    return AtLocation(call, "error", [](const Unit& unit) { return GetRegionName(GetRegion(unit)); },
-                      [](float x, float y) { return GetRegionName(GetRegionByIndex(GetRegionIndexAt(x, y))); });
+    return AtLocation(
+        call, "error", [](const Unit& unit) { return GetRegionName(GetRegion(unit)); },
+        [](float x, float y) { return GetRegionName(GetRegionByIndex(GetRegionIndexAt(x, y))); });
 }
 
 Result RegionId(Call call) {
@@ -170,7 +173,8 @@ Result RegionId(Call call) {
 
 Result LandSegment(Call call) {
     const auto layer = int(std::clamp<int64_t>(call.Int(1), 0, MovementLayerCount - 1));
-    return AtLocation(call, -1, GetConnectionAreaId, [&](float x, float y) { return GetConnectionAreaAt(x, y, layer); });
+    return AtLocation(call, -1, GetConnectionAreaId,
+                      [&](float x, float y) { return GetConnectionAreaAt(x, y, layer); });
 }
 
 // The player whose occupying unit stands nearest, or whether any of the players has one there.
@@ -198,11 +202,13 @@ Result VicinityPoints(Call call) {
     const GlobePoint centre = call.Position(0);
     const auto count = int(std::clamp<int64_t>(call.Int(1, 1), 1, MostPoints));
     const float spacing = CurrentMap->MIN_POSITIONING_DISTANCE;
-    const float radius = call.Float(4, spacing / 2), spread = call.Float(5, (std::sqrt(float(count)) * 0.75f - 0.5f) * spacing);
+    const float radius = call.Float(4, spacing / 2),
+                spread = call.Float(5, (std::sqrt(float(count)) * 0.75f - 0.5f) * spacing);
     int32_t cell = 0;
     CurrentMap->SampleRaster(centre.mapX, centre.mapY, WaterLayer, cell);
     const int region = call.Region(3) ? call.Region(3)->Index : -1;
-    std::vector<Vec2> points = ScatterPlacementPoints(centre, radius / KmAroundTheMap, spread / KmAroundTheMap, DecodeCellTerrainClass(cell), region, call.Player(2), count);
+    std::vector<Vec2> points = ScatterPlacementPoints(centre, radius / KmAroundTheMap, spread / KmAroundTheMap,
+                                                      DecodeCellTerrainClass(cell), region, call.Player(2), count);
     points.resize(count, {centre.mapX, centre.mapY});
     return MakeSet(Gives::Coords, points, std::identity());
 }
@@ -212,7 +218,8 @@ Result RandomPointsInRegion(Call call) {
     const Region* region = call.Region(0);
     if (!region) return {};
     const auto count = int(std::clamp<int64_t>(call.Int(1, 1), 1, MostPoints));
-    return MakeSet(Gives::Coords, region->PickPlacementPoints(count, call.Flag(2), int(call.Int(3, -1))), std::identity());
+    return MakeSet(Gives::Coords, region->PickPlacementPoints(count, call.Flag(2), int(call.Int(3, -1))),
+                   std::identity());
 }
 
 // Its enemies, else all who aren't its allies, else all others.
@@ -226,7 +233,11 @@ uint32_t GetLikelyOpponents(int player) {
 Result FindAIPoint(Call call) {
     const Vec2 nowhere{-1, -1};
     if (call.Int(0) < 0 || call.Int(0) >= PlacementNotSet) return nowhere;
-    AIPointQuery query{.player = call.PlayerNumber(5), .category = int(call.Int(0)), .fullCheck = call.Flag(4), .perOwner = call.Flag(2)};
+    const AIHold hold(AIHold::ForReading);
+    AIPointQuery query{.player = call.PlayerNumber(5),
+                       .category = int(call.Int(0)),
+                       .fullCheck = call.Flag(4),
+                       .perOwner = call.Flag(2)};
     const uint32_t players = call.Has(1) && call.Players(1) ? call.Players(1) : GetLikelyOpponents(query.player);
     const auto region = int(call.Int(6, -1));
     const int32_t unlimited = query.maxReach, limit = int32_t(std::min<int64_t>(call.Int(3), unlimited));
@@ -237,7 +248,8 @@ Result FindAIPoint(Call call) {
     };
     const AIPoint* point = limit > 0 ? search(limit) : nullptr;
     if (!point) point = search(unlimited);
-    if (!point && region < 0) point = CollectAIPointsWithFallback(query.player, query.category, players, query.fullCheck, query.perOwner);
+    if (!point && region < 0)
+        point = CollectAIPointsWithFallback(query.player, query.category, players, query.fullCheck, query.perOwner);
     return point ? Result(point->Position()) : nowhere;
 }
 
@@ -245,7 +257,8 @@ Result FindAIPoint(Call call) {
 
 template <int32_t ScenarioMission::*Field>
 Result OfMission(Call call) {
-    const ScenarioMission* mission = CurrentMap->ScenarioInfo ? CurrentMap->ScenarioInfo->FindMission(call.Text(0).c_str()) : nullptr;
+    const ScenarioMission* mission =
+        CurrentMap->ScenarioInfo ? CurrentMap->ScenarioInfo->FindMission(call.Text(0).c_str()) : nullptr;
     return mission ? mission->*Field : -1;
 }
 
@@ -267,14 +280,16 @@ Result GrantTechnologies(Call call) {
     const std::vector<ExprValue> names = call.List(1);
     const auto deferring = DeferScriptEvents();
     for (const ExprValue& name : names)
-        if (Technology* technology = FindTechnologyByName(name.text.View(), false); technology && player >= 0) Grant(*technology, player);
+        if (Technology* technology = FindTechnologyByName(name.text.View(), false); technology && player >= 0)
+            Grant(*technology, player);
     return 0;
 }
 
 Result FactionTechnologies(Call call) {
     const int player = call.Player(0);
     return MakeSet(Gives::Strings, Technologies.all, [&](const Technology* technology) {
-        const bool counts = (call.Flag(1) || technology->points > 0) && (player < 0 || IsTechnologyResearched(*technology, player));
+        const bool counts =
+            (call.Flag(1) || technology->points > 0) && (player < 0 || IsTechnologyResearched(*technology, player));
         return counts ? Result(technology->name) : Result();
     });
 }
@@ -283,7 +298,8 @@ template <TechnologyLinkList Technology::*Links>
 Result LinkedTechnologies(Call call) {
     const Technology* technology = TechnologyOf(call, 0);
     if (!technology) return ExprValue::OfSet(Type::String);
-    return MakeSet(Gives::Strings, technology->*Links, [](const TechnologyLink& link) { return link.technology->name; });
+    return MakeSet(Gives::Strings, technology->*Links,
+                   [](const TechnologyLink& link) { return link.technology->name; });
 }
 
 const PlayerWorldState& StockOf(Call call, size_t i) { return GetCurrentWorld()->players[call.PlayerNumber(i)]; }
@@ -302,11 +318,14 @@ Result AvailableNames(Call call) {
 }
 
 constexpr BuiltinFunction Functions[] = {
-    {"FACTION_ID", Gives::Int, 1, [](Call call) -> Result { return call.Text(0).empty() ? PlayerCount : GetPlayerIndexById(call.Text(0), false); }},
+    {"FACTION_ID", Gives::Int, 1,
+     [](Call call) -> Result { return call.Text(0).empty() ? PlayerCount : GetPlayerIndexById(call.Text(0), false); }},
     {"FACTION_NAME", Gives::String, 1, FactionName},
     {"PORTRAIT", Gives::String, 1, Portrait},
-    {"FACTION_ACTIVE", Gives::Int, 1, [](Call call) -> Result { return call.Player(0) >= 0 && GetFactions(call.Has(1)) >> call.Player(0) & 1; }},
-    {"SURRENDERED", Gives::Int, 1, [](Call call) -> Result { return call.Player(0) >= 0 && HasSurrendered(call.Player(0)); }},
+    {"FACTION_ACTIVE", Gives::Int, 1,
+     [](Call call) -> Result { return call.Player(0) >= 0 && GetFactions(call.Has(1)) >> call.Player(0) & 1; }},
+    {"SURRENDERED", Gives::Int, 1,
+     [](Call call) -> Result { return call.Player(0) >= 0 && HasSurrendered(call.Player(0)); }},
     {"GET_FACTIONS", Gives::Ints, 0, [](Call call) -> Result { return MakePlayerSet(GetFactions(call.Has(1))); }},
     {"FACTION_SCORE", Gives::Int, 1, Score},
     {"STAT", Gives::Int, 0, Statistic},
@@ -316,7 +335,8 @@ constexpr BuiltinFunction Functions[] = {
     {"REGION_ID", Gives::Int, 1, RegionId},
     {"REGION_NAME", Gives::String, 1, [](Call call) -> Result { return GetRegionName(call.Region(0)); }},
     {"REGION_OWNER", Gives::Int, 1, [](Call call) -> Result { return call.Region(0) ? call.Region(0)->Owner : -1; }},
-    {"REGION_ORIGINAL_OWNER", Gives::Int, 1, [](Call call) -> Result { return call.Region(0) ? call.Region(0)->OriginalOwner : -1; }},
+    {"REGION_ORIGINAL_OWNER", Gives::Int, 1,
+     [](Call call) -> Result { return call.Region(0) ? call.Region(0)->OriginalOwner : -1; }},
     {"ADJACENT_REGIONS", Gives::Strings, 1, AdjacentRegions},
     {"FACTION_REGIONS", {Type::Set, Type::String, BuiltinType::NamesOrNumbers}, 1, FactionRegions},
     {"REGION_CITIES", Gives::Units, 1, RegionCities},
@@ -325,7 +345,8 @@ constexpr BuiltinFunction Functions[] = {
     {"DESTROY_REGION", Gives::Int, 0, DestroyRegions},
     {"HIGHLIGHT_REGION", Gives::Int, 2, HighlightRegions},
 
-    {"TERRITORY", Gives::Int, 1, [](Call call) { return AtLocation(call, PlayerCount, GetTerritoryOwner, GetTerritoryOwnerAt); }},
+    {"TERRITORY", Gives::Int, 1,
+     [](Call call) { return AtLocation(call, PlayerCount, GetTerritoryOwner, GetTerritoryOwnerAt); }},
     {"LAND_SEGMENT", Gives::Int, 1, LandSegment},
     {"POINT_OCCUPIED_BY", Gives::Int, 1, PointOccupiedBy},
     {"GET_VICINITY_POINTS", Gives::Coords, 1, VicinityPoints},
@@ -335,9 +356,14 @@ constexpr BuiltinFunction Functions[] = {
     {"MISSION_STATE", Gives::Int, 1, OfMission<&ScenarioMission::Status>},
     {"MISSION_COMPLETION", Gives::Int, 1, OfMission<&ScenarioMission::CurrentCompletion>},
     {"GRANT_TECH", Gives::Int, 0, GrantTechnologies},
-    {"TECH_AVAILABLE", Gives::Int, 2, [](Call call) -> Result { return call.Player(0) >= 0 && TechnologyOf(call, 1) && IsTechnologyResearched(*TechnologyOf(call, 1), call.Player(0)); }},
+    {"TECH_AVAILABLE", Gives::Int, 2,
+     [](Call call) -> Result {
+         return call.Player(0) >= 0 && TechnologyOf(call, 1) &&
+                IsTechnologyResearched(*TechnologyOf(call, 1), call.Player(0));
+     }},
     {"GET_FACTION_TECHS", Gives::Strings, 1, FactionTechnologies},
-    {"TECH_NAME", Gives::String, 1, [](Call call) -> Result { return TechnologyOf(call, 0) ? TechnologyOf(call, 0)->localizedName : NotFound; }},
+    {"TECH_NAME", Gives::String, 1,
+     [](Call call) -> Result { return TechnologyOf(call, 0) ? TechnologyOf(call, 0)->localizedName : NotFound; }},
     {"GET_TECH_TYPE", Gives::Strings, 1, LinkedTechnologies<&Technology::types>},
     {"GET_TECH_PARENTS", Gives::Strings, 1, LinkedTechnologies<&Technology::prerequisites>},
     {"GET_TECH_LEADS_TO", Gives::Strings, 1, LinkedTechnologies<&Technology::successors>},

@@ -24,7 +24,8 @@ bool IsConstantText(const ScriptValue& value) {
 void FoldUnitLiteral(ExprNode& node) {
     if (node.value.type != ScriptVariableType::Call || node.arguments.size() != 1) return;
     const ExprValue& argument = node.arguments[0]->value;
-    if (node.value.integer - 1 != FindBuiltinFunction("UNIT", false) || argument.type != ScriptVariableType::Int) return;
+    if (node.value.integer - 1 != FindBuiltinFunction("UNIT", false) || argument.type != ScriptVariableType::Int)
+        return;
     node.value = ExprValue::OfUnitId(uint32_t(argument.integer));
     node.arguments.clear();
 }
@@ -33,13 +34,16 @@ void FoldUnitLiteral(ExprNode& node) {
 
 // ---- Words ----
 
-std::string ScriptReader::Source() const { return FormatText("(%s, %d) ", m_parser->FileName(), m_parser->LineNumber()); }
+std::string ScriptReader::Source() const {
+    return FormatText("(%s, %d) ", m_parser->FileName(), m_parser->LineNumber());
+}
 
 // Some words that may go on with a statement can begin the next one too. The reader stands behind the word.
 bool ScriptReader::BeginsNextStatement(std::string_view word) {
     auto follows = [&](const char* keyword) { return m_parser->MatchKeyword(keyword, false); };
     if (EqualNoCase(word, "X"))
-        return std::ranges::any_of(std::string_view("=+-*/"), [&](char sign) { return m_parser->MatchChar(sign, false); });
+        return std::ranges::any_of(std::string_view("=+-*/"),
+                                   [&](char sign) { return m_parser->MatchChar(sign, false); });
     if (EqualNoCase(word, "ON")) return follows("EACH") || FindEventType(m_parser->NextWord()) != ScriptEventTypeCount;
     if (!EqualNoCase(word, "FOR")) return false;
     return (follows("AI") || follows("PLAYER") || follows("BOTH")) && !FindVariable(m_parser->NextWord());
@@ -389,7 +393,8 @@ int32_t ScriptReader::DeclareEmbeddedVariable(ScriptVariable variable) {
     if (m_declarations == Declarations::Mixed)
         Error("incorrect mix of embedded variable definitions\n");
     else if (m_declarations != Declarations::Allowed)
-        Error("embedded variable are not allowed %s\n", m_declarations == Declarations::NotHere ? "here" : "in ORIGINAL");
+        Error("embedded variable are not allowed %s\n",
+              m_declarations == Declarations::NotHere ? "here" : "in ORIGINAL");
     else if (std::ranges::find(variables, variable.Name, &ScriptVariable::Name) != variables.end())
         Error("duplicated embedded variable: %s. Remove variable type if you mean the same variable.\n", variable.Name);
     else if (variables.size() == MaxEmbeddedVariables)

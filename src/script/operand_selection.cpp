@@ -39,7 +39,8 @@ std::vector<Unit*> ListWorldUnits() {
 void AddCities(std::vector<Unit*>& found, const ScriptValue& filter, uint32_t owners) {
     if (filter.UnitType != CityUnitType || !CurrentMap) return;
     for (const auto& city : CurrentMap->Cities)
-        if (Unit* unit = city->CityUnit[GetCurrentWorld()->isHead]; unit && !city->IsInUnownedRegion() && owners & BitOf(unit->Owner))
+        if (Unit* unit = city->CityUnit[GetCurrentWorld()->isHead];
+            unit && !city->IsInUnownedRegion() && owners & BitOf(unit->Owner))
             found.push_back(unit);
 }
 
@@ -100,7 +101,8 @@ uint32_t ResolveFactionMask(const ScriptEvent& statement, const ScriptValue& fac
 
 std::vector<Unit*> GetUnitsOf(const ExprValue& value) {
     std::vector<Unit*> units;
-    for (const ExprValue& element : value.type == ScriptVariableType::Set ? std::span(value.elements) : std::span(&value, 1))
+    for (const ExprValue& element :
+         value.type == ScriptVariableType::Set ? std::span(value.elements) : std::span(&value, 1))
         if (Unit* unit = element.GetUnit()) units.push_back(unit);
     return units;
 }
@@ -124,7 +126,8 @@ std::vector<Unit*> SelectUnitsAmong(const ScriptEvent& statement, const ScriptVa
 }
 
 std::vector<Unit*> SelectUnits(const ScriptEvent& statement, const ScriptValue& units, const ScriptValue& faction) {
-    return NamesUnitsItself(units) ? GetNamedUnits(statement, units) : SelectUnitsAmong(statement, units, faction, ListWorldUnits());
+    return NamesUnitsItself(units) ? GetNamedUnits(statement, units)
+                                   : SelectUnitsAmong(statement, units, faction, ListWorldUnits());
 }
 
 Unit* PickOneUnit(const ScriptEvent& statement, const ScriptValue& units, const ScriptValue& faction) {
@@ -135,7 +138,8 @@ Unit* PickOneUnit(const ScriptEvent& statement, const ScriptValue& units, const 
     const uint32_t owners = ResolveFactionMask(statement, faction);
     std::vector<Unit*> found = ListWorldUnits();
     std::erase_if(found, [&](const Unit* unit) {
-        return !(owners & BitOf(unit->Owner)) || !unit->Visibility[GetScriptPlayer()].vis || !AcceptsUnitType(units, unit->Type);
+        return !(owners & BitOf(unit->Owner)) || !unit->Visibility[GetScriptPlayer()].vis ||
+               !AcceptsUnitType(units, unit->Type);
     });
     AddCities(found, units, owners);
     return found.empty() ? nullptr : found.rbegin()[RandomUInt32() % found.size()];
@@ -150,7 +154,8 @@ bool NamesMissileType(const ScriptValue& filter, const MissileType& type) {
         case AICategory:
             return type.AICategories >> filter.Bits % MaxWeaponCategories & 1;
         case Expression:
-            return filter.Expr && SetContains(filter.Expr->EvaluateSet(ScriptVariableType::String), ExprValue::OfText(type.Name));
+            return filter.Expr &&
+                   SetContains(filter.Expr->EvaluateSet(ScriptVariableType::String), ExprValue::OfText(type.Name));
         default:
             return filter.MissileType == &type;
     }

@@ -46,7 +46,8 @@ void StartAttack(uint32_t named, uint32_t attacked, ScriptAction action) {
 }
 
 int ChooseInvasionRegion(const ScriptEvent& statement) {
-    if (statement.Subject.Is(Kind::Cancel) || statement.Subject.Is(Kind::RegionValue)) return statement.Subject.GetRegion();
+    if (statement.Subject.Is(Kind::Cancel) || statement.Subject.Is(Kind::RegionValue))
+        return statement.Subject.GetRegion();
     const uint32_t players = SubjectPlayers(statement);
     AllowAttacks(players);
     std::vector<Region*> front;
@@ -71,10 +72,13 @@ void SteerStrategy(const ScriptEvent& statement, const AIStrategy& strategy) {
         case Action::AllowAttack:
             return AllowAttacks(SubjectPlayers(statement));
         case Action::Invasion:
-            return SendScriptAction2(GetScriptPlayer(), ChooseInvasionRegion(statement), statement.Param(0).Is(Kind::Cancel), int(action));
+            return SendScriptAction2(GetScriptPlayer(), ChooseInvasionRegion(statement),
+                                     statement.Param(0).Is(Kind::Cancel), int(action));
         case Action::Defend: {
             const int region = statement.Subject.GetRegion();
-            return Send(region < 0 ? DefendNothing : region | (statement.Param(3).Is(Kind::Cancel) ? DefendNoLongerBit : 0), action);
+            return Send(
+                region < 0 ? DefendNothing : region | (statement.Param(3).Is(Kind::Cancel) ? DefendNoLongerBit : 0),
+                action);
         }
         default:
             return Send(SubjectPlayers(statement), action);
@@ -107,11 +111,13 @@ void Negotiate(const ScriptEvent& statement) {
         AllowAttacks(players);
         return StartWars(players);
     }
-    const int ceaseFire = statement.Params.empty() ? CurrentMap->CeasefireTimeout.Value : int(statement.Params[0].GetInteger());
+    const int ceaseFire =
+        statement.Params.empty() ? CurrentMap->CeasefireTimeout.Value : int(statement.Params[0].GetInteger());
     const int treaty = std::max<int>(CurrentMap->PeaceTreatyTimeout, statement.Params.empty() ? 0 : ceaseFire);
     ForEachPlayerOf(players & ~OwnSide(), [&](int other) {
         if (statement.Action == Action::CreateAlliance) {
-            if (TakesPartInScripts(other) && !IsAlliedWith(player, other)) ChangeRelation(other, player, RelationPartnership, 0);
+            if (TakesPartInScripts(other) && !IsAlliedWith(player, other))
+                ChangeRelation(other, player, RelationPartnership, 0);
         } else if (statement.Action == Action::CeaseFire || TakesPartInScripts(other)) {
             if (IsAtWarWith(player, other))
                 ChangeRelation(other, player, RelationPeace, ceaseFire);
@@ -143,8 +149,8 @@ void ShowMessage(const ScriptEvent& statement) {
         if (value.Is(Kind::Justification)) justification = int(value.Bits);
     }
     const ScriptValue* portrait = option(Kind::Portrait);
-    SendScriptMessage(statement.Subject.Evaluate().GetString(), option(Kind::Dim), option(Kind::NoOK), position, justification,
-                      portrait ? portrait->Evaluate().GetString() : "");
+    SendScriptMessage(statement.Subject.Evaluate().GetString(), option(Kind::Dim), option(Kind::NoOK), position,
+                      justification, portrait ? portrait->Evaluate().GetString() : "");
 }
 
 // Only computer players can be denied a weapon.
@@ -174,7 +180,8 @@ void ExecutePlayerAction(ScriptEvent& statement) {
     if (action >= Action::DeclareWar && action <= Action::LeaveAlliance) return Negotiate(statement);
     switch (action) {
         case Action::AttackUnit:
-            if (const Unit* unit = PickOneUnit(statement, statement.Subject, statement.Param(0))) Send(unit->UID, action);
+            if (const Unit* unit = PickOneUnit(statement, statement.Subject, statement.Param(0)))
+                Send(unit->UID, action);
             return;
         case Action::Suspend:
         case Action::Resume:

@@ -31,12 +31,14 @@ void SetPriorityTargetOf(int player, uint32_t uid) {
 
 void ShowPopulations(int players, bool show) {
     if (ScenarioInfo* scenario = GetScenario())
-        scenario->DrawPopulationBitscale = show ? scenario->DrawPopulationBitscale | players : scenario->DrawPopulationBitscale & ~players;
+        scenario->DrawPopulationBitscale =
+            show ? scenario->DrawPopulationBitscale | players : scenario->DrawPopulationBitscale & ~players;
 }
 
 void SuspendPlayer(Player& player, Kind activity, bool suspend) {
-    constexpr bool Player::*flags[] = {&Player::AIProductionSuspended, &Player::AIScienceSuspended, &Player::AIEspionageSuspended,
-                                       &Player::AIDiplomacySuspended, &Player::AITransportSuspended};
+    constexpr bool Player::*flags[] = {&Player::AIProductionSuspended, &Player::AIScienceSuspended,
+                                       &Player::AIEspionageSuspended, &Player::AIDiplomacySuspended,
+                                       &Player::AITransportSuspended};
     if (activity == Kind::None) {
         player.Suspended = suspend;
         if (suspend) player.AIDiplomacySuspended = true;
@@ -118,7 +120,8 @@ void ApplyScriptAIAction(int number, int player, int value, int second) {
         case Action::Invasion:
             return SetForcedInvasionRegion(player, value, second != 0);
         case Action::Defend:
-            return SetForcedDefenceRegion(player, value < 0 ? -1 : value & DefendRegionBits, value >= 0 && value & DefendNoLongerBit);
+            return SetForcedDefenceRegion(player, value < 0 ? -1 : value & DefendRegionBits,
+                                          value >= 0 && value & DefendNoLongerBit);
         case Action::DisableCategories:
         case Action::EnableCategories:
             return SetDisabledWeaponCategories(player, second, players);
@@ -137,7 +140,8 @@ void SuspendPlayers(uint32_t players, int activity, bool suspend) {
 
 void DropQueuedTransports(uint32_t players) {
     for (int player = 0; player < PlayerCount; player++)
-        if (AIStrategy* strategy = GetStrategy(player); strategy && players >> player & 1) ClearTransportQueue(*strategy);
+        if (AIStrategy* strategy = GetStrategy(player); strategy && players >> player & 1)
+            ClearTransportQueue(*strategy);
 }
 
 void SuspendUnitsOf(uint32_t players, bool suspend) {

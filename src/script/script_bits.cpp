@@ -203,7 +203,8 @@ class ScriptForm {
     }
     template <class Wire>
     bool Variables(std::vector<ScriptVariable>& variables, bool withValues) {
-        return Counted<Wire>(variables, [&](ScriptVariable& each) { return ExchangeVariable(m_form, each, withValues); });
+        return Counted<Wire>(variables,
+                             [&](ScriptVariable& each) { return ExchangeVariable(m_form, each, withValues); });
     }
 
     static bool HasDetails() { return !AbsentSnapshotFields[SnapshotScriptDetails]; }

@@ -50,7 +50,8 @@ Value TerritoryAt(float x, float y) { return Value::OfPlayer(GetTerritoryOwnerAt
 void PostLossOfGuests(const Unit& host, const Value& weapon, const Value& attacker, const Unit* killer) {
     for (const HostedEntry& guest : host.Hosted) {
         if (!guest.unit) continue;
-        PostScriptEvent(guest.unit->Owner, ScriptEventDestroyedInactive, {Value::OfUnit(guest.unit), weapon, attacker}, killer);
+        PostScriptEvent(guest.unit->Owner, ScriptEventDestroyedInactive, {Value::OfUnit(guest.unit), weapon, attacker},
+                        killer);
         PostLossOfGuests(*guest.unit, weapon, attacker, killer);
     }
 }
@@ -65,7 +66,8 @@ void CheckPopulation(int player, bool scriptsAllowed) {
     }
     known = {percent, now};
     if (scriptsAllowed)
-        PostScriptEvent(AllScriptPlayers, ScriptEventPopulation, {Value(ScriptValueKind::Percent, percent), Value::OfPlayer(player)});
+        PostScriptEvent(AllScriptPlayers, ScriptEventPopulation,
+                        {Value(ScriptValueKind::Percent, percent), Value::OfPlayer(player)});
     const long threshold = std::lround(CurrentMap->AutoSurrenderThreshold * 100);
     if (threshold > 0 && percent <= threshold) SurrenderPlayer(player);
 }
@@ -148,7 +150,9 @@ void PostRelationEvent(int type, int player, int other) {
     PostScriptEvent(AllScriptPlayers, type, {Value::OfPlayer(player), Value::OfPlayer(other)});
 }
 
-void PostSurrenderEvent(int player) { PostScriptEvent(AllScriptPlayers, ScriptEventSurrendered, {Value::OfPlayer(player)}); }
+void PostSurrenderEvent(int player) {
+    PostScriptEvent(AllScriptPlayers, ScriptEventSurrendered, {Value::OfPlayer(player)});
+}
 
 void PostRegionEvent(int player, int type, int region, int owner, int other) {
     PostScriptEvent(player, type, {Value::OfRegion(region), Value::OfPlayer(owner, region), Value::OfPlayer(other)});
@@ -160,16 +164,20 @@ void PostCasualtiesEvent(int player, Unit& cityUnit, int killed, int attacker) {
 }
 
 void PostNuclearAttackEvent(int player, int attacker, int region) {
-    PostScriptEvent(AllScriptPlayers, ScriptEventNuclearAttack, {Value::OfPlayer(player, region), Value::OfPlayer(attacker)});
+    PostScriptEvent(AllScriptPlayers, ScriptEventNuclearAttack,
+                    {Value::OfPlayer(player, region), Value::OfPlayer(attacker)});
 }
 
 void PostMissionEvent(const std::string& mission, bool primary, bool completed, int failureType) {
     Value name = Value::OfText(ScriptValueKind::StringValue, mission);
     name.Bits = uint64_t(primary ? ScriptValueKind::AnyPrimary : ScriptValueKind::AnySecondary);
-    PostScriptEvent(AllScriptPlayers, ScriptEventMission, {name, completed ? ScriptValueKind::Success : FailureKind(failureType)});
+    PostScriptEvent(AllScriptPlayers, ScriptEventMission,
+                    {name, completed ? ScriptValueKind::Success : FailureKind(failureType)});
 }
 
-void PostUnitEvent(int player, int type, const Unit& unit) { PostScriptEvent(player, type, {Value::OfUnit(&unit)}, &unit); }
+void PostUnitEvent(int player, int type, const Unit& unit) {
+    PostScriptEvent(player, type, {Value::OfUnit(&unit)}, &unit);
+}
 
 void PostUnitPairEvent(int player, int type, const Unit& unit, const Unit* other) {
     const int owner = type == ScriptEventVisible || !other ? unit.Owner : other->Owner;
@@ -202,7 +210,8 @@ void PostLaunchEvent(Unit& launcher, const Unit& missile, const Unit* target, fl
 
 void PostDamageEvent(const Unit& hit, const Unit& attacker, const Unit& exploded) {
     PostScriptEvent(hit.Owner, ScriptEventDamaged,
-                    {Value::OfUnit(&hit), Value::OfWeapon(exploded.MissileType, PlaceOf(exploded)), Value::OfPlayer(attacker.Owner)},
+                    {Value::OfUnit(&hit), Value::OfWeapon(exploded.MissileType, PlaceOf(exploded)),
+                     Value::OfPlayer(attacker.Owner)},
                     &attacker);
 }
 
@@ -212,5 +221,6 @@ void PostExplodedEvents(const Unit& attacker, const MissileType* weapon, const E
     place.Point = point;
     for (int player = 0; player < PlayerCount; player++)
         if (PlayerTable[player].Active && explosion.visibleTo[player])
-            PostScriptEvent(player, ScriptEventExploded, {Value::OfWeapon(weapon, point), place, Value::OfPlayer(attacker.Owner)}, &attacker);
+            PostScriptEvent(player, ScriptEventExploded,
+                            {Value::OfWeapon(weapon, point), place, Value::OfPlayer(attacker.Owner)}, &attacker);
 }

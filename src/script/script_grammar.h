@@ -87,5 +87,6 @@ inline constexpr const char* WeaponUseNames[] = {
 inline constexpr const char* WindowPositionNames[] = {"Center",      "TopLeft",    "BottomLeft", "TopRight",
                                                       "BottomRight", "CenterLeft", "CenterRight"};
 inline constexpr const char* JustificationNames[] = {"Left", "Center", "Right"};
-inline constexpr const char* AgreementNames[] = {"Production", "Intelligence", "Research", "RadarData", "NuclearAssets"};
+inline constexpr const char* AgreementNames[] = {"Production", "Intelligence", "Research", "RadarData",
+                                                 "NuclearAssets"};
 inline constexpr char MissingPortrait[] = "Images/Missing_Portrait.png";

@@ -78,7 +78,8 @@ bool ScriptReader::FindFunction(std::string_view name, int64_t& id) const {
 
 ScriptVariableType ScriptReader::GetVariableType(int64_t id) const {
     auto typeAt = [](const std::vector<ScriptVariable>* variables, int64_t i) {
-        return variables && i >= 0 && i < std::ssize(*variables) ? (*variables)[i].Type() : ScriptVariableType::Undefined;
+        return variables && i >= 0 && i < std::ssize(*variables) ? (*variables)[i].Type()
+                                                                 : ScriptVariableType::Undefined;
     };
     for (auto scope = m_scopes.rbegin(); scope != m_scopes.rend(); ++scope) {
         const int64_t i = id - scope->base, behind = i - std::ssize(*scope->first);
@@ -100,7 +101,8 @@ void ScriptReader::ReportUnknownNames() {
     for (const UnknownName& unknown : m_unknownNames) {
         int64_t id = 0;
         if (unknown.isCall ? !FindFunction(unknown.name, id) : !FindVariable(unknown.name))
-            ReportParseErrorText(unknown.source + FormatText("Undefined %s: %s\n", unknown.isCall ? "function" : "variable", unknown.name));
+            ReportParseErrorText(unknown.source + FormatText("Undefined %s: %s\n",
+                                                             unknown.isCall ? "function" : "variable", unknown.name));
     }
 }
 
@@ -111,7 +113,8 @@ void ScriptReader::ReadDefine(StatementList& statements, const ListOwner& owner,
     std::unique_ptr<ExprNode> initialiser;
     ScriptVariable variable = ReadDeclaration(&initialiser);
     if (variable.Type() == ScriptVariableType::Undefined)
-        return ReportParseErrorText(FormatText("Error in DEFINE statement (%s, %d)\n", m_parser->FileName(), m_parser->LineNumber()));
+        return ReportParseErrorText(
+            FormatText("Error in DEFINE statement (%s, %d)\n", m_parser->FileName(), m_parser->LineNumber()));
     const int64_t id = owner.base + int64_t(owner.parameters + owner.defines.size());
     owner.defines.push_back(variable);
     if (!initialiser) return;

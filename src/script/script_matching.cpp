@@ -73,17 +73,22 @@ bool MatchName(const ScriptValue& value, const ScriptValue& filter) {
 }
 
 bool MatchMission(const ScriptValue& value, const ScriptValue& filter) {
-    return filter.Is(AnyPrimary) || filter.Is(AnySecondary) ? uint64_t(filter.Kind) == value.Bits : MatchName(value, filter);
+    return filter.Is(AnyPrimary) || filter.Is(AnySecondary) ? uint64_t(filter.Kind) == value.Bits
+                                                            : MatchName(value, filter);
 }
 
-bool MatchOutcome(const ScriptValue& value, const ScriptValue& filter) { return filter.Is(Anything) || filter.Is(value.Kind); }
+bool MatchOutcome(const ScriptValue& value, const ScriptValue& filter) {
+    return filter.Is(Anything) || filter.Is(value.Kind);
+}
 
 bool MatchTechnology(const ScriptValue& value, const ScriptValue& filter) {
     if (filter.Is(Expression)) return value.Technology && Names(filter, ExprValue::OfText(value.Technology->name));
     return filter.Is(Anything) || filter.Technology == value.Technology;
 }
 
-bool MatchReached(const ScriptValue& value, const ScriptValue& filter) { return int64_t(value.Bits) >= filter.GetInteger(); }
+bool MatchReached(const ScriptValue& value, const ScriptValue& filter) {
+    return int64_t(value.Bits) >= filter.GetInteger();
+}
 bool MatchBelow(const ScriptValue& value, const ScriptValue& filter) { return !MatchReached(value, filter); }
 bool MatchBits(const ScriptValue& value, const ScriptValue& filter) { return value.Bits == filter.Bits; }
 
@@ -292,7 +297,8 @@ bool AcceptsUnitType(const ScriptValue& filter, const UnitType* type) {
 bool MatchesWeapon(const ScriptValue& weapon, const ScriptValue& filter) {
     if (filter.Is(Anything)) return true;
     if (filter.Is(Weapon) && filter.Bits) return weapon.Is(Weapon) && weapon.Bits & filter.Bits;
-    return weapon.MissileType ? NamesMissileType(filter, *weapon.MissileType) : filter.Is(Weapon) && !filter.MissileType;
+    return weapon.MissileType ? NamesMissileType(filter, *weapon.MissileType)
+                              : filter.Is(Weapon) && !filter.MissileType;
 }
 
 bool Poll(ScriptCondition& condition, ScriptEvent& statement) {
@@ -304,5 +310,6 @@ bool Poll(ScriptCondition& condition, ScriptEvent& statement) {
 void DeliverScriptEvent(const ScriptEventOccurrence& occurrence, ScriptContext& context) {
     ScriptScope scope(context);
     DeliverToStatements(context.Statements, occurrence, context);
-    for (size_t i = 0; i < context.CallLists.size(); i++) DeliverToStatements(*context.CallLists[i], occurrence, context);
+    for (size_t i = 0; i < context.CallLists.size(); i++)
+        DeliverToStatements(*context.CallLists[i], occurrence, context);
 }

@@ -55,13 +55,17 @@ class ScriptNames : public ExpressionNames {
         const ScriptVariable* variable = FindScriptVariable(id);
         return variable ? variable->Value : ExprValue();
     }
-    bool IsDynamic(int64_t id) override { return ScriptRuntime.context && ScriptRuntime.context->Variables.IsDynamic(id); }
+    bool IsDynamic(int64_t id) override {
+        return ScriptRuntime.context && ScriptRuntime.context->Variables.IsDynamic(id);
+    }
 
     Type GetCallResultType(int64_t id, const Arguments& arguments) override {
         const ScriptBlock* block = FindBlock(id);
         return block ? block->ReturnType : GetBuiltinResultType(id, arguments);
     }
-    Type GetCallElementType(int64_t id, const Arguments& arguments) override { return GetBuiltinElementType(id, arguments); }
+    Type GetCallElementType(int64_t id, const Arguments& arguments) override {
+        return GetBuiltinElementType(id, arguments);
+    }
     bool IsBuiltin(int64_t id) override { return IsBuiltinFunction(id); }
     bool TakesReference(int64_t id, int argument) override {
         const ScriptBlock* block = FindBlock(id);

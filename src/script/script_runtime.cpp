@@ -28,7 +28,9 @@ class CallVariables {
     CallVariables(const CallVariables&) = delete;
     CallVariables& operator=(const CallVariables&) = delete;
 
-    void Add(ScriptVariable variable) { Share(m_own.emplace_back(m_context.Variables.AllocateSlot(std::move(variable)))); }
+    void Add(ScriptVariable variable) {
+        Share(m_own.emplace_back(m_context.Variables.AllocateSlot(std::move(variable))));
+    }
     void Share(int64_t id) { m_ids.push_back(id); }
 
     // A node that names one of them by its position from the base names its slot from now on.
@@ -48,7 +50,8 @@ class CallVariables {
 // Statements within others count their embedded variables from the same id, so there the name decides.
 void BindEmbedded(ScriptEvent& statement, const CallVariables& slots, std::vector<std::string> names, bool inner) {
     if (inner)
-        for (const ScriptVariable& own : statement.EmbeddedVariables) std::ranges::replace(names, own.Name, std::string());
+        for (const ScriptVariable& own : statement.EmbeddedVariables)
+            std::ranges::replace(names, own.Name, std::string());
     ForEachOwnNode(statement, [&](ExprNode& node) {
         const auto position = size_t(GetVariableId(&node) - FirstEmbeddedVariable);
         if (position < names.size() && (!inner || EqualNoCase(node.value.text.View(), names[position])))
@@ -217,7 +220,8 @@ BlockArgument EvaluateBlockArgument(const ExprNode& argument, const ScriptBlock&
     return {argument.Evaluate()};
 }
 
-ScriptFlow CallScriptBlock(const ScriptBlock& block, std::span<const BlockArgument> arguments, const BlockCaller& caller) {
+ScriptFlow CallScriptBlock(const ScriptBlock& block, std::span<const BlockArgument> arguments,
+                           const BlockCaller& caller) {
     if (!MayCall(block)) return {};
     ScopedValue depth(ScriptRuntime.callDepth, ScriptRuntime.callDepth + 1);
     ScopedValue nothingMatched(ScriptRuntime.embedded, nullptr);

@@ -82,7 +82,8 @@ struct BlockCaller {
     static BlockCaller Of(const ScriptEvent& statement);
 };
 // In the current script. Statements that still wait at its end stay there.
-ScriptFlow CallScriptBlock(const ScriptBlock& block, std::span<const BlockArgument> arguments, const BlockCaller& caller);
+ScriptFlow CallScriptBlock(const ScriptBlock& block, std::span<const BlockArgument> arguments,
+                           const BlockCaller& caller);
 inline bool AreScriptCallsUsedUp() { return ScriptRuntime.callsLeft <= 0; }
 
 void AssignScriptVariable(int64_t id, const ExprNode& expression);

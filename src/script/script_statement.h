@@ -89,7 +89,9 @@ struct ScriptBlock {
     StatementList Statements;
     int32_t FileIndex = 0;  // the USE that brought it, from 1; 0 for the script's own
 
-    bool TakesReference(size_t position) const { return position < Parameters.size() && Parameters[position].ByReference; }
+    bool TakesReference(size_t position) const {
+        return position < Parameters.size() && Parameters[position].ByReference;
+    }
 };
 
 // ---- Walks ----

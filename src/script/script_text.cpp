@@ -54,7 +54,8 @@ std::string ExpressionText(const ScriptValue& value, Operand place) {
     bool namesPlayer = (place == Operand::Faction || place == Operand::Target) && value.Is(Expression) &&
                        value.Expr->IsConstant() && constant.type == ScriptVariableType::Int;
     if (namesPlayer)
-        return constant.integer >= 0 && constant.integer < PlayerCount ? Quoted(PlayerTable[constant.integer].Id) : "-1";
+        return constant.integer >= 0 && constant.integer < PlayerCount ? Quoted(PlayerTable[constant.integer].Id)
+                                                                       : "-1";
     std::string text = value.Expr->Text();
     bool takesNames = place >= Operand::Unit && place <= Operand::OneRegion;
     return takesNames && text.starts_with('"') ? "(" + text + ")" : text;
@@ -288,7 +289,8 @@ class ScriptWriter {
 
     // The last parameter of EXECUTE FOR and THROW TO says for whom.
     static std::span<const ScriptValue> Arguments(const ScriptEvent& statement, bool lastIsFaction) {
-        return std::span(statement.Params).first(statement.Params.size() - (lastIsFaction && !statement.Params.empty()));
+        return std::span(statement.Params)
+            .first(statement.Params.size() - (lastIsFaction && !statement.Params.empty()));
     }
 
     void WriteExecute(const ScriptEvent& statement) {
@@ -363,7 +365,8 @@ class ScriptWriter {
             default:
                 if (statement.Subject.Is(Cancel)) return WriteValue(statement.Subject);
                 for (const Clause& clause : GetActionPhrase(statement.Action).clauses)
-                    WriteClause(clause, clause.slot == Clause::Subject ? statement.Subject : statement.Param(clause.slot));
+                    WriteClause(clause,
+                                clause.slot == Clause::Subject ? statement.Subject : statement.Param(clause.slot));
         }
     }
 

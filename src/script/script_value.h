@@ -126,7 +126,7 @@ struct ScriptValue {
     static ScriptValue OfInteger(int64_t number) { return {ScriptValueKind::IntegerValue, uint64_t(number)}; }
     static ScriptValue OfPlayer(int player, int region = -1);  // none for a player who isn't there
     static ScriptValue OfRegion(int region);
-    static ScriptValue OfUnit(const Unit* unit);                        // anything without one
+    static ScriptValue OfUnit(const Unit* unit);                         // anything without one
     static ScriptValue OfWeapon(const ::MissileType* type, Vec2 point);  // likewise
     static ScriptValue OfTechnology(::Technology* technology);
 

@@ -10,7 +10,7 @@
 class BitExchange;
 
 // The ids that expressions hold for names. From 1 on they are slots of the script's table of variables.
-constexpr int64_t BlockVariableBase = 1'000'000'000;  // a block's own; each block within it begins so much higher
+constexpr int64_t BlockVariableBase = 1'000'000'000;   // a block's own; each block within it begins so much higher
 constexpr int64_t FirstEmbeddedVariable = 0x7FFFFFB3;  // those that take values from an event
 constexpr int MaxEmbeddedVariables = 32;
 constexpr bool IsEmbeddedVariable(int64_t id) {
@@ -30,7 +30,7 @@ struct ScriptVariable {
 
     ScriptVariableType Type() const { return Value.type; }
     void Assign(ExprValue value);
-    void AssignConstant(const ExprValue& value);  // a number names a unit, though the world may have none yet
+    void AssignConstant(const ExprValue& value);    // a number names a unit, though the world may have none yet
     std::string Declaration(bool withValue) const;  // as scripts write it
 };
 

@@ -2,8 +2,8 @@
 #include <utility>
 
 #include "script/builtins.h"
-#include "script/script_reader.h"
 #include "script/scoped_value.h"
+#include "script/script_reader.h"
 
 using enum ScriptValueKind;
 
@@ -20,8 +20,9 @@ struct AssignmentOperator {
     bool byOne = false;
 };
 constexpr AssignmentOperator AssignmentOperators[] = {
-    {"=", ExprOperator::Operand},   {"+=", ExprOperator::Add},       {"-=", ExprOperator::Subtract},
-    {"*=", ExprOperator::Multiply}, {"/=", ExprOperator::Divide},    {"%=", ExprOperator::Modulo},
+    {"=", ExprOperator::Operand},    {"+=", ExprOperator::Add},
+    {"-=", ExprOperator::Subtract},  {"*=", ExprOperator::Multiply},
+    {"/=", ExprOperator::Divide},    {"%=", ExprOperator::Modulo},
     {"++", ExprOperator::Add, true}, {"--", ExprOperator::Subtract, true},
 };
 
@@ -62,7 +63,8 @@ bool NamesUnitTypes(const ScriptValue& subject) {
 
 }  // namespace
 
-void ScriptReader::ReadClauses(std::span<const Clause> clauses, ScriptValue& subject, std::vector<ScriptValue>& params) {
+void ScriptReader::ReadClauses(std::span<const Clause> clauses, ScriptValue& subject,
+                               std::vector<ScriptValue>& params) {
     bool given = false;
     for (const Clause& clause : clauses) {
         const bool possible = clause.presence == Clause::AfterGiven      ? given
@@ -91,7 +93,8 @@ bool ScriptReader::Deepen(int& depth, int limit) {
 // Operators have no precedence: each takes all that follows as its right operand.
 ScriptCondition ScriptReader::ReadCondition(Test test) {
     ScopedValue restore(m_depth, m_depth);
-    if (TryWords("NOT")) return Deepen(m_depth, DeepestNesting) ? Join(ScriptConditionOp::Not, ReadCondition(test)) : ScriptCondition();
+    if (TryWords("NOT"))
+        return Deepen(m_depth, DeepestNesting) ? Join(ScriptConditionOp::Not, ReadCondition(test)) : ScriptCondition();
     ScriptCondition term = ReadTerm(test);
     for (ScriptConditionOp op : {ScriptConditionOp::And, ScriptConditionOp::Or, ScriptConditionOp::Then}) {
         if (!TryWords(ConditionOperatorNames[size_t(op)]) || !Deepen(m_depth, DeepestNesting)) continue;
@@ -189,7 +192,8 @@ void ScriptReader::ReadEmbeddedDeclarations(ScriptEvent& statement) {
         if (ReadConstantDeclaration(variable))
             DeclareEmbeddedVariable(std::move(variable));
         else
-            ReportParseErrorText(FormatText("Error in EMBEDDED statement (%s, %d)\n", m_parser->FileName(), m_parser->LineNumber()));
+            ReportParseErrorText(
+                FormatText("Error in EMBEDDED statement (%s, %d)\n", m_parser->FileName(), m_parser->LineNumber()));
     }
     if (!statement.EmbeddedVariables.empty()) m_declarations = Declarations::Mixed;
 }
@@ -245,7 +249,8 @@ void ScriptReader::ReadOperands(ScriptEvent& statement, int64_t base) {
             break;
     }
     ReadClauses(GetActionPhrase(statement.Action).clauses, statement.Subject, statement.Params);
-    if (statement.Action == ScriptAction::WeaponSwitch && statement.Params.size() > 2 && !NamesUnitTypes(statement.Subject))
+    if (statement.Action == ScriptAction::WeaponSwitch && statement.Params.size() > 2 &&
+        !NamesUnitTypes(statement.Subject))
         Error("UNIT WEAPON_SWITCH BY DEFAULT requires unit_type or unit_type set as the Unit parameter\n");
 }
 
@@ -379,7 +384,8 @@ bool ScriptReader::ReadAssignmentOrCall(ScriptEvent& statement) {
     } else {
         statement.Action = ScriptAction::Execute;
         statement.Subject = ScriptValue::OfText(StringValue, operand.text.View());
-        for (auto& argument : first->arguments) statement.Params.push_back(ScriptValue::OfExpression(std::move(argument)));
+        for (auto& argument : first->arguments)
+            statement.Params.push_back(ScriptValue::OfExpression(std::move(argument)));
     }
     return true;
 }
@@ -396,7 +402,8 @@ bool ScriptReader::ReadAssignment(ScriptEvent& statement, std::unique_ptr<ExprNo
         Error("incorrect assignment\n");
         return false;
     }
-    if (sign->op != ExprOperator::Operand) value = std::make_unique<ExprNode>(sign->op, target->Clone(), std::move(value));
+    if (sign->op != ExprOperator::Operand)
+        value = std::make_unique<ExprNode>(sign->op, target->Clone(), std::move(value));
     statement.Subject = ScriptValue::OfExpression(std::move(target));
     statement.Params.push_back(ScriptValue::OfExpression(std::move(value)));
     return true;

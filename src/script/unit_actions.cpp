@@ -18,9 +18,9 @@
 #include "units/cursor_orders.h"
 #include "units/hosting.h"
 #include "units/orders.h"
+#include "units/reactions.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
-#include "units/reactions.h"
 #include "units/weapon_ranges.h"
 #include "world/map_struct.h"
 
@@ -31,7 +31,9 @@ using Units = std::vector<Unit*>;
 
 constexpr uint8_t AutoAttackPatrolBit = 0x80;
 
-Units SelectOwn(const ScriptEvent& statement, const ScriptValue& units) { return SelectUnits(statement, units, Kind::Me); }
+Units SelectOwn(const ScriptEvent& statement, const ScriptValue& units) {
+    return SelectUnits(statement, units, Kind::Me);
+}
 
 Units Operational(Units units) {
     std::erase_if(units, [](const Unit* unit) { return !IsOperational(*unit); });
@@ -73,7 +75,8 @@ void RepeatOnArrival(const ScriptEvent& statement) {
 void Move(const ScriptEvent& statement) {
     Unit* unit = statement.Subject.GetUnit();
     std::vector<GlobePoint> points;
-    if (!unit || !IsOperational(*unit) || unit->City || !ResolvePositions(statement.Param(0), points) || points.empty()) return;
+    if (!unit || !IsOperational(*unit) || unit->City || !ResolvePositions(statement.Param(0), points) || points.empty())
+        return;
     const bool looped = statement.Subject.Bits & ScriptValue::Looped;
     if (statement.Subject.Bits & ScriptValue::Random) {
         GiveScriptOrders(*unit, {InitMoveOrder(points[RandomUInt32() % points.size()])});
@@ -94,7 +97,8 @@ void Move(const ScriptEvent& statement) {
 // ---- ATTACK ----
 
 float GetRangeWithWeapon(const Unit& attacker, const Unit& target, const ScriptValue& weapon) {
-    if (weapon.Is(Kind::Anything)) return EvaluateWeaponRange(attacker, &target, {.withHosted = true, .withLaunched = true});
+    if (weapon.Is(Kind::Anything))
+        return EvaluateWeaponRange(attacker, &target, {.withHosted = true, .withLaunched = true});
     float range = -1;
     for (const WeaponConfig& config : attacker.Type->WeaponConfigs)
         for (const MissileLoadEntry& entry : GetMissilesForUnit(config, attacker))
@@ -108,7 +112,8 @@ bool MayAttack(const Unit& attacker, const Unit& target, const ScriptValue& weap
     if (target.Owner >= 0 && target.Owner < PlayerCount &&
         (IsAttackBlockedWith(attacker.Owner, target.Owner) || IsCeaseFireActive(attacker.Owner, target.Owner)))
         return false;
-    if (!IsMobile(*attacker.Type)) return DistanceKmToUnit(attacker, &target) <= GetRangeWithWeapon(attacker, target, weapon);
+    if (!IsMobile(*attacker.Type))
+        return DistanceKmToUnit(attacker, &target) <= GetRangeWithWeapon(attacker, target, weapon);
     return !weapon.MissileType || CanBeUsedAgainstType(*weapon.MissileType, target.Type);
 }
 
@@ -132,7 +137,8 @@ void Attack(const ScriptEvent& statement) {
     for (Unit* target : targets)
         for (Unit* attacker : attackers)
             if (MayAttack(*attacker, *target, statement.Param(2)))
-                pairs.push_back({attacker, target, target->City ? float(target->City->Population[1]) : Closeness(*target, *attacker)});
+                pairs.push_back({attacker, target,
+                                 target->City ? float(target->City->Population[1]) : Closeness(*target, *attacker)});
     SortBestFirst(pairs);
     while (!pairs.empty()) {
         std::set<const Unit*> busy, served;
@@ -149,7 +155,8 @@ void Attack(const ScriptEvent& statement) {
 
 void CollectOrderTargets(const Unit& unit, PlannedBoarders& boarders) {
     for (const UnitOrder& order : unit.CurrentOrder)
-        if (order.kind == otBoard && order.target && !std::ranges::count(boarders, order.target, &PlannedBoarders::value_type::first))
+        if (order.kind == otBoard && order.target &&
+            !std::ranges::count(boarders, order.target, &PlannedBoarders::value_type::first))
             boarders.emplace_back(order.target, 1);
     for (const HostedEntry& guest : unit.Hosted)
         if (guest.unit) CollectOrderTargets(*guest.unit, boarders);
@@ -186,7 +193,8 @@ void LaunchFromHost(Unit& unit, const GlobePoint& point, Unit* target) {
     OrderList orders{InitTargetOrder(point, guest, target)};
     if (guest != &unit && guest->Type->HangarMaxLoad > 0) orders.front().opt |= OrderNestedLaunch;
     Route route;
-    const bool farFromShore = IsNavalAgainstGround(carrier, *guest) && DistanceKmToLocation(carrier, point) > CurrentMap->BOARD_TOLERANCE;
+    const bool farFromShore =
+        IsNavalAgainstGround(carrier, *guest) && DistanceKmToLocation(carrier, point) > CurrentMap->BOARD_TOLERANCE;
     if (const LandingPair* landing = farFromShore ? ChooseLanding(carrier, point, *guest, route) : nullptr) {
         orders.front().opt |= OrderLaunchWaypoint;
         orders.push_front(InitTargetOrder({landing->land.x, landing->land.y}, guest, nullptr));
@@ -201,7 +209,8 @@ Units ListUnitsToLaunch(const ScriptEvent& statement) {
     Units candidates;
     for (const Unit* carrier : SelectOwn(statement, statement.Subject))
         for (const HostedEntry& guest : carrier->Hosted)
-            if (guest.unit && !HasOrderOfKindWithSubject(*carrier, otLaunchAircraft, guest.unit)) candidates.push_back(guest.unit);
+            if (guest.unit && !HasOrderOfKindWithSubject(*carrier, otLaunchAircraft, guest.unit))
+                candidates.push_back(guest.unit);
     Units launched = SelectUnitsAmong(statement, statement.Param(0), Kind::Me, candidates);
     std::erase_if(launched, [](const Unit* unit) { return !unit->Host || IsOperational(*unit) || !IsAlive(*unit); });
     return launched;
@@ -233,7 +242,8 @@ void Follow(const ScriptEvent& statement) {
         Units others = leaders;
         std::erase(others, follower);
         if (others.empty()) continue;
-        Unit* leader = std::ranges::min(others, {}, [&](const Unit* other) { return DistanceKmToUnit(*follower, other); });
+        Unit* leader =
+            std::ranges::min(others, {}, [&](const Unit* other) { return DistanceKmToUnit(*follower, other); });
         RemoveOrdersOfKind(*follower, otFollow);
         GiveScriptOrders(*follower, {InitUnitOrder(otFollow, leader->Position, leader)});
     }
@@ -284,7 +294,8 @@ void SwitchWeapons(const ScriptEvent& statement) {
 
 void SetAutoAttack(const ScriptEvent& statement) {
     const bool on = statement.Param(0).Bits;
-    for (Unit* unit : SelectUnits(statement, statement.Params.size() > 1 ? statement.Params[1] : Kind::Anything, statement.Subject)) {
+    for (Unit* unit : SelectUnits(statement, statement.Params.size() > 1 ? statement.Params[1] : Kind::Anything,
+                                  statement.Subject)) {
         if (bool(unit->PatrolEnabledBitscale & AutoAttackPatrolBit) == on) continue;
         unit->RequestedPatrolBitscale = unit->PatrolEnabledBitscale ^= AutoAttackPatrolBit;
         RequestPatrolEnabled(*unit, unit->PatrolEnabledBitscale);
@@ -304,12 +315,12 @@ void AddToStock(UnitType* type, int count) {
 
 void Build(const ScriptEvent& statement) {
     const ScriptValue& what = statement.Subject;
-    const auto count = int(std::min<int64_t>(statement.Params.empty() ? 1 : statement.Params[0].GetInteger(), INT32_MAX));
+    const auto count =
+        int(std::min<int64_t>(statement.Params.empty() ? 1 : statement.Params[0].GetInteger(), INT32_MAX));
     if (count < 1) return;
     if (what.MissileType) ChangeMissileReserve(GetScriptPlayer(), *what.MissileType, count);
     AddToStock(what.UnitType, count);
-    for (const ExprValue& name : what.EvaluateList())
-        AddToStock(FindUnitTypeByName(name.GetString(), false), count);
+    for (const ExprValue& name : what.EvaluateList()) AddToStock(FindUnitTypeByName(name.GetString(), false), count);
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "session/unit_placing.h"
 #include "units/hosting.h"
 #include "units/orders.h"
+#include "units/reactions.h"
 #include "units/selection_group.h"
 #include "units/supply.h"
 #include "units/unit_damage.h"
@@ -18,7 +19,6 @@
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
-#include "units/reactions.h"
 #include "units/weapon_choice.h"
 
 // Functions that make, end and change units.
@@ -64,7 +64,8 @@ Result CreateUnits(Call call, const std::vector<UnitType*>& types, Unit* host) {
         return leader.UID;
     }
     std::vector<Unit*> members;
-    for (size_t i = 1; i < types.size(); i++) members.insert(members.begin(), &MakeUnit(*types[i], owner, place, &leader, outfit, i));
+    for (size_t i = 1; i < types.size(); i++)
+        members.insert(members.begin(), &MakeUnit(*types[i], owner, place, &leader, outfit, i));
     if (!members.empty()) FormUnitGroup(nullptr, leader, members, true);
     RequestCreateGroup(leader, members);
     if (!members.empty()) RebuildUnitGroups(owner);
@@ -75,7 +76,8 @@ Result CreateUnits(Call call, const std::vector<UnitType*>& types, Unit* host) {
 std::vector<UnitType*> TypesNamed(const std::vector<ExprValue>& names) {
     std::vector<UnitType*> types;
     for (const ExprValue& name : names)
-        if (UnitType* type = FindUnitTypeByName(name.text.View(), false); type && !type->CompanionMissile && type != CityUnitType)
+        if (UnitType* type = FindUnitTypeByName(name.text.View(), false);
+            type && !type->CompanionMissile && type != CityUnitType)
             types.push_back(type);
     return types;
 }
@@ -164,7 +166,9 @@ Result MakeGroup(Call call) {
     std::erase_if(units, [](const Unit* unit) { return !IsOperational(*unit); });
     if (units.empty()) return ExprValue::OfUnitId(0);
     Unit* leader = LeaderOf(*units[0]);
-    auto belongs = [&](const Unit* unit) { return LeaderOf(*unit) == leader && (unit == leader || HasOrderOfKind(*unit, otFollow, leader)); };
+    auto belongs = [&](const Unit* unit) {
+        return LeaderOf(*unit) == leader && (unit == leader || HasOrderOfKind(*unit, otFollow, leader));
+    };
     if (leader && std::ranges::all_of(units, belongs)) return leader;
 
     const auto deferring = DeferScriptEvents();
@@ -180,7 +184,8 @@ Result MakeGroup(Call call) {
 
 Result SelectionGroupMembers(Call call) {
     const int64_t player = call.Int(1, LocalPlayer);
-    const SelectionGroup* group = player >= 0 && player < PlayerCount ? FindSelectionGroup(int(player), int16_t(call.Int(0))) : nullptr;
+    const SelectionGroup* group =
+        player >= 0 && player < PlayerCount ? FindSelectionGroup(int(player), int16_t(call.Int(0))) : nullptr;
     if (!group) return ExprValue::OfSet(Type::Unit);
     return MakeSet(Gives::Units, group->members, [](const SelectionGroupMember& member) {
         return ExprValue::OfUnitId(member.unit ? member.unit->UID : member.uid);

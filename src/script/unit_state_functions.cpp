@@ -78,7 +78,8 @@ std::optional<float> DistanceTo(const GlobePoint& point, const ExprValue& target
         return unit ? std::optional(DistanceKmToLocation(*unit, point)) : std::nullopt;
     }
     float nearest = FarAway;
-    for (const ExprValue& element : target.elements) nearest = std::min(nearest, DistanceTo(point, element).value_or(FarAway));
+    for (const ExprValue& element : target.elements)
+        nearest = std::min(nearest, DistanceTo(point, element).value_or(FarAway));
     return nearest;
 }
 
@@ -86,7 +87,8 @@ std::optional<float> DistanceTo(const GlobePoint& point, const ExprValue& target
 std::optional<float> DistanceTo(const GlobePoint& point, const ExprNode& target) {
     if (target.value.type != Type::Set || target.arguments.empty()) return DistanceTo(point, target.Evaluate());
     float nearest = FarAway;
-    for (const auto& element : target.arguments) nearest = std::min(nearest, DistanceTo(point, *element).value_or(FarAway));
+    for (const auto& element : target.arguments)
+        nearest = std::min(nearest, DistanceTo(point, *element).value_or(FarAway));
     return nearest;
 }
 
@@ -122,7 +124,8 @@ Result HangarSpaceRequired(Call call) {
 Result NumberThatFit(Call call) {
     const int32_t capacity = HangarCapacity(call);
     UnitType* guest = call.Type(1);
-    const bool fits = capacity > 0 && guest && guest->HangarSpaceRequired > 0 && CanCarryType(*call.Type(0), *GetBaseStateType(*guest));
+    const bool fits = capacity > 0 && guest && guest->HangarSpaceRequired > 0 &&
+                      CanCarryType(*call.Type(0), *GetBaseStateType(*guest));
     return fits ? capacity / guest->HangarSpaceRequired : 0;
 }
 
@@ -176,7 +179,8 @@ constexpr BuiltinFunction Functions[] = {
     {"HAS_ORDER", Gives::Int, 1, HasOrder},
     {"GET_ORDER", Gives::Int, 0, FirstOrder},
     {"DISTANCE", Gives::Float, 2, [](Call call) { return Distance(call, 0); }},
-    {"ELEVATION", Gives::Float, 1, [](Call call) -> Result { return call.Unit(0) ? call.Unit(0)->Position.height : 0; }},
+    {"ELEVATION", Gives::Float, 1,
+     [](Call call) -> Result { return call.Unit(0) ? call.Unit(0)->Position.height : 0; }},
     {"DESTINATION", Gives::Coord, 1, Destination},
     {"VICINITY", Gives::Coord, 1, [](Call call) -> Result { return call.Position(0); }},
     {"GET_X", Gives::Float, 1, [](Call call) -> Result { return call.Position(0).mapX; }},
@@ -184,21 +188,31 @@ constexpr BuiltinFunction Functions[] = {
     {"UNIT", Gives::Unit, 0, [](Call call) -> Result { return call.Unit(0); }},
     {"CITY", Gives::Unit, 1, [](Call call) -> Result { return FindCityUnitByName(call.Text(0).c_str()); }},
     {"HOST", Gives::Unit, 0, [](Call call) -> Result { return call.Unit(0) ? call.Unit(0)->Host : nullptr; }},
-    {"PRINCIPAL_HOST", Gives::Unit, 0, [](Call call) -> Result { return call.Unit(0) ? GetPrincipalHost(*call.Unit(0)) : nullptr; }},
-    {"GET_KILLED_BY", Gives::Unit, 0, [](Call call) -> Result { return call.Unit(0) ? call.Unit(0)->DestroyedByThisUnit : nullptr; }},
-    {"GROUP", Gives::Int, 0, [](Call call) -> Result { return call.Unit(0) ? int64_t(GetGroupId(*call.Unit(0))) : -1; }},
+    {"PRINCIPAL_HOST", Gives::Unit, 0,
+     [](Call call) -> Result { return call.Unit(0) ? GetPrincipalHost(*call.Unit(0)) : nullptr; }},
+    {"GET_KILLED_BY", Gives::Unit, 0,
+     [](Call call) -> Result { return call.Unit(0) ? call.Unit(0)->DestroyedByThisUnit : nullptr; }},
+    {"GROUP", Gives::Int, 0,
+     [](Call call) -> Result { return call.Unit(0) ? int64_t(GetGroupId(*call.Unit(0))) : -1; }},
     {"GET_BLOCKERS", Gives::Units, 1, UnitsOf<&Unit::PotentialBlockers, true>},
     {"OCCUPIED_BY", Gives::Int, 1, Siege<GetOccupierMask>},
     {"SIEGED_BY", Gives::Int, 1, Siege<GetBesiegerMask>},
     {"HANGAR_SIZE", Gives::Int, 1, [](Call call) -> Result { return HangarCapacity(call); }},
     {"HANGAR_SPACE_REQUIRED", Gives::Int, 1, HangarSpaceRequired},
     {"NUM_FIT_IN_HANGAR", Gives::Int, 2, NumberThatFit},
-    {"MAX_HOSTED", Gives::Int, 2, [](Call call) -> Result { return call.Type(0) && call.Type(1) ? CountHostable(*call.Type(0), *call.Type(1), call.Flag(2)) : 0; }},
-    {"HAS_HOSTED", Gives::Int, 2, [](Call call) -> Result { return call.Unit(0) ? CountHostedOfType(*call.Unit(0), call.Type(1), call.Flag(2)) : 0; }},
+    {"MAX_HOSTED", Gives::Int, 2,
+     [](Call call) -> Result {
+         return call.Type(0) && call.Type(1) ? CountHostable(*call.Type(0), *call.Type(1), call.Flag(2)) : 0;
+     }},
+    {"HAS_HOSTED", Gives::Int, 2,
+     [](Call call) -> Result {
+         return call.Unit(0) ? CountHostedOfType(*call.Unit(0), call.Type(1), call.Flag(2)) : 0;
+     }},
     {"GET_HOSTED", Gives::Units, 1, UnitsOf<&Unit::Hosted>},
     {"HAS_LAUNCHED_HOSTED", Gives::Int, 2, CountLaunched},
     {"GET_LAUNCHED_HOSTED", Gives::Units, 1, UnitsOf<&Unit::LaunchedHosted>},
-    {"GET_WEAPON_CONFIG", Gives::String, 1, [](Call call) -> Result { return call.Unit(0) ? GetWeaponConfigName(*call.Unit(0)) : NotFound; }},
+    {"GET_WEAPON_CONFIG", Gives::String, 1,
+     [](Call call) -> Result { return call.Unit(0) ? GetWeaponConfigName(*call.Unit(0)) : NotFound; }},
     {"WEAPON_CONFIG_AVAILABLE", Gives::Int, 0, IsWeaponConfigAvailable},
 };
 

@@ -47,7 +47,8 @@ float GetAttackRange(const Unit& unit, const Unit& target, RangeQuestion questio
 float GetTypeAttackRange(const UnitType& type, int player, const Unit* target, const UnitType* targetType) {
     if (target) return GetMaxWeaponReachAgainstUnit(type, player, *target);
     const UnitType* best = nullptr;
-    return targetType ? GetBestWeaponRange(type, player, ClassBit(targetType->UnitClass), best) : GetBestClassReach(type);
+    return targetType ? GetBestWeaponRange(type, player, ClassBit(targetType->UnitClass), best)
+                      : GetBestClassReach(type);
 }
 
 Result AttackRange(Call call) {
@@ -70,7 +71,8 @@ Result CanAttack(Call call) {
     const Unit* target = call.UnitUnlessName(1);
     const UnitType* targetType = call.Type(1);
     if (unit && target) return CanAttackUnit(call, *unit, *target);
-    if (!unit || !targetType) return call.Type(0) && GetTypeAttackRange(*call.Type(0), GetScriptPlayer(), target, targetType) > 0;
+    if (!unit || !targetType)
+        return call.Type(0) && GetTypeAttackRange(*call.Type(0), GetScriptPlayer(), target, targetType) > 0;
     const bool stockpile = CanReachWeaponStockpile(*unit);
     return FindArmedTypeAgainstType(*unit, *targetType, !call.Flag(2), stockpile, !stockpile) != nullptr;
 }
@@ -104,10 +106,11 @@ Result RadarRange(Call call) {
                : targetType ? GetRadarReachAgainstType(*type, player, *targetType, PlayerOrOwn(call, 2))
                             : GetLongestRadarRange(*type, player);
     const RadarType* radar = FindRadarTypeByName(call.Text(0), false);
-    return !radar       ? Unknown
-           : target     ? GetValueForTypeAgainstUnit(*radar, RangeProperty, nullptr, player, target)
-           : targetType ? GetValueForTypeAgainstType(*radar, RangeProperty, nullptr, player, targetType, PlayerOrOwn(call, 2))
-                        : GetBaseValue(*radar, RangeProperty);
+    return !radar   ? Unknown
+           : target ? GetValueForTypeAgainstUnit(*radar, RangeProperty, nullptr, player, target)
+           : targetType
+               ? GetValueForTypeAgainstType(*radar, RangeProperty, nullptr, player, targetType, PlayerOrOwn(call, 2))
+               : GetBaseValue(*radar, RangeProperty);
 }
 
 // ---- Weapons ----
@@ -133,7 +136,8 @@ Result WeaponNames(Call call, bool withEmpty) {
 Result StoredWeaponNames(Call call) {
     const Unit* unit = call.Unit(0);
     return MakeSet(Gives::Strings, unit ? unit->StoredMissiles : MissileList(), [&](const MissileLoadEntry& entry) {
-        return entry.Count > 0 && IsMissileTypeAvailable(*entry.type, unit->Owner) ? Result(entry.type->Name) : Result();
+        return entry.Count > 0 && IsMissileTypeAvailable(*entry.type, unit->Owner) ? Result(entry.type->Name)
+                                                                                   : Result();
     });
 }
 
@@ -169,7 +173,9 @@ float SpeedOf(const Unit& unit) { return GetSpeedForUnit(*unit.Type, unit); }
 Result Owner(Call call) {
     GlobePoint point;
     Unit* unit = nullptr;
-    return !call.Location(0, point, unit) ? PlayerCount : unit ? unit->Owner : GetTerritoryOwnerAt(point.mapX, point.mapY);
+    return !call.Location(0, point, unit) ? PlayerCount
+           : unit                         ? unit->Owner
+                                          : GetTerritoryOwnerAt(point.mapX, point.mapY);
 }
 
 const City* CityOf(Call call) { return call.Unit(0) ? call.Unit(0)->City : nullptr; }
@@ -179,11 +185,16 @@ float Health(Call call) { return call.Unit(0) ? std::max(call.Unit(0)->power, 0.
 
 constexpr BuiltinFunction Functions[] = {
     {"TYPE", Gives::String, 1, [](Call call) -> Result { return call.Unit(0) ? call.Unit(0)->Type->Name : NotFound; }},
-    {"PRINCIPAL_TYPE", Gives::String, 1, [](Call call) -> Result { return call.Type(0) ? GetBaseStateType(*call.Type(0))->Name : NotFound; }},
-    {"CLASS", Gives::Int, 1, [](Call call) -> Result { return call.Type(0) ? call.Type(0)->UnitClass : int(AbstractPositionClass); }},
-    {"NAME", Gives::String, 1, [](Call call) -> Result { return call.Unit(0) ? GetDisplayName(*call.Unit(0)) : NotFound; }},
-    {"ID_NAME", Gives::String, 1, [](Call call) -> Result { return call.Unit(0) ? GetNameKey(*call.Unit(0)) : NotFound; }},
-    {"OCCUPATION_RANGE", Gives::Float, 1, [](Call call) -> Result { return call.Type(0) ? call.Type(0)->OccupationRadius : Unknown; }},
+    {"PRINCIPAL_TYPE", Gives::String, 1,
+     [](Call call) -> Result { return call.Type(0) ? GetBaseStateType(*call.Type(0))->Name : NotFound; }},
+    {"CLASS", Gives::Int, 1,
+     [](Call call) -> Result { return call.Type(0) ? call.Type(0)->UnitClass : int(AbstractPositionClass); }},
+    {"NAME", Gives::String, 1,
+     [](Call call) -> Result { return call.Unit(0) ? GetDisplayName(*call.Unit(0)) : NotFound; }},
+    {"ID_NAME", Gives::String, 1,
+     [](Call call) -> Result { return call.Unit(0) ? GetNameKey(*call.Unit(0)) : NotFound; }},
+    {"OCCUPATION_RANGE", Gives::Float, 1,
+     [](Call call) -> Result { return call.Type(0) ? call.Type(0)->OccupationRadius : Unknown; }},
     {"SPEED", Gives::Float, 1, UnitOrTypeValue<SpeedOf, GetSpeed>},
     {"RANGE", Gives::Float, 1, UnitOrTypeValue<GetRangeLeft, GetRange>},
     {"SAFE_RANGE", Gives::Float, 1, UnitOrTypeValue<GetCombatRadius, GetEffectiveAttackRadius>},
@@ -195,15 +206,22 @@ constexpr BuiltinFunction Functions[] = {
     {"GET_AVAILABLE_WEAPON", Gives::Strings, 1, [](Call call) { return WeaponNames(call, false); }},
     {"GET_STORED_WEAPON", Gives::Strings, 1, StoredWeaponNames},
     {"WEAPON_RANGE", Gives::Float, 1, WeaponRange},
-    {"WEAPON_YIELD", Gives::Float, 1, [](Call call) -> Result { return Missile(call) ? float(GetTotalKilotons(*Missile(call), PlayerOrOwn(call, 1))) : Unknown; }},
-    {"WEAPON_GENEVA_CATEGORY", Gives::Strings, 1, [](Call call) { return CategoryNames(call, GenevaCategories, &MissileType::GenevaCategories); }},
-    {"WEAPON_AI_CATEGORY", Gives::Strings, 1, [](Call call) { return CategoryNames(call, AICategories, &MissileType::AICategories); }},
+    {"WEAPON_YIELD", Gives::Float, 1,
+     [](Call call) -> Result {
+         return Missile(call) ? float(GetTotalKilotons(*Missile(call), PlayerOrOwn(call, 1))) : Unknown;
+     }},
+    {"WEAPON_GENEVA_CATEGORY", Gives::Strings, 1,
+     [](Call call) { return CategoryNames(call, GenevaCategories, &MissileType::GenevaCategories); }},
+    {"WEAPON_AI_CATEGORY", Gives::Strings, 1,
+     [](Call call) { return CategoryNames(call, AICategories, &MissileType::AICategories); }},
     {"OWNER", Gives::Int, 1, Owner},
     {"POPULATION", Gives::Int, 1, [](Call call) -> Result { return People(call); }},
     {"ORIGINAL_POPULATION", Gives::Int, 1, [](Call call) -> Result { return FormerPeople(call); }},
-    {"POPULATION_PERCENT", Gives::Float, 1, [](Call call) -> Result { return GetPercent(People(call), FormerPeople(call)); }},
+    {"POPULATION_PERCENT", Gives::Float, 1,
+     [](Call call) -> Result { return GetPercent(People(call), FormerPeople(call)); }},
     {"HEALTH", Gives::Float, 1, [](Call call) -> Result { return Health(call); }},
-    {"HEALTH_PERCENT", Gives::Float, 1, [](Call call) -> Result { return call.Unit(0) ? GetPercent(Health(call), GetFullPower(*call.Unit(0))) : 0; }},
+    {"HEALTH_PERCENT", Gives::Float, 1,
+     [](Call call) -> Result { return call.Unit(0) ? GetPercent(Health(call), GetFullPower(*call.Unit(0))) : 0; }},
     {"IS_ACTIVE", Gives::Int, 1, [](Call call) -> Result { return call.Unit(0) && IsOperational(*call.Unit(0)); }},
 };
 

@@ -33,7 +33,8 @@ Result Extreme(Call call) {
     const ExprValue* best = nullptr;
     for (size_t i = 0; i < count; i++) {
         const ExprValue& value = ofSet ? call.Value(0).elements[i] : call.Value(i);
-        if (!best || (ofSet ? ExprNode::CompareOp(Result(ExprValue::Compare(value, *best)), Result(0), Better) : ExprNode::CompareOp(value, *best, Better)))
+        if (!best || (ofSet ? ExprNode::CompareOp(Result(ExprValue::Compare(value, *best)), Result(0), Better)
+                            : ExprNode::CompareOp(value, *best, Better)))
             best = &value;
     }
     return best ? Result(*best) : Result(0);
@@ -84,7 +85,9 @@ Result Element(Call call) {
     ExprValue copy;
     ExprValue* set = SetVariable(call);
     if (!set) set = &(copy = call.Value(0).ConvertTo(Type::Set));
-    const int64_t size = std::ssize(set->elements), index = Place == Which::Numbered ? number : Place == Which::Last ? size - 1 : 0;
+    const int64_t size = std::ssize(set->elements), index = Place == Which::Numbered ? number
+                                                            : Place == Which::Last   ? size - 1
+                                                                                     : 0;
     if (index < 0 || index >= size) return {};
     ExprValue element = set->elements[index];
     if (Delete) {
@@ -115,7 +118,8 @@ Result Combine(Call call) {
     return Operation(first, second, call.Flag(2));
 }
 
-constexpr BuiltinType Choice{Type::Int, Type::Undefined, BuiltinType::OfChoice}, AnElement{Type::Int, Type::Undefined, BuiltinType::OfElement},
+constexpr BuiltinType Choice{Type::Int, Type::Undefined, BuiltinType::OfChoice},
+    AnElement{Type::Int, Type::Undefined, BuiltinType::OfElement},
     LikeFirstSet{Type::Set, Type::Int, BuiltinType::OfFirstSet};
 
 constexpr BuiltinFunction Functions[] = {

@@ -72,6 +72,7 @@ void ClearAnswers() {
     popup.onOk = popup.onCancel = popup.onThird = popup.onFourth = nullptr;
     popup.enterAccepts = true;
     popup.textAlignment = 1;
+    if (popup.gameOnly && !IsTutorialRunning()) popup.anchor = 0;  // a script places one message, a lesson all
 }
 
 // The popup goes first: what the answer does may open the next one.

@@ -14,7 +14,7 @@ ON MISSION ANY PRIMARY FAIL TYPE 2 MISSION "m" SET n + 1
 ON MISSION t SUCCESS MISSION t POINTS 5
 ON MISSION ANYTHING MISSION "m" TIMER 100
 ON TIME 900000 MISSION "m" FINAL_SUCCESS
-ON TICK n * 100000 MISSION "m" -1
+ON TICK n * 100000 MISSION "m" ADD -1
 ON DAMAGED ANY "Tank" -> (unit hit) BY ANYTHING -> (string weapon) ATTACKER ENEMY PLUS NEUTRAL EXECUTE "half" (n, hit) FOR ALLY
 ON DESTROYED INACTIVE ALL "Fighter" BY ANY {NUKE, MASS, SPECIAL} ATTACKUNIT AGGRESSOR BY ANYONE ELSE
 ON DESTROYED ANY {Ground, Naval} OF ANYONE BUT PERMANENT ALLY BY "Bombs" LIMITEDATTACK n
@@ -22,7 +22,7 @@ ON CASUALTIES "Paris" KILLED -> (int dead) ATTACKER 2 BLOCKATTACK PERMANENT ALLI
 ON VISIBLE 4096 OF NEUTRAL BY u ALLOWINVASION {1, 2}
 ON TECH_AVAILABLE t BY ANYONE GLOBALATTACK
 ON GLOBALWAR INVASION REGION t STOP
-ON NUCLEARATTACK ON "Italy" BY ANYONE BUT ALLY INVASION CANCEL DELETE WHEN NUCLEARATTACK
+ON NUCLEARATTACK ON "Italy" BY ANYONE BUT ALLY INVASION CANCEL DELETE WHEN NUCLEARATTACK BY ME
 ON "e" ANYTHING ANYTHING -> (coord where) DEFEND CITIES OF "France" FROM ENEMY BORDER "Italy" CANCEL
 ON CUSTOM t DEFEND t
 ON LAUNCHED ANY {} AT "Rome" TARGET REGION "Italy" UNIT u MOVE looped random {c, @(0.1, 0.2)}
@@ -148,8 +148,8 @@ TEST(ScriptForms, AScriptThatIsStoredAtEveryTickRunsAsOneThatNeverIs) {
         WorldScope scope(headWorld);
         results[form] = game.Value("log") + game.Value("total");
     }
-    EXPECT_THAT(results[0], testing::AllOf(testing::HasSubstr("Tank1"), testing::HasSubstr("found1"), testing::HasSubstr("then12"),
-                                           testing::HasSubstr("France")));
+    EXPECT_THAT(results[0], testing::AllOf(testing::HasSubstr("Tank1"), testing::HasSubstr("found1"),
+                                           testing::HasSubstr("then12"), testing::HasSubstr("France")));
     EXPECT_EQ(results[1], results[0]);
     EXPECT_EQ(results[2], results[0]);
 }

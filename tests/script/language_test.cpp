@@ -1,3 +1,4 @@
+#include "core/folders.h"
 #include "scripted_game.h"
 #include "world/region.h"
 
@@ -5,7 +6,9 @@ namespace {
 
 using testing::HasSubstr;
 
-void Post(int player, int type, std::array<ScriptValue, 3> values = {}) { PostScriptEvent(player, type, std::move(values)); }
+void Post(int player, int type, std::array<ScriptValue, 3> values = {}) {
+    PostScriptEvent(player, type, std::move(values));
+}
 void Throw(const char* name) { Post(0, ScriptEventCustom, {ScriptValue::OfText(ScriptValueKind::StringValue, name)}); }
 
 TEST(ScriptLanguage, StatementsComputeWhatTheySay) {
@@ -14,30 +17,44 @@ TEST(ScriptLanguage, StatementsComputeWhatTheySay) {
     } cases[] = {
         {"compound assignments", "", "n = 7; n += 3; n *= 2; n %= 6; n++; n--; n -= 1; n /= 1; s = {n}", "{1}"},
         {"else", "", "IF n > 0 s += 1 ELSE s += 2 END  IF NOT n s += 3 END", "{2, 3}"},
-        {"NOT covers all that follows", "", "IF NOT n == 1 AND n == 2 s += 1 END IF (NOT n == 1) AND n == 2 s += 2 END", "{1}"},
+        {"NOT covers all that follows", "", "IF NOT n == 1 AND n == 2 s += 1 END IF (NOT n == 1) AND n == 2 s += 2 END",
+         "{1}"},
         {"while, its index and break", "", "WHILE true s += INDEX IF INDEX == 2 BREAK END END s += 9", "{0, 1, 2, 9}"},
-        {"loops within loops", "", "FOREACH int a IN {1, 2} FOREACH n IN {10, 20} s += a + n END END", "{11, 21, 12, 22}"},
-        {"four blocks deep", "", "IF true IF true IF true IF true DEFINE int deep = 4 s += deep END END END END", "{4}"},
+        {"loops within loops", "", "FOREACH int a IN {1, 2} FOREACH n IN {10, 20} s += a + n END END",
+         "{11, 21, 12, 22}"},
+        {"four blocks deep", "", "IF true IF true IF true IF true DEFINE int deep = 4 s += deep END END END END",
+         "{4}"},
         {"recursion", "BLOCK int fac(int k) IF k < 2 RETURN 1 END RETURN k * fac(k - 1) END", "s += fac(5)", "{120}"},
-        {"return leaves the loop and the block", "BLOCK int first(set all) FOREACH int e IN all IF e > 1 RETURN e END END RETURN -1 END",
+        {"return leaves the loop and the block",
+         "BLOCK int first(set all) FOREACH int e IN all IF e > 1 RETURN e END END RETURN -1 END",
          "s += first({1, 5, 7}) s += first({0})", "{5, -1}"},
-        {"references", "BLOCK twice(REF int a, int b) a *= 2 b *= 2 END", "n = 3 twice(n, n) twice(1, 1) s += n", "{6}"},
+        {"references", "BLOCK twice(REF int a, int b) a *= 2 b *= 2 END", "n = 3 twice(n, n) twice(1, 1) s += n",
+         "{6}"},
         {"missing arguments", "BLOCK few(int a, int b) DEFINE int c = 5 s = {a, b, c} END", "few(1)", "{1, 0, 5}"},
-        {"a block that comes later", "BLOCK a s += b() END BLOCK int b RETURN 8 END", "EXECUTE \"A\" EXECUTE \"none\"", "{8}"},
+        {"a block that comes later", "BLOCK a s += b() END BLOCK int b RETURN 8 END", "EXECUTE \"A\" EXECUTE \"none\"",
+         "{8}"},
         {"minus takes one, divide all", "", "s = {1, 2, 1, 3, 3} s -= {1} s = s / {3} s = {0} + s", "{0, 2, 1}"},
         {"clear", "", "s = {1} CLEAR s s += \"a\"", "{\"a\"}"},
         {"a test that is false when first made is dropped", "", "ON n == 1 s += 1  ON TICK 2 n = 1  s += 0", "{0}"},
-        {"a waiting statement keeps the values of its call", "BLOCK later(int v) ON TICK v s += v v = 0 END", "later(4) later(2)", "{2, 4}"},
-        {"thrown values", "", "ON EACH \"e\" -> (int a) -> (string b) s += b + a  THROW \"E\" PARM 1 PARM \"x\"  ON TICK 2 THROW \"e\" PARM 2",
+        {"a waiting statement keeps the values of its call", "BLOCK later(int v) ON TICK v s += v v = 0 END",
+         "later(4) later(2)", "{2, 4}"},
+        {"thrown values", "",
+         "ON EACH \"e\" -> (int a) -> (string b) s += b + a  THROW \"E\" PARM 1 PARM \"x\"  ON TICK 2 THROW \"e\" PARM "
+         "2",
          "{\"x1\", \"2\"}"},
         {"an inner statement has embedded variables of its own", "",
-         "ON \"a\" -> (int outer) IF true ON \"b\" -> (int inner) s = {outer, inner} END THROW \"a\" PARM 1 ON TICK 3 THROW \"b\" PARM 2", "{1, 2}"},
+         "ON \"a\" -> (int outer) IF true ON \"b\" -> (int inner) s = {outer, inner} END THROW \"a\" PARM 1 ON TICK 3 "
+         "THROW \"b\" PARM 2",
+         "{1, 2}"},
         {"return at the top ends the script", "", "s += 1 RETURN 0 s += 2", "{1}"},
-        {"statements are for computer players unless they say so", "", "s += 1 FOR AI s += 2 FOR PLAYER s += 3", "{1, 3}"},
-        {"words that end one statement don't take the next", "", "DEFINE int x BUILD \"Tank\" x = 4 CEASEFIRE WITH ENEMY FOR PLAYER s += x", "{4}"},
+        {"statements are for computer players unless they say so", "", "s += 1 FOR AI s += 2 FOR PLAYER s += 3",
+         "{1, 3}"},
+        {"words that end one statement don't take the next", "",
+         "DEFINE int x BUILD \"Tank\" x = 4 CEASEFIRE WITH ENEMY FOR PLAYER s += x", "{4}"},
         {"an endless loop", "", "WHILE true n++ END s += n > 1000", "{1}"},
         {"an endless call", "BLOCK down n++ down() down() END", "down() s += n < 1000", "{1}"},
-        {"an event that causes itself", "", "ON EACH \"e\" THROW \"e\" DELETE WHEN TIME 0 THEN TICK 1  THROW \"e\" s += 1", "{1}"},
+        {"an event that causes itself", "",
+         "ON EACH \"e\" THROW \"e\" DELETE WHEN TIME 0 THEN TICK 1  THROW \"e\" s += 1", "{1}"},
     };
     ScriptedGame game;
     for (const auto& c : cases) {
@@ -57,16 +74,11 @@ TEST(ScriptLanguage, ConditionsLatchTheirEvents) {
         std::string events;  // letters are thrown, a dot lets ten ticks pass
         int runs;
     } cases[] = {
-        {"ON \"a\" AND \"b\"", "b.a", 1},
-        {"ON \"a\" AND \"b\"", "a.a", 0},
-        {"ON \"a\" OR \"b\"", "ba", 1},
-        {"ON \"a\" THEN \"b\"", "ba", 0},
-        {"ON \"a\" THEN \"b\"", "bab", 1},
-        {"ON \"a\" THEN TICK 200", "...a..", 0},
-        {"ON \"a\" THEN TICK 30", "a....", 1},
-        {"ON EACH \"a\"", "aa.a", 3},
-        {"ON EACH \"a\" THEN \"b\"", "aab.b", 2},
-        {"ON EACH \"a\" AND \"b\"", "ab.ba.a", 2},
+        {"ON \"a\" AND \"b\"", "b.a", 1},         {"ON \"a\" AND \"b\"", "a.a", 0},
+        {"ON \"a\" OR \"b\"", "ba", 1},           {"ON \"a\" THEN \"b\"", "ba", 0},
+        {"ON \"a\" THEN \"b\"", "bab", 1},        {"ON \"a\" THEN TICK 200", "...a..", 0},
+        {"ON \"a\" THEN TICK 30", "a....", 1},    {"ON EACH \"a\"", "aa.a", 3},
+        {"ON EACH \"a\" THEN \"b\"", "aab.b", 2}, {"ON EACH \"a\" AND \"b\"", "ab.ba.a", 2},
     };
     ScriptedGame game;
     for (const auto& c : cases) {
@@ -93,7 +105,8 @@ TEST(ScriptLanguage, FiltersChooseAmongEvents) {
     };
     auto weapon = [](const char* name) { return V::OfWeapon(FindMissileTypeByName(name, true), {}); };
     const int france = FindRegionByName("France")->Index;
-    const V me = V::OfPlayer(0), other = V::OfPlayer(1), inFrance = V::OfPlayer(0, france), elsewhere = V::OfPlayer(0, france + 1);
+    const V me = V::OfPlayer(0), other = V::OfPlayer(1), inFrance = V::OfPlayer(0, france),
+            elsewhere = V::OfPlayer(0, france + 1);
     const struct {
         const char* condition;
         ScriptEventType type;
@@ -101,16 +114,33 @@ TEST(ScriptLanguage, FiltersChooseAmongEvents) {
     } cases[] = {
         {"ATTACKED ANY \"MissileTruck\"", ScriptEventDamaged, {unit("MissileTruckReady")}, {unit("Tank")}},
         {"DESTROYED ANY {Naval, Airborne}", ScriptEventDestroyed, {unit("Bomber")}, {unit("Tank")}},
-        {"DESTROYED {1, 4096} BY NUKE", ScriptEventDestroyed, {unit("Tank"), weapon("NuclearBomb")}, {unit("Tank"), weapon("Bombs")}},
-        {"DESTROYED ANYTHING OF NEUTRAL BY \"Bombs\"", ScriptEventDestroyedOf, {unit("Tank"), other, weapon("Bombs")}, {unit("Tank"), me, weapon("Bombs")}},
-        {"EXPLODED ANYTHING IN \"France\"", ScriptEventExploded, {weapon("Bombs"), inFrance}, {weapon("Bombs"), elsewhere}},
+        {"DESTROYED {1, 4096} BY NUKE",
+         ScriptEventDestroyed,
+         {unit("Tank"), weapon("NuclearBomb")},
+         {unit("Tank"), weapon("Bombs")}},
+        {"DESTROYED ANYTHING OF NEUTRAL BY \"Bombs\"",
+         ScriptEventDestroyedOf,
+         {unit("Tank"), other, weapon("Bombs")},
+         {unit("Tank"), me, weapon("Bombs")}},
+        {"EXPLODED ANYTHING IN \"France\"",
+         ScriptEventExploded,
+         {weapon("Bombs"), inFrance},
+         {weapon("Bombs"), elsewhere}},
         {"NUCLEARATTACK ON REGION REGION(\"Paris\")", ScriptEventNuclearAttack, {inFrance}, {elsewhere}},
         {"REGION_INVADED ANY OF ALLY PLUS ME", ScriptEventRegionInvaded, {V::OfRegion(0), me}, {V::OfRegion(0), other}},
-        {"REGION_OCCUPIED {\"Italy\", \"France\"}", ScriptEventRegionOccupied, {V::OfRegion(france)}, {V::OfRegion(FindRegionByName("Iberia")->Index)}},
+        {"REGION_OCCUPIED {\"Italy\", \"France\"}",
+         ScriptEventRegionOccupied,
+         {V::OfRegion(france)},
+         {V::OfRegion(FindRegionByName("Iberia")->Index)}},
         {"WAR_STARTED BETWEEN ME AND \"Adria\"", ScriptEventWarStarted, {other, me}, {other, V::OfPlayer(2)}},
         {"SURRENDERED {\"Adria\"}", ScriptEventSurrendered, {other}, {me}},
-        {"POPULATION LESS 50%", ScriptEventPopulation, {V(ScriptValueKind::Percent, 49), me}, {V(ScriptValueKind::Percent, 50), me}},
-        {"RESEARCHED \"U_Tank\"", ScriptEventTechnologyResearched, {V::OfTechnology(FindTechnologyByName("U_Tank", true)), me},
+        {"POPULATION LESS 50%",
+         ScriptEventPopulation,
+         {V(ScriptValueKind::Percent, 49), me},
+         {V(ScriptValueKind::Percent, 50), me}},
+        {"RESEARCHED \"U_Tank\"",
+         ScriptEventTechnologyResearched,
+         {V::OfTechnology(FindTechnologyByName("U_Tank", true)), me},
          {V::OfTechnology(FindTechnologyByName("U_Tank", true)), other}},
     };
     for (const auto& c : cases) {
@@ -127,21 +157,26 @@ TEST(ScriptLanguage, FiltersChooseAmongEvents) {
 
 TEST(ScriptLanguage, OnePlayersScriptCallsAndThrowsToAnothers) {
     ScriptedGame game;
-    game.Load("DEFINE int other = 99 DEFINE int got BLOCK take(int v) ON TICK 2 got = v + SELFID END "
-              "FOR AI ON \"ping\" THROW \"pong\" PARM got TO \"Gallia\" END", ScriptedGame::Anatolia);
-    game.Load("DEFINE int mine = 40 DEFINE int back FOR BOTH EXECUTE \"take\" (mine) FOR \"Anatolia\" "
-              "ON \"pong\" -> (int v) back = v ON TICK 5 THROW \"ping\" GLOBALLY END");
+    game.Load(
+        "DEFINE int other = 99 DEFINE int got BLOCK take(int v) ON TICK 2 got = v + SELFID END "
+        "FOR AI ON \"ping\" THROW \"pong\" PARM got TO \"Gallia\" END",
+        ScriptedGame::Anatolia);
+    game.Load(
+        "DEFINE int mine = 40 DEFINE int back FOR BOTH EXECUTE \"take\" (mine) FOR \"Anatolia\" "
+        "ON \"pong\" -> (int v) back = v ON TICK 5 THROW \"ping\" GLOBALLY END");
     game.Run(10);
     EXPECT_EQ(game.Value("back"), "42");
 }
 
 TEST(ScriptLanguage, FilesAreUsedAndExecuted) {
     ScriptedGame game;
-    TestFolders::Put(UserFolderPath("lib.txt"), "USE \"inner.txt\" BLOCK int one RETURN two() - 1 END");
-    TestFolders::Put(UserFolderPath("inner.txt"), "BLOCK int two RETURN 2 END");
-    TestFolders::Put(UserFolderPath("late.txt"), "DEFINE int k = 10 ON TICK 2 n += k + one() END");
-    TestFolders::Put(UserFolderPath("bad.txt"), "n = 1000 ON OCCUPIED \"Atlantis\" n = 0 END");
-    game.Load("DEFINE int n USE \"lib.txt\" FOR BOTH EXECUTE FILE \"bad.txt\" EXECUTE FILE \"late.txt\" EXECUTE FILE \"none.txt\" END");
+    TestFolders::Put(UserPath("lib.txt"), "USE \"inner.txt\" BLOCK int one RETURN two() - 1 END");
+    TestFolders::Put(UserPath("inner.txt"), "BLOCK int two RETURN 2 END");
+    TestFolders::Put(UserPath("late.txt"), "DEFINE int k = 10 ON TICK 2 n += k + one() END");
+    TestFolders::Put(UserPath("bad.txt"), "n = 1000 ON OCCUPIED \"Atlantis\" n = 0 END");
+    game.Load(
+        "DEFINE int n USE \"lib.txt\" FOR BOTH EXECUTE FILE \"bad.txt\" EXECUTE FILE \"late.txt\" EXECUTE FILE "
+        "\"none.txt\" END");
     game.Run(6);
     EXPECT_EQ(game.Value("n"), "11");
     EXPECT_THAT(game.rules.Warnings(), HasSubstr("bad.txt, 1) City not found: Atlantis"));

@@ -31,9 +31,11 @@ class Gibraltar : public testing::Test {
 
     bool PlayUntil(const std::function<bool()>& done, int64_t ticks, const std::function<void()>& command = {}) {
         const int64_t end = referenceWorld->tick + ticks;
-        for (int64_t frame = 0, nextCommand = 0; !done() && !IsOver() && referenceWorld->tick < end && frame < 2 * ticks; frame++) {
+        for (int64_t frame = 0, nextCommand = 0;
+             !done() && !IsOver() && referenceWorld->tick < end && frame < 2 * ticks; frame++) {
             game.Frame();
-            if (IsMessagePopupOpen() && (reports.empty() || reports.back() != MessagePopupState.text)) reports.push_back(MessagePopupState.text);
+            if (IsMessagePopupOpen() && (reports.empty() || reports.back() != MessagePopupState.text))
+                reports.push_back(MessagePopupState.text);
             if (!command || referenceWorld->tick < nextCommand) continue;
             command();
             nextCommand = referenceWorld->tick + 200;
@@ -46,8 +48,12 @@ class Gibraltar : public testing::Test {
             const std::vector<Unit*> boats = ScriptedGame::UnitsOf(League, "MissileBoat");
             for (const char* type : {"Destroyer", "Frigate"})
                 for (Unit* ship : boats.empty() ? std::vector<Unit*>() : Own(type)) {
-                    Unit* boat = std::ranges::min(boats, {}, [&](Unit* other) { return DistanceKmToUnit(*ship, other); });
-                    GiveOrder(*ship, boat->Visibility[Gallia].vis ? InitUnitOrder(otAttack, boat->Position, boat) : InitMoveOrder(boat->Position), true);
+                    Unit* boat =
+                        std::ranges::min(boats, {}, [&](Unit* other) { return DistanceKmToUnit(*ship, other); });
+                    GiveOrder(*ship,
+                              boat->Visibility[Gallia].vis ? InitUnitOrder(otAttack, boat->Position, boat)
+                                                           : InitMoveOrder(boat->Position),
+                              true);
                 }
         };
         ASSERT_TRUE(PlayUntil([&] { return !Mission("beachhead").Hidden; }, 20000, hunt));
@@ -68,7 +74,7 @@ TEST_F(Gibraltar, IsWonBySinkingTheBoatsAndTakingOran) {
         for (Unit* ship : Own("LandingShip")) {
             if (!ship->CurrentOrder.empty() || ship->Hosted.empty()) continue;
             Route route;
-            GiveOrder(*ship, BuildOrderAtCursor(*ship, oran, CursorLaunch + (ship->Hosted[0].unit->Type->Name == "Tank"), nullptr, route, false, false), true);
+            GiveOrder(*ship, BuildOrderAtCursor(*ship, oran, CursorLaunchFirst, nullptr, route, false, false), true);
         }
     };
     ASSERT_TRUE(PlayUntil(IsOver, 36000, land));

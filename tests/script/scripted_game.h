@@ -30,7 +30,7 @@ class ScriptedGame : public HeadlessGame {
         CopyHeadWorldAnew();
         return {};
     }
-    static void Load(const std::string& text, int player = Gallia) { EXPECT_EQ(TryLoad(text, player), "") << text; }
+    static void Load(const std::string& text, int player = Gallia) { EXPECT_EQ(TryLoad(text, player), ""); }
 
     static void CopyHeadWorldAnew() {
         headWorld->tick++;  // so that it counts as ahead
@@ -51,10 +51,12 @@ class ScriptedGame : public HeadlessGame {
 
     static std::string Text(int player = Gallia) { return GetScriptText(GetScriptContext(player)); }
 
-    static std::vector<Unit*> UnitsOf(int owner, const std::string& type = "", const WorldState* world = referenceWorld) {
+    static std::vector<Unit*> UnitsOf(int owner, const std::string& type = "",
+                                      const WorldState* world = referenceWorld) {
         std::vector<Unit*> units;
         for (const UnitNode& node : world->units)
-            if (node.unit->Owner == owner && (type.empty() || node.unit->Type->Name == type)) units.push_back(node.unit);
+            if (node.unit->Owner == owner && (type.empty() || node.unit->Type->Name == type))
+                units.push_back(node.unit);
         return units;
     }
 };

@@ -163,6 +163,6 @@ TEST(MiddleSeaMap, IsReadyForFourNationsAndForTheScenario) {
                 EXPECT_FALSE(link.Pairs.empty()) << region->Name << " to " << link.Region->Name;
         }
         const ScenarioInfo* scenario = loaded.map->ScenarioInfo.get();
-        EXPECT_EQ(scenario ? scenario->PrimaryMissions.size() : 0, name[0] == 'S' ? 1u : 0u);
+        EXPECT_EQ(scenario ? scenario->PrimaryMissions.size() : 0, name[0] == 'S' ? 2u : 0u);
     }
 }

@@ -59,7 +59,9 @@ void TryCarrierComposition(const AIGroupComposition& composition, const Unit& un
     UnitType* leader = composition.LeadingMember().FindAvailableType(unit.Owner);
     UnitType* carrier = leader ? FindHostFor(*leader, unit.Owner, *unit.Type) : nullptr;
     if (!carrier || GetEffectiveAttackRadius(*carrier, unit.Owner) < km) return;
-    const float time = EstimateProductionTime(*leader, unit.Owner) + EstimateTravelTime(km, *carrier, unit.Owner);
+    // A player who spends nothing on production just now will do so once it wants a carrier.
+    const float building = EstimateProductionTime(*leader, unit.Owner);
+    const float time = (IsEstimated(building) ? building : 0) + EstimateTravelTime(km, *carrier, unit.Owner);
     if (time < best.time) best = {.time = time, .carrierType = leader};
 }
 

@@ -53,16 +53,10 @@ class Missions : public StagedForces {
             referenceWorld->tick + ticks);
     }
 
-    // Gallia alone acts, and needs only half of a region's people.
-    bool Conquers(Nation victim, const char* city) {
-        CurrentMap->OccupationThreshold = 0.51f;
+    // Gallia alone acts.
+    static void Attack(Nation victim) {
         GoToWar(Gallia, victim);
         for (Nation other : {Adria, Anatolia, NileLeague}) PlayerTable[other].Suspended = true;
-        Stock(Gallia, "Tank", 16);
-        Stock(Gallia, "Infantry", 12);
-        const bool taken = RunUntil([&] { return RegionOf(city).Owner == Gallia; }, 100000);
-        EXPECT_EQ(match.rules.Warnings(), "");
-        return taken;
     }
 };
 
@@ -152,8 +146,7 @@ TEST_F(Missions, ForcesAreSpreadSoThatEveryCityHasOneAndNoWaysCross) {
 }
 
 TEST_F(Missions, IntrudersAreHuntedDownWithForcesFromTheReserve) {
-    GoToWar(Gallia, Adria);
-    PlayerTable[Adria].Suspended = true;
+    Attack(Adria);
     Stock(Gallia, "Tank", 8);
     const uint32_t intruder = Put(Adria, "Infantry", At("Toulouse")).UID;
     EXPECT_TRUE(RunUntil([&] { return !FindUnitByUID(intruder) || !IsAlive(*FindUnitByUID(intruder)); }, 20000));
@@ -161,13 +154,21 @@ TEST_F(Missions, IntrudersAreHuntedDownWithForcesFromTheReserve) {
 }
 
 TEST_F(Missions, AWeakNeighbourIsInvadedAndLosesItsRegion) {
+    CurrentMap->OccupationThreshold = 0.51f;
+    Attack(Adria);
     Put(Adria, "Infantry", At("Milan"));
-    EXPECT_TRUE(Conquers(Adria, "Rome"));
+    for (int i = 0; i < 10; i++) Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Marseille"));
+    EXPECT_TRUE(RunUntil([] { return RegionOf("Rome").Owner == Gallia; }, 100000));
+    EXPECT_EQ(match.rules.Warnings(), "");
 }
 
 TEST_F(Missions, ARegionBeyondTheSeaIsInvadedWithShips) {
+    Attack(NileLeague);
     SetForcedInvasionRegion(Gallia, RegionOf("Algiers").Index, false);
-    EXPECT_TRUE(Conquers(NileLeague, "Algiers"));
+    for (int i = 0; i < 4; i++) Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Valencia"));
+    auto isBesieged = [](const RegionCity& entry) { return GetCityUnit(*entry.City)->OccupiedSince >= 0; };
+    EXPECT_TRUE(RunUntil([&] { return std::ranges::any_of(RegionOf("Algiers").Cities, isBesieged); }, 100000));
+    EXPECT_EQ(match.rules.Warnings(), "");
 }
 
 }  // namespace

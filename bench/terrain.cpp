@@ -1,9 +1,10 @@
-// Frames of the world at 1280 x 720: standing still, and on a flight over tiles that were never seen. "own" is the main
-// thread's time on the processor, which holds the driver's share; "all" is that of all threads, which draw the picture
+// Frames of the world at 1280 x 720: standing still, on a flight over tiles that were never seen, and full of units.
+// "own" is the main thread's time on the processor, which holds the driver's share; "all" is that of all threads, which draw the picture
 // where there is no graphics card. Times on the clock count on an idle machine only.
 #include <algorithm>
 #include <ctime>
 #include <memory>
+#include <random>
 #include <thread>
 
 #include <allegro5/allegro.h>
@@ -22,12 +23,20 @@
 #include "graph/text.h"
 #include "hud/hud_skin.h"
 #include "menus/game_parameters.h"
+#include "players/player.h"
 #include "render/big_texture.h"
 #include "render/map_frame.h"
 #include "render/tile_streaming.h"
 #include "render/water.h"
+#include "rules/research.h"
+#include "rules/technology.h"
+#include "rules/unit_pictures.h"
+#include "rules/unit_type.h"
+#include "rules/unit_values.h"
 #include "session/world_state.h"
 #include "ui/ui_clock.h"
+#include "units/unit.h"
+#include "units/unit_life.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -51,6 +60,9 @@ MapStruct& Open() {
     SetDataFolder(DATA_FOLDER);
     CreateDisplay(1280, 720, true);
     LoadHudSkin("UI/UI.txt");
+    LoadTechnologies();
+    LoadUnitTypes();
+    LoadPathImages();
     InitWater();
     StartBigTextureStreaming();
     SetThreadWorldState(&world);
@@ -75,6 +87,7 @@ void Look(MapStruct& map, bool globe, float scale, float x, float y) {
 }
 
 void Frame(MapStruct& map) {
+    FrameCounter++;
     UITick++;
     UITickAdvanced = true;
     LastFrameTime = 1.0 / 60;
@@ -98,12 +111,12 @@ void StandStill(benchmark::State& state) {
     state.counters["own ms"] = (Seconds(CLOCK_THREAD_CPUTIME_ID) - own) / frames;
     state.counters["all ms"] = (Seconds(CLOCK_PROCESS_CPUTIME_ID) - all) / frames;
 }
-BENCHMARK(StandStill)
-    ->ArgNames({"globe", "zoom"})
-    ->ArgsProduct({{0, 1}, {1, 3, 8, 24}})
-    ->Iterations(60)
-    ->UseRealTime()
-    ->Unit(benchmark::kMillisecond);
+
+void EveryView(benchmark::internal::Benchmark* runs) {
+    runs->ArgNames({"globe", "zoom"})->ArgsProduct({{0, 1}, {1, 3, 8, 24}});
+    runs->Iterations(60)->UseRealTime()->Unit(benchmark::kMillisecond);
+}
+BENCHMARK(StandStill)->Apply(EveryView);
 
 // Once around the world, through all levels, with no tile on the card.
 void Flight(benchmark::State& state) {
@@ -128,5 +141,26 @@ void Flight(benchmark::State& state) {
     state.counters["slowest own ms"] = own * 1000;
 }
 BENCHMARK(Flight)->ArgName("globe")->Arg(0)->Arg(1)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// 2,000 units of all nations around their cities, all in sight, with groups and nameplates. They may add 8 ms to "own".
+void Armies(benchmark::State& state) {
+    MapStruct& map = Open();
+    LocalPlayer = 0;
+    RecomputeProjectedValues(-1);
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> aside(-0.02f, 0.02f);
+    const char* const types[] = {"Tank", "Infantry", "Artillery", "MobileSam", "RadarStation", "Cruiser", "Fighter"};
+    while (displayWorld->units.size() < 2000) {
+        const City& city = *map.Cities[random() % map.Cities.size()];
+        Unit* unit = NewUnit(FindUnitTypeByName(types[random() % std::size(types)], true), std::max(0, city.Owner), nullptr);
+        unit->Position.SetFromMapCoords(std::clamp(city.Position.mapX + aside(random), 0.f, 0.999f), city.Position.mapY + aside(random));
+        unit->HeadingNormal = PerpendicularAxis(unit->Position.vector, {0, 1, 0});
+        for (VisibilityRecord& record : unit->Visibility) record.vis = 1, record.ghost = true, record.pos = unit->Position;
+        displayWorld->units.push_back({unit});
+    }
+    StandStill(state);
+    al_save_bitmap(("/tmp/r/p/bench" + std::to_string(state.range(0)) + "_" + std::to_string(state.range(1)) + ".png").c_str(), al_get_backbuffer(GetDisplay()));
+}
+BENCHMARK(Armies)->Apply(EveryView);
 
 }  // namespace

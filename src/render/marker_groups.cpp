@@ -24,7 +24,8 @@
 
 namespace {
 
-constexpr int MostMergePasses = 10;
+constexpr size_t MostMergePasses = 10;
+constexpr size_t MostGroupVisits = 300;  // in a crowd further passes would cost much and clear nothing
 
 struct MarkerRow {
     std::vector<Unit*> units;  // the first one is shown, the others are counted
@@ -37,18 +38,20 @@ struct MarkerRow {
 };
 
 struct MarkerGroup {
-    std::vector<MarkerRow> rows;  // none once another group has taken them
+    std::vector<MarkerRow> rows;
+    int count = 1;  // of units; 0 once another group has taken them
+    int owner = 0;
     MarkerBox box;
     MarkerBox listed;  // the box under which it stands in the cells
     bool done = false;
 
-    bool IsSingle() const { return rows.size() == 1 && rows[0].units.size() == 1; }
+    bool IsSingle() const { return count == 1; }
     const Unit& First() const { return rows.front().Shown(); }
 };
 
 std::deque<MarkerGroup> AllGroups;
 std::vector<MarkerGroup*> Groups;  // those that take part; after the first merge only those of several units
-ScreenCells<MarkerGroup*, 16> Cells;
+ScreenCells<MarkerGroup*, 32> Cells;
 
 // What the selection box asks after the frame, when units may have gone.
 struct SelectableUnit {
@@ -66,10 +69,9 @@ bool CarriesReportedUnit(const Unit& unit) {
 
 void ComputeGroupBox(MarkerGroup& group) {
     Vec2 centres;
-    float count = 0, width = 0, height = 0;
+    float count = float(group.count), width = 0, height = 0;
     for (const MarkerRow& row : group.rows) {
         for (const Unit* unit : row.units) centres = centres + BoxOf(*unit).Centre();
-        count += float(row.units.size());
         width = std::max(width, row.Shown().DrawState.width);
         height += row.Shown().DrawState.height;
     }
@@ -89,7 +91,6 @@ bool Overlap(const MarkerGroup& first, const MarkerGroup& second) {
 
 // From afar everything on land gathers, and everything at sea.
 bool MayMerge(const Unit& a, const Unit& b, bool abstractView) {
-    if (a.Owner != b.Owner) return false;
     if (!abstractView) return CanStackMarkers(a, b);
     auto atSea = [](const Unit& unit) {
         return unit.Type->UnitClass == NavalClass || unit.Type->UnitClass == SubwaterClass;
@@ -108,14 +109,14 @@ void Absorb(MarkerGroup& group, MarkerGroup& other) {
         own = std::ranges::find_if(group.rows, [&](const MarkerRow& known) { return row.GoesBefore(known); });
         group.rows.insert(own, std::move(row));
     }
-    other.rows.clear();
+    group.count += std::exchange(other.count, 0);
 }
 
 bool AbsorbNeighbours(MarkerGroup& group, bool abstractView) {
     bool grew = false;
     Cells.ForEachCell(group.box, [&](std::vector<MarkerGroup*>& cell) {
         for (MarkerGroup* other : cell) {
-            if (other->done || other->rows.empty() || !Overlap(group, *other) ||
+            if (other->done || other->count == 0 || other->owner != group.owner || !Overlap(group, *other) ||
                 !MayMerge(group.First(), other->First(), abstractView))
                 continue;
             Absorb(group, *other);
@@ -129,7 +130,7 @@ bool AbsorbNeighbours(MarkerGroup& group, bool abstractView) {
 void MergeMarkerGroups(bool abstractView) {
     for (std::vector<MarkerGroup*> round = Groups, grown; !round.empty(); round = std::exchange(grown, {})) {
         for (MarkerGroup* group : round) {
-            if (group->rows.empty()) continue;
+            if (group->count == 0) continue;
             group->done = true;
             if (AbsorbNeighbours(*group, abstractView)) grown.push_back(group);
         }
@@ -140,7 +141,7 @@ void MergeMarkerGroups(bool abstractView) {
             Cells.Add(group->listed = group->box, group);
         }
     }
-    std::erase_if(Groups, [](const MarkerGroup* group) { return group->rows.empty() || group->IsSingle(); });
+    std::erase_if(Groups, [](const MarkerGroup* group) { return group->count < 2; });
 }
 
 // A single unit that was pushed stays done, and so joins no group in this frame.
@@ -150,8 +151,8 @@ bool PushMarkerGroupsApart() {
         if (std::exchange(group->done, true)) continue;
         MarkerGroup* pushed = nullptr;
         Cells.ForEachCell(group->box, [&](std::vector<MarkerGroup*>& cell) {
-            for (MarkerGroup* other : cell)
-                if (!pushed && !other->done && !other->rows.empty() && Overlap(*group, *other)) pushed = other;
+            for (auto other = cell.begin(); !pushed && other != cell.end(); ++other)
+                if (!(*other)->done && (*other)->count > 0 && Overlap(*group, **other)) pushed = *other;
         });
         if (!pushed) continue;
         float step = 0.25f * (group->box.Centre().x - pushed->box.Centre().x);
@@ -219,12 +220,13 @@ void BuildMarkerGroups(const WorldState& world, const MapStruct& map) {
         if (!TakesPart(unit)) continue;
         MarkerGroup& group = AllGroups.emplace_back();
         group.rows.push_back({{&unit}, GetDrawSortKey(unit)});
+        group.owner = unit.Owner;
         group.box = group.listed = BoxOf(unit);
         if (Cells.Add(group.box, &group)) Groups.push_back(&group);
     }
-    for (int pass = 1;; pass++) {
+    for (size_t pass = 1;; pass++) {
         MergeMarkerGroups(map.HelperAlpha >= 1);
-        if (pass == MostMergePasses || !PushMarkerGroupsApart()) break;
+        if (pass == MostMergePasses || (pass - 1) * Groups.size() > MostGroupVisits || !PushMarkerGroupsApart()) break;
     }
     VisitRows([](const MarkerRow& row, const MarkerBox& box) {
         for (Unit* unit : row.units) {

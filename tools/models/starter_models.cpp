@@ -16,16 +16,17 @@ Piece& AddTrackedHull(Model& model) {
     return hull.Box(Dull, {-1.2f, 1.7f, -3.8f}, {1.2f, 1.9f, -2.6f});
 }
 
+Piece& AddWheels(Piece& hull, std::initializer_list<float> axles) {
+    for (float z : axles)
+        hull.Body(Dark, {{z - 0.7f, 1.8f, 0.4f, 1}, {z - 0.3f, 1.8f, 0, 1.3f}, {z + 0.3f, 1.8f, 0, 1.3f}, {z + 0.7f, 1.8f, 0.4f, 1}});
+    return hull;
+}
+
 Piece& AddLorry(Model& model) {
     Piece& lorry = model.Add("hull").Box(Dull, {-1.5f, 0.8f, -5}, {1.5f, 1.5f, 3});
     lorry.Body(Bright, {{2.8f, 1.5f, 0.8f, 3, 0.85f}, {4.4f, 1.5f, 0.8f, 3, 0.85f}, {5, 1.5f, 0.8f, 1.9f}});
     lorry.Body(Dark, {{4.42f, 1.15f, 2.1f, 3}, {4.95f, 1.25f, 2, 2.05f}});
-    for (float z : {-3.9f, -2.2f, 1.2f, 3.7f})
-        lorry.Body(Dark, {{z - 0.7f, 1.8f, 0.4f, 1},
-                          {z - 0.3f, 1.8f, 0, 1.3f},
-                          {z + 0.3f, 1.8f, 0, 1.3f},
-                          {z + 0.7f, 1.8f, 0.4f, 1}});
-    return lorry;
+    return AddWheels(lorry, {-3.9f, -2.2f, 1.2f, 3.7f});
 }
 
 std::vector<Vec2> Rocket(float tail, float nose, float radius) {
@@ -43,6 +44,17 @@ Model Gun(const std::string& name, float turretZ, float turretHeight, float barr
         .Tower(Dull, 0.5f, turretZ - 0.5f, {{top, 0.45f}, {top + 0.25f, 0.4f}});
     model.Add("gun", OnSecond, {0, axis, turretZ + 1.5f})
         .Tube(Bright, 0, axis, {{turretZ + 1.5f, 0.3f}, {turretZ + barrelLength, 0.2f}});
+    return model;
+}
+
+// Its small gun is fixed.
+Model TroopCarrier() {
+    Model model{"TroopCarrier"};
+    AddWheels(model.Add("hull"), {-3, -1.3f, 0.9f, 2.6f})
+        .Body(Plain, {{-4.2f, 1.6f, 0.9f, 2.5f, 0.8f}, {2, 1.6f, 0.7f, 2.5f, 0.8f}, {4.4f, 1.3f, 1.1f, 1.5f}})
+        .Box(Dull, {-0.9f, 2.5f, -3.8f}, {0.9f, 2.65f, -1.6f})
+        .Tower(Bright, 0, 0.5f, {{2.5f, 1}, {3.3f, 0.7f}})
+        .Tube(Bright, 0, 3, {{1, 0.16f}, {3.6f, 0.12f}});
     return model;
 }
 
@@ -212,6 +224,7 @@ Model Helicopter() {
 std::vector<Model> BuildStarterModels() {
     return {Gun("Tank", 0.2f, 1.1f, 6),
             Gun("Howitzer", -1.4f, 1.8f, 8),
+            TroopCarrier(),
             AirDefence(),
             MissileLorry(),
             RadarLorry(),

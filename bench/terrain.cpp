@@ -159,7 +159,6 @@ void Armies(benchmark::State& state) {
         displayWorld->units.push_back({unit});
     }
     StandStill(state);
-    al_save_bitmap(("/tmp/r/p/bench" + std::to_string(state.range(0)) + "_" + std::to_string(state.range(1)) + ".png").c_str(), al_get_backbuffer(GetDisplay()));
 }
 BENCHMARK(Armies)->Apply(EveryView);
 

@@ -30,10 +30,10 @@ struct LineColors {
     Color selected, other;
     const Color& For(const Unit& unit) const { return unit.Selected ? selected : other; }
 };
-constexpr LineColors MoveColors{Rgb(31, 174, 246), Rgb(61, 131, 159)};
+constexpr LineColors MoveColors{Rgb(84, 200, 255), Rgb(96, 160, 190)};
 constexpr LineColors PatrolColors{Rgb(169, 81, 210), Rgb(131, 61, 179)};
 constexpr LineColors AlarmColors{Rgb(255, 0, 0, 128), Rgb(128, 0, 0, 64)};
-constexpr LineColors FollowColors{Rgb(32, 128, 32, 64), Rgb(0, 64, 0, 32)};
+constexpr LineColors FollowColors{Rgb(96, 220, 110), Rgb(64, 150, 80)};
 constexpr LineColors LaunchColors{Rgb(253, 190, 68), Rgb(179, 128, 38)};
 constexpr LineColors RedeployColors{Rgb(0, 200, 0), Rgb(0, 128, 0)};
 constexpr Color PlanColor = Rgb(120, 0, 0);

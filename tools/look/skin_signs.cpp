@@ -324,7 +324,7 @@ void DrawPatterns(Sheet& sheet) {
         for (auto [start, size] : places) canvas.Fill(Rect(start, 0, size, kHigh), kWhite);
         save(name, file, canvas);
     };
-    run("path/direction", "direction.png", 80, 0.45);
+    run("path/direction", "direction.png", 80, 0.75);
     dashes("path/direction_err", "direction_err.png", 24, 0, {{3, 12}});
     dashes("path/attack", "attack.png", 48, 0, {{6, 30}});
     dashes("path/attack nuclear", "attack_nuclear.png", 64, 0, {{5, 30}, {45, 10}});

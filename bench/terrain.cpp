@@ -1,6 +1,6 @@
 // Frames of the world at 1280 x 720: standing still, on a flight over tiles that were never seen, and full of units.
-// "own" is the main thread's time on the processor, which holds the driver's share; "all" is that of all threads, which draw the picture
-// where there is no graphics card. Times on the clock count on an idle machine only.
+// "own" is the main thread's time on the processor, which holds the driver's share; "all" is that of all threads, which
+// draw the picture where there is no graphics card. Times on the clock count on an idle machine only.
 #include <algorithm>
 #include <ctime>
 #include <memory>
@@ -152,10 +152,13 @@ void Armies(benchmark::State& state) {
     const char* const types[] = {"Tank", "Infantry", "Artillery", "MobileSam", "RadarStation", "Cruiser", "Fighter"};
     while (displayWorld->units.size() < 2000) {
         const City& city = *map.Cities[random() % map.Cities.size()];
-        Unit* unit = NewUnit(FindUnitTypeByName(types[random() % std::size(types)], true), std::max(0, city.Owner), nullptr);
-        unit->Position.SetFromMapCoords(std::clamp(city.Position.mapX + aside(random), 0.f, 0.999f), city.Position.mapY + aside(random));
+        Unit* unit =
+            NewUnit(FindUnitTypeByName(types[random() % std::size(types)], true), std::max(0, city.Owner), nullptr);
+        unit->Position.SetFromMapCoords(std::clamp(city.Position.mapX + aside(random), 0.f, 0.999f),
+                                        city.Position.mapY + aside(random));
         unit->HeadingNormal = PerpendicularAxis(unit->Position.vector, {0, 1, 0});
-        for (VisibilityRecord& record : unit->Visibility) record.vis = 1, record.ghost = true, record.pos = unit->Position;
+        for (VisibilityRecord& record : unit->Visibility)
+            record.vis = 1, record.ghost = true, record.pos = unit->Position;
         displayWorld->units.push_back({unit});
     }
     StandStill(state);

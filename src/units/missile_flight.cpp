@@ -66,7 +66,7 @@ class FlightStep {
         const float top = GetProjectedValue(type, MaxElevationProperty, missile.Owner);
         missile.BBez = std::make_unique<FlightCurve>(
             type.FreeFalling ? InitStraightFlightCurve(missile.Position, order.point)
-                             : InitLoftedFlightCurve(from, order.point, top, missile.Position));
+                             : InitLoftedFlightCurve(from, missile.Position, top, order.point));
     }
 
     void FollowTarget() {

@@ -281,12 +281,12 @@ FlightCurve InitStraightFlightCurve(const GlobePoint& from, const GlobePoint& to
             {{0, from.height}, {0.1f, 0.9f * from.height}, {0.9f, to.height + 0.1f * drop}, {1, to.height}}};
 }
 
-FlightCurve InitLoftedFlightCurve(const GlobePoint& from, const GlobePoint& to, float height,
-                                  const GlobePoint& through) {
-    float top = std::max(1.35f * height, 2 * to.height - from.height);
-    float whole = through.DistanceTo(to);
-    float ratio = whole > 0 ? from.DistanceTo(to) / whole : 0;
-    bool level = to.height == from.height && ratio == 0;
+FlightCurve InitLoftedFlightCurve(const GlobePoint& launcher, const GlobePoint& start, float height,
+                                  const GlobePoint& target) {
+    float top = std::max(1.35f * height, 2 * start.height - launcher.height);
+    float whole = target.DistanceTo(start);
+    float ratio = whole > 0 ? launcher.DistanceTo(start) / whole : 0;
+    bool level = start.height == launcher.height && ratio == 0;
     FlightCurve::Height second = level ? FlightCurve::Height{0.1f, top} : FlightCurve::Height{2.5f * ratio, 2.5f * top};
-    return {{from, to, through}, {{0, to.height}, second, {0.75f, top}, {1, through.height}}};
+    return {{launcher, start, target}, {{0, start.height}, second, {0.75f, top}, {1, target.height}}};
 }

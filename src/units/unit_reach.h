@@ -36,5 +36,6 @@ const UnitOrder* FindNearbyWaypoint(const Unit& unit, const GlobePoint& point);
 
 struct FlightCurve;
 FlightCurve InitStraightFlightCurve(const GlobePoint& from, const GlobePoint& to);
-FlightCurve InitLoftedFlightCurve(const GlobePoint& from, const GlobePoint& to, float height,
-                                  const GlobePoint& through);
+// The missile has come from its launcher to `start`, where the curve begins.
+FlightCurve InitLoftedFlightCurve(const GlobePoint& launcher, const GlobePoint& start, float height,
+                                  const GlobePoint& target);

@@ -190,4 +190,19 @@ TEST_F(Models, AMissileLeavesItsLauncherAndASaveKeepsHowFar) {
     EXPECT_NEAR(loaded.Trajectory->points.back().place.height, missile.Position.height, 0.1f);
 }
 
+TEST_F(Models, AMissileFromASiloKeepsToItsHeightAndDoesNotPassItsTarget) {
+    const GlobePoint target = Place(30, 50);
+    Unit& missile =
+        *LaunchMissile(&Put("MissileSilo", 0, Place(2, 47)), FindMissileTypeByName("IntercontinentalMissile", true),
+                       target, nullptr, nullptr, 2000, 0, 0);
+    float top = 0, farthest = 0;
+    for (int tick = 0; tick < 3000; tick++) {
+        ReferenceWorldStep(missile, TickTime);
+        top = std::max(top, missile.Position.height);
+        farthest = std::max(farthest, missile.Position.mapX);
+    }
+    EXPECT_NEAR(top, 1200, 50);
+    EXPECT_LE(farthest, target.mapX);
+}
+
 }  // namespace

@@ -18,7 +18,10 @@ Piece& AddTrackedHull(Model& model) {
 
 Piece& AddWheels(Piece& hull, std::initializer_list<float> axles) {
     for (float z : axles)
-        hull.Body(Dark, {{z - 0.7f, 1.8f, 0.4f, 1}, {z - 0.3f, 1.8f, 0, 1.3f}, {z + 0.3f, 1.8f, 0, 1.3f}, {z + 0.7f, 1.8f, 0.4f, 1}});
+        hull.Body(Dark, {{z - 0.7f, 1.8f, 0.4f, 1},
+                         {z - 0.3f, 1.8f, 0, 1.3f},
+                         {z + 0.3f, 1.8f, 0, 1.3f},
+                         {z + 0.7f, 1.8f, 0.4f, 1}});
     return hull;
 }
 

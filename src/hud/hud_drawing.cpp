@@ -222,8 +222,10 @@ void Play(Sound sound) { PlaySoundEffect(sound, true); }
 // ---- Lists ----
 
 void ScrolledList::Begin(const Box& track) {
-    SetScrollBarRect(bar, track.x, track.y, track.width, track.height, false);
-    SetScrollBarSizes(bar, track.height);
+    bar.x = bar.thumbX = track.x;  // SetScrollBarRect would end a drag
+    bar.y = track.y;
+    bar.width = track.width;
+    bar.height = bar.pageSize = track.height;
     bar.DrawWhenFull = false;
     bar.highlightColor = PaletteCold;
     bar.normalColor = PaletteFrame;

@@ -198,6 +198,7 @@ void DrawPlayersHud(GameHud& hud, bool pointerOverHud) {
     DrawModeButtonBar(hud);
     if (!DrawRadiationIndicator(hud)) DrawStockpileStrip(hud);
     FinishLayer();
+    DrawPlanMenu();
     DrawOpenPlan();
     if (panelShown) DrawPanelTooltips(hud);
 }

@@ -115,7 +115,8 @@ void PanMap(MapStruct& map) {
 
 void ZoomMap(MapStruct& map) {
     float factor = std::exchange(View.zoom, 1);
-    if (std::fabs(factor - 1) <= NoticeableZoom || ForwardZoomToPlan(factor)) return;
+    if (std::fabs(factor - 1) <= NoticeableZoom) return;
+    if (ForwardZoomToPlan(factor)) return AimZoomAt(map.MapScale);
     Vec2 centre = View.zoomsAtMouse ? ToVec2(Input.mouse) : ScreenCentre();
     map.ZoomAt(factor, centre.x, centre.y);
 }

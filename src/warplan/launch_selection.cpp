@@ -119,12 +119,23 @@ class LaunchSelection {
     }
 
     std::optional<PlanAssignment> TakeNext() {
-        while (!m_ahead.empty() && m_cities.TakeOutdated(m_ahead.front())) m_ahead.pop_front();
+        while (!m_ahead.empty() && (IsSpent(m_ahead.front()) || m_cities.TakeOutdated(m_ahead.front()))) m_ahead.pop_front();
         if (m_cities.HasBetterThan(m_ahead.empty() ? nullptr : &m_ahead.front())) return m_cities.TakeBest();
         if (m_ahead.empty()) return std::nullopt;
         const PlanAssignment strike = m_ahead.front();
         m_ahead.pop_front();
         return strike;
+    }
+
+    // Most strikes are those of shooters that have been found to have nothing left for such a target.
+    bool IsSpent(const PlanAssignment& strike) const {
+        const auto found = m_spent.find(strike.shooter);
+        return found != m_spent.end() && std::ranges::count(found->second, Use(strike.target->Type, strike.config));
+    }
+
+    bool Refuse(const PlanAssignment& strike) {
+        if (!strike.wave && !IsSpent(strike)) m_spent[strike.shooter].emplace_back(strike.target->Type, strike.config);
+        return false;
     }
 
     // Another guest of the same or a later wave that is still free.
@@ -148,12 +159,12 @@ class LaunchSelection {
         if (!GetOrderedState(strike) || !IsOperational(*strike.target)) return false;
         const bool busy =
             m_used.contains(strike.shooter) && !HasSalvoCapacityFor(*strike.shooter, *strike.target, strike.config);
-        if (busy && !Substitute(strike, [](const Unit&) { return true; })) return false;
+        if (busy && !Substitute(strike, [](const Unit&) { return true; })) return Refuse(strike);
         auto reserve = [&](Unit& unit) {
             return ReserveMissileFor(unit, *strike.target, strike.config, m_fromStockpile);
         };
         strike.skipped = !reserve(*strike.shooter) && !Substitute(strike, reserve);
-        return !strike.skipped;
+        return !strike.skipped || Refuse(strike);
     }
 
     void Accept(const PlanAssignment& strike) {
@@ -176,10 +187,13 @@ class LaunchSelection {
         });
     }
 
+    using Use = std::pair<const UnitType*, const WeaponConfig*>;  // against what, and with what
+
     PlayerAISubPlan& m_subPlan;
     UnitSet m_underAttack;
     UnitSet m_used;     // shooters
     UnitSet m_covered;  // targets, in this pass
+    std::unordered_map<const Unit*, std::vector<Use>> m_spent;
     std::deque<PlanAssignment> m_ahead;
     std::vector<PlanAssignment> m_left;  // for the next pass
     CityQueue m_cities;

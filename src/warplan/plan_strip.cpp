@@ -32,6 +32,7 @@ enum MenuOption {
 };
 constexpr int NewPlanText = 2611, RunningText = 2622;
 constexpr int StartSound = 89;
+constexpr int MenuTextSize = 3;
 
 // For so many victims within so many ticks of a plan's start.
 constexpr int FirstStrikeAchievement = 10;
@@ -41,6 +42,7 @@ struct {
     bool addButton = false;
     MenuOption option = NoOption;  // of the hovered plan
 } Hover;
+std::vector<std::pair<MenuOption, Box>> Menu;  // of the hovered plan, from below
 
 // ---- Drawing ----
 
@@ -60,24 +62,19 @@ void DrawButton(const StrategicPlan& plan, const Box& box) {
               TextOutlined);
 }
 
+std::string GetText(MenuOption option, const StrategicPlan& plan) { return FormatText(GetUIString(option), plan.GetDisplayName()); }
+
 // True with the mouse on it, or on the way there.
-bool DrawMenu(const StrategicPlan& plan, const Box& button) {
-    constexpr int Size = 3;
-    const std::vector<MenuOption> options = plan.IsRunning()
-                                                ? std::vector{EditOption, StopOption}
-                                                : std::vector{DeleteOption, EditOption, StartAtOnceOption, StartOption};
-    auto textOf = [&](MenuOption option) { return FormatText(GetUIString(option), plan.GetDisplayName()); };
+bool LayOutMenu(const StrategicPlan& plan, const Box& button) {
+    const std::vector<MenuOption> options = plan.IsRunning() ? std::vector{EditOption, StopOption}
+                                                             : std::vector{DeleteOption, EditOption, StartAtOnceOption, StartOption};
     float width = button.width;
-    for (MenuOption option : options) width = std::max(width, TextWidth(textOf(option), Size) + Sx(64));
-    Box place{std::round(std::max(button.CentreX() - width / 2, Sx(12))), button.y, std::round(width),
-              SkinHeight(Main2_Button_Left)};
-    FinishLayer();
+    for (MenuOption option : options) width = std::max(width, TextWidth(GetText(option, plan), MenuTextSize) + Sx(64));
+    Box place{std::round(std::max(button.CentreX() - width / 2, Sx(12))), button.y, std::round(width), SkinHeight(Main2_Button_Left)};
     for (MenuOption option : options) {
         place.y = std::round(place.y - place.height - Sy(12));
         if (place.HasMouse()) Hover.option = option;
-        DrawThreeSlice(place.HasMouse() ? Main2_Button_Selected_Left : Main2_Button_Left, place.x, place.y,
-                       place.width);
-        WriteCentred(place, textOf(option), Size, place.HasMouse() ? PaletteTitle : PaletteText);
+        Menu.emplace_back(option, place);
     }
     const float margin = Sx(20);
     return Box{place.x - margin, place.y, place.width + 2 * margin, button.CentreY() - place.y}.HasMouse();
@@ -142,13 +139,25 @@ void DrawPlanStrip(float x, float radius) {
     if (plans.size() < PlanSlotCount) DrawAddButton(placeOf(plans.size()));
 
     const Box button = placeOf(size_t(std::ranges::find(plans, hovered) - plans.begin()));
-    if (hovered && !Hover.addButton && (DrawMenu(*hovered, button) || HasMouse(button)))
+    if (hovered && !Hover.addButton && (LayOutMenu(*hovered, button) || HasMouse(button)))
         hovered->HighlightAttackers();
     else
         ThePlans.HoveredPlan = nullptr;
 }
 
+void DrawPlanMenu() {
+    if (!ThePlans.HoveredPlan) return;
+    const FontFaceScope face(FontCondensed);
+    FinishLayer();
+    for (const auto& [option, place] : Menu) {
+        const bool hovered = option == Hover.option;
+        DrawThreeSlice(hovered ? Main2_Button_Selected_Left : Main2_Button_Left, place.x, place.y, place.width);
+        WriteCentred(place, GetText(option, *ThePlans.HoveredPlan), MenuTextSize, hovered ? PaletteTitle : PaletteText);
+    }
+}
+
 void ForgetPlanStripHover() {
+    Menu.clear();
     ThePlans.HoveredPlan = nullptr;
     Hover = {};
 }

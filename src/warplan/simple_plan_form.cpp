@@ -44,7 +44,10 @@ void DrawRangeSlider(float& range, const Box& place, SubPlanPanelState& state) {
     ScrollBar& bar = state.rangeSlider;
     const float halfKnob = SkinWidth(Settings_Scroll_Handler) / 2;
     const Box track = place.Resized(place.width - 2 * halfKnob, SkinHeight(Settings_Scroll_Background_Middle));
-    SetScrollBarRect(bar, track.x, track.y, track.width, track.height, false);
+    bar.x = track.x;
+    bar.y = track.y;
+    bar.width = track.width;
+    bar.height = track.height;
     DressSlider(bar);
     state.hover.rangeSlider = place.HasMouse();
     if (bar.dragging) {

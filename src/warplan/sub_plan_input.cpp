@@ -144,7 +144,7 @@ bool Click(StrategicPlan& plan, bool rightButton) {
 
 bool HandleSubPlanPanelClick(StrategicPlan& plan, bool rightButton) {
     if (!Click(plan, rightButton)) return false;
-    plan.ReplanCountdown = 0;  // the maps show at once what has changed
+    if (!plan.IsRunning()) plan.ReplanCountdown = 0;  // the maps show at once what has changed
     return true;
 }
 

@@ -1,10 +1,6 @@
-#include <thread>
-
-#include "core/file.h"
 #include "planning_game.h"
 #include "running_game.h"
 #include "session/order_input.h"
-#include "ui/popup_list.h"
 #include "units/orders.h"
 #include "warplan/panel_parts.h"
 #include "warplan/plan_panels.h"
@@ -113,7 +109,7 @@ TEST_F(PlannerPlaying, AStrikeIsPlannedNamedStartedAndStopped) {
     EXPECT_FALSE(ThePlans.Slots[0]);
 }
 
-TEST_F(PlannerPlaying, SubPlansGetRegionsAndAreasAndGoThroughAFile) {
+TEST_F(PlannerPlaying, SubPlansGetRegionsAndAreas) {
     Add("MissileSilo", Near("Madrid", 60, 0));
     StrategicPlan& plan = *OpenNewPlan();
     ClickButton(SimpleFoot, DetailedViewButton);
@@ -121,6 +117,8 @@ TEST_F(PlannerPlaying, SubPlansGetRegionsAndAreasAndGoThroughAFile) {
     ClickType(EditorGrid, "MissileSilo", PlanSide::Attackers);
     ClickButton(DetailedFoot, EditTargetsButton);
     ClickType(EditorGrid + 106, "VirtualCity", PlanSide::Targets);
+    game.Drag(OnScreen({1512, 700}), OnScreen({1512, 900}));
+    EXPECT_GT(State().regionList.offset, Sy(200));
     ClickButton(1440, PickRegionsButton);
     const PlayerAIGroupCollection& targets = plan.SubPlans.front()->Targets;
     game.Click(OnPreview(Near("Moscow", 200, 0)));
@@ -145,15 +143,6 @@ TEST_F(PlannerPlaying, SubPlansGetRegionsAndAreasAndGoThroughAFile) {
     EXPECT_EQ(plan.SubPlans[1]->PlanType, OccupationPlan);
     game.Screenshot("two sub-plans");
 
-    // The dialogs run loops of their own, so the hands work beside them.
-    auto useFile = [&](PlanButton button, const std::string& hands) {
-        std::jthread player([&] {
-            while (FileListDialog.title.empty()) SleepForMilliseconds(10);
-            EXPECT_EQ(std::system(hands.c_str()), 0);
-        });
-        ClickButton(DetailedFoot, button);
-    };
-    (void)useFile;
     game.Press("Escape");
     EXPECT_FALSE(ThePlans.Slots[0]) << "a new plan that is cancelled goes";
 }

@@ -22,6 +22,7 @@
 #include "units/hosting.h"
 #include "units/motion.h"
 #include "units/unit.h"
+#include "warplan/plan_panels.h"
 #include "world/map_struct.h"
 
 using namespace hudkit;
@@ -93,7 +94,7 @@ void DrawDeploymentSlot(Placement& placement, const UnitTypeCountNode& stock, co
     if (left > 1 && !dimmed) WriteCountBadge(slot, left, 1.1f);
     if (left > 0 && !dimmed && !IsTutorialRunning() && !type.NoAutoDeploy && IsAutoDeployNear(stock))
         DrawDeadline(slot, stock);
-    if (!slot.HasMouse()) return;
+    if (!slot.HasMouse() || IsPlanStripHovered()) return;
 
     const float x = slot.x + 1.25f * slot.width, y = slot.CentreY() - LineHeight(5) / 2;
     Write(x, y, NameOf(type), 5, PaletteHovered);
@@ -135,7 +136,7 @@ void DrawDeploymentBar(GameHud& hud, float bottomLimit) {
         const Box slot = SkinBox(Main2_HostedBackground, first.x + SlotPitch * first.width * float(i / rows),
                                  first.y + SlotPitch * first.height * float(i % rows));
         DrawDeploymentSlot(hud.placement, reserve[i], slot, i % rows == hoveredRow);
-        if (slot.HasMouse()) hoveredRow = i % rows;
+        if (slot.HasMouse() && !IsPlanStripHovered()) hoveredRow = i % rows;
         hud.placement.overBar |= slot.Scaled(SlotPitch).HasMouse();
     }
 }

@@ -22,6 +22,7 @@
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "units/weapon_ranges.h"
+#include "warplan/bucket_sort.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -54,7 +55,6 @@ struct Pair {
     Unit* other;
     float score;
 };
-void SortBestFirst(std::vector<Pair>& pairs) { std::ranges::stable_sort(pairs, std::greater(), &Pair::score); }
 float Closeness(const Unit& a, const Unit& b) { return 2 * Pi - AngleToLocation(a, b.Position); }
 
 // ---- MOVE ----
@@ -139,7 +139,7 @@ void Attack(const ScriptEvent& statement) {
             if (MayAttack(*attacker, *target, statement.Param(2)))
                 pairs.push_back({attacker, target,
                                  target->City ? float(target->City->Population[1]) : Closeness(*target, *attacker)});
-    SortBestFirst(pairs);
+    BucketSortScoredListSqrt(std::span(pairs), &Pair::score);
     while (!pairs.empty()) {
         std::set<const Unit*> busy, served;
         for (const Pair& pair : pairs) {
@@ -171,7 +171,7 @@ void Board(const ScriptEvent& statement) {
         for (Unit* boarder : boarders)
             if (!boarder->City && boarder != host) pairs.push_back({boarder, host, Closeness(*boarder, *host)});
     }
-    SortBestFirst(pairs);
+    BucketSortScoredList(std::span(pairs), &Pair::score);
     std::set<const Unit*> placed;
     for (const auto& [boarder, host, score] : pairs) {
         if (placed.contains(boarder) || !CanHostUnit(*host, *boarder, false, &bound[host])) continue;

@@ -119,7 +119,8 @@ class LaunchSelection {
     }
 
     std::optional<PlanAssignment> TakeNext() {
-        while (!m_ahead.empty() && (IsSpent(m_ahead.front()) || m_cities.TakeOutdated(m_ahead.front()))) m_ahead.pop_front();
+        while (!m_ahead.empty() && (IsSpent(m_ahead.front()) || m_cities.TakeOutdated(m_ahead.front())))
+            m_ahead.pop_front();
         if (m_cities.HasBetterThan(m_ahead.empty() ? nullptr : &m_ahead.front())) return m_cities.TakeBest();
         if (m_ahead.empty()) return std::nullopt;
         const PlanAssignment strike = m_ahead.front();

@@ -11,7 +11,7 @@ struct UnitType;
 // The war planner's part of the HUD: the strip of round buttons, and the editor of the open plan.
 
 void DrawPlanStrip(float x, float radius);
-void DrawPlanMenu();  // of the hovered plan, over whatever else stands there
+void DrawPlanMenu();          // of the hovered plan, over whatever else stands there
 void ForgetPlanStripHover();  // in the frames in which the strip isn't drawn
 bool IsPlanStripHovered();    // one of its buttons, or the editor
 void DrawOpenPlan();

@@ -62,15 +62,19 @@ void DrawButton(const StrategicPlan& plan, const Box& box) {
               TextOutlined);
 }
 
-std::string GetText(MenuOption option, const StrategicPlan& plan) { return FormatText(GetUIString(option), plan.GetDisplayName()); }
+std::string GetText(MenuOption option, const StrategicPlan& plan) {
+    return FormatText(GetUIString(option), plan.GetDisplayName());
+}
 
 // True with the mouse on it, or on the way there.
 bool LayOutMenu(const StrategicPlan& plan, const Box& button) {
-    const std::vector<MenuOption> options = plan.IsRunning() ? std::vector{EditOption, StopOption}
-                                                             : std::vector{DeleteOption, EditOption, StartAtOnceOption, StartOption};
+    const std::vector<MenuOption> options = plan.IsRunning()
+                                                ? std::vector{EditOption, StopOption}
+                                                : std::vector{DeleteOption, EditOption, StartAtOnceOption, StartOption};
     float width = button.width;
     for (MenuOption option : options) width = std::max(width, TextWidth(GetText(option, plan), MenuTextSize) + Sx(64));
-    Box place{std::round(std::max(button.CentreX() - width / 2, Sx(12))), button.y, std::round(width), SkinHeight(Main2_Button_Left)};
+    Box place{std::round(std::max(button.CentreX() - width / 2, Sx(12))), button.y, std::round(width),
+              SkinHeight(Main2_Button_Left)};
     for (MenuOption option : options) {
         place.y = std::round(place.y - place.height - Sy(12));
         if (place.HasMouse()) Hover.option = option;

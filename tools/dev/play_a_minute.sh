@@ -7,15 +7,18 @@ shift
 game=$!
 
 # The places are those of a screen of 1920 x 1080 and a user folder without saved games.
-log=$XDG_DATA_HOME/VARN-Dovremarch/Fatal.txt
-until grep -qs "Installed extra" "$log" || ! kill -0 $game 2>/dev/null; do sleep 0.3; done
+shows_menu() {  # by the sand-coloured arc of its emblem
+    [ "$(import -window root -format '%[fx:p{1539,91}.r > 0.7 && p{1539,91}.b < 0.55]' info:)" = 1 ]
+}
+for _ in $(seq 100); do
+    if shows_menu || ! kill -0 $game 2>/dev/null; then break; fi
+    sleep 0.3
+done
 window=$(timeout 10 xdotool search --sync --onlyvisible --name "Global War" | head -1)
-xdotool windowfocus "$window" \
-    mousemove --window "$window" 1590 330 click 1 sleep 1 \
-    mousemove --window "$window" 1300 350 click 1 sleep 3 \
-    key Return
+xdotool windowfocus --sync "$window"
+xdotool mousemove 1590 338 click 1 sleep 1 mousemove 1300 350 click 1 sleep 3 key Return sleep 10 key space
 
-for _ in $(seq 55); do
+for _ in $(seq 45); do
     kill -0 $game 2>/dev/null || break
     sleep 1
 done

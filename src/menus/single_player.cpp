@@ -33,6 +33,7 @@
 #include "session/world_state.h"
 #include "ui/message_popup.h"
 #include "ui/modal_loop.h"
+#include "ui/timed_message.h"
 #include "world/map_struct.h"
 #include "world/scenario_info.h"
 
@@ -63,6 +64,7 @@ void CloseSessionAndSaveResume(bool saveResume) {
     else if (IsGameDecided() && !IsLesson())
         MarkSlotDeleted(ResumeSaveFolder, "DELETED");
     ForgetLastGame();
+    ClearTimedMessages();
     UnmountGameMode();
     RefreshSaveFlags();
 }
@@ -91,6 +93,7 @@ bool StartNewGameWorld(GameParameters& setup) {
     for (int i = 0; i < PlayerCount; i++) UpdateDisplayName(PlayerTable[i]);
     RecomputeProjectedValues(-1);
     CopyProjectedValuesToHeadWorld();
+    if (CurrentMap->ScenarioInfo && LocalPlayer >= 0) CurrentMap->ScenarioInfo->CaptureStartingTechs();
     ResetHud();
     ReadAutopauseConfig();
     GameEndState = GameInProgress;

@@ -77,13 +77,13 @@ class PlayedProgram {
         Hands("windowfocus --sync " + m_window);
     }
 
-    // Waits for the game to run, and gives the folder of a quick save of it.
-    std::string QuickSave() {
+    // Waits for the game to run, and gives the folder of a quick save of it. `keyBefore` gets past a screen on the way.
+    std::string QuickSave(const std::string& keyBefore = "") {
         const std::string slot = "SAVES/QUICK1/";
         for (const char* old : {"SAVES/QUICK1", "SAVES/QUICK2", "SAVES/QUICK3"}) std::filesystem::remove_all(Path(old));
         WaitFor("a quick save", [&] {
             std::this_thread::sleep_for(std::chrono::milliseconds(500));
-            return Has(slot) || (Press("F5"), false);
+            return Has(slot) || (Press(keyBefore + " F5"), false);
         });
         return slot;
     }

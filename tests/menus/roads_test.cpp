@@ -108,15 +108,33 @@ TEST_F(Roads, RulesForcesAndRegionsReachTheGame) {
     EXPECT_THAT(Text(save + "world.txt.remap.txt"), ContainsRegex("\"France\" -1"));
 }
 
-TEST_F(Roads, AScenarioStartsFromItsList) {
+TEST_F(Roads, AWonScenarioLeadsToTheNextWithWhatItHasEarned) {
+    Put("Scenario/NarrowSea/gallia.txt", R"(FOR BOTH MISSION "blockade" ADD 3 MISSION "beachhead" SUCCESS END)");
     Start();
     OpenNewGame(0, Campaign);
     Press("Return");
-    Press("Return");  // with the forces on offer
-    WaitFor("the choice", [&] { return Has("latest_scenario.txt"); });
-    const std::string save = QuickSave();
-    EXPECT_THAT(Text(save + "world.txt"), HasSubstr("ScenarioInfo"));
-    EXPECT_THAT(Text(save + "version.num"), Not(HasSubstr("GameMode")));
+    EXPECT_THAT(Text(QuickSave() + "version.num"), Not(HasSubstr("GameMode")));
+    Press("space");
+    WaitFor("the victory", [&] { return Has("Scenario/NarrowSea/gibraltar.txt.result"); });
+    EXPECT_THAT(Text("Scenario/NarrowSea/gibraltar.txt.result"), HasSubstr("\"U_Tank\" standard"));
+    Press("Escape");
+
+    const std::string world = Text(QuickSave("Return") + "world.txt");  // with the forces on offer
+    EXPECT_THAT(world, HasSubstr("Name \"Tripoli\""));
+    EXPECT_THAT(world, HasSubstr("tech \"U_Destroyer\" available"));
+    EXPECT_THAT(world, HasSubstr("RemainingPoints 3500"));
+    EXPECT_THAT(Text("latest_scenario.txt"), HasSubstr("tripoli.txt"));
+}
+
+TEST_F(Roads, TheDemoIsKeptWhileALessonIsTaken) {
+    Start();
+    ChooseEntry(3);
+    EXPECT_THAT(Text(QuickSave() + "world.txt"), HasSubstr("Name \"Demo\""));
+    LeaveGame();
+    ChooseEntry(5);
+    ChooseEntry(0);
+    WaitFor("the lesson", [&] { return Has("TUTORIAL/MISSION1/available.txt"); });
+    EXPECT_THAT(Text("SAVES/DATA/world.txt"), HasSubstr("Name \"Demo\""));
 }
 
 TEST_F(Roads, AcceptedOptionsLastAndCancelledOnesDoNot) {

@@ -166,9 +166,10 @@ static void ResumeWhenSeenAgain(Unit& unit, Unit& followed) {
         waiting.push_back({&unit, GetCurrentWorld()->tick + patience});
 }
 
-// A search that found no way leaves a route to somewhere else that has no steps.
-static bool IsWayBlocked(const Unit& unit) {
-    return !IsUnderway(unit) && !ArePointsNearlyEqual(unit.Position, unit.Route->end);
+// A search that found no way leaves a route without steps, or one that has ended far from the place.
+static bool IsWayBlocked(const Unit& unit, const GlobePoint& place) {
+    constexpr float farKm = 100;
+    return !ArePointsNearlyEqual(unit.Position, unit.Route->end) || DistanceKmToLocation(unit, place) > farKm;
 }
 
 static void PlanFollowRoute(Unit& unit, UnitOrder& order) {
@@ -200,7 +201,7 @@ bool StepFollow(Unit& unit, UnitOrder& order, float dt) {
 
     constexpr int64_t planningPeriod = 360, retryPeriod = 14;
     bool retries = GetCurrentWorld()->tick - order.TimeToRecalc >= retryPeriod;
-    if ((!IsUnderway(unit) && (retries || !IsWayBlocked(unit))) || IsWorldTick(planningPeriod, 1))
+    if ((!IsUnderway(unit) && (retries || !IsWayBlocked(unit, order.point))) || IsWorldTick(planningPeriod, 1))
         PlanFollowRoute(unit, order);
     constexpr float nearlyThere = 0.0075f;  // game time
     float speed = GetSpeedForUnit(*unit.Type, unit);

@@ -487,12 +487,7 @@ std::vector<MapSectionKey> MakeKeys() {
         Value("UseAtmoGlow", &M::UseAtmoGlow),
         ColourValue<true>("AtmoGlow", &M::AtmoGlow),
         Value("OwnershipOverlayAlpha", &M::OwnershipOverlayAlpha),
-        {"MapContrastAdjustment",
-         [](Reading& in) {
-             ReadValue(in.reader, in.map.MapContrastAdjustment);
-             MapContrast = in.map.MapContrastAdjustment;
-         },
-         [](FileStruct& file, const M& map) { file.Printf("MapContrastAdjustment %d\n", map.MapContrastAdjustment); }},
+        Value("MapContrastAdjustment", &M::MapContrastAdjustment),
         Value("UnitsInPlayerColor", &M::UnitsInPlayerColor, "\n\n"),
         Value("UnitScaling", &M::UnitScaling),
         Value("CityScaling", &M::CityScaling),

@@ -20,6 +20,7 @@
 #include "session/map_highlight.h"
 #include "world/scenario_info.h"
 #include "world/terrain_type_map.h"
+#include "graph/bitmap.h"
 
 MapStruct* CurrentMap = nullptr;
 bool MissingNamesTolerated = false;
@@ -37,6 +38,7 @@ MapStruct::MapStruct(const char* path, OwnerGrid& ownerGrid, GameParameters* set
     LoadHudSkin(DefaultUI.Get().c_str());
     reader.ExpectKeyword("MAP");
     ReadMap(reader, setup, true, true, ownerGrid, loadMapMod);
+    MapContrast = MapContrastAdjustment;
 }
 
 MapStruct::MapStruct(Parser& reader, GameParameters* setup, bool newGame) : MapStruct() {
@@ -47,6 +49,7 @@ MapStruct::MapStruct(Parser& reader, GameParameters* setup, bool newGame) : MapS
     OwnerGrid unused;
     ClearAIPointTables();  // a map may bring none
     ReadMap(reader, setup, newGame, false, unused, true);
+    MapContrast = MapContrastAdjustment;
     LoadPathImages();
 
     if (!Generated) {

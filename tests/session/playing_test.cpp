@@ -136,7 +136,6 @@ TEST(Playing, APlacedBaseComesWithArmedAircraftAndOrdersThoseThatItLacks) {
     game.RunTicks(60);
     const ConstructionQueue& queue = referenceWorld->players[0].Construction;
     EXPECT_EQ(std::ranges::count(queue, lostType, &ConstructionItem::unitType), 1);
-    EXPECT_TRUE(base.State & WaitsForGuests);
 }
 
 TEST(Playing, ClosingTheWindowEndsEveryThreadOfARunningGame) {

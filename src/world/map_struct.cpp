@@ -4,6 +4,7 @@
 #include "core/mods.h"
 #include "core/parser.h"
 #include "core/settings.h"
+#include "graph/bitmap.h"
 #include "hud/hud_skin.h"
 #include "menus/game_parameters.h"
 #include "nav/border_set.h"
@@ -20,7 +21,6 @@
 #include "session/map_highlight.h"
 #include "world/scenario_info.h"
 #include "world/terrain_type_map.h"
-#include "graph/bitmap.h"
 
 MapStruct* CurrentMap = nullptr;
 bool MissingNamesTolerated = false;

@@ -74,6 +74,7 @@ TEST(TwoWorlds, WhilePausedRequestsTakeEffectAtThePauseTick) {
 
 TEST(TwoWorlds, ThreadsTakeTurnsAndRequestsOfOthersWait) {
     HeadlessGame game;
+    for (Player& player : PlayerTable) player.AI = false;  // their data isn't loaded here
     StartSimulationThread();
     std::atomic<bool> asked = false;
     std::thread thinker([&] {

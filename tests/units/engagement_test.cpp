@@ -47,6 +47,22 @@ TEST_F(Engagement, UnitsFightEnemiesInRangeWithoutOrders) {
     EXPECT_TRUE(tank.CurrentOrder.empty());
 }
 
+TEST_F(Engagement, AShipFiresAtMissilesThatComeForIt) {
+    Unit& boat = AddArmed("MissileBoat", 1, 0.1f, 0.5f);
+    Unit& frigate = AddArmed("Frigate", 0, 0.1f + MapX(90), 0.5f);
+    const MissileType* sam = FindMissileTypeByName("ShortSam", true);
+    auto findInterceptor = [&] {
+        return std::ranges::find(world.missiles, sam, [](const UnitNode& node) { return node.unit->MissileType; });
+    };
+    for (int i = 0; i < 4000 && findInterceptor() == world.missiles.end(); i++) Tick();
+    ASSERT_NE(findInterceptor(), world.missiles.end());
+    const Unit& interceptor = *findInterceptor()->unit;
+    EXPECT_EQ(interceptor.Owner, frigate.Owner);
+    const Unit* threat = GetAttackTarget(interceptor);
+    ASSERT_TRUE(threat && threat->MissileType);
+    EXPECT_EQ(threat->Owner, boat.Owner);
+}
+
 TEST_F(Engagement, AWeaponFiresByItselfOnlyWhenNothingSpeaksAgainstIt) {
     struct Case {
         const char* name;

@@ -54,9 +54,18 @@ bool IsStopping() {
     return Turn.stopping;
 }
 
+// The simulation thread waits for the planning cycle, and the main thread for the simulation thread.
+template <class Condition>
+void WaitInMidCycle(Lock& lock, Condition&& condition) {
+    const bool plans = ThreadSettings().worldSlot == AIDiplomacyWorldSlot;
+    if (plans) DiplomacyAICycle.heldUp = true;
+    Turn.changed.wait(lock, condition);
+    if (plans) DiplomacyAICycle.heldUp = false;
+}
+
 void BeginThinking() {
     Lock lock(Turn.lock);
-    Turn.changed.wait(lock, [] { return Turn.MayThink(); });
+    WaitInMidCycle(lock, [] { return Turn.MayThink(); });
     Thinks = Turn.thinking = true;
 }
 
@@ -258,7 +267,7 @@ AIWorldLock::AIWorldLock() : m_deferred(DefersUnitCommands()) {
     Lock lock(Turn.lock);
     Turn.worldWanted = true;
     Turn.changed.notify_all();
-    Turn.changed.wait(lock, [] { return Turn.worldLent || Turn.stopping; });
+    WaitInMidCycle(lock, [] { return Turn.worldLent || Turn.stopping; });
     Turn.worldWanted = false;
 }
 

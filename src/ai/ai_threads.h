@@ -12,6 +12,7 @@ struct AIThreadCycle {
 
     std::atomic<bool> running = false;
     std::atomic<bool> yieldRequest = false;  // somebody waits for the cycle: it ends, or goes on in the background
+    std::atomic<bool> heldUp = false;        // in mid-cycle, perhaps until the main thread's turn: not to be waited for
     std::atomic<int32_t> trigger = Rearmed;
 
     bool Exchange(int32_t from, int32_t to) { return trigger.compare_exchange_strong(from, to); }
@@ -19,7 +20,7 @@ struct AIThreadCycle {
         yieldRequest = false;
         if (!Exchange(Rearmed, Go)) Exchange(Paused, Go);
     }
-    bool IsIdle() const { return !running || trigger >= Paused; }
+    bool IsIdle() const { return !running || heldUp || trigger >= Paused; }
     void Restart() { Exchange(Finished, Rearmed); }
 };
 extern AIThreadCycle DiplomacyAICycle, StrategyAICycle;

@@ -71,9 +71,9 @@ class Lesson : public testing::Test {
         ADD_FAILURE() << "nothing to click at " << MessagePopupState.text;
     }
 
-    static ScreenPoint PlaceOf(const std::string& type) {
+    static ScreenPoint PlaceOf(const std::string& type, int owner = 0) {
         for (const UnitNode& node : referenceWorld->units)
-            if (node.unit->Type->Name == type) return RunningGame::OnScreen(*node.unit);
+            if (node.unit->Type->Name == type && node.unit->Owner == owner) return RunningGame::OnScreen(*node.unit);
         return {};
     }
 
@@ -138,7 +138,9 @@ TEST_F(Lesson, MovingAndFighting) {
     ASSERT_TRUE(Comes(5104));
     game.Press("F4");
     ASSERT_TRUE(Comes(5105, 500));
-    game.Click(PlaceOf("SupplyColumn"), game.Right);
+    game.RunTicks(60);
+    game.Click(PlaceOf("Infantry", 3));
+    ASSERT_TRUE(Comes(5106, 20));
     ASSERT_TRUE(Comes(5107, 500));
     Confirm();
     EXPECT_EQ(NextTutorialMission, "TUTORIAL/MISSION2/");

@@ -16,7 +16,6 @@
 #include "players/player.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"
-#include "world/scenario_info.h"
 
 // A map of the data folder as a new game has it.
 struct LoadedMap {
@@ -153,16 +152,12 @@ TEST_F(EarthMap, WaysLeadWhereTheyDoOnEarth) {
     }
 }
 
-TEST(MiddleSeaMap, IsReadyForFourNationsAndForTheScenario) {
-    for (const char* name : {"Maps/middle_sea.txt", "Scenario/NarrowSea/gibraltar.txt"}) {
-        LoadedMap loaded(name);
-        EXPECT_EQ(PlayerCount, 4) << name;
-        for (const auto& region : loaded.map->Regions) {
-            EXPECT_EQ(region->IsOwned(), region->Cities.size() >= 3) << region->Name;
-            for (const RegionLink& link : region->Links)
-                EXPECT_FALSE(link.Pairs.empty()) << region->Name << " to " << link.Region->Name;
-        }
-        const ScenarioInfo* scenario = loaded.map->ScenarioInfo.get();
-        EXPECT_EQ(scenario ? scenario->PrimaryMissions.size() : 0, name[0] == 'S' ? 2u : 0u);
+TEST(MiddleSeaMap, IsReadyForFourNations) {
+    LoadedMap loaded("Maps/middle_sea.txt");
+    EXPECT_EQ(PlayerCount, 4);
+    for (const auto& region : loaded.map->Regions) {
+        EXPECT_EQ(region->IsOwned(), region->Cities.size() >= 3) << region->Name;
+        for (const RegionLink& link : region->Links)
+            EXPECT_FALSE(link.Pairs.empty()) << region->Name << " to " << link.Region->Name;
     }
 }

@@ -51,12 +51,12 @@ class RuleData {
         }
         return {};
     }
-    // Of the log, but for the calls of what isn't built yet.
+    // Of the log.
     std::string Warnings() const {
         std::istringstream log(m_folders.Log());
         std::string warnings;
         for (std::string line; std::getline(log, line);)
-            if (line.find("WARNING") != line.npos && line.find("Not built yet") == line.npos) warnings += line + "\n";
+            if (line.find("WARNING") != line.npos) warnings += line + "\n";
         return warnings;
     }
 

@@ -251,13 +251,7 @@ bool ParkAIThread() {
 }
 
 void UnparkAIThread() {
-    if (ThreadSettings().worldSlot == AIDiplomacyWorldSlot) {
-        // Its turn may come only after the main thread's, so a batch that began meanwhile must not wait for it.
-        while (!BeginThinkingSoon(DiplomacyAICycle))
-            DiplomacyAICycle.Exchange(AIThreadCycle::Go, AIThreadCycle::Paused);
-    } else {
-        BeginThinking();
-    }
+    BeginThinking();
     SetThreadWorldState(referenceWorld);
 }
 

@@ -74,6 +74,10 @@ TEST_F(Production, PointsGoThroughTheQueueUntilAHeldItem) {
     // The world that follows waits for the message that brings the unit.
     world.isHead = false;
     state.Construction.front().hold = false;
+    PlayerTable[0].AI = true;
+    RunConstructionQueue(0, tank);
+    EXPECT_EQ(state.Construction.size(), 1u);
+    PlayerTable[0].AI = false;
     RunConstructionQueue(0, tank);
     EXPECT_TRUE(state.Construction.empty());
     EXPECT_EQ(Reserve("Tank"), 2);

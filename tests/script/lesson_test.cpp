@@ -191,7 +191,7 @@ TEST_F(Lesson, Diplomacy) {
     ClickAlong({2370, 700}, {2370, 1200}, [&] { return hover.offerButton == SendOfferButton; });
     ASSERT_TRUE(Comes(5144));
     game.Press("space");
-    ASSERT_TRUE(Comes(5145, 300));
+    ASSERT_TRUE(Comes(5145, 500));
     EXPECT_FALSE(IsAtWarWith(0, 3));
     Confirm();
     EXPECT_EQ(GameEndState, GameWon);

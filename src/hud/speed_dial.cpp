@@ -137,7 +137,11 @@ void DrawWhoHoldsBack(const SpeedDial& dial) {
     const int cost = slowest < 0 ? 0 : GetPauseCostPerMs(dial.speeds[slowest], dial.GetVotedSpeed());
     if (cost == 0) return;
     const Player& player = PlayerTable[slowest];
-    const float x = GetGaugeBox().x - Sx(64), y = ScreenHeight() - LineHeight(3) - LineHeight(2);
+    const Box gauge = GetGaugeBox();
+    // The opening countdowns stand beside the gauge; while they run, this goes above the buttons.
+    const bool raised = !(FormatPeaceCountdownText() + FormatNoNukesCountdownText()).empty();
+    const float x = raised ? gauge.Right() : gauge.x - Sx(64);
+    const float y = (raised ? gauge.y - Sy(200) : ScreenHeight()) - LineHeight(3) - LineHeight(2);
     Write(x, y, FormatText(GetUIString(dial.IsPausing(slowest) ? PausingText : SlowingText), NameOf(player)), 3,
           player.CurrentColor, Right);
     Write(x, y + LineHeight(3), FormatText(GetUIString(SecondsText), dial.budgets[slowest] / cost / 1000), 2,

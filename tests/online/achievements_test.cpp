@@ -2,8 +2,11 @@
 
 #include "core/file.h"
 #include "headless_game.h"
+#include "net/unit_state_messages.h"
 #include "online/achievement_conditions.h"
 #include "online/player_stats.h"
+#include "rules/missile_launch.h"
+#include "units/unit_damage.h"
 
 namespace {
 
@@ -34,6 +37,27 @@ TEST_F(Achievements, WindowsForgetAndTriggersExpire) {
     AccumulateAchievementWindow(21, 100, 300, 60, 1);
     UpdateAt(351);
     EXPECT_EQ(GetAchievementValue(21), 120);
+}
+
+TEST_F(Achievements, AStrikeCountsOnceAndOnlyForItsOwner) {
+    constexpr int LargeBlasts = 12, NuclearDead = 59;
+    auto cityOf = [&](int player) {
+        return (*std::ranges::find(game.map->Regions, player, &Region::Owner))->Cities.front().City->CityUnit[1];
+    };
+    for (int owner : {2, 0}) {
+        {
+            HeadWorldScope head;
+            Unit &launcher = *cityOf(owner), &target = *cityOf(1);
+            Unit* missile = LaunchMissile(&launcher, FindMissileTypeByName("IntercontinentalMissile", true),
+                                          target.Position, &target, &target, 1, -1, -1);
+            SendUnitFire(launcher, *missile, 0, -1, -1);
+            missile->Position = target.Position;
+            ResolveExplosionDamage(*missile, &target);
+        }
+        game.RunTo(referenceWorld->tick + 50);
+        EXPECT_EQ(GetAchievementValue(LargeBlasts), owner == 0);
+        EXPECT_EQ(GetAchievementValue(NuclearDead) > 0, owner == 0);
+    }
 }
 
 TEST_F(Achievements, ASavedGameKeepsWhatIsUnderWay) {

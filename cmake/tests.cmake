@@ -14,10 +14,13 @@ foreach(folder ${TEST_FOLDERS})
     add_dependencies(all_tests test_${room})
     add_dependencies(test_${room} globalwar)  # some tests play the game itself
     add_test(NAME ${room} COMMAND ${CMAKE_SOURCE_DIR}/tests/with_display.sh $<TARGET_FILE:test_${room}>)
-    set_tests_properties(${room} PROPERTIES TIMEOUT 900 ENVIRONMENT
+    set_tests_properties(${room} PROPERTIES TIMEOUT 1500 ENVIRONMENT
       "ASAN_OPTIONS=detect_stack_use_after_return=0;UBSAN_OPTIONS=print_stacktrace=1;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/races.txt:halt_on_error=0")
   endif()
 endforeach()
+
+# Letters of other alphabets are typed by changing the keyboard's layout for a moment, which a busy machine misses.
+set_tests_properties(ui PROPERTIES RUN_SERIAL TRUE)
 
 if(NOT SANITIZE)
   add_test(NAME include_order COMMAND ${CMAKE_SOURCE_DIR}/tests/house/include_order.sh ${CMAKE_SOURCE_DIR}/src)

@@ -21,9 +21,11 @@ int64_t PlentyOfMemory() { return VideoMemoryBudget / 4 * 3; }
 // Without a card, textures come from the heap, from which the driver also borrows megabytes for each frame. Pages are
 // slow at their first use: that is now, a texture's worth at a time, and not all at once in some later frame.
 void KeepHeapWarm() {
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // their heaps hand out fresh pages every time
     constexpr size_t Cushion = 16 << 20, Page = 4096;
     auto memory = std::make_unique_for_overwrite<char[]>(Cushion);
     for (size_t i = 0; i < Cushion; i += Page) static_cast<volatile char&>(memory[i]) = 0;
+#endif
 }
 
 // Making a bitmap takes far longer than filling it, so some wait ready made, and those of tiles that went wait with

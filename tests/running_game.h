@@ -107,6 +107,7 @@ class RunningGame {
         PrepareUnitWithoutReserve(*unit, nullptr, x, y);
         RecentlyCreatedUnits.clear();
         RequestCreate(*unit, nullptr, false);
+        FreeUnit(unit);  // the worlds get copies
         Unit* made = RecentlyCreatedUnits.empty() ? nullptr : RecentlyCreatedUnits.back();
         auto arrived = [&] { return std::ranges::count(referenceWorld->units, made, &UnitNode::unit) > 0; };
         EXPECT_TRUE(RunUntil(arrived, 100)) << type;

@@ -1,5 +1,8 @@
 # One test program for each folder below tests/, run in a virtual display of its own.
-find_package(GTest REQUIRED)
+find_package(GTest QUIET)
+if(NOT GTest_FOUND)
+  return()  # who only plays has none; ./check installs it
+endif()
 file(GLOB TEST_FOLDERS CONFIGURE_DEPENDS tests/*)
 add_custom_target(all_tests)
 foreach(folder ${TEST_FOLDERS})

@@ -11,18 +11,19 @@
 #include <allegro5/allegro_primitives.h>
 #include <benchmark/benchmark.h>
 
+#include "build_folders.h"
 #include "core/folders.h"
 #include "core/settings.h"
+#include "core/ui_clock.h"
 #include "graph/color.h"
 #include "graph/display.h"
-#include "graph/music.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
 #include "ui/cursors.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
+#include "ui/music.h"
 #include "ui/skin_frame.h"
-#include "ui/ui_clock.h"
 
 namespace {
 
@@ -37,7 +38,7 @@ void Open() {
         al_init();
         al_init_image_addon();
         al_init_primitives_addon();
-        SetDataFolder(DATA_FOLDER);
+        SetDataFolder(BuiltDataFolder);
         CreateDisplay(640, 360, true);  // small: without a graphics card the painting would be all there is to see
         VirtualCoordinates = false;
         Input.clipX2 = 640;

@@ -1,13 +1,14 @@
 #include <benchmark/benchmark.h>
 
+#include "build_folders.h"
 #include "core/file.h"
 #include "core/folders.h"
 #include "nav/border_set.h"
-#include "nav/region_labels.h"
+#include "render/region_labels.h"
 
 // The way that a name takes through a nation's land: worked out when the land changes, in the middle of a frame.
 static void FindNationNames(benchmark::State& state) {
-    SetDataFolder(DATA_FOLDER);
+    SetDataFolder(BuiltDataFolder);
     BorderSet earth, nation;
     FileStruct file;
     file.Open("Maps/earth_8/borders", "rb", true);

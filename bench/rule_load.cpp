@@ -12,6 +12,7 @@
 #include <allegro5/allegro_ttf.h>
 #include <benchmark/benchmark.h>
 
+#include "build_folders.h"
 #include "core/folders.h"
 #include "core/mods.h"
 #include "players/player.h"
@@ -27,7 +28,7 @@
 static void WriteGrownFile(const std::string& folder, const std::string& name, const std::string& header,
                            size_t count) {
     std::vector<std::string> definitions(1);  // the first is what stands above them
-    std::ifstream file(DATA_FOLDER "/" + name);
+    std::ifstream file(std::string(BuiltDataFolder) + "/" + name);
     for (std::string line; std::getline(file, line);) {
         if (line[0] == '[') definitions.emplace_back();
         definitions.back() += line + "\n";
@@ -57,7 +58,7 @@ class GrownRules {
         m_user = std::filesystem::temp_directory_path() / "rulesXXXXXX";
         m_user = std::string(mkdtemp(m_user.data())) + "/";
         SetUserFolder(m_user);
-        SetDataFolder(DATA_FOLDER);
+        SetDataFolder(BuiltDataFolder);
         const std::string mod = m_user + "MODS/Grown/";
         WriteGrownFile(mod, "Units/Units.txt", "[UNIT]", 250);
         WriteGrownFile(mod, "Units/Missiles.txt", "[MISSILE]", 400);

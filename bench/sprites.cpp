@@ -3,6 +3,7 @@
 #include <allegro5/allegro_primitives.h>
 #include <benchmark/benchmark.h>
 
+#include "build_folders.h"
 #include "core/folders.h"
 #include "graph/batch2d.h"
 #include "graph/display.h"
@@ -15,7 +16,7 @@ AtlasSprite MakeSprite() {
     static const bool ready = [] {
         al_init();
         al_init_primitives_addon();
-        SetDataFolder(DATA_FOLDER);
+        SetDataFolder(BuiltDataFolder);
         return CreateDisplay(1280, 720, true);
     }();
     return ready ? AtlasSprite{GetLazyImage("#abstract#1024#1024#atlas"), 0, 0, 32, 32} : AtlasSprite{};

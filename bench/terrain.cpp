@@ -14,18 +14,25 @@
 #include <allegro5/allegro_ttf.h>
 #include <benchmark/benchmark.h>
 
+#include "build_folders.h"
 #include "core/clock.h"
 #include "core/folders.h"
 #include "core/parser.h"
+#include "core/ui_clock.h"
 #include "core/world_slot.h"
+#include "effects/effect_steps.h"
+#include "effects/explosion.h"
+#include "effects/explosion_type.h"
+#include "effects/live_explosions.h"
+#include "effects/view/blast_drawing.h"
 #include "graph/display.h"
 #include "graph/gpu_queue.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
-#include "menus/game_parameters.h"
 #include "players/player.h"
 #include "render/big_texture.h"
 #include "render/map_frame.h"
+#include "render/path_images.h"
 #include "render/tile_streaming.h"
 #include "render/water.h"
 #include "rules/research.h"
@@ -33,10 +40,11 @@
 #include "rules/unit_pictures.h"
 #include "rules/unit_type.h"
 #include "rules/unit_values.h"
+#include "session/game_parameters.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "units/unit.h"
 #include "units/unit_life.h"
+#include "units/unit_queries.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -57,7 +65,7 @@ MapStruct& Open() {
     al_init_font_addon();
     al_init_ttf_addon();
     al_init_primitives_addon();
-    SetDataFolder(DATA_FOLDER);
+    SetDataFolder(BuiltDataFolder);
     CreateDisplay(1280, 720, true);
     LoadHudSkin("UI/UI.txt");
     LoadTechnologies();
@@ -65,6 +73,7 @@ MapStruct& Open() {
     LoadPathImages();
     InitWater();
     StartBigTextureStreaming();
+    StartExplosionEffectThread();
     SetThreadWorldState(&world);
     displayWorld = &world;
     Parser reader;
@@ -72,6 +81,7 @@ MapStruct& Open() {
     map = new MapStruct(reader, &setup, true);
     std::atexit([] {
         delete map;
+        StopExplosionEffectThread();
         StopBigTextureStreaming();
         DestroyDisplay();
     });
@@ -86,7 +96,10 @@ void Look(MapStruct& map, bool globe, float scale, float x, float y) {
     map.NormaliseView();
 }
 
+float TimeOfAFrame = 0;  // for explosions
+
 void Frame(MapStruct& map) {
+    if (CountWaitingTiles() == 0) UpdateExplosions(TimeOfAFrame);
     FrameCounter++;
     UITick++;
     UITickAdvanced = true;
@@ -164,5 +177,35 @@ void Armies(benchmark::State& state) {
     StandStill(state);
 }
 BENCHMARK(Armies)->Apply(EveryView);
+
+// 500 nuclear blasts of all ages on cities, as time goes by; then what they leave on the ground. What they cost is what
+// they add to StandStill.
+void Blasts(benchmark::State& state) {
+    MapStruct& map = Open();
+    displayWorld->units.clear();
+    LocalPlayer = -1;
+    Look(map, state.range(0), float(state.range(1)), 0.53f, 0.28f);
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> aside(-0.01f, 0.01f);
+    for (size_t i = 0; i < 500; i++) {
+        const GlobePoint& place = map.Cities[i % map.Cities.size()]->Position;
+        CreateExplosion(0, std::clamp(place.mapX + aside(random), 0.f, 0.999f), place.mapY + aside(random), 0,
+                        FindExplosionTypeByName("nuke_100"), GroundVariant);
+        UpdateExplosions(0.006f);
+    }
+    UITick += 100;  // the flashes are over
+    for (int step = 0; state.range(2) && step < 100; step++) UpdateExplosions(1);
+    TimeOfAFrame = TickTime;
+    StandStill(state);
+    TimeOfAFrame = 0;
+    displayWorld->explosionsShared.clear();
+    displayWorld->pollutionClouds.clear();
+}
+BENCHMARK(Blasts)
+    ->ArgNames({"globe", "zoom", "over"})
+    ->ArgsProduct({{0, 1}, {1, 3, 8}, {0, 1}})
+    ->Iterations(30)
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace

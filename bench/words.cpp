@@ -6,6 +6,7 @@
 #include <allegro5/allegro_primitives.h>
 #include <benchmark/benchmark.h>
 
+#include "build_folders.h"
 #include "core/folders.h"
 #include "graph/color.h"
 #include "graph/display.h"
@@ -20,7 +21,7 @@ void Open() {
     static const bool ready = [] {
         al_init();
         al_init_primitives_addon();
-        SetDataFolder(DATA_FOLDER);
+        SetDataFolder(BuiltDataFolder);
         return CreateDisplay(1920, 1080, true);
     }();
     benchmark::DoNotOptimize(ready);

@@ -1,4 +1,4 @@
-# Every header compiles alone: each is the whole of a source file of this library.
+# Every header compiles alone: each is the whole of a source file of this library, which has no precompiled header.
 if(SANITIZE)
   return()
 endif()

@@ -1,4 +1,4 @@
-#include "core/start_up.h"
+#include "start_up_steps.h"
 
 #if defined(__SANITIZE_ADDRESS__)
 // The sanitiser can name the display driver's own leaks, and leave them out, only while the driver stays loaded.

@@ -6,6 +6,8 @@
 #include "hud/hud_skin.h"
 #include "net/unit_creation_messages.h"
 #include "render/map_frame.h"
+#include "render/path_images.h"
+#include "render/scene.h"
 #include "render/tile_streaming.h"
 #include "rules/unit_pictures.h"
 #include "test_display.h"
@@ -15,7 +17,8 @@
 // A game on the small starter map whose frames are drawn. The local player is 0.
 class GameOnScreen : public testing::Test {
   protected:
-    explicit GameOnScreen(int width = 1280, int height = 720) : display(width, height) {
+    explicit GameOnScreen(int width = 1280, int height = 720, const char* mapFile = "Maps/middle_sea.txt")
+        : display(width, height), game(mapFile) {
         LoadHudSkin("UI/UI.txt");
         LoadPathImages();
         displayWorld = referenceWorld;
@@ -36,7 +39,9 @@ class GameOnScreen : public testing::Test {
     Vec2 OnScreen(const GlobePoint& point) const {
         Vec3 place;
         map.ProjectRecordToScreen(point.mapX, point.mapY, place.x, place.y, place.z);
-        return {place.x, place.y};
+        if (const float altitude = LiftOntoRelief(map, point.mapX, point.mapY, 0); altitude > 0)
+            map.WorldToScreen(point.mapX, point.mapY, altitude, place.x, place.y, place.z);
+        return ViewPoint(map, place).screen;
     }
 
     static void KnowEverything(int player) {
@@ -63,6 +68,12 @@ class GameOnScreen : public testing::Test {
             al_clear_to_color(al_map_rgb(0, 0, 0));
             DrawWorld(map, false);
         }
+    }
+    // Until the tiles are there, and names and models have faded in.
+    void Settle() {
+        TestDisplay::Unseen([&] {
+            for (int frame = 0; frame < 32 || CountWaitingTiles() > 0; frame++) Draw();
+        });
     }
     Pixels Picture(const char* name = nullptr) {
         Draw();

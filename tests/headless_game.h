@@ -9,13 +9,12 @@
 #include <unistd.h>
 
 #include "core/bit_stream.h"
-#include "core/crc32.h"
 #include "core/parser.h"
 #include "core/random.h"
 #include "core/settings.h"
+#include "core/ui_clock.h"
 #include "core/world_slot.h"
-#include "hud/game_speed.h"
-#include "menus/game_parameters.h"
+#include "headless_steps.h"
 #include "nav/ownership_jobs.h"
 #include "net/message_queue.h"
 #include "net/network_layer.h"
@@ -25,11 +24,12 @@
 #include "rules/research.h"
 #include "rules/unit_values.h"
 #include "script/script_steps.h"
+#include "session/game_parameters.h"
+#include "session/game_speed.h"
 #include "session/game_speed_table.h"
 #include "session/head_world.h"
 #include "session/simulation_thread.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "units/dummy_units.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
@@ -37,7 +37,9 @@
 // A game without a screen that always takes the same course: both worlds run in turns on one thread, from one seed.
 class HeadlessGame {
   public:
-    explicit HeadlessGame(const char* mapFile = "Maps/middle_sea.txt", unsigned seed = 1) {
+    explicit HeadlessGame(const char* mapFile = "Maps/middle_sea.txt", unsigned seed = 1,
+                          const char* unitsMod = nullptr) {
+        if (unitsMod) rules.Mod("Units/Units.txt", unitsMod);
         EXPECT_EQ(rules.Load(), "");
         std::srand(seed);
         SeedSimulationRandom(seed);
@@ -75,15 +77,7 @@ class HeadlessGame {
         InitNetworkSession();
     }
 
-    // One frame of the game loop, without drawing.
-    static void Frame() {
-        UITick++;
-        ProcessNetworkFrame();
-        if (headWorld) RunHeadWorldBatch();
-        StepOwnershipMapJobs();
-        StepHandoff = MainTurn;
-        StepReferenceWorld();
-    }
+    static void Frame() { RunHeadlessFrame(); }
     static void RunTo(int64_t tick) {
         for (int frame = 0; referenceWorld->tick < tick; frame++) {
             ASSERT_LT(frame, tick + 1000) << "the game stands still at tick " << referenceWorld->tick;
@@ -91,28 +85,7 @@ class HeadlessGame {
         }
     }
 
-    // Of everything that both worlds must agree on.
-    static uint32_t Fingerprint(const WorldState& world) {
-        BitStream stream;
-        WorldScope scope(const_cast<WorldState*>(&world));
-        for (int i = 0; i < PlayerCount; i++) {
-            const PlayerWorldState& state = world.players[i];
-            stream.WriteUInt32(static_cast<uint32_t>(state.DEFCONLevel));
-            for (int32_t relation : state.Relations) stream.WriteUInt32(static_cast<uint32_t>(relation));
-            for (const ConstructionItem& item : state.Construction) stream.WriteFloat(item.remainingCost);
-            for (const UnitTypeCountNode& node : state.AvailableUnits) {
-                stream.WriteUInt32(static_cast<uint32_t>(node.type->Id));
-                stream.WriteUInt32(static_cast<uint32_t>(node.count));
-            }
-            for (const Technology* technology : Technologies.all) stream.WriteFloat(GetProgress(*technology, i));
-        }
-        for (const UnitNode& node : world.units) {
-            stream.WriteUInt32(node.unit->UID);
-            stream.WriteVec3(node.unit->Position.vector);
-            stream.WriteFloat(node.unit->power);
-        }
-        return ComputeCrc32(stream.Data(), stream.ByteCount());
-    }
+    static uint32_t Fingerprint(const WorldState& world) { return WorldFingerprint(world); }
 
     RuleData rules;
     GameParameters setup;
@@ -127,7 +100,7 @@ class SocketLayer : public NetworkLayerLib {
 
     void SendToAll(const BitStream& message) override { Send(message); }
     void SendToPeer(const BitStream& message, uint64_t) override { Send(message); }
-    void Receive() override {
+    void ReceiveMessages() override {
         uint32_t length = 0;
         while (recv(m_socket, &length, sizeof length, MSG_PEEK | MSG_DONTWAIT) == sizeof length) {
             std::string packet(sizeof length + length, '\0');

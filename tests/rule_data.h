@@ -5,6 +5,7 @@
 #include <allegro5/allegro_ttf.h>
 #include <gtest/gtest.h>
 
+#include "build_folders.h"
 #include "core/data_checksums.h"
 #include "core/failure.h"
 #include "core/mods.h"
@@ -19,7 +20,7 @@ class RuleData {
         // The load measures names in the game's fonts.
         static const bool ready = al_init() && al_init_font_addon() && al_init_ttf_addon();
         EXPECT_TRUE(ready);
-        SetDataFolder(DATA_FOLDER);
+        SetDataFolder(BuiltDataFolder);
     }
     ~RuleData() {
         Free();

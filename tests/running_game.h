@@ -7,14 +7,13 @@
 #include <allegro5/allegro.h>
 #include <gtest/gtest.h>
 
+#include "build_folders.h"
 #include "core/clock.h"
 #include "core/folders.h"
 #include "core/random.h"
 #include "core/settings.h"
-#include "core/start_up.h"
 #include "core_folders.h"
-#include "hud/game_speed.h"
-#include "menus/game_parameters.h"
+#include "hands.h"
 #include "menus/single_player.h"
 #include "net/network_session.h"
 #include "net/unit_creation_messages.h"
@@ -22,11 +21,14 @@
 #include "rules/unit_type.h"
 #include "session/event_monitor.h"
 #include "session/game_end.h"
-#include "session/game_loop.h"
+#include "session/game_parameters.h"
+#include "session/game_speed.h"
 #include "session/loading.h"
 #include "session/simulation_thread.h"
 #include "session/unit_placing.h"
+#include "session/view/game_loop.h"
 #include "session/world_state.h"
+#include "start_up_steps.h"
 #include "test_display.h"
 #include "ui/game_input.h"
 #include "ui/input.h"
@@ -34,21 +36,19 @@
 #include "units/unit_life.h"
 #include "world/map_struct.h"
 
-extern "C" unsigned long al_get_x_window_id(ALLEGRO_DISPLAY* display);  // its header would bring all names of X11
-
 // The whole program but for its menu, in a window, with a game that runs frame by frame on its real threads. Between
 // two calls the worlds stand still and may be looked at and changed. The game begins paused.
 class RunningGame {
   public:
     explicit RunningGame(const char* mapFile = "Maps/earth_8.txt", int side = 0,
                          const std::function<void(GameParameters&)>& setUp = {}) {
-        SetDataFolder(DATA_FOLDER);
+        SetDataFolder(BuiltDataFolder);
         TestFolders::Put(folders.User() + "VARN.CFG",
                          "ScreenSize " + ScreenSizeText() + "\nAvailableVideoMem 1024\nKeepFPS false\n");
         EXPECT_TRUE(al_init());
         StartSteps(Steps());
         AutoSavePeriod = 0;
-        Hands("windowfocus --sync " + Window());
+        UseHands("windowfocus --sync " + GetWindowName());
         MoveMouse({640, 360}, false);
         Start(mapFile, side, setUp);
     }
@@ -134,7 +134,7 @@ class RunningGame {
     enum Button { Left = 1, Middle = 2, Right = 3 };
 
     void MoveMouse(ScreenPoint to, bool wait = true) {
-        Hands("mousemove --window " + Window() + " " + std::to_string(to.x) + " " + std::to_string(to.y));
+        UseHands("mousemove --window " + GetWindowName() + " " + std::to_string(to.x) + " " + std::to_string(to.y));
         if (!wait) return;
         EXPECT_TRUE(RunUntil([&] { return Input.mouse == to; }, 50));
         Frames(2);
@@ -153,7 +153,7 @@ class RunningGame {
 
     // Any command of xdotool; returns when the game has answered it.
     void Do(const std::string& command) {
-        Hands(command);
+        UseHands(command);
         Frames(2);
         RunUntil([] { return !Input.ring.HoldsAction() && !GameInputPending; }, 50);
         Frames(2);
@@ -170,6 +170,4 @@ class RunningGame {
     static std::span<const StartUpStep> Steps() { return StartUpSteps().subspan(1, StartUpSteps().size() - 2); }
     // For pictures in another size: SCREEN="1920 1080".
     static std::string ScreenSizeText() { return getenv("SCREEN") ? getenv("SCREEN") : "1280 720"; }
-    static void Hands(const std::string& command) { EXPECT_EQ(std::system(("xdotool " + command).c_str()), 0); }
-    static std::string Window() { return std::to_string(al_get_x_window_id(GetDisplay())); }
 };

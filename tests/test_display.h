@@ -12,6 +12,7 @@
 #include <allegro5/allegro_ttf.h>
 #include <gtest/gtest.h>
 
+#include "build_folders.h"
 #include "core/folders.h"
 #include "core/parallel.h"
 #include "graph/bitmap.h"
@@ -34,7 +35,7 @@ class TestDisplay {
         std::string pattern = testing::TempDir() + "displayXXXXXX";
         m_user = std::string(mkdtemp(pattern.data())) + "/";
         SetUserFolder(m_user);
-        SetDataFolder(DATA_FOLDER);
+        SetDataFolder(BuiltDataFolder);
         EvictAllLazyImages();
         EXPECT_TRUE(CreateDisplay(width, height, true));
         al_clear_to_color(al_map_rgb(0, 0, 0));
@@ -58,6 +59,14 @@ class TestDisplay {
         Put(name, std::string(png.begin(), png.end()));
     }
     const std::string& User() const { return m_user; }
+
+    // Frames that nobody looks at are quick when they paint a single pixel.
+    template <class Frames>
+    static void Unseen(Frames&& frames) {
+        al_set_clipping_rectangle(0, 0, 1, 1);
+        frames();
+        al_reset_clipping_rectangle();
+    }
 
     // What the display shows now. With the environment's PICTURES a folder, it is kept there under the name.
     static Pixels Screen(const char* name = nullptr) {

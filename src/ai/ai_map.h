@@ -18,9 +18,6 @@ void MoveAIPointsToRegionTable();
 void DeriveAIPlayerPointTables(const MapStruct& map, int player);
 void RefreshAIPointCells(const MapStruct& map);
 
-// Paints the map's overlay image, which it has after its places were made in this run.
-void DrawAIMapOverlay(int category);
-
 // Places in a region where a player may put land units, with a view to the region's owner.
 std::vector<Vec2> CollectAILandPoints(int region, int player, int owner);
 // Areas of the water layer off the region's ports.

@@ -9,6 +9,7 @@
 #include "ai/ai_map_locations.h"
 #include "core/parallel.h"
 #include "session/loading.h"
+#include "session/world_events.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -48,12 +49,14 @@ class ScoredPoints {
     }
 
     void AddTo(AIPointTable& table) const {
+        ShowLoadingProgress("Creating Satellite routes...");
+        AddOrbits(table);
         ShowLoadingProgress("Selecting AI points...");
         std::vector<AIListId> lists;
         for (int first = 0; first < m_survey.regionCount; first++)
             for (int second = 0; second < m_survey.regionCount; second++)
                 for (int category = 0; category < AIPointCategoryCount; category++)
-                    lists.push_back({first, second, category});
+                    if (category != PlacementOrbit) lists.push_back({first, second, category});
         std::vector<std::vector<AIPoint>> chosen(lists.size());
         ParallelFor(0, lists.size(), AIPointCategoryCount, [&](size_t first, size_t end) {
             for (size_t i = first; i < end; i++) chosen[i] = Select(lists[i]);
@@ -63,6 +66,13 @@ class ScoredPoints {
     }
 
   private:
+    void AddOrbits(AIPointTable& table) const {
+        for (int region = 0; region < m_survey.regionCount; region++) {
+            const AIListId list{region, region, PlacementOrbit};
+            for (const AIPoint& point : Select(list)) table.Append(list, point);
+        }
+    }
+
     struct RegionLocations {
         std::vector<AILocationEvaluation> evaluated;
         int onLand = 0, atSea = 0, atCoast = 0;
@@ -166,7 +176,6 @@ class ScoredPoints {
 
     std::vector<AIPoint> MakeOrbits(AIListId list, std::mt19937& engine) const {
         std::vector<AIPoint> points;
-        if (list.first != list.second) return points;
         auto add = [&](Vec2 place, int direction, float score) {
             points.push_back(MakeAIPoint(list, place, score));
             points.back().Normal = GetOrbitNormal(place, direction);
@@ -223,17 +232,22 @@ AIPoint MakeAIPoint(AIListId list, Vec2 place, float score, int reachDistance) {
 }
 
 // Naval bases need no moving onto the ocean afterwards: they are made on its pixels' corners alone.
-void CreateAIMaps(Parser& reader, MapStruct& map) {
-    AIMapSurvey survey(map, ReadAIMapSettings(reader, map));
-    PrepareAIMapOverlay(map, survey);
+static AIPointTable GenerateAIPoints(const AIMapSurvey& survey) {
     AIPointTable table;
     ScoredPoints(survey).AddTo(table);
     CreateObjectDefencePoints(survey, table);
     CreateBorderDefencePoints(survey, table);
     CreateCityControlPoints(survey, table);
     LinkPointsAtSea(survey, table);
-    ShowLoadingProgress("Releasing AI maps...");
     table.Renumber();
+    return table;
+}
+
+void CreateAIMaps(Parser& reader, MapStruct& map) {
+    AIMapSurvey survey(map, ReadAIMapSettings(reader, map));
+    Happened.aiMapSurveyed(map, survey);
+    AIPointTable table = GenerateAIPoints(survey);
+    ShowLoadingProgress("Releasing AI maps...");
     ClearAIPointTables();
     AIPlayerPointTable = std::move(table);
 }

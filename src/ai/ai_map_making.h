@@ -20,6 +20,3 @@ void CreateBorderDefencePoints(const AIMapSurvey& survey, AIPointTable& table);
 void CreateCityControlPoints(const AIMapSurvey& survey, AIPointTable& table);
 // Places of attack to each region's nearest naval bases and to hiding places, and these to naval bases.
 void LinkPointsAtSea(const AIMapSurvey& survey, AIPointTable& table);
-
-// The overlay that shows a category to the maker of a map.
-void PrepareAIMapOverlay(MapStruct& map, const AIMapSurvey& survey);

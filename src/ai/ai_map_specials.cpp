@@ -175,7 +175,7 @@ void LinkAIPointToNearest(const MapStruct& map, AIPoint& from, std::span<AIPoint
         auto longest = std::ranges::max_element(links, {}, &AIPointLink::Weight);
         if (longest != links.end() && candidate.Weight >= longest->Weight) break;
         Route route;
-        if (!PathQuery(map, candidate.Target->Position(), here, WaterLayer).Run(route)) continue;
+        if (!PathRequest(map, candidate.Target->Position(), here, WaterLayer).Run(route)) continue;
         candidate.Weight = route.total;
         if (longest != links.end() && longest->Weight > candidate.Weight)
             *longest = candidate;
@@ -183,6 +183,12 @@ void LinkAIPointToNearest(const MapStruct& map, AIPoint& from, std::span<AIPoint
             links.push_back(candidate);
     }
     from.Links.insert(from.Links.end(), links.begin(), links.end());
+}
+
+void LinkAIPointsToNearest(const AIMapSurvey& survey, const AIPointTable& table, AIListId from, int category,
+                           int region) {
+    for (AIPoint* point : table.List(from.first, from.second, from.category))
+        LinkAIPointToNearest(survey.map, *point, table.List(region, region, category), category, region);
 }
 
 }  // namespace
@@ -231,32 +237,31 @@ void CreateCityControlPoints(const AIMapSurvey& survey, AIPointTable& table) {
     auto named = std::ranges::find_if(bands, [](const auto& band) { return band.Serves(PlacementCityControl); });
     const AIDistanceBand ring = named != bands.end() ? *named : AIDistanceBand{.maximum = 100, .minimum = 25};
 
-    for (int region = 0; region < survey.regionCount; region++)
-        for (const City* city : survey.citiesOfRegion[region]) {
-            std::vector<Vec2> places = ScatterPlacementPoints(
-                city->Position, float(ring.minimum) / mapWidthInRangeUnits,
-                float(ring.maximum - ring.minimum) / mapWidthInRangeUnits, TerrainLand, region, -1, mostPerCity);
-            const float worth = std::sqrt(float(city->Population[0]) / 1e6f);
-            const AIListId list{region, region, PlacementCityControl};
-            for (size_t i = 0; i < places.size(); i++)
-                table.Append(list, MakeAIPoint(list, places[i], i == 0 ? worth + 1 : worth / float(i)));
-        }
+    for (const auto& city : survey.map.Cities) {
+        const int region = city->RegionIndex;
+        if (region < 0 || region >= survey.regionCount) continue;
+        std::vector<Vec2> places = ScatterPlacementPoints(city->Position, float(ring.minimum) / mapWidthInRangeUnits,
+                                                          float(ring.maximum - ring.minimum) / mapWidthInRangeUnits,
+                                                          TerrainLand, region, -1, mostPerCity);
+        const float worth = std::sqrt(float(city->Population[0]) / 1e6f);
+        const AIListId list{region, region, PlacementCityControl};
+        for (size_t i = 0; i < places.size(); i++)
+            table.Append(list, MakeAIPoint(list, places[i], i == 0 ? worth + 1 : worth / float(i)));
+    }
 }
 
 void LinkPointsAtSea(const AIMapSurvey& survey, AIPointTable& table) {
-    auto link = [&](AIPoint& from, int category, int region) {
-        LinkAIPointToNearest(survey.map, from, table.List(region, region, category), category, region);
-    };
     RunWithProgress("Creating links between Naval Bases and Attack points... %d%% done.", survey.regionCount,
                     [&](size_t step) {
                         const int region = int(step);
-                        for (int category : {PlacementSubmarineAttack, PlacementCarrierAttack})
-                            for (AIPoint* attack : table.List(region, region, category)) {
-                                for (int home = 0; home < survey.regionCount; home++)
-                                    link(*attack, PlacementNavalBase, home);
-                                link(*attack, PlacementSubmarineHide, region);
-                            }
-                        for (AIPoint* hide : table.List(region, region, PlacementSubmarineHide))
-                            link(*hide, PlacementNavalBase, region);
+                        auto link = [&](int category, int to, int home) {
+                            LinkAIPointsToNearest(survey, table, {region, region, category}, to, home);
+                        };
+                        for (int category : {PlacementSubmarineAttack, PlacementCarrierAttack}) {
+                            for (int home = 0; home < survey.regionCount; home++)
+                                link(category, PlacementNavalBase, home);
+                            link(category, PlacementSubmarineHide, region);
+                        }
+                        link(PlacementSubmarineHide, PlacementNavalBase, region);
                     });
 }

@@ -55,17 +55,6 @@ void ClearAIPointTables() {
 AIPoint* FindAIPointByKey(AIPointKey key) { return AIPlayerPointTable.Find(key); }
 AIPoint* FindBorderDefenceCopyByKey(AIPointKey key) { return AIBorderDefenceCopyTable.Find(key); }
 
-AIPointLink TakeWeightedAIPointLink(std::vector<AIPointLink>& candidates, float value) {
-    for (auto candidate = candidates.begin(); candidate != candidates.end(); ++candidate) {
-        value -= candidate->Weight;
-        if (value > 0) continue;
-        AIPointLink taken = *candidate;
-        candidates.erase(candidate);
-        return taken;
-    }
-    return {};
-}
-
 AIPointKey ConvertOldAIPointKey(uint32_t key, bool formB) {
     AIListId list{int(key >> 8 & 15), int(key >> 4 & 15), int(key & 15)};
     if (!formB) return MakeAIPointKey(list, key >> 12);

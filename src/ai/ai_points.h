@@ -100,6 +100,3 @@ extern AIPointTable AIRegionPointTable;
 void ClearAIPointTables();
 AIPoint* FindAIPointByKey(AIPointKey key);
 AIPoint* FindBorderDefenceCopyByKey(AIPointKey key);
-
-// Takes out the candidate at which the weights add up to the value. Its target is null when they don't.
-AIPointLink TakeWeightedAIPointLink(std::vector<AIPointLink>& candidates, float value);

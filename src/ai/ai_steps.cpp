@@ -10,7 +10,7 @@
 #include "ai/strategy_tools.h"
 #include "ai/strategy_votes.h"
 #include "ai/transport_queue.h"
-#include "menus/tutorial.h"
+#include "session/lesson.h"
 #include "world/map_struct.h"
 
 namespace {

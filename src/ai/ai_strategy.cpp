@@ -91,15 +91,19 @@ AIMissionSet& AIStrategy::GetMissionSet() const {
 
 AIStrategy* GetStrategy(int player) { return IsPlayer(player) ? PlayerTable[player].AIStrategy.get() : nullptr; }
 
+void AIStrategy::Init(int ofPlayer, const std::string& definitionName) {
+    player = ofPlayer;
+    definition = &ChooseDefinition(player, definitionName);
+    replanRequested = definition != &Idleness;
+    DisabledWeaponCategoriesBitscale = GetAICategoryMask(StrategicCategory);
+    CurrentMissionSet = std::make_shared<AIMissionSet>();
+    defenceCaches.resize(AIDefenceGroups.size());
+    diplomacy.Init(player);
+}
+
 void CreateNamedAIStrategy(Player& player, const std::string& definition) {
     DeepPtr<AIStrategy> strategy = MakeDeep<AIStrategy>();
-    strategy->player = player.SlotIndex;
-    strategy->definition = &ChooseDefinition(player.SlotIndex, definition);
-    strategy->replanRequested = strategy->definition != &Idleness;
-    strategy->DisabledWeaponCategoriesBitscale = GetAICategoryMask(StrategicCategory);
-    strategy->CurrentMissionSet = std::make_shared<AIMissionSet>();
-    strategy->defenceCaches.resize(AIDefenceGroups.size());
-    strategy->diplomacy.Init(player.SlotIndex);
+    strategy->Init(player.SlotIndex, definition);
     player.AIStrategy = std::move(strategy);
 }
 
@@ -133,9 +137,13 @@ void AddDefaultEnemy(int player, int enemy) {
 
 // ---- What the game tells a strategy ----
 
-void RequestReplan(AIStrategy& strategy) {
+void RequestPlanning(AIStrategy& strategy) {
     if (strategy.definition != &Idleness) strategy.replanRequested = true;
     strategy.nextPlanningTick = 0;
+}
+
+void RequestReplan(AIStrategy& strategy) {
+    RequestPlanning(strategy);
     strategy.job.countdown = 0;
 }
 

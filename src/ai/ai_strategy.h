@@ -12,18 +12,16 @@ void NoteConstructionDone(int player);                        // it chooses its 
 void NoteTechnologySeen(int player, Technology* technology);  // it may want it too
 void NoteAttackedWith(int player, Technology* technology);
 
-class FileStruct;
 class Parser;
 struct Player;
 // A player's strategy in files: behind the word AIStrategy. Every player has one, human or not.
 void ReadAIStrategy(Player& player, Parser& reader, int scoringMode);
-void WriteAIStrategy(const Player& player, FileStruct& file);
 void CreateDefaultAIStrategy(Player& player, int scoringMode);
 void CreateInitialPlans(Player& player);
-// In snapshots: with a name the definition of that name, if it exists.
+// In snapshots.
 void CreateNamedAIStrategy(Player& player, const std::string& definition);
 std::string GetAIStrategyName(const Player& player);
-void RefreshAfterLoading(AIStrategy& strategy);
+void FinishLoading(AIStrategy& strategy);
 
 void MarkAIStrategiesForReplan();  // the rules have changed
 // After a change of relations: the strategy makes new plans.

@@ -11,8 +11,8 @@
 #include "core/world_slot.h"
 #include "players/player.h"
 #include "players/relations.h"
+#include "session/simulation_thread.h"
 #include "session/world_state.h"
-#include "ui/game_input.h"
 #include "units/orders.h"
 
 AIThreadCycle DiplomacyAICycle, StrategyAICycle;

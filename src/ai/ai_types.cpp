@@ -9,10 +9,10 @@
 #include "core/failure.h"
 #include "core/log.h"
 #include "core/text.h"
-#include "core/visit_stamps.h"
 #include "rules/definition_files.h"
 #include "rules/hosting.h"
 #include "rules/unit_type.h"
+#include "rules/visit_stamps.h"
 
 SupportTypeTable AISupport;
 std::vector<NuclearType> AINuclearTypes;

@@ -15,6 +15,7 @@
 #include "rules/reach.h"
 #include "rules/unit_states.h"
 #include "rules/unit_values.h"
+#include "units/contacts.h"
 #include "units/unit_queries.h"
 #include "units/weapon_choice.h"
 #include "units/weapon_ranges.h"
@@ -203,7 +204,7 @@ void RecordDefenceKill(int player, const Unit& killer, const Unit& lost) {
     if (!isNew) zone.zoneTypes |= Bit(lost.Type->BlockedZoneTypeID - 1);
     if (lost.MissileType) {
         AddKills(zone.missileKills, CountWarheads(*lost.MissileType));
-        if (isNew) zone.unit->ForceRevealNextTurn |= static_cast<int32_t>(Bit(player));
+        if (isNew) RevealNextTick(*zone.unit, Bit(player));
     } else {
         AddKills(zone.unitKills, HasOrderOfKind(lost, otAttack) ? 2 : 1);
         strategy->zonesChanged = true;

@@ -11,8 +11,8 @@
 #include "ai/strategy_record.h"
 #include "ai/strategy_steps.h"
 #include "ai/strategy_tools.h"
-#include "core/visit_stamps.h"
 #include "rules/unit_type.h"
+#include "rules/visit_stamps.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
 
@@ -191,7 +191,7 @@ void Allocation::StartEmptyPlans(const PlanBuckets& buckets, bool complete) {
         }
 }
 
-// Optional members count one priority lower than their plan.
+// Optional members come after the required ones of the next lower priority.
 void Allocation::FillPlans(const PlanBuckets& buckets) {
     PlanSet served;
     for (int priority = static_cast<int>(buckets.size()) - 1; priority >= -1 && HasSomething(); priority--) {
@@ -204,7 +204,7 @@ void Allocation::FillPlans(const PlanBuckets& buckets) {
             }
         if (priority + 1 < std::ssize(buckets))
             for (const auto& [plan, level] : buckets[priority + 1])
-                if (level == 0 && served.contains(plan)) FillOptional(*plan);
+                if (served.contains(plan)) FillOptional(*plan);
     }
 }
 
@@ -253,7 +253,9 @@ void Allocation::Run() {
     CollectFreeUnits();
     if (m_freeUnits.empty() && StateOf(m_player).AvailableUnits.empty()) {
         ServeMissions();
-        return RegroupMissions();
+        RegroupMissions();
+        for (const auto& plan : m_strategy.Plans) CreatePendingUnits(*plan, false);
+        return;
     }
     CollectReserve();
     const PlanBuckets buckets = CollectPlansByPriority(m_strategy, false);

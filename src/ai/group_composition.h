@@ -138,8 +138,8 @@ struct AIGroupComposition {
     std::vector<Technology*> ObsoleteIfTech;
 
     // By player; its plan job makes them anew when it has learnt something.
-    mutable std::array<AIWeaponList, MaxPlayers> targetWeapons;
-    mutable std::array<AIWeaponList, MaxPlayers> cityWeapons;
+    mutable ByPlayer<AIWeaponList> targetWeapons;
+    mutable ByPlayer<AIWeaponList> cityWeapons;
 
     const AIGroupMember* LeaderMember() const { return leaderIndex < 0 ? nullptr : &members[leaderIndex]; }
     const AIGroupMember& LeadingMember() const { return members[leaderIndex < 0 ? 0 : leaderIndex]; }

@@ -167,19 +167,25 @@ class Coverage {
   private:
     struct Open {
         const Region* region;
-        float distance = 2 * Pi;  // to the nearest group
+        float distance = 2 * Pi;  // to the nearest new group
     };
 
     bool Serves(const UnitType* type) const { return type && FindCompositionLedBy(m_rule.groups, *type); }
 
+    void Close(const GlobePoint& point, const Region* at) {
+        std::erase_if(m_open, [&](const Open& open) {
+            return open.region == at || open.region->Centre.DistanceTo(point) <= m_radius;
+        });
+    }
     void Cover(const GlobePoint& point, const Region* at) {
         m_covering = true;
         for (Open& open : m_open) open.distance = std::min(open.distance, open.region->Centre.DistanceTo(point));
-        std::erase_if(m_open, [&](const Open& open) { return open.region == at || open.distance <= m_radius; });
+        Close(point, at);
     }
+    // New groups keep away from each other, not from those that stand.
     void CoverByUnits() {
         for (const Unit* unit : UnitsOf(m_player))
-            if (!IsFlyingClass(unit->Type->UnitClass) && Serves(unit->Type)) Cover(unit->Position, GetRegion(*unit));
+            if (!IsFlyingClass(unit->Type->UnitClass) && Serves(unit->Type)) Close(unit->Position, GetRegion(*unit));
     }
     void CoverByRequests() {
         for (size_t i = 0; i < m_demand.regions.size(); i++)

@@ -77,7 +77,7 @@ class Assignment {
 
     void GiveUp(const AIRegionMission& mission) const {
         const Region& region = *mission.Region;
-        if (mission.Kind == InvadeMission) ForgetApprovedRegion(m_strategy, region.Index);
+        if (mission.Kind == InvadeMission) GiveUpInvasion(m_strategy, region.Index);
         WithdrawFromMission(mission, m_keptRegions);
         if (mission.Kind == DefendMission && region.Science + region.Production + region.Espionage > 0.25f)
             AddWarStatEvent(m_strategy.player, mission.Opponent, RegionLostEvent);
@@ -201,7 +201,7 @@ class Assignment {
         SetPlan(unit, &plan);
         for (int type = 0; type < SupportTypeCount(); type++)
             mission.AssignedStrength[type] += UnitSupportValue(type, unit, false);
-        if (mission.Dirty) RequestReplan(m_strategy);
+        if (mission.Dirty) RequestPlanning(m_strategy);
     }
 
     void MarkMembers(const AIPlan& plan) const {
@@ -216,7 +216,7 @@ class Assignment {
 
     Unit* Create(const MemberRequest& request, const MissionPoint& place) {
         UnitType& type = *request.WantedType;
-        UnitPlacing placing{.point = place.point, .orbitNormal = place.orbitNormal};
+        UnitPlacing placing{.point = place.point, .orbit = {place.point, place.orbitNormal}};
         if (request.Producer) {
             if (!IsAlive(*request.Producer)) return nullptr;
             placing.point = PlaceAtProducer(GetTopCarrier(*request.Producer), type);

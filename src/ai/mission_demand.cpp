@@ -13,7 +13,7 @@ namespace {
 // Gathers what the missions want, by how pressing it is.
 class DemandPoll {
   public:
-    void Add(const AIRegionMission& mission, DemandList& demand) {
+    void AddMissionDemand(const AIRegionMission& mission, DemandList& demand) {
         constexpr int FightLevel = 2, OptionalDiscount = 2;
         const bool fights = mission.Kind == DefendMission || mission.Kind == InvadeMission;
         const int level = fights ? FightLevel : mission.Reachable ? mission.Urgent : -1;
@@ -70,7 +70,7 @@ struct SupportReview {
     uint32_t lacking = 0;
     Shortfall worst{};
 
-    void Review(const AIRegionMission& mission, bool evenUnopposed) {
+    void MarkLackingSupport(const AIRegionMission& mission, bool evenUnopposed) {
         const AISupportTable& table =
             mission.Defensive ? mission.StrategyDef->DefenseSupport : mission.StrategyDef->InvasionSupport;
         for (int type = 0; type < SupportTypeCount(); type++) {
@@ -109,9 +109,9 @@ void CollectCompositionDemand(const AIMissionSet& set, const std::vector<Region*
     for (const AIRegionMission* mission : ListMissions(set)) {
         const auto own = std::ranges::find(ownRegions, mission->Region);
         if (!mission->Defensive)
-            poll.Add(*mission, global);
+            poll.AddMissionDemand(*mission, global);
         else if (own != ownRegions.end())
-            poll.Add(*mission, byRegion[own - ownRegions.begin()]);
+            poll.AddMissionDemand(*mission, byRegion[own - ownRegions.begin()]);
     }
     poll.AddMostWanted(global);
     for (DemandList& demand : byRegion) poll.DropLessPressing(demand);
@@ -129,12 +129,14 @@ void AddTypeTableDemand(AIMissionSet& set, int player, DemandList& demand) {
 uint32_t ChooseLackingSupport(AIMissionSet& set, const AIStrategy& strategy, CompositionSet* favoured) {
     SupportReview review{favoured};
     for (const auto& guard : set.GuardMissions)
-        if (guard->Reachable && IsInMask(set.TargetMask, guard->Opponent)) review.Review(*guard, true);
+        if (guard->Reachable && IsInMask(set.TargetMask, guard->Opponent)) review.MarkLackingSupport(*guard, true);
     for (const auto& attack : set.AttackMissions)
-        if (attack->Reachable && IsInMask(set.TargetMask, attack->Region->Owner)) review.Review(*attack, false);
+        if (attack->Reachable && IsInMask(set.TargetMask, attack->Region->Owner))
+            review.MarkLackingSupport(*attack, false);
     if (!review.lacking)
         for (const auto& guard : set.GuardMissions)
-            if (guard->Reachable && !IsInMask(set.TargetMask, guard->Opponent)) review.Review(*guard, false);
+            if (guard->Reachable && !IsInMask(set.TargetMask, guard->Opponent))
+                review.MarkLackingSupport(*guard, false);
 
     if (!favoured) return review.lacking;
     if (const Shortfall& worst = review.worst; worst.mission)

@@ -26,8 +26,8 @@ PlanNeeds& GetOpenPlaces(AIPlan& plan) {
 bool CanChangePlan(const Unit& unit) { return IsOperational(unit) && !unit.AISuspended; }
 
 void Transfer(Unit& unit, AIPlan& from, AIPlan& to) {
-    DropOrdersOfKind(unit, otFollow);
     CancelOrders(unit, true);
+    DropOrdersOfKind(unit, otFollow);
     RemoveMember(from, unit);
     AddMember(to, unit);
     SetPlan(unit, &to);
@@ -81,17 +81,32 @@ float MeasureWay(const Unit& unit, const GlobePoint& goal) {
     return FindPathForUnit(way, *CurrentMap, unit.Position, goal, &unit, true, true) ? way.total : 2 * Pi;
 }
 
+Unit* FindMemberFor(const AIGroupMember& place, const AIPlan& donor) {
+    if (!donor.Composition->CanDetachOptionals) return nullptr;
+    const auto member = std::ranges::find_if(
+        donor.Members, [&](const Unit* unit) { return place.AcceptsType(*unit->Type) && CanChangePlan(*unit); });
+    return member == donor.Members.end() ? nullptr : *member;
+}
+
 bool FillFrom(std::span<AIPlan* const> donors, AIPlan& receiver, const AIGroupMember& place) {
     for (AIPlan* donor : donors) {
-        if (!donor->Composition->CanDetachOptionals) continue;
-        for (Unit* unit : donor->Members) {
-            if (!place.AcceptsType(*unit->Type) || !CanChangePlan(*unit)) continue;
-            Transfer(*unit, *donor, receiver);
-            donor->MissingOptionalEntries.push_back(&place);
-            return true;
-        }
+        Unit* unit = FindMemberFor(place, *donor);
+        if (!unit) continue;
+        Transfer(*unit, *donor, receiver);
+        donor->MissingOptionalEntries.push_back(&place);
+        return true;
     }
     return false;
+}
+
+// Whatever the order of their march.
+bool HasAnythingToTrade(const std::vector<AIPlan*>& company) {
+    return std::ranges::any_of(company, [&](const AIPlan* receiver) {
+        return std::ranges::any_of(receiver->MissingOptionalEntries, [&](const AIGroupMember* place) {
+            return std::ranges::any_of(
+                company, [&](const AIPlan* donor) { return donor != receiver && FindMemberFor(*place, *donor); });
+        });
+    });
 }
 
 // Those that are ahead fill up from those behind.
@@ -114,7 +129,8 @@ void MergeMissionPlans(const AIRegionMission& mission) {
         std::vector<AIPlan*> company{plan};
         for (AIPlan* other : mission.PresentPlans)
             if (other != plan && other->Region == plan->Region && hasRoom(*other)) company.push_back(other);
-        if (company.size() > 1) CloseRanks(company, plan->SpecificPoint);
+        // The ways are long to search.
+        if (company.size() > 1 && HasAnythingToTrade(company)) CloseRanks(company, plan->SpecificPoint);
     }
 }
 

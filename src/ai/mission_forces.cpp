@@ -45,7 +45,7 @@ void MeasureSide(MissionSide& side, float mainStrength, float ratio, bool defend
     side.TotalStrength[MainForce] += side.AwayStrength + (defends ? side.TypeStrength[AuxForce] : side.NearbyStrength);
 }
 
-float SumMemberStrength(const std::vector<AIPlan*>& plans, int supportType) {
+float SumSupportTypeForce(const std::vector<AIPlan*>& plans, int supportType) {
     float strength = 0;
     for (const AIPlan* plan : plans) strength += SumSupportValues(supportType, plan->Members, false);
     return strength;
@@ -114,7 +114,7 @@ class GroupChoice {
         for (const AIPlan* kept : sized.kept) Append(m_mission.ChosenUnits, kept->Members);
         // What is present counts beyond the groups that the need was already set off against.
         std::erase_if(groups, [&](const AIPlan* group) { return Holds(sized.kept, group); });
-        m_mission.PresentStrength[type] = SumMemberStrength(groups, type);
+        m_mission.PresentStrength[type] = SumSupportTypeForce(groups, type);
         m_mission.NeededStrength[type] = sized.missingStrength;
         m_mission.WantedStrength[type] = SumSupportValues(type, sized.required, m_player);
     }
@@ -165,7 +165,7 @@ class Holdings {
     bool IsHeld(const Unit& unit) const { return m_holders.contains(&unit); }
 
     // Those who are busy won't come from next door, but invaders would turn back to defend.
-    void FilterNearbyUnits(AIRegionMission& mission) const {
+    void FilterMissionUnits(AIRegionMission& mission) const {
         std::erase_if(mission.OwnSide.NearbyUnits, [&](const Unit* unit) {
             const auto holder = m_holders.find(unit);
             if (holder == m_holders.end() || (holder->second == Invasion && mission.Kind == DefendMission))
@@ -189,13 +189,13 @@ class Holdings {
     std::unordered_map<const Unit*, Holder> m_holders;
 };
 
-void CollectFreeMainForces(Unit& unit, const Holdings& holdings, std::vector<Unit*>& free) {
+void CollectFreeHostedUnits(Unit& unit, const Holdings& holdings, std::vector<Unit*>& free) {
     if (IsMainForce(*unit.Type) && IsMobile(*unit.Type)) {
         if (!holdings.IsHeld(unit) && !GetPlan(unit)) free.push_back(&unit);
         return;
     }
     for (Unit* guest : ListHosted(unit))
-        if (IsAvailableToPlayer(*guest->Type, unit.Owner)) CollectFreeMainForces(*guest, holdings, free);
+        if (IsAvailableToPlayer(*guest->Type, unit.Owner)) CollectFreeHostedUnits(*guest, holdings, free);
 }
 
 std::vector<Unit*> CollectUnclaimed(const AIStrategy& strategy, const Holdings& holdings) {
@@ -204,7 +204,7 @@ std::vector<Unit*> CollectUnclaimed(const AIStrategy& strategy, const Holdings& 
         if (plan->ForceRedeploymentForAttack != -1) Append(free, plan->Members);
     for (Unit* unit : ListUnitsOf(strategy.player)) {
         const bool isBase = !IsMobile(*unit->Type) && IsAvailableToPlayer(*unit->Type, unit->Owner);
-        if (isBase || IsMainForce(*unit->Type)) CollectFreeMainForces(*unit, holdings, free);
+        if (isBase || IsMainForce(*unit->Type)) CollectFreeHostedUnits(*unit, holdings, free);
         if (IsRedeploying(*unit) && !Holds(free, unit)) free.push_back(unit);
     }
     return free;
@@ -255,9 +255,9 @@ void SelectLoans(AvailableForces& forces) {
 void SortLoans(const AIMissionSet& set, std::vector<Loan>& loans) {
     std::vector<AIRegionMission*> ranking = ListMissions(set);
     SortMissions(ranking, CompareMissionPriority, MainForce);
-    std::ranges::sort(loans, {}, [&](const Loan& loan) {
-        return std::pair(ranking.end() - std::ranges::find(ranking, loan.mission), loan.unit->UID);
-    });
+    std::unordered_map<const AIRegionMission*, size_t> places;  // the last one is 1; others have none
+    for (size_t i = 0; i < ranking.size(); i++) places[ranking[i]] = ranking.size() - i;
+    std::ranges::sort(loans, {}, [&](const Loan& loan) { return std::pair(places[loan.mission], loan.unit->UID); });
 }
 
 }  // namespace
@@ -270,7 +270,7 @@ bool IsForcedMission(const AIRegionMission& mission, const AIStrategy& strategy)
 
 AvailableForces EvaluateMissionForces(AIMissionSet& set, AIStrategy& strategy) {
     const Holdings holdings(set, strategy);
-    for (AIRegionMission* mission : ListMissions(set)) holdings.FilterNearbyUnits(*mission);
+    for (AIRegionMission* mission : ListMissions(set)) holdings.FilterMissionUnits(*mission);
     AvailableForces forces{CollectUnclaimed(strategy, holdings), {}};
 
     UnitSet used;

@@ -25,6 +25,17 @@ const AISupportRow& InvasionRow(const AIRegionMission& mission, int supportType)
     return mission.StrategyDef->InvasionSupport.Row(supportType, mission.Isolated);
 }
 
+// Without groups for it, or beyond the sea without anything that could carry them, an invasion is given up at once.
+bool HasMeansToInvade(const AIRegionMission& mission, int player) {
+    auto suits = [&](const AIGroupEntry& entry) {
+        constexpr int AnyTransport = AirTransportKind | SeaTransportKind | SubwaterTransportKind;
+        return !mission.Isolated || !FindTransportCompositions(*entry.composition, player, AnyTransport).empty();
+    };
+    return std::ranges::any_of(InvasionRow(mission, MainForce).groups, [&](const AIGroupEntry& entry) {
+        return suits(entry) || std::ranges::any_of(entry.alternatives, suits);
+    });
+}
+
 uint32_t GetLowSupportMask(const AIRegionMission& mission) {
     const float factor = GetKeepFactor(mission);
     uint32_t low = 0;
@@ -56,6 +67,7 @@ bool IsReadyToInvade(const AIRegionMission& mission, AIStrategy& strategy, const
     const int units = CountSideUnitsInRegion(mission, mission.OwnSide);
     const int cities = static_cast<int>(mission.Region->Cities.size());
     if (units >= cities) {
+        if (!HasMeansToInvade(mission, strategy.player)) return false;
         if (mission.OwnShare[MainForce] < InvasionRow(mission, MainForce).limits.CriticalThreshold) return false;
         if (GetAttackNeed(mission, MainForce) <= NeedSlack) return false;
         if (CurrentMap->AggressiveAISettings || boldness.mayUseNuclear || mission.WantedSupportGroups.empty())

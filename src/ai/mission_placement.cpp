@@ -19,11 +19,16 @@ Unit* FindNearestVisibleEnemy(const Unit& unit, std::vector<Unit*> enemies) {
     return FindLeast(enemies, [&](const Unit& enemy) { return AngleToLocation(unit, enemy.Position); });
 }
 
-// How many of a city's units must stay when only so much of their strength is needed.
-size_t CountToKeep(size_t units, float strength, float needed) {
-    if (strength <= 0 || strength <= needed) return units;
-    const float kept = float(units) - (strength - needed) / strength * float(units);
-    return std::max<size_t>(static_cast<size_t>(kept), 1);
+// How many of a city's units must stay when only so much of their strength is needed. A group stays or goes as a whole.
+size_t CountToKeep(std::vector<Unit*>& units, float strength, float needed) {
+    if (units.empty() || strength <= 0 || strength <= needed) return units.size();
+    const float count = float(units.size()), kept = count - (strength - needed) / strength * count;
+    const auto spare = units.begin() + std::max<ptrdiff_t>(static_cast<ptrdiff_t>(kept), 1);
+    PlanSet staying;
+    for (auto unit = units.begin(); unit != spare; ++unit) staying.insert(GetPlan(**unit));
+    return std::stable_partition(spare, units.end(),
+                                 [&](const Unit* unit) { return staying.contains(GetPlan(*unit)); }) -
+           units.begin();
 }
 
 // What defence and invasion have in common. All units that these functions are given have a plan.
@@ -83,7 +88,7 @@ class Placement {
     }
 
     // Against the nearest enemy at the city, or to the city itself.
-    void SendToFightFor(const Unit& unit, int city) {
+    void AssignNearestEnemyOrCity(const Unit& unit, int city) {
         const Unit* enemy = FindNearestVisibleEnemy(unit, m_enemy.CityThreats[city].Units);
         if (enemy && DistanceKmToLocation(*enemy, CityAt(city).Position) < 2 * enemy->Type->OccupationRadius)
             SendAgainst(unit, *enemy);
@@ -156,15 +161,14 @@ class DefencePlacement : public Placement {
                (GetPlan(unit) && Holds(enemies, GetPlan(unit)->SpecificTarget));
     }
 
-    void Hold(int city, const std::vector<Unit*>& garrison) {
+    void Hold(int city, std::vector<Unit*> garrison) {
         const CityThreat &own = m_own.CityThreats[city], &enemy = m_enemy.CityThreats[city];
         std::vector<Unit*> attackers;
         for (const Unit* unit : own.Units)
             if (Unit* attacker = FindLastAttackerInSet(*unit, enemy.Units)) attackers.push_back(attacker);
         const bool engaged = !attackers.empty() ||
                              std::ranges::any_of(own.Units, [&](const Unit* unit) { return FightsAt(*unit, city); });
-        const size_t keep =
-            engaged ? garrison.size() : CountToKeep(garrison.size(), own.Strength, enemy.Strength * Margin());
+        const size_t keep = engaged ? garrison.size() : CountToKeep(garrison, own.Strength, enemy.Strength * Margin());
 
         for (size_t i = 0; i < garrison.size(); i++) {
             Unit& unit = *garrison[i];
@@ -187,7 +191,7 @@ class DefencePlacement : public Placement {
                       [&](const Unit* unit) { return IsSent(*unit) || !CanReachMissionCity(m_mission, *unit, city); });
         const bool overwhelmed = IsCityOverwhelmed(m_mission, city);
         if (relief.empty() || (overwhelmed && MainStrength(relief) < lacking)) return;
-        for (const Unit* unit : relief) SendToFightFor(*unit, city);
+        for (const Unit* unit : relief) AssignNearestEnemyOrCity(*unit, city);
         if (!overwhelmed) return;
         // With that much help coming the garrison need not leave.
         for (const Unit* unit : m_own.CityThreats[city].Units)
@@ -247,7 +251,7 @@ class InvasionPlacement : public Placement {
             GetPlannedDestination(*unit, goal);
             return CityAt(city).GetAngleTo(goal);
         });
-        const size_t keep = need >= 0 ? 0 : CountToKeep(attackers.size(), own, enemy);
+        const size_t keep = need >= 0 ? 0 : CountToKeep(attackers, own, enemy);
         for (size_t i = 0; i < attackers.size(); i++) {
             if (i < keep)
                 SendToCity(*attackers[i], city);
@@ -277,16 +281,16 @@ class InvasionPlacement : public Placement {
         float lacking = needy.need - MainStrength(attackers);
         if (attackers.empty() || lacking > MainStrength(extra)) return false;
         for (const Spare& spare : m_spare)
-            if (spare.city == needy.city) SendToFightFor(*spare.unit, needy.city);
+            if (spare.city == needy.city) AssignNearestEnemyOrCity(*spare.unit, needy.city);
         if (needy.need > 0) {
-            for (const Unit* unit : attackers) SendToFightFor(*unit, needy.city);
+            for (const Unit* unit : attackers) AssignNearestEnemyOrCity(*unit, needy.city);
         } else {
             const GlobePoint& goal = CityAt(needy.city).Position;
-            SendToFightFor(*FindLeast(attackers, [&](const Unit& unit) { return AngleToLocation(unit, goal); }),
-                           needy.city);
+            AssignNearestEnemyOrCity(
+                *FindLeast(attackers, [&](const Unit& unit) { return AngleToLocation(unit, goal); }), needy.city);
         }
         for (auto unit = extra.begin(); unit != extra.end() && lacking > 0; ++unit) {
-            SendToFightFor(**unit, needy.city);
+            AssignNearestEnemyOrCity(**unit, needy.city);
             lacking -= UnitSupportValue(MainForce, **unit, false);
         }
         return true;

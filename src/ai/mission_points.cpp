@@ -89,7 +89,7 @@ class MissionPointChoice {
         const Unit* leader = m_plan.Leader;
         if (leader && IsOperational(*leader) && !m_plan.Composition->LeaderAcceptsType(m_type))
             return GuardLeader(*leader);
-        if (const Unit* followed = PickUnitToFollow(supportType)) return PlaceNear(*followed, -1);
+        if (const Unit* followed = PickUnitToFollow(supportType)) return PickPointNearDestination(*followed, -1);
 
         const int group = m_placement.defenceGroup;
         if (m_placement.Has(PlaceByDefenceGroup) && group >= 0 && group < std::ssize(AIDefenceGroups)) {
@@ -104,11 +104,11 @@ class MissionPointChoice {
         return point ? PlaceAt(*point) : PlaceAtAnyCity();
     }
 
-    Place PlaceNear(const Unit& unit, float withinKm) const {
+    Place PickPointNearDestination(const Unit& unit, float withinKm) const {
         const float apart = CurrentMap->MIN_POSITIONING_DISTANCE, reach = withinKm > 0 ? 0.99f * withinKm : 5 * apart;
         GlobePoint centre;
         GetPlannedDestination(unit, centre);
-        const GlobePoint point = PlaceInRing(centre, std::min(reach, apart), reach - apart, m_type,
+        const GlobePoint point = PlaceInRing(centre, std::min(reach, apart), std::max(reach - apart, 0.0f), m_type,
                                              IsShip(m_type) ? -1 : unit.Owner, RegionIndexOf(unit));
         return MissionPoint{point, RegionIndexAt(point)};
     }
@@ -121,12 +121,13 @@ class MissionPointChoice {
             return {};
         m_request.DefenceRow = group;
         m_request.DefenceColumn = asset;
-        return PlaceNear(unit, AIDefenceGroups[group].distance * KmPerRadian);
+        return PickPointNearDestination(unit, AIDefenceGroups[group].distance * KmPerRadian);
     }
 
     Place GuardLeader(const Unit& leader) const {
         const int group = FindDefenceGroup(m_type, *leader.Type);
-        return group == -1 ? PlaceNear(leader, -1) : Guard(leader, group, FindDefenceAsset(m_strategy, group, leader));
+        return group == -1 ? PickPointNearDestination(leader, -1)
+                           : Guard(leader, group, FindDefenceAsset(m_strategy, group, leader));
     }
 
     const Unit* PickUnitToFollow(int supportType) const {

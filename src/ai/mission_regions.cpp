@@ -59,9 +59,7 @@ void TryCarrierComposition(const AIGroupComposition& composition, const Unit& un
     UnitType* leader = composition.LeadingMember().FindAvailableType(unit.Owner);
     UnitType* carrier = leader ? FindHostFor(*leader, unit.Owner, *unit.Type) : nullptr;
     if (!carrier || GetEffectiveAttackRadius(*carrier, unit.Owner) < km) return;
-    // A player who spends nothing on production just now will do so once it wants a carrier.
-    const float building = EstimateProductionTime(*leader, unit.Owner);
-    const float time = (IsEstimated(building) ? building : 0) + EstimateTravelTime(km, *carrier, unit.Owner);
+    const float time = EstimateProductionTime(*leader, unit.Owner) + EstimateTravelTime(km, *carrier, unit.Owner);
     if (time < best.time) best = {.time = time, .carrierType = leader};
 }
 
@@ -118,7 +116,7 @@ bool SkipRedeploymentToRegion(const Unit* leader, const Region* region) {
 bool IsRegionReachableWithoutTransport(int player, const Region* from, const Region* to,
                                        const RegionClusterCache& blocks) {
     return !from || !to || blocks.cluster[from->Index] == blocks.cluster[to->Index] ||
-           !IsAlliedOwner(player, from->Owner) || IsNeighbour(*to, from);
+           !IsAlliedOwner(player, CurrentMap->RegionOwnerTable[from->Index]) || IsNeighbour(*to, from);
 }
 
 TravelEstimate EstimateTimeToRegion(const Region& region, const Unit& unit, const RegionClusterCache& blocks) {

@@ -27,7 +27,7 @@ bool ShareSea(const Region& a, const Region& b) {
     return std::ranges::find_first_of(a.CoastalWaterAreas, b.CoastalWaterAreas) != a.CoastalWaterAreas.end();
 }
 
-bool HasReleasedPlans(const AIRegionMission& mission) {
+bool MissionHasReleasedPlans(const AIRegionMission& mission) {
     auto isReleased = [](const AIPlan* plan) { return plan && plan->ListsReleased; };
     return std::ranges::any_of(mission.PresentPlans, isReleased) || std::ranges::any_of(mission.SlotPlans, isReleased);
 }
@@ -70,11 +70,6 @@ RegionFlags MarkMissionRegions(const AIMissionSet& set) {
     return regions;
 }
 
-bool IsRegionOwnerInMask(int region, uint32_t players) {
-    const Region* found = GetRegionByIndex(region);
-    return found && found->IsOwned() && (IsInMask(players, found->Owner) || (players & found->OccupationBitscale));
-}
-
 AIRegionMission* FindStagingMission(const AIMissionSet& set, const AIRegionMission& mission, float& distance) {
     AIRegionMission* nearest = nullptr;
     distance = 2 * Pi;
@@ -89,8 +84,8 @@ AIRegionMission* FindStagingMission(const AIMissionSet& set, const AIRegionMissi
 
 void SignalReleasedPlans(const AIMissionSet& set, AIStrategy& strategy) {
     if (std::ranges::any_of(ListMissions(set),
-                            [](const AIRegionMission* mission) { return HasReleasedPlans(*mission); }))
-        RequestReplan(strategy);
+                            [](const AIRegionMission* mission) { return MissionHasReleasedPlans(*mission); }))
+        RequestPlanning(strategy);
 }
 
 float GetWantedNuclearShare(const AIStrategy& strategy, int nuclearType) {

@@ -36,7 +36,6 @@ struct AIMissionSet {
 std::vector<AIRegionMission*> ListMissions(const AIMissionSet& set);  // in the order of the four lists
 void PruneAfterOwnerChange(AIMissionSet& set, int player);
 RegionFlags MarkMissionRegions(const AIMissionSet& set);  // those that are defended or invaded
-bool IsRegionOwnerInMask(int region, uint32_t players);   // or one of them has units there
 // The guarded coast on the same sea that is nearest to the mission's region; the distance is an angle.
 AIRegionMission* FindStagingMission(const AIMissionSet& set, const AIRegionMission& mission, float& distance);
 // Asks the strategy for new missions when one of them holds a plan that was retired.

@@ -3,6 +3,7 @@
 #include "ai/ai_types.h"
 #include "ai/plan_tools.h"
 #include "ai/strategy_record.h"
+#include "core/near_places.h"
 #include "players/player.h"
 #include "players/relations.h"
 #include "rules/unit_states.h"
@@ -21,7 +22,7 @@ class SideCensus {
     }
 
     // True when the unit, or one that it carries, has to be reckoned with.
-    bool Count(const UnitTreeNode& node) {
+    bool EvaluateUnitTreeNode(const UnitTreeNode& node) {
         if (node.RegionAt == &m_region && Holds(AISupport.mainForceProducers, node.Unit->Type)) m_side.ProducerCount++;
         const bool mainForce = node.SupportCaps & 1;
         if (node.Plan && node.Plan->ForceRedeploymentForAttack != -1) {
@@ -35,7 +36,7 @@ class SideCensus {
         if (mainForce) ThreatenCities(node);
         listed |= ListSupport(node, listed);
         bool counts = listed || (mainForce && IsMobile(*node.Unit->Type));
-        for (const UnitTreeNode& child : node.Children) counts |= Count(child);
+        for (const UnitTreeNode& child : node.Children) counts |= EvaluateUnitTreeNode(child);
         counts |= ListAirborneForces(node);
         if (listed) CollectPlan(node.Plan);
         return counts;
@@ -74,12 +75,15 @@ class SideCensus {
             threat.Strength += unit.power;
             threat.Units.push_back(&unit);
         };
+        const bool headsHere = mayCome && node.RegionAt == &m_region;
+        const Vec3& place = GetTopCarrier(unit).Position.vector;
         bool atACity = false;
         CityThreat* fallback = nullptr;
         for (size_t i = 0; i < m_region.Cities.size(); i++) {
             const City& city = *m_region.Cities[i].City;
+            if (!headsHere && !MayBeWithinKm(place, city.Position.vector, 2 * radius)) continue;
             float km = DistanceKmToLocation(unit, city.Position);
-            if (mayCome && node.RegionAt == &m_region) km = std::min(km, city.GetRangeDistanceTo(node.Destination));
+            if (headsHere) km = std::min(km, city.GetRangeDistanceTo(node.Destination));
             if (km < radius) {
                 threaten(m_side.CityThreats[i]);
                 atACity = true;
@@ -106,11 +110,12 @@ class SideCensus {
                                     {masks.AntiAir, node.AntiAirRange},
                                     {masks.AntiMissile, node.AntiMissileRange}})
             if ((caps & types) && IsInReach(node, range)) served |= caps & types;
-        if (!served && !listedAlready && (caps & masks.SimpleOnTerritory)) {
+        const bool planCounts = node.Plan && (served || listedAlready);
+        if (!planCounts && (caps & masks.SimpleOnTerritory)) {
             if (node.RegionAt == &m_region && unit.Type->UnitClass != SatelliteClass)
-                served = caps & masks.SimpleOnTerritory;
+                served |= caps & masks.SimpleOnTerritory;
             else if (DistanceKmToLocation(unit, m_region.Centre) <= node.RadarRange)
-                served = caps & masks.CheckRadar;
+                served |= caps & masks.CheckRadar;
         }
         if ((caps & masks.CityInOccupationRange) && KmToNearestCity(unit) < unit.Type->OccupationRadius)
             served |= caps & masks.CityInOccupationRange;
@@ -124,17 +129,18 @@ class SideCensus {
     bool ListAirborneForces(const UnitTreeNode& node) {
         if (!IsFlyingClass(node.Unit->Type->UnitClass) || !IsNeighbour(m_region, node.OrderRegion)) return false;
         const float km = KmToNearestCity(*node.Unit);
-        return km < node.CombatRadius && ListForcesInReach(node, km);
+        return km < node.CombatRadius && AddHostedNodesInReach(node, km);
     }
 
-    bool ListForcesInReach(const UnitTreeNode& node, float km) {
+    bool AddHostedNodesInReach(const UnitTreeNode& node, float km) {
         if ((node.SupportCaps & 1) && IsMobile(*node.Unit->Type)) {
             if (!Holds(m_side.NearbyUnits, node.Unit)) m_side.NearbyUnits.push_back(node.Unit);
             CollectPlan(node.Plan);
             return true;
         }
         bool any = false;
-        for (const UnitTreeNode& child : node.Children) any |= child.CombatRadius > km && ListForcesInReach(child, km);
+        for (const UnitTreeNode& child : node.Children)
+            any |= child.CombatRadius > km && AddHostedNodesInReach(child, km);
         return any;
     }
 
@@ -196,8 +202,9 @@ std::unique_ptr<AIRegionMission> EvaluateRegionMission(const AIMissionSet& set, 
         const Unit& unit = *tree.Unit;
         if (!IsAlive(unit)) continue;
         if (unit.Owner == player)
-            own.Count(tree);
-        else if (IsInMask(enemies, unit.Owner) && (seesAll || IsSeenBy(player, unit)) && enemy.Count(tree))
+            own.EvaluateUnitTreeNode(tree);
+        else if (IsInMask(enemies, unit.Owner) && (seesAll || IsSeenBy(player, unit)) &&
+                 enemy.EvaluateUnitTreeNode(tree))
             suggestOpponent(unit.Owner);
     }
     suggestOpponent(FirstPlayerOfMask(set.TargetMask));

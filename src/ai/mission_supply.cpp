@@ -68,11 +68,11 @@ class SupplyMatching {
         CollectDemands();
         for (const UnitTypeCountNode& stock : reserve) OfferReserve(stock);
         for (Unit* unit : m_supply.forces.free) OfferUnit(*unit, nullptr);
-        Match();
+        MatchSupplyToDemands();
         if (m_demands.empty()) return;
 
         OfferLoans();
-        Match();
+        MatchSupplyToDemands();
         for (const auto& loan : m_supply.forces.loans) std::ranges::fill(loan.mission->AssignedStrength, 0.0f);
         std::ranges::fill(m_mission.AssignedStrength, 0.0f);
     }
@@ -219,7 +219,7 @@ class SupplyMatching {
     }
 
     // Candidates that are left over become the second choice of the requests that they could serve.
-    void Match() {
+    void MatchSupplyToDemands() {
         SortCandidates(m_candidates);
         std::erase_if(m_demands, [&](const Demand& demand) { return Serve(demand); });
         for (const MemberRequest& candidate : std::exchange(m_candidates, {}))

@@ -7,11 +7,11 @@
 #include "ai/strategy_plans.h"
 #include "ai/strategy_record.h"
 #include "ai/strategy_tools.h"
-#include "core/visit_stamps.h"
 #include "players/economy.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
 #include "rules/unit_availability.h"
+#include "rules/visit_stamps.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "ai/support_sizing.h"
+#include "core/by_player.h"
 
 struct AIMissionSet;
 struct AIStrategy;
@@ -27,7 +28,7 @@ struct NuclearBalance {
     std::vector<std::vector<Unit*>> units;  // good only in the planning cycle that collected them
     std::vector<float> strength;
     std::vector<int32_t> count;
-    std::array<std::optional<PlayerNuclearBalance>, MaxPlayers> perPlayer;
+    ByPlayer<std::optional<PlayerNuclearBalance>> perPlayer;
 
     NuclearBalance();
     void Update(AIStrategy& strategy);

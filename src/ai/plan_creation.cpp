@@ -36,11 +36,13 @@ Prototype MakePrototype(UnitType& type, int player) {
     return {NewUnit(&type, player, nullptr, {.ranges = false, .contacts = false}), FreeUnit};
 }
 
-void PutIntoOrbit(Unit& satellite, const UnitPlacing& placing) {
-    satellite.Position.SetFromVector(RotateVec3Copy(placing.point.vector, placing.orbitNormal, Pi / 4));
+void PutIntoOrbit(Unit& satellite, const SatelliteOrbit& orbit) {
+    satellite.Position.SetFromVector(RotateVec3Copy(orbit.over.vector, orbit.normal, Pi / 4));
     satellite.Position.height = GetMinElevation(*satellite.Type, satellite.Owner);
-    satellite.HeadingNormal = satellite.TargetHeadingNormal = placing.orbitNormal;
+    satellite.HeadingNormal = satellite.TargetHeadingNormal = orbit.normal;
 }
+
+SatelliteOrbit OrbitOver(const AIPoint& point) { return {point.Position(), point.Normal}; }
 
 void Enlist(AIPlan& plan, const std::vector<Unit*>& units) {
     Append(plan.Members, units);
@@ -102,7 +104,7 @@ std::optional<DefencePost> TakeDefencePost(AIPlan& plan, const UnitType& defende
 }
 
 // A defender becomes part of the guarded unit's own group when that has a place for it.
-bool JoinPlanOfAsset(const DefencePost& post, UnitType& type) {
+bool AddUnitToPlanOfHost(const DefencePost& post, UnitType& type) {
     AIPlan* plan = GetPlan(*post.asset);
     if (!plan || plan->Leader != post.asset || !TakeOptionalEntry(*plan, type, true)) return false;
     Unit* leader = IsMobile(*post.asset->Type) ? post.asset : nullptr;
@@ -117,7 +119,7 @@ void CreateGroup(AIPlan& plan, UnitType& leader, std::vector<UnitType*> companio
     UnitPlacing placing{.point = around, .companions = std::move(companions)};
     if (leader.UnitClass == SatelliteClass && plan.Deployment) {
         placing.point = plan.Deployment->Position();
-        placing.orbitNormal = plan.Deployment->Normal;
+        placing.orbit = OrbitOver(*plan.Deployment);
     } else if (NeedsProducerNearby(leader)) {
         const std::optional<GlobePoint> point = FindProducerPosition(plan, leader);
         if (!point) return;
@@ -167,20 +169,21 @@ std::optional<UnitPlacing> PlaceInsideMember(const AIPlan& plan, const UnitType&
 std::optional<UnitPlacing> PlaceAtDeployment(const AIPlan& plan, const UnitType& type) {
     const AIGroupMember& leading = plan.Composition->LeadingMember();
     const bool hasLeaderEntry = leading.mode == AIGroupMember::Leader;
+    const SatelliteOrbit orbit = OrbitOver(*plan.Deployment);
     auto placeNear = [&](const AIPoint& point) {
         const bool orbits = type.UnitClass == SatelliteClass;
         return UnitPlacing{
             .point = orbits ? point.Position() : PlacePointNear(plan, type, point.Position(), point.Side1),
-            .orbitNormal = point.Normal};
+            .orbit = orbit};
     };
     if (NeedsProducerNearby(type)) {
         const std::optional<GlobePoint> point = FindProducerPosition(plan, type);
         if (!point) return {};
-        return UnitPlacing{.point = *point, .follow = hasLeaderEntry ? plan.Leader : nullptr};
+        return UnitPlacing{.point = *point, .follow = hasLeaderEntry ? plan.Leader : nullptr, .orbit = orbit};
     }
     if (hasLeaderEntry) {
         if (!plan.Leader) return {};
-        return UnitPlacing{.point = plan.Deployment->Position(), .follow = plan.Leader};
+        return UnitPlacing{.point = plan.Deployment->Position(), .follow = plan.Leader, .orbit = orbit};
     }
     if (leading.AcceptsType(type)) return placeNear(*plan.Deployment);
     const AIPoint* guard = PickLinkedAIPoint(plan.Player, *plan.Deployment, PlacementObjectDefence, true, true);
@@ -200,7 +203,7 @@ std::vector<Unit*> CreateFromReserve(int player, UnitType& type, const UnitPlaci
     if (!take(&type) || (placing.host && !IsAlive(*placing.host))) return {};
 
     Prototype unit = MakePrototype(type, player);
-    if (type.UnitClass == SatelliteClass) PutIntoOrbit(*unit, placing);
+    if (type.UnitClass == SatelliteClass) PutIntoOrbit(*unit, placing.orbit);
     std::vector<Prototype> prototypes;
     std::vector<Unit*> companions;
     for (UnitType* companion : placing.companions)
@@ -224,7 +227,7 @@ void CreatePendingUnits(AIPlan& plan, bool force) {
     if (plan.plan_type == TransportPlan) {
         if (IsShip(*first.type)) point = FindWaitingCargo(plan);
     } else if (const std::optional<DefencePost> post = TakeDefencePost(plan, *first.type)) {
-        if (first.mode == AIGroupMember::Leader && JoinPlanOfAsset(*post, *first.type)) return;
+        if (first.mode == AIGroupMember::Leader && AddUnitToPlanOfHost(*post, *first.type)) return;
         point = post->point;
     }
     if (!point && !plan.Deployment) {

@@ -9,11 +9,15 @@ void CreatePendingUnits(AIPlan& plan, bool force);
 // `hosted`: inside a member. False when the plan has no place to deploy.
 bool CreateUnitAtDeployment(AIPlan& plan, UnitType& type, bool hosted);
 
+struct SatelliteOrbit {
+    GlobePoint over;  // it comes past here
+    Vec3 normal{0, 0, 1};
+};
 struct UnitPlacing {
     GlobePoint point;
     Unit* follow = nullptr;
     Unit* host = nullptr;
-    Vec3 orbitNormal{0, 0, 1};  // for a satellite
+    SatelliteOrbit orbit{};  // for a satellite
     std::vector<UnitType*> companions{};
 };
 // The units as the reference world will get them, the one of the type first; none when they were refused.

@@ -56,29 +56,30 @@ class Engagement {
           m_target(*entry.target),
           m_weapon{entry.config, entry.hostedType ? GetNthHostedType(*m_attacker.Type, entry.hostedType) : nullptr} {}
 
-    enum Outcome { Nothing, Ordered, Approaching };
+    bool ordered = false;
+    bool approaching = false;
 
-    Outcome Run() {
+    void Run() {
         const int stateSwitch = GetStateSwitchOrder(*m_attacker.Type, AttackShift);
         const bool mustSwitch = stateSwitch != NoStateSwitch && FindPreferredConfig(m_attacker);
-        const Outcome soFar = mustSwitch && GetReady(stateSwitch) ? Ordered : Nothing;
-        if (!IsBetterThanCurrent()) return soFar;
+        ordered = mustSwitch && GetReady(stateSwitch);
+        if (!CompareTargets()) return;
         if (CanReachWeaponStockpile(m_attacker)) LoadWeapons();
-        if (mustSwitch && (m_entry.flags & NuclearAttackKind)) return soFar;
+        if (mustSwitch && (m_entry.flags & NuclearAttackKind)) return;
 
         const float range = GetAttackRangeAgainst(m_attacker, m_target, true, true);
         const GlobePoint known = GetKnownPosition(m_attacker.Owner, m_target);
-        if (range < 0 || !CanReachAndReturnToHost(m_attacker, known.vector)) return soFar;
-        const bool farAway = MustCloseIn(range, known) && CloseIn(range, known);
+        if (range < 0 || !CanReachAndReturnToHost(m_attacker, known.vector)) return;
+        approaching = MustCloseIn(range, known) && CloseIn(range, known);
         CancelCargoTransport(m_plan);
-        if (farAway) return Approaching;
+        if (approaching) return;
 
         if (m_plan.SpecificTarget == &m_target && IsSeenBy(m_plan.Player, m_target) &&
             !IsPriorityTarget(*m_plan.Strategy, &m_target))
             m_plan.SpecificTarget = nullptr;
-        if (stateSwitch != NoStateSwitch && HasOrderOfKind(m_attacker, stateSwitch)) return soFar;
+        if (stateSwitch != NoStateSwitch && HasOrderOfKind(m_attacker, stateSwitch)) return;
         GiveOrder(m_attacker, MakeAttackOrder(known), true);
-        return Ordered;
+        ordered = true;
     }
 
   private:
@@ -91,13 +92,14 @@ class Engagement {
         return true;
     }
 
-    bool IsBetterThanCurrent() {
+    bool CompareTargets() {
         constexpr float Margin = 1.35f;
         const Unit* current = GetAttackTarget(m_attacker);
         if (current == &m_target) return false;
         AIStrategy& strategy = *m_plan.Strategy;
         const AttackChoice choice = ChooseAttacker(m_plan, m_target, &m_attacker);
-        const UnitType* armed = m_weapon.config && m_weapon.type ? m_weapon.type : choice.armedType;
+        const UnitType* bearer = m_weapon.type ? m_weapon.type : m_attacker.Type;
+        const UnitType* armed = m_weapon.config ? bearer : choice.armedType;
         if (armed && (armed != m_attacker.Type || armed->UnitClass == AirborneClass) &&
             CountDefencesOnPath(strategy, m_attacker, *armed, m_target, m_entry.flags, GetEnemyMask(m_plan.Player),
                                 nullptr, &m_weapon) > MostDefencesOnPath)
@@ -206,9 +208,10 @@ bool EngageChosenTargets(AIPlan& plan) {
     for (const AITargetEntry& entry : plan.ChosenTargets) {
         if (entry.attacker->AISuspended || !IsOperational(*entry.attacker) || !IsAlive(*entry.target)) continue;
         if (IsAttackBlockedWith(plan.Player, entry.target->Owner)) continue;
-        const Engagement::Outcome outcome = Engagement(plan, entry).Run();
-        if (outcome == Engagement::Approaching) break;
-        ordered |= outcome == Engagement::Ordered;
+        Engagement engagement(plan, entry);
+        engagement.Run();
+        ordered |= engagement.ordered;
+        if (engagement.approaching) break;
     }
     return ordered;
 }
@@ -218,7 +221,7 @@ std::optional<GlobePoint> FindApproachPoint(const Unit& unit, float rangeKm, con
     if (CurrentMap->SelectWaterRasterForUnit(&unit, raster) != CurrentMap->SelectWaterRasterForUnit(&target, raster))
         return {};
     // Far enough for the weapons to get ready before the target can shoot.
-    const float whileArming = GetSpeed(unit) * unit.Type->WeaponsActivationDelay;
+    const float whileArming = GetSpeed(unit) * unit.Type->WeaponsActivationDelay * GlobalMissileLaunchDelayModifier;
     const float safeKm = std::min(whileArming + GetAttackRangeAgainst(target, unit, true, false), rangeKm);
     const float standOff = std::max(0.8f * rangeKm, safeKm) * RadiansPerKm;
     const float step = ApproachStepKm * RadiansPerKm, apart = std::max(step, standOff);

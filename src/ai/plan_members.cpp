@@ -181,10 +181,6 @@ bool LacksRequiredHosted(const Unit& unit) {
         missing, [&](const UnitTypeCountNode& node) { return IsAvailableToPlayer(*node.type, unit.Owner); });
 }
 
-int GetHostingNeedLevel(const AIPlan& plan) {
-    return !plan.HostedNeedsAll.empty() ? 2 : !plan.HostedNeedsMost.empty() ? 1 : 0;
-}
-
 bool TakeOptionalEntry(AIPlan& plan, const UnitType& type, bool erase) {
     PlanNeeds& needs = plan.MissingOptionalEntries;
     auto entry = std::ranges::find_if(needs, [&](const AIGroupMember* need) { return need->AcceptsType(type); });

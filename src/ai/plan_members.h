@@ -22,7 +22,6 @@ void ComputeMissingEntries(AIPlan& plan, bool skipUnavailable);
 PlanNeeds ListMissingRequiredEntries(const AIPlan& plan, bool skipUnavailable);
 void CollectHostingNeeds(AIPlan& plan);
 bool LacksRequiredHosted(const Unit& unit);
-int GetHostingNeedLevel(const AIPlan& plan);  // 0 to 2
 // Whether the type would fill one of the missing optional members.
 bool TakeOptionalEntry(AIPlan& plan, const UnitType& type, bool erase);
 // Takes from both lists what the types cover; true when there was something.

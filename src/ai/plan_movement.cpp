@@ -8,6 +8,7 @@
 #include "ai/plan_relocation.h"
 #include "ai/plan_tools.h"
 #include "ai/transport_order.h"
+#include "core/near_places.h"
 #include "core/random.h"
 #include "core/world_slot.h"
 #include "nav/path_search.h"
@@ -60,7 +61,7 @@ void GoToCity(AIPlan& plan, Unit& leader, const City& city) {
     GlobePoint& point = plan.MissionDestination.Point;
     auto placeAtCity = [&] { return PlaceInOccupationRangeOfRegion(*leader.Type, city.Position, plan.Region); };
     const GlobePoint destination = DestinationOf(leader);
-    if (GetConnectionAreaId(leader) != city.LandArea) {
+    if (!IsOperational(leader) || GetConnectionAreaId(leader) != city.LandArea) {
         const GlobePoint& goal = plan.SpecificDestination ? plan.SpecificPoint : destination;
         if (GetConnectionAreaAtPoint(goal, LandLayer) == city.LandArea) return;
         plan.Region = city.RegionIndex;
@@ -132,10 +133,13 @@ Danger FindDanger(const AIPlan& plan, const Unit& leader) {
     const bool seesAll = GetGameDifficulty() >= HardDifficulty;
     Danger danger;
     float nearest = 2 * Pi;
+    const Vec3& place = GetTopCarrier(leader).Position.vector;
     for (const UnitNode& node : GetCurrentWorld()->units) {
         const Unit& unit = *node.unit;
         const float avoided = plan.Composition->AvoidContactAngle(*unit.Type);
-        if (avoided <= 0 || IsAlliedWith(plan.Player, unit.Owner)) continue;
+        if (avoided <= 0 || !MayBeWithinKm(place, unit.Position.vector, std::min(nearest, avoided) * KmPerRadian) ||
+            IsAlliedWith(plan.Player, unit.Owner))
+            continue;
         if (!PlayerTable[unit.Owner].AI && !seesAll && !IsSeenBy(plan.Player, unit)) continue;
         const float angle = AngleToLocation(leader, unit.Position);
         if (angle >= std::min(nearest, avoided)) continue;
@@ -182,7 +186,7 @@ bool IsTravelling(const Unit& unit) {
 
 }  // namespace
 
-MoveResult MoveLeaderTowards(AIPlan& plan, const GlobePoint& point) {
+MoveResult MoveUnitTowards(AIPlan& plan, const GlobePoint& point) {
     Unit& leader = *plan.Leader;
     if (IsBusy(plan, leader)) return MoveResult::UnderWay;
     if (IsStoppedByCeaseFire(leader, point)) return MoveResult::BlockedByCeaseFire;
@@ -210,7 +214,7 @@ MoveResult MoveLeaderTowards(AIPlan& plan, const GlobePoint& point) {
 }
 
 bool MoveLeaderToPoint(AIPlan& plan, const AIPoint& point) {
-    return MoveLeaderTowards(plan, point.Position()) == MoveResult::Arrived;
+    return MoveUnitTowards(plan, point.Position()) == MoveResult::Arrived;
 }
 
 bool HasLandPathTo(const Unit& unit, const GlobePoint& point) {
@@ -224,10 +228,9 @@ void UpdateMissionDestination(AIPlan& plan) {
     Unit& leader = *plan.Leader;
     const PlanDestination& destination = plan.MissionDestination;
     if (!plan.SpecificDestination || !IsMobile(*leader.Type)) plan.RetreatingToRegion = -1;
+    if (destination.City) return GoToCity(plan, leader, *destination.City);
     if (!IsOperational(leader)) return;  // it must be set ashore first
-    if (destination.City)
-        GoToCity(plan, leader, *destination.City);
-    else if (destination.TargetUID)
+    if (destination.TargetUID)
         GoForUnit(plan, leader, destination.TargetUID);
     else if (destination.PointSet)
         GoToPoint(plan, leader, destination.Point);
@@ -251,9 +254,7 @@ void UpdatePatrolPlan(AIPlan& plan, uint32_t hostileMask) {
 void ReturnCarrierToBase(AIPlan& plan) {
     Unit& ship = *plan.Leader;
     if (!plan.TransportOrders.empty() || HasOrderOfKind(ship, otAttack) || ship.AISuspended) return;
-    std::vector<Unit*> cargo = ListHosted(ship);
-    std::erase_if(cargo, [&](const Unit* guest) { return !CanCarryType(*ship.Type, *guest->Type); });
-    if (cargo.empty() || HasOrderOfKind(ship, otLaunchAircraft)) return;
+    if (ship.Hosted.empty() || HasOrderOfKind(ship, otLaunchAircraft)) return;
 
     const GlobePoint destination = DestinationOf(ship);
     const LandingPair* shore = FindLandingPairByWaterPoint(*CurrentMap, destination);
@@ -265,7 +266,8 @@ void ReturnCarrierToBase(AIPlan& plan) {
         CancelOrders(ship, true);
         return OrderMove(ship, water);
     }
-    for (Unit* guest : cargo) {
+    for (Unit* guest : ListHosted(ship)) {
+        if (!CanCarryType(*ship.Type, *guest->Type)) continue;
         UnitOrder unload = InitTargetOrder(land, guest, nullptr);
         unload.opt |= OrderNestedLaunch;
         GiveOrder(ship, unload, true);

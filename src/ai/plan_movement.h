@@ -8,7 +8,7 @@
 
 enum class MoveResult { Failed, UnderWay, Ordered, Arrived, BlockedByCeaseFire };
 // On its own or with a lift, whichever it takes.
-MoveResult MoveLeaderTowards(AIPlan& plan, const GlobePoint& point);
+MoveResult MoveUnitTowards(AIPlan& plan, const GlobePoint& point);
 bool MoveLeaderToPoint(AIPlan& plan, const AIPoint& point);  // true when it is there
 bool HasLandPathTo(const Unit& unit, const GlobePoint& point);
 

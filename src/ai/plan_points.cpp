@@ -154,7 +154,7 @@ void ChoosePoints(AIPlan& plan) {
     }
     ChooseDeploymentPoint(plan, limit);
     if (!hasTarget && composition.WaitType.IsSet()) ChooseWait(plan, limit);
-    plan.NeedChangeTheTarget = false;
+    plan.NeedChangeTheTarget = plan.NeedNewPoints = false;
 }
 
 const AIPoint* ChooseDeploymentPoint(AIPlan& plan, int distanceLimit) {

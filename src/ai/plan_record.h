@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <unordered_set>
 #include <vector>
 
@@ -17,6 +18,8 @@ struct TransportOrder;
 struct Unit;
 struct UnitType;
 struct WeaponConfig;
+class FileStruct;
+class Parser;
 
 // A time or cost that is not known. Anything from half of it on counts as such.
 constexpr float NoEstimate = 2147483648.0f;
@@ -77,6 +80,11 @@ struct AIPlan {
     AIPlan(AIStrategy& strategy, const AIGroupComposition* composition, int planType);
     AIPlan(const AIPlan&) = delete;
     AIPlan& operator=(const AIPlan&) = delete;
+
+    // Its block in a saved game. The reader is behind the word Plan, and gives null when the composition is unknown;
+    // the version is that of the section's point keys.
+    void Write(FileStruct& file) const;
+    static std::unique_ptr<AIPlan> Read(AIStrategy& strategy, Parser& reader, int keyVersion);
 
     AIStrategy* Strategy;
     int32_t Player;

@@ -4,12 +4,12 @@
 
 #include "ai/group_composition.h"
 #include "ai/plan_tools.h"
-#include "core/visit_stamps.h"
 #include "net/unit_supply_messages.h"
 #include "rules/hosting.h"
 #include "rules/missile_type.h"
 #include "rules/missile_values.h"
 #include "rules/unit_type.h"
+#include "rules/visit_stamps.h"
 #include "units/supply.h"
 #include "units/unit_queries.h"
 #include "units/unit_stock.h"

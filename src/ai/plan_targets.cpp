@@ -43,7 +43,7 @@ class AttackerSearch {
     bool IsWorthwhile() const { return m_rule.Priority > 0 && m_choice.attackKinds != 0; }
 
     // From within the distance that the composition allows.
-    AttackChoice InRange(Unit* preferred) {
+    AttackChoice ScoreTargetInRange(Unit* preferred) {
         if (UnitType* armed = preferred ? FindArmed(*preferred, true) : nullptr) {
             const float km = KnownDistance(*preferred), range = AllowedRange(*armed);
             if (km < range && Qualifies(*preferred)) Take(*preferred, armed, OtherScore - km / range);
@@ -58,7 +58,7 @@ class AttackerSearch {
     }
 
     // As far as the weapons and the fuel reach.
-    AttackChoice ByContact(Unit* preferred) {
+    AttackChoice ScoreTargetByContact(Unit* preferred) {
         if (const float range = preferred ? ContactRange(*preferred) : 0; range > 0) {
             if (UnitType* armed = FindStriker(*preferred, true))
                 Take(*preferred, armed, OtherScore - TrueDistance(*preferred) / range);
@@ -193,7 +193,8 @@ bool IsNoNukesTimerRunning() { return GetCurrentWorld()->tick < GetCurrentWorld(
 AttackChoice ChooseAttacker(const AIPlan& plan, const Unit& target, Unit* preferred) {
     AttackerSearch search(plan, target);
     if (!search.IsWorthwhile()) return {};
-    return AttacksWithinRange(plan, target) ? search.InRange(preferred) : search.ByContact(preferred);
+    return AttacksWithinRange(plan, target) ? search.ScoreTargetInRange(preferred)
+                                            : search.ScoreTargetByContact(preferred);
 }
 
 AttackChoice ScoreTarget(const AIPlan& plan, const Unit& target) {

@@ -4,6 +4,7 @@
 
 #include "ai/ai_points.h"
 #include "ai/group_composition.h"
+#include "ai/plan_record.h"
 #include "core/file.h"
 #include "core/parser.h"
 #include "units/unit.h"
@@ -92,21 +93,21 @@ void ReadPlaces(AIPlan& plan, Parser& reader, int keyVersion) {
 
 }  // namespace
 
-void WritePlan(const AIPlan& plan, FileStruct& file) {
-    WriteHeadLine(plan, file);
-    WriteFlags(plan, NeedFlags, file);
+void AIPlan::Write(FileStruct& file) const {
+    WriteHeadLine(*this, file);
+    WriteFlags(*this, NeedFlags, file);
     file.Printf("      LongID\n");
     for (const PlanPlace& place : Places)
-        if (const AIPoint* point = plan.*place.point)
+        if (const AIPoint* point = this->*place.point)
             file.Printf("      %s %s%" PRIu64 "\n", place.keyword, point->IsCopy ? "orig " : "", point->Key);
-    for (const Unit* member : plan.Members) file.Printf("      u %d\n", static_cast<int>(member->UID));
-    WriteFlags(plan, RoleFlags, file);
-    file.Printf("      plan_type %d\n", plan.plan_type);
-    if (plan.TransportSuggestion != 1) file.Printf("      TransportSuggestion %d\n", plan.TransportSuggestion);
-    if (IsEstimated(plan.TransportCutOffTime)) file.Printf("      TransportCutOffTime %f\n", plan.TransportCutOffTime);
+    for (const Unit* member : Members) file.Printf("      u %d\n", static_cast<int>(member->UID));
+    WriteFlags(*this, RoleFlags, file);
+    file.Printf("      plan_type %d\n", plan_type);
+    if (TransportSuggestion != 1) file.Printf("      TransportSuggestion %d\n", TransportSuggestion);
+    if (IsEstimated(TransportCutOffTime)) file.Printf("      TransportCutOffTime %f\n", TransportCutOffTime);
 }
 
-std::unique_ptr<AIPlan> ReadPlan(AIStrategy& strategy, Parser& reader, int keyVersion) {
+std::unique_ptr<AIPlan> AIPlan::Read(AIStrategy& strategy, Parser& reader, int keyVersion) {
     auto plan = std::make_unique<AIPlan>(strategy, nullptr, NuclearPlan);
     ReadHeadLine(*plan, reader);
     ReadFlags(*plan, NeedFlags, reader);

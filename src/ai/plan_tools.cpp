@@ -14,6 +14,7 @@
 #include "rules/unit_states.h"
 #include "rules/unit_type.h"
 #include "session/placement.h"
+#include "session/statistics.h"
 #include "session/world_state.h"
 #include "units/motion.h"
 #include "units/unit_queries.h"
@@ -102,6 +103,7 @@ float EstimateTravelTime(float km, UnitType& type, int player) {
 }
 
 float EstimateProductionTime(const UnitType& type, int player) {
+    const RatePreview whileBuilding(ProductionAlways);
     const int ticks = EstimateTicksForPoints(player, ProductionPoints, GetTotalProductionCost(type, player));
     return ticks >= 0 ? float(ticks) * TickTime : NoEstimate;
 }
@@ -171,7 +173,5 @@ void OrderStateSwitch(Unit& unit, int kind) {
 }
 
 void DropOrdersOfKind(Unit& unit, int kind) {
-    if (!HasOrderOfKind(unit, kind)) return;
-    RemoveOrdersOfKind(unit, kind);
-    RequestUnitOrder(unit, false);
+    if (HasOrderOfKind(unit, kind)) RequestOrderRemoval(unit, kind);
 }

@@ -55,7 +55,7 @@ Unit* GetCityUnit(const City& city);                           // likewise
 
 // Game time, or NoEstimate.
 float EstimateTravelTime(float km, UnitType& type, int player);
-float EstimateProductionTime(const UnitType& type, int player);  // with its guests and weapons
+float EstimateProductionTime(const UnitType& type, int player);  // ordered now, with its guests and weapons
 
 // ---- Places. A region's index is -1 where there is none ----
 int RegionIndexOf(const Unit& unit);

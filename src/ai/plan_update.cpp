@@ -32,8 +32,8 @@ void ElectLeader(AIPlan& plan) {
     ChooseLeader(plan);
     Unit& leader = *plan.Leader;
     if (HasOrderOfKind(leader, otFollow)) {
-        RemoveOrdersOfKind(leader, otFollow);
         CancelOrders(leader, true);
+        RequestOrderRemoval(leader, otFollow);
     }
     // Those who are being carried have orders of their own.
     if (!IsMobile(*leader.Type) || !IsOperational(leader)) return;
@@ -52,6 +52,7 @@ class PlanUpdate {
     void Run() {
         DropOutdatedGoals();
         if (!m_leader.AISuspended) {
+            if (m_plan.NeedNewPoints) ChoosePoints(m_plan);
             UpdateMissionDestination(m_plan);
             SetStance();
             Steer();
@@ -178,7 +179,7 @@ class PlanUpdate {
 
     // True while the plan is on its way.
     bool MoveToSpecificDestination(bool stayOnArrival) {
-        const MoveResult result = MoveLeaderTowards(m_plan, m_plan.SpecificPoint);
+        const MoveResult result = MoveUnitTowards(m_plan, m_plan.SpecificPoint);
         if (result == MoveResult::UnderWay || result == MoveResult::Ordered) return true;
         m_plan.SpecificDestination = result == MoveResult::Arrived && stayOnArrival;
         m_plan.RetreatingToRegion = -1;
@@ -200,7 +201,7 @@ class PlanUpdate {
         } else if (m_composition.CanOccupy && type == NuclearPlan) {
             UpdatePatrolPlan(m_plan, m_situation.hostileMask);
             m_moving = true;
-        } else if (!m_composition.CanOccupy && m_plan.SpecificDestination && MoveToSpecificDestination(false)) {
+        } else if (m_plan.SpecificDestination && MoveToSpecificDestination(false)) {
             if (RegionIndexAt(m_plan.SpecificPoint) != m_plan.RetreatingToRegion) m_plan.RetreatingToRegion = -1;
             m_moving = true;
         } else if (m_plan.Assembled && type == NuclearPlan && !CanGetToPlaces()) {
@@ -284,7 +285,7 @@ class PlanUpdate {
             const bool atHome = IsPlayer(ground) && IsPermanentAllyOf(target->Owner, ground);
             if (!atHome || RandomBelow(OneIn) != 1) return false;
         }
-        RemoveOrdersOfKind(m_leader, otWait);
+        DropOrdersOfKind(m_leader, otWait);
         DropOrdersOfKind(m_leader, otAttack);
         return true;
     }

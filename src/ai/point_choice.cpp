@@ -96,9 +96,10 @@ class AIPointChooser {
 
     // Points that fail leave the list.
     AIPoint* Draw(AIPointList& points, bool weighted, bool fullCheck) const {
+        const float poorest = points.empty() ? 0 : std::ranges::min(points, {}, &AIPoint::Score)->Score;
         while (!points.empty()) {
             size_t index = m_spreads && !m_references.empty() ? FindFarthest(points)
-                           : weighted                         ? DrawByScore(points)
+                           : weighted                         ? DrawByScore(points, poorest)
                                                               : RandomBelow(static_cast<int>(points.size()));
             if (index == points.size()) return nullptr;
             if (m_checks.Passes(*points[index], fullCheck)) return points[index];
@@ -124,10 +125,9 @@ class AIPointChooser {
         return farthest;
     }
     // What counts is how far a point stands out from the poorest.
-    static size_t DrawByScore(const AIPointList& points) {
-        const float floor = 0.99f * std::ranges::min(points, {}, &AIPoint::Score)->Score;
+    static size_t DrawByScore(const AIPointList& points, float poorest) {
         std::vector<double> weights;
-        for (const AIPoint* point : points) weights.push_back(point->Score - floor);
+        for (const AIPoint* point : points) weights.push_back(point->Score - 0.99f * poorest);
         return DrawByWeight(weights);
     }
 

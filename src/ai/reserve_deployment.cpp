@@ -2,10 +2,10 @@
 #include "ai/ai_steps.h"
 #include "ai/point_choice.h"
 #include "ai/strategy_tools.h"
-#include "hud/hud.h"
-#include "menus/tutorial.h"
 #include "net/unit_creation_messages.h"
 #include "rules/unit_values.h"
+#include "session/lesson.h"
+#include "session/players_hand.h"
 #include "session/unit_placing.h"
 #include "units/unit_life.h"
 
@@ -54,8 +54,7 @@ bool AutoDeployUnit(int player, UnitType& type) {
 
 UnitTypeCountList CountUnitsInHand() {
     UnitTypeCountList inHand;
-    if (const Unit* unit = GetPlacementUnit()) AddUnitTypeCount(inHand, unit->Type, 1);
-    for (const Unit* unit : GetPlacementUnitList()) AddUnitTypeCount(inHand, unit->Type, 1);
+    for (const Unit* unit : TheHand.reserve) AddUnitTypeCount(inHand, unit->Type, 1);
     return inHand;
 }
 

@@ -16,11 +16,15 @@
 #include "rules/production.h"
 #include "rules/unit_availability.h"
 #include "rules/unit_states.h"
+#include "session/head_world.h"
 #include "world/map_struct.h"
 
 namespace {
 
 constexpr int UrgentPriority = 255;  // of a first item that nothing may replace
+
+// Queue, reserve and stock as the head world has them: it is changed at once, and tells all others.
+PlayerWorldState& AffairsOf(int player) { return headWorld->players[player]; }
 
 // ---- What the plans need ----
 
@@ -145,8 +149,8 @@ class ConstructionSearch {
         : m_strategy(strategy),
           m_watched(watched),
           m_buckets(CollectPlansByPriority(strategy, strategy.CurrentBuildStage != 0)),
-          m_missileStock(StateOf(strategy.player).AvailableMissiles),
-          m_reserve(StateOf(strategy.player).AvailableUnits) {}
+          m_missileStock(AffairsOf(strategy.player).AvailableMissiles),
+          m_reserve(AffairsOf(strategy.player).AvailableUnits) {}
     ~ConstructionSearch() {
         for (const auto& plan : m_strategy.Plans) ReleaseLists(*plan);
     }
@@ -223,7 +227,7 @@ class ConstructionSearch {
 std::optional<Choice> ChooseConstruction(AIStrategy& strategy) { return ConstructionSearch(strategy).Run(); }
 
 MissileType* FindNeededMissile(const AIStrategy& strategy) {
-    MissileList stock = StateOf(strategy.player).AvailableMissiles;
+    MissileList stock = AffairsOf(strategy.player).AvailableMissiles;
     for (const auto& plan : strategy.Plans) {
         if (plan->Optional || plan->Obsolete) continue;
         MissileList needs;
@@ -252,10 +256,10 @@ void ChargeBuildPoints(AIStrategy& strategy, const ConstructionItem& item) {
     strategy.buildStagePoints[1] += nuclearShare * item.remainingCost;
 }
 
-bool IsQueued(int player, const UnitType* type) { return IsInConstructionQueue(*GetCurrentWorld(), player, type); }
+bool IsQueued(int player, const UnitType* type) { return IsInConstructionQueue(*headWorld, player, type); }
 
 void QueueMissingProducer(int player) {
-    PlayerWorldState& state = StateOf(player);
+    PlayerWorldState& state = AffairsOf(player);
     const UnitType* product = state.Construction.front().unitType;
     if (!product || !product->ProducedByAnotherUnit || CanBeBuilt(*product, player)) return;
     std::vector<UnitType*> producers = UnitTypes();
@@ -270,11 +274,12 @@ void QueueMissingProducer(int player) {
 }
 
 void PutInFront(int player, const ConstructionItem& item, int priority) {
-    PlayerWorldState& state = StateOf(player);
+    const HeadWorldScope scope;
+    PlayerWorldState& state = AffairsOf(player);
     state.Construction.push_front(item);
     state.ConstructionQueueItemPriority = priority;
     QueueMissingProducer(player);
-    SendConstructionQueue(player, state.Construction, false, true);
+    SendConstructionQueue(player, state.Construction, false, false);
 }
 
 bool QueueWantedType(AIStrategy& strategy) {
@@ -295,15 +300,9 @@ bool QueueNeededMissile(AIStrategy& strategy) {
     return true;
 }
 
-// The head world may have delivered it already, and a queue that is sent now would bring it back.
-bool IsAboutToFinish(const PlayerWorldState& state) {
-    constexpr float Ticks = 60;
-    return state.Construction.front().remainingCost <= state.productionRate * Ticks;
-}
-
 // Something more pressing goes in front of the unit that is being built, and so does something far cheaper.
 void ReviewFirstItem(AIStrategy& strategy) {
-    PlayerWorldState& state = StateOf(strategy.player);
+    PlayerWorldState& state = AffairsOf(strategy.player);
     const ConstructionItem& first = state.Construction.front();
     ConstructionSearch search(strategy, first.unitType);
     std::optional<Choice> choice = search.Run();
@@ -383,9 +382,9 @@ const AIPlan* FindPlanNeed(const AIStrategy& strategy, bool warStart) {
 }
 
 void ChooseProduction(AIStrategy& strategy) {
-    const PlayerWorldState& state = StateOf(strategy.player);
+    const PlayerWorldState& state = AffairsOf(strategy.player);
     const ConstructionQueue& queue = state.Construction;
-    if (!queue.empty() && (state.ConstructionQueueItemPriority >= UrgentPriority || IsAboutToFinish(state))) return;
+    if (!queue.empty() && state.ConstructionQueueItemPriority >= UrgentPriority) return;
     if (QueueWantedType(strategy)) return;
     if (queue.empty()) return FillEmptyQueue(strategy);
     if (queue.front().unitType && !QueueNeededMissile(strategy) && queue.size() == 1) ReviewFirstItem(strategy);

@@ -8,6 +8,7 @@
 #include "core/failure.h"
 #include "core/log.h"
 #include "core/text.h"
+#include "rules/count_limits.h"
 #include "rules/definition_files.h"
 #include "rules/unit_type.h"
 #include "world/map_struct.h"
@@ -92,13 +93,9 @@ const AIGroupComposition* FindComposition(const std::string& name) {
 }
 
 int ReadGroupCount(Parser& reader) {
-    constexpr int MostGroups = 10000;  // more is a slip of the pen
     int count = 1;
-    if (reader.MatchKeyword("x"))
-        count = ReadInt32(reader);
-    else
-        reader.TryReadInt(count);
-    return std::clamp(count, 0, MostGroups);
+    if (reader.MatchKeyword("x") || reader.TryReadInt(count, false)) count = ReadCount(reader, MostGroupsOfAKind);
+    return std::max(count, 0);
 }
 
 void ReadGroupList(Parser& reader, AIGroupList& groups) {

@@ -8,11 +8,11 @@
 #include "ai/strategy_settings.h"
 #include "ai/strategy_steps.h"
 #include "ai/strategy_tools.h"
-#include "menus/tutorial.h"
 #include "net/ai_setting_messages.h"
 #include "players/offer_values.h"
 #include "players/relations.h"
 #include "rules/research.h"
+#include "session/lesson.h"
 #include "session/statistics.h"
 #include "world/map_struct.h"
 
@@ -140,7 +140,7 @@ void EndLimitedAttack(AIStrategy& strategy, int other) {
     strategy.job.countdown = 0;
     strategy.LimitedAttackBitscale &= ~Bit(other);
     SendAILimitedAttack(strategy.player, static_cast<int32_t>(strategy.LimitedAttackBitscale));
-    BlockAttack(strategy.player, strategy.LimitedAttackBitscale, false);  // other blocks stay
+    ChangeBlockedAttack(strategy.player, strategy.LimitedAttackBitscale, false);  // other blocks stay
 }
 
 // False once the attack's time is over.
@@ -283,7 +283,7 @@ void ChooseAttackMasks(AIStrategy& strategy) {
         job.globalAttack = true;
     }
     cities |= FindCityBombers(player);
-    SetDisabledWeaponCategories(player, player, ready || calm ? 0 : ChooseHeldBackWeapons(strategy));
+    SetDisabledWeapons(player, player, ready || calm ? 0 : ChooseHeldBackWeapons(strategy));
 
     uint32_t targets = WidenToGlobalAttack(strategy, ChooseRetaliation(strategy));
     targets &= GetActivePlayerMask() & ~(GetCeaseFirePlayers(player) | strategy.BlockedAttackBitscale |

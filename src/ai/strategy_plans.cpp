@@ -379,14 +379,22 @@ void ForgetApprovedRegion(AIStrategy& strategy, int region) {
     RequestReplan(strategy);
 }
 
+void GiveUpInvasion(AIStrategy& strategy, int region) {
+    constexpr int64_t Pause = 9000;
+    strategy.givenUpInvasions[region] = CurrentWorldTick() + Pause;
+    ForgetApprovedRegion(strategy, region);
+}
+
 void UpdateApprovedInvasions(AIStrategy& strategy, bool mayBegin) {
     std::erase_if(strategy.ApprovedForInvasion,
                   [&](const auto& approval) { return approval.HasLapsed(strategy.player); });
     if (IsPeaceTimerActive()) return;
-    RegionFlags approved{};
-    for (const InvasionApproval& approval : strategy.ApprovedForInvasion) approved[approval.id] = true;
+    RegionFlags settled{};
+    for (const InvasionApproval& approval : strategy.ApprovedForInvasion) settled[approval.id] = true;
+    std::erase_if(strategy.givenUpInvasions, [](const auto& pause) { return pause.second <= CurrentWorldTick(); });
+    for (const auto& [region, until] : strategy.givenUpInvasions) settled[region] = true;
     std::vector<AIRegionMission*> proposed;
-    if (ChooseInvasionTargets(strategy.GetMissionSet(), mayBegin, strategy, approved, proposed,
+    if (ChooseInvasionTargets(strategy.GetMissionSet(), mayBegin, strategy, settled, proposed,
                               strategy.PrioritizeDefenceBuildBitscale) &&
         !proposed.empty()) {
         CheckPlanMembership(strategy);

@@ -54,6 +54,7 @@ bool IsInvasionApprovalDue(const AIStrategy& strategy, int region);
 void CountDownInvasionApproval(AIStrategy& strategy, int region);
 void EndRedeploymentFor(AIStrategy& strategy, int region);
 void ForgetApprovedRegion(AIStrategy& strategy, int region);
+void GiveUpInvasion(AIStrategy& strategy, int region);  // and don't try it again for a while
 
 bool IsPriorityTarget(const AIStrategy& strategy, const Unit* unit);
 void SetPriorityTarget(AIStrategy& strategy, uint32_t uid, int64_t tick);

@@ -3,8 +3,10 @@
 #include <array>
 #include <cstdint>
 #include <list>
+#include <map>
 #include <memory>
 #include <mutex>
+#include <string>
 #include <vector>
 
 #include "ai/blocked_zones.h"
@@ -15,9 +17,11 @@
 #include "ai/transport_job.h"
 #include "ai/transport_order.h"
 #include "ai/transport_reach.h"
+#include "core/by_player.h"
 #include "core/relaxed.h"
 #include "players/ai_diplomacy.h"
 
+class FileStruct;
 struct AIMissionSet;
 struct AIStrategyDef;
 
@@ -112,7 +116,7 @@ struct AIStrategy {
     std::vector<int32_t> ForcedInvasionRegion;
     std::vector<int32_t> ForcedDefenceRegion;
     std::vector<InvasionApproval> ApprovedForInvasion;  // by region
-    std::array<::AttackInfo, MaxPlayers> AttackInfo;
+    ByPlayer<::AttackInfo> AttackInfo;
     bool WasGlobalAttack = false;
     ::WartimeEconomy WartimeEconomy;
 
@@ -141,6 +145,7 @@ struct AIStrategy {
     ::TransportJob TransportJob;
     ::CarrierReachTable CarrierReachTable;
     AICompositionList wantedCarriers;
+    std::map<int32_t, int64_t> givenUpInvasions;  // when the region may be tried again
 
     // Production is shared between two stages: conventional forces, and nuclear ones.
     int32_t CurrentBuildStage = 0;
@@ -159,13 +164,23 @@ struct AIStrategy {
     RegionNews news;
 
     AIDiplomacy diplomacy;
+
+    // With a name the definition of that name, if it exists; else one is drawn.
+    void Init(int ofPlayer, const std::string& definitionName);
+    void Write(FileStruct& file) const;
 };
 
 // Plans are made anew, and the next thought begins, at once.
-void RequestReplan(AIStrategy& strategy);
+void RequestPlanning(AIStrategy& strategy);  // the next pass plans anew
+void RequestReplan(AIStrategy& strategy);    // and the next decision won't wait either
 
 // Null for a player without one.
 AIStrategy* GetStrategy(int player);
+inline const AIStrategy& StrategyOf(int player) {  // a fresh one for players without any
+    static const AIStrategy none;
+    const AIStrategy* strategy = GetStrategy(player);
+    return strategy ? *strategy : none;
+}
 
 // What the strategy's definition says.
 struct StrategyTraits {

@@ -228,6 +228,7 @@ Technology* PickFallbackResearch(int player) {
 }
 
 void ChooseResearch(AIStrategy& strategy, bool fallback) {
+    const HeadWorldScope scope;
     std::vector<Technology*>& queue = StateOf(strategy.player).CurrentResearch;
     if (!queue.empty()) return;
     Technology* next = ChooseFromLists(strategy);

@@ -49,7 +49,7 @@ bool AddAttacker(int player, int attacker) {
 
 }  // namespace
 
-void BlockAttack(int player, uint32_t players, bool block) {
+void ChangeBlockedAttack(int player, uint32_t players, bool block) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return;
     uint32_t blocked = block ? strategy->BlockedAttackBitscale | players : strategy->BlockedAttackBitscale & ~players;
@@ -62,7 +62,7 @@ void BlockAttack(int player, uint32_t players, bool block) {
     if (forced) SendForceGlobal(*strategy);
 }
 
-void BlockInvasion(int player, uint32_t players, bool block) {
+void ChangeBlockedInvasion(int player, uint32_t players, bool block) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return;
     uint32_t& blocked = strategy->BlockedInvasionBitscale;
@@ -88,14 +88,14 @@ void AddForceGlobalAttack(int player, uint32_t players) {
     if (unblocked) SendBlocked(*strategy);
 }
 
-void RemoveForceGlobalAttack(int player, uint32_t players) {
+void ClearForceGlobalAttack(int player, uint32_t players) {
     AIStrategy* strategy = GetStrategy(player);
     if (strategy &&
         Change(*strategy, strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale & ~players))
         SendForceGlobal(*strategy);
 }
 
-void SetDisabledWeaponCategories(int player, int index, uint32_t categories) {
+void SetDisabledWeapons(int player, int index, uint32_t categories) {
     AIStrategy* strategy = GetStrategy(player);
     if (strategy && index >= 0 && index < PlayerCount &&
         Change(*strategy, strategy->DisabledWeaponCategoriesBitscale, categories))

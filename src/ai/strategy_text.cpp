@@ -61,7 +61,7 @@ void WritePlans(const AIStrategy& strategy, FileStruct& file) {
         ~Leave() { LeaveAIGateShared(); }
     } leave;
     file.Printf("    MaxPlanID %" PRId64 " ", LowestPlanId(strategy));
-    for (const auto& plan : strategy.Plans) WritePlan(*plan, file);
+    for (const auto& plan : strategy.Plans) plan->Write(file);
     WriteTransportQueue(strategy, file);
 }
 
@@ -179,7 +179,7 @@ void ReadPlans(AIStrategy& strategy, Parser& reader) {
     int64_t nextId = -1;
     ReadIfThere(reader, "MaxPlanID", nextId);
     while (reader.MatchKeyword("Plan")) {
-        std::unique_ptr<AIPlan> plan = ReadPlan(strategy, reader, OldKeyVersion);
+        std::unique_ptr<AIPlan> plan = AIPlan::Read(strategy, reader, OldKeyVersion);
         if (!plan) continue;
         if (plan->ID == 0) plan->ID = nextId--;
         strategy.Plans.push_back(std::move(plan));
@@ -205,15 +205,14 @@ void ReadLessons(AIStrategy& strategy, Parser& reader) {
 
 }  // namespace
 
-void WriteAIStrategy(const Player& player, FileStruct& file) {
+void AIStrategy::Write(FileStruct& file) const {
     AIHold hold(AIHold::ForReading);
-    const AIStrategy& strategy = *player.AIStrategy;
-    file.Printf("  AIStrategy \"%s\"\n", EscapeQuotedText(strategy.definition->name).c_str());
-    WriteMasks(strategy, file);
-    WriteIntentions(strategy, file);
-    WritePlans(strategy, file);
-    WriteLessons(strategy, file);
-    strategy.diplomacy.Write(file);
+    file.Printf("  AIStrategy \"%s\"\n", EscapeQuotedText(definition->name).c_str());
+    WriteMasks(*this, file);
+    WriteIntentions(*this, file);
+    WritePlans(*this, file);
+    WriteLessons(*this, file);
+    diplomacy.Write(file);
 }
 
 void ReadAIStrategy(Player& player, Parser& reader, int) {
@@ -226,7 +225,7 @@ void ReadAIStrategy(Player& player, Parser& reader, int) {
     if (reader.MatchKeyword("Diplomacy")) strategy.diplomacy.Read(reader);
 }
 
-void RefreshAfterLoading(AIStrategy& strategy) {
+void FinishLoading(AIStrategy& strategy) {
     for (const auto& plan : strategy.Plans)
         if (!ResolveReferences(*plan)) plan->NeedNewPoints = true;
     for (const auto& plan : strategy.Plans) {

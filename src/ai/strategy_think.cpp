@@ -24,13 +24,14 @@
 #include "rules/research.h"
 #include "rules/unit_type.h"
 #include "script/script_events.h"
+#include "session/head_world.h"
 #include "session/statistics.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 
 namespace {
 
-bool IsConquest() { return CurrentMap->ScoringMode == ScoringConquest; }
+bool InConquestMode() { return CurrentMap->ScoringMode == ScoringConquest; }
 
 // ---- The strategic decision ----
 
@@ -65,7 +66,7 @@ bool IsWarStarting() {
     constexpr float InConquest = 0.5f;
     auto gone = static_cast<float>(PlayerCount - CountActivePlayers());
     return CurrentMap->GlobalPollution >
-           (IsConquest() ? InConquest : GetDifficultyLimits().StartWar * std::sqrt(gone + 1));
+           (InConquestMode() ? InConquest : GetDifficultyLimits().StartWar * std::sqrt(gone + 1));
 }
 
 bool HasResearchedAll(const AITechList& list, int player) {
@@ -86,7 +87,7 @@ bool IsReadyForGlobalAttack(const AIStrategy& strategy, const Preparedness& prep
 
 void DecideOnAttacks(AIStrategy& strategy, const Preparedness& prepared) {
     AIStrategyJob& job = strategy.job;
-    const bool nukesAllowed = !IsNoNukesTimerActive() && !IsConquest();
+    const bool nukesAllowed = !IsNoNukesTimerActive() && !InConquestMode();
     job.nuclearForcesReady =
         prepared.plans.nuclear && prepared.nuclearResearched && AreNuclearPlansInPosition(strategy);
     job.warStart = IsWarStarting();
@@ -96,7 +97,7 @@ void DecideOnAttacks(AIStrategy& strategy, const Preparedness& prepared) {
     job.preferredEnemies = ChoosePreferredEnemies(strategy);
 
     if ((prepared.invasionResearched && prepared.nuclearResearched && nukesAllowed) ||
-        (IsConquest() && strategy.DisabledWeaponCategoriesBitscale == 0))
+        (InConquestMode() && strategy.DisabledWeaponCategoriesBitscale == 0))
         ProposeWeaponVote(strategy);
 }
 
@@ -184,10 +185,9 @@ void Decide(AIStrategy& strategy) {
 // ---- The final selection ----
 
 void CallOffAttack(Unit& unit) {
-    if (unit.Host && RemoveOrdersOfKind(*unit.Host, otAttack)) RequestUnitOrder(*unit.Host, false);
-    RemoveOrdersOfKind(unit, otAttack);
-    RemoveOrdersOfKind(unit, otWait);
-    RequestUnitOrder(unit, false);
+    if (unit.Host) RequestOrderRemoval(*unit.Host, otAttack);
+    RequestOrderRemoval(unit, otWait);
+    RequestOrderRemoval(unit, otAttack);
 }
 
 void CallOffHopelessFlights(AIStrategy& strategy) {
@@ -211,6 +211,7 @@ void ShareWork(AIStrategy& strategy) {
     const float production = StateOf(strategy.player).APValue[ProductionPoints];
     const float science = StateOf(strategy.player).APValue[SciencePoints];
     auto share = [&](float toProduction, float toScience) {
+        const HeadWorldScope scope;
         SetAPDistribution(strategy.player, toProduction, Even, toScience, false);
         RequestAPSplit(strategy.player);
     };
@@ -263,8 +264,7 @@ void Think(AIStrategy& strategy) {
     switch (strategy.job.phase) {
         case AIStrategyJob::Idle:
         case AIStrategyJob::Planning:
-            // A countdown that has run out waits for the plans.
-            if (strategy.job.countdown > 0) CountDown(strategy.job);
+            CountDown(strategy.job);
             return;
         case AIStrategyJob::Waiting:
             if (!CountDown(strategy.job)) return;

@@ -57,8 +57,6 @@ inline bool HasSurrendered(int player) {
     return !PlayerTable[player].Active && PlayerTable[player].SurrenderTick != -1;
 }
 
-inline PlayerWorldState& StateOf(int player) { return GetCurrentWorld()->players[player]; }
-
 // A list of its own, which stays good while the world goes on.
 inline std::vector<Unit*> UnitsOf(int player) {
     std::vector<Unit*> units;

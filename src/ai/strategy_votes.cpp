@@ -27,9 +27,9 @@ int PickPlayer(uint32_t mask) {
 
 uint32_t SideOf(int player) { return GetAllyMask(player) | Bit(player); }
 
-float SumScores(uint32_t players) {
-    float sum = 0;
-    for (int player : PlayersOf(players)) sum += PlayerTable[player].Score;
+int64_t SumScores(uint32_t players) {
+    int64_t sum = 0;
+    for (int player : PlayersOf(players)) sum += GetConquestScore(player);
     return sum;
 }
 
@@ -128,10 +128,10 @@ void TendAlliances() {
 // Who has twice the average score; -1 for nobody.
 int FindRunawayLeader() {
     const std::vector<int> active = PlayersOf(GetActivePlayerMask());
-    const auto total = static_cast<int64_t>(SumScores(GetActivePlayerMask()));
+    const int64_t total = SumScores(GetActivePlayerMask());
     if (total <= 0) return -1;
-    const int best = std::ranges::max(active, {}, [](int player) { return PlayerTable[player].Score; });
-    return PlayerTable[best].Score >= static_cast<float>(2 * (total / std::ssize(active))) ? best : -1;
+    const int best = std::ranges::max(active, {}, GetConquestScore);
+    return GetConquestScore(best) >= total / std::ssize(active) * 2 ? best : -1;
 }
 
 void OpposeRunawayLeader() {
@@ -157,7 +157,7 @@ uint32_t GatherOpposition(int leader) {
     uint32_t opposition = 0;
     for (int player : PlayersOf(aggrieved & eligible & GetActiveAIPlayerMask()))
         opposition |= SideOf(player) & eligible;
-    while (SumScores(opposition) < PlayerTable[leader].Score) {
+    while (SumScores(opposition) < GetConquestScore(leader)) {
         int recruit = PickPlayer(GetActiveAIPlayerMask() & eligible & ~opposition);
         if (recruit < 0) break;
         opposition |= Bit(recruit);
@@ -215,14 +215,17 @@ void FormCoalitionAgainst(int leader) {
         const int first = std::countr_zero(left);
         const uint32_t others = left & ~Bit(first) & ~GetCombinedEnemyMask(first) &
                                 PlayersWhere([&](int other) { return !(GetCombinedEnemyMask(other) & SideOf(first)); });
-        left &= ~(others | Bit(first));
-        if (!PlayerTable[first].AI) continue;
-        const uint32_t invited = others & ~SideOf(first);
-        for (int other : PlayersOf(invited)) ProposeAlliance(first, other, true);
-        if (!others || invited) continue;
+        const uint32_t group = others | Bit(first), speakers = group & GetActiveAIPlayerMask();
+        left &= ~group;
+        if (!others || !speakers) continue;
+        // People come in as somebody's allies and propose nothing by themselves.
+        const int speaker = std::countr_zero(speakers);
+        const uint32_t invited = group & ~SideOf(speaker);
+        for (int other : PlayersOf(invited)) ProposeAlliance(speaker, other, true);
+        if (invited) continue;
         for (int policy : {PolicyRadarData, PolicyInstantResearchSharing, PolicyMutualDefence, PolicyConstruction,
                            PolicyScience, PolicyEspionage})
-            if (MayProposePolicy(first, policy)) StartAIPolicyVote(first, policy);
+            if (MayProposePolicy(speaker, policy)) StartAIPolicyVote(speaker, policy);
     }
 }
 

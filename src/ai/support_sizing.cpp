@@ -204,12 +204,13 @@ SizedGroups Sizer::Run() {
     const float wanted = std::max(static_cast<float>(m_sizing.need.count) * m_price, m_sizing.need.strength);
     BuySets(std::max(0, m_sizing.onInvasion ? m_row.limits.MinOnInvasion : m_row.limits.Min));
     const float ofMinimum = static_cast<float>(m_boughtSets) * m_price;
-    SpendOnSets(wanted - ofMinimum - AddComplements());
+    const float beyond = wanted - ofMinimum - AddComplements();
+    SpendOnSets(beyond);
 
     Matched matched = Match(m_result.required);
-    m_result.missingStrength = wanted - matched.actual;
+    m_result.missingStrength = beyond - matched.actual;
     // Groups that have had losses, or stand in for stronger ones, need others beside them.
-    for (float lost = std::min(wanted, matched.nominal) - matched.actual; lost > 0 && matched.actual > 0;) {
+    for (float lost = std::min(beyond, matched.nominal) - matched.actual; lost > 0 && matched.actual > 0;) {
         SpendOnSets(lost);
         matched = Match(m_result.required);
         m_result.missingStrength -= matched.actual;

@@ -348,8 +348,7 @@ void SelectTargets(AIStrategy& strategy, std::vector<TargetCandidate>& candidate
         AIPlan& plan = *chosen.plan;
         if (chosen.target->City) plan.AttackingCity = true;
         const bool immediate = IsImmediate(chosen);
-        // What can't move would wait for ever for a target that is too far, or too near.
-        if ((immediate || !IsMobile(*chosen.attacker->Type)) && !CanReach(chosen)) {
+        if (immediate && !CanReach(chosen)) {
             candidates.erase(best);
             continue;
         }

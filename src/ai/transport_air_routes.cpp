@@ -13,7 +13,7 @@ AirRouteGraph::AirRouteGraph(const TransportSurvey& survey, const std::vector<Pl
     : m_survey(survey), m_cargo(cargo) {
     for (const PlanSnapshot& base : bases) {
         UnitType* aircraft = FindHostFor(*base.type, survey.player, *cargo.type);
-        if (!aircraft || !IsFlyingClass(aircraft->UnitClass) || cargo.speed <= 0) continue;
+        if (!aircraft || !IsFlyingClass(aircraft->UnitClass)) continue;
         if (const float speed = GetMovementSpeed(*aircraft, survey.player); speed > 0)
             m_bases.push_back({&base, aircraft, speed, GetEffectiveAttackRadius(*aircraft, survey.player)});
     }
@@ -59,13 +59,14 @@ AirRouteGraph::Hop AirRouteGraph::EstimateHop(const Base& from, const GlobePoint
     const float km = GetGlobeDistanceInRangeUnits(from.place->position, to);
     if (km <= 0) return {};
     if (from.reach > km) return {km / from.speed, to};
+    if (m_cargo.speed <= 0) return {};  // it would have to walk the rest
     const bool sameArea = from.place->area == area;
     const Hop straight = DropOnTheLine(from, to, sameArea), alongRoad = sameArea ? DropOnTheRoad(from, to) : Hop{};
     return straight.time < alongRoad.time ? straight : alongRoad;
 }
 
 // For each base its first drop and the time to the destination.
-std::vector<AirRouteGraph::Hop> AirRouteGraph::Solve(const GlobePoint& destination) const {
+std::vector<AirRouteGraph::Hop> AirRouteGraph::SolveRouteGraph(const GlobePoint& destination) const {
     const int area = GetAreaFor(*m_cargo.type, destination);
     std::vector<Hop> best;
     std::vector<size_t> open;
@@ -86,7 +87,7 @@ std::vector<AirRouteGraph::Hop> AirRouteGraph::Solve(const GlobePoint& destinati
 }
 
 std::vector<TransportOption> AirRouteGraph::EstimateOptions(const CargoSnapshot& cargo) const {
-    const std::vector<Hop> ways = Solve(cargo.destination);
+    const std::vector<Hop> ways = SolveRouteGraph(cargo.destination);
     std::vector<TransportOption> options;
     for (size_t i = 0; i < m_bases.size(); i++) {
         MaybeOption option = EstimatePickUp(m_survey, *m_bases[i].place, cargo, *m_bases[i].aircraft, false);

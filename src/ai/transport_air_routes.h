@@ -31,7 +31,7 @@ class AirRouteGraph {
     Hop DropOnTheLine(const Base& from, const GlobePoint& to, bool sameArea) const;
     Hop DropOnTheRoad(const Base& from, const GlobePoint& to) const;
     bool CanWalk(const GlobePoint& from, const GlobePoint& to) const;
-    std::vector<Hop> Solve(const GlobePoint& destination) const;
+    std::vector<Hop> SolveRouteGraph(const GlobePoint& destination) const;
 
     const TransportSurvey& m_survey;
     const CargoSnapshot& m_cargo;

@@ -21,7 +21,8 @@ class Stowage {
 
     // False when one of those that are still ashore fits nowhere.
     bool Take(const AIPlan& cargo) {
-        return std::ranges::all_of(cargo.Members, [&](Unit* unit) { return !IsOperational(*unit) || Take(*unit); });
+        return std::ranges::count_if(cargo.Members, [&](Unit* unit) { return IsOperational(*unit) && !Take(*unit); }) ==
+               0;
     }
 
   private:
@@ -52,11 +53,11 @@ MaybeOption EstimateBySea(const AIPlan& carrier, const AIPlan& cargo) {
     return join ? EstimateJoinSeaRoute(ship, MakeCargoSnapshot(cargo), *join) : std::nullopt;
 }
 
-MaybeOption EstimateByAir(const AIPlan& carrier, const AIPlan& cargo) {
+MaybeOption EstimateByAir(const AIPlan& carrier, const AIPlan& cargo, std::optional<TransportSurvey>& survey) {
     const Unit& leader = *cargo.Leader;
     UnitType* aboard = !IsOperational(leader) && leader.Host ? leader.Host->Type : nullptr;
-    MaybeOption option =
-        EstimateAirLift(TransportSurvey(cargo.Player), MakePlanSnapshot(carrier), MakeCargoSnapshot(cargo), aboard);
+    if (!survey) survey.emplace(cargo.Player);
+    MaybeOption option = EstimateAirLift(*survey, MakePlanSnapshot(carrier), MakeCargoSnapshot(cargo), aboard);
     if (option) option->Opt |= SharesCarrier;
     return option;
 }
@@ -73,9 +74,11 @@ std::vector<float> ListAircraftReturns(const Unit& base, const UnitType& aircraf
 
 }  // namespace
 
-std::optional<TransportOption> EstimateTransportOption(AIPlan& carrier, AIPlan& cargo) {
+std::optional<TransportOption> EstimateTransportOption(AIPlan& carrier, AIPlan& cargo,
+                                                       std::optional<TransportSurvey>& survey) {
     if (!carrier.Leader || !cargo.Leader || cargo.TransportOrders.empty()) return {};
-    MaybeOption option = IsSeaworthy(*carrier.Leader) ? EstimateBySea(carrier, cargo) : EstimateByAir(carrier, cargo);
+    MaybeOption option =
+        IsSeaworthy(*carrier.Leader) ? EstimateBySea(carrier, cargo) : EstimateByAir(carrier, cargo, survey);
     if (!option) return {};
     option->Carrier = &carrier;
     option->TargetPlan = &cargo;

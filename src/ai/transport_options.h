@@ -6,6 +6,8 @@
 
 #include "ai/transport_order.h"
 
+struct TransportSurvey;
+
 // One way to carry a plan. Times are game time.
 struct TransportOption {
     // A job names the plans by their TransportJobIndex; the strategy looks them up.
@@ -29,8 +31,10 @@ struct TransportOption {
     bool RecomputeWait = false;  // a relay of aircraft: only its wait can be estimated anew
 };
 
-// All under the strategy's transport lock, for the first order of the cargo.
-std::optional<TransportOption> EstimateTransportOption(AIPlan& carrier, AIPlan& cargo);
+// All under the strategy's transport lock, for the first order of the cargo. The survey of its player is made when it
+// is first needed.
+std::optional<TransportOption> EstimateTransportOption(AIPlan& carrier, AIPlan& cargo,
+                                                       std::optional<TransportSurvey>& survey);
 float EstimateAircraftWait(float approachTime, const AIPlan& carrier, UnitType& aircraft, float speed);
 void UpdateAirOptionWait(TransportOption& option);
 // False when it must not be used. One that takes longer than the cargo would walk ends its order.

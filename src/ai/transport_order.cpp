@@ -35,7 +35,7 @@ void WritePoint(const GlobePoint& point, FileStruct& file) {
     file.Printf("%f %f %f ", point.mapX, point.mapY, point.height);
 }
 
-void WriteOrder(const TransportOrder& order, FileStruct& file) {
+void WriteTransportOrder(const TransportOrder& order, FileStruct& file) {
     file.Printf("    TransportQ %" PRId64 " stage %d ", order.TargetPlan->ID, order.Stage);
     WritePoint(order.Destination, file);
     if (order.Exec) {
@@ -56,7 +56,7 @@ int32_t ReadNamedInt(Parser& reader, const char* keyword) {
     return static_cast<int32_t>(reader.ReadInt());
 }
 
-TransportOrder ReadOrder(AIStrategy& strategy, Parser& reader) {
+TransportOrder ReadTransportOrder(AIStrategy& strategy, Parser& reader) {
     TransportOrder order;
     const int64_t cargo = reader.ReadInt();
     order.TargetPlan = FindPlanById(strategy, cargo);
@@ -154,7 +154,7 @@ void CancelCargoTransport(AIPlan& plan) {
     for (Unit* member : plan.Members) {
         if (IsOperational(*member))
             CancelOrders(*member, true);
-        else if (member->Host && HasUnloadOrder(*member->Host, *member))
+        else if (member->Host && FindUnloadOrder(*member->Host, *member))
             CancelOrders(*member->Host, true);
     }
 }
@@ -166,10 +166,11 @@ bool WaitsForLiftElsewhere(const AIPlan& plan, const GlobePoint& destination) {
            !ArePointsNearlyEqual(order->Destination, destination);
 }
 
-bool HasUnloadOrder(const Unit& host, const Unit& cargo) {
-    return std::ranges::any_of(host.CurrentOrder, [&](const UnitOrder& order) {
-        return order.kind == otLaunchAircraft && order.subject == &cargo && (order.opt & OrderNestedLaunch);
+const UnitOrder* FindUnloadOrder(const Unit& host, const Unit& cargo) {
+    auto order = std::ranges::find_if(host.CurrentOrder, [&](const UnitOrder& other) {
+        return other.kind == otLaunchAircraft && other.subject == &cargo && (other.opt & OrderNestedLaunch);
     });
+    return order == host.CurrentOrder.end() ? nullptr : &*order;
 }
 
 AIPlan* GetCarrierPlan(const AIPlan& plan) {
@@ -181,13 +182,13 @@ AIPlan* GetCarrierPlan(const AIPlan& plan) {
 void WriteTransportQueue(const AIStrategy& strategy, FileStruct& file) {
     std::lock_guard hold(strategy.transportLock);
     for (const TransportOrder& order : strategy.TransportQ)
-        if (order.TargetPlan) WriteOrder(order, file);
+        if (order.TargetPlan) WriteTransportOrder(order, file);
 }
 
 void ReadTransportQueue(AIStrategy& strategy, Parser& reader) {
     std::vector<std::pair<int64_t, TransportOrder*>> turns;
     while (reader.MatchKeyword("TransportQ")) {
-        const TransportOrder read = ReadOrder(strategy, reader);
+        const TransportOrder read = ReadTransportOrder(strategy, reader);
         const int64_t turn = ReadTurn(reader);
         if (!read.TargetPlan) continue;
         TransportOrder& order = strategy.TransportQ.emplace_back(read);

@@ -7,6 +7,7 @@
 class FileStruct;
 class Parser;
 struct LandingStructWater;
+struct UnitOrder;
 
 // The numbers are saved.
 enum TransportStage : int32_t {
@@ -72,7 +73,7 @@ bool RequestTransport(AIPlan& plan, const GlobePoint& destination, bool airFirst
 void CancelCargoTransport(AIPlan& plan);
 // No carrier has been found for it yet, and it was asked for with another destination.
 bool WaitsForLiftElsewhere(const AIPlan& plan, const GlobePoint& destination);
-bool HasUnloadOrder(const Unit& host, const Unit& cargo);
+const UnitOrder* FindUnloadOrder(const Unit& host, const Unit& cargo);
 AIPlan* GetCarrierPlan(const AIPlan& plan);
 
 // All lines of a strategy's queue in a saved game, behind its plans.

@@ -6,6 +6,7 @@
 #include "ai/transport_options.h"
 #include "ai/transport_queue.h"
 #include "ai/transport_requests.h"
+#include "ai/transport_task.h"
 #include "rules/unit_states.h"
 #include "world/map_struct.h"
 
@@ -123,12 +124,12 @@ void FavourSharedCarriers(const AIStrategy& strategy, Options& options) {
 // ---- Who carries whom ----
 
 // Its carrier has got more to do. False when it can't serve the option any more.
-bool EstimateAgain(TransportOption& option) {
+bool EstimateAgain(TransportOption& option, std::optional<TransportSurvey>& survey) {
     if (option.RecomputeWait) {
         option.Cost = option.Cost / option.CostFactor - std::exchange(option.WaitTime, 0);
         UpdateAirOptionWait(option);
     } else {
-        std::optional<TransportOption> fresh = EstimateTransportOption(*option.Carrier, *option.TargetPlan);
+        std::optional<TransportOption> fresh = EstimateTransportOption(*option.Carrier, *option.TargetPlan, survey);
         if (!fresh) return false;
         fresh->CostFactor = option.CostFactor;
         option = *fresh;
@@ -138,6 +139,7 @@ bool EstimateAgain(TransportOption& option) {
 }
 
 void AssignCarriers(Options options) {
+    std::optional<TransportSurvey> survey;  // of the one player whose options these are
     while (!options.empty()) {
         auto cheapest = std::ranges::min_element(options, {}, &TransportOption::Cost);
         const TransportOption chosen = *cheapest;
@@ -146,7 +148,8 @@ void AssignCarriers(Options options) {
         CommitTransportOption(chosen);
         Options left;
         for (TransportOption& option : options)
-            if (option.TargetPlan != chosen.TargetPlan && (option.Carrier != chosen.Carrier || EstimateAgain(option)))
+            if (option.TargetPlan != chosen.TargetPlan &&
+                (option.Carrier != chosen.Carrier || EstimateAgain(option, survey)))
                 left.push_back(option);
         options = std::move(left);
     }

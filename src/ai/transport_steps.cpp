@@ -106,7 +106,7 @@ bool IsDropRefused(const TransportOrder& order, const Unit* unit) {
 // Searches on this thread: the transport lock must not be held while the world goes on.
 float EstimateTimeOnWay(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
     Route way;
-    if (!PathQuery(*CurrentMap, from, to, unit.Owner, unit.Type, true, true).Run(way)) return NoEstimate;
+    if (!PathRequest(*CurrentMap, from, to, unit.Owner, unit.Type, true, true).Run(way)) return NoEstimate;
     return EstimateTravelTime(way.total * KmPerRadian, *unit.Type, unit.Owner);
 }
 
@@ -164,7 +164,7 @@ std::vector<Unit*> ListDeliveries(const Unit& carrier, const TransportOrder& ord
         std::ranges::copy_if(ListHosted(carrier), std::back_inserter(subjects),
                              [&](const Unit* guest) { return HasMember(*order.TargetPlan, guest); });
     }
-    std::erase_if(subjects, [&](const Unit* subject) { return HasUnloadOrder(carrier, *subject); });
+    std::erase_if(subjects, [&](const Unit* subject) { return FindUnloadOrder(carrier, *subject); });
     return subjects;
 }
 
@@ -186,7 +186,7 @@ void StepUnloading(TransportOrder& order) {
 
 // ---- The two plans ----
 
-void StepCargo(AIPlan& cargo, TransportOrder& order) {
+void StepTransportedPlanOrder(AIPlan& cargo, TransportOrder& order) {
     if (order.Stage == CarrierAssigned) order.Stage = Boarding;
     const bool arrived = order.Stage >= UnderWay && std::ranges::all_of(cargo.Members, IsOnMap);
     if (order.Stage == Boarding)
@@ -205,7 +205,7 @@ void StepCarrierOrder(TransportOrder& order, bool isNextToBoard) {
         StepUnloading(order);
 }
 
-void StepCarrier(AIPlan& carrier) {
+void UpdateCarrierTransport(AIPlan& carrier) {
     for (TransportOrder* order : std::vector(carrier.TransportOrders))
         if (!order->TargetPlan || order->Stage == TransportFinished) RemoveTransportOrder(*carrier.Strategy, *order);
     bool isNextToBoard = true;
@@ -238,9 +238,10 @@ std::vector<UnitType*> ListLackingAircraft(const AIPlan& carrier) {
 void StepTransports(AIPlan& plan) {
     std::unique_lock hold(plan.Strategy->transportLock);
     if (plan.TransportOrders.empty()) return;
-    if (TransportOrder& first = *plan.TransportOrders.front(); first.TargetPlan == &plan) return StepCargo(plan, first);
+    if (TransportOrder& first = *plan.TransportOrders.front(); first.TargetPlan == &plan)
+        return StepTransportedPlanOrder(plan, first);
 
-    StepCarrier(plan);
+    UpdateCarrierTransport(plan);
     const std::vector<UnitType*> lacking = ListLackingAircraft(plan);
     hold.unlock();  // making units waits for the world
     for (UnitType* type : lacking) RequestUnitType(*plan.Strategy, *type, &plan);

@@ -8,6 +8,7 @@
 #include "rules/reach.h"
 #include "rules/unit_states.h"
 #include "rules/unit_type.h"
+#include "session/world_state.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 
@@ -34,9 +35,11 @@ TransportOption Priced(TransportOption option) {
     return option;
 }
 
+bool CarriesBySea(const PlanSnapshot& carrier) { return IsShip(*carrier.type) && IsMobile(*carrier.type); }
+
 MaybeOption EstimatePairing(const TransportSurvey& survey, const TransportTask::Pairing& pairing) {
     const auto& [cargo, carrier, join, aircraft] = pairing;
-    if (!IsShip(*carrier.type) || !IsMobile(*carrier.type)) return EstimateAirLift(survey, carrier, cargo, aircraft);
+    if (!CarriesBySea(carrier)) return EstimateAirLift(survey, carrier, cargo, aircraft);
     return join ? EstimateJoinSeaRoute(carrier, cargo, *join) : EstimateNewSeaRoute(carrier, cargo, true);
 }
 
@@ -79,6 +82,20 @@ std::optional<RouteJoinInfo> MakeRouteJoinInfo(const AIPlan& carrier, const AIPl
     return join;
 }
 
+std::shared_ptr<WorldState> CopyNations() {
+    const WorldState& world = *GetCurrentWorld();
+    auto copy = std::make_shared<WorldState>();
+    copy->tick = world.tick;
+    copy->peaceTimer = world.peaceTimer;
+    copy->alliances = world.alliances;
+    for (int player = 0; player < MaxPlayers; player++) {
+        copy->players[player].Relations = world.players[player].Relations;
+        copy->players[player].CeaseFire = world.players[player].CeaseFire;
+        copy->players[player].MyAlliance = world.players[player].MyAlliance;
+    }
+    return copy;
+}
+
 TransportSurvey::TransportSurvey(int player) : player(player) { BuildRegionClusters(blocks, player); }
 
 bool TransportSurvey::CanWalk(const Region* from, const Region* to) const {
@@ -119,14 +136,14 @@ MaybeOption EstimatePickUp(const TransportSurvey& survey, const PlanSnapshot& ba
     TransportOption option = MakeOption(base, cargo, ByAir);
     option.AircraftType = &aircraft;
     option.AircraftSpeed = GetMovementSpeed(aircraft, survey.player);
-    if (option.AircraftSpeed <= 0 || cargo.speed <= 0) return {};
+    if (option.AircraftSpeed <= 0) return {};
     const float km = aboard ? 0 : GetGlobeDistanceInRangeUnits(base.position, cargo.position);
     if (aboard || (aircraft.CanHangInTheAir && GetEffectiveAttackRadius(aircraft, survey.player) > km)) {
         option.Opt |= FetchedByAir;
         option.ApproachTime = option.CarrierApproachTime = km / option.AircraftSpeed;
         return option;
     }
-    if (cargo.area != base.area || !survey.CanWalk(cargo.region, base.region)) return {};
+    if (cargo.speed <= 0 || cargo.area != base.area || !survey.CanWalk(cargo.region, base.region)) return {};
     option.ApproachTime = km / cargo.speed;
     return option;
 }
@@ -138,13 +155,14 @@ MaybeOption EstimateAirLift(const TransportSurvey& survey, const PlanSnapshot& b
     if (!option) return {};
     const float reach = GetEffectiveAttackRadius(*aircraft, survey.player);
     if (reach <= GetGlobeDistanceInRangeUnits(base.position, cargo.destination)) {
-        if (!FindApproachPoint(*CurrentMap, base.type, survey.player, base.position, cargo.type, reach,
-                               cargo.destination, option->DropPoint))
+        if (cargo.speed <= 0 || !FindApproachPoint(*CurrentMap, base.type, survey.player, base.position, cargo.type,
+                                                   reach, cargo.destination, option->DropPoint))
             return {};
         option->Opt |= DroppedShort;
     }
     option->LegTime = GetGlobeDistanceInRangeUnits(base.position, option->DropPoint) / option->AircraftSpeed;
-    option->FinishTime = GetGlobeDistanceInRangeUnits(option->DropPoint, cargo.destination) / cargo.speed;
+    const bool walksOn = option->Opt & DroppedShort;
+    option->FinishTime = walksOn ? GetGlobeDistanceInRangeUnits(option->DropPoint, cargo.destination) / cargo.speed : 0;
     return Priced(*option);
 }
 
@@ -154,12 +172,15 @@ void RunTransportJob(TransportJob& job) {
         if (option) job.Results.push_back(std::make_shared<TransportOption>(*option));
     };
     for (const auto& task : job.Tasks) {
+        const WorldScope scope(task->Nations.get());
         for (const TransportTask::Pairing& pairing : task->Pairings) keep(EstimatePairing(task->survey, pairing));
         if (task->Cargo.empty()) continue;
         AirRouteGraph relays(task->survey, task->AirCarriers, task->Cargo.front());
         for (const CargoSnapshot& cargo : task->Cargo) {
             for (const TransportOption& option : relays.EstimateOptions(cargo)) keep(option);
-            for (const PlanSnapshot& ship : task->SeaCarriers) keep(EstimateNewSeaRoute(ship, cargo, false));
+            for (const PlanSnapshot& carrier : task->SeaCarriers)
+                keep(CarriesBySea(carrier) ? EstimateNewSeaRoute(carrier, cargo, false)
+                                           : EstimateAirLift(task->survey, carrier, cargo, nullptr));
         }
     }
 }

@@ -1,10 +1,13 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <vector>
 
 #include "ai/transport_options.h"
 #include "world/region.h"
+
+struct WorldState;
 
 // Estimates of transports work on copies, so that a worker can make them while the game goes on.
 
@@ -45,6 +48,9 @@ struct TransportSurvey {
     RegionClusterCache blocks;
 };
 
+// Of the thread's world: the time, and how the nations stand to each other. Nothing is on its map.
+std::shared_ptr<WorldState> CopyNations();
+
 struct TransportTask {
     // One cargo with the one carrier that it has boarded, or whose voyage it could join.
     struct Pairing {
@@ -55,6 +61,7 @@ struct TransportTask {
     };
 
     TransportSurvey survey;
+    std::shared_ptr<WorldState> Nations = CopyNations();
     std::vector<Pairing> Pairings{};
     // Every cargo with every carrier.
     std::vector<CargoSnapshot> Cargo{};

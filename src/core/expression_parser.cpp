@@ -30,7 +30,7 @@ constexpr OperatorText Levels[][5] = {
     {{"*", ExprOperator::Multiply}, {"/", ExprOperator::Divide}, {"%", ExprOperator::Modulo}},
 };
 constexpr int LevelCount = std::size(Levels);
-constexpr int DeepestNesting = 200;
+constexpr int DeepestExpression = 200;
 
 }  // namespace
 
@@ -97,7 +97,7 @@ std::unique_ptr<ExprNode> ExpressionParser::ParseLevel(int level) {
 }
 
 std::unique_ptr<ExprNode> ExpressionParser::ParseUnary() {
-    if (++m_depth > DeepestNesting) return Fail("the expression is nested too deeply");
+    if (++m_depth > DeepestExpression) return Fail("the expression is nested too deeply");
     Node node;
     if (Take("-")) {
         node = ParseUnary();

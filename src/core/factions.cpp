@@ -4,14 +4,15 @@
 #include <array>
 #include <mutex>
 
+#include "core/by_player.h"
 #include "core/file.h"
 #include "core/layers.h"
 #include "core/parser.h"
 #include "core/text.h"
 
 static std::vector<Faction> Factions;
-static std::array<int, 10> PlayerFactions = [] {
-    std::array<int, 10> none;
+static ByPlayer<int> PlayerFactions = [] {
+    ByPlayer<int> none;
     none.fill(-1);
     return none;
 }();

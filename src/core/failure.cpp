@@ -4,8 +4,11 @@
 #include <cstdlib>
 #include <ctime>
 #include <fstream>
+#include <new>
+#include <sys/mman.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 #include "core/folders.h"
 #include "core/log.h"
@@ -14,6 +17,7 @@
 #include "platform/crash_report.h"
 
 std::atomic<bool> ProgramExiting{false};
+Event<const std::string&> MistakeFound;
 std::atomic<bool> InterfaceReady{false};
 
 static thread_local bool LoadGuarded = false;
@@ -74,6 +78,25 @@ void FatalError(const char* format, ...) {
     SaveCrashReplay();
     RunStopHooks();
     std::_Exit(3);
+}
+
+// The ending needs memory itself: for the log, the crash replay and a thread. Untouched, the reserve costs only
+// addresses.
+constexpr size_t ReserveBytes = 64 << 20;
+static std::atomic<void*> Reserve{MAP_FAILED};
+
+void OutOfMemory() {
+    static thread_local bool failedBefore = false;
+    if (std::exchange(failedBefore, true)) std::_Exit(3);
+    if (void* reserve = Reserve.exchange(MAP_FAILED); reserve != MAP_FAILED) munmap(reserve, ReserveBytes);
+    const GuardedLoad final(false);
+    ReportHeapUsage();
+    FatalError("Out of memory\n");
+}
+
+void WatchForOutOfMemory() {
+    Reserve = mmap(nullptr, ReserveBytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    std::set_new_handler(OutOfMemory);
 }
 
 void ExitAfterDisplayClose() {

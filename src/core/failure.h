@@ -2,6 +2,9 @@
 
 #include <atomic>
 #include <stdexcept>
+#include <string>
+
+#include "core/event.h"
 
 // What FatalError throws while a load is guarded. Whoever began the load catches it and shows what().
 struct DataError : std::runtime_error {
@@ -11,6 +14,11 @@ struct DataError : std::runtime_error {
 // Never returns: throws a DataError while the calling thread's loads are guarded; otherwise logs the message, saves a
 // crash replay, stops the background threads and ends the program with code 3.
 [[noreturn]] void FatalError(const char* format, ...) __attribute__((format(printf, 1, 2)));
+
+// Logs the state of the heap and ends the program like a fatal error, also during a guarded load.
+[[noreturn]] void OutOfMemory();
+// From now on every `new` that fails leads there.
+void WatchForOutOfMemory();
 
 // Ends the program because its window was closed: every thread is stopped, the code is 3.
 [[noreturn]] void ExitAfterDisplayClose();
@@ -37,5 +45,7 @@ void SetCrashReplayWriter(CrashReplayWriter writer);
 
 // Set as soon as the program ends by any road; long waits give up on it.
 extern std::atomic<bool> ProgramExiting;
+// What the player should know of a mistake in the data, once there is an interface. Main thread.
+extern Event<const std::string&> MistakeFound;
 // Set once the display, the fonts and the desktop exist: from then on errors can be shown in a popup.
 extern std::atomic<bool> InterfaceReady;

@@ -194,11 +194,11 @@ int64_t FileStruct::Size() const {
     return fstat(fileno(m_opened->file), &state) == 0 ? state.st_size : 0;
 }
 
-// Puts a new file in the old one's place.
+// Puts a new file in the old one's place, once it is on the disk: a power cut costs at most the new one.
 bool FileStruct::Finish() {
     Opened& opened = *m_opened;
-    FILE* const file = std::exchange(opened.file, nullptr);
-    if (std::fclose(file) != 0) return false;
+    if (!opened.part.empty() && (std::fflush(opened.file) != 0 || fsync(fileno(opened.file)) != 0)) return false;
+    if (std::fclose(std::exchange(opened.file, nullptr)) != 0) return false;
     if (opened.part.empty()) return true;
     if (std::rename(opened.part.c_str(), opened.target.c_str()) != 0) return false;
     opened.part.clear();

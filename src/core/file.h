@@ -14,6 +14,7 @@ struct LayerChoice {
         Original,  // the game's own data, no mods
         Previous,  // those behind the mod named by `mod`; the same as Original when `mod` is empty
         Mod,       // the mod named by `mod` alone
+        User,      // the user folder alone
     };
     Kind kind = All;
     std::string mod;

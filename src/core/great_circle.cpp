@@ -11,7 +11,8 @@ void GreatCircleArc::Compute() {
     normal = PerpendicularAxis(start, end);
     tangent = CrossVec3(normal, start);
     chord = end - start;
-    middle = PointAt(0.5f);
+    constexpr float nearlyAround = 3;  // the ends of longer arcs don't tell on which side the middle is
+    middle = angle < nearlyAround ? NormalizeVec3(start + end) : PointAt(0.5f);
 }
 
 void GreatCircleArc::ScaleLength(float factor) {

@@ -47,7 +47,7 @@ static const DefaultKey DefaultKeys[] = {
     {29, ALLEGRO_KEY_RIGHT},    {30, ALLEGRO_KEY_UP}, {31, ALLEGRO_KEY_DOWN}, {32, ALLEGRO_KEY_ENTER},  // chat
     {33, ALLEGRO_KEY_Y},                                                                                // relations
     {34, ALLEGRO_KEY_S},                                                                                // research
-    {53, ALLEGRO_KEY_TAB},                                                                              // next group
+    {53, ALLEGRO_KEY_TAB},                                                                              // all units
     {54, ALLEGRO_KEY_B},  // keep an eye on a unit
     {55, ALLEGRO_KEY_H},  // highlights
 };
@@ -133,7 +133,6 @@ void UpdateHotkeyConflicts(int action) {
 std::string FormatHotkeySlot(int action, int index) {
     if (action < 0 || action >= HotkeyCount || index < 0 || index > 2) return "";
     const HotkeySlot& slot = Hotkeys[action].Slots[index];
-    if (slot.Key < 0 && index > 0) return "";
     std::string text;
     const auto add = [&text](const std::string& name) { text += (text.empty() ? "" : " + ") + name; };
     if (slot.Shift == KeyRule::Held) add("Shift");

@@ -20,10 +20,6 @@ constexpr int MaxUIStrings = 8192;
 LoadingScreenList LoadingTexts, LoadingImages;
 
 namespace {
-struct TextHash {
-    using is_transparent = void;
-    size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
-};
 using CodePage = std::array<char32_t, 128>;  // of the bytes from 128 on
 
 struct Language : LanguageInfo {
@@ -97,7 +93,7 @@ static std::string ModLanguageFolder(const ModRecord& mod) {
     return has || folders.empty() ? own : folders[0];
 }
 
-// Calls `take` for each line of a language file: first those of the game, then each mod's, the strongest last.
+// Calls `take` for each line of a language file: the game's, each mod's, the user's own; the strongest last.
 static void ReadLanguageFile(const char* name, const std::function<void(const TextLines&, const TextLine&)>& take) {
     const auto read = [&](const std::string& folder, const LayerChoice& layer) {
         FileStruct file;
@@ -113,6 +109,7 @@ static void ReadLanguageFile(const char* name, const std::function<void(const Te
     const auto& mods = ModList();
     for (auto mod = mods.rbegin(); mod != mods.rend(); ++mod)
         if (IsModActive(mod->get())) read(ModLanguageFolder(**mod), {LayerChoice::Mod, (*mod)->Name});
+    read(folder, {LayerChoice::User, ""});
 }
 
 static void TakeNumberedText(const TextLines& file, const TextLine& line) {

@@ -46,12 +46,13 @@ static std::vector<const ModRecord*> ChooseMods(const LayerChoice& choice) {
 static bool VisitLayers(const LayerChoice& choice, const std::function<bool(const Layer&)>& visit) {
     static const std::string none;
     const std::vector<const ModRecord*> mods = ChooseMods(choice);
-    const bool ownData = choice.kind != LayerChoice::Mod;
+    const bool ownData = choice.kind != LayerChoice::Mod && choice.kind != LayerChoice::User;
+    const bool usersFiles = choice.kind == LayerChoice::All || choice.kind == LayerChoice::User;
     for (const ModRecord* mod : mods)
         if (mod->Pack && visit({mod->Pack.get(), "", mod->Name})) return true;
     if (ownData && MapPack() && visit({MapPack(), "", none})) return true;
     if (ownData && DataPack() && visit({DataPack(), "", none})) return true;
-    if (choice.kind == LayerChoice::All && visit({nullptr, UserFolder(), none})) return true;
+    if (usersFiles && visit({nullptr, UserFolder(), none})) return true;
     for (const ModRecord* mod : mods)
         if (visit({nullptr, mod->Folder, mod->Name})) return true;
     return ownData && visit({nullptr, DataFolder(), none});

@@ -13,7 +13,6 @@
 #include "core/paths.h"
 #include "core/text.h"
 #include "core/text_lines.h"
-#include "menus/main_menu.h"
 
 static std::vector<std::unique_ptr<ModRecord>> Mods;
 
@@ -26,12 +25,17 @@ ModRecord* FindMod(const char* name) {
 
 bool IsModActive(const ModRecord* mod) { return mod && !mod->Disabled && mod->Conflict.empty(); }
 
-// No mod is known yet to leave the game as hard as it is, so any that the player chose keeps achievements off.
+Event<bool> DataLayersChanged;
+std::vector<std::string> ApprovedMods;
+
 bool ModsAllowAchievements() {
-    return std::none_of(Mods.begin(), Mods.end(), [](auto& mod) { return IsModActive(mod.get()) && !mod->IsMounted; });
+    return std::ranges::all_of(Mods, [](const auto& mod) {
+        const bool counts = IsModActive(mod.get()) && !mod->IsMounted && !EqualNoCase(mod->Kind, "Silent");
+        return !counts || std::ranges::count(ApprovedMods, mod->Name);
+    });
 }
 
-static bool ReadNumber(const std::string& word, int& number) {
+static bool ReadModNumber(const std::string& word, int& number) {
     const char* const end = word.data() + word.size();
     const auto [stop, error] = std::from_chars(word.data(), end, number);
     return error == std::errc() && stop == end;
@@ -56,7 +60,7 @@ static std::unique_ptr<ModRecord> ReadMod(const std::string& folder) {
         if (words.size() == 2 && EqualNoCase(words[0], "Excludes"))
             mod->Excludes.push_back(words[1]);
         else if (words.size() != 2 || !EqualNoCase(words[0], "StaticSwitch") ||
-                 !ReadNumber(words[1], mod->StaticSwitch))
+                 !ReadModNumber(words[1], mod->StaticSwitch))
             file.Complain(*line, "Unexpected " + words[0]);
     }
     mod->Pack = PackArchive::Open(folder + "mod");
@@ -73,7 +77,7 @@ static void ApplyConfiguration(const char* configuration, std::vector<std::uniqu
         const size_t order = words.size() > 2 && EqualNoCase(words[2], "Disabled") ? 3 : 2;
         int number = 0;
         if (words.size() != order + 2 || !EqualNoCase(words[0], "MOD") || !EqualNoCase(words[order], "Order") ||
-            !ReadNumber(words[order + 1], number)) {
+            !ReadModNumber(words[order + 1], number)) {
             file.Complain(line, "Expected MOD \"name\" [Disabled] Order n");
             continue;
         }
@@ -164,7 +168,7 @@ ModRecord* MountDataLayer(const char* folder, bool reloadFonts) {
         return nullptr;
     }
     ModRecord* const mounted = Mount(std::move(layer));
-    OnDataLayersChanged(reloadFonts);
+    DataLayersChanged(reloadFonts);
     return mounted;
 }
 
@@ -191,12 +195,12 @@ ModRecord* LoadMapSpecificMod(const char* name, const MapStruct* map, bool reloa
     }
     layer->OwnerMap = map;
     ModRecord* const mounted = Mount(std::move(layer));
-    OnDataLayersChanged(reloadFonts);
+    DataLayersChanged(reloadFonts);
     return mounted;
 }
 
 void UnmountMapMods(const MapStruct* map) {
-    if (map && Unmount([map](auto& mod) { return mod->OwnerMap == map; })) OnDataLayersChanged(false);
+    if (map && Unmount([map](auto& mod) { return mod->OwnerMap == map; })) DataLayersChanged(false);
 }
 
 void FreeMods() {

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "core/event.h"
 #include "core/pack.h"
 
 struct MapStruct;
@@ -33,7 +34,9 @@ struct ModRecord {
 const std::vector<std::unique_ptr<ModRecord>>& ModList();
 ModRecord* FindMod(const char* name);
 bool IsModActive(const ModRecord* mod);
+// Only while every mod that the player has chosen is one of those known to leave the game as hard as it is.
 bool ModsAllowAchievements();
+extern std::vector<std::string> ApprovedMods;
 
 // Builds the list anew from the installed mods, those in "MODS" in the user folder and the data folder, and a
 // configuration file. Mounted layers stay where they are.
@@ -49,4 +52,6 @@ bool UnmountDataLayer(ModRecord* layer);
 // An installed mod as a map's own layer, until the map is freed. Both have the menu reload the game's data.
 ModRecord* LoadMapSpecificMod(const char* name, const MapStruct* map, bool reloadFonts);
 void UnmountMapMods(const MapStruct* map);
+// Other data hold than before: whoever has read them reads them again. With true, the fonts too.
+extern Event<bool> DataLayersChanged;
 void FreeMods();

@@ -11,10 +11,6 @@ ObjectPool<NameNode>& Nodes() {
     static auto* pool = new ObjectPool<NameNode>;
     return *pool;
 }
-ObjectPool<NamePair>& Pairs() {
-    static auto* pool = new ObjectPool<NamePair>;
-    return *pool;
-}
 
 }  // namespace
 
@@ -73,25 +69,4 @@ int NameList::Count() const {
     int count = 0;
     for (NameNode* node = m_first; node; node = node->next) ++count;
     return count;
-}
-
-NamePair* NewNamePair(std::string_view name, std::string_view value, bool flag, NamePair* next) {
-    return Pairs().AllocLocked(PooledString(name), PooledString(value), flag, next);
-}
-
-NamePair* CopyNamePairList(const NamePair* first) {
-    NamePair* copy = nullptr;
-    NamePair** end = &copy;
-    for (; first; first = first->next) {
-        *end = Pairs().AllocLocked(first->name, first->value, first->flag);
-        end = &(*end)->next;
-    }
-    return copy;
-}
-
-void FreeNamePairList(NamePair*& first) {
-    while (NamePair* pair = first) {
-        first = pair->next;
-        Pairs().FreeLocked(pair);
-    }
 }

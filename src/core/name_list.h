@@ -46,14 +46,3 @@ class NameList {
   private:
     NameNode* m_first = nullptr;
 };
-
-// A name, the name or text that belongs to it, and a mark.
-struct NamePair {
-    PooledString name;
-    PooledString value;
-    bool flag = false;
-    NamePair* next = nullptr;
-};
-NamePair* NewNamePair(std::string_view name, std::string_view value, bool flag, NamePair* next);
-NamePair* CopyNamePairList(const NamePair* first);
-void FreeNamePairList(NamePair*& first);

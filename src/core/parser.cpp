@@ -20,8 +20,6 @@
 #include "core/pooled_string.h"
 #include "core/text.h"
 #include "core/thread_settings.h"
-#include "graph/color.h"
-#include "ui/message_popup.h"
 
 namespace {
 
@@ -31,10 +29,6 @@ struct Constant {
     bool isReal;
 };
 
-struct TextHash {
-    using is_transparent = void;
-    size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
-};
 using ConstantMap = std::unordered_map<std::string, Constant, TextHash, std::equal_to<>>;
 
 // A slash may begin a comment; else it is a letter. A zero ends the text, or is a blank within it.
@@ -504,10 +498,18 @@ std::string Parser::ReadLine() {
 std::string Parser::ReadUntil(char character) {
     if (!m_source) return {};
     const std::string& text = m_source->text;
-    size_t first = AfterBlanks(m_position);
-    size_t end = std::min(text.find(character, first), text.size());
-    std::string read = text.substr(first, end - first);
-    m_position = end;
+    std::string read;
+    size_t at = AfterBlanks(m_position);
+    while (at < text.size() && text[at] != character) {
+        if (text.compare(at, 2, "//") == 0) {
+            at = std::min(text.find('\n', at), text.size());
+        } else if (text.compare(at, 2, "/*") == 0) {
+            at = std::min(text.find("*/", at + 2), text.size() - 2) + 2;
+        } else {
+            read += text[at++];
+        }
+    }
+    m_position = at;
     Commit();
     RecodeText(read);
     return read;
@@ -515,14 +517,13 @@ std::string Parser::ReadUntil(char character) {
 
 int Parser::ReadLocalizedText(std::string_view keyword, std::string& text) {
     int number = -1;
-    bool chosen = false;  // a text in the current language
     bool any = false;
     while (MatchKeyword(keyword)) {
         if (MatchKeyword("ID")) {
             number = static_cast<int>(ReadInt());
             if (HasUIString(number)) {
                 text = GetUIString(number);
-                any = chosen = true;
+                any = true;
             }
             continue;
         }
@@ -535,9 +536,8 @@ int Parser::ReadLocalizedText(std::string_view keyword, std::string& text) {
                 break;
             }
         }
-        if (!any || (current && !chosen)) text = entry;
+        if (!any || current) text = entry;
         any = true;
-        chosen |= current;
     }
     return number;
 }
@@ -765,5 +765,5 @@ void ReportParseErrorText(const std::string& text) {
     else if (IsLoadGuarded())
         throw DataError(text);
     else if (InterfaceReady && IsMainThread())
-        ShowErrorPopup("%s", text.c_str());
+        MistakeFound(text);
 }

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <memory>
+#include <sys/mman.h>
 
 #include "core/failure.h"
 #include "core/log.h"
@@ -14,15 +15,6 @@
 #define ASAN_POISON_MEMORY_REGION(address, size) ((void)(address), (void)(size))
 #define ASAN_UNPOISON_MEMORY_REGION(address, size) ((void)(address), (void)(size))
 #endif
-
-namespace {
-
-[[noreturn]] void OutOfMemory() {
-    ReportHeapUsage();
-    FatalError("Out of memory\n");
-}
-
-}  // namespace
 
 void* AllocZeroed(size_t size) {
     void* block = std::calloc(std::max<size_t>(size, 1), 1);
@@ -35,10 +27,15 @@ struct RawPool::Chunk {
     Chunk* next;
 };
 
+constexpr size_t LargePage = 2 << 20;
+
 RawPool::RawPool(size_t itemSize, size_t alignment, size_t itemsPerChunk)
-    : m_alignment(std::max(alignment, alignof(void*))), m_itemsPerChunk(std::max<size_t>(itemsPerChunk, 1)) {
+    : m_alignment(std::max(alignment, alignof(void*))), m_chunkAlignment(m_alignment), m_itemsPerChunk(itemsPerChunk) {
     size_t size = std::max(itemSize, sizeof(void*));
     m_itemSize = (size + m_alignment - 1) / m_alignment * m_alignment;
+    if (itemsPerChunk != FillLargePage) return;
+    m_chunkAlignment = LargePage;
+    m_itemsPerChunk = (LargePage - std::max(sizeof(Chunk), m_alignment)) / m_itemSize;
 }
 
 RawPool::~RawPool() {
@@ -46,14 +43,14 @@ RawPool::~RawPool() {
     while (Chunk* chunk = m_chunks) {
         m_chunks = chunk->next;
         ASAN_UNPOISON_MEMORY_REGION(chunk, header + m_itemSize * m_itemsPerChunk);
-        ::operator delete(chunk, std::align_val_t(m_alignment));
+        ::operator delete(chunk, std::align_val_t(m_chunkAlignment));
     }
 }
 
 void RawPool::AddChunk() {
     size_t header = std::max(sizeof(Chunk), m_alignment);
-    void* block = ::operator new(header + m_itemSize * m_itemsPerChunk, std::align_val_t(m_alignment), std::nothrow);
-    if (!block) OutOfMemory();
+    void* block = ::operator new(header + m_itemSize * m_itemsPerChunk, std::align_val_t(m_chunkAlignment));
+    if (m_chunkAlignment == LargePage) madvise(block, LargePage, MADV_HUGEPAGE);
     LatestAllocID.fetch_add(1, std::memory_order_relaxed);
     m_chunks = new (block) Chunk{m_chunks};
     char* items = static_cast<char*>(block) + header;
@@ -186,8 +183,7 @@ uint8_t* GetThreadScratchBuffer(size_t size) {
     if (Scratch.capacity < size || !Scratch.bytes) {
         size_t capacity = size / Step * Step + Step;
         Scratch.bytes.reset();
-        Scratch.bytes.reset(new (std::nothrow) uint8_t[capacity]);
-        if (!Scratch.bytes) OutOfMemory();
+        Scratch.bytes.reset(new uint8_t[capacity]);
         Scratch.capacity = capacity;
     }
     return Scratch.bytes.get();

@@ -15,6 +15,9 @@ void* AllocZeroed(size_t size);
 // Raw items of one size, cut from chunks that live as long as the pool.
 class RawPool {
   public:
+    // As many items to a chunk as fill a large page of memory, which the processor finds at once.
+    static constexpr size_t FillLargePage = 0;
+
     RawPool(size_t itemSize, size_t alignment, size_t itemsPerChunk);
     ~RawPool();
     RawPool(const RawPool&) = delete;
@@ -34,6 +37,7 @@ class RawPool {
 
     size_t m_itemSize;
     size_t m_alignment;
+    size_t m_chunkAlignment;
     size_t m_itemsPerChunk;
     size_t m_inUse = 0;
     void* m_free = nullptr;

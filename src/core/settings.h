@@ -91,6 +91,8 @@ inline Setting<bool> UseAtlasForTechIcons{"UseAtlasForTechIcons", true};
 
 inline Setting<float> SoundVolume{"SoundVolume", 180};  // 0 to 255
 inline Setting<float> MusicVolume{"MusicVolume", 80};
+inline Setting<bool> SoundMuted{"SoundMuted", false};
+inline Setting<bool> ButtonClickSound{"ButtonClickSound", true};
 
 inline Setting<bool> DetectTouchScreen{"DetectTouchScreen", false};
 inline Setting<bool> ScrollMapWithLeftClick{"ScrollMapWithLeftClick", false};
@@ -115,7 +117,7 @@ inline Setting<float> AutoSavePeriod{"AutoSavePeriod", 30};  // 1 to 120; others
 inline Setting<float> AutoFlushPeriod{"AutoFlushPeriod", 15};
 inline Setting<bool> InverseSaveOrder{"InverseSaveOrder", false};
 inline Setting<bool> AllowEventsInMultiplayer{"AllowEventsInMultiplayer", true};
-inline Setting<int> ConnectionTimeout{"ConnectionTimeout", 900};  // seconds
+inline Setting<int> ConnectionTimeout{"ConnectionTimeout", 900};  // UI ticks
 inline Setting<int> SpectatorConnectionTimeout{"SpectatorConnectionTimeout", 600};
 inline Setting<std::string> ForceNetworkRegion{"ForceNetworkRegion", ""};
 inline Setting<std::string> PlayerEmail{"PlayerEmail", ""};

@@ -1,5 +1,6 @@
 #include "core/start_up.h"
 
+#include <algorithm>
 #include <string>
 
 #include "core/failure.h"
@@ -13,6 +14,16 @@ bool MipsSwitch = false;
 static ReloadQuestion AskForReload = nullptr;
 void SetReloadQuestion(ReloadQuestion question) { AskForReload = question; }
 
+static void (*DrawLoadingStage)() = nullptr;
+void SetLoadingStageScreen(void (*draw)()) { DrawLoadingStage = draw; }
+
+static void StartStep(const StartUpStep& step) {
+    if (step.start) step.start();
+    if (LoadingStage == 0) return;
+    LoadingStage = std::min(LoadingStage + 1, LastLoadingStage);
+    if (DrawLoadingStage) DrawLoadingStage();
+}
+
 // Starts the data steps from `first` on, again and again while the player mends the files. Gives how many there are.
 static size_t StartDataSteps(std::span<const StartUpStep> steps, size_t first) {
     for (;;) {
@@ -20,8 +31,7 @@ static size_t StartDataSteps(std::span<const StartUpStep> steps, size_t first) {
         std::string message;
         try {
             const GuardedLoad guard;
-            for (; next < steps.size() && steps[next].readsData; ++next)
-                if (steps[next].start) steps[next].start();
+            for (; next < steps.size() && steps[next].readsData; ++next) StartStep(steps[next]);
             return next - first;
         } catch (const DataError& error) {
             message = error.what();
@@ -37,8 +47,7 @@ void StartSteps(std::span<const StartUpStep> steps) {
         if (steps[i].readsData) {
             i += StartDataSteps(steps, i);
         } else {
-            if (steps[i].start) steps[i].start();
-            ++i;
+            StartStep(steps[i++]);
         }
     }
 }
@@ -46,12 +55,4 @@ void StartSteps(std::span<const StartUpStep> steps) {
 void StopSteps(std::span<const StartUpStep> steps) {
     for (size_t i = steps.size(); i-- > 0;)
         if (steps[i].stop) steps[i].stop();
-}
-
-int RunProgram(int argc, char** argv) {
-    MipsSwitch = argc > 1 && EqualNoCase(argv[1], "-MIPS");
-    StartSteps(StartUpSteps());
-    StopSteps(StartUpSteps());
-    LogInfo("Normal exit\n\n");
-    return 0;
 }

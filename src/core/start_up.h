@@ -13,13 +13,7 @@ struct StartUpStep {
     bool readsData = false;
 };
 
-// Every subsystem's rows, in src/core/start_up_steps.cpp.
-std::span<const StartUpStep> StartUpSteps();
-
-// Runs the game from its first step to its last; gives the exit code.
-int RunProgram(int argc, char** argv);
-
-// The pieces of that, over any table. A step that has not started is not stopped.
+// Over any table. A step that has not started is not stopped.
 void StartSteps(std::span<const StartUpStep> steps);
 void StopSteps(std::span<const StartUpStep> steps);
 
@@ -27,7 +21,9 @@ void StopSteps(std::span<const StartUpStep> steps);
 using ReloadQuestion = bool (*)(const char* message);
 void SetReloadQuestion(ReloadQuestion question);
 
-// What the start-up screen shows: 0 for none, else its picture.
+// How far the loading screen's bar has come; 0 while there is no such screen. Each step moves it on and has it drawn.
 extern int LoadingStage;
+constexpr int LastLoadingStage = 11;
+void SetLoadingStageScreen(void (*draw)());
 // The switch "-MIPS" of the command line.
 extern bool MipsSwitch;

@@ -64,3 +64,9 @@ bool ParseNumber(std::string_view text, int64_t& value);  // exact over all 64 b
 std::string EscapeQuotedText(std::string_view text);
 
 void EraseFromIntVector(std::vector<int>& values, int value);
+
+// For tables that are asked with a view of a text.
+struct TextHash {
+    using is_transparent = void;
+    size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
+};

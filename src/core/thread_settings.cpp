@@ -5,10 +5,9 @@
 namespace {
 
 const std::thread::id MainThread = std::this_thread::get_id();  // static initialisation runs on it
-thread_local ThreadLocalSettings Settings;
 
 }  // namespace
 
-ThreadLocalSettings& ThreadSettings() { return Settings; }
+constinit thread_local ThreadLocalSettings TheThreadSettings;
 
 bool IsMainThread() { return std::this_thread::get_id() == MainThread; }

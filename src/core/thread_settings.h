@@ -9,7 +9,8 @@ struct ThreadLocalSettings {
     bool defersRequests = false;  // unit orders given here are queued for the main thread
     uint32_t disabledWeaponCategories = 0;  // the choice of weapons leaves these out
 };
-ThreadLocalSettings& ThreadSettings();
+extern constinit thread_local ThreadLocalSettings TheThreadSettings;
+inline ThreadLocalSettings& ThreadSettings() { return TheThreadSettings; }
 
 // True on the thread that started the program.
 bool IsMainThread();

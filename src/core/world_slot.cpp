@@ -1,20 +1,8 @@
 #include "core/world_slot.h"
 
-#include <atomic>
-
-#include "core/thread_settings.h"
-
-namespace {
-
 std::atomic<WorldState*> WorldTable[WorldSlotCount];
 
-}  // namespace
-
 void SetThreadWorldSlot(WorldSlot slot) { ThreadSettings().worldSlot = slot; }
-
-WorldState* GetCurrentWorld() { return GetWorldOfSlot(static_cast<WorldSlot>(ThreadSettings().worldSlot)); }
-
-WorldState* GetWorldOfSlot(WorldSlot slot) { return WorldTable[slot].load(std::memory_order_acquire); }
 
 void SetThreadWorldState(WorldState* world) {
     WorldTable[ThreadSettings().worldSlot].store(world, std::memory_order_release);

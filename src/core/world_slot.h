@@ -1,5 +1,9 @@
 #pragma once
 
+#include <atomic>
+
+#include "core/thread_settings.h"
+
 struct WorldState;
 
 // Every thread reaches the game's state through its world slot, an index into a table of six worlds. A thread that
@@ -17,10 +21,11 @@ enum WorldSlot {
 // Chooses the calling thread's slot, once, when the thread starts.
 void SetThreadWorldSlot(WorldSlot slot);
 
-// The world of the calling thread's slot, or null.
-WorldState* GetCurrentWorld();
+extern std::atomic<WorldState*> WorldTable[WorldSlotCount];
 // The world of any slot, or null.
-WorldState* GetWorldOfSlot(WorldSlot slot);
+inline WorldState* GetWorldOfSlot(WorldSlot slot) { return WorldTable[slot].load(std::memory_order_acquire); }
+// The world of the calling thread's slot, or null.
+inline WorldState* GetCurrentWorld() { return GetWorldOfSlot(static_cast<WorldSlot>(ThreadSettings().worldSlot)); }
 
 // Points the calling thread's slot at a world, and every slot that is still empty too. Null empties this slot alone.
 void SetThreadWorldState(WorldState* world);

@@ -9,6 +9,7 @@ struct Vec3;
 // What explosions, clouds and beams of the current world do in so much game time.
 void UpdateExplosions(float dt);
 void UpdateBeams(float dt);
+float RandomDirection();                      // whole degrees, in radians
 Beam CopyBeam(const Beam& source);            // between the units of the same ids in the current world
 float GetBeamWidth(const MissileType& type);  // pixels
 // At a unit or, without one, at the point.

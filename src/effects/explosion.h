@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "core/by_player.h"
 #include "core/globe.h"
 
 struct ExplosionEffect;
@@ -23,7 +24,7 @@ struct Explosion {
     int8_t territory = -1;
     Vec3 up{1, 0, 0};
     ExplosionType* type = nullptr;  // or a variant of it
-    std::array<bool, 10> visibleTo{};
+    ByPlayer<bool> visibleTo{};
     float progress = FirstProgress;
     int64_t flashEnd = 0;                     // UI tick; 0 no flash
     std::shared_ptr<ExplosionEffect> effect;  // made when it is first drawn
@@ -60,7 +61,7 @@ struct LaunchSmoke {
     float SizeMult = 1;
     UnitType* unitType = nullptr;  // its draw size scales the puffs
     Unit* unit = nullptr;
-    std::array<bool, 10> visibleTo{};
+    ByPlayer<bool> visibleTo{};
     float elapsed = 0;
 };
 

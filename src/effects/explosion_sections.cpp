@@ -19,9 +19,7 @@
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 
-static float RandomAngle() { return float(RandomBelow(360)) * Pi / 180; }
-
-static bool IsShownTo(const std::array<bool, MaxPlayers>& visibleTo, int player) {
+static bool IsShownTo(const ByPlayer<bool>& visibleTo, int player) {
     return PlayerTable[player].Active && visibleTo[size_t(player)];
 }
 
@@ -29,11 +27,11 @@ static int GetTerritoryAt(float x, float y) { return CurrentMap ? GetTerritoryOw
 
 // ---- Explosions ----
 
-static void WriteViewers(FileStruct& file, const std::array<bool, MaxPlayers>& visibleTo) {
+static void WriteViewers(FileStruct& file, const ByPlayer<bool>& visibleTo) {
     for (int player = 0; player < MaxPlayers; player++)
         if (IsShownTo(visibleTo, player)) file.Printf("  vis %d\n", player);
 }
-static void ReadViewers(Parser& reader, std::array<bool, MaxPlayers>& visibleTo) {
+static void ReadViewers(Parser& reader, ByPlayer<bool>& visibleTo) {
     while (reader.MatchKeyword("vis")) {
         const int64_t player = reader.ReadInt();
         if (player >= 0 && player < MaxPlayers) visibleTo[size_t(player)] = true;
@@ -120,7 +118,7 @@ static LaunchSmoke ReadSmoke(Parser& reader) {
     Vec3 offset;
     for (float* value : {&offset.x, &offset.y, &offset.z}) *value = reader.ReadFloat();
     for (size_t i = 0; i < smoke.puffs.size(); i++) {
-        smoke.puffs[i] = RotateVec3Copy(offset, smoke.position.vector, RandomAngle());
+        smoke.puffs[i] = RotateVec3Copy(offset, smoke.position.vector, RandomDirection());
         smoke.rise[i] = RandomUnitFloat() * 0.5f;
         smoke.spread[i] = RandomUnitFloat() * 0.75f + 0.5f;
     }
@@ -219,7 +217,7 @@ static void Exchange(BitExchange& form, PollutionCloud& cloud) {
 void WriteExplosionsToBitStream(BitStream& stream) {
     const WorldState& world = *GetCurrentWorld();
     BitExchange form = BitExchange::Writer(stream);
-    for (const std::list<Explosion>* list : {&world.explosions, &world.explosionsShared}) {
+    for (const PooledList<Explosion>* list : {&world.explosions, &world.explosionsShared}) {
         stream.WriteUInt32(uint32_t(list->size()));
         for (Explosion explosion : *list) {
             uint32_t type = uint32_t(explosion.type->id);
@@ -238,7 +236,7 @@ bool ReadExplosionsFromBitStream(BitStream& stream) {
     WorldState& world = *GetCurrentWorld();
     BitExchange form = BitExchange::Reader(stream);
     uint32_t count = 0;
-    for (std::list<Explosion>* list : {&world.explosions, &world.explosionsShared}) {
+    for (PooledList<Explosion>* list : {&world.explosions, &world.explosionsShared}) {
         list->clear();
         if (!stream.ReadCount(count, leastExplosionBits)) return false;
         while (count-- > 0) {
@@ -250,7 +248,7 @@ bool ReadExplosionsFromBitStream(BitStream& stream) {
             if (!explosion.type) continue;
             for (int player = 0; player < MaxPlayers; player++)
                 explosion.visibleTo[size_t(player)] = viewers >> player & 1;
-            if (explosion.type->RandomAngle) explosion.angle = RandomAngle();
+            if (explosion.type->RandomAngle) explosion.angle = RandomDirection();
             explosion.territory = int8_t(GetTerritoryAt(explosion.x, explosion.y));
             explosion.up = MapCoordsToVector(explosion.x, explosion.y);
             list->push_back(explosion);

@@ -1,6 +1,7 @@
 #include "effects/explosion_shape.h"
 
 #include "core/parser.h"
+#include "graph/movie.h"
 
 namespace {
 
@@ -20,8 +21,8 @@ struct Keys {
         if (reader.MatchKeyword(key)) value = reader.ReadBoolValue();
         return *this;
     }
-    Keys& operator()(const char* key, std::string& value) {
-        if (reader.MatchKeyword(key)) value = reader.ReadString();
+    Keys& operator()(const char* key, ShapeMovie& value) {
+        if (reader.MatchKeyword(key)) value.file = reader.ReadString();
         return *this;
     }
     Keys& operator()(const char* key, Color& value) {
@@ -31,6 +32,16 @@ struct Keys {
 };
 
 }  // namespace
+
+void LoadShapeMovies(ExplosionShape& shape) {
+    auto load = [](bool drawn, ShapeMovie& movie) {
+        if (drawn) movie.movie = GetMovie(movie.file);
+    };
+    for (ShapeMovie* movie : {&shape.base.ImageMov, &shape.base.WhiteMov}) load(shape.drawBase, *movie);
+    for (ShapeMovie* movie : {&shape.waterRing.ImageMov, &shape.waterRing.WhiteMov}) load(shape.drawWaterRing, *movie);
+    for (ShapeMovie* movie : {&shape.hat.ImageMov, &shape.hat.WhiteMov}) load(shape.drawHat, *movie);
+    for (ShapeRing& ring : shape.rings) load(ring.draw, ring.WhiteMov);
+}
 
 ExplosionShape::ExplosionShape() {
     rings[0].size = 1.7578125f;
@@ -91,4 +102,5 @@ void ReadExplosionShape(ExplosionShape& shape, Parser& reader) {
         read("ColorProgressSpeedMultiplier", light.ColorProgressSpeedMultiplier)("MinHeight", light.MinHeight);
         read("MaxHeight", light.MaxHeight)("StartCol", light.StartCol)("EndCol", light.EndCol);
     }
+    LoadShapeMovies(shape);
 }

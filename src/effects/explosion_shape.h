@@ -7,9 +7,15 @@
 #include "core/color.h"
 
 class Parser;
+struct Movie;
 
 // An explosion in three dimensions, built of sprites: fireball and stem, the cap with its fallout or a ring of water,
-// up to three rings that run outwards, and a light. Movies are named by their files.
+// up to three rings that run outwards, and a light.
+
+struct ShapeMovie {
+    std::string file;
+    const Movie* movie = nullptr;  // of an element that is drawn, once the shape is read
+};
 
 struct ShapeBase {
     int32_t LOD = 16;
@@ -17,8 +23,8 @@ struct ShapeBase {
     float RotationSpeed = 1;
     float GrowthSpeed = 1;
     float StemWidthMult = 1;
-    std::string ImageMov = "Images/Explosion/Emulation_black_combined_512.midx";
-    std::string WhiteMov = "Images/Explosion/Emulation_White.midx";
+    ShapeMovie ImageMov{"Images/Explosion/Emulation_black_combined_512.midx"};
+    ShapeMovie WhiteMov{"Images/Explosion/Emulation_White.midx"};
 };
 
 struct ShapeWaterRing {
@@ -27,8 +33,8 @@ struct ShapeWaterRing {
     float ElementSizeMult = 1;
     float CrownHeight = 1;
     float CrownSize = 1;
-    std::string ImageMov = "Images/Explosion/Emulation_water.midx";
-    std::string WhiteMov = "Images/Explosion/Emulation_solid_white.midx";
+    ShapeMovie ImageMov{"Images/Explosion/Emulation_water.midx"};
+    ShapeMovie WhiteMov{"Images/Explosion/Emulation_solid_white.midx"};
 };
 
 struct ShapeHat {
@@ -41,8 +47,8 @@ struct ShapeHat {
     float FalloutLengthSpeed = 0;
     float YellowTint = 0;
     bool FireRing = false;
-    std::string ImageMov = "Images/Explosion/Emulation_combined_512.midx";
-    std::string WhiteMov = "Images/Explosion/Emulation_White.midx";
+    ShapeMovie ImageMov{"Images/Explosion/Emulation_combined_512.midx"};
+    ShapeMovie WhiteMov{"Images/Explosion/Emulation_White.midx"};
 };
 
 struct ShapeRing {
@@ -55,7 +61,7 @@ struct ShapeRing {
     float Intensity = 0.65f;
     float ShrinkSpeed = 1;
     bool BothPositive = false;
-    std::string WhiteMov = "Images/Explosion/Emulation_white.midx";
+    ShapeMovie WhiteMov{"Images/Explosion/Emulation_white.midx"};
     // Within the whole shape.
     bool draw = true;
     float size = 1;
@@ -87,5 +93,7 @@ struct ExplosionShape {
     ShapeLight light;
 };
 
-// Elements without a section are switched off.
+// Elements without a section are switched off. A missing movie is a fault of the data.
 void ReadExplosionShape(ExplosionShape& shape, Parser& reader);
+
+void LoadShapeMovies(ExplosionShape& shape);

@@ -130,7 +130,10 @@ const DefinitionFormat<ExplosionType>& Format() {
          [](Parser& reader, ExplosionType& type) {
              type.shape = std::make_unique<ExplosionShape>();
              Parser shape;
-             if (shape.OpenFile(reader.ReadString().c_str())) ReadExplosionShape(*type.shape, shape);
+             if (shape.OpenFile(reader.ReadString().c_str()))
+                 ReadExplosionShape(*type.shape, shape);
+             else
+                 LoadShapeMovies(*type.shape);
          }},
         {"delete", ReadDelete},
         {"reset", ReadReset},
@@ -210,7 +213,7 @@ void ReadVariant(Parser& reader, ExplosionType& type) {
     ReadBody(reader, *variant);
 }
 
-void ReadExplosion(Parser& reader) {
+void ReadExplosionType(Parser& reader) {
     std::string name = ReadDefinitionName(reader).substr(0, ExplosionType::MaxNameLength);
     ExplosionType* type = FindExplosionTypeByName(name);
     bool modify = reader.MatchKeyword("MODIFY");
@@ -238,7 +241,7 @@ void ReadPollutionSettings() {
 void ReadExplosionFile(Parser& reader) {
     ReadDefinitionFile(reader, ReadExplosionFile, [&] {
         if (reader.MatchKeyword("[EXPLOSION]"))
-            ReadExplosion(reader);
+            ReadExplosionType(reader);
         else if (reader.MatchKeyword("PollutionMultiplier"))
             ThePollutionSettings.PollutionMultiplier = reader.ReadFloat();
         else
@@ -350,7 +353,7 @@ ExplosionType* FindExplosionTypeById(int32_t id) {
 float GetProjectedValue(const ExplosionType& type, int property, int player) {
     float value = GetBaseValue(type, property);
     if (!type.modifiers) return value;
-    ModifierContext context = ModifierContext::ForLocalPlayer();
+    ModifierContext context = ModifierContext::InitForLocalPlayer();
     ApplyTechnologyImprovements(*type.modifiers, property, value, player == -1 ? LocalPlayer : player, context);
     return value;
 }
@@ -360,7 +363,7 @@ float GetProjectedValueForUnit(const ExplosionType& type, int property, const Un
     if (!type.modifiers) return value;
     const Unit* launcher = &unit;
     while (launcher->MissileType && launcher->Host) launcher = launcher->Host;
-    ModifierContext context = ModifierContext::ForLocalPlayer();
+    ModifierContext context = ModifierContext::InitForLocalPlayer();
     EvaluateModifierTreeForUnit(*type.modifiers, property, value, *launcher, target, context);
     return value;
 }

@@ -3,30 +3,26 @@
 #include <algorithm>
 
 #include "core/random.h"
+#include "core/ui_clock.h"
 #include "core/world_slot.h"
 #include "effects/effect_steps.h"
 #include "effects/explosion.h"
 #include "effects/explosion_type.h"
-#include "graph/sound.h"
-#include "hud/hud.h"
 #include "players/player.h"
-#include "render/big_texture.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "units/unit.h"
 #include "units/unit_place.h"
 #include "world/map_struct.h"
 
 // What detonations leave in a world: explosions that play, clouds that become fallout, and the smoke of launches.
 
-static float RandomAngle() { return float(RandomBelow(360)) * Pi / 180; }
-
 static void ShowToAll(Explosion& explosion) {
     std::fill_n(explosion.visibleTo.begin(), std::clamp(PlayerCount, 0, MaxPlayers), true);
 }
 
 // One carrier's warheads share the light of the first explosion.
-static void ShareLight(Explosion& explosion, std::list<Explosion>& others, int32_t group) {
+static void ShareLight(Explosion& explosion, PooledList<Explosion>& others, int32_t group) {
     explosion.lightCount = 1;
     if (group == 0) return;
     explosion.lightGroup = group;
@@ -62,11 +58,10 @@ static void CountStrike(const Explosion& explosion) {
                                float(std::max(1, CountActivePlayers())) / 77.5f * map.PollutionSpeedCoeff *
                                ThePollutionSettings.PollutionMultiplier;
         map.TicksWithoutWarheads = 0;
-        if (type.PollutionSize > 0) AddRadiationPulse();
+        if (type.PollutionSize > 0) Happened.radiationRose();
     }
     if (LocalPlayer < 0 || explosion.territory != LocalPlayer || !type.TriggerNuclearAttackAlert) return;
-    constexpr int alarm = 76;
-    if (!map.NuclearWarningPlayed) PlaySoundEffect(alarm);
+    if (!map.NuclearWarningPlayed) Happened.warheadsAreComing();
     map.NuclearWarningPlayed = true;
     map.TicksWithoutWarheadsForPlayer = 0;
 }
@@ -78,7 +73,7 @@ Explosion* CreateExplosion(int32_t lightGroup, float mapX, float mapY, float hei
         type = type->variants[size_t(variant)].get();
 
     const bool hasShape = type->shape != nullptr;
-    std::list<Explosion>& list = hasShape ? world->explosionsShared : world->explosions;
+    PooledList<Explosion>& list = hasShape ? world->explosionsShared : world->explosions;
     auto place = hasShape ? list.end()
                           : std::ranges::find_if(list, [&](const Explosion& other) { return other.height > height; });
     Explosion& explosion = *list.emplace(place);
@@ -87,7 +82,7 @@ Explosion* CreateExplosion(int32_t lightGroup, float mapX, float mapY, float hei
     explosion.height = height;
     explosion.up = MapCoordsToVector(mapX, mapY);
     explosion.type = type;
-    explosion.angle = type->RandomAngle ? RandomAngle() : 0;
+    explosion.angle = type->RandomAngle ? RandomDirection() : 0;
     explosion.territory = CurrentMap ? int8_t(GetTerritoryOwnerAt(mapX, mapY)) : int8_t(-1);
 
     constexpr int32_t brightKilotons = 10;
@@ -101,13 +96,12 @@ Explosion* CreateExplosion(int32_t lightGroup, float mapX, float mapY, float hei
     if (explosion.territory >= 0 && explosion.territory < PlayerCount)
         explosion.visibleTo[size_t(explosion.territory)] = true;
     if (world->isHead || !CurrentMap) return &explosion;
-    if (CurrentMap->Texture)
-        InvalidateBigTextureArea(*CurrentMap->Texture, {mapX, mapY}, type->scorchSize * RadiansPerKm);
+    DimLightsAround(*CurrentMap, {mapX, mapY}, type->scorchSize * RadiansPerKm);
     CountStrike(explosion);
     return &explosion;
 }
 
-static void AddViewers(std::array<bool, MaxPlayers>& visibleTo, const Unit& unit) {
+static void AddViewers(ByPlayer<bool>& visibleTo, const Unit& unit) {
     for (int player = 0; player < PlayerCount; player++)
         visibleTo[size_t(player)] |= unit.Visibility[size_t(player)].vis != 0;
 }
@@ -142,7 +136,7 @@ static bool StepCloud(PollutionCloud& cloud, float dt) {
     return false;
 }
 
-static void StepExplosions(std::list<Explosion>& explosions, float dt) {
+static void StepExplosions(PooledList<Explosion>& explosions, float dt) {
     for (Explosion& explosion : explosions) {
         if (explosion.progress >= explosion.type->TimeTotal) continue;
         explosion.progress += dt;
@@ -153,6 +147,8 @@ static void StepExplosions(std::list<Explosion>& explosions, float dt) {
                (explosion.flashEnd == 0 || explosion.flashEnd <= UITick);
     });
 }
+
+float RandomDirection() { return float(RandomBelow(360)) * Pi / 180; }
 
 void UpdateExplosions(float dt) {
     WorldState& world = *GetCurrentWorld();
@@ -169,7 +165,7 @@ void CreateLaunchSmoke(const GlobePoint& place, const Vec3& direction, Unit& lau
     smoke.position = place;
     smoke.position.height += GetTerrainHeight(launcher);
     for (int i = 0; i < LaunchSmoke::Puffs; i++) {
-        smoke.puffs[size_t(i)] = RotateVec3Copy(direction, place.vector, RandomAngle());
+        smoke.puffs[size_t(i)] = RotateVec3Copy(direction, place.vector, RandomDirection());
         smoke.rise[size_t(i)] = RandomUnitFloat() * 0.5f;
         smoke.spread[size_t(i)] = RandomUnitFloat() * 0.65f + 0.5f;
     }

@@ -5,13 +5,13 @@
 #include "core/globe.h"
 
 class TextExchange;
-struct MapStruct;
+
 struct TrailSettings;
 struct Unit;
-struct WorldState;
 
 // The way that a missile has flown, in the world that is shown.
 struct Trail {
+    static constexpr float GlobeRadiusKm = 6370;  // saves and shaders have heights in radii
     struct Point {
         GlobePoint place;
         float toNext = 0;  // radians
@@ -27,5 +27,3 @@ struct Trail {
 // With where the missile is now, if the player may see that. Any thread that steps the missile.
 void ExtendTrail(Unit& missile);
 void ExchangeTrail(TextExchange& form, Unit& missile);
-
-void DrawTrails(const WorldState& world, const MapStruct& map);

@@ -7,8 +7,8 @@
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_primitives.h>
 
-#include "graph/batch_maximum.h"
 #include "graph/batch_mesh.h"
+#include "graph/card_mesh.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "graph/shader.h"
@@ -28,6 +28,15 @@ ALLEGRO_BITMAP* texture = nullptr;
 bool allMarked = true;
 bool someMarked = false;
 int draws = 0;
+BatchBall ball;
+
+void LayOnBall(std::span<BatchVertex> laid) {
+    if (ball.radius <= 0) return;
+    for (BatchVertex& vertex : laid) {
+        const float x = vertex.x - ball.x, y = vertex.y - ball.y;
+        vertex.z += std::sqrt(std::max(0.0f, ball.radius * ball.radius - x * x - y * y)) - ball.radius;
+    }
+}
 
 // Whether the shader knows the mark of plain vertices.
 bool KnowsMark(const Shader* shader) {
@@ -37,7 +46,11 @@ bool KnowsMark(const Shader* shader) {
 
 void Draw(const BatchVertex* from, const int* indices, int count) {
     if (GetBlendMode() == BlendMode::Maximum) {
-        DrawMaximum(from, indices, count, texture);
+        static const VertexLayout layout{sizeof(BatchVertex),
+                                         {{"al_pos", 3, offsetof(BatchVertex, x)},
+                                          {"al_texcoord", 2, offsetof(BatchVertex, u)},
+                                          {"al_color", 4, offsetof(BatchVertex, color)}}};
+        DrawTrianglesFromMemory(layout, from, {indices, size_t(count)}, texture);
         draws++;
         return;
     }
@@ -81,7 +94,13 @@ void AddQuad(float x, float y, float z, float width, float height, const SpriteR
 }
 }  // namespace
 
+void SetBatchBall(const BatchBall& next) {
+    FlushSpriteBatch();
+    ball = next;
+}
+
 void FlushSpriteBatch() {
+    LayOnBall({vertices, size_t(vertexCount)});
     if (indexCount > 0 && al_get_target_bitmap()) Draw(vertices, indexStorage, indexCount);
     vertexCount = indexCount = 0;
     allMarked = true;
@@ -254,6 +273,7 @@ void BatchLine(float x0, float y0, float x1, float y1, const Color& start, const
 }
 
 void FlushLineBatch() {
+    LayOnBall(lines);
     if (!lines.empty()) al_draw_prim(lines.data(), nullptr, nullptr, 0, int(lines.size()), ALLEGRO_PRIM_LINE_LIST);
     lines.clear();
 }

@@ -31,6 +31,12 @@ void FlushBatchAndSetTexture(ALLEGRO_BITMAP* texture);
 // Before a bitmap is destroyed: nothing that waits may need it. DestroyVideoBitmap does it.
 void ForgetBatchTexture(ALLEGRO_BITMAP* bitmap);
 
+// While it has a radius, z counts from the near side of this ball, whose nearest point lies at z = 0.
+struct BatchBall {
+    float x = 0, y = 0, radius = 0;
+};
+void SetBatchBall(const BatchBall& ball);
+
 // Room for a mesh of one's own, with the texture set before: write all of it before anything else is queued. Indices
 // count from `base`. No more than the batch holds.
 struct BatchRoom {

@@ -4,11 +4,11 @@
 #include <cstring>
 
 #include <allegro5/allegro.h>
-#include <allegro5/allegro_opengl.h>
 
 #include "core/failure.h"
 #include "core/log.h"
 #include "graph/batch2d.h"
+#include "graph/opengl.h"
 #include "graph/pixels.h"
 
 int64_t VideoMemoryUsed = 0;
@@ -59,6 +59,9 @@ class LockedBitmap {
     LockedBitmap(ALLEGRO_BITMAP* bitmap, int flags) : bitmap(bitmap) {
         region = bitmap ? al_lock_bitmap(bitmap, ByteOrder, flags) : nullptr;
     }
+    LockedBitmap(ALLEGRO_BITMAP* bitmap, int x, int y, int width, int height) : bitmap(bitmap) {
+        region = al_lock_bitmap_region(bitmap, x, y, width, height, ByteOrder, ALLEGRO_LOCK_WRITEONLY);
+    }
     ~LockedBitmap() {
         if (region) al_unlock_bitmap(bitmap);
     }
@@ -94,18 +97,11 @@ void DestroyVideoBitmap(ALLEGRO_BITMAP* bitmap) {
     al_destroy_bitmap(bitmap);
 }
 
-void SetVideoMemoryBudget(int availableMegabytes) {
-    constexpr int Least = 96, ProbeWidth = 4096, ProbeHeight = 2048, MostProbes = 48;
-    if (availableMegabytes > Least) {
-        VideoMemoryBudget = int64_t(availableMegabytes) << 20;
-        return;
-    }
+static int ProbeVideoMegabytes() {
+    constexpr int ProbeWidth = 4096, ProbeHeight = 2048, MostProbes = 48;
     // A driver that draws on the processor takes any amount, from the program's own memory.
     auto* renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-    if (renderer && (strstr(renderer, "llvmpipe") || strstr(renderer, "softpipe"))) {
-        VideoMemoryBudget = int64_t(512) << 20;
-        return;
-    }
+    if (renderer && (strstr(renderer, "llvmpipe") || strstr(renderer, "softpipe"))) return 512;
     std::vector<ALLEGRO_BITMAP*> probes;
     while (int(probes.size()) < MostProbes) {
         ALLEGRO_BITMAP* probe =
@@ -115,8 +111,17 @@ void SetVideoMemoryBudget(int availableMegabytes) {
     }
     int64_t fitted = int64_t(probes.size()) * ProbeWidth * ProbeHeight * 4;
     for (ALLEGRO_BITMAP* probe : probes) al_destroy_bitmap(probe);
-    VideoMemoryBudget = std::max(int64_t(Least) << 20, fitted * 2 / 3);
-    LogInfo("Memory for textures: %d MiB\n", int(VideoMemoryBudget >> 20));
+    return int((fitted * 2 / 3) >> 20);
+}
+
+int SetVideoMemoryBudget(int megabytes) {
+    constexpr int Least = 96;
+    if (megabytes <= Least) {
+        megabytes = std::max(Least, ProbeVideoMegabytes());
+        LogInfo("Memory for textures: %d MiB\n", megabytes);
+    }
+    VideoMemoryBudget = int64_t(megabytes) << 20;
+    return megabytes;
 }
 
 ALLEGRO_BITMAP* MakeBitmap(const Pixels& pixels, bool mipmaps, bool repeats) {
@@ -139,7 +144,11 @@ Pixels ReadBitmapPixels(ALLEGRO_BITMAP* bitmap) {
 bool WriteBitmapPixels(ALLEGRO_BITMAP* bitmap, const Pixels& pixels) {
     if (!bitmap || al_get_bitmap_width(bitmap) != pixels.width || al_get_bitmap_height(bitmap) != pixels.height)
         return false;
-    LockedBitmap target(bitmap, ALLEGRO_LOCK_WRITEONLY);
+    return WriteBitmapPixels(bitmap, pixels, 0, 0);
+}
+
+bool WriteBitmapPixels(ALLEGRO_BITMAP* bitmap, const Pixels& pixels, int left, int top) {
+    LockedBitmap target(bitmap, left, top, pixels.width, pixels.height);
     if (!target) return false;
     for (int y = 0; y < pixels.height; y++) {
         const uint8_t* from = pixels.At(0, y);

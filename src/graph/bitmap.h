@@ -21,14 +21,17 @@ extern int64_t VideoMemoryUsed;
 extern int64_t VideoMemoryBudget;
 extern int VideoBitmapCount;
 extern bool VideoMemoryExhausted;
-// Fixes the budget from "AvailableVideoMem" in MiB; at 96 or less it finds out how much the card takes.
-void SetVideoMemoryBudget(int availableMegabytes);
+// Fixes the budget from "AvailableVideoMem" in MiB; at 96 or less it finds out how much the card takes. Gives the
+// MiB that hold.
+int SetVideoMemoryBudget(int megabytes);
 
 // A bitmap of the picture, with colours multiplied by opacity. Null when the card and the memory have no room.
 ALLEGRO_BITMAP* MakeBitmap(const Pixels& pixels, bool mipmaps = false, bool repeats = false);
 Pixels ReadBitmapPixels(ALLEGRO_BITMAP* bitmap);
 // Writes the pixels into a bitmap of the same size, multiplied by opacity.
 bool WriteBitmapPixels(ALLEGRO_BITMAP* bitmap, const Pixels& pixels);
+// The same into a part of a larger one.
+bool WriteBitmapPixels(ALLEGRO_BITMAP* bitmap, const Pixels& pixels, int left, int top);
 void UpdateMipmaps(ALLEGRO_BITMAP* bitmap);
 
 // 0 on success, 1 and 2 when the source or the destination is missing, 3 when one can't be locked.

@@ -13,11 +13,6 @@ inline Color ScaledColor(Color color, float factor) {
 Color LerpColor(const Color& from, const Color& to, float t);
 inline float GetLuminance(const Color& color) { return 0.299f * color.r + 0.587f * color.g + 0.114f * color.b; }
 
-// "RRGGBB" or "RRGGBBAA" with or without a leading "#". Returns false, with the colour untouched, for shorter texts.
-bool ParseHexColour(const char* text, Color& color, float defaultAlpha = 1);
-// Eight hexadecimal digits.
-std::string ColorToHexText(const Color& color);
-
 inline constexpr Color PaletteWhite = Rgb(255, 255, 255);
 inline constexpr Color PaletteBlack = Rgb(0, 0, 0);
 inline constexpr Color PaletteClear = Rgb(0, 0, 0, 0);

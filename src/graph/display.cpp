@@ -44,14 +44,19 @@ constexpr ReferenceLayout ReferenceLayouts[] = {{4, 3, 2400},  {3, 2, 2700}, {16
                                                 {16, 9, 3200}, {7, 3, 4200}, {32, 9, 6400}};
 constexpr float ReferenceHeight = 1800;
 
-void PlaceWindow(int width, int height) {
+int ChosenMonitor() { return MonitorNum >= 0 && MonitorNum < al_get_num_video_adapters() ? int(MonitorNum) : 0; }
+
+ALLEGRO_MONITOR_INFO GetDesktop() {
+    ALLEGRO_MONITOR_INFO desktop;
+    const bool known =
+        al_get_monitor_info(ChosenMonitor(), &desktop) && desktop.x2 > desktop.x1 && desktop.y2 > desktop.y1;
+    return known ? desktop : ALLEGRO_MONITOR_INFO{0, 0, 1920, 1080};
+}
+
+void PlaceWindow(const ALLEGRO_MONITOR_INFO& desktop, int width, int height) {
     std::array<int, 2> place = WindowStartPosition.Get();
-    ALLEGRO_MONITOR_INFO monitor;
-    int number = MonitorNum >= 0 && MonitorNum < al_get_num_video_adapters() ? int(MonitorNum) : 0;
-    if (place[0] < 0 && place[1] < 0 && al_get_monitor_info(number, &monitor)) {
-        place[0] = std::max(monitor.x1, (monitor.x1 + monitor.x2 - width) / 2);
-        place[1] = std::max(monitor.y1, (monitor.y1 + monitor.y2 - height) / 2);
-    }
+    if (place[0] < 0 && place[1] < 0)
+        place = {(desktop.x1 + desktop.x2 - width) / 2, (desktop.y1 + desktop.y2 - height) / 2};
     al_set_new_window_position(place[0], place[1]);
 }
 
@@ -64,18 +69,16 @@ ALLEGRO_DISPLAY* OpenDisplay(int width, int height, bool fullScreen) {
     al_set_new_display_flags(flags);
     al_set_new_display_option(ALLEGRO_DEPTH_SIZE, 24, ALLEGRO_SUGGEST);
     al_set_new_display_option(ALLEGRO_VSYNC, VSYNC, ALLEGRO_SUGGEST);
-    if (fullScreen) {
-        ALLEGRO_MONITOR_INFO monitor;
-        int number = MonitorNum >= 0 && MonitorNum < al_get_num_video_adapters() ? int(MonitorNum) : 0;
-        al_set_new_display_adapter(number);
-        if ((width < 1 || height < 1) && al_get_monitor_info(number, &monitor)) {
-            width = monitor.x2 - monitor.x1;
-            height = monitor.y2 - monitor.y1;
-        }
-        if (width < 1 || height < 1) return nullptr;
-    } else {
-        PlaceWindow(width, height);
-    }
+
+    const ALLEGRO_MONITOR_INFO desktop = GetDesktop();
+    const Size2 largest{desktop.x2 - desktop.x1, desktop.y2 - desktop.y1};
+    const bool whole = width < 1 || height < 1;
+    width = whole ? largest.width : std::min(width, largest.width);
+    height = whole ? largest.height : std::min(height, largest.height);
+    if (fullScreen)
+        al_set_new_display_adapter(ChosenMonitor());
+    else
+        PlaceWindow(desktop, width, height);
     return al_create_display(width, height);
 }
 

@@ -20,12 +20,14 @@ struct UIScaleFactors {
 
 extern UIScaleFactors UIScale;
 extern Size2 DisplaySize;
+inline float ScreenWidth() { return static_cast<float>(DisplaySize.width); }
+inline float ScreenHeight() { return static_cast<float>(DisplaySize.height); }
 // While set, mouse positions are converted to 800 x 600 units: from the making of a display until its desktop stands.
 extern bool VirtualCoordinates;
 
 // Makes the display, or makes it anew: full screen when "FullScreen" is on or a side is below 1 (0 x 0 is the desktop's
-// size), else a window. Everything registered below is made after it. Returns whether a display exists afterwards;
-// false only with mayFail, otherwise a failure ends the program.
+// size), else a window, no larger than the desktop. Everything registered below is made after it. Returns whether a
+// display exists afterwards; false only with mayFail, otherwise a failure ends the program.
 bool CreateDisplay(int width, int height, bool mayFail = false);
 void DestroyDisplay();
 ALLEGRO_DISPLAY* GetDisplay();
@@ -52,7 +54,8 @@ void CreateRenderResources();
 void SetClipRect(float x, float y, float width, float height);
 void SetClipRect();
 
-// Maximum keeps the stronger of what is drawn and what is there, part by part. It counts for the 2D batch alone.
+// Maximum keeps the stronger of what is drawn and what is there, part by part. It counts for the 2D batch and
+// card_mesh.h alone.
 enum class BlendMode { Normal, Additive, Replace, Multiply, Maximum };
 void SetBlendMode(BlendMode mode);
 BlendMode GetBlendMode();

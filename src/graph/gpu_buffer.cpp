@@ -77,9 +77,9 @@ void GpuBuffer::DropAll() {
 }
 
 namespace {
-[[maybe_unused]] const bool registered = (RegisterGpuResources(
-                                              "buffers", [] {}, GpuBuffer::DropAll),
-                                          true);
+[[maybe_unused]] const bool buffersRegistered = (RegisterGpuResources(
+                                                     "buffers", [] {}, GpuBuffer::DropAll),
+                                                 true);
 }
 
 std::shared_ptr<GpuBuffer> GpuBuffer::OfVertices(ALLEGRO_VERTEX_DECL* declaration, int stride, int count,

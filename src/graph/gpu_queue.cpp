@@ -66,11 +66,6 @@ void RunGpuQueue(double seconds) {
     TrimLazyImages();
 }
 
-void DrainGpuQueue() {
-    while (RunNextTask()) {
-    }
-}
-
 void CloseGpuQueue() {
     std::deque<std::function<void()>> dropped;
     std::lock_guard guard(lock);

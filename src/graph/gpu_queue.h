@@ -12,8 +12,6 @@ bool RunOnMainThread(const std::function<void()>& task);
 // The main thread calls it once a frame. Runs waiting tasks until the time is used up, at least one, and lets images
 // that nobody draws leave the card.
 void RunGpuQueue(double seconds = 0.004);
-// Runs all that waits.
-void DrainGpuQueue();
 // Drops what waits and lets nobody wait any more; the program is ending. A new display opens the queue again.
 void CloseGpuQueue();
 void OpenGpuQueue();

@@ -118,7 +118,8 @@ std::unique_ptr<LoadedImage> Load(LazyImage& image) {
     std::shared_ptr<Pixels> waiting = std::move(image.waiting);
     if (recipe.painted) {
         loaded->bitmap = CreatePaintable(recipe, image.wantsMipmaps);
-        if (loaded->bitmap && !(waiting && WriteBitmapPixels(loaded->bitmap, *waiting))) ClearBitmap(loaded->bitmap);
+        loaded->blank = loaded->bitmap && !(waiting && WriteBitmapPixels(loaded->bitmap, *waiting));
+        if (loaded->blank) ClearBitmap(loaded->bitmap);
     } else {
         std::optional<Pixels> pixels;
         if (waiting)
@@ -150,7 +151,7 @@ void Unload(LazyImage& image) {
 // Takes a painted image off the card but keeps what was painted.
 void UnloadKeeping(LazyImage& image) {
     if (!image.loaded) return;
-    if (ParseRecipe(image.name).painted) {
+    if (ParseRecipe(image.name).painted && !image.loaded->blank) {
         UnlockLoadedImage(image.loaded.get());
         Pixels pixels = ReadBitmapPixels(image.loaded->bitmap);
         if (!pixels.empty()) image.waiting = std::make_shared<Pixels>(std::move(pixels));
@@ -162,9 +163,9 @@ void DropImages() {
     std::lock_guard guard(Cache().lock);
     for (auto& [name, image] : Cache().images) UnloadKeeping(*image);
 }
-[[maybe_unused]] const bool registered = (RegisterGpuResources(
-                                              "images", [] {}, DropImages),
-                                          true);
+[[maybe_unused]] const bool imagesRegistered = (RegisterGpuResources(
+                                                    "images", [] {}, DropImages),
+                                                true);
 }  // namespace
 
 LazyImage* GetLazyImage(const std::string& name) {
@@ -225,6 +226,7 @@ ALLEGRO_LOCKED_REGION* LockLoadedImage(LoadedImage* loaded, int pixelFormat, int
     FlushSpriteBatch();
     ALLEGRO_LOCKED_REGION* region = al_lock_bitmap(loaded->bitmap, pixelFormat, flags);
     loaded->locked = region;
+    loaded->blank &= !region;
     return region;
 }
 
@@ -239,7 +241,7 @@ void PaintLazyImage(LazyImage* image, Pixels pixels) {
     HandToMainThread([image, shared] {
         FlushSpriteBatch();
         if (LoadedImage* loaded = AcquireLazyImage(image))
-            WriteBitmapPixels(loaded->bitmap, *shared);
+            loaded->blank &= !WriteBitmapPixels(loaded->bitmap, *shared);
         else
             image->waiting = shared;
     });

@@ -15,7 +15,8 @@ struct LoadedImage {
     int width = 32;
     int height = 32;
     bool mipmapped = false;
-    bool locked = false;   // a painted image starts locked, ready to be painted
+    bool locked = false;
+    bool blank = false;    // an image to paint on that nobody has painted yet
     bool standIn = false;  // the file is missing or broken
     int contrast = 0;
     int64_t bytes = 0;

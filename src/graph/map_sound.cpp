@@ -8,11 +8,9 @@
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_audio.h>
 
+#include "core/ui_clock.h"
 #include "graph/sound.h"
 #include "graph/sound_mixing.h"
-#include "rules/unit_type.h"
-#include "ui/ui_clock.h"
-#include "units/unit.h"
 
 namespace {
 
@@ -161,11 +159,6 @@ void PlayPositionalSound(double x, double y, int sound, float size, float volume
 
 void RefreshAmbientSound(uint32_t source, double x, double y, int sound, float volume) {
     Request({x, y, sound, 0.5f, volume, 1, 0, 0, source});
-}
-
-void UpdateAmbientSound(const Unit& unit) {
-    if (!unit.Type || unit.Type->Sound < 0) return;
-    RefreshAmbientSound(unit.UID, unit.Position.mapX, unit.Position.mapY, unit.Type->Sound, unit.Type->Volume);
 }
 
 void UpdatePositionalSounds() {

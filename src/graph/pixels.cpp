@@ -19,11 +19,12 @@
 #include "platform/image_resize.h"
 
 namespace {
-constexpr int LongestSide = 16384;
+constexpr int PixelLongestSide = 16384;
 constexpr int64_t LargestArea = int64_t(1) << 27;
 
 bool IsSizeSane(int64_t width, int64_t height) {
-    return width > 0 && height > 0 && width <= LongestSide && height <= LongestSide && width * height <= LargestArea;
+    return width > 0 && height > 0 && width <= PixelLongestSide && height <= PixelLongestSide &&
+           width * height <= LargestArea;
 }
 
 bool StartsWith(const uint8_t* data, size_t size, const char* magic, size_t length, size_t offset = 0) {
@@ -52,6 +53,7 @@ bool DecodePng(const uint8_t* data, size_t size, Pixels* pixels, int& width, int
     bool good = IsSizeSane(image.width, image.height);
     if (good && pixels) {
         image.format = PNG_FORMAT_RGBA;
+        image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // or deep pictures that name no gamma come out too bright
         *pixels = Pixels(width, height);
         good = png_image_finish_read(&image, nullptr, pixels->data.data(), 0, nullptr);
     }

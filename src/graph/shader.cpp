@@ -14,6 +14,7 @@
 #include "core/log.h"
 #include "graph/batch2d.h"
 #include "graph/display.h"
+#include "graph/opengl.h"
 
 ShaderTable ShaderSet;
 
@@ -102,16 +103,17 @@ void DropShaders() {
         shader->program = nullptr;
     }
 }
-[[maybe_unused]] const bool registered = (RegisterGpuResources("shaders", BuildShaders, DropShaders), true);
+[[maybe_unused]] const bool shadersRegistered = (RegisterGpuResources("shaders", BuildShaders, DropShaders), true);
+
+Shader* Add(Shader made, std::string& failure) {
+    if (GetDisplay()) failure = Build(made);
+    return failure.empty() ? AllShaders().emplace_back(std::make_unique<Shader>(std::move(made))).get() : nullptr;
+}
 
 Shader* FindOrBuild(const char* pixelName, const char* vertexName, std::string& failure) {
     for (auto& shader : AllShaders())
-        if (shader->pixelName == pixelName && shader->vertexName == vertexName) return shader.get();
-    auto shader = std::make_unique<Shader>(Shader{pixelName, vertexName});
-    if (GetDisplay()) failure = Build(*shader);
-    if (!failure.empty()) return nullptr;
-    AllShaders().push_back(std::move(shader));
-    return AllShaders().back().get();
+        if (shader->shared && shader->pixelName == pixelName && shader->vertexName == vertexName) return shader.get();
+    return Add({pixelName, vertexName}, failure);
 }
 }  // namespace
 
@@ -129,6 +131,20 @@ Shader* TryCreateShader(const char* pixelName, const char* vertexName) {
     return shader;
 }
 
+Shader* CreateOwnShader(const char* pixelName, const char* vertexName) {
+    std::string failure;
+    Shader* shader = Add({pixelName, vertexName, nullptr, false}, failure);
+    if (!shader) FatalError("%s\n", failure.c_str());
+    return shader;
+}
+
+void DestroyShader(Shader* own) {
+    if (!own) return;
+    if (own == current) UseShader(nullptr);
+    if (own->program) al_destroy_shader(own->program);
+    std::erase_if(AllShaders(), [&](const std::unique_ptr<Shader>& shader) { return shader.get() == own; });
+}
+
 void CreateSharedShaders() {
     ShaderSet.mixed = CreateShader("mixed", "std_vertex");
     ShaderSet.multiplier = CreateShader("multiplier", "std_vertex");
@@ -144,6 +160,10 @@ void UseShader(Shader* shader) {
 }
 
 Shader* GetCurrentShader() { return current; }
+
+bool HasShaderUniform(const Shader* shader, const char* name) {
+    return shader && shader->program && glGetUniformLocation(al_get_opengl_program_object(shader->program), name) >= 0;
+}
 
 // Triangles that wait belong to the values from before.
 void SetShaderUniform(const char* name, int value) {
@@ -178,5 +198,7 @@ void SetShaderUniform(const char* name, const float* values, int size, int count
 
 void SetShaderTexture(const char* name, ALLEGRO_BITMAP* bitmap, TextureUnit unit) {
     FlushSpriteBatch();
-    if (current && bitmap) al_set_shader_sampler(name, bitmap, unit);
+    if (!current || !bitmap) return;
+    al_set_shader_sampler(name, bitmap, unit);
+    glActiveTexture(GL_TEXTURE0);  // or the next picture that goes to the card would take its place
 }

@@ -23,6 +23,7 @@ struct Shader {
     std::string pixelName;
     std::string vertexName;
     ALLEGRO_SHADER* program = nullptr;
+    bool shared = true;
 };
 
 // Builds "SHADERS/GLSL/%s.glsl" of both names. A missing or faulty file ends the program with its name, its line and
@@ -32,9 +33,15 @@ Shader* CreateShader(const char* pixelName, const char* vertexName);
 // The same for a shader whose absence the caller can bear: null after one line in the log.
 Shader* TryCreateShader(const char* pixelName, const char* vertexName);
 
+// One that nobody shares, built from the files as they are now.
+Shader* CreateOwnShader(const char* pixelName, const char* vertexName);
+void DestroyShader(Shader* own);  // null is passed over
+
 // Makes the shader current for the target; null is the plain one. Draws the batch's triangles first.
 void UseShader(Shader* shader);
 Shader* GetCurrentShader();
+
+bool HasShaderUniform(const Shader* shader, const char* name);
 
 // Uniforms of the current shader. One that the shader doesn't have is passed over.
 void SetShaderUniform(const char* name, int value);

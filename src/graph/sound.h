@@ -4,14 +4,13 @@
 #include <cstdint>
 
 struct ALLEGRO_SAMPLE;
-struct Unit;
 
 // Sound effects. Everything here is silent and harmless where no sound device exists.
 
 inline constexpr int SoundSlotCount = 256;
 
-// "SOUND/A/%d.wav", or .flac, .ogg or .opus: one effect and when it last played. A broken file, and a missing one that
-// is asked for, cost one log line and sound as a soft tick.
+// "SOUND/A/%d.wav", or .flac, .ogg or .opus: one effect and when it last played. A slot without a file is silent, and
+// so is one with a broken file, which costs a line in the log.
 struct SoundSlot {
     std::atomic<ALLEGRO_SAMPLE*> sample = nullptr;  // null until it is read
     int64_t lastPlayedTick = -1000;                 // in ticks of the interface
@@ -28,12 +27,16 @@ bool IsSoundAvailable();
 void LoadSoundSlots();
 void FreeSoundSlots();
 
+extern float MouseSide;  // from -1 at the left edge of the screen to 1; whoever follows the mouse sets it
+
 // Plays a slot at the configured volume. With `skipWhenRecent` it does nothing when the slot played within the last
 // five ticks; with `pan` it comes from where the mouse is.
 void PlaySoundEffect(int slot, bool skipWhenRecent = false, bool pan = false);
 
+// The click of a button, unless the player has switched those off.
+void PlayButtonSound(int slot);
+
 // While muted, effects and sounds on the map are not started.
-void SetSoundMuted(bool muted);
 bool IsSoundMuted();
 
 // Sounds on the map. x runs from 0 to 1 around the globe, y from 0 to 1 from north to south. They fade and move aside
@@ -44,8 +47,6 @@ void PlayPositionalSound(double x, double y, int sound, float size = 1, float vo
                          int priority = 0, float muteLength = 0.25f);
 // A sound that goes on while it is refreshed, at least every few ticks: the engines of the unit with this id.
 void RefreshAmbientSound(uint32_t source, double x, double y, int sound, float volume = 1);
-// The engines of a unit, in every frame in which it is drawn.
-void UpdateAmbientSound(const Unit& unit);
 // Once every tick.
 void UpdatePositionalSounds();
 // Where the player looks: the view's centre and its width, as a part of the map's width.

@@ -4,7 +4,6 @@
 #include <cctype>
 #include <cmath>
 #include <cstdlib>
-#include <cstring>
 #include <map>
 #include <numbers>
 #include <pugixml.hpp>
@@ -14,6 +13,9 @@
 #include "graph/color.h"
 
 namespace {
+// Sums and products of such numbers are still numbers.
+bool IsWithinReach(float value) { return std::abs(value) < 1e9f; }
+
 struct Matrix {
     float a = 1, b = 0, c = 0, d = 1, e = 0, f = 0;
 
@@ -137,6 +139,10 @@ class PathBuilder {
                 path.maxY = std::max(path.maxY, point.y);
             }
         }
+        std::erase_if(paths, [](const SvgPath& path) {
+            return !std::ranges::all_of(path.points,
+                                        [](SvgPoint p) { return IsWithinReach(p.x) && IsWithinReach(p.y); });
+        });
         return std::move(paths);
     }
 
@@ -317,7 +323,8 @@ Color ReadPaint(const std::string& text, const Color& inherited) {
         {"none", Rgb(0, 0, 0, 0)},     {"transparent", Rgb(0, 0, 0, 0)}, {"black", Rgb(0, 0, 0)},
         {"white", Rgb(255, 255, 255)}, {"red", Rgb(255, 0, 0)},          {"green", Rgb(0, 128, 0)},
         {"blue", Rgb(0, 0, 255)},      {"yellow", Rgb(255, 255, 0)},     {"gray", Rgb(128, 128, 128)},
-        {"grey", Rgb(128, 128, 128)},  {"currentColor", Rgb(0, 0, 0)}};
+        {"grey", Rgb(128, 128, 128)},  {"cyan", Rgb(0, 255, 255)},       {"magenta", Rgb(255, 0, 255)},
+        {"currentColor", Rgb(0, 0, 0)}};
     if (auto name = names.find(text); name != names.end()) return name->second;
     if (text.rfind("#", 0) == 0 && text.size() == 4) {
         const char digits[8] = {text[1], text[1], text[2], text[2], text[3], text[3], 0, 0};
@@ -326,9 +333,9 @@ Color ReadPaint(const std::string& text, const Color& inherited) {
         return color;
     }
     if (text.rfind("#", 0) == 0) {
-        Color color = inherited;
-        ParseHexColour(text.c_str(), color);
-        return color;
+        Color color;
+        if (!ParseHexColour(text.c_str(), color)) return inherited;
+        return ScaledColor({color.r, color.g, color.b, 1}, color.a);
     }
     if (text.rfind("rgb(", 0) == 0) {
         Scanner scanner(text.c_str() + 4);
@@ -369,19 +376,16 @@ std::string Trimmed(const std::string& text) {
 }
 
 void ReadStyle(const pugi::xml_node& node, Style& style) {
-    for (const pugi::xml_attribute& attribute : node.attributes()) {
-        if (strcmp(attribute.name(), "style") != 0) {
-            ApplyProperty(attribute.name(), Trimmed(attribute.value()), style);
-            continue;
-        }
-        std::string text = attribute.value();
-        for (size_t start = 0; start < text.size();) {
-            size_t end = std::min(text.find(';', start), text.size()), colon = text.find(':', start);
-            if (colon < end)
-                ApplyProperty(Trimmed(text.substr(start, colon - start)),
-                              Trimmed(text.substr(colon + 1, end - colon - 1)), style);
-            start = end + 1;
-        }
+    for (const pugi::xml_attribute& attribute : node.attributes())
+        ApplyProperty(attribute.name(), Trimmed(attribute.value()), style);
+    // It outranks the others, wherever it stands.
+    const std::string text = node.attribute("style").value();
+    for (size_t start = 0; start < text.size();) {
+        size_t end = std::min(text.find(';', start), text.size()), colon = text.find(':', start);
+        if (colon < end)
+            ApplyProperty(Trimmed(text.substr(start, colon - start)), Trimmed(text.substr(colon + 1, end - colon - 1)),
+                          style);
+        start = end + 1;
     }
 }
 
@@ -404,6 +408,7 @@ class Reader {
         hasBox = hasBox && box[2] > 0 && box[3] > 0;
         image.width = ReadLength(root.attribute("width").value(), box[2], box[2]);
         image.height = ReadLength(root.attribute("height").value(), box[3], box[3]);
+        view = hasBox ? SvgPoint{box[2], box[3]} : SvgPoint{image.width, image.height};
         Matrix matrix;
         if (hasBox && image.width > 0 && image.height > 0) {
             float scale = std::min(image.width / box[2], image.height / box[3]);
@@ -441,21 +446,24 @@ class Reader {
     }
 
     void ReadShape(const pugi::xml_node& node, const std::string& name, const Matrix& matrix, Style style) {
-        auto number = [&](const char* attribute) {
-            return ReadLength(node.attribute(attribute).value(), image.width, 0);
+        auto length = [&](const char* attribute, float whole) {
+            return ReadLength(node.attribute(attribute).value(), whole, 0);
         };
+        auto x = [&](const char* attribute) { return length(attribute, view.x); };
+        auto y = [&](const char* attribute) { return length(attribute, view.y); };
         PathBuilder path;
         if (name == "path") {
             ReadPathData(node.attribute("d").value(), path);
         } else if (name == "rect") {
-            ReadRect(path, number("x"), number("y"), number("width"), number("height"), number("rx"), number("ry"));
+            ReadRect(path, x("x"), y("y"), x("width"), y("height"), x("rx"), y("ry"));
         } else if (name == "circle") {
-            AddEllipse(path, number("cx"), number("cy"), number("r"), number("r"));
+            float radius = length("r", std::hypot(view.x, view.y) / std::numbers::sqrt2_v<float>);
+            AddEllipse(path, x("cx"), y("cy"), radius, radius);
         } else if (name == "ellipse") {
-            AddEllipse(path, number("cx"), number("cy"), number("rx"), number("ry"));
+            AddEllipse(path, x("cx"), y("cy"), x("rx"), y("ry"));
         } else if (name == "line") {
-            path.MoveTo({number("x1"), number("y1")});
-            path.LineTo({number("x2"), number("y2")});
+            path.MoveTo({x("x1"), y("y1")});
+            path.LineTo({x("x2"), y("y2")});
         } else if (name == "polygon" || name == "polyline") {
             Scanner scanner(node.attribute("points").value());
             SvgPoint point;
@@ -473,6 +481,7 @@ class Reader {
         shape.fill = ScaledColor(style.fill, std::clamp(style.fillOpacity * style.opacity, 0.f, 1.f));
         shape.stroke = ScaledColor(style.stroke, std::clamp(style.strokeOpacity * style.opacity, 0.f, 1.f));
         shape.strokeWidth = style.strokeWidth * matrix.Scale();
+        if (!IsWithinReach(shape.strokeWidth)) shape.strokeWidth = 0;
         shape.evenOdd = style.evenOdd;
         image.shapes.push_back(std::move(shape));
     }
@@ -497,6 +506,7 @@ class Reader {
     }
 
     SvgImage& image;
+    SvgPoint view{0, 0};  // its width and height in the units of the shapes
 };
 }  // namespace
 
@@ -507,7 +517,8 @@ std::optional<SvgImage> ParseSvg(const char* text, size_t size) {
     if (!root) return {};
     SvgImage image;
     Reader(image).ReadRoot(root);
-    if (image.width <= 0 || image.height <= 0) return {};
+    for (float side : {image.width, image.height})
+        if (side <= 0 || !IsWithinReach(side) || !IsWithinReach(1 / side)) return {};
     return image;
 }
 
@@ -531,7 +542,7 @@ std::vector<SvgPoint> FlattenSvgPath(const SvgPath& path, float tolerance) {
         // The second differences bound how far a curve strays from its chords.
         float bendX = std::max(std::abs(p[0].x - 2 * p[1].x + p[2].x), std::abs(p[1].x - 2 * p[2].x + p[3].x));
         float bendY = std::max(std::abs(p[0].y - 2 * p[1].y + p[2].y), std::abs(p[1].y - 2 * p[2].y + p[3].y));
-        int steps = std::clamp(int(std::ceil(std::sqrt(0.75f * std::hypot(bendX, bendY) / tolerance))), 1, 256);
+        int steps = int(std::clamp(std::ceil(std::sqrt(0.75f * std::hypot(bendX, bendY) / tolerance)), 1.f, 256.f));
         for (int step = 1; step < steps; step++) {
             float t = float(step) / float(steps), s = 1 - t;
             float w0 = s * s * s, w1 = 3 * s * s * t, w2 = 3 * s * t * t, w3 = t * t * t;

@@ -76,11 +76,10 @@ class Painter {
         }
         float top = std::max(a.y, 0.f) * LinesPerPixel, bottom = std::min(b.y, float(height)) * LinesPerPixel;
         if (!(top < bottom)) return;
-        float slope = (b.x - a.x) / (b.y - a.y);
         // Lines lie in the middle of their part of the pixel.
         for (int line = int(std::ceil(top - 0.5f)); float(line) + 0.5f < bottom; line++) {
             float y = (float(line) + 0.5f) / LinesPerPixel;
-            crossings.push_back({line, a.x + (y - a.y) * slope, direction});
+            crossings.push_back({line, a.x + (y - a.y) / (b.y - a.y) * (b.x - a.x), direction});
         }
     }
 
@@ -128,7 +127,7 @@ void AddStroke(Painter& painter, const std::vector<SvgPoint>& points, bool close
         bool joins = i + 2 < points.size() || closed;
         if (!joins) continue;
         std::vector<SvgPoint> joint;
-        int corners = std::clamp(int(half * 4), 8, 64);
+        int corners = int(std::clamp(half * 4, 8.f, 64.f));
         for (int j = 0; j < corners; j++) {
             float angle = 2 * std::numbers::pi_v<float> * float(j) / float(corners);
             joint.push_back({b.x + half * std::cos(angle), b.y + half * std::sin(angle)});

@@ -6,7 +6,6 @@
 #include "graph/batch_mesh.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
-#include "world/map_struct.h"
 
 namespace {
 // A point of the line with the direction across it, as long as half the line's width there.
@@ -181,12 +180,6 @@ bool IsOffScreen(const std::vector<Vec2>& points, float half) {
 }
 }  // namespace
 
-std::vector<Vec2>& ResetThickPolylineBuffer() {
-    static std::vector<Vec2> points;
-    points.clear();
-    return points;
-}
-
 void BatchThickPolyline(const std::vector<Vec2>& points, const Color& color, float width, float patternOffset,
                         float patternScale, const AtlasSprite* pattern, bool closed) {
     float half = std::max(width, 1.f) / 2;
@@ -208,20 +201,4 @@ void BatchThickPolyline(const std::vector<Vec2>& points, const Color& color, flo
     if (closed || half < 1.5f) return;
     AddRoundEnd(nodes.front().at, nodes.front().across, half, color);
     AddRoundEnd(nodes.back().at, nodes.back().across * -1, half, color);
-}
-
-void AppendThickPolyline(const MapStruct* map, const std::vector<Vec2>& points, const Color& color, float width,
-                         float patternOffset, float patternScale, const AtlasSprite* pattern, bool closed) {
-    auto add = [&](const std::vector<Vec2>& line) {
-        BatchThickPolyline(line, color, width, patternOffset, patternScale, pattern, closed);
-    };
-    add(points);
-    if (!map || map->GlobeView) return;
-    auto addShifted = [&](float shift) {
-        std::vector<Vec2> copy = points;
-        for (Vec2& point : copy) point.x += shift;
-        add(copy);
-    };
-    if (map->MapShiftX > 0) addShifted(-map->FlatMapWidth);
-    if (float(DisplaySize.width) > map->FlatMapWidth + map->MapShiftX) addShifted(map->FlatMapWidth);
 }

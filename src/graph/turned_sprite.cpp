@@ -4,13 +4,13 @@
 #include "graph/lazy_image.h"
 
 void BatchTurnedSprite(const AtlasSprite* sprite, float x, float y, float width, float height, float turn,
-                       const Color& color) {
+                       const Color& color, float z) {
     ALLEGRO_BITMAP* bitmap = sprite && sprite->image ? GetLazyImageBitmap(sprite->image) : nullptr;
     if (!bitmap) return;
     SpriteQuadVertex corners[4];
     MakeSpriteQuad(sprite, x, y, 0, width, height, turn, color, corners);
     BatchMesh mesh(4, 6, bitmap);
     int index[4];
-    for (int i = 0; i < 4; i++) index[i] = mesh.Add(corners[i].x, corners[i].y, 0, color, corners[i].u, corners[i].v);
+    for (int i = 0; i < 4; i++) index[i] = mesh.Add(corners[i].x, corners[i].y, z, color, corners[i].u, corners[i].v);
     mesh.Quad(index[0], index[1], index[3], index[2]);
 }

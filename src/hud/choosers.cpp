@@ -5,6 +5,7 @@
 #include "graph/fonts.h"
 #include "players/player.h"
 #include "players/relations.h"
+#include "ui/icon_button.h"
 #include "ui/label_button.h"
 #include "ui/skin_frame.h"
 
@@ -30,8 +31,9 @@ std::vector<int> ListPlayers(const PlayerChooser& chooser) {
 }  // namespace
 
 bool DrawCheckBox(float x, float y, bool checked, int text, int size) {
-    const Box box = PaintAt(Info_CheckBoxFrame, x, y);
-    if (checked) Paint(Info_CheckBoxFiller, box);
+    const Box box = SkinBox(Info_CheckBoxFrame, x, y);
+    FlushSpriteBatch();
+    DrawIconButton(box.x, box.y, nullptr, Skin(Info_CheckBoxFrame), checked ? Skin(Info_CheckBoxFiller) : nullptr);
     const float width = Write(box.Right() + Sx(16), box.CentreY() - LineHeight(size) / 2, GetUIString(text), size);
     return Box{box.x, box.y, box.width + Sx(16) + width, box.height}.HasMouse();
 }
@@ -49,8 +51,9 @@ float GetMarkRowPitch() { return 0.85f * SkinHeight(Info_CheckBoxRoundFrame); }
 bool DrawMarkRow(float x, float y, bool on, const std::string& caption, const Color* square) {
     FontFaceScope face(FontCondensed);
     const Box mark = SkinBox(Info_CheckBoxRoundFrame, x, y, 0.75f);
-    Paint(Info_CheckBoxRoundFrame, mark);
-    Paint(on ? Info_CheckBoxAccept : Info_CheckBoxReject, mark);
+    FlushSpriteBatch();
+    DrawIconButton(mark.x, mark.y, Skin(on ? Info_CheckBoxAccept : Info_CheckBoxReject), Skin(Info_CheckBoxRoundFrame),
+                   nullptr, 0.75f);
     float textX = mark.Right() + Sx(12);
     if (square) {
         const float side = std::round(0.65f * LineHeight(2));
@@ -107,6 +110,7 @@ void PickList::Draw(const Box& box, const std::vector<PickEntry>& entries, bool 
         ClipScope clip(view);
         Box row{view.x, view.y - list.offset, view.width, pitch};
         for (int i = 0; i < std::ssize(entries); i++, row.y += pitch) {
+            if (row.Bottom() < view.y || row.y > view.Bottom()) continue;
             if (row.HasMouse() && view.HasMouse() && !list.bar.dragging) hovered = i;
             if (hovered == i) Paint(Main2_Science_Name, row);
             WriteCentred(row, entries[i].text, 2, hovered == i ? PaletteHovered : PaletteText);

@@ -4,23 +4,23 @@
 #include "core/language.h"
 #include "core/text.h"
 #include "core/text_format.h"
+#include "core/ui_clock.h"
 #include "graph/fonts.h"
 #include "graph/sprite.h"
 #include "hud/info_panel_rows.h"
 #include "players/player.h"
+#include "render/unit_display.h"
 #include "session/game_speed_table.h"
 #include "session/statistics.h"
-#include "ui/ui_clock.h"
 #include "units/siege.h"
 #include "units/unit.h"
-#include "units/unit_display.h"
 #include "world/map_struct.h"
 
 using namespace hudkit;
 
 namespace {
 
-enum Text {
+enum {
     PopulationText = 2007,
     ProductionShareText = 2092,
     BesiegedByText = 2950,
@@ -82,7 +82,7 @@ void AddRegionFacts(InfoPanelBuilder& panel, const Region& region) {
     if (const int besieger = FindBesieger(region); besieger >= 0) {
         const Player& player = PlayerTable[besieger];
         const std::string& name = !player.AI && !player.SecondName.empty() ? player.SecondName : player.DisplayName;
-        AddFact(panel, FormatText(GetUIString(BesiegedByText), region.DisplayName, name), player.CurrentColor, 0);
+        AddFact(panel, FormatText(GetUIString(BesiegedByText), "", name), player.CurrentColor, 0);
     }
     if (const int ticks = region.GetOccupationTicksLeft(); ticks > 0)
         AddFact(panel, FormatText("%s %s", GetUIString(RecoversInText), FormatTicksAsTime(ticks, false)),
@@ -136,27 +136,23 @@ int GetEconomyProfile(float production, float science, float espionage) {
 int FindBesieger(const Region& region) {
     const float threshold = CurrentMap->OccupationThreshold;
     if (threshold <= 0.5f) return -1;
-    struct Claim {
-        int cities = 0;
-        int64_t people = 0;
-        auto operator<=>(const Claim&) const = default;
-    };
-    std::array<Claim, MaxPlayers> claims;
     int64_t all = 0, besieged = 0;
     for (const RegionCity& entry : region.Cities) {
         const City& city = *entry.City;
-        const int32_t besiegers = city.CityUnit[0] ? GetBesiegerMask(*city.CityUnit[0], true) : 0;
         all += city.Population[0] + 1;
-        if (besiegers) besieged += city.Population[0] + 1;
-        for (int player = 0; player < MaxPlayers; player++) {
-            if (player == region.Owner || !(besiegers >> player & 1)) continue;
-            claims[player].cities++;
-            claims[player].people += city.OriginalPopulation + 1;
-        }
+        if (city.CityUnit[0] && GetBesiegerMask(*city.CityUnit[0], true)) besieged += city.Population[0] + 1;
     }
     if (all == 0 || float(besieged) / float(all) < threshold) return -1;
-    const auto best = std::max_element(claims.begin(), claims.end());
-    return best->cities > 0 ? int(best - claims.begin()) : -1;
+
+    int cities[MaxPlayers];
+    float people[MaxPlayers], alliancePeople[MaxPlayers];
+    region.CountCityPresence(cities, people, alliancePeople, 0);
+    int best = -1;
+    for (int player = 0; player < MaxPlayers; player++)
+        if (player != region.Owner && people[player] > 0 &&
+            (best < 0 || std::pair(cities[player], people[player]) > std::pair(cities[best], people[best])))
+            best = player;
+    return best;
 }
 
 float BuildCityInfoPanel(InfoPanelBuilder& panel, bool compact) {

@@ -11,31 +11,27 @@
 #include "hud/hud_parts.h"
 #include "menus/tutorial.h"
 #include "rules/missile_values.h"
+#include "rules/research.h"
 #include "rules/unit_availability.h"
 #include "rules/unit_pictures.h"
 #include "rules/unit_states.h"
 #include "rules/unit_type.h"
 #include "session/game_speed_table.h"
+#include "session/lesson.h"
 #include "session/world_state.h"
+#include "ui/icon_button.h"
 #include "ui/input.h"
-#include "ui/skin_frame.h"
 #include "units/hosting.h"
 #include "units/motion.h"
 #include "units/unit.h"
-#include "warplan/plan_panels.h"
+#include "warplan/view/plan_panels.h"
 #include "world/map_struct.h"
 
 using namespace hudkit;
 
 namespace {
 
-enum Text {
-    DeployNowText = 2727,
-    DeploysInText = 2728,
-    EfficiencyText = 2737,
-    ShiftHintText = 2797,
-    ReserveText = 3022
-};
+enum { DeployNowText = 2727, DeploysInText = 2728, EfficiencyText = 2737, ShiftHintText = 2797, ReserveText = 3022 };
 constexpr float SlotPitch = 1.1f;
 constexpr int MaxColumns = 5;
 
@@ -66,9 +62,10 @@ bool CanJoin(const UnitType& type, const Unit* ghost) {
     return ghost && !type.Slave && !ghost->Type->Slave && CanFollowType(type, *ghost->Type);
 }
 
+// What others gave or a scenario left has to be researched first, unless the player has who makes it.
 bool IsDeployable(const UnitType& type) {
     return (!type.Slave || CanLocalPlayerHostType(type, false)) &&
-           (!type.ProducedByAnotherUnit || IsProducibleNow(type, LocalPlayer));
+           (!type.Tech || IsTechnologyResearched(*type.Tech, LocalPlayer) || IsProducibleNow(type, LocalPlayer));
 }
 
 void DrawDeadline(const Box& slot, const UnitTypeCountNode& stock) {
@@ -86,21 +83,25 @@ void DrawDeploymentSlot(Placement& placement, const UnitTypeCountNode& stock, co
     const UnitType& type = *stock.type;
     const int left = CountLeft(placement, stock);
     const bool canJoin = left > 0 && CanJoin(type, placement.ghost);
-    const bool enabled = (!placement.ghost || placement.ghost->Type == &type || canJoin) && IsDeployable(type);
-    const float alpha = dimmed ? 0.25f : 1;
-    Paint(enabled ? Main2_HostedBackground : Main2_HostedDisabled, slot, Faded(alpha));
-    if (left > 0)
-        PaintFitted(GetIconForPlayer(type, LocalPlayer), slot.Scaled(0.8f), Faded(enabled ? alpha : alpha / 2));
-    if (left > 1 && !dimmed) WriteCountBadge(slot, left, 1.1f);
-    if (left > 0 && !dimmed && !IsTutorialRunning() && !type.NoAutoDeploy && IsAutoDeployNear(stock))
-        DrawDeadline(slot, stock);
+    const bool deployable = IsDeployable(type);
+    const bool enabled = deployable && (!placement.ghost || placement.ghost->Type == &type || canJoin);
+    const bool due = left > 0 && !dimmed && !IsTutorialRunning() && !type.NoAutoDeploy && IsAutoDeployNear(stock);
+    FlushSpriteBatch();
+    IconPulse = due;
+    IconAlphaMult = dimmed ? 0.25f : enabled ? 1 : 0.6f;
+    DrawIconButton(slot.x, slot.y, left > 0 ? GetIconForPlayer(type, LocalPlayer) : nullptr,
+                   Skin(enabled ? Main2_HostedBackground : Main2_HostedDisabled));
+    IconPulse = false;
+    IconAlphaMult = 1;
+    if (left > 1 && !dimmed) WriteCountBadge(slot, left, 1.25f);
+    if (due) DrawDeadline(slot, stock);
     if (!slot.HasMouse() || IsPlanStripHovered()) return;
 
     const float x = slot.x + 1.25f * slot.width, y = slot.CentreY() - LineHeight(5) / 2;
     Write(x, y, NameOf(type), 5, PaletteHovered);
     if (left > 1 && IsHintShown(UsageCounter::DeployShift)) WriteHint(x, y + LineHeight(5), ShiftHintText, Left);
     if (canJoin) PaintScopeSign(cursor_Follow, slot);
-    placement.hoveredType = enabled ? stock.type : nullptr;
+    placement.hoveredType = deployable ? stock.type : nullptr;
     placement.hoveredCanJoin = canJoin;
 }
 
@@ -114,9 +115,9 @@ void DrawReserveColumn(const GameHud& hud) {
 }
 
 void DrawStockpileIcon(const MissileLoadEntry& stock, const Box& box, float scale) {
-    BatchBorderFrame(Main2_NuclearWindowTop_Left, box.x, box.y, 0, box.width, box.height,
-                     SkinWidth(Main2_NuclearWindowTop_Left) * scale);
-    PaintFitted(GetIconForPlayer(*stock.type, LocalPlayer), box.Scaled(0.8f));
+    FlushSpriteBatch();
+    DrawIconInFrame(box.x, box.y, 0, GetIconForPlayer(*stock.type, LocalPlayer), Main2_NuclearWindowTop_Left, box.width,
+                    box.height, nullptr);
     if (stock.Count > 1) WriteCountBadge(box, stock.Count, scale);
 }
 
@@ -176,8 +177,10 @@ void DrawStockpileStrip(const GameHud& hud) {
 
     FontFaceScope face(FontCondensed);
     const int efficiency = GetProductionEfficiencyPercent();
-    Write(right - Sx(16), top + SkinHeight(Main2_Radiation_Sign),
-          FormatText("%s %d%%", GetUIString(EfficiencyText), efficiency), 2,
+    const std::string text = FormatText("%s %d%%", GetUIString(EfficiencyText), efficiency);
+    const float width = TextWidth(text, 2), y = top + SkinHeight(Main2_Radiation_Sign);
+    Fill({right - Sx(24) - width, y, width + Sx(16), LineHeight(2)}, {0, 0, 0, 0.6f});
+    Write(right - Sx(16), y, text, 2,
           efficiency > 99    ? PaletteGood
           : efficiency >= 50 ? PaletteSand
                              : PaletteWarning,

@@ -16,8 +16,8 @@ using namespace hudkit;
 
 namespace {
 
-enum Text {
-    PopulationText = 2007,
+enum {
+    PeopleText = 2007,
     NowText = 2911,
     DeadText = 2912,
     DeadShareText = 2913,
@@ -65,8 +65,8 @@ void DrawCard(const City& city, const Box& card) {
     Write(card.CentreX(), y, city.ShownName, 5, PaletteTitle, Centre);
     y += 1.5f * LineHeight(5);
 
-    const std::pair<Text, std::string> facts[FactCount] = {
-        {PopulationText, FormatCompactNumber(city.OriginalPopulation)},
+    const std::pair<int, std::string> facts[FactCount] = {
+        {PeopleText, FormatCompactNumber(city.OriginalPopulation)},
         {NowText, FormatCompactNumber(city.Population[0])},
         {DeadText, FormatCompactNumber(city.OriginalPopulation - city.Population[0])},
         {DeadShareText, FormatText("%3.2f%%", 100 * (1 - GetShareLeft(city)))},

@@ -20,7 +20,7 @@ std::vector<PickEntry> ListVoteSubjects(int voteType);
 
 bool IsDiplomacyAllowed();  // a scenario may keep the local player from it
 void DrawPageTitle(const hudkit::Box& page, float y, std::string_view title);
-void DrawWaitingMark(int element, const hudkit::Box& box);
+void DrawBlinkingMarker(int element, const hudkit::Box& box);
 // Draws the list, and notes in the panel's hover what a click would pick.
 void OfferChoice(DiplomacyPanel& panel, PickList& list, const hudkit::Box& box, const std::vector<PickEntry>& entries,
                  const char* title = nullptr);

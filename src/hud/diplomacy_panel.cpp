@@ -35,7 +35,7 @@ using namespace hudkit;
 
 namespace {
 
-enum Text {
+enum {
     UnknownText = 2655,
     NothingText = 2656,
     PeaceText = 3086,
@@ -46,19 +46,19 @@ enum Text {
 };
 constexpr float RowWidth = 780, RowPitch = 1.1f;
 
-void SetTab(DiplomacyPanel& panel, DiplomacyTab tab) {
+void SetDiplomacyTab(DiplomacyPanel& panel, DiplomacyTab tab) {
     panel.tab = tab;
     panel.votes = {};
     panel.proposal = -1;
     panel.nameEdit.reset();
 }
 
-void SelectPlayer(DiplomacyPanel& panel, int player) {
+void SelectDiplomacyPlayer(DiplomacyPanel& panel, int player) {
     panel.player = player;
     panel.offer = {};
     panel.chooser = {};
     const bool voteWaits = player == LocalPlayer && LocalVotePending();
-    SetTab(panel, !voteWaits ? panel.tab : LocalAllianceVotePending() ? AllianceTab : TreatiesTab);
+    SetDiplomacyTab(panel, !voteWaits ? panel.tab : LocalAllianceVotePending() ? AllianceTab : TreatiesTab);
 }
 
 // ---- The list of nations ----
@@ -94,7 +94,7 @@ void DrawRowStatistics(int player, const Box& box) {
                       FormatOutputShare(player, output));
 }
 
-void DrawNationRow(DiplomacyPanel& panel, int player, const Box& row) {
+void DrawDiplomacyPlayerRow(DiplomacyPanel& panel, int player, const Box& row) {
     const Player& nation = PlayerTable[player];
     const bool selected = player == panel.player;
     const Box portrait{row.x, row.y, std::round(0.8f * row.height), row.height};
@@ -113,10 +113,18 @@ void DrawNationRow(DiplomacyPanel& panel, int player, const Box& row) {
         const Color color = selected ? PaletteTitle : row.HasMouse() ? PaletteHovered : PaletteText;
         const float width = Write(left, row.y + Sy(6), NameOf(nation), size, color);
         if (const int mark = GetWaitingMark(player); mark >= 0)
-            DrawWaitingMark(mark, {left + width + Sx(12), row.y + Sy(6), LineHeight(4), LineHeight(4)});
+            DrawBlinkingMarker(mark, {left + width + Sx(12), row.y + Sy(6), LineHeight(4), LineHeight(4)});
     }
     DrawRowStatistics(player, {left, row.y + Sy(58), right - 2 * icons - Sx(24) - left, row.height - Sy(64)});
     DrawProductionAndResearchIcons(player, right - icons, row.Bottom() - Sy(10) - icons / 2, icons, panel);
+}
+
+void AddPlayerWithAllies(std::vector<std::vector<int>>& runs, uint32_t& waiting, int first) {
+    if (!(waiting >> first & 1)) return;
+    runs.push_back({first});
+    for (int other = 0; other < PlayerCount; other++)
+        if (other != first && waiting >> other & 1 && IsAlliedWith(other, first)) runs.back().push_back(other);
+    for (int placed : runs.back()) waiting &= ~(1u << placed);
 }
 
 // Joins the rows of allies.
@@ -136,7 +144,7 @@ float DrawNationList(DiplomacyPanel& panel, float top) {
             DrawAllianceBracket(row, int(allies.size()),
                                 panel.markedAlliance >= 0 && GetAllianceIndex(allies[0]) == panel.markedAlliance);
         for (int player : allies) {
-            DrawNationRow(panel, player, row);
+            DrawDiplomacyPlayerRow(panel, player, row);
             row.y += std::round(RowPitch * row.height);
         }
     }
@@ -171,15 +179,8 @@ KnownWork GetKnownWork(int player) {
 std::vector<std::vector<int>> OrderNationsByAlliance() {
     std::vector<std::vector<int>> runs;
     uint32_t waiting = GetActivePlayerMask();
-    auto addWithAllies = [&](int first) {
-        if (first < 0 || !(waiting >> first & 1)) return;
-        runs.push_back({first});
-        for (int other = 0; other < PlayerCount; other++)
-            if (other != first && waiting >> other & 1 && IsAlliedWith(other, first)) runs.back().push_back(other);
-        for (int placed : runs.back()) waiting &= ~(1u << placed);
-    };
-    addWithAllies(LocalPlayer);
-    for (int player = 0; player < PlayerCount; player++) addWithAllies(player);
+    if (LocalPlayer >= 0) AddPlayerWithAllies(runs, waiting, LocalPlayer);
+    for (int player = 0; player < PlayerCount; player++) AddPlayerWithAllies(runs, waiting, player);
     return runs;
 }
 
@@ -216,7 +217,7 @@ void DrawPageTitle(const Box& page, float y, std::string_view title) {
     Write(page.CentreX(), y, title, 8, PaletteTitle, Centre);
 }
 
-void DrawWaitingMark(int element, const Box& box) { PaintFitted(Skin(element), box, Faded(Pulse(120))); }
+void DrawBlinkingMarker(int element, const Box& box) { PaintFitted(Skin(element), box, Faded(Pulse(120))); }
 
 void OfferChoice(DiplomacyPanel& panel, PickList& list, const Box& box, const std::vector<PickEntry>& entries,
                  const char* title) {
@@ -241,15 +242,15 @@ void ChooseFirstDiplomacyPage(DiplomacyPanel& panel, int player) {
         else if (LocalVotePending())
             player = LocalPlayer;
     }
-    if (player >= 0) SelectPlayer(panel, player);
+    if (player >= 0) SelectDiplomacyPlayer(panel, player);
 }
 
 void DrawDiplomacyPanel(float top, bool& closeHovered, DiplomacyPanel& panel) {
     const Box screen{0, top, ScreenWidth(), ScreenHeight()};
     if (panel.player < 0 || panel.player >= PlayerCount || !PlayerTable[panel.player].Active)
-        SelectPlayer(panel, LocalPlayer >= 0 && PlayerTable[LocalPlayer].Active
-                                ? LocalPlayer
-                                : FirstPlayerOfMask(GetActivePlayerMask()));
+        SelectDiplomacyPlayer(panel, LocalPlayer >= 0 && PlayerTable[LocalPlayer].Active
+                                         ? LocalPlayer
+                                         : FirstPlayerOfMask(GetActivePlayerMask()));
     panel.hover.inside = screen.HasMouse();
     panel.chooser.list.hovered = panel.picker.list.hovered = panel.votes.hovered = false;
     RefreshStatisticsDisplayCopy();
@@ -278,12 +279,12 @@ void HandleDiplomacyPanelClick(DiplomacyPanel& panel, bool doubleClick) {
         CastVote(std::abs(hover.vote), hover.vote > 0);
     } else if (hover.player >= 0 && IsDiplomacyAllowed()) {
         Play(SwitchSound);
-        SelectPlayer(panel, hover.player);
+        SelectDiplomacyPlayer(panel, hover.player);
         RaiseTutorialEvent("FACTION SELECTED", hover.player);
         RaiseTutorialEventInt("FACTION SELECTED", hover.player, hover.player);
     } else if (hover.tab != 0 && IsDiplomacyAllowed()) {
         Play(PageSound);
-        SetTab(panel, DiplomacyTab(hover.tab));
+        SetDiplomacyTab(panel, DiplomacyTab(hover.tab));
         if (hover.tab != AgreementsTab)
             RaiseTutorialEvent(hover.tab == AllianceTab ? "ALLIANCE SETTINGS" : "GENEVA CONVENTION");
     } else if (hover.allianceName && doubleClick) {
@@ -304,7 +305,7 @@ bool HandleDiplomacyPanelKey(DiplomacyPanel& panel, const InputRecord& event) {
         if (field.finished && field.result == 1)
             StartLocalVote(VoteRename, GetAllianceIndex(LocalPlayer), 0, field.text);
         if (field.finished) panel.nameEdit.reset();
-        return event.kind == KeyInput;
+        return true;
     }
     if (!event.IsKeyPress(ALLEGRO_KEY_ESCAPE)) return false;
     // The innermost choice closes first; the panel itself is the game's to close.

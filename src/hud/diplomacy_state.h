@@ -26,10 +26,19 @@ struct OfferComposition {
     bool IsEmpty() const { return lists[GetSide].empty() && lists[GiveSide].empty(); }
 };
 
+// The types of items that could be added to the lists. To find that out takes long, so it is kept for some frames.
+struct PossibleItemTypes {
+    int player = -1;
+    OfferItemList lists[2];
+    int64_t uiTick = 0;
+    std::vector<int> types[2];  // by side
+};
+
 struct AllianceNameEdit {
     char text[64] = {};
     TextField field;
     Vec2 place;
+    bool drawn = false;  // in this frame
 };
 
 // Tabs and buttons go by the numbers of their captions.
@@ -79,6 +88,7 @@ struct DiplomacyPanel {
     int player = -1;  // whose page is shown
     DiplomacyTab tab = AgreementsTab;
     OfferComposition offer;
+    PossibleItemTypes possibleTypes;
     PickList chooser;   // of an item's value, or of the technology to steal
     Vec2 answerPlace;   // where the other nation's answer appears
     int proposal = -1;  // the VoteType whose subject is being picked

@@ -2,6 +2,7 @@
 // needn't wait for whoever decides the game.
 #include <algorithm>
 
+#include "core/ui_clock.h"
 #include "core/usage_counters.h"
 #include "hud/hud.h"
 #include "hud/hud_parts.h"
@@ -9,6 +10,7 @@
 #include "menus/tutorial.h"
 #include "net/construction_messages.h"
 #include "net/player_setting_messages.h"
+#include "players/awaited_answers.h"
 #include "players/economy.h"
 #include "rules/production.h"
 #include "rules/research.h"
@@ -17,7 +19,6 @@
 #include "rules/unit_type.h"
 #include "session/world_state.h"
 #include "ui/input.h"
-#include "ui/ui_clock.h"
 
 using namespace hudkit;
 
@@ -72,6 +73,7 @@ void EditOrder(int id) {
 
 void EditResearchQueue(Technology& technology) {
     TechnologyList& queue = GetLocalPlayerState().CurrentResearch;
+    AwaitAnswer(LocalPlayer, EconomyChoice::Research);
     Play(ClickSound);
     if (IsShiftDown()) {
         MoveResearchTargetToFront(queue, technology, LocalPlayer);
@@ -84,6 +86,7 @@ void EditResearchQueue(Technology& technology) {
 
 void ChooseTechnology(Technology& technology) {
     TechnologyList& queue = GetLocalPlayerState().CurrentResearch;
+    AwaitAnswer(LocalPlayer, EconomyChoice::Research);
     Play(ResearchSound);
     if (IsTechnologyResearched(technology, LocalPlayer)) {
         queue.clear();
@@ -106,16 +109,18 @@ void ClickResearch(ResearchScreen& screen) {
     if (!IsTechnologyType(screen.hovered)) return ChooseTechnology(*screen.hovered);
     Play(ClickSound);
     screen.chosenBranch = screen.hovered;
+    screen.tree.offset = 0;
 }
+
+}  // namespace
 
 void ShareOutput(float value) {
     if (!CheckTutorialControlAllowed(TutorialControl::APSplitter)) return;
     Play(SliderSound);
+    AwaitAnswer(LocalPlayer, EconomyChoice::Shares);
     SetAPDistribution(LocalPlayer, (1 + value) / 3, 1.f / 3, (1 - value) / 3, true);
     RequestAPSplit(LocalPlayer);
 }
-
-}  // namespace
 
 void HandleEconomyClick(GameHud& hud) {
     ProductionScreen& production = hud.production;
@@ -124,6 +129,7 @@ void HandleEconomyClick(GameHud& hud) {
     } else if (production.hoveredClass) {
         Play(ClickSound);
         production.chosenClass = production.hoveredClass;
+        production.units.offset = 0;
     } else if (production.hoveredItem >= 0) {
         EditOrder(std::exchange(production.hoveredItem, -1));
     } else if (hud.research.hoveredInQueue || hud.research.hovered) {

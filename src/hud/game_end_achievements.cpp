@@ -3,10 +3,11 @@
 
 #include "core/mods.h"
 #include "hud/hud_parts.h"
+#include "hud/results_pages.h"
 #include "net/network_session.h"
 #include "online/achievement_conditions.h"
-#include "online/achievements.h"
 #include "online/player_stats.h"
+#include "session/achievements.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"
 #include "world/scenario_info.h"
@@ -34,7 +35,7 @@ bool WasFoughtOut() {
 
 int CountNations() {
     int count = 0;
-    for (int player = 0; player < PlayerCount; player++) count += PlayerTable[player].Active || FindPeerOfSlot(player);
+    for (int player = 0; player < PlayerCount; player++) count += TookPart(player) || FindPeerOfSlot(player);
     return count;
 }
 
@@ -44,9 +45,9 @@ void CountGame(StatSlot slot, Achievement achievement) {
     SetAchievementProgress(achievement, games);
 }
 
-void NoteVictoryAsNation() {
-    const int achievement = PlayerTable[LocalPlayer].Achievement;
-    const int32_t before = GetSteamIntStat(StatWinAsFactionBits), nations = before | 1 << LocalPlayer;
+void NoteVictoryAsNation(int player) {
+    const int achievement = PlayerTable[player].Achievement;
+    const int32_t before = GetSteamIntStat(StatWinAsFactionBits), nations = before | 1 << player;
     if (achievement < 0 || nations == before) return;
     SetSteamIntStat(StatWinAsFactionBits, nations, false);
     MarkAchievementSet(achievement);
@@ -58,18 +59,18 @@ void NoteVictoryAsNation() {
 
 }  // namespace
 
-void EvaluateGameEndAchievements(bool victory) {
+void EvaluateGameEndAchievements(int player, bool victory) {
     if (!ModsAllowAchievements() || !AreSteamStatsReady()) return;
     ScenarioInfo* scenario = CurrentMap->ScenarioInfo.get();
     if (IsNetworkGame() && WasFoughtOut()) CountGame(StatMultiplayerGamesPlayed, MultiplayerGamesPlayed);
     if (CountNations() == MaxPlayers && !scenario) {
         if (WasFoughtOut()) CountGame(StatGamesWon, FullGamesPlayed);
-        if (victory && !IsNetworkGame() && GetGameDifficulty() > HardDifficulty) NoteVictoryAsNation();
+        if (victory && !IsNetworkGame() && GetGameDifficulty() > HardDifficulty) NoteVictoryAsNation(player);
     }
     if (scenario && CurrentMap->NameTextId == CampaignNameText) {
         if (scenario->GetMissionState() == OutcomeSuccess) MarkAchievementSet(CampaignBattleWon);
         if (scenario->GetMissionState() == OutcomeFinalSuccess) MarkAchievementSet(CampaignWon);
     }
     for (int achievement : JudgedAtTheEnd) MarkAchievementSet(achievement);
-    UnlockEarnedAchievements(victory, scenario, IsNetworkGame());
+    UnlockEarnedAchievements(player, victory, scenario, IsNetworkGame());
 }

@@ -2,20 +2,23 @@
 
 #include <algorithm>
 
+#include "core/ui_clock.h"
 #include "hud/diplomacy_panel.h"
-#include "hud/game_speed.h"
 #include "hud/hud.h"
 #include "hud/hud_parts.h"
 #include "hud/selection.h"
 #include "menus/tutorial.h"
 #include "rules/technology.h"
 #include "rules/unit_type.h"
+#include "session/game_speed.h"
+#include "session/players_hand.h"
 #include "session/world_state.h"
 #include "ui/message_popup.h"
-#include "ui/ui_clock.h"
 #include "units/supply.h"
 #include "units/unit.h"
 #include "units/unit_life.h"
+#include "units/unit_queries.h"
+#include "units/unit_removal.h"
 #include "world/map_struct.h"
 #include "world/scenario_info.h"
 
@@ -72,29 +75,22 @@ void ResetHud() {
     Hud->rightPanel.PlaceAt(RightHome());
     Hud->bottomPanel.PlaceAt(BottomHome());
     Hud->strip.PlaceAt(StripHome());
-    if (!TheSpeedDial) TheSpeedDial = std::make_unique<SpeedDial>();
-    TheSpeedDial->Reset();
 }
 
 void DestroyHud() {
     if (!Hud) return;
     EndPlacement(true, false);
     Hud.reset();
-    // Other threads may still be reading the dial, so it stays; nobody pauses any more.
-    if (TheSpeedDial) TheSpeedDial->speeds.fill(1);
     if (IsMessagePopupOpen()) CloseMessagePopup();
-}
-
-SpeedDial& GetHudSpeedDial() {
-    if (!Hud || !TheSpeedDial) ResetHud();
-    return *TheSpeedDial;
 }
 
 void HudDisplayResized(int oldWidth, int oldHeight) {
     if (!Hud || oldWidth <= 0 || oldHeight <= 0) return;
     for (SlidePanel* panel : {&Hud->leftPanel, &Hud->rightPanel, &Hud->bottomPanel, &Hud->strip})
         panel->Rescale(ScreenWidth() / float(oldWidth), ScreenHeight() / float(oldHeight));
-    for (ScrolledList* list : {&Hud->selectionList, &Hud->production.queue, &Hud->research.queue}) list->offset = 0;
+    for (ScrolledList* list : {&Hud->selectionList, &Hud->production.units, &Hud->production.queue, &Hud->research.tree,
+                               &Hud->research.queue})
+        list->offset = 0;
 }
 
 void AddRadiationPulse() {
@@ -103,7 +99,7 @@ void AddRadiationPulse() {
 }
 
 PlayerWorldState& GetLocalPlayerState() { return displayWorld->players[LocalPlayer]; }
-bool IsBriefingPending() { return CurrentMap->ScenarioInfo && !CurrentMap->ScenarioInfo->Shown; }
+bool IsBriefingPending() { return LocalPlayer >= 0 && CurrentMap->ScenarioInfo && !CurrentMap->ScenarioInfo->Shown; }
 
 // ---- The sliding panels ----
 
@@ -113,6 +109,7 @@ float GameHud::GetPush() const {
 
 void OpenLeftPanel() {
     if (!Open(Hud->leftPanel, ScienceSound, ScreenWidth())) return;
+    EndPlacement(true, true);  // with a unit in hand the screen would stay out of sight
     Hud->strip.MoveTo({ScreenWidth() - Sx(SliderStripWidth), 0}, true, ScreenWidth());
     RaiseTutorialEvent("RESEARCH CLICKED");
     RaiseTutorialEvent("SCIENCE SCREEN");
@@ -120,13 +117,14 @@ void OpenLeftPanel() {
 
 void OpenRightPanel() {
     if (!Open(Hud->rightPanel, ProductionSound, ScreenWidth())) return;
+    EndPlacement(true, true);
     const float x = GetReserveColumnWidth();
     Hud->strip.MoveTo({x, 0}, true, Hud->leftPanel.IsShown() ? ScreenWidth() : Sx(SliderStripWidth) + x);
     RaiseTutorialEvent("AP SPLITTER");
     RaiseTutorialEvent("CONSTRUCTION SCREEN");
 }
 
-void OpenBottomPanel() {
+void OpenDiplomacyPanel() {
     if (!Open(Hud->bottomPanel, DiplomacySound, ScreenHeight())) return;
     ChooseFirstDiplomacyPage(Hud->diplomacy, Hud->hoveredScoreRow);
     RaiseTutorialEvent("DIPLOMACY SCREEN");
@@ -153,7 +151,7 @@ void CloseAllSidePanels() {
 
 void ToggleLeftPanel() { IsLeftPanelOpen() ? CloseLeftPanel() : OpenLeftPanel(); }
 void ToggleRightPanel() { IsRightPanelOpen() ? CloseRightPanel() : OpenRightPanel(); }
-void ToggleBottomPanel() { IsBottomPanelOpen() ? CloseBottomPanel() : OpenBottomPanel(); }
+void ToggleBottomPanel() { IsBottomPanelOpen() ? CloseBottomPanel() : OpenDiplomacyPanel(); }
 
 bool IsLeftPanelOpen() { return Hud && Hud->leftPanel.open; }
 bool IsRightPanelOpen() { return Hud && Hud->rightPanel.open; }
@@ -210,7 +208,7 @@ Unit* GetHighlightedUnit() { return Hud ? Hud->highlightedUnit : nullptr; }
 
 Unit* GetLiveHoveredHudUnit() {
     Unit* unit = GetHoveredHudUnit();
-    return unit && !unit->MissileType ? unit : nullptr;
+    return unit && (unit->City || IsAlive(*unit)) ? unit : nullptr;
 }
 
 void SetHudSelectedUnit(Unit* unit) {
@@ -221,7 +219,9 @@ void SetHoveredSelectionGroup(int number) {
     if (Hud) Hud->hoveredGroup = number;
 }
 
-void ForgetUnitInHud(const Unit& unit) {
+void ForgetHudUnit(const Unit& unit) {
+    if (TheHand.selected == &unit) TheHand.selected = nullptr;
+    std::erase(TheHand.reserve, &unit);
     if (!Hud) return;
     InfoPanelHover& hover = Hud->info.hover;
     for (Unit** reference : {&Hud->selectedUnit, &Hud->hoveredUnit, &Hud->highlightedUnit, &hover.panelUnit,

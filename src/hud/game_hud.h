@@ -26,6 +26,7 @@ struct RenameBox {
     bool renamesUnit = false;
     uint32_t target = 0;  // the unit's UID or the group's number
     hudkit::Box place;
+    bool drawn = false;  // in this frame
 };
 
 struct Placement {
@@ -44,6 +45,7 @@ struct ProductionScreen {
     UnitType* orderedType = nullptr;  // flashes
     int64_t orderedTick = 0;
     float lastColumnX = 0;
+    hudkit::ScrolledList units;
     hudkit::ScrolledList queue;
     int hoveredItem = -1;
 };
@@ -51,8 +53,10 @@ struct ProductionScreen {
 struct ResearchScreen {
     Technology* chosenBranch = nullptr;
     Technology* hovered = nullptr;  // a branch or a technology
+    hudkit::ScrolledList tree;
     hudkit::ScrolledList queue;
     Technology* hoveredInQueue = nullptr;
+    int64_t costsTick = -1;  // at which the costs of the technologies were worked out
 };
 
 // The pages of the results screen: the table, a chart for each series of the players' histories, and the cities.
@@ -63,9 +67,10 @@ enum class CityOrder { Name, PopulationBefore, PopulationNow, Loss, ShareLeft, S
 struct ResultsScreen {
     int tab = ResultsTableTab;
     uint32_t shownPlayers = 0x3FF;
-    bool evaluated = false;     // the achievements know of the end
-    bool outcomeShown = false;  // a scenario's last words lie over the results
-    int slidePage = 0;          // from 1 while they are a slide show
+    bool evaluated = false;        // the achievements know of the end
+    bool outcomeReported = false;  // the scenario's result is written
+    bool outcomeShown = false;     // its last words lie over the results
+    int slidePage = 0;             // from 1 while they are a slide show
 
     CityOrder cityOrder = CityOrder::Loss;
     bool struckCitiesOnly = true;
@@ -137,4 +142,4 @@ struct GameHud {
 GameHud& TheHud();  // which must exist
 
 PlayerWorldState& GetLocalPlayerState();  // in the displayed world; there must be a local player
-bool IsBriefingPending();                 // the scenario's briefing waits to be dismissed
+bool IsBriefingPending();                 // the scenario's briefing waits for the local player

@@ -4,12 +4,17 @@
 #include "core/language.h"
 #include "core/settings.h"
 #include "core/text_format.h"
+#include "graph/batch2d.h"
 #include "hud/info_panel_rows.h"
 #include "hud/panel_toggles.h"
+#include "rules/missile_type.h"
+#include "rules/missile_values.h"
 #include "rules/unit_availability.h"
 #include "rules/unit_pictures.h"
 #include "rules/unit_states.h"
 #include "rules/unit_type.h"
+#include "rules/weapon_config.h"
+#include "ui/icon_button.h"
 #include "units/unit.h"
 #include "units/unit_stock.h"
 #include "units/weapon_choice.h"
@@ -17,6 +22,17 @@
 using namespace hudkit;
 
 namespace {
+
+const AtlasSprite* GetIcon(const WeaponConfig& config, int player) {
+    const MissileList& missiles = GetMissilesForPlayer(config, player);
+    if (missiles.empty()) return SkinSpriteTable[Green_Disable_Sign];
+    const MissileType* shown = nullptr;
+    for (const MissileLoadEntry& entry : missiles) {
+        if (entry.Principal) return GetIconForPlayer(*entry.type, player);
+        if (!shown && IsMissileTypeAvailable(*entry.type, player)) shown = entry.type;
+    }
+    return GetIconForPlayer(shown ? *shown : *missiles.front().type, player);
+}
 
 constexpr int FreeRoomText = 2852, MassReloadHintText = 2885;
 constexpr size_t MaxTypesOnStrip = 5;
@@ -154,8 +170,11 @@ Box AddHostedConfigButton(const InfoPanelBuilder& panel, StripStack& stack, Unit
     const Box button = stack.Take(Main2_HostedConfig);
     if (!panel.drawPass) return button;
     const bool hovered = stack.Hovers(button);
-    PutIcon(panel, button.Scaled(hovered && expanded ? 1.1f : 1), Frames[GetConfigLook(*panel.unit, type, config)],
-            GetConfigIcon(config, panel.unit->Owner));
+    const int frame = Frames[GetConfigLook(*panel.unit, type, config)];
+    const Box shown = button.Scaled(hovered && expanded ? 1.1f : 1);
+    FlushSpriteBatch();
+    DrawIconOnBackground(shown.x, shown.y, panel.z, GetConfigIcon(config, panel.unit->Owner), Skin(frame), true,
+                         GetScaleOf(frame, shown), false);
     if (!hovered) return button;
     NoteHoveredType(panel, type);
     Context().hover.config = &config;

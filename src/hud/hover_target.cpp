@@ -2,9 +2,9 @@
 #include <limits>
 
 #include "hud/hud_parts.h"
+#include "render/unit_display.h"
 #include "session/world_state.h"
 #include "units/unit.h"
-#include "units/unit_display.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 
@@ -28,9 +28,8 @@ bool IsUnderMouse(const Unit& unit) { return HitTestLabel(unit, MouseX(), MouseY
 Unit* FindTarget(bool pointerOverHud) {
     if (pointerOverHud) return nullptr;
     Unit* city = FindHoveredCityMarker();
+    if (city && city->City->Marker.Hovered) return city;  // its name picks a city under its defenders
     Unit* unit = FindHoveredUnit();
-    // Units are drawn over the names of cities.
-    if (city && city->City->Marker.Hovered) return unit ? unit : city;
     if (!unit) unit = FindHoveredMissile();
     return IsNearer(city, unit) ? city : unit;
 }

@@ -13,16 +13,16 @@ struct Unit;
 struct UnitType;
 
 // ---- Life ----
-void ResetHud();  // a fresh one, with a fresh speed dial
+void ResetHud();  // a fresh one
 void DestroyHud();
 bool HudExists();
-SpeedDial& GetHudSpeedDial();  // makes the HUD when there is none
 void HudDisplayResized(int oldWidth, int oldHeight);
 
 // ---- Drawing, after the world ----
 // `pointerOverHud`: the mouse was over the HUD, or a unit is being placed; then nothing on the map is hovered.
 void DrawHud(bool pointerOverHud);
-void AddRadiationPulse();  // around the radiation sign
+void AddRadiationPulse();   // around the radiation sign
+void DrawNetworkOverlay();  // notices, silent peers and chat, over the game
 
 // The player asked to leave the results screen or the last slide. The game loop ends and clears it.
 extern bool LeaveGameRequested;
@@ -30,7 +30,7 @@ extern bool LeaveGameRequested;
 // ---- The sliding panels: research on the left, production on the right, diplomacy at the bottom ----
 void OpenLeftPanel();
 void OpenRightPanel();
-void OpenBottomPanel();
+void OpenDiplomacyPanel();
 void OpenResearchPanelOn(Technology* technology);  // with the branch that it belongs to
 void CloseLeftPanel();
 void CloseRightPanel();
@@ -60,7 +60,7 @@ void EndPlacement(bool destroy, bool settle);
 
 // ---- What the mouse is over ----
 Unit* GetHoveredHudUnit();      // a unit, missile or city on the map
-Unit* GetLiveHoveredHudUnit();  // the same, but no missile
+Unit* GetLiveHoveredHudUnit();  // the same, unless it has died since it was drawn
 Unit* GetHighlightedUnit();     // whose nameplate opens into a panel
 bool IsInfoPanelBusy();         // the panel of the selected unit has the mouse
 // For the list of selection groups while it is drawn; -1 for none.

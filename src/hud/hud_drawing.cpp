@@ -5,6 +5,7 @@
 
 #include "core/language.h"
 #include "core/text.h"
+#include "core/ui_clock.h"
 #include "core/vector_math.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
@@ -15,9 +16,8 @@
 #include "rules/radar_type.h"
 #include "rules/technology.h"
 #include "rules/unit_type.h"
+#include "ui/icon_button.h"
 #include "ui/input.h"
-#include "ui/skin_frame.h"
-#include "ui/ui_clock.h"
 
 namespace hudkit {
 
@@ -31,6 +31,8 @@ float SkinHeight(int element) { return float(GetSpriteHeight(Skin(element))); }
 Box SkinBox(int element, float x, float y, float scale) {
     return {std::round(x), std::round(y), SkinWidth(element) * scale, SkinHeight(element) * scale};
 }
+
+float GetScaleOf(int element, const Box& box) { return box.width / std::max(SkinWidth(element), 1.f); }
 
 // ---- Sprites and shapes ----
 
@@ -70,8 +72,7 @@ void Outline(const Box& box, const Color& color, float thickness) {
 }
 
 void PaintScope(int frame, const Box& box, const AtlasSprite* icon, float iconPart, float alpha) {
-    Paint(frame, box, Faded(alpha));
-    PaintFitted(icon, box.Scaled(iconPart), Faded(alpha));
+    DrawIconButtonTintedFit(box.x, box.y, 0, alpha, icon, Skin(frame), nullptr, 1, GetScaleOf(frame, box), iconPart);
 }
 
 void PaintScopeSign(int sign, const Box& box, float alpha) {
@@ -166,22 +167,16 @@ void DrawHints() {
 }
 
 void WritePlate(float x, float y, std::string_view text, int size, const Color& color, float alpha) {
-    const float height = 1.1f * LineHeight(size), width = TextWidth(text, size) + Sx(24);
-    const float scale = height / std::max(SkinHeight(Main2_HostedNumberTint_Left), 1.f);
-    BatchThreeSliceScaledTinted(Main2_HostedNumberTint_Left, std::round(x - width / 2), std::round(y - height / 2), 0,
-                                width, scale, Faded(alpha));
-    Write(x, y - LineHeight(size) / 2, text, size, ScaledColor(color, alpha), Centre);
+    UseTextColor(ScaledColor(color, alpha));
+    DrawTintedFramedLabel(std::round(x), std::round(y), " " + std::string(text) + " ", Main2_HostedNumberTint_Left,
+                          size, alpha);
 }
 
-void WriteCountBadge(const Box& slot, int count, float scale, float alpha) {
+void WriteCountBadge(const Box& slot, int count, float scale) {
     FontFaceScope face(FontAlt);
-    const std::string text = std::to_string(count);
-    const float height = SkinHeight(Main2_WeaponNumberTint_Left) * scale;
-    const int size = PickFontSizeIndex(0.85f * height, 5);
-    const float width = TextWidth(text, size) + Sx(16) * scale;
-    const Box plate{std::round(slot.Right() - width), std::round(slot.Bottom() - 0.9f * height), width, height};
-    BatchThreeSliceScaledTinted(Main2_WeaponNumberTint_Left, plate.x, plate.y, 0, width, scale, Faded(alpha));
-    Write(plate.CentreX(), plate.CentreY() - LineHeight(size) / 2, text, size, {0, 0, 0, alpha}, Centre, TextPlain);
+    const float overhang = 0.1f * SkinHeight(Main2_WeaponNumberTint_Left) * scale;
+    DrawTintedNumberLabel(std::round(slot.Right()), std::round(slot.Bottom() + overhang), std::to_string(count), false,
+                          scale, 1);
 }
 
 void WriteRoundBadge(float x, float y, int count) {

@@ -25,8 +25,7 @@ namespace hudkit {
 // From units of the layout.
 inline float Sx(float units) { return units * UIScale.x; }
 inline float Sy(float units) { return units * UIScale.y; }
-inline float ScreenWidth() { return float(DisplaySize.width); }
-inline float ScreenHeight() { return float(DisplaySize.height); }
+using ::ScreenHeight, ::ScreenWidth;
 float MouseX();
 float MouseY();
 bool IsMouseWithin(float radius, float x, float y);
@@ -55,6 +54,7 @@ float SkinHeight(int element);
 inline float OffsetX(int element) { return Sx(float(SkinOffsetTable[element].x)); }
 inline float OffsetY(int element) { return Sy(float(SkinOffsetTable[element].y)); }
 Box SkinBox(int element, float x, float y, float scale = 1);
+float GetScaleOf(int element, const Box& box);  // at which it is as wide as the box
 
 // ---- Sprites and shapes. A missing sprite draws nothing ----
 inline Color Faded(float alpha) { return {alpha, alpha, alpha, alpha}; }
@@ -100,7 +100,7 @@ void WriteHint(float x, float y, int text, Align align = Centre);
 void DrawHints();
 // A caption on a plate of the skin, centred on x, y.
 void WritePlate(float x, float y, std::string_view text, int size, const Color& color = PaletteText, float alpha = 1);
-void WriteCountBadge(const Box& slot, int count, float scale = 1, float alpha = 1);  // on the lower right corner
+void WriteCountBadge(const Box& slot, int count, float scale = 1);  // on the lower right corner
 void WriteRoundBadge(float x, float y, int count);
 // A word of a list from which one is chosen. Gives where the mouse can choose it.
 Box DrawTab(float x, float y, const std::string& name, Align align, bool chosen);

@@ -2,8 +2,10 @@
 #include <algorithm>
 
 #include "core/settings.h"
+#include "core/ui_clock.h"
 #include "graph/fonts.h"
 #include "hud/diplomacy_panel.h"
+#include "hud/group_selection.h"
 #include "hud/hud.h"
 #include "hud/hud_input.h"
 #include "hud/hud_parts.h"
@@ -14,17 +16,17 @@
 #include "online/chat_panel.h"
 #include "players/relations.h"
 #include "rules/level_rules.h"
+#include "rules/research.h"
 #include "rules/technology.h"
 #include "rules/technology_tree.h"
 #include "rules/unit_pictures.h"
-#include "session/event_log_panel.h"
 #include "session/statistics.h"
+#include "session/view/event_log_panel.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "units/selection_group.h"
 #include "units/unit.h"
 #include "warplan/automatic_actions.h"
-#include "warplan/plan_panels.h"
+#include "warplan/view/plan_panels.h"
 #include "world/map_struct.h"
 #include "world/scenario_info.h"
 
@@ -60,6 +62,14 @@ void ForgetHover(GameHud& hud) {
     hud.diplomacy.hover = {};
     hud.results.hover = {};
     hud.filter = {};
+    if (hud.rename) hud.rename->drawn = false;
+    if (hud.diplomacy.nameEdit) hud.diplomacy.nameEdit->drawn = false;
+}
+
+// A field that went with its unit, its group or its page would go on swallowing the keys unseen.
+void CloseUnseenTextFields(GameHud& hud) {
+    if (hud.rename && !hud.rename->drawn) CloseRenameBox();
+    if (hud.diplomacy.nameEdit && !hud.diplomacy.nameEdit->drawn) hud.diplomacy.nameEdit.reset();
 }
 
 void DrawDiplomacySlide(GameHud& hud) {
@@ -83,18 +93,21 @@ float DrawPlansAndGroups(GameHud& hud) {
 // The times that they show are those that hold once something is ordered.
 void DrawEconomyPanels(GameHud& hud) {
     if (hud.rightPanel.IsShown()) {
-        UpdatePlayerStatistics(ProductionAlways);
+        const RatePreview preview(ProductionAlways);
         DrawNewUnitPanel(hud);
     }
     if (hud.leftPanel.IsShown()) {
-        UpdatePlayerStatistics(ScienceAlways);
+        const RatePreview preview(ScienceAlways);
+        if (std::exchange(hud.research.costsTick, displayWorld->tick) != displayWorld->tick ||
+            !hud.leftPanel.StandsOpen())
+            ComputeTechnologyTotalCosts();
         const Vec2 place = hud.leftPanel.position;
-        Technology* hovered =
-            DrawResearchScreen(place.x, place.y, hud.research.chosenBranch, LocalPlayer, hud.closeHovered);
+        Technology* hovered = DrawResearchScreen(place.x, place.y, hud.research.chosenBranch, LocalPlayer,
+                                                 hud.research.tree, hud.closeHovered);
         if (!IsTechnologyType(hovered)) hud.tooltipTechnology = hovered;
         if (!IsTechLevelTechnology(hovered)) hud.research.hovered = hovered;
     }
-    UpdatePlayerStatistics();
+    const RatePreview preview(NormalStatistics);
     DrawBudgetSlider(hud);
 }
 
@@ -116,21 +129,25 @@ void NoteShownUnit(GameHud& hud, const Unit& unit) {
 
 // With no panel over the map. Gives how far down the reserve may reach.
 float DrawMapControls(GameHud& hud, bool pointerOverHud) {
-    if (CurrentMap->FilterDialog && !IsPlanOpen()) DrawUnitFilterDialog(hud.filter);
-    Unit* target = IsMapCovered(hud) ? nullptr : ChooseHoverTarget(hud, pointerOverHud);
     float limit = ScreenHeight();
-    if (Unit* unit = hud.selectedUnit; unit && !CurrentMap->FilterDialog) {
+    if (Unit* unit = hud.selectedUnit) {
         NoteShownUnit(hud, *unit);
         limit = DrawSelectedUnitPanel(hud, *unit);
     }
+    if (CurrentMap->FilterDialog && !IsPlanOpen()) DrawUnitFilterDialog(hud.filter);
+    if (hud.filter.inside) {
+        hud.info.hover = {};
+        hud.toggles.hovered = -1;
+    }
+    Unit* target = IsMapCovered(hud) ? nullptr : ChooseHoverTarget(hud, pointerOverHud);
     if (target && (target != hud.selectedUnit || target->City) && !IsInfoPanelBusy() && !pointerOverHud)
         hud.highlightedUnit = target;
     return limit;
 }
 
-void DrawPanelTooltips(const GameHud& hud) {
+// With the research of that player.
+void DrawPanelTooltips(const GameHud& hud, int shownPlayer) {
     const bool production = hud.rightPanel.StandsOpen(), mouseOnLeft = MouseX() < ScreenWidth() / 2;
-    const int shownPlayer = hud.bottomPanel.IsShown() ? hud.diplomacy.player : LocalPlayer;
     if (shownPlayer < 0) return;
     FinishLayer();
     // A unit's panel stands to the left of its x.
@@ -157,7 +174,7 @@ void DrawChat(GameHud& hud) {
     if (IsChatPanelShown())
         DrawChatPanel(0, ScreenHeight() / 2, Sx(768), float(ChatLinesToShow + 3) * LineHeight(4) + Sy(64), true, true);
     else if (!IsAnySidePanelShown())
-        DrawChatButton(hud);
+        DrawJournalOpenButton(hud);
 }
 
 void DrawJournal(GameHud& hud) {
@@ -171,8 +188,7 @@ void DrawPlayersHud(GameHud& hud, bool pointerOverHud) {
     RefillFromStockpileIfRequested(hud.selectedUnit);
     AdoptSelectedUnit(hud);
     CollectSelection(hud);
-    const bool panelShown = IsAnySidePanelShown(),
-               unitShown = hud.selectedUnit && !panelShown && !hud.placement.ghost && !CurrentMap->FilterDialog;
+    const bool panelShown = IsAnySidePanelShown(), unitShown = hud.selectedUnit && !panelShown && !hud.placement.ghost;
     float limit = ScreenHeight() + OffsetY(MiniMenu2_Background) + OffsetY(Main2_Research_Button) - Sy(64);
     if (panelShown)
         ForgetPlanStripHover();
@@ -200,7 +216,7 @@ void DrawPlayersHud(GameHud& hud, bool pointerOverHud) {
     FinishLayer();
     DrawPlanMenu();
     DrawOpenPlan();
-    if (panelShown) DrawPanelTooltips(hud);
+    if (panelShown) DrawPanelTooltips(hud, LocalPlayer);
 }
 
 // For who only watches, and behind a briefing.
@@ -211,7 +227,7 @@ void DrawHudReduced(GameHud& hud) {
     DrawRightPanel(hud);
     DrawModeButtonBar(hud);
     if (!DrawRadiationIndicator(hud)) DrawStockpileStrip(hud);
-    if (hud.bottomPanel.IsShown()) return DrawPanelTooltips(hud);
+    if (hud.bottomPanel.IsShown()) return DrawPanelTooltips(hud, hud.diplomacy.player);
     if (CurrentMap->FilterDialog) DrawUnitFilterDialog(hud.filter);
     if (hud.hoveredButton != HudButton::None || hud.filter.inside) return;
     for (auto find : {FindHoveredUnit, FindHoveredMissile, FindHoveredCityMarker})
@@ -220,7 +236,7 @@ void DrawHudReduced(GameHud& hud) {
 
 void DrawRunningGame(GameHud& hud, bool pointerOverHud) {
     hud.results.tab = ResultsTableTab;
-    hud.results.evaluated = false;
+    hud.results.evaluated = hud.results.outcomeReported = false;
     if (IsBriefingPending()) CloseBottomPanel();
     if (UITickAdvanced)
         for (SlidePanel* panel : {&hud.bottomPanel, &hud.leftPanel, &hud.rightPanel, &hud.strip}) panel->Advance();
@@ -230,7 +246,7 @@ void DrawRunningGame(GameHud& hud, bool pointerOverHud) {
     else
         DrawHudReduced(hud);
     DrawRadiationPulses(hud);
-    if (LocalPlayer >= 0) DrawJournal(hud);
+    if (LocalPlayer >= 0 || IsEventLogShown()) DrawJournal(hud);
     DrawChat(hud);
     if (IsBriefingPending()) DrawBriefingPopup(hud, false);
 }
@@ -241,9 +257,9 @@ void DrawEndOfGame(GameHud& hud) {
     hud.hoveredButton = HudButton::None;
     hud.info.hover = {};
     hud.unitPanelSize = {};
-    if (ScenarioInfo* scenario = CurrentMap->ScenarioInfo.get(); scenario && !scenario->Finished) {
-        scenario->Finished = hud.results.outcomeShown = true;
-        scenario->WriteResult();
+    if (ScenarioInfo* scenario = CurrentMap->ScenarioInfo.get(); scenario && !hud.results.outcomeReported) {
+        hud.results.outcomeReported = hud.results.outcomeShown = true;
+        if (!Session.replayPlayer) scenario->WriteResult();
     }
     DrawResultsScreen(hud);
     if (hud.results.outcomeShown) DrawBriefingPopup(hud, true);
@@ -262,6 +278,7 @@ void DrawHud(bool pointerOverHud) {
         DrawEndOfGame(hud);
     else
         DrawRunningGame(hud, pointerOverHud);
+    CloseUnseenTextFields(hud);
     DrawHints();
     PaintAlongBottom(Main2_BlackTop);
     FinishLayer();

@@ -4,17 +4,20 @@
 #include <allegro5/keycodes.h>
 
 #include "hud/diplomacy_panel.h"
+#include "hud/group_selection.h"
 #include "hud/hud.h"
 #include "hud/hud_parts.h"
+#include "hud/unit_filter.h"
 #include "menus/tutorial.h"
 #include "net/vote_messages.h"
 #include "online/chat_panel.h"
-#include "session/event_log_panel.h"
+#include "session/game_speed.h"
+#include "session/view/event_log_panel.h"
 #include "session/world_state.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
 #include "units/selection_group.h"
-#include "warplan/plan_panels.h"
+#include "warplan/view/plan_panels.h"
 #include "world/map_struct.h"
 #include "world/scenario_info.h"
 
@@ -25,9 +28,17 @@ namespace {
 bool IsGameOver() { return displayWorld && displayWorld->gameOver; }
 bool IsMouseOverChat() { return IsChatPanelOpen() && ChatPanelHitTest(false) != OutsideChat; }
 bool IsMouseOverJournal() { return IsEventLogShown() && HandleEventLogClick(false) != NotOverEventLog; }
+bool IsNameBeingTyped(const GameHud& hud) { return hud.rename || hud.diplomacy.nameEdit; }
+
+bool TurnsSlide(const InputRecord& event) {
+    return event.IsKeyPress(ALLEGRO_KEY_ESCAPE) || event.IsKeyPress(ALLEGRO_KEY_SPACE) ||
+           event.IsKeyPress(ALLEGRO_KEY_ENTER) || event.IsKeyPress(ALLEGRO_KEY_PAD_ENTER) ||
+           (event.kind == MouseInput && event.Is(LeftUp | RightUp));
+}
 
 std::vector<ScrolledList*> ListScrolledLists(GameHud& hud) {
-    return {&hud.results.cities,         &hud.selectionList,         &hud.production.queue, &hud.research.queue,
+    return {&hud.results.cities,         &hud.selectionList,         &hud.production.units,
+            &hud.production.queue,       &hud.research.tree,         &hud.research.queue,
             &hud.diplomacy.chooser.list, &hud.diplomacy.picker.list, &hud.diplomacy.votes};
 }
 
@@ -46,16 +57,14 @@ void GrabScrollBar(GameHud& hud) {
         hud.production.queue.GrabBar();
         hud.research.queue.GrabBar();
     }
+    if (hud.rightPanel.StandsOpen()) hud.production.units.GrabBar();
+    if (hud.leftPanel.StandsOpen()) hud.research.tree.GrabBar();
     if (hud.bottomPanel.StandsOpen()) GrabDiplomacyScrollBar(hud.diplomacy);
 }
 
 void DismissBriefing(GameHud& hud) {
     Play(ClickSound);
     hud.continueHovered = false;
-    if (hud.results.slidePage > 0) {
-        hud.results.slidePage++;
-        return;
-    }
     hud.results.outcomeShown = false;
     CurrentMap->ScenarioInfo->Shown = true;
 }
@@ -83,7 +92,7 @@ bool HandleDiplomacyMouse(GameHud& hud, const MouseButtons& buttons) {
 // The objectives, or the scores with the votes under them.
 bool HandleRightPanelClick(GameHud& hud) {
     if (hud.hoveredScoreRow >= 0) {
-        if (CheckTutorialControlAllowed(TutorialControl::Diplomacy)) OpenBottomPanel();
+        if (CheckTutorialControlAllowed(TutorialControl::Diplomacy)) OpenDiplomacyPanel();
     } else if (hud.objectivesHovered) {
         Play(SwitchSound);
         CurrentMap->ScenarioInfo->Shown = !CurrentMap->ScenarioInfo->Shown;
@@ -104,7 +113,7 @@ bool HandlePlannerMouse(const MouseButtons& buttons) {
 }
 
 bool HandleFilterMouse(const GameHud& hud, const MouseButtons& buttons) {
-    if (hud.filter.inside && buttons.click && HandleUnitFilterClick(hud.filter)) Play(ClickSound);
+    if (hud.filter.inside && buttons.click && HandleClick(*CurrentMap->UnitFilter, hud.filter)) Play(ClickSound);
     return hud.filter.inside;
 }
 
@@ -153,7 +162,7 @@ bool HandleHudMouseEvent(const InputRecord* event) {
     if (hud.briefingHovered) return true;
     if (IsGameOver()) return HandleResultsMouse(hud, buttons);
     if (IsMouseOverOpenPlan() && !IsMouseOverChat() && !IsMouseOverJournal()) return HandlePlannerMouse(buttons);
-    if (HandleSpeedDialMouse(hud, buttons.click)) return true;
+    if (HandleSpeedDialClick(buttons.click, hud.hoveredSnapshot)) return true;
     if (IsChatPanelOpen() && HandleChatPanelMouse(buttons.click)) return true;
     if (HandleJournalMouse(buttons) || HandleDiplomacyMouse(hud, buttons) || HandleFilterMouse(hud, buttons))
         return true;
@@ -165,7 +174,7 @@ bool HandleHudMouseEvent(const InputRecord* event) {
 bool IsMouseOverHud() {
     if (!HudExists()) return false;
     const GameHud& hud = TheHud();
-    if (hud.briefingHovered || IsMouseOverChat()) return true;
+    if (hud.briefingHovered || IsNameBeingTyped(hud) || IsMouseOverChat()) return true;
     if (IsGameOver()) return hud.results.tab != ResultsTableTab || hud.results.hover.tab >= 0;
     if (IsMouseOverJournal() || hud.filter.inside || hud.diplomacy.hover.inside) return true;
     if (hud.placement.overBar || hud.hoveredButton != HudButton::None || hud.hoveredScoreRow >= 0) return true;
@@ -201,7 +210,8 @@ bool HandleHudMouseWheel(int delta) {
     if (hud.production.queue.hovered) return scroll(hud.production.queue, HudWheelFactors.ConstructionQueue);
     if (hud.research.queue.hovered) return scroll(hud.research.queue, HudWheelFactors.ResearchQueue);
     if (hud.selectionList.hovered) return scroll(hud.selectionList, HudWheelFactors.AvailableUnits);
-    if (hud.leftPanel.StandsOpen()) return true;  // the tree always fits, and the map lies hidden behind it
+    if (hud.leftPanel.StandsOpen()) return scroll(hud.research.tree, HudWheelFactors.TechTree);
+    if (hud.rightPanel.StandsOpen()) return scroll(hud.production.units, HudWheelFactors.ConstructionUnits);
     if (hud.bottomPanel.StandsOpen()) return ScrollDiplomacyPanel(hud.diplomacy, distance);
     return IsPlanOpen() && ForwardWheelToOpenPlan(distance);
 }
@@ -210,16 +220,14 @@ bool HandleHudKey(const InputRecord& event) {
     if (!HudExists()) return false;
     GameHud& hud = TheHud();
     if (hud.results.slidePage > 0) {
-        if (event.IsKeyPress(ALLEGRO_KEY_ESCAPE) || event.IsKeyPress(ALLEGRO_KEY_SPACE) ||
-            event.IsKeyPress(ALLEGRO_KEY_ENTER) || event.IsKeyPress(ALLEGRO_KEY_PAD_ENTER))
-            hud.results.slidePage++;
-        return event.kind == KeyInput;
+        if (TurnsSlide(event)) hud.results.slidePage++;
+        return true;
     }
-    if (IsChatPanelOpen()) return HandleChatKey(event);
+    if (IsChatPanelOpen()) return event.kind == KeyInput && HandleChatKey(event);
     if (hud.bottomPanel.open && HandleDiplomacyPanelKey(hud.diplomacy, event)) return true;
     if (hud.rename) {
-        HandleRenameKey(hud, event);
-        return event.kind == KeyInput;
+        HandleRenameEvent(hud, event);
+        return true;
     }
-    return IsPlanOpen() && HandleOpenPlanKey(event);
+    return event.kind == KeyInput && IsPlanOpen() && HandleOpenPlanKey(event);
 }

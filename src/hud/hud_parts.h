@@ -29,28 +29,29 @@ float DrawSelectedUnitPanel(GameHud& hud, Unit& unit);  // gives how far down ot
 void HandleUnitPanelMouse(GameHud& hud, const MouseButtons& buttons);
 void OpenUnitRename(GameHud& hud, const Unit& unit);
 void DrawRenameBox(RenameBox& box, const hudkit::Box& place);
-void HandleRenameKey(GameHud& hud, const InputRecord& event);
+void HandleRenameEvent(GameHud& hud, const InputRecord& event);
+void CloseRenameBox();
 
 // ---- Speed ----
 void DrawSpeedDial(GameHud& hud);
-bool HandleSpeedDialMouse(GameHud& hud, bool click);
+// True with the mouse on a step or the centre. The snapshot is a replay's under the mouse, or -1.
+bool HandleSpeedDialClick(bool click, int hoveredSnapshot);
 
 // ---- Small buttons and signs ----
 void DrawModeButtonBar(GameHud& hud);
 void DrawJournalStrip(GameHud& hud);
 void DrawLatestEventLine(const GameHud& hud);
-void DrawChatButton(GameHud& hud);
+void DrawJournalOpenButton(GameHud& hud);
 bool DrawRadiationIndicator(const GameHud& hud);  // true with the mouse over it
 void DrawRadiationPulses(GameHud& hud);
 void ActivateHoveredHudButton(GameHud& hud);
 // The menus above two buttons of the bar. Each tells whether the mouse is on it or on the way there.
 bool DrawOwnershipMenu(GameHud& hud, const hudkit::Box& button);
-bool DrawCoverageMenu(GameHud& hud, const hudkit::Box& button);
+bool DrawCoveragePopup(GameHud& hud, const hudkit::Box& button);
 constexpr uint32_t OwnershipOverlayBit = 0x400;  // of the map's DrawOwnershipOverlay
 void HandleOwnershipClick(int entry);
 void HandleCoverageClick(int entry);
 void DrawUnitFilterDialog(FilterDialogHover& hover);
-bool HandleUnitFilterClick(const FilterDialogHover& hover);
 
 // ---- Reserve, production and research ----
 void DrawDeploymentBar(GameHud& hud, float bottomLimit);
@@ -62,6 +63,7 @@ void DrawBudgetSlider(GameHud& hud);  // with the two queues under it
 void HandleEconomyClick(GameHud& hud);
 // From -1, all for science, to 1, all for production; nothing while the mouse isn't over the slider.
 std::optional<float> GetBudgetSliderValueAtMouse(const GameHud& hud);
+void ShareOutput(float value);  // as the slider stands there
 float GetReserveColumnWidth();
 int GetProductionEfficiencyPercent();                                           // of the local player
 inline float GetScopeIconPart(bool missile) { return missile ? 0.58f : 0.7f; }  // of the round frame
@@ -73,4 +75,4 @@ void DrawRightPanel(GameHud& hud);
 void DrawBriefingPopup(GameHud& hud, bool outcome);
 void DrawResultsScreen(GameHud& hud);
 bool HandleResultsMouse(GameHud& hud, const MouseButtons& buttons);
-void EvaluateGameEndAchievements(bool victory);
+void EvaluateGameEndAchievements(int player, bool victory);

@@ -3,15 +3,24 @@
 #include <algorithm>
 #include <map>
 #include <string>
+#include <utility>
 
+#include "core/failure.h"
+#include "core/language.h"
+#include "core/log.h"
 #include "core/parser.h"
 #include "core/text.h"
+#include "core/text_format.h"
+#include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "graph/sprite.h"
 #include "ui/cursors.h"
+#include "ui/message_popup.h"
 
 AtlasSprite* SkinSpriteTable[SkinElementCount];
 SkinOffset SkinOffsetTable[SkinElementCount];
+
+constexpr char StandardSkin[] = "UI/UI.txt";
 
 // The sprites never move, since unit types and the map keep pointers to them over a change of skin.
 static AtlasSprite numbered[SkinElementCount];
@@ -30,7 +39,7 @@ void RegisterHudSkinElementNames(Parser& reader) {
     for (int i = 0; i < SkinElementCount; i++) reader.AddConstant(names[i], i);
 }
 
-static std::string InCapitals(std::string text) {
+static std::string AsKey(std::string text) {
     UpperCaseUtf8(text);
     return text;
 }
@@ -50,7 +59,7 @@ static void ReadElement(Parser& reader, LazyImage* image) {
     AtlasSprite* sprite = &ignored;
     std::string name;
     if (reader.TryReadString(name)) {
-        NamedSprite& entry = named[InCapitals(name)];
+        NamedSprite& entry = named[AsKey(name)];
         entry.defined = true;
         sprite = &entry.sprite;
     } else if (const int number = ReadElementNumber(reader); number >= 0) {
@@ -74,10 +83,24 @@ static void ReadOffset(Parser& reader) {
     if (number >= 0) SkinOffsetTable[number] = {x, y};
 }
 
+static std::string missingSkin;
+
+void TellMissingSkin() {
+    constexpr int MissingSkinText = 1178;
+    static std::string told;
+    if (missingSkin.empty() || std::exchange(told, missingSkin) == missingSkin) return;
+    ShowErrorPopup("%s", FormatText(GetUIString(MissingSkinText), missingSkin).c_str());
+}
+
 void LoadHudSkin(const char* path) {
     for (auto& [name, entry] : named) entry = {};
     Parser reader;
-    reader.OpenFile(path);
+    if (!reader.OpenFile(path)) {
+        LogWarning("The interface %s is missing\n", path);
+        missingSkin = path;
+        if (InterfaceReady) TellMissingSkin();
+        reader.OpenFile(StandardSkin);
+    }
     RegisterHudSkinElementNames(reader);
     while (reader.MatchKeyword("Source")) {
         LazyImage* image = GetLazyImage(reader.ReadString());
@@ -88,6 +111,11 @@ void LoadHudSkin(const char* path) {
 }
 
 AtlasSprite* FindHudSkinElement(const char* name) {
-    const auto found = named.find(InCapitals(name));
+    const auto found = named.find(AsKey(name));
     return found != named.end() && found->second.defined ? &found->second.sprite : nullptr;
+}
+
+float HudBottomPanelHeight() {
+    return float(SkinOffsetTable[Main_Button_Bar_Background].y) * UIScale.y +
+           float(GetSpriteHeight(SkinSpriteTable[Main2_Research_Button]));
 }

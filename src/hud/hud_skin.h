@@ -22,9 +22,14 @@ struct SkinOffset {
 extern AtlasSprite* SkinSpriteTable[SkinElementCount];
 extern SkinOffset SkinOffsetTable[SkinElementCount];
 
+// Of the bar along the lower edge of the game screen and the round buttons on it, in pixels.
+float HudBottomPanelHeight();
+
 // Reads a skin file over what earlier files brought: elements that it does not mention keep what they have, but
 // elements with a free name all go first. Then the mouse cursors take their new sprites.
+// In place of one that is missing the usual one is read, and the player is told as soon as there is a screen to do it.
 void LoadHudSkin(const char* path);
+void TellMissingSkin();
 
 // The sprite that the skin file defines under a free name, in any case, or none. The sprite stays where it is for the
 // whole run; it draws nothing while the current skin lacks it.

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "graph/batch2d.h"
 #include "hud/research_tree.h"
 #include "rules/unit_pictures.h"
 #include "rules/unit_type.h"
+#include "ui/icon_button.h"
 
 using namespace hudkit;
 
@@ -40,11 +42,16 @@ Technology* DrawIconGrid(const std::vector<Technology*>& technologies, const Ico
 
 UnitType* DrawUnitCountGrid(const UnitTypeCountList& units, int player, const IconGrid& grid, float x, float y) {
     UnitType* hovered = nullptr;
+    FlushSpriteBatch();
     for (int i = 0; i < std::ssize(units); i++) {
         const Box cell = grid.GetCell(i, x, y);
         UnitType& type = *units[i].type;
-        PaintScope(type.CompanionMissile ? Main2_NuclearWeaponSlotBackgroundHigh : Main2_HostedBackground, cell,
-                   GetIconForPlayer(type, player), 0.8f);
+        const AtlasSprite* icon = GetIconForPlayer(type, player);
+        if (type.CompanionMissile)
+            DrawIconInFrame(cell.x, cell.y, 0, icon, Main2_NuclearWindowTop_Left, cell.width, cell.height, nullptr);
+        else
+            DrawIconButton(cell.x, cell.y, icon, Skin(Main2_HostedBackground), nullptr,
+                           GetScaleOf(Main2_HostedBackground, cell));
         WriteCountBadge(cell, units[i].count);
         if (cell.HasMouse()) hovered = &type;
     }

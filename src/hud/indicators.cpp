@@ -4,13 +4,14 @@
 
 #include "core/language.h"
 #include "core/text_format.h"
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
+#include "graph/sprite.h"
 #include "hud/hud_parts.h"
 #include "net/chat_log.h"
 #include "session/event_monitor.h"
 #include "session/game_speed_table.h"
-#include "ui/ui_clock.h"
 #include "world/map_struct.h"
 
 using namespace hudkit;
@@ -63,15 +64,17 @@ void DrawLatestEventLine(const GameHud& hud) {
     WriteWrapped(x + indent, Sy(24), room, event.text, 3, LerpColor(PaletteText, PaletteWhite, flash));
 }
 
-void DrawChatButton(GameHud& hud) {
+void DrawJournalOpenButton(GameHud& hud) {
     const float width = 4 * OffsetX(Journal_Open_Button), height = SkinHeight(Journal_BlueBackround_Mid);
     const Box band{ScreenWidth() - width, (ScreenHeight() - height) / 2, width, height};
     const Box button = band.Resized(SkinWidth(Journal_Open_Button), SkinHeight(Journal_Open_Button));
     Paint(Journal_BlueBackround_Mid, band);
     PaintAt(Journal_BlueBackround_Left, band.x - SkinWidth(Journal_BlueBackround_Left), band.y);
-    Paint(button.HasMouse() ? Journal_Open_Button_Selected : Journal_Open_Button, button);
+    const bool hovered = IsSpriteOpaqueAt(Skin(Journal_Open_Button), button.x, button.y, button.width, button.height,
+                                          MouseX(), MouseY());
+    Paint(hovered ? Journal_Open_Button_Selected : Journal_Open_Button, button);
     if (const int unread = CountUnreadChatEntries(); unread > 0) WriteRoundBadge(button.x, button.y, unread);
-    if (!button.HasMouse()) return;
+    if (!hovered) return;
     hud.hoveredButton = HudButton::Chat;
     Write(band.x - Sx(24), band.CentreY() - LineHeight(4) / 2, GetUIString(MessagesText), 4, PaletteTitle, Right);
 }

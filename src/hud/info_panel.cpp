@@ -8,6 +8,7 @@
 #include "hud/info_panel_rows.h"
 #include "players/player.h"
 #include "players/relations.h"
+#include "ui/icon_button.h"
 #include "ui/skin_frame.h"
 #include "units/unit.h"
 #include "world/city.h"
@@ -17,9 +18,8 @@ using namespace hudkit;
 
 namespace {
 
-constexpr int ShiftHintText = 2904;
+constexpr int InfoShiftHintText = 2904;
 constexpr int BodySize = 2, LargestRowSize = 10;
-constexpr float IconPart = 0.8f;  // of its frame
 
 int GetSize(const InfoPanelBuilder& panel, int delta) { return std::clamp(panel.sizeIndex + delta, 0, LargestRowSize); }
 
@@ -75,9 +75,8 @@ void PutSprite(const InfoPanelBuilder& panel, const AtlasSprite* sprite, const B
 void PutIcon(const InfoPanelBuilder& panel, const Box& box, int frame, const AtlasSprite* icon,
              const AtlasSprite* overlay) {
     if (!panel.drawPass) return;
-    PutSprite(panel, Skin(frame), box);
-    PutSprite(panel, icon, FitSprite(icon, box.Scaled(IconPart)));
-    PutSprite(panel, overlay, FitSprite(overlay, box.Scaled(0.95f)));
+    DrawIconButtonTwoIcons(box.x, box.y, panel.z, panel.alpha, icon, Skin(frame), overlay, GetScaleOf(frame, box), true,
+                           true);
 }
 
 void PutBadge(const InfoPanelBuilder& panel, float right, float top, int count, bool red) {
@@ -95,7 +94,7 @@ void PutBadge(const InfoPanelBuilder& panel, float right, float top, int count, 
 bool IsPointerOver(const InfoPanelBuilder& panel, const Box& box) { return panel.drawPass && box.HasMouse(); }
 
 void ShowShiftHint(UsageCounter counter) {
-    if (IsHintShown(counter)) WriteHint(MouseX() + Sx(16), MouseY() - Sy(36), ShiftHintText, Left);
+    if (IsHintShown(counter)) WriteHint(MouseX() + Sx(16), MouseY() - Sy(36), InfoShiftHintText, Left);
 }
 
 float BeginPanel(InfoPanelBuilder& panel) {
@@ -169,8 +168,9 @@ Box AddImage(InfoPanelBuilder& panel, const AtlasSprite* image, float width, flo
 
 Box AddUnitWindow(InfoPanelBuilder& panel, const AtlasSprite* icon) {
     const Box window = SkinBox(Main2_UnitWindow, panel.x, panel.y, panel.scale);
-    PutSprite(panel, Skin(Main2_UnitWindow), window);
-    PutSprite(panel, icon, FitSprite(icon, window.Scaled(0.95f)));
+    if (panel.drawPass)
+        DrawIconButtonTinted(window.x, window.y, panel.z, panel.alpha, icon, Skin(Main2_UnitWindow), nullptr,
+                             panel.scale, true, true);
     WidenPanel(panel, window.width);
     panel.y += window.height;
     return window;

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/language.h"
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/sprite.h"
@@ -19,19 +20,19 @@
 #include "rules/research.h"
 #include "rules/technology.h"
 #include "rules/technology_tree.h"
-#include "session/event_log_panel.h"
 #include "session/game_speed_table.h"
+#include "session/view/event_log_panel.h"
 #include "session/world_state.h"
+#include "ui/icon_button.h"
 #include "ui/skin_frame.h"
-#include "ui/ui_clock.h"
 #include "world/map_struct.h"
 
 using namespace hudkit;
 
 namespace {
 
-enum Text {
-    NoText = -1,
+enum {
+    ModeNoText = -1,
     GlobeText = 2012,
     TerritoriesText = 2014,
     CoverageText = 2015,
@@ -39,14 +40,16 @@ enum Text {
     ResearchText = 2420,
     ProductionText = 2421,
     BriefingFirstText = 2882,
-    OffersText = 3129,
+    WeGiveText = 3096,
+    WeGetText = 3097,
+    AwaitsAnswerText = 3129,
     FilterText = 3447,
 };
 
 struct ModeButton {
     HudButton id;
     bool active;
-    Text tooltip;
+    int tooltip;
 };
 
 std::array<ModeButton, 5> ListModeButtons(const GameHud& hud) {
@@ -54,9 +57,10 @@ std::array<ModeButton, 5> ListModeButtons(const GameHud& hud) {
     const bool overlay = map.DrawOwnershipOverlay & OwnershipOverlayBit;
     return {{
         {HudButton::Diplomacy, hud.bottomPanel.StandsOpen(), IsBriefingPending() ? BriefingFirstText : DiplomacyText},
-        {HudButton::Filter, map.UnitFilter && map.UnitFilter->IsRestricting(), map.FilterDialog ? NoText : FilterText},
-        {HudButton::Ownership, overlay, overlay ? NoText : TerritoriesText},
-        {HudButton::Coverage, map.DrawRadarCoverage, map.DrawRadarCoverage ? NoText : CoverageText},
+        {HudButton::Filter, map.UnitFilter && map.UnitFilter->IsRestricting(),
+         map.FilterDialog ? ModeNoText : FilterText},
+        {HudButton::Ownership, overlay, overlay ? ModeNoText : TerritoriesText},
+        {HudButton::Coverage, map.DrawRadarCoverage, map.DrawRadarCoverage ? ModeNoText : CoverageText},
         {HudButton::Globe, map.GlobeView, GlobeText},
     }};
 }
@@ -74,11 +78,11 @@ bool HoverRoundButton(GameHud& hud, const Box& box, HudButton id) {
     return hovered;
 }
 
-void DrawIdleButton(const Box& box, int icon, bool hovered, Text tooltip) {
-    PaintScope(Main2_Research_Button, box, Skin(icon), 0.65f);
-    if (!hovered) return;
-    Paint(Main2_Research_Add, box);
-    WriteAbove(box, GetUIString(tooltip));
+void DrawIdleButton(const Box& box, int icon, bool hovered, int tooltip) {
+    FlushSpriteBatch();
+    DrawIconButtonSized(box.x, box.y, Skin(icon), Skin(Main2_Research_Button),
+                        hovered ? Skin(Main2_Research_Add) : nullptr, GetScaleOf(Main2_Research_Add, box), 1, 0.65f);
+    if (hovered) WriteAbove(box, GetUIString(tooltip));
 }
 
 void WriteTimeLeft(const Box& box, PointKind kind, float points) {
@@ -114,14 +118,30 @@ void DrawResearchButton(GameHud& hud, const Box& box) {
 
 // ---- News on the diplomacy button ----
 
+// What both sides do stands alone, the rest says who does it.
+std::vector<std::string> ListItems(const DiplomaticOffer& offer) {
+    std::vector<std::string> lines;
+    auto add = [&](const OfferItem& item, int side) {
+        lines.push_back(GetUIString(side) + std::string(": ") + FormatOfferItem(item));
+    };
+    for (const OfferItem& item : offer.Offers)
+        if (IsMutualOfferItem(item.type))
+            lines.push_back(FormatOfferItem(item));
+        else
+            add(item, WeGetText);
+    for (const OfferItem& item : offer.Requests)
+        if (!IsMutualOfferItem(item.type) || std::ranges::count(offer.Offers, item) == 0) add(item, WeGiveText);
+    return lines;
+}
+
 // It grows out of the button. Gives whether the mouse is over it.
 bool DrawOfferCard(const DiplomaticOffer& offer, const Box& button) {
     constexpr float GrowTicks = 45;
     const Player& sender = PlayerTable[offer.OfferingSide];
     if (!sender.Portrait || offer.NoticeTick < 0) return false;
     const float growth = std::sqrt(std::clamp(float(UITick - offer.NoticeTick) / GrowTicks, 0.f, 1.f));
-    std::vector<std::string> lines{NameOf(sender), GetUIString(OffersText)};
-    for (const OfferItem& item : offer.Offers) lines.push_back(FormatOfferItem(item));
+    std::vector<std::string> lines = ListItems(offer);
+    lines.insert(lines.begin(), {NameOf(sender), GetUIString(AwaitsAnswerText)});
     float textWidth = 0;
     for (const std::string& line : lines) textWidth = std::max(textWidth, TextWidth(line, 3));
 
@@ -153,7 +173,7 @@ void DrawDiplomacyNews(GameHud& hud, const Box& button) {
 
 void ToggleDiplomacy(const GameHud& hud) {
     if (IsBriefingPending()) return Play(NotNowSound);
-    if (!hud.bottomPanel.IsShown()) return OpenBottomPanel();
+    if (!hud.bottomPanel.IsShown()) return OpenDiplomacyPanel();
     Play(ClickSound);
     CloseBottomPanel();
 }
@@ -192,7 +212,7 @@ void DrawModeButtonBar(GameHud& hud) {
         PaintCentred((button.active ? MiniMenu2_Icon_Diplomacy : MiniMenu2_Icon_Diplomacy_Selected) + i, boxes[i]);
         if (!boxes[i].HasMouse()) continue;
         hud.hoveredButton = button.id;
-        if (button.tooltip != NoText) WriteAbove(boxes[i], GetUIString(button.tooltip));
+        if (button.tooltip != ModeNoText) WriteAbove(boxes[i], GetUIString(button.tooltip));
     }
     if (LocalPlayer >= 0 && !hud.bottomPanel.StandsOpen() && !IsBriefingPending()) DrawDiplomacyNews(hud, boxes[0]);
 
@@ -201,7 +221,7 @@ void DrawModeButtonBar(GameHud& hud) {
         const HudButton id = buttons[i].id;
         if (id != hoveredBefore || !buttons[i].active) continue;
         if (id == HudButton::Ownership && DrawOwnershipMenu(hud, boxes[i])) hud.hoveredButton = id;
-        if (id == HudButton::Coverage && DrawCoverageMenu(hud, boxes[i])) hud.hoveredButton = id;
+        if (id == HudButton::Coverage && DrawCoveragePopup(hud, boxes[i])) hud.hoveredButton = id;
     }
 }
 

@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "core/language.h"
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/sprite.h"
@@ -13,30 +14,30 @@
 #include "hud/score_panel.h"
 #include "menus/tutorial.h"
 #include "net/diplomacy_messages.h"
-#include "online/achievements.h"
 #include "players/economy.h"
+#include "players/offer_candidates.h"
 #include "players/portraits.h"
 #include "players/relations.h"
 #include "players/votes.h"
 #include "render/map_preview.h"
 #include "rules/technology.h"
 #include "rules/unit_type.h"
+#include "session/achievements.h"
 #include "session/player_world_state.h"
 #include "ui/skin_frame.h"
 #include "ui/timed_message.h"
-#include "ui/ui_clock.h"
 #include "world/map_struct.h"
 
 using namespace hudkit;
 
 namespace {
 
-enum Text {
+enum {
     GiveButtonsText = 3094,
     GetButtonsText = 3095,
     GiveListText = 3096,
     GetListText = 3097,
-    FirstItemText = 3101,
+    FirstKindText = 3101,
     DeclareWarText = 3128,
     OnItsWayText = 3141,
     AcceptedText = 3157,
@@ -47,23 +48,43 @@ constexpr int DiplomatAchievement = 58;
 constexpr float MostReparations = 0.3f;  // of a nation's production
 constexpr float ButtonScale = 0.72f, ButtonWidth = 270;
 
-std::atomic<int> RowLimit = 6;  // computer players keep to it
-
-bool IsFull(const OfferComposition& offer, OfferSide side) { return std::ssize(offer.lists[side]) >= RowLimit; }
+bool IsFull(const OfferComposition& offer, OfferSide side) { return std::ssize(offer.lists[side]) >= OfferRowLimit; }
 
 bool HasRoomFor(const OfferComposition& offer, OfferSide side, int type) {
     return !IsFull(offer, side) && !(IsMutualOfferItem(type) && IsFull(offer, OfferSide(1 - side)));
 }
 
-OfferItemList ListChoices(const DiplomacyPanel& panel, OfferSide side, int type) {
+bool IsOffered(const DiplomacyPanel& panel, OfferSide side, int type) {
     const OfferComposition& offer = panel.offer;
-    if (IsOfferTypeDisabled(type)) return {};
-    if (type == OfferPartnership && IsAllianceActive(GetAllianceIndex(LocalPlayer))) return {};
+    if (IsOfferTypeDisabled(type)) return false;
+    if (type == OfferPartnership && IsAllianceActive(GetAllianceIndex(LocalPlayer))) return false;
     if (type == OfferContributions && (std::ranges::count(offer.lists[1 - side], type, &OfferItem::type) > 0 ||
                                        (side == GiveSide && GetReparationTotal(LocalPlayer) >= MostReparations)))
-        return {};
-    return side == GiveSide ? ListPossibleItems(type, LocalPlayer, panel.player, offer.lists[side], false)
-                            : ListPossibleItems(type, panel.player, LocalPlayer, offer.lists[side], true);
+        return false;
+    return side == GiveSide ? CanAddOfferItem(type, LocalPlayer, panel.player, offer.lists[side], false)
+                            : CanAddOfferItem(type, panel.player, LocalPlayer, offer.lists[side], true);
+}
+
+void RefreshPossibleTypes(DiplomacyPanel& panel) {
+    constexpr int KeptTicks = 20;
+    PossibleItemTypes& possible = panel.possibleTypes;
+    if (possible.player == panel.player && std::ranges::equal(possible.lists, panel.offer.lists) &&
+        UITick - possible.uiTick < KeptTicks)
+        return;
+    possible = {panel.player, {panel.offer.lists[0], panel.offer.lists[1]}, UITick, {}};
+    for (OfferSide side : {GiveSide, GetSide})
+        for (int type = 0; type < OfferItemTypes; type++)
+            if (IsOffered(panel, side, type)) possible.types[side].push_back(type);
+}
+
+OfferItemList ListChoices(const DiplomacyPanel& panel, OfferSide side, int type) {
+    const OfferItemList& list = panel.offer.lists[side];
+    return side == GiveSide ? ListPossibleItems(type, LocalPlayer, panel.player, list, false)
+                            : ListPossibleItems(type, panel.player, LocalPlayer, list, true);
+}
+
+void AddTo(OfferComposition& offer, OfferSide side, OfferItem item) {
+    side == GiveSide ? AddGiveItem(offer, item) : AddGetItem(offer, item);
 }
 
 OfferRef FindOpenOffer(int from, int to) {
@@ -77,7 +98,7 @@ bool SyncWithOffers(DiplomacyPanel& panel) {
     const OfferRef incoming = FindOpenOffer(panel.player, LocalPlayer);
     if (incoming) incoming->NoticeTick = -1;
     if (const OfferRef own = FindOpenOffer(LocalPlayer, panel.player)) {
-        LoadOffer(composition, *own);
+        LoadIntoPanel(composition, *own);
         return true;
     }
     if (composition.loadedOffer >= 0) {
@@ -87,16 +108,14 @@ bool SyncWithOffers(DiplomacyPanel& panel) {
         else
             composition.needsAllies = loaded->RequiresConfirmationFromAllies;
     }
-    if (incoming && composition.loadedOffer < 0 && composition.IsEmpty()) LoadOffer(composition, *incoming);
+    if (incoming && composition.loadedOffer < 0 && composition.IsEmpty()) LoadIntoPanel(composition, *incoming);
     return false;
 }
 
 // ---- Drawing ----
 
 void DrawItemButtons(DiplomacyPanel& panel, OfferSide side, const Box& column, bool usable) {
-    std::vector<int> types;
-    for (int type = 0; type < OfferItemTypes; type++)
-        if (!ListChoices(panel, side, type).empty()) types.push_back(type);
+    const std::vector<int>& types = panel.possibleTypes.types[side];
     const float pitch =
         std::min(ButtonScale * SkinHeight(Main2_Button_Left) + Sy(4), column.height / float(types.size() + 1));
     {
@@ -107,7 +126,7 @@ void DrawItemButtons(DiplomacyPanel& panel, OfferSide side, const Box& column, b
     float y = column.y;
     for (int type : types) {
         y += pitch;
-        const bool hovered = DrawTextButton(column.x, y, column.width, FirstItemText + type,
+        const bool hovered = DrawTextButton(column.x, y, column.width, FirstKindText + type,
                                             (pitch - Sy(4)) / SkinHeight(Main2_Button_Left));
         if (hovered && usable && HasRoomFor(panel.offer, side, type)) panel.hover.itemType[side] = type;
     }
@@ -126,7 +145,20 @@ void DrawLeader(int player, const Box& area) {
     DrawPortrait(PlayerTable[player], portrait.x, portrait.y, portrait.width, portrait.height, true);
 }
 
-void DrawItemList(DiplomacyPanel& panel, OfferSide side, const Box& list, float pitch, bool editable) {
+void NoteHoveredItem(DiplomacyPanel& panel, OfferSide side, const Box& list, float pitch) {
+    const int position = int((MouseY() - list.y) / pitch) - 1;  // under the heading
+    if (list.HasMouse() && position < std::ssize(panel.offer.lists[side])) panel.hover.item[side] = position;
+}
+
+// It is under the mouse, or its twin in the other list is.
+bool WouldBeRemoved(const DiplomacyPanel& panel, OfferSide side, int position) {
+    const OfferItem& item = panel.offer.lists[side][position];
+    const int other = panel.hover.item[1 - side];
+    return panel.hover.item[side] == position ||
+           (other >= 0 && IsMutualOfferItem(item.type) && panel.offer.lists[1 - side][other] == item);
+}
+
+void DrawItemList(const DiplomacyPanel& panel, OfferSide side, const Box& list, float pitch) {
     const char* heading = GetUIString(side == GiveSide ? GiveListText : GetListText);
     Box row{list.x, list.y, list.width, pitch};
     DrawTitleBarFitted(row.x, row.y, row.width, row.height);
@@ -136,11 +168,8 @@ void DrawItemList(DiplomacyPanel& panel, OfferSide side, const Box& list, float 
     for (int i = 0; i < std::ssize(panel.offer.lists[side]); i++) {
         const std::string text = FormatOfferItem(panel.offer.lists[side][i]);
         row.y += pitch;
-        const bool hovered = editable && row.HasMouse();
-        if (hovered) {
-            panel.hover.item[side] = i;
-            Paint(Main2_Science_Name, row);
-        }
+        const bool hovered = WouldBeRemoved(panel, side, i);
+        if (hovered) Paint(Main2_Science_Name, row);
         WriteCentred(row, text, FindFontSizeForWidth(text, row.width - Sx(16), 2, 0),
                      hovered ? PaletteHovered : PaletteSand);
     }
@@ -195,7 +224,7 @@ void DrawValueChooser(DiplomacyPanel& panel, const Box& box) {
     }
     std::vector<PickEntry> entries;
     for (const OfferItem& choice : choices) entries.push_back({FormatOfferItem(choice), choice.value});
-    OfferChoice(panel, panel.chooser, box, entries, GetUIString(FirstItemText + offer.choosing));
+    OfferChoice(panel, panel.chooser, box, entries, GetUIString(FirstKindText + offer.choosing));
     if (!panel.hover.choice) return;
 
     const int value = *panel.hover.choice;
@@ -211,7 +240,7 @@ void DrawValueChooser(DiplomacyPanel& panel, const Box& box) {
 // ---- Buttons ----
 
 void SendComposedOffer(const DiplomacyPanel& panel, const OfferRef& answered) {
-    DiplomaticOffer offer = BuildOffer(panel.offer, panel.player);
+    DiplomaticOffer offer = InitFromPanel(panel.offer, panel.player);
     if (answered) {
         offer.AllowsAttackIfRejected = answered->AllowsAttackIfRejected;
         offer.StartWarIfRejected = answered->StartWarIfRejected;
@@ -263,15 +292,13 @@ void PressOfferButton(DiplomacyPanel& panel, OfferButton button) {
 }
 
 void PressItemButton(DiplomacyPanel& panel, OfferSide side, int type) {
-    if (!NeedsValue(type)) return AddOfferItem(panel.offer, side, {type, -1});
+    if (!NeedsValue(type)) return AddTo(panel.offer, side, {type, -1});
     panel.offer.choosing = type;
     panel.offer.choosingSide = side;
     panel.chooser = {};
 }
 
 }  // namespace
-
-int GetOfferRowLimit() { return RowLimit; }
 
 void ShowOfferAnswerInPanel(bool accepted, bool countered) {
     constexpr int Size = 8;
@@ -291,6 +318,7 @@ void ShowOfferAnswerInPanel(bool accepted, bool countered) {
 void DrawOfferComposition(const Box& area, DiplomacyPanel& panel) {
     FontFaceScope face(FontCondensed);
     const bool pending = SyncWithOffers(panel), editable = !pending && panel.offer.choosing < 0;
+    RefreshPossibleTypes(panel);
     const float blockHeight = area.height - SkinHeight(Main2_Button_Left) - Sy(24), buttonWidth = Sx(ButtonWidth);
     DrawItemButtons(panel, GiveSide, {area.x, area.y, buttonWidth, area.height}, editable);
     DrawItemButtons(panel, GetSide, {area.x + buttonWidth + Sx(12), area.y, buttonWidth, area.height}, editable);
@@ -301,15 +329,20 @@ void DrawOfferComposition(const Box& area, DiplomacyPanel& panel) {
     DrawLeader(panel.player, leader);
     if (CanDeclareWar(panel.player))
         panel.hover.declareWar =
-            DrawTextButton(leader.CentreX() - Sx(150), lists.Bottom() + Sy(24), Sx(300), DeclareWarText) && editable;
+            DrawTextButton(leader.CentreX() - Sx(150), lists.Bottom() + Sy(24), Sx(300), DeclareWarText);
 
     const float pitch = 1.6f * LineHeight(2), half = lists.width / 2;
-    RowLimit = std::max(int(lists.height / pitch) - 1, 1);
+    OfferRowLimit = std::max(int(lists.height / pitch) - 1, 1);
     panel.answerPlace = {lists.CentreX(), lists.CentreY()};
     FinishLayer();
     DrawInsetFrame(lists.x, lists.y, lists.width, lists.height, 0.5f);
-    DrawItemList(panel, GiveSide, {lists.x, lists.y, half, lists.height}, pitch, editable);
-    DrawItemList(panel, GetSide, {lists.CentreX(), lists.y, half, lists.height}, pitch, editable);
+    const Box given{lists.x, lists.y, half, lists.height}, got{lists.CentreX(), lists.y, half, lists.height};
+    if (!pending) {
+        NoteHoveredItem(panel, GiveSide, given, pitch);
+        NoteHoveredItem(panel, GetSide, got, pitch);
+    }
+    DrawItemList(panel, GiveSide, given, pitch);
+    DrawItemList(panel, GetSide, got, pitch);
     Fill({lists.CentreX() - Sx(1.5f), lists.y, Sx(3), lists.height}, ScaledColor(PaletteFrame, 0.55f));
     if (pending)
         WriteCentred({lists.x, lists.Bottom() - 2 * pitch, lists.width, pitch}, GetUIString(OnItsWayText), 6,
@@ -328,7 +361,7 @@ void HandleOfferClick(DiplomacyPanel& panel) {
         if (hover.itemType[side] >= 0 || hover.item[side] >= 0) return Play(SwitchSound);
     }
     if (hover.choice && offer.choosing >= 0)
-        AddOfferItem(offer, offer.choosingSide, {offer.choosing, *hover.choice});
+        AddTo(offer, offer.choosingSide, {offer.choosing, *hover.choice});
     else if (hover.closeChoice)
         offer.choosing = -1;
     else if (hover.offerButton != NoOfferButton)

@@ -21,18 +21,18 @@ using namespace hudkit;
 
 namespace {
 
-enum Text {
+enum {
     SeenText = 2698,
     KnownText = 2699,
-    ReserveText = 2700,
+    OtherNationReserveText = 2700,
     TechnologiesText = 2701,
     NoUnitsText = 2702,
     NoTechnologiesText = 2703,
     OnlyMissingText = 3089,
-    UnitsText = 3090,
+    OtherNationUnitsText = 3090,
     MissilesText = 3091,
     TitleText = 3092,
-    CeaseFireText = 3102,
+    OtherNationCeaseFireText = 3102,
     AtWarText = 3143,
     PaysText = 3144,
 };
@@ -104,7 +104,7 @@ std::vector<RelationLine> ListRelations(int player) {
                 add(title, NameOf(PlayerTable[other]));
     };
     addPlayers(AtWarText, GetEnemyMask(player));
-    addPlayers(CeaseFireText, GetCeaseFireMask(state));
+    addPlayers(OtherNationCeaseFireText, GetCeaseFireMask(state));
     for (const Reparation& debt : state.Reparations)
         add(PaysText, FormatText("%s: %d%%", NameOf(PlayerTable[debt.creditor]), std::lround(100 * debt.amount)));
     for (const auto& [kind, title] : AgreementLines) addPlayers(title, GetAgreementMask(state, kind));
@@ -148,10 +148,10 @@ float DrawTechnologies(const Box& page, float bottom, float room, DiplomacyPanel
 float DrawUnits(const Box& page, float bottom, float room, DiplomacyPanel& panel) {
     const UnitTypeCountList units = ListKnownUnits(panel);
     const IconGrid grid = IconGrid::Fit(int(units.size()), page.width, room, Sx(LargestIcon));
-    const Box band = DrawBand(page, bottom, grid, UnitsText, NoUnitsText);
+    const Box band = DrawBand(page, bottom, grid, OtherNationUnitsText, NoUnitsText);
     DrawFilters(band,
                 {{&panel.missiles, MissilesText},
-                 {&panel.reserveUnits, ReserveText},
+                 {&panel.reserveUnits, OtherNationReserveText},
                  {&panel.knownUnits, KnownText},
                  {&panel.seenUnits, SeenText}},
                 panel.hover);

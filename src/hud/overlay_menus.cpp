@@ -115,7 +115,7 @@ void HandleOwnershipClick(int entry) {
         map.DrawOverlayType = entry - FirstOverlayEntry;
 }
 
-bool DrawCoverageMenu(GameHud& hud, const Box& button) {
+bool DrawCoveragePopup(GameHud& hud, const Box& button) {
     FontFaceScope face(FontCondensed);
     std::vector<MenuRow> rows;
     for (int layer = 0; layer < CoverageCount; layer++) {

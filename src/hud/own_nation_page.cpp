@@ -4,6 +4,7 @@
 
 #include "core/language.h"
 #include "core/text_format.h"
+#include "core/ui_clock.h"
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "graph/sprite.h"
@@ -19,20 +20,19 @@
 #include "rules/technology.h"
 #include "session/world_state.h"
 #include "ui/skin_frame.h"
-#include "ui/ui_clock.h"
 #include "world/map_struct.h"
 
 using namespace hudkit;
 
 namespace {
 
-enum Text {
+enum {
     CancelText = 1164,
     FirstSpyOptionText = 2927,
     StealingText = 2935,
-    TitleText = 3093,
-    FirstAgreementText = 3145,
-    ShareText = 3152,
+    OwnNationText = 3093,
+    FirstSharedText = 3145,
+    SharingText = 3152,
     FirstSpyHeadingText = 3159,
     AnyTechnologyText = 3162,
     WePayText = 3165,
@@ -112,20 +112,27 @@ void DrawDefconLevel(int level, const Box& box) {
     const int count = int(Technologies.defcon.size());
     FontFaceScope face(FontBold);
     Paint(Main2_HostedBackground, box);
-    WriteCentred(box, std::to_string(count - level), 8,
+    WriteCentred(box, std::to_string(count - level), 5,
                  LerpColor(PaletteSand, WarColour, float(level + 1) / float(count)));
+}
+
+// Gives its height.
+float DrawDefconTitle(float x, float top) {
+    FontFaceScope face(FontBold);
+    SetDrawColor(PaletteTitle);
+    return float(DrawVerticalText(InCapitals(GetUIString(DefconText)), x, top, 7));
 }
 
 void DrawDefconStrip(float top, DiplomacyPanel& panel) {
     constexpr int GlideTicks = 120;
     const PlayerWorldState& state = GetLocalPlayerState();
     if (Technologies.defcon.empty() || !CanSetDefcon(state)) return;
-    const float side = Sy(112), pitch = 1.15f * side, x = ScreenWidth() - Sx(96) - side;
-    {
-        FontFaceScope face(FontBold);
-        Write(x + side / 2, top, GetUIString(DefconText), 4, PaletteTitle, Centre);
-    }
-    top += 1.6f * LineHeight(4);
+    const float side = Sy(64), titleX = ScreenWidth() - Sx(64),
+                x = titleX - side - Sx(32) - float(GetFontEmWidth(7)) / 2;
+    const float titleHeight = DrawDefconTitle(titleX, top), count = float(Technologies.defcon.size());
+    const float spare = titleHeight - std::min(side, titleHeight / 5) * count;
+    const float pitch = side + std::max(spare / std::max(count - 1, 1.f), Sy(4));
+    top += Sy(6);
     for (int level = 0; level < std::ssize(Technologies.defcon); level++) {
         const Box box{x, top + pitch * float(level), side, side};
         DrawDefconLevel(level, box.Scaled(box.HasMouse() ? 1.1f : 1));
@@ -136,7 +143,7 @@ void DrawDefconStrip(float top, DiplomacyPanel& panel) {
     // It glides from the present level to the one that was ordered.
     const float level = std::lerp(float(state.DEFCONLevel), float(state.TargetDEFCONLevel),
                                   float(UITick % (GlideTicks + 1)) / GlideTicks);
-    Paint(Main2_CurrentOrderArrow, SquareAround(x - Sx(28), top + pitch * level + side / 2, 0.3f * side));
+    Paint(Main2_CurrentOrderArrow, SquareAround(x - Sx(28), top + pitch * level + side / 2, 0.4f * side));
 }
 
 // ---- Agreements ----
@@ -185,7 +192,7 @@ void DrawAgreementsOverview(const Box& area, DiplomacyHover& hover) {
     float headHeight = 0;
     for (int column = 0; column < AgreementColumns; column++) {
         const std::string heading = column < AgreementKinds
-                                        ? FormatText(GetUIString(ShareText), GetUIString(FirstAgreementText + column))
+                                        ? FormatText(GetUIString(SharingText), GetUIString(FirstSharedText + column))
                                         : GetUIString(WePayText + column - WePayColumn);
         headHeight = std::max(headHeight, WriteWrapped(area.x + namesWidth + columnWidth * float(column), area.y,
                                                        columnWidth, heading, 2, PaletteTitle, Centre));
@@ -227,7 +234,7 @@ void DrawTabs(float x, float y, DiplomacyPanel& panel) {
         const Box box = DrawTab(x, y, GetUIString(tab), Left, tab == panel.tab);
         if (box.HasMouse()) panel.hover.tab = tab;
         if ((tab == AllianceTab && LocalAllianceVotePending()) || (tab == TreatiesTab && LocalGlobalVotePending()))
-            DrawWaitingMark(Signal_Green, SquareAround(box.Right() + Sx(28), box.CentreY(), LineHeight(3)));
+            DrawBlinkingMarker(Signal_Green, SquareAround(box.Right() + Sx(28), box.CentreY(), LineHeight(3)));
         x = box.Right() + Sx(96);
     }
 }
@@ -236,7 +243,7 @@ void DrawTabs(float x, float y, DiplomacyPanel& panel) {
 
 void DrawOwnNationPage(const Box& page, DiplomacyPanel& panel) {
     FontFaceScope face(FontCondensed);
-    DrawPageTitle(page, page.y - LineHeight(8) - Sy(24), GetUIString(TitleText));
+    DrawPageTitle(page, page.y - LineHeight(8) - Sy(24), GetUIString(OwnNationText));
     const float tabsY = DrawEspionage(page, panel) + Sy(48), top = tabsY + LineHeight(5) + Sy(40);
     DrawTabs(page.x + Sx(32), tabsY, panel);
     const Box content{page.x, top, page.width, page.Bottom() + Sy(40) - top};

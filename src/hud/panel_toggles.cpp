@@ -46,7 +46,7 @@ void DrawWideButton(const HudPanelToggles& strip, int button, const Box& box) {
     BatchThreeSlice(bar, box.x, box.y, box.width);
     DrawIcon(command, {box.x, box.y, 2 * iconX, box.height});
     FontFaceScope face(FontCondensed);
-    Write(box.x + 2 * iconX, box.CentreY() - LineHeight(4) / 2, command.label, 4, color);
+    Write(box.x + 2 * iconX, box.CentreY() - LineHeight(2) / 2, command.label, 2, color);
 }
 
 void DrawSquareButton(const HudPanelToggles& strip, int button, const Box& box) {
@@ -63,15 +63,18 @@ void DrawSquareLabel(const PanelCommand& command, int button, const Box& box) {
     const Color color = command.locked ? PaletteDim : PaletteTitle;
     if (command.label.empty()) return;
     FinishLayer();
-    if (button == StateUpButton || button == StateDownButton)
-        return WritePlate(box.Right() + Sx(24) + TextWidth(command.label, 4) / 2, box.CentreY(), command.label, 4,
-                          color);
-    float y = box.y - OffsetY(Offset_Info_ButtonSpace) - LineHeight(4) / 2;
-    if (!command.description.empty()) {
-        WritePlate(box.CentreX(), y, command.description, 2, PaletteSand);
-        y -= 1.5f * LineHeight(2);
+    if (button == StateUpButton || button == StateDownButton) {
+        Write(box.Right() + Sx(12), box.CentreY() - LineHeight(4) / 2, command.label, 4, color);
+        return;
     }
-    WritePlate(box.CentreX(), y, command.label, 4, color);
+    float y = box.y - OffsetY(Offset_Info_ButtonSpace) - LineHeight(4);
+    if (!command.description.empty()) {
+        const float width = 1.01f * std::min(TextWidth(command.description, 2), ScreenWidth());
+        y -= WrappedHeight(width, command.description, 2) + LineHeight(2) / 2;
+        WriteWrapped(std::max(box.CentreX() - width / 2, 0.f), y + LineHeight(4), width, command.description, 2,
+                     PaletteSand, Centre);
+    }
+    Write(box.CentreX(), y, command.label, 4, color, Centre);
 }
 
 }  // namespace

@@ -2,8 +2,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/failure.h"
 #include "core/language.h"
 #include "core/text_format.h"
+#include "core/ui_clock.h"
 #include "core/usage_counters.h"
 #include "graph/fonts.h"
 #include "hud/hud_parts.h"
@@ -21,19 +23,18 @@
 #include "session/world_state.h"
 #include "ui/input.h"
 #include "ui/label_button.h"
-#include "ui/ui_clock.h"
 
 using namespace hudkit;
 
 namespace {
 
-enum Text {
-    CloseText = 710,
-    EfficiencyText = 2738,
+enum {
+    ExitText = 423,
+    ProductionEfficiencyText = 2738,
     ComesWithText = 2739,
     CarriesText = 2740,
     CarriedByText = 2769,
-    ShiftHintText = 2794,
+    ProductionShiftHintText = 2794,
     AltHintText = 2796,
     InHangarText = 2936,
     BuildsText = 2949,
@@ -41,10 +42,10 @@ enum Text {
     NotBuiltHereText = 2955,
     BuiltByText = 2956,
     OrText = 2957,
-    TitleText = 3019,
+    ProductionTitleText = 3019,
 };
 constexpr int FlashTicks = 60;
-constexpr size_t ManyNodes = 15, ManyTabs = 10;
+constexpr size_t ManyNodes = 15, ManyTabs = 10, MostClasses = 31;
 constexpr Color Unavailable = Rgb(255, 74, 60);
 
 struct Node {
@@ -184,7 +185,7 @@ void AddNodeText(NodeText& text, const Node& node) {
         degrades |= weapon.type->ProductionCostDegrades;
     }
     if (const int efficiency = GetProductionEfficiencyPercent(); degrades && efficiency < 100)
-        text.AddLine(FormatText("%s %d%%", GetUIString(EfficiencyText), efficiency), 2,
+        text.AddLine(FormatText("%s %d%%", GetUIString(ProductionEfficiencyText), efficiency), 2,
                      efficiency >= 50 ? InfoValueColour : PaletteRed);
     text.AddIcons(CarriedByText, ListCarriers(type.CompanionMissile));
     text.AddIcons(BuildsText, ListProducts(type));
@@ -195,15 +196,15 @@ void AddNodeText(NodeText& text, const Node& node) {
 void DrawOrderHints(const Box& scope) {
     const float y = scope.y - LineHeight(0);
     if (!IsShiftDown() && IsHintShown(UsageCounter::NewUnitShift))
-        WriteHint(scope.CentreX(), y - LineHeight(0), ShiftHintText);
+        WriteHint(scope.CentreX(), y - LineHeight(0), ProductionShiftHintText);
     if (!IsAltDown() && IsHintShown(UsageCounter::NewUnitAlt)) WriteHint(scope.CentreX(), y, AltHintText);
 }
 
-void DrawScope(GameHud& hud, const Node& node, const Box& scope) {
+void DrawScope(GameHud& hud, const Node& node, const Box& scope, const Box& view) {
     ProductionScreen& screen = hud.production;
     const UnitType& type = *node.type;
     const bool buildable = node.state == Node::Buildable;
-    const bool hovered = IsMouseWithin(scope.width / 2, scope.CentreX(), scope.CentreY());
+    const bool hovered = view.HasMouse() && IsMouseWithin(scope.width / 2, scope.CentreX(), scope.CentreY());
     Paint(!buildable ? CES_Bld_Frame_Disabled : hovered ? CES_Bld_Frame_Highlight : CES_Bld_Frame, scope);
     if (const int64_t age = UITick - screen.orderedTick; screen.orderedType == &type && age < FlashTicks)
         Paint(CES_Bld_Frame_Highlight, scope.Scaled(1.1f), Faded(1 - std::sqrt(float(age) / FlashTicks)));
@@ -226,33 +227,65 @@ void DrawScope(GameHud& hud, const Node& node, const Box& scope) {
     DrawOrderHints(scope);
 }
 
-// Columns fill from the right.
+struct NodePlace {
+    int column;  // from the right
+    float y;
+};
+
+std::vector<NodePlace> FillColumns(const std::vector<float>& heights, float columnHeight, float gap) {
+    std::vector<NodePlace> places;
+    NodePlace next{0, 0};
+    for (float height : heights) {
+        if (next.y > 0 && next.y + height > columnHeight) next = {next.column + 1, 0};
+        places.push_back(next);
+        next.y += height + gap;
+    }
+    return places;
+}
+
+// When the columns are too few they grow longer than the area, and scroll.
 void DrawNodes(GameHud& hud, const std::vector<Node>& nodes, const Box& area) {
     const float scale = nodes.size() > ManyNodes ? 0.85f : 1, side = SkinWidth(CES_Bld_Frame) * scale;
     const int columns = std::max(int(area.width / std::max(2 * side, 1.f)), 1);
-    const float columnWidth = area.width / float(columns), top = area.y + Sy(32);
-    PaintColumns(area, columns);
-
-    Box column{area.Right() - columnWidth, top, columnWidth, 0};
+    const float columnWidth = area.width / float(columns), margin = Sy(32);
+    const NodeText blank{0, side + Sy(20) * scale, 0.9f * columnWidth, scale, false};
+    std::vector<float> heights;
     for (const Node& node : nodes) {
-        NodeText measured{0, side + Sy(20) * scale, 0.9f * columnWidth, scale, false}, text = measured;
+        NodeText measured = blank;
         AddNodeText(measured, node);
-        if (column.y > top && column.y + measured.y > area.Bottom())
-            column = {column.x - columnWidth, top, columnWidth};
-        text.centreX = column.CentreX();
-        text.y += column.y;
-        text.draw = true;
-        AddNodeText(text, node);
-        DrawScope(hud, node, {std::round(column.CentreX() - side / 2), std::round(column.y), side, side});
-        column.y = text.y + Sy(32) * scale;
+        heights.push_back(measured.y);
     }
-    hud.production.lastColumnX = column.x + Sx(64);
+    std::vector<NodePlace> places;
+    for (float height = std::max(area.height - margin, 1.f); std::size(places) < nodes.size(); height *= 1.1f) {
+        places = FillColumns(heights, height, margin * scale);
+        if (places.back().column >= columns) places.clear();
+    }
+
+    ScrolledList& list = hud.production.units;
+    float contentHeight = 0;
+    for (size_t i = 0; i < nodes.size(); i++)
+        contentHeight = std::max(contentHeight, margin + places[i].y + heights[i]);
+    PaintColumns(area, columns);
+    list.Begin({area.Right(), area.y, Sx(26), area.height});
+    list.End(contentHeight);
+    list.DrawBar();
+    ClipScope clip(area.Resized(ScreenWidth(), area.height));
+    for (size_t i = 0; i < nodes.size(); i++) {
+        const Box column{area.Right() - columnWidth * float(places[i].column + 1),
+                         area.y + margin + places[i].y - list.offset, columnWidth};
+        NodeText text{column.CentreX(), column.y + blank.y, blank.width, scale, true};
+        AddNodeText(text, nodes[i]);
+        DrawScope(hud, nodes[i], {std::round(column.CentreX() - side / 2), std::round(column.y), side, side}, area);
+        hud.production.lastColumnX = column.x + Sx(64);
+    }
 }
 
 // Gives their left edge.
 float DrawClassTabs(ProductionScreen& screen, float right, float y) {
     const std::vector<Technology*>& classes = Technologies.unitClasses;
-    const float pitch = (classes.size() > ManyTabs ? 2 : 2.5f) * LineHeight(5);
+    if (classes.size() > MostClasses) FatalError("Too many unit classes - max %d\n", int(MostClasses));
+    const float room = ScreenHeight() - SkinHeight(Clock2_Background) - y;
+    const float pitch = std::min((classes.size() > ManyTabs ? 2 : 2.5f) * LineHeight(5), room / float(classes.size()));
     float left = right;
     for (Technology* unitClass : classes) {
         const Box tab = DrawTab(right, y, unitClass->localizedName, Right, unitClass == screen.chosenClass);
@@ -270,7 +303,7 @@ bool DrawPanelBottomButton(float x, float y) {
     FinishLayer();
     FontFaceScope face(FontBasic);
     DrawMenuButton(x + ScreenWidth() - SkinWidth(Clock2_Background) - Sx(256 + 112), y + ScreenHeight() - Sy(128),
-                   Sx(256), CloseText, false, hovered);
+                   Sx(256), ExitText, false, hovered);
     return hovered != 0;
 }
 
@@ -286,7 +319,7 @@ void DrawNewUnitPanel(GameHud& hud) {
     const float left = x + Sx(32 + SliderStripWidth) + GetReserveColumnWidth();
     const Box area{left, Sy(292), std::min(right - SkinWidth(Clock2_Background), tabsLeft) - Sx(32) - left,
                    ScreenHeight() - Sy(160 + 292)};
-    Write(area.CentreX(), area.y - 1.25f * LineHeight(9), GetUIString(TitleText), 9, PaletteTitle, Centre);
+    Write(area.CentreX(), area.y - 1.25f * LineHeight(9), GetUIString(ProductionTitleText), 9, PaletteTitle, Centre);
     DrawNodes(hud, ListNodes(screen.chosenClass), area);
     hud.closeHovered |= DrawPanelBottomButton(x, 0);
 }

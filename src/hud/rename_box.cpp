@@ -5,18 +5,20 @@
 #include "hud/hud_parts.h"
 #include "net/unit_setting_messages.h"
 #include "players/player.h"
+#include "render/unit_display.h"
+#include "ui/input.h"
 #include "units/selection_group.h"
 #include "units/unit.h"
-#include "units/unit_display.h"
+#include "units/unit_queries.h"
 
 using namespace hudkit;
 
 namespace {
 
-constexpr int NameBytes = 64;
+constexpr int UnitNameBytes = 64, GroupNameBytes = 64, GroupNameLetters = 32;
 constexpr int UnitNameSize = 3, GroupNameSize = 5;
 
-int GetCaretAtMouse(const RenameBox& box, const char* text, int caret) {
+int RenameBoxTextHit(const RenameBox& box, const char* text, int caret) {
     FontFaceScope face(box.renamesUnit ? FontBasic : FontCondensed);
     const Box& place = box.place;
     return box.renamesUnit ? GetTextFieldClickIndex(text, caret, UnitNameSize, place.x, place.y)
@@ -41,10 +43,12 @@ void OpenRenameBox(GameHud& hud, const std::string& name, bool renamesUnit, uint
     box.renamesUnit = renamesUnit;
     box.target = target;
     InitTextField(
-        box.field, box.text, std::max(NameBytes, int(box.original.size()) + 1),
+        box.field, box.text, std::max(renamesUnit ? UnitNameBytes : GroupNameBytes, int(box.original.size()) + 1),
         [&box](const char* text, const char* before, const char* after) { DrawText(box, text, before, after); },
-        [&box](const char* text, int caret) { return GetCaretAtMouse(box, text, caret); });
+        [&box](const char* text, int caret) { return RenameBoxTextHit(box, text, caret); });
 }
+
+bool IsFull(const RenameBox& box) { return !box.renamesUnit && CountLetters(box.text) >= GroupNameLetters; }
 
 void ApplyName(GameHud& hud, const RenameBox& box) {
     if (box.renamesUnit) {
@@ -63,7 +67,7 @@ void ApplyName(GameHud& hud, const RenameBox& box) {
 void OpenUnitRename(GameHud& hud, const Unit& unit) { OpenRenameBox(hud, GetDisplayName(unit), true, unit.UID); }
 
 int OpenGroupRename(int number) {
-    CloseRenameBoxIfOpen();
+    CloseRenameBox();
     const SelectionGroup* group = FindSelectionGroup(LocalPlayer, number);
     if (!group) return 0;
     OpenRenameBox(TheHud(), GetLabel(*group), false, uint32_t(number));
@@ -72,24 +76,27 @@ int OpenGroupRename(int number) {
 
 bool IsRenameBoxOpen() { return HudExists() && TheHud().rename; }
 
+void CloseRenameBox() { TheHud().rename.reset(); }
+
 bool CloseRenameBoxIfOpen() {
     if (!IsRenameBoxOpen()) return false;
-    TheHud().rename.reset();
+    CloseRenameBox();
     return true;
 }
 
 void CloseRenameForGroup(int number) {
-    if (IsRenameBoxOpen() && !TheHud().rename->renamesUnit && int(TheHud().rename->target) == number)
-        TheHud().rename.reset();
+    if (IsRenameBoxOpen() && !TheHud().rename->renamesUnit && int(TheHud().rename->target) == number) CloseRenameBox();
 }
 
 void DrawRenameBox(RenameBox& box, const Box& place) {
     box.place = place;
+    box.drawn = true;
     FinishLayer();
     RedrawTextField(box.field);
 }
 
-void HandleRenameKey(GameHud& hud, const InputRecord& event) {
+void HandleRenameEvent(GameHud& hud, const InputRecord& event) {
+    if (event.Is(KeyCharacter) && IsFull(*hud.rename)) return;
     HandleTextFieldEvent(hud.rename->field, &event);
     if (!hud.rename->field.finished) return;
     const std::unique_ptr<RenameBox> box = std::move(hud.rename);

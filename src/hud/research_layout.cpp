@@ -9,7 +9,7 @@ bool IsHiddenFrom(const Technology& technology, int player) {
     return player >= 0 && player < MaxPlayers && technology.disabledMask >> player & 1;
 }
 
-ResearchLayout::ResearchLayout(const Technology* branch, int player, int columns)
+ResearchTree::ResearchTree(const Technology* branch, int player, int columns)
     : m_branch(branch), m_player(player), m_columns(std::max(columns, 1)) {
     for (Technology* technology : ::Technologies.all)
         if (Belongs(*technology) && !Find(technology)) Place(*technology);
@@ -19,21 +19,21 @@ ResearchLayout::ResearchLayout(const Technology* branch, int player, int columns
         });
 }
 
-const ResearchLayout::Cell* ResearchLayout::Find(const Technology* technology) const {
+const ResearchTree::Cell* ResearchTree::Find(const Technology* technology) const {
     const auto found = m_cells.find(technology);
     return found == m_cells.end() ? nullptr : &found->second;
 }
 
-bool ResearchLayout::Belongs(const Technology& technology) const {
+bool ResearchTree::Belongs(const Technology& technology) const {
     return technology.points > 0 && !IsHiddenFrom(technology, m_player) &&
            std::ranges::count(technology.types, m_branch, &TechnologyLink::technology) > 0;
 }
 
-int ResearchLayout::GetColumn(const Technology& technology) const {
+int ResearchTree::GetColumn(const Technology& technology) const {
     return std::clamp(technology.techLevel - 1, 0, m_columns - 1);
 }
 
-std::vector<Technology*> ResearchLayout::CollectChain(Technology& first) const {
+std::vector<Technology*> ResearchTree::CollectChain(Technology& first) const {
     std::vector<Technology*> chain{&first};
     for (;;) {
         const Technology& last = *chain.back();
@@ -46,7 +46,7 @@ std::vector<Technology*> ResearchLayout::CollectChain(Technology& first) const {
 }
 
 // From the prerequisite's row down; Rows() when the chain needs a new one.
-int ResearchLayout::FindRow(const Cell& prerequisite, int firstColumn, int lastColumn) const {
+int ResearchTree::FindRow(const Cell& prerequisite, int firstColumn, int lastColumn) const {
     for (int row = prerequisite.row; row < Rows(); row++) {
         int firstUsed = m_columns, lastUsed = -1;
         for (int column = 0; column < m_columns; column++) {
@@ -61,7 +61,7 @@ int ResearchLayout::FindRow(const Cell& prerequisite, int firstColumn, int lastC
     return Rows();
 }
 
-void ResearchLayout::Place(Technology& technology) {
+void ResearchTree::Place(Technology& technology) {
     const auto before = std::ranges::find_if(technology.prerequisites,
                                              [&](const TechnologyLink& link) { return Belongs(*link.technology); });
     const bool follows = before != technology.prerequisites.end();

@@ -7,7 +7,7 @@ struct Technology;
 
 // Where the technologies of a branch stand in its tree: a column for each level, and in a row chains that lead to each
 // other.
-class ResearchLayout {
+class ResearchTree {
   public:
     struct Cell {
         int column = 0, row = 0;
@@ -15,7 +15,7 @@ class ResearchLayout {
     };
 
     // Without a player, -1, nothing is left out.
-    ResearchLayout(const Technology* branch, int player, int columns);
+    ResearchTree(const Technology* branch, int player, int columns);
 
     int Columns() const { return m_columns; }
     int Rows() const { return int(m_rows.size()); }

@@ -26,10 +26,14 @@ TechnologyList ListChain(Technology& technology, int player) {
     return chain;
 }
 
-bool IsNewTarget(const TechnologyList& queue, Technology& technology, int player) {
+static bool IsNewTarget(const TechnologyList& queue, Technology& technology, int player) {
     return !IsTechnologyResearched(technology, player) && std::ranges::none_of(queue, [&](Technology* target) {
         return target && Holds(ListChain(*target, player), &technology);
     });
+}
+
+bool CanQueueAsNewChain(const TechnologyList& queue, Technology& technology, int player) {
+    return !queue.empty() && IsNewTarget(queue, technology, player);
 }
 
 void AddTechnologyToQueueIfNew(TechnologyList& queue, Technology& technology, int player) {
@@ -44,7 +48,13 @@ void MoveResearchTargetToFront(TechnologyList& queue, Technology& technology, in
 }
 
 void RemoveFromResearchQueue(TechnologyList& queue, Technology& technology, int player) {
-    std::erase_if(queue, [&](Technology* target) { return !target || Holds(ListChain(*target, player), &technology); });
+    const TechnologyList chain = ListChain(technology, player);
+    TechnologyList others = queue;
+    std::erase_if(others, [&](const Technology* target) { return Holds(chain, target); });
+    const TechnologyList needed = ExpandResearchQueue(others, player);
+    std::erase_if(queue, [&](const Technology* target) {
+        return target == &technology || (Holds(chain, target) && !Holds(needed, target));
+    });
 }
 
 float GetRemainingResearchPoints(const Technology& technology, int player) {

@@ -11,11 +11,11 @@ using TechnologyList = std::vector<Technology*>;
 TechnologyList ExpandResearchQueue(const TechnologyList& queue, int player);
 TechnologyList ListChain(Technology& technology, int player);  // with what is missing before it
 
-// Neither researched, nor a target, nor on the way to one.
-bool IsNewTarget(const TechnologyList& queue, Technology& technology, int player);
+// The queue holds something, and the technology is neither researched, nor a target, nor on the way to one.
+bool CanQueueAsNewChain(const TechnologyList& queue, Technology& technology, int player);
 void AddTechnologyToQueueIfNew(TechnologyList& queue, Technology& technology, int player);
 void MoveResearchTargetToFront(TechnologyList& queue, Technology& technology, int player);
-// With the targets that need it: else it would stay on the way to them.
+// With the targets that only it needed. What other targets need is still researched on the way to them.
 void RemoveFromResearchQueue(TechnologyList& queue, Technology& technology, int player);
 
 float GetRemainingResearchPoints(const Technology& technology, int player);

@@ -12,6 +12,7 @@
 #include "hud/hud_parts.h"
 #include "hud/research_layout.h"
 #include "hud/research_queue.h"
+#include "hud/technology_icons.h"
 #include "players/economy.h"
 #include "rules/level_rules.h"
 #include "rules/research.h"
@@ -26,35 +27,37 @@ using namespace hudkit;
 
 namespace {
 
-enum Text {
+enum {
     UnavailableText = 2447,
     AvailableInText = 2851,
-    TitleText = 3018,
+    TreeResearchText = 3018,
     FirstHintText = 3021,
     OnlyHintText = 3024
 };
+constexpr Color NamePlateColour{0.04f, 0.08f, 0.1f, 0.9f};
 constexpr Color LineColour = Rgb(54, 83, 91), ResearchedColour = PaletteEdge, QueueColour = PaletteSand;
 constexpr float CellPart = 115.f / 225;  // of a column
-constexpr float LargestCell = 128, PricePerPoint = 800;
+constexpr float LargestCell = 128, TopMargin = 16, PricePerPoint = 800;
 
-using Cell = ResearchLayout::Cell;
+using Cell = ResearchTree::Cell;
 
 int CountLevels() { return std::max(int(TechLevelRules.Level.size()), 1); }
-bool Holds(const TechnologyList& list, const Technology* technology) {
-    return std::ranges::count(list, technology) > 0;
-}
 
 // A layout on the screen.
 struct Grid {
-    ResearchLayout layout;
+    ResearchTree layout;
     Box area;
     float side = 0, rowHeight = 0;
+    float scrolled = 0;
+
+    float GetContentHeight() const { return rowHeight * float(layout.Rows()); }
 
     float GetColumnWidth() const { return area.width / float(layout.Columns()); }
     Box GetBox(const Cell& cell) const {
         const float x = area.x + GetColumnWidth() * (float(cell.column) + 0.5f) + (cell.indented ? side / 4 : 0);
         // A little above the middle, for the name under it.
-        const float y = area.y + rowHeight * float(cell.row) + std::max((rowHeight - side) / 2 - Sy(16), Sy(8));
+        const float y = area.y - scrolled + Sy(TopMargin) + rowHeight * float(cell.row) +
+                        std::max((rowHeight - side) / 2 - Sy(24), 0.f);
         return {std::round(x - side / 2), std::round(y), side, side};
     }
 };
@@ -64,7 +67,7 @@ struct Grid {
 // What stands strictly between two places of a row or of a column.
 enum Obstacle { Nothing, OnlyIndented, Something };
 
-Obstacle FindObstacle(const ResearchLayout& layout, Cell from, const Cell& to) {
+Obstacle FindObstacle(const ResearchTree& layout, Cell from, const Cell& to) {
     const int stepX = (to.column > from.column) - (to.column < from.column);
     const int stepY = (to.row > from.row) - (to.row < from.row);
     Obstacle found = Nothing;
@@ -79,7 +82,7 @@ Obstacle FindObstacle(const ResearchLayout& layout, Cell from, const Cell& to) {
 
 // From a prerequisite to what needs it, around other cells where there is a way.
 std::vector<Vec2> RouteConnector(const Grid& grid, const Cell& from, const Cell& to) {
-    const ResearchLayout& layout = grid.layout;
+    const ResearchTree& layout = grid.layout;
     const Vec2 a{grid.GetBox(from).CentreX(), grid.GetBox(from).CentreY()};
     const Vec2 b{grid.GetBox(to).CentreX(), grid.GetBox(to).CentreY()};
     const float side = grid.side, quarter = (to.row > from.row ? 0.25f : -0.25f) * side, beside = a.x - 0.6f * side;
@@ -103,7 +106,7 @@ std::vector<Vec2> RouteConnector(const Grid& grid, const Cell& from, const Cell&
     return {{a.x, a.y + quarter}, {gutter, a.y + quarter}, {gutter, b.y - quarter}, {b.x, b.y - quarter}};
 }
 
-void DrawConnectors(const Grid& grid, const Technology& technology, const Color& color) {
+void DrawTreeConnectors(const Grid& grid, const Technology& technology, const Color& color) {
     for (const TechnologyLink& link : technology.prerequisites) {
         const Cell* from = grid.layout.Find(link.technology);
         if (!from || link.value >= 1) continue;
@@ -120,8 +123,11 @@ class TreeView {
     TreeView(const Grid& shown, int viewer, bool stackedView, const TechnologyShop* prices)
         : grid(shown), player(viewer), stacked(stackedView), shop(prices) {
         if (!stacked) queued = ExpandResearchQueue(GetCurrentWorld()->players[player].CurrentResearch, player);
+        const bool editsBans = stacked && !shop;
         for (Technology* technology : grid.layout.Technologies())
-            if (GetBox(*technology).HasMouse() && !BannedInCurrentWorld(*technology)) hovered = technology;
+            if (grid.area.HasMouse() && GetBox(*technology).HasMouse() &&
+                (editsBans || !BannedInCurrentWorld(*technology)))
+                hovered = technology;
         if (hovered) hoveredChain = ListChain(*hovered, player);
     }
 
@@ -129,9 +135,9 @@ class TreeView {
     Technology* Draw() const {
         FontFaceScope face(FontCondensed);
         const TechnologyList& all = grid.layout.Technologies();
-        for (Technology* technology : all) DrawConnectors(grid, *technology, LineColour);
+        for (Technology* technology : all) DrawTreeConnectors(grid, *technology, LineColour);
         for (Technology* technology : all)
-            if (const std::optional<Color> color = GetMark(*technology)) DrawConnectors(grid, *technology, *color);
+            if (const std::optional<Color> color = GetMark(*technology)) DrawTreeConnectors(grid, *technology, *color);
         for (Technology* technology : all) DrawPicture(*technology);
         for (Technology* technology : all) DrawLabel(*technology);
         if (hovered) DrawHoverSigns();
@@ -178,6 +184,10 @@ class TreeView {
         const Box box = GetBox(technology);
         const float indent = grid.layout.Find(&technology)->indented ? grid.side / 4 : 0;
         const float width = std::max(0.9f * grid.GetColumnWidth(), grid.side) - indent / 2;
+        const float textWidth = std::min(TextWidth(technology.localizedName, 1), width);
+        Fill({box.CentreX() - textWidth / 2, box.Bottom() + Sy(6), textWidth,
+              WrappedHeight(width, technology.localizedName, 1)},
+             NamePlateColour);  // lines pass behind it
         WriteWrapped(box.CentreX() - width / 2, box.Bottom() + Sy(4), width, technology.localizedName, 1,
                      IsResearched(technology) ? PaletteTitle : PaletteText, Centre);
         if (!IsResearched(technology)) DrawStatus(technology, box);
@@ -201,7 +211,8 @@ class TreeView {
             WriteHint(box.CentreX(), y, text);
             y -= LineHeight(0);
         };
-        if (isNew && !queued.empty() && !IsShiftDown() && IsHintShown(UsageCounter::TechShift)) hint(FirstHintText);
+        if (CanQueueAsNewChain(queued, *hovered, player) && !IsShiftDown() && IsHintShown(UsageCounter::TechShift))
+            hint(FirstHintText);
         if (!IsAltDown() && IsHintShown(UsageCounter::TechReplace)) hint(OnlyHintText);
     }
 
@@ -230,7 +241,7 @@ Technology* DrawBranchList(float x, const Technology* chosen, float& right) {
 }
 
 // Gives the level under the mouse.
-Technology* DrawLevelHeader(const Grid& grid, int level, float fraction) {
+Technology* DrawResearchLevelHeader(const Grid& grid, int level, float fraction) {
     const Box band{grid.area.CentreX() - OffsetX(Main2_Science_Name) / 2, Sy(16), OffsetX(Main2_Science_Name),
                    OffsetY(Main2_Science_Name) - Sy(16)};
     Paint(Main2_Science_Name, band);
@@ -252,14 +263,23 @@ Technology* DrawLevelHeader(const Grid& grid, int level, float fraction) {
     return hovered;
 }
 
-void FitGrid(Grid& grid) {
+void SetResearchTreeGeometry(Grid& grid) {
     constexpr float UsualAspect = 1.6f;
     const float narrowing = std::min(UsualAspect * ScreenHeight() / ScreenWidth(), 1.f);
-    const float rowHeight = grid.area.height / float(std::max(grid.layout.Rows(), 1));
-    // Many rows make the pictures smaller: the tree doesn't scroll.
-    const float room = std::max(rowHeight - LineHeight(1) - Sy(16), rowHeight / 2);
-    grid.side = std::round(std::min({grid.GetColumnWidth() * CellPart * narrowing, Sx(LargestCell), room}));
-    grid.rowHeight = std::min(rowHeight, 2.25f * grid.side);
+    grid.side = std::round(std::min(grid.GetColumnWidth() * CellPart * narrowing, Sx(LargestCell)));
+    // Rows keep room for a line of text under their pictures.
+    const float least = std::max(1.25f * grid.side, grid.side + LineHeight(1) + Sy(12));
+    const float even = (grid.area.height - Sy(TopMargin)) / float(std::max(grid.layout.Rows(), 1));
+    grid.rowHeight = std::floor(std::max(std::min(even, 2.25f * grid.side), least));
+}
+
+Technology* DrawScrolledTree(Grid& grid, int player, ScrolledList& scrolling) {
+    scrolling.Begin({grid.area.Right() - Sx(26), grid.area.y + Sy(8), Sx(26), grid.area.height - Sy(8)});
+    scrolling.End(grid.GetContentHeight() + Sy(TopMargin - 8));
+    grid.scrolled = scrolling.offset;
+    scrolling.DrawBar();
+    ClipScope clip(grid.area);
+    return TreeView(grid, player, false, nullptr).Draw();
 }
 
 }  // namespace
@@ -270,26 +290,26 @@ void PaintTechnology(Technology& technology, const Box& box, float alpha) {
         BatchBitmapQuadTinted(picture, Faded(alpha), box.x, box.y, 0, box.width, box.height);
 }
 
-Technology* DrawResearchScreen(float x, float y, Technology* branch, int player, bool& closeHovered) {
-    ComputeTechnologyTotalCosts();
+Technology* DrawResearchScreen(float x, float y, Technology* branch, int player, ScrolledList& scrolling,
+                               bool& closeHovered) {
     if (!branch && !Technologies.types.empty()) branch = Technologies.types.front();
     Paint(Main2_Science_Background, {x + ScreenWidth(), y, -ScreenWidth(), ScreenHeight()});
     Paint(Main2_Science_Background, {x, y, ScreenWidth(), ScreenHeight()});
-    Write(x + Sx(66), Sy(150), GetUIString(TitleText), 9, PaletteTitle);
+    Write(x + Sx(66), Sy(150), GetUIString(TreeResearchText), 9, PaletteTitle);
     float left = x + Sx(470 - 32);
     Technology* hoveredBranch = DrawBranchList(x + Sx(76), branch, left);
     left += Sx(32);
 
-    Grid grid{ResearchLayout(branch, player, CountLevels()),
+    Grid grid{ResearchTree(branch, player, CountLevels()),
               {left, Sy(292), x + ScreenWidth() - Sx(SliderStripWidth) - left, ScreenHeight() - Sy(292 + 144)}};
-    FitGrid(grid);
+    SetResearchTreeGeometry(grid);
     int level = 0;
     float fraction = 0;
     GetPlayerTechLevel(player, level, fraction);
-    Technology* hoveredLevel = DrawLevelHeader(grid, level, fraction);
+    Technology* hoveredLevel = DrawResearchLevelHeader(grid, level, fraction);
     Paint(Main2_Science_Column, {grid.area.x, grid.area.y, grid.GetColumnWidth() * float(level + 1), grid.area.height});
     PaintColumns(grid.area, CountLevels());
-    Technology* hovered = TreeView(grid, player, false, nullptr).Draw();
+    Technology* hovered = DrawScrolledTree(grid, player, scrolling);
     closeHovered |= DrawPanelBottomButton(x, y);
     FinishLayer();
     return hoveredBranch ? hoveredBranch : hovered ? hovered : hoveredLevel;
@@ -300,10 +320,10 @@ Technology* DrawStackedResearchTrees(float x, float& y, float width, int player,
     for (Technology* branch : Technologies.types) {
         Write(x, y, InCapitals(branch->localizedName), 4, PaletteTitle);
         y += 1.1f * LineHeight(4);
-        Grid grid{ResearchLayout(branch, player, CountLevels()), {x, y, width, 0}};
+        Grid grid{ResearchTree(branch, player, CountLevels()), {x, y, width, 0}};
         grid.side = std::round(std::min(grid.GetColumnWidth() * CellPart, Sx(LargestCell)));
         grid.rowHeight = 1.75f * grid.side;
-        grid.area.height = grid.rowHeight * float(grid.layout.Rows());
+        grid.area.height = grid.GetContentHeight();
         PaintColumns(grid.area, CountLevels());
         Technology* found = TreeView(grid, player, true, shop).Draw();
         if (!hovered) hovered = found;

@@ -11,11 +11,12 @@
 #include "hud/hud_parts.h"
 #include "hud/results_pages.h"
 #include "hud/score_panel.h"
-#include "menus/tutorial.h"
 #include "net/network_session.h"
+#include "online/achievement_feeds.h"
 #include "online/player_rating.h"
 #include "online/tournament_games.h"
 #include "players/relations.h"
+#include "session/lesson.h"
 #include "session/world_state.h"
 #include "ui/skin_frame.h"
 #include "world/map_struct.h"
@@ -25,19 +26,20 @@ using namespace hudkit;
 
 namespace {
 
-enum Text {
-    NobodyWonText = 2076,
+enum {
+    WarIsOverText = 2076,
     FinalResultText = 2082,
     FirstColumnText = 2083,
+    AllianceOfText = 2317,
     SurrenderedText = 2719,
     FirstTabText = 2770,
     DestroyedCitiesText = 2910,
-    DefeatText = 2883,
-    VictoryText = 2884,
+    VictoryText = 2883,
+    DefeatText = 2884,
     NationWonText = 3459,
     AllianceWonText = 3460,
 };
-constexpr int TableSize = 6;
+constexpr int TableSize = 6, RatingColumn = 6;
 
 // Who gave up stands behind all others.
 std::vector<int> RankPlayers() {
@@ -54,7 +56,8 @@ bool HasWonScenario() { return !IsScenarioFailed(*CurrentMap->ScenarioInfo); }
 std::string NameWinner() {
     if (CurrentMap->ScenarioInfo) return GetUIString(HasWonScenario() ? VictoryText : DefeatText);
     const std::vector<ScoreGroup> groups = RankAlliances();
-    if (groups.empty() || CurrentMap->GlobalPollution >= 1) return GetUIString(NobodyWonText);
+    const bool timeIsUp = displayWorld->EndGameCountdown != -1 && displayWorld->tick >= displayWorld->EndGameCountdown;
+    if (groups.empty() || CurrentMap->GlobalPollution >= 1 || timeIsUp) return GetUIString(WarIsOverText);
     if (groups[0].members.size() > 1)
         return FormatText(GetUIString(AllianceWonText), GetAllianceName(groups[0].leader));
     return FormatText(GetUIString(NationWonText), NameOf(PlayerTable[groups[0].members[0]]));
@@ -80,11 +83,17 @@ std::vector<std::string> ListResults(int player) {
     return cells;
 }
 
+// A rating is provisional until the host has sent the last ones.
+Color GetCellColour(int player, int column) {
+    return column == RatingColumn && !Session.RatingResultsSent ? PaletteWarning : PlayerTable[player].CurrentColor;
+}
+
 void DrawAllianceTotals(float y) {
     std::vector<ScoreGroup> groups = RankAlliances();
     std::erase_if(groups, [](const ScoreGroup& group) { return group.members.size() < 2; });
     auto describe = [](const ScoreGroup& group) {
-        return FormatText("%s (%d)", GetAllianceName(group.leader), group.score);
+        const std::string name = FormatText(GetUIString(AllianceOfText), PlayerTable[group.leader].ResolvedName);
+        return FormatText("%s (%d)", name, group.score);
     };
     float width = -Sx(96);
     for (const ScoreGroup& group : groups) width += TextWidth(describe(group), TableSize) + Sx(96);
@@ -114,7 +123,7 @@ void DrawTable() {
         const std::vector<std::string> cells = ListResults(player);
         for (int column = 0; column < columns; column++)
             WriteCentred(getCell(column), cells[column], FindFontSizeForWidth(cells[column], columnWidth, TableSize, 2),
-                         PlayerTable[player].CurrentColor);
+                         GetCellColour(player, column));
     }
     DrawAllianceTotals(ScreenHeight() - OffsetY(Chart_Button_Background));
 }
@@ -137,11 +146,13 @@ void DrawTabs(ResultsScreen& results) {
 }
 
 void Evaluate() {
-    if (IsTutorialRunning() || LocalPlayer < 0 || Session.replayPlayer) return;
-    const std::vector<int> ranking = RankPlayers();
-    EvaluateGameEndAchievements(CurrentMap->ScenarioInfo ? HasWonScenario()
-                                                         : !ranking.empty() && ranking[0] == LocalPlayer);
+    if (IsTutorialRunning() || Session.replayPlayer) return;
     RecordTournamentResult();
+    const int player = GetPlayerOfOwnAccount();
+    if (player < 0) return;
+    const std::vector<int> ranking = RankPlayers();
+    EvaluateGameEndAchievements(player,
+                                CurrentMap->ScenarioInfo ? HasWonScenario() : !ranking.empty() && ranking[0] == player);
 }
 
 }  // namespace

@@ -13,7 +13,7 @@
 #include "session/world_state.h"
 #include "ui/label_button.h"
 #include "ui/skin_frame.h"
-#include "warplan/plan_panels.h"
+#include "warplan/view/plan_panels.h"
 #include "world/map_struct.h"
 #include "world/scenario_info.h"
 
@@ -21,15 +21,22 @@ using namespace hudkit;
 
 namespace {
 
-enum Text {
+enum {
     OkText = 36,
-    PopulationText = 2007,
+    ScenarioPopulationText = 2007,
     ObjectivesText = 2880,
     FurtherObjectivesText = 2881,
     TimeLeftText = 3300
 };
 
 std::string GetText(const ScenarioSlide& slide) { return slide.TextId >= 0 ? GetUIString(slide.TextId) : slide.Text; }
+
+// In a briefing nothing is decided yet, though an objective to keep something stands completed from the start.
+Color GetObjectiveColour(const ScenarioMission& mission) {
+    constexpr Color StatusColours[] = {PaletteText, PaletteGood, WarColour};
+    return IsBriefingPending() && !displayWorld->gameOver ? PaletteText
+                                                          : StatusColours[std::clamp(mission.Status, 0, 2)];
+}
 
 // Texts one below the other, which are measured before they are drawn.
 struct TextColumn {
@@ -61,13 +68,12 @@ struct TextColumn {
     }
 
     void AddObjectives(int heading, const MissionList& missions, bool withProgress) {
-        constexpr Color StatusColours[] = {PaletteText, PaletteGood, WarColour};
         if (std::ranges::all_of(missions, &ScenarioMission::Hidden)) return;
         AddHeading(heading);
         for (const ScenarioMission& mission : missions) {
             if (mission.Hidden) continue;
             AddText(mission.TextId >= 0 ? GetUIString(mission.TextId) : TranslateKeyedText(mission.Name.c_str()),
-                    StatusColours[std::clamp(mission.Status, 0, 2)]);
+                    GetObjectiveColour(mission));
             if (withProgress) AddProgress(mission);
             box.height += LineHeight(2) / 3;
         }
@@ -78,7 +84,7 @@ float LayOutObjectives(const ScenarioInfo& scenario, const Box& box, bool draw) 
     TextColumn column{{box.x, box.y, box.width, 0}, draw};
     column.AddObjectives(ObjectivesText, scenario.PrimaryMissions, true);
     column.AddObjectives(FurtherObjectivesText, scenario.SecondaryMissions, true);
-    if (scenario.DrawPopulationBitscale) column.AddHeading(PopulationText);
+    if (scenario.DrawPopulationBitscale) column.AddHeading(ScenarioPopulationText);
     for (int player = 0; player < PlayerCount; player++)
         if (scenario.DrawPopulationBitscale >> player & 1)
             column.AddText(FormatText("%s: %d%%", NameOf(PlayerTable[player]), GetPopulationPercent(player)),
@@ -92,7 +98,7 @@ void DrawObjectivesPanel(GameHud& hud, const ScenarioInfo& scenario) {
     if (height <= 0) return;
     const Box box = PlaceRightPanel(hud, width, height);
     FinishLayer();
-    hud.objectivesHovered = DrawAccentFrame(box.x, box.y, box.width, box.height) && !IsPlanOpen();
+    hud.objectivesHovered = DrawAccentFrame(box.x, box.y, box.width, box.height) && !IsPlanOpen() && LocalPlayer >= 0;
     LayOutObjectives(scenario, box, true);
 }
 
@@ -127,7 +133,7 @@ void DrawSlideShow(GameHud& hud, const ScenarioInfo& scenario) {
         return exists ? &scenario.Outcomes[outcome] : nullptr;
     };
     page = std::max(page, 1);
-    hud.continueHovered = hud.briefingHovered = true;
+    hud.briefingHovered = true;
     if (!getSlide(page)) LeaveGameRequested = true;
     const ScenarioSlide* slide = getSlide(page) ? getSlide(page) : getSlide(page - 1);
     if (!slide) return;

@@ -23,18 +23,21 @@ using namespace hudkit;
 
 namespace {
 
-constexpr int SpectatorsText = 2304, AllianceOfText = 2317;
+constexpr int SpectatorsText = 2304, ScoreAllianceOfText = 2317;
 constexpr int RowSize = 2, HeadSize = 4;
 
-std::vector<std::string> ListSpectators() {
-    std::vector<std::string> names;
+std::vector<const NetPeer*> ListSpectators() {
+    std::vector<const NetPeer*> spectators;
     for (const NetPeer& peer : Session.connectedPeers)
-        if (peer.slot < 0) names.push_back(peer.name);
-    return names;
+        if (peer.slot < 0) spectators.push_back(&peer);
+    return spectators;
 }
 
-// The player who wrote last.
-int GetLastSpeaker() { return Session.chatLog.empty() ? -1 : Session.chatLog.front().sender; }
+bool WroteLast(const NetPeer* peer) {
+    if (!peer || Session.chatLog.empty()) return false;
+    const ChatLogEntry& newest = Session.chatLog.front();
+    return newest.sender == peer->slot && newest.speaker == peer->name;
+}
 
 // Walks the rows, first to measure them, then to draw.
 class ScoreRows {
@@ -47,12 +50,15 @@ class ScoreRows {
                 AddHead(GetAllianceName(groups[i].leader), std::to_string(groups[i].score));
             for (int player : groups[i].members) AddPlayer(player, player != groups[i].members.back());
         }
-        const std::vector<std::string> spectators = ListSpectators();
+        const std::vector<const NetPeer*> spectators = ListSpectators();
         if (!spectators.empty()) {
             AddSeparator();
             AddLine(0, GetUIString(SpectatorsText), "", RowSize, PaletteFrame);
         }
-        for (const std::string& name : spectators) AddLine(Sx(8), name, "", RowSize, PaletteDim);
+        for (const NetPeer* peer : spectators) {
+            MarkSpeaker(peer);
+            AddLine(Sx(8), peer->name, "", RowSize, PaletteDim);
+        }
     }
 
     float width = 0, height = 0;
@@ -65,6 +71,12 @@ class ScoreRows {
             Write(box.Right(), box.y + height, score, size, PaletteSand, Right);
         }
         height += LineHeight(size) + Sy(6);
+    }
+
+    // Before the row is added.
+    void MarkSpeaker(const NetPeer* peer) const {
+        if (draw && WroteLast(peer))
+            PaintCentred(Main2_CurrentOrderArrow, {box.x - Sx(14), box.y + height + LineHeight(RowSize) / 2});
     }
 
     void AddHead(const std::string& name, const std::string& score) { AddLine(0, name, score, HeadSize, PaletteText); }
@@ -82,9 +94,9 @@ class ScoreRows {
         if (draw) {
             if (joinedToNext) Fill({square.CentreX() - Sx(2), square.Bottom(), Sx(4), row.height - side}, PaletteFrame);
             Fill(square, PlayerTable[player].CurrentColor);
-            if (player == GetLastSpeaker()) PaintCentred(Main2_CurrentOrderArrow, {row.x - Sx(14), square.CentreY()});
             if (row.HasMouse()) hud.hoveredScoreRow = player;
         }
+        MarkSpeaker(FindPeerOfSlot(player));
         AddLine(2 * side, NameOf(PlayerTable[player]), std::to_string(GetScore(player)), RowSize,
                 GetRelationColour(player));
     }
@@ -128,7 +140,7 @@ std::vector<ScoreGroup> RankAlliances() {
 std::string GetAllianceName(int member) {
     const int index = GetAllianceIndex(member);
     if (index >= 0 && index < std::ssize(displayWorld->alliances)) return displayWorld->alliances[index].name;
-    return FormatText(GetUIString(AllianceOfText), PlayerTable[member].ResolvedName);
+    return FormatText(GetUIString(ScoreAllianceOfText), PlayerTable[member].ResolvedName);
 }
 
 Color GetRelationColour(int player) {
@@ -178,6 +190,6 @@ void DrawScorePanel(GameHud& hud) {
     ScoreRows(hud, box, true);
     if (hud.hoveredScoreRow >= 0) DrawPlayerCard(hud, hud.hoveredScoreRow, box.x - Sx(68), MouseY() - Sy(32));
     if (hud.bottomPanel.StandsOpen()) return;
-    const float top = box.Bottom() + Sy(80);
-    DrawVoteList({ScreenWidth() - Sx(576 + 42), top, Sx(576), ScreenHeight() - top}, UnansweredVotes, hud.diplomacy);
+    const float top = box.Bottom() + Sy(80), bottom = ScreenHeight() - SkinHeight(Clock2_Background) - Sy(24);
+    DrawVoteList({ScreenWidth() - Sx(576 + 42), top, Sx(576), bottom - top}, UnansweredVotes, hud.diplomacy);
 }

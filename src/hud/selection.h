@@ -10,4 +10,4 @@ Unit* GetSelectedUnit();
 void SetHudSelectedUnit(Unit* unit);
 std::vector<Unit*> GetSelectedUnitList();  // of several selected units; empty while there is one
 // The unit is about to go: nothing of the HUD may refer to it any more.
-void ForgetUnitInHud(const Unit& unit);
+void ForgetHudUnit(const Unit& unit);

@@ -3,17 +3,17 @@
 
 #include "graph/batch2d.h"
 #include "hud/info_panel_rows.h"
+#include "render/unit_display.h"
 #include "rules/unit_pictures.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
 #include "units/unit.h"
-#include "units/unit_display.h"
 
 using namespace hudkit;
 
 namespace {
 
-constexpr int ShiftHintText = 3079, CtrlHintText = 3080;
+constexpr int SelectionShiftHintText = 3079, CtrlHintText = 3080;
 constexpr float CardHeight = 80, CardAspect = 4.f / 3;
 
 float GetTallestList() { return ScreenHeight() / 2.25f; }
@@ -68,7 +68,7 @@ void DrawScrollArrow(const Box& view, InfoPanelHover::ListPart part) {
 
 void ShowHints() {
     const float x = MouseX() + Sx(32), step = 1.5f * LineHeight(0);
-    if (IsHintShown(UsageCounter::ShiftInMultiselect)) WriteHint(x, MouseY() - step, ShiftHintText, Left);
+    if (IsHintShown(UsageCounter::ShiftInMultiselect)) WriteHint(x, MouseY() - step, SelectionShiftHintText, Left);
     if (IsHintShown(UsageCounter::CtrlInMultiselect)) WriteHint(x, MouseY() - 2 * step, CtrlHintText, Left);
 }
 

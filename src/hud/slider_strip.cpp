@@ -21,7 +21,7 @@ using namespace hudkit;
 
 namespace {
 
-enum Text { ProductionText = 2001, ScienceText = 2003, ToFrontHintText = 2418, SeveralHintText = 2795 };
+enum { SliderProductionText = 2001, ScienceText = 2003, ToFrontHintText = 2418, SeveralHintText = 2795 };
 
 // ---- The slider ----
 
@@ -59,7 +59,7 @@ void DrawSlider(const Box& track, float value) {
 
     const int percent = int(std::lround(100 * production));
     DrawShareLabel(track.CentreX() - track.width / 4, track.Bottom(), ScienceText, 100 - percent);
-    DrawShareLabel(track.CentreX() + track.width / 4, track.Bottom(), ProductionText, percent);
+    DrawShareLabel(track.CentreX() + track.width / 4, track.Bottom(), SliderProductionText, percent);
 }
 
 // ---- The queues ----
@@ -70,6 +70,9 @@ struct QueueColumn {
     float fadeFrom, fadeTo;
 
     float GetAlpha(float y) const { return std::clamp((fadeTo - y) / (fadeTo - fadeFrom), 0.f, 1.f); }
+    bool Shows(const Box& row) const {
+        return row.Bottom() + row.height > box.y && row.y < box.Bottom();
+    }  // with its name
     bool Hovers(const Box& row) const { return box.HasMouse() && row.HasMouse() && GetAlpha(row.y) > 0.2f; }
     Box GetTrack(bool onLeft) const {
         return {onLeft ? box.x - Sx(36) : box.Right() + Sx(10), box.y, Sx(26), std::min(box.Bottom(), fadeTo) - box.y};
@@ -112,6 +115,16 @@ void DescribeHoveredOrder(const OrderRun& run, const Box& scope) {
         WriteHint(scope.CentreX(), y + LineHeight(0), SeveralHintText);
 }
 
+void DrawOrderRun(const OrderRun& run, const Box& scope, int64_t ticks, float alpha) {
+    const ConstructionItem& item = *run.first;
+    PaintScope(CES_Bld_Frame, scope, nullptr, 0, alpha);
+    if (item.remainingCost < item.totalCost) PaintScopeProgress(scope, 1 - item.remainingCost / item.totalCost);
+    PaintFitted(GetIcon(item), scope.Scaled(GetScopeIconPart(item.missileType)), Faded(alpha));
+    WriteTime(scope, ticks, alpha);
+    if (run.count > 1 && alpha > 0.5f)
+        WriteCountBadge({scope.x, scope.y, 0.3f * scope.width, 0.3f * scope.height}, run.count, 1.1f);
+}
+
 void DrawConstructionQueue(ProductionScreen& screen, const QueueColumn& column) {
     const float side = SkinWidth(CES_Bld_Frame), top = column.box.y - screen.queue.offset;
     Box scope{std::round(column.box.CentreX() - side / 2), top + Sy(40), side, side}, hoveredScope;
@@ -120,12 +133,8 @@ void DrawConstructionQueue(ProductionScreen& screen, const QueueColumn& column) 
     for (const OrderRun& run : ListOrderRuns(GetLocalPlayerState().Construction)) {
         const ConstructionItem& item = *run.first;
         const int ticks = EstimateTicksForPoints(LocalPlayer, ProductionPoints, 100 * item.remainingCost);
-        const float alpha = column.GetAlpha(scope.y);
-        PaintScope(CES_Bld_Frame, scope, nullptr, 0, alpha);
-        if (item.remainingCost < item.totalCost) PaintScopeProgress(scope, 1 - item.remainingCost / item.totalCost);
-        PaintFitted(GetIcon(item), scope.Scaled(GetScopeIconPart(item.missileType)), Faded(alpha));
-        WriteTime(scope, ticks < 0 ? -1 : ticksBefore + ticks, alpha);
-        if (run.count > 1) WriteCountBadge({scope.x, scope.y, 0.3f * side, 0.3f * side}, run.count, 1.1f, alpha);
+        if (column.Shows(scope))
+            DrawOrderRun(run, scope, ticks < 0 ? -1 : ticksBefore + ticks, column.GetAlpha(scope.y));
         if (column.Hovers(scope)) {
             PaintScopeSign(IsShiftDown() ? CES_Bld_Move_Up_Sign : CES_Bld_Delete_Sign, scope);
             screen.hoveredItem = item.id;
@@ -140,7 +149,7 @@ void DrawConstructionQueue(ProductionScreen& screen, const QueueColumn& column) 
 }
 
 // What a click on the technology would move to the front, or take out of the queue.
-TechnologyList ListAffectedRows(const TechnologyList& rows, Technology* hovered) {
+TechnologyList MarkTechnologyChainRows(const TechnologyList& rows, Technology* hovered) {
     if (!hovered || std::ranges::count(rows, hovered) == 0) return {};
     if (IsShiftDown()) return ListChain(*hovered, LocalPlayer);
     TechnologyList queue = GetLocalPlayerState().CurrentResearch, leaving = rows;
@@ -151,7 +160,7 @@ TechnologyList ListAffectedRows(const TechnologyList& rows, Technology* hovered)
 
 void DrawResearchQueue(ResearchScreen& screen, const QueueColumn& column) {
     const TechnologyList rows = ExpandResearchQueue(GetLocalPlayerState().CurrentResearch, LocalPlayer);
-    const TechnologyList affected = ListAffectedRows(rows, std::exchange(screen.hoveredInQueue, nullptr));
+    const TechnologyList affected = MarkTechnologyChainRows(rows, std::exchange(screen.hoveredInQueue, nullptr));
     const float side = Sx(128), top = column.box.y - screen.queue.offset;
     Box icon{std::round(column.box.CentreX() - side / 2), top + Sy(40), side, side};
     float points = 0;
@@ -159,17 +168,19 @@ void DrawResearchQueue(ResearchScreen& screen, const QueueColumn& column) {
         const float alpha = column.GetAlpha(icon.y);
         const bool marked = std::ranges::count(affected, technology) > 0;
         points += GetRemainingResearchPoints(*technology, LocalPlayer);
-        PaintTechnology(*technology, icon, marked ? alpha * Pulse(120) : alpha);
-        if (marked) PaintScopeSign(IsShiftDown() ? CES_Bld_Move_Up_Sign : CES_Bld_Delete_Sign, icon, alpha);
-        WriteTime(icon, EstimateTicksForPoints(LocalPlayer, SciencePoints, 100 * points), alpha);
+        if (column.Shows(icon)) {
+            PaintTechnology(*technology, icon, marked ? alpha * Pulse(120) : alpha);
+            if (marked) PaintScopeSign(IsShiftDown() ? CES_Bld_Move_Up_Sign : CES_Bld_Delete_Sign, icon, alpha);
+            WriteTime(icon, EstimateTicksForPoints(LocalPlayer, SciencePoints, 100 * points), alpha);
+            WriteWrapped(column.box.x, icon.Bottom() + Sy(12), column.box.width, technology->localizedName, 1,
+                         ScaledColor(PaletteText, alpha), Centre);
+        }
         if (column.Hovers(icon)) {
             screen.hoveredInQueue = technology;
             if (!IsShiftDown() && IsHintShown(UsageCounter::MoveTechQueueHead))
                 WriteHint(icon.CentreX(), icon.y - LineHeight(0), ToFrontHintText);
         }
-        const float nameHeight = WriteWrapped(column.box.x, icon.Bottom() + Sy(12), column.box.width,
-                                              technology->localizedName, 1, ScaledColor(PaletteText, alpha), Centre);
-        icon.y += side + nameHeight + Sy(40);
+        icon.y += side + WrappedHeight(column.box.width, technology->localizedName, 1) + Sy(40);
     }
     screen.queue.End(icon.y - top);
 }
@@ -206,7 +217,7 @@ std::optional<float> GetBudgetSliderValueAtMouse(const GameHud& hud) {
 void DrawBudgetSlider(GameHud& hud) {
     const Box track = GetTrack(hud);
     const std::optional<float> dragged = IsLeftButtonHeld() ? GetBudgetSliderValueAtMouse(hud) : std::nullopt;
-    Fill({hud.strip.position.x, 0, Sx(SliderStripWidth), ScreenHeight()}, ScaledColor(PaletteInk, 0.6f));
+    Fill({hud.strip.position.x, 0, Sx(SliderStripWidth), ScreenHeight()}, ScaledColor(PaletteInk, 0.85f));
     DrawSlider(track, dragged.value_or(GetStoredValue()));
 
     const float top = track.Bottom() + 2 * LineHeight(7);

@@ -4,28 +4,29 @@
 
 #include "core/language.h"
 #include "core/text_format.h"
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/lazy_image.h"
 #include "graph/sprite.h"
-#include "hud/game_speed.h"
 #include "hud/hud.h"
 #include "hud/hud_input.h"
 #include "hud/hud_parts.h"
 #include "menus/tutorial.h"
 #include "net/network_session.h"
 #include "net/pause_messages.h"
-#include "session/event_log_panel.h"
 #include "session/game_end.h"
+#include "session/game_speed.h"
 #include "session/game_speed_table.h"
 #include "session/replay.h"
+#include "session/view/event_log_panel.h"
+#include "session/view/game_loop.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 
 using namespace hudkit;
 
 namespace {
 
-enum Text { SpectatorText = 2361, PausesLeftText = 2624, PausingText = 2625, SlowingText = 2626, SecondsText = 2627 };
+enum { SpectatorText = 2361, PausesLeftText = 2624, PausingText = 2625, SlowingText = 2626, SecondsText = 2627 };
 constexpr float OuterRadius = 195, InnerRadius = 128, StepReach = 60;
 constexpr int Steps = SpeedDial::Steps, ClockSize = 5;
 constexpr float StepAngle = Pi / 2 / Steps, MarkSpread = Pi / 2 / (Steps + 0.5f);
@@ -150,14 +151,20 @@ void DrawWhoHoldsBack(const SpeedDial& dial) {
 
 // ---- The clock ----
 
+// The recording of a loaded game begins at the tick of its save.
+float GetPlayedPart(const Replay& replay, int64_t tick) {
+    const int64_t first = replay.seekPoints.front().tick;
+    return std::min(float(tick - first) / float(std::max<int64_t>(replay.lastTick - first, 1)), 1.f);
+}
+
 void DrawTimeLine(GameHud& hud, const Box& clock, float length, const Replay& replay) {
     const float y = clock.CentreY(), radius = clock.height / 4;
     BatchThickLine(0, y, clock.x, y, PaletteSand, radius);
-    for (int64_t tick = 0; tick < displayWorld->tick; tick += Replay::SeekPeriod) {
-        const float x = length * float(tick) / float(std::max(replay.lastTick, 1));
+    for (const Replay::SeekPoint& point : replay.seekPoints) {
+        const float x = length * GetPlayedPart(replay, point.tick);
         const bool hovered = IsMouseWithin(2 * radius, x, y);
         BatchSoftDisc(x, y, 0, radius, hovered ? PaletteGood : PaletteSand, 1);
-        if (hovered) hud.hoveredSnapshot = int(tick);
+        if (hovered) hud.hoveredSnapshot = int(point.tick);
     }
 }
 
@@ -174,10 +181,11 @@ void AnnounceCountdown(SpeedDial& dial, const std::string& countdown) {
 void DrawTimers(const Box& clock) {
     std::vector<std::string> lines{FormatPeaceCountdownText(), FormatNoNukesCountdownText()};
     std::erase(lines, "");
-    const float height = LineHeight(2);
-    float y = clock.CentreY() - height / 2 - 0.6f * height * float(std::ssize(lines) - 1);
+    const float height = LineHeight(2), x = clock.Right() + Sx(32), count = float(std::ssize(lines));
+    float y = std::max(clock.CentreY() - 0.5f * count * height, ScreenHeight() - Sy(4) - count * height);
     for (const std::string& line : lines) {
-        Write(clock.Right() + Sx(32), y, line, 2, PaletteGood);
+        Fill({x - Sx(8), y, TextWidth(line, 2) + Sx(16), height}, {0, 0, 0, 0.6f});
+        Write(x, y, line, 2, PaletteGood);
         y += height;
     }
 }
@@ -191,7 +199,7 @@ void DrawClock(GameHud& hud, SpeedDial& dial) {
     Box clock{(IsNetworkGame() ? length : ScreenWidth() - width) / 2, ScreenHeight() - Sy(64), width,
               LineHeight(ClockSize)};
     if (const Replay* replay = GetReplay()) {
-        clock.x = length * std::min(float(displayWorld->tick) / float(std::max(replay->lastTick, 1)), 1.f);
+        clock.x = length * GetPlayedPart(*replay, displayWorld->tick);
         DrawTimeLine(hud, clock, length, *replay);
     }
     Write(clock.x, clock.y, text, ClockSize, countdown.empty() ? PaletteText : PaletteRed);
@@ -229,9 +237,11 @@ void SteerReplay(Replay& replay, int part) {
     Play(part != CentrePart ? SpeedSound : replay.paused ? PauseSound : ResumeSound);
 }
 
-void SteerGame(int part) {
+void TogglePauseFromDial(bool resume) { resume ? TogglePause() : RequestPause(true); }
+
+void SteerGame(const SpeedDial& dial, int part) {
     if (!CheckTutorialControlAllowed(TutorialControl::Clocks)) return;
-    if (part == CentrePart) return IsPlayerPausing(LocalPlayer) ? TogglePause() : RequestPause(true);
+    if (part == CentrePart) return TogglePauseFromDial(dial.IsPausing(LocalPlayer));
     RequestGameSpeed(part);
     Play(SpeedSound);
 }
@@ -257,16 +267,15 @@ bool IsMouseOverSpeedDial() {
            MouseX() < ScreenWidth() - 1 && MouseY() < ScreenHeight() - 1;
 }
 
-bool HandleSpeedDialMouse(GameHud& hud, bool click) {
+bool HandleSpeedDialClick(bool click, int hoveredSnapshot) {
     Replay* replay = GetReplay();
     if (LocalPlayer < 0 && !replay) return false;
     if (const int part = GetPartUnderMouse(); part != NoPart) {
-        if (click) replay ? SteerReplay(*replay, part) : SteerGame(part);
+        if (click) replay ? SteerReplay(*replay, part) : SteerGame(*TheSpeedDial, part);
         return true;
     }
-    if (!click || !replay || hud.hoveredSnapshot < 0) return false;
-    replay->seekTick = hud.hoveredSnapshot;
-    replay->Seek();
+    if (!click || !replay || hoveredSnapshot < 0) return false;
+    WhenWorldIsFree([replay, hoveredSnapshot] { replay->GoBackTo(hoveredSnapshot); })();
     return true;
 }
 

@@ -19,7 +19,7 @@ using namespace hudkit;
 
 namespace {
 
-enum Text { FirstTabText = 2770, ThousandsText = 2779, TimeText = 2780, RadiationText = 2781 };
+enum { ChartFirstTabText = 2770, ThousandsText = 2779, TimeText = 2780, ChartRadiationText = 2781 };
 enum Series { Radiation = 0, Population = 2, Megatons = 6, Science = 7 };
 
 using History = std::vector<HistoryPoint>;
@@ -60,7 +60,7 @@ std::optional<int> GetValueAt(const History& history, int64_t tick) {
 }
 
 // A value holds until the next one; steps within one pixel are left out.
-void DrawSteps(const Axes& axes, const History& history, const Color& color, float thickness) {
+void DrawStatisticSeries(const Axes& axes, const History& history, const Color& color, float thickness) {
     const float half = thickness / 2;
     float x = 0, y = 0;
     for (size_t i = 0; i < history.size(); i++) {
@@ -76,6 +76,21 @@ void DrawSteps(const Axes& axes, const History& history, const Color& color, flo
         x = endX;
         y = newY;
     }
+}
+
+// A broad line straight from value to value.
+void DrawHighlightedSeries(const Axes& axes, const History& history, const Color& color, float thickness) {
+    if (history.empty()) return;
+    Vec2 from{axes.GetX(history[0].tick), axes.GetY(history[0].value)};
+    auto goTo = [&](int64_t tick, int value) {
+        const Vec2 to{axes.GetX(tick), axes.GetY(value)};
+        if (to.x - from.x < 1) return;
+        BatchThickLine(from.x, from.y, to.x, to.y, color, thickness);
+        BatchSoftDisc(to.x, to.y, 0, thickness / 2, color, 1);
+        from = to;
+    };
+    for (const HistoryPoint& point : history) goTo(point.tick, point.value);
+    goTo(axes.lastTick, history.back().value);
 }
 
 // All nations note the same radiation; that of one who played to the end is complete.
@@ -110,8 +125,8 @@ void DrawReadout(const Axes& axes, const ResultsScreen& results) {
     if (!nearest) return;
     const std::string lines[] = {
         FormatText("%s: %s", GetUIString(TimeText), FormatElapsedTicks(tick)),
-        FormatText("%s: %d%%", GetUIString(RadiationText), GetValueAt(GetRadiationHistory(), tick).value_or(0)),
-        FormatText("%s: %s", GetUIString(FirstTabText + results.tab), FormatChartValue(results.tab, *nearest))};
+        FormatText("%s: %d%%", GetUIString(ChartRadiationText), GetValueAt(GetRadiationHistory(), tick).value_or(0)),
+        FormatText("%s: %s", GetUIString(ChartFirstTabText + results.tab), FormatChartValue(results.tab, *nearest))};
     float width = 0;
     for (const std::string& line : lines) width = std::max(width, TextWidth(line, 1));
     const float x = std::min(MouseX() + Sx(36), ScreenWidth() - width - Sx(24)),
@@ -143,10 +158,12 @@ void DrawStatisticsChart(ResultsScreen& results, const Box& area) {
     {
         ClipScope clip(area);
         DrawChartGridPattern();
-        DrawSteps({axes.area, axes.firstTick, axes.lastTick, 0, 111}, GetRadiationHistory(), Rgb(70, 44, 10), Sx(16));
+        DrawHighlightedSeries({axes.area, axes.firstTick, axes.lastTick, 0, 111}, GetRadiationHistory(),
+                              Rgb(70, 44, 10), Sx(16));
         for (int player = 0; player < PlayerCount; player++)
             if (TookPart(player) && results.shownPlayers >> player & 1)
-                DrawSteps(axes, PlayerTable[player].History[results.tab], PlayerTable[player].CurrentColor, Sx(5));
+                DrawStatisticSeries(axes, PlayerTable[player].History[results.tab], PlayerTable[player].CurrentColor,
+                                    Sx(5));
     }
     if (area.HasMouse()) DrawReadout(axes, results);
     axes.area = area;

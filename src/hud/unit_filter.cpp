@@ -20,13 +20,13 @@ using namespace hudkit;
 
 namespace {
 
-enum Text {
-    OkText = 36,
+enum {
+    FilterOkText = 36,
     NationsText = 2618,
     FirstCategoryText = 3431,
     KindText = 3445,
     ArmedText = 3446,
-    TitleText = 3447
+    FilterTitleText = 3447
 };
 constexpr int AllCategories = (1 << FilterCategoryCount) - 1;
 constexpr UnitClass FilterClasses[] = {GroundClass, NavalClass, SubwaterClass, AirborneClass, SatelliteClass};
@@ -121,7 +121,7 @@ PlayerChooser MakeChooser() { return {.mask = uint32_t(GetFilter().FactionBitsca
 
 }  // namespace
 
-bool PassesUnitFilter(const Unit& unit) {
+bool PassesRangeDisplayFilter(const Unit& unit) {
     const UnitFilter* filter = CurrentMap ? CurrentMap->UnitFilter.get() : nullptr;
     if (!filter || !filter->IsRestricting()) return true;
     if (!unit.City && !unit.MissileType && !IsShown(*filter, *unit.Type)) return false;
@@ -136,12 +136,12 @@ bool PassesCategories(const UnitType& type, int categories) {
            categories >> (FirstClassFilter + (place - FilterClasses)) & 1 && PassesWeaponRule(type, categories);
 }
 
-void ToggleFilterCategory(UnitFilter& filter, int category) {
-    const int before = std::exchange(filter.FilterBitscale, filter.FilterBitscale ^ 1 << category);
-    const bool switchedOn = filter.FilterBitscale > before;
+void SetCategory(UnitFilter& filter, int category, bool on) {
+    const int before = filter.FilterBitscale;
+    filter.FilterBitscale = on ? before | 1 << category : before & ~(1 << category);
     for (const UnitType* type : UnitTypes()) {
         const bool passes = PassesCategories(*type, filter.FilterBitscale);
-        if (switchedOn ? passes : !passes && PassesCategories(*type, before)) SetShown(filter, *type, switchedOn);
+        if (on ? passes : !passes && PassesCategories(*type, before)) SetShown(filter, *type, on);
     }
 }
 
@@ -158,15 +158,15 @@ void DrawUnitFilterDialog(FilterDialogHover& hover) {
     grid.Draw(box.x, box.y, hover);
 
     const float categoriesX = box.x + grid.GetWidth() + gap, playersX = box.Right() - Sx(PlayerWidth);
-    DrawCategories(categoriesX + Sx(16), DrawColumnTitle(categoriesX, box.y, Sx(CategoryWidth), TitleText), hover);
+    DrawCategories(categoriesX + Sx(16), DrawColumnTitle(categoriesX, box.y, Sx(CategoryWidth), FilterTitleText),
+                   hover);
     hover.player =
         MakeChooser().Draw(playersX + Sx(16), DrawColumnTitle(playersX, box.y, Sx(PlayerWidth), NationsText));
-    if (DrawTextButton(box.Right() - Sx(300), box.Bottom() - buttonHeight, Sx(300), OkText))
+    if (DrawTextButton(box.Right() - Sx(300), box.Bottom() - buttonHeight, Sx(300), FilterOkText))
         hover.button = FilterDialogHover::Close;
 }
 
-bool HandleUnitFilterClick(const FilterDialogHover& hover) {
-    UnitFilter& filter = GetFilter();
+bool HandleClick(UnitFilter& filter, const FilterDialogHover& hover) {
     if (hover.button == FilterDialogHover::Close) {
         CurrentMap->FilterDialog = false;
     } else if (hover.button != FilterDialogHover::NoButton) {
@@ -174,7 +174,7 @@ bool HandleUnitFilterClick(const FilterDialogHover& hover) {
         filter.FilterBitscale = all ? AllCategories : 0;
         all ? filter.Allowed.set() : filter.Allowed.reset();
     } else if (hover.category >= 0) {
-        ToggleFilterCategory(filter, hover.category);
+        SetCategory(filter, hover.category, !(filter.FilterBitscale >> hover.category & 1));
     } else if (hover.type) {
         SetShown(filter, *hover.type, !IsShown(filter, *hover.type));
     } else if (hover.player != PlayerChooser::Nothing) {

@@ -1,11 +1,12 @@
 #pragma once
 
+struct FilterDialogHover;
 struct Unit;
 struct UnitFilter;
 struct UnitType;
 
 // Whether the map's unit filter lets the unit be seen.
-bool PassesUnitFilter(const Unit& unit);
+bool PassesRangeDisplayFilter(const Unit& unit);
 
 // Bits of UnitFilter::FilterBitscale. A type passes with one of each of the three groups.
 enum FilterCategory {
@@ -17,4 +18,5 @@ enum FilterCategory {
     FilterCategoryCount
 };
 bool PassesCategories(const UnitType& type, int categories);
-void ToggleFilterCategory(UnitFilter& filter, int category);  // with the types that it concerns
+void SetCategory(UnitFilter& filter, int category, bool on);           // with the types that it concerns
+bool HandleClick(UnitFilter& filter, const FilterDialogHover& hover);  // false when it hit nothing

@@ -11,6 +11,7 @@
 #include "graph/sprite.h"
 #include "hud/info_panel_rows.h"
 #include "players/relations.h"
+#include "render/unit_display.h"
 #include "rules/missile_type.h"
 #include "rules/technology.h"
 #include "rules/unit_availability.h"
@@ -18,7 +19,6 @@
 #include "rules/unit_values.h"
 #include "session/game_speed_table.h"
 #include "session/world_state.h"
-#include "units/contacts.h"
 #include "units/firing.h"
 #include "units/order_forms.h"
 #include "units/orders.h"
@@ -26,7 +26,6 @@
 #include "units/siege.h"
 #include "units/supply.h"
 #include "units/unit.h"
-#include "units/unit_display.h"
 #include "units/unit_queries.h"
 #include "units/weapon_choice.h"
 
@@ -34,14 +33,14 @@ using namespace hudkit;
 
 namespace {
 
-enum Text {
+enum {
     RangeText = 384,
     SpeedText = 387,
     SatelliteRangeText = 2011,
     AttacksUnderWayText = 2093,
     ShowRangeText = 2360,
     AttackSatellitesText = 2411,
-    LoadingText = 2606,
+    UnitInfoLoadingText = 2606,
     SubmergedRangesText = 2609,
     NoWarheadsText = 2808,
     NoBombersText = 2809,
@@ -61,6 +60,7 @@ constexpr Color TimerColour = Rgb(255, 255, 0);
 constexpr int MaxOrderLines = 5, MaxPatrolBoxes = 7;
 
 InfoPanelHover& Hover() { return GetHudInfoPanelContext().hover; }
+constexpr float OneSecond = 60 * TickTime;
 std::string FormatGameTime(float time) { return FormatTicksAsTime(std::lround(time / TickTime), false); }
 
 // ---- The window, with what lies on it ----
@@ -190,8 +190,7 @@ void AddWeaponStatus(InfoPanelBuilder& panel) {
         AddWrappedText(panel, text, color, Sx(512) * panel.scale);
     };
     if (const float delay = GetLongestActivationDelay(*panel.unit); delay > 0)
-        addNote(FormatText(GetUIString(ReadyInText), FormatGameTime(delay)), TimerColour);
-    if (const int text = GetMissingCoverageWarning(*panel.unit); text >= 0) addNote(GetUIString(text), PaletteRed);
+        addNote(FormatText(GetUIString(ReadyInText), FormatGameTime(std::max(delay, OneSecond))), TimerColour);
     int32_t warningText = -1;
     switch (GetStatusHint(*panel.unit, warningText)) {
         case Signal_NoBombers:
@@ -207,7 +206,7 @@ void AddWeaponStatus(InfoPanelBuilder& panel) {
 
 std::vector<std::string> DescribeOrders(const Unit& unit) {
     std::vector<std::string> lines;
-    if (unit.State & (WaitsForGuests | WaitsForMissiles)) lines.push_back(GetUIString(LoadingText));
+    if (unit.State & (WaitsForGuests | WaitsForMissiles)) lines.push_back(GetUIString(UnitInfoLoadingText));
     OrderList orders = unit.CurrentOrder;  // the estimates are written into them
     EstimateOrderTimes(unit, orders);
     UnitType* typeByThen = unit.Type;

@@ -9,24 +9,24 @@
 #include "graph/fonts.h"
 #include "hud/hud_parts.h"
 #include "hud/info_panel_rows.h"
+#include "render/unit_display.h"
 #include "rules/unit_type.h"
 #include "session/world_state.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
 #include "units/selection_group.h"
 #include "units/unit.h"
-#include "units/unit_display.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
 #include "units/unit_stock.h"
-#include "warplan/plan_panels.h"
+#include "warplan/view/plan_panels.h"
 #include "world/map_struct.h"
 
 using namespace hudkit;
 
 namespace {
 
-enum Text {
+enum {
     ConfigTitleText = 2061,
     LeaveOutText = 2834,
     TakeBackText = 2835,
@@ -37,7 +37,7 @@ enum Text {
     NewGroupHintText = 3303,
     DeleteGroupHintText = 3304,
 };
-constexpr int BodySize = 2, SlideFrames = 15;
+constexpr int UnitBodySize = 2, SlideFrames = 15;
 constexpr float TallestPart = 0.45f;  // of the screen
 
 using PanelBody = std::function<float(InfoPanelBuilder&)>;
@@ -51,7 +51,8 @@ InfoPanelBuilder MeasureUnitPanel(Unit& unit) {
     constexpr float Smallest = 0.3f;
     float magnification = std::max<float>(UnitMenuScale, Smallest);
     for (;;) {
-        InfoPanelBuilder panel = SetUpUnitInfoPanel(&unit, BodySize, magnification, OffsetX(Main2_WindowBottom_Right));
+        InfoPanelBuilder panel =
+            SetUpUnitInfoPanel(&unit, UnitBodySize, magnification, OffsetX(Main2_WindowBottom_Right));
         const float excess = BuildSelectedUnitPanel(panel) / (TallestPart * ScreenHeight());
         if (excess <= 1 || magnification <= Smallest) return panel;
         magnification *= 0.95f / excess;
@@ -96,7 +97,8 @@ void DrawUnitNameLine(GameHud& hud, const InfoPanelBuilder& panel, const Box& co
     const Box head{content.x, content.y - GetHeadHeight(), content.width, GetHeadHeight()};
     InfoPanelHover& hover = hud.info.hover;
     if (unit.Owner == LocalPlayer) DrawPlanIcons(hover, unit, head);
-    if (hud.rename && hud.rename->renamesUnit) return DrawRenameBox(*hud.rename, {head.x, GetTitleY(content.y)});
+    if (hud.rename && hud.rename->renamesUnit && hud.rename->target == unit.UID)
+        return DrawRenameBox(*hud.rename, {head.x, GetTitleY(content.y)});
 
     Write(head.x, GetTitleY(content.y), InCapitals(panel.region ? panel.region->DisplayName : GetDisplayName(unit)), 3,
           PaletteTitle);
@@ -121,8 +123,6 @@ float DrawSelectionGroupRow(GameHud& hud, const Box& content) {
     InfoPanelHover& hover = hud.info.hover;
     const Box row{content.x, content.y - GetHeadHeight() - LineHeight(6), content.width, LineHeight(6)};
     const SelectionGroup* group = hud.selection.empty() ? nullptr : FindSelectionGroupForUnits(hud.selection);
-    if (hud.rename && !hud.rename->renamesUnit && (!group || int(hud.rename->target) != group->number))
-        hud.rename.reset();
     if (hud.selection.empty()) return row.Bottom();
     if (!group) {
         if (DrawGroupIcon(CES_Bld_Add_Sign, row, UsageCounter::CreateGroup, NewGroupHintText))
@@ -132,7 +132,7 @@ float DrawSelectionGroupRow(GameHud& hud, const Box& content) {
 
     const Box label{row.x, row.y, row.width - row.height, row.height};
     Paint(Main2_Science_Name, row.Resized(row.width + 1.5f * GetBorder(), row.height));
-    if (hud.rename && !hud.rename->renamesUnit) {
+    if (hud.rename && !hud.rename->renamesUnit && int(hud.rename->target) == group->number) {
         DrawRenameBox(*hud.rename, label);
         return row.y;
     }
@@ -149,7 +149,7 @@ float DrawSelectionGroupRow(GameHud& hud, const Box& content) {
 
 // Beside the panel, down to the lower edge. Gives its right edge.
 float DrawSelectionList(GameHud& hud, Unit& unit, float left, float top, float bottom) {
-    InfoPanelBuilder list = SetUpUnitInfoPanel(&unit, BodySize, 1, Sx(128));
+    InfoPanelBuilder list = SetUpUnitInfoPanel(&unit, UnitBodySize, 1, Sx(128));
     BuildSelectionListPanel(list, hud.selection, bottom - top, hud.selectionList);
     const Box box{left + GetBorder(), bottom - list.height, list.width, list.height};
     FinishLayer();
@@ -186,7 +186,7 @@ void DrawPlacedTooltip(InfoPanelBuilder& panel, const Tooltip& tooltip) {
 }
 
 Box DrawTooltip(Unit& unit, const Tooltip& tooltip, float x, float y) {
-    InfoPanelBuilder panel = SetUpUnitInfoPanel(&unit, BodySize, 1, 0);
+    InfoPanelBuilder panel = SetUpUnitInfoPanel(&unit, UnitBodySize, 1, 0);
     const Box frame = PlaceTooltip(panel, tooltip, x, y);
     DrawPlacedTooltip(panel, tooltip);
     return frame;
@@ -197,7 +197,7 @@ void DrawConfigDropdown(InfoPanelContext& context, Unit& unit) {
     UnitType& type = *context.dropdownConfigType;
     const Tooltip tooltip{GetUIString(ChooseConfigText),
                           [&](InfoPanelBuilder& panel) { return BuildUnitTypeConfigTooltip(panel, type); }};
-    InfoPanelBuilder panel = SetUpUnitInfoPanel(&unit, BodySize, 1, 0);
+    InfoPanelBuilder panel = SetUpUnitInfoPanel(&unit, UnitBodySize, 1, 0);
     const Box frame = PlaceTooltip(panel, tooltip, context.dropdownX, context.dropdownY);
     if (!frame.HasMouse()) {
         context.dropdownConfigType = context.expandedConfigType = nullptr;
@@ -263,10 +263,7 @@ Unit* FindFirstSelectedUnit() {
 }  // namespace
 
 void AdoptSelectedUnit(GameHud& hud) {
-    if (hud.selectedUnit && !hud.selectedUnit->Selected) {
-        hud.selectedUnit = nullptr;
-        hud.rename.reset();
-    }
+    if (hud.selectedUnit && !hud.selectedUnit->Selected) hud.selectedUnit = nullptr;
     if (!hud.selectedUnit) hud.selectedUnit = FindFirstSelectedUnit();
     if (Unit* unit = hud.selectedUnit; unit && unit->City && unit->City->IsInUnownedRegion()) {
         Deselect(*unit);

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "core/usage_counters.h"
+#include "hud/group_selection.h"
 #include "hud/hud.h"
 #include "hud/hud_parts.h"
 #include "menus/tutorial.h"
@@ -11,7 +12,7 @@
 #include "rules/missile_type.h"
 #include "rules/unit_states.h"
 #include "rules/unit_type.h"
-#include "session/camera_focus.h"
+#include "session/view/camera_focus.h"
 #include "session/world_state.h"
 #include "ui/input.h"
 #include "units/orders.h"
@@ -22,7 +23,7 @@
 #include "units/unit_removal.h"
 #include "units/unit_stock.h"
 #include "units/weapon_choice.h"
-#include "warplan/plan_panels.h"
+#include "warplan/view/plan_panels.h"
 
 using namespace hudkit;
 
@@ -73,7 +74,7 @@ void DeleteUnit(GameHud& hud, Unit& unit) {
     hud.info.hover = {};
 }
 
-void TogglePatrol(const GameHud& hud, Unit& subject, int patrol) {
+void TogglePatrolBitForSelection(const GameHud& hud, Unit& subject, int patrol) {
     const bool on = !(subject.RequestedPatrolBitscale >> patrol & 1);
     Play(SwitchSound);
     for (Unit* unit : ListAffectedUnits(hud, subject, UsageCounter::ShiftToMassPatrol, SameType))
@@ -147,6 +148,11 @@ void ToggleRing(const GameHud& hud, Unit& subject, RangeRingGroup group, int id,
     }
 }
 
+void ToggleRadarEntry(const GameHud& hud, Unit& subject, int id) {
+    for (RangeRingGroup group : {RadarRings, SatelliteRings})
+        ToggleRing(hud, subject, group, id, UsageCounter::ShiftToMassDetectionSwitch);
+}
+
 // ---- Choices that open on the first click and are made by the second ----
 
 void ApplyChosenWeaponConfig(const GameHud& hud, Unit& subject, UnitType& type, WeaponConfig& config) {
@@ -199,15 +205,13 @@ void HandleControls(GameHud& hud, Unit& subject, const MouseButtons& buttons) {
     if (!buttons.click) return;
 
     if (std::exchange(context.deleteLatch, false) && hover.deleteButton) return DeleteUnit(hud, subject);
-    if (hover.patrol != None) TogglePatrol(hud, subject, hover.patrol);
+    if (hover.patrol != None) TogglePatrolBitForSelection(hud, subject, hover.patrol);
     if (hover.warPlan != None) TogglePlanExclusion(hud, subject, hover.warPlan);
     if (hover.option) ToggleSubjectAutoState(hud, subject, hover.option);
     if (hover.submergedRanges)
         ToggleDisplayFlag(hud, subject, &Unit::DrawSubmergedRangesEnabled, UsageCounter::ShiftToMassSubmergedRanges);
     if (hover.showRange) ToggleDisplayFlag(hud, subject, &Unit::DrawFlightRange, UsageCounter::ShiftToMassShowRange);
-    if (hover.radarEntry != None)
-        for (RangeRingGroup group : {RadarRings, SatelliteRings})
-            ToggleRing(hud, subject, group, hover.radarEntry, UsageCounter::ShiftToMassDetectionSwitch);
+    if (hover.radarEntry != None) ToggleRadarEntry(hud, subject, hover.radarEntry);
     if (hover.weaponEntry != None)
         ToggleRing(hud, subject, WeaponRings, hover.weaponEntry, UsageCounter::ShiftToMassRangeSwitch);
     if (hover.config) ClickConfig(hud, subject);

@@ -22,8 +22,8 @@ using namespace hudkit;
 
 namespace {
 
-enum Text {
-    RenameHintText = 2897,
+enum {
+    RenameAllianceText = 2897,
     FirstPolicyText = 3176,
     LeaveText = 3208,
     FirstLengthText = 3227,
@@ -123,12 +123,14 @@ std::vector<PickEntry> ListReductions(int64_t ticksLeft) {
     return entries;
 }
 
+bool IsVoteTypeAvailable(VoteType type) { return !ListVoteSubjects(type).empty(); }
+
 // ---- Drawing ----
 
 // Gives the y below the last button.
 float DrawProposalButtons(std::span<const Proposal> proposals, float x, float y, DiplomacyHover& hover) {
     for (const Proposal& proposal : proposals) {
-        if (ListVoteSubjects(proposal.type).empty()) continue;
+        if (!IsVoteTypeAvailable(proposal.type)) continue;
         if (DrawTextButton(x, y, Sx(480), proposal.button, 0.85f)) hover.proposal = proposal.type;
         y += 0.95f * SkinHeight(Main2_Button_Left);
     }
@@ -142,7 +144,10 @@ void DrawSubjectPicker(std::span<const Proposal> proposals, const Box& page, Dip
         panel.proposal = -1;
         return;
     }
+    // Nothing beside the open list takes a click.
     panel.hover.vote = 0;
+    panel.hover.policy = panel.hover.proposal = -1;
+    panel.hover.leaveAlliance = panel.votes.hovered = false;
     OfferChoice(panel, panel.picker, {page.CentreX() + Sx(128), page.y - Sy(40), Sx(520), Sy(440)}, subjects,
                 GetUIString(proposal->listTitle));
     if (!panel.hover.choice) return;
@@ -161,12 +166,13 @@ Box GetVotesBox(const Box& page) {
 void DrawAllianceName(float x, float y, DiplomacyPanel& panel) {
     if (panel.nameEdit) {
         panel.nameEdit->place = {x, y};
+        panel.nameEdit->drawn = true;
         FinishLayer();
         return RedrawTextField(panel.nameEdit->field);
     }
     const float width = Write(x, y, InCapitals(GetAllianceName(LocalPlayer)), NameSize, PaletteTitle);
     panel.hover.allianceName = Box{x, y, width, LineHeight(NameSize)}.HasMouse();
-    if (panel.hover.allianceName) WriteHint(x + width + Sx(24), y + LineHeight(NameSize) / 3, RenameHintText, Left);
+    if (panel.hover.allianceName) WriteHint(x + width + Sx(24), y + LineHeight(NameSize) / 3, RenameAllianceText, Left);
 }
 
 bool IsPolicyOffered(int policy) {
@@ -227,7 +233,7 @@ void DrawVoteList(const Box& box, VoteChoice choice, DiplomacyPanel& panel) {
     if (votes.empty()) return;
     const bool scrolls = choice != UnansweredVotes;
     const float margin = SkinHeight(Blue_Win_Back_Top_Left), top = box.y - (scrolls ? panel.votes.offset : 0);
-    const Box view = box.Resized(box.width + 2 * margin, box.height + 2 * margin);
+    const Box view = scrolls ? box.Resized(box.width + 2 * margin, box.height + 2 * margin) : WholeScreen();
     if (scrolls) {
         panel.votes.Begin({view.Right(), box.y, Sx(26), box.height});
         panel.votes.hovered = view.Resized(view.width + Sx(64), view.height).HasMouse();
@@ -237,9 +243,11 @@ void DrawVoteList(const Box& box, VoteChoice choice, DiplomacyPanel& panel) {
         ClipScope clip(view);
         for (const VoteRef& vote : votes) {
             int answer = 0;
-            const float height = DrawVote(*vote, box.x, 2 * ScreenHeight(), box.width, answer);  // out of sight
+            const float height = Draw(*vote, box.x, 2 * ScreenHeight(), box.width, answer);  // out of sight
+            // Without a scroll bar, those that don't fit wait for the others to be answered.
+            if (!scrolls && y > top && y + height > box.Bottom()) break;
             DrawInsetFrame(box.x, y, box.width, height);
-            DrawVote(*vote, box.x, y, box.width, answer);
+            Draw(*vote, box.x, y, box.width, answer);
             if (answer != 0 && view.HasMouse()) panel.hover.vote = answer * vote->id;
             y += height + 2.5f * margin;
         }

@@ -9,6 +9,7 @@
 #include "rules/radar_type.h"
 #include "rules/research.h"
 #include "rules/unit_type.h"
+#include "ui/icon_button.h"
 #include "units/range_displays.h"
 #include "units/unit.h"
 #include "units/weapon_choice.h"
@@ -17,8 +18,8 @@ using namespace hudkit;
 
 namespace {
 
-constexpr int RangeHintText = 2830, RadarHintText = 2831, SwitchHintText = 3391;
-constexpr float SlotPitch = 1.12f;
+constexpr int RangeHintText = 2830, SwitchHintText = 3391;
+constexpr float WeaponSlotPitch = 1.12f;
 constexpr int SlotsInALine = 5;
 constexpr int Endless = 10000;  // from this count on no number is shown
 
@@ -41,7 +42,7 @@ class SlotRow {
         const Box slot = Next();
         PutIcon(panel, slot, frame, icon, overlay);
         WidenPanel(panel, panel.cursorX + slot.width);
-        panel.cursorX += SlotPitch * slot.width;
+        panel.cursorX += WeaponSlotPitch * slot.width;
         return slot;
     }
 
@@ -61,7 +62,7 @@ class SlotRow {
     void EndLine() {
         while (panel.drawPass && panel.cursorX + Next().width <= panel.width + 1) {
             PutSprite(panel, Skin(Main2_WeaponSlotBackground), Next(), 0.4f);
-            panel.cursorX += SlotPitch * std::max(Next().width, 1.f);
+            panel.cursorX += WeaponSlotPitch * std::max(Next().width, 1.f);
         }
         panel.y += Next().height + std::exchange(overhang, 0);
         panel.cursorX = left;
@@ -213,8 +214,7 @@ void AddRadarRow(InfoPanelBuilder& panel, bool force) {
         if (!row.Hovers(slot)) continue;
         Hover().radarType = ring->radar;
         Hover().radarEntry = ring->id;
-        if (IsHintShown(UsageCounter::DetectionSwitch))
-            WriteHint(slot.CentreX(), slot.y - Sy(2) - LineHeight(0), RadarHintText);
+        DrawUsageHint(slot.CentreX(), slot.y);
     }
     row.EndLine();
 }
@@ -279,7 +279,7 @@ void AddMissileList(InfoPanelBuilder& panel, const MissileList& missiles, const 
         PutText(panel, panel.x + nameX, slot.CentreY() - GetRowUnit(panel) / 2, NameOf(missile), InfoLabelColour);
         WidenPanel(panel, nameX + MeasurePanelText(panel, NameOf(missile)));
         panel.cursorX = left;
-        panel.y += SlotPitch * slot.height;
+        panel.y += WeaponSlotPitch * slot.height;
     }
     if (!withNames) row.EndLine();
 }

@@ -4,6 +4,7 @@
 
 #include "core/language.h"
 #include "hud/info_panel_rows.h"
+#include "render/unit_display.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_type.h"
 #include "rules/missile_values.h"
@@ -12,7 +13,6 @@
 #include "rules/unit_type.h"
 #include "rules/unit_values.h"
 #include "units/unit.h"
-#include "units/unit_display.h"
 #include "units/unit_queries.h"
 #include "units/unit_stock.h"
 #include "units/weapon_choice.h"
@@ -21,9 +21,9 @@ using namespace hudkit;
 
 namespace {
 
-enum Text {
-    RangeText = 384,
-    SpeedText = 387,
+enum {
+    WeaponRangeText = 384,
+    WeaponSpeedText = 387,
     NotLoadedText = 2062,
     LeastRangeText = 2695,
     AboardText = 2953,
@@ -53,12 +53,12 @@ void AddMissileValues(InfoPanelBuilder& panel, const MissileType& missile) {
     auto valueOf = [&](int property) { return GetProjectedValueForUnit(missile, property, launcher); };
     if (const float height = valueOf(MaxElevationProperty); height > 0 && height < AnyHeight)
         AddNumberLine(panel, HeightText, height);
-    AddNumberLine(panel, RangeText,
+    AddNumberLine(panel, WeaponRangeText,
                   MovesByItself(*launcher->Type) ? GetEngagementRange(missile, launcher, nullptr, true, false)
                                                  : valueOf(RangeProperty));
     if (const float least = valueOf(MinRangeProperty); least > 0) AddNumberLine(panel, LeastRangeText, least);
     const float speed = valueOf(SpeedProperty) / GlobalMissileSpeedModifier;
-    if (missile.DrawStyle < MissileType::DrawLaser && speed > 0) AddNumberLine(panel, SpeedText, speed);
+    if (missile.DrawStyle < MissileType::DrawLaser && speed > 0) AddNumberLine(panel, WeaponSpeedText, speed);
 }
 
 // An armed guest of the type, or else one that a guest carries.
@@ -84,8 +84,8 @@ const Unit* FindPreferredGuest(const Unit& host, const UnitType& type) {
 void AddTypeValues(InfoPanelBuilder& panel, const UnitType& type) {
     const int owner = panel.unit->Owner;
     const float speed = GetSpeed(type, owner) / GlobalSpeedModifier, height = GetElevation(type, owner);
-    if (speed > 0) AddNumberLine(panel, SpeedText, speed);
-    if (type.Range > 0) AddNumberLine(panel, RangeText, GetRange(type, owner));
+    if (speed > 0) AddNumberLine(panel, WeaponSpeedText, speed);
+    if (type.Range > 0) AddNumberLine(panel, WeaponRangeText, GetRange(type, owner));
     if (height >= 1 && height < AnyHeight) AddNumberLine(panel, HeightText, height);
 }
 
@@ -119,7 +119,7 @@ float BuildMissileTypeTooltip(InfoPanelBuilder& panel, const MissileType& missil
 float BuildRadarTypeTooltip(InfoPanelBuilder& panel, const RadarType& radar) {
     const float top = BeginPanel(panel);
     AddWindowColumn(panel, GetIconForPlayer(radar, panel.unit->Owner), [&] {
-        AddNumberLine(panel, RangeText, GetProjectedValueForUnit(radar, RangeProperty, panel.unit));
+        AddNumberLine(panel, WeaponRangeText, GetProjectedValueForUnit(radar, RangeProperty, panel.unit));
         if (const float height = GetProjectedValueForUnit(radar, MaxElevationProperty, panel.unit); height < AnyHeight)
             AddNumberLine(panel, HeightText, height);
         if (radar.PreciseTargeting) AddTextLine(panel, GetUIString(GuidesWeaponsText), InfoValueColour);

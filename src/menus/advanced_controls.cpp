@@ -5,19 +5,19 @@
 #include "core/text_format.h"
 #include "graph/color.h"
 #include "menus/advanced_settings.h"
-#include "menus/distribution.h"
-#include "menus/game_limits.h"
-#include "menus/rule_editing.h"
 #include "menus/setup_summary.h"
 #include "menus/setup_texts.h"
 #include "menus/teams.h"
 #include "online/player_rating.h"
+#include "session/distribution.h"
+#include "session/game_limits.h"
+#include "session/rule_editing.h"
 #include "ui/input.h"
 #include "world/map_settings.h"
 
 namespace {
 
-enum Text {
+enum {
     PauseTimeText = 2412,
     TimeToFinishText = 2437,
     CountdownText = 2441,
@@ -195,16 +195,19 @@ void AdvancedSettingsDialog::DrawRadioGroups(MenuRect& column) {
     DrawMenuSeparator(column.TakeTop(MenuUnits(40)));
 }
 
+void AdvancedSettingsDialog::DrawSettingCheckbox(const MenuRect& row, bool& value, int label, int tooltip,
+                                                 bool enabled) {
+    CheckBox(row, GetUIString(label), value, Editing([&value] { value = !value; }), enabled);
+    Tooltip(row.Hovered(), tooltip);
+}
+
 void AdvancedSettingsDialog::DrawCheckBoxes(MenuRect& column) {
     EnforceRuleDependencies(m_rules);
     for (const RuleSwitch& rule : RuleSwitches) {
         if (rule.shown == Shown::InNetworkGames && m_newGame) continue;
         if (rule.shown == Shown::WithRegions && m_setup.Regions.empty()) continue;
-        bool& value = m_rules.*rule.value;
-        MenuRect row = column.TakeTop(RowHeight());
-        CheckBox(row, GetUIString(rule.label), value, Editing([&value] { value = !value; }),
-                 CanBeOn(m_rules, rule.value));
-        Tooltip(row.Hovered(), rule.tooltip);
+        DrawSettingCheckbox(column.TakeTop(RowHeight()), m_rules.*rule.value, rule.label, rule.tooltip,
+                            CanBeOn(m_rules, rule.value));
     }
 }
 

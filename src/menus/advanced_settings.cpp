@@ -10,20 +10,20 @@
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "hud/research_tree.h"
-#include "menus/distribution.h"
 #include "menus/list_dialog.h"
-#include "menus/rule_editing.h"
 #include "menus/setup_dialogs.h"
 #include "menus/setup_texts.h"
 #include "menus/user_files.h"
 #include "rules/technology_tree.h"
 #include "rules/unit_type.h"
+#include "session/distribution.h"
+#include "session/rule_editing.h"
 #include "ui/input.h"
 #include "ui/timed_message.h"
 
 namespace {
 
-enum Text {
+enum {
     NewGameNameText = 141,
     NewEntryText = 216,
     SaveSettingsTitle = 407,
@@ -34,7 +34,7 @@ enum Text {
     TechnologiesText = 2416,
     RenameText = 2435,
 };
-constexpr int TitleSize = 6, NoticeSize = 8;
+constexpr int TitleSize = 6, HintSize = 8;
 constexpr int AnyRating = -5;
 
 }  // namespace
@@ -83,7 +83,7 @@ void AdvancedSettingsDialog::ChooseSettingsPreset(bool saving) {
     } else if (choice->path.empty()) {
         LoadStandardSettings(m_setup);
     } else if (!LoadSettingsPreset(m_setup, choice->path)) {
-        ShowTimedMessage(GetUIString(UnusablePresetText), NoticeSize)->background = true;
+        ShowTimedMessage(GetUIString(UnusablePresetText), HintSize)->background = true;
         return;
     }
     InitAdvancedSettings();
@@ -91,30 +91,29 @@ void AdvancedSettingsDialog::ChooseSettingsPreset(bool saving) {
 
 // ---- The room's name and password ----
 
-bool AdvancedSettingsDialog::EditText(std::string& text, int capacity, const MenuRect& place, int size,
-                                      bool acceptEmpty) {
+bool AdvancedSettingsDialog::EditInPlace(std::string& text, int capacity, const MenuRect& place, int size,
+                                         bool acceptEmpty) {
     m_editedPlace = &place;
-    bool accepted = EditMenuText(text, capacity, place, size, acceptEmpty, [this] { DrawBehind(); });
+    bool accepted = EditText(text, capacity, place, size, acceptEmpty);
     m_editedPlace = nullptr;
     return accepted;
 }
 
 void AdvancedSettingsDialog::EditGameName() {
     constexpr int Capacity = 256;
-    if (EditText(Session.lobbyName, Capacity, m_titlePlace, TitleSize, false)) MaskLinksInText(Session.lobbyName);
+    if (EditInPlace(Session.lobbyName, Capacity, m_titlePlace, TitleSize, false)) MaskLinksInText(Session.lobbyName);
 }
 
 void AdvancedSettingsDialog::EditLobbyPassword() {
     constexpr int Capacity = 32;
-    EditText(Session.lobbyPassword, Capacity, m_passwordPlace, 3, true);
+    EditInPlace(Session.lobbyPassword, Capacity, m_passwordPlace, 3, true);
 }
 
 // ---- Drawing ----
 
 void AdvancedSettingsDialog::DrawTitle(MenuRect bar) {
     if (!m_readOnly && !m_newGame)
-        Button(bar.TakeRight(MenuUnits(248), MenuUnits(20)).Inset(0, MenuUnits(10)), RenameText,
-               [this] { EditGameName(); });
+        SmallButton(bar.TakeRight(MenuUnits(248), MenuUnits(20)), RenameText, [this] { EditGameName(); });
     m_titlePlace = bar;
     std::string_view name = m_newGame ? std::string_view(GetUIString(NewGameNameText)) : Session.lobbyName;
     DrawMenuCaption(bar, m_editedPlace == &m_titlePlace ? "" : name, TitleSize);
@@ -147,7 +146,7 @@ float AdvancedSettingsDialog::DrawTechnologyBanTree(MenuRect area) {
     return bottom - area.y;
 }
 
-void AdvancedSettingsDialog::Draw() {
+void AdvancedSettingsDialog::DrawAdvancedSettings() {
     const MenuRect screen = WholeScreen();
     MenuRect window = BeginWindow(MenuUnits(860) + 0.5f * screen.width, 0.85f * screen.height, {});
     const MenuRect whole = window;

@@ -3,8 +3,8 @@
 #include <functional>
 #include <string>
 
-#include "menus/game_parameters.h"
 #include "menus/room_dialog.h"
+#include "session/game_parameters.h"
 
 // Edits a copy of a set-up's rules: their controls at the left, the technologies to ban at the right.
 class AdvancedSettingsDialog : public RoomDialog {
@@ -14,14 +14,15 @@ class AdvancedSettingsDialog : public RoomDialog {
 
   private:
     // ---- advanced_settings.cpp ----
-    void Draw() override;
+    void Draw() override { DrawAdvancedSettings(); }
+    void DrawAdvancedSettings();
     bool Intercept(const InputRecord& record) override;
     void InitAdvancedSettings();
     void DrawTitle(MenuRect bar);
     void DrawButtons(MenuRect row);
     float DrawTechnologyBanTree(MenuRect area);
     void ChooseSettingsPreset(bool saving);
-    bool EditText(std::string& text, int capacity, const MenuRect& place, int size, bool acceptEmpty);
+    bool EditInPlace(std::string& text, int capacity, const MenuRect& place, int size, bool acceptEmpty);
     void EditGameName();
     void EditLobbyPassword();
     // Refused when the dialog is only to be read.
@@ -41,6 +42,7 @@ class AdvancedSettingsDialog : public RoomDialog {
     void DrawTreatySliders(MenuRect& column);
     void DrawRadioOption(MenuRect& column, int label, int tooltip, int32_t& choice, int value);
     void DrawRadioGroups(MenuRect& column);
+    void DrawSettingCheckbox(const MenuRect& row, bool& value, int label, int tooltip, bool enabled);
     void DrawCheckBoxes(MenuRect& column);
     void DrawTeamEditor(MenuRect& column);
     void DrawTeamPickerIfOpen();

@@ -7,11 +7,9 @@
 #include "core/text.h"
 #include "core/text_format.h"
 #include "graph/lazy_image.h"
-#include "menus/game_parameters.h"
 #include "menus/user_files.h"
-
-std::string NextScenarioPath;
-int NextScenarioSide = -1;
+#include "session/game_parameters.h"
+#include "session/world_events.h"
 
 namespace {
 
@@ -75,12 +73,14 @@ bool ScenarioEntry::IsUnlocked(size_t map) const {
 
 std::vector<ScenarioEntry> ListScenarios() {
     std::vector<ScenarioEntry> scenarios;
-    for (const std::string& file : ListDataFolderFiles("Scenario")) {
-        ScenarioEntry scenario = ReadScenarioEntry("Scenario/" + file);
+    for (const std::string& path : ListFilesByOrigin("Scenario")) {
+        ScenarioEntry scenario = ReadScenarioEntry(path);
         if (!scenario.name.empty() && scenario.image && !scenario.maps.empty()) scenarios.push_back(scenario);
     }
     return scenarios;
 }
+
+bool AnyScenarioExists() { return !ListScenarios().empty(); }
 
 size_t FindLatestScenario(const std::vector<ScenarioEntry>& scenarios) {
     if (std::optional<LatestScenario> latest = ReadLatestScenario())
@@ -98,7 +98,7 @@ void ChooseScenarioMap(GameParameters& setup, const ScenarioEntry& scenario, siz
     WriteLatestScenario({scenario.name, setup.MapPath, setup.ScenarioTotalScore});
 }
 
-void UpdateLatestScenario(const char* nextScenario, int rating) {
+void UpdateLatestScenario(const std::string& nextScenario, int rating) {
     if (std::optional<LatestScenario> latest = ReadLatestScenario())
         WriteLatestScenario({latest->name, nextScenario, latest->score + rating});
 }
@@ -107,3 +107,5 @@ std::optional<int> ReadLatestScenarioScore(const std::string& mapPath) {
     std::optional<LatestScenario> latest = ReadLatestScenario();
     return latest && EqualNoCase(latest->mapPath, mapPath) ? std::optional(latest->score) : std::nullopt;
 }
+
+void ListenForCampaign() { Happened.scenarioWon.Tell(UpdateLatestScenario); }

@@ -8,12 +8,7 @@
 
 struct GameParameters;
 
-// The scenario that follows the one played, and the player who plays it.
-extern std::string NextScenarioPath;
-extern int NextScenarioSide;
-
-// Keeps how far the campaign has come, with its score.
-void UpdateLatestScenario(const char* nextScenario, int rating);
+void ListenForCampaign();  // from now on it is kept how far it has come, with its score
 
 // The score of the maps before this one, if it is the one that the campaign has come to.
 std::optional<int> ReadLatestScenarioScore(const std::string& mapPath);
@@ -29,6 +24,7 @@ struct ScenarioEntry {
     bool IsUnlocked(size_t map) const;
 };
 std::vector<ScenarioEntry> ListScenarios();
+bool AnyScenarioExists();
 size_t FindLatestScenario(const std::vector<ScenarioEntry>& scenarios);  // else the first
 // Makes the set-up a fresh one for that map, and remembers the choice.
 void ChooseScenarioMap(GameParameters& setup, const ScenarioEntry& scenario, size_t map);

@@ -42,12 +42,6 @@ std::vector<DisplayMode> ListMonitorModes(int monitor) {
     for (int i = 0; i < al_get_num_display_modes(); i++)
         if (ALLEGRO_DISPLAY_MODE mode; al_get_display_mode(i, &mode)) modes.push_back({mode.width, mode.height});
     al_set_new_display_adapter(before);
-
-    // These are sizes of windows, and some systems name no mode but the current one.
-    ALLEGRO_MONITOR_INFO screen;
-    if (modes.size() > 1 || !al_get_monitor_info(monitor, &screen)) return BuildDisplayModeList(modes);
-    for (const DisplayMode& usual : {DisplayMode{1280, 720}, {1600, 900}, {1920, 1080}, {2560, 1440}})
-        if (usual[0] <= screen.x2 - screen.x1 && usual[1] <= screen.y2 - screen.y1) modes.push_back(usual);
     return BuildDisplayModeList(modes);
 }
 

@@ -10,7 +10,6 @@
 #include "menus/force_shop.h"
 #include "menus/list_dialog.h"
 #include "menus/room_dialog.h"
-#include "menus/rule_editing.h"
 #include "menus/setup_dialogs.h"
 #include "menus/setup_texts.h"
 #include "menus/type_pictures.h"
@@ -19,19 +18,20 @@
 #include "rules/research.h"
 #include "rules/technology_tree.h"
 #include "rules/unit_pictures.h"
+#include "session/rule_editing.h"
 #include "session/world_state.h"
 #include "ui/timed_message.h"
 
 namespace {
 
-enum Text {
+enum {
     ChosenText = 2408,
     OfferText = 2409,
-    TechnologiesText = 2410,
+    ToTechnologiesText = 2410,
     ChooseForcesText = 2938,
     SaveTitle = 3083,
     LoadTitle = 3084,
-    UnusablePresetText = 3360,
+    UnusableDistributionText = 3360,
     ClearText = 3392,
 };
 constexpr int NoticeSize = 8;
@@ -90,7 +90,7 @@ void DistributionEditor::RunDistributionPresetDialog(bool saving) {
         });
         FitSideDistribution(m_setup, m_setup.SelectedSide, shop.lists);
     } else if (!file.Open(choice->path.c_str(), "rb") || !ReadDistributionPreset(file, m_setup, shop.lists)) {
-        ShowTimedMessage(GetUIString(UnusablePresetText), NoticeSize)->background = true;
+        ShowTimedMessage(GetUIString(UnusableDistributionText), NoticeSize)->background = true;
     }
 }
 
@@ -128,6 +128,8 @@ float DistributionEditor::DrawChosen(MenuRect area) {
         markRemoval(row);
         if (row.hovered) m_hoveredType = entry.type->CompanionUnitType;
     }
+    if (!lists.technologies.empty())  // many are named like the unit that they bring
+        DrawMenuText(area.TakeTop(MenuUnits(48), MenuUnits(8)), GetUIString(TechnologiesText), 3, PaletteTitle);
     for (const TechnologyLink& link : lists.technologies) {
         Technology* technology = link.technology;
         Row row = DrawRow(area, technology->localizedName, shop.PriceOf(*technology), true,
@@ -190,7 +192,7 @@ void DistributionEditor::Draw() {
     DrawListColumn(chosen, ChosenText, m_chosenList, [this](MenuRect area) { return DrawChosen(area); });
     DrawListColumn(window.TakeLeft(MenuUnits(560), MenuUnits(40)), OfferText, m_offerList,
                    [this](MenuRect area) { return DrawOffer(area); });
-    DrawListColumn(window, TechnologiesText, m_tree, [this](MenuRect area) { return DrawTree(area); });
+    DrawListColumn(window, ToTechnologiesText, m_tree, [this](MenuRect area) { return DrawTree(area); });
 
     // Each panel stands over the columns that the mouse isn't in.
     FlushMenuDrawing();

@@ -1,12 +1,12 @@
 #include "menus/distribution_presets.h"
 
 #include "core/crc32.h"
-#include "menus/distribution.h"
-#include "menus/game_modes.h"
-#include "menus/setup_stream.h"
-#include "menus/stream_file.h"
 #include "rules/missile_type.h"
 #include "rules/unit_type.h"
+#include "session/distribution.h"
+#include "session/game_modes.h"
+#include "session/setup_stream.h"
+#include "session/stream_file.h"
 
 constexpr int32_t Marker = -1;
 
@@ -48,8 +48,10 @@ bool ReadDistributionPreset(FileStruct& file, const GameParameters& setup, Distr
 
     BitStream stream(bytes.data(), bytes.size());
     DistributionLists read;
-    ReadDistributionLists(stream, read);
-    if (stream.Exhausted()) return false;
+    ReadUnitCountList(stream, read.units);
+    ReadMissileCountList(stream, read.missiles);
+    // The checksum covers no names.
+    if (!ReadTechnologyList(stream, read.technologies, true) || stream.Exhausted()) return false;
     std::erase_if(read.technologies,
                   [&](const TechnologyLink& link) { return IsGrantedAtTechLevel(*link.technology, setup.TechLevel); });
     FitSideDistribution(setup, setup.SelectedSide, read);

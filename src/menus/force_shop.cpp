@@ -2,10 +2,11 @@
 
 #include <algorithm>
 
-#include "menus/rule_editing.h"
 #include "rules/missile_values.h"
 #include "rules/research.h"
 #include "rules/unit_availability.h"
+#include "rules/unit_values.h"
+#include "session/rule_editing.h"
 
 ForceShop::ForceShop(const GameParameters& setup, float budget)
     : lists(setup.Working),
@@ -29,8 +30,8 @@ void ForceShop::Suppose(ScratchResearch& research) const {
 
 std::vector<UnitType*> ForceShop::UnitsOnOffer() const {
     std::vector<UnitType*> offer;
-    for (UnitType* type : UnitTypes())
-        if (IsAvailableToPlayer(*type, m_side) && CanBeBuilt(*type, m_side) &&
+    for (UnitType* type : UnitTypes())  // what other units produce is sold without its producer
+        if (IsAvailableToPlayer(*type, m_side) && GetProjectedValue(*type, CanBeBuiltProperty, m_side) > 0 &&
             SumUnitTypeCount(lists.units, type) < type->MaxNumberToOrder)
             offer.push_back(type);
     return offer;
@@ -52,7 +53,7 @@ int ForceShop::PriceOf(const UnitType& type) const { return ShownPoints(GetDistr
 int ForceShop::PriceOf(const MissileType& type) const { return ShownPoints(GetDistributionCost(type)); }
 
 int ForceShop::PriceOf(const Technology& technology) const {
-    return ShownPoints(GetDistributionCost(technology, m_side, m_setup.GrantedTechnologies));
+    return ShownPoints(GetOutstandingCost(technology, m_side, m_setup.GrantedTechnologies));
 }
 
 // Of what stands between the side and the technology, the one of the lowest level.

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "menus/distribution.h"
+#include "session/distribution.h"
 
 // The selected side's purchases while they are edited: what may be bought, and for how much. Prices are as shown.
 class ForceShop {

@@ -14,21 +14,24 @@
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "graph/movie.h"
-#include "graph/music.h"
 #include "graph/sound.h"
 #include "hud/hud_skin.h"
-#include "menus/game_parameters.h"
 #include "menus/main_menu.h"
 #include "net/network_session.h"
 #include "players/portraits.h"
 #include "render/tile_streaming.h"
+#include "session/game_parameters.h"
+#include "session/loading.h"
+#include "session/view/loading_screen.h"
+#include "start_up_steps.h"
 #include "ui/message_popup.h"
+#include "ui/music.h"
 #include "ui/video_links.h"
 #include "world/map_struct.h"
 
 namespace {
 
-enum Text { MistakeText = 2846, ModsSetBackText = 2847 };
+enum { MistakeText = 2846, ModsSetBackText = 2847 };
 
 void FreeGameData(bool withFonts) {
     for (size_t i = StartUpSteps().size(); i-- > 0;)
@@ -109,10 +112,11 @@ class SetupKeeper {
 
 }  // namespace
 
-void ReloadGameData(bool reloadFonts) {
+void ReloadGameData(bool keepLoadingScreen, bool reloadFonts) {
     const SetupKeeper keeper(GetSessionSetup());
+    if (keepLoadingScreen) BeginLoadingStages(LastLoadingStage);
     std::optional<std::string> mistake = TryReload(reloadFonts);
-    if (!mistake) return;
-    RestoreModBackupAndReload();
-    ShowErrorPopup("%s%s%s", GetUIString(MistakeText), mistake->c_str(), GetUIString(ModsSetBackText));
+    if (mistake) RestoreModBackupAndReload();
+    EndLoadingStages();
+    if (mistake) ShowErrorPopup("%s%s%s", GetUIString(MistakeText), mistake->c_str(), GetUIString(ModsSetBackText));
 }

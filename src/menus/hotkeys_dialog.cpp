@@ -8,16 +8,17 @@
 #include "core/hotkeys.h"
 #include "core/language.h"
 #include "core/settings.h"
+#include "core/ui_clock.h"
 #include "graph/color.h"
 #include "menus/menu_screen.h"
 #include "menus/options_screen.h"
 #include "menus/user_files.h"
 #include "ui/input.h"
-#include "ui/ui_clock.h"
+#include "ui/modal_loop.h"
 
 namespace {
 
-enum Text { ChooseKeyText = 2761, PressKeyText = 2762, TitleText = 2763 };
+enum { ChooseKeyText = 2761, PressKeyText = 2762, TitleText = 2763 };
 constexpr int SlotCount = 3;
 
 struct Cell {
@@ -37,12 +38,10 @@ void SetSlot(HotkeySlot& slot, int key, uint16_t modifiers) {
 // False while the key doesn't make a binding yet.
 bool Bind(Cell cell, const InputRecord& press) {
     auto& slots = Hotkeys[cell.action].Slots;
-    const bool isModifier = press.key >= ALLEGRO_KEY_MODIFIERS;
     if (slots[0].Key < 0) {  // the action is one of modifiers alone
-        if (!isModifier) return false;
-        SetSlot(slots[0], -1, press.modifiers);
+        SetSlot(slots[cell.slot], -1, press.modifiers);
     } else {
-        if (isModifier) return false;
+        if (press.key >= ALLEGRO_KEY_MODIFIERS) return false;
         int slot = slots[cell.slot].Key >= 0 ? cell.slot : slots[1].Key < 0 ? 1 : 2;
         SetSlot(slots[slot], press.key, press.modifiers);
     }
@@ -93,6 +92,7 @@ void HotkeysDialog::DrawRow(MenuRect row, int action) {
 
 void HotkeysDialog::Draw() {
     MenuRect window = BeginWindow(MenuUnits(1400), MenuUnits(1400), GetUIString(TitleText));
+    if (m_waiting) LeaveOutCursorOnce();
     AcceptCancelButtons(window);
     DrawMenuInset(window);
     Scrolled(m_list, window.Inset(MenuUnits(8)), [this](MenuRect area) {

@@ -1,7 +1,12 @@
 #include "menus/map_info.h"
 
+#include <algorithm>
+
 #include "core/file.h"
+#include "core/layers.h"
+#include "core/mods.h"
 #include "core/parser.h"
+#include "core/text.h"
 #include "graph/lazy_image.h"
 
 bool FileBeginsWithWord(const std::string& path, const char* word) {
@@ -27,7 +32,21 @@ MapInfoEntry ReadMapInfo(const std::string& path) {
 
 std::vector<MapInfoEntry> ListMaps() {
     std::vector<MapInfoEntry> maps;
-    for (const std::string& file : ListDataFolderFiles("MAPS"))
-        if (MapInfoEntry map = ReadMapInfo("MAPS/" + file); !map.name.empty() && map.image) maps.push_back(map);
+    for (const std::string& path : ListFilesByOrigin("MAPS"))
+        if (MapInfoEntry map = ReadMapInfo(path); !map.name.empty() && map.image) maps.push_back(map);
     return maps;
+}
+
+std::vector<std::string> ListFilesByOrigin(const char* folder) {
+    std::vector<LayerChoice> origins{{LayerChoice::User, {}}, {LayerChoice::Original, {}}};
+    for (const auto& mod : ModList())
+        if (IsModActive(mod.get())) origins.push_back({LayerChoice::Mod, mod->Name});
+    std::vector<std::string> paths;
+    for (const LayerChoice& origin : origins)
+        for (const std::string& file : ListLayerFiles(folder, origin)) {
+            const std::string path = std::string(folder) + "/" + file;
+            if (std::ranges::none_of(paths, [&](const std::string& known) { return EqualNoCase(known, path); }))
+                paths.push_back(path);
+        }
+    return paths;
 }

@@ -2,20 +2,20 @@
 
 #include "core/language.h"
 #include "core/text.h"
+#include "core/ui_clock.h"
 #include "graph/color.h"
 #include "graph/fonts.h"
-#include "menus/game_parameters.h"
 #include "menus/map_info.h"
 #include "menus/menu_screen.h"
 #include "menus/setup_dialogs.h"
 #include "render/map_preview.h"
+#include "session/game_parameters.h"
 #include "session/loading.h"
-#include "ui/ui_clock.h"
 #include "world/map_struct.h"
 
 namespace {
 
-constexpr int TitleText = 2710;
+constexpr int MapListTitleText = 2710;
 
 class MapListScreen : public MenuScreen {
   public:
@@ -51,7 +51,7 @@ void MapListScreen::DrawPicture(const MenuRect& place) {
 
 void MapListScreen::Draw() {
     ActiveScreen = ScreenMapList;
-    MenuRect window = BeginWindow(MenuUnits(1700), MenuUnits(1060), GetUIString(TitleText));
+    MenuRect window = BeginWindow(MenuUnits(1700), MenuUnits(1060), GetUIString(MapListTitleText));
     AcceptCancelButtons(window);
     MenuRect list = window.TakeLeft(MenuUnits(500), MenuUnits(40));
     DrawMenuInset(list);

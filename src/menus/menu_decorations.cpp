@@ -14,6 +14,7 @@
 #include "graph/sprite.h"
 #include "hud/hud_input.h"
 #include "hud/hud_skin.h"
+#include "net/own_account.h"
 #include "online/leaderboard.h"
 #include "online/player_rating.h"
 #include "online/user_management.h"
@@ -22,7 +23,7 @@
 
 namespace {
 
-enum Text {
+enum {
     RatingText = 2479,
     SignUpReasonText = 2481,
     SignUpText = 2482,
@@ -174,10 +175,15 @@ bool DrawLinkIcon() {
     return place.Hovered();
 }
 
+MenuRect GetAboutButtonRect() {
+    const AtlasSprite* look = SkinSpriteTable[Start_Button_Small];
+    return {MenuUnits(16), MenuUnits(16), float(GetSpriteWidth(look)), float(GetSpriteHeight(look))};
+}
+
 MenuRect GetPlayerPanelRect() {
     const SkinOffset margin = SkinOffsetTable[Start_Name], size = SkinOffsetTable[Start_Menu_Back];
-    return {MenuUnits(float(margin.x)), MenuUnits(float(margin.y)), MenuUnits(float(size.x + 96)),
-            MenuUnits(float(size.y))};
+    return {MenuUnits(float(margin.x)), GetAboutButtonRect().Bottom() + MenuUnits(float(margin.y)),
+            MenuUnits(float(size.x + 96)), MenuUnits(float(size.y))};
 }
 
 void DrawPlayerPanel() {

@@ -7,13 +7,17 @@
 #include <allegro5/keycodes.h>
 
 #include "core/language.h"
+#include "core/text.h"
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "graph/sprite.h"
+#include "graph/text.h"
 #include "hud/hud_skin.h"
 #include "menus/main_menu.h"
 #include "ui/input.h"
+#include "ui/label_button.h"
 #include "ui/skin_frame.h"
+#include "ui/text_field.h"
 
 // ---- The loop ----
 
@@ -49,6 +53,7 @@ void MenuScreen::DrawFrame() {
 }
 
 void MenuScreen::Handle(const InputRecord& record) {
+    if (record.Is(LeftDown | LeftUp) && std::exchange(m_pressUsed, false) && record.Is(LeftUp)) return;
     if (Intercept(record)) return;
     for (MenuScrollList* list : m_lists)
         if (list->Handle(record)) return;
@@ -101,12 +106,25 @@ MenuRect MenuScreen::BeginWindow(float width, float height, std::string_view tit
 }
 
 bool MenuScreen::Button(const MenuRect& place, int text, Action action, bool enabled) {
-    bool hovered = OnClick(enabled && place.Hovered(), ClickSound, std::move(action));
-    int set = !enabled ? Main2_Button_Disabled_Left : hovered ? Main2_Button_Selected_Left : Main2_Button_Left;
-    DrawThreeSlice(set, place.x, place.y, place.width, place.height / std::max(1.0f, MenuButtonHeight()));
-    DrawMenuText(place.Inset(MenuUnits(16), 0), GetUIString(text), place.height < MenuButtonHeight() ? 3 : 4,
-                 enabled ? MenuRowColor(hovered, false) : MenuDisabledColor, TextAlign::Centre);
+    if (text == OkText) m_okButton = place;
+    if (text == CancelText) m_cancelButton = place;
+    const bool hovered = OnClick(enabled && place.Hovered(), ClickSound, std::move(action));
+    const float scale = place.height / std::max(1.0f, MenuButtonHeight());
+    const int set = !enabled ? Main2_Button_Disabled_Left : hovered ? Main2_Button_Selected_Left : Main2_Button_Left;
+    const int size = FindFontSizeForWidth(GetUIString(text), place.width - MenuUnits(32), scale < 1 ? 3 : 4, 0);
+    int underMouse = -1;
+    SetDrawColor(enabled ? MenuRowColor(hovered, false) : MenuDisabledColor);
+    SetTextEffectColor(PaletteBlack);
+    DrawLabelButtonPlain(place.x, place.y, place.width, text, set, set, underMouse, size, scale);
     return hovered;
+}
+
+bool MenuScreen::SmallButton(const MenuRect& place, int text, Action action) {
+    const AtlasSprite* look = SkinSpriteTable[Start_Button_Small];
+    const MenuRect button = place.Centred(float(GetSpriteWidth(look)), float(GetSpriteHeight(look)));
+    int underMouse = -1;
+    DrawSmallLabelButton(button.x, button.y, text, underMouse);
+    return OnClick(underMouse == text, ClickSound, std::move(action));
 }
 
 void MenuScreen::AcceptCancelButtons(MenuRect& window) {
@@ -188,4 +206,39 @@ void MenuScreen::DrawListColumn(MenuRect column, int caption, MenuScrollList& li
     DrawMenuCaption(column.TakeTop(MenuUnits(60), MenuUnits(20)), GetUIString(caption), 4);
     DrawMenuInset(column);
     Scrolled(list, column.Inset(MenuUnits(16)), content);
+}
+
+// ---- Typing ----
+
+enum EditorAnswer { GoOnEditing, CancelEditing, AcceptEditing };
+
+int MenuScreen::FilterSettingsEditorClick(const InputRecord& record) const {
+    if (record.Is(LeftDown) && m_cancelButton.Hovered()) return CancelEditing;
+    return record.Is(LeftUp) && m_okButton.Hovered() ? AcceptEditing : GoOnEditing;
+}
+
+bool MenuScreen::EditText(std::string& text, int capacity, const MenuRect& place, int size, bool acceptEmpty,
+                          const std::function<bool(const InputRecord&)>& cancels) {
+    auto top = [&] { return std::round(place.y + (place.height - float(GetFontLineHeight(size))) / 2); };
+    auto draw = [&](const char* whole, const char* before, const char* after) {
+        SetDrawColor(PaletteTitle);
+        DrawTextFieldContentCentred(whole, before, after, place.x, top(), place.width, size);
+    };
+    auto findCaret = [&](const char* whole, int caret) {
+        return GetTextFieldClickIndexCentred(whole, caret, size, place.x, top(), place.width);
+    };
+    TextEditOptions options;
+    options.acceptEmpty = acceptEmpty;
+    options.handleEvent = [&](const InputRecord& record) {
+        const int answer = cancels && cancels(record) ? CancelEditing : FilterSettingsEditorClick(record);
+        m_pressUsed = answer == CancelEditing;
+        return answer;
+    };
+    std::vector<char> buffer(size_t(capacity), '\0');
+    CopyStringBounded(buffer.data(), text, buffer.size());
+    if (EditTextModal(
+            buffer.data(), capacity, draw, findCaret, [this] { DrawBehind(); }, options) != 1)
+        return false;
+    text = buffer.data();
+    return true;
 }

@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <functional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -33,6 +34,7 @@ class MenuScreen {
     // The backdrop and a centred window; gives the room under its title, which may be empty.
     static MenuRect BeginWindow(float width, float height, std::string_view title);
     bool Button(const MenuRect& place, int text, Action action, bool enabled = true);
+    bool SmallButton(const MenuRect& place, int text, Action action);  // in the middle of the place
     // Side by side in the middle of a row that they cut off the bottom.
     void AcceptCancelButtons(MenuRect& window);
     bool CheckBox(MenuRect row, std::string_view label, bool ticked, Action toggle, bool enabled = true, int size = 3);
@@ -47,14 +49,22 @@ class MenuScreen {
     void DrawListColumn(MenuRect column, int caption, MenuScrollList& list,
                         const std::function<float(MenuRect)>& content);
 
+    // Edits a line in the middle of a place, until Enter or the screen's OK button accepts it. Escape, the Cancel
+    // button and what `cancels` picks out leave the text as it was.
+    bool EditText(std::string& text, int capacity, const MenuRect& place, int size, bool acceptEmpty,
+                  const std::function<bool(const InputRecord&)>& cancels = {});
+
     bool m_readOnly = false;  // sliders stand still
 
   private:
     void DrawFrame();
     void Handle(const InputRecord& record);
     void Release();
+    int FilterSettingsEditorClick(const InputRecord& record) const;
 
     bool m_open = false, m_accepted = false;
+    bool m_pressUsed = false;  // it ended the editing of a text
+    MenuRect m_okButton, m_cancelButton;
     Action m_click, m_press;
     int m_clickSound = Silent;
     int m_tooltip = -1;

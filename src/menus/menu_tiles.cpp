@@ -5,20 +5,21 @@
 #include <vector>
 
 #include "core/language.h"
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "graph/shader.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
-#include "menus/game_modes.h"
 #include "menus/save_slots.h"
 #include "menus/screen_parts.h"
 #include "online/multiplayer.h"
 #include "online/tournament_games.h"
 #include "online/user_management.h"
+#include "session/game_modes.h"
+#include "ui/label_button.h"
 #include "ui/skin_frame.h"
-#include "ui/ui_clock.h"
 
 namespace {
 
@@ -45,7 +46,7 @@ MenuRect PlaceTile(int column, int row) {
 }
 
 void DrawTilePicture(const Tile& tile, const MenuRect& place, bool lit) {
-    MenuRect card = place.Inset(-MenuUnits(18));
+    MenuRect card = place.Inset(-MenuUnits(24));  // the picture stays inside the cut corner
     DrawWindowFrame(card.x, card.y, card.width, card.height, 1);
     LazyImage* image = GetLazyImage(tile.image);
     if (lit) {
@@ -63,8 +64,8 @@ void DrawTileWords(const Tile& tile, const MenuRect& place, bool lit, bool descr
     constexpr int DescriptionSize = 5;
     const int nameSize = described ? 9 : 8;
     MenuRect words = place.Inset(MenuUnits(described ? 40 : 24));
-    BatchGradientRectVertical(place.x, place.y + 0.4f * place.height, place.Right(), place.Bottom() - MenuUnits(6),
-                              PaletteClear, Rgb(0, 0, 0, 215));
+    BatchGradientRectVertical(place.x, place.y + 0.4f * place.height, place.Right(),
+                              place.Bottom() - (lit ? MenuUnits(6) : 0), PaletteClear, Rgb(0, 0, 0, 215));
     FlushSpriteBatch();
     if (described)
         DrawMenuParagraph(words.TakeBottom(2 * float(GetFontLineHeight(DescriptionSize)), MenuUnits(8)),
@@ -107,11 +108,8 @@ void DrawPageButtons(const std::vector<int>& texts, int& hovered) {
         WholeScreen().TakeBottom(PlaceTile(0, -1).y).Centred(float(texts.size()) * (width + gap) - gap, MenuUnits(96));
     for (int text : texts) {
         MenuRect place = row.TakeLeft(width, gap);
-        bool lit = place.Hovered();
-        if (lit) hovered = text;
-        DrawThreeSlice(lit ? Message_Button_Blue_Left : Main2_Button_Left, place.x, place.y, place.width,
-                       place.height / std::max(1.0f, MenuButtonHeight()));
-        DrawMenuText(place, GetUIString(text), 7, MenuRowColor(lit, false), TextAlign::Centre);
+        DrawLabelButton(place.x, place.y, place.width, text, Main2_Button_Left, Message_Button_Blue_Left, hovered, 7,
+                        place.height / std::max(1.0f, MenuButtonHeight()));
     }
 }
 

@@ -29,7 +29,7 @@ std::string ShownName(const ModRecord& mod) {
 
 template <class Change>
 void ChangeMod(const std::string& name, Change change) {
-    PutGameAside();
+    if (!PutGameAside()) return;
     ForgetLastGame();
     ModRecord* mod = FindMod(name.c_str());
     if (!mod) return;
@@ -37,7 +37,7 @@ void ChangeMod(const std::string& name, Change change) {
     change(*mod);
     WriteModConfig();
     RescanMods();
-    ReloadGameData(true);
+    ReloadGameData(true, true);
 }
 
 }  // namespace
@@ -79,7 +79,7 @@ void ModsPanel::DrawModEntry(const MenuRect& row, const ModRecord& mod, bool hov
     DrawMenuText(rest, ShownName(mod), TextSize, color);
 }
 
-void ModsPanel::Draw(float x, float y) {
+void ModsPanel::DrawModsPanel(float x, float y) {
     const float height = MenuUnits(56), mouseY = float(Input.mouse.y);
     m_moved = !m_dragged.empty() && (m_moved || std::abs(Input.mouse.x - m_press.x) > DragPixels ||
                                      std::abs(Input.mouse.y - m_press.y) > DragPixels);

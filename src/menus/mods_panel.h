@@ -11,7 +11,7 @@ struct ModRecord;
 // mods by name, because every change builds their list anew.
 class ModsPanel {
   public:
-    void Draw(float x, float y);
+    void DrawModsPanel(float x, float y);
     bool Handle(const InputRecord& record);  // true when it was for the panel
 
   private:

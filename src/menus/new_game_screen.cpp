@@ -5,9 +5,9 @@
 #include "core/default_map.h"
 #include "core/language.h"
 #include "core/text_format.h"
+#include "core/ui_clock.h"
 #include "graph/color.h"
 #include "graph/fonts.h"
-#include "menus/distribution.h"
 #include "menus/menu_screen.h"
 #include "menus/setup_dialogs.h"
 #include "menus/setup_preview.h"
@@ -15,14 +15,14 @@
 #include "menus/side_widgets.h"
 #include "players/portraits.h"
 #include "rules/research.h"
+#include "session/distribution.h"
 #include "session/loading.h"
 #include "ui/input.h"
-#include "ui/ui_clock.h"
 #include "world/map_struct.h"
 
 namespace {
 
-enum Text { StartText = 2357, RulesText = 2414, OtherMapText = 2448, MapNameText = 2449, RegionsText = 2886 };
+enum { StartText = 2357, NewGameRulesText = 2414, OtherMapText = 2448, MapNameText = 2449, RegionsText = 2886 };
 
 class NewGameScreen : public MenuScreen {
   public:
@@ -59,7 +59,6 @@ bool NewGameScreen::BuildPreviewWorld() {
     m_setup.ApplyMapSettings();
     m_setup.SelectedSide = -1;
     ChooseSide(m_widgets, 0);
-    CurrentMap->AssignCitiesToRegions();
     return true;
 }
 
@@ -165,7 +164,7 @@ int NewGameScreen::DrawSidesAndRules(MenuRect column) {
 void NewGameScreen::DrawButtons(MenuRect row) {
     const float gap = MenuUnits(12), width = std::floor((row.width - 2 * gap) / 3);
     Button(row.TakeLeft(width, gap), StartText, [this] { Close(true); });
-    Button(row.TakeLeft(width, gap), RulesText, [this] { EditRules(); });
+    Button(row.TakeLeft(width, gap), NewGameRulesText, [this] { EditRules(); });
     Button(row, CancelText, [this] { Close(false); });
 }
 

@@ -11,10 +11,11 @@
 #include "menus/options_screen.h"
 #include "menus/user_files.h"
 #include "session/event_files.h"
+#include "ui/input.h"
 
 namespace {
 
-enum Text { OptionsTitle = 2451, AutopauseTitle = 2785, FrameRateCapText = 3394, VerticalSyncText = 3395 };
+enum { OptionsTitle = 2451, AutopauseTitle = 2785, FrameRateCapText = 3394, VerticalSyncText = 3395 };
 
 // ---- Which events pause the game ----
 
@@ -74,14 +75,22 @@ const Switch GraphicsSwitches[] = {{3399, DrawTraces},    {3400, DrawShadows},  
 const Switch FrameSwitches[] = {{3393, DrawFPS}};
 constexpr int FrameRateCaps[] = {0, 60, 90, 120, 144, 165, 240};
 
+const int* FindShownFrameRateCap() { return std::ranges::upper_bound(FrameRateCaps, std::max<int>(CapFPS, 0)) - 1; }
+
 class GameplayOptionsDialog : public MenuScreen {
     void Draw() override;
+    bool Intercept(const InputRecord& record) override;
     float DrawRows(MenuRect area);
     void DrawSwitches(MenuRect& area, std::span<const Switch> switches);
     void DrawFrameRateCap(MenuRect& area);
 
     MenuScrollList m_list;
 };
+
+bool GameplayOptionsDialog::Intercept(const InputRecord& record) {
+    if (record.Is(LeftUp)) CapFPS = *FindShownFrameRateCap();
+    return false;
+}
 
 void GameplayOptionsDialog::DrawSwitches(MenuRect& area, std::span<const Switch> switches) {
     for (const Switch& option : switches)
@@ -90,7 +99,7 @@ void GameplayOptionsDialog::DrawSwitches(MenuRect& area, std::span<const Switch>
 }
 
 void GameplayOptionsDialog::DrawFrameRateCap(MenuRect& area) {
-    const auto reached = std::ranges::upper_bound(FrameRateCaps, std::max<int>(CapFPS, 0)) - 1;
+    const int* reached = FindShownFrameRateCap();
     float step = float(reached - FrameRateCaps);
     MenuRect place = SliderCaption(area, GetUIString(FrameRateCapText), *reached ? std::to_string(*reached) : "-");
     if (Slider(place, step, 0, float(std::size(FrameRateCaps) - 1), 1)) CapFPS = FrameRateCaps[int(step)];

@@ -8,18 +8,19 @@
 #include "core/settings.h"
 #include "core/text.h"
 #include "core/text_format.h"
+#include "core/ui_clock.h"
 #include "graph/color.h"
-#include "graph/music.h"
 #include "graph/sound.h"
 #include "menus/display_change.h"
+#include "menus/main_menu.h"
 #include "menus/menu_screen.h"
 #include "menus/user_files.h"
 #include "ui/message_popup.h"
-#include "ui/ui_clock.h"
+#include "ui/music.h"
 
 namespace {
 
-enum Text {
+enum {
     DisplayChangedText = 1170,
     DisplayChangedTitle = 1171,
     ModeSizeText = 1271,
@@ -27,7 +28,7 @@ enum Text {
     BorderlessText = 1274,
     LanguageText = 1276,
     OffText = 2447,
-    TitleText = 2452,
+    OptionsTitleText = 2452,
     DisplayText = 2453,
     MonitorText = 2454,
     SoundVolumeText = 2455,
@@ -65,8 +66,11 @@ int FindLanguage(const std::string& folder) {
 }
 
 void ShowDisplayChangeNotice() {
+    constexpr int DisplayChangedSound = 86;
     ShowMenuMessage(GetUIString(DisplayChangedText), DisplayChangedTitle);
     MessagePopupState.sizeKind = 1;
+    RestartMenuFadeIn();
+    PlayMenuSound(DisplayChangedSound);
 }
 
 class OptionsScreen : public MenuScreen {
@@ -138,10 +142,10 @@ void OptionsScreen::DrawSwitches(MenuRect column) {
     const float row = MenuUnits(56), gap = MenuUnits(12);
     CheckBox(column.TakeTop(row), GetUIString(InertialZoomText), InertialZoom, [] { InertialZoom = !InertialZoom; });
     CheckBox(column.TakeTop(row), GetUIString(InertialPanText), InertialPan, [] { InertialPan = !InertialPan; });
-    Button(column.TakeBottom(MenuUnits(60), gap), GameplayText, RunGameplayOptionsDialog);
+    SmallButton(column.TakeBottom(MenuUnits(60), gap), GameplayText, RunGameplayOptionsDialog);
     MenuRect pair = column.TakeBottom(MenuUnits(60));
-    Button(pair.TakeLeft(std::floor((pair.width - gap) / 2), gap), HotkeysText, RunHotkeysDialog);
-    Button(pair, AutopauseText, RunAutopauseDialog);
+    SmallButton(pair.TakeLeft(std::floor((pair.width - gap) / 2), gap), HotkeysText, RunHotkeysDialog);
+    SmallButton(pair, AutopauseText, RunAutopauseDialog);
 }
 
 float OptionsScreen::DrawModes(MenuRect area) {
@@ -186,8 +190,8 @@ void OptionsScreen::DrawDisplayColumn(MenuRect column) {
 
 void OptionsScreen::Draw() {
     ActiveScreen = ScreenOptions;
-    MenuRect window =
-        BeginWindow(MenuUnits(1200), MenuUnits(1020 + 56 * float(LanguageList().size())), GetUIString(TitleText));
+    MenuRect window = BeginWindow(MenuUnits(1200), MenuUnits(1020 + 56 * float(LanguageList().size())),
+                                  GetUIString(OptionsTitleText));
     AcceptCancelButtons(window);
     MenuRect left = window.TakeLeft(MenuUnits(660), MenuUnits(48));
     DrawLanguages(left);

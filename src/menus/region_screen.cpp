@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 #include <utility>
@@ -7,11 +8,11 @@
 #include "core/language.h"
 #include "core/settings.h"
 #include "core/text_format.h"
+#include "core/ui_clock.h"
 #include "core/usage_counters.h"
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
-#include "menus/game_parameters.h"
 #include "menus/list_dialog.h"
 #include "menus/menu_screen.h"
 #include "menus/setup_dialogs.h"
@@ -20,15 +21,16 @@
 #include "menus/setup_texts.h"
 #include "menus/user_files.h"
 #include "nav/border_set.h"
+#include "session/game_parameters.h"
 #include "session/loading.h"
+#include "session/rule_editing.h"
 #include "session/statistics.h"
 #include "ui/input.h"
-#include "ui/ui_clock.h"
 #include "world/map_struct.h"
 
 namespace {
 
-enum Text { UnassignedText = 2887, HelpText = 2889, SaveTitle = 2893, LoadTitle = 2894, RenameHintText = 2897 };
+enum { UnassignedText = 2887, HelpText = 2889, RegionSaveTitle = 2893, RegionLoadTitle = 2894, RenameHintText = 2897 };
 constexpr int Nobody = -1;
 constexpr int LabelSize = 4;
 constexpr float MaxZoom = 8;
@@ -39,7 +41,7 @@ const char* NameOf(int side) {
 Color ColourOf(int side) { return side == Nobody ? PaletteWhite : PlayerTable[side].CurrentColor; }
 
 float FindLargestProduction(const RegionList& regions) {
-    std::array<float, MaxPlayers> sums{};
+    ByPlayer<float> sums{};
     for (const auto& region : regions)
         if (region->IsOwned()) sums[region->Owner] += region->Production;
     return std::ranges::max(sums) > 0 ? std::ranges::max(sums) : 1;
@@ -71,7 +73,7 @@ class RegionDistributionScreen : public MenuScreen {
         ShowChanges();
     }
     RegionList regions;  // by owner and name
-    RenameList renames;
+    NamePairList renames;
 
   private:
     void Draw() override;
@@ -87,6 +89,7 @@ class RegionDistributionScreen : public MenuScreen {
     void DrawButtons(MenuRect& window);
 
     Region* FindRegionUnderMouse() const;
+    int FindSideButtonUnderMouse() const;
     void MovePreview();
     void ZoomPreview(int wheel);
     void ClampPreviewPan();
@@ -99,7 +102,8 @@ class RegionDistributionScreen : public MenuScreen {
     int m_brush = 0;
     Region* m_hovered = nullptr;
     MenuScrollList m_list;
-    MenuRect m_box, m_brushButton, m_brushLabel;
+    MenuRect m_box, m_brushLabel;
+    std::array<MenuRect, MaxPlayers> m_sideButtons;
     MapPreview m_view{.zoom = 0};  // until it is first drawn
     bool m_panning = false, m_dragged = false, m_renaming = false;
     ScreenPoint m_lastMouse;
@@ -132,10 +136,13 @@ void RegionDistributionScreen::RenameBrushSide() {
     const Player& player = PlayerTable[m_brush];
     std::string name = player.ResolvedName;
     m_renaming = true;
-    bool accepted = EditMenuText(name, Capacity, m_brushLabel, LabelSize, false, [this] { DrawBehind(); });
+    bool accepted = EditText(name, Capacity, m_brushLabel, LabelSize, false, [this](const InputRecord& record) {
+        const int side = FindSideButtonUnderMouse();
+        return record.Is(DoubleClick) && side != Nobody && side != m_brush;
+    });
     m_renaming = false;
     if (!accepted || name == player.ResolvedName) return;
-    std::erase_if(renames, [&](const Rename& rename) { return rename.From == player.Id; });
+    std::erase_if(renames, [&](const NamePair& rename) { return rename.From == player.Id; });
     renames.insert(renames.begin(), {player.Id, name});
     ShowChanges();
 }
@@ -143,7 +150,7 @@ void RegionDistributionScreen::RenameBrushSide() {
 void RegionDistributionScreen::RunVariantPopup(bool saving) {
     // The first variant is the map's own: it is the list's first entry for loading, and can't be saved over.
     std::vector<RegionVariant>& variants = CurrentMap->RegionVariants;
-    ListDialog dialog{.title = GetUIString(saving ? SaveTitle : LoadTitle),
+    ListDialog dialog{.title = GetUIString(saving ? RegionSaveTitle : RegionLoadTitle),
                       .asksForName = saving,
                       .firstEntry = GetUIString(saving ? NewPresetText : StandardPresetText),
                       .drawBehind = [this] { DrawBehind(); }};
@@ -208,6 +215,12 @@ Region* RegionDistributionScreen::FindRegionUnderMouse() const {
 
 // ---- Input ----
 
+int RegionDistributionScreen::FindSideButtonUnderMouse() const {
+    for (int side = 0; side < PlayerCount; side++)
+        if (m_sideButtons[side].Hovered()) return side;
+    return Nobody;
+}
+
 void RegionDistributionScreen::EveryFrame() {
     if (!CurrentMap) Close(false);
 }
@@ -223,7 +236,7 @@ bool RegionDistributionScreen::Intercept(const InputRecord& record) {
         m_hovered ? Assign(*m_hovered, Nobody) : PlayMenuSound(RefusedSound);
     } else if (record.Is(WheelTurned) && record.wheelZ && m_box.Hovered()) {
         ZoomPreview(record.wheelZ);
-    } else if (record.Is(DoubleClick) && m_brush != Nobody && m_brushButton.Hovered()) {
+    } else if (record.Is(DoubleClick) && m_brush != Nobody && FindSideButtonUnderMouse() == m_brush) {
         RenameBrushSide();
     } else {
         return false;
@@ -239,8 +252,9 @@ void RegionDistributionScreen::DrawRegionRow(MenuRect row, Region& region, float
     DrawMenuRowMark(row, hovered, false);
     row = row.Inset(MenuUnits(24), 0);
     if (hovered) {
-        std::string share = FormatText("%3.1f%%", 100 * (region.Production + region.Science) / 2 / strongest);
-        DrawMenuText(row.TakeRight(float(GetTextWidth(share, 2)), MenuUnits(8)), share, 2, PaletteSand);
+        std::string share = FormatText("%s %3.1f%%", GetUIString(EconomyText),
+                                       100 * (region.Production + region.Science) / 2 / strongest);
+        DrawMenuText(row.TakeRight(float(GetTextWidth(share, 1)), MenuUnits(8)), share, 1, PaletteWhite);
     }
     DrawMenuText(row, region.DisplayName, 3, MenuRowColor(hovered, false));
 }
@@ -253,7 +267,7 @@ float RegionDistributionScreen::DrawList(MenuRect area) {
     for (int group = 0; group <= PlayerCount; group++) {
         const int side = group < PlayerCount ? group : Nobody;
         {
-            FontFaceScope bold(FontBold);
+            FontFaceScope italic(FontItalic);
             DrawMenuText(area.TakeTop(MenuUnits(48)), NameOf(side), 4, ColourOf(side));
         }
         DrawMenuText(area.TakeTop(MenuUnits(40)),
@@ -280,14 +294,15 @@ void RegionDistributionScreen::DrawPreview() {
 void RegionDistributionScreen::DrawSideButton(MenuRect place, int side) {
     const bool isBrush = side == m_brush;
     bool hovered = OnClick(place.Hovered(), ClickSound, [this, side] { m_brush = side; });
-    if (isBrush) m_brushButton = place;
+    if (side != Nobody) m_sideButtons[side] = place;
     DrawMenuRowMark(place, hovered, isBrush);
     place = place.Inset(MenuUnits(16), MenuUnits(4));
     DrawColourSwatch(place.TakeLeft(place.height, MenuUnits(16)), ColourOf(side), hovered);
     if (isBrush) m_brushLabel = place;
     if (isBrush && m_renaming) return;
+    if (isBrush && side != Nobody && IsHintShown(UsageCounter::DoubleClickToRename))
+        DrawMenuText(place, GetUIString(RenameHintText), 0, PaletteWhite, TextAlign::Right);
     DrawMenuText(place, NameOf(side), LabelSize, MenuRowColor(hovered, isBrush));
-    if (isBrush && side != Nobody && IsHintShown(UsageCounter::DoubleClickToRename)) Tooltip(hovered, RenameHintText);
 }
 
 void RegionDistributionScreen::DrawSideButtons(MenuRect area) {
@@ -302,9 +317,9 @@ void RegionDistributionScreen::DrawSideButtons(MenuRect area) {
 void RegionDistributionScreen::DrawButtons(MenuRect& window) {
     MenuRect row = MenuRect(window).TakeBottom(MenuButtonHeight());
     AcceptCancelButtons(window);
-    if (CurrentMap->RegionVariants.empty()) return;
     Button(row.TakeRight(MenuUnits(300), MenuUnits(20)), SavePresetText, [this] { RunVariantPopup(true); });
-    Button(row.TakeRight(MenuUnits(300)), LoadPresetText, [this] { RunVariantPopup(false); });
+    if (!CurrentMap->RegionVariants.empty())
+        Button(row.TakeRight(MenuUnits(300)), LoadPresetText, [this] { RunVariantPopup(false); });
 }
 
 void RegionDistributionScreen::Draw() {

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
+#include <unistd.h>
 
 #include "core/failure.h"
 #include "core/file.h"
@@ -15,29 +16,29 @@
 #include "core/text_format.h"
 #include "core/version.h"
 #include "graph/color.h"
-#include "graph/music.h"
-#include "menus/game_parameters.h"
 #include "menus/list_dialog.h"
 #include "menus/main_menu.h"
 #include "menus/save_slots.h"
-#include "menus/setup_stream.h"
 #include "menus/single_player.h"
-#include "menus/stream_file.h"
 #include "menus/user_files.h"
 #include "net/game_info.h"
 #include "net/network_session.h"
 #include "session/event_files.h"
 #include "session/game_end.h"
+#include "session/game_parameters.h"
 #include "session/game_speed_table.h"
 #include "session/loading.h"
 #include "session/replay.h"
 #include "session/saved_games.h"
+#include "session/setup_stream.h"
+#include "session/stream_file.h"
 #include "ui/input.h"
+#include "ui/music.h"
 #include "ui/timed_message.h"
 
 namespace {
 
-enum Text { GameSavedText = 731, NewSaveText = 1156, UsualNameText = 1169, QuickSaveText = 1173, AutoSaveText = 1174 };
+enum { GameSavedText = 731, NewSaveText = 1156, QuickSaveText = 1173, AutomaticSaveText = 1174 };
 constexpr int32_t VersionedStreamMarker = -1;
 
 bool WriteNetworkFiles(const std::string& folder) {
@@ -64,8 +65,16 @@ bool WriteSinglePlayerFiles(const std::string& folder) {
            WriteUserFile(folder + "monitor.st", WriteEventJournal) && TryWriting(writeReplay);
 }
 
+// Names of files are on the disk only when their folder is.
+bool FlushFolder(const std::string& path) {
+    const int folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const bool flushed = folder >= 0 && fsync(folder) == 0;
+    if (folder >= 0) close(folder);
+    return flushed;
+}
+
 // Afterwards `fresh` holds what the slot held, if anything.
-bool PutInPlace(const std::string& fresh, const std::string& slot) {
+bool SwapFolders(const std::string& fresh, const std::string& slot) {
     if (renameat2(AT_FDCWD, fresh.c_str(), AT_FDCWD, slot.c_str(), RENAME_EXCHANGE) == 0) return true;
     // There is no slot yet, or the file system can't exchange.
     const std::string aside = slot + ".old";
@@ -75,9 +84,14 @@ bool PutInPlace(const std::string& fresh, const std::string& slot) {
     return placed;
 }
 
-void SaveToRotatingSlot(const char* kind, int nameText, bool multiplayer) {
-    WriteSave(PickRotatingSlot(kind, multiplayer) + "/", FormatText(GetUIString(nameText), FormatElapsedGameTime()),
-              multiplayer);
+// The old save goes only when the new one is sure to be found after a power cut.
+bool PutInPlace(const std::string& fresh, const std::string& slot) {
+    return FlushFolder(fresh) && SwapFolders(fresh, slot) && FlushFolder(slot.substr(0, slot.rfind('/')));
+}
+
+bool SaveToRotatingSlot(const char* kind, int nameText, bool multiplayer) {
+    return WriteSave(PickRotatingSlot(kind, multiplayer) + "/",
+                     FormatText(GetUIString(nameText), FormatElapsedGameTime()), multiplayer);
 }
 
 class MouseBlock {
@@ -100,8 +114,8 @@ bool WriteSave(const std::string& folder, const std::string& name, bool multipla
     return saved;
 }
 
-void AutoSave(bool multiplayer) { SaveToRotatingSlot("AUTO", AutoSaveText, multiplayer); }
-void QuickSave(bool multiplayer) { SaveToRotatingSlot("QUICK", QuickSaveText, multiplayer); }
+void AutoSave(bool multiplayer) { SaveToRotatingSlot("AUTO", AutomaticSaveText, multiplayer); }
+bool QuickSave(bool multiplayer) { return SaveToRotatingSlot("QUICK", QuickSaveText, multiplayer); }
 
 bool LoadSinglePlayerSave(const std::string& folder) {
     const MouseBlock block;
@@ -136,10 +150,10 @@ bool OpenSaveSlotDialog(bool saving, std::string& folder, std::string& name, boo
 
     ListChoice choice = RunListDialog(dialog);
     for (size_t deleted : choice.deleted) MarkSlotDeleted(slots[deleted].Folder, slots[deleted].Name);
-    RefreshSaveFlags();
+    multiplayer ? RefreshMultiSaveFlags() : RefreshSingleSaveFlags();
     if (!choice.made) return false;
     folder = (choice.entry ? slots[*choice.entry].Folder : FindFreeSaveFolder(multiplayer)) + "/";
-    name = choice.name.empty() ? GetUIString(UsualNameText) : choice.name;
+    name = choice.name;
     return true;
 }
 

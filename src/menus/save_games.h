@@ -11,10 +11,9 @@ bool LoadSinglePlayerSave(const std::string& folder);
 
 // Into the next of the rotating slots.
 void AutoSave(bool multiplayer);
-void QuickSave(bool multiplayer);
+bool QuickSave(bool multiplayer);
 
 // Lets the player choose, name and delete slots. False when none was chosen.
 bool OpenSaveSlotDialog(bool saving, std::string& folder, std::string& name, bool multiplayer);
 // The dialog, the save and a notice. True when the game was saved.
 bool SaveGameWithDialog(bool multiplayer);
-inline void SaveNetworkGame() { SaveGameWithDialog(true); }

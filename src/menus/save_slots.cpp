@@ -11,8 +11,8 @@
 #include "core/settings.h"
 #include "core/text_format.h"
 #include "core/version.h"
-#include "menus/game_modes.h"
 #include "menus/user_files.h"
+#include "session/game_modes.h"
 #include "session/loading.h"
 #include "ui/message_popup.h"
 
@@ -20,7 +20,7 @@ SaveFlags ExistingSaves;
 
 namespace {
 
-constexpr int MissingVersion = -1, DeletedVersion = 0;
+constexpr int MissingVersion = -1, DeletedVersion = 0, DamagedVersion = -2;
 constexpr int RotatingSlots = 3, ListedAutoSlots = 4;
 constexpr int UnnamedSaveText = 1155;
 
@@ -36,7 +36,7 @@ VersionFile ParseVersionFile(const std::string& path) {
     VersionFile file;
     Parser reader;
     if (!reader.OpenFile(path.c_str())) return file;
-    if (!reader.TryReadInt(file.version)) file.version = DeletedVersion;
+    if (!reader.TryReadInt(file.version)) file.version = DamagedVersion;
     if (reader.MatchKeyword("NAME")) file.name = reader.ReadLine();
     if (reader.MatchKeyword("GameMode")) file.gameMode = int(reader.ReadInt(true));
     return file;
@@ -131,9 +131,12 @@ std::vector<SaveSlotInfo> ListSaveSlots(bool saving, bool multiplayer) {
 }
 
 std::string FindFreeSaveFolder(bool multiplayer) {
+    auto isFree = [&](int number) {
+        const int version = ParseVersionFile(VersionPath(SlotFolder("SAVE", number, multiplayer))).version;
+        return version == MissingVersion || version == DeletedVersion;
+    };
     int number = 1;
-    while (number < INT_MAX && ParseVersionFile(VersionPath(SlotFolder("SAVE", number, multiplayer))).version > 0)
-        number++;
+    while (number < INT_MAX && !isFree(number)) number++;
     return SlotFolder("SAVE", number, multiplayer);
 }
 
@@ -155,8 +158,9 @@ std::optional<SaveSlotInfo> FindNewestResumeSave() {
     return slots.back();
 }
 
-void RefreshSaveFlags() {
+void RefreshSingleSaveFlags() {
     ExistingSaves.HasResumeSave = FindNewestResumeSave().has_value();
     ExistingSaves.HasSingleSaves = !ListSaveSlots(false, false).empty();
-    ExistingSaves.HasMultiSaves = !ListSaveSlots(false, true).empty();
 }
+
+void RefreshMultiSaveFlags() { ExistingSaves.HasMultiSaves = !ListSaveSlots(false, true).empty(); }

@@ -34,4 +34,5 @@ struct SaveFlags {
     bool HasSingleSaves = false, HasResumeSave = false, HasMultiSaves = false;
 };
 extern SaveFlags ExistingSaves;
-void RefreshSaveFlags();
+void RefreshSingleSaveFlags();
+void RefreshMultiSaveFlags();

@@ -3,13 +3,14 @@
 #include <numbers>
 
 #include "core/language.h"
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
+#include "graph/sprite.h"
 #include "graph/text.h"
+#include "hud/hud_skin.h"
 #include "menus/campaign.h"
-#include "menus/game_modes.h"
 #include "menus/menu_screen.h"
-#include "ui/ui_clock.h"
 
 namespace {
 
@@ -44,6 +45,7 @@ class ScenarioListScreen : public MenuScreen {
 
   private:
     void Select(size_t index);
+    void SelectFirstOpenMap();
     void Draw() override;
     float DrawRows(MenuRect area);
     void DrawMapRow(MenuRect& area, size_t index);
@@ -54,20 +56,31 @@ class ScenarioListScreen : public MenuScreen {
 
 void ScenarioListScreen::Select(size_t index) {
     scenario = index;
-    map = index < scenarios.size() ? scenarios[index].FirstOpenMap() : 0;
+    SelectFirstOpenMap();
+}
+
+void ScenarioListScreen::SelectFirstOpenMap() {
+    map = scenario < scenarios.size() ? scenarios[scenario].FirstOpenMap() : 0;
 }
 
 void ScenarioListScreen::DrawMapRow(MenuRect& area, size_t index) {
+    constexpr int NameSize = 2;
     const MapInfoEntry& entry = scenarios[scenario].maps[index];
     const bool unlocked = scenarios[scenario].IsUnlocked(index);
-    MenuRect row = area.TakeTop(MenuUnits(entry.result ? 100 : 60));
-    row.TakeLeft(MenuUnits(24));
-    bool hovered = OnClick(unlocked && row.Hovered(), ClickSound, [this, index] { map = index; });
+    const float indent = MenuUnits(24), rim = MenuUnits(12), resultHeight = entry.result ? MenuUnits(36) : 0;
+    const float nameHeight = float(CountWrappedTextHeight(area.width - indent - 2 * rim, entry.name, NameSize));
+    MenuRect row = area.TakeTop(nameHeight + resultHeight + 2 * rim);
+    row.TakeLeft(indent);
+    const bool hovered = OnClick(unlocked && row.Hovered(), ClickSound, [this, index] { map = index; });
     DrawMenuRowMark(row, hovered, index == map);
-    row = row.Inset(MenuUnits(20), 0);
-    DrawMenuText(row.TakeTop(MenuUnits(60)), entry.name, 3,
-                 unlocked ? MenuRowColor(hovered, index == map) : MenuDisabledColor);
-    if (entry.result) DrawResult(row.TakeTop(MenuUnits(28)), entry.result);
+    row = row.Inset(rim);
+    const Color color = hovered        ? PaletteHovered
+                        : index == map ? PaletteWhite
+                        : entry.result ? PaletteSand
+                        : unlocked     ? PaletteText
+                                       : MenuDisabledColor;
+    DrawMenuParagraph(row.TakeTop(nameHeight), entry.name, NameSize, color);
+    if (entry.result) DrawResult(row, entry.result);
 }
 
 float ScenarioListScreen::DrawRows(MenuRect area) {
@@ -109,13 +122,18 @@ void ScenarioListScreen::DrawDescriptions(MenuRect place) const {
 
 void ScenarioListScreen::Draw() {
     ActiveScreen = ScreenScenarios;
-    MenuRect window = BeginWindow(MenuUnits(1900), MenuUnits(1480), GetUIString(CampaignMode));
+    const float listWidth = MenuUnits(600), gap = MenuUnits(32), margin = MenuScrollList::BarWidth() + MenuUnits(16);
+    const float corner = float(GetSpriteWidth(SkinSpriteTable[Blue_Win_Back_Top_Left]));
+    const float pictureWidth = 2 * listWidth - margin - corner, pictureHeight = std::round(pictureWidth * 10 / 16);
+    const float height = 2 * corner + 1.75f * pictureHeight + 3 * gap + MenuButtonHeight();
+    MenuRect window = BeginWindow(3 * listWidth + 2 * margin, std::min(height, 0.9f * WholeScreen().height), {});
     AcceptCancelButtons(window);
-    MenuRect list = window.TakeLeft(MenuUnits(640), MenuUnits(40));
+    window = window.Inset(margin / 2, 0);
+    MenuRect list = window.TakeLeft(window.width - pictureWidth - gap, gap);
     DrawMenuInset(list);
     Scrolled(m_list, list.Inset(MenuUnits(8)), [this](MenuRect area) { return DrawRows(area); });
 
-    MenuRect picture = window.TakeTop(std::round(window.width * 10 / 16), MenuUnits(32));
+    MenuRect picture = window.TakeTop(pictureHeight, gap);
     LazyImage* own = scenarios[scenario].maps[map].image;
     DrawMenuInset(picture);
     DrawMenuImage(own ? own : scenarios[scenario].image, picture);

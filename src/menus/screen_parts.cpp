@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "core/language.h"
-#include "core/text.h"
 #include "graph/batch2d.h"
 #include "graph/display.h"
 #include "graph/fonts.h"
@@ -19,11 +18,10 @@
 #include "ui/message_popup.h"
 #include "ui/modal_loop.h"
 #include "ui/skin_frame.h"
-#include "ui/text_field.h"
 
 static const MenuRect* CurrentClip = nullptr;
 
-void PlayMenuSound(int sound) { PlaySoundEffect(sound, true); }
+void PlayMenuSound(int sound) { PlayButtonSound(sound); }
 
 float MenuUnits(float layoutUnits) { return std::round(layoutUnits * UIScale.y); }
 
@@ -251,29 +249,6 @@ void DrawWithoutMouse(const std::function<void()>& draw) {
     draw();
     Input.mouse = mouse;
     FlushMenuDrawing();
-}
-
-bool EditMenuText(std::string& text, int capacity, const MenuRect& place, int size, bool acceptEmpty,
-                  const std::function<void()>& drawBehind) {
-    enum Answer { GoOn = 0, Accept = 2 };
-    auto top = [&] { return std::round(place.y + (place.height - float(GetFontLineHeight(size))) / 2); };
-    auto draw = [&](const char* whole, const char* before, const char* after) {
-        SetDrawColor(PaletteTitle);
-        DrawTextFieldContentCentred(whole, before, after, place.x, top(), place.width, size);
-    };
-    auto findCaret = [&](const char* whole, int caret) {
-        return GetTextFieldClickIndexCentred(whole, caret, size, place.x, top(), place.width);
-    };
-    TextEditOptions options;
-    options.acceptEmpty = acceptEmpty;
-    options.handleEvent = [&](const InputRecord& record) {
-        return record.Is(LeftUp) && !place.Hovered() ? Accept : GoOn;
-    };
-    std::vector<char> buffer(size_t(capacity), '\0');
-    CopyStringBounded(buffer.data(), text, buffer.size());
-    if (EditTextModal(buffer.data(), capacity, draw, findCaret, drawBehind, options) != 1) return false;
-    text = buffer.data();
-    return true;
 }
 
 void RunMenuLoop(const std::function<bool(const InputRecord* record)>& handle, const std::function<void()>& draw) {

@@ -103,10 +103,6 @@ class MenuClip {
 // Draws a screen that lies behind another: the mouse is over nothing of it.
 void DrawWithoutMouse(const std::function<void()>& draw);
 
-// Edits a line in the middle of a place, until Enter or a click beside it accepts, or Escape cancels.
-bool EditMenuText(std::string& text, int capacity, const MenuRect& place, int size, bool acceptEmpty,
-                  const std::function<void()>& drawBehind);
-
 // RunModalLoop for screens that note what the mouse is over while they draw: a click is always judged by a drawing made
 // with the mouse where it happened. `handle` also gets null, in frames without input.
 void RunMenuLoop(const std::function<bool(const InputRecord* record)>& handle, const std::function<void()>& draw);

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "players/player.h"
-#include "players/player_names.h"
 #include "world/map_struct.h"
 
 MapPreview FitPreviewToMap(const MapStruct& map, const MenuRect& place) {
@@ -23,12 +22,4 @@ float GetEconomyShare(const MapStatistics& sums, int owner) {
     return (sums.production[owner] / std::max(1.0f, sums.largestProduction) +
             sums.science[owner] / std::max(1.0f, sums.largestScience)) /
            2;
-}
-
-void ShowRegionLayout(const RegionList& regions, const RenameList& renames) {
-    if (CurrentMap && !regions.empty()) CurrentMap->BuildPlayerBorderSets(regions);
-    for (int side = 0; side < PlayerCount; side++) {
-        ResolveDisplayName(PlayerTable[side], renames);
-        UpdateDisplayName(PlayerTable[side]);
-    }
 }

@@ -10,6 +10,3 @@ MapPreview FitPreviewToMap(const MapStruct& map, const MenuRect& place);
 
 // Of an owner in the sums, beside the strongest side.
 float GetEconomyShare(const MapStatistics& sums, int owner);
-
-// The loaded map shows these owners, and the sides take these names.
-void ShowRegionLayout(const RegionList& regions, const RenameList& renames);

@@ -8,10 +8,11 @@
 #include "graph/fonts.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
-#include "menus/game_parameters.h"
 #include "menus/screen_parts.h"
 #include "menus/setup_texts.h"
 #include "rules/level_rules.h"
+#include "session/game_limits.h"
+#include "session/game_parameters.h"
 
 namespace {
 

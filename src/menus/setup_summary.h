@@ -12,8 +12,6 @@ float DrawSetupTimersSummary(const GameParameters& setup, float x, float y, int 
 float DrawTechLevelChooser(const GameParameters& setup, float x, float y, int size, int& hoveredLevel);
 void DrawTechLevelTooltip(int level);
 
-// Settings count time in steps of 20 seconds.
-constexpr int TimerStepTicks = 1200;
 std::string FormatSetupTime(float ticks);
 std::string FormatSetupTimer(float ticks);  // or that there is none
 std::string FormatSetupPercent(float factor);

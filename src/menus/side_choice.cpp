@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "menus/game_parameters.h"
 #include "menus/side_widgets.h"
 #include "menus/teams.h"
 #include "players/player_names.h"
+#include "session/game_parameters.h"
 #include "session/loading.h"
 #include "world/map_struct.h"
 

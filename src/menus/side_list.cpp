@@ -17,7 +17,13 @@
 
 namespace {
 
-enum Text { ObserversText = 2361, NoObserversText = 2440, RatingText = 2469, RandomSideText = 2477, ColourText = 3241 };
+enum {
+    ObserversText = 2361,
+    NoObserversText = 2440,
+    SideListRatingText = 2469,
+    RandomSideText = 2477,
+    ColourText = 3241
+};
 constexpr int NameSize = 4, NoteSize = 2;
 
 void DrawBar(int set, const MenuRect& row) {
@@ -65,8 +71,8 @@ void SideListDrawing::DrawPeer(MenuRect& bar, int side) {
     DrawMenuSprite(SkinSpriteTable[IsSlotReady(side) ? Ready_Mark : NotReady_Mark],
                    bar.TakeRight(0.6f * bar.height, MenuUnits(12)));
     int rating = GetSlotBaseRating(side);
-    std::string text =
-        rating == -1 ? GetUIString(AnyRatingText) : FormatText(GetUIString(RatingText), rating + ShownRatingBase);
+    std::string text = rating == -1 ? GetUIString(AnyRatingText)
+                                    : FormatText(GetUIString(SideListRatingText), rating + ShownRatingBase);
     DrawMenuText(bar.TakeRight(float(GetTextWidth(text, NoteSize)), MenuUnits(12)), text, NoteSize, PaletteSand);
 }
 

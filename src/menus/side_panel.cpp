@@ -8,24 +8,24 @@
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
-#include "menus/distribution.h"
 #include "menus/setup_preview.h"
 #include "menus/setup_summary.h"
 #include "menus/setup_texts.h"
 #include "menus/side_widgets.h"
 #include "menus/type_pictures.h"
 #include "net/network_session.h"
-#include "net/room_messages.h"
+#include "online/room_messages.h"
 #include "players/portraits.h"
+#include "session/distribution.h"
 #include "session/statistics.h"
 #include "ui/input.h"
 #include "ui/label_button.h"
 
 namespace {
 
-enum Text {
+enum {
     PopulationText = 2007,
-    RegionsText = 3254,
+    SidePanelRegionsText = 3254,
     CitiesText = 3255,
     NoForcesText = 3256,
     ChooseLeaderText = 3257
@@ -48,7 +48,7 @@ void DrawSideFigures(MenuRect& column, const GameParameters& setup, int side) {
     auto line = [&](int label, std::string_view value) {
         column.TakeTop(DrawSetupSummaryLine(column.x, column.y, label, value, Size));
     };
-    line(RegionsText, std::to_string(sums.regions[side]));
+    line(SidePanelRegionsText, std::to_string(sums.regions[side]));
     line(CitiesText, std::to_string(sums.cities[side]));
     line(EconomyText, FormatSetupPercent(setup.EqualizeGDP ? 1 : GetEconomyShare(sums, side)));
     line(PopulationText, FormatThousands(sums.population[side]));

@@ -7,11 +7,8 @@
 #include "core/language.h"
 #include "core/parser.h"
 #include "core/text_format.h"
-#include "graph/music.h"
 #include "hud/hud.h"
 #include "menus/campaign.h"
-#include "menus/distribution.h"
-#include "menus/game_modes.h"
 #include "menus/main_menu.h"
 #include "menus/save_games.h"
 #include "menus/save_slots.h"
@@ -25,14 +22,18 @@
 #include "render/tile_streaming.h"
 #include "rules/research.h"
 #include "rules/unit_values.h"
+#include "session/distribution.h"
 #include "session/event_files.h"
 #include "session/event_monitor.h"
 #include "session/game_end.h"
-#include "session/game_loop.h"
+#include "session/game_modes.h"
+#include "session/lesson.h"
 #include "session/loading.h"
+#include "session/view/game_loop.h"
 #include "session/world_state.h"
 #include "ui/message_popup.h"
 #include "ui/modal_loop.h"
+#include "ui/music.h"
 #include "ui/timed_message.h"
 #include "world/map_struct.h"
 #include "world/scenario_info.h"
@@ -57,21 +58,40 @@ void ForgetLastGame() {
     GameEndState = NoGame;
 }
 
-void CloseSessionAndSaveResume(bool saveResume) {
+// Under the message about the save.
+static bool AskToGiveUpGame() {
+    constexpr int QuestionText = 1179, LeaveText = 3427, StayText = 3428;
+    if (!IsMessagePopupOpen()) return true;  // there is no screen to ask on
+    bool leaves = false;
+    MessagePopup& popup = MessagePopupState;
+    popup.text += std::string("\n\n") + GetUIString(QuestionText);
+    popup.okLabel = GetUIString(LeaveText);
+    popup.cancelLabel = GetUIString(StayText);
+    popup.cancelButton = true;
+    popup.enterAccepts = false;
+    popup.onOk = [&leaves] { leaves = true; };
+    RunModalLoop([](const InputRecord*) { return IsMessagePopupOpen(); }, DrawMenuBackdrop);
+    return leaves;
+}
+
+bool SaveForResuming() {
     constexpr int ResumeSaveText = 1154;
-    if (saveResume && IsGameInProgress() && LocalPlayer >= 0)
-        WriteSave(std::string(ResumeSaveFolder) + "/", GetUIString(ResumeSaveText), false);
-    else if (IsGameDecided() && !IsLesson())
-        MarkSlotDeleted(ResumeSaveFolder, "DELETED");
+    return !IsGameInProgress() || LocalPlayer < 0 ||
+           WriteSave(std::string(ResumeSaveFolder) + "/", GetUIString(ResumeSaveText), false) || AskToGiveUpGame();
+}
+
+bool CloseSessionAndSaveResume(bool saveResume) {
+    if (saveResume && !SaveForResuming()) return false;
+    if (IsGameDecided() && !IsLesson()) MarkSlotDeleted(ResumeSaveFolder, "DELETED");
     ForgetLastGame();
     ClearTimedMessages();
     UnmountGameMode();
-    RefreshSaveFlags();
+    RefreshSingleSaveFlags();
+    RefreshMultiSaveFlags();
+    return true;
 }
 
-void PutGameAside() {
-    if (IsGameInProgress()) CloseSessionAndSaveResume(true);
-}
+bool PutGameAside() { return !IsGameInProgress() || CloseSessionAndSaveResume(true); }
 
 // ---- Building a new game ----
 
@@ -158,7 +178,7 @@ static bool StartFollowingScenario(bool won) {
     setup.MapPath = std::exchange(NextScenarioPath, {});
     setup.SelectedSide = std::exchange(NextScenarioSide, -1);
     if (setup.MapPath.empty() || !(won || AskToGoOnAfterDefeat())) return false;
-    PutGameAside();
+    if (!PutGameAside()) return false;
     setup.ScenarioTotalScore = ReadLatestScenarioScore(setup.MapPath).value_or(0);
     return PrepareScenario(setup) == Preparation::Started;
 }
@@ -178,7 +198,7 @@ void RunGameSession() {
 // ---- The roads from the menu ----
 
 void StartNewGame(int modeText) {
-    PutGameAside();
+    if (!PutGameAside()) return;
     ForgetLastGame();
     SelectGameMode(modeText, true, false);
     GameParameters setup;
@@ -188,7 +208,7 @@ void StartNewGame(int modeText) {
 }
 
 void StartScenarioGame() {
-    PutGameAside();
+    if (!PutGameAside()) return;
     ForgetLastGame();
     SelectGameMode(CampaignMode, true, false);
     for (Preparation result = Preparation::Cancelled; result == Preparation::Cancelled;) {
@@ -201,7 +221,7 @@ void StartScenarioGame() {
 }
 
 void StartSavedGame(const std::string& folder) {
-    PutGameAside();
+    if (!PutGameAside()) return;
     if (LoadSinglePlayerSave(folder)) RunGameSession();
     ReturnToMainPage();
 }
@@ -232,7 +252,7 @@ static bool LoadLesson(const std::string& folder) {
 }
 
 void StartTutorialMission(int number) {
-    PutGameAside();
+    if (!PutGameAside()) return;
     NextTutorialMission = MissionFolder(number);
     while (!NextTutorialMission.empty()) {
         CurrentTutorialMission = std::exchange(NextTutorialMission, {});

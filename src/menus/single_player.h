@@ -16,10 +16,12 @@ bool StartNewGameWorld(GameParameters& setup);  // false when the map can't be l
 
 // A game that isn't a lesson is loaded and not over.
 bool IsGameInProgress();
-// Ends whatever game is loaded. One in progress may be kept, to be continued later.
-void CloseSessionAndSaveResume(bool saveResume);
+// Writes a game in progress, to be continued later. When that fails the player is asked: false when he wants to stay.
+bool SaveForResuming();
+// Ends whatever game is loaded. One in progress may be kept first; false, with the game as it was, when he stays.
+bool CloseSessionAndSaveResume(bool saveResume);
 // Before anything else begins: keeps and closes a game in progress.
-void PutGameAside();
+bool PutGameAside();
 // Before another game is loaded: closes the last one and forgets its research, journal, chat and lesson.
 void ForgetLastGame();
 

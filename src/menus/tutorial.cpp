@@ -1,7 +1,6 @@
 #include "menus/tutorial.h"
 
 #include <algorithm>
-#include <atomic>
 #include <bitset>
 #include <cctype>
 #include <cmath>
@@ -19,6 +18,7 @@
 #include "graph/lazy_image.h"
 #include "menus/tutorial_script.h"
 #include "players/offers.h"
+#include "session/lesson.h"
 #include "ui/input.h"
 #include "ui/message_popup.h"
 #include "ui/timed_message.h"
@@ -41,7 +41,6 @@ struct Lesson : TutorialScript {
 // Events come from the simulation's threads too, and from within actions.
 std::recursive_mutex Lock;
 Lesson TheLesson;
-std::atomic<bool> Running, ComputersAct;
 
 void ResetPopupSettings() {
     MessagePopupState.keysPass = false;
@@ -129,7 +128,7 @@ bool RunAction(TutorialStep& step, int elapsed) {
             SetTutorialVariable(parameters.Text(0), int32_t(parameters.Number(1)));
             break;
         case AIAttack:
-            ComputersAct = true;
+            CurrentLesson.computersAct = true;
             [[fallthrough]];
         default:
             RunTutorialGameAction(step.action, parameters);
@@ -187,7 +186,7 @@ void ReplayOneEvent() {
 
 template <class... Details>
 void Raise(std::string_view word, int value, const Details&... details) {
-    if (!Running) return;
+    if (!IsTutorialRunning()) return;
     const std::string whole = (std::string(word) + ... + FormatText(" [%s]", details));
     const std::string event(CutText(whole, LongestEvent));
     std::lock_guard hold(Lock);
@@ -204,43 +203,42 @@ void LoadTutorialScript(Parser& reader) {
     std::lock_guard hold(Lock);
     EndTutorial();
     static_cast<TutorialScript&>(TheLesson) = std::move(script);
-    Running = !TheLesson.steps.empty();
+    CurrentLesson.running = !TheLesson.steps.empty();
     ResetPopupSettings();
 }
 
 void EndTutorial() {
     std::lock_guard hold(Lock);
     TheLesson = {};
-    ComputersAct = false;
-    if (!Running.exchange(false)) return;
+    CurrentLesson.computersAct = false;
+    if (!IsTutorialRunning()) return;
+    CurrentLesson.running = false;
     CurrentDiplomacyOverride = DiplomacyNormal;
     UnblockAllKeys();
     ResetPopupSettings();
     if (MessagePopupState.gameOnly) CloseMessagePopup();
 }
 
-bool IsTutorialRunning() { return Running; }
-bool TutorialLetsComputerAct() { return !Running || ComputersAct; }
-
 void TickTutorial(int ticks) {
-    if (!Running) return;
+    if (!IsTutorialRunning()) return;
     std::lock_guard hold(Lock);
     RunTimers(ticks);
-    for (int done = 0; done < MostStepsInAFrame && Running && EvaluateTutorialStep(TheLesson.steps.front(), ticks);
+    for (int done = 0;
+         done < MostStepsInAFrame && IsTutorialRunning() && EvaluateTutorialStep(TheLesson.steps.front(), ticks);
          done++)
         AdvanceTutorial();
 }
 
 void AdvanceTutorial() {
     std::lock_guard hold(Lock);
-    if (!Running) return;
+    if (!IsTutorialRunning()) return;
     TheLesson.steps.pop_front();
     if (TheLesson.steps.empty()) EndTutorial();
 }
 
 void ReplayRememberedTutorialEvents(bool apply) {
     std::lock_guard hold(Lock);
-    if (!Running) return;
+    if (!IsTutorialRunning()) return;
     for (TheLesson.replaysAsked++; apply && TheLesson.replaysAsked > 0; TheLesson.replaysAsked--) ReplayOneEvent();
 }
 
@@ -289,13 +287,13 @@ void RaiseTutorialEventTextText(const char* event, std::string_view first, std::
 }
 
 bool CheckTutorialControlAllowed(TutorialControl control, bool showNotice) {
-    if (!Running || !TheLesson.disabledControls[size_t(control)]) return true;
+    if (!IsTutorialRunning() || !TheLesson.disabledControls[size_t(control)]) return true;
     if (showNotice) ShowNotice(NotInThisLessonText);
     return false;
 }
 
 void ShowTutorialBlockedMessage() {
-    if (Running) ShowNotice(NotInThisLessonText);
+    if (IsTutorialRunning()) ShowNotice(NotInThisLessonText);
 }
 
 void ShowMenuNotice() { ShowNotice(LessonRunsText); }

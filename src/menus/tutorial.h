@@ -9,8 +9,7 @@ class Parser;
 
 void LoadTutorialScript(Parser& reader);  // errors are fatal, or end the guarded load
 void EndTutorial();                       // when its game is left; does nothing without one
-bool IsTutorialRunning();
-bool TutorialLetsComputerAct();  // also true without a tutorial
+void ListenForTutorial();                 // from now on it hears what happens in the world
 
 // Main thread, in each frame of a game, with the ticks that the reference world went on.
 void TickTutorial(int ticks);

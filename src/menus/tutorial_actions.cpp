@@ -4,7 +4,7 @@
 #include "core/failure.h"
 #include "core/key_names.h"
 #include "core/log.h"
-#include "hud/game_speed.h"
+#include "core/ui_clock.h"
 #include "menus/single_player.h"
 #include "menus/tutorial_script.h"
 #include "net/network_session.h"
@@ -12,13 +12,13 @@
 #include "players/offers.h"
 #include "rules/unit_states.h"
 #include "rules/unit_type.h"
-#include "session/camera_focus.h"
 #include "session/game_end.h"
+#include "session/game_speed.h"
 #include "session/map_highlight.h"
 #include "session/unit_placing.h"
+#include "session/view/camera_focus.h"
 #include "ui/input.h"
 #include "ui/message_popup.h"
-#include "ui/ui_clock.h"
 #include "units/orders.h"
 #include "units/unit.h"
 #include "units/unit_life.h"
@@ -123,7 +123,7 @@ void Submit(const DiplomaticOffer& offer, const std::string& variable) {
 void MakeCounterOffer(Parameters parameters) {
     const OfferRef answered = FindOfferById(int(parameters.Number(1)));
     if (!answered) return;
-    const DiplomaticOffer answer = MakeMirroredOffer(*answered);
+    const DiplomaticOffer answer = ::MakeCounterOffer(*answered);
     SubmitOffer(*answered, CounterOffer);
     Submit(answer, parameters.Text(0));
 }

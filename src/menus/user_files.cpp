@@ -1,5 +1,7 @@
 #include "menus/user_files.h"
 
+#include <utility>
+
 #include "core/failure.h"
 #include "core/file.h"
 #include "core/folders.h"
@@ -8,6 +10,8 @@
 #include "core/text_format.h"
 #include "ui/message_popup.h"
 
+static std::string LastWriteFailure;
+
 bool TryWriting(const std::function<void()>& write) {
     try {
         const GuardedLoad guard;
@@ -15,6 +19,7 @@ bool TryWriting(const std::function<void()>& write) {
         return true;
     } catch (const DataError& error) {
         LogWarning("%s\n", error.what());
+        LastWriteFailure = error.what();
         return false;
     }
 }
@@ -34,5 +39,8 @@ bool WriteUserText(const std::string& name, std::string_view text) {
 
 void ShowWriteFailure(const std::string& name) {
     constexpr int CannotWriteText = 2898;
-    if (InterfaceReady) ShowErrorPopup("%s", FormatText(GetUIString(CannotWriteText), UserFolder() + name).c_str());
+    const std::string reason = std::exchange(LastWriteFailure, {});
+    if (!InterfaceReady) return;
+    const std::string text = FormatText(GetUIString(CannotWriteText), UserFolder() + name);
+    ShowErrorPopup("%s", (reason.empty() ? text : text + "\n" + reason).c_str());
 }

@@ -12,5 +12,5 @@ bool TryWriting(const std::function<void()>& write);  // for writers that open t
 bool WriteUserFile(const std::string& name, const std::function<void(FileStruct& file)>& write);
 bool WriteUserText(const std::string& name, std::string_view text);
 
-// Tells the player so.
+// Tells the player so, and why.
 void ShowWriteFailure(const std::string& name);

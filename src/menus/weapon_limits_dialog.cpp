@@ -10,7 +10,7 @@
 
 namespace {
 
-enum Text { NothingText = 2443, LimitedText = 2902, AvailableText = 2903 };
+enum { LimitsNothingText = 2443, LimitedText = 2902, AvailableText = 2903 };
 
 class WeaponLimitsDialog : public RoomDialog {
   public:
@@ -71,5 +71,5 @@ void DrawWeaponLimitsPreview(const MissileList& limited) {
     for (const MissileLoadEntry& entry : limited)
         if (entry.type) names += (names.empty() ? "" : "\n") + std::string(GetShownName(*entry.type));
     DrawMenuTooltip(std::string(GetUIString(LimitedWeaponsText)) + ":",
-                    names.empty() ? GetUIString(NothingText) : names, MenuUnits(512));
+                    names.empty() ? GetUIString(LimitsNothingText) : names, MenuUnits(512));
 }

@@ -2,13 +2,16 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <bit>
 #include <cmath>
 #include <unordered_map>
 
 #include "core/parallel.h"
+#include "nav/border_set.h"
 #include "nav/connection_grid.h"
 #include "session/loading.h"
+#include "world/map_struct.h"
 
 namespace {
 
@@ -35,7 +38,9 @@ class CoastCells {
   public:
     explicit CoastCells(const ConnectionGrid& grid) : grid(grid), firstOfColumn(grid.Columns() + 1) {
         std::vector<std::vector<CoastCell>> columns(grid.Columns());
+        std::atomic<size_t> done = 0;
         ParallelFor(0, columns.size(), 64, [&](size_t first, size_t end) {
+            ShowLoadingPercent("Building connection maps %d%%", done.fetch_add(end - first), columns.size());
             for (size_t column = first; column < end; column++) columns[column] = Mark(int(column));
         });
         for (size_t column = 0; column < columns.size(); column++) {
@@ -134,6 +139,7 @@ std::vector<std::array<int, 2>> LinkPoints(CoastCells& coast) {
 
     std::vector<std::array<int, 2>> pairs;
     for (size_t index = 0; index < coast.cells.size(); index++) {
+        ShowLoadingPercent("creating segments %d%%", index, coast.cells.size());
         CoastCell& cell = coast.cells[index];
         for (int point = 0; point < PointsPerCell; point++) {
             int from = int(index) * PointsPerCell + point;
@@ -159,12 +165,10 @@ std::vector<std::array<int, 2>> LinkPoints(CoastCells& coast) {
 }  // namespace
 
 CoastList BuildConnectionMaps(ConnectionGrid& grid) {
-    ShowLoadingProgress("Building connection maps");
     grid.Clean();
     CoastCells coast(grid);
     std::vector<std::array<int, 2>> pairs = LinkPoints(coast);
 
-    ShowLoadingProgress("Creating coast segments");
     CoastList segments(pairs.size());
     float columns = static_cast<float>(grid.Columns()), rows = static_cast<float>(grid.Rows());
     ParallelFor(0, pairs.size(), 1024, [&](size_t first, size_t end) {
@@ -232,8 +236,10 @@ std::vector<Chain> JoinSegments(const CoastList& segments) {
 
     std::vector<Chain> chains;
     std::vector<bool> used(segments.size());
+    size_t placed = 0;
     for (size_t i = 0; i < segments.size(); i++) {
         if (used[i]) continue;
+        ShowLoadingPercent("Separating segments %d%%", placed, segments.size());
         Chain chain;
         for (int link = int(i) * 2; link >= 0;) {
             used[link / 2] = true;
@@ -243,6 +249,7 @@ std::vector<Chain> JoinSegments(const CoastList& segments) {
             for (int candidate : endsAt[head])  // one that needn't be turned round comes first
                 if (!used[candidate / 2] && (link < 0 || candidate % 2 < link % 2)) link = candidate;
         }
+        placed += chain.size();
         std::ranges::reverse(chain);
         chains.push_back(std::move(chain));
     }
@@ -293,17 +300,34 @@ CoastList Concatenate(const std::vector<CoastList>& outlines) {
     return all;
 }
 
+BorderLine MakeBorderLine(const CoastList& outline) {
+    BorderLine line;
+    auto add = [&](const Vec3& vector) {
+        const GlobePoint place(vector);
+        int32_t cell = 0;
+        if (CurrentMap) CurrentMap->SampleRaster(place.mapX, place.mapY, WaterLayer, cell);
+        // Beyond the date line it goes on in one piece.
+        const float x = place.mapX - (line.Points.empty() ? 0 : std::round(place.mapX - line.Points.back().point.x));
+        line.Points.push_back({{x, place.mapY}, {}, {}, DecodeCellTerrainClass(cell) == TerrainWater});
+    };
+    for (const CoastSegment& segment : outline) add(segment.arc.start);
+    line.Closed = !outline.back().chainEnd;
+    if (!line.Closed) add(outline.back().arc.end);
+    line.RemoveCollinearPoints();
+    return line;
+}
+
 }  // namespace
 
-CoastList SeparateAndSmoothSegments(const CoastList& segments, const SmoothingRules& rules) {
-    ShowLoadingProgress("Separating segments");
+CoastList SeparateAndSmoothSegments(const CoastList& segments, const SmoothingRules& rules, BorderSet* lineSet) {
     std::vector<Chain> chains = JoinSegments(segments);
 
-    ShowLoadingProgress("Smoothing segments");
     float minCost = rules.minCostDivisor > 0 ? Pi / rules.minCostDivisor : 0;
     float minArea = rules.minAreaDivisor > 0 ? Pi / rules.minAreaDivisor : 0;
     std::vector<CoastList> outlines(chains.size());
+    std::atomic<size_t> done = 0;
     ParallelFor(0, chains.size(), 16, [&](size_t first, size_t end) {
+        ShowLoadingPercent("Smoothing segments %d%%", done.fetch_add(end - first), chains.size());
         for (size_t i = first; i < end; i++) {
             CoastList joined;
             for (int link : chains[i]) {
@@ -319,6 +343,8 @@ CoastList SeparateAndSmoothSegments(const CoastList& segments, const SmoothingRu
             outlines[i] = outline.TakeSegments();
         }
     });
+    for (const CoastList& outline : outlines)
+        if (lineSet && !outline.empty()) lineSet->Lines.push_back(MakeBorderLine(outline));
     return Concatenate(outlines);
 }
 
@@ -332,6 +358,7 @@ static bool HasLandOnRight(const ExtendedArc& arc) {
 CoastList SmoothSvgSegments(const std::vector<std::vector<ExtendedArc>>& drawn, bool landLayer) {
     std::vector<CoastList> outlines;
     for (const std::vector<ExtendedArc>& arcs : drawn) {
+        ShowLoadingPercent("Smoothing segments %d%%", outlines.size(), drawn.size());
         if (arcs.empty()) continue;
         CoastList segments(arcs.size());
         for (size_t i = 0; i < arcs.size(); i++) segments[i].arc = arcs[i];

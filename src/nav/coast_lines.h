@@ -4,6 +4,7 @@
 
 #include "core/arc_polygon.h"
 
+struct BorderSet;
 struct Color;
 struct ConnectionGrid;
 struct MapStruct;
@@ -23,8 +24,9 @@ struct SmoothingRules {
     bool keepAll = false;    // whatever an outline encloses; convex corners are not marked
     bool landLayer = false;  // those who move are on land, so its corners turn the other way
 };
-// Joins segments into outlines and makes them simple.
-CoastList SeparateAndSmoothSegments(const CoastList& segments, const SmoothingRules& rules);
+// Joins segments into outlines and makes them simple. The set gets a line for each.
+CoastList SeparateAndSmoothSegments(const CoastList& segments, const SmoothingRules& rules,
+                                    BorderSet* lineSet = nullptr);
 // The same from outlines that somebody drew.
 CoastList SmoothSvgSegments(const std::vector<std::vector<ExtendedArc>>& outlines, bool landLayer);
 

@@ -5,6 +5,7 @@
 
 #include "core/failure.h"
 #include "core/parallel.h"
+#include "nav/arc_cells.h"
 #include "nav/connection_grid.h"
 #include "nav/layer_graph.h"
 #include "nav/layer_making.h"
@@ -15,39 +16,6 @@ namespace {
 
 constexpr int32_t WallCell = 0;
 constexpr int32_t UnlabelledCell = TerrainOther << 4;
-
-// Calls visit(cell) for every cell on the arc's way. Those that follow one another touch.
-template <class Visit>
-void VisitArcCells(const GreatCircleArc& arc, int width, Visit&& visit) {
-    auto cellAt = [&](float t) {
-        auto [latitude, longitude] = arc.LatLonAt(t);
-        Vec2 place = LatLonToMapCoords(latitude, longitude);
-        return MapToCell(place.x, place.y, width);
-    };
-    auto touch = [&](RasterCell a, RasterCell b) {
-        int columns = std::abs(a.column - b.column);
-        return std::min(columns, width - columns) <= 1 && std::abs(a.row - b.row) <= 1;
-    };
-    auto between = [&](auto& self, float t, RasterCell from, float end, RasterCell to, int depth) -> void {
-        if (touch(from, to) || depth == 0) return;
-        float middle = (t + end) / 2;
-        RasterCell cell = cellAt(middle);
-        self(self, t, from, middle, cell, depth - 1);
-        visit(cell);
-        self(self, middle, cell, end, to, depth - 1);
-    };
-    // Half a cell a step, so that corners are not cut.
-    int steps = std::max(1, int(std::ceil(arc.angle * width / Pi)));
-    RasterCell last = cellAt(0);
-    visit(last);
-    for (int i = 1; i <= steps; i++) {
-        RasterCell cell = cellAt(float(i) / steps);
-        if (cell == last) continue;
-        between(between, float(i - 1) / steps, last, float(i) / steps, cell, 16);
-        visit(cell);
-        last = cell;
-    }
-}
 
 class LayerCells {
   public:
@@ -76,12 +44,14 @@ class LayerCells {
     // Each piece gets the class that most of its cells have in the grid.
     void LabelPieces() {
         int area = 0;
-        for (int column = 0; column < width; column++)
+        for (int column = 0; column < width; column++) {
+            ShowLoadingPercent("Generating water fragments %d%%", column, width);
             for (int row = height - 1; row >= 0; row--) {
                 if (At(column, row) != UnlabelledCell) continue;
                 if (++area > 0xFFFF) FatalError("The map is too fragmented (>0xFFFF segments)!\n");
                 Fill(column, row, area);
             }
+        }
     }
 
     std::unique_ptr<EncodedMapRaster> Encode() const { return EncodedMapRaster::FromCells(width, cells); }
@@ -138,7 +108,6 @@ std::unique_ptr<EncodedMapRaster> GenerateConnectionAreas(const ConnectionGrid& 
     ShowLoadingProgress("Generating borders");
     LayerCells cells(grid, graph.rasterWidth);
     cells.RaiseWalls(graph.coast.Segments());
-    ShowLoadingProgress("Generating water fragments");
     cells.LabelPieces();
     return cells.Encode();
 }

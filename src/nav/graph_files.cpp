@@ -5,7 +5,6 @@
 #include "core/failure.h"
 #include "core/file.h"
 #include "core/language.h"
-#include "core/log.h"
 #include "core/parallel.h"
 #include "core/text_format.h"
 #include "nav/layer_graph.h"
@@ -62,10 +61,11 @@ class Writer {
 // Nothing of the file is taken for granted: whatever doesn't fit ends the load.
 class Reader {
   public:
-    // False when there is no such file.
-    bool Open(const char* fileName) {
-        name = fileName;
-        return ReadWholeFile(fileName, bytes);
+    explicit Reader(const char* fileName) : name(fileName) {
+        FileStruct file;
+        file.Open(name, "rb", true);
+        bytes.resize(size_t(file.Size()));
+        file.Read(bytes.data(), bytes.size());
     }
     template <class T>
     T Get() {
@@ -99,7 +99,7 @@ class Reader {
 
   private:
     size_t Left() const { return bytes.size() - position; }
-    const char* name = "";
+    const char* name;
     std::vector<uint8_t> bytes;
     size_t position = 0;
 };
@@ -161,11 +161,7 @@ void WriteVectorMap(const CPGraph& graph, const char* name) {
 }
 
 std::shared_ptr<CPGraph> ReadVectorMap(const char* name, int layer) {
-    Reader in;
-    if (!in.Open(name)) {
-        LogWarning("There is no path graph %s\n", name);
-        return nullptr;
-    }
+    Reader in(name);
     if (in.Get<int32_t>() != 0) FatalError("V0 ownership and water maps are not supported anymore! Re-generate them.");
     auto graph = std::make_shared<CPGraph>();
     graph->layer = layer;
@@ -179,7 +175,7 @@ std::shared_ptr<CPGraph> ReadVectorMap(const char* name, int layer) {
         segment.arc.Set(start, in.GetUnitVector());
     }
     for (int cell = graph->rasterWidth / CellSize * (height / CellSize); cell > 0; cell--) in.Skip(in.GetCount(4) * 4);
-    graph->coast = SegmentIndex(std::move(segments));
+    graph->coast = SegmentGrid(std::move(segments));
 
     graph->nodes.resize(in.GetCount(sizeof(Vec3)));
     for (Vec3& node : graph->nodes) node = in.GetUnitVector();
@@ -234,11 +230,7 @@ void WriteConditionalFile(const ConditionalGraph& graph, int rasterWidth, const 
 
 void ReadConditionalFile(MapStruct& map, const char* name) {
     std::shared_ptr<CPGraph> graph = map.CPGraphSlots[LandLayer];
-    Reader in;
-    if (!in.Open(name)) {
-        LogWarning("There is no conditional water map %s\n", name);
-        return;
-    }
+    Reader in(name);
     // A map may have no ways over land; who touches whom still counts.
     if (!graph) graph = std::make_shared<CPGraph>();
     in.Get<int32_t>();
@@ -250,7 +242,7 @@ void ReadConditionalFile(MapStruct& map, const char* name) {
         graph->borders[i] = in.Get<RegionBorder>();
         in.Skip(in.GetCount(4) * 4);
     }
-    graph->borderSegments = SegmentIndex(std::move(segments));
+    graph->borderSegments = SegmentGrid(std::move(segments));
 
     int32_t common = in.Get<int32_t>();
     if (common < 1) common = 0;

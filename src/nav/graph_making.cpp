@@ -28,7 +28,7 @@ std::shared_ptr<CPGraph> GenerateLayerGraph(const std::vector<CoastSegment>& coa
     graph->rasterWidth = rasterWidth;
     std::vector<GridSegment> segments(coast.size());
     for (size_t i = 0; i < coast.size(); i++) segments[i].arc.Set(coast[i].arc.start, coast[i].arc.end);
-    graph->coast = SegmentIndex(std::move(segments));
+    graph->coast = SegmentGrid(std::move(segments));
     graph->nodes = PlaceNodes(coast, layer);
     graph->commonNodes = graph->nodes.size();
 

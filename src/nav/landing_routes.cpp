@@ -8,8 +8,9 @@
 enum LegTag { WaterLeg = 0, LandingLeg = 1, LandLeg = 2 };
 
 static bool SearchLeg(Route& route, const MapStruct& map, int layer, const GlobePoint& from, const GlobePoint& to) {
-    PathQuery query(map, from, to, map.MovementRasters[layer] ? layer : int(WaterLayer));
-    return ThreadSettings().pathSearchContext == -1 ? RunOnPathWorker(query, route) : query.Run(route);
+    if (!map.MovementRasters[layer]) layer = WaterLayer;
+    if (ThreadSettings().pathSearchContext == -1) return SearchGraphOnWorker(route, map, layer, from, to);
+    return PathRequest(map, from, to, layer).Run(route);
 }
 
 static bool IsWithinBoarding(const MapStruct& map, const GlobePoint& a, const GlobePoint& b) {
@@ -43,8 +44,9 @@ static bool AppendLandLeg(Route& route, const MapStruct& map, const GlobePoint& 
     return true;
 }
 
-bool BuildLandingRoute(Route& route, const MapStruct& map, const GlobePoint& start, const GlobePoint& boardingPoint,
-                       const GlobePoint& landPoint, const GlobePoint& destination) {
+bool BuildLandingRouteWithPoints(Route& route, const MapStruct& map, const GlobePoint& start,
+                                 const GlobePoint& boardingPoint, const GlobePoint& landPoint,
+                                 const GlobePoint& destination) {
     GlobePoint from = start, target = destination, waterPoint = boardingPoint;  // they may be the route's own
     if (!BuildWaterLeg(route, map, from, waterPoint, landPoint)) return false;
     if (IsWithinBoarding(map, waterPoint, target)) {
@@ -69,10 +71,11 @@ bool BuildReverseLandingRoute(Route& route, const MapStruct& map, const GlobePoi
 }
 
 bool ReplanLandingRoute(Route& route, const MapStruct& map, const Vec3& waterPoint, const Vec3& landPoint) {
-    return BuildLandingRoute(route, map, route.start, GlobePoint(waterPoint), GlobePoint(landPoint), route.end);
+    return BuildLandingRouteWithPoints(route, map, route.start, GlobePoint(waterPoint), GlobePoint(landPoint),
+                                       route.end);
 }
 
-using RouteBuilder = decltype(BuildLandingRoute);
+using RouteBuilder = decltype(BuildLandingRouteWithPoints);
 
 static const LandingPair* BuildVia(int id, const LandingPair* pair, RouteBuilder& build, Route& route,
                                    const MapStruct& map, const GlobePoint& from, const GlobePoint& target) {
@@ -85,7 +88,7 @@ const LandingPair* FindRouteViaLanding(Route& route, const MapStruct& map, const
                                        const GlobePoint& target, const Unit& unit, bool aroundUnit) {
     const LandingPair* pair = nullptr;
     int id = map.FindLandingPair(unit, target, pair, false, aroundUnit);
-    return BuildVia(id, pair, BuildLandingRoute, route, map, from, target);
+    return BuildVia(id, pair, BuildLandingRouteWithPoints, route, map, from, target);
 }
 
 const LandingPair* FindRouteViaLandingNearTarget(Route& route, const MapStruct& map, const GlobePoint& from,

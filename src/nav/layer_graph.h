@@ -6,7 +6,8 @@
 #include <mutex>
 #include <vector>
 
-#include "nav/segment_index.h"
+#include "core/by_player.h"
+#include "nav/segment_grid.h"
 
 struct CoastSegment;
 struct MapStruct;
@@ -44,7 +45,7 @@ struct CPTerritory {
     };
     std::vector<uint8_t> edgeUses;
     std::vector<int32_t> singleRegionNodes;
-    std::array<std::vector<int32_t>, 10> ownerNodes;
+    ByPlayer<std::vector<int32_t>> ownerNodes;
 
     static constexpr uint8_t AnyOwner = 255;
 };
@@ -54,7 +55,7 @@ struct CPTerritory {
 struct CPGraph {
     int layer = 0;
     int rasterWidth = 0;  // of the layer's raster
-    SegmentIndex coast;
+    SegmentGrid coast;
 
     std::vector<Vec3> nodes;     // the common ones, then the conditional ones
     size_t commonNodes = 0;      // usable whoever owns the land
@@ -63,7 +64,7 @@ struct CPGraph {
     std::vector<int16_t> edgeRegions;
     std::vector<CPOwnerRecord> ownerRecords;  // of the conditional nodes
 
-    SegmentIndex borderSegments;
+    SegmentGrid borderSegments;
     std::vector<RegionBorder> borders;  // by border segment
     bool hasTerritory = false;          // a conditional file was read
 
@@ -79,7 +80,7 @@ struct CPGraph {
 // From the coast of a layer, all nodes and edges; the same on every run.
 std::shared_ptr<CPGraph> GenerateLayerGraph(const std::vector<CoastSegment>& coast, int layer, int rasterWidth);
 
-// The vector map file. A damaged one is a fatal error; a missing one leaves the layer without a graph.
+// The vector map file. A damaged or missing one is a fatal error.
 std::shared_ptr<CPGraph> ReadVectorMap(const char* name, int layer);
 void WriteVectorMap(const CPGraph& graph, const char* name);
 

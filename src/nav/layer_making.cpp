@@ -8,6 +8,7 @@
 MadeLayer MakeLayer(const ConnectionGrid& grid, int layer, CoastList coast) {
     MadeLayer made;
     made.coast = std::move(coast);
+    ShowLoadingProgress("Initializing Pathfinding hash");
     made.graph = GenerateLayerGraph(made.coast, layer, grid.Columns());
     made.raster = GenerateConnectionAreas(grid, *made.graph);
     return made;

@@ -16,7 +16,9 @@ void VisitMapCopies(const MapStruct& map, float left, float right, Draw&& draw) 
     if (map.GlobeView) return draw(0.0f);
     float width = map.FlatMapWidth;
     if (!(width > 0)) return;
-    for (float copy = std::ceil(-right / width); left + copy * width < float(DisplaySize.width); copy++)
+    // The tilted view widens towards the horizon.
+    const float screen = float(DisplaySize.width), beyond = map.TerrainView ? screen / 2 : 0;
+    for (float copy = std::ceil((-beyond - right) / width); left + copy * width < screen + beyond; copy++)
         draw(copy * width);
 }
 

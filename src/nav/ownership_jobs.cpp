@@ -8,8 +8,11 @@
 #include "ai/ai_gate.h"
 #include "ai/ai_strategy.h"
 #include "core/bit_stream.h"
+#include "core/clock.h"
 #include "core/stop_hooks.h"
 #include "net/map_messages.h"
+#include "net/message_kinds.h"
+#include "net/message_queue.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
 #include "players/player.h"
@@ -20,19 +23,20 @@
 
 namespace {
 
-enum class Stage { Idle, Announced, Pending, Building, Built, Reported, Switching };
+enum class Stage { Idle, Pending, Building, Built, Reported, Switching };
 
 struct Jobs {
     std::mutex lock;
     std::condition_variable changed;
-    std::deque<OwnershipJob> waiting;  // to be announced
+    std::deque<OwnershipMapJob> waiting;  // to be announced
 
     Stage stage = Stage::Idle;
-    OwnershipJob current;
+    OwnershipMapJob current;
     int generation = 0;  // a raster that was begun for an earlier job is thrown away
     OwnerTable table{};
     std::unique_ptr<EncodedMapRaster> raster;
     std::vector<uint64_t> acks;
+    int64_t reportedAt = 0;  // in nanoseconds
 
     std::thread* worker = nullptr;
     bool stopping = false;
@@ -42,14 +46,16 @@ struct Jobs {
 // Held while the computer players' places follow the owners, and while the owners change.
 std::mutex AIMapRefreshMutex;
 
-OwnerTable ComputeTable(const OwnershipJob& job) {
+OwnerTable ComputeTable(const OwnershipMapJob& job) {
     OwnerTable table = CurrentMap->RegionOwnerTable;
     for (auto [region, owner] : job.changes)
         if (GetRegionByIndex(region)) table[region] = owner >= 0 && owner < PlayerCount ? uint8_t(owner) : NoOwner;
     return table;
 }
 
-bool ChangesNothing(const OwnershipJob& job) { return ComputeTable(job) == OwnerTable(CurrentMap->RegionOwnerTable); }
+bool ChangesNothing(const OwnershipMapJob& job) {
+    return ComputeTable(job) == OwnerTable(CurrentMap->RegionOwnerTable);
+}
 
 std::unique_ptr<EncodedMapRaster> BuildRaster(const OwnerTable& table) {
     RasterReader regions = CurrentMap->RegionRaster.Read(), shares = CurrentMap->RegionShareRaster.Read();
@@ -102,7 +108,7 @@ void RunWorker() {
     }
 }
 
-void Queue(OwnershipJob job) {
+void Queue(OwnershipMapJob job) {
     std::lock_guard lock(Ownership.lock);
     if (Ownership.waiting.empty() || Ownership.waiting.back() != job) Ownership.waiting.push_back(std::move(job));
 }
@@ -115,24 +121,28 @@ bool Advance(Stage from, Stage to) {
     return true;
 }
 
-std::optional<OwnershipJob> TakeJobToAnnounce() {
+// One at a time: an announcement that came while another is on its way would take that one's place.
+std::optional<OwnershipMapJob> TakeJobToAnnounce() {
     std::lock_guard lock(Ownership.lock);
+    if (Ownership.waiting.empty() || IsMessageWaiting(ID_MAP_REGION_UPDATE)) return std::nullopt;
     while (Ownership.stage == Stage::Idle && !Ownership.waiting.empty()) {
-        OwnershipJob job = std::move(Ownership.waiting.front());
+        OwnershipMapJob job = std::move(Ownership.waiting.front());
         Ownership.waiting.pop_front();
         if (ChangesNothing(job)) continue;
-        Ownership.stage = Stage::Announced;
         Ownership.acks.clear();
         return job;
     }
     return std::nullopt;
 }
 
+// Who isn't ready after a while builds the raster when the others switch to it.
 bool HaveAllReported() {
+    constexpr int64_t LongestWait = 30'000'000'000;
     std::lock_guard lock(Ownership.lock);
-    return !IsNetworkGame() || std::ranges::all_of(Session.connectedPeers, [](const NetPeer& peer) {
-        return peer.steamId == GetOwnSteamId() || std::ranges::count(Ownership.acks, peer.steamId);
-    });
+    return !IsNetworkGame() || SteadyClockNow() > Ownership.reportedAt + LongestWait ||
+           std::ranges::all_of(Session.connectedPeers, [](const NetPeer& peer) {
+               return peer.steamId == GetOwnSteamId() || std::ranges::count(Ownership.acks, peer.steamId);
+           });
 }
 
 }  // namespace
@@ -150,7 +160,7 @@ void QueueRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndO
     (replaceAll ? SetPendingOwnershipJob : Queue)({regionsAndOwners, true, alsoOriginal});
 }
 
-void SetPendingOwnershipJob(OwnershipJob job) {
+void SetPendingOwnershipJob(OwnershipMapJob job) {
     std::lock_guard lock(Ownership.lock);
     Ownership.table = ComputeTable(job);
     Ownership.current = std::move(job);
@@ -161,7 +171,7 @@ void SetPendingOwnershipJob(OwnershipJob job) {
 }
 
 void StepOwnershipMapJobs() {
-    if (std::optional<OwnershipJob> job = headWorld ? TakeJobToAnnounce() : std::nullopt) {
+    if (std::optional<OwnershipMapJob> job = headWorld ? TakeJobToAnnounce() : std::nullopt) {
         if (job->hasList)
             SendRegionOwnerChanges(job->changes, job->setsOriginalOwner);
         else
@@ -169,16 +179,20 @@ void StepOwnershipMapJobs() {
     }
     if (std::unique_lock lock(Ownership.lock); !Ownership.worker && Ownership.stage == Stage::Pending)
         BuildPendingJob(lock);
-    if (Advance(Stage::Built, Stage::Reported)) SendOwnershipMapReady();
+    if (Advance(Stage::Built, Stage::Reported)) {
+        SendOwnershipMapReady();
+        std::lock_guard lock(Ownership.lock);
+        Ownership.reportedAt = SteadyClockNow();
+    }
     // The switch holds the head world with the barrier, which a pause may be using.
     if (headWorld && !Session.PauseBarrierActive && HaveAllReported() && Advance(Stage::Reported, Stage::Switching))
         SendMapRebuild();
 }
 
+// A peer may be done before the announcement has reached this process's own reference world.
 void AddOwnershipAck(uint64_t steamId) {
     std::lock_guard lock(Ownership.lock);
-    if (headWorld && Ownership.stage != Stage::Idle && !std::ranges::count(Ownership.acks, steamId))
-        Ownership.acks.push_back(steamId);
+    if (headWorld && !std::ranges::count(Ownership.acks, steamId)) Ownership.acks.push_back(steamId);
 }
 
 void RemoveOwnershipAck(uint64_t steamId) {
@@ -190,10 +204,11 @@ void ReportOwnershipJobAgain() { Advance(Stage::Reported, Stage::Built); }
 
 void ApplyOwnershipJob() {
     std::unique_lock lock(Ownership.lock);
-    if (Ownership.stage < Stage::Pending) return;
+    if (Ownership.stage == Stage::Idle) return;
     Ownership.stage = Stage::Idle;
+    Ownership.acks.clear();
     Ownership.generation++;
-    const OwnershipJob job = std::move(Ownership.current);
+    const OwnershipMapJob job = std::move(Ownership.current);
     std::unique_ptr<EncodedMapRaster> raster = std::move(Ownership.raster);
     lock.unlock();
 
@@ -241,7 +256,7 @@ void ClearOwnershipJobs() {
     Ownership.stage = Stage::Idle;
 }
 
-static void Exchange(BitExchange form, OwnershipJob& job) {
+static void Exchange(BitExchange form, OwnershipMapJob& job) {
     auto change = [](BitExchange& form, std::pair<int, int>& change) {
         form(change.first);
         form(change.second);
@@ -256,14 +271,14 @@ static void Exchange(BitExchange form, OwnershipJob& job) {
 
 void WriteOwnershipJobState(BitStream& stream) {
     std::lock_guard lock(Ownership.lock);
-    const bool present = Ownership.stage >= Stage::Pending;
+    const bool present = Ownership.stage != Stage::Idle;
     stream.WriteBit(present);
     if (present) Exchange(BitExchange::Writer(stream), Ownership.current);
 }
 
-std::optional<OwnershipJob> ReadOwnershipJobState(BitStream& stream) {
+std::optional<OwnershipMapJob> ReadOwnershipJobState(BitStream& stream) {
     if (!stream.ReadBit()) return std::nullopt;
-    OwnershipJob job{{{0, 0}}, false, false};
+    OwnershipMapJob job{{{0, 0}}, false, false};
     Exchange(BitExchange::Reader(stream), job);
     return stream.Exhausted() ? std::nullopt : std::optional(job);
 }

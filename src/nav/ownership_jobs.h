@@ -10,12 +10,12 @@ class BitStream;
 // Regions that change hands: whoever decides announces one job at a time, every process builds the new map of owners in
 // the background and says so, and then all switch to it at one tick.
 
-struct OwnershipJob {
+struct OwnershipMapJob {
     std::vector<std::pair<int, int>> changes;  // regions with their new owners; never empty
     bool hasList = false;                      // by a treaty or a script, not by arms
     bool setsOriginalOwner = false;            // and isn't shown
 
-    bool operator==(const OwnershipJob&) const = default;
+    bool operator==(const OwnershipMapJob&) const = default;
 };
 
 // Where the game is decided. With replaceAll the job isn't announced, but begun at once in this process.
@@ -23,7 +23,7 @@ void QueueRegionOwnerChange(int region, int owner);
 void QueueRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndOwners, bool replaceAll,
                              bool alsoOriginal);
 // An announced job is begun, in place of any other.
-void SetPendingOwnershipJob(OwnershipJob job);
+void SetPendingOwnershipJob(OwnershipMapJob job);
 void StepOwnershipMapJobs();  // between two batches of the head world
 // Where the game is decided: which processes have built it.
 void AddOwnershipAck(uint64_t steamId);
@@ -41,4 +41,4 @@ void ClearOwnershipJobs();
 
 // The job under way, for those who join.
 void WriteOwnershipJobState(BitStream& stream);
-std::optional<OwnershipJob> ReadOwnershipJobState(BitStream& stream);
+std::optional<OwnershipMapJob> ReadOwnershipJobState(BitStream& stream);

@@ -261,8 +261,8 @@ bool SearchRestricted(Route& route, const CPGraph& graph, const EncodedMapRaster
     return SearchWay(route, rules, raster, from, to);
 }
 
-PathQuery::PathQuery(const MapStruct& map, const GlobePoint& from, const GlobePoint& to, int player,
-                     const UnitType* type, bool allowGeneral, bool includeEnemies)
+PathRequest::PathRequest(const MapStruct& map, const GlobePoint& from, const GlobePoint& to, int player,
+                         const UnitType* type, bool allowGeneral, bool includeEnemies)
     : map(map), from(from), to(to), allowGeneral(allowGeneral) {
     const PublishedRaster* raster;
     layer = map.SelectWaterRasterForUnitType(type, raster);
@@ -271,7 +271,7 @@ PathQuery::PathQuery(const MapStruct& map, const GlobePoint& from, const GlobePo
         territory = CollectOpenTerritory(map, from, to, player, includeEnemies);
 }
 
-bool PathQuery::Run(Route& route) const {
+bool PathRequest::Run(Route& route) const {
     const std::shared_ptr<CPGraph>& graph = map.CPGraphSlots[layer];
     RasterReader raster = map.GetLayerRaster(layer).Read();
     if (!graph || !raster) {
@@ -287,8 +287,8 @@ bool PathQuery::Run(Route& route) const {
 
 bool FindPath(Route& route, const MapStruct& map, const GlobePoint& from, const GlobePoint& to, int player,
               const UnitType* type, bool allowGeneral, bool includeEnemies) {
-    PathQuery query(map, from, to, player, type, allowGeneral, includeEnemies);
-    return ThreadSettings().pathSearchContext == -1 ? RunOnPathWorker(query, route) : query.Run(route);
+    PathRequest query(map, from, to, player, type, allowGeneral, includeEnemies);
+    return ThreadSettings().pathSearchContext == -1 ? FindPathOnWorker(query, route) : query.Run(route);
 }
 
 bool FindPathForUnit(Route& route, const MapStruct& map, const GlobePoint& from, const GlobePoint& to, const Unit* unit,

@@ -28,11 +28,11 @@ bool FindPathForUnit(Route& route, const MapStruct& map, const GlobePoint& from,
 bool FindPathForRecord(Route& route, const MapStruct& map, const Unit* unit);
 
 // A search with everything that it takes from the world; it can then run on any thread while the world goes on.
-struct PathQuery {
-    PathQuery(const MapStruct& map, const GlobePoint& from, const GlobePoint& to, int layer)
+struct PathRequest {
+    PathRequest(const MapStruct& map, const GlobePoint& from, const GlobePoint& to, int layer)
         : map(map), from(from), to(to), layer(layer) {}
-    PathQuery(const MapStruct& map, const GlobePoint& from, const GlobePoint& to, int player, const UnitType* type,
-              bool allowGeneral, bool includeEnemies);
+    PathRequest(const MapStruct& map, const GlobePoint& from, const GlobePoint& to, int player, const UnitType* type,
+                bool allowGeneral, bool includeEnemies);
     bool Run(Route& route) const;
 
     const MapStruct& map;
@@ -58,8 +58,8 @@ const LandingPair* FindRouteViaLanding(Route& route, const MapStruct& map, const
 // way, boarding, unit's way, so they don't all follow one another.
 const LandingPair* FindRouteViaLandingNearTarget(Route& route, const MapStruct& map, const GlobePoint& from,
                                                  const GlobePoint& target, const Unit& unit);
-bool BuildLandingRoute(Route& route, const MapStruct& map, const GlobePoint& from, const GlobePoint& waterPoint,
-                       const GlobePoint& landPoint, const GlobePoint& target);
+bool BuildLandingRouteWithPoints(Route& route, const MapStruct& map, const GlobePoint& from,
+                                 const GlobePoint& waterPoint, const GlobePoint& landPoint, const GlobePoint& target);
 bool BuildReverseLandingRoute(Route& route, const MapStruct& map, const GlobePoint& from, const GlobePoint& waterPoint,
                               const GlobePoint& landPoint, const GlobePoint& target);
 // Anew from the route's own start to its end.

@@ -23,7 +23,7 @@ constexpr int64_t KeptTicks = 100;
 constexpr int TransportSearchContext = 1, PathWorkerSearchContext = 2;
 
 struct PathJob {
-    PathQuery query;
+    PathRequest query;
     bool headWorld = false;  // of the thread that asked
     Route route;
     bool found = false;
@@ -168,7 +168,7 @@ void StopPathWorkers() {
     workers.transportQueue.clear();
 }
 
-int SubmitPathQuery(const PathQuery& query) {
+int SubmitFindPathRequest(const PathRequest& query) {
     const WorldState* world = GetCurrentWorld();
     auto job = std::make_shared<PathJob>(PathJob{query, world && world->isHead, {}});
     PathWorkers& workers = Workers();
@@ -180,7 +180,7 @@ int SubmitPathQuery(const PathQuery& query) {
     return id;
 }
 
-bool CollectPath(int id, Route& route, bool& found) {
+bool WaitForPathJob(int id, Route& route, bool& found) {
     PathWorkers& workers = Workers();
     AITurn turn;
     std::unique_lock hold(workers.lock);
@@ -202,9 +202,13 @@ bool CollectPath(int id, Route& route, bool& found) {
     return true;
 }
 
-bool RunOnPathWorker(const PathQuery& query, Route& route) {
+bool FindPathOnWorker(const PathRequest& query, Route& route) {
     bool found = false;
-    return CollectPath(SubmitPathQuery(query), route, found) && found;
+    return WaitForPathJob(SubmitFindPathRequest(query), route, found) && found;
+}
+
+bool SearchGraphOnWorker(Route& route, const MapStruct& map, int layer, const GlobePoint& from, const GlobePoint& to) {
+    return FindPathOnWorker({map, from, to, layer}, route);
 }
 
 void PurgePathJobs(bool headWorld, int64_t tick) {

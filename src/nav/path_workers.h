@@ -2,7 +2,9 @@
 
 #include <cstdint>
 
-struct PathQuery;
+struct GlobePoint;
+struct MapStruct;
+struct PathRequest;
 struct Route;
 struct TransportJob;
 
@@ -15,13 +17,15 @@ void StopPathWorkerThreads();
 void StopPathWorkers();
 
 // False, with the route as it was, when the work was ended meanwhile. Without a worker the caller searches itself.
-bool RunOnPathWorker(const PathQuery& query, Route& route);
+bool FindPathOnWorker(const PathRequest& query, Route& route);
+// The same for a way over a layer that minds nobody's territory.
+bool SearchGraphOnWorker(Route& route, const MapStruct& map, int layer, const GlobePoint& from, const GlobePoint& to);
 
 // A way can also be fetched later. After each tick of a world, PurgePathJobs drops what its threads have left lying for
 // more than 100 ticks.
-int SubmitPathQuery(const PathQuery& query);
+int SubmitFindPathRequest(const PathRequest& query);
 // Waits. False when there is no such job any more; the route is then as it was.
-bool CollectPath(int job, Route& route, bool& found);
+bool WaitForPathJob(int job, Route& route, bool& found);
 void PurgePathJobs(bool headWorld, int64_t tick);
 
 // Jobs are run in order; they belong to their player.

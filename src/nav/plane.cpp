@@ -8,6 +8,7 @@ PlaneRing MakeFillPoints(const PlaneArea& area) {
     int32_t minX = INT32_MAX;
     for (const PlaneRing& ring : area)
         for (PlanePoint point : ring) minX = std::min(minX, point.x);
+    if (minX == INT32_MAX) return {};  // an area without corners
     int32_t firstX = minX + Step / 2;
 
     // Places of the grid that lie too near to a corner of the outline.

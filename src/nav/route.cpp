@@ -52,7 +52,7 @@ void Route::Copy(const Route& source, bool deep) {
     processed = source.processed;
     stale = false;
     drawMatch = nullptr;
-    std::list<RouteStep> copied;
+    PooledList<RouteStep> copied;
     if (deep)
         for (const RouteStep& step : source.steps) copied.push_back({0, false, step.arc});
     steps = std::move(copied);
@@ -87,7 +87,6 @@ void Route::TruncateToLength(float length) {
 void Route::Advance(float distance) {
     if (distance <= 0) return;
     if (distance >= total) return Clear();
-    total -= distance;
     for (auto step = steps.begin(); step != steps.end(); ++step) {
         float angle = step->arc.angle;
         if (angle <= 0) continue;
@@ -97,8 +96,12 @@ void Route::Advance(float distance) {
         step->arc.Set(point, step->arc.end);
         start.SetFromVector(point);
         steps.erase(steps.begin(), step);
+        // Kept up by differences, the total would come to depend on how often the route was sent.
+        total = 0;
+        for (const RouteStep& left : steps) total += left.arc.angle;
         return;
     }
+    Clear();
 }
 
 // ---- Text ----

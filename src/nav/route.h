@@ -5,6 +5,7 @@
 
 #include "core/color.h"
 #include "core/great_circle.h"
+#include "core/pool_allocator.h"
 
 class BitStream;
 class FileStruct;
@@ -34,7 +35,7 @@ struct Route {
     float processed = 0;              // already travelled
     bool stale = false;               // the unit has come into another connection area since the steps were made
     const void* drawMatch = nullptr;  // the polyline that onDrawMatch speaks of
-    std::list<RouteStep> steps;
+    PooledList<RouteStep> steps;
 
     void Clear();  // start and end stay
     void ResetToPoint(const GlobePoint& point);

@@ -110,7 +110,7 @@ class TerritoryGraphMaker {
             if (length >= least) made.adjacency[pair.first][pair.second] = made.adjacency[pair.second][pair.first] = 1;
         std::vector<GridSegment> segments(made.borders.size());
         for (size_t i = 0; i < segments.size(); i++) segments[i].arc.Set(made.borders[i].start, made.borders[i].end);
-        borderIndex = SegmentIndex(std::move(segments));
+        borderIndex = SegmentGrid(std::move(segments));
     }
 
     float LengthOnLand(const Vec3& from, const Vec3& to) const {
@@ -261,7 +261,7 @@ class TerritoryGraphMaker {
     std::map<std::pair<int32_t, int32_t>, int> numbers;
     std::vector<Vec3> points;
     std::vector<BorderPiece> pieces;
-    SegmentIndex borderIndex;
+    SegmentGrid borderIndex;
     std::vector<Corner> corners;
     ConditionalGraph made;
 };

@@ -6,10 +6,10 @@
 #include <unordered_map>
 
 #include "core/parallel.h"
+#include "nav/border_edges.h"
 #include "nav/border_set.h"
 #include "nav/plane.h"
 #include "nav/triangulation.h"
-#include "render/border_edges.h"
 
 namespace {
 

@@ -68,7 +68,7 @@ void ApplyBlocked(GameMessage& message) {
     });
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind AiSettingKinds[] = {
     {.id = ID_AI_SET_DISABLED_WEAPONS,
      .name = "ID_AI_SET_DISABLED_WEAPONS",
      .flags = AuthorityMessage,
@@ -115,7 +115,7 @@ void SendPair(GameMessageId id, int player, int32_t first, int32_t second) {
 
 }  // namespace
 
-constexpr MessageFamily AISettingMessages = Kinds;
+constexpr MessageFamily AISettingMessages = AiSettingKinds;
 
 void SendAIDisabledWeapons(int player, int index, int32_t categories) {
     SendPair(ID_AI_SET_DISABLED_WEAPONS, player, categories, index);

@@ -3,16 +3,19 @@
 #include <algorithm>
 
 #include "core/language.h"
+#include "core/ui_clock.h"
 #include "net/network_session.h"
 #include "players/player.h"
-#include "ui/ui_clock.h"
+#include "rules/count_limits.h"
 
 uint32_t ChatChannelMask = AllChatChannels;
 
 ChatLogEntry& AddChatLogEntry(int channel, int sender, std::string_view name, std::string_view text) {
     constexpr int GameSpeaksText = 2300;
+    if (Session.chatLog.size() >= MostChatLines) Session.chatLog.pop_back();
     ChatLogEntry& entry = Session.chatLog.emplace_front();
     entry.sender = sender;
+    entry.speaker = name;
     entry.prefix = name.empty() ? std::string(GetUIString(GameSpeaksText)) + " " : "[" + std::string(name) + "] ";
     entry.channel = channel;
     entry.text = text;

@@ -12,7 +12,8 @@ constexpr uint32_t AllChatChannels = 0xFFFF;
 extern uint32_t ChatChannelMask;  // a bit for each channel that is offered and counted
 
 struct ChatLogEntry {
-    int sender = -1;  // the side; -1 for a spectator and for the game itself
+    int sender = -1;      // the side; -1 for a spectator and for the game itself
+    std::string speaker;  // the peer's name; empty for the game itself
     std::string prefix;
     int channel = ChatToAll;
     int recipient = -1;  // of a private entry

@@ -7,19 +7,19 @@
 #include "core/clock.h"
 #include "core/settings.h"
 #include "core/text.h"
-#include "hud/game_speed.h"
+#include "core/ui_clock.h"
 #include "net/game_message.h"
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/peer_forms.h"
 #include "net/rating_messages.h"
 #include "players/relations.h"
+#include "script/script_steps.h"
 #include "session/game_end.h"
-#include "session/game_loop.h"
+#include "session/game_speed.h"
 #include "session/head_world.h"
 #include "session/loading.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -126,16 +126,12 @@ void RelayChatLine(ChatLine line) {
     }
 }
 
-void HandleChatOnHost(BitStream& stream, const MessageSender& sender) {
+void HandleChat(BitStream& stream, const MessageSender& sender) {
     ChatLine line;
     if (!line.Decode(stream)) return;
+    if (!Session.isHost) return LogChatLine(line);
     line.senderId = sender.steamId;
     RelayChatLine(std::move(line));
-}
-
-void HandleChatOnClient(BitStream& stream, const MessageSender&) {
-    ChatLine line;
-    if (line.Decode(stream)) LogChatLine(line);
 }
 
 // ---- The end of the game ----
@@ -146,7 +142,7 @@ void DecodeGameOver(GameMessage& message, BitStream& stream) {
 }
 
 void ApplyGameOver(GameMessage&) {
-    GameLoop.networkGameUnfinished = false;
+    NetworkGameUnfinished = false;
     EndGameAndSaveReplay();
 }
 
@@ -168,10 +164,10 @@ void ReceiveMapCellArea(BitStream& stream, const MessageSender&) {
         CurrentMap->AddModification(sourceX, sourceY, targetX, targetY, layer);
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind ChatKinds[] = {
     {.id = ID_PING, .name = "ID_PING", .onHost = IgnoreMessage, .onClient = AnswerPing},
     {.id = ID_PONG, .name = "ID_PONG", .onHost = IgnoreMessage},  // having come is all that it says
-    {.id = ID_CHAT, .name = "ID_CHAT", .onHost = HandleChatOnHost, .onClient = HandleChatOnClient},
+    {.id = ID_CHAT, .name = "ID_CHAT", .onHost = HandleChat, .onClient = HandleChat},
     {.id = ID_SAVE_REPLAY,
      .name = "ID_SAVE_REPLAY",
      .flags = BlockingMessage,
@@ -183,7 +179,7 @@ constexpr MessageKind Kinds[] = {
 
 }  // namespace
 
-constexpr MessageFamily ChatMessages = Kinds;
+constexpr MessageFamily ChatMessages = ChatKinds;
 
 void SendKeepAlive() {
     int64_t nowMs = SteadyClockNow() / 1'000'000;
@@ -226,6 +222,7 @@ void RequestGameEnd() { SendToHost(EncodeGameOver(0)); }
 
 void EndNetworkGame() {
     if (!headWorld) return;
+    RunFinalScripts();
     SendLastPlayersRating();
     HeadWorldScope scope;
     SendGameOver(0);

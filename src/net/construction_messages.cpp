@@ -1,15 +1,19 @@
 #include "net/construction_messages.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
+#include <utility>
 
 #include "core/bit_stream.h"
 #include "core/world_slot.h"
 #include "net/game_message.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
+#include "players/awaited_answers.h"
 #include "players/economy.h"
 #include "players/player.h"
+#include "rules/count_limits.h"
 #include "rules/missile_type.h"
 #include "rules/production.h"
 #include "rules/unit_availability.h"
@@ -24,9 +28,28 @@ ConstructionQueue& QueueOf(int player) { return GetCurrentWorld()->players[playe
 
 int32_t TypeIdOf(const ConstructionItem& item) { return item.unitType ? item.unitType->Id : item.missileType->Id; }
 
+bool IsOfSameType(const ConstructionItem& a, const ConstructionItem& b) {
+    return a.unitType == b.unitType && a.missileType == b.missileType;
+}
+
+// What another player's program says of costs doesn't count: the items that stand in the queue keep what is paid of
+// them, the others are new.
+void TakeCostsFromRules(ConstructionQueue& items, int player, ConstructionQueue known) {
+    for (ConstructionItem& item : items) {
+        auto same =
+            std::ranges::find_if(known, [&](const ConstructionItem& other) { return IsOfSameType(item, other); });
+        const ConstructionItem right = same != known.end() ? *same
+                                       : item.unitType     ? InitUnitConstructionItem(item.unitType, player, false)
+                                                       : InitMissileConstructionItem(item.missileType, player, false);
+        if (same != known.end()) known.erase(same);
+        item.totalCost = right.totalCost;
+        item.remainingCost = right.remainingCost;
+    }
+}
+
 // A whole queue and what is added to one look alike.
 void SendItems(GameMessageId id, int player, const ConstructionQueue& items, bool answer, bool request) {
-    size_t count = std::min<size_t>(items.size(), UINT16_MAX);
+    size_t count = std::min(items.size(), MostConstructionItems);
     BitStream stream;
     StartMessage(stream, id);
     stream.WriteBit(answer);
@@ -41,7 +64,8 @@ void DecodeItems(GameMessage& message, BitStream& stream) {
     uint16_t count = 0;
     stream.ReadUInt16(count);
     message.int1 = ReadMessagePlayer(message, stream);
-    for (int i = 0; i < count && !stream.Exhausted(); i++) {
+    if (count > MostConstructionItems) message.valid = false;
+    for (int i = 0; i < count && message.valid && !stream.Exhausted(); i++) {
         ConstructionItem item;
         if (ReadConstructionItemStream(item, stream)) message.constructionItems.push_back(item);
     }
@@ -56,6 +80,7 @@ void CountAnswer(const GameMessage& message) {
 }
 
 void ApplyQueue(GameMessage& message) {
+    NoteAnswer(message.int1, EconomyChoice::Construction);
     QueueOf(message.int1) = std::move(message.constructionItems);
     CountAnswer(message);
 }
@@ -66,19 +91,35 @@ void ApplyAppend(GameMessage& message) {
     CountAnswer(message);
 }
 
-void HandleConstructionQueueRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
-    if (!message) return;
-    QueueOf(message->int1) = std::move(message->constructionItems);
-    SendConstructionQueue(message->int1, QueueOf(message->int1), message->flag, false);
+// Other players' programs get one queue for all that they asked in a frame.
+struct QueueAnswers {
+    bool queue = false;
+    int counted = 0;  // those that wait for an answer to each request
+};
+std::array<QueueAnswers, MaxPlayers> AnswersDue;
+
+void AnswerWithQueue(int player, bool counted, const MessageSender& sender) {
+    if (!sender.remote) return SendConstructionQueue(player, QueueOf(player), counted, false);
+    AnswersDue[player].queue = true;
+    AnswersDue[player].counted += counted;
 }
 
-void HandleConstructionAppendRequest(BitStream& stream, const MessageSender&) {
+void HandleConstructionQueueRequest(BitStream& stream, const MessageSender& sender) {
     auto message = TakeRequest(stream);
     if (!message) return;
     ConstructionQueue& queue = QueueOf(message->int1);
-    if (message->flag) queue.splice(queue.end(), message->constructionItems);
-    SendConstructionQueue(message->int1, queue, message->flag, false);
+    if (sender.remote) TakeCostsFromRules(message->constructionItems, message->int1, queue);
+    queue = std::move(message->constructionItems);
+    AnswerWithQueue(message->int1, message->flag, sender);
+}
+
+void HandleConstructionAppendRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream);
+    if (!message) return;
+    if (sender.remote) TakeCostsFromRules(message->constructionItems, message->int1, {});
+    if (message->flag)
+        for (const ConstructionItem& item : message->constructionItems) AppendConstructionItem(message->int1, item);
+    AnswerWithQueue(message->int1, message->flag, sender);
 }
 
 // ---- Edits by the panel: only asked for, the answer is the whole queue ----
@@ -89,14 +130,13 @@ struct ItemEdit {
     int32_t typeId = 0;
 
     bool Read(BitStream& stream) {
-        RewindHeadWorldIfPaused();
         stream.SetReadPosition(8);
         return stream.ReadByte(player) && stream.ReadInt32(typeId) && player < PlayerCount;
     }
 };
 
 template <class Change>
-void EditItem(BitStream& stream, Change&& change) {
+void EditItem(BitStream& stream, const MessageSender& sender, Change&& change) {
     ItemEdit edit;
     uint16_t ordinal = 0;
     if (!edit.Read(stream) || !stream.ReadUInt16(ordinal)) return;
@@ -105,17 +145,17 @@ void EditItem(BitStream& stream, Change&& change) {
             change(edit.player, item.id);
             break;
         }
-    SendConstructionQueue(edit.player, QueueOf(edit.player), false, false);
+    AnswerWithQueue(edit.player, false, sender);
 }
 
-void HandleConstructionRemoveRequest(BitStream& stream, const MessageSender&) {
-    EditItem(stream, RemoveConstructionItem);
+void HandleConstructionRemoveRequest(BitStream& stream, const MessageSender& sender) {
+    EditItem(stream, sender, RemoveConstructionItem);
 }
-void HandleConstructionMoveRequest(BitStream& stream, const MessageSender&) {
-    EditItem(stream, MoveConstructionItemToFront);
+void HandleConstructionMoveRequest(BitStream& stream, const MessageSender& sender) {
+    EditItem(stream, sender, MoveConstructionItemToFront);
 }
 
-void HandleConstructionRequest(BitStream& stream, const MessageSender&) {
+void HandleConstructionRequest(BitStream& stream, const MessageSender& sender) {
     ItemEdit edit;
     bool front = false;
     uint8_t wanted = 0;
@@ -131,13 +171,13 @@ void HandleConstructionRequest(BitStream& stream, const MessageSender&) {
     int count = std::min<int>(wanted, GetRemainingBuildCount(*type, edit.player));
     if (count <= 0) return;
     for (int i = 0; i < count; i++) {
-        AppendConstructionItem(edit.player,
-                               type->CompanionMissile
-                                   ? InitMissileConstructionItem(type->CompanionMissile, edit.player, false)
-                                   : InitUnitConstructionItem(type, edit.player, false));
-        if (front) MoveConstructionItemToFront(edit.player, QueueOf(edit.player).back().id);
+        const ConstructionItem item = type->CompanionMissile
+                                          ? InitMissileConstructionItem(type->CompanionMissile, edit.player, false)
+                                          : InitUnitConstructionItem(type, edit.player, false);
+        if (!AppendConstructionItem(edit.player, item)) break;
+        if (front) MoveConstructionItemToFront(edit.player, item.id);
     }
-    SendConstructionQueue(edit.player, QueueOf(edit.player), false, false);
+    AnswerWithQueue(edit.player, false, sender);
 }
 
 void Ignore(BitStream&, const MessageSender&) {}
@@ -154,7 +194,7 @@ int PlayerBehindCount(BitStream& stream) {
     return stream.ReadByte(player) ? player : -1;
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind ConstructionKinds[] = {
     {.id = ID_CONSTRUCTION_QUEUE,
      .name = "ID_CONSTRUCTION_QUEUE",
      .decode = DecodeItems,
@@ -203,10 +243,20 @@ void RequestEdit(GameMessageId id, int player, const ConstructionItem& item) {
 
 }  // namespace
 
-constexpr MessageFamily ConstructionMessages = Kinds;
+constexpr MessageFamily ConstructionMessages = ConstructionKinds;
 
 void SendConstructionQueue(int player, const ConstructionQueue& items, bool answer, bool request) {
     SendItems(ID_CONSTRUCTION_QUEUE, player, items, answer, request);
+}
+
+void AnswerConstructionRequests() {
+    for (int player = 0; player < PlayerCount; player++) {
+        const QueueAnswers due = std::exchange(AnswersDue[player], {});
+        if (!due.queue || !headWorld) continue;
+        HeadWorldScope scope;
+        SendConstructionQueue(player, QueueOf(player), due.counted > 0, false);
+        for (int i = 1; i < due.counted; i++) SendItems(ID_CONSTRUCTION_APPEND, player, {}, true, false);
+    }
 }
 
 void RequestConstruction(int player, const ConstructionItem& item, bool front, int count) {

@@ -9,3 +9,4 @@ void RequestConstructionRemove(int player, const ConstructionItem& item);  // on
 void RequestConstructionMove(int player, const ConstructionItem& item);    // to the front
 // Items that the local player's queue has got already.
 void AppendConstructionItems(const ConstructionQueue& items);
+void AnswerConstructionRequests();  // of other players' programs, after all that they sent

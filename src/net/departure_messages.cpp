@@ -3,16 +3,19 @@
 #include <algorithm>
 
 #include "core/bit_stream.h"
-#include "core/thread_settings.h"
 #include "core/world_slot.h"
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/peer_forms.h"
-#include "online/achievements.h"
+#include "net/queued_units.h"
 #include "players/player.h"
 #include "players/relations.h"
 #include "script/script_events.h"
+#include "session/head_world.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
+#include "units/contact_schedule.h"
+#include "units/orders.h"
 #include "units/selection_group.h"
 
 namespace {
@@ -44,23 +47,36 @@ void ReceiveLagging(BitStream& stream, const MessageSender& sender) {
 
 // ---- Giving up ----
 
-// The message has no tick, so every world within reach hears of it at once.
 void SurrenderSide(int slot) {
-    for (WorldState* world : {referenceWorld, headWorld}) {
-        if (!world || (world != GetCurrentWorld() && !IsMainThread())) continue;
-        WorldScope scope(world);
-        Surrender(slot);
-    }
-    if (slot == LocalPlayer) LocalPlayer = -1;
+    if (!PlayerTable[slot].Active && PlayerTable[slot].SurrenderTick != -1) return;
+    Surrender(slot);
+    ClearDeferredCommands(slot);
+    if (slot == LocalPlayer && IsNetworkGame()) LocalPlayer = -1;
+    if (!headWorld) return;
+    HeadWorldScope scope;
+    Surrender(slot);
+    ResetOccupationContacts();  // anybody may take what is left
+    PostSurrenderEvent(slot);
+}
+
+void ChangeSide(int slot, SideChange change) {
+    if (change == SideChange::Surrenders) return SurrenderSide(slot);
+    PlayerTable[slot].Active = change == SideChange::Returns;
+}
+
+void DecodeSideChange(GameMessage& message, BitStream& stream) {
+    message.int1 = ReadMessagePlayer(message, stream);
+    uint8_t change = 0;
+    stream.ReadByte(change);
+    message.int0 = change;
 }
 
 void RemovePlayerFromSlot(uint64_t steamId) {
-    constexpr int StrikeAfterSurrender = 17, Casualties = 1000000;
     NetPeer* peer = FindConnectedPeer(steamId);
     if (!peer || peer->slot == -1 || !referenceWorld) return;
     int slot = std::exchange(peer->slot, -1);
-    if (slot == LocalPlayer) AddAchievementTrigger(StrikeAfterSurrender, slot, Casualties, -1);
-    SurrenderSide(slot);
+    Happened.sideGivenUp(slot);
+    QueueSideChange(slot, SideChange::Surrenders);
     BitStream stream = AboutPeer(ID_LEAVE_SLOT, steamId);
     if (Session.isHost) BroadcastMessage(stream);
 }
@@ -72,8 +88,7 @@ void ReceiveLeaveSlot(BitStream& stream, const MessageSender& sender) {
 void ReceiveSurrender(BitStream& stream, const MessageSender&) {
     int slot = LeadingSlot(stream);
     if (slot >= PlayerCount || !referenceWorld) return;
-    SurrenderSide(slot);
-    if (Session.isHost) BroadcastPlayerSurrender(slot);
+    Session.isHost ? BroadcastPlayerSurrender(slot) : QueueSideChange(slot, SideChange::Surrenders);
 }
 
 // ---- Small ones ----
@@ -103,7 +118,7 @@ void ReceiveDestroyRetired(BitStream&, const MessageSender&) {
     if (referenceWorld) DestroyRetiredUnits(*referenceWorld, false);
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind DepartureKinds[] = {
     {.id = ID_CLIENT_DISCONNECTED,
      .name = "ID_CLIENT_DISCONNECTED",
      .onHost = ReceiveDeparture,
@@ -115,6 +130,12 @@ constexpr MessageKind Kinds[] = {
      .onHost = ReceiveSurrender,
      .onClient = ReceiveSurrender,
      .speaker = LeadingSlot},
+    {.id = ID_SIDE_CHANGE,
+     .name = "ID_SIDE_CHANGE",
+     .flags = AuthorityMessage,
+     .decode = DecodeSideChange,
+     .apply = [](GameMessage& message) { ChangeSide(message.int1, SideChange(message.int0)); },
+     .onClient = IgnoreMessage},
     {.id = ID_SELECTION_GROUP,
      .name = "ID_SELECTION_GROUP",
      .onHost = ReceiveSelectionGroup,
@@ -133,7 +154,7 @@ constexpr MessageKind Kinds[] = {
 
 }  // namespace
 
-constexpr MessageFamily DepartureMessages = Kinds;
+constexpr MessageFamily DepartureMessages = DepartureKinds;
 
 void NotifyDeparture(uint64_t steamId, bool hostLeft, bool local) {
     BitStream stream = AboutPeer(ID_CLIENT_DISCONNECTED, steamId);
@@ -156,9 +177,24 @@ void RequestLeaveSlot(uint64_t steamId) {
 }
 
 void BroadcastPlayerSurrender(int player) {
-    PostSurrenderEvent(player);
+    QueueSideChange(player, SideChange::Surrenders);
     BitStream stream;
     stream.WriteByte(ID_PLAYER_SURRENDER);
     stream.WriteUInt32(static_cast<uint32_t>(player));
     BroadcastMessage(stream);
+}
+
+void QueueSideChange(int player, SideChange change) {
+    if (!referenceWorld) return ChangeSide(player, change);
+    WorldScope scope(referenceWorld);
+    // Whoever leaves after the end has still played.
+    if (referenceWorld->gameOver && change == SideChange::Leaves) return;
+    if (referenceWorld->gameOver || IsWorldBeingReceived()) return ChangeSide(player, change);
+    if (headWorld) HoldHeadWorld();
+    BitStream record;
+    record.WriteByte(ID_SIDE_CHANGE);
+    record.WriteInt64(MakeTickKey(Session.AllowedTick, false));
+    record.WriteByte(static_cast<uint8_t>(player));
+    record.WriteByte(static_cast<uint8_t>(change));
+    QueueGameMessage(record);
 }

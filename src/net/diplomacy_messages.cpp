@@ -5,10 +5,10 @@
 #include "net/game_message.h"
 #include "net/message_kinds.h"
 #include "players/alliances.h"
-#include "players/diplomacy_notices.h"
 #include "players/offers.h"
 #include "players/relations.h"
 #include "session/player_world_state.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/contact_schedule.h"
 
@@ -16,23 +16,21 @@ namespace {
 
 constexpr int CeaseFireLevel = 4;  // in place of a relation
 
-bool InHeadWorld() { return GetCurrentWorld()->isHead; }
-PlayerWorldState& StateOf(int player) { return GetCurrentWorld()->players[player]; }
-
 // ---- Relations ----
 
 void ApplyRelation(int player, int other, int level, int parameter) {
     if (level == CeaseFireLevel) return ExtendCeaseFire(player, other, parameter);
     bool sharesContacts = true;
     if (other == -1) {
-        RelationChangeNotice(LeavingAllianceNotice, player, level == RelationPeace ? player : -1);
+        Happened.relationChanges(AllianceIsLeft, player, level == RelationPeace ? player : -1);
         LeaveAlliance(player);
     } else {
         sharesContacts = IsAlliedWith(player, other) != (level >= RelationPartnership);
-        RelationChangeNotice(level, player, other);
+        Happened.relationChanges(level, player, other);
         SetRelation(player, other, level, parameter, false);
     }
-    if (sharesContacts && InHeadWorld()) ResetContactSchedules();
+    if (sharesContacts) ResetContactSchedules();
+    ResetOccupationContacts();  // pairs at peace aren't kept
 }
 
 void DecodeRelationChange(GameMessage& message, BitStream& stream) {
@@ -56,7 +54,7 @@ bool MayChangeRelation(const GameMessage& message, const MessageSender& sender) 
     return message.int0 == -1 || message.int2 < StateOf(message.int1).Relations[message.int0];
 }
 
-void AnswerRelationChange(BitStream& stream, const MessageSender& sender) {
+void HandleRelationChangeRequest(BitStream& stream, const MessageSender& sender) {
     auto message = TakeRequest(stream);
     if (!message || !MayChangeRelation(*message, sender)) return;
     ApplyRelationChange(*message);
@@ -83,7 +81,7 @@ void ApplyAllianceUpdate(GameMessage& message) {
         SetAlliancePolicies(message.int1, static_cast<uint16_t>(message.int0));
 }
 
-void AnswerAllianceUpdate(BitStream& stream, const MessageSender&) {
+void HandleAllianceUpdateRequest(BitStream& stream, const MessageSender&) {
     auto message = TakeRequest(stream);
     if (!message) return;
     ApplyAllianceUpdate(*message);
@@ -101,13 +99,13 @@ void DecodePayment(GameMessage& message, BitStream& stream) {
 
 void ApplyPayment(GameMessage& message) {
     if (message.real0 > 0)
-        ContributionNotice(message.int1, message.int0, message.real0);
+        Happened.contributionChanges(message.int1, message.int0, message.real0);
     else
-        ContributionEndedNotice(message.int1, message.int0);
+        Happened.contributionEnds(message.int1, message.int0);
     SetReparation(StateOf(message.int1), message.int0, message.real0);
 }
 
-void AnswerPayment(BitStream& stream, const MessageSender& sender) {
+void HandlePaymentRequest(BitStream& stream, const MessageSender& sender) {
     auto message = TakeRequest(stream);
     if (!message) return;
     // Who receives payments may end them too.
@@ -128,12 +126,12 @@ void DecodeAgreement(GameMessage& message, BitStream& stream) {
 }
 
 void ApplyAgreement(GameMessage& message) {
-    (message.flag ? AgreementMadeNotice : AgreementEndedNotice)(message.int2, message.int1, message.int0);
+    (message.flag ? Happened.agreementMade : Happened.agreementEnds)(message.int2, message.int1, message.int0);
     SetAgreement(StateOf(message.int1), message.int0, message.int2, message.flag);
     SetAgreement(StateOf(message.int0), message.int1, message.int2, message.flag);
 }
 
-void AnswerAgreement(BitStream& stream, const MessageSender& sender) {
+void HandleAgreementRequest(BitStream& stream, const MessageSender& sender) {
     auto message = TakeRequest(stream);
     if (!message) return;
     bool takesPart = message->int1 == sender.slot || message->int0 == sender.slot;
@@ -154,36 +152,36 @@ void FollowOffer(BitStream& stream, const MessageSender&) {
     HandleOfferMessage(stream, -1);
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind DiplomacyKinds[] = {
     {.id = ID_RELATION_CHANGE,
      .name = "ID_RELATION_CHANGE",
      .flags = BlockingMessage,
      .decode = DecodeRelationChange,
      .apply = ApplyRelationChange,
-     .onHost = AnswerRelationChange},
+     .onHost = HandleRelationChangeRequest},
     {.id = ID_ALLIANCE_UPDATE,
      .name = "ID_ALLIANCE_UPDATE",
      .flags = AuthorityMessage,
      .decode = DecodeAllianceUpdate,
      .apply = ApplyAllianceUpdate,
-     .onHost = AnswerAllianceUpdate},
+     .onHost = HandleAllianceUpdateRequest},
     {.id = ID_PAYMENT,
      .name = "ID_PAYMENT",
      .flags = BlockingMessage,
      .decode = DecodePayment,
      .apply = ApplyPayment,
-     .onHost = AnswerPayment},
+     .onHost = HandlePaymentRequest},
     {.id = ID_OFFER, .name = "ID_OFFER", .onHost = AnswerOffer, .onClient = FollowOffer},
     {.id = ID_SET_AGREEMENT,
      .name = "ID_SET_AGREEMENT",
      .decode = DecodeAgreement,
      .apply = ApplyAgreement,
-     .onHost = AnswerAgreement},
+     .onHost = HandleAgreementRequest},
 };
 
 }  // namespace
 
-constexpr MessageFamily DiplomacyMessages = Kinds;
+constexpr MessageFamily DiplomacyMessages = DiplomacyKinds;
 
 void ChangeRelation(int player, int other, int level, int parameter) {
     if (player < 0 || player >= PlayerCount || other < -1 || other >= PlayerCount) return;

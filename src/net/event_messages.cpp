@@ -1,17 +1,17 @@
 #include "net/event_messages.h"
 
 #include "core/bit_stream.h"
-#include "hud/game_speed.h"
-#include "menus/tutorial.h"
 #include "net/game_message.h"
-#include "net/heartbeat_messages.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
-#include "net/network_session.h"
+#include "players/player.h"
 #include "rules/missile_type.h"
 #include "rules/technology.h"
 #include "rules/unit_type.h"
 #include "session/event_monitor.h"
+#include "session/game_speed.h"
+#include "session/head_world.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
@@ -28,10 +28,7 @@ bool StartEvent(BitStream& stream, GameMessageId id, int player, int number, boo
     const WorldState& world = *GetCurrentWorld();
     const bool pauses =
         mayPause && world.isHead && !PlayerTable[player].AI && code->pause[player] && !AutoPauseOff[player];
-    if (pauses) {
-        SendTickHeartbeat(world.tick + world.tickInProgress, Session.SpeedMultiplier, -1);
-        Session.PauseBarrierActive = true;
-    }
+    if (pauses) HoldHeadWorld();
     StartMessage(stream, id);
     stream.WriteByte(static_cast<uint8_t>(player | (pauses ? PauseMark : 0)));
     stream.WriteUInt32(static_cast<uint32_t>(number));
@@ -111,12 +108,11 @@ bool PostToMonitor(const GameMessage& message) {
                              .city = static_cast<City*>(message.target),
                              .technology = message.technologies.empty() ? nullptr : message.technologies[0].technology,
                              .value = message.int2};
-    if (params.technology) RaiseTutorialEventText("TECH AVAILABLE", params.technology->name, params.technology->uid);
+    if (params.technology) Happened.technologyBecameAvailable(*params.technology);
     return PostEvent(message.int0, message.point2, params);
 }
 
 void ApplyEvent(GameMessage& message) {
-    if (headWorld && message.flag) Session.PauseBarrierActive = false;
     const bool paused = message.int1 == LocalPlayer && PostToMonitor(message);
     if (message.flag && !paused) SetPlayerPause(true, message.int1, true);
 }
@@ -151,7 +147,7 @@ constexpr MessageKind Notification(GameMessageId id, const char* name, void (*de
     return {.id = id, .name = name, .flags = AuthorityMessage, .decode = decode, .apply = ApplyEvent};
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind EventKinds[] = {
     Notification(ID_EVENT_NOTIFY, "ID_EVENT_NOTIFY", DecodeOfUnits),
     Notification(ID_EVENT_NOTIFY_TYPE, "ID_EVENT_NOTIFY_TYPE", DecodeOfType),
     Notification(ID_EVENT_NOTIFY_CITY, "ID_EVENT_NOTIFY_CITY", DecodeOfCity),
@@ -162,7 +158,7 @@ constexpr MessageKind Kinds[] = {
 
 }  // namespace
 
-constexpr MessageFamily EventMessages = Kinds;
+constexpr MessageFamily EventMessages = EventKinds;
 
 void SendEventNotify(int player, int code, float x, float y, Unit* unit, Unit* unit2, int value) {
     BitStream stream;

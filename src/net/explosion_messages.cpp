@@ -5,28 +5,27 @@
 
 #include "ai/attack_reports.h"
 #include "core/bit_stream.h"
+#include "core/ui_clock.h"
 #include "core/world_slot.h"
 #include "effects/explosion.h"
 #include "effects/explosion_type.h"
 #include "effects/live_explosions.h"
 #include "graph/sound.h"
-#include "menus/tutorial.h"
 #include "net/game_message.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "net/strike_reactions.h"
-#include "online/achievement_feeds.h"
-#include "players/diplomacy_notices.h"
 #include "players/economy.h"
 #include "players/player.h"
 #include "players/relations.h"
 #include "rules/missile_type.h"
+#include "rules/unit_availability.h"
 #include "rules/unit_class.h"
 #include "rules/unit_type.h"
 #include "script/script_events.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "units/unit.h"
 #include "units/unit_damage.h"
 #include "units/unit_ids.h"
@@ -138,7 +137,7 @@ struct Strike {
     const Unit* target = message.unit2;
     bool mayMeanWar = !(message.int0 & NoWarBit);
     uint32_t countedCategories = 0;
-    AchievementStrike achievements{owner, type, static_cast<uint32_t>(message.int2)};
+    StrikeFacts facts{owner, type, static_cast<uint32_t>(message.int2)};
 
     bool IsNuclear() const { return type && type->Kilotons > 0; }
 
@@ -169,17 +168,17 @@ struct Strike {
         int victim = GetTerritoryOwnerAt(message.point.mapX, message.point.mapY);
         if (!type->TriggerResponse || victim < 0 || victim >= PlayerCount || !PlayerTable[victim].Active) return;
         AddPollutionScore(victim, type->PollutionSize);
-        if (Session.isHost) AnswerNuclearStrike(victim, owner, message.point, target);
+        if (headWorld) NoteBlastOnLand(victim, owner, message.point, target);
     }
 
     void CountWarStats(const Unit& unit) {
-        constexpr std::array<std::pair<AIWeaponCategory, int>, 5> Kinds{{{TacticalCategory, 0},
-                                                                         {StrategicCategory, 1},
-                                                                         {ChemicalCategory, 2},
-                                                                         {BiologicalCategory, 3},
-                                                                         {ConventionalCategory, 4}}};
+        constexpr std::array<std::pair<AIWeaponCategory, int>, 5> ExplosionKinds{{{TacticalCategory, 0},
+                                                                                  {StrategicCategory, 1},
+                                                                                  {ChemicalCategory, 2},
+                                                                                  {BiologicalCategory, 3},
+                                                                                  {ConventionalCategory, 4}}};
         if (!missile || unit.Owner < 0) return;
-        for (auto [category, kind] : Kinds) {
+        for (auto [category, kind] : ExplosionKinds) {
             if (countedCategories >> kind & 1 || !IsInAICategory(*missile, category)) continue;
             countedCategories |= 1u << kind;
             AddWarStatEvent(unit.Owner, owner, kind);
@@ -208,7 +207,7 @@ struct Strike {
                 if (target == &unit && missile && IsInAICategory(*missile, StrategicCategory))
                     AddWarStatEvent(victim, owner, 5);
             }
-            int64_t people = GetInitialPopulation(victim);
+            const int32_t people = PlayerTable[victim].ReferencePopulation;
             if (people > 0) {
                 float share = static_cast<float>(killed) / static_cast<float>(people);
                 AddLossScore(victim, share);
@@ -219,37 +218,31 @@ struct Strike {
             constexpr int FewPeople = 1000;
             if (before <= FewPeople && IsNuclear()) stats.achievementFlags[2] = true;
         }
-        if (killed > CurrentMap->MinKilledToReport) {
-            RaiseTutorialEventInt("KILLED POPULATION", victim, static_cast<int>(unit.UID));
-            RaiseTutorialEventText("KILLED POPULATION", unit.City->Name, static_cast<int>(unit.UID));
-        }
+        if (killed > CurrentMap->MinKilledToReport) Happened.massacreReported(unit, victim);
         if (killed > 0) PostCasualtiesEvent(victim, unit, killed, owner);
-        achievements.CountCasualties(unit, killed);
-    }
-
-    static int64_t GetInitialPopulation(int player) {
-        int64_t people = 0;
-        for (const auto& city : CurrentMap->Cities)
-            if (city->OriginalOwner == player) people += city->OriginalPopulation;
-        return people;
+        Happened.peopleKilled(facts, unit, killed);
     }
 
     void HitUnit(Unit& unit, float power) {
         WorldState& world = *GetCurrentWorld();
         bool wasAlive = IsAlive(unit);
         int victim = unit.Owner;
-        if (victim >= 0 && !unit.MissileType && !unit.Type->DoesNotTriggerWarWhenAttacked && IsReasonForWar(victim))
+        if (victim >= 0 && !unit.MissileType && !unit.Type->DoesNotTriggerWarWhenAttacked && IsReasonForWar(victim)) {
             QueueRelationChange(victim, owner, RelationWar, 0);
+            Happened.allyStruck(owner, victim);
+        }
         constexpr int RememberedTicks = 8000;
         if (IsNuclear() || (type && (type->PollutionSize > 0 || type->TriggerResponse)))
             unit.AttackedByNukeCutoffTime = static_cast<int32_t>(world.tick + RememberedTicks);
         unit.power = power;
         if (!wasAlive || IsAlive(unit) || unit.MissileType) return;
         // Time of death, for the fading picture.
-        if (!world.isHead && (LocalPlayer < 0 || unit.Visibility[static_cast<size_t>(LocalPlayer)].vis))
+        if (!world.isHead && (LocalPlayer < 0 || unit.Visibility[static_cast<size_t>(LocalPlayer)].vis)) {
             unit.OccupiedSince = UITick;
+            world.fadingUnits.push_front({&unit, UITick});
+        }
         if (victim != owner && IsLoadedLauncher(unit)) PlayerTable[owner].Stats.achievementCounts[3]++;
-        achievements.CountKill(unit);
+        Happened.unitKilled(facts, unit);
         if (victim < 0 || !unit.Type->AttackIfDestroyed) return;
         AddWarStatEvent(victim, owner, 6);
         if (missile && (IsInAICategory(*missile, StrategicCategory) || IsInAICategory(*missile, TacticalCategory)))
@@ -268,8 +261,8 @@ void ApplyExplosion(GameMessage& message) {
     Strike strike{message};
     if (message.id == ID_BEAM_RESULT) PlayerTable[strike.owner].Stats.achievementCounts[2]++;
     if (strike.type) {
-        strike.achievements.CountExplosion(CurrentMap->GlobalPollution > CurrentMap->CountdownTrigger,
-                                           GetTerritoryOwnerAt(message.point.mapX, message.point.mapY));
+        Happened.blast(strike.facts, CurrentMap->GlobalPollution > CurrentMap->CountdownTrigger,
+                       GetTerritoryOwnerAt(message.point.mapX, message.point.mapY));
         strike.ShowExplosion();
         strike.TellLandOwner();
         strike.CountExplosion();
@@ -284,7 +277,7 @@ void ApplyExplosion(GameMessage& message) {
     if (strike.type) strike.AddLastingEffects();
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind ExplosionKinds[] = {
     {.id = ID_EXPLOSION_RESULT,
      .name = "ID_EXPLOSION_RESULT",
      .flags = AuthorityMessage,
@@ -297,9 +290,21 @@ constexpr MessageKind Kinds[] = {
      .apply = ApplyExplosion},
 };
 
+// Achievements that go to the unit whose aircraft or missile it was, so that the message has to name it.
+constexpr int CreditedAchievements[] = {9, 30, 33, 53, 61, 62, 63};
+
+// The unit that gets the credit for what the exploding one hits, or null.
+const Unit* FindCreditedHost(const Unit& exploding) {
+    const Unit* host = exploding.Host;
+    if (!host || host->MissileType) return host;
+    const bool counts = std::ranges::any_of(
+        CreditedAchievements, [&](int achievement) { return HasAchievementProperty(*host->Type, achievement, -1); });
+    return counts && !PlayerTable[exploding.Owner].AI ? host : nullptr;
+}
+
 }  // namespace
 
-constexpr MessageFamily ExplosionMessages = Kinds;
+constexpr MessageFamily ExplosionMessages = ExplosionKinds;
 
 void SendExplosionResult(Unit& unit, const Explosion& explosion, const std::vector<ExplosionHit>& hits, Unit* target,
                          bool beam) {

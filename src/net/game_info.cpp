@@ -6,15 +6,15 @@
 #include "core/bit_stream.h"
 #include "core/data_checksums.h"
 #include "core/text.h"
-#include "menus/game_modes.h"
-#include "menus/game_parameters.h"
 #include "nav/ownership_jobs.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "net/peer_forms.h"
-#include "online/lobby_data.h"
 #include "players/player_names.h"
+#include "session/game_modes.h"
+#include "session/game_parameters.h"
 #include "session/loading.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"
 
@@ -66,7 +66,7 @@ RegionList CopyOwners(const RegionList& regions) {
 void WriteSetup(BitStream& stream, GameParameters& setup, bool withSideLists) {
     if (!CurrentMap || CurrentMap->Regions.empty() || !setup.Regions.empty()) return setup.Write(stream, withSideLists);
     setup.Regions = CopyOwners(CurrentMap->Regions);
-    RenameList own = std::exchange(setup.RemapEntries, CurrentMap->RegionRenames);
+    NamePairList own = std::exchange(setup.RemapEntries, CurrentMap->RegionRenames);
     setup.Write(stream, withSideLists);
     setup.Regions.clear();
     setup.RemapEntries = std::move(own);
@@ -75,11 +75,10 @@ void WriteSetup(BitStream& stream, GameParameters& setup, bool withSideLists) {
 // The map brings its own regions, which then get the owners that the host chose.
 bool LoadMapOfSetup(GameParameters& setup) {
     RegionList chosen = std::exchange(setup.Regions, {});
-    RenameList renames = std::exchange(setup.RemapEntries, {});
+    NamePairList renames = std::exchange(setup.RemapEntries, {});
     setup.SaveDistributionSnapshot();
     if (!LoadGameWorld(setup, {.fromSetup = true, .referenceWorldOnly = true})) return false;
     setup.RestoreDistributionSnapshot();
-    CurrentMap->AssignCitiesToRegions();
     for (size_t i = 0; i < std::min(chosen.size(), setup.Regions.size()); i++) {
         setup.Regions[i]->Owner = chosen[i]->Owner;
         setup.Regions[i]->OriginalOwner = chosen[i]->OriginalOwner;
@@ -156,7 +155,7 @@ void WriteGameInfo(BitStream& stream, bool computeMasks, bool withSideLists) {
         std::erase_if(*peers, [](const NetPeer& peer) { return !IsValidSteamId(peer.steamId); });
     BitExchange form = BitExchange::Writer(stream);
     ExchangeRoom(form, room);
-    WriteLobbyPlayers();
+    Happened.roomChanged();
     WriteOwnershipJobState(stream);
 }
 
@@ -173,7 +172,7 @@ bool ReadGameInfo(BitStream& stream) {
     RoomRecord room;
     BitExchange form = BitExchange::Reader(stream);
     if (!setup.Read(stream) || !ExchangeRoom(form, room)) return false;
-    std::optional<OwnershipJob> job = ReadOwnershipJobState(stream);
+    std::optional<OwnershipMapJob> job = ReadOwnershipJobState(stream);
 
     if (CurrentMap && !EqualNoCase(CurrentMap->MapPath, setup.MapPath)) CloseGame();
     ComputeDataChecksums();
@@ -191,7 +190,7 @@ bool ReadGameInfo(BitStream& stream) {
     setup.SelectedSide = LocalPlayer;
     if (LocalPlayer != -1) setup.LoadSideIntoWorking(LocalPlayer);
     if (!setup.Regions.empty()) CurrentMap->BuildPlayerBorderSets(setup.Regions);
-    setup.OwnershipJob = job ? MakeDeep<OwnershipJob>(*job) : nullptr;
+    setup.OwnershipMapJob = job ? MakeDeep<OwnershipMapJob>(*job) : nullptr;
     Session.repaintRequested = true;
     return true;
 }

@@ -34,12 +34,17 @@ void ReceiveHeartbeat(BitStream& stream, const MessageSender&) {
 void ReceiveRollback(BitStream& stream, const MessageSender&) {
     uint8_t id = 0;
     int64_t key = 0;
-    if (stream.ReadByte(id) && stream.ReadInt64(key)) DropQueuedMessagesAfter(key);
+    if (!stream.ReadByte(id) || !stream.ReadInt64(key)) return;
+    // Who has heard more or less of the old host than the new one has can't go on from there.
+    const bool fromNewHost = std::exchange(Session.newHostAwaited, false);
+    if (fromNewHost && TickOfKey(key) != Session.AllowedTick) ResyncRequested = true;
+    DropQueuedMessagesAfter(key);
+    if (fromNewHost) AskNewHost();
 }
 
 void DecodeNothing(GameMessage&, BitStream&) {}
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind HeartbeatKinds[] = {
     {.id = ID_TICK_HEARTBEAT, .name = "ID_TICK_HEARTBEAT", .flags = AuthorityMessage, .onClient = ReceiveHeartbeat},
     {.id = ID_ROLLBACK, .name = "ID_ROLLBACK", .flags = AuthorityMessage, .onClient = ReceiveRollback},
     {.id = ID_START_END_COUNTDOWN,
@@ -51,7 +56,7 @@ constexpr MessageKind Kinds[] = {
 
 }  // namespace
 
-constexpr MessageFamily HeartbeatMessages = Kinds;
+constexpr MessageFamily HeartbeatMessages = HeartbeatKinds;
 
 void SendTickHeartbeat(int64_t tick, float speedMultiplier, int32_t checksum) {
     BitStream stream;

@@ -3,12 +3,12 @@
 #include "core/bit_stream.h"
 #include "nav/ownership_jobs.h"
 #include "net/game_message.h"
-#include "net/heartbeat_messages.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "session/head_world.h"
 #include "session/world_state.h"
+#include "units/contact_schedule.h"
 
 namespace {
 
@@ -34,19 +34,27 @@ void SendRegionUpdate(GameMessage& message) {
     BroadcastMessage(stream);
 }
 
-void ApplyRegionUpdate(GameMessage& message) {
-    OwnershipJob job{{}, message.int0 == SeveralRegions, message.flag};
-    if (!job.hasList) job.changes = {{message.int0, message.int1}};
-    for (const RegionOwnerChange& change : message.regionChanges) job.changes.emplace_back(change.region, change.owner);
+void ApplyRegionUpdateMessage(int region, int owner) { SetPendingOwnershipJob({{{region, owner}}, false, false}); }
+
+void ApplyRegionUpdateBatch(const std::vector<RegionOwnerChange>& changes, bool setsOriginalOwner) {
+    OwnershipMapJob job{{}, true, setsOriginalOwner};
+    for (const RegionOwnerChange& change : changes) job.changes.emplace_back(change.region, change.owner);
     if (!job.changes.empty()) SetPendingOwnershipJob(std::move(job));
 }
 
-void ApplyMapRebuild(GameMessage&) {
-    if (headWorld) Session.PauseBarrierActive = false;
-    ApplyOwnershipJob();
+void ApplyRegionUpdate(GameMessage& message) {
+    if (message.int0 == SeveralRegions) return ApplyRegionUpdateBatch(message.regionChanges, message.flag);
+    ApplyRegionUpdateMessage(message.int0, message.int1);
 }
 
-constexpr MessageKind Kinds[] = {
+void ApplyMapRebuild(GameMessage&) {
+    ApplyOwnershipJob();
+    if (!headWorld) return;
+    HeadWorldScope scope;
+    ResetOccupationContacts();  // cities have other enemies now
+}
+
+constexpr MessageKind MapKinds[] = {
     {.id = ID_MAP_REGION_UPDATE,
      .name = "ID_MAP_REGION_UPDATE",
      .flags = BlockingMessage | AuthorityMessage,
@@ -66,7 +74,7 @@ constexpr MessageKind Kinds[] = {
 
 }  // namespace
 
-constexpr MessageFamily MapMessages = Kinds;
+constexpr MessageFamily MapMessages = MapKinds;
 
 void SendRegionOwnerChange(int region, int owner) {
     GameMessage message;
@@ -94,9 +102,7 @@ void SendOwnershipMapReady() {
 
 void SendMapRebuild() {
     HeadWorldScope scope;
-    RewindHeadWorldIfPaused();
-    SendTickHeartbeat(headWorld->tick + headWorld->tickInProgress, Session.SpeedMultiplier, -1);
-    Session.PauseBarrierActive = true;
+    HoldHeadWorld();
     BitStream stream;
     StartMessage(stream, ID_MAP_REBUILD);
     BroadcastMessage(stream);

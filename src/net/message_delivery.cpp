@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <deque>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -7,13 +8,15 @@
 #include "core/bit_stream.h"
 #include "core/log.h"
 #include "core/thread_settings.h"
+#include "core/ui_clock.h"
 #include "core/world_slot.h"
-#include "hud/game_speed.h"
 #include "net/chat_messages.h"
+#include "net/construction_messages.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
+#include "net/pause_messages.h"
 #include "net/rating_messages.h"
 #include "session/head_world.h"
 #include "session/replay.h"
@@ -32,6 +35,13 @@ bool Receiving = false;  // a message may load a map, whose progress screen come
 std::mutex WaitingLock;
 std::vector<std::pair<BitStream, MessageSender>> Waiting;
 
+// Of a client, the oldest first.
+struct UnansweredRequest {
+    BitStream stream;
+    int64_t askedAt;  // UI tick
+};
+std::deque<UnansweredRequest> Unanswered;
+
 MessageSender LocalSender() { return {.steamId = GetOwnSteamId(), .slot = LocalPlayer, .remote = false}; }
 
 int MessageId(const BitStream& stream) { return stream.ByteCount() ? stream.Data()[0] : -1; }
@@ -41,20 +51,33 @@ void AnswerLater(const BitStream& stream, const MessageSender& sender) {
     Waiting.emplace_back(stream, sender);
 }
 
-// A client may stand at the pause's tick already. The head world can go back to it once the reference world is there.
-bool IsPauseAhead() {
-    return IsNetworkGame() && IsPlayerPausing(-1) && !referenceWorld->gameOver &&
-           referenceWorld->tick + referenceWorld->tickInProgress < Session.AllowedTick &&
-           headWorld->tick > Session.AllowedTick;
-}
-
 void AnswerRequest(BitStream& stream, const MessageSender& sender) {
     const MessageKind* kind = FindMessageKind(MessageId(stream));
     if (!kind || !kind->onHost) return;
-    if (IsPauseAhead()) return AnswerLater(stream, sender);
+    if (kind->id == ID_PAUSE_REQUEST && Session.pauseAwaited) return AnswerLater(stream, sender);  // one at a time
     HeadWorldScope scope;
     stream.SetReadPosition(0);
     kind->onHost(stream, sender);
+}
+
+bool EditsConstruction(int id) {
+    return id == ID_CONSTRUCTION_QUEUE || id == ID_CONSTRUCTION_APPEND || id == ID_CONSTRUCTION_REQUEST ||
+           id == ID_CONSTRUCTION_REMOVE || id == ID_CONSTRUCTION_MOVE;
+}
+
+// The host answers in order, with a message of the same kind. All that is asked about the production is answered with
+// one queue.
+void NoteAnswer(const MessageKind& kind, BitStream& stream) {
+    if (Unanswered.empty()) return;
+    const bool toOthers = kind.speaker && kind.speaker(stream) != LocalPlayer;
+    stream.SetReadPosition(0);
+    if (toOthers) return;
+    auto isAnswered = [&](const UnansweredRequest& request) { return MessageId(request.stream) == kind.id; };
+    if (kind.id == ID_CONSTRUCTION_QUEUE)
+        std::erase_if(Unanswered,
+                      [](const UnansweredRequest& asked) { return EditsConstruction(MessageId(asked.stream)); });
+    else if (auto request = std::ranges::find_if(Unanswered, isAnswered); request != Unanswered.end())
+        Unanswered.erase(request);
 }
 
 void QueueForReferenceWorld(BitStream& stream) {
@@ -64,6 +87,8 @@ void QueueForReferenceWorld(BitStream& stream) {
 }
 
 bool StaysHere(BitStream& stream) {
+    // A client that repeats what the host did has nothing to tell.
+    if (!Session.isHost) return FindMessageKind(MessageId(stream))->flags & AuthorityMessage;
     if (MessageId(stream) != ID_EVENT_NOTIFY) return false;
     uint8_t player = 0;
     int32_t code = 0;
@@ -72,21 +97,22 @@ bool StaysHere(BitStream& stream) {
 }
 
 // In the game room there is no world that the game's own messages could be about.
-bool MakesSenseWithoutGame(const MessageKind& kind) {
-    for (MessageFamily family : {RoomMessages, ChatMessages, DepartureMessages, RejoinMessages})
-        if (std::ranges::count(family, kind.id, &MessageKind::id)) return !kind.decode;
-    return false;
-}
+bool MakesSenseWithoutGame(const MessageKind& kind) { return !kind.decode && IsMessageOfRoom(kind.id); }
 
 // A request that speaks for somebody else than its sender is refused.
 bool MaySpeak(const MessageKind& kind, BitStream& stream, const MessageSender& sender) {
     if (!sender.remote || !kind.speaker) return true;
     WorldScope scope(headWorld ? headWorld : GetCurrentWorld());
     int speaker = kind.speaker(stream);
-    return speaker < 0 || speaker == sender.slot;
+    return speaker == UnknownSpeaker || speaker == sender.slot;
 }
 
 }  // namespace
+
+void StartPlayerMessage(BitStream& stream, GameMessageId id, int player) {
+    StartMessage(stream, id);
+    stream.WriteByte(static_cast<uint8_t>(player));
+}
 
 void StartMessage(BitStream& stream, GameMessageId id) {
     const WorldState& world = *GetCurrentWorld();
@@ -98,6 +124,7 @@ void DeliverMessage(BitStream& stream, bool request) {
     if (!request) {
         BroadcastMessage(stream);
     } else if (!headWorld) {
+        if (MessageId(stream) != ID_PAUSE_REQUEST) Unanswered.push_back({stream, UITick});
         SendToHost(stream);
     } else if (MayUseHeadWorld()) {
         AnswerRequest(stream, LocalSender());
@@ -116,12 +143,30 @@ void RunWaitingRequests() {
         for (auto& [stream, sender] : requests) AnswerRequest(stream, sender);
 }
 
+void ClearWaitingRequests() {
+    std::lock_guard lock(WaitingLock);
+    Waiting.clear();
+    Unanswered.clear();
+}
+
+void AskNewHost() {
+    constexpr int64_t LongestAnswerTicks = 300;  // what takes longer was refused
+    for (UnansweredRequest& request : std::exchange(Unanswered, {}))
+        if (UITick - request.askedAt < LongestAnswerTicks) DeliverMessage(request.stream, true);
+    Unanswered.clear();  // once is enough
+}
+
 std::unique_ptr<GameMessage> TakeRequest(BitStream& stream) {
-    RewindHeadWorldIfPaused();
     std::unique_ptr<GameMessage> message = DecodeGameMessage(stream);
     if (!message)
         if (const MessageKind* kind = FindMessageKind(MessageId(stream)))
             LogWarning("%s: a request for something that isn't there\n", kind->name);
+    return message;
+}
+
+std::unique_ptr<GameMessage> TakeUnitRequest(BitStream& stream, const char* handler) {
+    std::unique_ptr<GameMessage> message = DecodeGameMessage(stream);
+    if (!message) LogWarning("%s - unit not found!\n", handler);
     return message;
 }
 
@@ -137,7 +182,8 @@ static int OwnerOfUnitAt(BitStream& stream, size_t bit) {
     uint32_t uid = 0;
     stream.SetReadPosition(bit);
     const Unit* unit = stream.ReadUInt32(uid) ? FindUnitByUID(uid) : nullptr;
-    return unit ? unit->Owner : -1;
+    if (!unit) return UnknownSpeaker;
+    return unit->Owner >= 0 ? unit->Owner : MaxPlayers;  // nobody speaks for a unit without owner
 }
 
 int OwnerOfFirstUnit(BitStream& stream) { return OwnerOfUnitAt(stream, PayloadBit); }
@@ -173,6 +219,7 @@ void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderSteamId
     if (!referenceWorld && !MakesSenseWithoutGame(*kind)) return;
     BitStream stream(bytes, length);
     if (!Session.isHost) {
+        NoteAnswer(*kind, stream);
         if (kind->onClient)
             kind->onClient(stream, sender);
         else
@@ -201,14 +248,18 @@ void ProcessNetworkFrame() {
     PumpNetworkCallbacks();
     if (!IsMainThread() || !MayUseHeadWorld()) return;  // the simulation fills the queue
     if (Receiving) return;
-    if (Session.layer) {
+    // What comes may replace a world, or end the game: not in the middle of a tick.
+    if (Session.layer && !(referenceWorld && referenceWorld->tickInProgress)) {
         Receiving = true;
-        Session.layer->Receive();
+        Session.layer->ReceiveMessages();
         Receiving = false;
         if (!Session.layer) return;
+        AnswerConstructionRequests();
+        EndPauseWait();
         if (Session.sessionState == InGame) PublishOwnRating();
         if (Session.isHost && Session.keepAliveEnabled) SendKeepAlive();
     }
+    RunWaitingRequests();  // before the player's next one
     const WorldState* world = GetCurrentWorld();
     if (!world || world->isHead) return;
     AIHold hold(AIHold::IfIdle);

@@ -97,6 +97,7 @@ enum GameMessageId : uint8_t {
     ID_AI_SET_LIMITED_ATTACK = 220,
     ID_IN_RANGE_CHANGE = 221,
     ID_SWITCH_MISSILE = 222,
+    ID_SIDE_CHANGE = 223,  // never sent: what a message without a tick leaves in the queue
     ID_BLOCKER_CHANGE = 224,
     ID_REPORT_MAXIMUM = 225,
     ID_SCRIPT_STATE = 226,
@@ -159,30 +160,36 @@ struct MessageKind {
     void (*onHost)(BitStream& stream, const MessageSender& sender) = nullptr;
     // Everywhere else, in place of the queue.
     void (*onClient)(BitStream& stream, const MessageSender& sender) = nullptr;
-    // For requests of other players: in whose name the message speaks, -1 for nobody. The host refuses what doesn't
-    // come from that player. Null: anybody may send it.
+    // For requests of other players: in whose name the message speaks. The host refuses what doesn't come from that
+    // player. Null: anybody may send it.
     int (*speaker)(BitStream& stream) = nullptr;
 };
+constexpr int UnknownSpeaker = -1;  // the message is void, and left to its handler
 
 // Null for numbers that aren't in use.
 const MessageKind* FindMessageKind(int id);
 
 // The families, each in a file of its own.
 using MessageFamily = std::span<const MessageKind>;
-extern const MessageFamily PauseMessages, HeartbeatMessages, ChatMessages, RoomMessages, ReconnectMessages,
-    RejoinMessages, DepartureMessages, RatingMessages, UnitOrderMessages, UnitCreationMessages, UnitSupplyMessages,
-    UnitSettingMessages, UnitStateMessages, ExplosionMessages, ScriptMessages, AISettingMessages, MapMessages,
-    ConstructionMessages, ReserveMessages, PlayerSettingMessages, DiplomacyMessages, VoteMessages, EventMessages;
+// What is said where players meet makes sense without a game too.
+void AddRoomMessages(MessageFamily family);
+bool IsMessageOfRoom(int id);
+extern const MessageFamily PauseMessages, HeartbeatMessages, ChatMessages, ReconnectMessages, RejoinMessages,
+    DepartureMessages, RatingMessages, UnitOrderMessages, UnitCreationMessages, UnitSupplyMessages, UnitSettingMessages,
+    UnitStateMessages, ExplosionMessages, ScriptMessages, AISettingMessages, MapMessages, ConstructionMessages,
+    ReserveMessages, PlayerSettingMessages, DiplomacyMessages, VoteMessages, EventMessages;
 
 // ---- For the families ----
 
 // A message under way: its number, then the time stamp of the current world.
 void StartMessage(BitStream& stream, GameMessageId id);
+void StartPlayerMessage(BitStream& stream, GameMessageId id, int player);  // which tells of that player
 // A request goes to whoever decides, which may be this process; anything else has happened and goes to all.
 void DeliverMessage(BitStream& stream, bool request);
-// The usual beginning of an answer: decodes the request in the head world, which a pause may first set back. Null when
-// it asks for what can't be.
+// The usual beginning of an answer: decodes the request in the head world. Null when it asks for what can't be.
 std::unique_ptr<GameMessage> TakeRequest(BitStream& stream);
+// For requests that are void only for want of their unit: the log names the handler.
+std::unique_ptr<GameMessage> TakeUnitRequest(BitStream& stream, const char* handler);
 // A unit that the message names; without it the message is void.
 Unit* FindMessageUnit(GameMessage& message, uint32_t uid, int id);
 Unit* ReadMessageUnit(GameMessage& message, BitStream& stream);  // by the id that comes next

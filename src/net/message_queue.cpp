@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <list>
-#include <unordered_set>
+#include <unordered_map>
 #include <utility>
 
 #include "core/bit_stream.h"
@@ -10,14 +10,15 @@
 #include "net/message_kinds.h"
 #include "net/network_session.h"
 #include "net/queued_units.h"
+#include "net/unit_creation_messages.h"
 #include "session/replay.h"
 #include "session/world_state.h"
 #include "units/unit_ids.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
 
-std::vector<PendingUnit> PendingCreatedUnits;
-std::vector<PendingUnit> PendingLaunchedMissiles;
+QueuedUnits PendingCreatedUnits;
+QueuedUnits PendingLaunchedMissiles;
 
 namespace {
 
@@ -26,11 +27,11 @@ using MessageQueue = std::list<std::unique_ptr<GameMessage>>;
 MessageQueue Queue;
 int ApplyDepth = 0;
 
-// The units that due messages name. The units' step asks for each unit, most of them without any message.
-struct DueUnits {
-    TickKey key = -1;
-    bool stale = true;
-    std::unordered_set<const Unit*> units;
+// The due messages of each unit, the first one last. The units' step asks for each unit, most of them without any.
+struct DueIndex {
+    static constexpr TickKey Stale = -1;
+    TickKey key = Stale;
+    std::unordered_map<const Unit*, std::vector<MessageQueue::iterator>> ofUnit;
 } Due;
 
 struct ApplyScope {
@@ -43,8 +44,26 @@ TickKey CurrentKey() {
     return MakeTickKey(world.tick, world.tickInProgress);
 }
 
+bool IsBlocking(const std::unique_ptr<GameMessage>& message) {
+    const bool betweenTicks = message->stamp == MakeTickKey(TickOfKey(message->stamp), false);
+    return betweenTicks || FindMessageKind(message->id)->flags & BlockingMessage;
+}
+
 bool IsDue(const MessageQueue::iterator& message, TickKey key) {
     return message != Queue.end() && (*message)->stamp <= key;
+}
+
+// What was researched counts for everything behind it, so that waits. A destruction names the
+// destroyer, and must not overtake the explosion that caused it and counts the kill.
+void IndexDueMessages(TickKey key) {
+    Due.key = key;
+    Due.ofUnit.clear();
+    auto place = Queue.begin();
+    while (IsDue(place, key) && (*place)->id != ID_RESEARCH_UPDATE) ++place;
+    while (place != Queue.begin()) {
+        --place;
+        if ((*place)->id != ID_UNIT_DESTROY) Due.ofUnit[(*place)->unit].push_back(place);
+    }
 }
 
 // Takes the message out first: applying it may queue others.
@@ -56,12 +75,6 @@ MessageQueue::iterator ApplyAndRemove(MessageQueue::iterator place) {
         static_cast<ReplayBlock*>(message->replayEntry)->tick = static_cast<int32_t>(GetCurrentWorld()->tick);
     ApplyGameMessage(*message);
     return next;
-}
-
-void DestroyPendingUnits(std::vector<PendingUnit>& list, TickKey key) {
-    for (const PendingUnit& pending : list)
-        if (pending.key > key) FreeUnit(pending.unit);
-    std::erase_if(list, [&](const PendingUnit& pending) { return pending.key > key; });
 }
 
 }  // namespace
@@ -91,66 +104,64 @@ const GameMessage* QueueGameMessage(BitStream& stream) {
         message->replayEntry = Session.replayRecorder->AddBlock({stream.Data(), stream.ByteCount()});
     auto place = Queue.end();
     while (place != Queue.begin() && (*std::prev(place))->stamp > message->stamp) --place;
-    Due.stale = true;
+    if (message->stamp <= Due.key) Due.key = DueIndex::Stale;
     return Queue.insert(place, std::move(message))->get();
 }
 
 void ClearMessageQueue() {
-    DestroyPendingUnits(PendingCreatedUnits, -1);
-    DestroyPendingUnits(PendingLaunchedMissiles, -1);
+    PendingCreatedUnits.DestroyAfter(-1);
+    PendingLaunchedMissiles.DestroyAfter(-1);
     Queue.clear();
     Due = {};
+    ClearWaitingRequests();
+    RecentlyCreatedUnits.clear();
+    LastCreatedGroupLeader = nullptr;
 }
 
 void DropQueuedMessagesAfter(TickKey key) {
     while (!Queue.empty() && Queue.back()->stamp > key) Queue.pop_back();
-    Due.stale = true;
+    Due.key = DueIndex::Stale;
     Session.EarliestHeartbeatTick = -1;
     Session.FullSyncRequested = false;
-    DestroyPendingUnits(PendingLaunchedMissiles, key);
-    DestroyPendingUnits(PendingCreatedUnits, key);
+    PendingLaunchedMissiles.DestroyAfter(key);
+    PendingCreatedUnits.DestroyAfter(key);
 }
 
 void DetachReplayEntries() {
     for (auto& message : Queue) message->replayEntry = nullptr;
 }
 
-bool IsHeadRebuildAllowed() {
-    return PendingCreatedUnits.empty() && std::none_of(Queue.begin(), Queue.end(), [](const auto& message) {
-               return FindMessageKind(message->id)->flags & BlockingMessage;
-           });
-}
+bool IsHeadRebuildAllowed() { return PendingCreatedUnits.IsEmpty() && std::ranges::none_of(Queue, IsBlocking); }
 
 int64_t DelayPastBlockingMessages(int64_t tick) {
-    for (const auto& message : Queue)
-        if (FindMessageKind(message->id)->flags & BlockingMessage && message->stamp > MakeTickKey(tick, false))
-            tick = TickOfKey(message->stamp);
-    return tick;
+    auto last = std::find_if(Queue.rbegin(), Queue.rend(), IsBlocking);
+    return last == Queue.rend() ? tick : std::max(tick, TickOfKey((*last)->stamp + 1));
 }
 
 void ApplyDueMessages() {
     ApplyScope scope;
     TickKey key = CurrentKey();
+    Due.key = DueIndex::Stale;
     while (IsDue(Queue.begin(), key)) ApplyAndRemove(Queue.begin());
 }
 
 void ApplyDueMessagesOfUnit(Unit& unit) {
-    TickKey key = CurrentKey();
-    if (!IsDue(Queue.begin(), key)) return;
-    if (Due.stale || Due.key != key) {
-        Due = {.key = key, .stale = false, .units = {}};
-        for (auto place = Queue.begin(); IsDue(place, key); ++place) Due.units.insert((*place)->unit);
-    }
-    if (!Due.units.contains(&unit)) return;
+    const TickKey key = CurrentKey();
     ApplyScope scope;
-    // What was researched counts for everything behind it.
-    for (auto place = Queue.begin(); IsDue(place, key) && (*place)->id != ID_RESEARCH_UPDATE;)
-        place = (*place)->unit == &unit ? ApplyAndRemove(place) : std::next(place);
+    while (IsDue(Queue.begin(), key)) {
+        if (Due.key != key) IndexDueMessages(key);
+        const auto found = Due.ofUnit.find(&unit);
+        if (found == Due.ofUnit.end() || found->second.empty()) return;
+        const MessageQueue::iterator place = found->second.back();
+        found->second.pop_back();
+        ApplyAndRemove(place);
+    }
 }
 
 void ApplyDueVisibilityMessages() {
     ApplyScope scope;
     TickKey key = CurrentKey();
+    Due.key = DueIndex::Stale;
     for (auto place = Queue.begin(); IsDue(place, key);) {
         int id = (*place)->id;
         bool visibility = id == ID_UNIT_VISIBILITY || id == ID_IN_RANGE_CHANGE || id == ID_BLOCKER_CHANGE;
@@ -158,16 +169,44 @@ void ApplyDueVisibilityMessages() {
     }
 }
 
+bool IsMessageWaiting(int id) {
+    return std::ranges::any_of(Queue, [id](const auto& message) { return message->id == id; });
+}
+
 bool IsApplyingMessages() { return ApplyDepth > 0; }
 
-void RemovePendingUnit(std::vector<PendingUnit>& list, const Unit* unit) {
-    std::erase_if(list, [&](const PendingUnit& pending) { return pending.unit == unit; });
+void QueuedUnits::Add(Unit* unit, TickKey key) {
+    std::lock_guard hold(m_lock);
+    m_units.push_back({unit, key});
+}
+
+void QueuedUnits::Remove(const Unit* unit) {
+    std::lock_guard hold(m_lock);
+    std::erase_if(m_units, [&](const Entry& entry) { return entry.unit == unit; });
+}
+
+void QueuedUnits::DestroyAfter(TickKey key) {
+    std::vector<Entry> destroyed;
+    {
+        std::lock_guard hold(m_lock);
+        std::ranges::copy_if(m_units, std::back_inserter(destroyed),
+                             [&](const Entry& entry) { return entry.key > key; });
+        std::erase_if(m_units, [&](const Entry& entry) { return entry.key > key; });
+    }
+    for (const Entry& entry : destroyed) FreeUnit(entry.unit);
+}
+
+bool QueuedUnits::IsEmpty() const {
+    std::lock_guard hold(m_lock);
+    return m_units.empty();
 }
 
 Unit* FindQueuedUnit(uint32_t uid, bool missile) {
-    for (const PendingUnit& pending : missile ? PendingLaunchedMissiles : PendingCreatedUnits)
-        if (Unit* unit = FindHostedByUID(*pending.unit, uid)) return unit;
-    return nullptr;
+    Unit* found = nullptr;
+    (missile ? PendingLaunchedMissiles : PendingCreatedUnits).Any([&](Unit& unit) {
+        return (found = FindHostedByUID(unit, uid)) != nullptr;
+    });
+    return found;
 }
 
 Unit* FindMessageUnit(GameMessage& message, uint32_t uid, int id) {

@@ -20,14 +20,18 @@ const GameMessage* QueueGameMessage(BitStream& stream);  // null when it was ref
 void ClearMessageQueue();
 void DropQueuedMessagesAfter(TickKey key);  // the head world starts anew there
 void DetachReplayEntries();                 // before the recorder goes
-bool IsHeadRebuildAllowed();                // no blocking message and no new unit waits
-int64_t DelayPastBlockingMessages(int64_t tick);
+
+// What the head world sent while it stepped its units it will send again if it is set back. The rest it won't: answers
+// to requests, and all else that was done to it between two ticks. Such messages block, as do the kinds that say so.
+bool IsHeadRebuildAllowed();                      // no blocking message and no new unit waits
+int64_t DelayPastBlockingMessages(int64_t tick);  // the first tick from this one on that has none behind it
 
 // What is due is applied to the current world.
 void ApplyDueMessages();
 void ApplyDueMessagesOfUnit(Unit& unit);
 void ApplyDueVisibilityMessages();
 bool IsApplyingMessages();
+bool IsMessageWaiting(int id);
 
 // ---- Ways out of this process ----
 void BroadcastMessage(BitStream& stream);  // to all, and into the own queue where the game is decided
@@ -37,12 +41,6 @@ void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderSteamId
 
 // Requests of threads that may not touch the head world wait here for the main thread.
 void RunWaitingRequests();
-
-// Units that came with messages whose tick hasn't been reached.
-struct PendingUnit {
-    Unit* unit = nullptr;
-    TickKey key = 0;
-};
-extern std::vector<PendingUnit> PendingCreatedUnits;
-extern std::vector<PendingUnit> PendingLaunchedMissiles;
-void RemovePendingUnit(std::vector<PendingUnit>& list, const Unit* unit);
+void ClearWaitingRequests();
+// A client repeats what the one who has left didn't answer any more.
+void AskNewHost();

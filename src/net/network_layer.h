@@ -11,7 +11,7 @@ class NetworkLayerLib {
 
     virtual void SendToAll(const BitStream& message) = 0;  // every connected peer; may wait for the end of a batch
     virtual void SendToPeer(const BitStream& message, uint64_t steamId) = 0;
-    virtual void Receive() = 0;  // hands what has come to DispatchMessage; main thread
+    virtual void ReceiveMessages() = 0;  // hands what has come to DispatchMessage; main thread
     virtual void ClosePeer(uint64_t) {}
     virtual void Disconnect() {}
     virtual int64_t GetServerTime() = 0;  // seconds, the same for all

@@ -3,27 +3,27 @@
 #include <algorithm>
 
 #include "core/clock.h"
+#include "core/ui_clock.h"
 #include "graph/sound.h"
-#include "menus/game_parameters.h"
 #include "nav/ownership_jobs.h"
 #include "net/departure_messages.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/pause_messages.h"
-#include "net/room_messages.h"
-#include "online/lobby_data.h"
 #include "players/player.h"
+#include "players/player_names.h"
+#include "session/game_parameters.h"
 #include "session/head_world.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 
 NetworkSession Session;
 Relaxed<uint8_t> ResyncRequested;
 
 namespace {
 
-constexpr int64_t SilenceBeforeLag = 90;
+constexpr int64_t SessionSilenceBeforeLag = 90;
 
 PeerList::iterator FindIn(PeerList& peers, uint64_t steamId) {
     return std::find_if(peers.begin(), peers.end(), [&](const NetPeer& peer) { return peer.steamId == steamId; });
@@ -132,25 +132,29 @@ void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
     NetPeer& peer = *found;
     peer.lastHeard = UITick + PeerNoticeTicks;
     bool inGame = Session.sessionState == InGame || Session.startReceived;
+    if (inGame && peer.slot != -1) QueueSideChange(peer.slot, SideChange::Leaves);
     if (Session.isHost) {
         if (Session.layer) Session.layer->ClosePeer(steamId);
         NotifyDeparture(steamId, steamId == GetOwnSteamId(), false);
-        WriteLobbyPlayers();
+        Happened.roomChanged();
         RemoveOwnershipAck(steamId);
     }
-    if (hostLeft && !Session.isHost && Session.sessionState != InGame) return CloseGameRoom();
+    if (hostLeft && !Session.isHost && Session.sessionState != InGame) return LeaveNetworkSession();
     if (peer.slot != -1) {
         if (GetCurrentWorld() && !GetCurrentWorld()->gameOver) PlaySoundEffect(PeerSound);
-        if (inGame)
-            PlayerTable[peer.slot].Active = false;
-        else
-            GiveSlotToComputer(peer.slot);
+        if (!inGame) Happened.seatLeft(peer.slot);
     }
     // A pause no longer waits for it.
     if (Session.isHost && headWorld && Session.pauseAwaited) {
         HeadWorldScope scope;
         CompletePauseIfConfirmed();
     }
+}
+
+void GiveSlotToHuman(int slot, const char* name) {
+    PlayerTable[slot].AI = false;
+    PlayerTable[slot].SecondName = name;
+    UpdateDisplayName(PlayerTable[slot]);
 }
 
 void RemoveLeftPeers() {
@@ -165,7 +169,7 @@ void MarkPeerLagging(uint64_t steamId, bool lagging) {
         const NetPeer* peer = FindConnectedPeer(steamId);
         if (!peer) return;
         Session.laggingPeers.push_front(*peer);
-        if (!Session.isHost) Session.laggingPeers.front().lastHeard = UITick - SilenceBeforeLag;
+        if (!Session.isHost) Session.laggingPeers.front().lastHeard = UITick - SessionSilenceBeforeLag;
     } else {
         Session.laggingPeers.erase(marked);
     }

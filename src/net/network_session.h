@@ -53,12 +53,14 @@ struct NetPeer {
     int32_t gamesCount = 0;
     int32_t rating = 0;
     int32_t shownRating = 0;
+    bool ratedInSave = false;  // these are the values of a saved game; the account may have gone on since
     // In UI ticks.
     int64_t lastHeard = -1;  // of one that left: the end of its notice
     int64_t noticeUntil = -1;
     bool left = false;
-    // Units that the player took from a reserve that no longer held them; the next ones that it places don't appear.
-    UnitTypeCountList reserveCredits;
+    // Units that the player took from the reserve and hasn't placed yet, and those of them that it no longer held: they
+    // don't appear.
+    UnitTypeCountList unitsToPlace, reserveCredits;
 
     int32_t KnownSlot() const { return slot != -1 ? slot : secondSlot; }
 };
@@ -125,6 +127,7 @@ struct NetworkSession {
     Relaxed<int32_t> EarliestHeartbeatChecksum = -1;
     int32_t DesyncCount = 0;  // mismatches in a row
     bool FullSyncRequested = false;
+    bool newHostAwaited = false;             // client: it hasn't said yet at which tick it goes on
     std::vector<uint64_t> fullSyncRequests;  // processes that wait for the state of the units
 
     std::shared_ptr<Replay> replayRecorder;
@@ -164,6 +167,7 @@ struct MessageSender;
 bool IdentifySender(int id, uint64_t steamId, size_t bytes, MessageSender& sender);
 
 void HandlePeerDeparture(uint64_t steamId, bool hostLeft);
+void GiveSlotToHuman(int slot, const char* name);
 void RemoveLeftPeers();  // host: those whom the lobby has reported as gone
 void MarkPeerLagging(uint64_t steamId, bool lagging);
 int GetSlotBaseRating(int slot);  // -1 without a peer
@@ -172,4 +176,3 @@ int CountSlotPeers();
 int CountValidPeers();
 int CountStartedPlayers();
 bool ListWaitingPeerNames(std::string& names);  // true when nobody is waited for
-void DrawNetworkOverlay();                      // notices, silent peers and chat, over the game

@@ -57,7 +57,7 @@ std::string PackPacket(std::string_view body, PacketType type) {
     return packet.empty() ? std::string(1, type).append(body) : packet;
 }
 
-void UnpackPacket(std::string_view packet, size_t largestBody, const std::function<void(std::string_view)>& dispatch) {
+void OnPacket(std::string_view packet, size_t largestBody, const std::function<void(std::string_view)>& dispatch) {
     if (packet.empty()) return;
     if (packet[0] != DeflatedPacket) return UnpackBody(packet[0], packet.substr(1), dispatch);
     if (packet.size() <= DeflatedHeadBytes) return;

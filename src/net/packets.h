@@ -17,7 +17,7 @@ enum PacketType : uint8_t {
 std::string PackPacket(std::string_view body, PacketType type);
 // Hands over each message. A packet is dropped from where it is damaged, and whole when it unpacks to more than
 // allowed.
-void UnpackPacket(std::string_view packet, size_t largestBody, const std::function<void(std::string_view)>& dispatch);
+void OnPacket(std::string_view packet, size_t largestBody, const std::function<void(std::string_view)>& dispatch);
 
 // Small messages that go out as one packet.
 class MessageBatch {

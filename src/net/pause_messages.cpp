@@ -4,8 +4,9 @@
 #include <cmath>
 
 #include "core/bit_stream.h"
+#include "core/log.h"
+#include "core/ui_clock.h"
 #include "core/world_slot.h"
-#include "hud/game_speed.h"
 #include "net/game_message.h"
 #include "net/heartbeat_messages.h"
 #include "net/message_kinds.h"
@@ -13,12 +14,17 @@
 #include "net/network_layer.h"
 #include "net/network_session.h"
 #include "net/peer_forms.h"
+#include "session/game_speed.h"
+#include "session/head_world.h"
 #include "session/world_state.h"
 
 namespace {
 
 // The next tick that the world hasn't begun.
 int64_t NextTick(const WorldState& world) { return world.tick + world.tickInProgress; }
+
+// No reference world gets beyond the head world, whatever tick a client names.
+int64_t ReachableTick(int64_t named) { return std::min(named, NextTick(*headWorld)); }
 
 // A client learns a budget at once, not at the message's tick.
 void ReadBudget(const GameMessage& message, BitStream& stream) {
@@ -67,18 +73,22 @@ void HandlePlayerGameSpeed(BitStream& stream, const MessageSender&) {
 
 // ---- Agreeing on its tick ----
 
+int64_t PauseAskedAt = 0;  // UI tick
+
 void HandlePauseRequest(BitStream& stream, const MessageSender&) {
     uint8_t id = 0;
     int64_t requested = 0;
     uint32_t player = 0;
     if (!stream.ReadByte(id) || !stream.ReadInt64(requested) || !stream.ReadUInt32(player) || player >= MaxPlayers)
         return;
+    if (!headWorld) return;
     Session.PauseRequester = static_cast<int32_t>(player);
     Session.PauseLimited = stream.BitsLeft() ? stream.ReadBit() : false;
-    int64_t tick = std::max(requested, DelayPastBlockingMessages(NextTick(*referenceWorld)));
+    int64_t tick = std::max(ReachableTick(requested), DelayPastBlockingMessages(NextTick(*referenceWorld)));
     Session.AllowedTick = tick;
     Session.PauseBarrierActive = true;
     Session.pauseAwaited = true;
+    PauseAskedAt = UITick;
     // Who has no world yet gets the pause with it.
     for (NetPeer& peer : Session.connectedPeers)
         peer.confirmedTick = peer.steamId == GetOwnSteamId() || !peer.started ? tick : -1;
@@ -107,8 +117,9 @@ void ConfirmPause(BitStream& stream, const MessageSender&) {
 void HandlePauseConfirm(BitStream& stream, const MessageSender& sender) {
     uint8_t id = 0;
     int64_t named = 0, tick = 0;
-    if (!stream.ReadByte(id) || !stream.ReadInt64(named) || !stream.ReadInt64(tick)) return;
-    if (NetPeer* peer = FindConnectedPeer(sender.steamId)) peer->confirmedTick = tick;
+    if (!headWorld || !stream.ReadByte(id) || !stream.ReadInt64(named) || !stream.ReadInt64(tick)) return;
+    if (NetPeer* peer = FindConnectedPeer(sender.steamId))
+        peer->confirmedTick = std::max<int64_t>(ReachableTick(tick), 0);
     if (Session.pauseAwaited) CompletePauseIfConfirmed();
 }
 
@@ -118,7 +129,7 @@ int PausingPlayer(BitStream& stream) {
     return stream.ReadUInt32(player) ? static_cast<int>(player) : -1;
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind PauseKinds[] = {
     {.id = ID_PLAYER_PAUSED,
      .name = "ID_PLAYER_PAUSED",
      .flags = AuthorityMessage,
@@ -147,15 +158,16 @@ constexpr MessageKind Kinds[] = {
 
 }  // namespace
 
-constexpr MessageFamily PauseMessages = Kinds;
+constexpr MessageFamily PauseMessages = PauseKinds;
 
 void RequestPause(bool limited) {
     int threshold = static_cast<int>(std::round(GetFullPauseBudget() / 30 * 0.03));
     if (LocalPlayer < 0 || (limited && GetPauseTimeLeft(LocalPlayer) <= threshold)) return;
-    Session.AllowedTick = NextTick(*referenceWorld);
+    const int64_t tick = NextTick(*referenceWorld);
+    if (!headWorld) Session.AllowedTick = tick;  // a client stands still at once
     BitStream stream;
     stream.WriteByte(ID_PAUSE_REQUEST);
-    stream.WriteInt64(Session.AllowedTick);
+    stream.WriteInt64(tick);
     stream.WriteUInt32(static_cast<uint32_t>(LocalPlayer));
     stream.WriteBit(limited);
     DeliverMessage(stream, true);
@@ -198,6 +210,19 @@ void SendPlayerGameSpeed(int player, int speed, bool request) {
     DeliverMessage(stream, request);
 }
 
+// What stays silent can't have gone beyond the head world, so it finds the pause before it.
+void EndPauseWait() {
+    constexpr int64_t LongestWait = 300;
+    if (!Session.pauseAwaited || !headWorld || UITick < PauseAskedAt + LongestWait) return;
+    HeadWorldScope scope;
+    for (NetPeer& peer : Session.connectedPeers)
+        if (peer.confirmedTick == -1) {
+            LogWarning("%s has not confirmed the pause\n", peer.name.c_str());
+            peer.confirmedTick = NextTick(*headWorld);
+        }
+    CompletePauseIfConfirmed();
+}
+
 void CompletePauseIfConfirmed() {
     int64_t tick = Session.AllowedTick;
     if (Session.layer)
@@ -210,6 +235,5 @@ void CompletePauseIfConfirmed() {
     SetPlayerPause(true, Session.PauseRequester, Session.PauseLimited);
     tick = DelayPastBlockingMessages(tick);
     SendTickHeartbeat(tick, Session.SpeedMultiplier, -1);
-    Session.PauseBarrierActive = false;
     SendPlayerPaused(Session.PauseRequester, tick, Session.PauseLimited);
 }

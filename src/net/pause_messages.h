@@ -15,3 +15,4 @@ void SendPlayerGameSpeed(int player, int speed, bool request);
 
 // Announces the pause that was asked for once every process has confirmed its tick. Also to call when one leaves.
 void CompletePauseIfConfirmed();
+void EndPauseWait();  // in each frame: no process holds the others up for longer than some seconds

@@ -8,6 +8,7 @@
 #include "net/game_message.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
+#include "players/awaited_answers.h"
 #include "players/economy.h"
 #include "players/player.h"
 #include "rules/espionage.h"
@@ -22,13 +23,7 @@
 
 namespace {
 
-PlayerWorldState& StateOf(int player) { return GetCurrentWorld()->players[player]; }
 bool IsRequest() { return !GetCurrentWorld()->isHead; }
-
-void StartPlayerMessage(BitStream& stream, GameMessageId id, int player) {
-    StartMessage(stream, id);
-    stream.WriteByte(static_cast<uint8_t>(player));
-}
 
 // Null for 0. An unknown one makes the message void.
 Technology* ReadTechnology(GameMessage& message, BitStream& stream) {
@@ -47,6 +42,7 @@ void DecodeAPSplit(GameMessage& message, BitStream& stream) {
 }
 
 void ApplyAPSplit(GameMessage& message) {
+    NoteAnswer(message.int1, EconomyChoice::Shares);
     SetAPDistribution(message.int1, message.vec2.x, message.vec2.y, message.vec2.z, false);
 }
 
@@ -139,7 +135,7 @@ void DecodeResearch(GameMessage& message, BitStream& stream) {
     uint16_t entries = 0;
     stream.ReadByte(queue);
     stream.ReadUInt16(entries);
-    if (queue != 0) message.valid = false;
+    if (queue != 0 || entries > Technologies.all.size()) message.valid = false;
     for (int i = 0; i < entries && message.valid && !stream.Exhausted(); i++) {
         uint8_t records = 0;
         stream.ReadByte(records);
@@ -170,6 +166,7 @@ void RefreshUnitAfterResearch(Unit& unit, int player) {
 void ApplyResearch(GameMessage& message) {
     int player = message.int1;
     PlayerWorldState& state = StateOf(player);
+    NoteAnswer(player, EconomyChoice::Research);
     state.CurrentResearch = std::move(message.queue);
     bool completed = false;
     for (const TechnologyLink& record : message.technologies) {
@@ -185,12 +182,15 @@ void ApplyResearch(GameMessage& message) {
     for (const UnitNode& node : GetCurrentWorld()->units) RefreshUnitAfterResearch(*node.unit, player);
 }
 
-// The head world knows better how far its research has come.
+// The head world knows better how far its research has come. Each technology goes out with all that leads to it, so it
+// stands in the queue once.
 void HandleResearchUpdateRequest(BitStream& stream, const MessageSender&) {
     auto message = TakeRequest(stream);
     if (!message) return;
     std::vector<Technology*>& research = StateOf(message->int1).CurrentResearch;
-    research = std::move(message->queue);
+    research.clear();
+    for (Technology* wanted : message->queue)
+        if (!std::ranges::count(research, wanted)) research.push_back(wanted);
     SendResearchUpdate(message->int1, research, false);
 }
 
@@ -212,7 +212,7 @@ void HandleTargetDefconRequest(BitStream& stream, const MessageSender&) {
     SendTargetDefcon(message->int1, message->int0, false);
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind PlayerSettingKinds[] = {
     {.id = ID_SET_AP_SPLIT,
      .name = "ID_SET_AP_SPLIT",
      .decode = DecodeAPSplit,
@@ -248,7 +248,7 @@ constexpr MessageKind Kinds[] = {
 
 }  // namespace
 
-constexpr MessageFamily PlayerSettingMessages = Kinds;
+constexpr MessageFamily PlayerSettingMessages = PlayerSettingKinds;
 
 void RequestAPSplit(int player) { SendAPSplit(player, IsRequest()); }
 void RequestEspionageSettings() { SendEspionageSettings(LocalPlayer, IsRequest()); }

@@ -1,10 +1,41 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
+#include <mutex>
+#include <vector>
+
+#include "net/game_message.h"
 
 struct Unit;
 
-// Units that came with messages whose tick hasn't been reached yet.
+// Units that came with messages whose tick hasn't been reached. The computer players' threads look at them while
+// others come.
+class QueuedUnits {
+  public:
+    void Add(Unit* unit, TickKey key);
+    void Remove(const Unit* unit);
+    void DestroyAfter(TickKey key);
+    bool IsEmpty() const;
+
+    // None leaves meanwhile.
+    template <class Test>
+    bool Any(Test&& test) const {
+        std::lock_guard hold(m_lock);
+        return std::ranges::any_of(m_units, [&](const Entry& entry) { return test(*entry.unit); });
+    }
+
+  private:
+    struct Entry {
+        Unit* unit;
+        TickKey key;
+    };
+    mutable std::mutex m_lock;
+    std::vector<Entry> m_units;
+};
+extern QueuedUnits PendingCreatedUnits;
+extern QueuedUnits PendingLaunchedMissiles;
+
 Unit* FindQueuedUnit(uint32_t uid, bool missile);
 // A whole world is on its way from the host: what it names will come.
 bool IsWorldBeingReceived();

@@ -6,11 +6,12 @@
 #include <vector>
 
 #include "core/bit_stream.h"
-#include "menus/game_parameters.h"
 #include "net/message_queue.h"
+#include "net/own_account.h"
 #include "net/peer_forms.h"
-#include "online/player_rating.h"
 #include "players/relations.h"
+#include "session/game_parameters.h"
+#include "session/world_events.h"
 
 namespace {
 
@@ -89,7 +90,7 @@ void TakeRatingResult(NetPeer& peer, int rating, int games) {
     peer.gamesCount = std::max(games, 0);
     if (peer.steamId != GetOwnSteamId() || peer.slot == -1) return;
     peer.shownRating = rating;
-    SendPlayerRating(rating, peer.gamesCount);
+    Happened.ratingEarned(rating, peer.gamesCount);
 }
 
 void SendRatingResult(NetPeer& peer, int rating, int games) {
@@ -144,7 +145,7 @@ void ReceiveShownRating(BitStream& stream, const MessageSender& sender) {
     if (Session.isHost) SendShownRating(steamId, rating);
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind RatingKinds[] = {
     {.id = ID_RATING_RESULT, .name = "ID_RATING_RESULT", .flags = AuthorityMessage, .onClient = ReceiveRatingResult},
     {.id = ID_RATING_FLAGS, .name = "ID_RATING_FLAGS", .flags = AuthorityMessage, .onClient = ReceiveRatingFlags},
     {.id = ID_PLAYER_RATING, .name = "ID_PLAYER_RATING", .onHost = ReceiveShownRating, .onClient = ReceiveShownRating},
@@ -152,7 +153,7 @@ constexpr MessageKind Kinds[] = {
 
 }  // namespace
 
-constexpr MessageFamily RatingMessages = Kinds;
+constexpr MessageFamily RatingMessages = RatingKinds;
 
 int ComputeRating(int slot, bool provisional) {
     const NetPeer* own = nullptr;
@@ -203,8 +204,16 @@ void AnnounceOwnRating(int rating) {
 void PublishOwnRating() {
     NetPeer* own = FindConnectedPeer(GetOwnSteamId());
     // Before the game has been rated its values are only those with which the player came.
-    if (!own || !Session.RatedGame || own->rating == -1 || own->slot == -1) return;
-    if (own->rating == GetPlayerRating() && own->gamesCount == GetGamesPlayed()) return;
+    if (!own || !ThisAccount.signedIn || !Session.RatedGame || own->rating == -1 || own->slot == -1) return;
+    if (own->rating == ThisAccount.rating && own->gamesCount == ThisAccount.games) return;
     own->shownRating = own->rating;
-    SendPlayerRating(own->rating, own->gamesCount);
+    Happened.ratingEarned(own->rating, own->gamesCount);
+}
+
+void FollowAccountRating(NetPeer& saved, const NetPeer& now) {
+    if (!std::exchange(saved.ratedInSave, false)) return;
+    const bool rated = saved.baseRating >= 0 && saved.rating >= 0 && now.rating >= 0;
+    saved.baseRating = rated ? std::max(0, saved.baseRating + now.rating - saved.rating) : now.rating;
+    saved.rating = saved.shownRating = now.rating;
+    saved.gamesCount = now.gamesCount;
 }

@@ -9,3 +9,7 @@ void SendRatingUpdates(bool provisional);
 void SendLastPlayersRating();  // host: of whoever is left when a rated game is ended before it is decided
 void AnnounceOwnRating(int rating);
 void PublishOwnRating();  // when the session holds a newer one than the account
+
+// For a peer of a saved game that is hosted again: what its account has won or lost since the save stays so.
+struct NetPeer;
+void FollowAccountRating(NetPeer& saved, const NetPeer& now);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/bit_stream.h"
+#include "core/log.h"
 #include "core/world_slot.h"
 #include "net/game_message.h"
 #include "net/message_kinds.h"
@@ -108,13 +109,18 @@ void QueueFullSync(BitStream& stream, const MessageSender&) {
     Session.DesyncCount = 0;
 }
 
-// Whoever asks gets the answer, whatever id the message names.
-void HandleFullSyncRequest(BitStream&, const MessageSender& sender) {
+void AddFullSyncRequest(uint64_t steamId) {
     auto& waiting = Session.fullSyncRequests;
-    if (std::ranges::find(waiting, sender.steamId) == waiting.end()) waiting.push_back(sender.steamId);
+    if (std::ranges::find(waiting, steamId) == waiting.end()) waiting.push_back(steamId);
 }
 
-constexpr MessageKind Kinds[] = {
+// Whoever asks gets the answer, whatever id the message names.
+void HandleFullSyncRequest(BitStream&, const MessageSender& sender) {
+    LogWarning("Resynchronisation of %s\n", GetPeerName(sender.steamId).c_str());
+    AddFullSyncRequest(sender.steamId);
+}
+
+constexpr MessageKind ReconnectKinds[] = {
     {.id = ID_FULL_SYNC_REQUEST, .name = "ID_FULL_SYNC_REQUEST", .onHost = HandleFullSyncRequest},
     {.id = ID_FULL_SYNC,
      .name = "ID_FULL_SYNC",
@@ -126,15 +132,13 @@ constexpr MessageKind Kinds[] = {
 
 }  // namespace
 
-constexpr MessageFamily ReconnectMessages = Kinds;
+constexpr MessageFamily ReconnectMessages = ReconnectKinds;
 
-// In single player the head world is simply made anew.
 void RequestFullSync() {
-    if (Session.isHost) {
-        ResyncRequested = true;
-        return;
-    }
     if (Session.FullSyncRequested) return;
+    LogWarning("Resynchronisation at tick %lld: the units have drifted\n",
+               static_cast<long long>(referenceWorld->tick));
+    if (Session.isHost) return AddFullSyncRequest(Session.hostSteamId);
     Session.FullSyncRequested = true;
     BitStream stream;
     stream.WriteByte(ID_FULL_SYNC_REQUEST);

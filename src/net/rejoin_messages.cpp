@@ -2,22 +2,22 @@
 
 #include "core/bit_stream.h"
 #include "core/log.h"
+#include "core/ui_clock.h"
 #include "graph/sound.h"
-#include "menus/game_parameters.h"
 #include "nav/ownership_jobs.h"
+#include "net/departure_messages.h"
 #include "net/game_info.h"
 #include "net/game_message.h"
-#include "net/heartbeat_messages.h"
 #include "net/message_queue.h"
 #include "net/peer_forms.h"
 #include "net/queued_units.h"
+#include "net/rating_messages.h"
 #include "net/reconnect_messages.h"
-#include "net/room_messages.h"
-#include "online/achievements.h"
+#include "session/achievements.h"
+#include "session/game_parameters.h"
 #include "session/head_world.h"
 #include "session/saved_games.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "warplan/plan_files.h"
 
 // Coming into a running game: the host accepts, sends the game information, and on request the whole world.
@@ -40,7 +40,7 @@ NetPeer& WelcomeBack(PeerList::iterator peer, uint64_t steamId) {
     peer->started = peer->left = false;
     peer->confirmedTick = 0;  // no pause waits for it
     if (peer->slot != -1) {
-        PlayerTable[peer->slot].Active = true;
+        QueueSideChange(peer->slot, SideChange::Returns);
         GiveSlotToHuman(peer->slot, peer->name.c_str());
         peer->noticeUntil = UITick + PeerNoticeTicks;
         PlaySoundEffect(PeerSound);
@@ -74,6 +74,7 @@ void HandleRejoinRequest(BitStream& stream, const MessageSender& sender) {
     auto known = FindReturningPeer(request->idText, sender.steamId);
     bool returning = known != Session.leftPeers.end();
     if (!returning && !HasRoomForSpectator()) return DeclineRequest(sender);
+    if (returning) FollowAccountRating(*known, *request);
     const NetPeer& peer = returning ? WelcomeBack(known, sender.steamId)
                                     : WelcomeSpectator(sender.steamId, request->name, request->idText);
 
@@ -102,14 +103,12 @@ void SendSnapshot(uint64_t steamId) {
 void HandleWorldRequest(BitStream&, const MessageSender& sender) {
     const NetPeer* peer = FindConnectedPeer(sender.steamId);
     if (!headWorld || !peer || peer->started || Session.sessionState != InGame) return;
-    RewindHeadWorldIfPaused();
     if (headWorld->gameOver) return SendSnapshot(sender.steamId);
-    Session.PauseBarrierActive = true;
     BitStream record;
     StartMessage(record, ID_RECONNECT_FULL_SYNC);
     record.WriteInt64(static_cast<int64_t>(sender.steamId));
     SendToPeer(Session.hostSteamId, record);
-    SendTickHeartbeat(headWorld->tick + headWorld->tickInProgress, Session.SpeedMultiplier, -1);
+    HoldHeadWorld();
 }
 
 void DecodeWorldRequest(GameMessage& message, BitStream& stream) {
@@ -119,7 +118,6 @@ void DecodeWorldRequest(GameMessage& message, BitStream& stream) {
 
 void ApplyWorldRequest(GameMessage& message) {
     ApplyDueMessages();  // what was answered meanwhile has passed the newcomer by
-    Session.PauseBarrierActive = Session.pauseAwaited;
     SendSnapshot(static_cast<uint64_t>(message.extra));
 }
 
@@ -155,7 +153,7 @@ void ReceiveWorld(BitStream& stream, const MessageSender&) {
         Session.joinPhase = RejoinDeclined;
         return;
     }
-    if (std::optional<OwnershipJob> job = ReadOwnershipJobState(stream)) SetPendingOwnershipJob(*job);
+    if (std::optional<OwnershipMapJob> job = ReadOwnershipJobState(stream)) SetPendingOwnershipJob(*job);
     ReadReconnectPlans();
     ReadReconnectAchievements();
     Session.AllowedTick = referenceWorld->tick;
@@ -164,7 +162,7 @@ void ReceiveWorld(BitStream& stream, const MessageSender&) {
     for (NetPeer& peer : Session.connectedPeers) peer.started = true;
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind RejoinKinds[] = {
     {.id = ID_RECONNECT_REQUEST, .name = "ID_RECONNECT_REQUEST", .onHost = HandleRejoinRequest},
     {.id = ID_RECONNECT_ACCEPTED,
      .name = "ID_RECONNECT_ACCEPTED",
@@ -185,7 +183,7 @@ constexpr MessageKind Kinds[] = {
 
 }  // namespace
 
-constexpr MessageFamily RejoinMessages = Kinds;
+constexpr MessageFamily RejoinMessages = RejoinKinds;
 
 bool IsWorldBeingReceived() {
     int phase = Session.joinPhase;

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "ai/strategy_record.h"
 #include "core/bit_stream.h"
 #include "core/world_slot.h"
-#include "menus/tutorial.h"
 #include "net/game_message.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
@@ -12,8 +12,11 @@
 #include "players/player.h"
 #include "rules/missile_list.h"
 #include "rules/missile_type.h"
+#include "rules/missile_values.h"
+#include "rules/unit_class.h"
 #include "rules/unit_type.h"
 #include "rules/unit_type_list.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_ids.h"
@@ -33,18 +36,29 @@ void AddUnits(int player, UnitType& type, int count) {
         AddUnitTypeCount(state.AvailableUnits, &type, count);
     else
         AddUnitTypeCountAtCurrentTick(state.AvailableUnits, &type, count);  // they deploy themselves after a while
-    if (player == LocalPlayer) RaiseTutorialEventText("BUILT", type.Name, type.Id);
+    if (GetCurrentWorld()->isHead) return;  // what follows belongs to no world, and counts once
+    if (player == LocalPlayer) Happened.built(type.Name, type.Id);
+    if (type.UnitClass == NavalClass && type.HostingSlotCount > 0)
+        PlayerTable[player].Stats.achievementCount += static_cast<uint16_t>(count);
+    const bool flies = IsFlyingClass(type.UnitClass) && type.UnitClass != SatelliteClass;
+    if (AIStrategy* strategy = GetStrategy(player); strategy && type.SupportType.own && !flies)
+        RequestReplan(*strategy);
 }
 
 void AddMissiles(int player, MissileType& type, int count) {
     AddMissilesToList(GetCurrentWorld()->players[player].AvailableMissiles, &type, count);
+    if (GetCurrentWorld()->isHead) return;
+    if (PlayerStats& stats = PlayerTable[player].Stats; stats.megatons <= 0)
+        stats.achievementValue += std::max(1, static_cast<int>(GetProjectedValue(type, HeadsProperty, player)));
     if (player != LocalPlayer) return;
-    RaiseTutorialEventText("BUILT", type.Name, type.Id);
-    if (!GetCurrentWorld()->isHead) RequestRefillFromStockpile();
+    Happened.built(type.Name, type.Id);
+    RequestRefillFromStockpile();
 }
 
+// One by one: a person's deliveries may stand here in other entries than where it was decided.
 void TakeUnits(int player, const UnitType& type, int count) {
-    RemoveUnitTypeCount(GetCurrentWorld()->players[player].AvailableUnits, &type, count);
+    UnitTypeCountList& reserve = GetCurrentWorld()->players[player].AvailableUnits;
+    for (int left = count; left > 0 && RemoveUnitTypeCount(reserve, &type, 1); left--) continue;
     ForgetInIntelligence(player, &type, count);
 }
 
@@ -107,7 +121,7 @@ void DecodeTakeReserveUnit(GameMessage& message, BitStream& stream) {
 
 void ApplyTakeReserveUnit(GameMessage& message) {
     int player = message.int1;
-    bool takenHere = player == LocalPlayer || (PlayerTable[player].AI && Session.isHost);
+    bool takenHere = player == LocalPlayer || (PlayerTable[player].AI && headWorld);
     if (message.int0 && takenHere) return;
     if (message.unitType)
         TakeUnits(player, *message.unitType, 1);
@@ -115,12 +129,15 @@ void ApplyTakeReserveUnit(GameMessage& message) {
         TakeMissiles(player, *message.missileType, 1);
 }
 
-void HandleTakeReserveUnitRequest(BitStream& stream, const MessageSender&) {
+void HandleTakeReserveUnitRequest(BitStream& stream, const MessageSender& sender) {
     auto message = TakeRequest(stream);
     if (!message || !message->unitType) return;
     int player = message->int1;
-    if (!RemoveUnitTypeCount(GetCurrentWorld()->players[player].AvailableUnits, message->unitType, 1))
-        if (NetPeer* peer = FindPeerOfSlot(player)) AddUnitTypeCount(peer->reserveCredits, message->unitType, 1);
+    const bool held = RemoveUnitTypeCount(GetCurrentWorld()->players[player].AvailableUnits, message->unitType, 1);
+    if (NetPeer* peer = FindPeerOfSlot(player)) {
+        if (sender.remote) AddUnitTypeCount(peer->unitsToPlace, message->unitType, 1);
+        if (!held) AddUnitTypeCount(peer->reserveCredits, message->unitType, 1);
+    }
     ForgetInIntelligence(player, message->unitType, 1);
     SendTakeReserveUnit(player, message->unitType, message->int0 != 0, false);
 }
@@ -131,7 +148,7 @@ int PlayerBehindType(BitStream& stream) {
     return stream.ReadByte(player) ? player : -1;
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind ReserveKinds[] = {
     {.id = ID_RESERVE_CHANGE,
      .name = "ID_RESERVE_CHANGE",
      .flags = AuthorityMessage,
@@ -149,7 +166,7 @@ constexpr MessageKind Kinds[] = {
 
 }  // namespace
 
-constexpr MessageFamily ReserveMessages = Kinds;
+constexpr MessageFamily ReserveMessages = ReserveKinds;
 
 void SendReserveChange(int player, UnitType* unitType, MissileType* missileType, int count, bool request) {
     BitStream stream;

@@ -17,11 +17,6 @@ namespace {
 
 constexpr int MissionAction = int(ScriptAction::Mission), MessageAction = int(ScriptAction::Message);
 
-void StartPlayerMessage(BitStream& stream, GameMessageId id, int player) {
-    StartMessage(stream, id);
-    stream.WriteByte(static_cast<uint8_t>(player));
-}
-
 // ---- Statements ----
 
 void DecodeState(GameMessage& message, BitStream& stream) {
@@ -176,7 +171,7 @@ void ApplyMissileAvailability(GameMessage& message) {
     SetMissileTypeDisabled(*message.missileType, static_cast<uint32_t>(message.int1), message.int0 != 0);
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind ScriptKinds[] = {
     {.id = ID_SCRIPT_STATE,
      .name = "ID_SCRIPT_STATE",
      .flags = BlockingMessage | AuthorityMessage,
@@ -216,7 +211,7 @@ constexpr MessageKind Kinds[] = {
 
 }  // namespace
 
-constexpr MessageFamily ScriptMessages = Kinds;
+constexpr MessageFamily ScriptMessages = ScriptKinds;
 
 void SendScriptState(int player, std::span<const uint8_t> events) {
     BitStream stream;

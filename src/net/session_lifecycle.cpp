@@ -5,10 +5,9 @@
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
+#include "net/own_account.h"
 #include "net/peer_forms.h"
-#include "online/online_service.h"
-#include "online/player_rating.h"
-#include "online/user_management.h"
+#include "session/world_events.h"
 
 namespace {
 
@@ -48,9 +47,9 @@ NetPeer MakeOwnPeer() {
     peer.steamId = GetOwnSteamId();
     peer.name = OnlinePlayerName;
     peer.idText = SteamIdToText(peer.steamId);
-    peer.accountId = GetOnlinePlayerId();
-    peer.baseRating = peer.rating = peer.shownRating = GetPlayerRating();
-    peer.gamesCount = GetGamesPlayed();
+    peer.baseRating = peer.rating = peer.shownRating = ThisAccount.rating;
+    peer.gamesCount = ThisAccount.games;
+    Happened.selfIntroduced(peer);
     return peer;
 }
 

@@ -1,11 +1,11 @@
 #include "net/strike_reactions.h"
 
 #include "ai/attack_reports.h"
-#include "online/achievements.h"
-#include "players/diplomacy_notices.h"
+#include "ai/strategy_record.h"
 #include "players/player.h"
 #include "players/relations.h"
 #include "session/player_world_state.h"
+#include "session/world_events.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
 
@@ -14,11 +14,19 @@ bool IsHostileStrikePossible(int player, int attacker) {
 }
 
 void PunishTreason(int attacker, int victim) {
-    constexpr int Traitor = 23, Betrayers = 35;
     QueueRelationChange(attacker, -1, RelationWar, 0);
-    if (attacker == LocalPlayer) MarkAchievementSet(Traitor);
-    if (victim == LocalPlayer)
-        SetAchievementProgress(Betrayers, GetAchievementValue(Betrayers) | int64_t(1) << attacker);
+    Happened.allyStruck(attacker, victim);
+}
+
+void NoteBlastOnLand(int player, int attacker, const GlobePoint& place, const Unit* target) {
+    if (AIStrategy* strategy = PlayerTable[attacker].AI ? GetStrategy(attacker) : nullptr)
+        strategy->AttackInfo[player].active = false;
+    if (player == attacker) return;
+    const bool allied = IsAlliedWith(player, attacker);
+    const bool betrayed = IsHostileStrikePossible(player, attacker) && target && target->Owner == player;
+    if (allied ? !betrayed : IsInAttackersBitscale(player, attacker)) return;
+    RegisterNuclearAttacker(player, attacker, true, GetRegionIndexAt(place.mapX, place.mapY));
+    if (allied) PunishTreason(attacker, player);
 }
 
 void AnswerNuclearStrike(int player, int attacker, const GlobePoint& place, const Unit* target) {

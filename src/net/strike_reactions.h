@@ -13,3 +13,5 @@ void AnswerNuclearStrike(int player, int attacker, const GlobePoint& place, cons
 // An ally who attacks: everybody turns on him.
 void PunishTreason(int attacker, int victim);
 bool IsHostileStrikePossible(int player, int attacker);  // neither permanent allies nor kept from attacking
+// A blast of that kind has hit the player's land. By itself it begins no war.
+void NoteBlastOnLand(int player, int attacker, const GlobePoint& place, const Unit* target);

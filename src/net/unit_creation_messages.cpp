@@ -5,24 +5,24 @@
 #include "core/bit_stream.h"
 #include "core/log.h"
 #include "core/world_slot.h"
-#include "menus/tutorial.h"
 #include "net/game_message.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
-#include "online/achievements.h"
+#include "net/queued_units.h"
 #include "players/player.h"
+#include "rules/count_limits.h"
 #include "rules/unit_availability.h"
 #include "rules/unit_type.h"
 #include "rules/unit_type_list.h"
 #include "script/script_events.h"
-#include "session/camera_focus.h"
-#include "session/head_world.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/dummy_units.h"
 #include "units/firing.h"
 #include "units/hosting.h"
 #include "units/range_displays.h"
+#include "units/supply.h"
 #include "units/unit.h"
 #include "units/unit_forms.h"
 #include "units/unit_group.h"
@@ -38,11 +38,6 @@ namespace {
 
 enum BoardingReason { BoardingAsBuilt = 3, BoardingOnRequest = 5, BoardingInHeadWorld = 111 };
 
-Unit* ReadNewUnit(BitStream& stream, int64_t tick, Unit* leader) {
-    Unit* unit = ReadUnitMessageBits(stream, tick, leader);
-    return unit ? ResolveDummyUnit(unit) : nullptr;
-}
-
 void EnterWorld(Unit& unit) {
     StartActivationDelays(unit);
     AddUnitToWorldList(unit);
@@ -50,12 +45,12 @@ void EnterWorld(Unit& unit) {
 
 // The unit waits for the message's tick.
 Unit* DecodeNewUnit(GameMessage& message, BitStream& stream, Unit* leader) {
-    Unit* unit = ReadNewUnit(stream, TickOfKey(message.stamp), leader);
+    Unit* unit = ResolveDummyUnit(ReadUnitMessageBits(stream, TickOfKey(message.stamp), leader));
     if (!unit) {
         message.valid = false;
         return nullptr;
     }
-    PendingCreatedUnits.push_back({unit, message.stamp});
+    PendingCreatedUnits.Add(unit, message.stamp);
     RecentlyCreatedUnits.push_back(unit);
     return unit;
 }
@@ -65,7 +60,7 @@ void DropNewUnits(GameMessage& message) {
     message.valid = false;
     auto drop = [](Unit* unit) {
         if (!unit) return;
-        RemovePendingUnit(PendingCreatedUnits, unit);
+        PendingCreatedUnits.Remove(unit);
         std::erase(RecentlyCreatedUnits, unit);
         FreeUnit(unit);
     };
@@ -81,28 +76,36 @@ bool UseReserveCredit(const Unit& unit) {
     return peer && RemoveUnitTypeCount(peer->reserveCredits, unit.Type, 1);
 }
 
+void KeepToHangarRoom(Unit& unit) {
+    DismissExcessGuests(unit);
+    for (const HostedEntry& guest : unit.Hosted) KeepToHangarRoom(*guest.unit);
+}
+
+// Another player's program places what it has taken from the reserve, with what the hangars hold.
+bool MayCreate(Unit& unit, const MessageSender& sender) {
+    if (!sender.remote) return true;
+    if (unit.Owner < 0 || unit.Owner != sender.slot || unit.MissileType) return false;
+    if (GetCurrentWorld()->units.size() + DummyUnits[1].size() >= MostUnits) return false;
+    NetPeer* peer = FindPeerOfSlot(sender.slot);
+    if (!peer || !RemoveUnitTypeCount(peer->unitsToPlace, unit.Type, 1)) return false;
+    KeepToHangarRoom(unit);
+    return true;
+}
+
+// Null for one that is refused.
+Unit* ReadRequestedUnit(BitStream& stream, const MessageSender& sender, Unit* leader) {
+    Unit* unit = ReadUnitMessageBits(stream, CurrentWorldTick(), leader);
+    if (unit && !stream.Exhausted() && MayCreate(*unit, sender)) return ResolveDummyUnit(unit);
+    FreeUnit(unit);
+    return nullptr;
+}
+
 void HoldBack(Unit& unit) { DummyUnits[1].push_back(&unit); }
 
 bool IsLocal(const Unit& unit) { return unit.Owner >= 0 && unit.Owner == LocalPlayer; }
 
-void CountForAchievements(const Unit& unit) {
-    if (!IsLocal(unit)) return;
-    struct Watched {
-        int achievement;
-        int64_t threshold;
-    };
-    for (Watched watched : {Watched{9, 10}, Watched{13, 5}})
-        if (!IsAchievementSet(watched.achievement) && HasAchievementProperty(*unit.Type, watched.achievement, -1))
-            AddAchievementTrigger(watched.achievement, static_cast<int>(unit.UID), watched.threshold, -1);
-    constexpr int BuiltUnits = 41;
-    if (HasAchievementProperty(*unit.Type, BuiltUnits, -1)) AddAchievementProgress(BuiltUnits, 1);
-}
-
 void TellDeployed(Unit& unit, bool script) {
-    if (IsLocal(unit)) {
-        RaiseTutorialEventText("DEPLOYED", unit.Type->Name, static_cast<int>(unit.UID));
-        RaiseTutorialEventInt("DEPLOYED", unit.UID, static_cast<int>(unit.UID));
-    }
+    Happened.unitDeployed(unit);
     if (script) PostUnitEvent(unit.Owner, ScriptEventUnitDeployed, unit);
 }
 
@@ -124,10 +127,8 @@ void ShowNewUnit(Unit& unit, bool regroup) {
         unit.Selected = false;
         return;
     }
-    SelectUnitAndShow(unit, false, true);
-    if (!regroup) return;
-    RebuildUnitGroups(LocalPlayer);
-    if (unit.Group) SelectMembers(*unit.Group);
+    if (regroup) RebuildUnitGroups(LocalPlayer);
+    Happened.ownUnitPlaced(unit, regroup);
 }
 
 // ---- One unit ----
@@ -148,45 +149,45 @@ void ApplyCreateUnit(GameMessage& message) {
         counters.PendingCreates = std::max(0, counters.PendingCreates - 1);
         counters.PendingAge = 0;
     }
-    RemovePendingUnit(PendingCreatedUnits, &unit);
+    PendingCreatedUnits.Remove(&unit);
+    EquipNewUnit(unit);
     if (Unit* host = message.unit2) {
-        unit.Host = host;
+        SetHost(unit, host);
         EnterHost(*host, unit, false, BoardingAsBuilt);
         RemoveUnitTypeCount(host->PendingHostedRequests, unit.Type, 1);
         HashUnit(*GetCurrentWorld(), &unit);
         return;
     }
-    CountForAchievements(unit);
+    Happened.unitCreated(unit);
     if (!unit.RangeDisplays) RebuildRangeDisplays(unit);
     EnterWorld(unit);
     ShowNewUnit(unit, !unit.CurrentOrder.empty() && unit.CurrentOrder.front().kind == otFollow);
 }
 
 void HandleCreateUnitRequest(BitStream& stream, const MessageSender& sender) {
-    RewindHeadWorldIfPaused();
     uint8_t id = 0;
     int64_t key = 0;
     stream.ReadByte(id);
     stream.ReadInt64(key);
     bool counted = stream.ReadBit();
-    Unit* unit = ReadNewUnit(stream, CurrentWorldTick(), nullptr);
+    Unit* unit = ReadRequestedUnit(stream, sender, nullptr);
     uint32_t hostUid = 0;
-    stream.ReadUInt32(hostUid);
-    if (!unit) return;
-    if (stream.Exhausted() || (sender.remote && unit->Owner != sender.slot)) {
+    if (!unit || !stream.ReadUInt32(hostUid)) {
         LogWarning("ID_CREATE_UNIT from player %d refused\n", sender.slot);
         FreeUnit(unit);
         return;
     }
     Unit* host = hostUid ? FindUnitByUID(hostUid) : nullptr;
+    if (host && sender.remote && host->Owner != unit->Owner) host = nullptr;
     if (hostUid && !host) LogWarning("Unit not found in HandleCreateUnitRequest %d\n", static_cast<int>(hostUid));
     if (UseReserveCredit(*unit)) {
         HoldBack(*unit);
         return;
     }
     SendCreateUnit(*unit, host, counted, false);
+    EquipNewUnit(*unit);
     if (host) {
-        unit->Host = host;
+        SetHost(*unit, host);
         EnterHost(*host, *unit, true, BoardingOnRequest);
         HashUnit(*headWorld, unit);
     } else {
@@ -208,9 +209,10 @@ void DecodeCreateUnitGroup(GameMessage& message, BitStream& stream) {
 
 void ApplyCreateUnitGroup(GameMessage& message) {
     auto enter = [](Unit& unit) {
-        RemovePendingUnit(PendingCreatedUnits, &unit);
+        PendingCreatedUnits.Remove(&unit);
+        EquipNewUnit(unit);
         EnterWorld(unit);
-        CountForAchievements(unit);
+        Happened.unitCreated(unit);
     };
     enter(*message.unit);
     for (const UnitRefNode& companion : message.unitList) enter(*companion.unit);
@@ -218,13 +220,12 @@ void ApplyCreateUnitGroup(GameMessage& message) {
 }
 
 void HandleCreateUnitGroupRequest(BitStream& stream, const MessageSender& sender) {
-    RewindHeadWorldIfPaused();
     stream.SetReadPosition(72);
     std::vector<Unit*> units;
     auto read = [&](Unit* leader) {
-        Unit* unit = ReadNewUnit(stream, CurrentWorldTick(), leader);
+        Unit* unit = ReadRequestedUnit(stream, sender, leader);
         if (unit) units.push_back(unit);
-        return unit && !stream.Exhausted() && (!sender.remote || unit->Owner == sender.slot);
+        return unit != nullptr;
     };
     uint16_t count = 0;
     bool complete = read(nullptr) && stream.ReadUInt16(count);
@@ -240,6 +241,7 @@ void HandleCreateUnitGroupRequest(BitStream& stream, const MessageSender& sender
             HoldBack(*unit);
             unit = nullptr;
         } else {
+            EquipNewUnit(*unit);
             EnterWorld(*unit);
         }
     }
@@ -258,22 +260,27 @@ void DecodeUnitDeploy(GameMessage& message, BitStream& stream) {
     stream.ReadVec3(message.vec2);
 }
 
+bool IsInReserve(const Unit& unit) {
+    return unit.Owner >= 0 && std::ranges::count(GetCurrentWorld()->players[unit.Owner].DisassembledUnits, &unit);
+}
+
 void ApplyUnitDeploy(GameMessage& message) {
+    if (!IsInReserve(*message.unit)) return;
     PutOnMap(*message.unit, message);
     if (IsLocal(*message.unit))
-        SelectUnitAndShow(*message.unit, false, false);
+        Happened.ownUnitDeployed(*message.unit);
     else
         message.unit->Selected = false;
 }
 
 void HandleUnitDeployRequest(BitStream& stream, const MessageSender&) {
     auto message = TakeRequest(stream);
-    if (!message) return;
+    if (!message || !IsInReserve(*message->unit)) return;
     PutOnMap(*message->unit, *message);
     SendUnitDeploy(*message->unit, false);
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind UnitCreationKinds[] = {
     {.id = ID_CREATE_UNIT,
      .name = "ID_CREATE_UNIT",
      .flags = BlockingMessage,
@@ -296,11 +303,12 @@ constexpr MessageKind Kinds[] = {
 
 }  // namespace
 
-constexpr MessageFamily UnitCreationMessages = Kinds;
+constexpr MessageFamily UnitCreationMessages = UnitCreationKinds;
 
 void RequestCreate(Unit& unit, Unit* host, bool counted) {
     if (GetCurrentWorld()->isHead) {
         SendCreateUnit(unit, host, counted, false);
+        EquipNewUnit(unit);
         if (host)
             EnterHost(*host, unit, true, BoardingInHeadWorld);
         else
@@ -319,10 +327,12 @@ void RequestCreate(Unit& unit, Unit* host, bool counted) {
 void RequestCreateGroup(Unit& leader, const std::vector<Unit*>& companions) {
     bool isHead = GetCurrentWorld()->isHead;
     auto prepare = [&](Unit& unit) {
-        if (isHead)
-            EnterWorld(unit);
-        else
+        if (!isHead) {
             unit.Selected = true;
+            return;
+        }
+        EquipNewUnit(unit);
+        EnterWorld(unit);
     };
     prepare(leader);
     for (Unit* companion : companions) prepare(*companion);

@@ -16,6 +16,7 @@
 #include "rules/unit_values.h"
 #include "session/snapshot_version.h"
 #include "session/world_state.h"
+#include "units/motion.h"
 #include "units/order_forms.h"
 #include "units/orders.h"
 #include "units/unit.h"
@@ -199,7 +200,7 @@ void ApplyOrder(GameMessage& message) {
 
 // Where the unit stands is for the head world to say.
 void HandleUnitOrderRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+    auto message = TakeUnitRequest(stream, __func__);
     if (!message) return;
     Unit& unit = *message->unit;
     unit.CurrentOrder = std::move(message->orders);
@@ -218,6 +219,7 @@ void ApplyPathAndOrder(GameMessage& message) {
     PlaceUnit(unit, message);
     unit.Route = std::move(message.path);
     unit.QueuedRoutes.clear();
+    if (unit.BBez && HasRoute(unit)) PlaceOnFlightCurve(unit);  // its route tells where it began
     if (IsSatellite(unit)) {
         unit.SatelliteTraverseProgress = message.point2.height;
         unit.SatelliteTraverseVector = message.point2.vector;
@@ -231,7 +233,7 @@ void ApplyPathAndOrder(GameMessage& message) {
     ShowPlaceToWatchers(unit);
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind UnitOrderKinds[] = {
     {.id = ID_UNIT_SET_PATH,
      .name = "ID_UNIT_SET_PATH",
      .flags = AuthorityMessage,
@@ -253,7 +255,7 @@ constexpr MessageKind Kinds[] = {
 
 }  // namespace
 
-constexpr MessageFamily UnitOrderMessages = Kinds;
+constexpr MessageFamily UnitOrderMessages = UnitOrderKinds;
 
 void WriteMovementState(Unit& unit, BitStream& stream, bool withRangeLeft, bool withAttackReadiness, bool withUid) {
     int64_t tick = GetCurrentWorld()->tick;
@@ -302,6 +304,7 @@ void ReadMovementState(Unit& unit, BitStream& stream, bool withUid, int64_t tick
     if (!unit.Route) unit.Route = std::make_unique<Route>();
     *unit.Route = std::move(movement.route);
     unit.Position = movement.position;
+    ResetPlaceCache(unit);
     unit.HeadingNormal = movement.heading;
     unit.TargetHeadingNormal = movement.targetHeading;
     if (HasRange(unit)) unit.RangeLeft = movement.rangeLeft;
@@ -361,6 +364,7 @@ void SendUnitOrder(Unit& unit, bool request, bool forgetLastAttacked) {
         stream.WriteVec3(unit.TargetHeadingNormal);
     }
     DeliverMessage(stream, request);
+    if (!request) ShowPlaceToWatchers(unit);  // as it is shown where the message is applied
 }
 
 void SendUnitPathAndOrders(Unit& unit) {
@@ -368,6 +372,7 @@ void SendUnitPathAndOrders(Unit& unit) {
     StartMessage(stream, ID_UNIT_SET_PATH_AND_ORDER);
     WriteMovementState(unit, stream, HasRange(unit), HasAttackDelay(unit), true);
     BroadcastMessage(stream);
+    ShowPlaceToWatchers(unit);
 }
 
 void SendUnitPath(Unit& unit) {

@@ -3,15 +3,15 @@
 #include <algorithm>
 
 #include "core/bit_stream.h"
+#include "core/log.h"
 #include "core/world_slot.h"
-#include "menus/tutorial.h"
 #include "net/game_message.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
 #include "players/player.h"
 #include "rules/unit_class.h"
 #include "rules/unit_type.h"
-#include "session/head_world.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/cursor_orders.h"
 #include "units/motion.h"
@@ -69,7 +69,6 @@ void DecodePatrolPoints(GameMessage& message, BitStream& stream) {
 }
 
 void HandleUnitSetPatrolPointsRequest(BitStream& stream, const MessageSender&) {
-    RewindHeadWorldIfPaused();
     stream.SetReadPosition(72);
     uint32_t uid = 0;
     stream.ReadUInt32(uid);
@@ -77,7 +76,8 @@ void HandleUnitSetPatrolPointsRequest(BitStream& stream, const MessageSender&) {
     Vec3 vector{1, 0, 0};
     if (!clear) stream.ReadVec3(vector);
     Unit* unit = FindUnitByUID(uid);
-    if (!unit || stream.Exhausted()) return;
+    if (!unit) return LogWarning("Unit not found in HandleUnitSetPatrolPointsRequest %d\n", static_cast<int>(uid));
+    if (stream.Exhausted()) return;
     if (clear)
         unit->PatrolPoints.clear();
     else
@@ -113,7 +113,7 @@ void HandleAutoStateRequest(BitStream& stream, const MessageSender&) {
 void ApplyUnitState(GameMessage& message) { message.unit->State = static_cast<uint8_t>(message.int0); }
 
 void HandleUnitUpdateStateRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+    auto message = TakeUnitRequest(stream, __func__);
     if (!message) return;
     ApplyUnitState(*message);
     SendUnitState(*message->unit, false);
@@ -131,12 +131,7 @@ void DecodeChangeType(GameMessage& message, BitStream& stream) {
 
 void ApplyChangeType(GameMessage& message) {
     Unit& unit = *message.unit;
-    if (unit.Owner == LocalPlayer) {
-        if (message.unitType == unit.Type->HighState)
-            RaiseTutorialEventInt("STATE RAISED", unit.UID, message.unitType->Id);
-        if (message.unitType == unit.Type->LowState)
-            RaiseTutorialEventInt("STATE LOWERED", unit.UID, message.unitType->Id);
-    }
+    Happened.unitChangesType(unit, *message.unitType);
     ChangeType(unit, message.unitType);
 }
 
@@ -154,7 +149,7 @@ void HandleUnitNameRequest(BitStream& stream, const MessageSender&) {
     SendUnitName(*message->unit, false);
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind UnitSettingKinds[] = {
     {.id = ID_UNIT_PATROL_ENABLED_STATE,
      .name = "ID_UNIT_PATROL_ENABLED_STATE",
      .decode = DecodeByte,
@@ -197,7 +192,7 @@ bool IsRequest() { return !GetCurrentWorld()->isHead; }
 
 }  // namespace
 
-constexpr MessageFamily UnitSettingMessages = Kinds;
+constexpr MessageFamily UnitSettingMessages = UnitSettingKinds;
 
 void RequestPatrolEnabled(Unit& unit, uint8_t patrols) {
     if (DefersUnitCommands()) {

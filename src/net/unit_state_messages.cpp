@@ -8,14 +8,12 @@
 #include "core/bit_stream.h"
 #include "core/world_slot.h"
 #include "effects/effect_steps.h"
-#include "menus/tutorial.h"
 #include "net/game_message.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
+#include "net/queued_units.h"
 #include "net/strike_reactions.h"
-#include "online/achievement_feeds.h"
-#include "players/diplomacy_notices.h"
 #include "players/player.h"
 #include "players/relations.h"
 #include "rules/hosting.h"
@@ -24,9 +22,11 @@
 #include "rules/missile_values.h"
 #include "rules/unit_availability.h"
 #include "rules/unit_class.h"
+#include "rules/unit_sections.h"
 #include "rules/unit_type.h"
 #include "rules/unit_values.h"
 #include "session/head_world.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/firing.h"
 #include "units/hosting.h"
@@ -59,7 +59,7 @@ MissileType* ReadMissileType(BitStream& stream) {
     return stream.ReadInt32(id) && id ? FindMissileTypeById(id) : nullptr;
 }
 
-void EnterWorld(Unit& unit) {
+void ComeOntoMap(Unit& unit) {
     unit.OnMap = true;
     StartActivationDelays(unit);
     AddUnitToWorldList(unit);
@@ -79,7 +79,7 @@ bool IsAirTarget(const Unit& unit) {
 }
 
 // A computer player learns what shoots its aircraft and missiles down.
-void ReportLoss(const Unit& lost, const Unit* destroyer) {
+void ReportUnitLossToAI(const Unit& lost, const Unit* destroyer) {
     if (!destroyer || lost.Owner < 0 || !PlayerTable[lost.Owner].AI || !PlayerTable[lost.Owner].AIStrategy) return;
     if (!IsAirTarget(lost) || IsPermanentAllyOf(lost.Owner, destroyer->Owner)) return;
     RecordDefenceKill(lost.Owner, *destroyer, lost);
@@ -87,7 +87,7 @@ void ReportLoss(const Unit& lost, const Unit* destroyer) {
 
 void ApplyDestroy(GameMessage& message) {
     Unit& unit = *message.unit2;
-    ReportLoss(unit, message.unit);
+    ReportUnitLossToAI(unit, message.unit);
     unit.power = -1;
     ResetDerivedState(unit, false);
     for (const HostedEntry& guest : unit.Hosted) {
@@ -130,9 +130,7 @@ void ApplyLeaveHost(GameMessage& message) {
     int slot = GetHangarSlotOfType(host, *unit.Type);
     if (slot == host.Type->CarrySlot) {
         unit.Host = nullptr;
-        if (!GetCurrentWorld()->isHead)
-            for (int64_t launcher : {int64_t(host.Owner), int64_t(host.UID)})
-                RaiseTutorialEventIntText("LAUNCHED", launcher, unit.Type->Name, static_cast<int>(unit.UID));
+        if (!GetCurrentWorld()->isHead) Happened.guestLaunched(host, unit);
     } else {
         if (unit.power > 0) unit.power = GetPowerForUnit(*unit.Type, unit);
         AddLaunchedHosted(host, unit);
@@ -154,7 +152,7 @@ void ApplyLeaveHost(GameMessage& message) {
             record.pos = unit.Position;
             record.head = unit.HeadingNormal;
         }
-    EnterWorld(unit);
+    ComeOntoMap(unit);
 }
 
 void DecodeEnterHost(GameMessage& message, BitStream& stream) {
@@ -184,32 +182,25 @@ void ApplyChangeHost(GameMessage& message) {
         RemoveLaunchedHosted(*old, unit);
         RemoveHosted(*old, unit);
     }
-    unit.Host = message.unit2;
+    SetHost(unit, message.unit2);
     if (unit.Host) {
         AddLaunchedHosted(*unit.Host, unit);
         return;
     }
+    if (unit.OnMap) return;  // an aircraft whose base is gone flies on
     // It appears where the first carrier stands that is still there.
     while (old && old->Host && !IsOperational(*old)) old = old->Host;
     if (old) unit.Position = old->Position;
     ResetPlaceCache(unit);
-    if (message.int0) EnterWorld(unit);
+    if (message.int0) ComeOntoMap(unit);
 }
 
 // ---- Who sees it ----
 
-enum VisibilityFlag : uint8_t { PlayerBits = 15, KnownToExist = 16, PrecisePlace = 32, HasGhost = 64, IsSeen = 128 };
-
 void DecodeVisibility(GameMessage& message, BitStream& stream) {
     message.unit = ReadMessageUnit(message, stream);
-    uint8_t flags = 0;
-    stream.ReadByte(flags);
-    message.int0 = flags & PlayerBits;
+    message.int0 = ReadVisibilityFlags(stream, message.visibility);
     if (message.int0 >= PlayerCount) message.valid = false;
-    message.visibility.ghost = flags & HasGhost;
-    message.visibility.precise = (flags & PrecisePlace) != 0;
-    message.visibility.know_exists = flags & KnownToExist;
-    if (flags & IsSeen) stream.ReadInt32(message.visibility.vis);
 }
 
 // The host's players answer to what they see coming.
@@ -232,7 +223,7 @@ void ApplyVisibility(GameMessage& message) {
     int player = message.int0;
     VisibilityRecord& record = unit.Visibility[player];
     const VisibilityRecord& now = message.visibility;
-    if (Session.isHost && !record.vis && now.vis) AnswerIncomingMissile(unit, player);
+    if (headWorld && !record.vis && now.vis) AnswerIncomingMissile(unit, player);
     bool appeared = !record.ghost && now.ghost;
     record.vis = now.vis;
     record.ghost = now.ghost;
@@ -246,15 +237,7 @@ void ApplyVisibility(GameMessage& message) {
         record.ftseen = 0;
     }
     if (appeared && PlayerTable[player].AI && PlayerTable[player].AIStrategy) RecordSightedDefence(player, unit);
-    if (player != LocalPlayer) return;
-    const auto uid = static_cast<int>(unit.UID);
-    if (now.vis) {
-        RaiseTutorialEventText("VISIBLE TYPE", unit.Type->Name, uid);
-        RaiseTutorialEventInt("VISIBLE", uid, uid);
-    } else if (now.ghost) {
-        RaiseTutorialEventTextText("VISIBLE TYPE", unit.Type->Name, "GHOST", uid);
-        RaiseTutorialEventIntText("VISIBLE", uid, "GHOST", uid);
-    }
+    if (player == LocalPlayer && (now.vis || now.ghost)) Happened.unitSeen(unit, !now.vis);
 }
 
 // ---- Weapons ----
@@ -307,7 +290,7 @@ void DecodeFire(GameMessage& message, BitStream& stream) {
     }
     message.unit2 = missile;
     message.unit = missile->Host;
-    PendingLaunchedMissiles.push_back({missile, message.stamp});
+    PendingLaunchedMissiles.Add(missile, message.stamp);
     if (variant != None || launchPoint != None)
         RecordLaunchFromOrder(*message.unit, TickOfKey(message.stamp), *missile);
 }
@@ -315,11 +298,13 @@ void DecodeFire(GameMessage& message, BitStream& stream) {
 void CountLaunch(const Unit& launcher, const Unit& missile) {
     const MissileType& type = *missile.MissileType;
     int owner = launcher.Owner;
-    if (owner < 0 || GetProjectedValue(type, ProductionCostProperty, owner) <= 0) return;
-    int heads = std::max(1, static_cast<int>(GetProjectedValue(type, HeadsProperty, owner)));
+    if (owner < 0) return;
+    if (GetProjectedValue(type, ProductionCostProperty, owner) <= 0)
+        return Happened.warheadsSpent(launcher, missile, 0);
+    int heads = std::max(1, static_cast<int>(GetProjectedValueForUnit(type, HeadsProperty, &launcher)));
     PlayerStats& stats = PlayerTable[owner].Stats;
     stats.launched += heads;
-    CountLaunchForAchievements(launcher, missile, heads);
+    Happened.warheadsSpent(launcher, missile, heads);
     int unitClass = launcher.Type->UnitClass;
     if (unitClass != NavalClass && unitClass != SubwaterClass) stats.achievementFlags[0] = true;
     if (unitClass != GroundClass || GetVirtualSpeed(*launcher.Type, owner) <= 0) stats.achievementFlags[1] = true;
@@ -331,16 +316,20 @@ void CountLaunch(const Unit& launcher, const Unit& missile) {
 void ApplyFire(GameMessage& message) {
     Unit &launcher = *message.unit, &missile = *message.unit2;
     WorldState& world = *GetCurrentWorld();
-    StartMissileAnimation(missile, message.int1);
-    RemovePendingUnit(PendingLaunchedMissiles, &missile);
+    EquipNewUnit(missile);
+    BuildLaunchTrajectory(missile, message.int1);
+    PendingLaunchedMissiles.Remove(&missile);
     world.missiles.push_front({&missile, 0});
     HashMissile(world, &missile);
+    // The view that follows a missile goes on with its first warhead.
+    if (launcher.MissileType && CurrentMap->CameraFollowMeUnitUID == int32_t(launcher.UID))
+        CurrentMap->CameraFollowMeUnitUID = int32_t(missile.UID);
     Unit* target = missile.CurrentOrder.empty() ? nullptr : missile.CurrentOrder.front().target;
-    CountShotForAchievements(missile, target);
+    Happened.missileFired(missile, target);
     ApplyWeaponLaunch(launcher, message.int0, target);
     if (target) {
         if (launcher.Type->UnitClass != GroundClass)
-            SpreadAttackNotice(launcher, *target);
+            SpreadAttackNotice(launcher, *target, target);
         else if (!target->MissileType)
             NoteAttacker(*target, launcher, nullptr);
     }
@@ -448,9 +437,10 @@ void ApplyOccupiedSince(GameMessage& message) {
     Unit& unit = *message.unit;
     unit.OccupiedSince = message.extra;
     unit.OccupiedBy = 0;
+    if (unit.City && unit.OccupiedSince < 0) unit.City->Captured[GetCurrentWorld()->isHead] = false;
     int owner = unit.Owner;
-    if (!Session.isHost || !unit.City || unit.OccupiedSince <= 0 || owner < 0 || !PlayerTable[owner].Active) return;
-    int besieger = FirstPlayerOfMask(static_cast<uint32_t>(GetBesiegerMask(unit, false)));
+    if (!headWorld || !unit.City || unit.OccupiedSince <= 0 || owner < 0 || !PlayerTable[owner].Active) return;
+    int besieger = FirstPlayerOfMask(static_cast<uint32_t>(GetBesiegerMask(unit, false)) & GetActivePlayerMask());
     if (besieger < 0 || besieger == owner || IsAttackBlockedWith(owner, besieger)) return;
     bool allied = IsAlliedWith(owner, besieger);
     if (!allied && IsInAttackersBitscale(owner, besieger)) return;
@@ -522,8 +512,8 @@ void HandleMiscRequest(BitStream& stream, const MessageSender& sender) {
 void ApplyMisc(GameMessage& message) {
     if (message.subKind == CityOccupied) {
         City& city = *message.unit->City;
-        if (!std::exchange(city.Captured[GetCurrentWorld()->isHead], true)) CountCaptureForAchievements(*message.unit);
-        RaiseTutorialEventText("CITY OCCUPIED", city.Name, static_cast<int>(message.unit->UID));
+        if (!std::exchange(city.Captured[GetCurrentWorld()->isHead], true)) Happened.cityCapturedFirst(*message.unit);
+        Happened.cityOccupied(*message.unit);
     } else if (message.subKind == ForceWithdraw) {
         OrderWithdrawal(message.int1, message.int0);
     } else if (AIStrategy* strategy = GetStrategy(message.int1)) {
@@ -531,7 +521,7 @@ void ApplyMisc(GameMessage& message) {
     }
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind UnitStateKinds[] = {
     {.id = ID_UNIT_DESTROY,
      .name = "ID_UNIT_DESTROY",
      .decode = DecodeDestroy,
@@ -615,7 +605,7 @@ constexpr MessageKind Kinds[] = {
 
 }  // namespace
 
-constexpr MessageFamily UnitStateMessages = Kinds;
+constexpr MessageFamily UnitStateMessages = UnitStateKinds;
 
 void RequestDestroy(Unit& unit) {
     if (GetCurrentWorld()->isHead) return SendUnitDestroy(unit, false);
@@ -663,13 +653,9 @@ void SendUnitChangeHost(Unit& unit, Unit* newHost, bool keepPlace) {
 }
 
 void SendUnitVisibility(Unit& unit, int player) {
-    const VisibilityRecord& record = unit.Visibility[player];
     BitStream stream;
     StartUnitMessage(stream, ID_UNIT_VISIBILITY, unit);
-    stream.WriteByte(static_cast<uint8_t>(player | (record.vis ? IsSeen : 0) | (record.ghost ? HasGhost : 0) |
-                                          (record.precise & 1 ? PrecisePlace : 0) |
-                                          (record.know_exists ? KnownToExist : 0)));
-    if (record.vis) stream.WriteUInt32(static_cast<uint32_t>(record.vis));
+    WriteVisibilityFlags(unit.Visibility[player], stream, player);
     BroadcastMessage(stream);
 }
 

@@ -77,7 +77,7 @@ void ApplyWeaponConfig(GameMessage& message) {
 }
 
 void HandleUnitSetWeaponConfigRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+    auto message = TakeUnitRequest(stream, __func__);
     if (!message) return;
     Unit& unit = *message->unit;
     auto* config = static_cast<WeaponConfig*>(message->target);
@@ -97,7 +97,7 @@ void DecodeRefillStorage(GameMessage& message, BitStream& stream) {
 }
 
 void HandleUnitRefillStorageRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+    auto message = TakeUnitRequest(stream, __func__);
     if (!message) return;
     RefillStoredMissiles(*message->unit, false);
     SendRefillStorage(*message->unit, message->flag, false);
@@ -115,7 +115,7 @@ void ApplyRefill(GameMessage& message) {
 }
 
 void HandleUnitRefillRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+    auto message = TakeUnitRequest(stream, __func__);
     if (!message) return;
     RefillWeapons(*message->unit, message->int0 != 0);
     SendRefill(*message->unit, message->int0 != 0, message->int1 != 0, false);
@@ -171,7 +171,7 @@ void HandleDefaultMissileRequest(BitStream& stream, const MessageSender&) {
     SendDefaultMissile(message->int1, *message->unitType, *message->missileType, message->int0 != 0, false);
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind UnitSupplyKinds[] = {
     {.id = ID_UNIT_SET_WEAPON_CONFIG,
      .name = "ID_UNIT_SET_WEAPON_CONFIG",
      .flags = BlockingMessage,
@@ -217,7 +217,7 @@ void Defer(Unit& unit, DeferredUnitCommand::Code code, uint8_t flag = 0) {
 
 }  // namespace
 
-constexpr MessageFamily UnitSupplyMessages = Kinds;
+constexpr MessageFamily UnitSupplyMessages = UnitSupplyKinds;
 
 void RequestUnitWeaponConfig(Unit& unit, UnitType* hostedType, WeaponConfig* config, bool counted) {
     if (DefersUnitCommands()) {

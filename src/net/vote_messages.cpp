@@ -1,19 +1,20 @@
 #include "net/vote_messages.h"
 
+#include <algorithm>
+
 #include "core/bit_stream.h"
 #include "core/world_slot.h"
-#include "menus/tutorial.h"
 #include "net/game_message.h"
 #include "net/message_kinds.h"
 #include "net/network_session.h"
 #include "players/player.h"
 #include "players/relations.h"
 #include "players/votes.h"
+#include "rules/count_limits.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 
 namespace {
-
-bool InHeadWorld() { return GetCurrentWorld()->isHead; }
 
 // ---- A vote begins ----
 
@@ -29,17 +30,17 @@ void DecodeVoteStart(GameMessage& message, BitStream& stream) {
     stream.ReadInt64(vote.deadline);  // still the time at which it began
     vote.forced = stream.ReadBit();
     if (stream.ReadBit()) stream.ReadString(vote.name);
+    vote.name.resize(std::min(vote.name.size(), Alliance::MaxNameLength));
     vote.alliance = static_cast<int8_t>(alliance);
     vote.proposer = static_cast<int8_t>(proposer);
-    if (vote.type < 0 || vote.type >= VoteTypes || vote.proposer < 0 || vote.proposer >= PlayerCount) {
+    if (!vote.IsWellFormed()) {
         message.valid = false;
         return;
     }
     if (!IsAllianceVote(vote.type) || GetAllianceIndex(vote.proposer) == vote.alliance)
         vote.yes = static_cast<uint16_t>(1u << vote.proposer);
-    if (vote.type == VoteExpelMember && vote.subject >= 0 && vote.subject < PlayerCount)
-        vote.no = static_cast<uint16_t>(1u << vote.subject);
-    if (vote.id >= 0) NoteVoteId(vote.id);
+    if (vote.type == VoteExpelMember) vote.no = static_cast<uint16_t>(1u << vote.subject);
+    if (!InHeadWorld()) NoteVoteId(vote.id);  // not that of a request
 }
 
 // Both worlds of a process apply it; the first one counts.
@@ -50,15 +51,19 @@ void ApplyVoteStart(GameMessage& message) {
     AppendVote(std::move(vote));
 }
 
-void AnswerVoteStart(BitStream& stream, const MessageSender& sender) {
+void HandleVoteStartRequest(BitStream& stream, const MessageSender& sender) {
     auto message = TakeRequest(stream);
     if (!message) return;
     DiplomaticVote& vote = *message->vote;
-    if (sender.remote && (vote.proposer != sender.slot || vote.forced)) return;
+    if (sender.remote) {
+        if (vote.proposer != sender.slot || !vote.MayBeProposed() || std::ssize(GetVotes()) >= MostOpenProposals)
+            return;
+        vote.deadline = GetSessionTimeMs();  // a vote dated back would close before anybody could refuse it
+    }
     if (HasOpenVote(vote.type, vote.alliance, vote.subject)) return;
     vote.id = NextVoteId();
     ApplyVoteStart(*message);
-    if (vote.proposer == LocalPlayer) RaiseTutorialEvent("VOTING STARTED", vote.type);
+    Happened.voteBegan(vote);
     SendVoteStart(vote.id, vote.type, vote.alliance, vote.subject, vote.name.empty() ? nullptr : vote.name.c_str(),
                   vote.proposer, vote.forced, vote.deadline, false);
 }
@@ -73,9 +78,10 @@ void DecodeVoteCast(GameMessage& message, BitStream& stream) {
 void ApplyVoteCast(GameMessage& message) {
     if (VoteRef vote = FindVoteById(message.int0)) vote->Cast(message.int1, message.flag);
 }
-void AnswerVoteCast(BitStream& stream, const MessageSender& sender) {
+void HandleVoteCastRequest(BitStream& stream, const MessageSender& sender) {
     auto message = TakeRequest(stream);
     if (!message || (sender.remote && message->int1 != sender.slot)) return;
+    if (VoteRef vote = FindVoteById(message->int0); !vote || !vote->Concerns(message->int1)) return;
     SendVoteCast(message->int0, message->int1, message->flag, false);
 }
 
@@ -92,24 +98,24 @@ void DecodeVoteResolution(GameMessage& message, BitStream& stream) {
     stream.ReadInt32(message.int2);
 }
 void ApplyVoteResolution(GameMessage& message) { ApplyVoteResult(message.int0, message.int2); }
-void AnswerVoteResolution(BitStream& stream, const MessageSender&) {
+void HandleVoteResolutionRequest(BitStream& stream, const MessageSender&) {
     auto message = TakeRequest(stream);
     if (!message) return;
     ApplyVoteResolution(*message);
     SendVoteResolution(message->int0, message->int2, false);
 }
 
-constexpr MessageKind Kinds[] = {
+constexpr MessageKind VoteKinds[] = {
     {.id = ID_VOTE_START,
      .name = "ID_VOTE_START",
      .decode = DecodeVoteStart,
      .apply = ApplyVoteStart,
-     .onHost = AnswerVoteStart},
+     .onHost = HandleVoteStartRequest},
     {.id = ID_VOTE_CAST,
      .name = "ID_VOTE_CAST",
      .decode = DecodeVoteCast,
      .apply = ApplyVoteCast,
-     .onHost = AnswerVoteCast},
+     .onHost = HandleVoteCastRequest},
     {.id = ID_VOTE_END,
      .name = "ID_VOTE_END",
      .flags = AuthorityMessage,
@@ -120,18 +126,22 @@ constexpr MessageKind Kinds[] = {
      .flags = AuthorityMessage,
      .decode = DecodeVoteResolution,
      .apply = ApplyVoteResolution,
-     .onHost = AnswerVoteResolution},
+     .onHost = HandleVoteResolutionRequest},
 };
 
 }  // namespace
 
-constexpr MessageFamily VoteMessages = Kinds;
+constexpr MessageFamily VoteMessages = VoteKinds;
 
 // Whoever decides the game gives every vote its number, so this is a request even there.
 void StartVote(int type, int alliance, int subject, const char* text, int proposer, bool forced) {
     SendVoteStart(-1, type, alliance, subject, text, proposer, forced, GetSessionTimeMs(), true);
 }
-void CastVote(int vote, bool yes) { SendVoteCast(vote, LocalPlayer, yes, !InHeadWorld()); }
+void CastVote(int vote, bool yes) {
+    SendVoteCast(vote, LocalPlayer, yes, !InHeadWorld());
+    if (headWorld) return;
+    if (VoteRef asked = FindVoteById(vote)) asked->Cast(LocalPlayer, yes);  // it may close before the answer comes
+}
 void RequestVoteResolution(int type, int value) { SendVoteResolution(type, value, !InHeadWorld()); }
 
 void SendVoteStart(int vote, int type, int alliance, int subject, const char* text, int proposer, bool forced,

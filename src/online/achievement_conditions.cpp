@@ -3,19 +3,19 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "menus/game_modes.h"
 #include "net/network_frame.h"
-#include "online/achievement_names.h"
-#include "online/achievements.h"
 #include "online/player_stats.h"
 #include "players/player.h"
 #include "players/relations.h"
+#include "rules/achievement_names.h"
 #include "rules/research.h"
 #include "rules/technology.h"
 #include "rules/unit_availability.h"
 #include "rules/unit_class.h"
 #include "rules/unit_type.h"
+#include "session/achievements.h"
 #include "session/game_end.h"
+#include "session/game_modes.h"
 #include "session/statistics.h"
 #include "session/world_state.h"
 #include "units/unit.h"
@@ -28,6 +28,7 @@ constexpr int64_t Hour = 216000;  // ticks
 struct Progress {
     int achievement;
     int64_t value;
+    int player;
 };
 
 int64_t Now() { return GetCurrentWorld()->tick; }
@@ -36,15 +37,15 @@ bool HasSurrendered(int player) { return !PlayerTable[player].Active && PlayerTa
 bool HasBit(int64_t value, int bit) { return value >> bit & 1; }
 
 template <class Test>
-bool AnyOtherPlayer(Test test) {
+bool AnyOtherPlayer(int own, Test test) {
     for (int i = 0; i < PlayerCount; i++)
-        if (i != LocalPlayer && test(i)) return true;
+        if (i != own && test(i)) return true;
     return false;
 }
 
 template <class Test>
-bool EveryOtherParticipant(Test test) {
-    return !AnyOtherPlayer([&](int player) { return TakesPart(player) && !test(player); });
+bool EveryOtherParticipant(int own, Test test) {
+    return !AnyOtherPlayer(own, [&](int player) { return TakesPart(player) && !test(player); });
 }
 
 template <class Test>
@@ -54,9 +55,9 @@ int64_t CountUnits(Test test) {
 
 // ---- The rules ----
 
-bool Never(Progress) { return false; }
+bool CannotHappen(Progress) { return false; }
 bool WhenSet(Progress) { return true; }
-bool IsLocalPlayer(Progress progress) { return progress.value == LocalPlayer; }
+bool NamesThePlayer(Progress progress) { return progress.value == progress.player; }
 template <int64_t Least>
 bool AtLeast(Progress progress) {
     return progress.value >= Least;
@@ -70,7 +71,7 @@ template <bool Researched>
 bool MarkedTechnologiesAre(Progress progress) {
     return std::ranges::all_of(Technologies.all, [&](const Technology* technology) {
         return !std::ranges::count(technology->achievementProperties, progress.achievement) ||
-               IsTechnologyResearched(*technology, LocalPlayer) == Researched;
+               IsTechnologyResearched(*technology, progress.player) == Researched;
     });
 }
 
@@ -86,57 +87,61 @@ bool EndedByPollution(Progress progress) {
 
 bool EndedInAlliance(Progress) { return AreAllPlayersAllied(!IsNetworkGame()); }
 
-bool OwnsEveryRegion(Progress) {
-    return std::ranges::none_of(CurrentMap->Regions, [](const auto& region) {
-        return region->IsOwned() && region->Owner != LocalPlayer && TakesPart(region->Owner);
+bool OwnsEveryRegion(Progress progress) {
+    return std::ranges::none_of(CurrentMap->Regions, [&](const auto& region) {
+        return region->IsOwned() && region->Owner != progress.player && TakesPart(region->Owner);
     });
 }
 
 bool SpiedAndTradedWithAll(Progress deals) {
     constexpr int Espionage = 2, SecondMark = 32;
-    float output = GetStatistics(false).ownerOutputs[Espionage][LocalPlayer];
-    return output * 100 * PlayerTable[LocalPlayer].EspionageBoost >= 2.5f && EveryOtherParticipant([&](int other) {
+    float output = GetStatistics(false).ownerOutputs[Espionage][deals.player];
+    return output * 100 * PlayerTable[deals.player].EspionageBoost >= 2.5f &&
+           EveryOtherParticipant(deals.player, [&](int other) {
                return HasBit(deals.value, other) && HasBit(deals.value, other + SecondMark);
            });
 }
 
-bool UsedOldTechnology(Progress) {
-    return std::ranges::none_of(Technologies.all, [](const Technology* technology) {
-        return technology->techLevel > 2 && IsTechnologyResearched(*technology, LocalPlayer);
+bool UsedOldTechnology(Progress progress) {
+    return std::ranges::none_of(Technologies.all, [&](const Technology* technology) {
+        return technology->techLevel > 2 && IsTechnologyResearched(*technology, progress.player);
     });
 }
 
-bool SurvivedWithFewestKills(Progress) {
-    return CurrentMap->ScoringMode == ScoringSurvival && EveryOtherParticipant([](int other) {
-               return PlayerTable[other].Stats.kills >= PlayerTable[LocalPlayer].Stats.kills;
+bool SurvivedWithFewestKills(Progress progress) {
+    return CurrentMap->ScoringMode == ScoringSurvival && EveryOtherParticipant(progress.player, [&](int other) {
+               return PlayerTable[other].Stats.kills >= PlayerTable[progress.player].Stats.kills;
            });
 }
 
 bool AloneWithinAnHour(Progress since) {
-    return Now() <= since.value + Hour && !AnyOtherPlayer([](int other) { return PlayerTable[other].Active; });
+    return Now() <= since.value + Hour &&
+           !AnyOtherPlayer(since.player, [](int other) { return PlayerTable[other].Active; });
 }
 
 bool MarkedPlayerSurrendered(Progress marks) {
-    return AnyOtherPlayer([&](int other) { return HasBit(marks.value, other) && HasSurrendered(other); });
+    return AnyOtherPlayer(marks.player, [&](int other) { return HasBit(marks.value, other) && HasSurrendered(other); });
 }
 
 bool OwnsFiveMarkedUnits(Progress progress) {
     return CountUnits([&](const Unit& unit) {
-               return unit.Owner == LocalPlayer && HasAchievementProperty(*unit.Type, progress.achievement, -1);
+               return unit.Owner == progress.player &&
+                      HasAchievementProperty(*unit.Type, progress.achievement, progress.player);
            }) >= 5;
 }
 
-bool RulesTheOrbit(Progress) {
+bool RulesTheOrbit(Progress progress) {
     auto isSatellite = [](const Unit& unit) { return unit.Type->UnitClass == SatelliteClass; };
-    return CountUnits([&](const Unit& unit) { return isSatellite(unit) && unit.Owner == LocalPlayer; }) > 4 &&
-           !CountUnits([&](const Unit& unit) { return isSatellite(unit) && !IsAlliedWith(LocalPlayer, unit.Owner); });
+    return CountUnits([&](const Unit& unit) { return isSatellite(unit) && unit.Owner == progress.player; }) > 4 &&
+           !CountUnits(
+               [&](const Unit& unit) { return isSatellite(unit) && !IsAlliedWith(progress.player, unit.Owner); });
 }
 
 bool PlayedOnInsane(Progress) { return GetGameDifficulty() >= 5; }
 
-bool KeptItsPeople(Progress) {
+bool KeptItsPeople(Progress progress) {
     const StatisticsTable& table = GetStatistics(false);
-    return table.originInitialPopulation[LocalPlayer] * 9 / 10 < table.originPopulation[LocalPlayer];
+    return table.originInitialPopulation[progress.player] * 9 / 10 < table.originPopulation[progress.player];
 }
 
 bool FilledAllCounters(Progress) {
@@ -144,18 +149,18 @@ bool FilledAllCounters(Progress) {
     return counters.a >= 200000 && counters.b >= 300 && counters.c >= 20000;
 }
 
-// The trigger's threshold holds when the war with that player began.
+// The trigger's threshold holds when that player last struck, by the clock that also dates a surrender.
 bool EnemySurrenderedQuickly(Progress progress) {
-    return AnyOtherPlayer([&](int other) {
-        int64_t began = 0;
-        return HasSurrendered(other) && FindAchievementTriggerThreshold(progress.achievement, other, began) &&
-               PlayerTable[other].SurrenderTick - began <= Hour / 2;
+    return AnyOtherPlayer(progress.player, [&](int other) {
+        int64_t struck = 0;
+        return HasSurrendered(other) && FindAchievementTriggerThreshold(progress.achievement, other, struck) &&
+               PlayerTable[other].SurrenderTick - struck <= Hour / 2;
     });
 }
 
 bool AllButSelfMarked(Progress marks) {
-    return !HasBit(marks.value, LocalPlayer) &&
-           EveryOtherParticipant([&](int other) { return HasBit(marks.value, other); });
+    return !HasBit(marks.value, marks.player) &&
+           EveryOtherParticipant(marks.player, [&](int other) { return HasBit(marks.value, other); });
 }
 
 bool WorldIsEmptied(Progress) {
@@ -185,15 +190,15 @@ struct AchievementRule {
 };
 
 constexpr AchievementRule Rules[AchievementCount] = {
-    {0, Never},
-    {1, IsLocalPlayer},
+    {0, CannotHappen},
+    {1, NamesThePlayer},
     {2, LastedTwoHours},
     {3, WhenSet},
     {4, AtMost<600>},
     {5, AtLeast<51>},
     {6, EndedByPollution, FreeGame},
     {7, CountdownRanOut, FreeVictory},
-    {8, IsLocalPlayer},
+    {8, NamesThePlayer},
     {9, AtLeast<10>},
     {10, AtLeast<50'000'000>},
     {11, EndedInAlliance, FreeVictory},
@@ -273,22 +278,22 @@ static_assert(std::ranges::all_of(Rules,
 
 }  // namespace
 
-bool IsAchievementConditionMet(int achievement) {
-    if (!IsAchievementSet(achievement) || LocalPlayer == -1 || !referenceWorld || !CurrentMap) return false;
-    return Rules[achievement].holds({achievement, GetAchievementValue(achievement)});
+bool IsAchievementConditionMet(int achievement, int player) {
+    if (!IsAchievementSet(achievement) || player == -1 || !referenceWorld || !CurrentMap) return false;
+    return Rules[achievement].holds({achievement, GetAchievementValue(achievement), player});
 }
 
 AchievementScope GetAchievementScope(int achievement) {
     return achievement >= 0 && achievement < AchievementCount ? Rules[achievement].scope : Anywhere;
 }
 
-void UnlockEarnedAchievements(bool victory, bool scenario, bool multiplayer) {
+void UnlockEarnedAchievements(int player, bool victory, bool scenario, bool multiplayer) {
     auto mode = multiplayer ? AchievementScope::Multiplayer : AchievementScope::SinglePlayer;
     for (int i = 0; i < AchievementCount; i++) {
         AchievementScope scope = GetAchievementScope(i);
         bool admitted = (victory || !scope.victoryOnly) && !(scenario && scope.nonScenario) &&
                         (scope.mode == AchievementScope::AnyGame || scope.mode == mode);
-        if (admitted && IsAchievementConditionMet(i)) UnlockSteamAchievement(i, false);
+        if (admitted && IsAchievementConditionMet(i, player)) UnlockSteamAchievement(i, false);
     }
     StoreSteamStats();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Whether the local player has earned the achievement in the game that is ending.
-bool IsAchievementConditionMet(int achievement);
+// Whether the user, who has led this player, has earned the achievement in the game that is ending.
+bool IsAchievementConditionMet(int achievement, int player);
 
 // The games in which an achievement can be earned.
 struct AchievementScope {
@@ -13,4 +13,4 @@ struct AchievementScope {
 AchievementScope GetAchievementScope(int achievement);
 
 // Unlocks all that the ending game admits and whose condition holds, then stores the statistics.
-void UnlockEarnedAchievements(bool victory, bool scenario, bool multiplayer);
+void UnlockEarnedAchievements(int player, bool victory, bool scenario, bool multiplayer);

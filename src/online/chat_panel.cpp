@@ -10,10 +10,12 @@
 #include "core/language.h"
 #include "core/text.h"
 #include "core/text_format.h"
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/display.h"
 #include "graph/fonts.h"
 #include "graph/sound.h"
+#include "graph/sprite.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
 #include "menus/screen_parts.h"
@@ -22,7 +24,6 @@
 #include "players/player.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
-#include "ui/ui_clock.h"
 
 namespace {
 
@@ -43,7 +44,7 @@ struct ChatPanel {
     float inputWidth = 0;
 } Panel;
 
-float LineHeight(int size = TextSize) { return static_cast<float>(GetFontLineHeight(size)); }
+float ChatLineHeight(int size = TextSize) { return static_cast<float>(GetFontLineHeight(size)); }
 float Width(std::string_view text, int size) { return static_cast<float>(GetTextWidth(text, size)); }
 float SkinWidth(int element) { return static_cast<float>(GetSpriteWidth(SkinSpriteTable[element])); }
 float SkinHeight(int element) { return static_cast<float>(GetSpriteHeight(SkinSpriteTable[element])); }
@@ -131,7 +132,9 @@ float StepSlide(float top) {
 void DrawBand(MenuRect band) {
     DrawBar(Journal_BlueBackround_Left, band);
     MenuRect close = band.Inset(MenuUnits(8)).TakeRight(band.height - MenuUnits(16));
-    bool hovered = NoteHover(close, ChatCloseButton);
+    bool hovered = IsSpriteOpaqueAt(SkinSpriteTable[Journal_Close_Button], close.x, close.y, close.width, close.height,
+                                    static_cast<float>(Input.mouse.x), static_cast<float>(Input.mouse.y)) &&
+                   NoteHover(close, ChatCloseButton);
     DrawMenuSprite(SkinSpriteTable[hovered ? Journal_Close_Button_Selected : Journal_Close_Button], close);
 }
 
@@ -140,14 +143,15 @@ void DrawTypedText(const MenuRect& field) {
     std::vector<std::string_view> lines;
     SplitWrappedText(field.width, Panel.input, TextSize, lines);
     if (lines.empty()) lines.emplace_back(Panel.input);
-    float top = field.y + (field.height - LineHeight() * static_cast<float>(lines.size())) / 2;
+    float top = field.y + (field.height - ChatLineHeight() * static_cast<float>(lines.size())) / 2;
     MenuRect caret;
     for (std::string_view line : lines) {
         QueueTextColored(field.x, std::round(top), 0, line, PaletteTitle, TextSize);
         auto begin = static_cast<size_t>(line.data() - Panel.input.data());
         if (begin <= Panel.caret)
-            caret = {field.x + Width(Panel.input.substr(begin, Panel.caret - begin), TextSize), top, 2, LineHeight()};
-        top += LineHeight();
+            caret = {field.x + Width(Panel.input.substr(begin, Panel.caret - begin), TextSize), top, 2,
+                     ChatLineHeight()};
+        top += ChatLineHeight();
     }
     if (UITick / BlinkTicks % 2) FillMenuRect(caret, PaletteCold);
 }
@@ -179,7 +183,7 @@ MenuRect DrawTab(MenuRect& row, int channel, const std::string& label, float ind
 }
 
 void DrawPrivateTabs(MenuRect& row) {
-    const float side = std::round(0.85f * LineHeight(TabSize));
+    const float side = std::round(0.85f * ChatLineHeight(TabSize));
     for (int i = 0; i < PlayerCount; i++) {
         const Player& player = PlayerTable[i];
         if (i == LocalPlayer || !player.Active || player.AI) continue;
@@ -213,19 +217,19 @@ void WrapChatLogEntry(ChatLogEntry& entry, float width) {
 void DrawEntry(const ChatLogEntry& entry, const MenuRect& area, float top) {
     float indent = PrefixWidth(entry, area.width);
     for (const std::string& line : entry.lines) {
-        bool inside = top >= area.y - 1 && top + 0.75f * LineHeight() < area.Bottom();
+        bool inside = top >= area.y - 1 && top + 0.75f * ChatLineHeight() < area.Bottom();
         if (inside && &line == &entry.lines.front())
-            DrawMenuText({area.x, top, indent, LineHeight()}, entry.prefix, TextSize,
+            DrawMenuText({area.x, top, indent, ChatLineHeight()}, entry.prefix, TextSize,
                          entry.sender == -1 ? PaletteSand : PlayerTable[entry.sender].CurrentColor);
         if (inside)
             QueueOutlinedTextColored(area.x + indent, std::round(top), line, PaletteText, PaletteBlack, TextSize);
-        top += LineHeight();
+        top += ChatLineHeight();
     }
 }
 
 void DrawLog(const MenuRect& area) {
     FontFaceScope bold(FontBold);
-    auto heightOf = [](const ChatLogEntry& entry) { return LineHeight() * static_cast<float>(entry.lines.size()); };
+    auto heightOf = [](const ChatLogEntry& entry) { return ChatLineHeight() * static_cast<float>(entry.lines.size()); };
     float content = 0;
     for (ChatLogEntry& entry : Session.chatLog) {
         if (!ChatEntryInChannel(entry, Panel.channel)) continue;
@@ -288,15 +292,15 @@ void DrawChatPanel(float x, float y, float width, float height, bool bandAndClos
     if (backgroundAndTabs)
         DrawNineSliceFrameFlat(Journal_Background_Top_Left, panel.x, panel.y, panel.width, panel.height);
     if (bandAndClose) DrawBand(panel.TakeTop(MenuUnits(56), MenuUnits(8)));
-    DrawInput(panel.TakeBottom(InputLines * LineHeight() + MenuUnits(8), MenuUnits(12)));
-    if (backgroundAndTabs) DrawTabs(panel.TakeBottom(LineHeight(TabSize) + MenuUnits(12), MenuUnits(8)));
+    DrawInput(panel.TakeBottom(InputLines * ChatLineHeight() + MenuUnits(8), MenuUnits(12)));
+    if (backgroundAndTabs) DrawTabs(panel.TakeBottom(ChatLineHeight(TabSize) + MenuUnits(12), MenuUnits(8)));
     DrawLog(panel);
 }
 
 int ChatPanelHitTest(bool click) {
     int part = IsChatPanelShown() ? Panel.hoveredPart : OutsideChat;
     if (click && part > ChatBody)
-        PlaySoundEffect(part == ChatSendButton ? SendSound : part == ChatCloseButton ? CloseSound : TabSound, true);
+        PlayButtonSound(part == ChatSendButton ? SendSound : part == ChatCloseButton ? CloseSound : TabSound);
     return part;
 }
 

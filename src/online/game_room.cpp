@@ -8,10 +8,10 @@
 
 #include "core/language.h"
 #include "core/text_format.h"
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/display.h"
 #include "graph/fonts.h"
-#include "menus/game_parameters.h"
 #include "menus/main_menu.h"
 #include "menus/menu_screen.h"
 #include "menus/setup_dialogs.h"
@@ -21,27 +21,27 @@
 #include "menus/single_player.h"
 #include "net/game_info.h"
 #include "net/network_session.h"
-#include "net/room_messages.h"
 #include "online/chat_panel.h"
 #include "online/hosted_game.h"
 #include "online/lobby_data.h"
 #include "online/multiplayer.h"
 #include "online/online_screens.h"
 #include "online/player_rating.h"
+#include "online/room_messages.h"
 #include "online/tournament.h"
 #include "online/tournament_games.h"
 #include "session/event_files.h"
 #include "session/game_end.h"
+#include "session/game_parameters.h"
 #include "session/loading.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
 #include "ui/timed_message.h"
-#include "ui/ui_clock.h"
 #include "world/map_struct.h"
 
 namespace {
 
-enum Text {
+enum {
     DialogCancelText = 1164,
     WaitingForSetupText = 2341,
     StartText = 2357,

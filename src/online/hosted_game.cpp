@@ -6,20 +6,20 @@
 
 #include "core/language.h"
 #include "core/text_format.h"
-#include "menus/game_parameters.h"
+#include "core/ui_clock.h"
 #include "menus/teams.h"
 #include "net/game_info.h"
 #include "net/network_session.h"
-#include "net/room_messages.h"
 #include "online/lobby_data.h"
 #include "online/reconnect_file.h"
+#include "online/room_messages.h"
 #include "players/player_names.h"
 #include "players/portraits.h"
 #include "rules/research.h"
 #include "rules/unit_values.h"
+#include "session/game_parameters.h"
 #include "session/loading.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -78,7 +78,7 @@ std::string ListPeersStillBuilding() {
 
 bool WaitForOtherWorlds() {
     for (std::string names; !(names = ListPeersStillBuilding()).empty();)
-        if (!WaitForNetwork((GetUIString(WaitingForText) + (" " + names)).c_str())) return false;
+        if (!WaitForNetwork(FormatText(GetUIString(WaitingForText), names).c_str())) return false;
     return IsNetworkGame();
 }
 
@@ -93,7 +93,6 @@ bool LoadRoomMap() {
     AssignRandomPortraits();
     setup.ApplyTechLevel(setup.TechLevel);
     setup.ApplyMapSettings();
-    CurrentMap->AssignCitiesToRegions();
     return true;
 }
 

@@ -8,7 +8,7 @@
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "menus/menu_screen.h"
-#include "online/online_screens.h"
+#include "net/own_account.h"
 #include "online/online_service.h"
 #include "online/player_rating.h"
 #include "online/user_management.h"
@@ -19,6 +19,34 @@ constexpr int Rows = 26, TopRows = 13;
 constexpr int TitleText = 2601, LoadingText = 2602;
 
 std::vector<LeaderboardEntry> Leaderboard;
+enum PendingRequest { TopPending = 1, AroundPlayerPending = 2 };
+int LeaderboardPending = 0;
+int Refreshes = 0;  // the answers to an earlier one are dropped
+
+void InsertLeaderboardEntry(LeaderboardEntry entry) {
+    auto place = std::ranges::lower_bound(Leaderboard, entry.rank, {}, &LeaderboardEntry::rank);
+    if (place == Leaderboard.end() || place->rank != entry.rank) Leaderboard.insert(place, std::move(entry));
+}
+
+void TakeRanking(const Ranking& ranking) {
+    const std::string ownId = GetOnlinePlayerId();
+    for (const RankedAccount& account : ranking) {
+        const bool own = account.id == ownId;
+        if (own || account.value >= 0)
+            InsertLeaderboardEntry({own, account.position + 1, account.value, own ? OnlinePlayerName : account.name});
+    }
+    ChooseLeaderboardRows(Leaderboard);
+}
+
+OnlineHandlers<Ranking> Await(PendingRequest request) {
+    LeaderboardPending |= request;
+    auto onResult = [request, refresh = Refreshes](const Ranking& ranking) {
+        if (refresh != Refreshes) return;
+        TakeRanking(ranking);
+        LeaderboardPending &= ~request;
+    };
+    return {onResult, [onResult](const OnlineError&) { onResult({}); }};
+}
 
 int FindOwnRank(const std::vector<LeaderboardEntry>& entries) {
     auto own = std::ranges::find_if(entries, &LeaderboardEntry::own);
@@ -28,11 +56,7 @@ int FindOwnRank(const std::vector<LeaderboardEntry>& entries) {
 class LeaderboardScreen : public MenuScreen {
     static constexpr int Size = 4;
 
-    void EveryFrame() override {
-        if (!HasArrived(m_fetch)) return;
-        m_fetch.get();
-        RefreshLeaderboard();
-    }
+    void EveryFrame() override { PumpOnlineService(); }
 
     static void DrawRow(MenuRect row, const LeaderboardEntry& entry) {
         DrawMenuSeparator(row.TakeBottom(MenuUnits(4)));
@@ -47,31 +71,28 @@ class LeaderboardScreen : public MenuScreen {
         MenuRect window = BeginWindow(MenuUnits(720), (Rows + 2) * row + MenuUnits(216), GetUIString(TitleText));
         Button(window.TakeBottom(MenuButtonHeight()).Centred(MenuUnits(300), MenuButtonHeight()), OkText,
                [this] { Close(true); });
-        for (const LeaderboardEntry& entry : Leaderboard) {
+        if (IsLeaderboardPending())
+            DrawMenuText(window.TakeTop(row), GetUIString(LoadingText), Size, PaletteDim, TextAlign::Centre);
+        for (const LeaderboardEntry& entry : GetLeaderboard()) {
             if (entry.gapBefore) DrawMenuText(window.TakeTop(row), ". . .", Size, PaletteDim, TextAlign::Centre);
             if (entry.shown) DrawRow(window.TakeTop(row), entry);
         }
-        if (m_fetch.valid())
-            DrawMenuText(window.TakeTop(row), GetUIString(LoadingText), Size, PaletteDim, TextAlign::Centre);
     }
-
-    std::future<void> m_fetch = std::async(std::launch::async, FetchAccountsFromLan);
 };
 
 }  // namespace
 
 void RefreshLeaderboard() {
-    const std::vector<RankedAccount> ranking = GetOnlineRanking(RatingStatistic);
-    const auto ownPlace = std::ranges::find(ranking, GetOnlinePlayerId(), &RankedAccount::id) - ranking.begin();
+    Refreshes++;
     Leaderboard.clear();
-    for (int place = 0; place < std::ssize(ranking); place++) {
-        bool own = place == ownPlace, near = place < Rows || std::abs(place - ownPlace) <= Rows / 2;
-        if (own || (near && ranking[place].value >= 0))
-            Leaderboard.push_back({own, place + 1, ranking[place].value, own ? OnlinePlayerName : ranking[place].name});
-    }
-    ChooseLeaderboardRows(Leaderboard);
+    LeaderboardPending = 0;
+    if (!IsOnlineLoggedIn()) return;
+    RequestLeaderboardAroundPlayer(RatingStatistic, Rows, true, Await(AroundPlayerPending));
+    RequestLeaderboard(RatingStatistic, Rows, true, Await(TopPending));
 }
 
+bool IsLeaderboardPending() { return LeaderboardPending != 0; }
+const std::vector<LeaderboardEntry>& GetLeaderboard() { return Leaderboard; }
 int GetOwnLeaderboardRank() { return FindOwnRank(Leaderboard); }
 
 void ChooseLeaderboardRows(std::vector<LeaderboardEntry>& entries) {

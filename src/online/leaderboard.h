@@ -12,11 +12,12 @@ struct LeaderboardEntry {
     bool gapBefore = false;
 };
 
-// From the accounts that this computer knows: the top of the table and the players around the local one.
+// Asks for the top of the table and for the players around the local one. The answers come with the service's pump.
 void RefreshLeaderboard();
-int GetOwnLeaderboardRank();  // -1 for none
+bool IsLeaderboardPending();
+const std::vector<LeaderboardEntry>& GetLeaderboard();  // the best first
+int GetOwnLeaderboardRank();                            // -1 for none
 // Marks the rows that the screen has room for.
 void ChooseLeaderboardRows(std::vector<LeaderboardEntry>& entries);
 
-// Also asks the players on the local network for their accounts.
 void RunLeaderboardScreen();

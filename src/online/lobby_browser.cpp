@@ -9,29 +9,31 @@
 #include "core/language.h"
 #include "core/text.h"
 #include "core/text_format.h"
+#include "core/ui_clock.h"
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "hud/hud_skin.h"
-#include "menus/game_modes.h"
 #include "menus/main_menu.h"
 #include "menus/menu_screen.h"
 #include "online/lobby_list.h"
+#include "online/lobby_search.h"
 #include "online/online_screens.h"
-#include "online/online_service.h"
 #include "online/player_rating.h"
+#include "online/tournament_state.h"
+#include "session/game_modes.h"
 #include "ui/input.h"
 #include "ui/text_field.h"
-#include "ui/ui_clock.h"
 
 namespace {
 
-enum Text {
-    TitleText = 2053,
+enum {
+    BrowserTitleText = 2053,
+    SearchStatusText = 2056,
     NothingFoundText = 2057,
     SearchingText = 2462,
-    LeastRatingText = 2475,
-    DataDifferText = 2635,
+    BrowserLeastRatingText = 2475,
+    BrowserDataDifferText = 2635,
     SizeText = 2692,
     ScoringText = 2693,
     MapText = 2694,
@@ -56,7 +58,7 @@ constexpr struct {
     {2732, &LobbyBrowserSettings::OnlyOpenLobbies},
 };
 
-float LineHeight(int size) { return std::round(1.15f * static_cast<float>(GetFontLineHeight(size))); }
+float BrowserLineHeight(int size) { return std::round(1.15f * static_cast<float>(GetFontLineHeight(size))); }
 
 // ---- A row ----
 
@@ -85,27 +87,28 @@ void DrawHeadLine(MenuRect line, const LobbyEntry& entry, const Color& color) {
 }
 
 void DrawPlayers(MenuRect column, const LobbyEntry& entry, const Color& color) {
-    MenuRect line = column.TakeTop(LineHeight(RowSize));
+    MenuRect line = column.TakeTop(BrowserLineHeight(RowSize));
     std::string rated = GetUIString(entry.IsRated ? RatedText : UnratedText);
     if (entry.Status != LobbyOpen) WriteLeft(line, GetUIString(RunningText), PaletteWarning);
-    WriteLeft(line, entry.MinRating < 0 ? rated : rated + ". " + GetUIString(LeastRatingText), color);
+    WriteLeft(line, entry.MinRating < 0 ? rated : rated + ". " + GetUIString(BrowserLeastRatingText), color);
     if (entry.MinRating >= 0)
         WriteLeft(line, FormatText("%d", int64_t{entry.MinRating} + ShownRatingBase), PaletteSand);
     column.TakeLeft(MenuUnits(16));
     for (const LobbyEntry::Player& player : entry.Players)
-        DrawMenuText(column.TakeTop(LineHeight(RowSize)), player.name + " - " + player.ratingText, RowSize, PaletteDim);
+        DrawMenuText(column.TakeTop(BrowserLineHeight(RowSize)), player.name + " - " + player.ratingText, RowSize,
+                     PaletteDim);
 }
 
 std::string DescribeDifferences(const LobbyEntry& entry) {
     std::string text;
     for (const std::string& what : ListLobbyDifferences(entry))
-        text += (text.empty() ? GetUIString(DataDifferText) + std::string(" (") : ", ") + what;
+        text += (text.empty() ? GetUIString(BrowserDataDifferText) + std::string(" (") : ", ") + what;
     return text.empty() ? text : text + ")";
 }
 
 void DrawGameData(MenuRect column, const LobbyEntry& entry, const Color& color) {
     auto write = [&](std::string_view text, const Color& color) {
-        DrawMenuText(column.TakeTop(LineHeight(RowSize)), text, RowSize, color, TextAlign::Right);
+        DrawMenuText(column.TakeTop(BrowserLineHeight(RowSize)), text, RowSize, color, TextAlign::Right);
     };
     {
         FontFaceScope bold(FontBold);
@@ -117,7 +120,7 @@ void DrawGameData(MenuRect column, const LobbyEntry& entry, const Color& color) 
 
 float MeasureLobbyEntry(const LobbyEntry& entry) {
     size_t lines = 1 + std::max(entry.Players.size(), entry.Mods.size() + !IsLobbyCompatible(entry));
-    return LineHeight(NameSize) + static_cast<float>(lines) * LineHeight(RowSize) + MenuUnits(40);
+    return BrowserLineHeight(NameSize) + static_cast<float>(lines) * BrowserLineHeight(RowSize) + MenuUnits(40);
 }
 
 void DrawLobbyEntry(MenuRect row, const LobbyEntry& entry, bool hovered, bool selected) {
@@ -125,7 +128,7 @@ void DrawLobbyEntry(MenuRect row, const LobbyEntry& entry, bool hovered, bool se
     DrawMenuSeparator(MenuRect(row).TakeBottom(MenuUnits(4)));
     row = row.Inset(MenuUnits(20), MenuUnits(16));
     const Color color = MenuRowColor(hovered, selected);
-    DrawHeadLine(row.TakeTop(LineHeight(NameSize)), entry, color);
+    DrawHeadLine(row.TakeTop(BrowserLineHeight(NameSize)), entry, color);
     DrawPlayers(row.TakeLeft(0.4f * row.width), entry, color);
     DrawGameData(row, entry, color);
 }
@@ -134,7 +137,7 @@ void DrawLobbyEntry(MenuRect row, const LobbyEntry& entry, bool hovered, bool se
 
 class LobbyBrowser : public MenuScreen {
   public:
-    explicit LobbyBrowser(bool tournamentMode) : m_tournamentMode(tournamentMode) { Search(); }
+    explicit LobbyBrowser(bool tournamentMode) : m_tournamentMode(tournamentMode) {}
     std::optional<LobbyChoice> choice;
 
   private:
@@ -142,7 +145,8 @@ class LobbyBrowser : public MenuScreen {
     void EveryFrame() override;
     bool Intercept(const InputRecord& record) override;
     void EditSearchText(const InputRecord& record);
-    void Pick(const LobbyEntry& entry);
+    const LobbyEntry* FindEntry(uint64_t lobbyId) const;
+    void Pick(uint64_t lobbyId);
     void Confirm();
     void SortBy(int column);
 
@@ -151,7 +155,8 @@ class LobbyBrowser : public MenuScreen {
     void DrawPanel(MenuRect panel);
 
     const bool m_tournamentMode;
-    std::future<std::vector<LobbyListing>> m_search;
+    LobbySearch m_search;
+    TournamentWatch m_tournament;  // a host may have come into the own round meanwhile
     std::vector<LobbyEntry> m_entries;
     uint64_t m_chosenLobby = 0;
     std::string m_searchText;
@@ -161,12 +166,14 @@ class LobbyBrowser : public MenuScreen {
 
 void LobbyBrowser::Search() {
     m_entries.clear();
-    m_search = std::async(std::launch::async, SearchLanLobbies);
+    m_searchText.clear();
+    m_search = {};
 }
 
 void LobbyBrowser::EveryFrame() {
-    if (!HasArrived(m_search)) return;
-    LobbyList list = CollectLobbyEntries(m_search.get());
+    if (m_tournamentMode) m_tournament.Poll();
+    if (!m_search.Poll()) return;
+    LobbyList list = CollectLobbyEntries(m_search.Found());
     m_entries = std::move(list.entries);
     if (list.newerVersionSeen && !std::exchange(m_toldOfNewerVersion, true))
         ShowAttentionPopup(GetUIString(NewerVersionText));
@@ -193,16 +200,22 @@ void LobbyBrowser::EditSearchText(const InputRecord& record) {
     if (typed.size() <= LongestSearch) m_searchText = typed;
 }
 
-void LobbyBrowser::Pick(const LobbyEntry& entry) {
-    m_chosenLobby = entry.listing.lobbyId;
-    LobbyJoinRefusal refusal = GetLobbyJoinRefusal(entry);
+// By its id: the list may have been made anew since it was drawn.
+const LobbyEntry* LobbyBrowser::FindEntry(uint64_t lobbyId) const {
+    auto entry = std::ranges::find(m_entries, lobbyId, [](const LobbyEntry& one) { return one.listing.lobbyId; });
+    return entry == m_entries.end() ? nullptr : &*entry;
+}
+
+void LobbyBrowser::Pick(uint64_t lobbyId) {
+    const LobbyEntry* entry = FindEntry(m_chosenLobby = lobbyId);
+    if (!entry) return;
+    LobbyJoinRefusal refusal = GetLobbyJoinRefusal(*entry);
     refusal == JoinAllowed ? Confirm() : ShowAttentionPopup(GetUIString(refusal));
 }
 
 void LobbyBrowser::Confirm() {
-    auto entry = std::ranges::find(m_entries, std::exchange(m_chosenLobby, 0),
-                                   [](const LobbyEntry& one) { return one.listing.lobbyId; });
-    if (entry == m_entries.end()) return Close(false);
+    const LobbyEntry* entry = FindEntry(std::exchange(m_chosenLobby, 0));
+    if (!entry) return Close(false);
     char password[LongestPassword + 1] = "";
     if (!entry->Password.empty()) {
         if (!RunTextInputDialog(password, sizeof password, DrawWaitFrameField, GetWaitFrameClickIndex,
@@ -227,17 +240,21 @@ float LobbyBrowser::DrawRows(MenuRect area) {
         return FilterLobbyEntry(entry, m_searchText) && MatchTournamentLobby(entry, m_tournamentMode);
     };
     auto writeStatus = [&](std::string_view text) {
-        DrawMenuText(area.TakeTop(2 * LineHeight(StatusSize)), text, StatusSize, PaletteDim, TextAlign::Centre);
+        DrawMenuText(area.TakeTop(2 * BrowserLineHeight(StatusSize)), text, StatusSize, PaletteDim, TextAlign::Centre);
     };
     const auto shown = std::ranges::count_if(m_entries, isShown);
     if (!m_searchText.empty()) writeStatus(FormatText(GetUIString(MatchesText), m_searchText, shown));
     for (const LobbyEntry& entry : m_entries) {
         if (!isShown(entry)) continue;
         MenuRect row = area.TakeTop(MeasureLobbyEntry(entry));
-        bool hovered = OnClick(row.Hovered(), SelectSound, [this, &entry] { Pick(entry); });
+        bool hovered = OnClick(row.Hovered(), SelectSound, [this, id = entry.listing.lobbyId] { Pick(id); });
         DrawLobbyEntry(row, entry, hovered, entry.listing.lobbyId == m_chosenLobby);
     }
-    if (m_search.valid() || !shown) writeStatus(GetUIString(m_search.valid() ? SearchingText : NothingFoundText));
+    const std::string status = m_search.GetStatusText();
+    if (m_search.IsRunning())
+        writeStatus(status.empty() ? GetUIString(SearchingText) : FormatText(GetUIString(SearchStatusText), status));
+    else if (!shown)
+        writeStatus(GetUIString(NothingFoundText));
     return area.y - top;
 }
 
@@ -267,13 +284,13 @@ void LobbyBrowser::DrawPanel(MenuRect panel) {
 
 void LobbyBrowser::Draw() {
     ActiveScreen = ScreenLobbyBrowser;
-    MenuRect window = BeginWindow(MenuUnits(2360), MenuUnits(1500), GetUIString(TitleText));
+    MenuRect window = BeginWindow(MenuUnits(2360), MenuUnits(1500), GetUIString(BrowserTitleText));
     DrawPanel(window.TakeRight(MenuUnits(560), MenuUnits(48)));
     const float buttonWidth = MenuUnits(340), gap = MenuUnits(20);
     MenuRect buttons =
         window.TakeBottom(MenuButtonHeight(), MenuUnits(32)).Centred(2 * buttonWidth + gap, MenuButtonHeight());
     Button(
-        buttons.TakeLeft(buttonWidth, gap), SearchAgainText, [this] { Search(); }, !m_search.valid());
+        buttons.TakeLeft(buttonWidth, gap), SearchAgainText, [this] { Search(); }, !m_search.IsRunning());
     Button(buttons, CancelText, [this] { Close(false); });
     DrawMenuInset(window);
     Scrolled(m_list, window, [this](MenuRect area) { return DrawRows(area); });
@@ -282,7 +299,6 @@ void LobbyBrowser::Draw() {
 }  // namespace
 
 std::optional<LobbyChoice> RunLobbyBrowser(bool tournamentMode) {
-    OfferAccountsToLan();
     LobbyBrowser browser(tournamentMode);
     browser.Run();
     return browser.choice;

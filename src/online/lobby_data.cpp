@@ -8,32 +8,31 @@
 #include "core/text.h"
 #include "core/text_format.h"
 #include "core/version.h"
-#include "menus/game_parameters.h"
 #include "menus/teams.h"
 #include "net/game_info.h"
 #include "net/network_session.h"
+#include "net/own_account.h"
 #include "online/online_service.h"
 #include "online/player_rating.h"
 #include "online/tournament.h"
 #include "online/user_management.h"
+#include "session/game_parameters.h"
 #include "world/map_struct.h"
 
 namespace {
 
 constexpr int Protocol = 103;
-constexpr int SearchStages = 10;
 constexpr int MostPlayers = 64, MostMods = 1024;
 constexpr size_t LongestLobbyText = 511;
 constexpr int NamelessText = 1, NoRatingText = 2468, RatingText = 2469, PlayerCountText = 2690, LobbyNameText = 2819,
               TournamentText = 2855;
 
 namespace Key {
-constexpr char Name[] = "NAME", Owner[] = "UID", Status[] = "STATUS", Version[] = "VER", MapName[] = "MAP_NAME",
-               MapPath[] = "MAP_PATH", Protocol[] = "V103", PlayerCount[] = "NUM_PLAYERS", Player[] = "PLAYER",
-               Rating[] = "RATING", PlayerCountWithLeft[] = "NUM_PLAYERS_AND_LEFT", Stage[] = "Q_STAGE",
-               Ping[] = "PING", ModCount[] = "NUM_MODS", Mod[] = "MOD", GameType[] = "GAME_TYPE",
-               ScoringMode[] = "SCORING_MODE", MinRating[] = "MIN_RATING", Rated[] = "IS_RATED",
-               Spectators[] = "SPECTATORS_ALLOWED", Tournament[] = "TOURNAMENT_ID",
+constexpr char Name[] = "NAME", Owner[] = "UID", Version[] = "VER", MapName[] = "MAP_NAME", MapPath[] = "MAP_PATH",
+               Protocol[] = "V103", PlayerCount[] = "NUM_PLAYERS", Player[] = "PLAYER", Rating[] = "RATING",
+               PlayerCountWithLeft[] = "NUM_PLAYERS_AND_LEFT", Ping[] = "PING", ModCount[] = "NUM_MODS", Mod[] = "MOD",
+               GameType[] = "GAME_TYPE", ScoringMode[] = "SCORING_MODE", MinRating[] = "MIN_RATING",
+               Rated[] = "IS_RATED", Spectators[] = "SPECTATORS_ALLOWED", Tournament[] = "TOURNAMENT_ID",
                TournamentHost[] = "TOURNAMENT_HOST", GameMode[] = "GAME_MODE", Checksum[] = "CRC",
                AllowedCount[] = "NUM_ALLOWED_PLAYERS", Allowed[] = "A_P_";
 }
@@ -112,7 +111,7 @@ void BuildLobbySearchText(LobbyEntry& entry) {
 
 }  // namespace
 
-void SetLobbyStatus(LobbyStatus status) { Set(Key::Status, status); }
+void SetLobbyStatus(LobbyStatus status) { Set(LobbyStatusKey, status); }
 
 void WriteNewLobbyData() {
     Session.lobbyName = FormatText(GetUIString(LobbyNameText), OnlinePlayerName);
@@ -141,7 +140,7 @@ void WriteLobbyData(bool tournament) {
     Set(Key::MapPath, setup.MapPath);
     Set(Key::Protocol, Protocol);
     WriteLobbyPlayers();
-    Set(Key::Stage, std::rand() % SearchStages + 1);
+    Set(LobbyStageKey, std::rand() % LobbySearchStages + 1);
     Set(Key::Ping, 0);
     SetList(Key::ModCount, Key::Mod, ListLobbyMods());
     Set(Key::GameType, tournament ? GetUIString(TournamentText) : FormatMatchSize(setup));
@@ -178,7 +177,7 @@ void WriteLobbyAllowedPlayers() {
     SetLobbyStatus(LobbyOfSavedGame);
 }
 
-int GetLobbyStatus(const LobbyListing& listing) { return LobbyReader{listing.data}.Number(Key::Status); }
+int GetLobbyStatus(const LobbyListing& listing) { return LobbyReader{listing.data}.Number(LobbyStatusKey); }
 
 std::optional<LobbyEntry> ReadLobbyEntry(const LobbyListing& listing) {
     const LobbyReader lobby{listing.data};

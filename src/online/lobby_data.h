@@ -6,9 +6,13 @@
 #include <string>
 #include <vector>
 
-#include "net/lobby_layer.h"
+#include "online/lobby_layer.h"
 
 // What a hosted game tells everybody who searches. The writers do nothing where no lobby is hosted.
+
+// Searches go by these two. Every lobby draws one of the stages, from 1 on.
+inline constexpr char LobbyStatusKey[] = "STATUS", LobbyStageKey[] = "Q_STAGE";
+constexpr int LobbySearchStages = 10;
 
 void WriteNewLobbyData();
 void WriteLobbyData(bool tournament);  // the session's name, password, set-up and checksums

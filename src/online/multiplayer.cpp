@@ -8,48 +8,57 @@
 #include "core/language.h"
 #include "core/mods.h"
 #include "core/settings.h"
+#include "core/text_format.h"
 #include "graph/color.h"
-#include "graph/music.h"
-#include "hud/game_speed.h"
-#include "menus/game_modes.h"
-#include "menus/game_parameters.h"
 #include "menus/main_menu.h"
 #include "menus/menu_screen.h"
 #include "menus/save_games.h"
 #include "menus/save_slots.h"
 #include "menus/single_player.h"
-#include "menus/stream_file.h"
 #include "nav/ownership_jobs.h"
 #include "net/departure_messages.h"
 #include "net/game_info.h"
 #include "net/network_session.h"
-#include "net/room_messages.h"
+#include "net/rating_messages.h"
 #include "online/hosted_game.h"
 #include "online/lobby_browser.h"
 #include "online/online_screens.h"
 #include "online/online_service.h"
 #include "online/reconnect_file.h"
 #include "online/rejoining.h"
+#include "online/room_messages.h"
 #include "online/tournament.h"
+#include "online/user_management.h"
 #include "session/event_files.h"
 #include "session/event_monitor.h"
 #include "session/game_end.h"
-#include "session/game_loop.h"
+#include "session/game_modes.h"
+#include "session/game_parameters.h"
+#include "session/game_speed.h"
 #include "session/head_world.h"
 #include "session/loading.h"
 #include "session/saved_games.h"
 #include "session/snapshot_version.h"
+#include "session/stream_file.h"
+#include "session/view/game_loop.h"
+#include "session/view/loading_screen.h"
 #include "session/world_state.h"
 #include "ui/event_pump.h"
 #include "ui/message_popup.h"
+#include "ui/music.h"
 #include "world/map_struct.h"
 
 namespace {
 
-enum Text { StartText = 2357, WaitingForText = 2359, WaitingText = 2426, JoinFailedText = 2829, CannotLoadText = 2870 };
+enum {
+    MultiplayerStartText = 2357,
+    MultiplayerWaitingForText = 2359,
+    WaitingText = 2426,
+    JoinFailedText = 2829,
+    CannotLoadText = 2870
+};
 
 GameParameters& BeginAfresh() {
-    PutGameAside();
     ForgetLastGame();
     ClearMapChecksumCache();
     LocalPlayer = -1;
@@ -59,19 +68,22 @@ GameParameters& BeginAfresh() {
 
 // ---- Hosting ----
 
-void OpenRoom() {
-    ComputeDataChecksums();
-    if (!LoadRoomMap() || !CreateLobby(ForceNetworkRegion.Get())) return AbandonNetworkGame();
-    OfferAccountsToLan();
-    StartHosting();
-    Session.sessionState = InGameRoom;
-}
-
-GameParameters& SetUpNewGame(int modeText) {
+// The lobby comes first: without one, the game that is loaded stays as it is.
+bool OpenRoom(int modeText, const std::string& mapPath = {}) {
+    std::unique_ptr<LanLobby> lobby = !IsNetworkGame() && AwaitOnlineLogin() ? CreateLobby() : nullptr;
+    if (!lobby || !PutGameAside()) return false;
     GameParameters& setup = BeginAfresh();
     SelectGameMode(modeText, true, true);
     setup.LoadNewGameSettings();
-    return setup;
+    if (!mapPath.empty()) setup.MapPath = mapPath;
+    ComputeDataChecksums();
+    if (!LoadRoomMap() || !HostLobby(std::move(lobby), ForceNetworkRegion.Get())) {
+        AbandonNetworkGame();
+        return false;
+    }
+    StartHosting();
+    Session.sessionState = InGameRoom;
+    return true;
 }
 
 // ---- Joining ----
@@ -117,18 +129,21 @@ bool LoadSavedWorld(const std::string& folder) {
     SetSnapshotVersionFlags(dataVersion);
     bool loaded = ReadGameInfo(stream) && BuildWorldForSnapshot() && ReadGameSnapshot(stream);
     ClearSnapshotVersionFlags();
-    if (const auto& job = GetSessionSetup().OwnershipJob; loaded && job) SetPendingOwnershipJob(*job);
+    if (const auto& job = GetSessionSetup().OwnershipMapJob; loaded && job) SetPendingOwnershipJob(*job);
     return loaded;
 }
 
 // The other players of the save are awaited like those who dropped out.
 void KeepOnlyOwnPeer() {
     PeerList& connected = Session.connectedPeers;
+    for (PeerList* peers : {&connected, &Session.leftPeers})
+        for (NetPeer& peer : *peers) peer.ratedInSave = true;
     for (const NetPeer& peer : connected)
         if (peer.steamId != GetOwnSteamId()) Session.leftPeers.push_back(peer);
     std::erase_if(connected, [](const NetPeer& peer) { return peer.steamId != GetOwnSteamId(); });
     if (connected.empty()) connected.push_back(MakeOwnPeer());
     connected.front().started = true;
+    FollowAccountRating(connected.front(), MakeOwnPeer());
 }
 
 // All wait for the players at the lowest speed.
@@ -147,10 +162,11 @@ class MissingPlayersScreen : public MenuScreen {
 
     void Draw() override {
         const float width = MenuUnits(300), gap = MenuUnits(20);
-        MenuRect window = BeginWindow(MenuUnits(1000), MenuUnits(400), GetUIString(WaitingForText));
+        MenuRect window =
+            BeginWindow(MenuUnits(1000), MenuUnits(400), FormatText(GetUIString(MultiplayerWaitingForText), ""));
         MenuRect row = window.TakeBottom(MenuButtonHeight()).Centred(2 * width + gap, MenuButtonHeight());
         Button(
-            row.TakeLeft(width, gap), StartText, [this] { Close(true); }, CanAccept());
+            row.TakeLeft(width, gap), MultiplayerStartText, [this] { Close(true); }, CanAccept());
         Button(row, CancelText, [this] { Close(false); });
         DrawMenuParagraph(window, m_names, 5, PaletteSand, TextAlign::Centre);
     }
@@ -160,17 +176,11 @@ class MissingPlayersScreen : public MenuScreen {
 
 }  // namespace
 
-void HostMultiplayerGame(int modeText) {
-    if (IsNetworkGame()) return;
-    SetUpNewGame(modeText);
-    OpenRoom();
-}
+void HostMultiplayerGame(int modeText) { OpenRoom(modeText); }
 
 void HostTournamentGame() {
-    if (IsNetworkGame() || !CurrentTournament) return;
-    GameParameters& setup = SetUpNewGame(ConquestMode);
-    setup.MapPath = CurrentTournament->map;
-    OpenRoom();
+    if (!CurrentTournament || !OpenRoom(ConquestMode, CurrentTournament->map)) return;
+    GameParameters& setup = GetSessionSetup();
     setup.TournamentId = GetOnlinePlayerId();
     setup.AllowObservers = false;
     setup.RatedMatch = true;
@@ -184,6 +194,7 @@ void JoinGameRoom(const LobbyEntry& entry, std::string_view password) {
 }
 
 void FindGame(bool tournamentMode) {
+    if (!AwaitOnlineLogin() || !PutGameAside()) return;
     ShowNetworkWaitScreen(GetUIString(WaitingText));
     BeginAfresh();
     LearnChecksumsOfAllModes();
@@ -194,7 +205,9 @@ void FindGame(bool tournamentMode) {
 
 bool RehostMultiplayerSave(const std::string& folder) {
     BeginAfresh();
-    if (ReadVersionFile(folder + "version.num", true, true) < 1 || !CreateLobby("none")) return false;
+    if (ReadVersionFile(folder + "version.num", true, true) < 1) return false;
+    std::unique_ptr<LanLobby> lobby = CreateLobby();
+    if (!lobby || !HostLobby(std::move(lobby), "none")) return false;
     ResumeHosting();
     if (!LoadSavedWorld(folder)) {
         if (!IsMessagePopupOpen()) ShowErrorPopup("%s%s", GetUIString(CannotLoadText), folder.c_str());
@@ -207,13 +220,12 @@ bool RehostMultiplayerSave(const std::string& folder) {
     SlowPlayersDown();
     WriteLobbyData(false);
     WriteLobbyAllowedPlayers();
-    OfferAccountsToLan();
     return true;
 }
 
 void LoadMultiplayerSave() {
     std::string folder, name;
-    if (!OpenSaveSlotDialog(false, folder, name, true)) return;
+    if (!AwaitOnlineLogin() || !OpenSaveSlotDialog(false, folder, name, true) || !PutGameAside()) return;
     if (!RehostMultiplayerSave(folder) || !MissingPlayersScreen().Run()) return AbandonNetworkGame();
     StartFadeFromBlack();
     WriteReconnectFile();
@@ -231,15 +243,16 @@ void PlayNetworkGame() {
     SendClientDisconnected();
     ClearEventMonitor();
     LeaveNetworkSession();
-    // A game that goes on elsewhere stays loaded, which shortens the way back into it.
-    if (referenceWorld && !referenceWorld->gameOver) {
-        GameEndState = GameConnectionLost;
-    } else {
+    if (referenceWorld && referenceWorld->gameOver) {
         ForgetLastGame();
         DeleteUserFile(ReconnectFileName);
         ForgetReconnectState();
+    } else if (referenceWorld) {
+        GameEndState = GameConnectionLost;  // it stays loaded, which shortens the way back into it
+    } else {
+        ForgetLastGame();  // a rejoin was broken off
     }
-    RefreshSaveFlags();
+    RefreshMultiSaveFlags();
 }
 
 void AbandonNetworkGame() {

@@ -1,9 +1,9 @@
 #include "online/online_screens.h"
 
 #include "core/language.h"
+#include "core/ui_clock.h"
 #include "menus/screen_parts.h"
 #include "ui/message_popup.h"
-#include "ui/ui_clock.h"
 
 void ShowAttentionPopup(std::string_view text, std::function<void()> then) {
     constexpr int64_t BlockedTicks = 30;

@@ -1,31 +1,77 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/account_store.h"
 
-// The accounts of the local player and of those he has met. Requests are answered at once from what this computer
-// keeps, on any thread; while nobody is logged in they fail.
+// Requests about the accounts of the local player and of those he has met. Any thread may make them; they fail while
+// nobody is signed in.
 
-bool LoginToOnlineService(const Identity& own, const std::string& name);
-void LogOutOfOnlineService();
-std::string GetOnlinePlayerId();  // empty while nobody is logged in
+// ---- Requests whose answer comes later ----
 
-// For the multiplayer screens alone: nothing else may use the network.
-void OfferAccountsToLan();
-void FetchAccountsFromLan();  // takes half a second
+struct OnlineError {
+    std::string name, report;
+    std::string Describe() const { return report + " - " + name; }
+};
 
-// What whoever runs the game announces, in "Online/TitleData.json".
+// One of the two runs, inside the pump of the thread that asked.
+template <class Result>
+struct OnlineHandlers {
+    std::function<void(const Result&)> onResult;
+    std::function<void(const OnlineError&)> onError = nullptr;
+};
+using Ranking = std::vector<RankedAccount>;  // the highest first
+
+// Runs the handlers of the calling thread's finished requests. True while it has others open.
+bool PumpOnlineService();
+// Pumps until none is open, or the program is exiting.
+void AwaitOnlineRequests();
+
+// A ticket shows that its maker holds the identity's key. Empty when none can be made.
+std::string MakeSessionTicket(const Identity& own);
+// Signs in to the account that belongs to the key, and makes it when there is none. With a ticket the account is linked
+// to that identity.
+void RequestLogin(const Identity& key, std::optional<std::string> ticket, OnlineHandlers<Account> handlers);
+void RequestOwnAccount(OnlineHandlers<Account> handlers);
+void RequestDisplayName(const std::string& name, OnlineHandlers<Account> handlers);
+
+// With `fresh`, the others on the network are asked for their accounts first, if that is allowed by now.
+void RequestLeaderboard(const char* statistic, int count, bool fresh, OnlineHandlers<Ranking> handlers);
+void RequestLeaderboardAroundPlayer(const char* statistic, int count, bool fresh, OnlineHandlers<Ranking> handlers);
+
+// ---- Requests that wait for their answer ----
+
+// What whoever runs the game announces, in "Online/TitleData.json". It needs no account.
 std::optional<std::string> GetOnlineTitleData(const char* key);
 
-std::optional<std::string> GetOnlineUserData(const std::string& playerId, const char* key);
+// With a version, nothing unless the account has changed since.
+std::optional<std::string> GetOnlineUserData(const std::string& playerId, const char* key, int64_t knownVersion = 0);
 bool SetOnlineUserData(const char* key, const std::string& value);
+bool RemoveOnlineUserData(const char* key);
 
 inline constexpr char RatingStatistic[] = "Rating", GamesStatistic[] = "Games", TournamentStatistic[] = "Tournament",
                       TournamentWinnersStatistic[] = "TournamentWinners";
-std::optional<int32_t> GetOwnStatistic(const char* statistic);
+inline constexpr char GamesPlayedKey[] = "GamesPlayed", TournamentStateKey[] = "TournamentState",
+                      LinkedIdentityKey[] = "Identity";
 bool PostStatistic(const char* statistic, int32_t value);
-std::vector<RankedAccount> GetOnlineRanking(const char* statistic);  // the highest first
+Ranking GetOnlineRanking(const char* statistic, bool fresh = false);  // all of it
+
+inline bool SetTournamentState(const std::string& text) { return SetOnlineUserData(TournamentStateKey, text); }
+inline bool PostTournamentWinners(int32_t tournament) { return PostStatistic(TournamentWinnersStatistic, tournament); }
+
+// ---- The service itself ----
+
+std::string GetAccountFolder();
+std::string GetOnlinePlayerId();  // empty while nobody is signed in
+// From now on the program hands its accounts to those who ask, and asks for theirs. For the multiplayer screens, and
+// for who has registered for a tournament: before it the network isn't touched.
+void OfferAccountsToLan();
+void LogOutOfOnlineService();  // when no other thread makes requests any more
+
+// "Thu, 01 Jan 1970 00:00:00 GMT", in units of 100 nanoseconds since 1970.
+std::optional<int64_t> ParseHttpDate(const std::string& text);

@@ -2,12 +2,17 @@
 
 #include <algorithm>
 #include <array>
+#include <mutex>
+#include <optional>
 #include <string>
+#include <thread>
+#include <utility>
 
 #include "core/log.h"
-#include "core/relaxed.h"
+#include "net/own_account.h"
 #include "net/rating_messages.h"
 #include "online/online_service.h"
+#include "online/user_management.h"
 
 namespace {
 
@@ -17,26 +22,63 @@ constexpr std::array<int, RankLevelCount> RankThresholds = {
     49500,  58500,  68500,  79000,  90000,  102000, 115000, 128500, 142500, 157500, 173500,
     190000, 207000, 225000, 244000, 263500, 283500, 304500, 326500, 349000};
 
-Relaxed<int> RatingValue, GamesPlayedValue;
+struct Standing {
+    int rating, games;
+};
+std::mutex PostLock;
+std::optional<Standing> PendingStanding;
+bool RatingPostBusy = false;
+std::jthread PostingThread;
+
+void PostGamesStatistic() { PostStatistic(GamesStatistic, ThisAccount.games); }
+
+bool PostRating(int rating) {
+    if (!IsOnlineLoggedIn()) return false;
+    const bool posted = PostStatistic(RatingStatistic, rating);
+    if (IsAccountWithoutTicket()) PostGamesStatistic();
+    return posted;
+}
+
+bool PostGamesPlayed(int count) { return SetOnlineUserData(GamesPlayedKey, std::to_string(count)); }
+
+std::optional<Standing> TakePendingStanding() {
+    std::lock_guard hold(PostLock);
+    RatingPostBusy = PendingStanding.has_value();
+    return std::exchange(PendingStanding, std::nullopt);
+}
+
+// Values that come while it is busy are posted next: they may be the last of the game.
+void PostPendingStandings() {
+    while (const std::optional<Standing> standing = TakePendingStanding())
+        if (!PostRating(standing->rating) || !PostGamesPlayed(standing->games))
+            LogWarning("The new rating can't be kept\n");
+}
+
+void StartPosting(Standing standing) {
+    std::lock_guard hold(PostLock);
+    PendingStanding = standing;
+    if (!std::exchange(RatingPostBusy, true)) PostingThread = std::jthread(PostPendingStandings);
+}
 
 }  // namespace
 
-void ReadPlayerRating() {
-    RatingValue = GetOwnStatistic(RatingStatistic).value_or(0);
-    GamesPlayedValue = GetOwnStatistic(GamesStatistic).value_or(0);
+void SetPlayerStanding(int rating, int games) {
+    ThisAccount.rating = rating;
+    ThisAccount.games = games;
 }
 
-int GetPlayerRating() { return RatingValue; }
-int GetGamesPlayed() { return GamesPlayedValue; }
+int GetPlayerRating() { return ThisAccount.rating; }
+int GetGamesPlayed() { return ThisAccount.games; }
 
 void SendPlayerRating(int rating, int games) {
-    RatingValue = rating;
-    GamesPlayedValue = games;
-    if (!PostStatistic(RatingStatistic, rating) || !PostStatistic(GamesStatistic, games) ||
-        !SetOnlineUserData("GamesPlayed", std::to_string(games)))
-        LogWarning("The new rating can't be kept\n");
+    if (IsOnlineLoggedIn()) {
+        SetPlayerStanding(rating, games);
+        StartPosting({rating, games});
+    }
     AnnounceOwnRating(rating);
 }
+
+void FinishPostingRating() { PostingThread = {}; }
 
 int GetRankPoints() { return GetGamesPlayed() * PointsOfAGame; }
 

@@ -3,11 +3,12 @@
 // Ratings are kept as the difference from this and shown with it.
 constexpr int ShownRatingBase = 500;
 
-void ReadPlayerRating();  // from the account, after the login
+void SetPlayerStanding(int rating, int games);  // as the sign-in has found them
 int GetPlayerRating();
 int GetGamesPlayed();
-// New values after a rated game: the account keeps them and the other players hear of the rating.
+// New values after a rated game: the other players hear of the rating, and a thread posts both to the account.
 void SendPlayerRating(int rating, int games);
+void FinishPostingRating();  // waits for it
 
 constexpr int RankLevelCount = 31;
 int GetRankPoints();

@@ -8,8 +8,8 @@
 
 #include "core/folders.h"
 #include "core/log.h"
-#include "online/achievement_names.h"
 #include "platform/whole_file.h"
+#include "rules/achievement_names.h"
 
 namespace {
 

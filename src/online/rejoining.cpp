@@ -6,21 +6,24 @@
 
 #include "core/folders.h"
 #include "core/language.h"
-#include "menus/game_parameters.h"
+#include "core/ui_clock.h"
 #include "menus/single_player.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "net/reconnect_messages.h"
 #include "online/hosted_game.h"
 #include "online/lobby_data.h"
+#include "online/lobby_search.h"
 #include "online/multiplayer.h"
-#include "online/online_screens.h"
 #include "online/reconnect_file.h"
+#include "online/user_management.h"
 #include "session/game_end.h"
+#include "session/game_modes.h"
+#include "session/game_parameters.h"
 #include "session/loading.h"
 #include "session/saved_games.h"
+#include "session/view/loading_screen.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -41,10 +44,10 @@ bool IsReconnectFileFresh() {
 bool FindRunningLobby(const std::string& lobbyId, std::optional<LobbyListing>& found) {
     constexpr int Searches = 4;
     for (int i = 0; i < Searches && !found; i++) {
-        auto search = std::async(std::launch::async, SearchLanLobbies);
-        while (!HasArrived(search))
+        LobbySearch search;
+        while (search.Poll(), search.IsRunning())
             if (!WaitForNetwork(GetUIString(ConnectingText))) return false;
-        for (const LobbyListing& lobby : search.get()) {
+        for (const LobbyListing& lobby : search.Found()) {
             int status = GetLobbyStatus(lobby);
             if (SteamIdToText(lobby.lobbyId) == lobbyId && (status == LobbyInGame || status == LobbyOfSavedGame))
                 found = lobby;
@@ -59,9 +62,16 @@ RejoinResult AwaitPhase(JoinPhase waiting, JoinPhase wanted) {
     return Session.joinPhase == wanted && !Session.checksumMismatch ? RejoinResult::Rejoined : RejoinResult::Failed;
 }
 
+// Before the lobby is entered: nobody waits for the reload of the data, and no other game shares the session.
+bool MakeRoomForGame(const ReconnectRecord& record) {
+    if (!PutGameAside()) return false;
+    const bool otherMode = !GameModeLayer || record.gameMode != Session.gameMode;
+    if (otherMode || GameEndState != GameConnectionLost) ForgetLastGame();
+    if (otherMode) SelectGameMode(GameModeTextOfNumber(record.gameMode), true, true);
+    return true;
+}
+
 RejoinResult FetchGame(const ReconnectRecord& record) {
-    PutGameAside();
-    if (GameEndState != GameConnectionLost) ForgetLastGame();
     LocalPlayer = -1;
     GetSessionSetup().ResetToDefaults();
     JoinSession(Session.hostSteamId, record.joiner.c_str());
@@ -98,10 +108,12 @@ void ContinueFromSnapshot() {
 }
 
 RejoinResult RejoinGame(bool markUnavailableOnFail, std::string_view password) {
-    LeaveNetworkSession();
+    if (IsNetworkGame()) LeaveNetworkSession();
+    if (!AwaitOnlineLogin()) return RejoinResult::Cancelled;
     std::optional<ReconnectRecord> record = ReadReconnectFile();
     std::optional<LobbyListing> lobby;
     if (record && !FindRunningLobby(record->lobbyId, lobby)) return RejoinResult::Cancelled;
+    if (lobby && !MakeRoomForGame(*record)) return RejoinResult::Cancelled;
     if (!lobby || !JoinLobby(*lobby, record->label, password)) {
         if (markUnavailableOnFail) MarkReconnectUnavailable();
         return RejoinResult::Failed;

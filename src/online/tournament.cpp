@@ -6,6 +6,7 @@
 #include <ranges>
 
 #include "core/text.h"
+#include "menus/map_info.h"
 #include "online/online_service.h"
 #include "online/tournament_games.h"
 #include "online/tournament_state.h"
@@ -16,7 +17,7 @@ std::unique_ptr<Tournament> CurrentTournament;
 namespace {
 
 constexpr size_t LongestKey = 255, LongestValue = 511;
-constexpr int MostPlayers = 1024;
+constexpr int TournamentMostPlayers = 1024;
 
 int ReadNumber(std::string_view text) { return static_cast<int>(std::strtol(std::string(text).c_str(), nullptr, 10)); }
 
@@ -35,7 +36,7 @@ void TakeItem(Tournament& tournament, const TournamentItem& item) {
     if (is("players")) {
         TournamentSlot empty;
         empty.updated = empty.registered = tournament.minStart;
-        tournament.slots.assign(std::clamp(item.Number(), 0, MostPlayers), empty);
+        tournament.slots.assign(std::clamp(item.Number(), 0, TournamentMostPlayers), empty);
     }
 }
 
@@ -108,13 +109,19 @@ std::unique_ptr<Tournament> ParseTournamentDescription(std::string_view text) {
     tournament->maxStart = ParseTournamentDate("2200/01/01 00:00");
     for (const TournamentItem& item : SplitTournamentItems(text)) TakeItem(*tournament, item);
     if (tournament->slots.empty() || !CountRounds(*tournament)) return nullptr;
-    tournament->shownMap = ReadMapDisplayName(tournament->map.c_str()) ? tournament->map : "???";
+    tournament->shownMap = ReadMapDisplayName(tournament->map.c_str()) ? ReadMapInfo(tournament->map).name : "???";
     return tournament;
 }
 
 void ReadTournamentDescription(std::string_view text) {
     CurrentTournament = ParseTournamentDescription(text);
     if (CurrentTournament && RefreshTournament(*CurrentTournament, false)) SaveTournamentState(*CurrentTournament);
+}
+
+int ReadTournamentId(std::string_view description) {
+    Tournament tournament;
+    for (const TournamentItem& item : SplitTournamentItems(description)) TakeItem(tournament, item);
+    return tournament.id;
 }
 
 void ReleaseTournament() { CurrentTournament.reset(); }

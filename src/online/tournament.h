@@ -57,6 +57,7 @@ extern std::unique_ptr<Tournament> CurrentTournament;
 // Null for a description of no tournament that can be played.
 std::unique_ptr<Tournament> ParseTournamentDescription(std::string_view text);
 void ReadTournamentDescription(std::string_view text);  // makes it the current one
+int ReadTournamentId(std::string_view description);     // -1 for none
 void ReleaseTournament();
 
 enum class TournamentPhase { Open, NotBegun, RegistrationClosed };

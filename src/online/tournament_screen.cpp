@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/language.h"
 #include "core/text_format.h"
@@ -9,17 +10,18 @@
 #include "menus/menu_screen.h"
 #include "online/multiplayer.h"
 #include "online/online_screens.h"
-#include "online/online_service.h"
 #include "online/tournament.h"
 #include "online/tournament_games.h"
 #include "online/tournament_state.h"
+#include "online/user_management.h"
+#include "ui/message_popup.h"
 
 namespace {
 
-enum Text {
+enum {
     HostText = 2050,
     FindText = 2051,
-    MapText = 2694,
+    TournamentMapText = 2694,
     RegisterText = 2856,
     RoundText = 2857,
     WinnerText = 2858,
@@ -101,13 +103,13 @@ class TournamentScreen : public MenuScreen {
 
     Tournament& m_tournament = *CurrentTournament;
     MenuScrollList m_page;
-    std::future<void> m_fetch = std::async(std::launch::async, FetchAccountsFromLan);
+    TournamentWatch m_watch;
+    bool m_upToDate = false;
 };
 
 void TournamentScreen::EveryFrame() {
-    if (!HasArrived(m_fetch)) return;
-    m_fetch.get();
-    if (RefreshTournament(m_tournament, false)) SaveTournamentState(m_tournament);
+    m_upToDate = m_watch.Poll();
+    if (!PendingMessageText.empty() && !IsMessagePopupOpen()) ShowAttentionPopup(std::exchange(PendingMessageText, {}));
 }
 
 bool TournamentScreen::MayPlay() const {
@@ -126,7 +128,7 @@ void TournamentScreen::DrawDetails(MenuRect& page) const {
     constexpr std::time_t LastDays = 48 * 3600;
     const Tournament& shown = m_tournament;
     const auto active = std::ranges::count_if(shown.slots, &TournamentSlot::IsActive);
-    DrawWords(page, {{GetUIString(MapText)}, {shown.shownMap, PaletteSand}}, Size);
+    DrawWords(page, {{GetUIString(TournamentMapText)}, {shown.shownMap, PaletteSand}}, Size);
     DrawWords(page,
               {{GetUIString(PlayersText)},
                {FormatText("%d/%d   ", active, shown.Players()), PaletteSand},
@@ -164,14 +166,17 @@ BracketColumn TournamentScreen::ListRound(int round) const {
     std::vector<bool> listed(m_tournament.slots.size());
     for (int i = 0; i < m_tournament.Players(); i++) {
         const TournamentSlot& slot = m_tournament.slots[i];
-        bool waits = slot.MatchCount() == round && !slot.inProgress && !LostNewestMatch(m_tournament, i);
-        if (waits && !slot.displayName.empty()) column.waiting.push_back(NameOf(i, PaletteFrame));
         if (listed[i] || slot.MatchCount() <= round) continue;
         std::vector<Word>& names = column.matches.emplace_back();
         for (const TournamentMatch::Entry& entry : slot.matches[round].entries) {
             if (entry.slot != -1) listed[entry.slot] = true;
             names.push_back(NameOf(entry.slot, std::ssize(names) < m_tournament.winners ? PaletteText : PaletteFrame));
         }
+    }
+    for (int i = 0; i < m_tournament.Players(); i++) {
+        const TournamentSlot& slot = m_tournament.slots[i];
+        bool waits = slot.MatchCount() == round && !slot.inProgress && !LostNewestMatch(m_tournament, i);
+        if (waits && !listed[i] && !slot.displayName.empty()) column.waiting.push_back(NameOf(i, PaletteFrame));
     }
     return column;
 }
@@ -225,10 +230,10 @@ void TournamentScreen::DrawButtons(MenuRect row) {
     row = row.Centred(others * (width + gap) + width, row.height);
     if (mayRegister) {
         Button(
-            row.TakeLeft(width, gap), RegisterText, [this] { RegisterForTournament(m_tournament); }, !m_fetch.valid());
+            row.TakeLeft(width, gap), RegisterText, [this] { RegisterForTournament(m_tournament); }, m_upToDate);
     } else if (MayPlay()) {
-        Button(row.TakeLeft(width, gap), HostText, closeFor(HostTournamentGame));
-        Button(row.TakeLeft(width, gap), FindText, closeFor([] { FindGame(true); }));
+        Button(row.TakeLeft(width, gap), HostText, closeFor(HostTournamentGame), m_upToDate);
+        Button(row.TakeLeft(width, gap), FindText, closeFor([] { FindGame(true); }), m_upToDate);
     }
     Button(row, CancelText, [this] { Close(false); });
 }

@@ -3,20 +3,20 @@
 #include <algorithm>
 #include <cstdlib>
 #include <span>
+#include <tuple>
 #include <utility>
 
 #include "core/language.h"
 #include "core/text.h"
-#include "menus/game_parameters.h"
 #include "net/network_session.h"
 #include "online/online_service.h"
 #include "online/tournament.h"
 #include "online/tournament_games.h"
 #include "online/user_management.h"
+#include "session/game_parameters.h"
 
 namespace {
 
-constexpr char StateKey[] = "TournamentState";
 constexpr int StartNoticeShown = 1;
 constexpr int StartNoticeText = 2867;
 constexpr size_t LongestMatchName = 63;
@@ -46,8 +46,9 @@ void FillSlots(Tournament& tournament) {
         slot.playerId = registered[i].id;
         slot.displayName = registered[i].name;
     }
-    for (int i = 0; i < tournament.Players(); i++)
-        ReadTournamentState(tournament, i, GetOnlineUserData(tournament.slots[i].playerId, StateKey).value_or(""));
+    for (int i = 0; i < tournament.Players() && tournament.slots[i].IsActive(); i++)
+        ReadTournamentState(tournament, i,
+                            GetOnlineUserData(tournament.slots[i].playerId, TournamentStateKey).value_or(""));
 }
 
 // From when idleness counts, and whether that is because the tournament has begun.
@@ -75,6 +76,32 @@ void DropIdlePlayers(Tournament& tournament, std::time_t since, std::time_t now)
     }
 }
 
+// An account may be older than what its player has done since: the matches that others have finished with him count.
+// True when the local player got one.
+bool TakeOverFinishedMatches(Tournament& tournament) {
+    bool involvedLocal = false;
+    for (int round = 0; round < tournament.rounds; round++)
+        for (const TournamentSlot& witness : tournament.slots) {
+            if (witness.CompletedMatches() <= round) continue;
+            for (const TournamentMatch::Entry& entry : witness.matches[round].entries) {
+                if (entry.slot == -1) continue;
+                TournamentSlot& named = tournament.slots[entry.slot];
+                if (named.inProgress || named.MatchCount() != round) continue;
+                named.matches.push_back(witness.matches[round]);
+                involvedLocal |= entry.slot == FindLocalTournamentSlot(tournament);
+            }
+        }
+    return involvedLocal;
+}
+
+// That an opponent's account doesn't know the match says something only when it was written after the match began.
+bool AreOpponentsHeardFrom(const Tournament& tournament, const TournamentSlot& slot) {
+    return std::ranges::all_of(slot.matches.back().entries, [&](const TournamentMatch::Entry& entry) {
+        const TournamentSlot* other = entry.slot == -1 ? &slot : &tournament.slots[entry.slot];
+        return other == &slot || !other->IsActive() || other->updated > slot.updated;
+    });
+}
+
 // Takes the result from another who played the match, or forgets a match that nobody else knows. True when it is no
 // longer in progress.
 bool SettleMatch(Tournament& tournament, TournamentSlot& slot) {
@@ -90,7 +117,7 @@ bool SettleMatch(Tournament& tournament, TournamentSlot& slot) {
         slot.inProgress = false;
         return true;
     }
-    if (stillPlayed) return false;
+    if (stillPlayed || !AreOpponentsHeardFrom(tournament, slot)) return false;
     slot.matches.pop_back();
     slot.inProgress = false;
     return true;
@@ -126,6 +153,7 @@ void SettleTournamentMatches(Tournament& tournament) {
     bool ownChanged = false;
     for (int i = 0; i < tournament.Players(); i++)
         if (tournament.slots[i].inProgress && SettleMatch(tournament, tournament.slots[i])) ownChanged |= i == own;
+    ownChanged |= TakeOverFinishedMatches(tournament);
     if (GrantTournamentByes(tournament) || ownChanged) SaveTournamentState(tournament);
 }
 
@@ -148,12 +176,16 @@ std::vector<Participant> ListParticipants(const Tournament& tournament) {
     return participants;
 }
 
+int ScoreOf(int side) { return static_cast<int>(PlayerTable[side].Score + PlayerTable[side].ScoreExtra); }
+
+// Who gave up stands behind all others, whatever they have lost; of two equal ones, he who has left.
 std::vector<TournamentMatch::Entry> CollectTournamentEntries(std::vector<Participant> participants) {
-    std::ranges::sort(participants, {}, &Participant::side);
+    std::ranges::sort(participants, std::greater(), [](const Participant& participant) {
+        const Player& player = PlayerTable[participant.side];
+        return std::tuple(player.SurrenderTick == -1, ScoreOf(participant.side), player.Active, -participant.side);
+    });
     std::vector<TournamentMatch::Entry> entries;
-    for (auto [slot, side] : participants)
-        entries.push_back({slot, static_cast<int>(PlayerTable[side].Score + PlayerTable[side].ScoreExtra)});
-    std::ranges::stable_sort(entries, std::greater(), &TournamentMatch::Entry::value);
+    for (auto [slot, side] : participants) entries.push_back({slot, ScoreOf(side)});
     return entries;
 }
 
@@ -197,15 +229,16 @@ bool SaveTournamentState(Tournament& tournament) {
     int own = FindLocalTournamentSlot(tournament);
     if (own == -1) return false;
     tournament.slots[own].updated = std::max(std::time(nullptr), tournament.minStart);
-    return SetOnlineUserData(StateKey, WriteTournamentState(tournament, own));
+    return SetTournamentState(WriteTournamentState(tournament, own));
 }
 
 bool RefreshTournament(Tournament& tournament, bool forced, std::time_t now) {
     FillSlots(tournament);
     ReferenceTime reference = FindReferenceTime(tournament, forced, now);
     int own = FindLocalTournamentSlot(tournament);
-    bool notice = reference.begun && own != -1 && reference.time > tournament.slots[own].updated &&
-                  !(tournament.slots[own].notifications & StartNoticeShown);
+    // Times are kept to the minute, in which all may have registered.
+    bool notice = reference.begun && own != -1 && reference.time >= tournament.slots[own].updated &&
+                  tournament.slots[own].matches.empty() && !(tournament.slots[own].notifications & StartNoticeShown);
     if (notice) {
         if (!forced) PendingMessageText = GetUIString(StartNoticeText);
         tournament.slots[own].notifications |= StartNoticeShown;
@@ -227,6 +260,22 @@ void RegisterForTournament(Tournament& tournament) {
     SaveTournamentState(tournament);
 }
 
+bool TournamentWatch::Poll() {
+    constexpr std::chrono::seconds Pause{2};
+    PumpOnlineService();
+    if (*m_state == Answered) {
+        *m_state = Resting;
+        m_nextQuestion = std::chrono::steady_clock::now() + Pause;
+        m_upToDate = true;
+        if (CurrentTournament && RefreshTournament(*CurrentTournament, false)) SaveTournamentState(*CurrentTournament);
+    } else if (*m_state == Resting && std::chrono::steady_clock::now() >= m_nextQuestion) {
+        *m_state = Asking;
+        auto answer = [state = m_state](const auto&) { *state = Answered; };
+        RequestLeaderboard(TournamentStatistic, 0, true, {answer, answer});
+    }
+    return m_upToDate;
+}
+
 void StartTournamentMatch() {
     const TournamentSlot* host = FindHostOfGame();
     if (!host) return;
@@ -245,9 +294,12 @@ void RecordTournamentResult() {
     std::vector<Participant> participants = ListParticipants(tournament);
     for (const Participant& participant : participants) {
         TournamentSlot& slot = tournament.slots[participant.slot];
-        if (std::exchange(slot.inProgress, false)) slot.matches.back().entries = CollectTournamentEntries(participants);
+        // The session's set-up outlives its game: one that is played alone afterwards decides nothing.
+        if (!slot.inProgress || (Session.connectedPeers.empty() && slot.matches.back().entries.size() > 1)) continue;
+        slot.matches.back().entries = CollectTournamentEntries(participants);
+        slot.inProgress = false;
     }
     int own = FindLocalTournamentSlot(tournament);
     if (SaveTournamentState(tournament) && FindTournamentChampion(tournament) == own)
-        PostStatistic(TournamentWinnersStatistic, tournament.id);
+        PostTournamentWinners(tournament.id);
 }

@@ -1,30 +1,37 @@
 #include "online/user_management.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
+#include <future>
 #include <optional>
-#include <ranges>
+#include <thread>
 #include <utility>
 
 #include "core/folders.h"
 #include "core/language.h"
 #include "core/log.h"
+#include "core/mods.h"
 #include "core/settings.h"
 #include "core/text.h"
 #include "core/version.h"
+#include "menus/main_menu.h"
 #include "net/network_session.h"
+#include "net/own_account.h"
+#include "online/leaderboard.h"
+#include "online/lobby_layer.h"
+#include "online/online_login.h"
 #include "online/online_screens.h"
 #include "online/online_service.h"
 #include "online/player_rating.h"
 #include "online/player_stats.h"
 #include "online/tournament.h"
+#include "session/world_state.h"
 
-std::string OnlinePlayerName = "Player";
 AvatarImage PlayerAvatar;
 std::string LatestVersionText = VersionText;
 std::vector<std::string> AcceptedVersions;
 std::string PendingMessageText, PendingAchievementGrants;
-int PendingOnlineNotice = NoOnlineNotice;
 
 namespace {
 
@@ -32,11 +39,17 @@ Setting<std::string> PlayerName{"PlayerName", ""};  // empty: the name by which 
 
 constexpr char IdentityFile[] = "identity.key";
 constexpr size_t LongestPlayerName = 63;
-constexpr int AccountUnreadableText = 4700, LoginFailedText = 4701;
+enum { PleaseWaitText = 2424, AccountNotStoredText = 4700, IdentityUnusableText = 4701, AccountUnreadableText = 4702 };
 
 enum class LoginState { NotFinished, LoggedIn, Failed };
-LoginState OnlineLoginState = LoginState::NotFinished;
+std::atomic<LoginState> OnlineLoginState = LoginState::NotFinished;
+std::atomic<int> AccountMode = AccountOfTicket;
+int PendingOnlineNotice = NoOnlineNotice;
+bool SteamOfflineButReachable = false;
 std::optional<Identity> OwnIdentity;
+
+std::future<LoginOutcome> PendingLogin;
+std::jthread LoginTask;
 
 std::string ChoosePlayerName() {
     const char* user = std::getenv("USER");
@@ -59,47 +72,84 @@ AvatarImage MakeAvatar(uint64_t id) {
     return avatar;
 }
 
-std::vector<std::string> SplitAtCommas(std::string_view text) {
-    std::vector<std::string> pieces;
-    for (auto piece : std::views::split(text, ','))
-        if (!piece.empty()) pieces.emplace_back(piece.begin(), piece.end());
-    return pieces;
+// It leaves the configuration at once; the sign-in keeps a key in its place.
+std::string TakeConfiguredPassword() {
+    std::string password = PlayerPassword;
+    if (password.empty()) return password;
+    PlayerPassword = "";
+    WriteConfigFile();
+    return password;
 }
 
-void ReadTitleData() {
-    AcceptedVersions = SplitAtCommas(GetOnlineTitleData("AcceptedVersions").value_or(VersionText));
-    LatestVersionText = GetOnlineTitleData("LatestVersion").value_or(VersionText);
-    PendingMessageText = GetOnlineTitleData("Global Message").value_or("");
-    PendingAchievementGrants = GetOnlineTitleData("AchievementGrants").value_or("");
+// The data of a game that is loaded stay as they are.
+void SwitchOffMods(const std::vector<std::string>& names) {
+    bool changed = false;
+    for (const std::string& name : names) {
+        ModRecord* mod = referenceWorld ? nullptr : FindMod(name.c_str());
+        if (!IsModActive(mod) || mod->IsMounted) continue;
+        LogInfo("The mod \"%s\" has been withdrawn and is switched off\n", name.c_str());
+        changed = mod->Disabled = true;
+    }
+    if (!changed) return;
+    if (WriteModConfig()) RescanMods();
+    DataLayersChanged(true);
 }
 
-void LogIn(bool identityKept) {
-    bool loggedIn = identityKept && LoginToOnlineService(*OwnIdentity, OnlinePlayerName);
-    OnlineLoginState = loggedIn ? LoginState::LoggedIn : LoginState::Failed;
-    ReadPlayerRating();
-    if (loggedIn) return ReadTournamentDescription(GetOnlineTitleData("Tournament").value_or(""));
-    LogWarning("Error logging in: %s can't be used\n", identityKept ? "the account" : IdentityFile);
-    PendingOnlineNotice = identityKept ? AccountUnreadableNotice : LoginFailedNotice;
+void TakeTitleData(const TitleData& title) {
+    AcceptedVersions = title.acceptedVersions;
+    LatestVersionText = title.latestVersion;
+    PendingMessageText = title.message;
+    PendingAchievementGrants = title.achievementGrants;
+    ApprovedMods = title.approvedMods;
+    SwitchOffMods(title.disabledMods);
 }
 
 }  // namespace
 
 void InitUserManagement() {
     OwnIdentity = Identity::Load(UserPath(IdentityFile));
-    bool identityKept = OwnIdentity.has_value();
-    OnlinePlayerName = ChoosePlayerName();
+    LoginRequest request{OwnIdentity, ChoosePlayerName(), PlayerEmail, TakeConfiguredPassword()};
+    OnlinePlayerName = request.name;
     PlayerAvatar = MakeAvatar(GetOwnIdentity().Id());
     OpenSteamStats();
-    ReadTitleData();
-    LogIn(identityKept);
+    std::packaged_task<LoginOutcome(std::stop_token)> login(std::bind_front(LoginToOnlineService, std::move(request)));
+    PendingLogin = login.get_future();
+    LoginTask = std::jthread(std::move(login));
+}
+
+bool FinishOnlineLogin() {
+    if (!HasArrived(PendingLogin)) return !PendingLogin.valid();
+    const LoginOutcome outcome = PendingLogin.get();
+    LoginTask = {};
+    OnlinePlayerName = outcome.name;
+    AccountMode = outcome.AccountMode;
+    PendingOnlineNotice = outcome.notice;
+    SteamOfflineButReachable = outcome.SteamOfflineButReachable;
+    SetPlayerStanding(outcome.rating, outcome.gamesPlayed);
+    OnlineLoginState = outcome.loggedIn ? LoginState::LoggedIn : LoginState::Failed;
+    ThisAccount.signedIn = outcome.loggedIn;
+    TakeTitleData(outcome.title);
+    if (outcome.loggedIn) ReadTournamentDescription(outcome.title.tournament);
+    RefreshLeaderboard();
+    return true;
+}
+
+bool AwaitOnlineLogin() {
+    while (!FinishOnlineLogin())
+        if (!WaitForNetwork(GetUIString(PleaseWaitText))) return false;
+    return true;
 }
 
 void ReleaseUserManagement() {
+    LoginTask = {};
+    PendingLogin = {};
     LeaveNetworkSession();
+    FinishPostingRating();
     ReleaseTournament();
     LogOutOfOnlineService();
     ReleaseSteamStats();
     OnlineLoginState = LoginState::NotFinished;
+    ThisAccount.signedIn = false;
     OwnIdentity.reset();
 }
 
@@ -113,14 +163,20 @@ bool IsOnlineLoggedIn() { return OnlineLoginState == LoginState::LoggedIn; }
 bool IsOnlineProfileAvailable() { return AreSteamStatsReady() || IsOnlineLoggedIn(); }
 bool IsProfileUnavailable() { return !AreSteamStatsReady() && OnlineLoginState == LoginState::NotFinished; }
 
+bool IsAccountWithoutTicket() { return AccountMode == AccountWithoutTicket; }
+
 bool IsOwnVersionAccepted() {
     return std::ranges::any_of(AcceptedVersions, [](const std::string& one) { return EqualNoCase(one, VersionText); });
 }
 
 void ShowPendingOnlineNotice() {
-    int notice = std::exchange(PendingOnlineNotice, NoOnlineNotice);
-    if (notice != NoOnlineNotice)
-        ShowAttentionPopup(GetUIString(notice == LoginFailedNotice ? LoginFailedText : AccountUnreadableText));
+    const int notice = std::exchange(PendingOnlineNotice, NoOnlineNotice);
+    const bool yields = notice == NoOnlineNotice || notice == AccountFolderUnusableNotice;
+    if (yields && std::exchange(SteamOfflineButReachable, false))
+        ShowAttentionPopup(GetUIString(IdentityUnusableText));
+    else if (notice != NoOnlineNotice)
+        ShowAttentionPopup(
+            GetUIString(notice == AccountUnreadableNotice ? AccountUnreadableText : AccountNotStoredText));
 }
 
 void ApplyPendingAchievementGrants() {

@@ -6,17 +6,21 @@
 
 #include "platform/identity.h"
 
-// Who the local player is, and what the sign-in has for the main menu. Main thread. Nothing here touches the network.
+// Who the local player is, and what the sign-in has for the main menu. Main thread.
 
-void InitUserManagement();
+void InitUserManagement();  // starts the sign-in
 void ReleaseUserManagement();
+// Takes over what the sign-in has learnt, once it has ended. False while it runs.
+bool FinishOnlineLogin();
+// Before anything is hosted or joined. False when the player doesn't want to wait.
+bool AwaitOnlineLogin();
 
 const Identity& GetOwnIdentity();
-bool IsOnlineLoggedIn();
+bool IsOnlineLoggedIn();  // any thread
 bool IsOnlineProfileAvailable();
 bool IsProfileUnavailable();
+bool IsAccountWithoutTicket();  // any thread
 
-extern std::string OnlinePlayerName;
 struct AvatarImage {
     int width = 0, height = 0;
     std::vector<uint8_t> pixels;  // RGBA, from the top
@@ -30,7 +34,5 @@ bool IsOwnVersionAccepted();
 // The main menu shows or applies each once and empties it.
 extern std::string PendingMessageText;
 extern std::string PendingAchievementGrants;  // numbers, parted by commas
-enum OnlineNotice { NoOnlineNotice = 0, AccountUnreadableNotice = 2, LoginFailedNotice = 8 };
-extern int PendingOnlineNotice;
 void ShowPendingOnlineNotice();
 void ApplyPendingAchievementGrants();

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <filesystem>
 #include <tuple>
+#include <unistd.h>
 
 #include "core/bit_stream.h"
 #include "platform/lan_discovery.h"
@@ -18,10 +19,9 @@ constexpr char SignedHead[] = "account ";
 
 struct AccountForm {
     Account account;
-    int64_t revision = 0;
 
     void Exchange(BitExchange& form) {
-        form(revision);
+        form(account.version);
         form(account.name);
         ExchangeMap(form, account.statistics, [&](std::string& name, Account::Statistic& statistic) {
             form(name);
@@ -56,6 +56,12 @@ void Account::SetStatistic(const std::string& statistic, int32_t value) {
     if (old == statistics.end() || old->second.value != value) statistics[statistic] = {value, NowMs()};
 }
 
+bool IsAccountFolderUsable(const std::string& folder) {
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    return std::filesystem::is_directory(folder, error) && access(folder.c_str(), R_OK | W_OK | X_OK) == 0;
+}
+
 AccountStore::AccountStore(std::string folder, const Identity& own)
     : m_folder(std::move(folder)), m_own(own), m_ownId(AccountIdOf(own.PublicKey())) {
     std::error_code error;
@@ -76,7 +82,7 @@ std::optional<AccountStore::Kept> AccountStore::Verify(const std::string& bytes)
     std::optional<AccountForm> inner = FromBytes<AccountForm>(outer->content);
     if (!inner || inner->account.name.size() > LongestName) return std::nullopt;
     inner->account.id = AccountIdOf(outer->publicKey);
-    return Kept{std::move(inner->account), inner->revision, bytes};
+    return Kept{std::move(inner->account), bytes};
 }
 
 bool AccountStore::Keep(Kept kept) {
@@ -90,9 +96,9 @@ bool AccountStore::ChangeOwnAccount(const std::function<void(Account&)>& change)
     std::lock_guard lock(m_lock);
     auto old = m_accounts.find(m_ownId);
     AccountForm form;
-    if (old != m_accounts.end()) form = {old->second.account, old->second.revision};
+    if (old != m_accounts.end()) form.account = old->second.account;
     change(form.account);
-    form.revision = std::max(form.revision + 1, NowMs());  // also above what others kept of a lost file
+    form.account.version = std::max(form.account.version + 1, NowMs());  // also above what others kept of a lost file
     std::string content = ToBytes(form);
     auto kept = Verify(ToBytes(SignedAccount{m_own.PublicKey(), m_own.Sign(SignedHead + content), content}));
     return kept && Keep(std::move(*kept));
@@ -115,7 +121,8 @@ std::vector<RankedAccount> AccountStore::Rank(const std::string& statistic) cons
     });
     std::vector<RankedAccount> ranking;
     for (const Account* account : holders)
-        ranking.push_back({account->id, account->name, account->statistics.at(statistic).value});
+        ranking.push_back(
+            {account->id, account->name, account->statistics.at(statistic).value, static_cast<int>(ranking.size())});
     return ranking;
 }
 
@@ -131,16 +138,22 @@ bool AccountStore::Import(const std::string& signedAccount) {
     if (!kept) return false;
     std::lock_guard lock(m_lock);
     auto old = m_accounts.find(kept->account.id);
-    bool wanted = old == m_accounts.end() ? m_accounts.size() < MostAccounts : kept->revision > old->second.revision;
+    bool wanted = old == m_accounts.end() ? m_accounts.size() < MostAccounts
+                                          : kept->account.version > old->second.account.version;
     return wanted && Keep(std::move(*kept));
 }
 
 void AccountStore::OfferToLan() {
-    std::call_once(m_offered,
-                   [&] { m_beacon = std::make_unique<LanBeacon>(LanService::Accounts, [this] { return Export(); }); });
+    std::call_once(m_offered, [&] {
+        m_beacon = std::make_unique<LanBeacon>(LanService::Accounts, [this](std::string_view) { return Export(); });
+    });
 }
 
 void AccountStore::FetchFromLan() {
     OfferToLan();
+    const int before = m_fetches;
+    std::lock_guard lock(m_fetchLock);
+    if (m_fetches != before) return;
     for (const LanAnswer& answer : AskLan(LanService::Accounts)) Import(answer.bytes);
+    m_fetches++;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -21,6 +22,7 @@ struct Account {
     };
 
     std::string id;
+    int64_t version = 0;  // grows with every change
     std::string name;
     std::map<std::string, Statistic> statistics;
     std::map<std::string, std::string> data;
@@ -31,7 +33,11 @@ struct Account {
 struct RankedAccount {
     std::string id, name;
     int32_t value = 0;
+    int position = 0;  // from 0
 };
+
+// Whether accounts can be kept in the folder, which is made when it is missing.
+bool IsAccountFolderUsable(const std::string& folder);
 
 // There is no server. Every program keeps the accounts that it has heard of in a folder, and hands them on to others on
 // the local network. Each is signed by its player, who alone can change it. Any thread may use the store.
@@ -46,7 +52,8 @@ class AccountStore {
     std::optional<Account> Find(const std::string& id) const;
     std::vector<RankedAccount> Rank(const std::string& statistic) const;  // the highest first
 
-    // Nothing is sent or heard before one of these. Fetching takes half a second.
+    // Nothing is sent or heard before one of these. Fetching takes half a second; who asks meanwhile
+    // shares that fetch.
     void OfferToLan();
     void FetchFromLan();
 
@@ -57,7 +64,6 @@ class AccountStore {
   private:
     struct Kept {
         Account account;
-        int64_t revision = 0;
         std::string bytes;
     };
     static std::optional<Kept> Verify(const std::string& bytes);
@@ -68,6 +74,8 @@ class AccountStore {
     const std::string m_ownId;
     mutable std::mutex m_lock;
     std::map<std::string, Kept> m_accounts;
+    std::mutex m_fetchLock;
+    std::atomic<int> m_fetches = 0;  // that have ended
     std::once_flag m_offered;
     std::unique_ptr<LanBeacon> m_beacon;
 };

@@ -12,11 +12,11 @@ namespace {
 
 // ---- Transforms ----
 
-constexpr FbxMatrix Identity{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+constexpr FbxMatrix IdentityMatrix{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
 // One after the other.
 FbxMatrix Chain(std::initializer_list<FbxMatrix> steps) {
-    FbxMatrix all = Identity;
+    FbxMatrix all = IdentityMatrix;
     for (const FbxMatrix& step : steps) {
         FbxMatrix product{};
         for (size_t i = 0; i < product.size(); i++)
@@ -27,13 +27,13 @@ FbxMatrix Chain(std::initializer_list<FbxMatrix> steps) {
 }
 
 FbxMatrix Move(const FbxVector& by, double sign = 1) {
-    FbxMatrix matrix = Identity;
+    FbxMatrix matrix = IdentityMatrix;
     for (size_t i = 0; i < 3; i++) matrix[12 + i] = sign * by[i];
     return matrix;
 }
 
 FbxMatrix Scale(const FbxVector& by) {
-    FbxMatrix matrix = Identity;
+    FbxMatrix matrix = IdentityMatrix;
     for (size_t i = 0; i < 3; i++) matrix[5 * i] = by[i];
     return matrix;
 }
@@ -41,7 +41,7 @@ FbxMatrix Scale(const FbxVector& by) {
 FbxMatrix TurnAbout(size_t axis, double degrees) {
     const size_t first = (axis + 1) % 3, second = (axis + 2) % 3;
     const double angle = degrees * std::numbers::pi / 180;
-    FbxMatrix matrix = Identity;
+    FbxMatrix matrix = IdentityMatrix;
     matrix[5 * first] = matrix[5 * second] = std::cos(angle);
     matrix[4 * first + second] = std::sin(angle);
     matrix[4 * second + first] = -std::sin(angle);
@@ -224,9 +224,9 @@ class SceneReader {
         for (size_t i = 0; i < corners.size(); i++) cornersOfPoint.emplace(corners[i].point, int(i));
         for (const FbxRecord* record : ListChildren(*skin, "Deformer")) {
             if (record->Text(2) != "Cluster") continue;
-            FbxCluster& cluster = mesh.skin.emplace_back(FbxCluster{-1, Identity, {}});
+            FbxCluster& cluster = mesh.skin.emplace_back(FbxCluster{-1, IdentityMatrix, {}});
             if (const FbxRecord* link = FindChild(record, "Model")) cluster.link = nodeOf.at(link->Integer());
-            if (auto numbers = (*record)["TransformLink"].Numbers(); numbers.size() == Identity.size())
+            if (auto numbers = (*record)["TransformLink"].Numbers(); numbers.size() == IdentityMatrix.size())
                 std::ranges::copy(numbers, cluster.linkTransform.begin());
             const std::span<const int64_t> points = (*record)["Indexes"].Integers();
             for (size_t i = 0; i < points.size(); i++)
@@ -309,7 +309,7 @@ FbxMatrix FbxNode::EvaluateLocal(const FbxVector& moved, const FbxVector& turned
 }
 
 FbxMatrix FbxScene::GetGlobalTransform(int index) const {
-    FbxMatrix all = Identity;
+    FbxMatrix all = IdentityMatrix;
     for (; index > 0; index = nodes[size_t(index)].parent) {
         const FbxNode& node = nodes[size_t(index)];
         all = Chain({all, node.EvaluateLocal(node.translation, node.rotation, node.scaling)});

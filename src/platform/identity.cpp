@@ -1,5 +1,6 @@
 #include "platform/identity.h"
 
+#include <charconv>
 #include <cstdlib>
 #include <filesystem>
 #include <memory>
@@ -15,7 +16,7 @@ namespace {
 constexpr size_t KeyBytes = 32, SignatureBytes = 64;
 constexpr uint64_t PersonIdBase = 0x0110000100000000;  // the account number fills the lower half
 constexpr size_t SaltLetters = 32;
-constexpr int PasswordRounds = 50000;
+constexpr int PasswordRounds = 50000, AccountPasswordRounds = 600000;
 
 using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
 using Context = std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)>;
@@ -27,13 +28,20 @@ Key MakePrivateKey(std::string_view bytes) {
     return {EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, In(bytes), bytes.size()), EVP_PKEY_free};
 }
 
+std::string DeriveKey(std::string_view password, std::string_view salt, int rounds) {
+    std::string key(KeyBytes, '\0');
+    PKCS5_PBKDF2_HMAC(password.data(), static_cast<int>(password.size()), In(salt), static_cast<int>(salt.size()),
+                      rounds, EVP_sha256(), KeyBytes, Out(key));
+    return key;
+}
+
+}  // namespace
+
 std::string Digest(std::string_view bytes) {
     std::string digest(SHA256_DIGEST_LENGTH, '\0');
     SHA256(In(bytes), bytes.size(), Out(digest));
     return digest;
 }
-
-}  // namespace
 
 Identity::Identity(std::string privateKey) : m_privateKey(std::move(privateKey)), m_publicKey(KeyBytes, '\0') {
     size_t size = KeyBytes;
@@ -50,6 +58,12 @@ std::optional<Identity> Identity::Load(const std::string& path) {
     if (!key || key->size() != KeyBytes) return std::nullopt;
     return Identity(*key);
 }
+
+Identity Identity::FromPassword(std::string_view email, std::string_view password) {
+    return Identity(DeriveKey(password, "account " + std::string(email), AccountPasswordRounds));
+}
+
+bool Identity::Save(const std::string& path) const { return ReplaceSmallFile(path, m_privateKey); }
 
 std::string Identity::Sign(std::string_view text) const {
     Context context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
@@ -88,17 +102,22 @@ std::string ToHex(std::string_view bytes) {
     return text;
 }
 
+void HexDecodeInPlace(std::string& text) {
+    for (size_t i = 0; i < text.size() / 2; i++) {
+        unsigned char byte = 0;
+        std::from_chars(&text[2 * i], &text[2 * i + 2], byte, 16);
+        text[i] = static_cast<char>(byte);
+    }
+    text.resize(text.size() / 2);
+}
+
 std::string MakePasswordLock(std::string_view password) {
     std::string salt = ToHex(RandomBytes(SaltLetters / 2));
     return salt + ToHex(Digest(MakePasswordKey(salt, password)));
 }
 
 std::string MakePasswordKey(std::string_view lock, std::string_view password) {
-    std::string_view salt = lock.substr(0, SaltLetters);
-    std::string key(KeyBytes, '\0');
-    PKCS5_PBKDF2_HMAC(password.data(), static_cast<int>(password.size()), In(salt), static_cast<int>(salt.size()),
-                      PasswordRounds, EVP_sha256(), KeyBytes, Out(key));
-    return key;
+    return DeriveKey(password, lock.substr(0, SaltLetters), PasswordRounds);
 }
 
 bool KeyOpensLock(std::string_view lock, std::string_view key) {

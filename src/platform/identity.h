@@ -11,6 +11,9 @@ class Identity {
     static Identity Generate();
     // The one kept in the file, which is made when it is missing. Nothing when it is damaged or can't be written.
     static std::optional<Identity> Load(const std::string& path);
+    // The same for the same two texts, on every machine. Slow on purpose.
+    static Identity FromPassword(std::string_view email, std::string_view password);
+    bool Save(const std::string& path) const;  // for its owner alone to read
 
     uint64_t Id() const { return m_id; }
     const std::string& PublicKey() const { return m_publicKey; }
@@ -23,10 +26,12 @@ class Identity {
 };
 
 uint64_t IdOfPublicKey(std::string_view publicKey);
+std::string Digest(std::string_view bytes);
 bool IsSignedBy(std::string_view publicKey, std::string_view text, std::string_view signature);
 
 std::string RandomBytes(size_t count);
 std::string ToHex(std::string_view bytes);
+void HexDecodeInPlace(std::string& text);  // a pair that is no number gives 0
 
 // A lock is a text that may be shown to everybody; the password gives the key that opens it.
 std::string MakePasswordLock(std::string_view password);

@@ -21,9 +21,11 @@ void AnswerQuestions(const Socket& socket, const Waker& stop, LanService service
         poll(waits, 2, -1);
         if (waits[1].revents) return;
         LanAddress from;
+        const std::string question = socket.ReceiveDatagram(from).value_or(""), head = Question(service);
         // Answers are longer than the question: nobody further away may have them sent to somebody else.
-        if (socket.ReceiveDatagram(from) != Question(service) || !from.IsLocalNetwork()) continue;
-        for (const std::string& answer : answers()) socket.SendDatagram(from, AnswerHead(service) + answer);
+        if (!question.starts_with(head) || !from.IsLocalNetwork()) continue;
+        for (const std::string& answer : answers(std::string_view(question).substr(head.size())))
+            socket.SendDatagram(from, AnswerHead(service) + answer);
     }
 }
 
@@ -40,7 +42,7 @@ LanBeacon::~LanBeacon() {
     if (m_thread.joinable()) m_thread.join();
 }
 
-std::vector<LanAnswer> AskLan(LanService service) {
+std::vector<LanAnswer> AskLan(LanService service, std::string_view wish) {
     std::vector<LanAnswer> answers;
     Socket socket = Socket::OpenDatagrams(0);
     const std::string head = AnswerHead(service);
@@ -48,7 +50,7 @@ std::vector<LanAnswer> AskLan(LanService service) {
     for (int round = 0; socket && round < Rounds; round++) {
         for (uint32_t host : ListLanBroadcastHosts())
             for (uint16_t port = FirstPort; port < FirstPort + PortCount; port++)
-                socket.SendDatagram({host, port}, Question(service));
+                socket.SendDatagram({host, port}, Question(service).append(wish));
         for (auto end = LanClock::now() + RoundTime; LanClock::now() < end && answers.size() < MostAnswers;) {
             pollfd wait{socket.Descriptor(), POLLIN, 0};
             poll(&wait, 1, 25);

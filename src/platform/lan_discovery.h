@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <string_view>
 #include <thread>
 #include <vector>
 
@@ -15,7 +16,7 @@ enum class LanService : char { Lobbies = 'L', Accounts = 'A' };
 // Answers the questions for a service, on a thread of its own, as long as it lives.
 class LanBeacon {
   public:
-    using Answers = std::function<std::vector<std::string>()>;  // a datagram each
+    using Answers = std::function<std::vector<std::string>(std::string_view wish)>;  // a datagram each
     LanBeacon(LanService service, Answers answers);
     ~LanBeacon();
     bool IsListening() const { return bool(m_socket); }
@@ -30,5 +31,5 @@ struct LanAnswer {
     LanAddress from;
     std::string bytes;
 };
-// Takes half a second. Every answer comes once.
-std::vector<LanAnswer> AskLan(LanService service);
+// Takes half a second. Every answer comes once. The wish goes to the beacons as it is.
+std::vector<LanAnswer> AskLan(LanService service, std::string_view wish = {});

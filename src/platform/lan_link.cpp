@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 
 constexpr size_t HeadBytes = 5;
 constexpr char SignOfLife = 0;
-constexpr auto SignOfLifePeriod = 1s, LongestSilence = 15s, LongestClosing = 1s;
+constexpr auto SignOfLifePeriod = 1s, LongestClosing = 1s;
 constexpr size_t MostWaitingOutput = size_t{256} << 20;
 constexpr size_t MostBytesAtOnce = size_t{4} << 20;  // then the other links have their turn
 
@@ -20,7 +20,7 @@ bool MustWait() { return errno == EAGAIN || errno == EINTR; }
 LanLink::LanLink(Socket socket)
     : m_socket(std::move(socket)),
       m_ended(!m_socket),
-      m_deadline(LanClock::now() + LongestSilence),
+      m_lastHeard(LanClock::now()),
       m_nextSignOfLife(LanClock::now() + SignOfLifePeriod) {}
 
 void LanLink::Send(char kind, std::string_view body) {
@@ -36,7 +36,7 @@ void LanLink::Send(char kind, std::string_view body) {
 void LanLink::Close() {
     if (m_closing) return;
     m_closing = true;
-    m_deadline = LanClock::now() + LongestClosing;
+    m_closingEnd = LanClock::now() + LongestClosing;
     Write();
 }
 
@@ -60,19 +60,20 @@ void LanLink::Read() {
         ssize_t size = recv(Descriptor(), bytes, sizeof bytes, 0);
         if (size <= 0) {
             m_ended = size == 0 || !MustWait();
+            m_refused = size < 0 && errno == ECONNREFUSED;
             return;
         }
         total += static_cast<size_t>(size);
         if (m_closing) continue;
         m_input.append(bytes, static_cast<size_t>(size));
-        m_deadline = LanClock::now() + LongestSilence;
+        m_lastHeard = LanClock::now();
     }
 }
 
 void LanLink::Transfer() {
     if (m_ended) return;
     Read();
-    if (LanClock::now() > m_deadline) m_ended = true;
+    if (LanClock::now() > (m_closing ? m_closingEnd : m_lastHeard + longestSilence)) m_ended = true;
     if (LanClock::now() > m_nextSignOfLife) Send(SignOfLife);
     if (HasOutput()) Write();
 }

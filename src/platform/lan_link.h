@@ -24,11 +24,13 @@ class LanLink {
 
     // Ended by the other side, by an error, by a frame above the limit or by silence.
     bool IsOver() const;
+    bool WasRefused() const { return m_refused; }  // the machine was reached, and nobody listens there
     bool IsClosing() const { return m_closing; }
     bool HasOutput() const { return m_sent < m_output.size(); }
     int Descriptor() const { return m_socket.Descriptor(); }
 
     size_t largestFrame = 1024;
+    LanClock::duration longestSilence = std::chrono::seconds(15);
 
   private:
     void Write();
@@ -37,6 +39,6 @@ class LanLink {
     Socket m_socket;
     std::string m_output, m_input;
     size_t m_sent = 0, m_taken = 0;
-    bool m_ended = false, m_closing = false;
-    LanClock::time_point m_deadline, m_nextSignOfLife;
+    bool m_ended = false, m_refused = false, m_closing = false;
+    LanClock::time_point m_lastHeard, m_closingEnd, m_nextSignOfLife;
 };

@@ -1,6 +1,7 @@
 #include "platform/lan_lobby.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <ctime>
 #include <deque>
@@ -19,9 +20,11 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr size_t MostMembers = 16, MostStrangers = 32;
+constexpr size_t MostAdmitted = 256;  // who may return; beyond it those who have left are newcomers again
 constexpr size_t MostUnreadBytes = size_t{16} << 20;  // of one member
 constexpr auto GreetingTime = 4s;                     // to be admitted
 constexpr auto ReturnTime = 10s;                      // to find the new owner
+constexpr auto RecallPeriod = 200ms;                  // between two calls of an owner whose link has ended
 constexpr uint64_t LobbyIdBase = 0x0186000000000000;
 
 // The called side challenges, the caller answers with its hello and gets the state or is turned away.
@@ -56,7 +59,7 @@ struct LobbyState {
     int64_t time = 0;
     LobbyData data;
     std::vector<Member> members;  // the owner, then the others from the oldest on
-    LobbyData admitted;           // the public key of everybody who has ever been in, by id
+    LobbyData admitted;           // the public key of everybody who has been in, by id
 
     void Exchange(BitExchange& form) {
         form(time);
@@ -80,6 +83,29 @@ struct Advertisement : LobbyListing {
         form.As<int64_t>(ownerId);
         form(address.port);
         ExchangeTexts(form, data);
+    }
+};
+
+struct SearchWish {
+    std::vector<LobbyFilter> filters;
+
+    void Exchange(BitExchange& form) {
+        constexpr size_t LeastFilterBits = 64;
+        form.List(
+            filters,
+            [](BitExchange& form, LobbyFilter& filter) {
+                form(filter.key);
+                form(filter.least);
+                form(filter.most);
+            },
+            LeastFilterBits);
+    }
+    bool IsMetBy(const LobbyData& data) const {
+        return std::ranges::all_of(filters, [&](const LobbyFilter& filter) {
+            if (!data.contains(filter.key)) return false;
+            long number = std::strtol(data.at(filter.key).c_str(), nullptr, 10);
+            return number >= filter.least && number <= filter.most;
+        });
     }
 };
 
@@ -111,6 +137,7 @@ class LanLobby::Service {
     ~Service();
 
     bool IsOwner() const { return !m_lost && Owner() == m_own.Id(); }
+    bool IsLost() const { return m_lost; }
     bool Send(uint64_t member, std::string_view bytes);
     void SetData(const std::string& key, const std::string& value);
     void Remove(uint64_t member);
@@ -119,6 +146,7 @@ class LanLobby::Service {
     std::mutex lock;
     const uint64_t lobbyId;
     int64_t timeOffset = 0;
+    LanClock::duration longestSilence = 15s;
 
   private:
     uint64_t Owner() const { return m_state.members.front().id; }
@@ -136,10 +164,12 @@ class LanLobby::Service {
 
     // As the owner
     void BecomeOwner();
-    std::vector<std::string> Advertise();
+    std::vector<std::string> Advertise(std::string_view wish);
     void AcceptStrangers();
+    bool IsProved(const Hello& hello, const Connection& connection) const;
     bool MayEnter(const Hello& hello, const Connection& connection) const;
     void AnswerHello(Connection& connection);
+    void ForgetThoseWhoLeft();
     void TurnAway(Connection& connection);
     void DropAbsentMembers();
     void SendState();
@@ -148,6 +178,8 @@ class LanLobby::Service {
     void CallOwner();
     void SayHello(Connection& connection, std::string_view challenge);
     void TakeState(Connection& connection, std::string_view bytes);
+    void RecallOwner();
+    bool HasWitness() const;
     void FollowNextOwner();
 
     const Identity m_own;
@@ -155,6 +187,13 @@ class LanLobby::Service {
     LobbyState m_state;
     bool m_entered = false, m_lost = false, m_leaving = false, m_stateChanged = false;
     LanClock::time_point m_returnEnd;
+
+    // The link to the owner has ended, and it isn't known yet which of the two is gone.
+    struct Doubt {
+        LanClock::time_point end, nextCall;
+    };
+    std::optional<Doubt> m_doubt;
+    bool m_cutOff = false;  // perhaps: an owner was given up who never refused a call
 
     Socket m_listener = Socket::Listen();
     std::list<Connection> m_connections;
@@ -267,12 +306,14 @@ void LanLobby::Service::Step() {
         OnEnded(*connection);
         connection = m_connections.erase(connection);
     }
+    if (m_doubt && !m_lost && !m_leaving) RecallOwner();
     if (!IsOwner() || m_leaving) return;
     DropAbsentMembers();
     SendState();
 }
 
 void LanLobby::Service::Serve(Connection& connection) {
+    connection.link.longestSilence = longestSilence;
     connection.link.Transfer();
     while (std::optional<LanLink::Frame> frame = connection.link.TakeFrame()) {
         bool fromOwner = connection.role == Connection::Calling || connection.role == Connection::ToOwner;
@@ -280,7 +321,8 @@ void LanLobby::Service::Serve(Connection& connection) {
         if (frame->kind == MessageFrame && admitted)
             Report(LobbyEvent::Message, connection.member, std::move(frame->body));
         else if (frame->kind == ChallengeFrame && connection.role == Connection::Calling)
-            SayHello(connection, frame->body);
+            m_doubt ? Lose()
+                    : SayHello(connection, frame->body);  // he is still there, and has gone on without this one
         else if (frame->kind == StateFrame && fromOwner)
             TakeState(connection, frame->body);
         else if (frame->kind == HelloFrame && connection.role == Connection::Stranger && !connection.hello)
@@ -295,10 +337,14 @@ void LanLobby::Service::Serve(Connection& connection) {
 
 void LanLobby::Service::OnEnded(Connection& connection) {
     if (connection.link.IsClosing() || connection.role == Connection::Stranger) return;
-    if (connection.role == Connection::ToMember)
-        Remove(connection.member);
-    else
-        m_entered ? FollowNextOwner() : Lose();
+    if (connection.role == Connection::ToMember) return Remove(connection.member);
+    if (!m_entered) return Lose();
+    if (connection.role == Connection::ToOwner) {
+        m_doubt = {LanClock::now() + longestSilence, LanClock::now()};
+    } else if (connection.link.WasRefused() || !m_doubt) {
+        m_cutOff |= !connection.link.WasRefused();
+        FollowNextOwner();
+    }
 }
 
 void LanLobby::Service::Attach(Connection& connection, Connection::Role role, size_t largestFrame) {
@@ -312,12 +358,13 @@ void LanLobby::Service::Attach(Connection& connection, Connection::Role role, si
 
 void LanLobby::Service::BecomeOwner() {
     m_returnEnd = LanClock::now() + ReturnTime;
-    m_beacon = std::make_unique<LanBeacon>(LanService::Lobbies, [this] { return Advertise(); });
+    m_beacon =
+        std::make_unique<LanBeacon>(LanService::Lobbies, [this](std::string_view wish) { return Advertise(wish); });
 }
 
-std::vector<std::string> LanLobby::Service::Advertise() {
+std::vector<std::string> LanLobby::Service::Advertise(std::string_view wish) {
     std::lock_guard held(lock);
-    if (!IsOwner() || m_leaving) return {};
+    if (!IsOwner() || m_leaving || !FromBytes<SearchWish>(wish).value_or(SearchWish()).IsMetBy(m_state.data)) return {};
     return {ToBytes(Advertisement{{lobbyId, m_own.Id(), {0, m_listener.Port()}, m_state.data}})};
 }
 
@@ -331,11 +378,13 @@ void LanLobby::Service::AcceptStrangers() {
     }
 }
 
+bool LanLobby::Service::IsProved(const Hello& hello, const Connection& connection) const {
+    return IsSignedBy(hello.publicKey, HelloText(connection.challenge, lobbyId, m_own.Id()), hello.signature);
+}
+
 bool LanLobby::Service::MayEnter(const Hello& hello, const Connection& connection) const {
     uint64_t id = IdOfPublicKey(hello.publicKey);
-    if (!IsOwner() || id == m_own.Id()) return false;
-    if (!IsSignedBy(hello.publicKey, HelloText(connection.challenge, lobbyId, m_own.Id()), hello.signature))
-        return false;
+    if (!IsOwner() || id == m_own.Id() || !IsProved(hello, connection)) return false;
     if (!IsMember(id) && (hello.returning || m_state.members.size() >= MostMembers)) return false;
     auto known = m_state.admitted.find(std::to_string(id));
     if (known != m_state.admitted.end()) return known->second == hello.publicKey;
@@ -353,11 +402,21 @@ void LanLobby::Service::AnswerHello(Connection& connection) {
     if (!IsMember(connection.member))
         m_state.members.push_back({connection.member, {connection.address.host, hello.port}});
     m_state.admitted[std::to_string(connection.member)] = hello.publicKey;
+    if (m_state.admitted.size() > MostAdmitted) ForgetThoseWhoLeft();
     m_state.time = std::time(nullptr) + timeOffset;
     connection.link.Send(StateFrame, ToBytes(m_state));
     Attach(connection, Connection::ToMember, LargestMemberMessage);
     m_stateChanged = true;
     SendState();
+}
+
+void LanLobby::Service::ForgetThoseWhoLeft() {
+    LobbyData present;
+    for (const Member& member : m_state.members) {
+        const std::string id = std::to_string(member.id);
+        present[id] = m_state.admitted[id];
+    }
+    m_state.admitted.swap(present);
 }
 
 void LanLobby::Service::TurnAway(Connection& connection) {
@@ -422,18 +481,50 @@ void LanLobby::Service::TakeState(Connection& connection, std::string_view bytes
     if (!state || std::ranges::count(state->members, m_own.Id(), &Member::id) != 1 ||
         state->members.front().id != Owner())
         return Lose();
+    state->members.front().address = connection.address;  // he doesn't know it himself
     for (Member& member : state->members)
         if (member.address.IsLoopback()) member.address.host = connection.address.host;  // on the owner's machine
     std::vector<Member> before = std::exchange(m_state, std::move(*state)).members;
     constexpr int64_t LatestTime = int64_t{1} << 40;
     timeOffset = std::clamp<int64_t>(m_state.time, 0, LatestTime) - std::time(nullptr);
     if (connection.role == Connection::Calling) Attach(connection, Connection::ToOwner, LargestOwnerMessage);
+    m_cutOff = false;
     if (!std::exchange(m_entered, true)) Report(LobbyEvent::Entered);
     for (const Member& member : before)
         if (!IsMember(member.id)) Report(LobbyEvent::MemberLeft, member.id);
 }
 
+// Another member has given up all who come before this one.
+bool LanLobby::Service::HasWitness() const {
+    return std::ranges::any_of(m_connections, [&](const Connection& caller) {
+        const std::optional<Hello>& hello = caller.hello;
+        return hello && hello->returning && IsMember(IdOfPublicKey(hello->publicKey)) && IsProved(*hello, caller);
+    });
+}
+
+// A refused call shows that the owner has gone, an answered one that he hasn't. Silence shows nothing.
+void LanLobby::Service::RecallOwner() {
+    const LanClock::time_point now = LanClock::now();
+    const bool isNext = m_state.members[1].id == m_own.Id();
+    if (isNext ? HasWitness() : now > m_doubt->end) {
+        m_cutOff = !isNext;
+        return FollowNextOwner();
+    }
+    if (now > m_doubt->end + (m_state.members.size() > 2 ? ReturnTime : 0s)) return Lose();
+    if (now < m_doubt->nextCall || std::ranges::count(m_connections, Connection::Calling, &Connection::role)) return;
+    m_doubt->nextCall = now + RecallPeriod;
+    CallOwner();
+}
+
 void LanLobby::Service::FollowNextOwner() {
+    if (m_cutOff && m_state.members[1].id == m_own.Id()) {
+        // Only a witness ends this doubt.
+        if (!m_doubt) m_doubt = {LanClock::now(), LanClock::now()};
+        return;
+    }
+    m_doubt.reset();
+    for (Connection& connection : m_connections)
+        if (connection.role == Connection::Calling) connection.link.Close();
     uint64_t gone = Owner();
     m_state.members.erase(m_state.members.begin());
     m_held.erase(gone);
@@ -448,6 +539,11 @@ LanLobby::LanLobby(const Identity& own, const LobbyListing& lobby, std::string_v
     : m_service(std::make_unique<Service>(own, &lobby, password)) {}
 LanLobby::~LanLobby() = default;
 
+bool LanLobby::IsLost() const {
+    std::lock_guard held(m_service->lock);
+    return m_service->IsLost();
+}
+
 uint64_t LanLobby::Id() const { return m_service->lobbyId; }
 
 int64_t LanLobby::Time() const {
@@ -458,6 +554,11 @@ int64_t LanLobby::Time() const {
 std::optional<LobbyEvent> LanLobby::TakeEvent() {
     std::lock_guard held(m_service->lock);
     return m_service->TakeEvent();
+}
+
+void LanLobby::SetLongestSilence(LanClock::duration silence) {
+    std::lock_guard held(m_service->lock);
+    m_service->longestSilence = silence;
 }
 
 bool LanLobby::Send(uint64_t member, std::string_view bytes) {
@@ -475,9 +576,10 @@ void LanLobby::Remove(uint64_t member) {
     m_service->Remove(member);
 }
 
-std::vector<LobbyListing> SearchLanLobbies() {
+std::vector<LobbyListing> SearchLanLobbies(const std::vector<LobbyFilter>& filters) {
     std::vector<LobbyListing> lobbies;
-    for (const LanAnswer& answer : AskLan(LanService::Lobbies)) {
+    for (const LanAnswer& answer : AskLan(LanService::Lobbies, ToBytes(SearchWish{filters}))) {
+        if (lobbies.size() == MostLobbiesOfASearch) break;
         std::optional<Advertisement> lobby = FromBytes<Advertisement>(answer.bytes);
         if (!lobby || std::ranges::count(lobbies, lobby->lobbyId, &LobbyListing::lobbyId)) continue;
         lobby->address.host = answer.from.host;

@@ -13,6 +13,7 @@
 
 // Players who have come together on a local network. Every member is connected to the lobby's owner alone and has
 // proved its identity to it. When the owner goes, the oldest member takes its place and the others connect there.
+// A member that merely can't reach the owner never takes it by itself: there is one lobby under an id, not two.
 
 using LobbyData = std::map<std::string, std::string>;  // set by the owner, read by everybody
 
@@ -26,12 +27,20 @@ struct LobbyListing {
     LanAddress address;
     LobbyData data;
 };
-std::vector<LobbyListing> SearchLanLobbies();  // takes half a second
+
+// The number under a key of the lobby's data lies between the two, or is one of them.
+struct LobbyFilter {
+    std::string key;
+    int32_t least = 0, most = INT32_MAX;
+};
+// Only lobbies that pass all filters answer. Takes half a second.
+constexpr size_t MostLobbiesOfASearch = 50;
+std::vector<LobbyListing> SearchLanLobbies(const std::vector<LobbyFilter>& filters = {});
 
 struct LobbyEvent {
     enum Kind {
         Entered,
-        Lost,  // refused or removed; nothing follows
+        Lost,  // refused, removed or cut off; nothing follows
         Message,
         MemberLeft,
     };
@@ -49,9 +58,12 @@ class LanLobby {
     LanLobby(const Identity& own, const LobbyListing& lobby, std::string_view password);
     ~LanLobby();  // leaves, after what was sent
 
+    bool IsLost() const;  // of a new one it is known at once
     uint64_t Id() const;
     int64_t Time() const;  // the owner's, in seconds since 1970
     std::optional<LobbyEvent> TakeEvent();
+    // So long a link may be silent; then a member calls the owner for as long again before it gives him up.
+    void SetLongestSilence(LanClock::duration silence);
 
     // The owner reaches every member, a member the owner.
     bool Send(uint64_t member, std::string_view bytes);

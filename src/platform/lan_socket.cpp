@@ -1,5 +1,6 @@
 #include "platform/lan_socket.h"
 
+#include <algorithm>
 #include <arpa/inet.h>
 #include <atomic>
 #include <cerrno>
@@ -54,11 +55,35 @@ Socket OpenBound(int type, uint16_t port) {
     return opened && bind(opened.Descriptor(), own.Pointer(), own.size) == 0 ? std::move(opened) : Socket();
 }
 
+struct Subnet {
+    uint32_t host, mask;
+
+    bool Holds(uint32_t other) const { return ((host ^ other) & mask) == 0; }
+    uint32_t Broadcast() const { return host | ~mask; }  // the system's own word for it may never have been set
+};
+
+// Those in which this machine reaches its neighbours without a router.
+std::vector<Subnet> ListOwnSubnets() {
+    auto hostOf = [](const sockaddr* raw) { return ntohl(reinterpret_cast<const sockaddr_in*>(raw)->sin_addr.s_addr); };
+    std::vector<Subnet> subnets;
+    ifaddrs* interfaces = nullptr;
+    if (getifaddrs(&interfaces) != 0) return subnets;
+    for (const ifaddrs* one = interfaces; one; one = one->ifa_next) {
+        bool broadcasts = one->ifa_flags & IFF_UP && one->ifa_flags & IFF_BROADCAST;
+        if (broadcasts && one->ifa_addr && one->ifa_addr->sa_family == AF_INET && one->ifa_netmask)
+            subnets.push_back({hostOf(one->ifa_addr), hostOf(one->ifa_netmask)});
+    }
+    freeifaddrs(interfaces);
+    return subnets;
+}
+
 }  // namespace
 
 bool LanAddress::IsLocalNetwork() const {
-    return IsLoopback() || host >> 24 == 10 || host >> 20 == (172 << 4 | 1) || host >> 16 == (192 << 8 | 168) ||
-           host >> 16 == (169 << 8 | 254);
+    constexpr Subnet Private[] = {
+        {0x0A000000, 0xFF000000}, {0xAC100000, 0xFFF00000}, {0xC0A80000, 0xFFFF0000}, {0xA9FE0000, 0xFFFF0000}};
+    auto holds = [this](const Subnet& subnet) { return subnet.Holds(host); };
+    return IsLoopback() || std::ranges::any_of(Private, holds) || std::ranges::any_of(ListOwnSubnets(), holds);
 }
 
 void ConfineLanToLoopback(const char* address) { ConfinedHost() = ParseLoopback(address); }
@@ -66,14 +91,7 @@ void ConfineLanToLoopback(const char* address) { ConfinedHost() = ParseLoopback(
 std::vector<uint32_t> ListLanBroadcastHosts() {
     if (ConfinedHost()) return {ConfinedHost()};
     std::vector<uint32_t> hosts{INADDR_LOOPBACK};
-    ifaddrs* interfaces = nullptr;
-    if (getifaddrs(&interfaces) != 0) return hosts;
-    for (const ifaddrs* one = interfaces; one; one = one->ifa_next) {
-        bool broadcasts = one->ifa_flags & IFF_UP && one->ifa_flags & IFF_BROADCAST && one->ifa_broadaddr;
-        if (broadcasts && one->ifa_addr && one->ifa_addr->sa_family == AF_INET)
-            hosts.push_back(ntohl(reinterpret_cast<const sockaddr_in*>(one->ifa_broadaddr)->sin_addr.s_addr));
-    }
-    freeifaddrs(interfaces);
+    for (const Subnet& subnet : ListOwnSubnets()) hosts.push_back(subnet.Broadcast());
     return hosts;
 }
 

@@ -17,7 +17,7 @@ struct LanAddress {
     uint16_t port = 0;
 
     bool IsLoopback() const { return host >> 24 == 127; }
-    bool IsLocalNetwork() const;  // loopback, private or link-local
+    bool IsLocalNetwork() const;  // loopback, private, link-local, or in a subnet of this machine
 };
 
 // From now on the program listens at this loopback address alone and sends to no other. The environment variable

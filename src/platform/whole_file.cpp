@@ -20,6 +20,7 @@ bool ReplaceSmallFile(const std::string& path, std::string_view bytes) {
     int file = mkstemp(beside.data());
     if (file < 0) return false;
     bool written = write(file, bytes.data(), bytes.size()) == static_cast<ssize_t>(bytes.size());
+    written = written && fsync(file) == 0;
     written = close(file) == 0 && written;
     if (written && std::rename(beside.c_str(), path.c_str()) == 0) return true;
     unlink(beside.c_str());

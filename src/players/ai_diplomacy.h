@@ -86,12 +86,12 @@ class AIDiplomacy {
     int32_t m_player = -1;
     std::vector<Outcome> m_outcomes;
     std::vector<Event> m_events;
-    std::array<Approval, MaxPlayers> m_approvals;
+    ByPlayer<Approval> m_approvals;
     std::array<int64_t, OfferItemTypes> m_acceptedTimes{};  // how long an outcome is remembered
     std::array<int64_t, OfferItemTypes> m_declinedTimes{};
 };
 
-// The memory of a computer player, null without one.
+// What the strategy of a player remembers, also that of a person; null without a strategy.
 AIDiplomacy* GetAIDiplomacy(int player);
 // What the units cost that are on missions against the other player.
 float MissionValueAgainst(int player, int other);

@@ -14,8 +14,6 @@
 
 namespace {
 
-PlayerWorldState& StateOf(int player) { return GetCurrentWorld()->players[player]; }
-
 bool IsAlliance(int alliance) {
     return alliance >= 0 && alliance < static_cast<int>(GetCurrentWorld()->alliances.size());
 }

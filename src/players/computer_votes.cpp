@@ -23,7 +23,7 @@
 #include "session/world_state.h"
 #include "world/map_struct.h"
 
-std::array<VotingTimers, MaxPlayers> AIVoting;
+ByPlayer<VotingTimers> AIVoting;
 
 // ---- Timers ----
 
@@ -107,11 +107,6 @@ std::vector<Refusal> refusals;
 
 int RollMemory() { return RandomShort() % 1000 + 200; }
 
-const AIStrategy& StrategyOf(int player) {
-    static const AIStrategy none;
-    const AIStrategy* strategy = GetStrategy(player);
-    return strategy ? *strategy : none;
-}
 bool Has(uint32_t players, int player) { return player >= 0 && player < MaxPlayers && (players >> player & 1); }
 
 // What speaks for each answer; the voter draws between them.
@@ -141,7 +136,7 @@ struct Voter {
     }
 
     void Expulsion(Weights& weights) const {
-        if (IsPermanentAllyOf(player, vote.subject)) return weights.Decide(false);
+        if (IsPermanentAllyOf(player, vote.subject)) return weights.Decide(true);
         weights.yes = GetDislike(vote.subject);
         weights.no = IsPermanentAllyOf(player, vote.proposer) ? 100 : GetDislike(vote.proposer);
         weights.no += GetCommonEnemies(vote.subject);

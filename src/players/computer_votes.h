@@ -17,11 +17,11 @@ struct VotingTimer {
     float multiplier = 1;
 };
 struct VotingTimers {
-    std::array<VotingTimer, MaxPlayers> alliance;      // towards a player
+    ByPlayer<VotingTimer> alliance;                    // towards a player
     std::array<VotingTimer, AlliancePolicies> policy;  // by policy
     std::array<VotingTimer, VoteTypes> geneva;         // by vote of all players
 };
-extern std::array<VotingTimers, MaxPlayers> AIVoting;
+extern ByPlayer<VotingTimers> AIVoting;
 void ReadAIVotingWeights(Parser& reader, int player);
 void WriteAIVotingWeights(FileStruct& file, int player);
 

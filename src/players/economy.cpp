@@ -6,10 +6,12 @@
 
 #include "core/world_slot.h"
 #include "effects/explosion_type.h"
-#include "online/achievements.h"
+#include "players/awaited_answers.h"
 #include "players/offer_values.h"
 #include "players/player.h"
+#include "rules/count_limits.h"
 #include "session/statistics.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "world/city.h"
@@ -18,7 +20,7 @@
 
 namespace {
 
-PlayerWorldState& StateOf(int player) { return GetCurrentWorld()->players[player]; }
+PlayerWorldState& EconomyOf(int player) { return GetCurrentWorld()->players[player]; }
 const StatisticsTable& CurrentStatistics() { return GetStatistics(GetCurrentWorld()->isHead); }
 
 ConstructionQueue::iterator FindItem(ConstructionQueue& queue, int id) {
@@ -43,14 +45,14 @@ ConstructionItem* FindMergeCandidate(ConstructionQueue& queue, ConstructionQueue
 
 }  // namespace
 
-int64_t GetPopulation(int player) { return StateOf(player).population; }
-float GetProductionDegradation(int player) { return StateOf(player).productionDegradation; }
-float GetScienceRate(int player) { return StateOf(player).scienceRate; }
-int GetTechnologyLevel(int player) { return StateOf(player).techLevelValue; }
+int64_t GetPopulation(int player) { return EconomyOf(player).population; }
+float GetProductionDegradation(int player) { return EconomyOf(player).productionDegradation; }
+float GetScienceRate(int player) { return EconomyOf(player).scienceRate; }
+int GetTechnologyLevel(int player) { return EconomyOf(player).techLevelValue; }
 
 float GetReparationTotal(int player) {
     float total = 0;
-    for (const Reparation& entry : StateOf(player).Reparations) total += entry.amount;
+    for (const Reparation& entry : EconomyOf(player).Reparations) total += entry.amount;
     return total;
 }
 
@@ -88,23 +90,29 @@ float GetRegionTotalsMean(int player, bool byOriginalOwner, const std::vector<Re
     return (totals.production + totals.science + totals.espionage) / 3;
 }
 
-void AppendConstructionItem(int player, ConstructionItem item) {
-    StateOf(player).Construction.push_back(std::move(item));
+bool AppendConstructionItem(int player, ConstructionItem item) {
+    ConstructionQueue& queue = EconomyOf(player).Construction;
+    if (queue.size() >= MostConstructionItems) return false;
+    AwaitAnswer(player, EconomyChoice::Construction);
+    queue.push_back(std::move(item));
+    return true;
 }
 
 ConstructionItem* RemoveConstructionItem(int player, int item) {
-    ConstructionQueue& queue = StateOf(player).Construction;
+    ConstructionQueue& queue = EconomyOf(player).Construction;
     auto found = FindItem(queue, item);
     if (found == queue.end()) return nullptr;
+    AwaitAnswer(player, EconomyChoice::Construction);
     ConstructionItem* candidate = FindMergeCandidate(queue, found);
     queue.erase(found);
     return candidate;
 }
 
 ConstructionItem* MoveConstructionItemToFront(int player, int item) {
-    ConstructionQueue& queue = StateOf(player).Construction;
+    ConstructionQueue& queue = EconomyOf(player).Construction;
     auto found = FindItem(queue, item);
     if (found == queue.end() || found == queue.begin()) return nullptr;
+    AwaitAnswer(player, EconomyChoice::Construction);
     ConstructionItem* candidate = FindMergeCandidate(queue, found);
     // Of the same kind, what is nearer to its completion goes first.
     const ConstructionItem& first = queue.front();
@@ -114,7 +122,13 @@ ConstructionItem* MoveConstructionItemToFront(int player, int item) {
 }
 
 void SetAPDistribution(int player, float production, float espionage, float science, bool snap) {
-    constexpr float Third = 0.33333334f;
+    constexpr float Third = 0.33333334f, Rounding = 1e-5f;
+    // What has been worked out already stays as it is to the last bit, so that all worlds have the same.
+    if (!snap && std::min(production, science) >= 0 && std::fabs(espionage - Third) < Rounding &&
+        std::fabs(production + espionage + science - 1) < Rounding) {
+        EconomyOf(player).APValue = {production, espionage, science};
+        return;
+    }
     if (snap && std::fabs(production - espionage) < 0.05f && std::fabs(production - science) < 0.05f)
         production = espionage = science = Third;
     float mean = (production + espionage + science) / 3;
@@ -132,26 +146,21 @@ void SetAPDistribution(int player, float production, float espionage, float scie
                 shares = {};
                 shares[i] = 1;
             }
-    StateOf(player).APValue = shares;
+    EconomyOf(player).APValue = shares;
 }
 
 int EstimateTicksForPoints(int player, int pointKind, float points) {
-    WorldState& world = *GetCurrentWorld();
-    const PlayerWorldState& state = world.players[player];
-    std::lock_guard hold(world.statisticsLock);
+    const OutputShares rates = GetOutputRates(player);
     float rate = 0;
-    if (pointKind == ProductionPoints) rate = state.productionRate;
-    if (pointKind == EspionagePoints) rate = state.espionageRate;
-    if (pointKind == SciencePoints) rate = state.scienceRate;
+    if (pointKind == ProductionPoints) rate = rates.production;
+    if (pointKind == EspionagePoints) rate = rates.espionage;
+    if (pointKind == SciencePoints) rate = rates.science;
     return rate > 0 ? static_cast<int>(std::lround(points / (rate * 5))) : -1;
 }
 
 void AddScore(int player, float points) {
-    constexpr int ScoreAchievement = 34, Goal = 2000000, WindowTicks = 7200;
     PlayerTable[player].Score += points;
-    int thousandths = static_cast<int>(std::lround(points * 1000));
-    if (player == LocalPlayer && thousandths != 0)
-        AccumulateAchievementWindow(ScoreAchievement, Goal, WindowTicks, thousandths, -1);
+    Happened.scoreChanged(player, points);
 }
 
 static const MapSettings& ScoreRules() {
@@ -177,7 +186,7 @@ float GetCachedStrength(int player, int other, int which) {
         if (cache[other].tick == tick) return cache[other].values[which];
     }
     // One walk over the units answers for all opponents.
-    const auto strengths = ComputeStrengths(player);
+    const auto strengths = ComputeStrengthAgainst(player);
     for (int i = 0; i < MaxPlayers; i++) {
         std::lock_guard hold(cache[i].lock);
         cache[i].tick = tick;
@@ -187,15 +196,13 @@ float GetCachedStrength(int player, int other, int which) {
     return which == 0 ? strengths[other].conventional : strengths[other].strategic;
 }
 
+int64_t GetConquestScore(int player) { return static_cast<int64_t>(EconomyOf(player).statisticsSum * 1000); }
+
 bool IsDominating(int player) {
     if (!CurrentMap || GetGameDifficulty() <= 1 || CurrentMap->ScoringMode != ScoringConquest || PlayerTable[player].AI)
         return false;
     int active = CountActivePlayers();
-    int64_t total = 0, own = 0;
-    for (int i = 0; i < PlayerCount; i++) {
-        auto score = static_cast<int64_t>(StateOf(i).statisticsSum * 1000);
-        total += score;
-        if (i == player) own = score;
-    }
-    return total > 0 && active > 0 && own >= total / active * 2;
+    int64_t total = 0;
+    for (int i = 0; i < PlayerCount; i++) total += GetConquestScore(i);
+    return total > 0 && active > 0 && GetConquestScore(player) >= total / active * 2;
 }

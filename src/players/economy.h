@@ -26,7 +26,7 @@ struct RegionTotals {
 RegionTotals GetRegionTotals(int player, bool byOriginalOwner, const std::vector<Region*>& regions);
 float GetRegionTotalsMean(int player, bool byOriginalOwner, const std::vector<Region*>& regions);
 
-void AppendConstructionItem(int player, ConstructionItem item);
+bool AppendConstructionItem(int player, ConstructionItem item);  // false when the queue is full
 // Both take the item by its id, and give the one that it stood before when the two could be merged, else null.
 ConstructionItem* RemoveConstructionItem(int player, int item);
 ConstructionItem* MoveConstructionItemToFront(int player, int item);
@@ -48,6 +48,8 @@ void AddPollutionScore(int player, float pollution);
 void AddScoreExtra(int player, float points);
 float GetOccupationScore(float share);
 float GetTerritoryLossScore(float share);
+// What its lands yield, in thousandths: in a war of conquest players are measured by it.
+int64_t GetConquestScore(int player);
 bool IsDominating(int player);  // a human so far ahead that all others unite
 
 // Notes the player's figures for the statistics screens where they changed.

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <map>
+#include <utility>
 
 #include "ai/war_assessment.h"
-#include "hud/diplomacy_panel.h"
 #include "net/diplomacy_messages.h"
 #include "players/ai_diplomacy.h"
+#include "players/offer_candidates.h"
 #include "players/offer_values.h"
 #include "players/player.h"
 #include "players/relations.h"
@@ -40,10 +42,14 @@ struct Weighing {
     float OfGetting(const OfferItem& item) const {
         return -ValueOfferItem(assessment, item.type, item.value, proposer, receiver, true);
     }
-    // What both do counts twice.
+    // What both do counts twice. Candidates are weighed again after each that is chosen, and worth the same.
     float OfAdding(const OfferItem& item) const {
-        return OfGetting(item) + (IsMutualOfferItem(item.type) ? OfGiving(item) : 0);
+        const auto [known, isNew] = added.try_emplace({item.type, item.value});
+        if (isNew) known->second = OfGetting(item) + (IsMutualOfferItem(item.type) ? OfGiving(item) : 0);
+        return known->second;
     }
+
+    mutable std::map<std::pair<int, int>, float> added{};
 };
 
 // The list that other terms are worked out in.
@@ -80,7 +86,7 @@ struct Terms {
     // Asks for more until the value is a gain.
     void AddWhatIsMissing(const Weighing& weighing) {
         const bool allied = IsAlliedWith(weighing.proposer, weighing.receiver);
-        const auto limit = static_cast<size_t>(GetOfferRowLimit());
+        const auto limit = static_cast<size_t>(OfferRowLimit);
         std::vector<OfferItem> candidates;
         bool listAgain = true;
         while (value <= 0 && offers.size() < limit) {
@@ -122,7 +128,7 @@ struct Terms {
 
 }  // namespace
 
-void DecideOffer(const OfferRef& offer) {
+void Decide(const OfferRef& offer) {
     const int receiver = offer->ReceivingSide, proposer = offer->OfferingSide;
     if (offer->RequiresConfirmationFromAllies) {
         int alliance = GetAllianceIndex(receiver);
@@ -181,7 +187,7 @@ void MakeComputerCounterOffer(const OfferRef& offer, WarAssessment& assessment, 
         for (const OfferItem& item : objections.refused) {
             if (RemoveFirst(terms.requests, item)) terms.value -= weighing.OfGiving(item);
             if (IsMutualOfferItem(item.type) && RemoveFirst(terms.offers, item))
-                terms.value -= weighing.OfGetting(item);
+                terms.value += weighing.OfGetting(item);
         }
         // Demands come before the bargain: what they are worth pays for nothing else.
         for (const OfferItem& item : objections.demanded)
@@ -193,7 +199,7 @@ void MakeComputerCounterOffer(const OfferRef& offer, WarAssessment& assessment, 
     }
     if (terms.value <= 0 || terms.requests.empty()) return SubmitOffer(*offer, DeclineOffer);
 
-    DiplomaticOffer answer = MakeMirroredOffer(*offer);
+    DiplomaticOffer answer = MakeCounterOffer(*offer);
     answer.Offers = terms.requests;
     answer.Requests = terms.offers;
     answer.RequiresConfirmationFromAllies =

@@ -13,7 +13,7 @@ struct OfferObjections {
 };
 
 // Lets the computer player that receives an open offer answer it.
-void DecideOffer(const OfferRef& offer);
+void Decide(const OfferRef& offer);
 // Sets the offer's value to the receiver; false when it objects.
 bool EvaluateOffer(DiplomaticOffer& offer, WarAssessment& assessment, OfferObjections& objections);
 // Answers with other terms, or declines.

@@ -6,7 +6,6 @@
 #include "nav/ownership_jobs.h"
 #include "net/diplomacy_messages.h"
 #include "net/senders.h"
-#include "online/achievements.h"
 #include "players/economy.h"
 #include "players/offers.h"
 #include "players/player.h"
@@ -16,6 +15,7 @@
 #include "rules/research.h"
 #include "rules/unit_type.h"
 #include "session/head_world.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
@@ -29,7 +29,7 @@ const char* const OfferItemNames[OfferItemTypes] = {
 
 namespace {
 
-PlayerWorldState& StateOf(int player) { return GetCurrentWorld()->players[player]; }
+PlayerWorldState& BelongingsOf(int player) { return GetCurrentWorld()->players[player]; }
 
 struct Hardware {
     UnitType* unitType = nullptr;
@@ -56,7 +56,7 @@ Technology* FindOfferedTechnology(int32_t uid) {
 }
 
 bool IsOldPartnership(int player, int other) {
-    int64_t since = StateOf(player).PartnershipFrom[other] - 1;
+    int64_t since = BelongingsOf(player).PartnershipFrom[other] - 1;
     return since >= 0 && since != PlayerWorldState::NoPartnership - 1 &&
            GetCurrentWorld()->tick - since > CurrentMap->MinPartnershipTimeToPermanentAlliance;
 }
@@ -67,7 +67,7 @@ void GrantTechnology(Technology& technology, int player) {
     if (IsTechnologyResearched(technology, player)) return;
     for (const Technology* last = nullptr;;) {
         Technology* next = FindNextPrerequisite(technology, player);
-        CompleteResearch(*next, player, true, true);
+        CompleteResearch(*next, player, false, true);
         if (next == &technology || next == last) return;
         last = next;
     }
@@ -77,50 +77,53 @@ void GrantTechnology(Technology& technology, int player) {
 void ShareIntelligence(int giver, int receiver) {
     for (const UnitNode& node : GetCurrentWorld()->units) {
         Unit& unit = *node.unit;
-        const VisibilityRecord& known = unit.Visibility[giver];
         VisibilityRecord& learnt = unit.Visibility[receiver];
-        if (unit.Owner == giver || unit.Owner == receiver || !known.ghost || learnt.ghost) continue;
+        if (unit.Owner == giver || unit.Owner == receiver || !unit.Visibility[giver].vis || learnt.vis) continue;
         learnt.ghost = learnt.know_exists = true;
-        learnt.pos = known.pos;
-        learnt.head = known.head;
+        learnt.pos = unit.Position;
+        learnt.head = unit.HeadingNormal;
         SendUnitVisibility(unit, receiver);
     }
     constexpr int Kinds = 4;
     for (int third = 0; third < PlayerCount; third++) {
         if (third == giver || third == receiver) continue;
-        const auto& age = StateOf(third).SpyUpdateOnMeOrder;
+        const auto& age = BelongingsOf(third).SpyUpdateOnMeOrder;
         for (int kind = 0; kind < Kinds; kind++) {
-            if (age[giver][kind] >= age[receiver][kind]) continue;
-            CopyIntelligence(kind, receiver, third, giver);
-            SendIntelligenceUpdate(receiver, third, kind, nullptr, nullptr, giver, false);
+            if (age[giver][kind] < age[receiver][kind]) RequestShareIntelligence(receiver, third, kind, giver);
         }
     }
+    Happened.knowledgeTraded(giver, receiver);
+}
 
-    constexpr int TradedAchievement = 18;
-    if (LocalPlayer != giver && LocalPlayer != receiver) return;
-    int bit = LocalPlayer == receiver ? 32 + giver : receiver;
-    SetAchievementProgress(TradedAchievement, GetAchievementValue(TradedAchievement) | int64_t(1) << bit);
+// A person's reserve has an entry for each delivery, and a change takes from the first alone.
+void TakeFromReserve(int player, UnitType* type, int count) {
+    UnitTypeCountList& reserve = BelongingsOf(player).AvailableUnits;
+    while (count > 0) {
+        auto entry = std::ranges::find(reserve, type, &UnitTypeCountNode::type);
+        const int taken = entry == reserve.end() ? count : std::clamp(entry->count, 1, count);
+        RemoveUnitTypeCount(reserve, type, taken);
+        for (int i = 0; i < PlayerCount; i++) RemoveUnitTypeCount(BelongingsOf(i).SpyUnit[player], type, taken);
+        SendReserveChange(player, type, nullptr, -taken, false);
+        count -= taken;
+    }
 }
 
 void MoveHardware(const Hardware& hardware, int giver, int receiver) {
-    PlayerWorldState &from = StateOf(giver), &to = StateOf(receiver);
-    if (hardware.missileType) {
-        AddMissilesToList(to.AvailableMissiles, hardware.missileType, hardware.count);
-        RemoveMissilesFromList(from.AvailableMissiles, hardware.missileType, hardware.count);
-    } else if (hardware.unitType) {
-        UnitType* type = hardware.unitType;
+    PlayerWorldState& to = BelongingsOf(receiver);
+    if (MissileType* missile = hardware.missileType) {
+        AddMissilesToList(to.AvailableMissiles, missile, hardware.count);
+        SendReserveChange(receiver, nullptr, missile, hardware.count, false);
+        RemoveMissilesFromList(BelongingsOf(giver).AvailableMissiles, missile, hardware.count);
+        SendReserveChange(giver, nullptr, missile, -hardware.count, false);
+    } else if (UnitType* type = hardware.unitType) {
         // What a person gets may deploy by itself later on.
         if (!PlayerTable[receiver].AI && !type->NoAutoDeploy)
             AddUnitTypeCountAtCurrentTick(to.AvailableUnits, type, hardware.count);
         else
             AddUnitTypeCount(to.AvailableUnits, type, hardware.count);
-        RemoveUnitTypeCount(from.AvailableUnits, type, hardware.count);
-        for (int i = 0; i < PlayerCount; i++) RemoveUnitTypeCount(StateOf(i).SpyUnit[giver], type, hardware.count);
-    } else {
-        return;
+        SendReserveChange(receiver, type, nullptr, hardware.count, false);
+        TakeFromReserve(giver, type, hardware.count);
     }
-    SendReserveChange(receiver, hardware.unitType, hardware.missileType, hardware.count, false);
-    SendReserveChange(giver, hardware.unitType, hardware.missileType, -hardware.count, false);
 }
 
 void ApplyItem(const OfferItem& item, int giver, int receiver, std::vector<std::pair<int, int>>& territory) {
@@ -188,7 +191,7 @@ bool IsOfferItemPossible(int type, int value, int giver, int receiver) {
         case OfferHardware: {
             const Hardware hardware(value);
             return (hardware.unitType || hardware.missileType) &&
-                   (PlayerTable[giver].AI || hardware.CountIn(StateOf(giver)) >= hardware.count);
+                   (PlayerTable[giver].AI || hardware.CountIn(BelongingsOf(giver)) >= hardware.count);
         }
         case OfferWar:
             return value >= 0 && value < PlayerCount && !IsAtWarWith(giver, value) &&

@@ -30,12 +30,6 @@ float ProductionOf(int player) { return Statistics().ownerOutputs[0][player]; }
 float ScienceOf(int player) { return Statistics().ownerOutputs[1][player]; }
 float EspionageOf(int player) { return Statistics().ownerOutputs[2][player]; }
 
-const AIStrategy& StrategyOf(int player) {
-    static const AIStrategy none;
-    const AIStrategy* strategy = GetStrategy(player);
-    return strategy ? *strategy : none;
-}
-
 // 1 for even forces, 55 when one side has everything.
 float Steepness(float share) { return std::exp2(std::fabs(share - 0.5f) * 11.55f); }
 
@@ -182,8 +176,8 @@ struct Valuation {
             if (assessment.IsRegionLost(index)) worth = Shared(worth * 0.001f);
         } else {
             uint32_t side = GetAllyMask(giver) | 1u << giver;
-            float own = GetRegionStrength(side, index) + 1;
-            float share = 2 * own / (GetRegionStrength(~side, index) + 1 + own);
+            float own = RegionStrengthOf(side, index) + 1;
+            float share = 2 * own / (RegionStrengthOf(~side, index) + 1 + own);
             worth *= share * share;
         }
         bool half = IsPermanentAllyOf(giver, receiver) ||

@@ -17,7 +17,7 @@ struct StrengthPair {
     float conventional = 0, strategic = 0;
 };
 // Against each player. Costly; GetCachedStrength remembers it for the tick.
-std::array<StrengthPair, MaxPlayers> ComputeStrengths(int player);
+ByPlayer<StrengthPair> ComputeStrengthAgainst(int player);
 
 // The worth for `giver` of giving an offer item to `receiver`, as the assessing player sees it; a loss is below 0. When
 // the other side gives, the sign is turned.
@@ -29,5 +29,5 @@ float ValueAgreement(int kind, int giver, int receiver, bool otherSideGives);
 float GetTechnologyValue(const Technology& technology, int player);
 
 // Of the players in the mask, in a region.
-float GetRegionStrength(uint32_t players, int region);
+float RegionStrengthOf(uint32_t players, int region);
 int CountStrongUnitsIn(int owner, int territoryOwner);

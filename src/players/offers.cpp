@@ -5,19 +5,18 @@
 
 #include "core/bit_stream.h"
 #include "core/language.h"
+#include "core/ui_clock.h"
 #include "core/world_slot.h"
-#include "hud/diplomacy_panel.h"
-#include "menus/tutorial.h"
 #include "net/diplomacy_messages.h"
 #include "players/ai_diplomacy.h"
 #include "players/offer_answers.h"
 #include "players/offer_items.h"
 #include "players/player.h"
 #include "players/relations.h"
+#include "rules/count_limits.h"
 #include "session/head_world.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
-#include "ui/timed_message.h"
-#include "ui/ui_clock.h"
 
 Relaxed<int32_t> CurrentDiplomacyOverride = DiplomacyNormal;
 
@@ -82,32 +81,19 @@ OfferRef ReceiveNewOffer(BitStream& stream, int sender) {
         return nullptr;
     }
     if (!MayDo(sender, SubmitNewOffer, *offer)) return nullptr;
+    auto isOfSameSide = [&](const OfferRef& other) { return other->OfferingSide == offer->OfferingSide; };
+    if (std::ranges::count_if(GetOffers(), isOfSameSide) >= MostOpenProposals) return nullptr;
     if (NeedsConfirmation(*offer)) offer->RequiresConfirmationFromAllies = true;
     {
         std::lock_guard hold(book.lock);
         offer->GlobalOfferID = book.nextId++;
         book.offers.push_back(offer);
     }
-    if (offer->OfferingSide == LocalPlayer) {
-        RaiseTutorialEvent("OFFER SENT", offer->ReceivingSide);
-        RaiseTutorialEventInt("OFFER SENT", offer->ReceivingSide, offer->GlobalOfferID);
-    }
+    Happened.offerMade(*offer);
     return offer;
 }
 
 // ---- The step ----
-
-void ShowAnswer(const DiplomaticOffer& offer) {
-    bool accepted = offer.State == OfferAccepted, countered = offer.State == OfferCountered;
-    if (GetDiplomacyPanelPlayer() == offer.ReceivingSide) {
-        ShowOfferAnswerInPanel(accepted, countered);
-        return;
-    }
-    const Player& receiver = PlayerTable[offer.ReceivingSide];
-    const char* answer = GetUIString(accepted ? 3157 : countered ? 3252 : 3158);
-    if (TimedMessage* message = ShowTimedMessage(receiver.DisplayName + ": " + answer, 8))
-        message->color = receiver.CurrentColor;
-}
 
 // What it means for the player who began the negotiation.
 void RememberOutcome(const DiplomaticOffer& offer) {
@@ -134,7 +120,7 @@ void RememberOutcome(const DiplomaticOffer& offer) {
 }
 
 void FinishOffer(const DiplomaticOffer& offer) {
-    if (offer.State != OfferCancelled && offer.OfferingSide == LocalPlayer) ShowAnswer(offer);
+    if (offer.State != OfferCancelled) Happened.offerAnswered(offer);
     if (!DecidesGame()) return;
     if (offer.State == OfferAccepted) ApplyOffer(offer);
     RememberOutcome(offer);
@@ -151,7 +137,7 @@ void CheckOpenOffer(const OfferRef& offer) {
     else if (offer->TimeoutTick > 0 && offer->TimeoutTick < GetCurrentWorld()->tick)
         SubmitOffer(*offer, DeclineOffer);
     else if (PlayerTable[offer->ReceivingSide].AI)
-        DecideOffer(offer);
+        Decide(offer);
 }
 
 }  // namespace
@@ -244,6 +230,7 @@ int CountOpenOffersTo(int player) {
 void ClearOffers() {
     std::lock_guard hold(book.lock);
     book.offers.clear();
+    book.nextId = 0;
     for (Relaxed<bool>& disabled : book.disabledTypes) disabled = false;
     CurrentDiplomacyOverride = DiplomacyNormal;
 }
@@ -263,7 +250,7 @@ DiplomaticOffer MakeOffer(int offering, int receiving, OfferItemList offers, Off
     return offer;
 }
 
-DiplomaticOffer MakeMirroredOffer(const DiplomaticOffer& offer) {
+DiplomaticOffer MakeCounterOffer(const DiplomaticOffer& offer) {
     DiplomaticOffer mirrored = MakeOffer(offer.ReceivingSide, offer.OfferingSide, offer.Requests, offer.Offers);
     mirrored.AllowsAttackIfRejected = offer.AllowsAttackIfRejected;
     mirrored.StartWarIfRejected = offer.StartWarIfRejected;

@@ -119,7 +119,7 @@ enum DiplomacyOverride {
 extern Relaxed<int32_t> CurrentDiplomacyOverride;
 
 DiplomaticOffer MakeOffer(int offering, int receiving, OfferItemList offers, OfferItemList requests);
-DiplomaticOffer MakeMirroredOffer(const DiplomaticOffer& offer);
+DiplomaticOffer MakeCounterOffer(const DiplomaticOffer& offer);
 void CancelOffersOf(int player, int keptId);
 void WithdrawOffersTo(int offering, int receiving, bool declined);
 

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/by_player.h"
 #include "core/color.h"
 #include "core/deep_ptr.h"
 #include "players/war_stat.h"
@@ -14,8 +15,6 @@
 
 class LazyImage;
 struct AIStrategy;
-
-constexpr int MaxPlayers = 10;
 
 struct PlayerStats {
     int64_t kills = 0;
@@ -74,7 +73,7 @@ struct Player {
     float Score = 0;
     float ScoreExtra = 0;
     PlayerStats Stats;
-    std::array<int32_t, MaxPlayers> b_c{};                         // kept by the computer players, by other slot
+    ByPlayer<int32_t> b_c{};                                       // kept by the computer players, by other slot
     std::array<std::vector<HistoryPoint>, HistorySeries> History;  // oldest first
 
     bool Active = true;  // neither eliminated nor surrendered
@@ -96,8 +95,8 @@ struct Player {
         int64_t tick = -1;  // world tick; -1 never worked out
         float values[2]{};
     };
-    std::array<OpponentValue, MaxPlayers> OpponentValueCache;
-    std::array<WarStat, MaxPlayers> WarStats;  // by other slot
+    ByPlayer<OpponentValue> OpponentValueCache;
+    ByPlayer<WarStat> WarStats;  // by other slot
     std::vector<TechnologyLink> ResearchSeeds;
     float TechLevel = -1;
     int64_t PendingMark = -1;
@@ -105,7 +104,7 @@ struct Player {
     std::string ModelPrefix;  // of the faction's models and images
 };
 
-extern std::array<Player, MaxPlayers> PlayerTable;
+extern ByPlayer<Player> PlayerTable;
 // Between games, and before a player is read. The slot, the colours and the nation's names stay.
 void ResetPlayer(Player& player);
 extern int32_t PlayerCount;  // the first so many of the table take part

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ai/ai_strategy.h"
+#include "ai/strategy_record.h"
 #include "core/bit_stream.h"
 #include "core/definition_format.h"
 #include "core/factions.h"
@@ -10,12 +11,14 @@
 #include "core/file.h"
 #include "core/language.h"
 #include "core/text.h"
+#include "core/ui_clock.h"
 #include "core/world_slot.h"
 #include "graph/lazy_image.h"
-#include "online/achievement_names.h"
 #include "players/player.h"
 #include "players/player_names.h"
 #include "players/portraits.h"
+#include "rules/achievement_names.h"
+#include "rules/count_limits.h"
 #include "rules/missile_type.h"
 #include "rules/production.h"
 #include "rules/research.h"
@@ -23,8 +26,9 @@
 #include "rules/unit_type.h"
 #include "script/player_events.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
+#include "units/dummy_units.h"
 #include "units/unit.h"
+#include "units/unit_ids.h"
 #include "units/unit_queries.h"
 #include "world/map_reading.h"
 
@@ -39,6 +43,7 @@ struct Block {
     bool forChecksum = false;  // nothing outside the two records may change
     bool hasEvents = false;
     bool hasStrategy = false;
+    std::vector<uint32_t> disassembledIds = {};
 };
 
 using Format = DefinitionFormat<Block>;
@@ -63,7 +68,7 @@ Format::Row Field(const char* keyword, T PlayerWorldState::*field) {
 }
 // One number for each other player.
 template <class T>
-Format::Row Numbers(const char* keyword, std::array<T, MaxPlayers> PlayerWorldState::*field) {
+Format::Row Numbers(const char* keyword, ByPlayer<T> PlayerWorldState::*field) {
     return {keyword, [field](Parser& reader, Block& block) {
                 for (T& value : block.state.*field) value = static_cast<T>(reader.ReadInt());
             }};
@@ -144,6 +149,7 @@ void ReadHistory(Parser& reader, Block& block) {
         point.value = static_cast<int32_t>(reader.ReadInt());
         history.push_back(point);
     }
+    std::ranges::reverse(history);  // files have the newest first
 }
 
 void ReadEvents(Parser& reader, Block& block) {
@@ -162,6 +168,19 @@ void ReadDefcon(Parser& reader, Block& block) {
     state.TargetDEFCONLevel = static_cast<int32_t>(reader.ReadInt());
     reader.ExpectKeyword("TicksLeft");
     state.TicksLeft = static_cast<int32_t>(reader.ReadInt());
+}
+
+// The units themselves are read later, if at all. Until then stand-ins take their places, which the reserve owns.
+void FillDisassembledUnits(PlayerWorldState& state, const std::vector<uint32_t>& ids, int player) {
+    for (uint32_t uid : ids) {
+        if (IsMissileId(uid) || IsCityId(uid) || FindUnitByUID(uid)) continue;
+        Unit* unit = FindUnitByUID(uid, true);
+        if (!unit) continue;
+        for (std::vector<Unit*>& dummies : DummyUnits) std::erase(dummies, unit);
+        unit->Owner = player;
+        unit->Withdrawn = true;
+        state.DisassembledUnits.push_back(unit);
+    }
 }
 
 const Format& BlockFormat() {
@@ -248,7 +267,9 @@ const Format& BlockFormat() {
          [](Parser& reader, Block& block) {
              int slot = ReadSlot(reader);
              Technology* technology = ReadTechnology(reader, block);
-             if (slot >= 0 && technology) block.state.SpyTech[slot].push_back({technology, 0});
+             if (slot < 0 || !technology) return;
+             std::vector<TechnologyLink>& known = block.state.SpyTech[slot];
+             if (!std::ranges::count(known, technology, &TechnologyLink::technology)) known.push_back({technology, 1});
          }},
         {"LastKnownResearch",
          [](Parser& reader, Block& block) {
@@ -272,17 +293,14 @@ const Format& BlockFormat() {
          [](Parser& reader, Block& block) {
              block.state.AvailableUnits.clear();
              while (reader.MatchKeyword("ut", false)) {
-                 UnitTypeCountNode node = ReadUnitTypeCount(reader, block.lenient);
+                 UnitTypeCountNode node = UnitTypeCountNode::Read(reader, block.lenient);
+                 node.count = LimitCount(reader, node.count, MostInReserve);
                  if (node.type) block.state.AvailableUnits.push_back(node);
              }
          }},
         {"DisassembledUnits",
          [](Parser& reader, Block& block) {
-             while (reader.MatchKeyword("du")) {
-                 auto uid = static_cast<uint32_t>(reader.ReadInt());
-                 Unit* unit = block.forChecksum ? nullptr : FindUnitByUID(uid, true);
-                 if (unit) block.state.DisassembledUnits.push_back(unit);
-             }
+             while (reader.MatchKeyword("du")) block.disassembledIds.push_back(static_cast<uint32_t>(reader.ReadInt()));
          }},
         {"AvailableMissiles",
          [](Parser& reader, Block& block) {
@@ -323,10 +341,10 @@ const Format& BlockFormat() {
         {"Reparations",
          [](Parser& reader, Block& block) {
              Reparation reparation;
-             reparation.creditor = static_cast<int32_t>(reader.ReadInt());
+             reparation.creditor = ReadSlot(reader);
              reparation.amount = reader.ReadFloat();
              reader.TryReadInt(reparation.renewalTick);
-             block.state.Reparations.push_back(reparation);
+             if (reparation.creditor >= 0) block.state.Reparations.push_back(reparation);
          }},
         Field("Score", &P::Score),
         {"stats", [](Parser& reader, Block& block) { ReadPlayerStats(block.player, reader); }},
@@ -374,10 +392,10 @@ void ReadPlayerStats(Player& player, Parser& reader) {
     }
 }
 
-void ReadPlayerBlock(Player& player, Parser& reader, const RenameList* renames, int scoringMode, bool lenient, int) {
+void ReadPlayerBlock(Player& player, Parser& reader, const NamePairList* renames, int scoringMode, bool lenient, int) {
     ResetPlayer(player);
     player.Id = reader.ReadString().substr(0, Player::MaxNameLength);
-    ResolveDisplayName(player, renames ? *renames : RenameList());
+    ResolveDisplayName(player, renames ? *renames : NamePairList());
 
     // The set-up screens have no world yet.
     PlayerWorldState unused;
@@ -386,6 +404,7 @@ void ReadPlayerBlock(Player& player, Parser& reader, const RenameList* renames, 
     PlayerWorldState& state = world && hasSlot ? world->players[player.SlotIndex] : unused;
     Block block{player, state, scoringMode, lenient};
     BlockFormat().Read(reader, block);
+    if (world && hasSlot) FillDisassembledUnits(state, block.disassembledIds, player.SlotIndex);
 
     UpdateDisplayName(player);
     if (lenient) return;
@@ -402,6 +421,7 @@ bool ChecksumPlayerBlock(Player& temporary, Parser& reader, BitStream& stream, i
     BlockFormat().Read(reader, block);
 
     stream.WriteString(temporary.Id);
+    if (block.hasEvents) WritePlayerEventsStream(state, stream);
     stream.WriteFloatMilli(state.NuclearEfficiency);
     for (const TechnologyLink& seed : temporary.ResearchSeeds) {
         stream.WriteString(seed.technology->name);
@@ -412,6 +432,7 @@ bool ChecksumPlayerBlock(Player& temporary, Parser& reader, BitStream& stream, i
         stream.WriteUInt32(node.type->Id);
         stream.WriteUInt32(node.count);
     }
+    for (uint32_t uid : block.disassembledIds) stream.WriteUInt32(uid);
     for (const MissileLoadEntry& entry : state.AvailableMissiles) {
         stream.WriteUInt32(entry.type->Id);
         stream.WriteUInt32(entry.Count);
@@ -422,7 +443,7 @@ bool ChecksumPlayerBlock(Player& temporary, Parser& reader, BitStream& stream, i
         stream.WriteUInt32(reparation.creditor);
         stream.WriteFloatMilli(reparation.amount);
     }
-    return true;
+    return block.hasStrategy || reader.AtEnd();
 }
 
 // ---- Writing ----
@@ -441,7 +462,7 @@ void WritePicture(FileStruct& file, const char* keyword, const LazyImage* image,
 }
 
 template <class T>
-void WriteNumbers(FileStruct& file, const char* keyword, const std::array<T, MaxPlayers>& values) {
+void WriteNumbers(FileStruct& file, const char* keyword, const ByPlayer<T>& values) {
     file.Printf("%s", keyword);
     for (T value : values) file.Printf(" %lld", static_cast<long long>(value));
     file.Printf("\n");
@@ -498,13 +519,14 @@ void WriteStock(const Player& player, const PlayerWorldState& state, FileStruct&
     }
     file.Printf("\n  AvailableUnits\n");
     for (const UnitTypeCountNode& node : state.AvailableUnits)
-        file.Printf("    ut %s %d at %lld\n", Quoted(node.type->Name).c_str(), node.count,
+        file.Printf("    ut %s %d at %lld\n", Quoted(node.type->Name).c_str(), std::min(node.count, MostInReserve),
                     static_cast<long long>(node.tick));
     file.Printf("\n  DisassembledUnits\n");
     for (const Unit* unit : state.DisassembledUnits) file.Printf("    du %d\n", unit->UID);
-    file.Printf("  AvailableMissiles\n");
+    file.Printf("\n  AvailableMissiles\n");
     for (const MissileLoadEntry& entry : state.AvailableMissiles)
-        file.Printf("    mt %s %d\n", Quoted(entry.type->Name).c_str(), entry.Count);
+        file.Printf("    mt %s %d\n", Quoted(entry.type->Name).c_str(), std::min(entry.Count, MostInReserve));
+    file.Printf("\n");
     for (const auto& [unit, missile] : state.MTSwitchOverride)
         file.Printf("    MTSwitchOverride %s %s\n", Quoted(unit->Name).c_str(), Quoted(missile->Name).c_str());
     if (!state.MTSwitchOverride.empty()) file.Printf("\n");
@@ -524,8 +546,8 @@ void WriteRecord(const Player& player, FileStruct& file) {
         if (player.b_c[slot] > 0) file.Printf("        b_c %d %d\n", slot, player.b_c[slot]);
     for (int series = 0; series < Player::HistorySeries; series++) {
         file.Printf("  History %d\n", series);
-        for (const HistoryPoint& point : player.History[series])
-            file.Printf("stat tick %lld value %d\n", static_cast<long long>(point.tick), point.value);
+        for (auto point = player.History[series].rbegin(); point != player.History[series].rend(); ++point)
+            file.Printf("stat tick %lld value %d\n", static_cast<long long>(point->tick), point->value);
     }
     for (int slot = 0; slot < MaxPlayers; slot++) {
         auto& stat = const_cast<WarStat&>(player.WarStats[slot]);
@@ -589,5 +611,5 @@ void WritePlayerBlock(const Player& player, FileStruct& file, bool asTemplate) {
                     static_cast<long long>(reparation.renewalTick));
     if (!full) return;
     WriteRecord(player, file);
-    if (player.AIStrategy) WriteAIStrategy(player, file);
+    if (player.AIStrategy) player.AIStrategy->Write(file);
 }

@@ -14,9 +14,9 @@ static std::string CutName(std::string_view name, size_t length = Player::MaxNam
 
 void ResolveNationName(Player& player) { player.LocalizedName = CutName(TranslateKeyedText(player.Name.c_str())); }
 
-void ResolveDisplayName(Player& player, const RenameList& renames) {
+void ResolveDisplayName(Player& player, const NamePairList& renames) {
     const std::string* key = &player.Id;
-    for (const Rename& rename : renames) {
+    for (const NamePair& rename : renames) {
         if (rename.From != player.Id) continue;
         key = &rename.To;
         break;
@@ -51,7 +51,7 @@ void RelocalizePlayerNames() {
     for (int i = 0; i < PlayerCount; i++) {
         Player& player = PlayerTable[i];
         if (player.Id.empty()) continue;
-        ResolveDisplayName(player, CurrentMap ? CurrentMap->RegionRenames : RenameList());
+        ResolveDisplayName(player, CurrentMap ? CurrentMap->RegionRenames : NamePairList());
         ResolveNationName(player);
         UpdateDisplayName(player);
         if (CurrentMap && CurrentMap->PlayerBorderSets[i]) CurrentMap->PlayerBorderSets[i]->ResetLabels();

@@ -10,7 +10,7 @@ struct Player;
 
 // After a change of the record or of the language, in this order.
 void ResolveNationName(Player& player);
-void ResolveDisplayName(Player& player, const RenameList& renames);
+void ResolveDisplayName(Player& player, const NamePairList& renames);
 void UpdateDisplayName(Player& player);
 
 // What the display name would be if the player were called so.

@@ -7,12 +7,14 @@
 #include "ai/strategy_record.h"
 #include "core/bit_stream.h"
 #include "core/file.h"
+#include "core/ui_clock.h"
 #include "core/world_slot.h"
 #include "graph/lazy_image.h"
 #include "players/player.h"
 #include "players/player_block.h"
 #include "players/player_names.h"
 #include "players/portraits.h"
+#include "rules/count_limits.h"
 #include "rules/missile_type.h"
 #include "rules/production.h"
 #include "rules/unit_type.h"
@@ -20,7 +22,6 @@
 #include "session/player_world_state.h"
 #include "session/snapshot_version.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 
 namespace {
 
@@ -177,6 +178,7 @@ void ExchangeStocks(BitExchange& form, PlayerWorldState& state) {
             Exchange(form, node.type);
             node.count = std::clamp(node.count, 0, 0xFFFF);
             form.As<uint16_t>(node.count);
+            if (!form.Writing()) node.count = std::min(node.count, MostInReserve);
             if (Has(form, SnapshotWideStockTicks))
                 form(node.tick);
             else
@@ -187,7 +189,7 @@ void ExchangeStocks(BitExchange& form, PlayerWorldState& state) {
         form, state.AvailableMissiles, SnapshotWideStockCounts,
         [&](MissileLoadEntry& entry) {
             MissileType* type = entry.type;
-            uint16_t count = static_cast<uint16_t>(entry.Count);
+            uint16_t count = static_cast<uint16_t>(std::clamp(entry.Count, 0, 0xFFFF));
             Exchange(form, type);
             form(count);
             if (!form.Writing() && type) entry = MissileLoadEntry(type, count);
@@ -204,7 +206,7 @@ void ExchangeStocks(BitExchange& form, PlayerWorldState& state) {
 }
 
 // A tick for each player of the mask; the others get `none`.
-void ExchangeTicks(BitExchange& form, uint32_t mask, std::array<int64_t, MaxPlayers>& ticks, int64_t none) {
+void ExchangeTicks(BitExchange& form, uint32_t mask, ByPlayer<int64_t>& ticks, int64_t none) {
     form(mask);
     for (int i = 0; i < MaxPlayers; i++) {
         if (mask >> i & 1)
@@ -295,18 +297,21 @@ void ReadStrategy(Player& player, BitExchange& form) {
     AIStrategy unused;
     AIStrategy& strategy = player.AIStrategy ? *player.AIStrategy : unused;
     if (player.AI) ExchangeMasks(form, strategy);
-    RefreshAfterLoading(strategy);
+    FinishLoading(strategy);
 }
 
 void ExchangeHistory(BitExchange& form, Player& player) {
-    for (std::vector<HistoryPoint>& series : player.History)
+    for (std::vector<HistoryPoint>& series : player.History) {
+        std::vector<HistoryPoint> newestFirst(series.rbegin(), series.rend());
         form.List(
-            series,
+            newestFirst,
             [](BitExchange& item, HistoryPoint& point) {
                 item(point.tick);
                 item(point.value);
             },
             96);
+        if (!form.Writing()) series.assign(newestFirst.rbegin(), newestFirst.rend());
+    }
 }
 
 void ExchangePlayer(BitExchange form, Player& player, PlayerWorldState& state) {

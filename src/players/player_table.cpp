@@ -5,7 +5,7 @@
 #include "players/player.h"
 #include "world/map_struct.h"
 
-std::array<Player, MaxPlayers> PlayerTable;
+ByPlayer<Player> PlayerTable;
 int32_t PlayerCount = 0;
 int32_t LocalPlayer = -1;
 

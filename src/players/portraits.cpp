@@ -87,6 +87,8 @@ void AssignRandomPortraits() {
             free.push_back(portrait.image);
     for (int i = 0; i < PlayerCount; i++) {
         if (PlayerTable[i].Portrait) continue;
+        if (free.empty())
+            for (const NumberedImage& portrait : LeaderPortraitList) free.push_back(portrait.image);
         if (free.empty()) {
             PlayerTable[i].Portrait = GetLazyImage("IMAGES/LEADERS/LEADER_0.png");
             continue;

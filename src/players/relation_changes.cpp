@@ -2,9 +2,9 @@
 
 #include "ai/ai_strategy.h"
 #include "ai/strategy_record.h"
+#include "core/ui_clock.h"
 #include "core/world_slot.h"
-#include "menus/tutorial.h"
-#include "online/achievements.h"
+#include "net/diplomacy_messages.h"
 #include "players/alliances.h"
 #include "players/forces.h"
 #include "players/player.h"
@@ -12,25 +12,29 @@
 #include "players/war_stat.h"
 #include "script/script_events.h"
 #include "session/player_world_state.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "world/map_struct.h"
 
 // The changes run once in each world; what lies outside the worlds follows one of them alone.
 
 namespace {
 
-constexpr int AchievementAlliedSince = 2, AchievementAlliedPlayers = 56;
+struct QueuedChange {
+    int player, other, relation, parameter;
+};
+// The two worlds of a process are never stepped at the same time, so one thread at a time uses it.
+std::vector<QueuedChange> queuedChanges;
 
-PlayerWorldState& StateOf(int player) { return GetCurrentWorld()->players[player]; }
+PlayerWorldState& RelationsOf(int player) { return GetCurrentWorld()->players[player]; }
 
 struct Pair {
     int first, second;
 
     template <class T>
-    void Set(std::array<T, MaxPlayers> PlayerWorldState::*field, T value) const {
-        (StateOf(first).*field)[second] = value;
-        (StateOf(second).*field)[first] = value;
+    void Set(ByPlayer<T> PlayerWorldState::*field, T value) const {
+        (RelationsOf(first).*field)[second] = value;
+        (RelationsOf(second).*field)[first] = value;
     }
     template <class Action>
     void BothWays(Action&& action) const {
@@ -43,12 +47,17 @@ bool CanChangeRelation(int player, int other) {
     return player >= 0 && other >= 0 && player < PlayerCount && other < PlayerCount && player != other;
 }
 
+// Forces that must leave the other's territory learn of it at once.
+void BeginCeaseFire(const Pair& pair, int ticks) {
+    pair.Set(&PlayerWorldState::CeaseFire, GetCurrentWorld()->tick + ticks);
+    pair.BothWays([](int player, int) { RelationsOf(player).blockedRecheckTick = 0; });
+}
+
 void EndWarBetween(const Pair& pair, int duration) {
     pair.BothWays(ApplyPeaceToForces);
-    const WorldState& world = *GetCurrentWorld();
     int shortest = CurrentMap ? static_cast<int>(CurrentMap->CeasefireTimeout) : 0;
-    pair.Set(&PlayerWorldState::CeaseFire, world.tick + std::max(duration, shortest));
-    if (world.isHead) PostRelationEvent(ScriptEventCeaseFire, pair.first, pair.second);
+    BeginCeaseFire(pair, std::max(duration, shortest));
+    if (GetCurrentWorld()->isHead) PostRelationEvent(ScriptEventCeaseFire, pair.first, pair.second);
 }
 
 void BeginPartnership(const Pair& pair) {
@@ -58,18 +67,12 @@ void BeginPartnership(const Pair& pair) {
         PostRelationEvent(ScriptEventAllianceFormed, pair.first, pair.second);
         return;
     }
-    pair.BothWays([&](int player, int other) {
-        if (player != LocalPlayer) return;
-        RaiseTutorialEvent("ALLIANCE FORMED", other);
-        InitAchievementProgress(AchievementAlliedSince, world.tick);
-    });
-    SetAchievementProgress(AchievementAlliedPlayers,
-                           GetAchievementValue(AchievementAlliedPlayers) | 1 << pair.first | 1 << pair.second);
+    Happened.partnershipBegan(pair.first, pair.second);
 }
 
 // Allies of an ally are allies. These pairs only follow: nothing else happens for them.
 void ExtendToAlliesOfAllies() {
-    auto relation = [](int player, int other) { return StateOf(player).Relations[other]; };
+    auto relation = [](int player, int other) { return RelationsOf(player).Relations[other]; };
     for (int i = 0; i < PlayerCount; i++)
         for (int j = 0; j < PlayerCount; j++)
             for (int k = 0; k < PlayerCount; k++) {
@@ -81,14 +84,13 @@ void ExtendToAlliesOfAllies() {
 }
 
 void BreakPartnership(const Pair& pair, bool tiedGoWithSecond) {
-    if (!GetCurrentWorld()->isHead && (pair.first == LocalPlayer || pair.second == LocalPlayer))
-        ClearAchievementProgress(AchievementAlliedSince);
+    if (!GetCurrentWorld()->isHead) Happened.partnershipBroken(pair.first, pair.second);
 
     uint32_t side = 1u << pair.first, otherSide = 1u << pair.second;
     bool nextTiedToFirst = pair.first > pair.second;
     for (int i = 0; i < PlayerCount; i++) {
         if (i == pair.first || i == pair.second) continue;
-        int toFirst = StateOf(i).Relations[pair.first], toSecond = StateOf(i).Relations[pair.second];
+        int toFirst = RelationsOf(i).Relations[pair.first], toSecond = RelationsOf(i).Relations[pair.second];
         if (std::max(toFirst, toSecond) < RelationPartnership) continue;
         bool withFirst = toSecond < toFirst;
         if (toFirst == toSecond && !tiedGoWithSecond) {
@@ -101,7 +103,7 @@ void BreakPartnership(const Pair& pair, bool tiedGoWithSecond) {
         for (int j = 0; j < PlayerCount; j++) {
             if (!(side >> i & 1) || !(otherSide >> j & 1) || !IsAlliedWith(i, j)) continue;
             Pair{i, j}.Set<int32_t>(&PlayerWorldState::Relations, RelationPeace);
-            Pair{i, j}.BothWays([](int player, int other) { ClearAgreementsWith(StateOf(player), other); });
+            Pair{i, j}.BothWays([](int player, int other) { ClearAgreementsWith(RelationsOf(player), other); });
         }
     RegroupAlliancesAfterSplit(side, otherSide, pair.first, pair.second);
 }
@@ -109,7 +111,7 @@ void BreakPartnership(const Pair& pair, bool tiedGoWithSecond) {
 void BeginWarBetween(const Pair& pair) {
     const WorldState& world = *GetCurrentWorld();
     pair.Set(&PlayerWorldState::PartnershipFrom, -world.tick);
-    pair.BothWays([](int player, int other) { SetReparation(StateOf(player), other, 0); });
+    pair.BothWays([](int player, int other) { SetReparation(RelationsOf(player), other, 0); });
     pair.BothWays([](int player, int other) {
         if (!AllianceHasPolicy(player, PolicyMutualDefence)) return;
         for (int i = 0; i < PlayerCount; i++)
@@ -130,7 +132,7 @@ void BeginWarBetween(const Pair& pair) {
 void SetRelation(int player, int other, int relation, int duration, bool tiedGoWithOther) {
     if (!CanChangeRelation(player, other) || relation < RelationWar || relation > RelationAlliance) return;
     const Pair pair{player, other};
-    const int before = StateOf(player).Relations[other];
+    const int before = RelationsOf(player).Relations[other];
     if (before == relation || before >= RelationAlliance) return;
     pair.Set(&PlayerWorldState::Relations, relation);
 
@@ -148,7 +150,7 @@ void SetRelation(int player, int other, int relation, int duration, bool tiedGoW
     }
 
     if (before >= RelationPartnership) BreakPartnership(pair, tiedGoWithOther);
-    pair.BothWays([](int one, int two) { ClearAgreementsWith(StateOf(one), two); });
+    pair.BothWays([](int one, int two) { ClearAgreementsWith(RelationsOf(one), two); });
     if (relation == RelationWar)
         BeginWarBetween(pair);
     else
@@ -157,16 +159,16 @@ void SetRelation(int player, int other, int relation, int duration, bool tiedGoW
 
 void ExtendCeaseFire(int player, int other, int duration) {
     if (!CanChangeRelation(player, other)) return;
-    int relation = StateOf(player).Relations[other];
+    int relation = RelationsOf(player).Relations[other];
     if (relation != RelationPeace && relation != RelationPartnership) return;
     int shortest = CurrentMap ? static_cast<int>(CurrentMap->PeaceTreatyTimeout) : 0;
-    Pair{player, other}.Set(&PlayerWorldState::CeaseFire, GetCurrentWorld()->tick + std::max(duration, shortest));
+    BeginCeaseFire({player, other}, std::max(duration, shortest));
 }
 
 void OrderWithdrawal(int player, int other) {
     if (!CanChangeRelation(player, other)) return;
-    StateOf(player).ForceWithdrawTick[other] = GetCurrentWorld()->tick + 60;
-    StateOf(player).blockedRecheckTick = 0;
+    RelationsOf(player).ForceWithdrawTick[other] = GetCurrentWorld()->tick + 60;
+    RelationsOf(player).blockedRecheckTick = 0;
 }
 
 void LeaveAlliance(int player) {
@@ -183,7 +185,7 @@ void Surrender(int player) {
         if (!PlayerTable[i].Active) continue;
         const Pair pair{player, i};
         pair.BothWays([](int one, int two) {
-            SetReparation(StateOf(one), two, 0);
+            SetReparation(RelationsOf(one), two, 0);
             ClearWar(PlayerTable[one].WarStats[two]);
         });
         pair.Set<int32_t>(&PlayerWorldState::Relations, RelationPeace);
@@ -192,4 +194,23 @@ void Surrender(int player) {
     loser.Score = -2000;
     loser.ScoreExtra = 0;
     if (loser.SurrenderTick == -1) loser.SurrenderTick = UITick + 240;
+}
+
+void QueueRelationChange(int player, int other, int relation, int parameter) {
+    for (QueuedChange& queued : queuedChanges) {
+        bool samePair =
+            (queued.player == player && queued.other == other) || (queued.player == other && queued.other == player);
+        if (samePair && queued.relation == relation) {
+            queued.parameter = parameter;
+            return;
+        }
+    }
+    queuedChanges.push_back({player, other, relation, parameter});
+}
+
+void DiscardQueuedRelationChanges() { queuedChanges.clear(); }
+
+void ApplyQueuedRelationChanges() {
+    for (const QueuedChange& change : std::exchange(queuedChanges, {}))
+        ChangeRelation(change.player, change.other, change.relation, change.parameter);
 }

@@ -66,5 +66,10 @@ void OrderWithdrawal(int player, int other);
 void LeaveAlliance(int player);
 void Surrender(int player);
 
+// Changes of relations that follow from a message wait for the end of the world's tick.
+void QueueRelationChange(int player, int other, int relation, int parameter);
+void ApplyQueuedRelationChanges();
+void DiscardQueuedRelationChanges();
+
 // Counts an event of the war, or of the time before it. Kinds 0 to 4 are hits by the explosion classes.
 void AddWarStatEvent(int player, int other, int kind);

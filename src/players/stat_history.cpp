@@ -10,6 +10,7 @@
 #include "rules/weapon_config.h"
 #include "session/world_state.h"
 #include "units/unit.h"
+#include "units/unit_stock.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -39,8 +40,7 @@ int32_t CountWarheadStock(int player) {
         if (const WeaponConfig* config = node.type ? GetPreferredWeaponConfig(*node.type, player, nullptr) : nullptr)
             total += CountWarheads(GetMissilesForUnitType(*config, player, *node.type), player) * node.count;
     for (const UnitNode& node : world.units)
-        if (node.unit->Owner == player)
-            total += CountWarheads(node.unit->Missiles, player) + CountWarheads(node.unit->StoredMissiles, player);
+        if (node.unit->Owner == player) total += CountCarriedWarheads(*node.unit);
     return Round(static_cast<double>(total));
 }
 

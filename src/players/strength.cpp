@@ -11,6 +11,7 @@
 #include "rules/hosting.h"
 #include "rules/level_rules.h"
 #include "rules/unit_type.h"
+#include "session/loading.h"
 #include "session/statistics.h"
 #include "session/world_state.h"
 #include "units/unit.h"
@@ -98,19 +99,19 @@ float ComputeGlobalTension() {
 
 float GetGlobalTension() {
     static std::mutex lock;
-    static int64_t computedAt = -1;
+    static std::pair<int, int64_t> computedAt{0, -1};
     static float tension = 0;
     const WorldState* world = GetCurrentWorld();
     if (!world) return 0;
     std::lock_guard hold(lock);
-    if (computedAt != world->tick) {
-        computedAt = world->tick;
+    if (const std::pair now{GetGameSerial(), world->tick}; computedAt != now) {
+        computedAt = now;
         tension = ComputeGlobalTension();
     }
     return tension;
 }
 
-std::array<StrengthPair, MaxPlayers> ComputeStrengths(int player) {
+ByPlayer<StrengthPair> ComputeStrengthAgainst(int player) {
     const WorldState& world = *GetCurrentWorld();
     ForceCount forces;
     for (const UnitNode& node : world.units)
@@ -123,7 +124,7 @@ std::array<StrengthPair, MaxPlayers> ComputeStrengths(int player) {
     if (economy <= 0) economy = 0.01f;
     const float weight = std::pow(economy * level, 1.25f) + 0.1f;
 
-    std::array<StrengthPair, MaxPlayers> strengths;
+    ByPlayer<StrengthPair> strengths;
     for (int enemy = 0; enemy < PlayerCount; enemy++) {
         const SiegeStrength total = forces.GetStrengthAgainst(enemy);
         strengths[enemy] = {(total.value * 0.01f * total.occupation * 0.01f + 1) * weight, weight * total.cityValue};
@@ -157,7 +158,7 @@ float GetPowerBalance(int player, int other, bool withAllies, float tension) {
            (weight + 1);
 }
 
-float GetRegionStrength(uint32_t players, int region) {
+float RegionStrengthOf(uint32_t players, int region) {
     const WorldState& world = *GetCurrentWorld();
     auto isOurs = [&](int player) { return player >= 0 && player < MaxPlayers && (players >> player & 1); };
     float strength = 0;

@@ -5,10 +5,8 @@
 
 #include "ai/ai_strategy.h"
 #include "core/world_slot.h"
-#include "menus/tutorial.h"
 #include "net/diplomacy_messages.h"
 #include "net/vote_messages.h"
-#include "online/achievements.h"
 #include "players/alliances.h"
 #include "players/computer_votes.h"
 #include "players/offers.h"
@@ -19,6 +17,7 @@
 #include "rules/research.h"
 #include "rules/technology.h"
 #include "session/head_world.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"
 
@@ -63,7 +62,8 @@ void ChangePolicy(const DiplomaticVote& vote, bool on) {
 void CarryOut(const DiplomaticVote& vote) {
     switch (vote.type) {
         case VoteExpelMember:
-            if (!IsPeaceTimerActive()) ChangeRelation(vote.subject, -1, RelationWar, 0);
+            if (!IsPeaceTimerActive() && GetAllianceIndex(vote.subject) == vote.alliance)
+                ChangeRelation(vote.subject, -1, RelationWar, 0);
             return;
         case VoteAdmitPartner:
             return AdmitPartner(vote);
@@ -150,9 +150,8 @@ void Shorten(int64_t& timer, int32_t ticks) {
 // Counted once, though both worlds of a process apply the result.
 void CountExtension(int MapSettings::*counter) {
     if (GetCurrentWorld()->isHead) return;
-    constexpr int ProlongedAchievement = 3;
     if (CurrentMap) (*CurrentMap.*counter)++;
-    MarkAchievementSet(ProlongedAchievement);
+    Happened.timeProlonged();
 }
 
 }  // namespace
@@ -174,7 +173,7 @@ void ConcludeVote(const DiplomaticVote& vote) {
             float& multiplier = AIVoting[i].policy[vote.subject].multiplier;
             multiplier = passed ? 1 : multiplier * 1.5f;
         }
-    if (vote.proposer == LocalPlayer) RaiseTutorialEvent("VOTING FINISHED", vote.type);
+    Happened.voteConcluded(vote);
 }
 
 void ApplyVoteResult(int type, int value) {

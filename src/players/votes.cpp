@@ -11,7 +11,6 @@
 #include "net/network_frame.h"
 #include "net/network_session.h"
 #include "net/vote_messages.h"
-#include "online/achievements.h"
 #include "players/alliances.h"
 #include "players/computer_votes.h"
 #include "players/offers.h"
@@ -20,13 +19,13 @@
 #include "players/vote_results.h"
 #include "rules/missile_type.h"
 #include "rules/technology.h"
+#include "session/player_world_state.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
-#include "ui/timed_message.h"
 #include "world/map_struct.h"
 
 namespace {
 
-constexpr int VotedAchievement = 58;
 constexpr int32_t Everything = std::numeric_limits<int32_t>::max();
 
 // Computer players look at the votes from threads of their own. What changes in a vote belongs to the main thread.
@@ -48,11 +47,6 @@ int64_t Now() { return IsNetworkGame() ? GetMicroseconds() / 1000 : GetCurrentWo
 int64_t HideAt() { return Now() + (IsNetworkGame() ? 3000 : 180); }
 
 bool NeedsConsensus(int type) { return !IsAllianceVote(type) && (!CurrentMap || CurrentMap->GenevaRequiresConsensus); }
-
-void Announce(const DiplomaticVote& vote, int text, Color color) {
-    TimedMessage* message = ShowTimedMessage(std::string(GetUIString(text)) + ": " + vote.Description(), 8);
-    if (message) message->color = color;
-}
 
 bool AwaitsLocalPlayer(const DiplomaticVote& vote) {
     return !vote.ended && vote.Concerns(LocalPlayer) && !vote.HasAnswered(LocalPlayer);
@@ -80,21 +74,41 @@ void CloseVote(const VoteRef& vote) {
     if (headWorld) {
         ConcludeVote(*vote);
     } else if (LocalPlayer != -1 && AwaitsLocalPlayer(*vote)) {
-        vote->Cast(LocalPlayer, false);  // silence is a no
-        CastVote(vote->id, false);
+        CastVote(vote->id, false);  // silence is a no
     }
 }
 
 }  // namespace
 
+bool DiplomaticVote::IsWellFormed() const {
+    auto isPlayer = [](int player) { return player >= 0 && player < PlayerCount; };
+    if (type < 0 || type >= VoteTypes || !isPlayer(proposer)) return false;
+    switch (type) {
+        case VoteExpelMember:
+        case VoteAdmitPartner:
+            return isPlayer(subject) && subject != proposer;
+        case VoteMerger:
+            return subject >= 0 && subject != alliance;
+        case VoteAddPolicy:
+        case VoteRemovePolicy:
+            return subject >= 0 && subject < AlliancePolicies;
+        default:
+            return subject >= -Everything;  // a category is found by turning the sign
+    }
+}
+
+bool DiplomaticVote::MayBeProposed() const {
+    if (forced) return false;
+    if (!IsAllianceVote(type)) return true;
+    if (alliance < 0 || GetAllianceIndex(proposer) != alliance) return false;
+    if (type == VoteExpelMember) return GetAllianceIndex(subject) == alliance;
+    return type != VoteMerger || IsAllianceActive(subject);
+}
+
 void DiplomaticVote::Cast(int player, bool agrees) {
     if (player < 0 || player >= MaxPlayers || HasAnswered(player)) return;
     (agrees ? yes : no) |= static_cast<uint16_t>(1u << player);
-    if (player != LocalPlayer) return;
-    if (agrees)
-        AddAchievementProgress(VotedAchievement, 1);
-    else
-        MarkAchievementSet(VotedAchievement);
+    Happened.voteCast(player, agrees);
 }
 
 bool DiplomaticVote::Concerns(int player) const {
@@ -128,11 +142,7 @@ bool DiplomaticVote::HasPassed() const {
     return NeedsConsensus(type) ? no == 0 : std::popcount(yes) > std::popcount(no);
 }
 
-std::string DiplomaticVote::Headline() const {
-    return FormatText(GetUIString(3194), proposer >= 0 ? PlayerTable[proposer].DisplayName : std::string());
-}
-
-std::string DiplomaticVote::Description() const {
+static std::string DescribeMatter(int type, int subject, const std::string& name) {
     auto about = [](int text, const std::string& name) { return FormatText(GetUIString(text), name); };
     auto policyName = [&] { return subject >= 0 && subject < AlliancePolicies ? GetUIString(3176 + subject) : ""; };
     auto playerName = [&] { return subject >= 0 && subject < MaxPlayers ? PlayerTable[subject].DisplayName : ""; };
@@ -169,6 +179,11 @@ std::string DiplomaticVote::Description() const {
     }
 }
 
+DiplomaticVote::Description DiplomaticVote::Describe() const {
+    const std::string proposerName = proposer >= 0 ? PlayerTable[proposer].DisplayName : std::string();
+    return {FormatText(GetUIString(3194), proposerName), DescribeMatter(type, subject, name)};
+}
+
 std::vector<VoteRef> GetVotes() {
     std::lock_guard hold(book.lock);
     return book.votes;
@@ -179,7 +194,7 @@ void AppendVote(VoteRef vote) {
         std::lock_guard hold(book.lock);
         book.votes.push_back(vote);
     }
-    if (AwaitsLocalPlayer(*vote)) Announce(*vote, 3237, Rgb(255, 255, 0));
+    if (AwaitsLocalPlayer(*vote)) Happened.voteAwaited(*vote);
 }
 
 VoteRef FindVoteById(int id) {
@@ -205,8 +220,9 @@ void NoteVoteId(int id) {
 }
 
 int64_t GetVoteDeadline(int type, int64_t startTimeMs) {
-    if (IsNetworkGame()) return startTimeMs + (IsAllianceVote(type) ? 45000 : 120000) + Now() - GetSessionTimeMs();
-    return GetCurrentWorld()->tick + (IsAllianceVote(type) ? 2700 : 7200);
+    if (!IsNetworkGame()) return GetCurrentWorld()->tick + (IsAllianceVote(type) ? 2700 : 7200);
+    const int64_t duration = IsAllianceVote(type) ? 45000 : 120000, sessionNow = GetSessionTimeMs();
+    return std::clamp(startTimeMs, sessionNow - duration, sessionNow + duration) - sessionNow + Now() + duration;
 }
 
 bool HasOpenVote(int type, int alliance, int subject) {
@@ -258,7 +274,7 @@ void UpdateVotes() {
         } else if (vote->closed && Now() >= vote->deadline) {
             std::lock_guard hold(book.lock);
             std::erase(book.votes, vote);
-        } else if (!vote->closed && headWorld) {
+        } else if (headWorld) {
             LetComputerPlayersVote(*vote);
         }
     }
@@ -270,5 +286,5 @@ void EndVote(int id, bool passed) {
     vote->closed = vote->ended = true;
     vote->passed = passed;
     vote->deadline = HideAt();
-    if (vote->Concerns(LocalPlayer)) Announce(*vote, passed ? 2339 : 2340, passed ? Rgb(37, 255, 69) : Rgb(255, 0, 0));
+    if (vote->Concerns(LocalPlayer)) Happened.voteEnded(*vote);
 }

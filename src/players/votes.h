@@ -43,6 +43,8 @@ struct DiplomaticVote {
     bool forced = false;       // computer players agree
     uint16_t yes = 0, no = 0;  // player masks
 
+    bool IsWellFormed() const;   // its numbers can be used as what they stand for
+    bool MayBeProposed() const;  // by a person, as things stand in the calling thread's world
     void Cast(int player, bool agrees);
     bool HasAnswered(int player) const { return (yes | no) >> player & 1; }
     bool Concerns(int player) const;
@@ -50,8 +52,10 @@ struct DiplomaticVote {
     int SecondsLeft() const;       // to vote, or until it is hidden
     bool IsDecided() const;
     bool HasPassed() const;
-    std::string Headline() const;
-    std::string Description() const;
+    struct Description {
+        std::string headline, text;
+    };
+    Description Describe() const;
 };
 using VoteRef = std::shared_ptr<DiplomaticVote>;
 
@@ -83,4 +87,4 @@ void ApplyVoteResult(int type, int value);
 
 // An entry of the diplomacy panel's list; gives its height. `choice`: 1 with the mouse over "yes", -1 over "no", else
 // 0.
-float DrawVote(const DiplomaticVote& vote, float x, float y, float width, int& choice);
+float Draw(const DiplomaticVote& vote, float x, float y, float width, int& choice);

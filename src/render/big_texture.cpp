@@ -5,18 +5,23 @@
 #include <cmath>
 #include <unordered_set>
 
+#include "core/failure.h"
 #include "core/file.h"
 #include "core/language.h"
+#include "core/log.h"
 #include "core/parser.h"
 #include "core/settings.h"
 #include "core/text_format.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "graph/pixels.h"
+#include "render/light_damage.h"
 #include "render/terrain.h"
 #include "render/tile_store.h"
 #include "render/tile_streaming.h"
 #include "session/loading.h"
+#include "session/world_events.h"
+#include "world/map_struct.h"
 
 namespace {
 
@@ -55,7 +60,8 @@ const char* SubFolder(TileFile file) {
 }
 
 // The file's entries are read for their form alone.
-void CheckConfigFile(const std::string& name) {
+void CheckConfigFile(const std::string& name) try {
+    GuardedLoad guard;
     if (!FileExists(name.c_str())) return;
     Parser reader;
     if (!reader.OpenFile(name.c_str())) return;
@@ -66,6 +72,8 @@ void CheckConfigFile(const std::string& name) {
             reader.ReadString();
         }
     }
+} catch (const DataError& error) {
+    LogWarning("%s\n", error.what());
 }
 
 // How much narrower a row's tiles are for the globe: 1, 2, 4 ...
@@ -183,10 +191,9 @@ void ReadReliefLists(const BigTexture& set, BigTexture::Level& level) {
 }
 
 std::unique_ptr<BigTexture> BuildSet(const std::string& folder, bool showProgress) {
-    static uint32_t sets = 0;
     auto set = std::make_unique<BigTexture>();
     set->folder = folder;
-    set->number = ++sets;
+
     CheckConfigFile(folder + "/config.txt");
     set->extension = ".png";
     for (const char* extension : {".webp", ".jxl"})
@@ -232,14 +239,16 @@ std::string GetTileFileName(const std::string& folder, const std::string& extens
 }
 
 void LoadLights(BigTexture& set) {
+    static uint32_t sets = 0;
+    set.number = ++sets;
     std::string name = set.folder + "/LIGHTS/default" + set.extension;
     if (!UseLightMaps || !FileExists(name.c_str())) return;
     std::optional<Pixels> pixels = LoadPixels(name);
     if (!pixels) return;
-    set.lightPixels = std::make_shared<Pixels>(std::move(*pixels));
-    set.LightImage = GetLazyImage("#abstract#" + std::to_string(set.lightPixels->width) + "#" +
-                                  std::to_string(set.lightPixels->height) + "#" + name);
-    set.lightsChanged = true;
+    set.LightImage =
+        GetLazyImage("#abstract#" + std::to_string(pixels->width) + "#" + std::to_string(pixels->height) + "#" + name);
+    set.LightImage->usesMapContrast = true;
+    set.lights = std::make_shared<WholeMapLights>(std::move(*pixels));
 }
 
 BigTexture* OpenBigTexture(const char* folder, bool showProgress) {
@@ -267,4 +276,27 @@ int GetReliefStartWidth(const BigTexture& set) {
 bool LevelHasRelief(const BigTexture& set, float width) {
     int level = PickTileLevel(set, width);
     return level >= 0 && set.Levels[size_t(level)].hasRelief;
+}
+
+static void OpenGround(MapStruct& map) {
+    map.Texture = OpenBigTexture(map.TextureMap.c_str(), true);
+    PumpSteamCallbacksWhileLoading();
+    if (!map.Texture) return;
+    map.TextureImage = map.Texture->Image;
+    int width = 0, height = 0;
+    if (map.TextureImage) GetLazyImageSize(map.TextureImage, width, height);
+    map.AbstractTextureImage = GetLazyImage("#abstract#" + std::to_string(width) + "#4#" + map.TextureMap);
+}
+
+void ListenForGround() {
+    Happened.groundChosen.Tell(OpenGround);
+    Happened.lightsWentOut.Tell([](MapStruct& map, const LightDamageArea& area) {
+        if (!map.Texture) return;
+        map.Texture->LightBlendAlpha = map.Lights.BlendAlpha;
+        map.Texture->LightBlendPower = map.Lights.BlendPower;
+        InvalidateBigTextureArea(*map.Texture, area);
+    });
+    Happened.lightsCameBack.Tell([](MapStruct& map) {
+        if (map.Texture) ResetLightDamage(*map.Texture);
+    });
 }

@@ -5,17 +5,19 @@
 #include <string>
 #include <vector>
 
-#include "core/globe.h"
+#include "world/ground_lights.h"
 
 struct LazyImage;
-struct Pixels;
+struct HeightMesh;
 struct TilePictures;
+class WholeMapLights;
 class TileStore;
 
-// A place where the lights of cities stay dimmed.
-struct LightDamageArea {
-    GlobePoint point;
-    float radius;  // radians
+// The damage to a tile's lights: what is worked out already, and what has come since.
+struct TileDamage {
+    std::shared_ptr<const std::vector<uint8_t>> lightLeft;  // a byte a pixel; null while all is left
+    std::vector<LightDamageArea> areas;
+    int32_t version = 0;  // grows with every change
 };
 
 // Which file of a tile is wanted. The globe takes narrowed ones near the poles, where a tile of the flat map would
@@ -32,10 +34,11 @@ struct BigTextureTile {
         bool light = false, normal = false;
         bool ownRelief = false;  // its relief stands in a file of its own
         int32_t reliefVertices = 0, reliefIndices = 0;
-        int32_t damage = 0;  // areas of damaged lights that reach it
+        TileDamage damage;
 
         // What the main thread has of it. A picture stays in use until its successor arrives.
         std::shared_ptr<TilePictures> pictures;
+        std::shared_ptr<HeightMesh> relief;  // comes ahead of them
         bool unreadable = false;
         int64_t neededFrame = -1;
         int32_t priority = 0;  // in that frame
@@ -46,6 +49,7 @@ struct BigTextureTile {
     bool hasReduced = false;
 
     Variant& Get(bool globe) { return variants[globe && hasReduced]; }
+    const Variant& Get(bool globe) const { return variants[globe && hasReduced]; }
 };
 
 struct BigTextureLevel {
@@ -67,17 +71,16 @@ struct BigTexture {
     std::vector<Level> Levels;     // the coarsest first
     bool LightBlendAlpha = false;  // damage dims the lights' opacity instead of their colour
     float LightBlendPower = 0.5f;
-    std::vector<LightDamageArea> AffectedAreas;  // in the order in which they were applied
 
     LazyImage* Image = nullptr;        // the whole map
     LazyImage* LightImage = nullptr;   // its lights; null without
     LazyImage* NormalImage = nullptr;  // its slopes; null without
 
     std::string folder, extension;
-    uint32_t number = 0;                  // tells sets apart
-    std::shared_ptr<Pixels> lightPixels;  // what LightImage shows, with the damage
-    bool lightsChanged = false;
-    std::shared_ptr<TileStore> Store;  // what is on the card, and on its way there
+    uint32_t number = 0;                     // tells sets apart, and one set before and after a reset of its lights
+    std::shared_ptr<WholeMapLights> lights;  // what LightImage shows, with the damage
+    int64_t copiedLightPixels = 0;           // to the card, since it was opened
+    std::shared_ptr<TileStore> Store;        // what is on the card, and on its way there
 };
 
 // "Maps/Earth/3/1705.webp"; the reduced width is the level's for the plain tile.
@@ -94,10 +97,11 @@ int GetReliefStartWidth(const BigTexture& set);
 // Whether the level drawn at this width has relief.
 bool LevelHasRelief(const BigTexture& set, float width);
 
+void ListenForGround();  // from now on it follows the map
+
 // Dims the lights around a place for good.
-void InvalidateBigTextureArea(BigTexture& set, const GlobePoint& point, float radius);
-bool HasLightDamageArea(const BigTexture& set, const GlobePoint& point, float radius);
-void DropQueuedTextureUpdates(BigTexture& set);
+void InvalidateBigTextureArea(BigTexture& set, const LightDamageArea& area);
+
 void ResetLightDamage(BigTexture& set);
-// Reads the whole map's lights from their file.
+// Reads the whole map's lights from their file. Tiles that are on their way are no longer wanted.
 void LoadLights(BigTexture& set);

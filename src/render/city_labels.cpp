@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/display.h"
@@ -13,10 +14,13 @@
 #include "graph/text.h"
 #include "hud/hud_skin.h"
 #include "hud/selection.h"
+#include "nav/map_line.h"
 #include "players/economy.h"
 #include "players/player.h"
 #include "players/player_names.h"
 #include "players/relations.h"
+#include "render/screen_grid.h"
+#include "render/unit_view.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
 #include "rules/unit_class.h"
@@ -24,7 +28,6 @@
 #include "session/world_state.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
-#include "ui/ui_clock.h"
 #include "units/siege.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
@@ -32,93 +35,42 @@
 
 namespace {
 
-constexpr float NearestVisibleDepth = 0.075f;  // the rim of the globe hides what lies below it
 constexpr float MarkerSize = 40;
 constexpr float DotShare = 1 / 7.5f;  // a dot's radius in widths of its marker
-constexpr float SmallestDot = 1;      // pixels
-constexpr int LargestLabelSize = 2;
-constexpr int FullLabelFade = 30, FullModelFade = 20;
+
+constexpr int FullLabelFade = 30;
 constexpr int OccupationPulse = 140;  // UI ticks
 constexpr int FramesUntilStale = 5;
 
-struct Box {
-    float left, top, right, bottom;
-    bool Overlaps(const Box& other) const {
-        return left < other.right && other.left < right && top < other.bottom && other.top < bottom;
-    }
-};
-Box SquareAround(Vec2 centre, float half) {
-    return {centre.x - half, centre.y - half, centre.x + half, centre.y + half};
-}
+MarkerBox SquareAround(Vec2 centre, float half) { return {centre.x - half, centre.y - half, 2 * half, 2 * half}; }
 
 UnitDrawState& MarkerOf(const City& city) { return city.CityUnit[0]->DrawState; }
-Vec2 CentreOf(const City& city) {
-    const UnitDrawState& marker = MarkerOf(city);
-    return {marker.x + marker.width / 2, marker.y + marker.height / 2};
-}
+Vec2 CentreOf(const City& city) { return BoxOf(*city.CityUnit[0]).Centre(); }
 
-// The cities of a frame by coarse cells of the screen, so that only neighbours are compared.
-class ScreenGrid {
-  public:
-    void Clear() {
-        for (std::vector<City*>& cell : cells) cell.clear();
-    }
-    // False when the box lies beside the screen. Calls visit(cell) for each cell under the box until one says false.
-    template <class Visit>
-    bool ForEachCell(const Box& box, Visit&& visit) {
-        int left = Cell(box.left, DisplaySize.width), right = Cell(box.right, DisplaySize.width);
-        int top = Cell(box.top, DisplaySize.height), bottom = Cell(box.bottom, DisplaySize.height);
-        if (right < 0 || left >= Side || bottom < 0 || top >= Side) return false;
-        for (int row = std::max(top, 0); row <= std::min(bottom, Side - 1); row++)
-            for (int column = std::max(left, 0); column <= std::min(right, Side - 1); column++)
-                if (!visit(cells[row * Side + column])) return true;
-        return true;
-    }
+ScreenCells<City*, 32> LabelGrid, BadgeGrid;
 
-  private:
-    static constexpr int Side = 32;
-    static int Cell(float position, int size) {
-        return int(std::clamp(std::round(position * Side / float(std::max(1, size))), -1.0f, float(Side)));
-    }
-    std::array<std::vector<City*>, Side * Side> cells;
-};
-ScreenGrid LabelGrid, BadgeGrid;
-
-Box LabelBox(const City& city, float height) {
+MarkerBox LabelBox(const City& city, float height) {
     const CityMarker& label = city.Marker;
-    float left = label.LabelX + label.LabelMargin;
-    return {left, label.LabelY, left + label.LabelWidth, label.LabelY + height};
+    return {label.LabelX + label.LabelMargin, label.LabelY, label.LabelWidth, height};
 }
 
-Box DotBox(const City& city) {
+MarkerBox DotBox(const City& city) {
     return SquareAround(CentreOf(city), MarkerOf(city).width * (city.Marker.BadgeShown ? 0.25f : DotShare));
 }
 
 // Names may cover each other, but no name covers the dot of another city.
 void PlaceLabel(City& city, float height) {
     CityMarker& label = city.Marker;
-    Box box = LabelBox(city, height), cells = box;
-    cells.left = label.LabelX - label.LabelMargin;
-    if (float top = MarkerOf(city).projectedY; box.bottom < 0 && top + height >= 0) {
-        cells.top = top;
-        cells.bottom = top + height;
-    }
-    bool onScreen = LabelGrid.ForEachCell(cells, [&](std::vector<City*>& cell) {
+    const MarkerBox box = LabelBox(city, height);
+    const MarkerBox cells{label.LabelX - label.LabelMargin, box.y, box.width + 2 * label.LabelMargin, height};
+    LabelGrid.ForEachCell(cells, [&](std::vector<City*>& cell) {
         for (City* other : cell) {
             if (!label.LabelVisible && !other->Marker.LabelVisible) continue;
             if (box.Overlaps(DotBox(*other))) label.LabelVisible = false;
             if (DotBox(city).Overlaps(LabelBox(*other, height))) other->Marker.LabelVisible = false;
         }
-        return true;
     });
-    if (!onScreen) {
-        label.LabelVisible = false;
-        return;
-    }
-    LabelGrid.ForEachCell(cells, [&](std::vector<City*>& cell) {
-        cell.push_back(&city);
-        return true;
-    });
+    label.LabelVisible &= LabelGrid.Add(cells, &city);
 }
 
 // Where badges overlap, the one of the stronger strike stays.
@@ -126,25 +78,15 @@ void PlaceBadge(City& city, bool small) {
     auto badgeBox = [&](const City& c) {
         return SquareAround(CentreOf(c), small ? float(GetFontLineHeight(1)) / 1.5f : MarkerOf(c).width * 0.25f);
     };
-    Box box = badgeBox(city);
+    const MarkerBox box = badgeBox(city);
     CityMarker& marker = city.Marker;
-    bool onScreen = BadgeGrid.ForEachCell(box, [&](std::vector<City*>& cell) {
-        for (City* other : cell) {
-            if (!other->Marker.BadgeShown || !box.Overlaps(badgeBox(*other))) continue;
-            if (marker.StrikeEstimate < other->Marker.StrikeEstimate) {
-                marker.BadgeShown = false;
-                return false;
-            }
-            other->Marker.BadgeShown = false;
-        }
-        return true;
-    });
-    marker.BadgeShown &= onScreen;
-    if (!marker.BadgeShown) return;
     BadgeGrid.ForEachCell(box, [&](std::vector<City*>& cell) {
-        cell.push_back(&city);
-        return true;
+        for (City* other : cell) {
+            if (!marker.BadgeShown || !other->Marker.BadgeShown || !box.Overlaps(badgeBox(*other))) continue;
+            (marker.StrikeEstimate < other->Marker.StrikeEstimate ? marker : other->Marker).BadgeShown = false;
+        }
     });
+    marker.BadgeShown = marker.BadgeShown && BadgeGrid.Add(box, &city);
 }
 
 // The city's 3D model takes the dot's place close to the ground.
@@ -152,7 +94,7 @@ void FadeModel(const City& city, float labelAlpha) {
     UnitDrawState& marker = MarkerOf(city);
     bool stale = FrameCounter - marker.placedFrame > FramesUntilStale;
     marker.placedFrame = FrameCounter;
-    if (!city.Model) return;
+    if (city.ModelFile.empty()) return;
     if (labelAlpha == 0) {
         marker.animated = true;
         if (stale)
@@ -179,9 +121,11 @@ void LayOutCity(const MapStruct& map, City& city, int fontSize, float scale, con
     label.BadgeShown = false;
     label.BadgeTextWidth = 0;
 
-    float x, y, depth;
-    map.ProjectRecordToScreen(city.Position.mapX, city.Position.mapY, x, y, depth);
-    marker.drawn = depth >= NearestVisibleDepth;
+    marker.place = city.Position;
+    Vec3 centre;
+    map.WorldToScreen(city.Position.mapX, city.Position.mapY, GetShownAltitude(*city.CityUnit[0], map), centre.x,
+                      centre.y, centre.z);
+    marker.drawn = centre.z >= LeastVisibleDepth;
     label.LabelVisible = marker.drawn;
     if (!marker.drawn) return;
 
@@ -198,20 +142,14 @@ void LayOutCity(const MapStruct& map, City& city, int fontSize, float scale, con
     float imageWidth = image ? GetSpriteNaturalWidth(image) : 0;
     marker.width = 1.75f * size;
     marker.height = marker.width * (imageWidth > 0 ? GetSpriteNaturalHeight(image) / imageWidth : 1);
-    marker.x = marker.projectedX = x - marker.width / 2;
-    marker.y = marker.projectedY = y - marker.height / 2;
-    marker.depth = depth;
-    if (map.TerrainView && (!map.GlobeView || depth > 0.5f)) {
-        Vec3 projected = map.ProjectToScreen({marker.x, marker.y, depth});
-        marker.projectedX = projected.x;
-        marker.projectedY = projected.y;
-    }
+    marker.drawn = label.LabelVisible = PlaceBoxes(marker, map, centre);
+    if (!marker.drawn) return;
 
     float lineHeight = float(GetFontLineHeight(fontSize)) * scale;
     float plate = float(GetSpriteWidth(SkinSpriteTable[City_Name_Frame_Top_Left]));
     if (!city.LabelWidths[fontSize].alternative) city.UpdateLabel();
-    label.LabelX = marker.x + marker.width / growth * zoom / 6;
-    label.LabelY = marker.y + marker.height / 2 - lineHeight / 2;
+    label.LabelX = CentreOf(city).x - marker.width / 2 + marker.width / growth * zoom / 6;
+    label.LabelY = CentreOf(city).y - lineHeight / 2;
     label.LabelWidth = float(city.LabelWidths[fontSize].alternative) * scale + 1.5f * plate;
     label.LabelMargin = plate / 2 + size;
     PlaceLabel(city, lineHeight);
@@ -233,21 +171,29 @@ Color LabelColor(const City& city) {
 template <class Draw>
 void DrawOnMapCopies(const MapStruct& map, Draw&& draw) {
     draw(0.0f);
-    if (map.GlobeView) return;
+    if (map.GlobeView || map.TerrainView) return;
     if (map.MapShiftX > 0) draw(-map.FlatMapWidth);
     if (map.MapShiftX + map.FlatMapWidth < float(DisplaySize.width)) draw(map.FlatMapWidth);
 }
 
 bool IsShown(const City& city) { return city.CityUnit[0] && MarkerOf(city).drawn && !city.IsInUnownedRegion(); }
 
-void DrawDisc(float x, float y, float depth, float radius, const Color& color) {
-    BatchAtlasSpriteTinted(SkinSpriteTable[White_Circle], color, std::round(x - radius), std::round(y - radius), depth,
+// Where the nation's own are about as bright as its colour, as red is on green, black or white takes their place.
+LabelColors ChooseBadgeColors(Player& owner) {
+    const LabelColors own = GetLabelColors(owner);
+    const float disc = GetLuminance(owner.CurrentColor);
+    if (std::fabs(GetLuminance(own.text) - disc) > 0.4f) return own;
+    return disc > 0.55f ? LabelColors{PaletteBlack, PaletteClear} : LabelColors{PaletteWhite, PaletteBlack};
+}
+
+void DrawDisc(float x, float y, float radius, const Color& color) {
+    BatchAtlasSpriteTinted(SkinSpriteTable[White_Circle], color, std::round(x - radius), std::round(y - radius), 0,
                            2 * radius, 2 * radius);
 }
 
 void DrawLabel(const MapStruct& map, const City& city, int fontSize, float scale, float plateHeight) {
     const CityMarker& label = city.Marker;
-    float depth = MarkerOf(city).depth, left = label.LabelX + label.LabelMargin, outerAlpha = GetGlobalAlpha();
+    float left = label.LabelX + label.LabelMargin, outerAlpha = GetGlobalAlpha();
     float width = float(city.LabelWidths[fontSize].alternative) * scale;
     float height = float(GetFontLineHeight(fontSize)) * scale;
     Color color = LabelColor(city);
@@ -255,9 +201,9 @@ void DrawLabel(const MapStruct& map, const City& city, int fontSize, float scale
     DrawOnMapCopies(map, [&](float shift) {
         float x = left + shift;
         if (x - plateHeight > float(DisplaySize.width) || x + width + plateHeight < 0) return;
-        DrawCityNameFrame(x, label.LabelY + plateHeight / 2, depth, width, height - plateHeight);
-        QueueTextColored(x, label.LabelY + 1, depth, city.MapName, PaletteBlack, fontSize, scale);
-        QueueTextColored(x, label.LabelY, depth, city.MapName, color, fontSize, scale);
+        DrawCityNameFrame(x, label.LabelY + plateHeight / 2, 0, width, height - plateHeight);
+        QueueTextColored(x, label.LabelY + 1, 0, city.MapName, PaletteBlack, fontSize, scale);
+        QueueTextColored(x, label.LabelY, 0, city.MapName, color, fontSize, scale);
     });
     SetGlobalAlpha(outerAlpha);
 }
@@ -266,20 +212,25 @@ void DrawLabel(const MapStruct& map, const City& city, int fontSize, float scale
 void DrawLabels(const MapStruct& map, std::vector<City*>& cities, int fontSize, float scale, float plateHeight) {
     std::ranges::stable_sort(cities, {}, [](const City* city) { return city->Population[0]; });
     float height = float(GetFontLineHeight(fontSize)) * scale;
-    static std::vector<std::pair<Box, int>> levels;
-    levels.clear();
-    int highest = 0;
+    struct Label {
+        MarkerBox box;
+        size_t level;
+    };
+    static ScreenCells<Label, 32> earlier;
+    earlier.Clear();
+    std::vector<std::vector<const City*>> levels;
     for (const City* city : cities) {
-        Box box = LabelBox(*city, height);
-        int level = 0;
-        for (const auto& [other, otherLevel] : levels)
-            if (otherLevel >= level && box.Overlaps(other)) level = otherLevel + 1;
-        levels.push_back({box, level});
-        highest = std::max(highest, level);
+        Label label{LabelBox(*city, height), 0};
+        earlier.ForEachCell(label.box, [&](const std::vector<Label>& cell) {
+            for (const Label& other : cell)
+                if (label.box.Overlaps(other.box)) label.level = std::max(label.level, other.level + 1);
+        });
+        earlier.Add(label.box, label);
+        levels.resize(std::max(levels.size(), label.level + 1));
+        levels[label.level].push_back(city);
     }
-    for (int level = 0; level <= highest; level++) {
-        for (size_t i = 0; i < cities.size(); i++)
-            if (levels[i].second == level) DrawLabel(map, *cities[i], fontSize, scale, plateHeight);
+    for (const std::vector<const City*>& level : levels) {
+        for (const City* city : level) DrawLabel(map, *city, fontSize, scale, plateHeight);
         FlushSpriteBatch();
         FlushAllTextLayers();
     }
@@ -293,37 +244,34 @@ void DrawDots(const MapStruct& map) {
         const UnitDrawState& marker = MarkerOf(*city);
         Vec2 centre = CentreOf(*city);
         float radius = marker.width * DotShare;
-        // From afar they would lie on the land like dust, and their shadows like dirt.
-        float strength = (alpha * 0.8f + 0.2f) * std::clamp(radius - SmallestDot, 0.0f, 1.0f);
-        float shadow = strength * std::clamp(radius - 2 * SmallestDot, 0.0f, 1.0f);
-        if (strength <= 0) continue;
+        const float strength = alpha * 0.8f + 0.2f;
+        // Beside a tiny dot it would be a second one.
+        const float shadow = strength * std::clamp(radius - 1, 0.0f, 1.0f);
+
         Color color = GetDrawColor(*city->CityUnit[0]);
         color.a = 1;
         DrawOnMapCopies(map, [&](float shift) {
             float x = centre.x + shift;
             if (x + radius < 0 || x - radius > float(DisplaySize.width)) return;
-            if (shadow > 0) DrawDisc(x, centre.y, marker.depth, radius + 1, ScaledColor(PaletteBlack, shadow));
-            DrawDisc(x, centre.y, marker.depth, radius, ScaledColor(color, strength));
+            if (shadow > 0) DrawDisc(x + 1, centre.y - 1, radius, ScaledColor(PaletteBlack, shadow));
+            DrawDisc(x, centre.y, radius, ScaledColor(color, strength));
         });
     }
 }
 
-bool IsHovered(const MapStruct& map, const City& city, float left, float width, float height, float plateHeight) {
-    const UnitDrawState& marker = MarkerOf(city);
-    float top = marker.projectedY + (marker.height + plateHeight - height) / 2;
-    float blend = map.GetZoomBlendFactor();
-    float row = std::clamp((top + height / 2) / float(std::max(1, DisplaySize.height)), 0.0f, 1.0f);
-    float bottom = top + height - (0.6f - 0.6f * row) * height * blend * blend;
-    float x = float(Input.mouse.x), y = float(Input.mouse.y);
-    return x >= left && x < left + width && y >= top && y < bottom;
+bool IsHovered(const City& city, float width, float height) {
+    const float left = city.Marker.LabelX + city.Marker.LabelMargin, top = city.Marker.LabelY;
+    return MarkerBox{left, top, width, height}.Contains(float(Input.mouse.x), float(Input.mouse.y));
 }
 
 }  // namespace
 
-// Names grow with the map, but only so far: close to the ground they leave room for what stands there.
+// Names grow with the map, but only so far that they leave room for what stands there.
 int PickCityLabelFontSize(const MapStruct& map, float& scale) {
-    float height = map.MapScale * 2.25f * float(GetFontLineHeight(10)) / map.MaxScale;
-    height = std::min(height, float(GetFontLineHeight(LargestLabelSize)));
+    const float zoom = map.MaxScale > 0 ? map.MapScale / map.MaxScale : 0;
+    const float most = LerpFloat(float(GetFontLineHeight(2)), float(GetFontLineHeight(5)),
+                                 std::clamp((zoom - 0.4f) / 0.6f, 0.0f, 1.0f));
+    const float height = std::min(zoom * 2.25f * float(GetFontLineHeight(10)), most);
     int size = PickFontSizeIndex(height, 11);
     scale = size > 1 ? height / float(GetFontLineHeight(size)) : 1;
     return size;
@@ -378,7 +326,7 @@ void DrawCityNames(MapStruct& map, int fontSize, float scale) {
         if (UITickAdvanced && CityLabelsFadingIn(map) && label.LabelFade < FullLabelFade) label.LabelFade += 2;
         if (label.LabelFade == 0) continue;
         float width = float(city->LabelWidths[fontSize].alternative) * scale;
-        label.Hovered = IsHovered(map, *city, label.LabelX + label.LabelMargin, width, height, plateHeight);
+        label.Hovered = IsHovered(*city, width, height);
         shown.push_back(city.get());
     }
     DrawLabels(map, shown, fontSize, scale, plateHeight);
@@ -399,15 +347,15 @@ void DrawCityBadges(MapStruct& map, int fontSize) {
             scale = 1;
         }
         Player& owner = PlayerTable[city->Owner];
-        Color color = owner.Color;
+        Color color = owner.CurrentColor;
         color.a = 1;
-        DrawDisc(centre.x, centre.y, marker.depth, radius, color);
-        LabelColors colors = GetLabelColors(owner);
+        DrawDisc(centre.x, centre.y, radius, color);
+        const LabelColors colors = ChooseBadgeColors(owner);
         std::string text = std::to_string(city->Marker.StrikeEstimate);
         float x = centre.x - city->Marker.BadgeTextWidth * scale / 2, y = centre.y - lineHeight * scale / 2;
         DrawOnMapCopies(map, [&](float shift) {
-            QueueTextColored(x + shift, y + 1, marker.depth, text, colors.contrast, fontSize, scale);
-            QueueTextColored(x + shift, y, marker.depth, text, colors.text, fontSize, scale);
+            QueueTextColored(x + shift, y + 1, 0, text, colors.contrast, fontSize, scale);
+            QueueTextColored(x + shift, y, 0, text, colors.text, fontSize, scale);
         });
     }
 }

@@ -5,6 +5,7 @@
 
 #include "core/settings.h"
 #include "core/transform.h"
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
@@ -15,10 +16,11 @@
 #include "render/map_overlays.h"
 #include "render/map_render.h"
 #include "render/model_drawing.h"
+#include "render/scene.h"
+#include "render/shadow_passes.h"
 #include "render/terrain.h"
 #include "render/unit_passes.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -55,6 +57,13 @@ void UpdateZoomHelper(WorldFrame& frame) {
     }
 }
 
+void ChooseTiles(WorldFrame& frame) {
+    if (frame.map.GlobeView)
+        UpdateGlobeTerrain(frame.map);
+    else
+        UpdateFlatTerrain(frame.map);
+}
+
 void DrawGround(WorldFrame& frame) {
     if (frame.map.OwnershipDisplayLayer != 3) return;
     if (frame.map.GlobeView)
@@ -79,11 +88,6 @@ void DrawOwners(WorldFrame& frame) {
         DrawOwnershipOverlay(frame.map, false);
 }
 
-// In the tilted view, texts beyond the horizon are left out until the frame's end.
-void CutOffTexts(WorldFrame& frame) {
-    if (frame.map.TerrainView) TextCutOffY = frame.map.ScreenToTerrainPlane(0, 0).y;
-}
-
 void DrawOutlines(WorldFrame& frame) { DrawOutlinesForMapMakers(frame.map); }
 void DrawCities(WorldFrame& frame) { DrawCityNames(frame.map, frame.cityFontSize, frame.cityTextScale); }
 void DrawStrikes(WorldFrame& frame) { DrawCityBadges(frame.map, frame.cityFontSize); }
@@ -93,7 +97,7 @@ void DrawCityModels(WorldFrame& frame) {
     float strength = 1 - GetCityLabelAlpha(frame.map);
     if (strength <= 0 || std::ranges::none_of(frame.map.Cities, [](const auto& city) { return bool(city->Model); }))
         return;
-    ModelDrawing drawing;
+    ModelDrawing drawing(GetSceneProjection(frame.map));
     for (const auto& city : frame.map.Cities) city->DrawModel(frame.map, strength);
 }
 
@@ -105,64 +109,68 @@ void DrawEdgeShade(WorldFrame& frame) {
                            float(DisplaySize.height), ScaledColor(PaletteWhite, 0.5f * strength));
 }
 
-// {name, draw, the player's switch, only while a game runs}
+constexpr FramePass::Space Upright = FramePass::Upright;
+
+// {name, draw, the player's switch, only while a game runs, space}
 const FramePass Passes[] = {
     {"camera", MoveCamera},
+    {"choice of tiles", ChooseTiles},
     {"layout of cities", LayOutCities, &DrawNameplates},
     {"ticks since the last frame", CountTicks, nullptr, true},
     {"zoom helper", UpdateZoomHelper},
     {"places of units", PlaceUnits, nullptr, true},
     {"unit markers", LayOutUnitMarkers, nullptr, true},
+    {"poses of models", PoseModels},
+    {"work for the threads of effects", RequestEffects, nullptr, true},
     {"lights of explosions", CollectLights},
+    {"masks and shadows", DrawMasksAndShadows},
     {"ground", DrawGround},
-    {"marks on the ground", DrawGroundMarks, nullptr, true},
     {"overlays of the flat map", DrawOverlaysOfFlatMap},
     {"owners of generated maps", DrawOwners},
-    {"end of the texts", CutOffTexts},
-    {"city names", DrawCities, &DrawNameplates},
     {"outlines for map makers", DrawOutlines},
     {"placement areas", DrawPlacementAreas, nullptr, true},
     {"ranges", DrawRangeDisplays, nullptr, true},
     {"city models", DrawCityModels},
+    {"city names", DrawCities, &DrawNameplates, false, Upright},
     {"silhouettes", DrawSilhouettes, nullptr, true},
-    {"frames of unit groups", DrawUnitGroupFrames, &AutoGroupUnitsOnZoom, true},
+    {"frames of unit groups", DrawUnitGroupFrames, &AutoGroupUnitsOnZoom, true, Upright},
     {"discs behind units", DrawZoomHelperMarks, nullptr, true},
     {"orders and highlights", DrawUnitHighlights, nullptr, true},
-    {"units", DrawUnitSpritesAndModels, nullptr, true},
-    {"marks at units", DrawUnitIcons, nullptr, true},
+    {"sprites of units", DrawUnitSprites, nullptr, true},
+    {"unit groups", DrawUnitGroups, &AutoGroupUnitsOnZoom, true, Upright},
+    {"models and missiles", DrawModelsAndMissiles, nullptr, true},
+    {"marks at units", DrawUnitIcons, nullptr, true, Upright},
+    {"icons of targets", DrawTargetIcons, nullptr, true},
     {"effects", DrawEffects, nullptr, true},
+    {"flames", DrawExhaustPass, &DrawExhaust, true, Upright},
     {"timed marks", DrawTimedMarks, nullptr, true},
-    {"selection", DrawSelectionMarks, nullptr, true},
-    {"nameplates", DrawNameplatesOfUnits, &DrawNameplates, true},
-    {"strikes on cities", DrawStrikes, &DrawNameplates, true},
-    {"chosen nameplate", DrawChosenNameplate, &DrawNameplates, true},
-    {"edge shade", DrawEdgeShade},
+    {"selection", DrawSelectionMarks, nullptr, true, Upright},
+    {"orbit of the satellite in hand", DrawPlacedOrbit, nullptr, true},
+    {"nameplates", DrawNameplatesOfUnits, &DrawNameplates, true, Upright},
+    {"strikes on cities", DrawStrikes, &DrawNameplates, true, Upright},
+    {"chosen nameplate", DrawChosenNameplate, &DrawNameplates, true, Upright},
+    {"edge shade", DrawEdgeShade, nullptr, false, Upright},
 };
 
 }  // namespace
-
-std::span<const FramePass> FramePasses() { return Passes; }
 
 void DrawWorld(MapStruct& map, bool placing) {
     if (!map.Texture) return;
     WorldFrame frame{map};
     frame.world = displayWorld;
     frame.placing = placing;
-    float textCutOff = TextCutOffY;
+
     map.CurrentShader = nullptr;
     for (const FramePass& pass : Passes) {
         if ((pass.neededSwitch && !*pass.neededSwitch) || (pass.needsWorld && !frame.world)) continue;
+        if (pass.space == FramePass::InView)
+            UseViewProjection(map);
+        else
+            RestoreScreenProjection();
         pass.draw(frame);
         FlushSpriteBatch();
         FlushAllTextLayers();
     }
-    TextCutOffY = textCutOff;
-    RestoreScreenProjection();
-}
 
-void RestoreScreenProjection() {
-    Mat4 projection, none;
-    al_orthographic_transform(&projection, 0, 0, -1, float(DisplaySize.width), float(DisplaySize.height), 1);
-    al_use_projection_transform(&projection);
-    al_use_transform(&none);
+    RestoreScreenProjection();
 }

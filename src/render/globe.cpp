@@ -12,10 +12,12 @@
 #include "players/player.h"
 #include "render/big_texture.h"
 #include "render/height_mesh.h"
+#include "render/light_damage.h"
 #include "render/map_frame.h"
 #include "render/map_overlays.h"
 #include "render/map_render.h"
 #include "render/primitive_mesh.h"
+#include "render/scene.h"
 #include "render/terrain.h"
 #include "render/territory_drawing.h"
 #include "world/map_struct.h"
@@ -26,19 +28,16 @@ namespace {
 
 constexpr int ColourMask = ALLEGRO_MASK_RGBA, FullMask = ALLEGRO_MASK_RGBA | ALLEGRO_MASK_DEPTH;
 
-float ScreenWidth() { return float(DisplaySize.width); }
-float ScreenHeight() { return float(DisplaySize.height); }
-
-// The ball in map coordinates.
-HeightMesh& GetSphere() {
-    static auto* sphere = new std::shared_ptr<HeightMesh>(ReadHeightMesh("Maps/sphere.mesh"));
-    return **sphere;
+HeightMesh& GetSphere(MapStruct& map) {
+    std::shared_ptr<HeightMesh>& sphere = GetRenderState(map).sphere;
+    if (!sphere) sphere = ReadHeightMesh("Maps/sphere.mesh");
+    return *sphere;
 }
 
-void UseProjection(const Mat4& projection) {
-    Mat4 none;
-    al_use_projection_transform(&projection);
-    al_use_transform(&none);
+bool SeesRim(const MapStruct& map) {
+    if (!map.TerrainView) return map.GlobeRadius < std::hypot(ScreenWidth(), ScreenHeight()) / 2;
+    Vec3 point;
+    return !map.PickTerrainGlobe(0, 0, point) || !map.PickTerrainGlobe(0, ScreenHeight(), point);
 }
 
 // What lies beyond the globe's rim fails the test from now on.
@@ -57,11 +56,12 @@ void DrawBase(MapStruct& map) {
     if (!whole || al_get_bitmap_flags(whole) & ALLEGRO_MEMORY_BITMAP) return;
     if (map.Texture->NormalImage)
         SetShaderTexture("normal_tex", GetLazyImageBitmap(map.Texture->NormalImage), NormalTextureUnit);
-    DrawWholeGlobeMesh(GetSphere(), whole);
+    DrawWholeGlobeMesh(GetSphere(map), whole);
     if (ALLEGRO_BITMAP* lights = GetLightBitmap(*map.Texture)) {
         map.UseShader(CreateShader("null", "ext_vertex"));
         SetShaderUniform("SphereRadius", map.GlobeRadius);
-        DrawWholeGlobeMesh(GetSphere(), lights);
+        al_set_render_state(ALLEGRO_DEPTH_FUNCTION, ALLEGRO_RENDER_LESS_EQUAL);
+        DrawWholeGlobeMesh(GetSphere(map), lights);
         map.SetMapShaderUniforms();
     }
 }
@@ -90,7 +90,7 @@ void DrawGrid(MapStruct& map) {
         ScalePrimitiveMesh(*grid, unit->get(), scale);
         UpdatePrimitiveMesh(*grid);
     }
-    map.UseFlatTransforms();
+    map.UseFlatProjection();
     SetBlendMode(BlendMode::Additive);
     DrawPrimitiveMesh(*grid);
 }
@@ -126,15 +126,17 @@ void DrawStarfield(MapStruct& map) {
 }
 
 void DrawGlobe(MapStruct& map) {
-    bool seesRim = map.TerrainView || map.GlobeRadius < std::hypot(ScreenWidth(), ScreenHeight()) / 2;
+    const bool seesRim = SeesRim(map);
     if (seesRim) DrawStarfield(map);
     SetBlendMode(BlendMode::Normal);
+    SetBatchBall({});
     map.UseFlatTransforms();
     map.SetMapShaderUniforms();
-    GlobeTiles tiles = NeedGlobeTiles(map);
-    if (seesRim || !tiles.complete) DrawBase(map);
-    if (map.TerrainView) map.ResetDepthBuffer();
-    DrawGlobeTiles(map, tiles);
+    if (seesRim || !GetRenderState(map).ground.complete) {
+        DrawBase(map);
+        if (map.TerrainView) map.ResetDepthBuffer();
+    }
+    DrawGroundTiles(map);
     map.UseShader(nullptr);
     map.ResetDepthState();
 
@@ -142,22 +144,23 @@ void DrawGlobe(MapStruct& map) {
     DrawGrid(map);
     map.ResetDepthState();
     RestoreScreenProjection();
-    if (AtmoGlowPower > 0 && map.UseAtmoGlow)
+    if (AtmoGlowPower > 0 && map.UseAtmoGlow && (seesRim || !map.TerrainView))
         DrawGlobeHalo(ScreenWidth() / 2, ScreenHeight() / 2, 0, map.GlobeRadius * 1.0001f, map.GlobeRadius * 315 / 300,
                       ScaledColor(map.AtmoGlow, AtmoGlowPower), 0, 0.6f, -Pi * 0.75f);
     SetBlendMode(BlendMode::Normal);
 }
 
 void DrawGlobeOwnershipOverlay(MapStruct& map, bool localPlayer) {
-    LazyImage* image = localPlayer ? map.OnePlayerOwnershipImage : map.OwnershipImage;
-    LoadedImage* loaded = AcquireLazyImage(image);
-    if (!loaded) return;
-    if (loaded->locked) map.PaintOwnershipImage(localPlayer ? LocalPlayer : -1);
+    ALLEGRO_BITMAP* owners = GetLazyImageBitmap(GetPaintedOwnershipImage(map, localPlayer));
+    if (!owners) return;
+
     map.UseFlatTransforms();
     map.SetMapShaderUniforms();
     SetShaderUniform("use_specular", false);
+    // Its colours are not multiplied by their opacity.
+    al_set_blender(ALLEGRO_ADD, ALLEGRO_ALPHA, ALLEGRO_INVERSE_ALPHA);
+    DrawWholeGlobeMesh(GetSphere(map), owners);
     SetBlendMode(BlendMode::Normal);
-    DrawWholeGlobeMesh(GetSphere(), loaded->bitmap);
     map.UseShader(nullptr);
     map.ResetDepthState();
     RestoreScreenProjection();

@@ -42,6 +42,8 @@ void Count(BitExchange& form, int32_t& count, int minimum, int maximum) {
         form.Stream().ReadRangedInt(count, minimum, maximum);
 }
 
+constexpr int GridStep = 4, GridColumns = 512 / GridStep + 1, GridRows = 256 / GridStep + 1;
+
 ALLEGRO_VERTEX_DECL* positions = nullptr;
 void MakeDeclaration() {
     const ALLEGRO_VERTEX_ELEMENT elements[] = {{ALLEGRO_PRIM_POSITION, ALLEGRO_PRIM_FLOAT_3, 0}, {0, 0, 0}};
@@ -113,19 +115,62 @@ std::shared_ptr<HeightMesh> ReadHeightMesh(const std::string& file, HeightMeshCo
     return mesh;
 }
 
-void DrawHeightMesh(HeightMesh& mesh, ALLEGRO_BITMAP* texture) {
+void SurveyRelief(HeightMesh& mesh, float eastFactor, float southFactor) {
+    constexpr float Steep = 0.6f;  // with room for the globe's curve
+    mesh.heights.assign(GridColumns * GridRows, 0);
+    for (size_t i = 0; i + 2 < mesh.indices.size(); i += 3) {
+        uint32_t corners[] = {mesh.indices[i], mesh.indices[i + 1], mesh.indices[i + 2]};
+        const HeightMesh::Vertex &a = mesh.vertices[corners[0]], &b = mesh.vertices[corners[1]],
+                                 &c = mesh.vertices[corners[2]];
+        const Vec3 normal = CrossVec3({b.x - a.x, b.y - a.y, b.z - a.z}, {c.x - a.x, c.y - a.y, c.z - a.z});
+        if (normal.z == 0 || !std::isfinite(normal.x + normal.y + normal.z)) continue;
+        const float east = -normal.x / normal.z, south = -normal.y / normal.z;
+        if (normal.z < 0) std::swap(corners[1], corners[2]);
+        if (std::hypot(east * eastFactor, south * southFactor) > Steep)
+            mesh.steepIndices.insert(mesh.steepIndices.end(), corners, corners + 3);
+
+        auto cell = [](float place, int cells) { return int(std::clamp(place / GridStep, 0.0f, float(cells - 1))); };
+        for (int row = cell(std::min({a.y, b.y, c.y}), GridRows); row <= cell(std::max({a.y, b.y, c.y}), GridRows);
+             row++)
+            for (int column = cell(std::min({a.x, b.x, c.x}), GridColumns);
+                 column <= cell(std::max({a.x, b.x, c.x}), GridColumns); column++) {
+                const float x = float(column * GridStep) - a.x, y = float(row * GridStep) - a.y;
+                const float toB = (x * (c.y - a.y) - y * (c.x - a.x)) / normal.z,
+                            toC = (y * (b.x - a.x) - x * (b.y - a.y)) / normal.z;
+                if (std::min({toB, toC, 1 - toB - toC}) > -0.001f)
+                    mesh.heights[size_t(row * GridColumns + column)] = a.z + x * east + y * south;
+            }
+    }
+}
+
+float HeightMesh::HeightAt(float x, float y) const {
+    if (heights.empty()) return 0;
+    x = std::clamp(x / GridStep, 0.0f, GridColumns - 1.001f);
+    y = std::clamp(y / GridStep, 0.0f, GridRows - 1.001f);
+    const float* north = &heights[size_t(int(y) * GridColumns + int(x))];
+    auto along = [&](const float* row) { return LerpFloat(row[0], row[1], x - std::floor(x)); };
+    return LerpFloat(along(north), along(north + GridColumns), y - std::floor(y));
+}
+
+static void DrawIndices(HeightMesh& mesh, const std::vector<uint32_t>& indices, std::shared_ptr<GpuBuffer>& buffer,
+                        ALLEGRO_BITMAP* texture) {
+    if (indices.empty()) return;
     if (!mesh.vertexBuffer) {
         mesh.vertexBuffer =
             GpuBuffer::OfVertices(GetPositionDeclaration(), sizeof(HeightMesh::Vertex), int(mesh.vertices.size()));
-        mesh.indexBuffer = GpuBuffer::OfIndices(4, int(mesh.indices.size()));
-        std::ranges::copy(mesh.vertices,
-                          static_cast<HeightMesh::Vertex*>(mesh.vertexBuffer->Lock(0, int(mesh.vertices.size()))));
-        std::ranges::copy(mesh.indices, static_cast<uint32_t*>(mesh.indexBuffer->Lock(0, int(mesh.indices.size()))));
-        mesh.vertexBuffer->Unlock();
-        mesh.indexBuffer->Unlock();
+        CopyToCard(*mesh.vertexBuffer, mesh.vertices);
     }
-    DrawGpuTriangles(*mesh.vertexBuffer, *mesh.indexBuffer, texture);
+    if (!buffer) {
+        buffer = GpuBuffer::OfIndices(sizeof(uint32_t), int(indices.size()));
+        CopyToCard(*buffer, indices);
+    }
+    DrawGpuTriangles(*mesh.vertexBuffer, *buffer, texture);
 }
+
+void DrawHeightMesh(HeightMesh& mesh, ALLEGRO_BITMAP* texture) {
+    DrawIndices(mesh, mesh.indices, mesh.indexBuffer, texture);
+}
+void DrawSteepTriangles(HeightMesh& mesh) { DrawIndices(mesh, mesh.steepIndices, mesh.steepBuffer, nullptr); }
 
 void DrawWholeGlobeMesh(HeightMesh& mesh, ALLEGRO_BITMAP* texture) {
     const float place[4] = {0, -Pi / 2, 2 * Pi, Pi}, picture[4] = {0, 0, 1, 512};

@@ -20,8 +20,16 @@ struct HeightMesh {
     std::vector<Vertex> vertices;
     std::vector<uint32_t> indices;  // triangles
     // On the card, made when first drawn.
-    std::shared_ptr<GpuBuffer> vertexBuffer, indexBuffer;
+    std::shared_ptr<GpuBuffer> vertexBuffer, indexBuffer, steepBuffer;
+
+    // Of a tile's relief, after SurveyRelief.
+    std::vector<float> heights;          // at the points of a grid
+    std::vector<uint32_t> steepIndices;  // the triangles that may turn from the light, all wound one way
+    float HeightAt(float x, float y) const;
 };
+
+// Where the globe shows the tile, its slopes to the east and to the south are so many times as steep as its own.
+void SurveyRelief(HeightMesh& mesh, float eastFactor, float southFactor);
 
 // A flat one of so many cells.
 HeightMesh MakeTileGrid(int columns, int rows);
@@ -45,5 +53,6 @@ std::shared_ptr<HeightMesh> ReadHeightMesh(const std::string& file, HeightMeshCo
 ALLEGRO_VERTEX_DECL* GetPositionDeclaration();
 // With the current shader, which places the tile by "vertex_shift" and "texture_shift".
 void DrawHeightMesh(HeightMesh& mesh, ALLEGRO_BITMAP* texture);
+void DrawSteepTriangles(HeightMesh& mesh);
 // The whole map around the globe.
 void DrawWholeGlobeMesh(HeightMesh& mesh, ALLEGRO_BITMAP* texture);

@@ -2,53 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+
+#include <allegro5/allegro.h>
 
 #include "core/globe.h"
+#include "graph/bitmap.h"
+#include "graph/lazy_image.h"
 #include "graph/pixels.h"
 #include "render/big_texture.h"
 #include "render/tile_streaming.h"
-
-void BlendLights(Pixels& colours, const Pixels& lights) {
-    size_t count = std::min(colours.data.size(), lights.data.size());
-    for (size_t i = 0; i + 3 < count; i += 4) {
-        const int opacity = lights.data[i + 3];
-        if (opacity == 0) continue;
-        for (size_t c = i; c < i + 3; c++)
-            colours.data[c] = uint8_t((colours.data[c] * (255 - opacity) + lights.data[c] * opacity) / 255);
-    }
-}
-
-float GetLightLeft(const std::vector<LightDamageArea>& areas, float power, const Vec3& point) {
-    float left = 1;
-    for (const LightDamageArea& area : areas) {
-        float distance = AngularDistance(area.point.vector, point);
-        if (distance < area.radius) left *= 1 - std::pow(1 - distance / area.radius, power);
-    }
-    return left;
-}
-
-void DimLights(Pixels& lights, const std::vector<LightDamageArea>& areas, float power, bool opacity, float west,
-               float east, float north, float south) {
-    for (int y = 0; y < lights.height; y++) {
-        float v = north + (float(y) + 0.5f) / float(lights.height) * (south - north);
-        // Only areas that reach this row.
-        std::vector<LightDamageArea> near;
-        for (const LightDamageArea& area : areas)
-            if (std::fabs(area.point.mapY - v) * Pi < area.radius) near.push_back(area);
-        if (near.empty()) continue;
-        for (int x = 0; x < lights.width; x++) {
-            uint8_t* pixel = lights.At(x, y);
-            if (pixel[3] == 0) continue;
-            float u = west + (float(x) + 0.5f) / float(lights.width) * (east - west);
-            float left = GetLightLeft(near, power, MapCoordsToVector(u, v));
-            if (left >= 1) continue;
-            if (opacity)
-                pixel[3] = uint8_t(float(pixel[3]) * left);
-            else
-                for (int c = 0; c < 3; c++) pixel[c] = uint8_t(float(pixel[c]) * left);
-        }
-    }
-}
 
 namespace {
 
@@ -73,57 +36,121 @@ void MarkTiles(BigTexture::Level& level, const LightDamageArea& area) {
             int around = variant ? level.across / level.rowSteps[size_t(row)] : level.across;
             int from = int(std::floor((u - reach) * float(around)));
             int to = std::min(int(std::floor((u + reach) * float(around))), from + around - 1);
-            for (int column = from; column <= to; column++)
-                level.At((column % around + around) % around, row).variants[variant].damage++;
+            for (int column = from; column <= to; column++) {
+                BigTextureTile::Variant& hit = level.At((column % around + around) % around, row).variants[variant];
+                if (!hit.light) continue;
+                hit.damage.areas.push_back(area);
+                hit.damage.version++;
+            }
         }
     }
 }
 
-void DimWholeMap(BigTexture& set, const LightDamageArea& area) {
-    Pixels& lights = *set.lightPixels;
-    float half = area.radius / Pi, v = area.point.mapY;
-    int first = std::max(0, int((v - half) * float(lights.height)));
-    int last = std::min(lights.height - 1, int((v + half) * float(lights.height)));
-    for (int y = first; y <= last; y++) {
-        float row = (float(y) + 0.5f) / float(lights.height), reach = GetHalfWidth(area, row);
-        int from = int(std::floor((area.point.mapX - reach) * float(lights.width)));
-        int to = std::min(int((area.point.mapX + reach) * float(lights.width)), from + lights.width - 1);
-        for (int x = from; x <= to; x++) {
-            uint8_t* pixel = lights.At((x % lights.width + lights.width) % lights.width, y);
-            float column = (float(x) + 0.5f) / float(lights.width);
-            float left = GetLightLeft({area}, set.LightBlendPower, MapCoordsToVector(column, row));
-            if (pixel[3] == 0 || left >= 1) continue;
-            for (int c = set.LightBlendAlpha ? 3 : 0; c < (set.LightBlendAlpha ? 4 : 3); c++)
-                pixel[c] = uint8_t(float(pixel[c]) * left);
+// Calls visit(x, y, share of the light that is left) for the pixels of a picture of the part that the area covers. The
+// turn says on which side of the date line.
+template <class Visit>
+void VisitDamagedPixels(const LightDamageArea& area, float turn, const MapPart& part, int width, int height,
+                        float power, Visit&& visit) {
+    const float perU = float(width) / (part.east - part.west), perV = float(height) / (part.south - part.north);
+    const float half = area.radius / Pi, u = area.point.mapX + turn - part.west, v = area.point.mapY - part.north;
+    auto pixel = [](float place, int size) { return int(std::clamp(std::round(place), 0.0f, float(size))); };
+    for (int y = pixel((v - half) * perV, height); y < pixel((v + half) * perV, height); y++) {
+        const float row = part.north + (float(y) + 0.5f) / perV, reach = GetHalfWidth(area, row);
+        for (int x = pixel((u - reach) * perU, width); x < pixel((u + reach) * perU, width); x++) {
+            const float distance =
+                AngularDistance(area.point.vector, MapCoordsToVector(part.west + (float(x) + 0.5f) / perU, row));
+            if (distance < area.radius) visit(x, y, 1 - std::pow(1 - distance / area.radius, power));
         }
     }
-    set.lightsChanged = true;
+}
+
+void Dim(uint8_t* pixel, float left, bool opacity) {
+    for (int c = opacity ? 3 : 0; c < (opacity ? 4 : 3); c++) pixel[c] = uint8_t(float(pixel[c]) * left);
 }
 
 }  // namespace
 
-void InvalidateBigTextureArea(BigTexture& set, const GlobePoint& point, float radius) {
-    if (!(radius > 0)) return;
-    set.AffectedAreas.push_back({point, radius});
+void ApplyDamageAreas(TileDamage& damage, const MapPart& tile, float power) {
+    constexpr int Width = BigTextureTile::Width, Height = BigTextureTile::Height;
+    if (damage.areas.empty()) return;
+    std::vector<uint8_t> left = damage.lightLeft ? *damage.lightLeft : std::vector<uint8_t>(Width * Height, 255);
+    for (const LightDamageArea& area : std::exchange(damage.areas, {}))
+        for (float turn : {-1.0f, 0.0f, 1.0f})
+            VisitDamagedPixels(area, turn, tile, Width, Height, power, [&](int x, int y, float share) {
+                uint8_t& pixel = left[size_t(y * Width + x)];
+                pixel = uint8_t(float(pixel) * share);
+            });
+    damage.lightLeft = std::make_shared<const std::vector<uint8_t>>(std::move(left));
+}
+
+void BlendLightTile(Pixels& colours, const Pixels& lights, const TileDamage& damage, bool dimsOpacity) {
+    for (size_t i = 0; i < lights.data.size(); i += 4) {
+        if (lights.data[i + 3] == 0) continue;
+        uint8_t light[4];
+        std::copy_n(&lights.data[i], 4, light);
+        if (damage.lightLeft) Dim(light, float((*damage.lightLeft)[i / 4]) / 255, dimsOpacity);
+        for (size_t c = 0; c < 3; c++)
+            colours.data[i + c] = uint8_t((colours.data[i + c] * (255 - light[3]) + light[c] * light[3]) / 255);
+    }
+}
+
+void WholeMapLights::Queue(const LightDamageArea& area, LightDimming dimming) {
+    std::lock_guard guard(queueLock);
+    queue.emplace_back(area, dimming);
+}
+
+void WholeMapLights::ApplyQueuedAreas() {
+    std::unique_lock queued(queueLock);
+    const auto areas = std::exchange(queue, {});
+    queued.unlock();
+    for (const auto& [area, dimming] : areas)
+        for (float turn : {-1.0f, 0.0f, 1.0f}) {
+            std::lock_guard guard(pixelLock);
+            Piece piece{pixels.width, pixels.height, -1, -1};
+            VisitDamagedPixels(
+                area, turn, {}, pixels.width, pixels.height, dimming.power, [&](int x, int y, float left) {
+                    Dim(pixels.At(x, y), left, dimming.opacity);
+                    piece = {std::min(piece.left, x), std::min(piece.top, y), std::max(piece.right, x), y};
+                });
+            if (piece.right >= 0) changed.push_back(piece);
+        }
+}
+
+int64_t WholeMapLights::CopyLightImageToGpu(LoadedImage& image) {
+    std::lock_guard guard(pixelLock);
+    if (image.blank || neverCopied) changed = {{0, 0, pixels.width - 1, pixels.height - 1}};
+    image.blank = neverCopied = false;
+    int64_t written = 0;
+    for (const Piece& piece : std::exchange(changed, {})) {
+        Pixels part(piece.right - piece.left + 1, piece.bottom - piece.top + 1);
+        for (int y = 0; y < part.height; y++)
+            std::copy_n(pixels.At(piece.left, piece.top + y), size_t(part.width) * 4, part.At(0, y));
+        ApplyContrast(part, image.contrast);
+        WriteBitmapPixels(image.bitmap, part, piece.left, piece.top);
+        written += part.width * part.height;
+    }
+    return written;
+}
+
+ALLEGRO_BITMAP* GetLightBitmap(BigTexture& set) {
+    LoadedImage* image = set.lights ? AcquireLazyImage(set.LightImage) : nullptr;
+    if (image) set.copiedLightPixels += set.lights->CopyLightImageToGpu(*image);
+    return GetLoadedImageBitmap(image);
+}
+
+void InvalidateBigTextureArea(BigTexture& set, const LightDamageArea& area) {
     for (BigTexture::Level& level : set.Levels)
-        if (!level.tiles.empty()) MarkTiles(level, set.AffectedAreas.back());
-    if (set.lightPixels) DimWholeMap(set, set.AffectedAreas.back());
+        if (!level.tiles.empty()) MarkTiles(level, area);
+    if (!set.lights) return;
+    set.lights->Queue(area, {set.LightBlendAlpha, set.LightBlendPower});
+    RequestDimming(set.lights);
 }
-
-bool HasLightDamageArea(const BigTexture& set, const GlobePoint& point, float radius) {
-    return std::ranges::any_of(set.AffectedAreas, [&](const LightDamageArea& area) {
-        return ArePointsNearlyEqual(area.point, point) && std::fabs(area.radius - radius) < 1;
-    });
-}
-
-void DropQueuedTextureUpdates(BigTexture&) { RequestTiles({}); }
 
 void ResetLightDamage(BigTexture& set) {
-    if (set.AffectedAreas.empty()) return;
-    set.AffectedAreas.clear();
     // Pictures with damage differ from what is wanted now, and are read again.
     for (BigTexture::Level& level : set.Levels)
         for (BigTextureTile& tile : level.tiles)
-            for (BigTextureTile::Variant& variant : tile.variants) variant.damage = 0;
+            for (BigTextureTile::Variant& variant : tile.variants)
+                if (variant.damage.version > 0) variant.damage = {nullptr, {}, variant.damage.version + 1};
     LoadLights(set);
 }

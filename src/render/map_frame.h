@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 
 struct MapStruct;
 struct MissileType;
@@ -26,19 +25,21 @@ struct WorldFrame {
 // Draws the map or the globe with all that stands on it, once a frame on the main thread. Nothing without a tile set.
 void DrawWorld(MapStruct& map, bool placing);
 
-// One step of a frame. Their order is fixed: later ones lie above earlier ones and may need what those worked out.
+// One step of a frame; their table stands in src/render/frame_passes.cpp. The order is fixed: later ones lie above
+// earlier ones and may need what those worked out.
 //
-// A pass finds, and leaves behind: the back buffer as target, the projection of the screen in pixels, no transform, no
-// shader (through MapStruct::UseShader, so that the map knows), nothing waiting in the sprite batch, normal blending,
-// and the depth test off with only colours written (MapStruct::ResetDepthState).
+// A pass finds, and leaves behind: the back buffer as target, no shader (through MapStruct::UseShader, so that the map
+// knows), nothing waiting in the sprite batch, normal blending, and the depth test off with only colours written
+// (MapStruct::ResetDepthState). It finds the projection of its space, too; see render/scene.h.
 struct FramePass {
+    enum Space {
+        InView,   // lies and stands on the ground, and tilts with it
+        Upright,  // is read: faces the player, at the point of the screen where its subject shows
+    };
+
     const char* name;
     void (*draw)(WorldFrame& frame);
     const Setting<bool>* neededSwitch = nullptr;  // the player's switch without which it doesn't run
     bool needsWorld = false;                      // only while a game runs
+    Space space = InView;
 };
-// The table stands in src/render/frame_passes.cpp.
-std::span<const FramePass> FramePasses();
-
-// One unit is one pixel of the display, from the upper left corner; nothing is transformed.
-void RestoreScreenProjection();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include <allegro5/allegro.h>
 
@@ -9,11 +10,15 @@
 #include "graph/color.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
-#include "nav/border_drawing.h"
 #include "nav/border_set.h"
-#include "nav/occupation_areas.h"
+#include "nav/map_line.h"
 #include "players/player.h"
+#include "render/border_drawing.h"
+#include "render/map_render.h"
+#include "render/occupation_areas.h"
+#include "render/scene.h"
 #include "render/territory_drawing.h"
+#include "render/visible_area.h"
 #include "session/statistics.h"
 #include "world/map_struct.h"
 #include "world/terrain_type_map.h"
@@ -27,8 +32,9 @@ template <class Draw>
 void DrawOnMapCopies(const MapStruct& map, float x, Draw&& draw) {
     draw(x);
     if (map.GlobeView) return;
-    if (map.MapShiftX > 0) draw(x - map.FlatMapWidth);
-    if (map.MapShiftX + map.FlatMapWidth < float(DisplaySize.width)) draw(x + map.FlatMapWidth);
+    VisitMapCopies(map, map.MapShiftX, map.MapShiftX + map.FlatMapWidth, [&](float shift) {
+        if (shift != 0) draw(x + shift);
+    });
 }
 
 void DrawOverFlatMap(const MapStruct& map, LazyImage* image, const Color& tint) {
@@ -78,13 +84,22 @@ void DrawChosenOverlay(MapStruct& map, bool flat) {
         DrawTerrainTypeAreas(*map.TerrainTypeMap, map, true);
 }
 
-void DrawOwnershipOverlay(MapStruct& map, bool localPlayer) {
+LazyImage* GetPaintedOwnershipImage(MapStruct& map, bool localPlayer) {
+    if (localPlayer && !map.OnePlayerOwnershipImage && map.OwnershipImage)
+        map.OnePlayerOwnershipImage = GetLazyImage(map.OwnershipImage->name + "_one_player");
     LazyImage* image = localPlayer ? map.OnePlayerOwnershipImage : map.OwnershipImage;
-    LoadedImage* loaded = image ? AcquireLazyImage(image) : nullptr;
-    if (!loaded) return;
-    if (loaded->locked) map.PaintOwnershipImage(localPlayer ? LocalPlayer : -1);
-    float level = float(std::clamp(map.OwnershipOverlayAlpha, 0, 255)) / 255;
-    DrawOverFlatMap(map, image, {level, level, level, 1});
+    const LoadedImage* loaded = AcquireLazyImage(image);
+    if (!loaded) return nullptr;
+    // An earlier game may have left another player in it.
+    const bool stale = localPlayer && std::exchange(GetRenderState(map).paintedPlayer, LocalPlayer) != LocalPlayer;
+    if (loaded->blank || stale) map.PaintOwnershipImage(localPlayer ? LocalPlayer : -1);
+    return image;
+}
+
+void DrawOwnershipOverlay(MapStruct& map, bool localPlayer) {
+    const float level = float(std::clamp(map.OwnershipOverlayAlpha, 0, 255)) / 255;
+    if (LazyImage* image = GetPaintedOwnershipImage(map, localPlayer))
+        DrawOverFlatMap(map, image, {level, level, level, 1});
 }
 
 void DrawRegionValueOverlay(MapStruct& map, bool flat, int type) {
@@ -147,18 +162,18 @@ void DrawGraticule(MapStruct& map) {
     };
     constexpr Color line = light(60, 248, 121, 38), fade = light(57, 227, 113, 12), faint = light(36, 219, 109, 5);
     constexpr int Columns = 18, Rows = 9;  // of 20 degrees
-    const float screenWidth = float(DisplaySize.width), screenHeight = float(DisplaySize.height);
+    const VisibleArea view(map);
     auto placeX = [&](float part) { return part * map.FlatMapWidth + map.MapShiftX; };
     auto placeY = [&](float part) { return part * map.FlatMapHeight + map.FlatMapOffsetY + map.MapShiftY; };
 
     FlushBatchAndSetTexture(nullptr);
     for (int column = -Columns; column < 2 * Columns; column++) {
         float a = float(column) / Columns, x = placeX(a);
-        if (x >= screenWidth || placeX(a + 1.0f / Columns) <= 0) continue;
+
         // Beyond both poles too, where the map has an end but the screen goes on. Bright at the crossings.
         for (int row = -1; row <= Rows + 1; row++) {
             float h = (float(row) - 0.5f) / Rows;
-            if (placeY(h) >= screenHeight || placeY(h + 1.0f / Rows) <= 0) continue;
+            if (!view.Shows(a, a + 1.0f / Columns, h, h + 1.0f / Rows)) continue;
             float ends[5] = {placeY(h), placeY(h + 1.0f / 72), placeY(h + 1.0f / 18), placeY(h + 7.0f / 72),
                              placeY(h + 1.0f / 9)};
             BatchGradientRectVertical(x - 0.5f, ends[0], x + 0.5f, ends[1], line, line);
@@ -180,23 +195,22 @@ void DrawGraticule(MapStruct& map) {
 
 // ---- Shapes at a place on the screen ----
 
-namespace {
-constexpr float NearestVisibleDepth = 0.075f;
-}
-
 void DrawWrappedGlowSpot(const MapStruct& map, float x, float y, float z, float size, const Color& color) {
-    if (z < NearestVisibleDepth) return;
+    if (z < LeastVisibleDepth) return;
+    z = ViewPoint(map, {x, y, z}).height;
     DrawOnMapCopies(map, x, [&](float copyX) { BatchSoftDiamond(copyX, y, size, z, color); });
 }
 
 void DrawWrappedSquare(const MapStruct& map, float x, float y, float z, float size, const AtlasSprite* pattern) {
-    if (z < NearestVisibleDepth) return;
+    if (z < LeastVisibleDepth) return;
+    z = ViewPoint(map, {x, y, z}).height;
     DrawOnMapCopies(map, x, [&](float copyX) { BatchSpriteQuad(pattern, copyX, y, z, size, size); });
 }
 
 void DrawWrappedArrowhead(const MapStruct& map, float x, float y, float z, float size, float angle,
                           const Color& color) {
-    if (z < NearestVisibleDepth) return;
+    if (z < LeastVisibleDepth) return;
+    z = ViewPoint(map, {x, y, z}).height;
     float xs[2] = {-size / 2, size / 2}, ys[2] = {-size, -size};
     RotateAndTranslatePoints(xs, ys, 2, angle, x, y);
     DrawOnMapCopies(map, 0, [&](float shift) {

@@ -3,6 +3,7 @@
 #include "core/color.h"
 
 struct AtlasSprite;
+struct LazyImage;
 struct MapStruct;
 
 // What lies on the ground of the flat map, below cities and units.
@@ -11,6 +12,8 @@ struct MapStruct;
 void DrawFlatOverlays(MapStruct& map);
 // The values of regions, or the kinds of terrain, when the player looks at them.
 void DrawChosenOverlay(MapStruct& map, bool flat);
+// The local player's alone, or everybody's; null without one.
+LazyImage* GetPaintedOwnershipImage(MapStruct& map, bool localPlayer);
 // The picture of who owns what on the flat map: the local player's alone, or everybody's.
 void DrawOwnershipOverlay(MapStruct& map, bool localPlayer);
 // Type 0 to 2 of the values by region.

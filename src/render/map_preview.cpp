@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "graph/batch2d.h"
 #include "graph/color.h"
@@ -10,11 +11,12 @@
 #include "graph/lazy_image.h"
 #include "graph/shader.h"
 #include "graph/text.h"
-#include "nav/border_drawing.h"
 #include "nav/border_set.h"
-#include "nav/region_labels.h"
 #include "players/player.h"
+#include "render/border_drawing.h"
+#include "render/map_render.h"
 #include "render/pulse.h"
+#include "render/region_labels.h"
 #include "render/territory_drawing.h"
 #include "ui/input.h"
 #include "world/cell.h"
@@ -91,10 +93,14 @@ void DrawRegionName(const MapStruct& map, const Region& region, float strength) 
         FontFaceScope face(FontAlt);
         LayoutRegionLabel(*region.Borders, region.DisplayName);
     }
+    constexpr float Readable = 9, MostGrowth = 1.45f;  // pixels; small letters grow into the room between them
     Color outline = region.IsOwned() ? PaletteBlack : PaletteRed;
-    for (const LabelLayout& name : region.Borders->LabelLayouts)
-        DrawTerritoryLetters(map, name, name.glyphHeight, ScaledColor(PaletteWhite, strength),
-                             ScaledColor(outline, strength));
+    for (const LabelLayout& name : region.Borders->LabelLayouts) {
+        const float height = std::max(name.glyphHeight, Readable / map.FlatMapWidth);
+        if (height <= MostGrowth * name.glyphHeight)
+            DrawTerritoryLetters(map, name, height, ScaledColor(PaletteWhite, strength),
+                                 ScaledColor(outline, strength));
+    }
 }
 
 void DrawOwnershipImages(const MapStruct& map, const MapPreview& preview, const PreviewMarks& marks) {
@@ -115,7 +121,7 @@ bool ShowsOwnersAsImage(const MapStruct& map) {
 
 bool NeedsPainting(LazyImage* image) {
     LoadedImage* loaded = image ? AcquireLazyImage(image) : nullptr;
-    return loaded && loaded->locked;
+    return loaded && loaded->blank;
 }
 
 Region* FindRegionAt(const MapStruct& map, Vec2 point) {
@@ -130,7 +136,8 @@ void DrawMapPreview(MapStruct& map, const MapPreview& preview, const OwnerGrid& 
     if (marks.region) FlushAllTextLayers();
     if (ShowsOwnersAsImage(map)) {
         if (NeedsPainting(map.OwnershipImage)) map.PaintOwnerGridImage(owners, -1);
-        if (marks.player >= 0 && NeedsPainting(map.OnePlayerOwnershipImage))
+        if (marks.player >= 0 && (std::exchange(GetRenderState(map).paintedPlayer, marks.player) != marks.player ||
+                                  NeedsPainting(map.OnePlayerOwnershipImage)))
             map.PaintOwnerGridImage(owners, marks.player);
     }
     DrawPreviewBaseImage(map, preview);

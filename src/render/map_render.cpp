@@ -1,10 +1,15 @@
 #include "render/map_render.h"
 
 #include <string>
+#include <utility>
 
+#include "core/settings.h"
+#include "effects/view/blast_drawing.h"
+#include "effects/view/trail_drawing.h"
 #include "graph/shader.h"
 #include "render/big_texture.h"
 #include "render/globe.h"
+#include "render/shadow_passes.h"
 #include "render/water.h"
 #include "world/map_struct.h"
 
@@ -13,16 +18,27 @@ MapRenderState& GetRenderState(MapStruct& map) {
     return *map.Render;
 }
 
-// Shaders live as long as the program; the map only stops using them.
+// The map's own shaders are read from their files again; another map or mod may bring others of the same names.
 void DestroyRenderResources(MapStruct& map) {
-    map.TerrainShader = map.MapShader = map.UnitShader = map.SilhouetteShader = map.CurrentShader = nullptr;
-    map.Render.reset();
+    for (Shader** shader : {&map.TerrainShader, &map.MapShader, &map.UnitShader, &map.SilhouetteShader})
+        DestroyShader(std::exchange(*shader, nullptr));
+    map.CurrentShader = nullptr;
+    if (!std::exchange(map.Render, nullptr)) return;
+    ForgetMasksAndShadows();
+    ForgetBlasts();
+    ForgetTrails();
 }
+
+static Setting<bool> SpecularOnMap{"SpecularOnMap", true};
+
+bool HasGloss(const MapStruct& map) { return map.GlobeView || SpecularOnMap; }
 
 Shader* GetDefaultMapShader(const MapStruct& map, bool terrainView) {
     bool normals = map.Texture && map.Texture->NormalImage;
     std::string name = !normals ? "map" : terrainView ? "map_normal_lights" : "map_normal";
     if (GetWaterBlend(map.MapScale) > 0) name += "+WATER";
     if (map.Render && map.Render->lights.used > 0) name += "+EXPLOSIONS";
+    if (AreShadowsDrawn()) name += "+SHADOWS";
+    if (AreMasksDrawn()) name += "+MASKS";
     return CreateShader(name.c_str(), "ext_vertex");
 }

@@ -1,6 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+
+#include "render/terrain.h"
 
 struct LazyImage;
 struct MapStruct;
@@ -20,13 +23,19 @@ struct MapRenderState {
     int64_t drawnTick = 0;  // of the displayed world, in the last frame
     int displayWidth = 0;   // for which the sizes of units were worked out
     bool extenderPainted = false;
-    bool wavesPrepared = false;
-    MapLights lights;  // of this frame
+    bool closeShadersPrepared = false, blastsPrepared = false;
+    int paintedPlayer = -1;              // in the picture of one player's land
+    MapLights lights;                    // of this frame
+    GroundTiles ground;                  // the same
+    std::shared_ptr<HeightMesh> sphere;  // the ball in map coordinates
 };
 MapRenderState& GetRenderState(MapStruct& map);
 
 // Frees the map's shaders, buffers and painted pictures; they are made again when the map is next drawn.
 void DestroyRenderResources(MapStruct& map);
+
+// The moon shines on the globe, and on the flat map unless the player has switched that off.
+bool HasGloss(const MapStruct& map);
 
 // Uniforms of the water for the current shader.
 void SetWaterUniforms(float globeRadius, float zoom, float targetZoom);

@@ -11,6 +11,7 @@
 #include "hud/hud_skin.h"
 #include "hud/selection.h"
 #include "render/screen_grid.h"
+#include "render/unit_display.h"
 #include "render/unit_marks.h"
 #include "render/unit_sprites.h"
 #include "rules/unit_availability.h"
@@ -18,14 +19,12 @@
 #include "session/world_state.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
-#include "units/unit_display.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 
 namespace {
 
 constexpr size_t MostMergePasses = 10;
-constexpr size_t MostGroupVisits = 300;  // in a crowd further passes would cost much and clear nothing
 
 struct MarkerRow {
     std::vector<Unit*> units;  // the first one is shown, the others are counted
@@ -72,8 +71,8 @@ void ComputeGroupBox(MarkerGroup& group) {
     float count = float(group.count), width = 0, height = 0;
     for (const MarkerRow& row : group.rows) {
         for (const Unit* unit : row.units) centres = centres + BoxOf(*unit).Centre();
-        width = std::max(width, row.Shown().DrawState.width);
-        height += row.Shown().DrawState.height;
+        width = std::max(width, BoxOf(row.Shown()).width);
+        height += BoxOf(row.Shown()).height;
     }
     group.box = {centres.x / count - width / 2, centres.y / count - height / 2, width, height};
 }
@@ -175,7 +174,7 @@ void VisitRows(Visit&& visit) {
     for (const MarkerGroup* group : Groups) {
         float y = group->box.y;
         for (const MarkerRow& row : group->rows) {
-            float height = row.Shown().DrawState.height;
+            float height = BoxOf(row.Shown()).height;
             visit(row, MarkerBox{group->box.x, y, group->box.width, height});
             y += height;
         }
@@ -185,12 +184,15 @@ void VisitRows(Visit&& visit) {
 // At the lower right corner of the row.
 void DrawCountBadge(const MarkerRow& row, const MarkerBox& box) {
     FontFaceScope face(FontAlt);
-    std::string count = std::to_string(row.units.size());
-    float textWidth = float(GetTextWidth(count, 0)), height = float(GetFontLineHeight(0));
-    float width = std::max(0.8f * height, textWidth + 0.3f * height);
-    float left = box.Right() - 0.7f * width, top = box.Bottom() - 0.8f * height;
-    BatchBorderFrame(Main2_WhiteWindowTop_Left, left, top, 0, width, height, 0.35f * height, PaletteSand);
-    QueueTextColored(std::round(left + (width - textWidth) / 2), std::round(top), 0, count, PaletteBlack, 0);
+    const std::string count = std::to_string(row.units.size());
+    const float textWidth = float(GetTextWidth(count, 0)), line = float(GetFontLineHeight(0));
+    const Vec2 half = Vec2{std::max(line, textWidth + 0.3f * line), line} * (0.625f * 0.9f);
+    const Vec2 centre{box.Right() - half.x, box.Bottom() - half.y};
+    BatchSpriteSizedTinted(SkinSpriteTable[White_Circle], centre.x - half.x, centre.y - half.y, 2 * half.x, 2 * half.y,
+                           PaletteBlack);
+    const float x = std::round(centre.x - textWidth / 2), y = std::round(centre.y - line / 2);
+    QueueTextColored(x + 1, y + 1, 0, count, PaletteDarkRed, 0);
+    QueueTextColored(x, y, 0, count, PaletteSand, 0);
 }
 
 // One click after the other goes through the units of a row.
@@ -226,7 +228,7 @@ void BuildMarkerGroups(const WorldState& world, const MapStruct& map) {
     }
     for (size_t pass = 1;; pass++) {
         MergeMarkerGroups(map.HelperAlpha >= 1);
-        if (pass == MostMergePasses || (pass - 1) * Groups.size() > MostGroupVisits || !PushMarkerGroupsApart()) break;
+        if (pass == MostMergePasses || !PushMarkerGroupsApart()) break;
     }
     VisitRows([](const MarkerRow& row, const MarkerBox& box) {
         for (Unit* unit : row.units) {
@@ -251,9 +253,9 @@ void DrawMarkerGroupFrames(const MapStruct& map) {
     Color back = ScaledColor(map.HelperColor, std::max(map.MinHelperTransparency, map.HelperAlpha));
     for (const MarkerGroup* group : Groups) {
         const MarkerBox& box = group->box;
-        float corner = 0.22f * box.width;
+        float corner = 0.15f * box.width;
         BatchBorderFrame(Main2_WhiteWindowTop_Left, box.x, box.y, 0, box.width, box.height, corner, back);
-        BatchBorderFrame(Main2_WhiteEmptyWindowTop_Left, box.x, box.y, 0, box.width, box.height, corner,
+        BatchBorderFrame(Main2_WhiteEmptyBoldWindowTop_Left, box.x, box.y, 0, box.width, box.height, corner,
                          GetDrawColor(group->First()));
     }
 }
@@ -262,13 +264,13 @@ void DrawMarkerGroups(const MapStruct& map) {
     {
         SpriteLayer layer(map.UnitShader);
         VisitRows([&](const MarkerRow& row, const MarkerBox& box) {
-            float width = row.Shown().DrawState.width;
+            float width = BoxOf(row.Shown()).width;
             AddUnitPictures(layer, row.Shown(), map, {box.Centre().x - width / 2, box.y, width, box.height}, 1);
         });
     }
     VisitRows([&](const MarkerRow& row, const MarkerBox& box) {
         if (std::ranges::any_of(row.units, &Unit::Selected))
-            DrawSelectionBrackets(box.Scaled(1.15f), !std::ranges::count(row.units, GetSelectedUnit()));
+            DrawSelectionBrackets(box, !std::ranges::count(row.units, GetSelectedUnit()));
         if (row.units.size() > 1) DrawCountBadge(row, box);
     });
 }

@@ -2,69 +2,56 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include <allegro5/allegro.h>
 
 #include "core/settings.h"
-#include "effects/effect_view.h"
-#include "effects/exhaust.h"
+#include "effects/view/effect_view.h"
+#include "effects/view/exhaust.h"
 #include "graph/batch2d.h"
 #include "graph/shader.h"
 #include "render/map_frame.h"
-#include "render/model_instance.h"
 #include "render/pulse.h"
+#include "render/scene.h"
+#include "render/unit_display.h"
 #include "render/unit_sprites.h"
-#include "rules/launch_animation.h"
 #include "rules/missile_launch.h"
 #include "rules/missile_values.h"
+#include "rules/models/launch_animation.h"
+#include "rules/models/model_instance.h"
 #include "rules/unit_pictures.h"
 #include "session/world_state.h"
+#include "units/unit_queries.h"
 
 namespace {
 
-constexpr float DepthRange = 4096;  // pixels before and behind the ground
-constexpr float Lean = 0.6f;        // radians: the map is seen from above, but a model is known by its side
-constexpr float ShadowDepth = -3000, FlightDepth = 1000;
-constexpr Color ShadowColor{0, 0, 0, 0.4f};
-
 // A model as it stands in this frame.
 struct ShownModel {
+    enum Kind { Seen, Ghost, Wreck };
+
     const ModelInstance* instance;
     ModelPose pose;
-    Vec2 centre;
+    Vec3 place;  // in the scene
     float scale;
     Color tint;
+    uint32_t uid;
     float alpha = 1;
-    bool tintOnly = false;
+    Kind kind = Seen;
     float sinkHeight = 0, sinkDepth = 0;                  // below the height it fades over the depth
-    float altitude = 0;                                   // km
-    Vec3 shift = {};                                      // of a missile on its way out
+    float shadowSize = 1;                                 // 0 without a shadow
+    Vec3 shift = {};                                      // of a missile on its way out, in the model's lengths
     std::vector<std::pair<PartEnds, float>> flames = {};  // with their half widths in their lengths
 };
 
-Mat4 GetPlacement(const ShownModel& shown, const MapStruct& map, bool shadow) {
+std::vector<ShownModel> Models;
+
+Mat4 GetPlacement(const ShownModel& shown, const MapStruct& map, float size = 1) {
     Mat4 place;
     al_translate_transform_3d(&place, shown.shift.x, shown.shift.y, shown.shift.z);
-    // What flies high throws a smaller shadow, farther away.
-    const float height = std::clamp(shown.altitude / 75, 0.0f, 1.0f),
-                size = shown.scale * (shadow ? 1 - height / 2 : 1);
+    size *= shown.scale;
     al_scale_transform_3d(&place, -size, size, size);
-    if (shadow) {
-        const float lift = std::sqrt(height) * shown.scale * shown.instance->model->Length();
-        Mat4 light;
-        light.m[2][0] = 0.6f;
-        light.m[2][1] = 0.35f;
-        light.m[2][2] = 0;
-        al_translate_transform_3d(&place, 0, 0, lift);
-        al_compose_transform(&place, &light);
-    }
-    al_rotate_transform_3d(&place, 1, 0, 0, Lean);
-    map.RotateTransformTowardScreenPoint(shown.centre.x, shown.centre.y, place);
-    if (shadow) al_scale_transform_3d(&place, 1, 1, 0);
-    al_translate_transform_3d(&place, shown.centre.x, shown.centre.y,
-                              shadow               ? ShadowDepth
-                              : shown.altitude > 0 ? FlightDepth
-                                                   : 0);
+    StandInScene(map, shown.place, place);
     return place;
 }
 
@@ -76,14 +63,14 @@ void SetModelUniforms(const Color& tint, bool tintOnly, float alpha, float sinkH
     SetShaderUniform("SinkTranspDepth", sinkDepth);
 }
 
-void Draw(const ShownModel& shown, const MapStruct& map, bool shadow) {
-    const Mat4 place = GetPlacement(shown, map, shadow);
-    al_use_transform(&place);
-    if (shadow)
-        SetModelUniforms(ShadowColor, true, shown.alpha);
-    else
-        SetModelUniforms(shown.tint, shown.tintOnly, shown.alpha, shown.sinkHeight, shown.sinkDepth);
-    DrawModelInstance(*shown.instance, shown.pose);
+void DrawAll(const MapStruct& map, ShownModel::Kind kind) {
+    for (const ShownModel& shown : Models) {
+        if (shown.kind != kind) continue;
+        const Mat4 place = GetPlacement(shown, map);
+        al_use_transform(&place);
+        SetModelUniforms(shown.tint, kind == ShownModel::Ghost, shown.alpha, shown.sinkHeight, shown.sinkDepth);
+        DrawModelInstance(*shown.instance, shown.pose);
+    }
 }
 
 // A colour that is not opaque tints less.
@@ -92,82 +79,83 @@ Color GetModelTint(const Unit& unit) {
     return LerpColor(PaletteWhite, {color.r, color.g, color.b, 1}, color.a);
 }
 
-void ShowUnitModel(Unit& unit, std::vector<ShownModel>& shown) {
+void ShowUnitModel(Unit& unit, const MapStruct& map) {
     const UnitDrawState& draw = unit.DrawState;
     if (!draw.fading || !unit.ModelInstance || unit.MissileAnimationData || !IsOnScreen(unit)) return;
     const UnitModel& model = *unit.ModelInstance->model;
     const int unitClass = unit.Type->UnitClass;
-    ShownModel& added = shown.emplace_back(ShownModel{
+    ShownModel& added = Models.emplace_back(ShownModel{
         unit.ModelInstance.get(),
         model.Pose({GetModelOrientation(draw.screenHeading, draw.tilt), draw.HeadTurnAngle, draw.TurrelTurnAngle,
                     GetAnimationFraction(unit), GetAltitudeFraction(unit), CurrentWorldTick(), FrameTickFraction}),
-        BoxOf(unit).Centre(), draw.width * GetModelFill(unitClass) / model.Length() * GetModelShare(unit),
-        GetModelTint(unit)});
-    added.altitude = draw.place.height;
+        PlaceInScene(map, draw.place.mapX, draw.place.mapY, GetShownAltitude(unit, map)),
+        draw.width * GetModelFill(unitClass) / model.Length() * GetModelShare(unit), GetModelTint(unit), unit.UID});
+    added.shadowSize = 1 - std::clamp(draw.place.height / 75, 0.0f, 1.0f) / 2;
     if (unitClass == GroundClass || unitClass == NavalClass) added.sinkDepth = -model.minY * 0.75f;
     if (unitClass == SubwaterClass) {
         added.sinkHeight = (model.size.y + model.minY) * 1.1f;
         added.sinkDepth = model.size.y;
+        added.shadowSize = 0;
     }
     if (!IsAlive(unit)) {
+        added.kind = ShownModel::Wreck;
         added.alpha = draw.deathFade;
     } else if (!IsDetected(unit)) {
-        added.tintOnly = true;
-        added.alpha = GetGhostPulse();
+        added.kind = ShownModel::Ghost;
+        added.tint = GetDrawColor(unit);
+        added.alpha = 0.6f * GetGhostPulse();  // its faces add up
     } else {
-        for (const ModelPart& exhaust : model.definition.exhausts)
-            added.flames.emplace_back(ComputePartEnds(model, exhaust, added.pose), exhaust.value);
+        const std::vector<ModelPart>& exhausts = model.definition.exhausts;
+        const std::vector<PartEnds> ends = ComputePartPointPairs(model, exhausts, added.pose);
+        for (size_t i = 0; i < ends.size(); i++) added.flames.emplace_back(ends[i], exhausts[i].value);
     }
 }
 
-// The part of the launcher's model slides out, and fades while the missile's own picture comes.
-void ShowLaunch(const Unit& missile, const MapStruct& map, std::vector<ShownModel>& shown) {
+// From 0 while the nozzle is under water to 1 when the whole flame is above it.
+float GetExhaustIntensity(const PartEnds& flame, float risen) {
+    const float nozzle = flame.end.z + risen, tip = flame.start.z + risen;
+    if (nozzle <= 0) return 0;
+    return tip >= 0 ? 1 : std::max(0.25f, nozzle / (nozzle - tip));
+}
+
+// The part of the launcher's model slides out, and shrinks and fades while the missile's own picture comes.
+void ShowLaunch(const Unit& missile, const MapStruct& map) {
     const MissileAnimationData* launch = missile.MissileAnimationData.get();
     const Unit* launcher = missile.Host;
     if (!launch || !launch->instance || !launcher || !launcher->DrawState.fading || !IsDetected(missile)) return;
+    if (!launcher->DrawState.drawn || !BoxOf(*launcher).Scaled(4).OverlapsScreen()) return;
     const UnitModel& model = *launch->instance->model;
-    const float progress = GetLaunchFraction(missile), width = launcher->DrawState.width;
+    const float progress = GetLaunchFraction(missile, FrameTickFraction * TickTime),
+                ease = std::pow(1 - progress, 0.25f) * 0.85f + 0.15f;
     PoseParameters parameters = launch->GetPoseParameters();
     if (map.GlobeView) {
         const float turned = ScreenAngleOfDirection(launch->Position, launch->HeadingNormal) - launch->IdxAngle;
         parameters.orientation = MultiplyQuaternions(MakeTurn(2, turned), parameters.orientation);
     }
-    VisitPlacesOnScreen(
-        map, launch->Position.mapX, launch->Position.mapY, launcher->Position.height, 2 * width, [&](Vec2 centre) {
-            ShownModel& added = shown.emplace_back(ShownModel{&*launch->instance, model.Pose(parameters), centre,
-                                                              width * launch->GetFill() / model.Length(),
-                                                              GetModelTint(missile), std::sqrt(1 - progress)});
-            const auto [tail, nose] = ComputePartEnds(model, launch->GetPart(), added.pose);
-            added.shift = (nose - tail) * (progress * launch->GetPart().value);
-            added.flames.emplace_back(PartEnds{tail - (nose - tail) * 0.75f, tail}, 1.0f / 7);
-        });
+    ShownModel& added = Models.emplace_back(
+        ShownModel{&*launch->instance, model.Pose(parameters),
+                   PlaceInScene(map, launch->Position.mapX, launch->Position.mapY, GetShownAltitude(*launcher, map)),
+                   launcher->DrawState.width * launch->GetFill() / model.Length() * ease, GetModelTint(missile),
+                   missile.UID, std::sqrt(1 - progress)});
+
+    const auto [tail, nose] = ComputeMissilePoints(model, added.pose)[size_t(launch->MissileNum)];
+    const Vec3 way = (nose - tail) * (progress * launch->GetPart().value), middle = LerpVec3(tail, nose, 0.5f);
+    added.shift = (middle + way) * (1 / ease) - middle;  // it shrinks about its own middle
+    added.sinkHeight = -LengthVec3(way);
+    added.sinkDepth = (LengthVec3(way) - model.minY) * 0.75f;
+    PartEnds flame{tail - (nose - tail) * 0.75f, tail};
+    const float intensity = launch->Position.height > 0 || !launch->IsNavalType ? 1 : GetExhaustIntensity(flame, way.z);
+    flame.start = LerpVec3(flame.end, flame.start, intensity);
+    if (intensity > 0) added.flames.emplace_back(flame, 1.0f / 7);
 }
 
-// A flame begins at the forward end of its part.
-void DrawFlames(const std::vector<ShownModel>& models, const MapStruct& map) {
-    if (!DrawExhaust || std::ranges::all_of(models, [](const ShownModel& shown) { return shown.flames.empty(); }))
-        return;
-    RenderExhaustFlicker();
-    int index = 0;
-    for (const ShownModel& shown : models) {
-        const Mat4 place = GetPlacement(shown, map, false);
-        auto onScreen = [&](Vec3 point) {
-            al_transform_coordinates_3d(&place, &point.x, &point.y, &point.z);
-            return Vec2{point.x, point.y};
-        };
-        for (const auto& [ends, halfWidth] : shown.flames)
-            BatchExhaustFlame(index++, onScreen(ends.end), onScreen(ends.start), halfWidth);
-    }
-}
+bool ThrowsShadow(const ShownModel& shown) { return shown.kind == ShownModel::Seen && shown.shadowSize > 0; }
 
 }  // namespace
 
-ModelDrawing::ModelDrawing() {
+ModelDrawing::ModelDrawing(const Mat4& projection) {
     UseShader(GetModelShader());
-    Mat4 projection;
-    al_orthographic_transform(&projection, 0, 0, DepthRange, float(DisplaySize.width), float(DisplaySize.height),
-                              -DepthRange);
-    al_use_projection_transform(&projection);
+    UseProjection(projection);
     al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_RGBA | ALLEGRO_MASK_DEPTH);
     al_clear_depth_buffer(1);
     al_set_render_state(ALLEGRO_DEPTH_FUNCTION, ALLEGRO_RENDER_LESS);
@@ -181,29 +169,71 @@ ModelDrawing::~ModelDrawing() {
     RestoreScreenProjection();
 }
 
-void DrawUnitModels(const WorldState& world, MapStruct& map) {
-    std::vector<ShownModel> models;
-    for (const UnitNode& node : world.units) ShowUnitModel(*node.unit, models);
-    for (const FadingUnit& dying : world.fadingUnits) ShowUnitModel(*dying.unit, models);
-    for (const UnitNode& node : world.missiles) {
-        ShowUnitModel(*node.unit, models);
-        ShowLaunch(*node.unit, map, models);
+void PoseUnitModels(const WorldState* world, const MapStruct& map) {
+    Models.clear();
+    if (!world) return;
+    for (const FadingUnit& dying : world->fadingUnits) ShowUnitModel(*dying.unit, map);
+    for (const UnitNode& node : world->units) ShowUnitModel(*node.unit, map);
+    for (const UnitNode& node : world->missiles) {
+        ShowUnitModel(*node.unit, map);
+        ShowLaunch(*node.unit, map);
     }
-    if (models.empty()) return;
-    {
-        ModelDrawing drawing;
-        for (const ShownModel& shown : models)
-            if (DrawShadows && !shown.tintOnly && shown.sinkHeight <= 0) Draw(shown, map, true);
-        for (const ShownModel& shown : models) Draw(shown, map, false);
+}
+
+bool HasModelShadows() { return std::ranges::any_of(Models, ThrowsShadow); }
+
+void DrawModelShadows(const MapStruct& map) {
+    for (const ShownModel& shown : Models | std::views::filter(ThrowsShadow)) {
+        const Mat4 place = GetPlacement(shown, map, shown.shadowSize);
+        al_use_transform(&place);
+        SetShaderUniform("RenderShadowCaster", shown.alpha);
+        SetModelUniforms(PaletteWhite, false, 1, shown.sinkHeight, shown.sinkDepth);
+        DrawModelInstance(*shown.instance, shown.pose);
     }
-    map.ResetDepthState();
-    DrawFlames(models, map);
+}
+
+void DrawModelGhosts(const MapStruct& map) {
+    if (!std::ranges::count(Models, ShownModel::Ghost, &ShownModel::kind)) return;
+    ModelDrawing drawing(GetSceneProjection(map));
+    DrawAll(map, ShownModel::Ghost);
+}
+
+void DrawUnitModels(const MapStruct& map) {
+    if (Models.empty()) return;
+    ModelDrawing drawing(GetSceneProjection(map));
+    // A wreck that fades hides nothing.
+    al_set_render_state(ALLEGRO_DEPTH_TEST, false);
+    DrawAll(map, ShownModel::Wreck);
+    al_set_render_state(ALLEGRO_DEPTH_TEST, true);
+    DrawAll(map, ShownModel::Seen);
+}
+
+// A flame begins at the forward end of its part.
+void DrawModelFlames(const MapStruct& map) {
+    if (std::ranges::all_of(Models, [](const ShownModel& shown) { return shown.flames.empty(); })) return;
+    RenderExhaustFlicker();
+    const Mat4 projection = GetSceneProjection(map);
+    for (const ShownModel& shown : Models) {
+        Mat4 place = GetPlacement(shown, map);
+        al_compose_transform(&place, &projection);
+        auto onScreen = [&](Vec3 point) {
+            al_transform_coordinates_3d_projective(&place, &point.x, &point.y, &point.z);
+            return Vec2{(1 + point.x) / 2 * float(DisplaySize.width), (1 - point.y) / 2 * float(DisplaySize.height)};
+        };
+        uint32_t flicker = shown.uid;
+        for (const auto& [ends, halfWidth] : shown.flames)
+            BatchExhaustFlame(flicker++, onScreen(ends.end), onScreen(ends.start), halfWidth);
+    }
 }
 
 void DrawModelPreview(float x, float y, float width, float height, UnitModel* model, float alpha) {
     constexpr int TicksOfATurn = 900;
     if (!model) return;
-    ModelDrawing drawing;
+    constexpr float DepthRange = 4096;  // pixels
+    Mat4 projection;
+    al_orthographic_transform(&projection, 0, 0, DepthRange, float(DisplaySize.width), float(DisplaySize.height),
+                              -DepthRange);
+    ModelDrawing drawing(projection);
     const float scale = width / std::max(model->Length(), 2 * model->size.y);
     Mat4 place;
     al_scale_transform_3d(&place, -scale, scale, scale);

@@ -1,16 +1,24 @@
 #pragma once
 
 struct MapStruct;
+struct Mat4;
 struct WorldState;
 
 // Close to the ground, units that have a model show as that: with its shadow, its flames and the missiles that leave
 // it. Without any on the screen it costs nothing.
-void DrawUnitModels(const WorldState& world, MapStruct& map);
 
-// Until the end of the scope models are drawn, in pixels of the screen with z towards the viewer.
+// Once a frame, when the units have their places; the other functions draw what this one found.
+void PoseUnitModels(const WorldState* world, const MapStruct& map);
+bool HasModelShadows();
+void DrawModelShadows(const MapStruct& map);  // with the shader and the projection of the shadows
+void DrawModelGhosts(const MapStruct& map);   // enemies that are remembered, not seen
+void DrawUnitModels(const MapStruct& map);
+void DrawModelFlames(const MapStruct& map);  // in pixels of the screen
+
+// Until the end of the scope models are drawn and hide one another. It leaves the projection of the screen.
 class ModelDrawing {
   public:
-    ModelDrawing();
+    explicit ModelDrawing(const Mat4& projection);
     ~ModelDrawing();
     ModelDrawing(const ModelDrawing&) = delete;
 };

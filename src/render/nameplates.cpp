@@ -4,9 +4,11 @@
 #include <cmath>
 #include <deque>
 #include <string>
+#include <vector>
 
 #include "core/settings.h"
 #include "core/text.h"
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/text.h"
@@ -16,13 +18,12 @@
 #include "players/relations.h"
 #include "render/city_labels.h"
 #include "render/screen_grid.h"
-#include "render/unit_model.h"
+#include "render/unit_display.h"
+#include "rules/models/unit_model.h"
 #include "rules/unit_pictures.h"
 #include "rules/unit_values.h"
 #include "session/world_state.h"
 #include "ui/skin_frame.h"
-#include "ui/ui_clock.h"
-#include "units/unit_display.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 
@@ -92,7 +93,7 @@ float MeasureName(const Nameplate& plate) {
 
 // A plate shrinks to fit its marker for as long as it can be read.
 float ChooseContentScale(Nameplate& plate, float nameWidth) {
-    float markerWidth = plate.unit->DrawState.width, room = 1.25f * markerWidth, scale = 1 / std::max(1.0f, Font.scale);
+    float markerWidth = BoxOf(*plate.unit).width, room = 1.25f * markerWidth, scale = 1 / std::max(1.0f, Font.scale);
     if (plate.open || nameWidth <= room) return scale;
     scale = std::max(scale * room / nameWidth, 0.75f * float(GetFontLineHeight(0)) / Font.LineHeight());
     plate.hidden = scale * nameWidth > 4 * markerWidth;
@@ -124,7 +125,7 @@ float GetModelLift(const Unit& unit, const MapStruct& map) {
     if (!model) return 0;
     float depthOnScreen = std::max(0.001f, unit.DrawState.projectedY / float(DisplaySize.height));
     float tilt = std::min(Pi / 2, Pi / (10 * depthOnScreen) * map.GetZoomBlendFactor());
-    return std::sin(tilt) * model->size.y / model->Length() * unit.DrawState.width;
+    return std::sin(tilt) * model->size.y / model->Length() * BoxOf(unit).width;
 }
 
 Nameplate MeasureNameplate(Unit& unit, bool open, const MapStruct& map) {
@@ -248,14 +249,20 @@ void LayoutNameplates(const WorldState& world, const MapStruct& map) {
         if (city->CityUnit[0]) FadeOut(*city->CityUnit[0]);
     for (const UnitNode& node : world.units) {
         FadeOut(*node.unit);
-        if (HasPlate(*node.unit) || node.unit == described) MarkerCells.Add(BoxOf(*node.unit), node.unit);
+        // Also those that a group shows in their place.
+        const bool placed = node.unit->Owner == LocalPlayer && node.unit->DrawState.placedFrame == FrameCounter;
+        if (placed || node.unit == described) MarkerCells.Add(BoxOf(*node.unit), node.unit);
     }
     if (described) {
         Place(Plates.emplace_back(MeasureNameplate(*described, true, map)));
         described->DrawState.plateFade = std::max<int8_t>(1, described->DrawState.plateFade);
     }
+    // A missile that leaves its launcher rises through the plate's place.
+    std::vector<const Unit*> launchers;
+    for (const UnitNode& node : world.missiles)
+        if (node.unit->MissileAnimationData) launchers.push_back(node.unit->Host);
     for (const UnitNode& node : world.units) {
-        if (node.unit == described || !HasPlate(*node.unit)) continue;
+        if (node.unit == described || !HasPlate(*node.unit) || std::ranges::count(launchers, node.unit)) continue;
         Nameplate& plate = Plates.emplace_back(MeasureNameplate(*node.unit, false, map));
         Place(plate);
         if (described && plate.box.Overlaps(Plates.front().box)) node.unit->DrawState.plateFade = 0;

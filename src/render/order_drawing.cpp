@@ -10,15 +10,16 @@
 #include "nav/map_line.h"
 #include "nav/path_search.h"
 #include "render/map_overlays.h"
+#include "render/path_images.h"
 #include "render/pulse.h"
+#include "render/unit_display.h"
 #include "render/unit_view.h"
 #include "rules/missile_values.h"
 #include "rules/unit_pictures.h"
 #include "rules/unit_values.h"
-#include "session/order_input.h"
+#include "session/view/order_input.h"
 #include "ui/input.h"
 #include "units/motion.h"
-#include "units/unit_display.h"
 #include "units/unit_group.h"
 #include "units/unit_queries.h"
 #include "units/weapon_choice.h"
@@ -30,7 +31,7 @@ struct LineColors {
     Color selected, other;
     const Color& For(const Unit& unit) const { return unit.Selected ? selected : other; }
 };
-constexpr LineColors MoveColors{Rgb(84, 200, 255), Rgb(96, 160, 190)};
+constexpr LineColors MoveColors{Rgb(31, 174, 246), Rgb(61, 131, 159)};
 constexpr LineColors PatrolColors{Rgb(169, 81, 210), Rgb(131, 61, 179)};
 constexpr LineColors AlarmColors{Rgb(255, 0, 0, 128), Rgb(128, 0, 0, 64)};
 constexpr LineColors FollowColors{Rgb(96, 220, 110), Rgb(64, 150, 80)};
@@ -39,7 +40,7 @@ constexpr LineColors RedeployColors{Rgb(0, 200, 0), Rgb(0, 128, 0)};
 constexpr Color PlanColor = Rgb(120, 0, 0);
 
 constexpr float UsualWidth = 4, AttackWidth = 6;  // in units of the interface
-constexpr float RouteWidth = UsualWidth / 2;      // a route's own is 2
+constexpr float RouteWidth = 2;
 
 struct LineStyle {
     Color color;
@@ -228,11 +229,8 @@ class OrderPath {
     void DrawAttack(const UnitOrder& order) const {
         if (HasLostTarget(order)) return;
         float size = (unit.Type->Slave ? 1 : 2) * map.OrdersScaling * (unit.Selected ? GetMarkerPulse() : 1);
-        bool nuclear = std::ranges::any_of(unit.Missiles, [&](const MissileLoadEntry& weapon) {
-            return weapon.Count > 0 && IsLoadedMissileUsable(weapon, unit.Owner) && HasNuclearExplosion(*weapon.type);
-        });
-        DrawAttackLine(map, unit.Selected, true, nuclear && HasUsableMissileAgainst(unit, order.target), targetPoint,
-                       GetAim(order, unit.Owner), size / 2);
+        DrawAttackLine(map, unit.Selected, true, HasUsableMissileAgainst(unit, order.target), targetPoint,
+                       GetAim(order, unit.Owner), size);
     }
 
     void DrawFollow(const UnitOrder& order) const {
@@ -244,20 +242,22 @@ class OrderPath {
 
     void DrawLaunch(const UnitOrder& order) {
         DrawOrderTargetLine(unit, map, targetPoint, order, true);
-        if (order.kind == otLaunchAircraftModDestination) targetPoint = GetAim(order, unit.Owner);
+        targetPoint = GetAim(order, unit.Owner);
     }
 
-    // The two orders behind it name the places off and on the shore.
+    // The order names the water off the beach; the two behind it name the beach and the guest's goal.
     void DrawLandingRoute(OrderList::const_iterator order) {
-        auto water = std::next(order), land = water == orders.end() ? water : std::next(water);
-        if (land == orders.end() || !IsLaunchWaypoint(*water) || !IsLaunchWaypoint(*land)) return;
-        const RouteStyle sailing{MoveColors.For(unit), ThePathImages.direction, RouteWidth};
-        const LineStyle landing{LaunchColors.For(unit), GetLaunchPattern(order->subject), 50, 2 * UsualWidth};
-        Route* route = FindOwnRoute(water->point);
-        (route ? *route : FindRoute(movePoint, water->point)).Draw(map, sailing, {.flow = true});
-        DrawLine(map, water->point, land->point, landing);
-        DrawOrderTargetLine(unit, map, land->point, *order, true);
-        movePoint = targetPoint = water->point;
+        auto beach = std::next(order), goal = beach == orders.end() ? beach : std::next(beach);
+        if (goal == orders.end() || !IsLaunchWaypoint(*beach) || !IsLaunchWaypoint(*goal)) return;
+        Route* route = FindOwnRoute(goal->point);
+        if (!route) route = &FindRoute(movePoint, goal->point);
+        if (route->steps.empty() &&
+            !BuildLandingRouteWithPoints(*route, map, movePoint, order->point, beach->point, goal->point))
+            route->SetStraight(movePoint, goal->point);
+        route->DrawLegs(map, {MoveColors.For(unit), ThePathImages.direction, RouteWidth},
+                        {LaunchColors.For(unit), GetLaunchPattern(order->subject), 2 * RouteWidth}, {.flow = true});
+        DrawEndMark(goal->point);
+        movePoint = order->point;
     }
 
     void DrawOrbit(const UnitOrder& order) const {
@@ -270,7 +270,7 @@ class OrderPath {
             GlobePoint point(RotateVec3Copy(order.point.vector, unit.HeadingNormal, angle));
             Vec3 dot;
             map.WorldToScreen(point.mapX, point.mapY, order.point.height, dot.x, dot.y, dot.z);
-            DrawWrappedGlowSpot(map, dot.x, dot.y, std::min(dot.z, 1.0f), size, MoveColors.selected);
+            DrawWrappedGlowSpot(map, dot.x, dot.y, dot.z, size, MoveColors.selected);
         }
     }
 
@@ -289,9 +289,10 @@ class OrderPath {
                      {color, ThePathImages.patrolPoint, 75, UsualWidth * GetMarkerPulse()});
         else if (&order == &orders.front() || !IsLoopLeg(movePoint, order.point))
             DrawLine(map, movePoint, order.point, {color, ThePathImages.landPatrolPoint, 50});
-        Vec3 end = OnScreen(map, order.point);
-        DrawWrappedArrowhead(map, end.x, end.y, end.z, std::sqrt(map.MapScale) * map.OrdersScaling * 12 * UIScale.x, 0,
-                             color);
+        const Vec3 end = OnScreen(map, order.point);
+        const float size = std::sqrt(map.MapScale) * map.OrdersScaling * 12 * UIScale.x;
+        DrawWrappedArrowhead(map, end.x, end.y - size / 2, end.z, size, 0, color);
+
         movePoint = order.point;
     }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <utility>
 #include <vector>
 
 #include <allegro5/allegro.h>
@@ -12,18 +13,23 @@
 #include "graph/display.h"
 #include "graph/gpu_buffer.h"
 #include "graph/lazy_image.h"
+#include "graph/opengl.h"
 #include "graph/shader.h"
+#include "nav/map_line.h"
+#include "render/light_damage.h"
 #include "render/map_frame.h"
 #include "render/map_render.h"
+#include "render/scene.h"
 #include "render/tile_store.h"
+#include "render/visible_area.h"
 #include "world/map_struct.h"
-#include "world/visible_area.h"
 
 namespace {
 
 constexpr int TileWidth = BigTextureTile::Width, TileHeight = BigTextureTile::Height;
 constexpr int FirstGlobeWidth = 8192;  // coarser levels are the whole map's picture
 constexpr float FinerLevelZoom = 0.75f;
+constexpr float ReliefOverlap = 1.01f;  // on the globe a tile with relief reaches under the next row
 
 int FloorDivide(int a, int b) { return a >= 0 ? a / b : (a + 1) / b - 1; }
 int Wrap(int column, int across) { return ((column % across) + across) % across; }
@@ -32,11 +38,12 @@ HeightMesh& Quad() {
     static auto* quad = new HeightMesh(MakeTileGrid(1, 1));  // its buffers outlive displays
     return *quad;
 }
-// For a tile of the globe that is so many times as wide as usual: its corners meet those of the next row's tiles.
-HeightMesh& Grid(int step) {
-    static auto* grids = new std::map<int, HeightMesh>;
-    auto grid = grids->find(step);
-    if (grid == grids->end()) grid = grids->emplace(step, MakeTileGrid(16 * step, 2)).first;
+// For a tile of the globe that is so many times as wide as usual: its corners meet those of the next row's tiles. The
+// tilted view sees the globe's curve from the side too.
+HeightMesh& Grid(int step, bool tilted) {
+    static auto* grids = new std::map<std::pair<int, bool>, HeightMesh>;
+    auto [grid, fresh] = grids->try_emplace({step, tilted});
+    if (fresh) grid->second = tilted ? MakeTileGrid(8 * step, 4) : MakeTileGrid(16 * step, 2);
     return grid->second;
 }
 
@@ -44,30 +51,24 @@ void DropTiles() {
     BigTexture* set = GetOpenBigTexture();
     if (set && set->Store) set->Store->Drop();
 }
-[[maybe_unused]] const bool registered = (RegisterGpuResources(
-                                              "terrain tiles", [] {}, DropTiles),
-                                          true);
+[[maybe_unused]] const bool terrainRegistered = (RegisterGpuResources(
+                                                     "terrain tiles", [] {}, DropTiles),
+                                                 true);
 
 TileStore& GetStore(BigTexture& set) {
     if (!set.Store) set.Store = std::make_shared<TileStore>(set);
     return *set.Store;
 }
 
-struct Rectangle {
-    float x, y, width, height;
-};
+using Rectangle = std::array<float, 4>;  // left, top, width, height
+using TileDraws = std::vector<GroundTiles::Draw>;
+constexpr std::array<float, 4> OwnPicture{0, 0, 1, TileWidth};
 
-// Where in a texture the tile's picture lies, in its pixels.
-struct Piece {
-    float x = 0, y = 0, scale = 1, textureWidth = TileWidth;
-};
-
-void DrawTile(HeightMesh& mesh, const Rectangle& place, const Piece& piece, ALLEGRO_BITMAP* colour,
-              ALLEGRO_BITMAP* normal) {
-    if (normal) SetShaderTexture("normal_tex", normal, NormalTextureUnit);
-    SetShaderUniform("vertex_shift", &place.x, 4);
-    SetShaderUniform("texture_shift", &piece.x, 4);
-    DrawHeightMesh(mesh, colour);
+void DrawTile(const GroundTiles::Draw& tile) {
+    if (tile.normal) SetShaderTexture("normal_tex", tile.normal, NormalTextureUnit);
+    SetShaderUniform("vertex_shift", tile.place.data(), 4);
+    SetShaderUniform("texture_shift", tile.piece.data(), 4);
+    DrawHeightMesh(*tile.mesh, tile.colour);
 }
 
 ALLEGRO_BITMAP* GetNormalBitmap(const BigTexture& set) {
@@ -148,36 +149,35 @@ void NeedFlatLevel(TileStore& store, const BigTexture::Level& level, const FlatV
 }
 
 // From the whole map's picture, with its lights.
-void DrawStandIn(BigTexture& set, HeightMesh& mesh, const Rectangle& place, const BigTexture::Level& level, int column,
-                 int row) {
+void AddStandIn(TileDraws& draws, BigTexture& set, HeightMesh& mesh, const Rectangle& place,
+                const BigTexture::Level& level, int column, int row) {
     auto pieceOf = [&](ALLEGRO_BITMAP* bitmap) {
         float width = float(al_get_bitmap_width(bitmap)), height = float(al_get_bitmap_height(bitmap));
-        return Piece{width * float(column) / float(level.across), height * float(row) / float(level.down),
-                     width / float(level.across) / TileWidth, width};
+        return std::array{width * float(column) / float(level.across), height * float(row) / float(level.down),
+                          width / float(level.across) / TileWidth, width};
     };
     ALLEGRO_BITMAP* whole = GetLazyImageBitmap(set.Image);
     if (!whole) return;
-    DrawTile(mesh, place, pieceOf(whole), whole, GetNormalBitmap(set));
-    if (ALLEGRO_BITMAP* lights = GetLightBitmap(set)) {
-        SetShaderUniform("use_specular", false);
-        DrawTile(mesh, place, pieceOf(lights), lights, nullptr);
-        SetShaderUniform("use_specular", true);
-    }
+    draws.push_back({&mesh, place, pieceOf(whole), whole, GetNormalBitmap(set)});
+    if (ALLEGRO_BITMAP* lights = GetLightBitmap(set))
+        draws.push_back({&mesh, place, pieceOf(lights), lights, nullptr, true});
 }
 
-void DrawFlatTile(const MapStruct& map, const BigTexture::Level& level, const Rectangle& place, int column, int row) {
+void AddFlatTile(TileDraws& draws, const MapStruct& map, const BigTexture::Level& level, const Rectangle& place,
+                 int column, int row) {
     BigTexture& set = *map.Texture;
-    const TilePictures* tile = level.At(column, row).variants[0].pictures.get();
-    HeightMesh& mesh = map.TerrainView && tile && tile->relief ? *tile->relief : Quad();
-    if (tile) return DrawTile(mesh, place, {}, tile->colour, tile->normal);
+    const BigTextureTile::Variant& tile = level.At(column, row).variants[0];
+    HeightMesh& mesh = map.TerrainView && tile.relief ? *tile.relief : Quad();
+    if (tile.pictures) return draws.push_back({&mesh, place, OwnPicture, tile.pictures->colour, tile.pictures->normal});
     if (level.number > 0) {
         const BigTexture::Level& coarser = set.Levels[size_t(level.number) - 1];
         if (const TilePictures* quarter = coarser.At(column / 2, row / 2).variants[0].pictures.get()) {
-            Piece piece{float(column % 2 * TileWidth / 2), float(row % 2 * TileHeight / 2), 0.5f};
-            return DrawTile(mesh, place, piece, quarter->colour, quarter->normal);
+            const std::array<float, 4> piece{float(column % 2 * TileWidth / 2), float(row % 2 * TileHeight / 2), 0.5f,
+                                             TileWidth};
+            return draws.push_back({&mesh, place, piece, quarter->colour, quarter->normal});
         }
     }
-    DrawStandIn(set, mesh, place, level, column, row);
+    AddStandIn(draws, set, mesh, place, level, column, row);
 }
 
 // The map's first and last two rows of pixels, for the bands.
@@ -202,65 +202,102 @@ void PaintExtender(MapStruct& map) {
     PaintLazyImage(extender, std::move(rows));
 }
 
+// They reach to the edges of the view, which lie farther out when it is tilted.
 void DrawExtenderBands(MapStruct& map) {
-    float top = map.FlatMapOffsetY + map.MapShiftY, bottom = top + map.FlatMapHeight;
-    if (!map.AbstractTextureImage || (top <= 0 && bottom >= float(DisplaySize.height))) return;
+    const float width = float(DisplaySize.width), height = float(DisplaySize.height);
+    const float first = map.TerrainView ? map.ScreenToTerrainPlane(width / 2, 0).y : 0,
+                last = map.TerrainView ? map.ScreenToTerrainPlane(width / 2, height).y : height;
+    const float top = map.FlatMapOffsetY + map.MapShiftY, bottom = top + map.FlatMapHeight;
+    if (!map.AbstractTextureImage || (top <= first && bottom >= last)) return;
     PaintExtender(map);
     static Shader* shader = CreateShader("map_extender", "std_vertex");
     map.UseShader(shader);
     SetShaderUniform("MapDiscolorBlend", map.GetDiscolorFactor());
-    const float size[2] = {float(DisplaySize.width), float(DisplaySize.height)};
+    const float size[2] = {width, height};
     SetShaderUniform("ScreenSize", size, 2);
     // As on the flat map beside it.
     SetShaderUniform("tint",
                      Color{map.SpecularColor.r * 0.7f, map.SpecularColor.g * 0.7f, map.SpecularColor.b * 0.7f, 1});
-    for (float x : {map.MapShiftX, map.MapShiftX - map.FlatMapWidth, map.MapShiftX + map.FlatMapWidth}) {
-        if (x >= float(DisplaySize.width) || x + map.FlatMapWidth <= 0) continue;
-        BatchExtenderBandUp(map.AbstractTextureImage, PaletteWhite, x, top + 1, map.FlatMapWidth);
-        BatchExtenderBandDown(map.AbstractTextureImage, PaletteWhite, x, bottom - 1, map.FlatMapWidth);
-    }
+    const float stretch = (last - first) / height;
+    Mat4 place;
+    al_scale_transform(&place, 1, stretch);
+    al_translate_transform(&place, 0, first);
+    al_use_transform(&place);
+    VisitMapCopies(map, map.MapShiftX, map.MapShiftX + map.FlatMapWidth, [&](float shift) {
+        const float x = map.MapShiftX + shift;
+        BatchExtenderBandUp(map.AbstractTextureImage, PaletteWhite, x, (top + 1 - first) / stretch, map.FlatMapWidth);
+        BatchExtenderBandDown(map.AbstractTextureImage, PaletteWhite, x, (bottom - 1 - first) / stretch,
+                              map.FlatMapWidth);
+    });
     FlushSpriteBatch();
     map.UseShader(nullptr);
+    UseViewProjection(map);
 }
 
-// A ring of tiles around the point below the screen's centre. Near the poles, where rows are short, it holds more of
-// a row.
+// Without narrowed tiles a row has the plain ones.
+int GetRowStep(const BigTexture::Level& level, int row) {
+    return level.At(0, row).hasReduced ? level.rowSteps[size_t(row)] : 1;
+}
+
+// Calls visit(column, row, distance from the centre in tiles) for the tiles that the screen shows when the level is
+// drawn with the whole map this wide. A wider one than the view's leaves out the outer tiles.
 template <class Visit>
-void VisitGlobeLevel(const MapStruct& map, const BigTexture::Level& level, float zoomWidth, const GlobeTiles& tiles,
-                     Visit&& visit) {
-    float ratio = zoomWidth / float(level.width);
-    int centreColumn = int(float(level.width) * tiles.centreX / TileWidth);
-    auto rowOf = [&](float y) { return std::clamp(int(float(level.width / 2) * y / TileHeight), 0, level.down - 1); };
-    int centreRow = rowOf(tiles.centreY);
-    int half = std::min(level.down, int(float(DisplaySize.height) * 1.4f / (ratio * TileHeight) * 0.5f) + 1);
-    int first = std::min(centreRow - half, rowOf(tiles.northY)), last = std::max(centreRow + half, rowOf(tiles.southY));
-    for (int row = std::max(0, first); row <= std::min(level.down - 1, last); row++) {
-        int step = level.rowSteps[size_t(row)], around = level.across / step;
-        int shortEdge = row >= level.down / 2 ? row + 1 : row;
-        float length = std::cos((0.5f - float(shortEdge) / float(level.down)) * Pi);
-        int reach = around / 2 + 1;
-        if (length > 0.001f && !tiles.seesPole)
-            reach = std::min(
-                reach, int(float(DisplaySize.width) * 1.25f / (ratio * TileWidth * float(step)) * 0.5f / length) + 1 +
-                           int(map.TerrainView));
-        int centre = centreColumn / step;
-        int from = centre - reach, to = std::min(centre + reach, from + around - 1);
-        for (int column = from; column <= to; column++)
-            visit(Wrap(column, around), row, std::abs(centre - column) + std::abs(centreRow - row));
+void VisitGlobeLevel(const MapStruct& map, const BigTexture::Level& level, float zoomWidth, Visit&& visit) {
+    const VisibleArea view(map);
+    const bool narrower = zoomWidth > map.FlatMapWidth;
+    const float ratio = zoomWidth / float(level.width);
+    const int centreRow = std::min(int(map.ViewCentre.mapY * float(level.down)), level.down - 1);
+    // The tilt and the globe's curve bring more rows into view than the screen is high.
+    const float rows = float(DisplaySize.height) * 1.4f / (ratio * TileHeight) * 0.5f;
+    const int half = narrower ? int(rows) : int(2 * rows) + 2;
+    for (int row = std::max(0, centreRow - half); row <= std::min(level.down - 1, centreRow + half); row++) {
+        const int around = level.across / GetRowStep(level, row), centre = int(map.ViewCentre.mapX * float(around));
+        const float parallel = std::sin((float(row) + 0.5f) / float(level.down) * Pi);
+        const float reach = float(DisplaySize.width) * 1.25f * 0.5f / (zoomWidth / float(around)) / parallel;
+        const float north = float(row) / float(level.down), south = float(row + 1) / float(level.down);
+        for (int column = centre - around / 2; column < centre - around / 2 + around; column++) {
+            if (narrower && float(std::abs(column - centre)) > reach) continue;
+            if (view.Shows(float(column) / float(around), float(column + 1) / float(around), north, south))
+                visit(Wrap(column, around), row, std::abs(centre - column) + std::abs(centreRow - row));
+        }
     }
+}
+
+void AddGlobeLevel(TileDraws& draws, const MapStruct& map, const BigTexture::Level& level) {
+    VisitGlobeLevel(map, level, map.FlatMapWidth, [&](int column, int row, int) {
+        const BigTextureTile& tile = level.At(column, row);
+        const BigTextureTile::Variant& variant = tile.Get(true);
+        HeightMesh* relief = map.TerrainView ? variant.relief.get() : nullptr;
+        if (!variant.pictures) return;
+        constexpr float overlap = 1e-5f;  // against pinholes where edges are rounded differently
+        const Rectangle place{variant.west * 2 * Pi, (tile.north - 0.5f) * Pi,
+                              (variant.east - variant.west) * 2 * Pi + overlap,
+                              (tile.south - tile.north) * Pi * (relief ? ReliefOverlap : 1) + overlap};
+        draws.push_back({relief ? relief : &Grid(GetRowStep(level, row), map.TerrainView), place, OwnPicture,
+                         variant.pictures->colour, variant.pictures->normal, false, relief ? ReliefOverlap - 1 : 0});
+    });
+}
+
+// The driver makes code of a shader when it is first drawn with: better now than when the player comes close.
+void PrepareCloseShaders(MapStruct& map) {
+    MapRenderState& state = GetRenderState(map);
+    if (std::exchange(state.closeShadersPrepared, true) || map.MapShader) return;
+    const bool relief = GetReliefStartWidth(*map.Texture) < 2 * map.MaxScale * float(DisplaySize.width);
+    const std::string name = !map.Texture->NormalImage ? "map" : relief ? "map_normal_lights" : "map_normal";
+    if (relief) map.ResetDepthBuffer();
+    for (const char* water : {"", "+WATER"}) {
+        map.UseShader(CreateShader((name + water + (relief ? "+SHADOWS" : "")).c_str(), "ext_vertex"));
+        DrawTile({&Quad(), {}, OwnPicture, GetLazyImageBitmap(map.Texture->Image), GetNormalBitmap(*map.Texture)});
+    }
+    map.ResetDepthState();
 }
 
 }  // namespace
 
-ALLEGRO_BITMAP* GetLightBitmap(BigTexture& set) {
-    if (!set.LightImage || !set.lightPixels) return nullptr;
-    ALLEGRO_BITMAP* bitmap = GetLazyImageBitmap(set.LightImage);
-    if (set.lightsChanged && bitmap) set.lightsChanged = !WriteBitmapPixels(bitmap, *set.lightPixels);
-    return bitmap;
-}
-
 void UpdateFlatTerrain(MapStruct& map) {
     BigTexture& set = *map.Texture;
+    GroundTiles& ground = GetRenderState(map).ground = {};
+    GetLightBitmap(set);
     int number = PickTileLevel(set, map.FlatMapWidth);
     if (number < 0) return;
     FlatView view(map);
@@ -284,91 +321,95 @@ void UpdateFlatTerrain(MapStruct& map) {
 
     FlatView::Band shown = view.GetBand(level, view.GetWidth(), 1);
     view.ExtendToHorizon(level, shown);
+    const VisibleArea area(map);
+    const float across = float(level.across), down = float(level.down);
     for (int row = shown.top; row <= shown.bottom; row++)
         for (int column = shown.left; column <= shown.right; column++)
-            DrawFlatTile(map, level, view.GetPlace(level, column, row), Wrap(column, level.across), row);
+            if (area.Shows(float(column) / across, float(column + 1) / across, float(row) / down,
+                           float(row + 1) / down))
+                AddFlatTile(ground.draws, map, level, view.GetPlace(level, column, row), Wrap(column, level.across),
+                            row);
 }
 
-// The driver makes code of a shader when it is first drawn with: better now than when the player comes close.
-void PrepareWaves(MapStruct& map) {
-    MapRenderState& state = GetRenderState(map);
-    if (state.wavesPrepared || map.MapShader) return;
-    state.wavesPrepared = true;
-    map.UseShader(CreateShader(map.Texture->NormalImage ? "map_normal+WATER" : "map+WATER", "ext_vertex"));
-    DrawTile(Quad(), {0, 0, 0, 0}, {}, GetLazyImageBitmap(map.Texture->Image), GetNormalBitmap(*map.Texture));
-}
-
-void DrawFlatGround(MapStruct& map) {
-    PrepareWaves(map);
-    map.SetMapShaderUniforms();
-    UpdateFlatTerrain(map);
-    map.UseShader(nullptr);
-    map.ResetDepthState();
-    RestoreScreenProjection();
-    DrawExtenderBands(map);
-}
-
-GlobeTiles NeedGlobeTiles(MapStruct& map) {
-    GlobeTiles tiles;
-    float width = float(DisplaySize.width), height = float(DisplaySize.height);
-    map.ScreenToMap(width / 2, height / 2, true, tiles.centreX, tiles.centreY);
-    // Around a pole the rows are circles, and the screen's corners lie the most rows away.
-    tiles.northY = tiles.southY = tiles.centreY;
-    for (Vec2 rim : {Vec2{0, 0}, {width / 2, 0}, {width, 0}, {0, height}, {width, height}}) {
-        float x, y;
-        if (!map.ScreenToMap(rim.x, rim.y, true, x, y) || !(y >= 0 && y <= 1)) continue;
-        tiles.northY = std::min(tiles.northY, y);
-        tiles.southY = std::max(tiles.southY, y);
-        float toPole = std::min(tiles.centreY, 1 - tiles.centreY) * Pi;
-        tiles.seesPole |= toPole < AngularDistanceBetweenMapCoords(x, y, tiles.centreX, tiles.centreY) / 2;
-    }
-
+void UpdateGlobeTerrain(MapStruct& map) {
     BigTexture& set = *map.Texture;
-    int number = PickTileLevel(set, map.FlatMapWidth);
-    if (number < 0) return tiles;
+    GroundTiles& ground = GetRenderState(map).ground = {};
+    const int number = PickTileLevel(set, map.FlatMapWidth);
+    if (number < 0) return;
     TileStore& store = GetStore(set);
     store.BeginFrame();
     const BigTexture::Level& level = set.Levels[size_t(number)];
-    if (level.width >= FirstGlobeWidth) {
-        auto need = [&](const BigTexture::Level& wanted, float zoomWidth, int later) {
-            bool complete = true;
-            VisitGlobeLevel(map, wanted, zoomWidth, tiles, [&](int column, int row, int distance) {
-                if (!store.Need(wanted.number, column, row, true, distance + later)) complete = false;
-            });
-            return complete;
-        };
-        tiles.complete = need(level, map.FlatMapWidth, 0);
-        if (number > 0 && set.Levels[size_t(number) - 1].width >= FirstGlobeWidth) {
-            tiles.coarser = &set.Levels[size_t(number) - 1];
-            need(*tiles.coarser, float(tiles.coarser->width), LaterTiles);
-            if (map.FlatMapWidth / float(level.width) > FinerLevelZoom && size_t(number) + 1 < set.Levels.size()) {
-                const BigTexture::Level& finer = set.Levels[size_t(number) + 1];
-                need(finer, float(finer.width), LaterTiles);
-            }
-        }
-        tiles.level = &level;
-    }
+    if (level.width < FirstGlobeWidth) return store.EndFrame();
+
+    auto need = [&](const BigTexture::Level& wanted, float zoomWidth, int later) {
+        bool complete = true;
+        VisitGlobeLevel(map, wanted, zoomWidth, [&](int column, int row, int distance) {
+            if (!store.Need(wanted.number, column, row, true, distance + later)) complete = false;
+        });
+        return complete;
+    };
+    ground.complete = need(level, map.FlatMapWidth, 0);
+    const BigTexture::Level* coarser = level.width > FirstGlobeWidth ? &set.Levels[size_t(number) - 1] : nullptr;
+    if (coarser) need(*coarser, map.FlatMapWidth, LaterTiles);
+    if (coarser && map.FlatMapWidth / float(level.width) > FinerLevelZoom && size_t(number) + 1 < set.Levels.size())
+        need(set.Levels[size_t(number) + 1], float(2 * level.width), LaterTiles);
     store.EndFrame();
-    return tiles;
+
+    if (!ground.complete && coarser) AddGlobeLevel(ground.draws, map, *coarser);
+    ground.firstOfLevel = ground.draws.size();
+    AddGlobeLevel(ground.draws, map, level);
 }
 
-void DrawGlobeTiles(MapStruct& map, const GlobeTiles& tiles) {
-    const VisibleArea view(map);
-    auto draw = [&](const BigTexture::Level& level) {
-        VisitGlobeLevel(map, level, map.FlatMapWidth, tiles, [&](int column, int row, int) {
-            const BigTextureTile& tile = level.At(column, row);
-            const BigTextureTile::Variant& variant = tile.variants[tile.hasReduced];
-            if (!variant.pictures) return;
-            if (!map.TerrainView && !view.Shows(variant.west, variant.east, tile.north, tile.south)) return;
-            const TilePictures& pictures = *variant.pictures;
-            constexpr float overlap = 1e-5f;  // against pinholes where edges are rounded differently
-            Rectangle place{variant.west * 2 * Pi, (tile.north - 0.5f) * Pi,
-                            (variant.east - variant.west) * 2 * Pi + overlap, (tile.south - tile.north) * Pi + overlap};
-            HeightMesh& mesh =
-                map.TerrainView && pictures.relief ? *pictures.relief : Grid(level.rowSteps[size_t(row)]);
-            DrawTile(mesh, place, {}, pictures.colour, pictures.normal);
-        });
-    };
-    if (!tiles.complete && tiles.coarser) draw(*tiles.coarser);
-    if (tiles.level) draw(*tiles.level);
+void DrawGroundTiles(MapStruct& map) {
+    const GroundTiles& ground = GetRenderState(map).ground;
+    float overlap = 0;
+    for (size_t i = 0; i < ground.draws.size(); i++) {
+        const GroundTiles::Draw& tile = ground.draws[i];
+        // What stands in for missing tiles hides none of the others.
+        if (map.TerrainView && i == ground.firstOfLevel && i > 0) map.ResetDepthBuffer();
+        if (tile.lights) {
+            SetShaderUniform("use_specular", false);
+            al_set_render_state(ALLEGRO_DEPTH_FUNCTION, ALLEGRO_RENDER_LESS_EQUAL);
+        }
+        if (tile.overlap != overlap) SetShaderUniform("RowOverlap", overlap = tile.overlap);
+        DrawTile(tile);
+        if (tile.lights) SetShaderUniform("use_specular", HasGloss(map));
+    }
+    if (overlap != 0) SetShaderUniform("RowOverlap", 0.0f);
+}
+
+void DrawFlatGround(MapStruct& map) {
+    PrepareCloseShaders(map);
+    map.SetMapShaderUniforms();
+    DrawGroundTiles(map);
+    map.UseShader(nullptr);
+    map.ResetDepthState();
+    UseViewProjection(map);
+    DrawExtenderBands(map);
+}
+
+// Slopes that face the light lie before them and change nothing.
+void DrawShadedSlopes(MapStruct& map) {
+    glEnable(GL_CULL_FACE);
+    glCullFace(GL_FRONT);
+    for (const GroundTiles::Draw& tile : GetRenderState(map).ground.draws) {
+        if (tile.lights || tile.mesh->steepIndices.empty()) continue;
+        SetShaderUniform("vertex_shift", tile.place.data(), 4);
+        DrawSteepTriangles(*tile.mesh);
+    }
+    glDisable(GL_CULL_FACE);
+}
+
+float GetReliefHeight(const MapStruct& map, float mapX, float mapY) {
+    const int number = map.Texture ? PickTileLevel(*map.Texture, map.FlatMapWidth) : -1;
+    if (number < 0 || !(mapX >= 0 && mapX < 1 && mapY >= 0 && mapY < 1)) return 0;
+    const BigTexture::Level& level = map.Texture->Levels[size_t(number)];
+    const float down = mapY * float(level.down);
+    const int around = level.across / (map.GlobeView ? GetRowStep(level, int(down)) : 1);
+    const float across = mapX * float(around);
+    const HeightMesh* relief = level.At(int(across), int(down)).Get(map.GlobeView).relief.get();
+    if (!relief) return 0;
+    const float height = relief->HeightAt((across - std::floor(across)) * TileWidth,
+                                          (down - std::floor(down)) * TileHeight / (map.GlobeView ? ReliefOverlap : 1));
+    return height * (map.GlobeView ? 2 * Pi * map.GlobeRadius : map.FlatMapWidth) / float(around * TileWidth);
 }

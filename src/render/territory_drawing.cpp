@@ -8,16 +8,18 @@
 
 #include "core/text.h"
 #include "graph/batch2d.h"
+#include "graph/batch_mesh.h"
 #include "graph/color.h"
 #include "graph/display.h"
 #include "graph/fonts.h"
 #include "graph/shader.h"
 #include "graph/text.h"
 #include "hud/selection.h"
-#include "nav/border_drawing.h"
 #include "nav/border_set.h"
-#include "nav/region_labels.h"
+#include "nav/map_line.h"
 #include "players/player.h"
+#include "render/border_drawing.h"
+#include "render/region_labels.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
 
@@ -33,60 +35,70 @@ struct GroundText {
     Color color;
 };
 
-void AppendLetter(const MapStruct& map, const GroundText& text, const LabelGlyph& letter, float shift) {
-    const FontSize& font = GetFontTable().sizes[FontSizeCount - 1];
-    float scale = text.height / float(std::max(1, font.lineHeight));
-    if (!map.GlobeView) {
-        float reach = text.height * map.FlatMapWidth;
-        float x = letter.x * map.FlatMapWidth + map.MapShiftX + shift;
-        float y = letter.y * map.FlatMapHeight + map.MapShiftY + map.FlatMapOffsetY;
-        if (!map.TerrainView &&
-            (x < -reach || x > float(DisplaySize.width) + reach || y < -reach || y > float(DisplaySize.height) + reach))
-            return;
-    }
-    MasterGlyph glyph = GetMasterGlyph(letter.codepoint);
+// In pixels of the largest font, as seen from the origin, with the middle of the capitals at the letter's place.
+void BatchLetter(const LabelGlyph& letter, const LabelGlyph& origin, float pixelsPerMap) {
+    const MasterGlyph glyph = GetMasterGlyph(letter.codepoint);
     if (!glyph.texture) return;
-    FlushBatchAndSetTexture(glyph.texture);
-    // Turned about the middle of the capitals.
-    float middle = float(font.ascent) - 0.365f * font.height, sine = std::sin(letter.angle),
-          cosine = std::cos(letter.angle);
-    BatchRoom room = ExtendBatch(4, 6);
-    for (int corner = 0; corner < 4; corner++) {
-        float u = corner & 1 ? glyph.width : 0, v = corner & 2 ? glyph.height : 0;
-        float x = (u - glyph.width / 2) * scale, y = (glyph.y + v - middle) * scale;
-        room.vertices[corner] = {letter.x + x * cosine + y * sine,
-                                 letter.y + 2 * (y * cosine - x * sine),  // the map is half as high as wide
-                                 0,
-                                 glyph.u + u,
-                                 glyph.v + v,
-                                 text.color};
-    }
-    constexpr int corners[6] = {0, 1, 2, 1, 3, 2};
-    for (int i = 0; i < 6; i++) room.indices[i] = room.base + corners[i];
+    const FontSize& font = GetFontTable().sizes[FontSizeCount - 1];
+    const Vec2 place = Vec2{letter.x - origin.x, (letter.y - origin.y) / 2} * pixelsPerMap;
+    const Vec2 right{std::cos(letter.angle - origin.angle), -std::sin(letter.angle - origin.angle)},
+        down{-right.y, right.x};
+    const float middle = float(font.ascent) - 0.365f * font.height;
+    BatchMesh mesh(4, 6, glyph.texture);
+    auto add = [&](float u, float v) {
+        const Vec2 corner = place + right * (u - glyph.width / 2) + down * (glyph.y + v - middle);
+        return mesh.Add(corner.x, corner.y, 0, PaletteWhite, glyph.u + u, glyph.v + v);
+    };
+    const int corners[] = {add(0, 0), add(glyph.width, 0), add(glyph.width, glyph.height), add(0, glyph.height)};
+    mesh.Quad(corners[0], corners[1], corners[2], corners[3]);
 }
 
-void DrawGroundTexts(const MapStruct& map, const std::vector<GroundText>& texts, const Color& outline) {
+// A shader that asks for a letter's place gets them one by one; any other the whole name, from the map's corner.
+void DrawLetters(const MapStruct& map, const GroundText& text, bool atOnce) {
+    const float pixelsPerMap = float(std::max(1, GetFontTable().sizes[FontSizeCount - 1].lineHeight)) / text.height;
+    SetShaderUniform("TextColor", text.color);
+    SetShaderUniform("Scale", map.FlatMapWidth / pixelsPerMap);
+    for (const LabelGlyph& letter : text.letters.glyphs) {
+        const LabelGlyph origin = atOnce ? LabelGlyph{} : letter;
+        const float place[] = {origin.x, origin.y, origin.angle};
+        if (!atOnce) SetShaderUniform("LetterPos", place, 3);
+        BatchLetter(letter, origin, pixelsPerMap);
+    }
+}
+
+// Of the copy of the flat map that lies so many pixels to the right.
+void SetLetterView(const MapStruct& map, float shift, bool preview) {
+    const float lift = map.TerrainView || map.MapScale < 5 || map.MaxScale <= 5
+                           ? 1
+                           : std::min(10.0f, (map.MapScale - 5) / (map.MaxScale - 5) * 9 + 1);
+    const float globe[] = {lift, -Pi / 2, 2 * Pi, Pi};
+    const float flat[] = {map.MapShiftX + shift, map.FlatMapOffsetY + map.MapShiftY, map.FlatMapWidth,
+                          map.FlatMapHeight};
+    SetShaderUniform("vertex_shift", map.GlobeView ? globe : flat, 4);
+    SetShaderUniform("SphereRadius", map.GlobeView ? map.GlobeRadius : preview ? -2.0f : -1.0f);
+    SetShaderUniform("MapShiftX", shift);
+}
+
+void DrawGroundTexts(const MapStruct& map, const std::vector<GroundText>& texts, const Color& outline, bool preview) {
     if (texts.empty()) return;
-    static Shader* const shader = CreateShader("ScalableText_f", "ScalableText_v");
     EnsureFontsLoaded();
     FontFaceScope face(FontAlt);
-    SetMapProjectionUniforms(shader, map, false);
+    const FontSize& font = GetFontTable().sizes[FontSizeCount - 1];
+    SetMapProjectionUniforms(CreateShader("ScalableText_f", "ScalableText_v"), map, false);
     SetShaderUniform("OutlineColor", outline);
-    SetShaderUniform("OutlineShift", 0.03f * GetFontTable().sizes[FontSizeCount - 1].height);
-    const float shifts[] = {0, -map.FlatMapWidth, map.FlatMapWidth};
-    for (float shift : std::span(shifts, map.GlobeView ? 1 : 3)) {
-        SetShaderUniform("MapShiftX", shift);
-        for (const GroundText& text : texts)
-            for (const LabelGlyph& letter : text.letters.glyphs) AppendLetter(map, text, letter, shift);
-        FlushSpriteBatch();
-    }
+    SetShaderUniform("OutlineShift", 0.03f);
+    SetShaderUniform("FontHeight", font.height);
+    SetShaderUniform("_Map_DrawSizeX", map.FlatMapWidth);
+    const bool atOnce = !HasShaderUniform(GetCurrentShader(), "LetterPos");
+    VisitMapCopies(map, map.MapShiftX, map.MapShiftX + map.FlatMapWidth, [&](float shift) {
+        SetLetterView(map, shift, preview);
+        for (const GroundText& text : texts) DrawLetters(map, text, atOnce);
+    });
     UseShader(nullptr);
 }
 
-// Names too small to read are left out.
 void AppendNames(const MapStruct& map, const Player& player, BorderSet& borders, float strength,
                  std::vector<GroundText>& texts) {
-    constexpr float Unreadable = 8, Readable = 11;  // pixels
     if (borders.LabelLayouts.empty()) {
         std::string name = player.ResolvedName;
         UpperCaseUtf8(name);
@@ -94,12 +106,12 @@ void AppendNames(const MapStruct& map, const Player& player, BorderSet& borders,
         LayoutRegionLabel(borders, name);
     }
     for (const LabelLayout& name : borders.LabelLayouts) {
-        float height = name.glyphHeight * map.FlatMapWidth;
-        if (height <= Unreadable) continue;
-        Color color =
-            ScaledColor(player.Color, strength * std::min(1.0f, (height - Unreadable) / (Readable - Unreadable)));
+        Color color = ScaledColor(player.CurrentColor, strength);
         color.a *= 0.5f;
-        texts.push_back({name, name.glyphHeight, color});
+        // Small letters grow into the room between them.
+        constexpr float Readable = 10, Visible = 3, MostGrowth = 1.45f;
+        const float height = std::clamp(Readable / map.FlatMapWidth, name.glyphHeight, MostGrowth * name.glyphHeight);
+        if (height * map.FlatMapWidth >= Visible) texts.push_back({name, height, color});
     }
 }
 
@@ -120,21 +132,21 @@ int DrawPlayerBorders(MapStruct& map, bool flat) {
     for (int i = 0; i < PlayerCount; i++) {
         BorderSet* borders = map.PlayerBorderSets[i].get();
         if (!borders || !PlayerTable[i].Active) continue;
-        DrawBorderSet(map, flat, *borders, kind, PlayerTable[i].Color, 0, map.CanLocalPlayerBuildOnTerritoryOf(i),
-                      valuesShown ? 0 : highlight);
+        DrawBorderSet(map, flat, *borders, kind, PlayerTable[i].CurrentColor, 0,
+                      map.CanLocalPlayerBuildOnTerritoryOf(i), valuesShown ? 0 : highlight);
         if (highlight > 0) AppendNames(map, PlayerTable[i], *borders, highlight, names);
     }
     if (triangles) {
         const Unit* selected = GetSelectedUnit();
         const Region* region = selected && selected->City ? GetRegionByIndex(selected->City->RegionIndex) : nullptr;
         if (region && region->Borders && selected->City->Owner >= 0)
-            DrawBorderSet(map, flat, *region->Borders, kind, PlayerTable[selected->City->Owner].Color, 0, true,
+            DrawBorderSet(map, flat, *region->Borders, kind, PlayerTable[selected->City->Owner].CurrentColor, 0, true,
                           ChosenHighlight);
         for (const auto& marked : map.Regions)
             if (marked->Highlighted && marked->Borders)
                 DrawBorderSet(map, flat, *marked->Borders, kind, marked->HighlightColor, 0, true, ChosenHighlight);
     }
-    DrawGroundTexts(map, names, ScaledColor(PaletteInk, 0.5f * highlight));
+    DrawGroundTexts(map, names, ScaledColor(PaletteInk, 0.5f * highlight), false);
     UseShader(nullptr);
     return kind;
 }
@@ -152,7 +164,7 @@ void DrawBorderSet(MapStruct& map, bool flat, BorderSet& borders, int kind, cons
         return;
     }
     float weight = highlight * highlight;
-    if (float fill = weight * HighlightFill + (filled ? FriendlyFill : 0); fill > 0)
+    if (float fill = weight * HighlightFill * (filled ? 2 : 1) + (filled ? FriendlyFill : 0); fill > 0)
         DrawFill(borders, map, ScaledColor(dimmed, fill), flat, false);
     float internal = map.DrawInternalBorders;
     Color inner = internal <= 1 ? ScaledColor(dimmed, 0.75f * internal)
@@ -165,5 +177,5 @@ void DrawBorderSet(MapStruct& map, bool flat, BorderSet& borders, int kind, cons
 
 void DrawTerritoryLetters(const MapStruct& map, const LabelLayout& letters, float scale, const Color& color,
                           const Color& outline) {
-    DrawGroundTexts(map, {{letters, scale, color}}, outline);
+    DrawGroundTexts(map, {{letters, scale, color}}, outline, true);
 }

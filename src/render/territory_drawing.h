@@ -11,6 +11,6 @@ int DrawPlayerBorders(MapStruct& map, bool flat);
 // Base factor 0: it follows the zoom.
 void DrawBorderSet(MapStruct& map, bool flat, BorderSet& borders, int kind, const Color& color, float baseFactor,
                    bool filled, float highlight);
-// A name on the ground; its letters are as high as the scale says, in widths of the map.
+// A name in a picture of the map; its letters are as high as the scale says, in widths of the map.
 void DrawTerritoryLetters(const MapStruct& map, const LabelLayout& letters, float scale, const Color& color,
                           const Color& outline);

@@ -2,13 +2,15 @@
 
 #include <algorithm>
 #include <chrono>
+#include <set>
+#include <utility>
 
 #include <allegro5/allegro.h>
-#include <allegro5/allegro_opengl.h>
 #include <allegro5/allegro_primitives.h>
 
 #include "graph/bitmap.h"
 #include "graph/display.h"
+#include "graph/opengl.h"
 
 namespace {
 
@@ -48,7 +50,7 @@ struct BitmapPool {
         return bitmap;
     }
     void Return(ALLEGRO_BITMAP* bitmap) {
-        constexpr size_t MostIdle = 64;
+        constexpr size_t MostIdle = 128;
         if (bitmap && idle.size() < MostIdle)
             idle.push_back(bitmap);
         else
@@ -59,21 +61,17 @@ struct BitmapPool {
         idle.clear();
     }
 };
-BitmapPool ColourBitmaps{BigTextureTile::Width, BigTextureTile::Height};
-BitmapPool NormalBitmaps{LoadedTile::NormalWidth, LoadedTile::NormalHeight};
+BitmapPool Bitmaps{BigTextureTile::Width, BigTextureTile::Height};
 
 // They outlive the tile set that filled them, but not the display.
-void DropIdleBitmaps() {
-    ColourBitmaps.Drop();
-    NormalBitmaps.Drop();
-}
-[[maybe_unused]] const bool registered = (RegisterGpuResources(
-                                              "idle tiles", [] {}, DropIdleBitmaps),
-                                          true);
+void DropIdleBitmaps() { Bitmaps.Drop(); }
+[[maybe_unused]] const bool tilesRegistered = (RegisterGpuResources(
+                                                   "idle tiles", [] {}, DropIdleBitmaps),
+                                               true);
 
 // The rows come from below, as the card keeps them.
-ALLEGRO_BITMAP* Upload(const Pixels& pixels, BitmapPool& pool) {
-    ALLEGRO_BITMAP* bitmap = pool.Take();
+ALLEGRO_BITMAP* Upload(const Pixels& pixels) {
+    ALLEGRO_BITMAP* bitmap = Bitmaps.Take();
     GLuint texture = al_get_opengl_texture(bitmap);
     if (!texture) {
         DestroyVideoBitmap(bitmap);
@@ -88,11 +86,16 @@ ALLEGRO_BITMAP* Upload(const Pixels& pixels, BitmapPool& pool) {
     return bitmap;
 }
 
+void Unload(BigTextureTile::Variant& variant) {
+    variant.pictures.reset();
+    variant.relief.reset();
+}
+
 }  // namespace
 
 TilePictures::~TilePictures() {
-    ColourBitmaps.Return(colour);
-    NormalBitmaps.Return(normal);
+    Bitmaps.Return(colour);
+    Bitmaps.Return(normal);
 }
 
 void TileStore::BeginFrame() {
@@ -108,18 +111,28 @@ TilePictures* TileStore::Need(int level, int column, int row, bool globe, int pr
     variant.priority = known ? std::min(variant.priority, priority) : priority;
     variant.neededFrame = frame;
     const TilePictures* pictures = variant.pictures.get();
-    bool good = pictures && pictures->damage == variant.damage && pictures->contrast == MapContrast;
+    bool good = pictures && pictures->damage == variant.damage.version && pictures->contrast == MapContrast;
     bool hasRoom = priority < LaterTiles || VideoMemoryUsed < PlentyOfMemory();
-    if (!good && !known && !variant.unreadable && hasRoom)
+    if (known || !hasRoom) return variant.pictures.get();
+
+    if (!good && !variant.unreadable)
         missing.push_back(MakeRequest(level, column, row, globe && tile.hasReduced, priority));
+    if (variant.reliefVertices && !variant.relief) {
+        // Ahead of the pictures of its level, so that stand-ins lie on it.
+        TileRequest& request =
+            missing.emplace_back(MakeRequest(level, column, row, globe && tile.hasReduced, priority - LaterTiles / 2));
+        const int width = variant.ownRelief ? request.reducedWidth : set.Levels[size_t(level)].width;
+        request.reliefFile = GetTileFileName(set.folder, set.extension, TileFile::Relief, level, column, row, width);
+        request.relief = {variant.reliefVertices, variant.reliefIndices};
+    }
     return variant.pictures.get();
 }
 
 TileRequest TileStore::MakeRequest(int number, int column, int row, bool reduced, int priority) {
-    if (!source || source->damage.size() != set.AffectedAreas.size() || source->contrast != MapContrast)
-        source =
-            std::make_shared<const TileSource>(TileSource{set.folder, set.extension, set.number, set.LightBlendAlpha,
-                                                          set.LightBlendPower, set.AffectedAreas, MapContrast});
+    if (!source || source->set != set.number || source->contrast != MapContrast)
+        source = std::make_shared<const TileSource>(
+            TileSource{set.folder, set.extension, set.number, {set.LightBlendAlpha, set.LightBlendPower}, MapContrast});
+
     const BigTexture::Level& level = set.Levels[size_t(number)];
     const BigTextureTile& tile = level.At(column, row);
     const BigTextureTile::Variant& variant = tile.variants[reduced];
@@ -134,39 +147,34 @@ TileRequest TileStore::MakeRequest(int number, int column, int row, bool reduced
     request.normal = variant.normal;
     request.damage = variant.damage;
     request.priority = priority;
-    request.west = variant.west;
-    request.east = variant.east;
-    request.north = tile.north;
-    request.south = tile.south;
-    if (variant.reliefVertices) {
-        int width = variant.ownRelief ? request.reducedWidth : level.width;
-        request.reliefFile = GetTileFileName(set.folder, set.extension, TileFile::Relief, number, column, row, width);
-        request.relief = {variant.reliefVertices, variant.reliefIndices};
-    }
+    request.part = {variant.west, variant.east, tile.north, tile.south};
     return request;
 }
 
-void TileStore::EndFrame() {
-    for (LoadedTile& tile : TakeLoadedTiles())
-        if (tile.request.source->set == set.number) arrived.push_back(std::move(tile));
+BigTextureTile::Variant& TileStore::VariantOf(const TileRequest& request) {
+    return set.Levels[size_t(request.level)].At(request.column, request.row).variants[request.reduced];
+}
 
-    std::erase_if(missing, [&](const TileRequest& request) {
-        return std::ranges::any_of(arrived, [&](const LoadedTile& tile) { return tile.request.IsSameAs(request); });
-    });
-    RequestTiles(std::move(missing));
-    missing.clear();
-
-    // The nearest first, and what nobody needs any more not at all.
-    auto variantOf = [&](const LoadedTile& tile) -> BigTextureTile::Variant& {
-        const TileRequest& request = tile.request;
-        return set.Levels[size_t(request.level)].At(request.column, request.row).variants[request.reduced];
-    };
+// What nobody needs any more goes; the nearest comes last.
+void TileStore::TakeArrivals() {
+    std::ranges::move(TakeLoadedTiles(), std::back_inserter(arrived));
     std::erase_if(arrived, [&](const LoadedTile& tile) {
-        if (!tile.readable) variantOf(tile).unreadable = true;
-        return !tile.readable || variantOf(tile).neededFrame != frame;
+        if (tile.request.source->set != set.number) return true;
+        if (!tile.readable) VariantOf(tile.request).unreadable = true;
+        return !tile.readable || VariantOf(tile.request).neededFrame != frame;
     });
-    std::ranges::sort(arrived, std::ranges::greater(),
-                      [&](const LoadedTile& tile) { return variantOf(tile).priority; });
+    std::ranges::sort(arrived, std::ranges::greater(), [&](const LoadedTile& tile) {
+        return std::pair(!tile.relief, VariantOf(tile.request).priority);
+    });
+}
+
+void TileStore::EndFrame() {
+    TakeArrivals();
+    std::set<decltype(TileRequest().Key())> here;
+    for (const LoadedTile& tile : arrived) here.insert(tile.request.Key());
+    std::erase_if(missing, [&](const TileRequest& request) { return here.contains(request.Key()); });
+    RequestTiles(std::exchange(missing, {}));
+
     constexpr int Calm = 20;
     calmFrames = arrived.empty() ? calmFrames + 1 : 0;
     if (calmFrames > Calm) MakeSpareBitmaps(1);
@@ -181,33 +189,35 @@ void TileStore::EndFrame() {
 }
 
 void TileStore::MakeSpareBitmaps(int count) {
-    constexpr size_t Spares = 48;
-    for (int i = 0; i < count; i++)
-        for (BitmapPool* pool : {&ColourBitmaps, &NormalBitmaps})
-            if (pool->idle.size() < Spares) pool->Add();
+    constexpr size_t Spares = 96;
+    for (int i = 0; i < 2 * count && Bitmaps.idle.size() < Spares; i++) Bitmaps.Add();
 }
 
 void TileStore::PutOnCard(LoadedTile& tile) {
     const TileRequest& request = tile.request;
-    BigTextureTile::Variant& variant =
-        set.Levels[size_t(request.level)].At(request.column, request.row).variants[request.reduced];
-    if (ColourBitmaps.idle.empty()) DropLongestUnseen();
+    BigTextureTile::Variant& variant = VariantOf(request);
+    if (!variant.pictures && !variant.relief && !std::ranges::count(resident, &variant)) resident.push_back(&variant);
+    if (tile.relief) return void(variant.relief = std::move(tile.relief));
+
+    // Its next picture need only work in the areas that come later.
+    if (TileDamage& damage = variant.damage; tile.lightLeft && damage.lightLeft == request.damage.lightLeft) {
+        damage.lightLeft = tile.lightLeft;
+        damage.areas.erase(damage.areas.begin(), damage.areas.begin() + std::ssize(request.damage.areas));
+    }
+    if (Bitmaps.idle.size() < 2) DropLongestUnseen();
     auto pictures = std::make_shared<TilePictures>();
-    pictures->colour = Upload(tile.colour, ColourBitmaps);
-    if (!tile.normal.empty()) pictures->normal = Upload(tile.normal, NormalBitmaps);
-    pictures->relief = std::move(tile.relief);
-    pictures->damage = request.damage;
+    pictures->colour = Upload(tile.colour);
+    if (!tile.normal.empty()) pictures->normal = Upload(tile.normal);
+    pictures->damage = request.damage.version;
     pictures->contrast = request.source->contrast;
-    if (!pictures->colour) return;
-    if (!variant.pictures) resident.push_back(&variant);
-    variant.pictures = std::move(pictures);
+    if (pictures->colour) variant.pictures = std::move(pictures);
 }
 
 // On a flight new tiles take the bitmaps of those left behind; the store grows while the view is calm.
 void TileStore::DropLongestUnseen() {
     auto oldest = std::ranges::min_element(resident, {}, &BigTextureTile::Variant::neededFrame);
     if (oldest == resident.end() || (*oldest)->neededFrame == frame) return;
-    (*oldest)->pictures.reset();
+    Unload(**oldest);
     resident.erase(oldest);
 }
 
@@ -220,13 +230,13 @@ void TileStore::KeepBudget() {
         BigTextureTile::Variant* last = resident.back();
         bool inUse = last->neededFrame == frame;
         if (inUse && (last->priority < LaterTiles || VideoMemoryUsed <= VideoMemoryBudget)) break;
-        last->pictures.reset();
+        Unload(*last);
         resident.pop_back();
     }
 }
 
 void TileStore::Drop() {
-    for (BigTextureTile::Variant* variant : resident) variant->pictures.reset();
+    for (BigTextureTile::Variant* variant : resident) Unload(*variant);
     resident.clear();
     DropIdleBitmaps();
 }

@@ -13,8 +13,7 @@ constexpr int LaterTiles = 10000;
 struct TilePictures {
     ALLEGRO_BITMAP* colour = nullptr;
     ALLEGRO_BITMAP* normal = nullptr;  // null without
-    std::shared_ptr<HeightMesh> relief;
-    int damage = 0;  // areas of damaged lights that it shows
+    int damage = 0;                    // the version of it that it shows
     int contrast = 0;
 
     TilePictures() = default;
@@ -38,10 +37,11 @@ class TileStore {
     static void MakeSpareBitmaps(int count);
     // The card has lost everything.
     void Drop();
-    int CountResident() const { return int(resident.size()); }
 
   private:
     TileRequest MakeRequest(int level, int column, int row, bool globe, int priority);
+    BigTextureTile::Variant& VariantOf(const TileRequest& request);
+    void TakeArrivals();
     void PutOnCard(LoadedTile& tile);
     void DropLongestUnseen();
     void KeepBudget();

@@ -5,6 +5,7 @@
 #include <malloc.h>
 #include <mutex>
 #include <pthread.h>
+#include <set>
 #include <thread>
 #include <utility>
 
@@ -23,6 +24,8 @@ struct Streamer {
     std::vector<TileRequest> waiting;  // the most urgent last
     std::vector<TileRequest> reading;
     std::vector<LoadedTile> loaded;
+    std::shared_ptr<WholeMapLights> toDim;
+    int dimming = 0;
     bool running = false;
     bool stopping = false;
     std::thread thread;
@@ -46,15 +49,26 @@ void TurnRows(Pixels& pixels) {
         std::swap_ranges(pixels.At(0, y), pixels.At(0, y) + row, pixels.At(0, pixels.height - 1 - y));
 }
 
-Pixels Halved(const Pixels& pixels) {
-    Pixels half(pixels.width / 2, pixels.height / 2);
-    for (int y = 0; y < half.height; y++)
-        for (int x = 0; x < half.width; x++) {
-            const uint8_t *above = pixels.At(2 * x, 2 * y), *below = pixels.At(2 * x, 2 * y + 1);
-            for (int c = 0; c < 4; c++)
-                half.At(x, y)[c] = uint8_t((above[c] + above[c + 4] + below[c] + below[c + 4] + 2) / 4);
-        }
-    return half;
+void DimLights(Streamer& streamer) {
+    std::unique_lock guard(streamer.lock);
+    const std::shared_ptr<WholeMapLights> lights = std::exchange(streamer.toDim, nullptr);
+    if (!lights) return;
+    streamer.dimming++;
+    guard.unlock();
+    lights->ApplyQueuedAreas();
+    guard.lock();
+    streamer.dimming--;
+}
+
+LoadedTile LoadRelief(const TileRequest& request) {
+    LoadedTile tile;
+    tile.request = request;
+    tile.readable = true;
+    tile.relief = ReadHeightMesh(request.reliefFile, request.relief);
+    const MapPart& part = request.part;
+    const float parallel = std::min(std::sin(part.north * Pi), std::sin(part.south * Pi));
+    SurveyRelief(*tile.relief, 1 / std::max(parallel, 0.05f), (part.east - part.west) / (part.south - part.north));
+    return tile;
 }
 
 bool TakeRequest(Streamer& streamer, TileRequest& request) {
@@ -68,7 +82,7 @@ bool TakeRequest(Streamer& streamer, TileRequest& request) {
 
 void Deliver(Streamer& streamer, LoadedTile tile) {
     std::lock_guard guard(streamer.lock);
-    std::erase_if(streamer.reading, [&](const TileRequest& request) { return request.IsSameAs(tile.request); });
+    std::erase_if(streamer.reading, [&](const TileRequest& request) { return request.Key() == tile.request.Key(); });
     streamer.loaded.push_back(std::move(tile));
     streamer.changed.notify_all();
 }
@@ -76,7 +90,7 @@ void Deliver(Streamer& streamer, LoadedTile tile) {
 void ReadTiles(Streamer& streamer) {
     StreamingMark mark;
     TileRequest request;
-    while (TakeRequest(streamer, request)) Deliver(streamer, LoadTile(request));
+    for (DimLights(streamer); TakeRequest(streamer, request); DimLights(streamer)) Deliver(streamer, LoadTile(request));
 }
 
 void BigTextureHandler() {
@@ -86,8 +100,9 @@ void BigTextureHandler() {
     for (;;) {
         {
             std::unique_lock guard(streamer.lock);
-            streamer.changed.wait(
-                guard, [&] { return streamer.stopping || (!streamer.waiting.empty() && !TextureStreamingPaused); });
+            streamer.changed.wait(guard, [&] {
+                return streamer.stopping || streamer.toDim || (!streamer.waiting.empty() && !TextureStreamingPaused);
+            });
             if (streamer.stopping) return;
         }
         ParallelFor(0, Lanes, 1, [&](size_t, size_t) { ReadTiles(streamer); });
@@ -103,6 +118,7 @@ void HaltBigTextureThread() {
         streamer.stopping = true;
         streamer.running = false;
         streamer.waiting.clear();
+        streamer.toDim.reset();
         streamer.changed.notify_all();
     }
     if (onStreamingThread)
@@ -114,6 +130,7 @@ void HaltBigTextureThread() {
 }  // namespace
 
 LoadedTile LoadTile(const TileRequest& request) {
+    if (!request.reliefFile.empty()) return LoadRelief(request);
     LoadedTile tile;
     tile.request = request;
     const TileSource& source = *request.source;
@@ -131,18 +148,19 @@ LoadedTile LoadTile(const TileRequest& request) {
     ApplyContrast(tile.colour, source.contrast);
     if (request.light)
         if (std::optional<Pixels> lights = load(TileFile::Light); fits(lights)) {
-            if (request.damage)
-                DimLights(*lights, source.damage, source.damagePower, source.dimsOpacity, request.west, request.east,
-                          request.north, request.south);
-            BlendLights(tile.colour, *lights);
+            TileDamage damage = request.damage;
+            ApplyDamageAreas(damage, request.part, source.dimming.power);
+            ApplyContrast(*lights, source.contrast);
+            BlendLightTile(tile.colour, *lights, damage, source.dimming.opacity);
+            tile.lightLeft = damage.lightLeft;
         }
     TurnRows(tile.colour);
     if (request.normal)
         if (std::optional<Pixels> normal = load(TileFile::Normal); fits(normal)) {
-            tile.normal = Halved(*normal);
+            tile.normal = std::move(*normal);
             TurnRows(tile.normal);
         }
-    if (!request.reliefFile.empty()) tile.relief = ReadHeightMesh(request.reliefFile, request.relief);
+
     return tile;
 }
 
@@ -171,13 +189,21 @@ void RequestTiles(std::vector<TileRequest> requests) {
     std::ranges::stable_sort(requests, std::ranges::greater(), &TileRequest::priority);
     std::lock_guard guard(streamer.lock);
     if (!streamer.running) return;
-    std::erase_if(requests, [&](const TileRequest& request) {
-        auto same = [&](const TileRequest& other) { return request.IsSameAs(other); };
-        return std::ranges::any_of(streamer.reading, same) ||
-               std::ranges::any_of(streamer.loaded, same, &LoadedTile::request);
-    });
+    std::set<decltype(TileRequest().Key())> begun;
+    for (const TileRequest& request : streamer.reading) begun.insert(request.Key());
+    for (const LoadedTile& tile : streamer.loaded) begun.insert(tile.request.Key());
+    std::erase_if(requests, [&](const TileRequest& request) { return begun.contains(request.Key()); });
+
     streamer.waiting = std::move(requests);
     if (!streamer.waiting.empty()) streamer.changed.notify_all();
+}
+
+void RequestDimming(std::shared_ptr<WholeMapLights> lights) {
+    Streamer& streamer = Streaming();
+    std::lock_guard guard(streamer.lock);
+    if (!streamer.running) return lights->ApplyQueuedAreas();
+    streamer.toDim = std::move(lights);
+    streamer.changed.notify_all();
 }
 
 std::vector<LoadedTile> TakeLoadedTiles() {
@@ -196,5 +222,6 @@ bool AbortBigTextureCycle() {
 
 int CountWaitingTiles() {
     std::lock_guard guard(Streaming().lock);
-    return int(Streaming().waiting.size() + Streaming().reading.size() + Streaming().loaded.size());
+    return int(Streaming().waiting.size() + Streaming().reading.size() + Streaming().loaded.size()) +
+           bool(Streaming().toDim) + Streaming().dimming;
 }

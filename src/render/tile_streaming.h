@@ -3,11 +3,13 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "graph/pixels.h"
 #include "render/big_texture.h"
 #include "render/height_mesh.h"
+#include "render/light_damage.h"
 
 struct ALLEGRO_BITMAP;
 
@@ -18,9 +20,7 @@ struct ALLEGRO_BITMAP;
 struct TileSource {
     std::string folder, extension;
     uint32_t set = 0;  // BigTexture::number
-    bool dimsOpacity = false;
-    float damagePower = 0.5f;
-    std::vector<LightDamageArea> damage;
+    LightDimming dimming;
     int contrast = 0;
 };
 
@@ -30,15 +30,15 @@ struct TileRequest {
     int reducedWidth = 0;  // of the level, for the globe; the level's own width else
     bool reduced = false;
     bool light = false, normal = false;
-    int damage = 0;    // how many areas of damaged lights reach it
+    TileDamage damage;
     int priority = 0;  // the lowest first
-    float west = 0, east = 0, north = 0, south = 0;
-    std::string reliefFile;  // empty without
+    MapPart part;
+    std::string reliefFile;  // with one, the relief is wanted and not the pictures
     HeightMeshCounts relief;
 
-    bool IsSameAs(const TileRequest& other) const {
-        return source->set == other.source->set && level == other.level && column == other.column && row == other.row &&
-               reduced == other.reduced && damage == other.damage;
+    // The same for requests that bring the same.
+    auto Key() const {
+        return std::tuple(source->set, level, column, row, reduced, reliefFile.empty() ? damage.version : -1);
     }
 };
 
@@ -46,11 +46,12 @@ struct LoadedTile {
     TileRequest request;
     bool readable = false;  // the coarser tile stands in for one that isn't
     // The lowest row first.
-    static constexpr int NormalWidth = BigTextureTile::Width / 2, NormalHeight = BigTextureTile::Height / 2;
-    Pixels colour;  // with the lights
-    Pixels normal;  // half as wide and high; may be empty
+    Pixels colour;                                          // with the lights
+    Pixels normal;                                          // may be empty
+    std::shared_ptr<const std::vector<uint8_t>> lightLeft;  // after the request's areas
     std::shared_ptr<HeightMesh> relief;
 };
+
 // On the calling thread.
 LoadedTile LoadTile(const TileRequest& request);
 
@@ -60,6 +61,7 @@ void StopBigTextureStreaming();
 
 // Takes the place of all requests that nobody has begun.
 void RequestTiles(std::vector<TileRequest> requests);
+void RequestDimming(std::shared_ptr<WholeMapLights> lights);  // before any further tile
 // What has arrived since the last call, also what is no longer wanted.
 std::vector<LoadedTile> TakeLoadedTiles();
 // Drops all requests and waits until none is being read any more; false when that would wait for the calling thread.

@@ -12,9 +12,10 @@
 #include "hud/hud_skin.h"
 #include "players/relations.h"
 #include "render/pulse.h"
+#include "render/unit_display.h"
+#include "rules/missile_type.h"
 #include "rules/unit_pictures.h"
 #include "units/hosting.h"
-#include "units/unit_display.h"
 #include "units/unit_queries.h"
 #include "units/unit_stock.h"
 #include "units/weapon_choice.h"
@@ -28,8 +29,9 @@ void DrawHighlightRing(const Unit& unit, const Color& color) {
     if (!IsOnScreen(unit)) return;
     int unitClass = unit.Type->UnitClass;
     bool slim = unitClass == NavalClass || unitClass == SubwaterClass || unitClass == AirborneClass;
-    MarkerBox box = BoxOf(unit);
-    BatchSoftRing(box.Centre().x, box.Centre().y, 0, 0.4f * box.height / (slim ? 1.35f : 1), color, 3 * UIScale.x);
+    MarkerBox box = BoxInView(unit);
+    BatchSoftRing(box.Centre().x, box.Centre().y, unit.DrawState.lift, 0.4f * box.height / (slim ? 1.35f : 1), color,
+                  3 * UIScale.x);
 }
 
 // In the right third of the box.
@@ -98,9 +100,19 @@ void DrawSignals(const Unit& unit, const MarkerBox& box, const ShownPlan* plan) 
         BatchSpriteSized(SkinSpriteTable[second], left, box.y + size, size, size);
 }
 
+bool IsWithinCheckedReach(const Unit& unit) {
+    for (const TargetingCheck& check : unit.Type->CheckTargeting)
+        for (const MissileLoadEntry& weapon : check.Weapons)
+            if (weapon.type->CheckedIndex >= 0 &&
+                uint32_t(unit.InRangeBitscale) >> (weapon.type->CheckedIndex & 31) & 1)
+                return true;
+    return false;
+}
+
 // Around an enemy that weapons of the player's side can reach; red when it is seen well enough to be hit.
 void DrawReachDarts(const Unit& unit, const MarkerBox& box) {
-    if (LocalPlayer < 0 || !unit.InRangeBitscale || !IsDetected(unit) || !IsNotAlliedWith(LocalPlayer, unit.Owner))
+    if (LocalPlayer < 0 || !IsWithinCheckedReach(unit) || !IsDetected(unit) ||
+        !IsNotAlliedWith(LocalPlayer, unit.Owner))
         return;
     bool locked = unit.Visibility[size_t(LocalPlayer)].precise & 1;
     float size = (box.width + box.height) / 2, turn = locked ? 0 : Phase(180) * Pi;
@@ -156,10 +168,10 @@ void DrawSelectionBrackets(const MarkerBox& box, bool secondary) {
 void DrawMarkerDisc(const Unit& unit, float strength, const Color& color) {
     if (!IsOnScreen(unit)) return;
     // Two pictures of the skin cost a tenth of the triangles of a disc and a ring.
-    MarkerBox box = BoxOf(unit);
+    MarkerBox box = BoxInView(unit);
     auto draw = [&](SkinElement element, float size, const Color& tint) {
-        BatchSpriteSizedTinted(SkinSpriteTable[element], box.Centre().x - size / 2, box.Centre().y - size / 2, size,
-                               size, ScaledColor(tint, strength));
+        BatchSpriteQuadTinted(SkinSpriteTable[element], box.Centre().x - size / 2, box.Centre().y - size / 2,
+                              unit.DrawState.lift, size, size, ScaledColor(tint, strength));
     };
     draw(White_Circle, 0.97f * box.width, color);
     draw(White_EmptyCircle, box.width, ScaledColor(GetDrawColor(unit), color.a));

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/color.h"
-#include "core/visit_stamps.h"
 #include "render/unit_view.h"
+#include "rules/visit_stamps.h"
 
 // The small marks on a unit's rectangle.
 

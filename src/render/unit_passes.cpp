@@ -5,14 +5,16 @@
 #include <allegro5/allegro.h>
 
 #include "core/settings.h"
-#include "effects/beam_drawing.h"
-#include "effects/explosion_drawing.h"
-#include "effects/ground_marks.h"
-#include "effects/trail.h"
+#include "effects/view/beam_drawing.h"
+#include "effects/view/blast_drawing.h"
+#include "effects/view/explosion_drawing.h"
+#include "effects/view/trail_drawing.h"
 #include "graph/batch2d.h"
+#include "graph/shader.h"
 #include "hud/hud.h"
 #include "hud/selection.h"
 #include "players/relations.h"
+#include "render/highlights.h"
 #include "render/map_frame.h"
 #include "render/map_render.h"
 #include "render/marker_groups.h"
@@ -20,41 +22,19 @@
 #include "render/nameplates.h"
 #include "render/order_drawing.h"
 #include "render/range_display.h"
+#include "render/scene.h"
+#include "render/unit_display.h"
 #include "render/unit_marks.h"
 #include "render/unit_sprites.h"
 #include "rules/unit_type.h"
-#include "session/map_highlight.h"
-#include "session/unit_placing.h"
+#include "session/view/placement_cursor.h"
 #include "session/world_state.h"
-#include "units/unit_display.h"
 #include "world/map_struct.h"
 
 Setting<bool> HighlightAlliedUnits{"HighlightAlliedUnits", false};
 Setting<bool> HighlightEnemyUnits{"HighlightEnemyUnits", false};
 
 namespace {
-
-// In the tilted view, what is drawn in the map's pixels lies down on the ground for a while.
-class OnTheGround {
-  public:
-    explicit OnTheGround(const MapStruct& map) : tilted(map.TerrainView) {
-        if (!tilted) return;
-        FlushSpriteBatch();
-        Mat4 flatten;
-        al_scale_transform_3d(&flatten, 1, 1, 0);
-        al_translate_transform_3d(&flatten, 0, 0, map.GlobeView ? 1 : 0);
-        al_use_projection_transform(map.GlobeView ? &map.OverlayTransform : &map.ViewProjection);
-        al_use_transform(&flatten);
-    }
-    ~OnTheGround() {
-        if (!tilted) return;
-        FlushSpriteBatch();
-        RestoreScreenProjection();
-    }
-
-  private:
-    bool tilted;
-};
 
 // Calls visit(unit) for those whose orders the player may see.
 template <class Visit>
@@ -91,11 +71,16 @@ void CollectLights(WorldFrame& frame) {
     GetRenderState(frame.map).lights = frame.world ? CollectExplosionLights(*frame.world, frame.map) : MapLights();
 }
 
-void DrawGroundMarks(WorldFrame& frame) { DrawScorchAndPollution(*frame.world, frame.map); }
+void PoseModels(WorldFrame& frame) { PoseUnitModels(frame.world, frame.map); }
 
-void DrawPlacementAreas(WorldFrame& frame) {
+void RequestEffects(WorldFrame& frame) {
+    if (!std::exchange(GetRenderState(frame.map).blastsPrepared, true)) PrepareBlastImages();
+    RequestBlasts(*frame.world, frame.map);
+    RequestTrails(*frame.world, frame.map);
+}
+
+void DrawPlacementAreas(WorldFrame&) {
     if (DrawNameplates) CollectMapRangeRings();
-    OnTheGround ground(frame.map);
     UpdatePlacementGhost();
 }
 
@@ -104,10 +89,13 @@ void DrawRangeDisplays(WorldFrame& frame) { DrawRangeDisplays(frame.map, TakeCol
 void DrawSilhouettes(WorldFrame& frame) {
     SetBlendMode(BlendMode::Additive);
     {
-        SpriteLayer ghosts(frame.map.SilhouetteShader);
+        SpriteLayer ghosts(frame.map.SilhouetteShader ? frame.map.SilhouetteShader : ShaderSet.silhouette);
         for (const UnitList* list : {&frame.world->units, &frame.world->missiles})
             for (const UnitNode& node : *list) DrawGhostAndEmissions(ghosts, *node.unit, frame.map);
     }
+    DrawModelGhosts(frame.map);
+    UseViewProjection(frame.map);
+    DrawHighlights(frame.map);
     SetBlendMode(BlendMode::Normal);
 }
 
@@ -125,31 +113,28 @@ void DrawZoomHelperMarks(WorldFrame& frame) {
 }
 
 void DrawUnitHighlights(WorldFrame& frame) {
-    {
-        OnTheGround ground(frame.map);
-        VisitCommandedUnits(*frame.world, [&](Unit& unit) {
-            DrawFormationLeaderRing(unit, frame.map);
-            DrawWarPlanTargetLines(unit, frame.map);
-        });
-        VisitCommandedUnits(*frame.world, [&](Unit& unit) { DrawOrders(unit, frame.map); });
-    }
+    VisitCommandedUnits(*frame.world, [&](Unit& unit) {
+        DrawFormationLeaderRing(unit, frame.map);
+        DrawWarPlanTargetLines(unit, frame.map);
+    });
+    VisitCommandedUnits(*frame.world, [&](Unit& unit) { DrawOrders(unit, frame.map); });
     HighlightOthers(*frame.world);
 }
 
-void DrawUnitSpritesAndModels(WorldFrame& frame) {
-    MapStruct& map = frame.map;
-    {
-        SpriteLayer layer(map.UnitShader);
-        for (const FadingUnit& dying : frame.world->fadingUnits) DrawSprite(layer, *dying.unit, map);
-        for (const UnitNode& node : frame.world->units) DrawSprite(layer, *node.unit, map);
-    }
-    DrawMarkerGroups(map);
-    DrawUnitModels(*frame.world, map);
-    DrawTrails(*frame.world, map);
-    {
-        SpriteLayer layer(map.UnitShader);
-        for (const UnitNode& node : frame.world->missiles) DrawSprite(layer, *node.unit, map);
-    }
+void DrawUnitSprites(WorldFrame& frame) {
+    SpriteLayer layer(frame.map.UnitShader);
+    for (const FadingUnit& dying : frame.world->fadingUnits) DrawSprite(layer, *dying.unit, frame.map);
+    for (const UnitNode& node : frame.world->units) DrawSprite(layer, *node.unit, frame.map);
+}
+
+void DrawUnitGroups(WorldFrame& frame) { DrawMarkerGroups(frame.map); }
+
+void DrawModelsAndMissiles(WorldFrame& frame) {
+    DrawUnitModels(frame.map);
+    UseViewProjection(frame.map);
+    DrawTrails(frame.map);
+    SpriteLayer layer(frame.map.UnitShader);
+    for (const UnitNode& node : frame.world->missiles) DrawSprite(layer, *node.unit, frame.map);
 }
 
 void DrawUnitIcons(WorldFrame& frame) {
@@ -160,7 +145,9 @@ void DrawUnitIcons(WorldFrame& frame) {
             DrawLabelMarks(unit, BoxOf(unit), IsFlyingClass(unit.Type->UnitClass) ? nullptr : &plan);
     }
     DrawMarkerGroupLabels(plan);
-    OnTheGround ground(frame.map);
+}
+
+void DrawTargetIcons(WorldFrame& frame) {
     VisitCommandedUnits(*frame.world, [&](Unit& unit) {
         DrawOrderTargetIcons(unit, frame.map);
         DrawWarPlanTargetIcons(unit, frame.map);
@@ -173,14 +160,19 @@ void DrawEffects(WorldFrame& frame) {
     DrawBeams(*frame.world, frame.map);
 }
 
+void DrawExhaustPass(WorldFrame& frame) { DrawModelFlames(frame.map); }
+
 void DrawTimedMarks(WorldFrame& frame) { DrawHighlights(frame.map); }
 
 void DrawSelectionMarks(WorldFrame& frame) {
     const Unit* shown = GetSelectedUnit();
     if (shown && LocalPlayer >= 0)
         VisitCommandedUnits(*frame.world, [&](const Unit& unit) {
-            if (unit.Selected && IsOnScreen(unit)) DrawSelectionBrackets(BoxOf(unit).Scaled(1.15f), &unit != shown);
+            if (unit.Selected && IsOnScreen(unit)) DrawSelectionBrackets(BoxOf(unit), &unit != shown);
         });
+}
+
+void DrawPlacedOrbit(WorldFrame& frame) {
     if (Unit* placed = GetPlacementUnit(); placed && placed->Type->UnitClass == SatelliteClass)
         DrawOrders(*placed, frame.map);
 }

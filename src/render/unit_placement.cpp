@@ -2,27 +2,27 @@
 #include <algorithm>
 #include <cmath>
 
-#include "effects/beam_drawing.h"
+#include "core/ui_clock.h"
 #include "effects/explosion_type.h"
+#include "effects/view/beam_drawing.h"
 #include "graph/movie.h"
 #include "hud/unit_filter.h"
 #include "nav/map_line.h"
 #include "render/map_frame.h"
 #include "render/map_render.h"
+#include "render/scene.h"
+#include "render/unit_display.h"
 #include "render/unit_passes.h"
 #include "render/unit_view.h"
 #include "rules/unit_pictures.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "units/motion.h"
-#include "units/unit_display.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 
 namespace {
 
-constexpr int FramesUntilStale = 5;
-constexpr float DyingTicks = 120;
+constexpr int PlacementFramesUntilStale = 5;
 constexpr float LowestOrbitKm = 2000;
 
 float GetFrameTime() { return FrameTickFraction * TickTime; }
@@ -40,7 +40,7 @@ bool IsShownWhereLastSeen(const Unit& unit) {
 
 void FadeModel(Unit& unit, const MapStruct& map) {
     UnitDrawState& draw = unit.DrawState;
-    bool recent = draw.placedFrame >= 0 && FrameCounter - draw.placedFrame <= FramesUntilStale;
+    bool recent = draw.placedFrame >= 0 && FrameCounter - draw.placedFrame <= PlacementFramesUntilStale;
     if (IsTooSmallToDraw(unit, map)) {
         if (!recent) draw.fade = 0;
         draw.fading = draw.fade > 0 && GetModelInstance(unit);
@@ -52,23 +52,17 @@ void FadeModel(Unit& unit, const MapStruct& map) {
     }
 }
 
-// A model grows with the ground, but is never harder to see than the picture that it replaces.
+// A model grows with the ground.
 float GetShownSize(const Unit& unit, const MapStruct& map) {
     bool model = unit.DrawState.fading && !unit.MissileAnimationData;
-    return std::max(model ? GetModelScreenSize(*unit.Type) * map.MapScale : 0, GetIconDrawSize(unit, map));
-}
-
-float GetShownAltitude(const Unit& unit, const MapStruct& map) {
-    float altitude = unit.DrawState.place.height;
-    if (!map.TerrainView || unit.Type->UnitClass != GroundClass) return altitude;
-    if (unit.Place.heightCell.x < 0) UpdateCachedHeightCell(unit);
-    return altitude + TerrainElevationFromCell(unit.Place.heightCell.shown);
+    return model ? GetModelScreenSize(*unit.Type) * map.MapScale : GetIconDrawSize(unit, map);
 }
 
 // The flat map repeats: of its copies, the one that brings something of this width onto the screen.
 float MoveOntoScreen(const MapStruct& map, float x, float width) {
     if (map.GlobeView) return x;
     float screen = float(DisplaySize.width);
+    if (map.TerrainView) return screen / 2 + std::remainder(x - screen / 2, map.FlatMapWidth);
     if (x < 0 && x + map.FlatMapWidth - width / 2 < screen) return x + map.FlatMapWidth;
     if (x >= screen && x - map.FlatMapWidth + width / 2 >= 0) return x - map.FlatMapWidth;
     return x;
@@ -83,9 +77,8 @@ void TurnToHeading(Unit& unit) {
         heading = unit.Visibility[size_t(LocalPlayer)].head;
     else if (GetFrameTime() > 0)
         PredictHeading(unit, GetFrameTime(), heading, draw.tilt);
-    bool ownAngle = unit.BBez || unit.MissileAnimationData || unit.Type->FixedRotationAngle;
-    draw.screenHeading = ownAngle ? GetScreenHeading(unit) : ScreenAngleOfDirection(draw.place, heading);
-    UpdateMovieFrame(unit, draw.screenHeading);
+    draw.screenHeading = GetScreenHeading(unit, draw.place, heading);
+    UpdateModelFrame(unit, draw.screenHeading);
 }
 
 // Sizes in pixels follow the window.
@@ -122,9 +115,34 @@ float ScaleByMovieFrame(const Unit& unit, float value) {
     return width > 0 ? value * GetSpriteNaturalHeight(frame) / width : value;
 }
 
+// The height raster is coarser than the relief that is drawn, which nothing may sink into.
+float GetShownAltitude(const Unit& unit, const MapStruct& map) {
+    const GlobePoint& place = unit.DrawState.place;
+    if (!map.TerrainView) return place.height;
+    float altitude = place.height;
+    if (unit.Type && unit.Type->UnitClass == GroundClass) {
+        if (unit.Place.heightCell.x < 0) UpdateCachedHeightCell(unit);
+        altitude += TerrainElevationFromCell(unit.Place.heightCell.shown);
+    }
+    return LiftOntoRelief(map, place.mapX, place.mapY, altitude);
+}
+
+bool PlaceBoxes(UnitDrawState& draw, const MapStruct& map, Vec3 centre) {
+    centre.x = MoveOntoScreen(map, centre.x, draw.width);
+    const ViewedPoint viewed = ViewPoint(map, centre);
+    draw.x = centre.x - draw.width / 2;
+    draw.y = centre.y - draw.height / 2;
+    draw.depth = centre.z;
+    draw.lift = viewed.height;
+    draw.nearness = viewed.nearness;
+    draw.projectedX = viewed.screen.x - draw.width * viewed.nearness / 2;
+    draw.projectedY = viewed.screen.y - draw.height * viewed.nearness / 2;
+    return viewed.nearness > 0;
+}
+
 void PlaceOnScreen(Unit& unit, const MapStruct& map) {
     UnitDrawState& draw = unit.DrawState;
-    draw.visible = !map.UnitFilter || PassesUnitFilter(unit);
+    draw.visible = !map.UnitFilter || PassesRangeDisplayFilter(unit);
     draw.drawn = false;
     draw.width = 0;
     draw.place = IsShownWhereLastSeen(unit) ? GetSeenPosition(unit, LocalPlayer) : GetPositionInFrame(unit);
@@ -140,13 +158,8 @@ void PlaceOnScreen(Unit& unit, const MapStruct& map) {
     FadeModel(unit, map);
     draw.width = GetShownSize(unit, map);
     draw.height = ScaleByMovieFrame(unit, draw.width);
-    centre.x = MoveOntoScreen(map, centre.x, draw.width);
-    Vec3 projected = map.TerrainView ? map.ProjectToScreen(centre) : centre;
-    draw.x = centre.x - draw.width / 2;
-    draw.y = centre.y - draw.height / 2;
-    draw.depth = centre.z;
-    draw.projectedX = projected.x - draw.width / 2;
-    draw.projectedY = projected.y - draw.height / 2;
+    if (!PlaceBoxes(draw, map, centre)) return;
+
     draw.placedFrame = FrameCounter;
     draw.drawn = true;
     if (!BoxOf(unit).OverlapsScreen()) return;
@@ -157,13 +170,13 @@ void PlaceOnScreen(Unit& unit, const MapStruct& map) {
 void PlaceUnits(WorldFrame& frame) {
     FollowDisplayWidth(frame.map);
     for (const UnitNode& node : frame.world->units) {
+        if (frame.ticks > 0) StepAimAngles(*node.unit, float(frame.ticks) * TickTime);
         PlaceOnScreen(*node.unit, frame.map);
         StepElevationSample(node.unit->Place.heightCell, frame.ticks);
     }
     for (const UnitNode& node : frame.world->missiles) PlaceOnScreen(*node.unit, frame.map);
     for (const FadingUnit& dying : frame.world->fadingUnits) {
-        float left = std::clamp((float(dying.removedFrame - UITick) + DyingTicks) / DyingTicks, 0.0f, 1.0f);
-        dying.unit->DrawState.deathFade = left * left / 2;
+        dying.unit->DrawState.deathFade = GetOccupationMarkerFade(*dying.unit);
         PlaceOnScreen(*dying.unit, frame.map);
     }
 }

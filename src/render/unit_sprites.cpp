@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "effects/explosion_drawing.h"
+#include "effects/view/explosion_drawing.h"
 #include "graph/batch_mesh.h"
 #include "graph/lazy_image.h"
 #include "graph/movie.h"
@@ -11,44 +11,57 @@
 #include "graph/sound.h"
 #include "graph/turned_sprite.h"
 #include "render/pulse.h"
+#include "render/unit_display.h"
 #include "rules/missile_launch.h"
 #include "rules/unit_pictures.h"
 #include "rules/unit_values.h"
 #include "session/world_state.h"
 #include "units/motion.h"
-#include "units/unit_display.h"
 #include "units/unit_queries.h"
 #include "units/weapon_choice.h"
 #include "world/map_struct.h"
 
 SpriteLayer::~SpriteLayer() {
     if (pictures.empty()) return;
-    std::ranges::stable_sort(pictures, {},
-                             [](const Picture& picture) { return std::pair(picture.level, picture.sprite->image); });
+    auto uniforms = [&](const Picture& picture) {
+        const Color& tint = picture.tint;
+        return ownShader ? std::array{tint.r, tint.g, tint.b, tint.a, picture.alpha} : std::array<float, 5>{};
+    };
+    std::ranges::stable_sort(pictures, {}, [&](const Picture& picture) {
+        return std::tuple(picture.level, picture.sprite->image, uniforms(picture));
+    });
     ShaderScope shader(ownShader);
+    const Picture* last = nullptr;
     for (const Picture& picture : pictures) {
-        if (!ownShader) {
-            Batch(picture, ScaledColor(picture.tint, picture.alpha));
-            continue;
+        if (ownShader && (!last || uniforms(*last) != uniforms(picture))) {
+            SetShaderUniform("tint", picture.tint);
+            SetShaderUniform("alpha_mult", picture.alpha);
         }
-        SetShaderUniform("tint", picture.tint);
-        SetShaderUniform("alpha_mult", picture.alpha);
-        Batch(picture, PaletteWhite);
-        FlushSpriteBatch();
+        Batch(picture, ownShader ? PaletteWhite : ScaledColor(picture.tint, picture.alpha));
+        last = &picture;
     }
+    // The interface shares the built-in shaders.
+    SetShaderUniform("tint", PaletteWhite);
+    SetShaderUniform("alpha_mult", 1.0f);
 }
 
 void SpriteLayer::Add(const AtlasSprite* sprite, const MarkerBox& box, float turn, const Color& tint, float alpha,
-                      int level) {
-    if (sprite && sprite->image && alpha > 0) pictures.push_back({sprite, box, turn, tint, alpha, level});
+                      int level, float z) {
+    if (sprite && sprite->image && alpha > 0) pictures.push_back({sprite, box, turn, tint, alpha, level, z});
 }
 
 void SpriteLayer::Batch(const Picture& picture, const Color& color) {
     const MarkerBox& box = picture.box;
-    BatchTurnedSprite(picture.sprite, box.x, box.y, box.width, box.height, -picture.turn, color);
+    BatchTurnedSprite(picture.sprite, box.x, box.y, box.width, box.height, -picture.turn, color, picture.z);
 }
 
 namespace {
+
+// The engines of a unit.
+void UpdateAmbientSound(const Unit& unit) {
+    if (!unit.Type || unit.Type->Sound < 0) return;
+    RefreshAmbientSound(unit.UID, unit.Position.mapX, unit.Position.mapY, unit.Type->Sound, unit.Type->Volume);
+}
 
 enum PictureLevel { SurfaceLevel = 0, OverlayLevel = 1, AbstractLevel = 2, FlyingLevels = 3 };
 constexpr int UnderIce = 1;  // of Unit::Medium
@@ -69,7 +82,7 @@ float GetSpriteAlpha(Unit& unit, const MapStruct& map) {
         return unit.Medium == UnderIce ? QuickPulse(360) * 0.75f + 0.2f : 1;
     }
     if (unit.Type->UnitClass == SatelliteClass) return map.GlobeView ? 1 : 0.5f;
-    if (unit.MissileAnimationData) return GetLaunchFraction(unit);
+    if (unit.MissileAnimationData) return GetLaunchFraction(unit, FrameTickFraction * TickTime);
     if (!unit.CurrentOrder.empty() && unit.CurrentOrder.front().kind == otDisassemble)
         return QuickPulse(120) * 0.65f + 0.35f;
     return 1;
@@ -79,7 +92,7 @@ float GetSpriteAlpha(Unit& unit, const MapStruct& map) {
 float GetSpriteShare(const Unit& unit) { return unit.MissileAnimationData ? 1 : 1 - GetModelShare(unit); }
 
 MarkerBox GetSpriteBox(const Unit& unit, const MapStruct& map) {
-    MarkerBox box = BoxOf(unit);
+    MarkerBox box = BoxInView(unit);
     return unit.DrawState.fading ? box.Scaled(GetIconDrawSize(unit, map) * GetSpriteShare(unit) / box.width) : box;
 }
 
@@ -88,19 +101,23 @@ MarkerBox GetSpriteBox(const Unit& unit, const MapStruct& map) {
 // Adds points by their place beside and ahead of the unit.
 struct HeadingFrame {
     explicit HeadingFrame(const Unit& unit)
-        : centre(BoxOf(unit).Centre()),
+        : centre(BoxInView(unit).Centre()),
+          z(unit.DrawState.lift),
           forward{std::cos(unit.DrawState.screenHeading), -std::sin(unit.DrawState.screenHeading)} {}
     Vec2 At(float side, float ahead) const { return centre + Vec2{-forward.y, forward.x} * side + forward * ahead; }
     int Add(BatchMesh& mesh, float side, float ahead, const Color& color) const {
         Vec2 point = At(side, ahead);
-        return mesh.Add(point.x, point.y, 0, color);
+        return mesh.Add(point.x, point.y, z, color);
     }
-    Vec2 centre, forward;
+    Vec2 centre;
+    float z;
+    Vec2 forward;
 };
 
 // A symbol shows only in the second half of the way out of its launcher.
 float GetEmergence(const Unit& missile) {
-    return missile.MissileAnimationData ? 1 - std::sqrt(1 - GetLaunchFraction(missile)) : 1;
+    return missile.MissileAnimationData ? 1 - std::sqrt(1 - GetLaunchFraction(missile, FrameTickFraction * TickTime))
+                                        : 1;
 }
 
 float GetArrowIntensity(const Unit& missile) {
@@ -143,7 +160,7 @@ void DrawNuclearDart(const Unit& missile) {
     float strength = (GetEmergence(missile) - 0.5f) * 2, width = missile.DrawState.width;
     if (strength <= 0) return;
     HeadingFrame frame(missile);
-    BatchDart(frame.centre.x, frame.centre.y, 0, 0.4f * width, 0.1f * width, frame.forward.x, -frame.forward.y,
+    BatchDart(frame.centre.x, frame.centre.y, frame.z, 0.4f * width, 0.1f * width, frame.forward.x, -frame.forward.y,
               ScaledColor(PaletteRed, strength * strength));
 }
 
@@ -163,7 +180,7 @@ void DrawMissileSymbol(const Unit& missile) {
 void DrawNuclearGlow(const Unit& missile) {
     float step = missile.DrawState.width * 0.05f, radius = 16 * step;
     Vec2 centre = HeadingFrame(missile).At(0, -4 * step);
-    BatchSoftDisc(centre.x, centre.y, 0, radius, Rgb(200, 0, 0, 200), radius);
+    BatchSoftDisc(centre.x, centre.y, missile.DrawState.lift, radius, Rgb(200, 0, 0, 200), radius);
 }
 
 void DrawWaveRings(const Unit& unit) {
@@ -175,8 +192,9 @@ void DrawWaveRings(const Unit& unit) {
             continue;
         int step = int(UITick % type.DrawCycles);
         if (step == 0 || step > type.DrawSteps) continue;
-        Vec2 centre = BoxOf(unit).Centre();
-        DrawWaveRing(centre.x, centre.y, unit.DrawState.width * type.DrawSize / (2 * unit.Type->DrawSize),
+        Vec2 centre = BoxInView(unit).Centre();
+        DrawWaveRing(centre.x, centre.y, unit.DrawState.lift,
+                     unit.DrawState.width * type.DrawSize / (2 * unit.Type->DrawSize),
                      float(step) / float(type.DrawSteps), type.Color);
     }
 }
@@ -201,7 +219,8 @@ void DrawHeadingChevron(const Unit& unit, bool coloured) {
     }
 }
 
-bool AddUnitPictures(SpriteLayer& layer, const Unit& unit, const MapStruct& map, const MarkerBox& box, float alpha) {
+bool AddUnitPictures(SpriteLayer& layer, const Unit& unit, const MapStruct& map, const MarkerBox& box, float alpha,
+                     float z) {
     const Movie* real = map.HelperAlpha < 1 ? GetMovieForPlayer(*unit.Type, unit.Owner) : nullptr;
     const Movie* abstract = map.HelperAlpha > 0 ? GetMovie(unit) : nullptr;
     if (abstract == real) abstract = nullptr;
@@ -210,16 +229,16 @@ bool AddUnitPictures(SpriteLayer& layer, const Unit& unit, const MapStruct& map,
     const int level = IsFlyingClass(unit.Type->UnitClass) ? FlyingLevels : SurfaceLevel;
     const Color tint = GetDrawColor(unit);
     if (const AtlasSprite* frame = GetFrame(unit, real, box.width)) {
-        layer.Add(frame, box, GetFrameTurn(unit, *real), tint, alpha * (1 - blend), level);
+        layer.Add(frame, box, GetFrameTurn(unit, *real), tint, alpha * (1 - blend), level, z);
         if (real->overlay.image) {
             int64_t period = std::max(1, real->overlayPeriod);
             MarkerBox above = {box.x, box.y + box.height * frame->anchorY, box.width, box.height};
             layer.Add(&real->overlay, above, -2 * Pi * float(CurrentWorldTick() % period) / float(period), tint,
-                      alpha * (1 - blend), level + OverlayLevel);
+                      alpha * (1 - blend), level + OverlayLevel, z);
         }
     }
     if (const AtlasSprite* frame = GetFrame(unit, abstract, box.width))
-        layer.Add(frame, box, GetFrameTurn(unit, *abstract), tint, alpha * blend, level + AbstractLevel);
+        layer.Add(frame, box, GetFrameTurn(unit, *abstract), tint, alpha * blend, level + AbstractLevel, z);
     return true;
 }
 
@@ -229,16 +248,20 @@ void DrawSprite(SpriteLayer& layer, Unit& unit, const MapStruct& map) {
     if (alive) UpdateAmbientSound(unit);
     if (!IsOnScreen(unit) || GetSpriteShare(unit) <= 0) return;
     float alpha = GetSpriteAlpha(unit, map) * GetSpriteShare(unit) * (alive ? 1 : unit.DrawState.deathFade);
-    if (!AddUnitPictures(layer, unit, map, GetSpriteBox(unit, map), alpha) && unit.MissileType) DrawMissileSymbol(unit);
+    if (!AddUnitPictures(layer, unit, map, GetSpriteBox(unit, map), alpha, unit.DrawState.lift) && unit.MissileType)
+        DrawMissileSymbol(unit);
 }
 
 float GetGhostPulse() { return SlowPulse(180) * 0.75f + 0.25f; }
 
 void DrawGhostAndEmissions(SpriteLayer& layer, const Unit& unit, const MapStruct& map) {
     if (!IsOnScreen(unit)) return;
-    const Movie* movie = IsDetected(unit) || GetSpriteShare(unit) <= 0 ? nullptr : GetMovie(unit);
+    const Movie* movie = IsDetected(unit) || GetSpriteShare(unit) <= 0 ? nullptr
+                         : map.HelperAlpha < 1                         ? GetMovieForPlayer(*unit.Type, unit.Owner)
+                                                                       : GetMovie(unit);
     if (const AtlasSprite* frame = GetFrame(unit, movie, unit.DrawState.width))
-        layer.Add(frame, GetSpriteBox(unit, map), GetFrameTurn(unit, *movie), GetDrawColor(unit), GetGhostPulse());
+        layer.Add(frame, GetSpriteBox(unit, map), GetFrameTurn(unit, *movie), GetDrawColor(unit), GetGhostPulse(),
+                  SurfaceLevel, unit.DrawState.lift);
     const int style = unit.MissileType ? unit.MissileType->DrawStyle : MissileType::DrawPlain;
     if (style == MissileType::DrawNuke || style == MissileType::DrawBombAndNuke) DrawNuclearGlow(unit);
     if (IsDetected(unit)) DrawWaveRings(unit);

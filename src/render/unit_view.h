@@ -5,12 +5,11 @@
 #include "graph/display.h"
 #include "players/player.h"
 #include "units/unit.h"
+#include "units/unit_queries.h"
+
+struct MapStruct;
 
 // What the passes ask about a unit that has been placed on the screen.
-
-// A spectator sees and knows everything.
-inline bool IsDetected(const Unit& unit) { return LocalPlayer < 0 || unit.Visibility[size_t(LocalPlayer)].vis != 0; }
-inline bool IsKnown(const Unit& unit) { return IsDetected(unit) || unit.Visibility[size_t(LocalPlayer)].ghost; }
 
 // A rectangle on the screen, in pixels.
 struct MarkerBox {
@@ -31,10 +30,20 @@ struct MarkerBox {
     bool OverlapsScreen() const { return Overlaps({0, 0, float(DisplaySize.width), float(DisplaySize.height)}); }
 };
 
+// Where the screen shows it.
 inline MarkerBox BoxOf(const Unit& unit) {
     const UnitDrawState& draw = unit.DrawState;
-    return {draw.projectedX, draw.projectedY, draw.width, draw.height};
+    return {draw.projectedX, draw.projectedY, draw.width * draw.nearness, draw.height * draw.nearness};
 }
+// Where it is drawn under the view's projection, at the z of DrawState.lift.
+inline MarkerBox BoxInView(const Unit& unit) {
+    const UnitDrawState& draw = unit.DrawState;
+    return {draw.x, draw.y, draw.width, draw.height};
+}
+// Gives it both boxes, of the size that it has, around a point of MapStruct::WorldToScreen. False behind the viewer.
+bool PlaceBoxes(UnitDrawState& draw, const MapStruct& map, Vec3 centre);
+// Of the unit's place, with the ground below it.
+float GetShownAltitude(const Unit& unit, const MapStruct& map);
 inline bool IsOnScreen(const Unit& unit) { return unit.DrawState.drawn && BoxOf(unit).OverlapsScreen(); }
 
 // While a model takes a sprite's place, the one grows as the other shrinks.

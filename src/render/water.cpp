@@ -5,13 +5,13 @@
 
 #include "core/file.h"
 #include "core/settings.h"
+#include "core/ui_clock.h"
 #include "graph/bitmap.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "graph/pixels.h"
 #include "graph/shader.h"
 #include "render/map_render.h"
-#include "ui/ui_clock.h"
 
 namespace {
 
@@ -78,10 +78,12 @@ float GetWaterBlend(float zoom) {
 void SetWaterUniforms(float, float zoom, float targetZoom) {
     float blend = GetWaterBlend(zoom);
     untilStep -= LastFrameTime;
-    if (DrawWater && untilStep < 0) {
-        waves.Step(StepFactor);
-        if (blend > 0) UploadWaves();
+    if (untilStep < 0) {
         untilStep = std::max(0.0, untilStep + StepTime);
+        if (blend > 0) {
+            waves.Step(StepFactor);
+            UploadWaves();
+        }
     }
     SetShaderUniform("water_coeff_blend", blend);
     if (blend <= 0) return;

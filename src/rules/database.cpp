@@ -7,10 +7,10 @@
 #include "core/parser.h"
 #include "effects/explosion_type.h"
 #include "graph/variants.h"
-#include "render/unit_model.h"
 #include "rules/definition_files.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
+#include "rules/models/unit_model.h"
 #include "rules/modifier_references.h"
 #include "rules/radar_type.h"
 #include "rules/reach.h"
@@ -35,7 +35,7 @@ void LoadFile(const char* name, Load&& load) {
     load(reader);
 }
 
-void MakeCityType() {
+void InitCityType() {
     UnitType& city = NewUnitType("VirtualCity");
     CityUnitType = &city;
     city.UnitClass = CityClass;
@@ -74,7 +74,7 @@ UnitClass CompanionClass(const MissileType& missile) {
 }
 
 // The unit type that stands for a missile wherever one is expected. It shares the missile's pictures.
-void MakeCompanion(MissileType& missile) {
+void InitCompanion(MissileType& missile) {
     if (missile.Explosions.empty()) FatalError("No default explosion for missile %d\n", missile.Id);
     UnitType& type = NewCompanionSlot(missile);
     missile.CompanionUnitType = &type;
@@ -115,7 +115,7 @@ void MakeCompanion(MissileType& missile) {
 void MakeCompanions() {
     for (MissileType* missile : MissileTypes()) {
         CheckDefinition(PlaceOf(*missile), [&] {
-            MakeCompanion(*missile);
+            InitCompanion(*missile);
             for (AIHint& hint : missile->AIHints) ResolveAIHintType(hint);
         });
         if (!CanBeUsedAgainstType(*missile, CityUnitType)) missile->AIHints[AIHint::CounterValue].value = 0;
@@ -228,7 +228,11 @@ void ResolveTerrainNames(TerrainTypeMap& terrains) {
     auto resolve = [&](auto& modifiers) {
         if (modifiers) ResolveTerrainNames(*modifiers, terrains);
     };
-    for (const auto& explosion : ExplosionTypes()) resolve(explosion->modifiers);
+    for (const auto& explosion : ExplosionTypes()) {
+        resolve(explosion->modifiers);
+        for (const auto& variant : explosion->variants)
+            if (variant) resolve(variant->modifiers);
+    }
     for (RadarType* radar : RadarTypes()) resolve(radar->Modifiers);
     for (MissileType* missile : MissileTypes()) resolve(missile->Modifiers);
     if (!CityUnitType) return;
@@ -248,7 +252,7 @@ void LoadUnitTypes() {
     LoadDistortionTable("Units/Distort.txt");
     LoadFile("Units/Radars.txt", LoadRadarTypes);
     LoadFile("Units/Missiles.txt", LoadMissileTypes);
-    MakeCityType();
+    InitCityType();
     LoadFile("Units/Units.txt", LoadUnitFile);
     AddMapMultipliers(*CityUnitType);
     MakeCompanions();

@@ -2,11 +2,12 @@
 
 #include <algorithm>
 
+#include "core/failure.h"
 #include "core/parser.h"
 #include "graph/variants.h"
-#include "online/achievement_names.h"
 #include "players/player.h"
-#include "render/unit_model.h"
+#include "rules/achievement_names.h"
+#include "rules/models/unit_model.h"
 #include "rules/research.h"
 #include "rules/technology.h"
 
@@ -33,6 +34,7 @@ bool HasAchievementProperty(const std::vector<AchievementProperty>& properties, 
 
 void ReadSoundAlternatives(Parser& reader, std::array<int32_t, 8>& sounds, int32_t& priority, float& size,
                            float& volume, float& speed, float& muteLength) {
+    sounds.fill(-1);
     size_t count = 0;
     do sounds[count++] = static_cast<int32_t>(reader.ReadInt());
     while (reader.MatchKeyword("or") && count < sounds.size());
@@ -46,4 +48,18 @@ void ReadSoundAlternatives(Parser& reader, std::array<int32_t, 8>& sounds, int32
 std::shared_ptr<ModelSet> ReadModel(Parser& reader) {
     std::string file = reader.ReadString();
     return LoadModelSet(file, IsModelVariantFile(file));
+}
+
+void RegisterRangeCategories(Parser& parser) {
+    const char* names[] = {"JAMMER_RANGES", "OVERHORIZONT_RANGES", "LW_RANGES",        "SW_RANGES",
+                           "SONAR_RANGES",  "SPACE_RANGES",        "SATELLITE_RANGES", "SAM_RANGES",
+                           "ABM_RANGES",    "MRBM_RANGES",         "STRATEGIC_RANGES", "OPTICAL_RANGES"};
+    int64_t value = 0;
+    for (const char* name : names) parser.AddConstant(name, value++);
+}
+
+float ReadSpeedModifier(Parser& reader) {
+    const float modifier = reader.ReadFloat();
+    if (!(modifier > 0)) FatalError("GlobalSpeedModifier must be above 0, not %g\n", double(modifier));
+    return modifier;
 }

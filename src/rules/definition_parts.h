@@ -23,3 +23,8 @@ void ReadSoundAlternatives(Parser& reader, std::array<int32_t, 8>& sounds, int32
                            float& volume, float& speed, float& muteLength);
 
 std::shared_ptr<ModelSet> ReadModel(Parser& reader);
+
+// The kinds of ranges that unit and radar files show on the map.
+void RegisterRangeCategories(Parser& parser);
+
+float ReadSpeedModifier(Parser& reader);  // of all types of a file; displays divide by it

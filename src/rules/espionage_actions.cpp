@@ -3,7 +3,6 @@
 
 #include "core/random.h"
 #include "core/world_slot.h"
-#include "menus/tutorial.h"
 #include "net/senders.h"
 #include "players/economy.h"
 #include "players/player.h"
@@ -14,6 +13,7 @@
 #include "rules/technology.h"
 #include "rules/unit_values.h"
 #include "rules/weapon_config.h"
+#include "session/lesson.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
@@ -34,8 +34,6 @@ enum EspionageEvent {
 enum IntelligenceKind { KnownTechnologies = 0, KnownReserve = 1, KnownResearch = 2, KnownConstruction = 3 };
 
 constexpr uint8_t CounterEspionage = 64;  // a bit of SpyingTypeEnabledBitscale
-
-PlayerWorldState& StateOf(int player) { return GetCurrentWorld()->players[player]; }
 
 bool HasType(const UnitTypeCountList& list, const UnitType* type, int32_t count) {
     return std::any_of(list.begin(), list.end(),
@@ -215,7 +213,7 @@ double GetDefenceFactor(int target) {
 
 }  // namespace
 
-void RunEspionage(int spy, float points, const std::array<float, 10>& espionageRates, int activePlayers) {
+void RunEspionage(int spy, float points, const ByPlayer<float>& espionageRates, int activePlayers) {
     if (IsTutorialRunning()) return;
     double strength = points * 100;
     if (!(StateOf(spy).SpyingTypeEnabledBitscale & CounterEspionage)) strength *= 1.35;

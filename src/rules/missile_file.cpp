@@ -19,7 +19,6 @@
 #include "rules/modifier_references.h"
 #include "rules/technology.h"
 #include "rules/unit_type.h"
-#include "world/map_view.h"
 
 // "Units/Missiles.txt": the weapons, the templates that they take values from, and their categories.
 
@@ -414,8 +413,8 @@ const Format& RulesFormat() {
          [](Parser& reader, MissileType& type) {
              ReadCategory(reader, GenevaCategories, type.GenevaCategories, "Geneva");
          }},
-        {"AICategory",
-         [](Parser& reader, MissileType& type) { ReadCategory(reader, AICategories, type.AICategories, "AI"); }},
+        {"AICategory", [](Parser& reader,
+                          MissileType& type) { ReadCategory(reader, AICategories, type.AICategories, "AI Category"); }},
         {"AIHint", ReadAIHint},
         {"AchievementProperty",
          [](Parser& reader, MissileType& type) { ReadAchievementProperty(reader, type.AchievementProperties); }},
@@ -530,7 +529,7 @@ void ReadMissileFile(Parser& reader) {
         else if (reader.MatchKeyword("[MISSILE]"))
             ReadMissileDefinition(reader);
         else if (reader.MatchKeyword("GlobalSpeedModifier"))
-            GlobalMissileSpeedModifier = reader.ReadFloat();
+            GlobalMissileSpeedModifier = ReadSpeedModifier(reader);
         else if (reader.MatchKeyword("MinMissilesPerTarget"))
             MinMissilesPerTarget = static_cast<int32_t>(reader.ReadInt());
         else if (reader.MatchKeyword("MaxMissilesPerTarget"))
@@ -565,7 +564,7 @@ void FinishLoading(MissileType& type) {
     }
 }
 
-void WriteForChecksum(const MissileType& type, BitStream& stream) {
+void WriteMissileTypeStream(const MissileType& type, BitStream& stream) {
     stream.WriteString(type.Name);
     stream.WriteUInt32(type.Id);
     for (float value : {type.MinRange, type.Precision, type.CanBeIntercepted, type.ProductionCost, type.Range,
@@ -594,7 +593,7 @@ void WriteForChecksum(const MissileType& type, BitStream& stream) {
     if (type.DisablingTech) stream.WriteUInt16(type.DisablingTech->uid);
     if (type.HeadsType) stream.WriteUInt32(type.HeadsType->Id);
     if (type.FakeHeadsType) stream.WriteUInt32(type.FakeHeadsType->Id);
-    if (type.Modifiers) WriteModifierSet(*type.Modifiers, stream);
+    if (type.Modifiers) Write(*type.Modifiers, stream);
     for (const AIHint& hint : type.AIHints) {
         stream.WriteUInt32(hint.kind);
         stream.WriteFloatMilli(hint.value);
@@ -627,6 +626,6 @@ void LoadMissileTypes(Parser& reader) {
     stream.WriteFloatMilli(GlobalMissileSpeedModifier);
     for (MissileType* type : MissileTypes()) CheckDefinition(PlaceOf(*type), [&] { FinishLoading(*type); });
     templates.clear();
-    for (const MissileType* type : MissileTypes()) WriteForChecksum(*type, stream);
+    for (const MissileType* type : MissileTypes()) WriteMissileTypeStream(*type, stream);
     LoadedChecksums[MissileTypeChecksum] = ComputeBitStreamCrc(stream);
 }

@@ -59,20 +59,20 @@ Unit* LaunchMissile(Unit* launcher, MissileType* type, const GlobePoint& target,
     launcher->InactiveTime = 0;
     if (targetUnit) {
         if (launcher->Type->UnitClass != GroundClass)
-            SpreadAttackNotice(*launcher, *targetUnit);
+            SpreadAttackNotice(*launcher, *targetUnit, targetUnit);
         else if (!targetUnit->MissileType)
             NoteAttacker(*targetUnit, *launcher, nullptr);
     }
     const GlobePoint aim = type->Ballistic ? AimBallistic(*launcher, *type, target, targetUnit, distance) : target;
-    Unit* missile = NewMissile(type, launcher, launchMode, aim, targetUnit, aimedUnit, nullptr);
+    Unit* missile = ConstructMissile(type, launcher, launchMode, aim, targetUnit, aimedUnit, nullptr);
     if (Unit* known = ResolveDummyUnit(missile)) missile = known;
-    StartMissileAnimation(*missile, missileNumber);
+    BuildLaunchTrajectory(*missile, missileNumber);
 
     WorldState& world = *GetCurrentWorld();
     world.missiles.push_front({missile, 0});
     HashMissile(world, missile);
     if (!world.isHead) return missile;
     if (targetUnit && targetUnit->TargetedCount < 255) targetUnit->TargetedCount++;
-    if (!launcher->MissileType) PostLaunchEvent(*launcher, *missile, targetUnit, target.mapX, target.mapY);
+    if (!launcher->MissileType) PostLaunchEvent(*launcher, *missile, targetUnit, aim.mapX, aim.mapY);
     return missile;
 }

@@ -4,17 +4,17 @@
 #include <cmath>
 
 #include "core/bit_stream.h"
-#include "core/visit_stamps.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
 #include "rules/modifier_values.h"
 #include "rules/unit_type.h"
+#include "rules/visit_stamps.h"
 #include "units/supply.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 
 MissileLoadEntry::MissileLoadEntry(MissileType* missile, int32_t count)
-    : type(missile), Count(count), Enabled(!missile->StartsOff) {}
+    : type(missile), Count(count), Enabled(!missile || !missile->StartsOff) {}
 
 bool EntriesMatch(const MissileLoadEntry& a, const MissileLoadEntry& b) {
     return a.type == b.type && a.Launch == b.Launch && a.Time == b.Time && a.LaunchPoint == b.LaunchPoint;
@@ -175,7 +175,7 @@ void TransferMissilesToStorage(MissileList& list, MissileList& request, Unit* un
 static float EvaluateWeapon(const MissileLoadEntry& entry, float value, int property, float scale, const Unit* launcher,
                             const Unit* target) {
     if (!launcher || !launcher->Type || !launcher->Type->ModifierSet) return value;
-    ModifierContext context = ModifierContext::ForLocalPlayer(scale);
+    ModifierContext context = ModifierContext::InitForLocalPlayer(scale);
     EvaluateWeaponAgainstUnit(*launcher->Type->ModifierSet, property, value, entry.type, launcher, target, context);
     return value;
 }
@@ -183,7 +183,7 @@ static float EvaluateWeapon(const MissileLoadEntry& entry, float value, int prop
 static float EvaluateWeapon(const MissileLoadEntry& entry, float value, int property, float scale, const UnitType* type,
                             int player, const UnitType* targetType, int targetPlayer) {
     if (!type || !type->ModifierSet) return value;
-    ModifierContext context = ModifierContext::ForLocalPlayer(scale);
+    ModifierContext context = ModifierContext::InitForLocalPlayer(scale);
     EvaluateWeaponForTypes(*type->ModifierSet, property, value, entry.type, type, player, targetType, targetPlayer,
                            context);
     return value;
@@ -210,7 +210,7 @@ float GetLaunchTimeForTypes(const MissileLoadEntry& entry, const UnitType* type,
                           GlobalMissileLaunchDelayModifier, type, player, targetType, targetPlayer);
 }
 
-void WriteMissileLoadEntry(const MissileLoadEntry& entry, BitStream& stream) {
+void Write(const MissileLoadEntry& entry, BitStream& stream) {
     stream.WriteUInt32(entry.type->Id);
     stream.WriteUInt32(entry.Count);
     stream.WriteUInt32(entry.Launch);

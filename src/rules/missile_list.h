@@ -73,4 +73,4 @@ float GetLaunchTime(const MissileLoadEntry& entry, const Unit* launcher, const U
 float GetLaunchTimeForTypes(const MissileLoadEntry& entry, const UnitType* type, int player, const UnitType* targetType,
                             int targetPlayer);
 
-void WriteMissileLoadEntry(const MissileLoadEntry& entry, BitStream& stream);
+void Write(const MissileLoadEntry& entry, BitStream& stream);

@@ -117,7 +117,6 @@ void RescaleMissileDrawSizes() {
 
 bool IsAvailableToPlayer(const MissileType& type, int player, int world) {
     if (player >= 0 && type.DisabledForPlayers[world] >> player & 1) return false;
-    if (type.ChosenInWorld[world]) return false;  // by the set-up of the game or a vote, as banned
     if (type.AICategories & ThreadSettings().disabledWeaponCategories) return false;
     if (!type.Tech || !IsTechnologyResearchedInWorld(*type.Tech, player, world)) return false;
     if (type.DisablingTech) return !IsTechnologyResearchedInWorld(*type.DisablingTech, player, world);
@@ -129,7 +128,7 @@ bool IsMissileTypeAvailable(const MissileType& type, int player) {
 }
 
 bool IsMissileTypeAllowed(const MissileType& type) {
-    if (type.ChosenInWorld[CurrentWorldHalf()]) return false;
+    if (type.ChosenInWorld[CurrentWorldHalf()]) return false;  // banned, by the set-up of the game or a vote
     return !IsNoNukesTimerActive() ||
            std::ranges::none_of(type.Explosions, [](const ExplosionType* e) { return e && e->PollutionSize > 0; });
 }

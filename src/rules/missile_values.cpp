@@ -4,8 +4,8 @@
 
 #include "effects/explosion_type.h"
 #include "players/player.h"
-#include "render/unit_model.h"
 #include "rules/definition_parts.h"
+#include "rules/models/unit_model.h"
 #include "rules/modifier_references.h"
 #include "rules/modifier_values.h"
 #include "rules/research.h"
@@ -71,7 +71,9 @@ float GetBaseValue(const MissileType& type, int property) {
 }
 
 static float ScaleOf(int property) { return property == SpeedProperty ? GlobalMissileSpeedModifier : 1; }
-static ModifierContext MakeContext(int property) { return ModifierContext::ForLocalPlayer(ScaleOf(property)); }
+static ModifierContext MakeMissileContext(int property) {
+    return ModifierContext::InitForLocalPlayer(ScaleOf(property));
+}
 static int KindOf(const MissileType& type, int property) {
     return type.Modifiers ? type.Modifiers->kinds[property] : int(NoModifiers);
 }
@@ -80,7 +82,7 @@ static bool IsTabulated(int kind) { return kind == PerPlayer || kind == PerPlaye
 float GetTableValue(const MissileType& type, int property, const UnitType& unitType, int player) {
     if (player < 0 || player >= ProjectedTable::Players) {  // nobody's units have no row
         float value = GetBaseValue(type, property);
-        ModifierContext context = MakeContext(property);
+        ModifierContext context = MakeMissileContext(property);
         ApplyImprovementsForType(*type.Modifiers, property, value, &unitType, player, context);
         return value;
     }
@@ -96,7 +98,7 @@ float GetProjectedValue(const MissileType& type, int property, int player) {
         return ReadProjectedTableValue(type.ProjectedTable, player, property);
     float value = GetBaseValue(type, property);
     if (kind == NoModifiers || kind == Situational) return value;
-    ModifierContext context = MakeContext(property);
+    ModifierContext context = MakeMissileContext(property);
     ApplyTechnologyImprovements(*type.Modifiers, property, value, player, context);
     return value;
 }
@@ -109,7 +111,7 @@ static float Project(const MissileType& type, int property, const UnitType* unit
     bool tabulated = IsTabulated(kind) && unitType;
     float value = tabulated ? GetTableValue(type, property, *unitType, player) : GetBaseValue(type, property);
     if (!unitType || kind == NoModifiers || kind == PerPlayer) return value;
-    ModifierContext context = MakeContext(property);
+    ModifierContext context = MakeMissileContext(property);
     if (kind == PerUnit)
         evaluate(*type.Modifiers, value, context);
     else
@@ -175,7 +177,7 @@ float GetValueForUnitAgainstUnit(const MissileType& type, int property, const Un
 float GetFullyImprovedValue(const MissileType& type, int property, const UnitType* unitType) {
     float value = GetBaseValue(type, property);
     if (!type.Modifiers) return value;
-    ModifierContext context = MakeContext(property);
+    ModifierContext context = MakeMissileContext(property);
     ApplyAllImprovements(*type.Modifiers, property, value, unitType, context);
     return value;
 }
@@ -192,7 +194,7 @@ static void FillRow(ProjectedTable& table, const MissileType& type, const UnitTy
     for (int property = 0; property < NumericPropertyCount; property++) {
         float value = GetBaseValue(type, property);
         if (IsTabulated(type.Modifiers->kinds[property])) {
-            ModifierContext context = ModifierContext::ForLocalPlayer(scaleSpeed ? ScaleOf(property) : 1);
+            ModifierContext context = ModifierContext::InitForLocalPlayer(scaleSpeed ? ScaleOf(property) : 1);
             ApplyImprovementsForType(*type.Modifiers, property, value, unitType, player, context);
         }
         WriteProjectedTableValue(table, player, property, value);
@@ -225,7 +227,7 @@ void CopyMissileTablesToHeadWorld() {
 static float ModifyExplosion(const MissileType& type, const Unit& launcher, const Unit* target, int property,
                              float value, float scale) {
     if (!type.Modifiers) return value;
-    ModifierContext context = ModifierContext::ForLocalPlayer(scale);
+    ModifierContext context = ModifierContext::InitForLocalPlayer(scale);
     EvaluateModifierTreeForUnit(*type.Modifiers, property, value, ActingUnit(launcher), target, context);
     return value;
 }
@@ -320,7 +322,7 @@ bool HasAchievementProperty(const MissileType& type, int achievement, int player
 
 UnitModel* GetModelForUnit(const MissileType& type, const Unit& unit) {
     if (type.Modifiers) {
-        ModifierContext context = ModifierContext::ForLocalPlayer();
+        ModifierContext context = ModifierContext::InitForLocalPlayer();
         context.SetSelfUnit(unit);
         for (const Modifier& looks : type.Modifiers->List(ImprovedByTechnology, MovieProperty)) {
             UnitModel* model = looks.model ? GetForPlayer(*looks.model, unit.Owner) : nullptr;

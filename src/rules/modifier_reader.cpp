@@ -7,9 +7,9 @@
 #include "core/text.h"
 #include "effects/explosion_type.h"
 #include "graph/variants.h"
-#include "render/unit_model.h"
 #include "rules/definition_files.h"
 #include "rules/missile_type.h"
+#include "rules/models/unit_model.h"
 #include "rules/modifier_references.h"
 #include "rules/modifier_values.h"
 #include "rules/technology.h"
@@ -19,7 +19,6 @@ constexpr size_t MaxConditions = 32;
 constexpr size_t MaxCases = 32;
 constexpr float SlotTime = 0.005f;
 
-static const char* const DeleteOnlyForModifiers = "Only \"Modifier\" option can use the \"Delete\" operation!\n";
 static const char* const ValueOnlyForUnits =
     "VALUE keyword can by used only for AffectedBy Unit or ImprovedBy Unit modifiers\n";
 
@@ -124,7 +123,6 @@ std::vector<ModifierCase> ReadComplexCases(Parser& reader, bool isTime, bool ask
 
         Modifier& modifier = entry.modifier;
         modifier.operation = ReadModifierOperation(reader, modifier.minBound, modifier.maxBound);
-        if (modifier.operation == DeleteOperation) FatalError("%s", DeleteOnlyForModifiers);
         if (reader.MatchKeyword("value")) {
             if (!isCase || entry.condition[0].kind != UnitTechnologyCondition) FatalError("%s", ValueOnlyForUnits);
             modifier.value = 1;
@@ -263,6 +261,11 @@ void ClauseReader::ReadRadarLine() {
     entry->references.push_back(ReadRadarReference(reader));
 }
 
+static void CheckOperation(const Modifier& modifier, int64_t property) {
+    if (modifier.operation == DeleteOperation && property != ModifierProperty)
+        FatalError("Only \"Modifier\" option can use the \"Delete\" operation!\n");
+}
+
 void ClauseReader::ReadModifierLine() {
     Modifier modifier = subject.modifier;
     if (reader.MatchKeyword("Modify")) {
@@ -276,7 +279,7 @@ void ClauseReader::ReadModifierLine() {
     if (modifier.weapon && property != LoadProperty && property != LaunchProperty && property != TimeProperty)
         FatalError("Only Launch, Load or Time can be modified for the referenced weapon %s\n",
                    modifier.weapon->Name.c_str());
-    if (modifier.operation == DeleteOperation && property != ModifierProperty) FatalError("%s", DeleteOnlyForModifiers);
+    CheckOperation(modifier, property);
     if (property == MovieProperty && improves) {
         ReadLooksLine(std::move(modifier));
         return;
@@ -286,6 +289,7 @@ void ClauseReader::ReadModifierLine() {
     modifier.value = 1;
     if (modifier.operation == ComplexOperation) {
         modifier.cases = ReadComplexCases(reader, isTime, asksSelf);
+        for (const ModifierCase& entry : modifier.cases) CheckOperation(entry.modifier, property);
     } else if (reader.MatchKeyword("value")) {
         if (!subject.unit) FatalError("%s", ValueOnlyForUnits);
         modifier.useTableValue = true;

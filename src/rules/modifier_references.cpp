@@ -184,7 +184,7 @@ bool RangeRefersTo(const ModifierSet& set, const Technology* technology) {
 
 // ---- Checksums ----
 
-void WriteModifierCondition(const ModifierCondition& condition, BitStream& stream) {
+void Write(const ModifierCondition& condition, BitStream& stream) {
     stream.WriteUInt32(condition.kind);
     stream.WriteBit(condition.negate);
     stream.WriteBit(condition.otherSide);
@@ -206,7 +206,7 @@ void WriteModifierCondition(const ModifierCondition& condition, BitStream& strea
     }
 }
 
-void WriteModifier(const Modifier& modifier, int property, BitStream& stream) {
+void Write(const Modifier& modifier, int property, BitStream& stream) {
     stream.WriteByte(uint8_t(property));
     if (modifier.technology) stream.WriteUInt16(modifier.technology->uid);
     if (modifier.explosion) stream.WriteUInt32(modifier.explosion->id);
@@ -220,16 +220,16 @@ void WriteModifier(const Modifier& modifier, int property, BitStream& stream) {
     if (modifier.tableTechnology) stream.WriteUInt16(modifier.tableTechnology->uid);
     if (!modifier.cases.empty()) stream.WriteUInt32(uint32_t(modifier.cases.size()));
     for (const ModifierCase& entry : modifier.cases) {
-        for (const ModifierCondition& condition : entry.condition) WriteModifierCondition(condition, stream);
-        WriteModifier(entry.modifier, 0, stream);
+        for (const ModifierCondition& condition : entry.condition) Write(condition, stream);
+        Write(entry.modifier, 0, stream);
     }
-    for (const ModifierCondition& condition : modifier.unless) WriteModifierCondition(condition, stream);
+    for (const ModifierCondition& condition : modifier.unless) Write(condition, stream);
 }
 
-void WriteModifierSet(const ModifierSet& set, BitStream& stream) {
+void Write(const ModifierSet& set, BitStream& stream) {
     for (ModifierFamily family :
          {ImprovedByTechnology, ImprovedByUnit, ImprovedByTerrain, ImprovedByInRange, AffectedByTechnology,
           AffectedByUnit, AffectedByTerrain, AffectedByInRange, AffectedByExplosion})
         for (int property = 0; property < ProjectedPropertyCount; property++)
-            for (const Modifier& modifier : set.List(family, property)) WriteModifier(modifier, property, stream);
+            for (const Modifier& modifier : set.List(family, property)) Write(modifier, property, stream);
 }

@@ -46,6 +46,6 @@ bool PropertyRefersTo(const ModifierSet& set, int property, const Technology* te
 bool RangeRefersTo(const ModifierSet& set, const Technology* technology);
 
 // For the checksums by which peers compare their rules.
-void WriteModifierSet(const ModifierSet& set, BitStream& stream);
-void WriteModifier(const Modifier& modifier, int property, BitStream& stream);
-void WriteModifierCondition(const ModifierCondition& condition, BitStream& stream);
+void Write(const ModifierSet& set, BitStream& stream);
+void Write(const Modifier& modifier, int property, BitStream& stream);
+void Write(const ModifierCondition& condition, BitStream& stream);

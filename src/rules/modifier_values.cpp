@@ -1,6 +1,8 @@
 #include "rules/modifier_values.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 #include "players/player.h"
 #include "rules/missile_type.h"
@@ -28,7 +30,7 @@ static bool IsInRangeMask(uint32_t mask, const MissileType* type) {
     return type && type->CheckedIndex >= 0 && mask >> (type->CheckedIndex & 31) & 1;
 }
 
-ModifierContext ModifierContext::ForLocalPlayer(float scale) {
+ModifierContext ModifierContext::InitForLocalPlayer(float scale) {
     ModifierContext context;
     context.selfPlayer = LocalPlayer;
     context.scale = scale;
@@ -210,10 +212,43 @@ void ApplyUnitTechnologyForType(const Modifier& modifier, float& value, const Un
 void ApplyUnitTechnologyForUnit(const Modifier& modifier, float& value, const Unit& unit,
                                 const ModifierContext& context) {
     float carried = 0;
-    if (!GetUnitTechnologyValue(unit, modifier.technology, context.headWorld, carried) ||
+    if (!GetTechnologyBonus(unit, modifier.technology, context.headWorld, carried) ||
         !TestAll(modifier.conditions, context))
         return;
     Apply(modifier, value, modifier.useTableValue ? carried : modifier.value, context);
+}
+
+namespace {
+
+// What modifiers may do to a value at most: the largest that one sets, then all sums, then all factors.
+struct ValueBound {
+    float set = 0, sum = 0, factor = 1;
+
+    void Allow(const Modifier& modifier) {
+        constexpr float unknown = std::numeric_limits<float>::infinity();
+        for (const ModifierCase& entry : modifier.cases) Allow(entry.modifier);
+        if (modifier.operation == ComplexOperation) return;
+        if (modifier.useTableValue || modifier.operation == MultiplyByMapMultipliersOperation) factor = unknown;
+        const float operand = modifier.value;
+        if (modifier.operation <= SetMinOperation)
+            set = std::max(set, operand);
+        else if (modifier.operation <= SubMinMaxOperation)
+            sum += std::fabs(operand);
+        else
+            factor *= std::max(1.0f, operand);
+        set = std::max(set, modifier.minBound);
+    }
+};
+
+}  // namespace
+
+float GetUpperBound(const ModifierSet* set, int property, float value) {
+    if (!set) return value;
+    ValueBound bound{.set = value};
+    for (const auto& family : set->lists)
+        for (const Modifier& modifier : family[property]) bound.Allow(modifier);
+    const float most = bound.set + bound.sum;
+    return most > 0 ? most * bound.factor : most;
 }
 
 // ---- The technologies that a unit carries ----
@@ -248,7 +283,7 @@ static bool IsInForce(const Modifier& modifier, int player, bool testUnless, con
 
 void BuildUnitTechnologyTable(const ModifierSet& set, const Unit& anyUnit, UnitTechnologyTable& table) {
     const Unit& unit = ActingUnit(anyUnit);
-    ModifierContext context = ModifierContext::ForLocalPlayer();
+    ModifierContext context = ModifierContext::InitForLocalPlayer();
     context.SetSelfUnit(unit);
     auto apply = [&](ModifierFamily family, auto&& qualifies) {
         for (const Modifier& modifier : set.List(family, ModifierProperty))
@@ -270,7 +305,7 @@ static bool ChangesTechnologyTable(const ModifierSet& set) {
     return std::ranges::any_of(set.lists, [](const auto& lists) { return !lists[ModifierProperty].empty(); });
 }
 
-bool GetUnitTechnologyValue(const Unit& unit, const Technology* technology, bool headWorld, float& value) {
+bool GetTechnologyBonus(const Unit& unit, const Technology* technology, bool headWorld, float& value) {
     if (!technology || !unit.Type || !IsTechnologyResearchedInWorld(*technology, unit.Owner, headWorld)) return false;
     const UnitType& type = *unit.Type;
     if (!type.ModifierSet || !ChangesTechnologyTable(*type.ModifierSet))

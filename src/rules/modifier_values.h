@@ -35,7 +35,7 @@ struct ModifierContext {
     const UnitType* otherType = nullptr;
 
     // The local player in the calling thread's world.
-    static ModifierContext ForLocalPlayer(float scale = 1);
+    static ModifierContext InitForLocalPlayer(float scale = 1);
     void SetSelf(int player, const Unit* unit, const UnitType* type);
     void SetSelfUnit(const Unit& unit);
     void SetOther(int player, const Unit* unit, const UnitType* type);
@@ -62,6 +62,9 @@ bool IsSame(const ModifierCondition& a, const ModifierCondition& b);
 
 void Apply(const Modifier& modifier, float& value, float operand, const ModifierContext& context);
 void ApplyOwnValue(const Modifier& modifier, float& value, const ModifierContext& context);
+// No evaluation gives more than this, whatever is researched and wherever the sides stand. Infinite when it can't be
+// told.
+float GetUpperBound(const ModifierSet* set, int property, float value);
 // Modifiers that depend on a technology which the type, or the unit, carries.
 void ApplyUnitTechnologyForType(const Modifier& modifier, float& value, const UnitType& type,
                                 const ModifierContext& context);
@@ -73,7 +76,7 @@ void ApplyToTechnologyTable(const Modifier& modifier, UnitTechnologyTable& table
 void BuildUnitTechnologyTable(const ModifierSet& set, const Unit& unit, UnitTechnologyTable& table);
 
 // Whether the unit carries the technology and its owner has researched it in that world; then also its value.
-bool GetUnitTechnologyValue(const Unit& unit, const Technology* technology, bool headWorld, float& value);
+bool GetTechnologyBonus(const Unit& unit, const Technology* technology, bool headWorld, float& value);
 
 // For a player.
 void ApplyTechnologyImprovements(const ModifierSet& set, int property, float& value, int player,

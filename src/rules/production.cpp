@@ -60,12 +60,6 @@ void SpendOn(ConstructionItem& item, float points, int player) {
     item.totalCost = cost;
 }
 
-void TellQueueChanged(int player, PlayerWorldState& state) {
-    NoteConstructionDone(player);
-    SendConstructionQueue(player, state.Construction, false, false);
-    if (state.ConstructionQueueItemPriority == UrgentPriority) state.ConstructionQueueItemPriority = 0;
-}
-
 // Where another unit has to produce it, that unit may be gone.
 bool CanStillBeProduced(const ConstructionItem& item, int player) {
     return !item.unitType || !item.unitType->ProducedByAnotherUnit || CanBeBuilt(*item.unitType, player);
@@ -169,31 +163,27 @@ void RunConstructionQueue(int player, float points) {
     WorldState& world = *GetCurrentWorld();
     PlayerWorldState& state = world.players[player];
     ConstructionQueue& queue = state.Construction;
+    bool changed = false;
     while (!queue.empty() && points > 0 && !queue.front().hold) {
         ConstructionItem& item = queue.front();
-        if (world.isHead && !CanStillBeProduced(item, player)) {
-            queue.pop_front();
-            TellQueueChanged(player, state);
-            continue;
-        }
-        if (points < item.remainingCost) {
+        const bool possible = !world.isHead || CanStillBeProduced(item, player);
+        if (possible && points < item.remainingCost) {
             SpendOn(item, points, player);
-            return;
+            break;
         }
-        // Until the head world delivers it: who orders by himself would find it in neither list and order it again.
-        if (!world.isHead &&
-            (PlayerTable[player].AI || PlayerHasAutoProductionUnit(player) || PlayerHasAutoRefillUnit(player))) {
-            item.remainingCost = 0;
-            return;
-        }
-        points -= item.remainingCost;
         const ConstructionItem finished = item;
         queue.pop_front();
+        changed = true;
+        if (state.ConstructionQueueItemPriority == UrgentPriority) state.ConstructionQueueItemPriority = 0;
+        if (!possible) continue;
+        points -= finished.remainingCost;
         if (!world.isHead) continue;
-        TellQueueChanged(player, state);
         if (finished.unitType)
             DeliverUnit(*finished.unitType, player, state);
         else if (finished.missileType)
             DeliverMissile(*finished.missileType, player, state);
     }
+    if (!changed || !world.isHead) return;
+    NoteConstructionDone(player);
+    SendConstructionQueue(player, queue, false, false);  // with what the next item has got
 }

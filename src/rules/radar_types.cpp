@@ -9,6 +9,7 @@
 #include "core/failure.h"
 #include "graph/variants.h"
 #include "rules/definition_files.h"
+#include "rules/definition_parts.h"
 #include "rules/modifier_reader.h"
 #include "rules/modifier_references.h"
 #include "rules/modifier_values.h"
@@ -16,7 +17,6 @@
 #include "rules/technology.h"
 #include "rules/unit_type.h"
 #include "world/map_struct.h"
-#include "world/map_view.h"
 
 // Templates and radars of a load.
 constexpr size_t MaxRadarTypes = 127;
@@ -237,7 +237,7 @@ static void SerializeRadarType(const RadarType& radar, BitStream& stream) {
     for (float value : {radar.Range, radar.MinRange, radar.Sector, radar.Precision, radar.MaxHeight})
         stream.WriteFloatMilli(value);
     if (radar.Tech) stream.WriteUInt16(radar.Tech->uid);
-    if (radar.Modifiers) WriteModifierSet(*radar.Modifiers, stream);
+    if (radar.Modifiers) Write(*radar.Modifiers, stream);
 }
 
 void LoadRadarTypes(Parser& reader) {
@@ -252,6 +252,6 @@ void LoadRadarTypes(Parser& reader) {
 
 void SerializeRadarEntry(const RadarEntry& entry, BitStream& stream) {
     if (entry.technology) stream.WriteUInt16(entry.technology->uid);
-    for (const ModifierCondition& clause : entry.clauses) WriteModifierCondition(clause, stream);
+    for (const ModifierCondition& clause : entry.clauses) Write(clause, stream);
     for (const RadarReference& reference : entry.references) stream.WriteString(reference.radar->name);
 }

@@ -27,7 +27,7 @@ static const RadarReferenceList* SelectEntry(const RadarEntryList& entries, int 
 
 const RadarReferenceList* GetRadarTypeForUnitIgnoringTechnology(const Unit* unit, const Technology* technology) {
     if (!unit || !unit->Type) return nullptr;
-    ModifierContext context = ModifierContext::ForLocalPlayer();
+    ModifierContext context = ModifierContext::InitForLocalPlayer();
     context.SetSelfUnit(*unit);
     return SelectEntry(unit->Type->RadarEntries, unit->Owner, context, technology);
 }
@@ -37,7 +37,7 @@ const RadarReferenceList* GetRadarTypeForUnit(const Unit* unit) {
 }
 
 const RadarReferenceList* SelectRadarEntryForPlayer(const RadarEntryList& entries, int player) {
-    ModifierContext context = ModifierContext::ForLocalPlayer();
+    ModifierContext context = ModifierContext::InitForLocalPlayer();
     context.SetSelf(player, nullptr, nullptr);
     return SelectEntry(entries, player, context, nullptr);
 }
@@ -92,7 +92,7 @@ float GetBaseValue(const RadarType& radar, int property) {
 float GetTableValue(const RadarType& radar, int property, const UnitType& type, int player) {
     if (player < 0 || player >= ProjectedTable::Players) {  // nobody's units have no row
         float value = GetBaseValue(radar, property);
-        ModifierContext context = ModifierContext::ForLocalPlayer();
+        ModifierContext context = ModifierContext::InitForLocalPlayer();
         ApplyImprovementsForType(*radar.Modifiers, property, value, &type, player, context);
         return value;
     }
@@ -110,7 +110,7 @@ static float Project(const RadarType& radar, int property, const UnitType* type,
     bool tabulated = kind == PerPlayer || kind == PerPlayerAndSituational;
     float value = tabulated ? GetTableValue(radar, property, *type, player) : GetBaseValue(radar, property);
     if (kind == NoModifiers || kind == PerPlayer) return value;
-    ModifierContext context = ModifierContext::ForLocalPlayer();
+    ModifierContext context = ModifierContext::InitForLocalPlayer();
     if (kind == PerUnit)
         evaluate(*radar.Modifiers, value, context);
     else
@@ -187,7 +187,7 @@ float GetValueForTypeAgainstUnit(const RadarType& radar, int property, const Uni
 float GetLocalValueForUnitType(const RadarType& radar, int property, const UnitType* type) {
     float value = GetBaseValue(radar, property);
     if (!radar.Modifiers) return value;
-    ModifierContext context = ModifierContext::ForLocalPlayer();
+    ModifierContext context = ModifierContext::InitForLocalPlayer();
     ApplyAllImprovements(*radar.Modifiers, property, value, type, context);
     return value;
 }
@@ -204,7 +204,7 @@ static void FillRow(ProjectedTable& table, const RadarType& radar, const UnitTyp
         float value = GetBaseValue(radar, property);
         int kind = radar.Modifiers->kinds[property];
         if (kind == PerPlayer || kind == PerPlayerAndSituational) {
-            ModifierContext context = ModifierContext::ForLocalPlayer();
+            ModifierContext context = ModifierContext::InitForLocalPlayer();
             if (type)
                 ApplyImprovementsForType(*radar.Modifiers, property, value, type, player, context);
             else

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/visit_stamps.h"
 #include "players/economy.h"
 #include "players/player.h"
 #include "rules/missile_targeting.h"
@@ -12,6 +11,7 @@
 #include "rules/research.h"
 #include "rules/unit_availability.h"
 #include "rules/unit_values.h"
+#include "rules/visit_stamps.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
 
@@ -195,13 +195,11 @@ float GetHostedReachAgainstClass(const UnitType& type, int unitClass, int player
 // ---- What a loadout is worth against a target ----
 
 float SumCounterValueAgainst(const WeaponConfig& config, int player, const UnitType* target) {
-    bool noNukes = IsNoNukesTimerActive();
-    int world = CurrentWorldHalf();
     float sum = 0;
     for (const MissileLoadEntry& entry : GetMissilesForPlayer(config, player)) {
         const MissileType& missile = *entry.type;
-        if ((noNukes && HasNuclearExplosion(missile)) || !CanBeUsedAgainstType(missile, target) ||
-            !IsAvailableToPlayer(missile, player, world))
+        if (!IsMissileTypeAllowed(missile) || !CanBeUsedAgainstType(missile, target) ||
+            !IsMissileTypeAvailable(missile, player))
             continue;
         sum += std::max(GetAIHintValue(missile.AIHints, target), 0.0f);
     }
@@ -423,7 +421,8 @@ WeaponCandidate* ChooseBestWeaponCandidate(int player, bool acceptWithoutBuildab
         search.targetReach = -1;
         search.found = false;
         for (size_t j = i; j < candidates.size(); j++)
-            if (candidates[j].type == search.attacker) ScoreWeaponConfigAgainstType(search, *candidates[j].config);
+            if (candidates[j].type == search.attacker && candidates[j].mark >= 0)
+                ScoreWeaponConfigAgainstType(search, *candidates[j].config);
         if (!search.found) continue;
         for (size_t j = i; j < candidates.size(); j++) {
             if (candidates[j].type != search.attacker) continue;

@@ -85,15 +85,22 @@ const WeaponConfig* GetGuestConfig(const Unit& host, const UnitType& guest) {
     return nullptr;
 }
 
-// Fills the unit's weapons from its loadout anew, without giving it more than it has.
-void ReloadWeapons(Unit& unit) {
-    const MissileList old = unit.Missiles;
-    ResetLoadedWeapons(unit);
-    for (MissileLoadEntry& entry : unit.Missiles) {
-        auto kept = std::find_if(old.begin(), old.end(),
-                                 [&](const MissileLoadEntry& candidate) { return candidate.type == entry.type; });
-        entry.Count = kept == old.end() ? 0 : std::min(kept->Count, entry.Count);
-    }
+// The reference world does the same when the message arrives. While a game is set up, every peer does it by itself.
+void Rearm(Unit& unit, WeaponConfig* config) {
+    const bool inHeadWorld = GetCurrentWorld()->isHead;
+    SetWeaponConfig(unit, config, true, !inHeadWorld);
+    if (inHeadWorld) RequestUnitWeaponConfig(unit, nullptr, config);
+}
+
+void RearmGuests(Unit& host, UnitType& guest, WeaponConfig* config) {
+    SetHostedTypeWeaponConfig(host, &guest, config);
+    if (GetCurrentWorld()->isHead) RequestUnitWeaponConfig(host, &guest, config);
+}
+
+// The weapons aboard stay, and are handled as the loadout now says.
+void RefreshSettings(Unit& unit) {
+    RefreshLoadedWeaponSettings(unit);
+    if (GetCurrentWorld()->isHead) RequestUnitWeaponConfig(unit, nullptr, nullptr);
 }
 
 // ---- Completion ----
@@ -157,7 +164,7 @@ void AddResearchPoints(int player, float points) {
     WorldState& world = *GetCurrentWorld();
     const std::vector<Technology*>& queue = world.players[player].CurrentResearch;
     if (queue.empty() || !queue.front()) return;
-    if (player == LocalPlayer) world.localResearchPoints += points;
+    if (player == LocalPlayer) AddLocalResearchPoints(world, points);
 
     Technology& technology = *FindNextPrerequisite(*queue.front(), player);
     float factor = GetTechLevelCostMultiplier(player, technology);
@@ -230,24 +237,17 @@ void UpdateWeaponConfigsAfterResearch(const Technology& technology, int player) 
             changed[GetUnitTypePoolIndex(*type)] = ChangesPreferredConfig(technology, *type, player);
     auto isChanged = [&](const UnitType& type) { return changed[GetUnitTypePoolIndex(type)]; };
 
-    bool inReferenceWorld = !GetCurrentWorld()->isHead;
     ForEachUnitOf(player, [&](Unit& unit) {
         UnitType& type = *unit.Type;
         if (isChanged(type) && MayBeReplaced(unit.ConfigUsed) &&
-            (CanReachWeaponStockpile(unit) || (!unit.Host && CountAvailableConfigs(type, player) <= 1))) {
-            WeaponConfig* config = GetPreferredWeaponConfig(type, player, nullptr);
-            SetWeaponConfig(unit, config, false, inReferenceWorld);
-            RequestUnitWeaponConfig(unit, nullptr, config);
-        }
+            (CanReachWeaponStockpile(unit) || (!unit.Host && CountAvailableConfigs(type, player) <= 1)))
+            Rearm(unit, GetPreferredWeaponConfig(type, player, nullptr));
         for (int slot = 0; slot < type.HostingSlotCount; slot++)
             for (const UnitTypeCountNode& node : type.HostingLists[slot]) {
                 UnitType& guest = *node.type;
-                if (!isChanged(guest) || !IsAvailableToPlayer(guest, player) ||
-                    !MayBeReplaced(GetGuestConfig(unit, guest)))
-                    continue;
-                WeaponConfig* config = GetPreferredWeaponConfig(guest, player, nullptr);
-                SetHostedTypeWeaponConfig(unit, &guest, config);
-                RequestUnitWeaponConfig(unit, &guest, config);
+                if (isChanged(guest) && IsAvailableToPlayer(guest, player) &&
+                    MayBeReplaced(GetGuestConfig(unit, guest)))
+                    RearmGuests(unit, guest, GetPreferredWeaponConfig(guest, player, nullptr));
             }
     });
 }
@@ -255,8 +255,9 @@ void UpdateWeaponConfigsAfterResearch(const Technology& technology, int player) 
 void RefreshWeaponConfigVariants(const Technology& technology, int player) {
     ForEachUnitOf(player, [&](Unit& unit) {
         if (!unit.ConfigUsed || !HasVariantForTechnology(*unit.ConfigUsed, &technology)) return;
-        ReloadWeapons(unit);
-        RequestUnitWeaponConfig(unit, nullptr, unit.ConfigUsed);
+        RefreshSettings(unit);
+        // Old missiles are given up only when there are new ones to take their place.
+        if (HasMissilesForWeaponConfig(unit, *unit.ConfigUsed, nullptr)) Rearm(unit, unit.ConfigUsed);
     });
 }
 

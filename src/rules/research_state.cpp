@@ -266,14 +266,13 @@ bool ReadResearchState(BitStream& stream) {
     std::vector<Entry> entries;
     uint16_t uid = 0;
     while (stream.ReadUInt16(uid) && uid) {
-        Technology* technology = FindTechnologyByUID(uid, MissingNamesTolerated);
+        Technology* technology = FindTechnologyByUID(uid, false);
         uint16_t researched = 0, inProgress = 0;
         bool banned = false;
-        if (!technology || !stream.ReadUInt16(researched) || !stream.ReadUInt16(inProgress) || !stream.ReadBit(banned))
-            return false;
+        if (!stream.ReadUInt16(researched) || !stream.ReadUInt16(inProgress) || !stream.ReadBit(banned)) return false;
         Entry& entry = entries.emplace_back(Entry{technology, banned, {}});
         for (int player = 0; player < PlayerCount; player++) {
-            if (researched >> player & 1) entry.progress.emplace_back(player, technology->points);
+            if (technology && researched >> player & 1) entry.progress.emplace_back(player, technology->points);
             if (!(inProgress >> player & 1)) continue;
             float progress = 0;
             if (!stream.ReadFloat(progress)) return false;
@@ -282,8 +281,10 @@ bool ReadResearchState(BitStream& stream) {
     }
     if (stream.Exhausted()) return false;
 
+    ResetTechnologyProgress();
     for (Technology* technology : Technologies.all) technology->banned.fill(uint8_t(0));
     for (const Entry& entry : entries) {
+        if (!entry.technology) continue;  // of other rules
         if (entry.banned) entry.technology->banned.fill(uint8_t(1));
         for (auto [player, progress] : entry.progress) SetTechnologyProgress(*entry.technology, player, progress);
     }

@@ -9,6 +9,7 @@
 #include "rules/research.h"
 #include "rules/technology.h"
 #include "rules/technology_tables.h"
+#include "session/world_events.h"
 #include "world/map_struct.h"
 
 TechnologyTable Technologies;
@@ -113,7 +114,7 @@ bool RemoveTechnologyLink(TechnologyLinkList& list, const Technology* technology
 }
 
 void FreeTechnologies() {
-    FreeTechnologyIconAtlas();
+    Happened.technologiesGo();
     ProductionEfficiencyRules = TechLevelRules = {};  // they name technologies
     Technologies = {};
     TechnologiesByName.clear();

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/by_player.h"
 #include "core/relaxed.h"
 
 struct ALLEGRO_BITMAP;
@@ -63,20 +64,20 @@ struct Technology {
 
     // Of the two worlds: 0 reference, 1 head.
     std::array<Relaxed<uint8_t>, 2> banned{};
-    std::array<std::array<Relaxed<float>, 10>, 2> progress{};  // by player; all points: researched
-    Relaxed<uint32_t> disabledMask = 0;                        // players who can never have it
+    std::array<ByPlayer<Relaxed<float>>, 2> progress{};  // by player; all points: researched
+    Relaxed<uint32_t> disabledMask = 0;                  // players who can never have it
 };
 
 // All technologies, in the order in which every walk visits them.
 struct TechnologyTable {
-    std::vector<Technology*> all;               // [TECHNOLOGY], [LEVEL] and [TYPE]
-    std::vector<Technology*> types;             // [TYPE]: the branches of research
-    std::vector<Technology*> unitClasses;       // [UNIT_CLASS]: the tabs of production
-    std::vector<Technology*> defcon;            // [DEFCON]
-    std::vector<Technology*> factions;          // one for each model prefix: its players have it
-    TechnologyLinkList removed;                 // with their former points
-    std::array<Technology*, 10> playerSlots{};  // researched by that player alone
-    Technology* blocker = nullptr;              // nobody can have it or what follows from it
+    std::vector<Technology*> all;          // [TECHNOLOGY], [LEVEL] and [TYPE]
+    std::vector<Technology*> types;        // [TYPE]: the branches of research
+    std::vector<Technology*> unitClasses;  // [UNIT_CLASS]: the tabs of production
+    std::vector<Technology*> defcon;       // [DEFCON]
+    std::vector<Technology*> factions;     // one for each model prefix: its players have it
+    TechnologyLinkList removed;            // with their former points
+    ByPlayer<Technology*> playerSlots{};   // researched by that player alone
+    Technology* blocker = nullptr;         // nobody can have it or what follows from it
     Technology* base = nullptr;
     int iconSize = 128;  // in the atlas
 };

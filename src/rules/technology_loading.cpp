@@ -12,7 +12,7 @@
 #include "core/text.h"
 #include "graph/lazy_image.h"
 #include "graph/movie.h"
-#include "online/achievement_names.h"
+#include "rules/achievement_names.h"
 #include "rules/definition_files.h"
 #include "rules/espionage.h"
 #include "rules/level_rules.h"

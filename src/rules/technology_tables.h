@@ -12,5 +12,3 @@ Technology& NewTechnology(std::string_view name);
 void RegisterTechnology(Technology& technology);
 // It is found by UID no longer, and by name only when it is on the list of removed ones.
 void UnregisterTechnology(Technology& technology);
-
-void FreeTechnologyIconAtlas();

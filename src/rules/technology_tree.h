@@ -34,8 +34,6 @@ struct TechTreeNode {
 };
 void DrawTechnologyTreeNodes(TechTreeNode* first, bool drawTexts, bool drawProgress);
 
-// Small icons of all technologies in one bitmap, made once.
-void BuildTechnologyIconAtlas();
 // The small icon when it is sharp enough at that size, else the image; null without one.
 ALLEGRO_BITMAP* GetIconBitmap(Technology& technology, float size);
 

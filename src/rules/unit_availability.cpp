@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <mutex>
+#include <tuple>
 
 #include "rules/definition_parts.h"
 #include "rules/missile_values.h"
 #include "rules/research.h"
 #include "rules/unit_states.h"
 #include "rules/unit_values.h"
+#include "session/loading.h"
 #include "session/placement.h"
 #include "session/world_state.h"
 #include "units/unit.h"
@@ -35,16 +37,14 @@ bool HasAchievementProperty(const UnitType& type, int achievement, int player) {
 
 bool IsProducibleNow(const UnitType& type, int player) {
     static std::recursive_mutex refreshing[2];
-    static int64_t refreshedTick[2] = {-1, -1};
-    static const WorldState* refreshedWorld[2] = {};
+    static std::tuple<int, const WorldState*, int64_t> refreshedAt[2];
     const WorldState* world = GetCurrentWorld();
     if (!world || player < 0) return false;
     int half = world->isHead;
     {
         std::lock_guard lock(refreshing[half]);
-        if (refreshedTick[half] != world->tick || refreshedWorld[half] != world) {
-            refreshedTick[half] = world->tick;
-            refreshedWorld[half] = world;
+        if (const std::tuple now{GetGameSerial(), world, world->tick}; refreshedAt[half] != now) {
+            refreshedAt[half] = now;
             UpdateProducibleUnitTypes();
         }
     }
@@ -73,10 +73,10 @@ namespace {
 
 // How many units of each type a player has on the map. The build panel asks for every type in every frame, so the last
 // count is kept until the world's units change.
-class UnitCounts {
+class CountsOfTypes {
   public:
     const std::vector<int32_t>& Get(const WorldState& world, int player) {
-        Key key{&world, world.tick, world.UnitCounter, world.units.size(), player};
+        Key key{GetGameSerial(), &world, world.tick, world.UnitCounter, world.units.size(), player};
         if (key == m_key && int(m_counts.size()) == GetUnitTypeCount()) return m_counts;
         m_key = key;
         m_counts.assign(GetUnitTypeCount(), 0);
@@ -91,6 +91,7 @@ class UnitCounts {
 
   private:
     struct Key {
+        int game = 0;
         const WorldState* world = nullptr;
         int64_t tick = 0;
         int32_t unitCounter = 0;
@@ -105,7 +106,7 @@ class UnitCounts {
 }  // namespace
 
 static int32_t CountOnMap(const UnitType& type, const WorldState& world, int player) {
-    static thread_local UnitCounts counts;
+    static thread_local CountsOfTypes counts;
     const std::vector<int32_t>& onMap = counts.Get(world, player);
     int32_t sum = 0;
     for (size_t i = 0; i < onMap.size(); i++)

@@ -35,13 +35,13 @@ struct TypeWriter {
     void Config(const WeaponConfig& config) {
         stream.WriteString(config.Name);
         stream.WriteUInt32(config.Id);
-        for (const MissileLoadEntry& entry : config.Missiles) WriteMissileLoadEntry(entry, stream);
+        for (const MissileLoadEntry& entry : config.Missiles) Write(entry, stream);
         Bits(config.Default, config.Special);
         for (const WeaponConfigVariant& variant : config.Variants) {
             Modifier modifier;
             modifier.technology = variant.technology;
-            WriteModifier(modifier, MovieProperty, stream);
-            for (const MissileLoadEntry& entry : variant.weapons) WriteMissileLoadEntry(entry, stream);
+            Write(modifier, MovieProperty, stream);
+            for (const MissileLoadEntry& entry : variant.weapons) Write(entry, stream);
         }
     }
 
@@ -78,7 +78,7 @@ struct TypeWriter {
         for (const RadarEntry& entry : type.RadarEntries) SerializeRadarEntry(entry, stream);
         for (const WeaponConfig& config : type.WeaponConfigs) Config(config);
         for (const auto& [technology, value] : type.Modifiers) Uid(technology);
-        if (type.ModifierSet) WriteModifierSet(*type.ModifierSet, stream);
+        if (type.ModifierSet) Write(*type.ModifierSet, stream);
         for (const AchievementProperty& property : type.AchievementProperties) {
             Numbers(property.achievement);
             Uid(property.check);

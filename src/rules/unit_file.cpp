@@ -10,6 +10,7 @@
 #include "core/parser.h"
 #include "rules/database.h"
 #include "rules/definition_files.h"
+#include "rules/definition_parts.h"
 #include "rules/hosting.h"
 #include "rules/projected_property.h"
 #include "rules/unit_pictures.h"
@@ -86,7 +87,7 @@ void ReadUnitFile(Parser& reader) {
         if (reader.MatchKeyword("[UNIT]"))
             ReadUnitDefinition(reader);
         else if (reader.MatchKeyword("GlobalSpeedModifier"))
-            GlobalSpeedModifier = reader.ReadFloat();
+            GlobalSpeedModifier = ReadSpeedModifier(reader);
         else if (reader.MatchKeyword("GlobalAircraftLaunchDelayModifier"))
             GlobalAircraftLaunchDelayModifier = reader.ReadFloat();
         else if (reader.MatchKeyword("GlobalMissileLaunchDelayModifier"))

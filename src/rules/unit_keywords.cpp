@@ -6,7 +6,7 @@
 #include "effects/explosion_type.h"
 #include "graph/lazy_image.h"
 #include "graph/variants.h"
-#include "hud/hud_skin.h"
+#include "rules/count_limits.h"
 #include "rules/definition_files.h"
 #include "rules/definition_parts.h"
 #include "rules/modifier_reader.h"
@@ -119,7 +119,6 @@ void ReadLaunchPathIcon(Parser& reader, UnitType& type) {
     type.LaunchMePathIconElement = nullptr;
     if (reader.MatchKeyword("NULL") || !reader.ExpectKeyword("element")) return;
     type.LaunchMePathIcon = reader.ReadString();
-    type.LaunchMePathIconElement = FindHudSkinElement(type.LaunchMePathIcon.c_str());
 }
 
 void ReadLaunchSound(Parser& reader, UnitType& type) {
@@ -191,10 +190,9 @@ const Format& LooksFormat() {
 // ---- Behaviour ----
 
 // Types that only appear through others are no targets of plans.
-template <bool UnitType::*Field>
-void ReadDependentSwitch(Parser& reader, UnitType& type) {
-    type.*Field = ReadFlag(reader);
-    if (type.*Field) type.TargetInPlanner = false;
+void SetDependent(UnitType& type, bool& field, bool value) {
+    field = value;
+    if (value) type.TargetInPlanner = false;
 }
 
 void IgnoreNameOrWord(Parser& reader, UnitType&) {
@@ -279,11 +277,14 @@ const Format& BehaviourFormat() {
         {"CanAccessWeaponStockpile", &UnitType::CanAccessWeaponStockpile},
         {"NoAutoAttack", [](Parser& reader, UnitType& type) { type.AutoAttack = !ReadFlag(reader); }},
         {"NoAutoAttackSub", [](Parser& reader, UnitType& type) { type.AutoAttackSub = !ReadFlag(reader); }},
-        {"Slave", ReadDependentSwitch<&UnitType::Slave>},
-        {"ProducedByAnotherUnit", ReadDependentSwitch<&UnitType::ProducedByAnotherUnit>},
+        {"Slave", [](Parser& reader, UnitType& type) { SetDependent(type, type.Slave, ReadFlag(reader)); }},
+        {"ProducedByAnotherUnit",
+         [](Parser& reader, UnitType& type) {
+             SetDependent(type, type.ProducedByAnotherUnit, reader.ReadBoolValue());
+         }},
         {"SpecialState",
          [](Parser& reader, UnitType& type) {
-             ReadDependentSwitch<&UnitType::SpecialState>(reader, type);
+             SetDependent(type, type.SpecialState, reader.ReadBoolValue());
              if (type.SpecialState) type.CanBeBuilt = 0;
          }},
         {"InfluencesAllies", &UnitType::InfluencesAllies},
@@ -364,7 +365,7 @@ void ReadCanCarryUnit(Parser& reader, UnitType& type) {
     std::string name = reader.ReadString();
     UnitType* carried = FindUnitTypeByName(name, !FindMissileTypeByName(name, false));
     if (!carried) carried = ReferToUnitType(name);
-    int count = reader.MatchKeyword("build") ? static_cast<int>(reader.ReadInt()) : 0;
+    int count = reader.MatchKeyword("build") ? ReadCount(reader, MostAboard) : 0;
     type.HostingLists[slot].push_back(MakeUnitTypeCount(carried, count));
 }
 
@@ -375,9 +376,9 @@ void ReadCanHostAircraft(Parser& reader, UnitType& type) {
         FatalError("%s: Used airway index is bigger that the total number of airways: %d of %d\n", type.Name.c_str(),
                    airway, type.HostingSlotCount - (type.CarrySlot >= 0));
     UnitType* hosted = ReferToUnitType(reader.ReadString());
-    type.HostingLists[slot].push_back(MakeUnitTypeCount(hosted, static_cast<int>(reader.ReadInt())));
+    type.HostingLists[slot].push_back(MakeUnitTypeCount(hosted, ReadCount(reader, MostAboard)));
     if (!reader.MatchKeyword("Patrol")) return;
-    AddUnitTypeCount(type.Patrol, hosted, static_cast<int>(reader.ReadInt()));
+    AddUnitTypeCount(type.Patrol, hosted, ReadCount(reader, MostAboard));
     if (!reader.MatchKeyword("AIAutoPatrol")) return;
     constexpr size_t PatrolBits = 7;
     for (size_t i = 0; i < std::min(type.Patrol.size(), PatrolBits); i++)
@@ -416,8 +417,9 @@ void ReadCanStoreMissiles(Parser& reader, UnitType& type) {
 }
 
 void ReadRadar(Parser& reader, UnitType& type) {
-    if (type.RadarEntries.empty()) type.RadarEntries.emplace_back();
-    type.RadarEntries.front().references.push_back(ReadRadarReference(reader));
+    // The entries of technologies stand before the default one.
+    if (type.RadarEntries.empty() || type.RadarEntries.back().technology) type.RadarEntries.emplace_back();
+    type.RadarEntries.back().references.push_back(ReadRadarReference(reader));
 }
 
 void ReadCrash(Parser& reader, UnitType& type) {

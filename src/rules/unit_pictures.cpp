@@ -9,17 +9,14 @@
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "graph/variants.h"
-#include "hud/hud_skin.h"
-#include "render/unit_model.h"
 #include "rules/missile_values.h"
+#include "rules/models/unit_model.h"
 #include "rules/modifier_values.h"
 #include "rules/radar_type.h"
 #include "rules/research.h"
 #include "rules/technology.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
-
-PathImages ThePathImages;
 
 // ---- Pictures ----
 
@@ -36,7 +33,7 @@ static auto FindLooks(const ModifierSet* set, MayUse&& mayUse, Wanted&& wanted) 
 }
 
 static auto ForPlayer(const UnitType& type, int player, const Unit* unit = nullptr) {
-    ModifierContext context = ModifierContext::ForLocalPlayer();
+    ModifierContext context = ModifierContext::InitForLocalPlayer();
     context.SetSelf(player, unit, &type);
     return [context](const Modifier& looks) {
         return IsTechnologyResearchedInWorld(*looks.technology, context.selfPlayer, context.headWorld) &&
@@ -125,6 +122,11 @@ static UnitModel* GetModel(const UnitType& type, int player, const Unit* unit) {
 UnitModel* GetModelForPlayer(const UnitType& type, int player) { return GetModel(type, player, nullptr); }
 UnitModel* GetModelForUnit(const UnitType& type, const Unit& unit) { return GetModel(type, unit.Owner, &unit); }
 
+bool HasModelForUnit(const UnitType& type, const Unit& unit) {
+    const UnitModel* model = GetModelForUnit(type, unit);
+    return model && HasTurningPart(*model);
+}
+
 // ---- Sizes ----
 
 float DrawSizeToPixels(float drawSize) { return float(DisplaySize.width) * drawSize / 2000; }
@@ -178,20 +180,4 @@ void RefreshUnitTypeDisplayNames() {
     }
     for (MissileType* missile : MissileTypes())
         if (missile->CompanionUnitType) RefreshDisplayLabel(*missile->CompanionUnitType);
-}
-
-void LoadPathImages() {
-    PathImages& images = ThePathImages;
-    images.direction = FindHudSkinElement("path/direction");
-    images.directionError = FindHudSkinElement("path/direction_err");
-    images.attack = FindHudSkinElement("path/attack");
-    images.nuclearAttack = FindHudSkinElement("path/attack nuclear");
-    images.follow = FindHudSkinElement("path/follow");
-    images.patrolPath = FindHudSkinElement("path/patrol path");
-    images.patrolPoint = FindHudSkinElement("path/PatrolPoints");
-    images.landPatrolPoint = FindHudSkinElement("path/PatrolPointsLand");
-    images.launch = FindHudSkinElement("path/launch STD");
-    for (UnitType* type : UnitTypes())
-        if (!type->LaunchMePathIcon.empty())
-            type->LaunchMePathIconElement = FindHudSkinElement(type->LaunchMePathIcon.c_str());
 }

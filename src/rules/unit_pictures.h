@@ -16,6 +16,7 @@ const Movie* GetMovieForPlayer(const UnitType& type, int player);
 const Movie* GetAbstractMovieForPlayer(const UnitType& type, int player);
 UnitModel* GetModelForPlayer(const UnitType& type, int player);
 UnitModel* GetModelForUnit(const UnitType& type, const Unit& unit);
+bool HasModelForUnit(const UnitType& type, const Unit& unit);  // one with a part that turns to aim
 
 float GetScreenDrawSize(const UnitType& type, const MapStruct& map);  // pixels
 float GetModelScreenSize(const UnitType& type);                       // pixels
@@ -26,21 +27,6 @@ void RecomputeUnitTypePixelSizes();  // and labels
 
 const std::string& RefreshDisplayLabel(UnitType& type);
 void RefreshUnitTypeDisplayNames();  // after a change of language
-
-// Images of paths and orders on the map.
-struct PathImages {
-    const AtlasSprite* direction = nullptr;
-    const AtlasSprite* directionError = nullptr;
-    const AtlasSprite* attack = nullptr;
-    const AtlasSprite* nuclearAttack = nullptr;
-    const AtlasSprite* follow = nullptr;
-    const AtlasSprite* patrolPath = nullptr;
-    const AtlasSprite* patrolPoint = nullptr;
-    const AtlasSprite* landPatrolPoint = nullptr;
-    const AtlasSprite* launch = nullptr;  // of types without one of their own
-};
-extern PathImages ThePathImages;
-void LoadPathImages();
 
 // With a type the panel shows it; with null the last one fades.
 void DrawUnitTypeTooltip(UnitType* type, int player, float x, float y);

@@ -14,22 +14,19 @@
 
 namespace {
 
-ModifierSet& Modifiers(UnitType& type) {
+ModifierSet& ModifiersOf(UnitType& type) {
     if (!type.ModifierSet) type.ModifierSet = MakeDeep<ModifierSet>();
     return *type.ModifierSet;
 }
 
-MissileType* ReadMissileName(Parser& reader) { return FindMissileTypeByName(reader.ReadString(), true); }
+MissileType* ReadMissile(Parser& reader) { return FindMissileTypeByName(reader.ReadString(), true); }
 
 void RemoveMissile(MissileList& list, const MissileType* missile) {
     std::erase_if(list, [&](const MissileLoadEntry& entry) { return entry.type == missile; });
 }
-void RemoveType(UnitTypeCountList& list, const UnitType* removed) {
-    std::erase_if(list, [&](const UnitTypeCountNode& node) { return node.type == removed; });
-}
 
 void DeleteWeapon(Parser& reader, UnitType& type) {
-    MissileType* missile = ReadMissileName(reader);
+    MissileType* missile = ReadMissile(reader);
     if (reader.MatchKeyword("From")) {
         if (WeaponConfig* config = FindWeaponConfig(type, reader.ReadString())) RemoveMissileType(*config, missile);
         return;
@@ -43,54 +40,49 @@ void DeleteWeapon(Parser& reader, UnitType& type) {
 void DeleteRadar(Parser& reader, UnitType& type) {
     const RadarType* radar = FindRadarTypeByName(reader.ReadString(), true);
     if (type.RadarEntries.empty()) return;
-    RadarReferenceList& references = type.RadarEntries.front().references;
+    const auto entry = type.RadarEntries.back().technology ? type.RadarEntries.begin() : type.RadarEntries.end() - 1;
+    RadarReferenceList& references = entry->references;
     auto found = std::find_if(references.begin(), references.end(),
                               [&](const RadarReference& reference) { return reference.radar == radar; });
     if (found == references.end()) return;
     references.erase(found);
-    if (references.empty()) type.RadarEntries.erase(type.RadarEntries.begin());
-}
-
-// The hangar keeps its slot when an airway before it goes.
-void RemoveSlot(UnitType& type, int slot) {
-    RemoveHostingSlot(type, slot);
-    if (type.CarrySlot == slot)
-        type.CarrySlot = -1;
-    else if (type.CarrySlot > slot)
-        type.CarrySlot--;
+    if (references.empty()) type.RadarEntries.erase(entry);
 }
 
 void DeleteAirway(Parser& reader, UnitType& type) {
     int64_t slot = reader.ReadInt();
-    if (slot >= 0 && slot < type.HostingSlotCount) RemoveSlot(type, static_cast<int>(slot));
+    if (slot >= 0 && slot < type.HostingSlotCount) RemoveHostingSlot(type, static_cast<int>(slot));
 }
 
 void DeleteHosted(Parser& reader, UnitType& type) {
     const UnitType* hosted = FindUnitTypeByName(reader.ReadString(), true);
-    for (UnitTypeCountList& list : type.HostingLists) RemoveType(list, hosted);
-    if (type.CarrySlot >= 0 && type.HostingLists[type.CarrySlot].empty()) RemoveSlot(type, type.CarrySlot);
+    const int carry = type.CarrySlot;
+    const bool carried = carry >= 0 && !type.HostingLists[carry].empty();
+    for (UnitTypeCountList& list : type.HostingLists) RemoveUnitTypeNodes(list, hosted);
+    if (carried && type.HostingLists[carry].empty()) RemoveHostingSlot(type, carry);
 }
 
 void DeleteCheckCoverage(Parser& reader, UnitType& type) {
-    const MissileType* missile = ReadMissileName(reader);
+    const MissileType* missile = ReadMissile(reader);
     std::erase_if(type.CheckCoverage, [&](const CoverageCheck& check) { return check.MissileType == missile; });
 }
 
 void DeleteCheckTargeting(Parser& reader, UnitType& type) {
     reader.ExpectKeyword("BY");
-    const MissileType* missile = ReadMissileName(reader);
+    const MissileType* missile = ReadMissile(reader);
     for (TargetingCheck& check : type.CheckTargeting) RemoveMissile(check.Weapons, missile);
     std::erase_if(type.CheckTargeting, [](const TargetingCheck& check) { return check.Weapons.empty(); });
 }
 
 void DeleteProduces(Parser& reader, UnitType& type) {
     std::string name = reader.ReadString();
-    if (const UnitType* produced = FindUnitTypeByName(name, false)) RemoveType(type.ProducesUnits, produced);
+    if (const UnitType* produced = FindUnitTypeByName(name, false)) RemoveUnitTypeNodes(type.ProducesUnits, produced);
     if (const MissileType* missile = FindMissileTypeByName(name, false)) RemoveMissile(type.ProducesMissiles, missile);
 }
 
 void DeleteMoveToTarget(Parser& reader, UnitType& type) {
-    RemoveType(type.MoveToTarget, reader.MatchKeyword("ANY") ? nullptr : FindUnitTypeByName(reader.ReadString(), true));
+    RemoveUnitTypeNodes(type.MoveToTarget,
+                        reader.MatchKeyword("ANY") ? nullptr : FindUnitTypeByName(reader.ReadString(), true));
 }
 
 struct Clause {
@@ -109,8 +101,8 @@ bool ApplyClause(const Clause (&clauses)[Count], Parser& reader, UnitType& type)
 }
 
 constexpr Clause DeleteClauses[] = {
-    {"ImprovedBy", [](Parser& reader, UnitType& type) { DeleteImprovedBy(Modifiers(type), reader); }},
-    {"AffectedBy", [](Parser& reader, UnitType& type) { DeleteAffectedBy(Modifiers(type), reader); }},
+    {"ImprovedBy", [](Parser& reader, UnitType& type) { DeleteImprovedBy(ModifiersOf(type), reader); }},
+    {"AffectedBy", [](Parser& reader, UnitType& type) { DeleteAffectedBy(ModifiersOf(type), reader); }},
     {"Config",
      [](Parser& reader, UnitType& type) {
          std::erase_if(type.WeaponConfigs,
@@ -125,7 +117,7 @@ constexpr Clause DeleteClauses[] = {
      [](Parser& reader, UnitType& type) { DeleteAchievementProperty(reader, type.AchievementProperties); }},
     {"Weapon", DeleteWeapon},
     {"CanStoreMissiles",
-     [](Parser& reader, UnitType& type) { RemoveMissile(type.CanStoreMissiles, ReadMissileName(reader)); }},
+     [](Parser& reader, UnitType& type) { RemoveMissile(type.CanStoreMissiles, ReadMissile(reader)); }},
     {"Radar", DeleteRadar},
     {"Airway", DeleteAirway},
     {"CanHostAircraft", DeleteHosted},
@@ -168,12 +160,12 @@ void ClearAirwayLists(Parser&, UnitType& type) {
 
 void ResetAirways(Parser&, UnitType& type) {
     for (int slot = type.HostingSlotCount - 1; slot >= 0; slot--)
-        if (slot != type.CarrySlot) RemoveSlot(type, slot);
+        if (slot != type.CarrySlot) RemoveHostingSlot(type, slot);
 }
 
 constexpr Clause ResetClauses[] = {
-    {"ImprovedBy", [](Parser&, UnitType& type) { Modifiers(type).ClearImprovedBy(); }},
-    {"AffectedBy", [](Parser&, UnitType& type) { Modifiers(type).ClearAffectedBy(); }},
+    {"ImprovedBy", [](Parser&, UnitType& type) { ModifiersOf(type).ClearImprovedBy(); }},
+    {"AffectedBy", [](Parser&, UnitType& type) { ModifiersOf(type).ClearAffectedBy(); }},
     {"Modifiers", [](Parser&, UnitType& type) { type.Modifiers.clear(); }},
     {"AchievementProperties", [](Parser&, UnitType& type) { type.AchievementProperties.clear(); }},
     {"Weapon", [](Parser&, UnitType& type) { type.WeaponConfigs.clear(); }},
@@ -186,7 +178,7 @@ constexpr Clause ResetClauses[] = {
     {"CheckTargeting", [](Parser&, UnitType& type) { type.CheckTargeting.clear(); }},
     {"CanCarryUnit",
      [](Parser&, UnitType& type) {
-         if (type.CarrySlot >= 0) RemoveSlot(type, type.CarrySlot);
+         if (type.CarrySlot >= 0) RemoveHostingSlot(type, type.CarrySlot);
      }},
     {"Produces",
      [](Parser&, UnitType& type) {

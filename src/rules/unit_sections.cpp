@@ -1,16 +1,19 @@
 #include "rules/unit_sections.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "core/bit_stream.h"
 #include "core/file.h"
+#include "core/log.h"
 #include "core/parser.h"
 #include "core/text_exchange.h"
-#include "core/visit_stamps.h"
 #include "core/world_slot.h"
 #include "players/player.h"
+#include "rules/count_limits.h"
 #include "rules/unit_type.h"
 #include "rules/unit_values.h"
+#include "rules/visit_stamps.h"
 #include "session/head_world.h"
 #include "session/world_state.h"
 #include "units/contact_schedule.h"
@@ -59,7 +62,7 @@ void ReadUnits(Parser& reader, WorldState& world, bool activePlayersOnly) {
     ResetVisitStamps();
     while (reader.MatchKeyword("unit", false)) {
         Unit* unit = ReadUnitText(reader);
-        if (activePlayersOnly && !PlayerTable[unit->Owner].Active) {
+        if (activePlayersOnly && unit->Owner >= 0 && !PlayerTable[unit->Owner].Active) {
             FreeUnit(unit);
             continue;
         }
@@ -129,7 +132,7 @@ void WriteHeaders(const UnitList& killed, BitStream& stream) {
 
 bool ReadLiving(UnitList& units, BitStream& stream) {
     uint32_t count = 0;
-    if (!stream.ReadCount(count, FewestUnitBits)) return false;
+    if (!stream.ReadCount(count, FewestUnitBits) || count > MostUnits) return false;
     for (; count > 0; count--) {
         Unit* unit = ReadUnitBits(stream, false);
         if (!unit) return false;
@@ -140,10 +143,25 @@ bool ReadLiving(UnitList& units, BitStream& stream) {
 
 bool FindKilledType(int32_t id, Unit& unit) {
     unit.Type = FindUnitTypeById(id);
-    if (!unit.Type && CityUnitType && CityUnitType->Id == id) unit.Type = CityUnitType;
-    if (!unit.Type) unit.MissileType = FindMissileTypeById(id);
-    if (unit.MissileType) unit.Type = unit.MissileType->CompanionUnitType;
+    if (unit.Type) unit.MissileType = unit.Type->CompanionMissile;
     return unit.Type;
+}
+
+// An id that stands there twice stays with the first: the other couldn't be named.
+void KeepIdsApart(Unit& unit, std::unordered_set<uint32_t>& taken) {
+    if (const uint32_t uid = unit.UID; !taken.insert(uid).second) {
+        unit.UID = unit.MissileType ? MakeMissileUID(unit.MissileType->Id) : MakeUnitUID(unit.Type->Id);
+        taken.insert(unit.UID);
+        LogWarning("The id %u stands there twice; one of the two is now %u\n", uid, unit.UID);
+    }
+    for (const HostedEntry& hosted : unit.Hosted)
+        if (hosted.unit) KeepIdsApart(*hosted.unit, taken);
+}
+
+void KeepIdsApart(const WorldState& world) {
+    std::unordered_set<uint32_t> taken;
+    for (const UnitList* list : {&world.units, &world.missiles})
+        for (const UnitNode& node : *list) KeepIdsApart(*node.unit, taken);
 }
 
 // They only serve those who still refer to them.
@@ -175,7 +193,8 @@ bool ReadHeaders(UnitList& killed, BitStream& stream) {
 }
 
 void TakeOwnersOfHosts(const UnitList& missiles) {
-    for (const UnitNode& node : missiles) node.unit->Owner = node.unit->Host ? node.unit->Host->Owner : 0;
+    for (const UnitNode& node : missiles)
+        if (node.unit->Host) node.unit->Owner = node.unit->Host->Owner;
 }
 
 }  // namespace
@@ -219,6 +238,7 @@ void ReadUnitSections(Parser& reader, bool activePlayersOnly) {
         TextExchange form(reader);
         ExchangeCities(form, world.isHead);
     }
+    KeepIdsApart(world);
     RebuildUnitHash(world);
     ResolveWorld(world);
     for (Unit* dummy : std::vector(DummyUnits[world.isHead])) ResolveUIDReferences(*dummy, true);
@@ -258,5 +278,6 @@ bool ReadUnitListsStream(BitStream& stream) {
     SetTimestampCounter(timestamps);
     ResetVisitStamps();
     ResetContactSchedules();
+    KeepIdsApart(world);
     return true;
 }

@@ -20,7 +20,7 @@ void ReadVisibilityRecord(VisibilityRecord& record, Parser& reader);
 void WriteVisibilityStream(const VisibilityRecord& record, BitStream& stream, const Unit& unit);
 bool ReadVisibilityStream(VisibilityRecord& record, BitStream& stream, const Unit& unit);
 void WriteVisibilityFlags(const VisibilityRecord& record, BitStream& stream, int player);
-// The low four bits say which values follow.
+// Gives the low four bits, which say which values follow or name the player.
 uint8_t ReadVisibilityFlags(BitStream& stream, VisibilityRecord& record);
 
 void Reset(VisibilityRecord& record);

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/by_player.h"
 #include "core/deep_ptr.h"
 #include "core/relaxed.h"
 #include "rules/missile_type.h"
@@ -221,7 +222,7 @@ struct UnitType {
 
     AIRoleMasks SupportType;
     AIRoleMasks NuclearType;
-    std::array<std::array<Relaxed<uint8_t>, 10>, 2> ProducibleFlags{};  // by world half and player
+    std::array<ByPlayer<Relaxed<uint8_t>>, 2> ProducibleFlags{};  // by world half and player
     std::string DisplayLabel;
     std::array<float, 12> DisplayLabelWidths{};  // pixels, by font size
 };

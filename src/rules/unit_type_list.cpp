@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "core/parser.h"
-#include "menus/tutorial.h"
 #include "rules/unit_type.h"
+#include "session/lesson.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"
 
@@ -15,7 +15,7 @@ int64_t CurrentWorldTick() {
 
 UnitTypeCountNode MakeUnitTypeCount(UnitType* type, int32_t count) { return {type, count, CurrentWorldTick()}; }
 
-UnitTypeCountNode ReadUnitTypeCount(Parser& reader, bool tolerant) {
+UnitTypeCountNode UnitTypeCountNode::Read(Parser& reader, bool tolerant) {
     UnitTypeCountNode node;
     reader.ExpectKeyword("ut");
     node.type = FindUnitTypeByName(reader.ReadString(), !tolerant);

@@ -12,6 +12,9 @@ struct UnitTypeCountNode {
     UnitType* type = nullptr;
     int32_t count = 0;
     int64_t tick = -1;  // -1 outside a game
+
+    // ut "NAME" COUNT [at TICK]. A tolerant read gives no type for an unknown name; otherwise that is fatal.
+    static UnitTypeCountNode Read(Parser& reader, bool tolerant);
 };
 using UnitTypeCountList = std::vector<UnitTypeCountNode>;
 
@@ -20,8 +23,6 @@ int64_t CurrentWorldTick();
 
 // Made at the current tick.
 UnitTypeCountNode MakeUnitTypeCount(UnitType* type, int32_t count = 1);
-// ut "NAME" COUNT [at TICK]. A tolerant read gives no type for an unknown name; otherwise that is fatal.
-UnitTypeCountNode ReadUnitTypeCount(Parser& reader, bool tolerant);
 
 // Adds to the type's entry, or appends one. The result is valid until the list changes.
 UnitTypeCountNode* AddUnitTypeCount(UnitTypeCountList& list, UnitType* type, int32_t count);

@@ -68,7 +68,6 @@ void SetDefaults(UnitType& type) {
     fresh.PoolIndex = type.PoolIndex;
     fresh.ModelDrawSize = type.ModelDrawSize;
     fresh.AbstractDrawSize = type.AbstractDrawSize;
-    fresh.LaunchMePathIconElement = ThePathImages.launch;
     ComputePixelSizes(fresh);
     type = std::move(fresh);
 }

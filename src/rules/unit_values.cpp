@@ -1,11 +1,11 @@
 #include "rules/unit_values.h"
 
 #include "core/failure.h"
-#include "core/visit_stamps.h"
 #include "players/player.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
 #include "rules/modifier_values.h"
+#include "rules/visit_stamps.h"
 #include "units/unit.h"
 
 static float GetCityBaseValue(const UnitType& type, int property) {
@@ -75,7 +75,7 @@ float GetBaseValue(const UnitType& type, int property) {
 
 static ModifierContext MakeContext(int property) {
     bool isSpeed = property == SpeedProperty || property == VirtualSpeedProperty;
-    return ModifierContext::ForLocalPlayer(isSpeed ? GlobalSpeedModifier : 1);
+    return ModifierContext::InitForLocalPlayer(isSpeed ? GlobalSpeedModifier : 1);
 }
 
 static bool IsPlayer(int player) { return player >= 0 && player < ProjectedTable::Players; }

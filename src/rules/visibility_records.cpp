@@ -41,12 +41,12 @@ void WriteReferences(const char* name, const UnitRefList& list, FileStruct& file
         if (node.unit) file.Printf(" u %d %lld", int32_t(node.unit->UID), static_cast<long long>(node.value));
 }
 
-void ReadReferences(const char* name, UnitRefList& list, Parser& reader) {
+void ReadReferences(const char* name, RareVector<UnitRefNode>& list, Parser& reader) {
     list.clear();
     if (!reader.MatchKeyword(name)) return;
     while (reader.MatchKeyword("u")) {
         const uint32_t uid = uint32_t(reader.ReadInt());
-        list.push_back({nullptr, reader.ReadInt(), uid});
+        list.Use().push_back({nullptr, reader.ReadInt(), uid});
     }
 }
 
@@ -55,32 +55,29 @@ Vec3 ReadVector(Parser& reader) {
     return {x, y, reader.ReadFloat()};
 }
 
-void NoteNewOrders(Unit& unit) {
-    if (GetCurrentWorld()->isHead) unit.NotifyFlags |= NotifyOrders;
-}
-
 void ResumeAttack(Unit& attacker, const VisibilityRecord& record, Unit& target) {
     if (HasOrderOfKind(attacker, otAttack) ||
         !CanReachAndReturnWithExtra(attacker, DistanceKmToPoint(attacker, target.Position.vector)))
         return;
     attacker.CurrentOrder.push_front(InitUnitOrder(otAttack, record.pos, &target));
     attacker.CurrentOrder.front().automatic = true;
-    NoteNewOrders(attacker);
+    attacker.NotifyFlags |= NotifyOrders;
 }
 
 void ResumeFollowing(Unit& follower, const VisibilityRecord& record, Unit& target) {
     if (HasOrderOfKind(follower, otFollow) || HasOrderOfKind(follower, otAttack)) return;
     follower.CurrentOrder = {InitUnitOrder(otFollow, record.pos, &target)};
-    NoteNewOrders(follower);
+    follower.NotifyFlags |= NotifyOrders;
 }
 
-// Each entry acts once, when its player has lost sight of the unit; until then it grows old.
+// Each entry acts once, when its player knows again where the unit is; until then it grows old.
 template <class Resume>
-void UpdateReferences(UnitRefList& list, const VisibilityRecord& record, Unit& target, Resume resume) {
-    const int64_t now = GetCurrentWorld()->tick;
-    std::erase_if(list, [&](const UnitRefNode& node) {
-        if (!node.unit || !IsAlive(*node.unit)) return true;
-        if (node.unit->Owner != -1 && !record.ghost) return node.value <= now;
+void UpdateReferences(RareVector<UnitRefNode>& list, const VisibilityRecord& record, Unit& target, Resume resume) {
+    if (list.empty()) return;
+    const WorldState& world = *GetCurrentWorld();
+    std::erase_if(list.Use(), [&](const UnitRefNode& node) {
+        if (!node.unit || !IsOperational(*node.unit)) return true;
+        if (!world.isHead || (node.unit->Owner != -1 && !record.ghost)) return node.value <= world.tick;
         resume(*node.unit, record, target);
         return true;
     });
@@ -94,8 +91,8 @@ void WriteVisibilityRecord(const VisibilityRecord& record, FileStruct& file) {
     file.Printf("visinfo vis %d ghost %s precise %s know_exists %s pos %f %f %f %f head %f %f %f ftseen %f", record.vis,
                 text(record.ghost), text(record.precise), text(record.know_exists), at.x, at.y, at.z, record.pos.height,
                 head.x, head.y, head.z, record.ftseen);
-    WriteReferences("rattack", record.rattack, file);
-    WriteReferences("rfollow", record.rfollow, file);
+    WriteReferences("rattack", record.rattack.Get(), file);
+    WriteReferences("rfollow", record.rfollow.Get(), file);
     file.Printf("\n");
 }
 
@@ -171,11 +168,13 @@ uint8_t ReadVisibilityFlags(BitStream& stream, VisibilityRecord& record) {
 void Reset(VisibilityRecord& record) { record = VisibilityRecord(); }
 
 void AddAttacker(VisibilityRecord& record, Unit* unit, int64_t expiryTick) {
-    record.rattack.insert(record.rattack.begin(), {unit, expiryTick});
+    UnitRefList& list = record.rattack.Use();
+    list.insert(list.begin(), {unit, expiryTick});
 }
 
 void AddFollower(VisibilityRecord& record, Unit* unit, int64_t expiryTick) {
-    record.rfollow.insert(record.rfollow.begin(), {unit, expiryTick});
+    UnitRefList& list = record.rfollow.Use();
+    list.insert(list.begin(), {unit, expiryTick});
 }
 
 void Update(VisibilityRecord& record, Unit& unit) {

@@ -58,7 +58,6 @@ bool HasMissileWithExplosionKinds(const WeaponConfig& config, int player, uint32
 int32_t CountGenevaCategoryEntries(const WeaponConfig& config, int category);
 int32_t CountMissileTypeEntries(const WeaponConfig& config, const MissileType* type);
 float GetCost(const WeaponConfig& config, int player);
-const AtlasSprite* GetIcon(const WeaponConfig& config, int player);
 void AddMissilesToList(const WeaponConfig& config, int player, MissileList& list, int32_t count, bool buildableOnly);
 void RemoveMissileType(WeaponConfig& config, const MissileType* type);
 bool HasVariantForTechnology(const WeaponConfig& config, const Technology* technology);

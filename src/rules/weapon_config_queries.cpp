@@ -1,13 +1,12 @@
 #include <algorithm>
 
-#include "core/visit_stamps.h"
-#include "hud/hud_skin.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
 #include "rules/modifier_references.h"
 #include "rules/modifier_values.h"
 #include "rules/research.h"
 #include "rules/unit_type.h"
+#include "rules/visit_stamps.h"
 #include "rules/weapon_config.h"
 #include "units/unit.h"
 
@@ -20,19 +19,19 @@ static const MissileList& ChooseMissiles(const WeaponConfig& config, int player,
 }
 
 const MissileList& GetMissilesForPlayer(const WeaponConfig& config, int player) {
-    ModifierContext context = ModifierContext::ForLocalPlayer();
+    ModifierContext context = ModifierContext::InitForLocalPlayer();
     context.SetSelf(player, nullptr, nullptr);
     return ChooseMissiles(config, player, context);
 }
 
 const MissileList& GetMissilesForUnitType(const WeaponConfig& config, int player, const UnitType& type) {
-    ModifierContext context = ModifierContext::ForLocalPlayer();
+    ModifierContext context = ModifierContext::InitForLocalPlayer();
     context.SetSelf(player, nullptr, &type);
     return ChooseMissiles(config, player, context);
 }
 
 const MissileList& GetMissilesForUnit(const WeaponConfig& config, const Unit& unit) {
-    ModifierContext context = ModifierContext::ForLocalPlayer();
+    ModifierContext context = ModifierContext::InitForLocalPlayer();
     context.SetSelfUnit(unit);
     return ChooseMissiles(config, unit.Owner, context);
 }
@@ -121,17 +120,6 @@ float GetCost(const WeaponConfig& config, int player) {
     return cost;
 }
 
-const AtlasSprite* GetIcon(const WeaponConfig& config, int player) {
-    const MissileList& missiles = GetMissilesForPlayer(config, player);
-    if (missiles.empty()) return SkinSpriteTable[Green_Disable_Sign];
-    const MissileType* shown = nullptr;
-    for (const MissileLoadEntry& entry : missiles) {
-        if (entry.Principal) return GetIconForPlayer(*entry.type, player);
-        if (!shown && IsMissileTypeAvailable(*entry.type, player)) shown = entry.type;
-    }
-    return GetIconForPlayer(shown ? *shown : *missiles.front().type, player);
-}
-
 void AddMissilesToList(const WeaponConfig& config, int player, MissileList& list, int32_t count, bool buildableOnly) {
     for (const MissileLoadEntry& entry : GetMissilesForPlayer(config, player)) {
         if (buildableOnly && CostOf(*entry.type, player) <= 0) continue;
@@ -204,7 +192,7 @@ static bool Lists(const MissileList& list, const MissileType* type) {
 bool CarriesMissileType(const UnitType& type, const MissileType* missile, int player, bool& usableNow) {
     bool hasType = type.Tech && IsTechnologyResearched(*type.Tech, player);
     usableNow = hasType;
-    ModifierContext context = ModifierContext::ForLocalPlayer();
+    ModifierContext context = ModifierContext::InitForLocalPlayer();
     context.SetSelf(player, nullptr, &type);
     bool carries = false;
     for (const WeaponConfig& config : type.WeaponConfigs) {

@@ -15,17 +15,6 @@ WeaponConfig* MixedWeaponConfig = nullptr;
 WeaponConfig::WeaponConfig(std::string_view name)
     : Name(name.substr(0, 63)), DisplayName(TranslateKeyedText(Name.c_str())), Id(MakeUnitDatabaseId()) {}
 
-// An ImprovedBy behind a loadout is the loadout's when weapons follow the technology; else it is the unit's own.
-static bool IsConfigClauseNext(Parser& reader) {
-    if (!reader.MatchKeyword("ImprovedBy", false)) return false;
-    reader.ReadWord();
-    std::string technology;
-    bool isConfigs = !reader.TryReadString(technology, '"', false) || reader.MatchKeyword("Weapon", false) ||
-                     reader.MatchKeyword("NULL", false) || reader.MatchKeyword("Modify", false);
-    reader.Rewind();
-    return isConfigs;
-}
-
 WeaponConfig::WeaponConfig(std::string_view name, Parser& reader, Technology* technology) : WeaponConfig(name) {
     for (;;) {
         if (reader.MatchKeyword("OnlyFull"))
@@ -43,10 +32,7 @@ WeaponConfig::WeaponConfig(std::string_view name, Parser& reader, Technology* te
         Variants.push_back({technology, {}, {}});
         ReadWeaponEntries(reader, Variants.back().weapons);
     }
-    while (IsConfigClauseNext(reader)) {
-        reader.MatchKeyword("ImprovedBy");
-        ReadWeaponConfigImprovedBy(reader, Variants);
-    }
+    while (reader.MatchKeyword("ImprovedBy")) ReadWeaponConfigImprovedBy(reader, Variants);
 }
 
 static int32_t ReadAutoEngageMode(Parser& reader) {

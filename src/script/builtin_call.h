@@ -21,6 +21,7 @@ class BuiltinCall {
     // A function of a selection gets its unit in front of what the script wrote.
     BuiltinCall(const ExprNode::List& nodes, ::Unit* implied);
 
+    bool IsOfSelection() const { return m_implied; }
     size_t Count() const { return m_values.size(); }
     bool Has(size_t i) const { return i < Count(); }
     const ExprNode* Node(size_t i) const;

@@ -1,19 +1,17 @@
 #include <algorithm>
 
 #include "core/text.h"
-#include "hud/selection.h"
 #include "rules/unit_states.h"
 #include "rules/unit_type.h"
 #include "rules/unit_values.h"
 #include "script/builtin_call.h"
 #include "script/builtins.h"
 #include "script/script_runtime.h"
+#include "session/players_hand.h"
 #include "session/world_state.h"
-#include "ui/input.h"
 #include "units/orders.h"
 #include "units/siege.h"
 #include "units/unit.h"
-#include "units/unit_display.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_reach.h"
@@ -41,11 +39,7 @@ Result DestinationOf(Of unit) {
     return point;
 }
 
-Result PointUnderMouse() {
-    Vec2 point;
-    if (CurrentMap) CurrentMap->ScreenToMapInView(float(Input.mouse.x), float(Input.mouse.y), point.x, point.y);
-    return point;
-}
+Result PointUnderMouse() { return Vec2{TheHand.mapX, TheHand.mapY}; }
 
 // The order of both tables gives the ids, which are stored and sent.
 struct UnitProperty {
@@ -101,7 +95,7 @@ struct GlobalProperty {
 };
 constexpr GlobalProperty GlobalProperties[] = {
     {"CURSOR", Gives::Coord, PointUnderMouse},
-    {"SELECTED", Gives::Unit, []() -> Result { return GetSelectedUnit(); }},
+    {"SELECTED", Gives::Unit, []() -> Result { return static_cast<Unit*>(TheHand.selected); }},
     {"CURRENT_TICK", Gives::Int, []() -> Result { return CurrentWorldTick(); }},
     {"POLLUTION", Gives::Float, []() -> Result { return CurrentMap ? CurrentMap->GlobalPollution * 100 : 0; }},
     {"SELFID", Gives::Int, []() -> Result { return GetScriptPlayer(); }},

@@ -137,7 +137,7 @@ OfferRef OfferOf(Call call) { return call.Has(0) ? FindOfferById(int(call.Int(0)
 Result CreateCounterOffer(Call call) {
     const OfferRef original = OfferOf(call);
     if (!original) return 0;
-    const DiplomaticOffer answer = MakeMirroredOffer(*original);
+    const DiplomaticOffer answer = MakeCounterOffer(*original);
     SubmitOffer(*original, CounterOffer);
     return Submit(answer);
 }
@@ -157,7 +157,7 @@ Result SwitchOfferType(Call call) {
     return 0;
 }
 
-constexpr BuiltinFunction Functions[] = {
+constexpr BuiltinFunction DiplomacyTable[] = {
     {"ALLIES", Gives::Int, 0, Related<AlliesAndSelf>},
     {"PERMANENT_ALLIES", Gives::Int, 0, Related<PermanentAlliesAndSelf>},
     {"ENEMIES", Gives::Int, 0, Related<GetEnemyMask>},
@@ -181,4 +181,4 @@ constexpr BuiltinFunction Functions[] = {
 
 }  // namespace
 
-constexpr BuiltinFamily DiplomacyFunctions = Functions;
+constexpr BuiltinFamily DiplomacyFunctions = DiplomacyTable;

@@ -232,7 +232,7 @@ uint32_t GetLikelyOpponents(int player) {
 
 Result FindAIPoint(Call call) {
     const Vec2 nowhere{-1, -1};
-    if (call.Int(0) < 0 || call.Int(0) >= PlacementNotSet) return nowhere;
+    if (call.Int(0) < 0 || (call.Int(0) >= AIPointCategoryCount && call.Int(0) != PlacementAny)) return nowhere;
     const AIHold hold(AIHold::ForReading);
     AIPointQuery query{.player = call.PlayerNumber(5),
                        .category = int(call.Int(0)),
@@ -271,7 +271,7 @@ void Grant(Technology& technology, int player) {
         Technology* next = FindNextPrerequisite(technology, player);
         if (!next || std::ranges::count(granted, next)) return;
         granted.push_back(next);
-        CompleteResearch(*next, player, true, false);
+        CompleteResearch(*next, player, false, false);
     }
 }
 
@@ -317,7 +317,7 @@ Result AvailableNames(Call call) {
     return MakeSet(Gives::Strings, StockOf(call, 0).*List, [](const auto& entry) { return entry.type->Name; });
 }
 
-constexpr BuiltinFunction Functions[] = {
+constexpr BuiltinFunction MapTable[] = {
     {"FACTION_ID", Gives::Int, 1,
      [](Call call) -> Result { return call.Text(0).empty() ? PlayerCount : GetPlayerIndexById(call.Text(0), false); }},
     {"FACTION_NAME", Gives::String, 1, FactionName},
@@ -374,4 +374,4 @@ constexpr BuiltinFunction Functions[] = {
 
 }  // namespace
 
-constexpr BuiltinFamily MapFunctions = Functions;
+constexpr BuiltinFamily MapFunctions = MapTable;

@@ -2,7 +2,6 @@
 
 #include "ai/strategy_record.h"
 #include "core/random.h"
-#include "hud/game_speed.h"
 #include "net/senders.h"
 #include "players/relations.h"
 #include "rules/missile_type.h"
@@ -12,6 +11,7 @@
 #include "script/script_runtime.h"
 #include "script/script_steps.h"
 #include "session/game_end.h"
+#include "session/game_speed.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "world/map_struct.h"

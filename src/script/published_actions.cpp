@@ -9,8 +9,9 @@
 #include "graph/lazy_image.h"
 #include "rules/missile_type.h"
 #include "script/script_grammar.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
-#include "ui/message_popup.h"
+#include "units/contacts.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
@@ -25,7 +26,7 @@ ScenarioInfo* GetScenario() { return CurrentMap ? CurrentMap->ScenarioInfo.get()
 void SetPriorityTargetOf(int player, uint32_t uid) {
     Unit* unit = FindUnitByUID(uid);
     if (!unit) return;
-    unit->ForceRevealNextTurn |= 1 << player;
+    RevealNextTick(*unit, 1u << player);
     if (AIStrategy* strategy = GetStrategy(player)) SetPriorityTarget(*strategy, uid, GetCurrentWorld()->tick);
 }
 
@@ -85,17 +86,12 @@ bool ApplyScriptMissionAction(const std::string& name, int parameter, int value)
 
 void ApplyScriptMessageAction(const std::string& text, bool dim, bool noOK, int position, int justify,
                               const std::string& portrait) {
-    MessagePopup& popup = MessagePopupState;
-    if (text.empty()) {
-        if (popup.gameOnly) CloseMessagePopup();  // not a question that the player is being asked
-        return;
-    }
-    ShowMessagePopup(text, dim);
-    popup.okButton = !noOK;
-    popup.anchor = position < std::ssize(WindowPositionNames) ? position : 0;
-    popup.textAlignment = justify < std::ssize(JustificationNames) ? justify : 0;
-    popup.icon = portrait.empty() ? nullptr : GetLazyImage(portrait);
-    popup.gameOnly = true;
+    Happened.scriptSpeaks({.text = text,
+                           .dim = dim,
+                           .okButton = !noOK,
+                           .anchor = position < std::ssize(WindowPositionNames) ? position : 0,
+                           .textAlignment = justify < std::ssize(JustificationNames) ? justify : 0,
+                           .portrait = portrait});
 }
 
 void ApplyScriptAIAction(int number, int player, int value, int second) {
@@ -108,15 +104,15 @@ void ApplyScriptAIAction(int number, int player, int value, int second) {
             return SetLimitedAttack(player, players);
         case Action::BlockAttack:
         case Action::AllowAttack:
-            return BlockAttack(player, players, action == Action::BlockAttack);
+            return ChangeBlockedAttack(player, players, action == Action::BlockAttack);
         case Action::BlockInvasion:
         case Action::AllowInvasion:
-            return BlockInvasion(player, players, action == Action::BlockInvasion);
+            return ChangeBlockedInvasion(player, players, action == Action::BlockInvasion);
         case Action::AttackFaction:
         case Action::GlobalAttack:
             return AddForceGlobalAttack(player, players);
         case Action::StopAttack:
-            return RemoveForceGlobalAttack(player, players);
+            return ClearForceGlobalAttack(player, players);
         case Action::Invasion:
             return SetForcedInvasionRegion(player, value, second != 0);
         case Action::Defend:
@@ -124,7 +120,7 @@ void ApplyScriptAIAction(int number, int player, int value, int second) {
                                           value >= 0 && value & DefendNoLongerBit);
         case Action::DisableCategories:
         case Action::EnableCategories:
-            return SetDisabledWeaponCategories(player, second, players);
+            return SetDisabledWeapons(player, second, players);
         case Action::ShowPopulation:
         case Action::HidePopulation:
             return ShowPopulations(value, action == Action::ShowPopulation);

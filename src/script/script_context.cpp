@@ -8,6 +8,7 @@
 #include "core/parser.h"
 #include "core/text.h"
 #include "net/script_messages.h"
+#include "players/player.h"
 #include "script/player_events.h"
 #include "script/script_steps.h"
 #include "session/snapshot_version.h"
@@ -110,6 +111,10 @@ ScriptContext::ScriptContext(const ScriptContext& other) : Script(other) {
     for (VariableArray::Slot& slot : Variables.Slots) slot.added = slot.changed = false;
 }
 
+bool ScriptContext::Applies(const ScriptEvent& statement) const {
+    return PlayerTable[Player].AI ? statement.ForAI : statement.ForPlayer;
+}
+
 void ScriptContext::Splice(StatementList waiting) {
     if (waiting.empty()) return;
     Splices++;
@@ -181,7 +186,7 @@ void ResolveAllScriptNames() {
 }
 
 void ReadPlayerEvents(PlayerWorldState& state, Parser& reader, int player) {
-    SetScript(state, ReadScript(reader, player));
+    SetScript(state, LoadScriptContext(reader, player));
 }
 
 void ReadPlayerEventsFile(PlayerWorldState& state, const char* name, int player) {

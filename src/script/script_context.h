@@ -47,7 +47,10 @@ struct ScriptContext : Script {
     int32_t LoopIndex = 0;
     int64_t Splices = 0;  // counts the times that statements were left waiting
 
+    void Run();  // one pass, which executes what is due
     void Splice(StatementList waiting);
+    // Statements are for computer players, for human ones, or for both.
+    bool Applies(const ScriptEvent& statement) const;
 
     // Tells the other worlds what has changed, and drops the dead.
     void SendStateChanges();
@@ -61,7 +64,7 @@ ScriptContext* FindScriptContext(int player);  // null without one
 // ---- Forms ----
 
 // Behind the word EVENTS. Errors are reported together as one of the reader's file, and leave the script empty.
-Script ReadScript(Parser& reader, int player);
+Script LoadScriptContext(Parser& reader, int player);
 // For EXECUTE FILE: statements that may name what the script defines. False after errors.
 bool ReadScriptFileBlock(const char* file, const Script& script, ScriptBlock& block);
 std::string GetScriptText(const Script& script);

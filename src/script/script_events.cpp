@@ -32,7 +32,8 @@ struct KnownPopulation {
     int percent = -1;
     int64_t since = 0;  // tick
 };
-std::array<KnownPopulation, MaxPlayers> KnownPopulations;
+ByPlayer<KnownPopulation> KnownPopulations;
+bool FinalScriptsHaveRun = false;
 
 bool AreScriptsAllowed() { return AllowEventsInMultiplayer || !IsNetworkGame(); }
 
@@ -82,7 +83,7 @@ bool TakesPartInScripts(int player) {
 void PostScriptEvent(int player, int type) { PostScriptEvent(player, type, {}); }
 
 void PostScriptEvent(int player, int type, std::array<ScriptValue, 3> values, const Unit* actor) {
-    if (!Session.isHost || !AreScriptsAllowed()) return;
+    if (!Session.isHost || Session.replayPlayer || !AreScriptsAllowed()) return;
     ScriptEventOccurrence occurrence{player, ScriptEventType(type), std::move(values)};
     if (actor) {
         occurrence.actorUID = int32_t(actor->UID);
@@ -109,6 +110,7 @@ void DiscardDeferredScriptEvents() {
     std::lock_guard hold(QueueLock);
     Queue.clear();
     KnownPopulations = {};
+    FinalScriptsHaveRun = false;
 }
 
 void RunPlayerScripts(int player) {
@@ -116,19 +118,19 @@ void RunPlayerScripts(int player) {
     if (!context) return;
     ScriptScope scope(*context);
     DeliverScriptEvent({player, ScriptEventTime, {Value::OfInteger(GetCurrentWorld()->tick)}}, *context);
-    RunScript(*context);
+    context->Run();
 }
 
 void RunFinalScripts() {
     constexpr int Rounds = 5;  // so that statements can answer each other
-    if (!headWorld || !AreScriptsAllowed()) return;
+    if (!headWorld || !AreScriptsAllowed() || std::exchange(FinalScriptsHaveRun, true)) return;
     HeadWorldScope scope;
     PostScriptEvent(AllScriptPlayers, ScriptEventGameFinished);
     DrainDeferredScriptEvents();
     for (int round = 0; round < Rounds; round++)
         for (int player = 0; player < PlayerCount; player++)
             if (ScriptContext* context = FindScriptContext(player); context && TakesPartInScripts(player))
-                RunScript(*context);
+                context->Run();
 }
 
 void CheckPopulationEvents(bool scriptsAllowed) {

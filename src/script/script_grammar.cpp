@@ -9,9 +9,7 @@
 namespace {
 
 using Kind = ScriptValueKind;
-using enum Operand;
 constexpr int Subject = Clause::Subject;
-constexpr Kind Anything = Kind::Anything, Anyone = Kind::Anyone;
 
 Clause Words(const char* words) { return {words}; }
 Clause Take(Operand operand, int slot) { return {"", operand, slot}; }
@@ -21,23 +19,25 @@ Clause Maybe(const char* words, Operand operand, int slot, Kind absent = Kind::N
     return {words, operand, slot, presence, absent};
 }
 Clause Marker(const char* words, int slot, Kind given, Kind absent = Kind::None) {
-    return {words, Mark, slot, Clause::Optional, absent, given};
+    return {words, Operand::Mark, slot, Clause::Optional, absent, given};
 }
 Clause Flag(const char* words, uint64_t option) {
-    return {words, Option, Subject, Clause::Optional, Kind::None, Kind::None, option};
+    return {words, Operand::Option, Subject, Clause::Optional, Kind::None, Kind::None, option};
 }
 
 const std::vector<Phrase>& EventPhrases() {
-    static const Clause byWeapon = Maybe("BY", Weapon, 1, Anything), attacker = Maybe("ATTACKER", Faction, 2, Anyone),
-                        byFaction = Maybe("BY", Faction, 2, Anyone),
-                        regionOwner = Maybe("OF", Faction, 1, Anyone, Clause::AfterAnything);
+    using enum Operand;
+    static const Clause byWeapon = Maybe("BY", Weapon, 1, Kind::Anything),
+                        attacker = Maybe("ATTACKER", Faction, 2, Kind::Anyone),
+                        byFaction = Maybe("BY", Faction, 2, Kind::Anyone),
+                        regionOwner = Maybe("OF", Faction, 1, Kind::Anyone, Clause::AfterAnything);
     static const std::vector<Clause> unit{Take(Unit, 0)}, harm{Take(Unit, 0), byWeapon, attacker},
         research{Take(Technology, 0), Maybe("BY", Faction, 1, Kind::Me)},
-        hosting{Take(Unit, 0), Maybe("BY", Unit, 1, Anything), Maybe("OF", Faction, 2, Anyone)},
-        siege{Take(Unit, 0), Maybe("OF", Target, 1, Anyone), byFaction},
+        hosting{Take(Unit, 0), Maybe("BY", Unit, 1, Kind::Anything), Maybe("OF", Faction, 2, Kind::Anyone)},
+        siege{Take(Unit, 0), Maybe("OF", Target, 1, Kind::Anyone), byFaction},
         regionTaken{Take(Region, 0), regionOwner, byFaction}, regionLeft{Take(Region, 0), regionOwner},
-        relation{Maybe("BETWEEN|FOR", Faction, 0, Anyone, Clause::Written),
-                 Maybe("AND", Faction, 1, Anyone, Clause::AfterGiven)};
+        relation{Maybe("BETWEEN|FOR", Faction, 0, Kind::Anyone, Clause::Written),
+                 Maybe("AND", Faction, 1, Kind::Anyone, Clause::AfterGiven)};
     static const std::vector<Phrase> phrases{
         {"DUMMY"},
         {"MISSION", {Take(MissionName, 0), Take(MissionOutcome, 1)}},
@@ -47,23 +47,24 @@ const std::vector<Phrase>& EventPhrases() {
         {"DAMAGED", harm},
         {"DESTROYED", harm},
         {"DESTROYED", {Take("INACTIVE", Unit, 0), byWeapon, attacker}},
-        {"DESTROYED", {Take(Unit, 0), Take("OF", Faction, 1), Maybe("BY", Weapon, 2, Anything)}},
+        {"DESTROYED", {Take(Unit, 0), Take("OF", Faction, 1), Maybe("BY", Weapon, 2, Kind::Anything)}},
         {"CASUALTIES", {Take(Unit, 0), Take(Casualties, 1), attacker}},
-        {"VISIBLE", {Take(Unit, 0), Maybe("OF", Faction, 2, Anyone), Maybe("BY", Unit, 1, Anything)}},
+        {"VISIBLE", {Take(Unit, 0), Maybe("OF", Faction, 2, Kind::Anyone), Maybe("BY", Unit, 1, Kind::Anything)}},
         {"RESEARCHED", research},
         {"TECH_AVAILABLE", research},
         {"GLOBALWAR"},
-        {"NUCLEARATTACK", {Maybe("ON", Target, 0, Anyone, Clause::Written), Maybe("BY", Faction, 1, Anyone)}},
+        {"NUCLEARATTACK",
+         {Maybe("ON", Target, 0, Kind::Anyone, Clause::Written), Maybe("BY", Faction, 1, Kind::Anyone)}},
         {"CUSTOM", {Take(String, 0), Take(Binding, 1), Take(Binding, 2)}},
         {"CUSTOM_BOOL", {Take(Expression, 0), Take(Binding, 1), Take(Binding, 2)}},
-        {"LAUNCHED", {Take(Weapon, 0), Maybe("AT", Unit, 1, Anything), Maybe("TARGET", Target, 2, Anyone)}},
-        {"EXPLODED", {Take(Weapon, 0), Maybe("IN", Target, 1, Anyone), byFaction}},
+        {"LAUNCHED", {Take(Weapon, 0), Maybe("AT", Unit, 1, Kind::Anything), Maybe("TARGET", Target, 2, Kind::Anyone)}},
+        {"EXPLODED", {Take(Weapon, 0), Maybe("IN", Target, 1, Kind::Anyone), byFaction}},
         {"ORDERS", {Take("COMPLETED", Unit, 0)}},
         {"INACTIVE", unit},
         {"DEPLOYED", unit},
         {"BUILT", unit},
         {"BLOCKED"},
-        {"BLOCKED", {Take(Unit, 0), Maybe("OF", Faction, 1, Anyone)}},
+        {"BLOCKED", {Take(Unit, 0), Maybe("OF", Faction, 1, Kind::Anyone)}},
         {"POPULATION", {Maybe("OF", Faction, 1, Kind::Me, Clause::Written), Take("LESS", Integer, 0)}},
         {"LAUNCHED_HOSTED", hosting},
         {"BESIEGED", siege},
@@ -86,6 +87,7 @@ const std::vector<Phrase>& EventPhrases() {
 }
 
 const std::vector<Phrase>& ActionPhrases() {
+    using enum Operand;
     static const Clause duration = Maybe("DURATION|FOR", Expression, 0);
     static const std::vector<Clause> faction{Take(Faction, Subject)}, value{Take(Expression, Subject)},
         otherUnit{Take(Unit, 0)},
@@ -107,19 +109,19 @@ const std::vector<Phrase>& ActionPhrases() {
         {"GLOBALATTACK"},
         {"INVASION", {Take(Target, Subject), Marker("CANCEL|STOP", 0, Kind::Cancel)}},
         {"DEFEND",
-         {Marker("CITIES (OF)", 0, Kind::CityValue, Anything), Take(OneRegion, Subject),
-          Maybe("FROM", Faction, 1, Anyone), Maybe("BORDER", Region, 2, Anything),
+         {Marker("CITIES (OF)", 0, Kind::CityValue, Kind::Anything), Take(OneRegion, Subject),
+          Maybe("FROM", Faction, 1, Kind::Anyone), Maybe("BORDER", Region, 2, Kind::Anything),
           Marker("CANCEL|STOP", 3, Kind::Cancel)}},
         {"MOVE",
          {Flag("random", ScriptValue::Random), Flag("looped|loop", ScriptValue::Looped),
           Flag("[random]", ScriptValue::Random), Take(Expression, 0)}},
-        {"ATTACK", {Take(Unit, 0), Maybe("OF", Faction, 1, Anyone), Maybe("BY", Weapon, 2, Anything)}},
+        {"ATTACK", {Take(Unit, 0), Maybe("OF", Faction, 1, Kind::Anyone), Maybe("BY", Weapon, 2, Kind::Anything)}},
         {"DELETE", {Words("ORDERS")}},
-        {"MAKE", {Words("VISIBLE"), Maybe("FOR", Faction, 0, Anyone, Clause::Written)}},
+        {"MAKE", {Words("VISIBLE"), Maybe("FOR", Faction, 0, Kind::Anyone, Clause::Written)}},
         {"BOARD", otherUnit},
         {"LAUNCH",
-         {Take(Unit, 0), Maybe("AT", Unit, 1, Anything), Flag("ATTACK", ScriptValue::Attacking),
-          Maybe("WITH", Weapon, 2, Anything)}},
+         {Take(Unit, 0), Maybe("AT", Unit, 1, Kind::Anything), Flag("ATTACK", ScriptValue::Attacking),
+          Maybe("WITH", Weapon, 2, Kind::Anything)}},
         {"FOLLOW", otherUnit},
         {"WEAPON_USE", {Take(Weapon, 0), Take(WeaponUse, 1)}},
         {"WEAPON_SWITCH", {Take(Weapon, 0), Take(OnOrOff, 1), Marker("BY DEFAULT", 2, Kind::IntegerValue)}},

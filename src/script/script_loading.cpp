@@ -108,22 +108,31 @@ void ScriptReader::ReportUnknownNames() {
 
 // ---- Lists and blocks ----
 
-// Behind DEFINE. An initialiser becomes a statement.
-void ScriptReader::ReadDefine(StatementList& statements, const ListOwner& owner, bool forAI, bool forPlayer) {
+// Behind DEFINE. An initialiser becomes a statement. False, with nothing read, when no type follows.
+bool ScriptReader::ReadDefine(StatementList& statements, const ListOwner& owner, bool forAI, bool forPlayer) {
     std::unique_ptr<ExprNode> initialiser;
     ScriptVariable variable = ReadDeclaration(&initialiser);
-    if (variable.Type() == ScriptVariableType::Undefined)
-        return ReportParseErrorText(
-            FormatText("Error in DEFINE statement (%s, %d)\n", m_parser->FileName(), m_parser->LineNumber()));
+    if (variable.Type() == ScriptVariableType::Undefined) return false;
     const int64_t id = owner.base + int64_t(owner.parameters + owner.defines.size());
     owner.defines.push_back(variable);
-    if (!initialiser) return;
+    if (!initialiser) return true;
     ScriptEvent& assignment = statements.emplace_back();
     assignment.Action = ScriptAction::Assign;
     assignment.Subject = ScriptValue::OfExpression(MakeVariableReference(variable.Name, id));
     assignment.Params.push_back(ScriptValue::OfExpression(std::move(initialiser)));
     assignment.ForAI = forAI;
     assignment.ForPlayer = forPlayer;
+    return true;
+}
+
+// In front of the blocks. A declaration of an unknown type is passed over.
+void ScriptReader::ReadScriptDefines(StatementList& statements, const ListOwner& owner) {
+    while (!Failed() && TryWords("DEFINE|DEF")) {
+        if (ReadDefine(statements, owner, true, true)) continue;
+        m_parser->ReadName();
+        m_parser->ReadVariableName();
+        if (m_parser->MatchChar('=')) ReadExpression();
+    }
 }
 
 bool ScriptReader::ReadStatementList(StatementList& statements, const ListOwner& owner, bool elseEnds) {
@@ -138,7 +147,9 @@ bool ScriptReader::ReadStatementList(StatementList& statements, const ListOwner&
             forAI = !forPlayer || !m_parser->MatchKeyword("PLAYER");
             if (forAI && forPlayer) m_parser->ExpectKeyword("BOTH");
         } else if (TryWords("DEFINE|DEF")) {
-            ReadDefine(statements, owner, forAI, forPlayer);
+            if (!ReadDefine(statements, owner, forAI, forPlayer))
+                ReportParseErrorText(
+                    FormatText("Error in DEFINE statement (%s, %d)\n", m_parser->FileName(), m_parser->LineNumber()));
         } else if (ScriptEvent statement; ReadStatement(statement, owner.base)) {
             statement.ForAI = forAI;
             statement.ForPlayer = forPlayer;
@@ -224,7 +235,7 @@ void ScriptReader::ReadVariableArray(Script& script) {
 void ScriptReader::ReadWholeScript(Script& script) {
     const ListOwner owner{script.Defines, 1};
     StatementList statements;
-    while (!Failed() && TryWords("DEFINE|DEF")) ReadDefine(statements, owner, true, true);
+    ReadScriptDefines(statements, owner);
     ReadBlocks(script, 0);
     ReadStatementList(statements, owner, false);
     ReportUnknownNames();
@@ -244,7 +255,7 @@ void ScriptReader::ReadBlockAlone(ScriptBlock& block) {
     ReportUnknownNames();
 }
 
-Script ReadScript(Parser& parser, int player) {
+Script LoadScriptContext(Parser& parser, int player) {
     Script script;
     script.Player = player;
     std::vector<std::string> errors;

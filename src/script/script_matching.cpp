@@ -281,7 +281,9 @@ void DeliverToStatements(StatementList& statements, const ScriptEventOccurrence&
         context.Current.statement = next++;
         ScriptEvent& statement = *context.Current.statement;
         if (statement.TriggerState != ScriptEvent::Waiting || statement.Busy) continue;
-        if (Match(statement, occurrence) && statement.Original) context.Insert(statements, next, Rearm(statement));
+        // One that is for the other kind of player is never run, so it stands for all that would follow it.
+        if (Match(statement, occurrence) && statement.Original && context.Applies(statement))
+            context.Insert(statements, next, Rearm(statement));
     }
 }
 

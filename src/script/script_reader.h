@@ -122,7 +122,8 @@ class ScriptReader {
     // True when it ended at END, false before an ELSE.
     bool ReadStatementList(StatementList& statements, const ListOwner& owner, bool elseEnds);
     bool ReadBlockBody(ScriptBlock& block, bool elseEnds);
-    void ReadDefine(StatementList& statements, const ListOwner& owner, bool forAI, bool forPlayer);
+    bool ReadDefine(StatementList& statements, const ListOwner& owner, bool forAI, bool forPlayer);
+    void ReadScriptDefines(StatementList& statements, const ListOwner& owner);
     void ReadBlocks(Script& script, int fileIndex);
     void ReadNamedBlock(ScriptBlock& block);
     void ReadVariableArray(Script& script);

@@ -5,7 +5,6 @@
 #include "core/log.h"
 #include "core/text.h"
 #include "net/pause_messages.h"
-#include "players/player.h"
 #include "script/script_set.h"
 #include "session/world_state.h"
 
@@ -13,7 +12,8 @@ thread_local ScriptRuntimeState ScriptRuntime;
 
 namespace {
 
-constexpr int MostCallsInAPass = 1'000'000;  // each round of a loop is one
+constexpr int MostCallsOfAStatement = 1'000'000;  // each round of a loop is one
+constexpr int MostCallsInAPass = 10 * MostCallsOfAStatement;
 constexpr int DeepestCall = 200;
 constexpr size_t MostRearmedInAPass = 1000;  // an ON EACH may cause its own event
 
@@ -152,14 +152,16 @@ ScriptFlow Step(ScriptEvent& statement, ScriptContext& context) {
     return flow;
 }
 
+void RenewCalls() { ScriptRuntime.callsLeft = std::min(MostCallsOfAStatement, ScriptRuntime.callsLeftInPass); }
+
 ScriptFlow RunStatements(StatementList& statements, ScriptContext& context) {
     ScopedValue place(context.Current, {&statements, statements.begin()});
-    const bool computer = PlayerTable[context.Player].AI;
     size_t stepsLeft = statements.size() + MostRearmedInAPass;
     for (auto next = statements.begin(); next != statements.end() && stepsLeft-- > 0;) {
         context.Current.statement = next++;
         ScriptEvent& statement = *context.Current.statement;
-        if (statement.IsDead() || !(computer ? statement.ForAI : statement.ForPlayer)) continue;
+        if (statement.IsDead() || !context.Applies(statement)) continue;
+        if (ScriptRuntime.callDepth == 0) RenewCalls();
         ScriptFlow flow = Step(statement, context);
         if (flow.kind == ScriptFlow::Next) continue;
         std::for_each(next, statements.end(), [](ScriptEvent& following) { following.Reset(); });
@@ -171,6 +173,7 @@ ScriptFlow RunStatements(StatementList& statements, ScriptContext& context) {
 bool MayCall(const ScriptBlock& block) {
     if (AreScriptCallsUsedUp()) return false;
     if (ScriptRuntime.callDepth >= DeepestCall) ScriptRuntime.callsLeft = 1;
+    ScriptRuntime.callsLeftInPass--;
     if (--ScriptRuntime.callsLeft > 0) return true;
     LogWarning("The script of player %d doesn't come to an end in the block %s, and is cut short\n", GetScriptPlayer(),
                block.Name.c_str());
@@ -194,7 +197,10 @@ void AddBlockVariables(CallVariables& variables, const ScriptBlock& block, std::
 
 ScriptScope::ScriptScope(ScriptContext& context)
     : m_context(context), m_outer(std::exchange(ScriptRuntime.context, &context)) {
-    if (!m_outer) ScriptRuntime.callsLeft = MostCallsInAPass;
+    if (!m_outer) {
+        ScriptRuntime.callsLeftInPass = MostCallsInAPass;
+        RenewCalls();
+    }
     context.Activity++;
 }
 
@@ -205,9 +211,9 @@ ScriptScope::~ScriptScope() {
     if (!m_outer && std::exchange(ScriptRuntime.pauseWanted, false)) RequestPause(false);
 }
 
-void RunScript(ScriptContext& context) {
-    ScriptScope scope(context);
-    RunStatements(context.Statements, context);
+void ScriptContext::Run() {
+    ScriptScope scope(*this);
+    RunStatements(Statements, *this);
 }
 
 BlockCaller BlockCaller::Of(const ScriptEvent& statement) {

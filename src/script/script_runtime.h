@@ -19,7 +19,8 @@ struct ScriptRuntimeState {
     bool actionInProgress = false;
     bool pauseWanted = false;
     // No script may hold up the game, or use up its stack.
-    int32_t callsLeft = 0;
+    int32_t callsLeft = 0;  // to the statement that runs at the top of its script
+    int32_t callsLeftInPass = 0;
     int32_t callDepth = 0;
 };
 extern thread_local ScriptRuntimeState ScriptRuntime;
@@ -63,8 +64,6 @@ struct ScriptFlow {
     ExprValue value = {};  // of RETURN
 };
 
-// One pass over the current script, which runs what is due.
-void RunScript(ScriptContext& context);
 ScriptFlow ExecuteScriptEvent(ScriptEvent& statement);
 
 // What a block is called with: a value, or the caller's variable where the parameter is a reference.

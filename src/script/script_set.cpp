@@ -1,6 +1,7 @@
 #include "script/script_set.h"
 
 #include <algorithm>
+#include <unordered_set>
 #include <utility>
 
 namespace {
@@ -14,10 +15,36 @@ bool GoTogether(const ExprValue& a, const ExprValue& b) {
     return a.elementType == b.elementType || a.elements.empty() || b.elements.empty();
 }
 
+// Answers SetContains for many elements. Units and whole numbers, of which large sets consist, are looked up; others
+// are equal within a tolerance, and compared one by one.
+class SetLookup {
+  public:
+    SetLookup(const ExprValue& set, bool tolerant) : m_set(set), m_tolerant(tolerant) {
+        for (const ExprValue& element : set.elements) Note(element);
+    }
+    void Note(const ExprValue& element) {
+        if (IsExact()) m_numbers.insert(element.integer);
+    }
+    bool Has(const ExprValue& element) const {
+        return IsExact() ? m_numbers.contains(element.ConvertTo(m_set.elementType).integer)
+                         : SetContains(m_set, element, m_tolerant);
+    }
+
+  private:
+    bool IsExact() const {
+        return m_set.elementType == ScriptVariableType::Int || m_set.elementType == ScriptVariableType::Unit;
+    }
+
+    const ExprValue& m_set;
+    const bool m_tolerant;
+    std::unordered_set<int64_t> m_numbers;
+};
+
 // Those of `source` that `other` has too, or lacks.
 void AppendFiltered(ExprValue& result, const ExprValue& source, const ExprValue& other, bool shared, bool tolerant) {
+    const SetLookup lookup(other, tolerant);
     for (const ExprValue& element : source.elements)
-        if (SetContains(other, element, tolerant) == shared) AppendToSet(result, element);
+        if (lookup.Has(element) == shared) AppendToSet(result, element);
 }
 
 }  // namespace
@@ -45,8 +72,12 @@ void RemoveFromSet(ExprValue& set, const ExprValue& others, bool firstOnly) {
 
 int RemoveDuplicates(ExprValue& set, bool tolerant) {
     std::vector<ExprValue> all = std::exchange(set.elements, {});
-    for (ExprValue& element : all)
-        if (!SetContains(set, element, tolerant)) set.elements.push_back(std::move(element));
+    SetLookup kept(set, tolerant);
+    for (ExprValue& element : all) {
+        if (kept.Has(element)) continue;
+        set.elements.push_back(std::move(element));
+        kept.Note(set.elements.back());
+    }
     return int(all.size() - set.elements.size());
 }
 

@@ -9,7 +9,7 @@ void RunPlayerScripts(int player);
 // Active, just surrendered, or marked to run its scripts all the same.
 bool TakesPartInScripts(int player);
 
-// The game is decided: in the head world the scripts hear of it and have their last word.
+// The game is decided or over: in the head world the scripts hear of it, once, and have their last word.
 void RunFinalScripts();
 // When a game is loaded or closed.
 void DiscardDeferredScriptEvents();

@@ -142,7 +142,7 @@ class ScriptWriter {
             if (DoesNothing(statement)) continue;
             if (own != audience) text += FormatText("  FOR %s\n", own);
             audience = own;
-            WriteStatement(statement, 2);
+            WriteStatement(statement, 2, true);
         }
         text += "\n  END\n\n";
         WriteVariables(script.Variables);
@@ -153,6 +153,10 @@ class ScriptWriter {
         if (!word.empty()) (text += word) += ' ';
     }
     void Indent(int depth) { text.append(2 * depth, ' '); }
+    static bool HasBody(const ScriptEvent& statement) {
+        using enum ScriptAction;
+        return statement.Action == If || statement.Action == While || statement.Action == ForEach;
+    }
     static bool DoesNothing(const ScriptEvent& statement) {
         return statement.IsDead() || statement.Action == ScriptAction::Nothing;
     }
@@ -231,6 +235,11 @@ class ScriptWriter {
         if (!defines.empty()) text += '\n';
     }
 
+    void WriteStatements(const StatementList& statements, int depth, bool moreFollows) {
+        for (const ScriptEvent& statement : statements)
+            WriteStatement(statement, depth, moreFollows || &statement != &statements.back());
+    }
+
     void WriteNamedBlock(const ScriptBlock& block) {
         text += FormatText("    BLOCK %s %s", GetVariableTypeName(block.ReturnType), Quoted(block.Name));
         for (const ScriptVariable& parameter : block.Parameters) {
@@ -239,23 +248,25 @@ class ScriptWriter {
         }
         text += block.Parameters.empty() ? "\n" : ")\n";
         WriteDefines(block.Defines, "     ");
-        for (const ScriptEvent& statement : block.Statements) WriteStatement(statement, 3);
+        WriteStatements(block.Statements, 3, false);
         text += "    END\n\n";
     }
 
     // On the next lines, up to the indentation of what ends it.
-    void WriteBody(const ScriptBlock* block, int depth) {
+    void WriteBody(const ScriptBlock* block, int depth, bool moreFollows = false) {
         text += '\n';
         if (block) {
             WriteDefines(block->Defines, std::string(2 * (depth + 1), ' '));
-            for (const ScriptEvent& statement : block->Statements) WriteStatement(statement, depth + 1);
+            WriteStatements(block->Statements, depth + 1, moreFollows);
         }
         Indent(depth);
     }
 
     void WriteBranch(const ScriptEvent& statement, int depth) {
-        WriteBracketed(statement.BranchCondition ? *statement.BranchCondition : ScriptCondition());
-        WriteBody(statement.ThenBlock.get(), depth);
+        text += '(';
+        WriteCondition(statement.BranchCondition ? *statement.BranchCondition : ScriptCondition());
+        text += ')';
+        WriteBody(statement.ThenBlock.get(), depth, bool(statement.ElseBlock));
         if (statement.ElseBlock) {
             text += "ELSE";
             WriteBody(statement.ElseBlock.get(), depth);
@@ -278,12 +289,12 @@ class ScriptWriter {
                  : source.Is(AllUnitType) ? "UNITS INACTIVE"
                  : source.Is(CityValue)   ? "CITIES"
                                           : "TECHS");
-        if (statement.SelectNodes.empty()) Word("true == false");
+        if (statement.SelectNodes.empty()) text += "true==false";  // in capitals the reader wouldn't know them
         for (size_t i = 0; i < statement.SelectNodes.size(); i++) {
             Word(i == 0 ? "" : i == 1 ? "ORDER BY" : "THEN");
             WriteCondition(statement.SelectNodes[i]);
         }
-        Word("INTO");
+        Word(" INTO");
         WriteValue(statement.Subject);
     }
 
@@ -361,7 +372,9 @@ class ScriptWriter {
                 return WriteSelect(statement);
             case ScriptAction::Assign:
                 if (statement.Subject.Expr) Word(statement.Subject.Expr->Text() + " =");
-                return WriteValue(statement.Param(0));
+                WriteValue(statement.Param(0));
+                text += '\n';
+                return;
             default:
                 if (statement.Subject.Is(Cancel)) return WriteValue(statement.Subject);
                 for (const Clause& clause : GetActionPhrase(statement.Action).clauses)
@@ -387,19 +400,19 @@ class ScriptWriter {
             original.DeleteWhen && !ScriptCondition::Equals(original.DeleteWhen.get(), statement.DeleteWhen.get());
         if (!trigger && !deletion) return;
         Indent(depth);
-        Word("ORIGINAL");
+        text += "ORIGINAL";
         if (trigger) {
-            Word("EVENT");
+            Word(" EVENT");
             WriteCondition(original.Trigger);
         }
         if (deletion) {
-            Word("DELETE");
+            Word(" DELETE");
             WriteCondition(*original.DeleteWhen);
         }
         text += '\n';
     }
 
-    void WriteStatement(const ScriptEvent& statement, int depth) {
+    void WriteStatement(const ScriptEvent& statement, int depth, bool moreFollows) {
         if (DoesNothing(statement)) return;
         const auto* outer = std::exchange(m_embedded, &statement.EmbeddedVariables);
         Indent(depth);
@@ -417,11 +430,13 @@ class ScriptWriter {
         }
         if (statement.Action != ScriptAction::Assign) Word(GetActionPhrase(statement.Action).name);
         WriteOperands(statement, depth);
+        if (moreFollows && HasBody(statement)) text += '\n';
         if (statement.DeleteWhen && !statement.DeleteWhen->IsEmpty()) {
             text += '\n';
             Indent(depth + 1);
             Word("DELETE WHEN");
             WriteCondition(*statement.DeleteWhen);
+            text += '\n';
         }
         WriteProgress(statement);
         if (statement.Original) WriteOriginal(statement, depth + 1);

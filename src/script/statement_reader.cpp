@@ -9,8 +9,8 @@ using enum ScriptValueKind;
 
 namespace {
 
-constexpr int DeepestNesting = 100;  // of conditions and blocks together
-constexpr int MostBrackets = 250;    // a saved game has more of them than the author wrote
+constexpr int StatementDeepestNesting = 100;  // of conditions and blocks together
+constexpr int MostBrackets = 250;             // a saved game has more of them than the author wrote
 constexpr size_t MaxParameters = 64;
 constexpr size_t MaxThrownValues = 2;
 
@@ -94,10 +94,11 @@ bool ScriptReader::Deepen(int& depth, int limit) {
 ScriptCondition ScriptReader::ReadCondition(Test test) {
     ScopedValue restore(m_depth, m_depth);
     if (TryWords("NOT"))
-        return Deepen(m_depth, DeepestNesting) ? Join(ScriptConditionOp::Not, ReadCondition(test)) : ScriptCondition();
+        return Deepen(m_depth, StatementDeepestNesting) ? Join(ScriptConditionOp::Not, ReadCondition(test))
+                                                        : ScriptCondition();
     ScriptCondition term = ReadTerm(test);
     for (ScriptConditionOp op : {ScriptConditionOp::And, ScriptConditionOp::Or, ScriptConditionOp::Then}) {
-        if (!TryWords(ConditionOperatorNames[size_t(op)]) || !Deepen(m_depth, DeepestNesting)) continue;
+        if (!TryWords(ConditionOperatorNames[size_t(op)]) || !Deepen(m_depth, StatementDeepestNesting)) continue;
         ScriptCondition node = Join(op, std::move(term));
         node.Right = MakeDeep<ScriptCondition>(ReadCondition(test));
         return node;
@@ -162,7 +163,7 @@ bool ScriptReader::ReadStatement(ScriptEvent& statement, int64_t base) {
     ScopedValue current(m_statement, &statement);
     ScopedValue declarations(m_declarations, Declarations::Allowed);
     ScopedValue depth(m_depth, m_depth);
-    if (!Deepen(m_depth, DeepestNesting)) return false;
+    if (!Deepen(m_depth, StatementDeepestNesting)) return false;
     m_scopes.push_back({FirstEmbeddedVariable, &statement.EmbeddedVariables});
     m_parser->ReadWord();
     statement.Source = Source();

@@ -12,7 +12,6 @@
 #include "script/operand_selection.h"
 #include "script/script_actions.h"
 #include "script/script_runtime.h"
-#include "session/order_input.h"
 #include "session/world_state.h"
 #include "units/contact_schedule.h"
 #include "units/cursor_orders.h"
@@ -195,7 +194,7 @@ void LaunchFromHost(Unit& unit, const GlobePoint& point, Unit* target) {
     Route route;
     const bool farFromShore =
         IsNavalAgainstGround(carrier, *guest) && DistanceKmToLocation(carrier, point) > CurrentMap->BOARD_TOLERANCE;
-    if (const LandingPair* landing = farFromShore ? ChooseLanding(carrier, point, *guest, route) : nullptr) {
+    if (const LandingPair* landing = farFromShore ? LandingChoice(carrier, point, *guest, route) : nullptr) {
         orders.front().opt |= OrderLaunchWaypoint;
         orders.push_front(InitTargetOrder({landing->land.x, landing->land.y}, guest, nullptr));
         orders.front().opt |= OrderLaunchWaypoint;

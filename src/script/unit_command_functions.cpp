@@ -3,12 +3,14 @@
 #include "core/language.h"
 #include "net/senders.h"
 #include "players/player.h"
+#include "rules/count_limits.h"
 #include "rules/unit_type.h"
 #include "script/builtin_call.h"
 #include "script/operand_selection.h"
 #include "script/script_actions.h"
 #include "script/script_runtime.h"
 #include "session/unit_placing.h"
+#include "session/world_state.h"
 #include "units/hosting.h"
 #include "units/orders.h"
 #include "units/reactions.h"
@@ -21,7 +23,7 @@
 #include "units/unit_removal.h"
 #include "units/weapon_choice.h"
 
-// Functions that make, end and change units.
+// UnitCommandTable that make, end and change units.
 
 namespace {
 
@@ -52,7 +54,7 @@ Unit& MakeUnit(UnitType& type, int owner, Vec2 place, Unit* leader, const Outfit
 }
 
 Result CreateUnits(Call call, const std::vector<UnitType*>& types, Unit* host) {
-    if (!call.Has(1) || types.empty()) return 0;
+    if (!call.Has(1) || types.empty() || GetCurrentWorld()->units.size() + types.size() > MostUnits) return 0;
     const int owner = host ? host->Owner : GetScriptPlayer();
     const GlobePoint point = call.Position(1);
     const Vec2 place{point.mapX, point.mapY};
@@ -192,7 +194,7 @@ Result SelectionGroupMembers(Call call) {
     });
 }
 
-constexpr BuiltinFunction Functions[] = {
+constexpr BuiltinFunction UnitCommandTable[] = {
     {"CREATE_UNIT", Gives::Int, 0, CreateUnit},
     {"CREATE_GROUP", Gives::Int, 0, [](Call call) { return CreateUnits(call, TypesNamed(call.List(0)), nullptr); }},
     {"KILL", Gives::Int, 0, Kill},
@@ -207,4 +209,4 @@ constexpr BuiltinFunction Functions[] = {
 
 }  // namespace
 
-constexpr BuiltinFamily UnitCommandFunctions = Functions;
+constexpr BuiltinFamily UnitCommandFunctions = UnitCommandTable;

@@ -171,7 +171,7 @@ Result IsWeaponConfigAvailable(Call call) {
     return !GetMissilesForPlayer(*config, player).empty() && AreAllMissilesAvailable(*config, player);
 }
 
-constexpr BuiltinFunction Functions[] = {
+constexpr BuiltinFunction UnitStateTable[] = {
     {"VISIBLE_FOR", Gives::Int, 0, Visibility<false>},
     {"GHOSTVISIBLE_FOR", Gives::Int, 0, Visibility<true>},
     {"HAS_WEAPON", Gives::Int, 2, HasWeapon},
@@ -240,5 +240,5 @@ constexpr BuiltinFunction OfSelection[] = {
 
 }  // namespace
 
-constexpr BuiltinFamily UnitStateFunctions = Functions;
+constexpr BuiltinFamily UnitStateFunctions = UnitStateTable;
 constexpr BuiltinFamily SelectionFunctions = OfSelection;

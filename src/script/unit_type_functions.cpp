@@ -16,7 +16,6 @@
 #include "session/world_state.h"
 #include "units/supply.h"
 #include "units/unit.h"
-#include "units/unit_display.h"
 #include "units/unit_queries.h"
 #include "units/unit_reach.h"
 #include "units/weapon_choice.h"
@@ -71,6 +70,7 @@ Result CanAttack(Call call) {
     const Unit* target = call.UnitUnlessName(1);
     const UnitType* targetType = call.Type(1);
     if (unit && target) return CanAttackUnit(call, *unit, *target);
+    if (!targetType && call.IsOfSelection()) return false;
     if (!unit || !targetType)
         return call.Type(0) && GetTypeAttackRange(*call.Type(0), GetScriptPlayer(), target, targetType) > 0;
     const bool stockpile = CanReachWeaponStockpile(*unit);
@@ -183,7 +183,7 @@ int32_t People(Call call) { return CityOf(call) ? CityOf(call)->Population[GetCu
 int32_t FormerPeople(Call call) { return CityOf(call) ? CityOf(call)->OriginalPopulation : 0; }
 float Health(Call call) { return call.Unit(0) ? std::max(call.Unit(0)->power, 0.0f) : 0; }
 
-constexpr BuiltinFunction Functions[] = {
+constexpr BuiltinFunction UnitTypeTable[] = {
     {"TYPE", Gives::String, 1, [](Call call) -> Result { return call.Unit(0) ? call.Unit(0)->Type->Name : NotFound; }},
     {"PRINCIPAL_TYPE", Gives::String, 1,
      [](Call call) -> Result { return call.Type(0) ? GetBaseStateType(*call.Type(0))->Name : NotFound; }},
@@ -227,4 +227,4 @@ constexpr BuiltinFunction Functions[] = {
 
 }  // namespace
 
-constexpr BuiltinFamily UnitTypeFunctions = Functions;
+constexpr BuiltinFamily UnitTypeFunctions = UnitTypeTable;

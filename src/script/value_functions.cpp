@@ -122,7 +122,7 @@ constexpr BuiltinType Choice{Type::Int, Type::Undefined, BuiltinType::OfChoice},
     AnElement{Type::Int, Type::Undefined, BuiltinType::OfElement},
     LikeFirstSet{Type::Set, Type::Int, BuiltinType::OfFirstSet};
 
-constexpr BuiltinFunction Functions[] = {
+constexpr BuiltinFunction ValueTable[] = {
     {"RAND", Choice, 0, Random},
     {"MIN", Choice, 0, Extreme<ExprOperator::Less>},
     {"MAX", Choice, 0, Extreme<ExprOperator::Greater>},
@@ -156,4 +156,4 @@ constexpr BuiltinFunction Functions[] = {
 
 }  // namespace
 
-constexpr BuiltinFamily ValueFunctions = Functions;
+constexpr BuiltinFamily ValueFunctions = ValueTable;

@@ -1,23 +1,22 @@
 #include "session/event_monitor.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "core/language.h"
 #include "core/text.h"
 #include "core/text_format.h"
-#include "graph/sound.h"
-#include "hud/game_speed.h"
+#include "core/ui_clock.h"
 #include "rules/technology.h"
 #include "rules/unit_type.h"
-#include "session/event_log_panel.h"
+#include "session/game_speed.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "units/unit.h"
-#include "units/unit_display.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 
-std::array<Relaxed<bool>, 10> AutoPauseOff;
+ByPlayer<Relaxed<bool>> AutoPauseOff;
 std::deque<EventLogEntry> EventLog;
 
 namespace {
@@ -142,9 +141,9 @@ constexpr CodeRow CodeRows[] = {
 
 constexpr int FormatTextOffset = 100;
 constexpr int AllyInTerritoryEvent = 2149;
-constexpr int SoundPauseTicks = 10;
 
 std::vector<EventCode> Codes;
+std::unordered_multimap<const Unit*, EventLogEntry*> EntriesAbout;  // they keep their addresses
 
 std::string NameOfPlayer(int64_t player) {
     return player >= 0 && player < PlayerCount ? PlayerTable[player].ResolvedName : "";
@@ -199,12 +198,6 @@ EventLogEntry::Kind KindOf(const EventParams& event) {
     return event.unit || event.unit2 ? EventLogEntry::OfUnit : EventLogEntry::Plain;
 }
 
-void PlaySoundOf(EventCode& code) {
-    if (UITick - code.lastSoundTime < SoundPauseTicks) return;
-    code.lastSoundTime = UITick;
-    PlaySoundEffect(code.sound);
-}
-
 }  // namespace
 
 void BuildEventCodeTree() {
@@ -235,8 +228,9 @@ EventCode* FindEventCode(int code) {
 void ResetEventLogFilters() { AutoPauseOff.fill(true); }
 
 void ClearEventLog() {
+    EntriesAbout.clear();
     EventLog.clear();
-    ResetEventLogPanel();
+    Happened.journalCleared();
 }
 
 void ClearEventMonitor() {
@@ -255,26 +249,28 @@ std::string FormatEvent(int code, const EventParams& params) {
 
 bool PostEvent(int number, const GlobePoint& position, const EventParams& params) {
     EventCode* code = FindEventCode(number);
-    if (!code || LocalPlayer < 0 || code->ignore[LocalPlayer]) return false;
+    if (!code || LocalPlayer < 0) return false;
+    Happened.journalConcerned();
+    if (code->ignore[LocalPlayer]) return false;
     WorldState& world = *GetCurrentWorld();
     EventLog.push_front({KindOf(params), FormatEvent(number, params), world.tick, params, position, UITick,
                          number == EventCode::Silent ? 0 : number});
+    for (const Unit* unit : {params.unit, params.unit2})
+        if (unit) EntriesAbout.emplace(unit, &EventLog.front());
     if (number == AllyInTerritoryEvent && params.unit && params.unit->Owner >= 0)
         world.players[LocalPlayer].allyEntryReported[params.unit->Owner] = true;
 
     const bool pauses = code->pause[LocalPlayer] && !AutoPauseOff[LocalPlayer];
-    if (pauses) {
-        OpenEventLogForPause(params.unit && params.unit->Owner == LocalPlayer ? params.unit : nullptr);
-        SetPlayerPause(true, LocalPlayer, true);
-    }
-    if (pauses || code->ownSound) PlaySoundOf(*code);
+    if (pauses) Happened.journalPauses(params.unit && params.unit->Owner == LocalPlayer ? params.unit : nullptr);
+    if (pauses) SetPlayerPause(true, LocalPlayer, true);
+    if (pauses || code->ownSound) Happened.journalSounds(*code);
     return pauses;
 }
 
 void ForgetUnitInLog(const Unit& unit) {
-    for (EventLogEntry& entry : EventLog)
-        if (entry.about.unit == &unit || entry.about.unit2 == &unit) {
-            entry.about.unit = entry.about.unit2 = nullptr;
-            entry.kind = EventLogEntry::Plain;
-        }
+    while (auto found = EntriesAbout.extract(&unit)) {
+        EventLogEntry& entry = *found.mapped();
+        entry.about.unit = entry.about.unit2 = nullptr;
+        entry.kind = EventLogEntry::Plain;
+    }
 }

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "core/by_player.h"
 #include "core/globe.h"
 #include "core/relaxed.h"
 
@@ -25,8 +26,8 @@ struct EventCode {
     int32_t sound = -1;
     bool ownSound = false;  // heard also when it doesn't pause
     // By player.
-    std::array<Relaxed<bool>, 10> pause{};
-    std::array<Relaxed<bool>, 10> ignore{};
+    ByPlayer<Relaxed<bool>> pause{};
+    ByPlayer<Relaxed<bool>> ignore{};
     int64_t lastSoundTime = 0;          // UI tick
     const EventCode* parent = nullptr;  // its category
 };
@@ -34,8 +35,8 @@ void BuildEventCodeTree();
 std::vector<EventCode>& EventCodes();  // categories, each followed by its members; empty outside a game
 EventCode* FindEventCode(int code);
 
-extern std::array<Relaxed<bool>, 10> AutoPauseOff;  // by player
-void ResetEventLogFilters();                        // off for all
+extern ByPlayer<Relaxed<bool>> AutoPauseOff;  // by player
+void ResetEventLogFilters();                  // off for all
 void ClearEventMonitor();
 
 struct EventParams {

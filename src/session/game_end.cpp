@@ -3,8 +3,6 @@
 #include <bit>
 #include <ctime>
 
-#include "hud/game_speed.h"
-#include "menus/tutorial.h"
 #include "net/chat_messages.h"
 #include "net/departure_messages.h"
 #include "net/heartbeat_messages.h"
@@ -12,26 +10,25 @@
 #include "net/network_frame.h"
 #include "net/network_session.h"
 #include "net/rating_messages.h"
-#include "online/achievements.h"
 #include "players/relations.h"
-#include "render/map_frame.h"
 #include "rules/unit_values.h"
 #include "script/script_steps.h"
-#include "session/game_loop.h"
+#include "session/game_speed.h"
 #include "session/head_world.h"
 #include "session/loading.h"
 #include "session/replay.h"
 #include "session/simulation_tick.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
 #include "world/scenario_info.h"
 
 int32_t GameEndState = NoGame;
+bool NetworkGameUnfinished = false;
 
 namespace {
 
-constexpr int PollutedWorldAchievement = 6;
 constexpr float RatedFromPollution = 0.1f;
 constexpr int64_t CountdownNearTicks = 6000;
 
@@ -57,12 +54,13 @@ bool IsScenarioDecided(MapStruct& map, bool decided) {
 }
 
 void EndDecidedGame() {
+    RunFinalScripts();
     if (IsNetworkGame() && !Session.RatingResultsSent) SendRatingUpdates(false);
     {
         HeadWorldScope scope;
         SendGameOver(1);
     }
-    GameLoop.networkGameUnfinished = false;
+    NetworkGameUnfinished = false;
     EndGameAndSaveReplay();
 }
 
@@ -93,7 +91,7 @@ void CheckGameEnd() {
     MapStruct& map = *CurrentMap;
     const WorldState& world = *GetCurrentWorld();
     if (world.gameOver) return;
-    if (map.GlobalPollution >= 1) MarkAchievementSet(PollutedWorldAchievement);
+    if (map.GlobalPollution >= 1) Happened.worldPolluted();
     if (!headWorld) return;
 
     bool decided = IsGameDecided(map, world);
@@ -135,12 +133,13 @@ void DecideGameOutcome() {
 }
 
 void EndGameAndSaveReplay() {
-    RaiseTutorialEvent("END GAME");
+    Happened.gameEnded();
     if (WorldState* world = referenceWorld) {
         WorldScope scope(world);
         if (!std::exchange(world->gameOver, true) && CurrentMap) CurrentMap->UpdateOccupationScores();
     }
     if (!Session.replayRecorder) return;
+    if (referenceWorld) Session.replayRecorder->NoteEnd();
     Session.replayRecorder->WriteFile(MakeReplayPath().c_str());
     DetachReplayEntries();
     Session.replayRecorder.reset();
@@ -156,8 +155,6 @@ void SurrenderPlayer(int player) {
         if (peer != Session.connectedPeers.end()) RequestLeaveSlot(peer->steamId);
         return;
     }
-    Surrender(player);
-    if (player == LocalPlayer && IsNetworkGame()) LocalPlayer = -1;
     BroadcastPlayerSurrender(player);
 }
 
@@ -172,9 +169,4 @@ void ReapplyUnitPowers() {
         RecomputeProjectedValues(-1);
         for (const UnitNode& node : world->units) node.unit->power = GetPowerForUnit(*node.unit->Type, *node.unit);
     }
-}
-
-void DrawMapAsBackground() {
-    ClearToBackground();
-    if (CurrentMap) DrawWorld(*CurrentMap, false);
 }

@@ -17,6 +17,7 @@ void CollectOccupyingUnits(int player, int territoryOwner, std::vector<Unit*>& a
 // How the last game stands for this process.
 enum EndState : int32_t { GameInProgress = 0, NoGame = 1, GameConnectionLost = 3, GameWon = 4, GameLost = 5 };
 extern int32_t GameEndState;
+extern bool NetworkGameUnfinished;  // cleared when a network game ends as it should
 
 void DecideGameOutcome();  // won or lost
 void EndGameAndSaveReplay();
@@ -27,4 +28,3 @@ void LeaveNetworkGameOnClose();  // the window is being closed
 void ShowNetworkLeaveMessage();
 void RunPendingTicks();    // the reference world goes as far as it may
 void ReapplyUnitPowers();  // after the rules changed
-void DrawMapAsBackground();

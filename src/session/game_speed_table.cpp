@@ -1,12 +1,13 @@
 #include "session/game_speed_table.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "core/language.h"
 #include "core/parser.h"
 #include "core/text_format.h"
-#include "hud/game_speed.h"
 #include "net/network_session.h"
+#include "session/game_speed.h"
 #include "session/replay.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"
@@ -18,12 +19,22 @@ namespace {
 constexpr SpeedTable NormalGameSpeeds{{10, 1, 3, 6, 20}}, NormalReplaySpeeds{{10, 1, 5, 20, 2000}};
 constexpr int64_t Second = 60, Minute = 60 * Second, Hour = 60 * Minute;
 
+// With less than 1 the game would stand still.
+int ReadSpeed(Parser& reader) {
+    constexpr int Fastest = 100'000;
+    const int64_t speed = reader.ReadInt();
+    if (speed < 1 || speed > Fastest)
+        ReportParseError(reader, "A speed lies between 1 and %d, not at %lld\n", Fastest,
+                         static_cast<long long>(speed));
+    return static_cast<int>(std::clamp<int64_t>(speed, 1, Fastest));
+}
+
 void ReadTable(Parser& reader, const char* name, SpeedTable& table) {
     reader.ExpectKeyword(name);
-    for (int level = 1; level <= 4; level++) table.ticks[level] = static_cast<int32_t>(reader.ReadInt());
+    for (int level = 1; level <= 4; level++) table.ticks[level] = ReadSpeed(reader);
     reader.ExpectKeyword("Divider");
     for (int level = 1; level <= 4; level++) {
-        int divider = static_cast<int>(reader.ReadInt());
+        int divider = ReadSpeed(reader);
         table.dividers[level] = table.ticks[level] > 1 ? 1 : divider;
     }
 }

@@ -10,16 +10,18 @@
 #include "core/world_slot.h"
 #include "effects/effect_steps.h"
 #include "effects/explosion.h"
-#include "hud/game_speed.h"
 #include "net/heartbeat_messages.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
+#include "players/awaited_answers.h"
 #include "rules/missile_type.h"
 #include "rules/production.h"
 #include "rules/research.h"
 #include "rules/unit_values.h"
+#include "session/game_speed.h"
 #include "session/simulation_thread.h"
 #include "session/world_state.h"
+#include "units/orders.h"
 #include "units/traversal.h"
 #include "units/unit.h"
 #include "units/unit_copy.h"
@@ -52,7 +54,7 @@ void CopyUnits(const UnitList& source, UnitList& target, bool full, int64_t coun
     }
 }
 
-void AddCoverage(CoverageAreas& areas, const Unit& unit, float range) {
+void AddCoverage(PlayerZoneList& areas, const Unit& unit, float range) {
     if (range > 0) areas.staging.push_back({unit.Position, range});
 }
 
@@ -61,7 +63,7 @@ void LinkCopies(bool isHead) {
     if (CurrentMap)
         for (auto& city : CurrentMap->Cities)
             if (city->CityUnit[0]) SetUnitCopy(*city->CityUnit[0], city->CityUnit[isHead]);
-    LinkUnitCopies();
+    ApplyBackReferences();
 }
 
 }  // namespace
@@ -79,7 +81,7 @@ void CopyPlayerWorldState(PlayerWorldState& target, const PlayerWorldState& sour
 
 void PublishCoverageTables(WorldState& world) {
     for (auto* table : {&world.resupplyCoverage, &world.repairCoverage})
-        for (CoverageAreas& areas : *table) {
+        for (PlayerZoneList& areas : *table) {
             std::lock_guard hold(areas.lock);
             areas.live.swap(areas.staging);
             areas.staging.clear();
@@ -126,34 +128,47 @@ WorldState* CloneWorldState(const WorldState& source, bool isHead) {
     return world;
 }
 
-void RollbackHeadWorld(int64_t tick) {
-    if (!referenceWorld || (headWorld && headWorld->tick <= tick)) return;
-    bool onMainThread = IsMainThread();
+void RebuildHeadWorld() {
+    const AIHold thinkers(AIHold::ForReading);
+    const PlanWorldHold plans;
+    const TickKey key = MakeTickKey(referenceWorld->tick, false);
+    {
+        WorldScope scope(referenceWorld);
+        ApplyDueMessages();
+    }
+    DropQueuedMessagesAfter(key);
+    ClearTickUnitCommands();
 
     std::array<bool, WorldSlotCount> usesHead{};
     for (int slot = 0; slot < WorldSlotCount; slot++)
         usesHead[slot] = headWorld && GetWorldOfSlot(static_cast<WorldSlot>(slot)) == headWorld;
-    bool callerOnReference = GetCurrentWorld() == referenceWorld;
     delete std::exchange(headWorld, nullptr);
+    ForgetAwaitedAnswers();
     headWorld = CloneWorldState(*referenceWorld, true);
     for (int slot = 0; slot < WorldSlotCount; slot++)
         if (usesHead[slot]) SetWorldOfSlot(static_cast<WorldSlot>(slot), headWorld);
-    if (!callerOnReference) SetThreadWorldState(headWorld);
 
-    if (onMainThread) {
-        const PlanWorldHold plans;
-        AutoFlushCountdown = AutoFlushPeriod;
-        DestroyRetiredUnits(*referenceWorld, IsNetworkGame() && Session.isHost);
-    }
-    DropQueuedMessagesAfter(MakeTickKey(tick, false));
-    SendRollback(MakeTickKey(tick, false));
+    Session.AllowedTick = referenceWorld->tick;
+    AutoFlushCountdown = AutoFlushPeriod;
+    DestroyRetiredUnits(*referenceWorld, IsNetworkGame() && Session.isHost);
+    SendRollback(key);
+}
+
+void RollbackHeadWorld(int64_t tick) {
+    if (referenceWorld && (!headWorld || headWorld->tick > tick)) RebuildHeadWorld();
 }
 
 void RewindHeadWorldIfPaused() {
-    bool mayRewind = IsMainThread() || ThreadSettings().worldSlot == SimulationWorldSlot;
-    if (!Session.isHost || !headWorld || !mayRewind || !IsPlayerPausing(-1)) return;
-    int64_t tick = referenceWorld->tick + referenceWorld->tickInProgress;
-    RollbackHeadWorld(std::max<int64_t>(tick, Session.AllowedTick));
+    if (IsPlayerPausing(-1)) ApplyDueMessages();  // they may ask for more, or end the pause
+    if (!IsPlayerPausing(-1) || Session.pauseAwaited || headWorld->gameOver) return;
+    if (int64_t tick = DelayPastBlockingMessages(Session.AllowedTick); tick > Session.AllowedTick)
+        SendTickHeartbeat(tick, Session.SpeedMultiplier, -1);
+    if (referenceWorld->tick == Session.AllowedTick) RollbackHeadWorld(referenceWorld->tick);
+}
+
+void HoldHeadWorld() {
+    SendTickHeartbeat(headWorld->tick + headWorld->tickInProgress, Session.SpeedMultiplier, -1);
+    Session.PauseBarrierActive = true;
 }
 
 bool MayUseHeadWorld() {

@@ -13,11 +13,17 @@ WorldState* CloneWorldState(const WorldState& source, bool isHead);
 void CopyPlayerWorldState(PlayerWorldState& target, const PlayerWorldState& source);
 void PublishCoverageTables(WorldState& world);
 
-// When the head world is beyond the tick it starts anew from the reference world, and what it sent is forgotten. Also
-// makes one where there is none.
-void RollbackHeadWorld(int64_t tick);
-// Before a request is answered: while a player pauses, it takes effect at the tick of the pause.
+// All three on the main thread, between two ticks of the reference world, while no other thread reads it.
+// The head world starts anew from the reference world, and what it sent beyond that is forgotten.
+void RebuildHeadWorld();
+void RollbackHeadWorld(int64_t tick);  // likewise, if there is none or it is beyond the tick
+// While a player pauses, what is asked for takes effect at the tick of the pause: the head world goes back to it as
+// soon as the reference world is there. What it has answered before that moves the pause instead, so nothing is lost.
 void RewindHeadWorldIfPaused();
+
+// The head world ends its tick and waits there until the reference world has caught up; all others may go as far. For
+// what must happen to both worlds at one tick.
+void HoldHeadWorld();
 
 // Only one thread at a time works on the head world: the simulation thread, or the main thread between its batches.
 bool MayUseHeadWorld();

@@ -5,43 +5,49 @@
 
 #include "ai/ai_points.h"
 #include "ai/ai_strategy.h"
+#include "ai/strategy_votes.h"
+#include "core/clock.h"
 #include "core/failure.h"
 #include "core/language.h"
 #include "core/log.h"
 #include "core/parser.h"
 #include "core/random.h"
 #include "core/settings.h"
+#include "core/text_format.h"
+#include "core/thread_settings.h"
+#include "core/ui_clock.h"
 #include "effects/explosion_sections.h"
-#include "hud/hud.h"
-#include "menus/game_parameters.h"
 #include "nav/ownership_jobs.h"
 #include "nav/path_workers.h"
 #include "net/message_queue.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
-#include "online/achievements.h"
-#include "players/computer_votes.h"
 #include "players/offers.h"
+#include "players/relations.h"
+#include "players/votes.h"
+#include "rules/missile_type.h"
 #include "rules/research.h"
 #include "rules/unit_sections.h"
 #include "rules/unit_values.h"
 #include "rules/weapon_config.h"
 #include "script/script_events.h"
 #include "script/script_steps.h"
+#include "session/achievements.h"
 #include "session/event_monitor.h"
 #include "session/game_end.h"
+#include "session/game_parameters.h"
+#include "session/game_speed.h"
 #include "session/head_world.h"
 #include "session/map_highlight.h"
-#include "session/order_input.h"
 #include "session/replay.h"
 #include "session/saved_games.h"
 #include "session/setup_rules.h"
 #include "session/simulation_thread.h"
 #include "session/statistics.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
-#include "ui/message_popup.h"
-#include "ui/ui_clock.h"
 #include "units/dummy_units.h"
+#include "units/orders.h"
 #include "units/selection_group.h"
 #include "units/unit.h"
 #include "units/unit_ids.h"
@@ -51,12 +57,11 @@
 
 namespace {
 
-constexpr int ErrorTitleText = 1, CannotLoadText = 2870;
+constexpr int CannotLoadText = 2870;
 constexpr int ReadingText = 2346, BuildingWorldText = 2347, ReadingForcesText = 2352, ReadyText = 2353;
-constexpr int ErrorInputPause = 30;  // UI ticks
-constexpr int LowTechAchievements[] = {15, 20};
 
 std::atomic<bool> Loading;
+std::atomic<int> GameSerial;
 // Plain pointers: what is still loaded when the program ends isn't taken apart after the rules have gone.
 MapStruct* LoadedMap;
 WorldState* ScratchWorld;  // receives what the reader of a set-up's map makes
@@ -87,6 +92,7 @@ void BuildSetupMap(GameParameters& setup, bool finalBuild) {
     TakeMap(new MapStruct(setup.MapPath.c_str(), SetupOwnerGrid, &setup, finalBuild), setup);
     LoadedMap->Regions.clear();
     if (!setup.Regions.empty()) LoadedMap->BuildPlayerBorderSets(setup.Regions);
+    if (finalBuild) LoadedMap->AssignCitiesToRegions();
 }
 
 // All mistakes in the map and its scripts are told together.
@@ -112,17 +118,20 @@ void ReadForces(Parser& reader, bool newGame) {
     ReadStrategicPlans(reader);
 }
 
-void ReadPlayerAndDifficulty(Parser& reader) {
+void ReadPlayerAndDifficulty(Parser& reader, bool isSave) {
     if (reader.MatchKeyword("PlayerRace")) {
         int64_t player = reader.ReadInt();
         LocalPlayer = player >= 0 && player < PlayerCount ? static_cast<int32_t>(player) : -1;
+    } else if (isSave) {
+        FatalError("The end of the saved game is missing: %s\n", reader.FileName().c_str());
     }
     LoadedMap->Difficulty = MapSettings().Difficulty;
     if (reader.MatchKeyword("Difficulty")) LoadedMap->Difficulty.Give(static_cast<int>(reader.ReadInt()));
 }
 
 void ReadSessionState(Parser& reader) {
-    ResetHud();
+    ResetSpeedDial();
+    Happened.worldsOpened();
     ReadOffersSection(reader);
     ActualPauseTime = reader.MatchKeyword("ActualPauseTime") ? reader.ReadInt() : 0;
     if (reader.MatchKeyword("EndGameCountdown")) referenceWorld->EndGameCountdown = reader.ReadInt();
@@ -150,8 +159,7 @@ void ApplySetup(GameParameters& setup, bool keepsScenarioRules) {
     ApplyStartingRelations(setup);
     GiveStartingForces(setup);
     TakeBansFromSetup(setup, *LoadedMap);
-    if (setup.TechLevel < 5)
-        for (int achievement : LowTechAchievements) SetAchievementProgress(achievement, setup.TechLevel + 1);
+    Happened.gameSetUp(setup.TechLevel);
 }
 
 void ReadWorld(GameParameters& setup, const WorldLoad& how) {
@@ -166,7 +174,8 @@ void ReadWorld(GameParameters& setup, const WorldLoad& how) {
     BuildEventCodeTree();
     ResetEventLogFilters();
     StepCounter = 0;
-    if (reader.MatchKeyword("Time")) {
+    const bool isSave = reader.MatchKeyword("Time");  // all behind the map is optional elsewhere
+    if (isSave) {
         world.tick = reader.ReadInt();
         StepCounter = reader.ReadInt();
     }
@@ -178,9 +187,9 @@ void ReadWorld(GameParameters& setup, const WorldLoad& how) {
 
     ShowProgress(ReadingForcesText);
     ReadForces(reader, how.applySetup);
-    ReadPlayerAndDifficulty(reader);
+    ReadPlayerAndDifficulty(reader, isSave);
     for (Player& player : std::span(PlayerTable).first(PlayerCount)) {
-        if (player.AIStrategy) RefreshAfterLoading(*player.AIStrategy);
+        if (player.AIStrategy) FinishLoading(*player.AIStrategy);
         if (map.ScenarioInfo && how.applySetup) player.AIDiplomacySuspended = true;
     }
     const bool keepsScenarioRules = map.ScenarioInfo && !IsNetworkGame();
@@ -209,6 +218,8 @@ void ReadWorld(GameParameters& setup, const WorldLoad& how) {
 void ResetTimeKeeping() {
     Session.AllowedTick = 0;
     Session.PauseBarrierActive = Session.PausePending = false;
+    Session.pauseAwaited = Session.FullSyncRequested = false;
+    Session.fullSyncRequests.clear();
     Session.SpeedMultiplier = 1;
     Session.LastSlowDownUiTick = -1;
     Session.EarliestHeartbeatTick = -1;
@@ -219,18 +230,33 @@ void ResetTimeKeeping() {
 }  // namespace
 
 bool IsGameLoading() { return Loading; }
+int GetGameSerial() { return GameSerial; }
 const OwnerGrid& GetSetupOwnerGrid() { return SetupOwnerGrid; }
 
 void PumpSteamCallbacksWhileLoading() {
     if (IsNetworkGame()) PumpNetworkCallbacks();
 }
 
+void ShowLoadingProgress(const char* message, const char* detail) {
+    if (!Loading || !IsMainThread()) return;
+    Happened.loadingWentOn(message, detail);
+    PumpSteamCallbacksWhileLoading();
+}
+
+void ShowLoadingPercent(const char* format, size_t done, size_t total) {
+    if (!Loading || !IsMainThread()) return;
+    constexpr int64_t PauseNanoseconds = 100'000'000;
+    static const char* lastFormat = nullptr;
+    static int64_t lastShown = 0;
+    if (std::exchange(lastFormat, format) == format && SteadyClockNow() - lastShown < PauseNanoseconds) return;
+    const int percent = total ? static_cast<int>((200 * done + total) / (2 * total)) : 0;
+    ShowLoadingProgress(FormatText(format, percent).c_str());
+    lastShown = SteadyClockNow();
+}
+
 void ShowLoadFailure(const char* reason) {
     LogWarning("%s%s", GetUIString(CannotLoadText), reason);
-    ShowMessagePopup(std::string(GetUIString(CannotLoadText)) + reason, true);
-    MessagePopupState.title = GetUIString(ErrorTitleText);
-    MessagePopupState.okButton = true;
-    MessagePopupState.blockUntil = UITick + ErrorInputPause;
+    Happened.loadingFailed(reason);
 }
 
 bool LoadGameWorld(GameParameters& setup, const WorldLoad& how) {
@@ -257,16 +283,20 @@ void CloseWorlds() {
     StopOwnershipMapThread();
     ClearOwnershipJobs();
     StopPathWorkers();
-    ClearOrderPreview();
+    Happened.worldsClosing();
     ClearAllPlans();
     FreeAllSelectionGroups();
-    if (HudExists()) DestroyHud();
+    if (TheSpeedDial) TheSpeedDial->speeds.fill(1);  // other threads may still be reading it; nobody pauses any more
     ClearEventLog();
     DiscardDeferredScriptEvents();
+    DiscardQueuedRelationChanges();
+    ClearDeferredCommands();
+    ClearTickUnitCommands();
     if (CurrentMap) CurrentMap->Highlights.clear();
     TeardownWorlds();
     FreeDummyUnits();
     ResetTimeKeeping();
+    GameSerial++;
 }
 
 void CloseGame() {
@@ -279,7 +309,8 @@ void CloseGame() {
     delete std::exchange(LoadedMap, nullptr);
     ClearVotes();
     ClearOffers();
-    AIVoting = {};
+    ResetAIGlobals();
+    ClearMissileDisabledMasks();
     ResetCityIdCounter();
     ResetInvasionNotices();
     ResetAchievementState();

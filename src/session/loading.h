@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstddef>
+
 struct GameParameters;
 struct OwnerGrid;
 
@@ -17,18 +19,16 @@ struct WorldLoad {
 bool LoadGameWorld(GameParameters& setup, const WorldLoad& how);
 void CloseGame();    // harmless without one
 void CloseWorlds();  // with all that refers to their units; the map and the players stay
+// Changes whenever the worlds are closed. What is remembered by tick is remembered with it: ticks come again.
+int GetGameSerial();
 void ShowLoadFailure(const char* reason);
 const OwnerGrid& GetSetupOwnerGrid();  // of a map that was loaded from the set-up
 
-// Draws the loading screen with a text; a text that is shown already costs nothing.
+// Tells how far the load is, with a text; one that is shown already costs nothing.
 void ShowLoadingProgress(const char* message, const char* detail = nullptr);
+// The same for a text with "%d" for how much is done; so often only that the drawing doesn't hold up the work.
+void ShowLoadingPercent(const char* format, size_t done, size_t total);
 // Keeps the connection to other players alive during long steps of a load.
 void PumpSteamCallbacksWhileLoading();
 // A game is being built or read.
 bool IsGameLoading();
-
-// One frame of the screen that shows while this process joins others.
-void ShowNetworkWaitScreen(const char* text);
-extern void (*NetworkWaitBackground)();  // draws what lies behind its texts; null for the plain screen
-
-void ClearToBackground();  // the back buffer

@@ -3,28 +3,13 @@
 #include "core/file.h"
 #include "core/parser.h"
 #include "graph/color.h"
-#include "nav/map_line.h"
-#include "players/player.h"
-#include "render/map_overlays.h"
-#include "render/pulse.h"
-#include "ui/ui_clock.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 
 namespace {
 
-constexpr int PulseTicks = 75;
-constexpr float RingWidth = 3;
-constexpr float MapWidthKm = 40960;
-
 int32_t NextPlaceId = -1;
-
-const GlobePoint& GetShownPlace(const MapHighlight& highlight) {
-    if (!highlight.unit) return highlight.position;
-    return highlight.atLastSeen && LocalPlayer >= 0 ? highlight.unit->Visibility[LocalPlayer].pos
-                                                    : highlight.unit->Position;
-}
 
 int ToByte(float part) { return static_cast<int>(std::lround(part * 255)); }
 
@@ -41,20 +26,6 @@ MapHighlight NewUnitHighlight(Unit& unit, bool atLastSeen, float radius, int64_t
 void ForgetUnitInHighlights(const Unit& unit) {
     if (CurrentMap)
         std::erase_if(CurrentMap->Highlights, [&](const auto& highlight) { return highlight.unit == &unit; });
-}
-
-void DrawHighlights(MapStruct& map) {
-    std::erase_if(map.Highlights, [](const MapHighlight& highlight) {
-        return highlight.endTime < UITick || (highlight.unit && !IsOperational(*highlight.unit));
-    });
-    for (const MapHighlight& highlight : map.Highlights) {
-        const GlobePoint& place = GetShownPlace(highlight);
-        float x = 0, y = 0, depth = 0;
-        map.WorldToScreen(place.mapX, place.mapY, place.height, x, y, depth);
-        if (depth < LeastVisibleDepth) continue;
-        float radius = (SlowPulse(PulseTicks) + 1) * 0.75f * map.FlatMapWidth * highlight.radius / MapWidthKm;
-        DrawWrappedSoftRing(map, x, y, 0, radius, RingWidth, highlight.color);
-    }
 }
 
 MapHighlight ReadHighlight(Parser& reader) {

@@ -7,7 +7,6 @@
 
 class FileStruct;
 class Parser;
-struct MapStruct;
 struct Unit;
 
 // A pulsing ring that the tutorial draws around a unit or a place.
@@ -23,7 +22,6 @@ struct MapHighlight {
 
 MapHighlight NewPlaceHighlight(const GlobePoint& position, float radius, int64_t endTime);
 MapHighlight NewUnitHighlight(Unit& unit, bool atLastSeen, float radius, int64_t endTime);
-void DrawHighlights(MapStruct& map);  // and drops those whose time or unit is gone
 void ForgetUnitInHighlights(const Unit& unit);
 
 // Behind the word "hl". One whose unit doesn't exist has the id 0.

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "core/ui_clock.h"
 #include "effects/explosion.h"
 #include "effects/explosion_type.h"
 #include "players/relations.h"
@@ -10,7 +11,6 @@
 #include "rules/unit_type.h"
 #include "session/threats.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "units/siege.h"
 #include "units/unit.h"
 #include "units/unit_place.h"

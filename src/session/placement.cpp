@@ -4,7 +4,7 @@
 #include <array>
 
 #include "core/random.h"
-#include "net/message_queue.h"
+#include "net/queued_units.h"
 #include "players/relations.h"
 #include "rules/hosting.h"
 #include "rules/unit_states.h"
@@ -16,6 +16,7 @@
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "world/cell.h"
+#include "world/map_edits.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -56,8 +57,9 @@ bool SuitsTerrain(const UnitType& type, float x, float y) {
 
 // The player's or an ally's, away from shores and borders, and not held by an enemy.
 bool IsOpenToPlayer(const UnitType& type, float x, float y, int player) {
-    uint32_t hosts = HostPlayers(player);
-    if (StandsOnLand(type) && !(IsShoreAreaOfClass(x, y, 0, WaterLayer) && HasOnlyOwners(x, y, hosts, 0))) return false;
+    const uint32_t hosts = HostPlayers(player);
+    const auto isFree = BuildsOnAlliedLand(player) ? IsAreaFreeOfNonAlliedTerritory : IsAreaFreeOfForeignTerritory;
+    if (StandsOnLand(type) && !(IsShoreAreaOfClass(x, y, 0, WaterLayer) && isFree(x, y, player, 0))) return false;
     int owner = GetTerritoryOwnerAt(x, y);
     return owner < PlayerCount && hosts >> owner & 1 && !GetDominantEnemyAt(x, y, player, owner);
 }
@@ -82,12 +84,11 @@ bool IsNearProducer(const UnitType& type, float x, float y, int player) {
     return HasProducer(type);
 }
 
-bool IsModifiedCell(const UnitType& type, float x, float y) {
+bool IsOnModifiedCell(const UnitType& type, float x, float y) {
     int32_t value = 0;
     int column = 0, row = 0;
     CurrentMap->SampleRasterWithCell(x, y, LayerOf(type), value, column, row);
-    return std::ranges::any_of(CurrentMap->Modifications,
-                               [&](const MapModification& edit) { return edit.column == column && edit.row == row; });
+    return IsModifiedCell(*CurrentMap, column, row);
 }
 
 Vec2 RandomPointInRing(const GlobePoint& centre, float minRadius, float ringWidth) {
@@ -109,18 +110,17 @@ bool CanPlaceUnitAt(const Unit& unit, float x, float y, int player, const Unit* 
 bool CanPlaceAt(const UnitType& type, float x, float y, int player) {
     if (type.UnitClass == SatelliteClass) return true;
     return SuitsTerrain(type, x, y) && (player < 0 || IsOpenToPlayer(type, x, y, player)) &&
-           !IsModifiedCell(type, x, y);
+           !IsOnModifiedCell(type, x, y);
 }
 
 bool IsClearOfOwnUnits(float x, float y, int player, const Unit* ignoredUnit) {
     const GlobePoint point(x, y);
-    auto isInTheWay = [&](const auto& entry) {
-        const Unit& unit = *entry.unit;
+    auto isInTheWay = [&](const Unit& unit) {
         return &unit != ignoredUnit && unit.Owner == player && !IsFlyingClass(unit.Type->UnitClass) &&
                DistanceKmToLocation(unit, point) < CurrentMap->MIN_POSITIONING_DISTANCE;
     };
-    return std::ranges::none_of(GetCurrentWorld()->units, isInTheWay) &&
-           std::ranges::none_of(PendingCreatedUnits, isInTheWay);
+    auto stands = [&](const UnitNode& node) { return isInTheWay(*node.unit); };
+    return std::ranges::none_of(GetCurrentWorld()->units, stands) && !PendingCreatedUnits.Any(isInTheWay);
 }
 
 bool CanPlayerEnterTerritoryAt(int player, float x, float y) {
@@ -190,7 +190,7 @@ int32_t GetDominantSideAt(const GlobePoint& point, const std::vector<Unit*>& def
     };
     float held = 1;
     for (const Unit* defender : defenders) held = std::min(held, relativeDistance(*defender));
-    std::array<float, MaxPlayers> strength{};
+    ByPlayer<float> strength{};
     for (const Unit* attacker : attackers)
         if (attacker->Owner >= 0 && attacker->Owner < MaxPlayers && relativeDistance(*attacker) < held)
             strength[attacker->Owner] += attacker->power;

@@ -2,6 +2,8 @@
 
 #include "ai/ai_steps.h"
 #include "core/world_slot.h"
+#include "net/player_setting_messages.h"
+#include "players/awaited_answers.h"
 #include "players/player.h"
 #include "rules/espionage.h"
 #include "rules/level_rules.h"
@@ -24,33 +26,51 @@ void RepairUnits(const WorldState& world, int player, float amount) {
         if (node.unit->Owner == player) Repair(*node.unit, amount);
 }
 
+const Technology* GetResearchGoal(const WorldState& world, int player) {
+    const std::vector<Technology*>& queue = world.players[player].CurrentResearch;
+    return queue.empty() || !queue.front() ? nullptr : FindNextPrerequisite(*queue.front(), player);
+}
+
+// What spies and allies have brought in this very step turns the research to something else. The others hear of that
+// only when they have paid for the old goal, so they need to know what the new one has got.
+void SpendScience(const WorldState& world, int index, float points, const Technology* goal) {
+    const bool turned = world.isHead && GetResearchGoal(world, index) != goal;
+    AddResearchPoints(index, points);
+    if (turned) SendResearchUpdate(index, world.players[index].CurrentResearch, false);
+}
+
 void SpendOutput(WorldState& world, int index, const OutputShares& share, int activePlayers,
-                 const std::array<float, MaxPlayers>& espionageRates) {
+                 const ByPlayer<float>& espionageRates, const Technology* researchGoal) {
     const Player& player = PlayerTable[index];
     const PlayerWorldState& state = world.players[index];
     if (share.production > 0 && !player.AIProductionSuspended)
         RunConstructionQueue(index, state.productionRate * (player.AI && HasProductionBonus(index) ? 2 : 1));
     RepairUnits(world, index, state.statisticsFactor);
     if (world.isHead && player.Active && share.espionage > 0 && !player.AIEspionageSuspended &&
-        IsTickPhase(EspionagePeriod, 0))
+        HasEndedTickOf(EspionagePeriod))
         RunEspionage(index, state.espionageRate, espionageRates, activePlayers);
     if (share.science > 0 && !player.AIScienceSuspended)
-        AddResearchPoints(index, state.scienceRate * (player.AI && GetGameDifficulty() > BonusDifficulty ? 1.25f : 1));
+        SpendScience(world, index, state.scienceRate * (player.AI && GetGameDifficulty() > BonusDifficulty ? 1.25f : 1),
+                     researchGoal);
 }
 
 }  // namespace
 
 void StepPlayerEconomy() {
     WorldState& world = *GetCurrentWorld();
-    if (IsTickPhase(GrowthPeriod, 0)) {
+    const AnsweredEconomyScope answered(world);
+    if (HasEndedTickOf(GrowthPeriod)) {
         for (int i = 0; i < PlayerCount; i++) Grow(ProductionEfficiencyRules, 1, i, world.players[i].NuclearEfficiency);
         for (int i = 0; i < PlayerCount; i++) Grow(TechLevelRules, 1, i, world.players[i].TechLevel);
     }
     UpdatePlayerStatistics();
     const auto& shares = GetOutputShares();
-    std::array<float, MaxPlayers> espionageRates{};
+    ByPlayer<float> espionageRates{};
     for (int i = 0; i < PlayerCount; i++) espionageRates[i] = shares[i].espionage;
     int activePlayers = CountActivePlayers();
+    ByPlayer<const Technology*> goals{};
+    for (int i = 0; world.isHead && i < PlayerCount; i++) goals[i] = GetResearchGoal(world, i);
     for (int i = 0; i < PlayerCount; i++)
-        if (world.players[i].population > 0) SpendOutput(world, i, shares[i], activePlayers, espionageRates);
+        if (PlayerTable[i].ReferencePopulation > 0)
+            SpendOutput(world, i, shares[i], activePlayers, espionageRates, goals[i]);
 }

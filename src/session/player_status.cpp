@@ -2,11 +2,11 @@
 #include <cmath>
 
 #include "core/world_slot.h"
-#include "online/achievement_feeds.h"
 #include "players/relations.h"
 #include "rules/research.h"
 #include "rules/unit_type.h"
 #include "session/player_world_state.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
@@ -38,7 +38,7 @@ void StepDefcon(PlayerWorldState& state) {
     state.DEFCONLevel = state.TargetDEFCONLevel;
     if (Technology* now = DefconTechnology(state.DEFCONLevel))
         SetTechnologyProgress(*now, state.playerIndex, now->points);
-    if (!GetCurrentWorld()->isHead) CountDefconForAchievements(state.playerIndex, state.DEFCONLevel);
+    if (!GetCurrentWorld()->isHead) Happened.alertChanged(state.playerIndex, state.DEFCONLevel);
 }
 
 void SetTargetDefcon(PlayerWorldState& state, int level) {

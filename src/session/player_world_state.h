@@ -31,8 +31,8 @@ struct Reparation {
 };
 
 template <class T>
-constexpr std::array<T, MaxPlayers> ForEachPlayer(T value) {
-    std::array<T, MaxPlayers> values{};
+constexpr ByPlayer<T> ForEachPlayer(T value) {
+    ByPlayer<T> values{};
     values.fill(value);
     return values;
 }
@@ -57,13 +57,12 @@ struct PlayerWorldState {
     std::vector<Technology*> CurrentResearch;  // the queue
 
     // What the player knows of each other one.
-    std::array<std::vector<TechnologyLink>, MaxPlayers> SpyTech;
-    std::array<UnitTypeCountList, MaxPlayers> SpyUnit;
-    std::array<Technology*, MaxPlayers> LastKnownResearch{};
-    std::array<UnitType*, MaxPlayers> LastKnownConstruction{};
+    ByPlayer<std::vector<TechnologyLink>> SpyTech;
+    ByPlayer<UnitTypeCountList> SpyUnit;
+    ByPlayer<Technology*> LastKnownResearch{};
+    ByPlayer<UnitType*> LastKnownConstruction{};
     // By observer and kind of espionage: grows while others are served, 0 for the one served last.
-    std::array<std::array<uint8_t, 4>, MaxPlayers> SpyUpdateOnMeOrder =
-        ForEachPlayer(std::array<uint8_t, 4>{1, 1, 1, 1});
+    ByPlayer<std::array<uint8_t, 4>> SpyUpdateOnMeOrder = ForEachPlayer(std::array<uint8_t, 4>{1, 1, 1, 1});
     uint8_t SpyingTypeEnabledBitscale = SpyingTypesNotSet;
     Technology* SpecificTechToSpy = nullptr;  // null: any
 
@@ -73,14 +72,14 @@ struct PlayerWorldState {
     std::vector<std::pair<UnitType*, MissileType*>> MTSwitchOverride;
 
     // By other player; ticks are world ticks.
-    std::array<int32_t, MaxPlayers> Relations = ForEachPlayer<int32_t>(RelationPeace);
-    std::array<int64_t, MaxPlayers> CeaseFire{};                                     // runs until
-    std::array<int64_t, MaxPlayers> PartnershipFrom = ForEachPlayer(NoPartnership);  // runs since
-    std::array<int64_t, MaxPlayers> ForceWithdrawTick = ForEachPlayer<int64_t>(-1);  // keeps out until
+    ByPlayer<int32_t> Relations = ForEachPlayer<int32_t>(RelationPeace);
+    ByPlayer<int64_t> CeaseFire{};                                     // runs until
+    ByPlayer<int64_t> PartnershipFrom = ForEachPlayer(NoPartnership);  // runs since
+    ByPlayer<int64_t> ForceWithdrawTick = ForEachPlayer<int64_t>(-1);  // keeps out until
     int64_t blockedRecheckTick = 0;
     int32_t MyAlliance = -1;  // into the world's alliances
     ::Agreements Agreements;
-    std::array<bool, MaxPlayers> allyEntryReported{};  // that ally's units were reported in this territory once
+    ByPlayer<bool> allyEntryReported{};  // that ally's units were reported in this territory once
 
     DeepPtr<ScriptContext> scriptState;
     int32_t playerIndex = 0;

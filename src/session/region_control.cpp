@@ -3,12 +3,13 @@
 #include "ai/strategy_record.h"
 #include "nav/ownership_jobs.h"
 #include "net/event_messages.h"
-#include "online/achievements.h"
+#include "players/player_kind.h"
 #include "players/relations.h"
 #include "rules/unit_type.h"
 #include "script/script_events.h"
 #include "session/game_end.h"
 #include "session/simulation_thread.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/siege.h"
 #include "units/unit.h"
@@ -23,9 +24,8 @@ constexpr int64_t RequestTicks = 600;  // of the world and of the interface
 constexpr int64_t InvasionNoticeTicks = 1800;
 constexpr float InvaderRadiusKm = 25;
 constexpr int RegionInvadedEvent = 2171;
-constexpr int FirstInvasionAchievement = 1;
 
-std::array<int64_t, MaxPlayers> NextInvasionNotice{};
+ByPlayer<int64_t> NextInvasionNotice{};
 
 // Each city counts one more than its people, so that dead ones count too.
 struct RegionPeople {
@@ -33,8 +33,6 @@ struct RegionPeople {
 
     bool IsOccupied(float threshold) const { return threshold > 0.5f && total > 0 && occupied / total >= threshold; }
 };
-
-bool IsPlayer(int owner) { return owner >= 0 && owner < PlayerCount; }
 
 bool IsChangeUnderWay(const Region& region) {
     return region.AutoOwner != -1 && (SimulationUiTick() - region.AutoOwnerUiTick < RequestTicks ||
@@ -103,7 +101,7 @@ void ReportInvasion(const Region& region, int invader) {
         if (PlayerTable[player].Active &&
             (player == owner || player == invader || (unit && unit->Visibility[player].vis)))
             PostRegionEvent(player, ScriptEventRegionInvaded, region.Index, owner, invader);
-    InitAchievementProgress(FirstInvasionAchievement, owner);
+    Happened.regionInvaded(owner);
 }
 
 void ReportChangeOfInvaders(const Region& region, uint32_t before, uint32_t now) {
@@ -124,7 +122,7 @@ void ReportChangeOfInvaders(const Region& region, uint32_t before, uint32_t now)
 void CheckRegionControl() {
     const MapStruct& map = *CurrentMap;
     std::array<RegionPeople, MaxRegions> people{};
-    std::array<int, MaxPlayers> cities{};
+    ByPlayer<int> cities{};
     for (const auto& city : map.Cities) {
         if (IsPlayer(city->Owner) && !city->IsInUnownedRegion()) cities[city->Owner]++;
         int index = map.Regions.empty() ? city->Owner : city->RegionIndex;

@@ -4,23 +4,39 @@
 
 #include "core/failure.h"
 #include "nav/ownership_jobs.h"
+#include "net/message_kinds.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
-#include "session/game_loop.h"
+#include "net/tick_key.h"
+#include "players/votes.h"
+#include "session/game_end.h"
 #include "session/saved_games.h"
+#include "session/simulation_thread.h"
 #include "session/world_state.h"
+#include "world/city.h"
+#include "world/map_struct.h"
+#include "world/region.h"
+#include "world/scenario_info.h"
 
 namespace {
 
 constexpr int64_t FeedAhead = 40, AllowAhead = 20;  // ticks
 
-void GoBackTo(Replay& replay, Replay::SeekPoint& point) {
-    ResetWorldToEmpty();
-    point.snapshot.SetReadPosition(0);
-    if (!ReadGameSnapshot(point.snapshot)) FatalError("A replay's own snapshot can't be read\n");
-    if (std::optional<OwnershipJob> job = ReadOwnershipJobState(point.snapshot)) SetPendingOwnershipJob(*job);
-    Session.AllowedTick = replay.nextTick = point.tick;
-    replay.cursor = point.block;
+std::function<void()> RememberMap(MapStruct& map) {
+    std::vector<std::function<void()>> values;
+    auto remember = [&](auto& value) { values.push_back([&value, then = value] { value = then; }); };
+    for (const auto& region : map.Regions) {
+        remember(region->OriginalOwner);
+        remember(region->OccupiedSince);
+    }
+    for (const auto& city : map.Cities) remember(city->OriginalOwner);
+    if (map.ScenarioInfo) {
+        remember(map.ScenarioInfo->PrimaryMissions);
+        remember(map.ScenarioInfo->SecondaryMissions);
+    }
+    return [values = std::move(values)] {
+        for (const auto& restore : values) restore();
+    };
 }
 
 }  // namespace
@@ -30,18 +46,29 @@ ReplayBlock* Replay::AddBlock(std::span<const uint8_t> message) {
     return &blocks.emplace_back(std::vector(message.begin(), message.end()), ReplayBlock::NotApplied);
 }
 
+// Who decides the game ends it before his own message of that has come round.
+void Replay::NoteEnd() {
+    BitStream end;
+    end.WriteByte(ID_SAVE_REPLAY);
+    end.WriteInt64(MakeTickKey(referenceWorld->tick, false));
+    end.WriteUInt32(0);
+    AddBlock({end.Data(), end.ByteCount()})->tick = static_cast<int32_t>(referenceWorld->tick);
+}
+
+// No message is fed across a seek point: there the queue is empty, as it is after going back.
 bool Replay::Feed() {
-    WorldState& world = *referenceWorld;
-    const bool feeds =
-        cursor < blocks.size() && (blocks[cursor].tick <= world.tick + FeedAhead || world.tick >= Session.AllowedTick);
-    if (feeds) nextTick = int64_t(blocks[cursor].tick) + 1;
+    const int64_t tick = referenceWorld->tick, nextPoint = (tick / SeekPeriod + 1) * SeekPeriod;
+    const bool wanted =
+        cursor < blocks.size() && (blocks[cursor].tick <= tick + FeedAhead || tick >= Session.AllowedTick);
+    const bool feeds = wanted && blocks[cursor].tick < nextPoint;
+    if (wanted) nextTick = feeds ? int64_t(blocks[cursor].tick) + 1 : nextPoint;
     for (; feeds && cursor < blocks.size() && blocks[cursor].tick < nextTick; cursor++) {
         BitStream message(blocks[cursor].data.data(), blocks[cursor].data.size());
         QueueGameMessage(message);
     }
-    const bool allows = Session.AllowedTick < std::min(world.tick + AllowAhead, nextTick);
+    const bool allows = Session.AllowedTick < std::min(tick + AllowAhead, nextTick);
     if (allows) Session.AllowedTick = Session.AllowedTick + 1;
-    if (cursor == blocks.size() && world.tick >= nextTick) world.gameOver = true;
+    if (cursor == blocks.size() && tick >= nextTick && !referenceWorld->gameOver) EndGameAndSaveReplay();
     return feeds || allows;
 }
 
@@ -53,17 +80,27 @@ void FeedReplay() {
 void Replay::TakeSeekPoint() {
     const int64_t tick = referenceWorld->tick;
     if (!seekPoints.empty() && seekPoints.back().tick == tick) return;
+    ApplyDueMessages();
+    DestroyRetiredUnits(*referenceWorld, false);
     SeekPoint& point = seekPoints.emplace_back();
     point.tick = tick;
-    point.block = std::ranges::lower_bound(blocks, tick, {}, &ReplayBlock::tick) - blocks.begin();
+    point.block = cursor;
+    point.restoreMap = RememberMap(*CurrentMap);
     WriteGameSnapshot(point.snapshot);
     WriteOwnershipJobState(point.snapshot);
 }
 
-void Replay::Seek() {
-    WhenWorldIsFree([this, tick = seekTick] {
-        if (tick < 0 || seekPoints.empty()) return;
-        while (seekPoints.size() > 1 && seekPoints.back().tick > tick) seekPoints.pop_back();
-        GoBackTo(*this, seekPoints.back());
-    })();
+void Replay::GoBackTo(int64_t tick) {
+    if (seekPoints.empty() || seekPoints.front().tick > tick) return;
+    while (seekPoints.back().tick > tick) seekPoints.pop_back();
+    SeekPoint& point = seekPoints.back();
+    ResetWorldToEmpty();
+    ClearVotes();
+    point.restoreMap();
+    point.snapshot.SetReadPosition(0);
+    if (!ReadGameSnapshot(point.snapshot)) FatalError("A replay's own snapshot can't be read\n");
+    if (std::optional<OwnershipMapJob> job = ReadOwnershipJobState(point.snapshot)) SetPendingOwnershipJob(*job);
+    Session.AllowedTick = nextTick = point.tick;
+    cursor = point.block;
+    ResetSimulationPacing();
 }

@@ -3,11 +3,14 @@
 #include <array>
 #include <cstdint>
 #include <deque>
+#include <functional>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
 
 #include "core/bit_stream.h"
+#include "core/data_checksums.h"
 
 // One message, as the queue got it.
 struct ReplayBlock {
@@ -27,32 +30,39 @@ struct Replay {
     std::string dateText;
     int32_t lastTick = 0;
     int32_t formatNumber = 0;
+    DataChecksums checksums{};
 
     // ---- Recording ----
     ReplayBlock* AddBlock(std::span<const uint8_t> message);  // null for an empty one
     bool WriteFile(const char* path);                         // false without a header, or when it can't be written
+    void NoteEnd();                                           // the game is over at the reference world's tick
 
     // ---- Playing ----
     struct SeekPoint {
         int64_t tick = 0;
         BitStream snapshot;
-        size_t block = 0;  // the next one to feed
+        std::function<void()> restoreMap;  // what a snapshot doesn't tell of it
+        size_t block = 0;                  // the next one to feed
     };
     std::vector<SeekPoint> seekPoints;  // oldest first
     size_t cursor = 0;                  // the next block to feed
     int64_t nextTick = 0;               // behind the block that was fed last
     int32_t speedIndex = 1;             // 1 to 4
     bool paused = false;
-    int32_t seekTick = -1;  // of the seek point under the mouse
 
     bool Feed();  // the messages of one more tick if it is time for them; false when there was nothing to do
     void TakeSeekPoint();
-    void Seek();  // back to the newest point at or before seekTick, as soon as the game loop can
+    void GoBackTo(int64_t tick);  // the newest point at or before it, if there is one
 };
 
 // Every game is recorded from its load on; how it began is noted when it is first played.
 void StartReplayRecording();
 void NoteStartOfReplay();
+
+// The files of finished games and of crashes, in the user folder; newest first.
+std::vector<std::string> ListReplayFiles();
+bool IsCrashReplay(const std::string& path);
+std::optional<Replay> ReadReplaySummary(const char* path);  // names, date and last tick; none of a damaged file
 
 // Builds the game of a replay file, to be watched with RunSinglePlayerGame. On an error the player is told.
 bool LoadReplay(const char* path);

@@ -1,15 +1,18 @@
 #include <algorithm>
 #include <ctime>
+#include <filesystem>
 
 #include "core/data_checksums.h"
 #include "core/failure.h"
 #include "core/file.h"
+#include "core/folders.h"
+#include "core/layers.h"
 #include "core/log.h"
-#include "menus/game_modes.h"
-#include "menus/game_parameters.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "session/game_end.h"
+#include "session/game_modes.h"
+#include "session/game_parameters.h"
 #include "session/loading.h"
 #include "session/replay.h"
 #include "session/saved_games.h"
@@ -20,6 +23,7 @@ namespace {
 
 constexpr std::string_view Magic = "VARN REPLAY", FormatTag = "FMT#", NamesTag = "REPM";
 constexpr int32_t FormatNumber = 1;
+constexpr std::string_view CrashPrefix = "Crash_Replay_", FileEnding = ".bin";
 // The world with which a replay begins passes through the files of a save.
 constexpr const char* StartFiles[] = {"Replays/start.txt", "Replays/start.txt.remap.txt"};
 
@@ -72,16 +76,21 @@ class ReplayFile {
   public:
     ReplayFile(const char* path, bool writing) : m_writing(writing) { m_file.Open(path, writing ? "wb" : "rb", true); }
 
-    void Exchange(Replay& replay, DataChecksums& checksums) {
+    void ExchangeSummary(Replay& replay) {
         Tag(Magic);
         Number(replay.lastTick);
         Counted<int32_t>(replay.dateText);
         Tag(FormatTag);
         Number(replay.formatNumber);
+        if (replay.formatNumber != FormatNumber) throw DataError("The replay is of another version of the game\n");
         Tag(NamesTag);
         Tag("\x0A");  // the number of names
         for (std::string& name : replay.names) Counted<int16_t>(name);
-        for (uint32_t& checksum : checksums) Number(checksum);
+    }
+
+    void Exchange(Replay& replay) {
+        ExchangeSummary(replay);
+        for (uint32_t& checksum : replay.checksums) Number(checksum);
         int32_t headerTick = 0;
         Require(Block(replay.header, headerTick));
         m_writing ? WriteBlocks(replay) : ReadBlocks(replay);
@@ -93,7 +102,9 @@ class ReplayFile {
         if (!sound) throw DataError("The replay is damaged\n");
     }
 
-    void Bytes(void* data, size_t size) { m_writing ? m_file.Write(data, size) : m_file.Read(data, size); }
+    void Bytes(void* data, size_t size) {
+        m_writing ? m_file.Write(data, size) : Require(m_file.ReadUpTo(data, size) == size);
+    }
 
     template <class T>
     void Number(T& value) {
@@ -154,12 +165,9 @@ class ReplayFile {
 bool WriteCrashReplay(const char* path) { return Session.replayRecorder && Session.replayRecorder->WriteFile(path); }
 
 // Gives the path of the world's text.
-const char* UnpackStart(const Replay& replay, const DataChecksums& checksums) {
-    const Header header = ReadHeader(replay);
-    if (replay.formatNumber != FormatNumber) throw DataError("The replay is of another version of the game\n");
+const char* UnpackStart(const Header& header) {
     CloseGame();
     if (header.modeText != GetMountedModeText()) SelectGameMode(header.modeText, true, false);
-    if (checksums != GetChecksums(header.mapPath)) throw DataError("The replay was made with other game data\n");
     for (size_t i = 0; i < header.files.size(); i++) {
         FileStruct file;
         file.Open(StartFiles[i], "wb", true);
@@ -178,8 +186,7 @@ bool Replay::WriteFile(const char* path) {
     dateText = FormatNow();
     try {
         GuardedLoad guard;
-        DataChecksums checksums = GetChecksums(ReadHeader(*this).mapPath);
-        ReplayFile(path, true).Exchange(*this, checksums);
+        ReplayFile(path, true).Exchange(*this);
         return true;
     } catch (const DataError& error) {
         LogWarning("The replay can't be written: %s", error.what());
@@ -210,19 +217,49 @@ void NoteStartOfReplay() {
     BitStream stream;
     header.Exchange(BitExchange::Writer(stream));
     replay->header.assign(stream.Data(), stream.Data() + stream.ByteCount());
-    for (int player = 0; player < PlayerCount; player++) replay->names[player] = PlayerTable[player].DisplayName;
+    replay->checksums = GetChecksums(header.mapPath);  // now: a crash is no time to read a map
+    for (int player = 0; player < PlayerCount; player++)
+        if (PlayerTable[player].Active) replay->names[player] = PlayerTable[player].DisplayName;
     for (ReplayBlock& block : replay->blocks)
         block.tick = ReplayBlock::NotApplied;  // what has happened is in the world
+}
+
+bool IsCrashReplay(const std::string& path) { return path.starts_with(CrashPrefix); }
+
+std::vector<std::string> ListReplayFiles() {
+    std::vector<std::pair<std::filesystem::file_time_type, std::string>> files;
+    for (const std::string folder : {"Replays/", ""})
+        for (const std::string& name : ListLayerFiles(folder.c_str(), {.kind = LayerChoice::User, .mod = {}})) {
+            if (!name.ends_with(FileEnding) || (folder.empty() && !IsCrashReplay(name))) continue;
+            std::error_code ignored;
+            files.emplace_back(std::filesystem::last_write_time(UserFolder() + folder + name, ignored), folder + name);
+        }
+    std::ranges::sort(files, std::greater());
+    std::vector<std::string> paths;
+    for (const auto& file : files) paths.push_back(file.second);
+    return paths;
+}
+
+std::optional<Replay> ReadReplaySummary(const char* path) {
+    try {
+        GuardedLoad guard;
+        Replay replay;
+        ReplayFile(path, false).ExchangeSummary(replay);
+        return replay;
+    } catch (const DataError&) {
+        return std::nullopt;
+    }
 }
 
 bool LoadReplay(const char* path) {
     auto replay = std::make_shared<Replay>();
     GameParameters setup;
+    Header header;
     try {
         GuardedLoad guard;
-        DataChecksums checksums{};
-        ReplayFile(path, false).Exchange(*replay, checksums);
-        setup.MapPath = UnpackStart(*replay, checksums);
+        ReplayFile(path, false).Exchange(*replay);
+        header = ReadHeader(*replay);
+        setup.MapPath = UnpackStart(header);
     } catch (const DataError& error) {
         ShowLoadFailure(error.what());
         return false;
@@ -230,6 +267,12 @@ bool LoadReplay(const char* path) {
     const bool loaded = LoadGameWorld(setup, {.referenceWorldOnly = true});
     DeleteStartFiles();
     if (!loaded) return false;
+    // Only now: the map may have brought a mod of its own.
+    if (replay->checksums != GetChecksums(header.mapPath)) {
+        CloseGame();
+        ShowLoadFailure("The replay was made with other game data\n");
+        return false;
+    }
 
     LocalPlayer = -1;
     GameEndState = GameInProgress;

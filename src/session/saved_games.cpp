@@ -4,25 +4,25 @@
 #include "core/file.h"
 #include "core/mods.h"
 #include "effects/explosion_sections.h"
-#include "hud/game_speed.h"
-#include "hud/hud.h"
-#include "menus/game_parameters.h"
-#include "menus/setup_stream.h"
 #include "nav/ownership_jobs.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
-#include "online/achievements.h"
 #include "players/offers.h"
 #include "players/player_block.h"
 #include "players/player_stream.h"
 #include "rules/research.h"
 #include "rules/unit_sections.h"
 #include "rules/unit_values.h"
+#include "session/achievements.h"
 #include "session/event_monitor.h"
+#include "session/game_parameters.h"
+#include "session/game_speed.h"
 #include "session/loading.h"
 #include "session/replay.h"
 #include "session/setup_rules.h"
+#include "session/setup_stream.h"
 #include "session/snapshot_version.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/selection_group.h"
 #include "warplan/plan_files.h"
@@ -161,13 +161,13 @@ class Snapshot {
     void Cities() {
         Block([&](BitStream& stream) { map.WriteCityChanges(stream); },
               [&](BitStream& stream) {
-                  map.DropPendingTextureUpdates();
+                  RestoreLights(map);
                   map.ReadSnapshotState(stream);
               });
     }
 
     void Dial() {
-        SpeedDial& dial = GetHudSpeedDial();
+        SpeedDial& dial = GetSpeedDial();
         for (int player = 0; player < PlayerCount; player++)
             for (auto* values : {&dial.speeds, &dial.savedSpeeds, &dial.budgets}) {
                 int32_t value = (*values)[player];
@@ -212,7 +212,8 @@ void ResetWorldToEmpty() {
     CloseWorlds();
     CreateReferenceWorld();
     BuildEventCodeTree();
-    ResetHud();
+    ResetSpeedDial();
+    Happened.worldsOpened();
     ClearMissileBans();
     if (!Session.replayPlayer) StartReplayRecording();
 }

@@ -1,10 +1,10 @@
 #include "session/setup_rules.h"
 
-#include "menus/game_parameters.h"
 #include "players/alliances.h"
 #include "players/relations.h"
 #include "rules/missile_type.h"
 #include "rules/research.h"
+#include "session/game_parameters.h"
 #include "session/saved_games.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"

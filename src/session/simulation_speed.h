@@ -8,4 +8,4 @@ struct SimulationSpeed {
     float factor = 1;        // of what the speed level asks for
 };
 // False while no game of one's own runs: there is none, or it is played over the network.
-bool GetSimulationSpeed(SimulationSpeed& speed);
+bool GetAchievedSpeedRatio(SimulationSpeed& speed);

@@ -7,13 +7,12 @@
 #include "ai/ai_steps.h"
 #include "ai/ai_threads.h"
 #include "core/clock.h"
+#include "core/log.h"
 #include "core/settings.h"
 #include "core/stop_hooks.h"
 #include "core/thread_settings.h"
+#include "core/ui_clock.h"
 #include "core/world_slot.h"
-#include "hud/game_speed.h"
-#include "menus/save_games.h"
-#include "menus/tutorial.h"
 #include "nav/ownership_jobs.h"
 #include "nav/path_search.h"
 #include "net/heartbeat_messages.h"
@@ -28,18 +27,20 @@
 #include "rules/unit_class.h"
 #include "rules/unit_type.h"
 #include "session/game_end.h"
+#include "session/game_speed.h"
 #include "session/game_speed_table.h"
 #include "session/head_world.h"
+#include "session/lesson.h"
 #include "session/replay.h"
 #include "session/simulation_speed.h"
 #include "session/simulation_tick.h"
 #include "session/statistics.h"
 #include "session/threats.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
-#include "ui/game_input.h"
-#include "ui/ui_clock.h"
 #include "units/position_checksum.h"
 #include "units/unit.h"
+#include "units/unit_queries.h"
 #include "warplan/automatic_actions.h"
 #include "warplan/plan_steps.h"
 #include "warplan/world_lock.h"
@@ -47,6 +48,7 @@
 
 std::atomic<int32_t> StepHandoff;
 std::atomic<bool> SimulationThreadRunning;
+std::atomic<bool> GameInputPending;
 float AutoFlushCountdown = 0, AutoSaveCountdown = 0;
 float FrameTimeFraction = 0;
 
@@ -110,7 +112,11 @@ float SlowDownForMissiles(float multiplier, int ticks) {
 
 // ---- The head world ----
 
-bool MayRunAhead() { return headWorld->tick < referenceWorld->tick + MaxLead; }
+bool MayRunAhead() {
+    if (headWorld->gameOver || IsPlayerPausing(-1)) return false;
+    if (Session.PauseBarrierActive && headWorld->tick >= Session.AllowedTick) return false;
+    return headWorld->tick < referenceWorld->tick + MaxLead;
+}
 
 // What the batch sends leaves together.
 struct NetworkBatch {
@@ -126,7 +132,8 @@ void StepHeadWorld() {
     NetworkBatch batch;
     HeadWorldScope scope;
     int64_t allowed = Session.AllowedTick;
-    while ((!Session.PauseBarrierActive || headWorld->tick < Session.AllowedTick) && MayRunAhead()) {
+    AllowFurtherTicks();  // a pause may have ended before the head world was set back to it
+    while (MayRunAhead()) {
         StepWorld();
         Speed.windowTicks++;
         if (GameInputPending) break;
@@ -187,20 +194,28 @@ int64_t PlanTicks(int speed, int64_t gap) {
 float AutoSaveInterval() { return IsNetworkGame() ? AutoSavePeriod / 4 : AutoSavePeriod; }
 
 // Whatever the head world may have got wrong doesn't last.
-void RenewHeadWorld() {
-    if (!headWorld) return;
-    if (!IsNetworkGame() && ResyncRequested) {
-        AutoFlushCountdown = 0;
+bool IsRenewalDue() {
+    if (ResyncRequested) {
+        LogWarning("Resynchronisation at tick %lld: a unit is missing\n", static_cast<long long>(referenceWorld->tick));
         ResyncRequested = false;
+        AutoFlushCountdown = 0;
     }
-    if (AutoFlushCountdown > 0 || AutoFlushPeriod <= 0) return;
-    if (!IsPlayerPausing(LocalPlayer)) {
-        // Clients may have gone as far as they were allowed; what is made anew must lie behind that.
-        if (IsNetworkGame() && referenceWorld->tick != Session.AllowedTick) return;
-        if (!IsHeadRebuildAllowed() || Session.PauseBarrierActive) return;
-        RollbackHeadWorld(referenceWorld->tick);
-    }
-    AutoFlushCountdown = AutoFlushPeriod;
+    return AutoFlushPeriod > 0 && AutoFlushCountdown <= 0;
+}
+
+// The one place where a running game replaces its head world, or lets a held one go on. For a renewal the head world
+// waits until the reference world is level with it: then no process has a message to forget.
+void MeetHeadWorld() {
+    if (!headWorld || Session.pauseAwaited) return;
+    RunWaitingRequests();  // the reference world may show some of them already
+    RewindHeadWorldIfPaused();
+    const bool renewalDue = IsRenewalDue();
+    if (renewalDue && !Session.PauseBarrierActive && !IsPlayerPausing(-1)) HoldHeadWorld();
+    if (!Session.PauseBarrierActive || CanAdvanceReferenceWorld()) return;
+    ApplyDueMessages();
+    if (Session.pauseAwaited || CanAdvanceReferenceWorld()) return;
+    if (renewalDue && IsHeadRebuildAllowed()) RebuildHeadWorld();
+    Session.PauseBarrierActive = false;
 }
 
 void RunReferenceTick() {
@@ -215,7 +230,7 @@ void RunReferenceTick() {
 
 void SaveWhenDue() {
     if (LocalPlayer < 0 || AutoSavePeriod < 1 || AutoSavePeriod > 120 || AutoSaveCountdown > 0) return;
-    if (!IsTutorialRunning()) AutoSave(IsNetworkGame());
+    if (!IsTutorialRunning()) Happened.savingIsDue();
     AutoSaveCountdown = AutoSaveInterval();
 }
 
@@ -235,13 +250,12 @@ int AdvanceReferenceWorld() {
         return 0;
     }
     if (Reference.lastUiTick == UITick) return 0;
-    RenewHeadWorld();
     SpeedChoice speed = GetSpeedChoice();
-    int64_t planned = PlanTicks(speed.ticks, Session.AllowedTick - referenceWorld->tick);
+    int64_t planned = replay ? speed.ticks : PlanTicks(speed.ticks, Session.AllowedTick - referenceWorld->tick);
     if (planned > 1) Reference.framesToTick = 0;
     bool ticked = false;
     const int64_t start = SteadyClockNow();
-    for (int64_t i = 0; i < planned && CanAdvanceReferenceWorld(); i++) {
+    for (int64_t i = 0; i < planned && CanAdvanceReferenceWorld() && !referenceWorld->gameOver; i++) {
         if (--Reference.framesToTick > 0) {
             FrameTimeFraction += speed.ticks == 1 && speed.divider >= 2 ? TickTime / speed.divider : TickTime;
             break;
@@ -260,16 +274,17 @@ int AdvanceReferenceWorld() {
     return static_cast<int>(planned);
 }
 
-// Routes that were only wished for get their way, a few in each frame.
+// Routes that were only wished for get their way, a few in each frame. One that has none is left as stale.
 void ComputeWaitingRoutes() {
     constexpr int MostInAFrame = 8;
     int computed = 0;
     for (const UnitNode& node : referenceWorld->units) {
         if (IsFlyingClass(node.unit->Type->UnitClass)) continue;
         for (Route& route : node.unit->QueuedRoutes)
-            if (route.steps.empty() && computed < MostInAFrame) {
+            if (route.steps.empty() && !route.stale) {
                 FindPathForRecord(route, *CurrentMap, node.unit);
-                computed++;
+                route.stale = route.steps.empty();
+                if (++computed == MostInAFrame) return;
             }
     }
 }
@@ -279,7 +294,7 @@ void EnforceSpeedBudgets() {
     if (!IsNetworkGame() || !headWorld || !TheSpeedDial) return;
     for (int i = 0; i < PlayerCount; i++) {
         if (!PlayerTable[i].Active || PlayerTable[i].AI || GetPauseTimeLeft(i) >= 1) continue;
-        if (IsPlayerPausing(i)) SendPlayerResumed(i, false, true);
+        if (IsPlayerPausing(i)) i == LocalPlayer ? Happened.pauseTimeUsedUp() : SendPlayerResumed(i, false, true);
         int voted = TheSpeedDial->GetVotedSpeed();
         if (TheSpeedDial->speeds[i] < voted) SendPlayerGameSpeed(i, voted, true);
     }
@@ -314,7 +329,7 @@ void RunHeadWorldBatch() {
     int ticks = GetSpeedChoice().ticks;
     if (KeepFPS && ticks > 1 && headWorld)
         Session.SpeedMultiplier = SlowDownForMissiles(AdaptMultiplier(Session.SpeedMultiplier, ticks), ticks);
-    if (headWorld && !headWorld->gameOver && MayRunAhead() && !IsPlayerPausing(-1)) StepHeadWorld();
+    if (headWorld && !headWorld->gameOver && !IsPlayerPausing(-1)) StepHeadWorld();
     if (headWorld && headWorld->lastStatisticsTick < headWorld->tick) {
         HeadWorldScope scope;
         UpdatePlayerStatistics();
@@ -341,10 +356,11 @@ void StepReferenceWorld() {
     FrameUiTick = UITick;
     RunWaitingRequests();
     int planned = AdvanceReferenceWorld();
+    MeetHeadWorld();
     UpdatePlans();
     DispatchPlanRequests();
     ComputeWaitingRoutes();
-    TickTutorial(planned);
+    Happened.frameStepped(planned);
     EnforceSpeedBudgets();
     if (referenceWorld->lastStatisticsTick != referenceWorld->tick) UpdatePlayerStatistics();
     CheckGameEnd();
@@ -354,7 +370,7 @@ void StepReferenceWorld() {
     if (StrategyAICycle.running) StrategyAICycle.trigger = AIThreadCycle::Go;
 }
 
-bool GetSimulationSpeed(SimulationSpeed& speed) {
+bool GetAchievedSpeedRatio(SimulationSpeed& speed) {
     if (!headWorld || IsNetworkGame()) return false;
     SpeedChoice choice = GetSpeedChoice();
     speed = {.multiplier = Session.SpeedMultiplier,

@@ -10,6 +10,9 @@
 enum StepTurn : int32_t { Free = 0, HeadBatch = 1, MainSteps = 2, MainTurn = 3 };
 extern std::atomic<int32_t> StepHandoff;
 
+// The player's input waits: the simulation and the computer players make way. Whoever takes the input sets it.
+extern std::atomic<bool> GameInputPending;
+
 void StartSimulationThread();
 void StopSimulationThread();  // waits
 extern std::atomic<bool> SimulationThreadRunning;

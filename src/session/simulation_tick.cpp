@@ -8,27 +8,27 @@
 #include "core/settings.h"
 #include "core/world_slot.h"
 #include "effects/effect_steps.h"
-#include "hud/game_speed.h"
 #include "nav/path_workers.h"
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
 #include "net/reconnect_messages.h"
-#include "online/achievement_feeds.h"
-#include "online/achievements.h"
 #include "players/computer_votes.h"
-#include "players/diplomacy_notices.h"
 #include "players/player.h"
+#include "players/relations.h"
 #include "rules/research.h"
 #include "rules/technology.h"
 #include "script/script_events.h"
 #include "script/script_steps.h"
 #include "session/game_end.h"
+#include "session/game_speed.h"
 #include "session/player_world_state.h"
 #include "session/replay.h"
 #include "session/saved_games.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/position_checksum.h"
+#include "units/unit_queries.h"
 #include "units/unit_tick.h"
 #include "world/map_struct.h"
 
@@ -64,11 +64,14 @@ void RunScripts() {
         if (TakesPartInScripts(player)) RunPlayerScripts(player);
 }
 
-// Every so many ticks the reference worlds may follow, and who drifted off is brought back.
-void AllowFurtherTicks(int64_t tick) {
-    if (tick != Session.AllowedTick + SyncPeriod || Session.PauseBarrierActive) return;
-    for (uint64_t peer : std::exchange(Session.fullSyncRequests, {})) SendUnitSyncToPeer(peer);
-    Session.AllowedTick = tick;
+void StepNations(const WorldState& world) {
+    if (world.isHead) UpdateProducibleUnitTypes();
+    StepCounter++;
+    StepPlayerEconomy();
+    if (!world.isHead || !CurrentMap) return;
+    const bool invasions = CurrentMap->OccupationThreshold > 0.5f;
+    if (invasions || CurrentMap->RegionDestructionThreshold > 0) CheckRegionControl();
+    if (invasions) CheckRegionInvasions();
 }
 
 void CompareWithHeartbeat(int64_t tick) {
@@ -86,32 +89,29 @@ void CompareWithHeartbeat(int64_t tick) {
 
 bool IsTickPhase(int64_t period, int64_t phase) { return period <= 1 || GetCurrentWorld()->tick % period == phase; }
 
+void AllowFurtherTicks() {
+    if (headWorld->tick < Session.AllowedTick + SyncPeriod || Session.PauseBarrierActive) return;
+    for (uint64_t peer : std::exchange(Session.fullSyncRequests, {})) SendUnitSyncToPeer(peer);
+    Session.AllowedTick = headWorld->tick;
+}
+
 void StepWorld() {
     WorldState& world = *GetCurrentWorld();
     world.tickInProgress = true;
     UpdateExplosions(TickTime);
     UpdateBeams(TickTime);
     PerformAll(TickTime);
-    if (IsTickPhase(EconomyPeriod, 0)) {
-        if (world.isHead) UpdateProducibleUnitTypes();
-        StepCounter++;
-        StepPlayerEconomy();
-        if (world.isHead && CurrentMap) {
-            bool invasions = CurrentMap->OccupationThreshold > 0.5f;
-            if (invasions || CurrentMap->RegionDestructionThreshold > 0) CheckRegionControl();
-            if (invasions) CheckRegionInvasions();
-        }
-    }
-    for (int player = 0; player < PlayerCount; player++) StepDefcon(world.players[player]);
     world.tickInProgress = false;
-    ApplyQueuedRelationChanges();
     if (world.isHead && world.tick == 0) PostInitialKnowledge(world);
     world.tick++;
+    // What the head world sends from here on bears the new tick: the others apply it when they have done the same.
+    if (HasEndedTickOf(EconomyPeriod)) StepNations(world);
+    for (int player = 0; player < PlayerCount; player++) StepDefcon(world.players[player]);
+    ApplyQueuedRelationChanges();
     PurgePathJobs(world.isHead, world.tick);
     if (world.isHead) {
         RunScripts();
-        AllowFurtherTicks(world.tick);
-        ProcessNetworkFrame();
+        AllowFurtherTicks();
     } else {
         CompareWithHeartbeat(world.tick);
         if (Session.replayPlayer && world.tick % Replay::SeekPeriod == 0) Session.replayPlayer->TakeSeekPoint();
@@ -123,8 +123,7 @@ void StepReferenceTick() {
     bool peace = IsPeaceTimerActive(), noNukes = IsNoNukesTimerActive();
     AgeComputerVoteMemory();
     StepWorld();
-    CountTickForAchievements();
-    UpdateAchievements();
+    Happened.tickEnded();
     if (peace != IsPeaceTimerActive() || noNukes != IsNoNukesTimerActive()) MarkAIStrategiesForReplan();
     if (Session.isHost) {
         constexpr int64_t FirstAITick = 100;

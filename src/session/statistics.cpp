@@ -1,11 +1,14 @@
 #include "session/statistics.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <mutex>
+#include <optional>
 
+#include "ai/ai_threads.h"
 #include "core/world_slot.h"
-#include "players/player.h"
+#include "players/player_kind.h"
 #include "rules/level_rules.h"
 #include "rules/research.h"
 #include "rules/technology.h"
@@ -23,7 +26,11 @@ constexpr float AgreementGain = 0.03f;
 
 StatisticsTable Tables[2], DisplayedTable;
 std::mutex PassLock;  // the two worlds' passes share the tables of the map
-thread_local std::array<OutputShares, StatisticsTable::Players> Shares;
+thread_local ByPlayer<OutputShares> Shares;
+thread_local std::optional<StatisticsMode> PreviewMode;
+// By world, before the output is divided.
+ByPlayer<std::array<float, Outputs>> WholeOutputs[2];
+std::atomic<bool> DisplayedTableIsCurrent;  // no pass over the reference world since it was made
 
 struct Difficulty {
     float output, science, repair;
@@ -36,14 +43,44 @@ constexpr std::array<Difficulty, 6> ComputerPlayers{{{0.65f, 0.69875f, 0.5f},
                                                      {1.45f, 1.55875f, 0.85f},
                                                      {1.75f, 1.88125f, 1}}};
 
-bool IsPlayer(int owner) { return owner >= 0 && owner < PlayerCount; }
+const Difficulty& GetDifficulty(int player) {
+    return PlayerTable[player].AI ? ComputerPlayers[std::clamp<int>(GetGameDifficulty(), 0, ComputerPlayers.size() - 1)]
+                                  : Human;
+}
+
+// What has nothing to pay for leaves its share to the others; espionage always has.
+OutputShares ComputeShares(int player, const PlayerWorldState& state, StatisticsMode mode) {
+    const Player& nation = PlayerTable[player];
+    if (!nation.Active) return {};
+    OutputShares share{state.APValue[0], state.APValue[1], state.APValue[2]};
+    if (mode != AllShares) {
+        float freed = 0;
+        if (mode != ProductionAlways && state.Construction.empty()) freed += std::exchange(share.production, 0);
+        bool researches = !state.CurrentResearch.empty() && state.CurrentResearch.front();
+        if (mode != ScienceAlways && !researches) freed += std::exchange(share.science, 0);
+        float used = share.production + share.espionage + share.science;
+        if (freed > 0 && used > 0)
+            for (float* part : {&share.production, &share.espionage, &share.science}) *part += *part * freed / used;
+    }
+    share.production *= nation.ProductionBoost * CurrentMap->GlobalProductionBoost;
+    share.science *= nation.ScienceBoost * CurrentMap->GlobalScienceBoost;
+    share.espionage *= nation.EspionageBoost * CurrentMap->GlobalEspionageBoost;
+    return share;
+}
+
+// From the whole output to the points of a tick.
+std::array<float, Outputs> GetRateFactors(int player, const OutputShares& share) {
+    const Difficulty& level = GetDifficulty(player);
+    return {level.output * share.production / 60, level.science * share.science / 180,
+            level.output * share.espionage * 0.0005f};
+}
 
 // One pass over one world.
 struct Pass {
     WorldState& world;
     const MapStruct& map;
     StatisticsTable& table;
-    std::array<float, StatisticsTable::Players> regionScore{};
+    ByPlayer<float> regionScore{};
 
     template <class Body>
     void ForEachPlayer(Body&& body) {
@@ -104,8 +141,7 @@ struct Pass {
 
         // Half the people make more than half of what all made.
         float survival = std::sqrt(left / people);
-        bool produces = left > 0 && (region.OccupiedSince < 0 ||
-                                     world.tick - region.OccupiedSince > map.TimeToFullProductionAfterOccupation);
+        bool produces = left > 0 && region.IsProductionSettled();
         float scale = !produces ? 0 : map.ProductionDegradesWithLosses ? survival / left : 1 / people;
         float score = (whole[Production] + whole[Science]) * 0.5f * survival / people;
         for (int output = 0; output < Outputs; output++) {
@@ -182,7 +218,7 @@ struct Pass {
     }
 
     void PayReparations() {
-        std::array<float, StatisticsTable::Players> received{}, paid{};
+        ByPlayer<float> received{}, paid{};
         ForEachPlayer([&](int player, const PlayerWorldState& state) {
             if (!PlayerTable[player].Active) return;
             for (const Reparation& debt : state.Reparations) {
@@ -199,7 +235,7 @@ struct Pass {
     }
 
     void GainFromAgreements() {
-        std::array<std::array<float, Outputs>, StatisticsTable::Players> before{};
+        ByPlayer<std::array<float, Outputs>> before{};
         ForEachPlayer([&](int player, const PlayerWorldState& state) {
             for (int output = 0; output < Outputs; output++) before[player][output] = state.*Rates[output];
         });
@@ -221,39 +257,15 @@ struct Pass {
         });
     }
 
-    // What has nothing to pay for leaves its share to the others; espionage always has.
     void DivideOutput(StatisticsMode mode) {
         Shares = {};
-        ForEachPlayer([&](int player, const PlayerWorldState& state) {
-            const Player& nation = PlayerTable[player];
-            if (!nation.Active) return;
-            OutputShares share{state.APValue[0], state.APValue[1], state.APValue[2]};
-            if (mode != AllShares) {
-                float freed = 0;
-                if (mode != ProductionAlways && state.Construction.empty()) freed += std::exchange(share.production, 0);
-                bool researches = !state.CurrentResearch.empty() && state.CurrentResearch.front();
-                if (mode != ScienceAlways && !researches) freed += std::exchange(share.science, 0);
-                float used = share.production + share.espionage + share.science;
-                if (freed > 0 && used > 0)
-                    for (float* part : {&share.production, &share.espionage, &share.science})
-                        *part += *part * freed / used;
-            }
-            share.production *= nation.ProductionBoost * map.GlobalProductionBoost;
-            share.science *= nation.ScienceBoost * map.GlobalScienceBoost;
-            share.espionage *= nation.EspionageBoost * map.GlobalEspionageBoost;
-            Shares[player] = share;
-        });
-    }
-
-    void SetFinalRates() {
-        int difficulty = std::clamp<int>(GetGameDifficulty(), 0, ComputerPlayers.size() - 1);
         ForEachPlayer([&](int player, PlayerWorldState& state) {
-            const Difficulty& level = PlayerTable[player].AI ? ComputerPlayers[difficulty] : Human;
-            const OutputShares& share = Shares[player];
-            state.productionRate *= level.output * share.production / 60;
-            state.scienceRate *= level.science * share.science / 180;
-            state.espionageRate *= level.output * share.espionage * 0.0005f;
-            state.statisticsFactor = 0.0005f * 2 / 3 * level.repair;
+            std::array<float, Outputs>& whole = WholeOutputs[world.isHead][player];
+            for (int output = 0; output < Outputs; output++) whole[output] = state.*Rates[output];
+            Shares[player] = ComputeShares(player, state, mode);
+            const std::array<float, Outputs> factors = GetRateFactors(player, Shares[player]);
+            for (int output = 0; output < Outputs; output++) state.*Rates[output] *= factors[output];
+            state.statisticsFactor = 0.0005f * 2 / 3 * GetDifficulty(player).repair;
         });
     }
 
@@ -272,7 +284,7 @@ void RunStatisticsPass(WorldState& world, StatisticsMode mode) {
     pass.PayReparations();
     pass.GainFromAgreements();
     pass.DivideOutput(mode);
-    pass.SetFinalRates();
+    if (!world.isHead) DisplayedTableIsCurrent = false;
 }
 
 // The players' values that a pass overwrites.
@@ -287,7 +299,7 @@ struct SavedStatistics {
 
 const StatisticsTable& GetStatistics(bool headWorld) { return Tables[headWorld]; }
 const StatisticsTable& GetDisplayedStatistics() { return DisplayedTable; }
-const std::array<OutputShares, StatisticsTable::Players>& GetOutputShares() { return Shares; }
+const ByPlayer<OutputShares>& GetOutputShares() { return Shares; }
 
 void UpdatePlayerStatistics(StatisticsMode mode) {
     WorldState& world = *GetCurrentWorld();
@@ -295,9 +307,26 @@ void UpdatePlayerStatistics(StatisticsMode mode) {
     RunStatisticsPass(world, mode);
 }
 
+RatePreview::RatePreview(StatisticsMode mode) { PreviewMode = mode; }
+RatePreview::~RatePreview() { PreviewMode.reset(); }
+
+OutputShares GetOutputRates(int player) {
+    WorldState& world = *GetCurrentWorld();
+    const PlayerWorldState& state = world.players[player];
+    std::lock_guard hold(world.statisticsLock);
+    if (!PreviewMode)
+        return {.production = state.productionRate, .espionage = state.espionageRate, .science = state.scienceRate};
+    const std::array<float, Outputs>& whole = WholeOutputs[world.isHead][player];
+    const std::array<float, Outputs> factors = GetRateFactors(player, ComputeShares(player, state, *PreviewMode));
+    return {.production = whole[Production] * factors[Production],
+            .espionage = whole[Espionage] * factors[Espionage],
+            .science = whole[Science] * factors[Science]};
+}
+
 void RefreshStatisticsDisplayCopy() {
     WorldState& world = *GetCurrentWorld();
-    std::array<Technology*, StatisticsTable::Players> levels{};
+    if (DisplayedTableIsCurrent && DisplayedTable.tick == world.tick) return;
+    ByPlayer<Technology*> levels{};
     bool any = false;
     for (int player = 0; player < PlayerCount; player++) {
         int level = world.players[player].DEFCONLevel;
@@ -309,10 +338,17 @@ void RefreshStatisticsDisplayCopy() {
     }
     if (!any && world.lastStatisticsTick == world.tick) {
         DisplayedTable = Tables[world.isHead];
+        DisplayedTableIsCurrent = true;
         return;
     }
+    // The passes below change what computer players go by. While these are busy, figures of just now will do.
+    constexpr int64_t Recent = 100;
+    const bool shown =
+        DisplayedTable.tick >= 0 && world.tick >= DisplayedTable.tick && world.tick < DisplayedTable.tick + Recent;
+    const AIHold thinkers(shown ? AIHold::IfIdle : AIHold::ForReading);
+    if (!thinkers) return;
     std::lock_guard hold(world.statisticsLock);
-    std::array<SavedStatistics, StatisticsTable::Players> saved;
+    ByPlayer<SavedStatistics> saved;
     int64_t savedTick = world.lastStatisticsTick;
     for (int player = 0; player < PlayerCount; player++) {
         const PlayerWorldState& state = world.players[player];
@@ -340,6 +376,7 @@ void RefreshStatisticsDisplayCopy() {
         state.techLevelValue = values.techLevel;
     }
     world.lastStatisticsTick = savedTick;
+    DisplayedTableIsCurrent = true;
 }
 
 MapStatistics SumMapStatistics(const RegionList& regions) {

@@ -5,15 +5,15 @@
 #include <memory>
 #include <vector>
 
+#include "core/by_player.h"
+
 struct Region;
 
 // What the statistics pass worked out for one of the worlds. The three outputs are production, science and espionage.
 struct StatisticsTable {
-    static constexpr int Regions = 256, Players = 10;
+    static constexpr int Regions = 256;
     template <class T>
     using ByRegion = std::array<T, Regions>;
-    template <class T>
-    using ByPlayer = std::array<T, Players>;
 
     // By region
     std::array<ByRegion<float>, 3> outputs{};
@@ -47,7 +47,17 @@ void UpdatePlayerStatistics(StatisticsMode mode = NormalStatistics);
 struct OutputShares {
     float production = 0, espionage = 0, science = 0;
 };
-const std::array<OutputShares, StatisticsTable::Players>& GetOutputShares();
+const ByPlayer<OutputShares>& GetOutputShares();
+
+OutputShares GetOutputRates(int player);  // the points of a tick
+// While one lasts, this thread gets the rates that a pass in that mode would give now. The world stays as it is.
+class RatePreview {
+  public:
+    explicit RatePreview(StatisticsMode mode);
+    ~RatePreview();
+    RatePreview(const RatePreview&) = delete;
+    RatePreview& operator=(const RatePreview&) = delete;
+};
 
 // The reference world's table without the effect of the players' DEFCON levels.
 const StatisticsTable& GetDisplayedStatistics();
@@ -55,7 +65,7 @@ void RefreshStatisticsDisplayCopy();
 
 // By player, with the unowned regions last: for set-up screens.
 struct MapStatistics {
-    static constexpr int Owners = StatisticsTable::Players + 1;
+    static constexpr int Owners = MaxPlayers + 1;
     std::array<float, Owners> production{}, science{}, espionage{};  // the largest is 1 unless it is above
     std::array<int64_t, Owners> population{};
     std::array<int32_t, Owners> regions{}, cities{};

@@ -9,6 +9,7 @@
 #include "net/game_message.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
+#include "players/awaited_answers.h"
 #include "session/head_world.h"
 #include "units/traversal.h"
 #include "units/unit.h"
@@ -85,13 +86,18 @@ void UnhashUnit(WorldState& world, Unit* unit) {
 
 void RebuildUnitHash(WorldState& world) {
     for (std::vector<Unit*>& bucket : world.unitHash.buckets) bucket.clear();
-    for (const UnitNode& node : world.units) HashUnit(world, node.unit);
-    for (const UnitNode& node : world.missiles) HashMissile(world, node.unit);
+    for (const UnitList* list : {&world.killedUnits, &world.units})
+        for (const UnitNode& node : *list) HashUnit(world, node.unit);
+    for (const UnitList* list : {&world.missiles, &world.killedMissiles})
+        for (const UnitNode& node : *list) HashMissile(world, node.unit);
 }
 
 void DestroyRetiredUnits(WorldState& world, bool broadcast) {
     for (UnitList* list : {&world.retiredUnits, &world.retiredMissiles}) {
-        for (const UnitNode& node : *list) FreeUnit(node.unit);
+        for (const UnitNode& node : *list) {
+            UnhashUnit(world, node.unit);
+            FreeUnit(node.unit);
+        }
         list->clear();
     }
     if (!broadcast) return;
@@ -134,7 +140,13 @@ void CreateWorlds() {
 
 void TeardownWorlds() {
     ClearMessageQueue();
+    ForgetAwaitedAnswers();
     delete std::exchange(headWorld, nullptr);
     displayWorld = nullptr;
     delete std::exchange(referenceWorld, nullptr);
+}
+
+bool InHeadWorld() {
+    const WorldState* world = GetCurrentWorld();
+    return world && world->isHead;
 }

@@ -6,7 +6,9 @@
 #include <mutex>
 #include <vector>
 
+#include "core/by_player.h"
 #include "core/globe.h"
+#include "core/pool_allocator.h"
 #include "core/world_slot.h"
 #include "players/alliance.h"
 #include "session/player_world_state.h"
@@ -22,7 +24,7 @@ struct UnitNode {
     Unit* unit = nullptr;
     int64_t count = 0;  // in the killed lists: how many passes did not touch the unit
 };
-using UnitList = std::list<UnitNode>;
+using UnitList = PooledList<UnitNode>;
 
 // A unit that left the game and is still drawn for 120 frames.
 struct FadingUnit {
@@ -31,14 +33,14 @@ struct FadingUnit {
 };
 
 // The circles in which a player's units serve others.
-struct CoverageArea {
+struct ZoneCircle {
     GlobePoint centre;
     float range = 0;
 };
-struct CoverageAreas {
+struct PlayerZoneList {
     std::mutex lock;  // for reading `live` and for publishing
-    std::vector<CoverageArea> live;
-    std::vector<CoverageArea> staging;
+    std::vector<ZoneCircle> live;
+    std::vector<ZoneCircle> staging;
 };
 
 // Units and missiles by UID.
@@ -74,13 +76,13 @@ struct WorldState {
     // Waiting for destruction.
     UnitList retiredUnits;
     UnitList retiredMissiles;
-    std::array<CoverageAreas, MaxPlayers> resupplyCoverage;
-    std::array<CoverageAreas, MaxPlayers> repairCoverage;
+    ByPlayer<PlayerZoneList> resupplyCoverage;
+    ByPlayer<PlayerZoneList> repairCoverage;
     UnitHash unitHash;
     std::list<FadingUnit> fadingUnits;
 
-    std::list<Explosion> explosions;        // drawn as sprites, lowest first
-    std::list<Explosion> explosionsShared;  // with a 3D effect, in order of creation
+    PooledList<Explosion> explosions;        // drawn as sprites, lowest first
+    PooledList<Explosion> explosionsShared;  // with a 3D effect, in order of creation
     std::list<PollutionCloud> pollutionClouds;
     std::list<LaunchSmoke> launchSmoke;
     std::list<Beam> beams;
@@ -90,7 +92,7 @@ struct WorldState {
     int64_t lastStatisticsTick = -1;
     std::mutex statisticsLock;  // for readers of the players' rates on other threads
 
-    std::array<PlayerWorldState, MaxPlayers> players;
+    ByPlayer<PlayerWorldState> players;
     std::vector<Alliance> alliances;  // only grows, so an index keeps its meaning
     bool gameOver = false;
     int64_t EndGameCountdown = -1;  // the tick at which it runs out
@@ -117,3 +119,7 @@ void TeardownWorlds();
 extern WorldState* headWorld;
 extern WorldState* referenceWorld;
 extern WorldState* displayWorld;
+
+// Of the calling thread's world.
+bool InHeadWorld();
+inline PlayerWorldState& StateOf(int player) { return GetCurrentWorld()->players[player]; }

@@ -8,6 +8,7 @@
 
 #include <allegro5/allegro.h>
 
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/display.h"
@@ -18,7 +19,6 @@
 #include "ui/input.h"
 #include "ui/message_popup.h"
 #include "ui/timed_message.h"
-#include "ui/ui_clock.h"
 #include "units/unit.h"
 
 const AtlasSprite* DragIcon = nullptr;
@@ -69,9 +69,7 @@ void UpdateHotSpot() {
 }
 
 void DrawCursor() {
-    const MouseCursor& cursor = cursorTable[currentCursor];
-    if (frameIndex >= cursor.frameCount) frameIndex = 0;
-    const AtlasSprite* frame = cursor.frames[frameIndex];
+    const AtlasSprite* frame = GetShownCursorPicture();
     float width = float(GetSpriteWidth(frame)), height = float(GetSpriteHeight(frame));
     float x = float(Input.mouse.x), y = float(Input.mouse.y);
     DrawSpriteQuad(frame, x - float(hotX), y - float(hotY), 0, width, height);
@@ -105,17 +103,11 @@ void DrawFloatingLabels() {
     }
 }
 
-void ClearTooltip() {
-    CursorTooltip.line1.clear();
-    CursorTooltip.line2.clear();
-    CursorTooltip.line3.clear();
-    CursorTooltip.color1 = DefaultColor1;
-    CursorTooltip.color2 = DefaultColor2;
-}
-
 }  // namespace
 
 CursorTooltipLines CursorTooltip{{}, {}, {}, DefaultColor1, DefaultColor2};
+
+void ClearCursorTooltip() { CursorTooltip = {{}, {}, {}, DefaultColor1, DefaultColor2}; }
 
 void InitMouseCursors() {
     SetFrames(0, {cursor_Standard}, 0);
@@ -140,7 +132,7 @@ void InitMouseCursors() {
     SetFrames(CursorSurface, {cursor_Surface}, 0.5f);
     SetFrames(CursorDisabled, {cursor_Disabled}, 0.5f);
     SetFrames(CursorDisassemble, {cursor_Disassemble}, 0.5f);
-    ClearTooltip();
+    ClearCursorTooltip();
     labels.clear();
     frameIndex = 0;
     UpdateHotSpot();
@@ -155,6 +147,11 @@ void SetMouseCursor(int shape) {
 
 const AtlasSprite* GetCursorPicture(int shape) {
     return shape >= 0 && shape < CursorShapeCount ? cursorTable[shape].First() : nullptr;
+}
+
+const AtlasSprite* GetShownCursorPicture() {
+    const MouseCursor& cursor = cursorTable[currentCursor];
+    return cursor.frames[frameIndex < cursor.frameCount ? frameIndex : 0];
 }
 
 int GetMouseCursor() { return currentCursor; }
@@ -201,15 +198,15 @@ void DrawCursorAndOverlays() {
     float pictureRight = float(Input.mouse.x - hotX + GetSpriteWidth(cursorTable[currentCursor].First()));
     DrawCursorTooltip(pictureRight + 6 * UIScale.x, float(Input.mouse.y - hotY));
     DrawFloatingLabels();
-    ClearTooltip();
+    ClearCursorTooltip();
 }
 
 void AddFloatingIcon(int cursorShape, const Unit* unit) {
     if (cursorShape < 0 || cursorShape >= CursorShapeCount) return;
     float x = float(Input.mouse.x), y = float(Input.mouse.y);
     if (unit) {
-        x = unit->DrawState.x + unit->DrawState.width / 2;
-        y = unit->DrawState.y;
+        x = unit->DrawState.projectedX + unit->DrawState.width * unit->DrawState.nearness / 2;
+        y = unit->DrawState.projectedY;
     }
     labels.push_front({cursorShape, UITick + LabelTicks, x - float(hotX), y - float(hotY), {}, 0, PaletteWhite});
 }

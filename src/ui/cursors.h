@@ -33,6 +33,7 @@ void SetMouseCursor(int shape);
 int GetMouseCursor();
 // The first picture of a shape; null for none.
 const AtlasSprite* GetCursorPicture(int shape);
+const AtlasSprite* GetShownCursorPicture();
 void AdvanceCursorAnimation();
 
 // Drawn beside the cursor until the next SetMouseCursor.
@@ -44,6 +45,7 @@ struct CursorTooltipLines {
     Color color1, color2;
 };
 extern CursorTooltipLines CursorTooltip;
+void ClearCursorTooltip();
 
 // Hover texts, the message popup, timed messages, the cursor and its labels: after a screen's own drawing.
 void DrawCursorAndOverlays();

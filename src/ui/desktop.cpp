@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "core/ui_clock.h"
 #include "graph/color.h"
 #include "graph/display.h"
 #include "ui/event_pump.h"
-#include "ui/ui_clock.h"
 
 std::unique_ptr<Desktop_Window> Desktop;
 
@@ -69,7 +69,7 @@ void Desktop_Window::RecomputeVisibleRegions() {
 void Desktop_Window::Send(WindowEventType type, const InputRecord& record) {
     ScreenPoint pointer{record.x, record.y};
     bool drags = type == WindowEventType::LeftDrag || type == WindowEventType::RightDrag;
-    Window* target = drags && dragTarget ? dragTarget : HitTest(pointer);
+    Window* target = drags && dragTarget ? dragTarget : HitTestWindow(pointer);
     if (!target) target = this;
     target->HandleEvent({type,
                          {pointer.x - target->rect.x1, pointer.y - target->rect.y1},
@@ -82,7 +82,7 @@ void Desktop_Window::FollowPointer(const InputRecord& record) {
     using enum WindowEventType;
     ScreenPoint pointer{record.x, record.y};
     if (pointer == lastPointer) return;
-    Window* under = HitTest(pointer);
+    Window* under = HitTestWindow(pointer);
     if (!under) under = this;
     if (under != hovered) {
         hovered->HandleEvent({Leave, {pointer.x - hovered->rect.x1, pointer.y - hovered->rect.y1}, {}, record});

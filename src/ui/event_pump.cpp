@@ -12,17 +12,17 @@
 #include "core/clock.h"
 #include "core/failure.h"
 #include "core/settings.h"
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/bitmap.h"
 #include "graph/color.h"
 #include "graph/display.h"
 #include "graph/gpu_queue.h"
-#include "graph/music.h"
 #include "graph/text.h"
 #include "session/simulation_speed.h"
 #include "ui/input.h"
 #include "ui/message_popup.h"
-#include "ui/ui_clock.h"
+#include "ui/music.h"
 
 bool DisplayInactive = false;
 bool DisplayLost = false;
@@ -117,10 +117,18 @@ void LoseDisplay() {
     ForgetHeldInput();
 }
 
+void HandleEvent(const ALLEGRO_EVENT& event);
+
+// What was typed or clicked meanwhile is void; what became of the window is not.
+void DropWaitingInput() {
+    for (ALLEGRO_EVENT event; al_get_next_event(GetEventQueue(), &event);)
+        if (event.type == ALLEGRO_EVENT_DISPLAY_CLOSE || event.type == ALLEGRO_EVENT_DISPLAY_RESIZE) HandleEvent(event);
+}
+
 void FindDisplay() {
     DisplayInactive = DisplayLost = false;
     ReleaseGraphicsForDeviceReset();
-    al_flush_event_queue(GetEventQueue());
+    DropWaitingInput();
     ForgetHeldInput();
     ReinstallMouse();
     TextureStreamingPaused = false;
@@ -128,7 +136,7 @@ void FindDisplay() {
 
 void SwitchIn() {
     DisplayInactive = false;
-    al_flush_event_queue(GetEventQueue());
+    DropWaitingInput();
     ForgetHeldInput();
     ReinstallMouse();
 }
@@ -197,7 +205,7 @@ void DrawFrameRate(float rate) {
     float least = *std::min_element(frameRates.begin(), frameRates.end());
     char line[512];
     SimulationSpeed speed;
-    if (DrawServerSpeedStat && GetSimulationSpeed(speed)) {
+    if (DrawServerSpeedStat && GetAchievedSpeedRatio(speed)) {
         snprintf(line, sizeof line, "FPS: %3.2f, Min: %3.2f, Mult: %3.3f, ServerEx: %d (%3.1f%%) - x%3.1f",
                  double(average), double(least), double(speed.multiplier), speed.ticksPerSecond,
                  double(speed.share) * 100, double(speed.factor));

@@ -6,14 +6,13 @@
 #include "core/clock.h"
 #include "core/settings.h"
 #include "hud/hud_input.h"
+#include "session/simulation_thread.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
 
-std::atomic<bool> GameInputPending = false;
-
 namespace {
 
-constexpr double NanosecondsPerSecond = 1e9;
+constexpr double ClockTicksPerSecond = 1e9;
 constexpr float SampledSeconds = 0.1f;  // of motion before the release
 constexpr double DecaySeconds = 1.0 / 60;
 constexpr float DecayFactor = 0.925f;
@@ -89,11 +88,12 @@ InputRecord* PollGameInput(bool takeQueued, bool& suppress, bool& selection) {
         taken = queue.front();
         queue.pop_front();
         if (queue.empty()) GameInputPending = false;
+        PutMouseWhereClicked(taken);
         return &taken;
     }
     InputRecord* record = RunEventLoopStep();
     if (takeQueued) return record;
-    for (; record && record->flags & (ButtonFlags | KeyFlags); record = Input.ring.Take()) {
+    for (; record && record->flags & (ButtonFlags | KeyFlags); record = TakeInput()) {
         if (!PrepareForQueue(*record, suppress, selection)) continue;
         GameInputPending = true;
         queue.push_back(*record);
@@ -136,7 +136,7 @@ void RecordMotionSample(int x, int y) {
     if (!drag.tracking) return;
     int64_t now = SteadyClockNow();
     MotionSample sample{float(drag.previous.x - x), float(drag.previous.y - y),
-                        float(double(now - drag.previousTime) / NanosecondsPerSecond)};
+                        float(double(now - drag.previousTime) / ClockTicksPerSecond)};
     drag.previous = {x, y};
     drag.previousTime = now;
     drag.Add(sample, 1);
@@ -148,7 +148,7 @@ void RecordMotionSample(int x, int y) {
 void ApplyInertialDrag(float& x, float& y) {
     if (drag.tracking || drag.IsSlow()) return;
     int64_t now = SteadyClockNow();
-    double elapsed = double(now - drag.decayTime) / NanosecondsPerSecond;
+    double elapsed = double(now - drag.decayTime) / ClockTicksPerSecond;
     drag.decayTime = now;
     while (!drag.IsSlow()) {
         double step = std::min(elapsed, DecaySeconds - drag.sinceDecay);
@@ -173,5 +173,5 @@ void SetInertialVelocityX(float dx) { drag.velocityX = -60 * dx; }
 void SetInertialVelocityY(float dy) { drag.velocityY = -60 * dy; }
 
 bool WasDragReleasedRecently() {
-    return double(SteadyClockNow() - drag.releaseTime) / NanosecondsPerSecond < RecentSeconds;
+    return double(SteadyClockNow() - drag.releaseTime) / ClockTicksPerSecond < RecentSeconds;
 }

@@ -11,8 +11,6 @@ struct InputRecord;
 // map and of the selection box: a release that ends one clears it.
 InputRecord* PollGameInput(bool takeQueued, bool& suppress, bool& selection);
 void ClearGameInputQueue();
-// Records wait: the simulation and the computer players make way.
-extern std::atomic<bool> GameInputPending;
 
 // The map goes on moving when a drag ends, and slows down at the same rate whatever the frame rate.
 void StartInertialDrag();

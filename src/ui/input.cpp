@@ -7,12 +7,13 @@
 
 #include "core/clock.h"
 #include "core/settings.h"
+#include "core/ui_clock.h"
 #include "graph/display.h"
+#include "graph/sound.h"
 #include "hud/hud_input.h"
 #include "ui/event_pump.h"
 #include "ui/game_input.h"
 #include "ui/message_popup.h"
-#include "ui/ui_clock.h"
 
 static_assert(KeySlotCount == ALLEGRO_KEY_MAX);
 
@@ -168,6 +169,13 @@ bool InputRing::HoldsAction() const {
     return false;
 }
 
+static void MoveMouseTo(ScreenPoint place) {
+    Input.mouse = place;
+    if (DisplaySize.width > 0)
+        MouseSide =
+            std::clamp(static_cast<float>(place.x) / static_cast<float>(DisplaySize.width) * 2 - 1, -1.0f, 1.0f);
+}
+
 ALLEGRO_EVENT_QUEUE* GetEventQueue() { return eventQueue; }
 
 void InitInput() {
@@ -178,7 +186,7 @@ void InitInput() {
     if (al_is_mouse_installed()) {
         ALLEGRO_MOUSE_STATE state;
         al_get_mouse_state(&state);
-        Input.mouse = ToInterfacePoint(state.x, state.y);
+        MoveMouseTo(ToInterfacePoint(state.x, state.y));
     }
     al_install_keyboard();
     ForgetHeldInput();
@@ -207,7 +215,7 @@ void ForgetHeldInput() {
     std::fill(std::begin(Input.keyDownTick), std::end(Input.keyDownTick), 0);
     std::fill(std::begin(Input.keyRepeats), std::end(Input.keyRepeats), 0);
     Input.modifiers = 0;
-    Input.leftHeld = Input.middleHeld = false;
+    Input.leftHeld = Input.middleHeld = Input.otherButtonHeld = false;
 }
 
 void HandleKeyboardEvent(const ALLEGRO_EVENT& event) {
@@ -245,7 +253,7 @@ void HandleKeyboardEvent(const ALLEGRO_EVENT& event) {
 
 void HandleMouseEvent(const ALLEGRO_EVENT& event) {
     if (Input.mouseBlocked) return;
-    Input.mouse = ToInterfacePoint(event.mouse.x, event.mouse.y);
+    MoveMouseTo(ToInterfacePoint(event.mouse.x, event.mouse.y));
     RecordMotionSample(Input.mouse.x, Input.mouse.y);
 
     InputRecord record{.kind = MouseInput};
@@ -277,7 +285,9 @@ void FixShiftRelease() {
     ALLEGRO_KEYBOARD_STATE state;
     al_get_keyboard_state(&state);
     for (int key : {ALLEGRO_KEY_LSHIFT, ALLEGRO_KEY_RSHIFT}) {
-        if (Input.keyDownTick[key] && !al_key_down(&state, key)) Input.keyDownTick[key] = 0;
+        if (!Input.keyDownTick[key] || al_key_down(&state, key)) continue;
+        Input.keyDownTick[key] = 0;
+        Input.modifiers &= uint16_t(~ModifierOfKey(key));
     }
 }
 
@@ -300,10 +310,14 @@ void ProcessKeyRepeat(InputRecord*& record) {
 }
 
 InputRecord* TakeInput() {
-    constexpr uint32_t Clicks = LeftDown | LeftUp | RightDown | RightUp | MiddleDown | MiddleUp;
     InputRecord* record = Input.ring.Take();
-    if (record && record->kind == MouseInput && record->Is(Clicks)) Input.mouse = {record->x, record->y};
+    if (record) PutMouseWhereClicked(*record);
     return record;
+}
+
+void PutMouseWhereClicked(const InputRecord& record) {
+    constexpr uint32_t Clicks = LeftDown | LeftUp | RightDown | RightUp | MiddleDown | MiddleUp;
+    if (record.kind == MouseInput && record.Is(Clicks)) MoveMouseTo({record.x, record.y});
 }
 
 bool IsMouseOverRect(float x, float y, float width, float height) {

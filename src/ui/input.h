@@ -131,9 +131,10 @@ void FixShiftRelease();
 // Once a pass: points `record` to a repeated press of an arrow or deleting key that is held, else leaves it alone.
 void ProcessKeyRepeat(InputRecord*& record);
 
-// The oldest record that waits, or null. For a click, the mouse is where it happened until the next refresh: widgets
-// may ask Input.mouse.
+// The oldest record that waits, or null.
 InputRecord* TakeInput();
+// For a click that is taken, the mouse is where it happened until the next refresh: widgets may ask Input.mouse.
+void PutMouseWhereClicked(const InputRecord& record);
 // The far sides are outside.
 bool IsMouseOverRect(float x, float y, float width, float height);
 

@@ -11,7 +11,7 @@ void DrawMenuButton(float x, float y, float width, int stringNumber, bool emphas
 void DrawLabelButtonScaled(float x, float y, float width, float scale, int stringNumber, int& out, int size = 4);
 // In the current text colours.
 void DrawLabelButtonPlain(float x, float y, float width, int stringNumber, int idleSet, int hoverSet, int& out,
-                          int size = 4);
+                          int size = 4, float scale = 1);
 void DrawColouredTextButton(float x, float y, float width, float height, int stringNumber, int size,
                             const Color& idleColor, const Color& hoverColor, int& out);
 void DrawSmallLabelButton(float x, float y, int stringNumber, int& out);

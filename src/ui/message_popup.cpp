@@ -13,6 +13,7 @@
 #include "core/language.h"
 #include "core/log_line.h"
 #include "core/text.h"
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/display.h"
@@ -23,9 +24,9 @@
 #include "graph/text.h"
 #include "hud/hud_skin.h"
 #include "menus/tutorial.h"
+#include "session/lesson.h"
 #include "ui/input.h"
 #include "ui/sprite_button.h"
-#include "ui/ui_clock.h"
 
 MessagePopup MessagePopupState;
 PopupDialog MessagePopupDialog;
@@ -37,14 +38,14 @@ constexpr size_t TitleBytes = 127, TextBytes = 8191;
 constexpr int OpenSound = 86;
 constexpr int MessageTitle = 1242, ErrorTitle = 1, OkText = 36, CancelText = 2419;
 constexpr int TitleSize = 3;
-constexpr uint32_t ButtonFlags = LeftDown | LeftUp | RightDown | RightUp;
+constexpr uint32_t PopupButtonFlags = LeftDown | LeftUp | RightDown | RightUp;
 
 enum Answer { Ok = 0, Cancel = 1, Third = 2, Fourth = 3 };
 
 MessagePopup& popup = MessagePopupState;
 PopupDialog& dialog = MessagePopupDialog;
 
-struct Box {
+struct PopupBox {
     float x, y, width, height;
 
     float Right() const { return x + width; }
@@ -52,7 +53,7 @@ struct Box {
 };
 
 // The present layout, and the screen for which it was made.
-Box body;
+PopupBox body;
 Size2 bodyScreen;
 bool soundHeard = false;
 
@@ -106,7 +107,7 @@ std::string CutToHeight(std::string_view text, float width, float height, int si
 }
 
 // The text with its icon. A text that is too high for the screen gets a wider box and smaller letters.
-Box MeasureBody(std::string& text, int& textSize) {
+PopupBox MeasureBody(std::string& text, int& textSize) {
     constexpr int SmallestSize = 1;
     int iconWidth = 0, iconHeight = 0, size = popup.compact ? 5 : 6;
     if (popup.icon) GetLazyImageSize(popup.icon, iconWidth, iconHeight);
@@ -141,7 +142,7 @@ void DarkenScreen() {
     FlushSpriteBatch();
 }
 
-void PlaceAtAnchor(Box& box) {
+void PlaceAtAnchor(PopupBox& box) {
     float width = float(DisplaySize.width), height = float(DisplaySize.height);
     float marginX = 2 * SkinWidth(Win_Back_Top_Left), marginY = 2 * SkinHeight(Win_Back_Top_Left);
     int anchor = popup.anchor;
@@ -154,7 +155,7 @@ void PlaceAtAnchor(Box& box) {
 }
 
 // Beside, below or above the highlight, where the way from the middle of the screen is shortest.
-void KeepClearOfHighlight(Box& box) {
+void KeepClearOfHighlight(PopupBox& box) {
     float margin = 48 * UIScale.x, gap = 6 * margin;
     float left = float(popup.highlightLeft), top = float(popup.highlightTop);
     float right = float(popup.highlightRight), bottom = float(popup.highlightBottom);
@@ -163,7 +164,7 @@ void KeepClearOfHighlight(Box& box) {
             return std::hypot(x + box.width / 2 - float(DisplaySize.width / 2),
                               y + box.height / 2 - float(DisplaySize.height / 2));
         };
-        Box best = box;
+        PopupBox best = box;
         best.x = right + gap;
         float nearest = distance(best.x, box.y);
         auto consider = [&](float x, float y) {
@@ -259,7 +260,7 @@ void FindArrowTip(int centreX, int centreY) {
     tryEdge((bottom - float(centreY)) / dy, left, right, false);
 }
 
-void DrawArrow(const Box& box) {
+void DrawArrow(const PopupBox& box) {
     int centreX = int(std::lround(box.x + box.width / 2)), centreY = int(std::lround(box.y + box.height / 2));
     if (popup.arrowTarget) FindArrowTip(centreX, centreY);
     float dx = float(popup.arrowTipX - centreX), dy = float(popup.arrowTipY - centreY), length = std::hypot(dx, dy);
@@ -365,7 +366,7 @@ void DrawMessagePopup() {
     SelectBasicFont();
     if (!dialog.laidOut || bodyScreen.width != DisplaySize.width || bodyScreen.height != DisplaySize.height) LayOut();
     if (popup.modal) DarkenScreen();
-    Box box = body;
+    PopupBox box = body;
     PlaceAtAnchor(box);
     if (popup.highlightOn) KeepClearOfHighlight(box);
     MoveDialog(box.x - 20 * UIScale.y, box.y - 60 * UIScale.y);
@@ -384,7 +385,7 @@ bool DoesMessagePopupHoldMouse() { return TakesClicks() && (popup.modal || IsMou
 
 void MessagePopupMouseFilter(InputRecord& record) {
     if (!record.flags || !TakesClicks()) return;
-    Click click = record.Is(ButtonFlags) ? HandleClick(record) : Click::Taken;
+    Click click = record.Is(PopupButtonFlags) ? HandleClick(record) : Click::Taken;
     if (record.Is(WheelTurned) && popup.wheelPasses) {
         record.flags &= WheelTurned;
         return;
@@ -412,6 +413,8 @@ bool MessagePopupKeyFilter(int key, bool press) {
     }
     return false;
 }
+
+ScreenFinder CurrentScreenFinder = nullptr;
 
 void NotifyScreenFinder(ScreenFinder finder) {
     if (!finder) RaiseTutorialEvent("GLOBAL SCREEN");

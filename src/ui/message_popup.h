@@ -67,5 +67,18 @@ bool MessagePopupKeyFilter(int key, bool press);
 
 // Finds a screen's controls by name, for the tutorial. The game screen has none and is null.
 using ScreenFinder = SpriteButton* (*)(const char* name, int flags);
+extern ScreenFinder CurrentScreenFinder;
 // A screen's loop calls it when it ends, with the finder that was in force before it began.
 void NotifyScreenFinder(ScreenFinder finder);
+
+// A finder is in force while a screen's loop runs.
+class ScreenFinderScope {
+  public:
+    explicit ScreenFinderScope(ScreenFinder finder) : m_outer(CurrentScreenFinder) { CurrentScreenFinder = finder; }
+    ~ScreenFinderScope() { NotifyScreenFinder(CurrentScreenFinder = m_outer); }
+    ScreenFinderScope(const ScreenFinderScope&) = delete;
+    ScreenFinderScope& operator=(const ScreenFinderScope&) = delete;
+
+  private:
+    ScreenFinder m_outer;
+};

@@ -1,15 +1,23 @@
 #include "ui/modal_loop.h"
 
+#include <utility>
+
 #include <allegro5/allegro.h>
 
-#include "graph/music.h"
 #include "graph/text.h"
 #include "net/senders.h"
 #include "ui/cursors.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
+#include "ui/message_popup.h"
+#include "ui/music.h"
+
+static bool CursorLeftOut = false;
+
+void LeaveOutCursorOnce() { CursorLeftOut = true; }
 
 void RunModalLoop(const std::function<bool(const InputRecord* record)>& handle, const std::function<void()>& draw) {
+    const ScreenFinderScope finder(CurrentScreenFinder);
     for (;;) {
         ProcessNetworkFrame();
         SetMouseCursor(CursorStandard);
@@ -22,7 +30,7 @@ void RunModalLoop(const std::function<bool(const InputRecord* record)>& handle, 
         al_clear_to_color(al_map_rgb(0, 0, 0));
         draw();
         FlushAllTextLayers();
-        DrawCursorAndOverlays();
+        if (!std::exchange(CursorLeftOut, false)) DrawCursorAndOverlays();
         PumpNetworkCallbacks();
         PresentFrame();
     }

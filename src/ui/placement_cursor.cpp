@@ -5,6 +5,7 @@
 
 #include <allegro5/allegro.h>
 
+#include "core/ui_clock.h"
 #include "core/world_slot.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
@@ -20,20 +21,21 @@
 #include "ui/input.h"
 #include "ui/message_popup.h"
 #include "ui/timed_message.h"
-#include "ui/ui_clock.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
 
 namespace {
 
-struct Box {
+constexpr float LeastWidth = 128;  // a model in the size that it has on the map may be a speck
+
+struct CursorBox {
     float width, height;
 };
 
 // Centred on the point.
-Box DrawUnit(const Unit& unit, float x, float y) {
+CursorBox DrawUnit(const Unit& unit, float x, float y) {
     if (!unit.Type || !CurrentMap) return {0, 0};
-    float width = std::min(512 * UIScale.x, GetScreenDrawSize(*unit.Type, *CurrentMap));
+    float width = std::clamp(GetScreenDrawSize(*unit.Type, *CurrentMap), LeastWidth * UIScale.x, 512 * UIScale.x);
     const AtlasSprite* sprite = GetMovieIconForPlayer(*unit.Type, unit.Owner);
     if (GetSpriteNaturalWidth(sprite) <= 0) return {width, 0.75f * width};
     float height = GetSpriteNaturalHeight(sprite) * width / GetSpriteNaturalWidth(sprite);
@@ -91,7 +93,7 @@ float DrawPlacementCursor(const Unit& unit, const Unit* const* further, int furt
     DrawMessagePopup();
     UpdateTimedMessages();
     float x = float(Input.mouse.x), y = float(Input.mouse.y);
-    Box box = DrawUnit(unit, x, y);
+    CursorBox box = DrawUnit(unit, x, y);
     if (furtherCount > 0) {
         DrawGroup(unit, further, furtherCount, x, y);
     } else if (IsShiftDown()) {
@@ -103,5 +105,7 @@ float DrawPlacementCursor(const Unit& unit, const Unit* const* further, int furt
         DrawSpriteQuad(icon, x, y, 0, iconWidth,
                        GetSpriteNaturalHeight(icon) * iconWidth / GetSpriteNaturalWidth(icon));
     }
-    return DrawCursorTooltip(x - box.width / 2 + iconWidth / 2, y - box.height / 2 + 0.75f * box.height);
+    const float height = DrawCursorTooltip(x - box.width / 2 + iconWidth / 2, y - box.height / 2 + 0.75f * box.height);
+    ClearCursorTooltip();
+    return height;
 }

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr size_t TitleBytes = 255, LabelBytes = 127, TextBytes = 8191;
+constexpr size_t DialogTitleBytes = 255, LabelBytes = 127, DialogTextBytes = 8191;
 constexpr int LabelSize = 4;
 constexpr int ClickSound = 3;
 
@@ -74,7 +74,7 @@ void ResetPopupDialog(PopupDialog& dialog) { dialog = PopupDialog(); }
 
 void SetPopupDialogLayout(PopupDialog& dialog, std::string_view title, const PopupDialogLayout& layout) {
     ResetPopupDialog(dialog);
-    dialog.title = CutText(title, TitleBytes);
+    dialog.title = CutText(title, DialogTitleBytes);
     dialog.titleSize = layout.titleSize;
     dialog.titleOffsetX = layout.titleOffsetX;
     dialog.closeButton = layout.closeButton;
@@ -86,7 +86,7 @@ void SetPopupDialogLayout(PopupDialog& dialog, std::string_view title, const Pop
 }
 
 void SetPopupDialogText(PopupDialog& dialog, std::string_view text) {
-    dialog.text = CutText(text, TextBytes);
+    dialog.text = CutText(text, DialogTextBytes);
     float iconWidth, iconHeight;
     MeasureIcon(dialog, iconWidth, iconHeight);
     dialog.wrapWidth = dialog.width - iconWidth;
@@ -190,11 +190,11 @@ int HandlePopupDialogClick(PopupDialog& dialog, bool press, bool release) {
     if (dialog.pressedButton) {
         int id = dialog.pressedButton->id;
         dialog.pressedButton = nullptr;
-        PlaySoundEffect(ClickSound, true);
+        PlayButtonSound(ClickSound);
         return id;
     }
     if (IsMouseOverPopupCloseButton(dialog)) {
-        PlaySoundEffect(ClickSound, true);
+        PlayButtonSound(ClickSound);
         return 0;
     }
     float x = float(Input.mouse.x), y = float(Input.mouse.y);

@@ -26,14 +26,14 @@ PopupDialog FileListDialog;
 
 namespace {
 
-constexpr int OpenSound = 86, ChooseSound = 4;
-constexpr int SaveTitle = 1165, SaveButton = 1166, LoadTitle = 1167, CancelText = 2419;
+constexpr int ListOpenSound = 86, ChooseSound = 4;
+constexpr int SaveTitle = 1165, SaveButton = 1166, LoadTitle = 1167, ListCancelText = 2419;
 constexpr int AttentionTitle = 599, YesText = 62, NoText = 63, DeleteQuestion = 3082;
 constexpr int ButtonWidth = 256;
 constexpr int MaxNameBytes = 64;
 constexpr Color QuietTrash = Rgb(47, 80, 100);
 
-enum Answer { No = 0, Yes = 1 };
+enum { No = 0, Yes = 1 };
 
 struct Rect {
     float x, y, width, height;
@@ -135,7 +135,7 @@ void DrawRow(const PopupList& list, const PopupListItem& item, const Rect& row) 
     if (hovered) {
         DrawTitleBarFitted(row.x - 8 * UIScale.x, top - 0.1f * lineHeight, width + 16 * UIScale.x, 1.2f * lineHeight);
     }
-    SetDrawColor(hovered ? PaletteHovered : PaletteText);
+    SetDrawColor(hovered ? PaletteText : PaletteFrame);
     QueueText(x, top, item.display, size);
     if (item.data.empty()) return;
     SetDrawColor(hovered ? PaletteSand : ScaledColor(PaletteSand, 0.7f));
@@ -227,7 +227,7 @@ void PopupListLoop::LayOutDialog() {
                         list.buttonLabel.empty() ? GetUIString(SaveButton) : list.buttonLabel.c_str(), Yes,
                         ButtonWidth * UIScale.x);
     }
-    SetDialogButton(FileListDialog.rightButtons[FileListDialog.rightButtonCount++], GetUIString(CancelText), No,
+    SetDialogButton(FileListDialog.rightButtons[FileListDialog.rightButtonCount++], GetUIString(ListCancelText), No,
                     ButtonWidth * UIScale.x);
     FinishPopupDialogLayout(FileListDialog);
     LayoutPopupDialogButtons(FileListDialog);
@@ -348,7 +348,7 @@ PopupListItem* PopupListLoop::Run() {
     LayOutDialog();
     LayOutScrollBar();
     list.scrollOffset = 0;
-    PlaySoundEffect(OpenSound);
+    PlaySoundEffect(ListOpenSound);
     RunModalLoop([&](const InputRecord* record) { return !record || Handle(*record); },
                  [&] {
                      DrawPopupList(list, toDelete);

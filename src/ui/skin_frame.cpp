@@ -24,7 +24,7 @@ struct NineSlice {
     AtlasSprite* const* sprites;
 };
 
-enum { TopLeft, Top, TopRight, Left, Centre, Right, BottomLeft, Bottom, BottomRight };
+enum { TopLeft, Top, TopRight, Left, Centre, FrameRight, BottomLeft, FrameBottom, BottomRight };
 
 bool IsMouseIn(float left, float top, float right, float bottom) {
     float x = float(Input.mouse.x), y = float(Input.mouse.y);
@@ -51,9 +51,9 @@ bool LayNineSlice(int first, float x, float y, float width, float height, float 
     draw(set[TopRight], right, y - set.Height(TopRight), set.Width(TopRight), set.Height(TopRight));
     draw(set[Left], x - set.Width(Left), y, set.Width(Left), height);
     draw(set[Centre], x, y, width, height);
-    draw(set[Right], right, y, set.Width(Right), height);
+    draw(set[FrameRight], right, y, set.Width(FrameRight), height);
     draw(set[BottomLeft], x - set.Width(BottomLeft), bottom, set.Width(BottomLeft), set.Height(BottomLeft));
-    draw(set[Bottom], x, bottom, width, set.Height(Bottom));
+    draw(set[FrameBottom], x, bottom, width, set.Height(FrameBottom));
     draw(set[BottomRight], right, bottom, set.Width(BottomRight), set.Height(BottomRight));
     return IsMouseIn(x - set.Width(TopLeft), y - set.Height(TopLeft), right + set.Width(TopRight),
                      bottom + set.Height(BottomLeft));

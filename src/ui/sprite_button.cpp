@@ -10,6 +10,7 @@
 #include "graph/pixels.h"
 #include "graph/text.h"
 #include "menus/tutorial.h"
+#include "session/lesson.h"
 #include "ui/input.h"
 #include "ui/timed_message.h"
 
@@ -41,12 +42,12 @@ void MeasureLikeButton(const SpriteButton& button, LazyImage* image, float& widt
     height = float(imageHeight) * button.height / float(normalHeight);
 }
 
-float Left(const SpriteButton& button) { return button.centred ? button.x - button.width / 2 : button.x; }
-float Top(const SpriteButton& button) { return button.centred ? button.y - button.height / 2 : button.y; }
+float LeftOf(const SpriteButton& button) { return button.centred ? button.x - button.width / 2 : button.x; }
+float TopOf(const SpriteButton& button) { return button.centred ? button.y - button.height / 2 : button.y; }
 
 void DrawPictures(const SpriteButton& button, float dx, float dy, bool hovered) {
     // A larger picture reaches beyond the button on all sides.
-    float x = Left(button) + button.width / 2 + dx, y = Top(button) + button.height / 2 + dy;
+    float x = LeftOf(button) + button.width / 2 + dx, y = TopOf(button) + button.height / 2 + dy;
     auto draw = [&](LazyImage* image, float width, float height) {
         DrawLazyImageQuad(image, x - width / 2, y - height / 2, 0, width, height);
     };
@@ -79,7 +80,7 @@ void DrawLabel(const SpriteButton& button, const std::string& label, float x, fl
 
 // Beside the button, but always on the screen.
 void DrawCaption(const SpriteButton& button) {
-    float centreX = Left(button) + button.width / 2, centreY = Top(button) + button.height / 2;
+    float centreX = LeftOf(button) + button.width / 2, centreY = TopOf(button) + button.height / 2;
     float width = float(GetTextWidth(button.caption, button.captionSize));
     float height = float(GetFontLineHeight(button.captionSize)), em = float(GetFontEmWidth(button.captionSize));
     float x = centreX - width / 2, y = centreY - height / 2;
@@ -94,7 +95,7 @@ void DrawCaption(const SpriteButton& button) {
             x = centreX - button.hoverWidth * 0.6f - width - em;
             break;
         case 4:
-            x = centreX - button.hoverWidth / 4;
+            x = centreX - button.hoverHeight / 4;
             y = centreY + button.hoverHeight / 2;
             break;
         default:
@@ -147,7 +148,7 @@ void SetSpriteButtonPosition(SpriteButton& button, float x, float y) {
 }
 
 bool IsMouseOverSpriteButton(const SpriteButton& button) {
-    float x = float(Input.mouse.x) - Left(button), y = float(Input.mouse.y) - Top(button);
+    float x = float(Input.mouse.x) - LeftOf(button), y = float(Input.mouse.y) - TopOf(button);
     if (x <= 0 || x >= button.width || y < 0 || y >= button.height) return false;
     if (button.noMask || button.alphaMask.empty()) return true;
     int column = int(x / button.width * float(button.maskWidth));
@@ -173,7 +174,7 @@ void DrawSpriteButton(SpriteButton& button, float dx, float dy) {
     DrawPictures(button, dx, dy, hovered);
     if (button.additive) SetBlendMode(blending);
 
-    float x = Left(button), y = Top(button);
+    float x = LeftOf(button), y = TopOf(button);
     if (button.icon) {
         int width, height;
         GetLazyImageSize(button.icon, width, height);

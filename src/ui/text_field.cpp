@@ -7,6 +7,7 @@
 #include <allegro5/allegro.h>
 
 #include "core/text.h"
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/text.h"
@@ -14,19 +15,12 @@
 #include "ui/modal_loop.h"
 #include "ui/popup_list.h"
 #include "ui/sprite_button.h"
-#include "ui/ui_clock.h"
 
 namespace {
 
 constexpr int RepeatsThatDeleteAll = 10;
 constexpr int CaretTicks = 30;
 constexpr Color CaretColor = Rgb(253, 190, 68);
-
-int CountLetters(std::string_view text) {
-    int letters = 0;
-    for (; !text.empty(); letters++) TakeUtf8(text);
-    return letters;
-}
 
 // Where a letter begins.
 size_t FindLetter(std::string_view text, int letter) {
@@ -157,6 +151,12 @@ void DrawAroundCaret(const char* before, const char* after, float x, float y, in
 }
 
 }  // namespace
+
+int CountLetters(std::string_view text) {
+    int letters = 0;
+    for (; !text.empty(); letters++) TakeUtf8(text);
+    return letters;
+}
 
 void InitTextField(TextField& field, char* target, int capacity, TextFieldDraw draw, TextFieldClick clickIndex) {
     field = TextField();

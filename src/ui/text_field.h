@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <string_view>
 
 struct InputRecord;
 struct SpriteButton;
@@ -35,6 +36,8 @@ struct TextField {
     std::string text;
     std::string beforeCaret;  // for drawing
 };
+
+int CountLetters(std::string_view text);
 
 void InitTextField(TextField& field, char* target, int capacity, TextFieldDraw draw, TextFieldClick clickIndex);
 inline void FreeTextField(TextField& field) { field = TextField(); }

@@ -5,6 +5,7 @@
 #include <list>
 
 #include "core/text.h"
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/display.h"
@@ -15,7 +16,6 @@
 #include "ui/cursors.h"
 #include "ui/input.h"
 #include "ui/sprite_button.h"
-#include "ui/ui_clock.h"
 
 namespace {
 

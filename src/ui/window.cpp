@@ -104,12 +104,12 @@ bool Window::BringToFront(Window* child) {
     return true;
 }
 
-Window* Window::HitTest(ScreenPoint point) {
+Window* Window::HitTestWindow(ScreenPoint point) {
     ScreenPoint onScreen{point.x + rect.x1, point.y + rect.y1};
     if (!rect.Contains(onScreen)) return nullptr;
     for (size_t i = children.size(); i-- > 0;) {
         Window& child = *children[i];
-        if (Window* hit = child.HitTest({onScreen.x - child.rect.x1, onScreen.y - child.rect.y1})) return hit;
+        if (Window* hit = child.HitTestWindow({onScreen.x - child.rect.x1, onScreen.y - child.rect.y1})) return hit;
     }
     return style & WindowTransparent && !ContainsPoint(point) ? nullptr : this;
 }

@@ -84,7 +84,7 @@ class Window {
     // Puts the child over its siblings; true when it wasn't there.
     bool BringToFront(Window* child);
     // The deepest window under a point of this one, or null.
-    Window* HitTest(ScreenPoint point);
+    Window* HitTestWindow(ScreenPoint point);
 
     ScreenRect rect;
     VisibleRegion region;

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "players/player.h"
+#include "players/player_kind.h"
 #include "rules/missile_list.h"
 #include "rules/unit_type.h"
 #include "units/firing.h"
@@ -28,8 +28,8 @@ void StartActivationDelays(Unit& unit) {
     for (int slot = 0; slot < type.HostingSlotCount; slot++)
         AddActivationDelay(unit.Delays, WeaponDelay::HostingKey(slot),
                            type.OnDeployLaunchHostedDelay * GlobalMissileLaunchDelayModifier);
-    bool computerPlayer = unit.Owner >= 0 && PlayerTable[unit.Owner].AI;
-    if (!computerPlayer) AddActivationDelay(unit.Delays, WeaponDelay::SensorsKey, type.SensorsActivationDelay);
+    if (!IsComputerPlayer(unit.Owner))
+        AddActivationDelay(unit.Delays, WeaponDelay::SensorsKey, type.SensorsActivationDelay);
 }
 
 float GetLongestActivationDelay(const Unit& unit) {

@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "core/world_slot.h"
-#include "rules/launch_animation.h"
+#include "rules/models/launch_animation.h"
 #include "rules/unit_type.h"
 #include "session/world_state.h"
 #include "units/firing.h"

@@ -2,14 +2,14 @@
 #include <cmath>
 
 #include "nav/path_search.h"
-#include "render/unit_model.h"
 #include "rules/missile_values.h"
+#include "rules/models/unit_model.h"
 #include "rules/unit_pictures.h"
 #include "rules/unit_states.h"
 #include "rules/unit_values.h"
-#include "session/world_state.h"
 #include "units/firing.h"
 #include "units/motion.h"
+#include "units/step_tools.h"
 #include "units/unit.h"
 #include "units/unit_damage.h"
 #include "units/unit_queries.h"
@@ -80,7 +80,7 @@ bool AimBeforeFiring(Unit& unit, float dt, const UnitOrder& order) {
 }
 
 bool RequestMoveStateSwitch(Unit& unit) {
-    if (MovesByItself(*unit.Type)) return false;
+    if (MovesByItself(*unit.Type) || !InHeadWorld()) return false;
     int change = GetAutoOnMoveOrder(*unit.Type);
     if (change == NoStateSwitch) return false;
     unit.NotifyFlags |= change == ToHighStateOrder ? NotifyStateUp : NotifyStateDown;
@@ -111,10 +111,9 @@ bool TryMissileSplit(Unit& missile, float travel) {
     float split = route.total * type.SplitPathPercent;
     if (type.SplitMinDist > 0) split = std::min(split, route.total - type.SplitMinDist);
     if (route.processed < std::max(split, 0.0f)) return false;
-    const WorldState* world = GetCurrentWorld();
-    if (world && world->isHead) {
+    if (InHeadWorld()) {
         SeparateWarheads(missile);
-        Explode(missile, true, {}, nullptr);
+        Explode(missile, false, {}, nullptr);  // its charge has left with the warheads
     }
     return true;
 }

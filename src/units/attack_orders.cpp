@@ -2,14 +2,15 @@
 #include <cmath>
 
 #include "nav/path_search.h"
-#include "players/player.h"
+#include "players/player_kind.h"
 #include "players/relations.h"
-#include "render/unit_model.h"
 #include "rules/missile_values.h"
+#include "rules/models/unit_model.h"
 #include "rules/unit_pictures.h"
+#include "rules/unit_sections.h"
 #include "session/world_state.h"
+#include "units/contact_schedule.h"
 #include "units/firing.h"
-#include "units/hosting.h"
 #include "units/motion.h"
 #include "units/order_steps.h"
 #include "units/siege.h"
@@ -53,8 +54,8 @@ constexpr float Unlimited = 2147483648.0f;
 // What both kinds of attack share.
 class AttackStep {
   public:
-    AttackStep(Unit& unit, UnitOrder& order, float dt, bool decides)
-        : unit(unit), order(order), dt(dt), decides(decides), flies(IsFlyingClass(unit.Type->UnitClass)) {}
+    AttackStep(Unit& unit, UnitOrder& order, float dt)
+        : unit(unit), order(order), dt(dt), flies(IsFlyingClass(unit.Type->UnitClass)) {}
 
   protected:
     // False while the unit still packs up its weapons or the order waits.
@@ -119,7 +120,7 @@ class AttackStep {
 
     // What can't move packs up only when the target is out of its reach.
     void RequestFormToMove(float weaponRange) {
-        if (!MovesByItself(*unit.Type) && DistanceKmToLocation(unit, order.point) > weaponRange)
+        if (decides && !MovesByItself(*unit.Type) && DistanceKmToLocation(unit, order.point) > weaponRange)
             RequestMoveStateSwitch(unit);
     }
     bool GroupWaits() const {
@@ -130,6 +131,7 @@ class AttackStep {
     bool MoveOn(float wanted, const ApproachPlan& plan) {
         const bool wasUnderway = IsUnderway(unit), airborne = unit.Type->UnitClass == AirborneClass;
         StepAlongRoute(unit, dt, GroupWaits());
+        if (!decides) return false;
         const bool outOfPlace = distance < 0.9f * wanted || distance > 1.05f * wanted || airborne;
         if ((!wasUnderway && !airborne) || IsUnderway(unit) || !MovesByItself(*unit.Type) || !outOfPlace) return false;
         if (PlanApproachRoute(unit, order, plan, dt, true)) return true;
@@ -140,7 +142,7 @@ class AttackStep {
     Unit& unit;
     UnitOrder& order;
     const float dt;
-    const bool decides;
+    const bool decides = InHeadWorld();
     const bool flies;
     float distance = 0;      // to the order's point, km
     float nearestOnWay = 0;  // the distance to which the present route leads
@@ -148,23 +150,19 @@ class AttackStep {
 
 class UnitAttackStep : AttackStep {
   public:
-    UnitAttackStep(Unit& unit, UnitOrder& order, float dt, bool decides)
-        : AttackStep(unit, order, dt, decides), target(*order.target) {}
+    UnitAttackStep(Unit& unit, UnitOrder& order, float dt) : AttackStep(unit, order, dt), target(*order.target) {}
 
     // True when the order is finished.
-    bool Run(bool& withinRange, float& weaponRange) {
-        weaponRange = Unlimited;
+    bool Run(bool& withinRange) {
         withinRange = false;
-        if (IsPeaceTimerActive() && unit.Owner >= 0 && PlayerTable[unit.Owner].AI) return true;
+        if (IsPeaceTimerActive() && IsComputerPlayer(unit.Owner)) return true;
         if (IsCeaseFireActive(unit.Owner, target.Owner) || !IsOperational(target)) return true;
         unit.Engaging = false;
         if (!MayBegin()) return false;
         UseRoute(unit);
 
-        RangeQuestion question;
-        question.withHosted = question.loadedOnly = question.withLaunched = true;
         bool needsPrecise = false;
-        weaponRange = EvaluateWeaponRange(unit, &target, question, &needsPrecise);
+        const float weaponRange = EvaluateWeaponRange(unit, &target, ReadyWeapons, &needsPrecise);
         if (weaponRange < 0 || HasLostTarget() || (decides && CannotReturn())) return true;
         const float detection = GetDetectionLimit(needsPrecise);
         if (detection <= 0 && !HasRangedWeapon(unit)) return true;
@@ -186,17 +184,13 @@ class UnitAttackStep : AttackStep {
             plan.stopWhenUnchanged = true;
             if (TakePlace()) return true;
         }
-        if (!decides) {
-            StepAttackReadiness(unit, dt, &target, false);
-            return false;
-        }
 
         if (StepAttackReadiness(unit, dt, &target, false)) {
-            if (Fire(detection)) return true;
+            if (decides && Fire(detection)) return true;
         } else if (!IsUnderway(unit) && !HasAttackOnMove(*unit.Type, unit.Owner)) {
             return false;
         }
-        if (LaunchHostedForOrder(unit, order) && order.opt & OrderExact) return true;
+        if (decides && LaunchHostedForOrder(unit, order) && order.opt & OrderExact) return true;
         RequestFormToMove(weaponRange);
         return MoveOn(wanted, plan);
     }
@@ -207,8 +201,8 @@ class UnitAttackStep : AttackStep {
         if (unit.Owner < 0) return false;
         VisibilityRecord& known = target.Visibility[unit.Owner];
         if (known.ghost) return false;
-        constexpr int64_t resumesWithin = 400;
-        if (decides) AppendUnitRefUnique(known.rattack, unit, CurrentWorldTick() + resumesWithin);
+        AddAttacker(known, &unit, CurrentWorldTick() + TicksToResume);
+        Unsettle(target);
         return true;
     }
 
@@ -225,12 +219,17 @@ class UnitAttackStep : AttackStep {
     void FollowTarget() {
         const GlobePoint& place = GetKnownPosition(unit, target);
         if (ArePointsNearlyEqual(place, order.point)) return;
+        // Seen again after a while: the other worlds may have turned a moment sooner.
+        if (flies && AngularDistance(place.vector, order.point.vector) > 2 * GetDistancePerTime(target, dt))
+            AnnounceRoute(unit);
         order.point = place;
         constexpr int64_t aimsAgainAfter = 120;
         const int64_t now = CurrentWorldTick();
         if (now - order.TimeToRecalc <= aimsAgainAfter) return;
         order.created = order.TimeToRecalc = now;
-        if (!unit.Route->stale) unit.Route->ResetToPoint(unit.Position);
+        if (unit.Route->stale || (!flies && !decides)) return;
+        unit.Route->ResetToPoint(unit.Position);
+        if (!flies) AnnounceRoute(unit);
     }
 
     bool TakePlace() {
@@ -249,7 +248,11 @@ class UnitAttackStep : AttackStep {
             Stop();
             return false;
         }
-        return distance <= nearestOnWay && PlanApproachRoute(unit, order, plan, dt, decides);
+        // A search depends on the moment: the others are told what it found.
+        if (distance > nearestOnWay || (!flies && !decides)) return false;
+        const bool over = PlanApproachRoute(unit, order, plan, dt, decides);
+        if (!flies) AnnounceRoute(unit);
+        return over;
     }
 
     // At what the owner sees, or at the place where a slow target was last seen.
@@ -281,14 +284,12 @@ class PlaceAttackStep : AttackStep {
   public:
     using AttackStep::AttackStep;
 
-    bool Run(bool& withinRange, float& weaponRange) {
+    bool Run(bool& withinRange) {
         unit.Engaging = withinRange = false;
         UseRoute(unit);
         Unit* city = order.target;
         const bool moves = MovesByItself(*unit.Type);
-        RangeQuestion question;
-        question.withHosted = question.loadedOnly = question.withLaunched = true;
-        weaponRange = EvaluateWeaponRange(unit, nullptr, question);
+        const float weaponRange = EvaluateWeaponRange(unit, nullptr, ReadyWeapons);
         if (weaponRange < 0 && (!city || moves)) return true;
         if (!MayBegin()) return false;
         if ((decides && CannotReturn()) || (city && IsSettled(*city))) return true;
@@ -302,17 +303,13 @@ class PlaceAttackStep : AttackStep {
             wanted = weaponRange * (unit.Hosted.empty() ? 0.95f : 0.85f);
             if (TakePlace(weaponRange)) return true;
         }
-        if (!decides) {
-            StepAttackReadiness(unit, dt, city, false);
-            return false;
-        }
 
         if (StepAttackReadiness(unit, dt, city, false)) {
-            if (Fire(city)) return true;
+            if (decides && Fire(city)) return true;
         } else if (!IsUnderway(unit) && !HasAttackOnMove(*unit.Type, unit.Owner)) {
             return false;
         }
-        if (LaunchHostedForOrder(unit, order) && (!city || order.opt & OrderExact)) return true;
+        if (decides && LaunchHostedForOrder(unit, order) && (!city || order.opt & OrderExact)) return true;
         RequestFormToMove(weaponRange);
         ApproachPlan plan;
         plan.stopMargin = wanted * RadiansPerKm;
@@ -351,7 +348,7 @@ class PlaceAttackStep : AttackStep {
             return false;
         }
         constexpr float tolerance = 0.01f;
-        return distance <= nearestOnWay + tolerance && Approach(weaponRange);
+        return distance <= nearestOnWay + tolerance && (flies || decides) && Approach(weaponRange);
     }
 
     // True when the place can't be reached.
@@ -375,7 +372,7 @@ class PlaceAttackStep : AttackStep {
         }
         search(order.point, route);
         route.TruncateToLength(std::max(0.0f, route.total - margin));
-        if (near.steps.empty()) return decides && route.steps.empty() && weaponRange < distance;
+        if (near.steps.empty()) return route.steps.empty() && weaponRange < distance;
         if (route.steps.empty() || near.total < route.total) route = near;
         return false;
     }
@@ -387,7 +384,7 @@ class PlaceAttackStep : AttackStep {
         const bool fired = FireAtOrderTarget(unit, order, finished, city, order.automatic && !order.wp, wait);
         order.target = city;
         if (!fired || (city && !finished && !(order.opt & OrderExact))) return false;
-        return finished || !city || (unit.Owner >= 0 && PlayerTable[unit.Owner].AI);
+        return finished || !city || IsComputerPlayer(unit.Owner);
     }
 
     float wanted = 0;
@@ -395,17 +392,10 @@ class PlaceAttackStep : AttackStep {
 
 }  // namespace
 
-bool StepAttackOnUnit(Unit& unit, UnitOrder& order, float dt, bool& withinRange, float& weaponRange) {
-    return UnitAttackStep(unit, order, dt, true).Run(withinRange, weaponRange);
+bool StepAttackOnUnit(Unit& unit, UnitOrder& order, float dt, bool& withinRange) {
+    return UnitAttackStep(unit, order, dt).Run(withinRange);
 }
-bool MirrorAttackOnUnit(Unit& unit, UnitOrder& order, float dt, bool& withinRange) {
-    float weaponRange = 0;
-    return UnitAttackStep(unit, order, dt, false).Run(withinRange, weaponRange);
-}
-bool StepAttackOnPlace(Unit& unit, UnitOrder& order, float dt, bool& withinRange, float& weaponRange) {
-    return PlaceAttackStep(unit, order, dt, true).Run(withinRange, weaponRange);
-}
-bool MirrorAttackOnPlace(Unit& unit, UnitOrder& order, float dt, bool& withinRange) {
-    float weaponRange = 0;
-    return PlaceAttackStep(unit, order, dt, false).Run(withinRange, weaponRange);
+
+bool StepAttackOnPlace(Unit& unit, UnitOrder& order, float dt, bool& withinRange) {
+    return PlaceAttackStep(unit, order, dt).Run(withinRange);
 }

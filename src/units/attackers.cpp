@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "players/player.h"
+#include "players/player_kind.h"
 #include "players/relations.h"
 #include "rules/unit_type.h"
 #include "session/world_state.h"
@@ -19,8 +19,7 @@ namespace {
 // Computer players may tell where a human's unseen shots come from, for units that matter.
 bool CanTellAttacker(const Unit& unit, const Unit& attacker) {
     if (unit.Owner < 0 || attacker.Visibility[unit.Owner].ghost) return true;
-    const bool byComputer = attacker.Owner >= 0 && PlayerTable[attacker.Owner].AI;
-    return PlayerTable[unit.Owner].AI && !byComputer &&
+    return IsComputerPlayer(unit.Owner) && !IsComputerPlayer(attacker.Owner) &&
            (unit.Type->OccupationRadius > 0 || unit.Type->AttackIfDestroyed);
 }
 
@@ -91,9 +90,9 @@ void RegisterAttacks(Unit& unit, const UnitWalk& registered) {
     });
 }
 
-void SpreadAttackNotice(Unit& attacker, Unit& target) {
+void SpreadAttackNotice(Unit& attacker, Unit& target, Unit* source) {
     if (attacker.City || attacker.MissileType) return;
-    auto blame = [&](Unit& unit) { RegisterAttacker(target, unit, nullptr); };
+    auto blame = [&](Unit& unit) { RegisterAttacker(target, unit, source); };
     if (Unit* host = attacker.Host) {
         if (host->Type->AutoAttack) blame(*host);
         ForEachLaunched(*host, blame);

@@ -8,11 +8,14 @@
 #include "rules/unit_values.h"
 #include "rules/weapon_config.h"
 #include "script/script_events.h"
+#include "session/unit_responses.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/contact_schedule.h"
 #include "units/hosting.h"
 #include "units/motion.h"
 #include "units/orders.h"
+#include "units/step_tools.h"
 #include "units/supply.h"
 #include "units/traversal.h"
 #include "units/unit.h"
@@ -22,21 +25,17 @@
 
 namespace {
 
-constexpr uint8_t StateOnTheWay = 8;
-
-bool InHeadWorld() { return GetCurrentWorld() && GetCurrentWorld()->isHead; }
-
 auto FindReference(UnitRefList& list, const Unit& unit) { return std::ranges::find(list, &unit, &UnitRefNode::unit); }
 
 // Guests that can carry others take them first, so that a landing ship in a dock is loaded there.
 bool EnterGuestOf(Unit& host, Unit& guest, bool notify, int reason) {
     for (size_t i = 0; i < host.Hosted.size(); i++) {
         Unit& inner = *host.Hosted[i].unit;
-        if (&inner == &guest || !CanHostUnit(inner, guest, true)) continue;
+        if (IsCarriedBy(inner, guest) || !CanHostUnit(inner, guest, true)) continue;
         Unit* previous = guest.Host;
         const bool wasListed = RemoveLaunchedHosted(host, guest);
         AddLaunchedHosted(inner, guest);
-        guest.Host = &inner;
+        SetHost(guest, &inner);
         if (EnterHost(inner, guest, notify, reason)) return true;
         RemoveLaunchedHosted(inner, guest);
         if (wasListed) AddLaunchedHosted(host, guest);
@@ -46,10 +45,13 @@ bool EnterGuestOf(Unit& host, Unit& guest, bool notify, int reason) {
 }
 
 void TakeAboard(Unit& host, Unit& guest) {
-    if (guest.Host) RemoveLaunchedHosted(*guest.Host, guest);
-    guest.Host = &host;
+    if (guest.Host) {
+        RemoveLaunchedHosted(*guest.Host, guest);
+        RemoveHosted(*guest.Host, guest);
+    }
+    SetHost(guest, &host);
     guest.OnMap = false;
-    guest.State &= ~StateOnTheWay;
+    guest.State &= ~CalledBack;
     if (guest.ContactSchedule && guest.ContactSchedule->subject) guest.ContactSchedule->subject->generation++;
     if (guest.Route) guest.Route->ResetToPoint(host.Position);
     if (IsFlyingClass(guest.Type->UnitClass)) guest.Delays.clear();
@@ -75,8 +77,16 @@ void Arm(const Unit& host, Unit& guest) {
 
 }  // namespace
 
+bool IsCarriedBy(const Unit& unit, const Unit& carrier) {
+    const Unit* place = &unit;
+    while (place && place != &carrier) place = place->Host;
+    return place;
+}
+
+void SetHost(Unit& unit, Unit* host) { unit.Host = host && !IsCarriedBy(*host, unit) ? host : nullptr; }
+
 bool EnterHost(Unit& host, Unit& guest, bool notify, int reason) {
-    if (!IsAlive(guest) || &host == &guest) return false;
+    if (!IsAlive(guest) || guest.City || IsCarriedBy(host, guest)) return false;
     if (notify && guest.Type != GetBaseStateType(*guest.Type)) ChangeType(guest, GetBaseStateType(*guest.Type));
     if (EnterGuestOf(host, guest, notify, reason)) return true;
     if (std::ranges::any_of(host.Hosted, [&](const HostedEntry& hosted) { return hosted.unit->UID == guest.UID; })) {
@@ -102,6 +112,7 @@ bool EnterHost(Unit& host, Unit& guest, bool notify, int reason) {
 void AddLaunchedHosted(Unit& host, Unit& guest) {
     if (FindReference(host.LaunchedHosted, guest) != host.LaunchedHosted.end()) return;
     host.LaunchedHosted.insert(host.LaunchedHosted.begin(), {&guest, CurrentWorldTick()});
+    if (!InHeadWorld()) Happened.guestLaunched(host, guest);
 }
 
 bool RemoveLaunchedHosted(Unit& host, Unit& guest) {
@@ -137,7 +148,8 @@ void RecallLaunchedHosted(Unit& host) {
         UnitOrder home = InitUnitOrder(otGoto, host.Position, &host);
         home.opt = OrderBeyondReturnRange;
         GiveOrder(guest, home, true);
-        if (!guest.PatrolPoints.empty()) RequestPatrolPoints(guest, nullptr);
+        if (!guest.PatrolPoints.empty() && IsOnPatrolRoute(guest)) RequestPatrolPoints(guest, nullptr);
+        Happened.unitResponded(guest, StopResponse);
     }
 }
 

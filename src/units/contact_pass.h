@@ -7,16 +7,12 @@
 
 #include "players/player.h"
 #include "rules/missile_type.h"
+#include "units/contact_field.h"
 #include "units/contact_schedule.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 
 // What the passes over contacts share.
-
-// Objects that nobody has looked at yet; everybody does in this tick.
-struct NewContacts {
-    std::vector<Unit*> units, missiles;
-};
 
 // What one look at a target finds out.
 struct ContactSnapshot {
@@ -26,9 +22,9 @@ struct ContactSnapshot {
         int32_t vis = 0;
         bool ghost = false, precise = false;
     };
-    std::array<Known, MaxPlayers> before;      // what the players knew
-    std::array<Unit*, MaxPlayers> spotters{};  // by owner
-    uint32_t launcherReveal = 0;               // players who learn from where a missile came
+    ByPlayer<Known> before;       // what the players knew
+    ByPlayer<Unit*> spotters{};   // by owner
+    uint32_t launcherReveal = 0;  // players who learn from where a missile came
     float speed = 0;
     bool submerged = false;
     float distance = -1;          // to the spotter
@@ -39,8 +35,16 @@ struct ContactSnapshot {
 // Examines what is due of a queue.
 template <class Examine>
 void ExamineDue(ContactQueue& queue, Examine&& examine) {
+    if (queue.events.empty() || queue.events.front().tick > CurrentWorldTick()) return;
     for (const ContactEvent& event : TakeDue(queue))
         if (IsCurrent(event) && IsOperational(*event.subject->unit)) examine(*event.subject->unit);
+}
+template <class Examine>
+void ExamineDue(ContactSchedule& schedule, ContactKind kind, Examine&& examine) {
+    if (!IsDue(schedule, kind)) return;
+    for (int slot = SlotsOfKind[kind].first; slot <= SlotsOfKind[kind].last; slot++)
+        if (MayHoldEvents(schedule, slot)) ExamineDue(schedule.queues[size_t(slot)], examine);
+    UpdateNextDue(schedule, kind);
 }
 
 inline bool FliesCurve(const Unit& unit) { return unit.MissileType && unit.MissileType->Ballistic && unit.BBez; }
@@ -53,15 +57,14 @@ std::optional<double> GetApproachTime(const Unit& missile, const Unit& from, dou
 bool IsBeyondFuel(const Unit& a, const Unit& b, double time);
 
 // ---- Radar ----
-bool UpdateContacts(Unit& target, const NewContacts& newcomers);  // true when somebody sees a member of a group anew
-void UpdateContactsSimplified(Unit& missile, const NewContacts& newcomers);
+bool UpdateContacts(Unit& target, ContactField& field);  // true when somebody sees a member of a group anew
+void UpdateContactsSimplified(Unit& missile, ContactField& field);
 
 // ---- Weapons ----
-void CoverageStep(Unit& unit, ContactSnapshot& snapshot);
-void ExamineCoverage(Unit& unit, Unit& shooter, ContactSnapshot& snapshot);
+void CoverageStep(Unit& unit, ContactSnapshot& snapshot, ContactField& field);
 void SendCoverageChanges(Unit& unit, const ContactSnapshot& snapshot);
-void UpdateCityCoverage(Unit& cityUnit, const NewContacts& newcomers);
-void UpdateEngagementRangeContacts(Unit& unit, const NewContacts& newcomers);
+void UpdateCityCoverage(Unit& cityUnit, ContactField& field);
+void UpdateEngagementRangeContacts(Unit& unit, ContactField& field);
 
 // ---- Occupation ----
-void UpdateOccupationContacts(Unit& unit, const NewContacts& newcomers);
+void UpdateOccupationContacts(Unit& unit, ContactField& field);

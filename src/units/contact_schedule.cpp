@@ -7,6 +7,8 @@
 
 #include "session/world_state.h"
 #include "units/step_tools.h"
+#include "world/city.h"
+#include "world/map_struct.h"
 
 namespace {
 
@@ -31,8 +33,16 @@ void DropFirst(ContactQueue& queue) {
     queue.events.pop_back();
 }
 
-void Clear(ContactSchedule& schedule, int first, int last) {
-    for (int slot = first; slot <= last; slot++) schedule.queues[slot] = {};
+size_t GetKind(int slot) {
+    size_t kind = 0;
+    while (SlotsOfKind[kind].last < slot) kind++;
+    return kind;
+}
+
+void Clear(ContactSchedule& schedule, ContactKind kind) {
+    for (int slot = SlotsOfKind[kind].first; slot <= SlotsOfKind[kind].last; slot++)
+        if (MayHoldEvents(schedule, slot)) schedule.queues[slot] = {};
+    schedule.nextDue[kind] = schedule.nextSearch[kind] = 0;
 }
 
 }  // namespace
@@ -52,12 +62,19 @@ void DetachContactSchedule(Unit& unit) {
     freeSubjects.push_back(subject);
 }
 
-bool IsCurrent(const ContactEvent& event) { return event.generation == event.subject->generation; }
+void Unsettle(Unit& unit) {
+    if (unit.ContactSchedule) unit.ContactSchedule->isSettled = false;
+}
 
-void FileContactEvent(Unit* object, ContactQueue& queue, int32_t parameter, int32_t ticks) {
+void FileContactEvent(Unit* object, ContactSchedule& holder, int slot, int32_t parameter, int32_t ticks) {
     if (!object || !object->ContactSchedule) return;
+    ContactQueue& queue = holder.queues[size_t(slot)];
     ContactSubject* subject = object->ContactSchedule->subject;
-    queue.events.push_back({subject, subject->generation, parameter, GetCurrentWorld()->tick + ticks});
+    const int64_t tick = GetCurrentWorld()->tick + ticks;
+    queue.events.push_back({subject, subject->generation, parameter, tick});
+    holder.filled |= 1u << slot;
+    int64_t& nextDue = holder.nextDue[GetKind(slot)];
+    nextDue = std::min(nextDue, tick);
     std::ranges::push_heap(queue.events, IsLater);
     if (queue.events.size() >= queue.purgeAt) PurgeStale(queue);
 }
@@ -71,15 +88,26 @@ double ContactTicksToGameTime(int32_t ticks) { return ticks < 0 ? -1.0 : ticks *
 
 std::vector<ContactEvent> TakeDue(ContactQueue& queue) {
     std::vector<ContactEvent> due;
-    int64_t now = GetCurrentWorld()->tick;
-    while (!queue.events.empty()) {
-        const ContactEvent& first = queue.events.front();
-        bool current = IsCurrent(first);
-        if (current && first.tick > now) break;
-        if (current) due.push_back(first);
+    const int64_t now = GetCurrentWorld()->tick;
+    while (!queue.events.empty() && queue.events.front().tick <= now) {
+        if (IsCurrent(queue.events.front())) due.push_back(queue.events.front());
         DropFirst(queue);
     }
     return due;
+}
+
+bool IsDue(const ContactSchedule& schedule, ContactKind kind) {
+    return schedule.nextDue[kind] <= GetCurrentWorld()->tick;
+}
+
+void UpdateNextDue(ContactSchedule& schedule, ContactKind kind) {
+    int64_t next = INT64_MAX;
+    for (int slot = SlotsOfKind[kind].first; slot <= SlotsOfKind[kind].last; slot++) {
+        if (!MayHoldEvents(schedule, slot)) continue;
+        if (const auto& events = schedule.queues[slot].events; !events.empty())
+            next = std::min(next, events.front().tick);
+    }
+    schedule.nextDue[kind] = next;
 }
 
 void PurgeStale(ContactQueue& queue) {
@@ -92,9 +120,9 @@ void PurgeStaleTargets(ContactSchedule& schedule) { PurgeStale(schedule.queues[U
 
 bool IsEmpty(const ContactQueue& queue) { return std::ranges::none_of(queue.events, IsCurrent); }
 
-Unit* GetFirstObject(const ContactQueue& queue) {
+const ContactEvent* GetFirst(const ContactQueue& queue) {
     auto first = std::ranges::find_if(queue.events, IsCurrent);
-    return first == queue.events.end() ? nullptr : first->subject->unit;
+    return first == queue.events.end() ? nullptr : &*first;
 }
 
 int32_t CollectParameters(const ContactQueue& queue) {
@@ -105,20 +133,21 @@ int32_t CollectParameters(const ContactQueue& queue) {
 }
 
 void ResetRadar(ContactSchedule& schedule) {
-    Clear(schedule, PreciseSpotters, FarSpotters);
+    Clear(schedule, RadarContacts);
     schedule.LaunchRevealMask = 0;
-    schedule.RadarReady = false;
+    schedule.RadarReady = schedule.isSettled = false;
 }
 
 void ResetProximity(ContactSchedule& schedule) {
-    Clear(schedule, UnitsInRange, MissilesOutOfRange);
-    schedule.ProximityReady = false;
+    Clear(schedule, UnitTargets);
+    Clear(schedule, MissileTargets);
+    schedule.ProximityReady = schedule.MissilesReady = false;
 }
 
-void ResetCoverage(ContactSchedule& schedule) { Clear(schedule, CoveredByEnemies, NotCovered); }
+void ResetCoverage(ContactSchedule& schedule) { Clear(schedule, CoverageContacts); }
 
 void ResetOccupation(ContactSchedule& schedule) {
-    Clear(schedule, Blockers, FarBlockers);
+    Clear(schedule, OccupationContacts);
     schedule.OccupationReady = false;
 }
 
@@ -141,4 +170,14 @@ void ResetContactSchedules() {
     for (const UnitList* list : {&world.units, &world.missiles})
         for (const UnitNode& node : *list)
             if (node.unit->ContactSchedule) ResetAll(*node.unit->ContactSchedule);
+}
+
+void ResetOccupationContacts() {
+    if (!InHeadWorld()) return;
+    auto reset = [](Unit* unit) {
+        if (unit && unit->ContactSchedule) ResetOccupation(*unit->ContactSchedule);
+    };
+    for (const UnitNode& node : GetCurrentWorld()->units) reset(node.unit);
+    if (CurrentMap)
+        for (const auto& city : CurrentMap->Cities) reset(city->CityUnit[1]);
 }

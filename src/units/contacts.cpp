@@ -5,42 +5,30 @@
 
 #include "rules/missile_values.h"
 #include "rules/radar_type.h"
+#include "session/head_world.h"
 #include "session/world_state.h"
 #include "units/contact_pass.h"
 #include "units/step_tools.h"
+#include "units/unit_fetch.h"
 
 namespace {
 
-NewContacts CollectNewContacts() {
-    auto collect = [](const UnitList& list) {
-        std::vector<Unit*> found;
-        for (const UnitNode& node : list)
-            if (node.unit->ContactSchedule && !node.unit->ContactSchedule->RadarReady && IsOperational(*node.unit))
-                found.push_back(node.unit);
-        return found;
-    };
-    const WorldState& world = *GetCurrentWorld();
-    return {collect(world.units), collect(world.missiles)};
+bool AsksForRescan(const Unit& unit) { return unit.ContactSchedule && unit.ContactSchedule->RescanRequested; }
+
+void Rescan(ContactSchedule& schedule) {
+    schedule.RescanRequested = false;
+    ResetRadar(schedule);
+    ResetCoverage(schedule);
+    schedule.subject->generation++;
 }
 
-void RescanWhereAsked(const UnitList& list) {
-    for (const UnitNode& node : list) {
-        ContactSchedule* schedule = node.unit->ContactSchedule.get();
-        if (!schedule || !schedule->RescanRequested) continue;
-        schedule->RescanRequested = false;
-        ResetRadar(*schedule);
-        ResetCoverage(*schedule);
-        schedule->subject->generation++;
-    }
-}
-
-void UpdateCities(const NewContacts& newcomers) {
+void UpdateCities(ContactField& field) {
     if (!CurrentMap) return;
     for (const auto& city : CurrentMap->Cities) {
         Unit* unit = city->CityUnit[1];
         if (!unit) continue;
-        UpdateCityCoverage(*unit, newcomers);
-        if (!city->IsInUnownedRegion()) UpdateOccupationContacts(*unit, newcomers);
+        UpdateCityCoverage(*unit, field);
+        if (!city->IsInUnownedRegion()) UpdateOccupationContacts(*unit, field);
     }
 }
 
@@ -48,27 +36,36 @@ void UpdateCities(const NewContacts& newcomers) {
 
 std::vector<Unit*> StepContacts() {
     const WorldState& world = *GetCurrentWorld();
-    NewContacts newcomers = CollectNewContacts();
-    std::vector<Unit*> sighted;
-    for (const UnitNode& node : world.units)
-        if (UpdateContacts(*node.unit, newcomers)) sighted.push_back(node.unit);
-    for (const UnitNode& node : world.missiles) {
-        const MissileType* type = node.unit->MissileType;
+    static ContactField field;
+    field.BeginTick();
+    std::vector<Unit*> sighted, rescans;
+    ForEachUnit(world.units, [&](Unit& unit) {
+        if (UpdateContacts(unit, field)) sighted.push_back(&unit);
+    });
+    ForEachUnit(world.missiles, [&](Unit& missile) {
+        const MissileType* type = missile.MissileType;
         if (type && type->SimplifiedVisibilityCheck)
-            UpdateContactsSimplified(*node.unit, newcomers);
+            UpdateContactsSimplified(missile, field);
         else
-            UpdateContacts(*node.unit, newcomers);
-    }
-    for (const UnitNode& node : world.units) {
-        UpdateEngagementRangeContacts(*node.unit, newcomers);
-        const UnitType& type = *node.unit->Type;
-        if (type.OccupationRadius > 0 || type.TimeToOccupyMult > 0) UpdateOccupationContacts(*node.unit, newcomers);
-    }
-    UpdateCities(newcomers);
-    for (Unit* missile : newcomers.missiles) missile->ContactSchedule->RadarReady = true;
-    RescanWhereAsked(world.units);
-    RescanWhereAsked(world.missiles);
+            UpdateContacts(missile, field);
+        if (AsksForRescan(missile)) rescans.push_back(&missile);
+    });
+    ForEachUnit(world.units, [&](Unit& unit) {
+        UpdateEngagementRangeContacts(unit, field);
+        const UnitType& type = *unit.Type;
+        if (type.OccupationRadius > 0 || type.TimeToOccupyMult > 0) UpdateOccupationContacts(unit, field);
+        if (AsksForRescan(unit)) rescans.push_back(&unit);
+    });
+    UpdateCities(field);
+    for (Unit* missile : field.newMissiles) missile->ContactSchedule->RadarReady = true;
+    for (Unit* unit : rescans) Rescan(*unit->ContactSchedule);
     return sighted;
+}
+
+void RevealNextTick(const Unit& unit, uint32_t players) {
+    if (!InHeadWorld() && (!headWorld || !MayUseHeadWorld())) return;
+    HeadWorldScope scope;
+    if (Unit* deciding = FindUnitByUID(unit.UID)) deciding->ForceRevealNextTurn |= int32_t(players);
 }
 
 // ---- Research ----
@@ -88,6 +85,15 @@ struct ChangedTypes {
         }
     }
 
+    // A host looks out as far as its guests reach.
+    bool ConcernsWithGuests(const UnitType& type) const {
+        auto concerns = [&](const UnitTypeCountNode& guest) { return Concerns(*guest.type); };
+        for (int slot = 0; slot < type.HostingSlotCount; slot++)
+            if (slot != type.CarrySlot && std::ranges::any_of(type.HostingLists[slot], concerns)) return true;
+        return Concerns(type);
+    }
+
+  private:
     bool Concerns(const UnitType& type) const {
         if (isChecked && !type.CheckedWeapons.empty()) return true;
         if (HasModifierFor(type, technology)) return true;
@@ -102,7 +108,6 @@ struct ChangedTypes {
         });
     }
 
-  private:
     const Technology* technology;
     int player;
     std::unordered_set<const RadarType*> radars;
@@ -116,7 +121,7 @@ void ResetContactsAfterResearch(const Technology* technology, int player) {
     if (!technology || !InHeadWorld()) return;
     ChangedTypes changed(technology, player);
     for (const UnitNode& node : GetCurrentWorld()->units)
-        if (node.unit->Owner == player && changed.Concerns(*node.unit->Type)) ResetContacts(*node.unit);
+        if (node.unit->Owner == player && changed.ConcernsWithGuests(*node.unit->Type)) ResetContacts(*node.unit);
 }
 
 void ForgetCoverageEntries(Unit& unit) { unit.Coverage.reset(); }

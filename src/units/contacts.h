@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 struct Technology;
@@ -10,6 +11,8 @@ struct Unit;
 
 // The part of a head world's tick before the steps of its units. Gives members of groups that somebody sees anew.
 std::vector<Unit*> StepContacts();
+// The players see the unit in the next tick. May be asked from the world that follows; only the head world looks.
+void RevealNextTick(const Unit& unit, uint32_t players);
 // After research that changes radars or weapons of the player.
 void ResetContactsAfterResearch(const Technology* technology, int player);
 

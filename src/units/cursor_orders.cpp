@@ -7,7 +7,6 @@
 #include "rules/unit_states.h"
 #include "rules/unit_values.h"
 #include "session/placement.h"
-#include "ui/input.h"
 #include "units/hosting.h"
 #include "units/orders.h"
 #include "units/unit.h"
@@ -27,7 +26,6 @@ constexpr int LandingStepTag = 1;
 bool Flies(const Unit& unit) { return IsFlyingClass(unit.Type->UnitClass); }
 bool MustKeepFlying(const Unit& unit) { return Flies(unit) && !unit.Type->CanHangInTheAir; }
 bool IsPlane(const Unit& unit) { return unit.Type->UnitClass == AirborneClass && !unit.Type->CanHangInTheAir; }
-bool IsShip(const Unit& unit) { return unit.Type->UnitClass == NavalClass || unit.Type->UnitClass == SubwaterClass; }
 bool IsOnLand(const Unit& unit) { return unit.Type->UnitClass == GroundClass; }
 bool CanGoAndMeet(const Unit& unit) { return IsMobile(*unit.Type) && !MustKeepFlying(unit); }
 
@@ -56,13 +54,12 @@ struct Command {
     GlobePoint cursor;
     Unit* other;  // under the cursor
     Route& route;
-    bool rangeLimited;
-    bool appending;
+    CursorManner manner;
 
     OrderList Move() {
         const UnitGroup* group = unit.Group;
         if (group && group->leader && group->leader != &unit && group->leader->Selected) return {};
-        if (rangeLimited && GetCombatRadius(unit) < DistanceKmToLocation(unit, cursor)) return {};
+        if (manner.rangeLimited && GetCombatRadius(unit) < DistanceKmToLocation(unit, cursor)) return {};
         if (other == &unit) other = nullptr;
         if (OrderList meeting = other ? BuildRendezvousOrder(unit, *other, route) : OrderList(); !meeting.empty())
             return meeting;
@@ -122,10 +119,10 @@ struct Command {
         Unit* subject = slot < types.size() ? FindHostedUnitOfType(unit, *types[slot].type, true) : nullptr;
         if (!subject) return {};
         UnitOrder order = InitTargetOrder(cursor, subject, other);
-        if (appending && subject->Type->HostingSlotCount > 0) order.opt |= OrderNestedLaunch;
+        if (manner.append && subject->Type->HostingSlotCount > 0) order.opt |= OrderNestedLaunch;
         if (IsShip(unit) && IsOnLand(*subject)) return Land(order);
         route.SetStraight(unit.Position, cursor);
-        if (IsCtrlDown() && other && !IsFriendOfLocalPlayer(*other)) order.opt |= OrderExact;
+        if (manner.exact && other && !IsFriendOfLocalPlayer(*other)) order.opt |= OrderExact;
         return {order};
     }
 
@@ -138,7 +135,7 @@ struct Command {
         return destination;
     }
 
-    bool ContinuesWay() const { return appending && !rangeLimited; }
+    bool ContinuesWay() const { return manner.append && !manner.rangeLimited; }
 
     bool IsWaypoint(const UnitOrder& order) const {
         if (!IsMobile(*unit.Type)) return order.kind == otDisassemble && !order.automatic;
@@ -194,7 +191,7 @@ struct Command {
             route.SetStepTags(LandingStepTag);
             return {order};
         }
-        const LandingPair* landing = ChooseLanding(unit, cursor, *order.subject, route);
+        const LandingPair* landing = LandingChoice(unit, cursor, *order.subject, route);
         if (!landing) return {order};
         auto via = [&](const LandingStructWater& place, uint8_t options) {
             return WithOptions(InitTargetOrder(GlobePoint(place.x, place.y), order.subject, order.target), options);
@@ -219,6 +216,19 @@ float EstimateLandingTime(const Unit& host, const Unit& subject, const Route& ro
     return atSea / GetMovementSpeed(*host.Type, host.Owner) + ashore / GetMovementSpeed(*subject.Type, subject.Owner);
 }
 
+// The partner's half of an order to board. At a shore the ship's half leads to the water there.
+std::optional<UnitOrder> MirrorMeeting(Unit& unit, UnitOrder& order) {
+    const bool travels = order.opt & OrderUnitTravels;
+    if (!travels && !(order.opt & OrderOtherTravels)) return std::nullopt;
+    UnitOrder mirror = InitUnitOrder(otBoard, order.point, &unit);
+    mirror.opt = (order.opt & OrderMeeting) | (travels ? OrderOtherTravels : OrderUnitTravels);
+    if (order.opt & OrderMeeting) return mirror;
+    const LandingPair* landing = FindLandingPairByLandPoint(*CurrentMap, order.point);
+    if (!landing) return std::nullopt;
+    (travels ? order : mirror).point.SetFromMapCoords(landing->water.x, landing->water.y);
+    return mirror;
+}
+
 }  // namespace
 
 std::vector<HostedTypeCount> ListCommandedHostedTypes(const Unit& unit) {
@@ -226,10 +236,10 @@ std::vector<HostedTypeCount> ListCommandedHostedTypes(const Unit& unit) {
 }
 
 OrderList BuildOrderAtCursor(Unit& unit, const GlobePoint& cursor, int command, Unit* unitUnderCursor, Route& route,
-                             bool rangeLimited, bool append) {
+                             const CursorManner& manner) {
     route.Clear();
     if (unit.MissileType || unit.City) return {};
-    Command given{unit, cursor, unitUnderCursor, route, rangeLimited, append || IsShiftDown()};
+    Command given{unit, cursor, unitUnderCursor, route, manner};
     switch (command) {
         case CursorAttackUnit:
             return given.AttackUnit();
@@ -282,7 +292,7 @@ UnitOrder MakeRedeployOrder(const Unit& unit, const GlobePoint& start, const Pat
     return order;
 }
 
-const LandingPair* ChooseLanding(const Unit& host, const GlobePoint& destination, const Unit& subject, Route& route) {
+const LandingPair* LandingChoice(const Unit& host, const GlobePoint& destination, const Unit& subject, Route& route) {
     Route nearHost;
     const LandingPair* first = FindRouteViaLanding(route, *CurrentMap, host.Position, destination, host, false);
     const LandingPair* second = FindRouteViaLanding(nearHost, *CurrentMap, host.Position, destination, host, true);
@@ -316,4 +326,15 @@ void SetPatrolPointsFromOrders(Unit& unit, const Vec3& start) {
         inLoop |= &order == first;
     }
     ExpandOrderToPatrolPoints(*first, unit, unit.PatrolPoints);
+}
+
+void GiveOrderToUnitOrHost(Unit& unit, OrderList orders, bool request) {
+    if (orders.empty()) return;
+    UnitOrder& order = orders.front();
+    if (order.kind == otBoard && order.target)
+        if (std::optional<UnitOrder> mirror = MirrorMeeting(unit, order)) GiveOrder(*order.target, *mirror, request);
+    if (order.kind != otLaunchAircraft || order.target != &unit)
+        GiveOrder(unit, orders, request);
+    else if (order.subject && order.subject->Host)
+        GiveOrder(*order.subject->Host, orders, request);
 }

@@ -8,6 +8,7 @@
 #include "session/world_state.h"
 #include "units/orders.h"
 #include "units/reactions.h"
+#include "units/traversal.h"
 #include "units/unit.h"
 #include "world/city.h"
 #include "world/map_struct.h"
@@ -45,7 +46,7 @@ void Run(DeferredUnitCommand& command) {
         case DeferredUnitCommand::ChangeKnownPosition:
             return RequestKnownPosition(unit, command.flag, command.orders.front().point);
         default:
-            RemoveOrdersOfKind(unit, command.code);
+            RequestOrderRemoval(unit, command.code);
     }
 }
 
@@ -74,6 +75,24 @@ std::list<DeferredUnitCommand> TakeDeferredCommands(int player) {
 void RunDeferredUnitCommands(std::list<DeferredUnitCommand> commands) {
     for (DeferredUnitCommand& command : commands) Run(command);
 }
+
+void ClearDeferredCommands(int player) {
+    if (player >= 0) return void(TakeDeferredCommands(player));
+    std::lock_guard hold(deferredLock);
+    deferredCommands.clear();
+}
+
+void StampDeferredUnits(int slot, int64_t stamp) {
+    std::lock_guard hold(deferredLock);
+    for (const DeferredUnitCommand& command : deferredCommands) {
+        StampUnitAndHostChain(*command.unit, slot, stamp);
+        for (const UnitOrder& order : command.orders)
+            for (const Unit* named : {order.target, order.subject})
+                if (named) StampUnitAndHostChain(*named, slot, stamp);
+    }
+}
+
+void ClearTickUnitCommands() { tickCommands.clear(); }
 
 void AppendTickUnitCommand(Unit& unit, OrderList orders) { tickCommands.push_back({&unit, std::move(orders)}); }
 

@@ -14,6 +14,7 @@
 #include "session/world_state.h"
 #include "units/contact_schedule.h"
 #include "units/hosting.h"
+#include "units/owners.h"
 #include "units/step_tools.h"
 #include "units/unit_damage.h"
 #include "units/unit_place.h"
@@ -31,14 +32,8 @@ static void LeaveHost(Unit& unit) {
     RemoveHosted(*unit.Host, unit);
     unit.OnMap = true;
     AddUnitToWorldList(unit);
-    if (InHeadWorld()) SendUnitChangeHost(unit, nullptr, false);
+    if (InHeadWorld()) SendUnitChangeHost(unit, nullptr, true);
     unit.Host = nullptr;
-}
-
-static bool IsOnWater(const Unit& unit) {
-    int32_t cell = 0;
-    if (CurrentMap) CurrentMap->SampleRaster(unit.Position.mapX, unit.Position.mapY, WaterLayer, cell);
-    return DecodeCellTerrainClass(cell) == TerrainWater;
 }
 
 // The explosions in the world, with a gap where the definition has one.
@@ -47,7 +42,7 @@ static std::vector<Explosion*> CreateExplosions(const Unit& unit) {
     const GlobePoint& place = unit.Position;
     const int32_t carrier = unit.Host && unit.Host->MissileType ? int32_t(unit.Host->UID) : 0;
     if (!unit.MissileType) {
-        const int variant = IsOnWater(unit) ? WaterVariant : GroundVariant;
+        const int variant = IsOnWater(place) ? WaterVariant : GroundVariant;
         if (unit.Type->Crash)
             explosions.push_back(
                 CreateExplosion(carrier, place.mapX, place.mapY, place.height, unit.Type->Crash, variant));
@@ -77,10 +72,13 @@ static Unit* FindNearest(const Unit& unit, const std::vector<ExplosionHit>& hits
     return nearest;
 }
 
+// Of a missile the base of the aircraft that fired it.
+static const Unit& GetTopmostHost(const Unit& unit) { return unit.Host ? GetTopmostHost(*unit.Host) : unit; }
+
 // The head world tells scripts and the other processes what the explosion did.
 static void ReportExplosion(Unit& unit, ExplosionType& type, const Explosion* explosion,
                             const std::vector<ExplosionHit>& hits, Unit* target) {
-    Unit& attacker = const_cast<Unit&>(GetTopCarrier(unit));
+    const Unit& attacker = GetTopmostHost(unit);
     const bool isMassDestruction = type.Kilotons > 0 || type.PollutionSize > 0 || type.TriggerResponse;
     constexpr int64_t remembered = 8000;
     for (const ExplosionHit& hit : hits) {
@@ -111,9 +109,9 @@ void Explode(Unit& unit, bool withExplosions, const std::vector<std::vector<Expl
         AddExplosionViewers(*explosions[i], target);
         for (const ExplosionHit& hit : hitsOf(i)) AddExplosionViewers(*explosions[i], hit.unit);
     }
-    if (!InHeadWorld() || (!first && hits.empty())) return;
+    if (!InHeadWorld()) return;
 
-    if (unit.MissileType && first) PostExplodedEvents(GetTopCarrier(unit), unit.MissileType, *first);
+    if (unit.MissileType && first) PostExplodedEvents(GetTopmostHost(unit), unit.MissileType, *first);
     const size_t count = std::max(explosions.size(), hits.size());
     for (size_t i = 0; i < count; i++) {
         ExplosionType* type = unit.MissileType
@@ -121,6 +119,8 @@ void Explode(Unit& unit, bool withExplosions, const std::vector<std::vector<Expl
                                   : unit.Type->Crash;
         if (type) ReportExplosion(unit, *type, i < explosions.size() ? explosions[i] : nullptr, hitsOf(i), target);
     }
+    // Its removal in the next tick would be forgotten if the game went back to before it.
+    if (!GetCurrentWorld()->tickInProgress) SendUnitDestroy(unit, false);
 }
 
 void ResolveDirectHit(Unit& target, Unit& missile) {
@@ -203,8 +203,6 @@ int GetLossNotice(const Unit& unit) {
     if (!unit.DestroyedByThisUnit && message == MissileMessage) return NoNotice;
     return notices[message];
 }
-
-bool IsHuman(int player) { return player >= 0 && player < PlayerCount && !PlayerTable[player].AI; }
 
 }  // namespace
 

@@ -12,6 +12,7 @@
 #include "units/firing.h"
 #include "units/hosting.h"
 #include "units/orders.h"
+#include "units/owners.h"
 #include "units/step_tools.h"
 #include "units/target_search.h"
 #include "units/unit_group.h"
@@ -28,10 +29,6 @@ namespace {
 
 constexpr uint8_t EngagesFreely = 0x80;  // of PatrolEnabledBitscale
 
-bool IsComputerPlayer(int owner) { return owner >= 0 && PlayerTable[owner].AI; }
-bool Sees(const Unit& unit, const Unit& other) { return unit.Owner < 0 || other.Visibility[unit.Owner].vis; }
-bool Knows(const Unit& unit, const Unit& other) { return unit.Owner < 0 || other.Visibility[unit.Owner].ghost; }
-
 // What the attack orders need is not for other targets.
 void ReserveWeaponsFor(Unit& unit, const UnitOrder& order, bool onlyInRange) {
     constexpr float margin = 1.05f;
@@ -44,10 +41,11 @@ void ReserveWeaponsFor(Unit& unit, const UnitOrder& order, bool onlyInRange) {
             entry.ReservedTick = CurrentWorldTick();
 }
 
-std::vector<Unit*> ListCurrent(const ContactQueue& queue) {
+std::vector<Unit*> ListCurrent(const ContactQueue& queue, int64_t dueBefore = INT64_MAX) {
     std::vector<Unit*> units;
     for (const ContactEvent& event : queue.events)
-        if (IsCurrent(event) && IsOperational(*event.subject->unit)) units.push_back(event.subject->unit);
+        if (event.tick < dueBefore && IsCurrent(event) && IsOperational(*event.subject->unit))
+            units.push_back(event.subject->unit);
     return units;
 }
 
@@ -97,8 +95,6 @@ class Engagement {
     // Its aircraft go for intruders: those that are out, else one from aboard.
     bool DefendHost() {
         if (!HasFreeHand() || (unit.Hosted.empty() && unit.LaunchedHosted.empty())) return false;
-        const int landlord = GetTerritoryOwner(unit);
-        if (landlord != unit.Owner && landlord >= 0 && landlord < PlayerCount) return false;
         std::vector<Unit*> attacked, aircraft, intruders;
         for (const UnitRefNode& node : unit.LaunchedHosted) {
             if (!node.unit || !IsOperational(*node.unit)) continue;
@@ -114,13 +110,19 @@ class Engagement {
             const bool armed = !other->Hosted.empty() || HasSurfaceAttackMissile(*other);
             return std::ranges::count(attacked, other) > (armed ? 1 : 0);
         };
-        bool patrols = (unit.PatrolEnabledBitscale & ~EngagesFreely) || landlord != unit.Owner;
+        // On the ground of others every aircraft is a threat.
+        const int landlord = GetTerritoryOwner(unit);
+        const bool abroad = landlord != unit.Owner && landlord >= 0 && landlord < PlayerCount;
+        const bool patrols = (unit.PatrolEnabledBitscale & ~EngagesFreely) || landlord != unit.Owner;
+        auto isThreat = [&](const Unit& other) {
+            return abroad || IsThreatTo(unit, GetAttackableMask(unit.Owner), other, patrols);
+        };
         for (Unit* other : ListCurrent(contacts.queues[UnitsInRange]))
-            if (other->Type->UnitClass == AirborneClass && Knows(unit, *other) && MayAttack(unit, *other) &&
-                !isDealtWith(other) && IsThreatTo(unit, GetAttackableMask(unit.Owner), *other, patrols))
+            if (other->Type->UnitClass == AirborneClass && OwnerKnows(unit, *other) && !isDealtWith(other) &&
+                isThreat(*other) && MayAttackBoth(*other))
                 intruders.push_back(other);
         Unit* target = ChooseAirTarget(unit, intruders, true);
-        return target && MayAttackBoth(*target) && SendAgainst(*target, aircraft);
+        return target && SendAgainst(*target, aircraft);
     }
 
     static bool IsHeadingHome(const Unit& aircraft) {
@@ -130,13 +132,20 @@ class Engagement {
                (order.opt & OrderBeyondReturnRange);
     }
 
+    // Of those that have something to shoot at it, get there and come back.
+    static Unit* ChooseInterceptor(const Unit& target, std::vector<Unit*> aircraft) {
+        constexpr RangeQuestion conventional{.loadedOnly = true, .nuclear = false, .chemicalOrBiological = false};
+        std::erase_if(aircraft, [&](const Unit* one) { return EvaluateWeaponRange(*one, &target, conventional) < 0; });
+        return ChooseBestAttacker(&target, aircraft, true, true);
+    }
+
     bool SendAgainst(Unit& target, const std::vector<Unit*>& aircraft) {
-        if (Unit* best = ChooseBestAttacker(target, aircraft, true, false)) {
+        if (Unit* best = ChooseInterceptor(target, aircraft)) {
             GiveOrder(*best, InitUnitOrder(otAttack, target.Position, &target), false);
             for (UnitOrder& order : best->CurrentOrder) order.automatic = true;
             return true;
         }
-        Unit* guest = ChooseBestAttacker(target, ListLaunchableHosted(unit), false, true);
+        Unit* guest = ChooseInterceptor(target, ListLaunchableHosted(unit));
         if (!guest) return false;
         GlobePoint point = target.Position;
         Release release;
@@ -162,7 +171,7 @@ class Engagement {
     // ---- Missiles ----
 
     bool IsForUsToStop(const Unit& missile) const {
-        if (!missile.MissileType || !Sees(unit, missile)) return false;
+        if (!missile.MissileType || !OwnerSees(unit, missile)) return false;
         if (GetValueForUnitAgainstUnit(*missile.MissileType, CanBeInterceptedProperty, missile, &unit) <= 0)
             return false;
         if (missile.CurrentOrder.empty() || missile.CurrentOrder.front().kind != otAttack) return true;
@@ -180,7 +189,7 @@ class Engagement {
     void Intercept() {
         std::vector<Unit*> covered;  // by enough interceptors, for now
         for (Unit* missile : ListCurrent(contacts.queues[MissilesInRange])) {
-            if (!IsForUsToStop(*missile) || missile->TargetedCount >= MaxMissilesPerTarget) continue;
+            if (missile->TargetedCount >= MaxMissilesPerTarget || !IsForUsToStop(*missile)) continue;
             if (missile->TargetedCount < MinMissilesPerTarget)
                 FireInterceptor(*missile);
             else
@@ -189,9 +198,10 @@ class Engagement {
         if (interceptors == 0) return;
 
         // Those that are covered wait while others approach that nobody has taken on.
+        constexpr int64_t soon = 60;
         Unit* next = nullptr;
         int fewest = 1024;
-        for (Unit* missile : ListCurrent(contacts.queues[MissilesOutOfRange])) {
+        for (Unit* missile : ListCurrent(contacts.queues[MissilesOutOfRange], CurrentWorldTick() + soon)) {
             int count = missile->TargetedCount + missile->AutoTargetedCount;
             if (count >= fewest) continue;
             fewest = count;
@@ -208,7 +218,7 @@ class Engagement {
         for (Unit* target : ListCurrent(contacts.queues[UnitsInRange])) {
             if (weapons <= 0 && (fired || !freely)) return;
             bool submarine = target->Type->UnitClass == SubwaterClass;
-            if (Sees(unit, *target) && (engages || submarine) && MayAttackBoth(*target))
+            if (OwnerSees(unit, *target) && (engages || submarine) && MayAttackBoth(*target))
                 Fire(*target, MovesByItself(*unit.Type), freely);
         }
     }
@@ -221,13 +231,13 @@ class Engagement {
         for (const UnitOrder& order : unit.CurrentOrder)
             if (order.kind == otAttack) ReserveWeaponsFor(unit, order, false);
         for (Unit* target : ListCurrent(contacts.queues[UnitsInRange]))
-            if (target->Type->UnitClass == SatelliteClass && Sees(unit, *target) && MayAttackBoth(*target))
+            if (target->Type->UnitClass == SatelliteClass && OwnerSees(unit, *target) && MayAttackBoth(*target))
                 Fire(*target, MovesByItself(*unit.Type), true);
     }
 
     // A human's carrier answers aircraft and missiles, and ships only when it is alone and in their reach.
     bool IsWorthAnswering(const Unit& attacker) const {
-        if (!Knows(unit, attacker) || !MayAttackUnit(unit, attacker)) return false;
+        if (!OwnerKnows(unit, attacker) || !MayAttackUnit(unit, attacker)) return false;
         const int unitClass = attacker.Type->UnitClass;
         if (IsComputerPlayer(unit.Owner) || IsFlyingClass(unitClass)) return true;
         const bool leads = unit.Group && unit.Group->leader == &unit;

@@ -3,11 +3,13 @@
 #include <mutex>
 
 #include "ai/ai_strategy.h"
+#include "core/near_places.h"
 #include "core/random.h"
 #include "effects/explosion_type.h"
 #include "players/player.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
+#include "rules/modifier_values.h"
 #include "session/world_state.h"
 #include "units/reactions.h"
 #include "units/step_tools.h"
@@ -22,8 +24,7 @@ void CheckCarrierRetreat(Unit& unit) {
     const UnitType& type = *unit.Type;
     const bool flies = IsFlyingClass(type.UnitClass);
     const bool ship = type.UnitClass == NavalClass || type.UnitClass == SubwaterClass;
-    if (unit.Hosted.empty() || unit.Owner < 0 || !PlayerTable[unit.Owner].AI || type.HostingSlotCount == 0 ||
-        (!flies && !ship))
+    if (unit.Hosted.empty() || unit.Owner < 0 || !PlayerTable[unit.Owner].AI || type.CarrySlot < 0 || (!flies && !ship))
         return;
     if (unit.power < GetFullPower(unit) * (flies ? 0.55f : 0.25f)) unit.KillFlags |= Evacuate;
 }
@@ -31,6 +32,8 @@ void CheckCarrierRetreat(Unit& unit) {
 namespace {
 
 constexpr size_t MostExplosions = 64;
+constexpr float SurelyMovedKm = 50;  // from where a player believed it to be
+constexpr float NearestShelter = 0.75f;
 
 class Blast {
   public:
@@ -41,11 +44,23 @@ class Blast {
             m_explosions = {source.Type->Crash};
         if (m_explosions.size() > MostExplosions) m_explosions.resize(MostExplosions);
         hits.resize(m_explosions.size());
+        if (m_player >= 0)
+            m_sharesRadar = GetAgreementMask(GetCurrentWorld()->players[m_player], RadarDataAgreementKind) != 0;
+        for (const ExplosionType* explosion : m_explosions)
+            if (explosion) m_farthest = std::max(m_farthest, GetFarthestRange(*explosion));
+        float largest = 0;
+        for (const UnitType* type : UnitTypes())
+            largest = std::max(largest, GetUpperBound(type->ModifierSet.get(), SizeProperty, type->Size));
+        m_farthest += largest;
     }
 
     void HitUnits() {
-        for (const UnitNode& node : GetCurrentWorld()->units)
-            if (node.unit != &m_source && node.unit->power > 0 && CanReach(*node.unit)) HitUnit(*node.unit);
+        const Vec3& centre = GetTopCarrier(m_source).Position.vector;
+        for (const UnitNode& node : GetCurrentWorld()->units) {
+            Unit& unit = *node.unit;
+            if (&unit == &m_source || unit.power <= 0 || !CanReach(unit)) continue;
+            if (MayBeWithinKm(centre, unit.Position.vector, m_farthest) || !Misses(unit, centre)) HitUnit(unit);
+        }
     }
 
     void HitCities() {
@@ -88,6 +103,27 @@ class Blast {
         const int unitClass = GetEffectiveClass(unit);
         return unitClass == GroundClass || unitClass == NavalClass || unitClass == CityClass;
     }
+    float GetFarthestRange(const ExplosionType& explosion) const {
+        return m_type ? GetUpperBound(m_type->Modifiers.get(), AffectedRangeProperty, explosion.Range)
+                      : explosion.Range;
+    }
+    // Whether the player, or one who gets his radar data, has a belief about the unit that may be wrong.
+    bool HasBelief(const Unit& unit) const {
+        const VisibilityRecord& known = unit.Visibility[size_t(m_player)];
+        return known.ghost || known.vis || m_sharesRadar;
+    }
+    // What HitUnit does to one beyond reach, unless that has to be looked at closely.
+    bool Misses(Unit& unit, const Vec3& centre) const {
+        if (!m_type || m_player < 0) return true;
+        if (!HasBelief(unit)) return true;
+        const Vec3& known = unit.Visibility[size_t(m_player)].pos.vector;
+        if (PlayerTable[m_player].AI && !MayBeWithinKm(known, unit.Position.vector, 0.99f * SurelyMovedKm)) {
+            if (MayBeWithinKm(known, unit.Position.vector, SurelyMovedKm)) return false;
+            unit.ForceHideNextTurn |= 1 << m_player;
+            return true;
+        }
+        return !KnowsGhostOf(unit) || !MayBeWithinKm(centre, known, m_farthest / NearestShelter);
+    }
     float GetAffectedRange(const ExplosionType& explosion, const Unit* target) const {
         return m_type ? GetExplosionAffectedRange(*m_type, m_source, target, explosion) : explosion.Range;
     }
@@ -121,12 +157,11 @@ class Blast {
     }
 
     void HitUnit(Unit& unit) {
-        constexpr float surelyMoved = 50;
-        float distance = DistanceKmToLocation(m_source, unit.Position) - GetSizeOf(unit);
+        const float straight = DistanceKmToLocation(m_source, unit.Position) - GetSizeOf(unit);
         const float displaced =
             m_player < 0 ? 0 : unit.Position.DistanceTo(unit.Visibility[size_t(m_player)].pos) * KmPerRadian;
-        bool ghostTested = !m_type || m_player < 0;
-        if (!ghostTested && PlayerTable[m_player].AI && displaced > surelyMoved) {
+        bool ghostTested = !m_type || m_player < 0 || !HasBelief(unit);
+        if (!ghostTested && PlayerTable[m_player].AI && displaced > SurelyMovedKm) {
             unit.ForceHideNextTurn |= 1 << m_player;
             ghostTested = true;
         }
@@ -135,35 +170,29 @@ class Blast {
             const float range = GetAffectedRange(*m_explosions[i], &unit);
             if (!ghostTested && range > 1) {
                 ghostTested = true;
-                TestGhost(unit, range, displaced, distance);
+                TestGhost(unit, range, displaced);
             }
+            if (range < straight) continue;
+            const float distance = m_type && range > 1 ? straight * GetShelter(unit) : straight;
             if (range >= distance) Hurt(unit, GetDamage(*m_explosions[i], unit, distance, range), i);
         }
     }
 
+    // For a missile's blast aircraft and submarines are so many times as far away.
+    float GetShelter(const Unit& unit) const {
+        const int unitClass = GetEffectiveClass(unit);
+        if (unitClass == SubwaterClass) return IsOnWater(m_source.Position) ? 1.5f : 1000;
+        return unitClass == AirborneClass ? 2 : 1;
+    }
+
     // Where the player believed the unit to be there is nothing any more.
-    void TestGhost(Unit& unit, float range, float displaced, float& distance) {
+    void TestGhost(Unit& unit, float range, float displaced) {
         const bool moves = MovesByItself(*unit.Type) || unit.Type->DisassembleTime > 0;
         if ((!moves && displaced <= range) || !KnowsGhostOf(unit)) return;
-        float toGhost =
+        const float toGhost =
             std::max(0.00001f, DistanceKmToLocation(m_source, unit.Visibility[size_t(m_player)].pos) - GetSizeOf(unit));
-        const bool onWater = IsOnWater();
-        switch (GetEffectiveClass(unit)) {
-            case NavalClass:
-                if (onWater) toGhost *= 0.75f;
-                break;
-            case AirborneClass:
-                toGhost *= 2;
-                distance *= 2;
-                break;
-            case SubwaterClass:
-                toGhost *= onWater ? 1.5f : 1000;
-                distance *= onWater ? 1.5f : 1000;
-                break;
-            default:
-                break;
-        }
-        if (toGhost <= range) unit.ForceHideNextTurn |= 1 << m_player;
+        const bool afloat = GetEffectiveClass(unit) == NavalClass && IsOnWater(m_source.Position);
+        if (toGhost * (afloat ? NearestShelter : GetShelter(unit)) <= range) unit.ForceHideNextTurn |= 1 << m_player;
     }
 
     void HitCity(City& city, size_t i) {
@@ -204,16 +233,12 @@ class Blast {
         }
     }
 
-    bool IsOnWater() const {
-        int32_t cell = 0;
-        if (CurrentMap) CurrentMap->SampleRaster(m_source.Position.mapX, m_source.Position.mapY, WaterLayer, cell);
-        return DecodeCellTerrainClass(cell) == TerrainWater;
-    }
-
     Unit& m_source;
     const MissileType* m_type;
     const int m_player;
     std::vector<ExplosionType*> m_explosions;
+    bool m_sharesRadar = false;
+    float m_farthest = 0;  // km: nothing beyond is hit, whatever its size
 };
 
 }  // namespace

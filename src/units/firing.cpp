@@ -3,23 +3,24 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/near_places.h"
 #include "core/random.h"
-#include "core/visit_stamps.h"
 #include "effects/effect_steps.h"
 #include "net/construction_messages.h"
 #include "net/event_messages.h"
 #include "net/unit_state_messages.h"
 #include "players/player.h"
 #include "players/relations.h"
-#include "render/unit_model.h"
 #include "rules/hosting.h"
 #include "rules/missile_launch.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
+#include "rules/models/unit_model.h"
 #include "rules/production.h"
 #include "rules/unit_availability.h"
 #include "rules/unit_pictures.h"
 #include "rules/unit_values.h"
+#include "rules/visit_stamps.h"
 #include "session/world_state.h"
 #include "units/hosting.h"
 #include "units/motion.h"
@@ -204,8 +205,10 @@ bool IsInSights(const MissileType& type, const Unit& unit, const Unit& target, f
 
 bool FireAt(Unit& unit, Unit& target, bool useEngagementRange, bool skipAutoLaunchTest) {
     if (unit.Owner >= 0 && !target.Visibility[unit.Owner].vis) return false;
+    const float reach = unit.Type->ClassReach[size_t(GetEffectiveClass(target))];
+    if (!MayBeWithinKm(GetTopCarrier(unit).Position.vector, GetTopCarrier(target).Position.vector, reach)) return false;
     const float distance = DistanceKmToUnit(unit, &target);
-    if (distance > unit.Type->ClassReach[size_t(GetEffectiveClass(target))]) return false;
+    if (distance > reach) return false;
     bool fired = false;
     for (int index = 0; index < std::ssize(unit.Missiles); index++) {
         const MissileLoadEntry& entry = unit.Missiles[size_t(index)];
@@ -263,8 +266,6 @@ bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const std::vector<HostedEn
                         bool checkEngageRange) {
     const float distance = DistanceKmToLocation(unit, order.point);
     const UnitType* targetType = order.target ? order.target->Type : nullptr;
-    RangeQuestion question;
-    question.withHosted = question.loadedOnly = question.withLaunched = true;
     HeldVisitStamps seen;
     std::vector<Unit*> eligible;
     for (const HostedEntry& candidate : candidates) {
@@ -278,18 +279,18 @@ bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const std::vector<HostedEn
         if (!armed) continue;
         seen->MarkUnitType(&type);
         if (!UnitCanEnterTerritoryHere(unit, type)) continue;
-        float range = EvaluateWeaponRange(*guest, order.target, question);
+        float range = EvaluateWeaponRange(*guest, order.target, ReadyWeapons);
         if (range > 0) range += GetCombatRadius(*guest);
         if (distance <= range) eligible.push_back(guest);
     }
-    Unit* best = order.target ? ChooseBestAttacker(*order.target, eligible, false, false)
-                              : (eligible.empty() ? nullptr : eligible.front());
+    Unit* best = ChooseBestAttacker(order.target, eligible, false, false);
     if (!best) return false;
     Release release;
     release.weaponConfig = GetOrderedConfig(order, *best->Type);
     release.point = &order.point;
     release.target = order.target;
     release.autoOrders = order.automatic;
+    release.attackFirst = !order.automatic;
     release.strikeOption = order.opt & OrderRebuildsMissile;
     return ReleaseHosted(unit, *best, release);
 }

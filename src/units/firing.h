@@ -1,13 +1,11 @@
 #pragma once
 
 #include <cstdint>
-#include <list>
 #include <vector>
 
-struct GlobePoint;
+#include "units/unit_order.h"
+
 struct HostedEntry;
-struct Unit;
-struct UnitOrder;
 
 // Fires at what the order is aimed at. True when a weapon fired, or when a cease-fire makes the order moot; `finished`
 // when the order is done with it. `wait`: until the next weapon is ready.
@@ -27,4 +25,4 @@ float GetLongestActivationDelay(const Unit& unit);
 void RecordLaunchFromOrder(Unit& launcher, int64_t tick, const Unit& missile);
 void RecordLaunchAtPoint(Unit& launcher, int64_t tick, const GlobePoint& point);
 // Writes each order's estimate into its `created`. From the first one on.
-void EstimateOrderTimes(const Unit& unit, std::list<UnitOrder>& orders);
+void EstimateOrderTimes(const Unit& unit, OrderList& orders);

@@ -96,8 +96,13 @@ Follower TakeNearest(std::vector<Follower>& candidates, const GlobePoint& slot, 
     return taken;
 }
 
+// Without a slot, 0, it follows as it can.
+void SetSlotNumber(const Follower& follower, int number) {
+    if (std::exchange(follower.order->opt, uint8_t(number)) != number) follower.unit->NotifyFlags |= NotifyOrders;
+}
+
 void GiveSlot(const Follower& follower, int number, const GlobePoint& slot) {
-    follower.order->opt = uint8_t(number);
+    SetSlotNumber(follower, number);
     follower.order->point = slot;
 }
 
@@ -111,7 +116,7 @@ void AssignSlots(UnitGroup& group) {
         GlobePoint slot = plan.GroundSlot(number);
         if (IsReachableFromLeader(plan.leader, slot)) GiveSlot(TakeNearest(ground, slot, number), number, slot);
     }
-    for (const Follower& left : ground) left.order->opt = 0;
+    for (const Follower& left : ground) SetSlotNumber(left, 0);
     for (int number = plan.FirstAirSlot(); !air.empty(); number++) {
         GlobePoint slot = plan.AirSlot(number);
         GiveSlot(TakeNearest(air, slot, number), number, slot);
@@ -185,11 +190,12 @@ void UpdateFormation(UnitGroup& group) {
     Unit& leader = *group.leader;
     bool changed = leader.FormationGroundCount != group.groundCount || leader.FormationAirCount != group.airCount ||
                    leader.FormationRadius != group.formationRadius;
-    if (!changed && !IsWorldTick(assignPeriod, assignPhase)) return RefreshSlotPoints(group);
-    if (changed && InHeadWorld()) DropOldSlots(group);
     leader.FormationGroundCount = group.groundCount;
     leader.FormationAirCount = group.airCount;
     leader.FormationRadius = group.formationRadius;
+    // The head world says who goes where: which places can be reached is a matter of the moment.
+    if (!InHeadWorld() || (!changed && !IsWorldTick(assignPeriod, assignPhase))) return RefreshSlotPoints(group);
+    if (changed) DropOldSlots(group);
     AssignSlots(group);
 }
 
@@ -197,11 +203,17 @@ void FormUnitGroup(Unit* existing, Unit& leader, const std::vector<Unit*>& units
     UnitGroup group;
     group.leader = &leader;
     if (existing) {
-        group.leader = existing->Group && existing->Group->leader ? existing->Group->leader : existing;
-        group.members.push_back({&leader});
+        // A unit of another player is only escorted: the new one leads, and keeps its place.
+        Unit* followed = existing->Group && existing->Group->leader ? existing->Group->leader : existing;
+        if (followed->Owner == leader.Owner) {
+            group.leader = followed;
+            group.members.push_back({&leader});
+        } else {
+            group.escorted = followed;
+        }
         if (existing->Group)
             for (const UnitGroupMember& member : existing->Group->members)
-                if (member.unit != group.leader) group.members.push_back({member.unit, -1});
+                if (member.unit != followed) group.members.push_back({member.unit, -1});
     }
     for (Unit* unit : units) group.members.push_back({unit});
     MeasureFormation(group);

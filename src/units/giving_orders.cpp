@@ -9,6 +9,7 @@
 #include "rules/unit_states.h"
 #include "session/world_state.h"
 #include "units/orders.h"
+#include "units/step_tools.h"
 #include "units/unit.h"
 #include "units/unit_group.h"
 #include "units/unit_queries.h"
@@ -17,11 +18,6 @@
 #include "units/weapon_ranges.h"
 
 namespace {
-
-bool InHeadWorld() {
-    const WorldState* world = GetCurrentWorld();
-    return world && world->isHead;
-}
 
 void Notify(Unit& unit, int32_t flags) {
     if (InHeadWorld()) unit.NotifyFlags |= flags;
@@ -158,15 +154,13 @@ class OrderGiving {
     }
 
     void HandToLaunchedUnits() {
-        RangeQuestion question;
-        question.withHosted = question.loadedOnly = question.withLaunched = true;
         for (const UnitRefNode& away : std::vector(unit.LaunchedHosted)) {
             Unit* launched = away.unit;
             if (!launched || !launched->ConfigUsed) continue;
             bool attacks = std::ranges::any_of(launched->CurrentOrder, [](const UnitOrder& other) {
                 return other.kind == otAttack && (!other.target || IsAlive(*other.target));
             });
-            if (attacks || EvaluateWeaponRange(*launched, order.target, question) < 0 ||
+            if (attacks || EvaluateWeaponRange(*launched, order.target, ReadyWeapons) < 0 ||
                 !CanReachAndReturnWithExtra(*launched, 0))
                 continue;
             const UnitType* targetType = order.target ? order.target->Type : nullptr;
@@ -345,14 +339,16 @@ void CancelOrders(Unit& unit, bool request) {
 
 void RequestStopKeepingFollow(Unit& unit) { RequestStop(unit, true); }
 
+void RequestOrderRemoval(Unit& unit, int kind) {
+    if (DefersUnitCommands()) return AddDeferredCommand({.unit = &unit, .orders = {}, .code = kind});
+    if (!IsAlive(unit) || !FindOrderOfKindAnyList(unit, kind)) return;
+    KeptLists kept(unit);
+    if (!unit.PendingOrders.empty()) unit.CurrentOrder = std::exchange(unit.PendingOrders, {});
+    RemoveOrdersOfKind(unit, kind);
+    RequestUnitOrder(unit, false);
+}
+
 bool RemoveOrdersOfKind(Unit& unit, int kind, const Unit* target) {
-    if (DefersUnitCommands()) {
-        DeferredUnitCommand command;
-        command.unit = &unit;
-        command.code = kind;
-        AddDeferredCommand(std::move(command));
-        return true;
-    }
     return unit.CurrentOrder.remove_if(
         [&](const UnitOrder& order) { return order.kind == kind && (!target || order.target == target); });
 }

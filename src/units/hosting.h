@@ -1,20 +1,18 @@
 #pragma once
 
 #include <cstdint>
-#include <list>
 #include <utility>
 #include <vector>
 
 #include "rules/missile_list.h"
 #include "rules/unit_type_list.h"
+#include "units/unit_order.h"
 #include "units/unit_visibility.h"
 
-struct CoverageAreas;
-struct GlobePoint;
+struct PlayerZoneList;
 struct HostedEntry;
 struct LandingPair;
 struct Unit;
-struct UnitOrder;
 struct UnitType;
 struct WeaponConfig;
 
@@ -34,9 +32,13 @@ void ComputeHostedShortfall(const Unit& host, UnitTypeCountList& missing, std::v
 int CollectMissingHostedTypes(const Unit& host, std::vector<int32_t>& allLacking, std::vector<int32_t>& mostLacking,
                               std::vector<int32_t>& someLacking, float& worstRatio);
 bool HostedTreesMatch(const std::vector<HostedEntry>& a, const std::vector<HostedEntry>& b);
-bool Contains(CoverageAreas& zones, const GlobePoint& point);
+bool Contains(PlayerZoneList& zones, const GlobePoint& point);
 
 // ---- Going aboard ----
+// The unit's carrier from now on, or its base while it is away. None in place of one that is itself carried by the
+// unit.
+void SetHost(Unit& unit, Unit* host);
+bool IsCarriedBy(const Unit& unit, const Unit& carrier);  // at any remove; also by itself
 bool EnterHost(Unit& host, Unit& guest, bool notify, int reason);
 void AddLaunchedHosted(Unit& host, Unit& guest);
 bool RemoveLaunchedHosted(Unit& host, Unit& guest);
@@ -55,7 +57,7 @@ struct Release {
     Unit* target = nullptr;
     bool autoOrders = false;
     bool attackFirst = false;
-    const std::list<UnitOrder>* orders = nullptr;  // after the first move
+    const OrderList* orders = nullptr;  // after the first move
     bool strikeOption = false;
     bool deployAtPoint = false;
     bool rendezvous = false;

@@ -1,10 +1,10 @@
 #include <algorithm>
 
-#include "core/visit_stamps.h"
 #include "players/player.h"
 #include "rules/hosting.h"
 #include "rules/unit_availability.h"
 #include "rules/unit_states.h"
+#include "rules/visit_stamps.h"
 #include "session/world_state.h"
 #include "units/hosting.h"
 #include "units/unit.h"

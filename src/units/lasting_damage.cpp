@@ -2,11 +2,11 @@
 #include <cmath>
 
 #include "effects/explosion_type.h"
-#include "online/achievement_feeds.h"
 #include "players/economy.h"
 #include "players/player.h"
 #include "players/relations.h"
 #include "rules/hosting.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/hosting.h"
 #include "units/step_tools.h"
@@ -50,13 +50,12 @@ static void HurtUnit(Unit& unit, const LastingExplosionEffect& effect, float tim
 }
 
 // People lost count for those who caused it and against those who lost them.
-static void ScoreLoss(const Unit& city, const LastingExplosionEffect& effect, float loss) {
+static void ScoreLoss(const Unit& city, const LastingExplosionEffect& effect, int dead) {
     const int owner = city.Owner, attacker = effect.by;
     if (attacker == owner || owner < 0) return;
-    const int dead = int(loss + 0.5f);
-    CountDeadForAchievements(attacker, effect.type, dead);
+    Happened.peopleDiedLater(attacker, effect.type, dead);
     const int32_t people = PlayerTable[owner].ReferencePopulation;
-    const float share = people < 1 ? 0 : loss / float(people);
+    const float share = people < 1 ? 0 : float(dead) / float(people);
     AddLossScore(owner, share);
     if (attacker >= PlayerCount) return;
     AddKillScore(attacker, IsPermanentAllyOf(attacker, owner) ? -share : share);
@@ -71,15 +70,10 @@ static void HurtCity(Unit& unit, const LastingExplosionEffect& effect, float tim
     const float dose = GetDose(effect, timeLeft, float(population));
     const int32_t least = effect.minHealth > 0 ? int32_t(std::lround(float(full) * effect.minHealth)) : 0;
     if (dose == 0) return;
-    if (headWorld) {
-        population = std::min(std::max(population - int32_t(dose), least), full);
-        return;
-    }
-    float loss = std::min(float(population), dose);
-    if (float(population) - loss > float(full)) loss = float(population - full);
-    if (loss > 0 && float(population) - loss < float(least)) loss = float(population - least);
-    population -= int32_t(std::lround(loss));
-    if (loss > 0) ScoreLoss(unit, effect, loss);
+    const int64_t left = std::min<int64_t>(std::max<int64_t>(population - std::llround(dose), least), full);
+    const int32_t dead = population - int32_t(left);
+    population = int32_t(left);
+    if (!headWorld && dead > 0) ScoreLoss(unit, effect, dead);
 }
 
 void ApplyLastingDamage(Unit& unit, const LastingExplosionEffect& effect, float timeLeft, bool headWorld) {

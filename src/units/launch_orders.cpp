@@ -80,8 +80,8 @@ LaunchPlace StepLanding(Unit& unit, const Unit& guest, const Landing& landing, f
     }
     if (!heldBack[otGoto]) {
         Route& route = UseRoute(unit);
-        if (!LeadsTo(route, landing.goal) && CurrentMap) {
-            BuildLandingRoute(route, *CurrentMap, unit.Position, landing.water, landing.beach, landing.goal);
+        if (InHeadWorld() && !LeadsTo(route, landing.goal) && CurrentMap) {
+            BuildLandingRouteWithPoints(route, *CurrentMap, unit.Position, landing.water, landing.beach, landing.goal);
             AnnounceRoute(unit);
         }
         StepAlongRoute(unit, dt, false);
@@ -101,7 +101,6 @@ LaunchPlace StepSettingDown(Unit& unit, Unit& guest, UnitOrder& order, float dt,
             place.state = LaunchPlace::Impossible;
             return place;
         }
-        UseRoute(guest).ResetToPoint(order.point);
         place.setDownThere = true;
         return place;
     }
@@ -161,7 +160,7 @@ bool StepLaunchOf(Unit& unit, OrderList& orders, OrderPosition order, float dt, 
     LaunchPlace place = order->opt & OrderUnitTravels ? StepLanding(unit, *guest, Landing(orders, order), dt, heldBack)
                                                       : StepSettingDown(unit, *guest, *order, dt, heldBack);
     if (place.state != LaunchPlace::Ready) return place.state == LaunchPlace::Impossible;
-    if (IsSlotBusy(unit, GetHangarSlotOfType(unit, *guest->Type))) return false;
+    if (!InHeadWorld() || IsSlotBusy(unit, GetHangarSlotOfType(unit, *guest->Type))) return false;
     if ((order->opt & OrderNestedLaunch) && LaunchFromGuest(unit, *guest, *order, place.point, dt, heldBack))
         return true;
 
@@ -190,30 +189,8 @@ bool StepLaunch(Unit& unit, OrderPosition order, float dt, HeldBackOrders& heldB
     return StepLaunchOf(unit, unit.CurrentOrder, order, dt, heldBack);
 }
 
-bool MirrorLaunch(Unit& unit, OrderPosition order, float dt, HeldBackOrders& heldBack) {
-    const Unit* guest = order->subject;
-    auto goOn = [&] {
-        if (heldBack[otGoto]) return;
-        StepAlongRoute(unit, dt, false);
-        heldBack[otAttack] = IsUnderway(unit);
-    };
-    if (order->opt & OrderUnitTravels) {
-        Landing landing(unit.CurrentOrder, order);
-        float tolerance = GetMapSettings().BOARD_TOLERANCE;
-        if (!landing.valid || DistanceKmToLocation(unit, landing.goal) <= tolerance ||
-            DistanceKmToLocation(unit, landing.beach) <= tolerance)
-            return false;
-        goOn();
-        heldBack[otLaunchAircraft] = true;
-    } else if (guest && guest->Type->UnitClass != AirborneClass &&
-               (IsMuchFaster(unit, *guest) || !CanStandAt(*guest, unit.Position))) {
-        goOn();
-    }
-    return false;
-}
-
 void RevealOccupiersAt(const Unit& unit, const GlobePoint& point) {
-    if (unit.Owner < 0) return;
+    if (unit.Owner < 0 || !InHeadWorld()) return;
     for (const UnitNode& node : GetCurrentWorld()->units) {
         Unit& occupier = *node.unit;
         float radius = occupier.Type->OccupationRadius;

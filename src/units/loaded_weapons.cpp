@@ -3,10 +3,10 @@
 
 #include "core/random.h"
 #include "graph/sound.h"
-#include "players/player.h"
-#include "render/unit_model.h"
+#include "players/player_kind.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
+#include "rules/models/unit_model.h"
 #include "rules/unit_pictures.h"
 #include "session/world_state.h"
 #include "units/supply.h"
@@ -201,7 +201,7 @@ bool HasNonSubwaterLaunchMissile(const Unit& unit) {
 }
 
 bool IsAutoLaunchAllowed(const Unit& unit, const MissileLoadEntry& entry) {
-    const bool computer = unit.Owner >= 0 && PlayerTable[unit.Owner].AI;
+    const bool computer = IsComputerPlayer(unit.Owner);
     const bool attacked = !unit.LastAttacked.empty();
     const bool attackedByNuke = CurrentWorldTick() < unit.AttackedByNukeCutoffTime;
     switch (entry.AutoEngage) {

@@ -6,6 +6,7 @@
 #include "rules/missile_launch.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
+#include "rules/models/launch_animation.h"
 #include "session/world_state.h"
 #include "units/motion.h"
 #include "units/order_steps.h"
@@ -54,9 +55,10 @@ class FlightStep {
 
     // While it is shown with its launcher. True with what is left of the step when it is off.
     bool LeaveLauncher() {
-        const GlobePoint launcherPlace = missile.Position;
-        if (!AdvanceLaunchAnimation(missile, dt)) return false;
-        if (type.Ballistic) StartCurve(launcherPlace);
+        const bool off = missile.MissileAnimationData->Advance(dt, missile.Position);
+        ResetPlaceCache(missile);
+        if (!off) return false;
+        if (type.Ballistic) StartCurve(missile.MissileAnimationData->GetMapPositionAt(0));
         missile.MissileAnimationData.reset();
         missile.Route.reset();
         return true;
@@ -70,7 +72,10 @@ class FlightStep {
     }
 
     void FollowTarget() {
-        if (order.target && !IsOperational(*order.target)) order.target = nullptr;
+        if (order.target && !IsOperational(*order.target)) {
+            order.target = nullptr;
+            AnnounceRoute(missile);  // the others learn of the loss later in their tick
+        }
         if (!order.target) return;
         const GlobePoint aim = LeadTarget(*order.target);
         if (ArePointsNearlyEqual(aim, order.point)) return;
@@ -85,17 +90,16 @@ class FlightStep {
         const float speed = std::max(valueOf(SpeedProperty), GetSpeed(*target.Type, target.Owner));
         if (guidance <= 0 || speed <= 0) return target.Position;
         const float direct = DistanceKm3DToLocation(missile, target.Position);
-        float distance = direct;
+        float distance = direct, before = -1;
         GlobePoint aim = target.Position;
-        for (int i = 0; i < 10; i++) {
-            Vec3 place;
-            float height = target.Position.height;
-            PredictPosition(target, distance / speed * guidance, place, height);
-            aim.SetFromVector(place);
-            aim.height = height;
+        for (int i = 0; i < 10 && distance != before; i++) {  // further steps would change nothing
+            before = distance;
+            PredictPosition(target, distance / speed * guidance, aim.vector, aim.height);
             distance = DistanceKm3DToLocation(missile, aim);
         }
-        return distance > direct ? target.Position : aim;
+        if (distance > direct) return target.Position;
+        aim.UpdateMapCoords();
+        return aim;
     }
 
     void Move() {
@@ -112,7 +116,7 @@ class FlightStep {
             height = std::abs(climbed) < std::abs(climb) ? height + climbed : targetHeight;
         }
         StepAlongRoute(missile, time, false);
-        missile.Position.height = height;
+        missile.Position.height = missile.Route->start.height = height;  // who is told of the route begins there
     }
 
     void Arrive() {

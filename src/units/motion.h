@@ -10,9 +10,12 @@ struct UnitOrder;
 struct UnitType;
 
 // How units move. Times are game time, distances km unless they say otherwise.
+void SetPosition(Unit& unit, const GlobePoint& place);  // at the height that it has
 void SetPositionFromVector(Unit& unit, const Vec3& vector);
 // One step along the route. With groupHold a unit that leads its group waits for the others.
 void StepAlongRoute(Unit& unit, float dt, bool groupHold);
+// Puts a ballistic missile that is underway where its curve is after what it has flown.
+void PlaceOnFlightCurve(Unit& missile);
 void StepHeadingTurn(Unit& unit, float dt);
 void StepAimAngles(Unit& unit, float dt);
 // The height after a step; false while a missile that follows its route has none.

@@ -4,12 +4,15 @@
 #include "nav/path_search.h"
 #include "players/player.h"
 #include "players/relations.h"
+#include "rules/unit_sections.h"
 #include "rules/unit_states.h"
 #include "rules/unit_values.h"
 #include "session/world_state.h"
+#include "units/contact_schedule.h"
 #include "units/hosting.h"
 #include "units/motion.h"
 #include "units/order_steps.h"
+#include "units/owners.h"
 #include "units/step_tools.h"
 #include "units/unit_group.h"
 #include "units/unit_place.h"
@@ -17,10 +20,6 @@
 #include "units/unit_reach.h"
 
 // Going somewhere, going aboard, and following a leader.
-
-static bool IsPlayer(int owner) { return owner >= 0 && owner < PlayerCount; }
-
-static bool IsComputerPlayer(int owner) { return IsPlayer(owner) && PlayerTable[owner].AI; }
 
 // Ground units of a computer player that isn't at war where it goes keep to land that is open to them, unless they are
 // of the first supporting kind.
@@ -49,31 +48,37 @@ static bool CanGoNoFurther(const Unit& unit, const UnitOrder& order) {
     return IsPlayer(landlord) && !IsAlliedWith(landlord, unit.Owner) && landlord != GetTerritoryOwner(*unit.Host);
 }
 
+// True when the unit that the order leads to has moved. Both worlds see that, and look for the new way themselves.
+static bool FollowTarget(const Unit& unit, UnitOrder& order) {
+    if (!order.target) return false;
+    const GlobePoint& place = GetKnownPosition(unit, *order.target);
+    if (ArePointsNearlyEqual(place, order.point)) return false;
+    order.point = place;
+    return true;
+}
+
+static bool MustKeepOut(const Unit& unit) {
+    if (!IsFlyingClass(unit.Type->UnitClass) || unit.Type->CanCrossBorderDuringPeaceTime) return false;
+    const bool headsHome = unit.Host && !unit.CurrentOrder.empty() && unit.CurrentOrder.front().target == unit.Host;
+    return !headsHome && IsMoveBlocked(unit, unit.Position, unit.Position);
+}
+
 bool StepMove(Unit& unit, UnitOrder& order, float dt) {
+    const bool decides = InHeadWorld();
     Route& route = UseRoute(unit);
     auto stop = [&] {
         StopWhereItIs(unit);
         return true;
     };
-    const UnitType& type = *unit.Type;
-    if (!MovesByItself(type)) return stop();
-    bool headsHome = unit.Host && unit.CurrentOrder.front().target == unit.Host;
-    bool staysOutside = IsFlyingClass(type.UnitClass) && !type.CanCrossBorderDuringPeaceTime;
-    if (staysOutside && !headsHome && IsMoveBlocked(unit, unit.Position, unit.Position)) return stop();
+    if (!MovesByItself(*unit.Type) || (decides && MustKeepOut(unit))) return stop();
 
-    bool wasUnderway = IsUnderway(unit);
-    if (!order.target) {
-        if (!LeadsTo(route, order.point)) stop();
-    } else if (const GlobePoint& place = GetKnownPosition(unit, *order.target);
-               !ArePointsNearlyEqual(place, order.point)) {
-        // The other worlds see it move too.
-        order.point = place;
+    const bool wasUnderway = IsUnderway(unit), targetMoved = FollowTarget(unit, order);
+    if (targetMoved)
         route.ResetToPoint(unit.Position);
-    } else if (!LeadsTo(route, place)) {
+    else if (decides && !LeadsTo(route, order.point))
         stop();
-    }
-    if (!(order.opt & OrderBeyondReturnRange) && !order.target && CanGoNoFurther(unit, order)) return stop();
-    if (!IsUnderway(unit)) {
+    if (decides && !(order.opt & OrderBeyondReturnRange) && !order.target && CanGoNoFurther(unit, order)) return stop();
+    if (targetMoved || (decides && !IsUnderway(unit))) {
         FindWay(unit, order.point, MayCrossEnemyLand(unit, order.point));
         if (!wasUnderway) AnnounceRoute(unit);
     }
@@ -82,28 +87,16 @@ bool StepMove(Unit& unit, UnitOrder& order, float dt) {
     return !(order.opt & OrderExact) || ArePointsNearlyEqual(unit.Position, order.point);
 }
 
-bool MirrorMove(Unit& unit, UnitOrder& order, float dt) {
-    Route& route = UseRoute(unit);
-    if (order.target) {
-        const GlobePoint& place = GetKnownPosition(unit, *order.target);
-        if (!ArePointsNearlyEqual(place, order.point)) {
-            order.point = place;
-            route.ResetToPoint(unit.Position);
-            FindWay(unit, place, MayCrossEnemyLand(unit, place));
-        }
-    }
-    if (MovesByItself(*unit.Type)) StepAlongRoute(unit, dt, false);
-    return false;
-}
-
 // ---- Going aboard ----
 
 // The guest enters once it has stood beside its host for long enough.
 static bool StepBoarding(UnitOrder& order, Unit& host, Unit& guest, float dt, int reason) {
     order.compl_ += dt;
     if (order.compl_ < host.Type->TimeToBoard) return false;
-    HandOverGroupBoarding(guest, host);
-    EnterHost(host, guest, true, reason);
+    if (InHeadWorld()) {
+        HandOverGroupBoarding(guest, host);
+        EnterHost(host, guest, true, reason);
+    }
     return true;
 }
 
@@ -127,7 +120,7 @@ bool StepBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack)
     if (heldBack[otGoto]) return false;
 
     bool noWay = false;
-    if (!LeadsTo(UseRoute(unit), order.point)) {
+    if (InHeadWorld() && !LeadsTo(UseRoute(unit), order.point)) {
         int landlord = GetTerritoryOwner(unit);
         noWay = !FindWay(unit, order.point, IsPlayer(landlord) && IsAtWarWith(unit.Owner, landlord));
         AnnounceRoute(unit);
@@ -140,14 +133,6 @@ bool StepBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack)
     return !underway && noWay;
 }
 
-bool MirrorBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack) {
-    if (!(order.opt & (OrderUnitTravels | OrderOtherTravels)) || heldBack[otGoto]) return false;
-    if (unit.Route) StepAlongRoute(unit, dt, false);
-    heldBack[otGoto] = heldBack[otFollow] = heldBack[otAttack] = heldBack[otPatrolPoint] = IsUnderway(unit);
-    heldBack[otBoard] = IsMobile(*unit.Type);
-    return false;
-}
-
 // ---- Following ----
 
 static bool MustFlyHome(const Unit& unit) {
@@ -157,13 +142,6 @@ static bool MustFlyHome(const Unit& unit) {
     if (unit.Host && turnSpeed > 0 && IsInTurnCircle(unit, unit.Host->Position.vector, 0))
         extra = 2 * GetSpeedForUnit(*unit.Type, unit) * Pi / turnSpeed;
     return !CanReachAndReturnWithExtra(unit, extra);
-}
-
-static void ResumeWhenSeenAgain(Unit& unit, Unit& followed) {
-    constexpr int64_t patience = 400;
-    UnitRefList& waiting = followed.Visibility[unit.Owner].rfollow;
-    if (std::ranges::none_of(waiting, [&](const UnitRefNode& node) { return node.unit == &unit; }))
-        waiting.push_back({&unit, GetCurrentWorld()->tick + patience});
 }
 
 // A search that found no way leaves a route without steps, or one that has ended far from the place.
@@ -188,7 +166,8 @@ bool StepFollow(Unit& unit, UnitOrder& order, float dt) {
     if (!followed) return true;
     if (!IsOperational(*followed)) return IsAlive(*followed) || !followed->Group;  // else a new leader comes
     if (unit.Owner >= 0 && !followed->Visibility[unit.Owner].ghost) {
-        if (InHeadWorld()) ResumeWhenSeenAgain(unit, *followed);
+        AddFollower(followed->Visibility[unit.Owner], &unit, CurrentWorldTick() + TicksToResume);
+        Unsettle(*followed);
         return true;
     }
     if (InHeadWorld()) {

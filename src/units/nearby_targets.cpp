@@ -61,7 +61,7 @@ class NearbySearch {
         if (distance >= nearest || !IsOperational(candidate) || !IsKnownTo(candidate, unit.Owner) ||
             IsAlliedWith(unit.Owner, candidate.Owner) || GetConnectionAreaId(candidate) != area)
             return;
-        if (EvaluateWeaponRange(unit, &candidate, {}) < 0) return;
+        if (EvaluateWeaponRange(unit, &candidate, ReadyWeapons) < 0) return;
         nearest = distance;
         target = &candidate;
     }

@@ -3,7 +3,7 @@
 #include "net/event_messages.h"
 #include "net/unit_order_messages.h"
 #include "net/unit_state_messages.h"
-#include "players/player.h"
+#include "players/player_kind.h"
 #include "units/reactions.h"
 #include "units/siege.h"
 #include "units/unit.h"
@@ -12,8 +12,7 @@
 // The other worlds learn what a unit's step has changed.
 
 static void NotifyHuman(int player, int text, Unit& unit) {
-    if (player >= 0 && !PlayerTable[player].AI)
-        SendEventNotify(player, text, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, 0);
+    if (IsHuman(player)) SendEventNotify(player, text, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, 0);
 }
 
 static void HandOverToBesieger(Unit& unit) {

@@ -15,7 +15,6 @@
 #include "units/firing.h"
 #include "units/order_forms.h"
 #include "units/unit.h"
-#include "units/unit_display.h"
 #include "units/unit_queries.h"
 #include "units/weapon_choice.h"
 
@@ -62,7 +61,7 @@ class Schedule {
                 }
                 break;
             case otChangeAttackState:
-                if (m_unit.Type->AttackOnMove) break;
+                if (HasAttackOnMove(*m_unit.Type, m_unit.Owner)) break;
                 clock += WholeTicks(order.opt & OrderUnitTravels ? order.compl_ : AttackDelay() - order.compl_);
                 break;
         }
@@ -236,7 +235,7 @@ std::string NameOrder(const UnitOrder& order, Color& color, UnitType*& stateType
 
 }  // namespace
 
-void EstimateOrderTimes(const Unit& unit, std::list<UnitOrder>& orders) {
+void EstimateOrderTimes(const Unit& unit, OrderList& orders) {
     Schedule schedule(unit);
     for (UnitOrder& order : orders) order.created = schedule.Add(order);
 }

@@ -15,7 +15,7 @@
 
 namespace {
 
-enum StreamFlag : uint8_t {
+enum OrderStreamFlag : uint8_t {
     SmallOptions = 0x03,  // these bits are the options themselves
     HasHeight = 0x04,
     HasOptions = 0x08,
@@ -36,6 +36,7 @@ uint8_t GetFlags(const UnitOrder& order) {
 void ExchangeOrder(BitExchange& form, UnitOrder& order, uint8_t& age) {
     uint8_t flags = GetFlags(order);
     form.As<uint8_t>(order.kind);
+    if (!form.Writing() && order.kind >= otNone) form.Stream().Fail();
     form(age);
     form(flags);
     order.automatic = flags & IsAutomatic;
@@ -79,7 +80,9 @@ void WriteOrderText(const UnitOrder& order, FileStruct& file) {
 UnitOrder ReadOrderText(Parser& reader) {
     UnitOrder order;
     reader.ExpectKeyword("uo");
-    order.kind = int32_t(reader.ReadInt());
+    const int64_t kind = reader.ReadInt();
+    if (kind < 0 || kind >= otNone) ReportParseError(reader, "There is no order %lld\n", static_cast<long long>(kind));
+    order.kind = kind < 0 || kind >= otNone ? otGoto : int32_t(kind);
     reader.ExpectKeyword("pos");
     order.point.SetFromVector(ReadVector(reader));
     order.point.height = reader.ReadFloat();

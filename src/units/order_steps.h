@@ -6,28 +6,22 @@
 
 struct Unit;
 
-// One tick of an order. The head world decides whether it is finished: those functions answer that. Those that mirror
-// let the reference world do the same movements.
+// One tick of an order, the same in both worlds but for what the head world alone decides: ways that it announces,
+// shots, launches and boarding. Each tells whether the order is finished, which counts in the head world only.
 
 // Kinds of orders that have to wait for the rest of a unit's step.
 using HeldBackOrders = std::array<bool, otNone>;
 using OrderPosition = OrderList::iterator;
 
 bool StepAttackReadiness(Unit& unit, float dt, const Unit* target, bool build);  // true when ready to fire
-bool StepAttackOnUnit(Unit& unit, UnitOrder& order, float dt, bool& withinRange, float& weaponRange);
-bool MirrorAttackOnUnit(Unit& unit, UnitOrder& order, float dt, bool& withinRange);
-bool StepAttackOnPlace(Unit& unit, UnitOrder& order, float dt, bool& withinRange, float& weaponRange);
-bool MirrorAttackOnPlace(Unit& unit, UnitOrder& order, float dt, bool& withinRange);
-bool StepMissileFlight(Unit& missile, UnitOrder& order, float dt);  // true when the flight is over
+bool StepAttackOnUnit(Unit& unit, UnitOrder& order, float dt, bool& withinRange);
+bool StepAttackOnPlace(Unit& unit, UnitOrder& order, float dt, bool& withinRange);
+bool StepMissileFlight(Unit& missile, UnitOrder& order, float dt);
 
 bool StepMove(Unit& unit, UnitOrder& order, float dt);
-bool MirrorMove(Unit& unit, UnitOrder& order, float dt);
 bool StepBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack);
-bool MirrorBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack);
-bool StepFollow(Unit& unit, UnitOrder& order, float dt);                               // both worlds
+bool StepFollow(Unit& unit, UnitOrder& order, float dt);
 bool StepLaunch(Unit& unit, OrderPosition order, float dt, HeldBackOrders& heldBack);  // looks at the orders behind it
-bool MirrorLaunch(Unit& unit, OrderPosition order, float dt, HeldBackOrders& heldBack);
-// The rest in both worlds.
 bool StepPatrol(Unit& unit, UnitOrder& order, float dt);
 bool StepWait(Unit& unit, UnitOrder& order, float dt);
 bool StepSelfDestruct(Unit& unit, UnitOrder& order, float dt);

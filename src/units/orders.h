@@ -54,6 +54,8 @@ void GiveOrder(Unit& unit, const UnitOrder& order, bool request);
 void CancelOrders(Unit& unit, bool request);
 // All of the kind, or those aimed at the target.
 bool RemoveOrdersOfKind(Unit& unit, int kind, const Unit* target = nullptr);
+// Asks for the unit's list without the orders of the kind, if it has any; those that it has asked for already count.
+void RequestOrderRemoval(Unit& unit, int kind);
 // The attack joins those that lead the list.
 bool KeepsEarlierAttacks(const Unit& unit, const UnitOrder& attack);
 
@@ -92,8 +94,11 @@ void AddDeferredCommand(DeferredUnitCommand command);
 // Takes a player's commands out of the queue, in the order in which they came.
 std::list<DeferredUnitCommand> TakeDeferredCommands(int player);
 void RunDeferredUnitCommands(std::list<DeferredUnitCommand> commands);
+void ClearDeferredCommands(int player = -1);       // -1: of all
+void StampDeferredUnits(int slot, int64_t stamp);  // what the commands name
 
 // Orders that the simulation gives while it steps units wait for the end of the list of units.
 void AppendTickUnitCommand(Unit& unit, OrderList orders);
 std::vector<Unit*> ListQueuedBoardTargets(const Unit& unit);
 void ApplyQueuedUnitCommands();
+void ClearTickUnitCommands();  // with the head world

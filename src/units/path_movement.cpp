@@ -12,6 +12,7 @@
 #include "session/world_state.h"
 #include "units/contact_schedule.h"
 #include "units/motion.h"
+#include "units/step_tools.h"
 #include "units/unit.h"
 #include "units/unit_group.h"
 #include "units/unit_place.h"
@@ -23,13 +24,6 @@
 namespace {
 
 constexpr uint8_t ReturnsToHost = OrderUnitTravels;
-
-bool InHeadWorld() {
-    const WorldState* world = GetCurrentWorld();
-    return world && world->isHead;
-}
-
-bool IsMoving(const Unit& unit) { return unit.Route && !unit.Route->steps.empty(); }
 
 void ShowPlace(Unit& unit) {
     for (VisibilityRecord& record : unit.Visibility)
@@ -53,13 +47,8 @@ void StepBallisticFlight(Unit& missile, float dt) {
         ResetPlaceCache(missile);
         return Stop(missile);
     }
-    const RouteStep& step = route.steps.front();
-    float along = 0, height = missile.Position.height;
-    GetFlightProgress(*missile.MissileType, missile.Owner, route.processed / route.total, missile.BBez.get(), along,
-                      height);
-    SetPositionFromVector(missile, step.arc.PointAt(along));
-    missile.Position.height = height;
-    missile.HeadingNormal = missile.TargetHeadingNormal = CourseOf(step);
+    PlaceOnFlightCurve(missile);
+    missile.HeadingNormal = missile.TargetHeadingNormal = CourseOf(route.steps.front());
     ShowPlace(missile);
 }
 
@@ -108,27 +97,52 @@ void StepInTheAir(Unit& unit, float speed, float dt) {
 
     RouteStep& step = route.steps.front();
     Vec3 place = RotateVec3Copy(unit.Position.vector, unit.HeadingNormal, travel);
-    float lengthBefore = step.arc.angle;
     step.arc.Set(place, step.arc.end);
-    route.total += step.arc.angle - lengthBefore;
     if (!aircraft || MayAimAt(unit, step.arc)) unit.TargetHeadingNormal = CourseOf(step);
 
     float spent = speed * dt;
     unit.RangeLeft -= unit.Type->UnitClass == SubwaterMissileClass ? spent / 2 : spent;
-    if (step.arc.angle > travel) return;
-    route.total = std::max(0.0f, route.total - step.arc.angle);
-    route.steps.pop_front();
+    if (step.arc.angle <= travel) route.steps.pop_front();
+    route.total = 0;
+    for (const RouteStep& left : route.steps) route.total += left.arc.angle;
 }
 
-Vec3 GetRoutePlace(const Route& route) {
-    return route.steps.empty() ? route.end.vector : route.steps.front().arc.start;
+GlobePoint GetRoutePlace(const Route& route) {
+    const Vec3& place = route.steps.empty() ? route.end.vector : route.steps.front().arc.start;
+    return place == route.start.vector ? route.start : GlobePoint(place);
 }
+
+// A route as it was before a step. Few steps use up more than a part of the first arc.
+class RouteBefore {
+  public:
+    RouteBefore(const Route& route, float travel) : m_start(route.start), m_total(route.total) {
+        const GreatCircleArc& first = route.steps.front().arc;
+        if (first.angle > travel && route.total > travel)
+            m_first = first;
+        else
+            m_whole = route;
+    }
+    void Restore(Route& route) {
+        if (m_whole) {
+            route = std::move(*m_whole);
+            return;
+        }
+        route.start = m_start;
+        route.total = m_total;
+        route.steps.front().arc = m_first;
+    }
+
+  private:
+    GlobePoint m_start;
+    float m_total;
+    GreatCircleArc m_first;
+    std::optional<Route> m_whole;
+};
 
 // Those who may not cross borders in peace stay where they are, and know it.
-bool StopsAtBorder(Unit& unit, Route& before) {
-    GlobePoint next(GetRoutePlace(*unit.Route));
+bool StopsAtBorder(Unit& unit, const GlobePoint& next, RouteBefore& before) {
     bool blocked = IsMoveBlocked(unit, unit.Position, next);
-    if (blocked) *unit.Route = std::move(before);
+    if (blocked) before.Restore(*unit.Route);
     if (!unit.CurrentOrder.empty()) {
         UnitOrder& order = unit.CurrentOrder.front();
         if (order.kind == otGoto || order.kind == otPatrolPoint)
@@ -137,24 +151,23 @@ bool StopsAtBorder(Unit& unit, Route& before) {
     return blocked;
 }
 
-int GetTerrainClassUnder(const Unit& unit) {
-    int32_t cell = 0;
-    if (CurrentMap) CurrentMap->SampleRaster(unit.Position.mapX, unit.Position.mapY, WaterLayer, cell);
-    return DecodeCellTerrainClass(cell);
-}
-
 constexpr int32_t UnderIce = 1, OpenWater = 2, NeverSubmerged = 3;
 
 void FollowMedium(Unit& unit) {
     if (unit.Medium == NeverSubmerged) return;
     int32_t before = unit.Medium;
-    unit.Medium = GetTerrainClassUnder(unit) == TerrainWater ? OpenWater : UnderIce;
+    unit.Medium = IsOnWater(unit.Position) ? OpenWater : UnderIce;
     if (!InHeadWorld()) return;
     int change = unit.Medium == UnderIce ? GetStateSwitchOrder(*unit.Type, UnderIceShift) : int(NoStateSwitch);
     if (change != NoStateSwitch)
         unit.NotifyFlags |= change == ToLowStateOrder ? NotifyStateDown : NotifyStateUp;
     else if (before != unit.Medium)
         ResetContacts(unit);
+}
+
+bool AreInOneCell(const GlobePoint& a, const GlobePoint& b, const PublishedRaster& published) {
+    RasterReader raster = published.Read();
+    return raster && raster->NormalisedToCell(a.mapX, a.mapY) == raster->NormalisedToCell(b.mapX, b.mapY);
 }
 
 struct AreaCell {
@@ -177,6 +190,7 @@ void JoinConnectionAreas(Unit& unit, const GlobePoint& before) {
     if (!CurrentMap) return;
     const PublishedRaster* published = nullptr;
     const int layer = CurrentMap->SelectWaterRasterForUnit(&unit, published);
+    if (AreInOneCell(before, unit.Position, CurrentMap->GetLayerRaster(layer))) return;
     const AreaCell from = GetAreaCell(before, layer);
     if (from.area == GetAreaCell(unit.Position, layer).area) return;
     MoveToNearestWater(unit, true, before.mapX, before.mapY);
@@ -190,9 +204,18 @@ void JoinConnectionAreas(Unit& unit, const GlobePoint& before) {
 
 }  // namespace
 
+void PlaceOnFlightCurve(Unit& missile) {
+    const Route& route = *missile.Route;
+    float along = 0, height = missile.Position.height;
+    GetFlightProgress(*missile.MissileType, missile.Owner, route.processed / route.total, missile.BBez.get(), along,
+                      height);
+    SetPositionFromVector(missile, route.steps.front().arc.PointAt(along));
+    missile.Position.height = height;
+}
+
 void StepAlongRoute(Unit& unit, float dt, bool groupHold) {
     if (!unit.Route) return;
-    if (IsMoving(unit) && !HasAttackOnMove(*unit.Type, unit.Owner)) {
+    if (IsUnderway(unit) && !HasAttackOnMove(*unit.Type, unit.Owner)) {
         unit.AttackReadiness -= dt;
         if (unit.AttackReadiness > 0) return;
         unit.AttackReadiness = 0;
@@ -200,21 +223,23 @@ void StepAlongRoute(Unit& unit, float dt, bool groupHold) {
     if (unit.MissileType && unit.MissileType->Ballistic) return StepBallisticFlight(unit, dt);
 
     float speed = GetStepSpeed(unit, groupHold);
-    if (TryMissileSplit(unit, speed * dt * RadiansPerKm) || !IsMoving(unit)) return;
+    if (TryMissileSplit(unit, speed * dt * RadiansPerKm) || !IsUnderway(unit)) return;
 
     int unitClass = unit.Type->UnitClass;
-    std::optional<Route> before;
-    if (!unit.Type->CanCrossBorderDuringPeaceTime && !IsFlyingClass(unitClass)) before = *unit.Route;
+    std::optional<RouteBefore> before;
+    if (!unit.Type->CanCrossBorderDuringPeaceTime && !IsFlyingClass(unitClass))
+        before.emplace(*unit.Route, speed * dt * RadiansPerKm);
     bool surface = unitClass != AirborneClass && unitClass != MissileClass && unitClass != HighMissileClass &&
                    unitClass != SubwaterMissileClass;
     if (surface)
         StepOnSurface(unit, speed, dt);
     else
         StepInTheAir(unit, speed, dt);
-    if (before && StopsAtBorder(unit, *before)) return;
+    const GlobePoint next = GetRoutePlace(*unit.Route);
+    if (before && StopsAtBorder(unit, next, *before)) return;
 
-    GlobePoint left = unit.Position;
-    SetPositionFromVector(unit, GetRoutePlace(*unit.Route));
+    const GlobePoint left = unit.Position;
+    SetPosition(unit, next);
     unit.Route->start = unit.Position;
     unit.Route->stale = false;
     ShowPlace(unit);
@@ -238,8 +263,12 @@ bool IsInTurnCircleWithRate(const Unit& unit, const Vec3& point, float distance,
     return inCircle(1) || inCircle(-1);
 }
 
-void SetPositionFromVector(Unit& unit, const Vec3& vector) {
-    unit.Position.SetFromVector(vector);
+void SetPositionFromVector(Unit& unit, const Vec3& vector) { SetPosition(unit, GlobePoint(vector)); }
+
+void SetPosition(Unit& unit, const GlobePoint& place) {
+    const float height = unit.Position.height;
+    unit.Position = place;
+    unit.Position.height = height;
     ElevationSample ground = unit.Place.heightCell;
     ResetPlaceCache(unit);
     if (ground.x == -1) return;

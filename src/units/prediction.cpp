@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "rules/missile_targeting.h"
+#include "rules/models/launch_animation.h"
 #include "rules/unit_states.h"
 #include "rules/unit_values.h"
 #include "units/motion.h"
@@ -13,14 +14,14 @@
 
 // Turning, climbing, and where they lead.
 
-static constexpr uint8_t ReturnsToHost = OrderUnitTravels;
+static constexpr uint8_t BackToHost = OrderUnitTravels;
 
 static float GetTurnRate(const Unit& unit) {
     constexpr float quickestTurn = 15;
     float rate = GetTurnSpeedForUnit(*unit.Type, unit);
     if (!unit.Host || unit.CurrentOrder.empty()) return rate;
     const UnitOrder& order = unit.CurrentOrder.front();
-    bool lands = (order.kind == otGoto || order.kind == otPatrolPoint) && (order.opt & ReturnsToHost);
+    bool lands = (order.kind == otGoto || order.kind == otPatrolPoint) && (order.opt & BackToHost);
     return lands ? std::min(quickestTurn, 4 * rate) : rate;
 }
 
@@ -83,9 +84,6 @@ bool StepElevation(const Unit& unit, float dt, float speed, float& height) {
     return true;
 }
 
-// Of the flight that its launcher's model shows.
-static constexpr float AnimationEnd = 1;
-
 void PredictPosition(const Unit& unit, float time, Vec3& vector, float& height) {
     vector = unit.Position.vector;
     height = unit.Position.height;
@@ -97,7 +95,7 @@ void PredictPosition(const Unit& unit, float time, Vec3& vector, float& height) 
         const Route& route = *unit.Route;
         if (unit.MissileType && unit.MissileType->Ballistic) {
             float along = 0;
-            float fraction = std::min((travel + route.processed) / route.total, AnimationEnd);
+            float fraction = std::min((travel + route.processed) / route.total, 1.0f);
             GetFlightProgress(*unit.MissileType, unit.Owner, fraction, unit.BBez.get(), along, height);
             vector = route.steps.front().arc.PointAt(along);
             return;
@@ -119,6 +117,11 @@ void PredictPosition(const Unit& unit, float time, Vec3& vector, float& height) 
     if (type.UnitClass == SatelliteClass && !IsGeostationary(unit)) {
         float angle = std::fmod(travel + unit.SatelliteTraverseProgress, 2 * Pi);
         vector = RotateVec3Copy(unit.SatelliteTraverseVector, unit.HeadingNormal, angle);
+    } else if (const MissileAnimationData* launch = unit.MissileAnimationData.get()) {
+        const float fraction = launch->LaunchTime > 0 ? (launch->CurrentTime + time) / launch->LaunchTime : 1;
+        const GlobePoint place = launch->GetMapPositionAt(std::pow(std::min(fraction, 1.0f), 3.0f));
+        vector = place.vector;
+        height = place.height;
     } else if (IsFlyingClass(type.UnitClass) && type.UnitClass != SatelliteClass && !unit.MissileType &&
                !type.CanHangInTheAir) {
         vector = RotateVec3Copy(vector, unit.HeadingNormal, travel);
@@ -170,7 +173,7 @@ float GetDesiredElevation(const Unit& unit) {
     if (unit.CurrentOrder.empty()) return usual;
     const UnitOrder& order = unit.CurrentOrder.front();
     const Unit* host = unit.Host && IsOperational(*unit.Host) ? unit.Host : nullptr;
-    const Unit* other = order.kind == otPatrolPoint && (order.opt & ReturnsToHost) ? host : order.target;
+    const Unit* other = order.kind == otPatrolPoint && (order.opt & BackToHost) ? host : order.target;
     if (other && usual > other->Position.height) return GetElevationToward(unit, order, *other, usual);
     if (order.kind != otPatrolPoint || !unit.Type->CanHangInTheAir) return usual;
 

@@ -9,6 +9,7 @@
 #include "rules/missile_values.h"
 #include "rules/radar_type.h"
 #include "rules/research.h"
+#include "rules/unit_sections.h"
 #include "session/world_state.h"
 #include "units/contact_pass.h"
 #include "units/orders.h"
@@ -86,7 +87,6 @@ void PrepareVisibility(Unit& target) {
         uint32_t partners = GetAgreementMask(world.players[target.Owner], agreement) & ~(1u << target.Owner);
         ForEachPlayer(partners, [&](int player) { Reveal(target, player); });
     }
-    RevealToLandlords(target);
     ForEachPlayer(target.ForceRevealNextTurn, [&](int player) {
         Reveal(target, player);
         target.Visibility[player].precise = 1;
@@ -120,7 +120,7 @@ void Spot(Unit& target, Unit& spotter, bool precise, bool findsLauncher, Contact
     if (spotter.Owner < 0) return;
     // An aircraft on its way out doesn't fly on into the weapons that it discovers.
     if (!target.Visibility[spotter.Owner].vis && IsPendingHostedLaunch(spotter) &&
-        EvaluateWeaponRange(target, &spotter, {}) >= 0)
+        EvaluateWeaponRange(target, &spotter, OwnWeapons) >= 0)
         CancelOrders(spotter, false);
     auto see = [&](int player) {
         VisibilityRecord& record = target.Visibility[player];
@@ -228,7 +228,7 @@ class RadarLook {
     }
 
     void File(int slot, double time) {
-        FileContactEvent(&spotter, target.ContactSchedule->queues[slot], 0, GameTimeToContactTicks(time));
+        FileContactEvent(&spotter, *target.ContactSchedule, slot, 0, GameTimeToContactTicks(time));
     }
 
     double TimeToCover(double gap) const { return speed > 0 ? gap / speed : std::numeric_limits<double>::infinity(); }
@@ -321,6 +321,10 @@ bool ApplyVisibilityChanges(Unit& target, ContactSnapshot& snapshot) {
     }
     for (int player = 0; player < PlayerCount; player++) ReportSighting(target, player, snapshot);
     RevealLauncher(target, snapshot);
+    for (int player = 0; player < PlayerCount; player++) {
+        VisibilityRecord& record = target.Visibility[player];
+        if (player != target.Owner && IsAwaited(record)) Update(record, target);
+    }
     SendCoverageChanges(target, snapshot);
     target.ForceRevealNextTurn = target.ForceHideNextTurn = 0;
     return target.Group && seenAnew;
@@ -360,41 +364,90 @@ bool IsBeyondFuel(const Unit& a, const Unit& b, double time) {
     return runsOut(a) || runsOut(b);
 }
 
-bool UpdateContacts(Unit& target, const NewContacts& newcomers) {
+// ---- Without news ----
+
+// What a full look saw stands until something comes up.
+static void Settle(Unit& target, int32_t revealedTo) {
+    ContactSchedule& schedule = *target.ContactSchedule;
+    schedule.isSettled = true;
+    schedule.revealedTo = revealedTo;
+    schedule.seenBy = 0;
+    for (int player = 0; player < MaxPlayers; player++) {
+        const VisibilityRecord& record = target.Visibility[player];
+        if (record.vis) schedule.seenBy |= 1 << player;
+        if (IsAwaited(record)) schedule.isSettled = false;
+    }
+    schedule.watchers.clear();
+    for (int slot = PreciseSpotters; slot < FarSpotters; slot++)
+        if (const ContactEvent* first =
+                MayHoldEvents(schedule, slot) ? GetFirst(schedule.queues[size_t(slot)]) : nullptr) {
+            const bool flies = first->subject->unit->Type->UnitClass == AirborneClass;
+            schedule.watchers.push_back({first->subject, first->generation, flies});
+        }
+}
+
+static bool StaysAsSeen(const Unit& target, const ContactField& field) {
+    const ContactSchedule& schedule = *target.ContactSchedule;
+    if (!schedule.isSettled || field.sharingChanged || target.ForceRevealNextTurn != schedule.revealedTo ||
+        target.ForceHideNextTurn || IsDue(schedule, RadarContacts) || field.IsSearchDue(schedule, RadarContacts))
+        return false;
+    const bool sameWatchers = std::ranges::all_of(schedule.watchers, [](const ContactEvent& watcher) {
+        const bool flies = watcher.parameter;
+        return IsCurrent(watcher) && !(flies && IsPendingHostedLaunch(*watcher.subject->unit));
+    });
+    return sameWatchers && field.FindSpotters(target, ContactField::New).empty();
+}
+
+bool UpdateContacts(Unit& target, ContactField& field) {
     if (!target.ContactSchedule || !IsOperational(target)) return false;
     ContactSchedule& schedule = *target.ContactSchedule;
+    RevealToLandlords(target);
+    if (StaysAsSeen(target, field)) {
+        ForEachPlayer(schedule.seenBy, [&](int player) { LearnPlace(target.Visibility[player], target); });
+        target.ForceRevealNextTurn = 0;
+        return false;
+    }
     ContactSnapshot snapshot(target);
+    const int32_t revealedTo = target.ForceRevealNextTurn, hiddenFrom = target.ForceHideNextTurn;
     PrepareVisibility(target);
     target.InRangeBitscale = target.InRangeBitscaleAllies = 0;
-    auto examine = [&](Unit& spotter) { ExamineSpotter(target, spotter, snapshot); };
-    auto examineAll = [&](Unit& other) {
-        examine(other);
-        ExamineCoverage(target, other, snapshot);
+    bool examined = !schedule.RadarReady;
+    auto examine = [&](Unit& spotter) {
+        examined = true;
+        ExamineSpotter(target, spotter, snapshot);
     };
     if (schedule.RadarReady) {
+        const bool isDue = IsDue(schedule, RadarContacts);
         for (int player = 0; player < MaxPlayers; player++) {
             for (bool precise : {true, false}) {
-                ContactQueue& queue = schedule.queues[(precise ? PreciseSpotters : Spotters) + player];
-                if (queue.events.empty()) continue;
-                ExamineDue(queue, examine);
-                Unit* spotter = GetFirstObject(queue);
-                if (spotter) Spot(target, *spotter, precise, schedule.LaunchRevealMask >> player & 1, snapshot);
+                const int slot = (precise ? PreciseSpotters : Spotters) + player;
+                if (!MayHoldEvents(schedule, slot)) continue;
+                ContactQueue& queue = schedule.queues[size_t(slot)];
+                if (isDue) ExamineDue(queue, examine);
+                if (const ContactEvent* first = GetFirst(queue))
+                    Spot(target, *first->subject->unit, precise, schedule.LaunchRevealMask >> player & 1, snapshot);
             }
         }
-        ExamineDue(schedule.queues[FarSpotters], examine);
-        CoverageStep(target, snapshot);
-        for (Unit* other : newcomers.units) examineAll(*other);
+        if (isDue) {
+            ExamineDue(schedule.queues[FarSpotters], examine);
+            UpdateNextDue(schedule, RadarContacts);
+        }
+        for (Unit* other : field.FindSpotters(target, ContactField::New)) examine(*other);
     } else {
         ResetRadar(schedule);
         ResetCoverage(schedule);
         schedule.RadarReady = true;
-        for (const UnitNode& node : GetCurrentWorld()->units)
-            if (IsOperational(*node.unit)) examineAll(*node.unit);
     }
-    return ApplyVisibilityChanges(target, snapshot);
+    if (field.BeginSearch(target, RadarContacts))
+        for (Unit* other : field.FindSpotters(target, ContactField::Unknown)) examine(*other);
+    CoverageStep(target, snapshot, field);
+    const bool seenAnew = ApplyVisibilityChanges(target, snapshot);
+    schedule.isSettled = false;
+    if (!examined && !hiddenFrom && !snapshot.checkedWeapons && !schedule.RescanRequested) Settle(target, revealedTo);
+    return seenAnew;
 }
 
-void UpdateContactsSimplified(Unit& missile, const NewContacts& newcomers) {
+void UpdateContactsSimplified(Unit& missile, ContactField& field) {
     if (!missile.ContactSchedule || !missile.Host || !IsOperational(missile)) return;
     ContactSnapshot snapshot(missile);
     if (missile.Owner >= 0) {
@@ -416,14 +469,7 @@ void UpdateContactsSimplified(Unit& missile, const NewContacts& newcomers) {
         SendUnitVisibility(missile, player);
     }
     if (!snapshot.checkedWeapons) return;
-    ContactSchedule& schedule = *missile.ContactSchedule;
     missile.InRangeBitscale = missile.InRangeBitscaleAllies = 0;
-    if (std::exchange(schedule.RadarReady, true)) {
-        CoverageStep(missile, snapshot);
-        for (Unit* other : newcomers.units) ExamineCoverage(missile, *other, snapshot);
-    } else {
-        ResetCoverage(schedule);
-        for (const UnitNode& node : GetCurrentWorld()->units) ExamineCoverage(missile, *node.unit, snapshot);
-    }
+    CoverageStep(missile, snapshot, field);
     SendCoverageChanges(missile, snapshot);
 }

@@ -1,10 +1,13 @@
 #include <algorithm>
 #include <map>
+#include <tuple>
+#include <utility>
 
 #include "players/player.h"
 #include "players/relations.h"
 #include "rules/research.h"
 #include "rules/unit_type.h"
+#include "session/loading.h"
 #include "session/world_state.h"
 #include "units/contacts.h"
 #include "units/unit.h"
@@ -40,7 +43,7 @@ std::vector<Radar> ListServingRadars(const CoverageCheck& check) {
     std::vector<Radar> radars;
     for (const UnitNode& node : GetCurrentWorld()->units) {
         const Unit& unit = *node.unit;
-        if (unit.Owner < 0 || !IsOperational(unit) || !SeesRadarOf(LocalPlayer, unit.Owner)) continue;
+        if (unit.Owner < 0 || !IsOperational(unit) || !SeesRadarOf(unit.Owner, LocalPlayer)) continue;
         if (const float range = GetRangeAmong(unit, check.Radars); range > 0) radars.push_back({&unit, range});
     }
     return radars;
@@ -49,11 +52,19 @@ std::vector<Radar> ListServingRadars(const CoverageCheck& check) {
 }  // namespace
 
 void UpdateCoverageRequirements() {
+    // Once for each tick that is shown.
+    static std::tuple<int, int64_t, int> updatedFor;
+    const std::tuple now{GetGameSerial(), GetCurrentWorld()->tick, LocalPlayer};
+    if (std::exchange(updatedFor, now) == now) return;
+
     std::map<const CoverageCheck*, std::vector<Radar>> radars;
     for (const UnitNode& node : GetCurrentWorld()->units) {
         Unit& unit = *node.unit;
         if (unit.Owner != LocalPlayer || unit.Type->CheckCoverage.empty()) continue;
-        unit.Coverage = MakeDeep<std::vector<CoverageEntry>>();
+        if (unit.Coverage)
+            unit.Coverage->clear();
+        else
+            unit.Coverage = MakeDeep<std::vector<CoverageEntry>>();
         auto covers = [&](const Radar& radar) { return DistanceKmToUnit(unit, radar.unit) <= radar.range; };
         for (const CoverageCheck& check : unit.Type->CheckCoverage) {
             if (!check.MissileType || !IsMissileTypeAvailable(*check.MissileType, LocalPlayer)) continue;

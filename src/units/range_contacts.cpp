@@ -1,12 +1,14 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "net/unit_state_messages.h"
 #include "players/relations.h"
 #include "rules/missile_targeting.h"
 #include "session/world_state.h"
 #include "units/contact_pass.h"
+#include "units/owners.h"
 #include "units/step_tools.h"
 #include "units/traversal.h"
 #include "units/weapon_ranges.h"
@@ -17,26 +19,25 @@ namespace {
 
 constexpr double NeverTime = std::numeric_limits<double>::infinity();
 
-bool IsComputerPlayer(int owner) { return owner >= 0 && PlayerTable[owner].AI; }
-
 void File(Unit& about, Unit& holder, int slot, double time, int32_t parameter = 0) {
-    FileContactEvent(&about, holder.ContactSchedule->queues[slot], parameter, GameTimeToContactTicks(time));
+    FileContactEvent(&about, *holder.ContactSchedule, slot, parameter, GameTimeToContactTicks(time));
 }
 
-// ---- Weapons of the unit itself ----
+// ---- Weapons of the unit and of its guests ----
 
 void ExamineEngagementRange(Unit& unit, Unit& other) {
     if (&other == &unit || IsAlliedWith(unit.Owner, other.Owner)) return;
     bool missile = other.MissileType != nullptr;
     double distance = DistanceKmToUnit(unit, &other);
     double unitSpeed = GetSpeed(unit), speed = unitSpeed + GetSpeed(other);
-    double range = GetBestEngagementRange(unit, unit.Missiles, &other);
+    double range = GetDisplayedAttackRange(unit, &other);
+    if (range <= 0) return;
     if (range >= distance) {
         double time = speed > 0 ? (range - distance) / speed : NeverTime;
         if (FliesCurve(other)) time *= CurveHaste;
         return File(other, unit, missile ? MissilesInRange : UnitsInRange, time);
     }
-    if (speed <= 0 || range <= 0) return;
+    if (speed <= 0) return;
     double time = (distance - range) / speed;
     if (FliesCurve(other)) {
         std::optional<double> approach = GetApproachTime(other, unit, range, unitSpeed, time * CurveHaste);
@@ -46,7 +47,7 @@ void ExamineEngagementRange(Unit& unit, Unit& other) {
     if (!IsBeyondFuel(unit, other, time)) File(other, unit, missile ? MissilesOutOfRange : UnitsOutOfRange, time);
 }
 
-// Those that belong to another unit look out only while they are free and armed.
+// Those that belong to another unit look out for units only while they are free and armed.
 bool LooksOut(const Unit& unit) {
     if (!unit.Type->Slave) return true;
     if (!unit.CurrentOrder.empty() && unit.CurrentOrder.front().kind == otAttack) return false;
@@ -133,28 +134,22 @@ void FollowBlockers(Unit& unit) {
 
 }  // namespace
 
-void UpdateEngagementRangeContacts(Unit& unit, const NewContacts& newcomers) {
+void UpdateEngagementRangeContacts(Unit& unit, ContactField& field) {
     if (!unit.ContactSchedule || !IsOperational(unit)) return;
     ContactSchedule& schedule = *unit.ContactSchedule;
     auto examine = [&](Unit& other) { ExamineEngagementRange(unit, other); };
-    const WorldState& world = *GetCurrentWorld();
-    bool seesMissiles = unit.Type->HasAntiMissileWeapon;
-    if (schedule.ProximityReady) {
-        for (int slot : {UnitsInRange, UnitsOutOfRange, MissilesInRange, MissilesOutOfRange})
-            ExamineDue(schedule.queues[slot], examine);
-        for (Unit* other : newcomers.units) examine(*other);
-        if (seesMissiles)
-            for (Unit* other : newcomers.missiles) examine(*other);
-        return;
-    }
-    if (!LooksOut(unit)) return;
-    ResetProximity(schedule);
-    schedule.ProximityReady = true;
-    for (const UnitNode& node : world.units)
-        if (IsOperational(*node.unit)) examine(*node.unit);
-    if (seesMissiles)
-        for (const UnitNode& node : world.missiles)
-            if (IsOperational(*node.unit)) examine(*node.unit);
+    auto examineKind = [&](bool& ready, ContactKind kind) {
+        const bool missiles = kind == MissileTargets;
+        if (std::exchange(ready, true)) {
+            ExamineDue(schedule, kind, examine);
+            for (Unit* other : field.FindTargets(unit, schedule.strike, missiles, ContactField::New)) examine(*other);
+        }
+        if (!field.BeginSearch(unit, kind)) return;
+        schedule.strike = field.GetStrikeReach(unit);
+        for (Unit* other : field.FindTargets(unit, schedule.strike, missiles, ContactField::Unknown)) examine(*other);
+    };
+    if (schedule.ProximityReady || LooksOut(unit)) examineKind(schedule.ProximityReady, UnitTargets);
+    if (unit.Type->HasAntiMissileWeapon) examineKind(schedule.MissilesReady, MissileTargets);
 }
 
 void ExamineCoverage(Unit& unit, Unit& shooter, ContactSnapshot& snapshot) {
@@ -179,10 +174,14 @@ void ExamineCoverage(Unit& unit, Unit& shooter, ContactSnapshot& snapshot) {
     if (!IsBeyondFuel(unit, shooter, time)) File(shooter, unit, slot, time, int32_t(reach.inRange));
 }
 
-void CoverageStep(Unit& unit, ContactSnapshot& snapshot) {
+void CoverageStep(Unit& unit, ContactSnapshot& snapshot, ContactField& field) {
+    if (!snapshot.checkedWeapons) return;
     ContactSchedule& schedule = *unit.ContactSchedule;
-    for (int slot : {CoveredByEnemies, CoveredByAllies, NotCovered})
-        ExamineDue(schedule.queues[slot], [&](Unit& shooter) { ExamineCoverage(unit, shooter, snapshot); });
+    auto examine = [&](Unit& shooter) { ExamineCoverage(unit, shooter, snapshot); };
+    ExamineDue(schedule, CoverageContacts, examine);
+    for (Unit* other : field.FindShooters(unit, ContactField::New)) examine(*other);
+    if (field.BeginSearch(unit, CoverageContacts))
+        for (Unit* other : field.FindShooters(unit, ContactField::Unknown)) examine(*other);
     unit.InRangeBitscale |= CollectParameters(schedule.queues[CoveredByEnemies]);
     unit.InRangeBitscaleAllies |= CollectParameters(schedule.queues[CoveredByAllies]);
 }
@@ -195,36 +194,29 @@ void SendCoverageChanges(Unit& unit, const ContactSnapshot& snapshot) {
     if (changed & snapshot.checkedWeapons) unit.ContactSchedule->RescanRequested = true;
 }
 
-void UpdateCityCoverage(Unit& cityUnit, const NewContacts& newcomers) {
-    if (!cityUnit.ContactSchedule) return;
-    ContactSchedule& schedule = *cityUnit.ContactSchedule;
+void UpdateCityCoverage(Unit& cityUnit, ContactField& field) {
+    if (!cityUnit.ContactSchedule || cityUnit.Type->CheckTargeting.empty()) return;
     ContactSnapshot snapshot(cityUnit);
     if (!snapshot.checkedWeapons) return;
     cityUnit.InRangeBitscale = cityUnit.InRangeBitscaleAllies = 0;
-    if (schedule.RadarReady) {
-        CoverageStep(cityUnit, snapshot);
-        for (Unit* other : newcomers.units) ExamineCoverage(cityUnit, *other, snapshot);
-    } else {
-        ResetRadar(schedule);
-        ResetCoverage(schedule);
-        schedule.RadarReady = true;
-        for (const UnitNode& node : GetCurrentWorld()->units) ExamineCoverage(cityUnit, *node.unit, snapshot);
-    }
+    CoverageStep(cityUnit, snapshot, field);
     SendCoverageChanges(cityUnit, snapshot);
 }
 
-void UpdateOccupationContacts(Unit& unit, const NewContacts& newcomers) {
+void UpdateOccupationContacts(Unit& unit, ContactField& field) {
     if (!unit.ContactSchedule) return;
     ContactSchedule& schedule = *unit.ContactSchedule;
-    auto examine = [&](Unit& other) { ExamineOccupation(unit, other); };
-    if (schedule.OccupationReady) {
-        for (int slot : {Blockers, FarBlockers}) ExamineDue(schedule.queues[slot], examine);
-        for (Unit* other : newcomers.units) examine(*other);
-    } else {
-        ResetOccupation(schedule);
-        schedule.OccupationReady = true;
-        for (const UnitNode& node : GetCurrentWorld()->units)
-            if (IsOperational(*node.unit)) examine(*node.unit);
+    bool examined = false;
+    auto examine = [&](Unit& other) {
+        examined = true;
+        ExamineOccupation(unit, other);
+    };
+    if (std::exchange(schedule.OccupationReady, true)) {
+        ExamineDue(schedule, OccupationContacts, examine);
+        for (Unit* other : field.FindBlockers(unit, ContactField::New)) examine(*other);
     }
-    FollowBlockers(unit);
+    if (field.BeginSearch(unit, OccupationContacts))
+        for (Unit* other : field.FindBlockers(unit, ContactField::Unknown)) examine(*other);
+    const auto near = std::ranges::count_if(schedule.queues[Blockers].events, IsCurrent);
+    if (examined || near != std::ssize(unit.PotentialBlockers)) FollowBlockers(unit);
 }

@@ -27,6 +27,12 @@ struct RangeDisplay {
     float radius = 0;
     float innerRadius = 0;  // of a hole
     Color color;
+    float alpha = 1;
+    bool fadeOutward = false;  // from the centre to nothing at the radius
+    bool fadeEdge = false;     // the outline is soft
+    bool simple = false;       // of few triangles
+    int blinkPeriod = 0;       // UI ticks; 0 for a steady colour
+    Color blinkColor{};
 };
 
 struct RangeRing {

@@ -24,6 +24,10 @@ RangeRing MakeRing(const RangeDisplay& display) {
     return {.id = ++lastId, .ring = display};
 }
 
+float GetHoleRadius(const Unit& unit, const MissileType& weapon) {
+    return GetProjectedValueForUnit(weapon, MinRangeProperty, &unit);
+}
+
 // Only the longest reach is shown at first.
 std::vector<RangeRing> MakeWeaponRings(const Unit& unit) {
     std::vector<RangeRing> rings;
@@ -34,7 +38,7 @@ std::vector<RangeRing> MakeWeaponRings(const Unit& unit) {
         if (type.Hidden) continue;
         // Each weapon has a shade of its own, so that its rings melt with those of its kind alone.
         Color color{0.25f + 0.01f * float(rings.size()), 0, 0, 0.15f};
-        RangeRing ring = MakeRing({GetWeaponRingRadius(unit, type), type.MinRange, color});
+        RangeRing ring = MakeRing({GetWeaponRingRadius(unit, type), GetHoleRadius(unit, type), color});
         ring.missile = &type;
         ring.disabled = weapon.DefaultOff || type.HideRange;
         if (!ring.disabled && IsMissileTypeAvailable(type, unit.Owner)) longest = std::max(longest, ring.ring.radius);
@@ -61,7 +65,7 @@ void MakeRadarRings(const Unit& unit, RangeDisplays& displays) {
 }
 
 Color GetOccupationColor(int owner) {
-    Color color = owner >= 0 ? PlayerTable[size_t(owner)].Color : PaletteWhite;
+    Color color = owner >= 0 ? PlayerTable[size_t(owner)].CurrentColor : PaletteWhite;
     ScaleColor(color, (1 - GetLuminance(color)) * 0.425f + 0.5f);
     color.a = 1;
     return color;
@@ -123,6 +127,9 @@ void RebuildRadarRings(Unit& unit) {
 
 void RefreshWeaponRanges(Unit& unit) {
     if (!HasRings(unit) || !unit.RangeDisplays) return;
-    auto isStale = [&](const RangeRing& ring) { return ring.ring.radius != GetWeaponRingRadius(unit, *ring.missile); };
+    auto isStale = [&](const RangeRing& ring) {
+        return ring.ring.radius != GetWeaponRingRadius(unit, *ring.missile) ||
+               ring.ring.innerRadius != GetHoleRadius(unit, *ring.missile);
+    };
     if (std::ranges::any_of(unit.RangeDisplays->rings[WeaponRings], isStale)) RebuildWeaponRangeDisplay(unit);
 }

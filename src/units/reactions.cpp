@@ -21,6 +21,7 @@
 #include "units/hosting.h"
 #include "units/motion.h"
 #include "units/orders.h"
+#include "units/owners.h"
 #include "units/step_tools.h"
 #include "units/target_search.h"
 #include "units/unit_damage.h"
@@ -33,8 +34,6 @@
 namespace {
 
 constexpr int NoticeGuestsComplete = 2157, NoticeMissilesComplete = 2158;
-
-bool IsPlayer(int owner) { return owner >= 0 && owner < PlayerCount; }
 
 UnitOrder MakeAutomatic(UnitOrder order, uint8_t options = 0) {
     order.automatic = true;
@@ -152,7 +151,7 @@ void FindNewHost(Unit& unit) {
         nearest = &host;
         best = distance;
     }
-    unit.Host = nearest;
+    SetHost(unit, nearest);
     if (nearest) AddLaunchedHosted(*nearest, unit);
     if (nearest != before) SendUnitChangeHost(unit, nearest, true);
 }
@@ -177,7 +176,7 @@ Unit* FindTargetInFlightRange(const Unit& unit) {
     for (const UnitNode& node : GetCurrentWorld()->units) {
         Unit& other = *node.unit;
         if (unit.Owner < 0 || IsAlliedWith(unit.Owner, other.Owner) || !other.Visibility[unit.Owner].vis) continue;
-        float range = EvaluateWeaponRange(unit, &other, {});
+        float range = EvaluateWeaponRange(unit, &other, ReadyWeapons);
         if (range > 0 && DistanceKmToUnit(unit, &other) < flight + range) ConsiderTarget(unit, other, {}, choice);
     }
     return choice.unit;

@@ -14,11 +14,11 @@ void RunAutomaticReactions(Unit& unit);
 bool RetargetMissile(Unit& missile, UnitOrder& flight);  // true with a new target
 void WithdrawFromTerritory(Unit& unit, uint32_t players);
 
-// Who attacks whom.
+// Who attacks whom. The source notes even an attacker that its owner doesn't know of.
 void RegisterAttacks(Unit& unit, const UnitWalk& registered);  // marks those whose attacks it has dealt with
 void RegisterAttacker(Unit& target, Unit& attacker, Unit* source);
 void NoteAttacker(Unit& unit, Unit& attacker, Unit* source);
-void SpreadAttackNotice(Unit& attacker, Unit& target);
+void SpreadAttackNotice(Unit& attacker, Unit& target, Unit* source);
 
 // Sends what the unit's step changed, as its NotifyFlags say.
 void FlushNotifications(Unit& unit);

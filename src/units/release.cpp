@@ -16,6 +16,7 @@
 #include "units/orders.h"
 #include "units/reactions.h"
 #include "units/siege.h"
+#include "units/step_tools.h"
 #include "units/supply.h"
 #include "units/unit.h"
 #include "units/unit_place.h"
@@ -24,11 +25,10 @@
 #include "units/unit_removal.h"
 #include "units/unit_stock.h"
 #include "units/weapon_choice.h"
+#include "units/weapon_ranges.h"
 #include "world/map_struct.h"
 
 namespace {
-
-bool InHeadWorld() { return GetCurrentWorld()->isHead; }
 
 bool FindWay(const Unit& host, Unit& guest, const Release& release) {
     constexpr float NextToHost = 0.015707963f;  // for what can't move
@@ -98,12 +98,16 @@ void PutOnMap(Unit& host, Unit& guest, const Release& release) {
 
 // ---- What the unit does outside ----
 
+// A strike that somebody has ordered is flown with any weapon, one of the host's own accord with conventional ones.
 bool IsToAttack(const Unit& host, const Unit& guest, const Release& release) {
+    if (release.attackFirst) return EvaluateWeaponRange(guest, release.target, OwnWeapons) >= 0;
     if (!release.target) return false;
     const Unit& target = *release.target;
     const bool allied = host.Owner >= 0 && target.Owner >= 0 && IsAlliedWith(host.Owner, target.Owner);
     const bool occupies = guest.Type->OccupationRadius > 0 && target.Type->TimeToOccupyMult > 0;
-    return (release.attackFirst || (!allied && !occupies)) && HasConventionalWeaponAgainst(guest, target);
+    if (allied || occupies) return false;
+    return release.autoOrders ? HasConventionalWeaponAgainst(guest, target)
+                              : EvaluateWeaponRange(guest, &target, OwnWeapons) >= 0;
 }
 
 void OrderRendezvous(Unit& guest, const GlobePoint& point, Unit* target) {

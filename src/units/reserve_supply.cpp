@@ -17,11 +17,12 @@
 #include "rules/unit_type.h"
 #include "rules/weapon_config.h"
 #include "session/unit_responses.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
-#include "ui/timed_message.h"
 #include "units/contact_schedule.h"
 #include "units/hosting.h"
 #include "units/orders.h"
+#include "units/step_tools.h"
 #include "units/supply.h"
 #include "units/unit.h"
 #include "units/unit_life.h"
@@ -34,7 +35,6 @@
 namespace {
 
 bool MayDrawOnReserve(const Unit& unit) { return unit.Type->CanAccessUnitStockpile || IsInSupplyArea(unit); }
-bool InHeadWorld() { return GetCurrentWorld()->isHead; }
 
 // The war planner orders by itself: while its requests are on their way nobody else does.
 bool MayOrderGuests(int player) {
@@ -114,18 +114,12 @@ void SubtractReserve(UnitTypeCountList& missing, int player) {
 }
 
 void MakeGuestsAtOnce(Unit& host, const HostedFilling& filling) {
-    UnitTypeCountList missing;
-    std::vector<Unit*> excess;
-    ComputeHostedShortfall(host, missing, excess, false);
-    for (Unit* unit : excess) {
-        std::erase_if(host.Hosted, [&](const HostedEntry& hosted) { return hosted.unit == unit; });
-        FreeUnit(unit);
-    }
+    DismissExcessGuests(host);
     UnitSetUp setUp;
     setUp.ranges = filling.ranges;
     setUp.contacts = filling.contacts;
     setUp.refill = filling.armed;
-    for (const UnitTypeCountNode& entry : missing)
+    for (const UnitTypeCountNode& entry : GetShortfall(host))
         for (int i = 0; i < entry.count; i++)
             host.Hosted.push_back({ResolveDummyUnit(NewUnit(entry.type, host.Owner, nullptr, setUp))});
     for (const HostedEntry& hosted : host.Hosted) {
@@ -142,23 +136,34 @@ void OrderMissiles(int player, const MissileList& missing) {
     for (const MissileLoadEntry& entry : missing)
         if (CanBeBuilt(*entry.type, player))
             for (int i = 0; i < entry.Count; i++) {
-                ordered.push_back(InitMissileConstructionItem(entry.type, player, false));
-                AppendConstructionItem(player, ordered.back());
+                const ConstructionItem item = InitMissileConstructionItem(entry.type, player, false);
+                if (!AppendConstructionItem(player, item)) break;
+                ordered.push_back(item);
             }
     if (!ordered.empty()) AppendConstructionItems(ordered);
 }
 
 // A base orders a load of missiles, full or not.
 void OrderMissilesAhead(const Unit& unit, MissileType& type, bool showMessage) {
-    constexpr int fewest = 5, most = 255, orderedText = 2630, textSize = 7;
+    constexpr int fewest = 5, most = 255;
     const int count = std::clamp(GetMissileCapacity(unit, type), fewest, most);
     const ConstructionItem item = InitMissileConstructionItem(&type, unit.Owner, true);
     for (int i = 0; i < count; i++) AppendConstructionItem(unit.Owner, item);
     RequestConstruction(unit.Owner, item, false, count);
-    if (showMessage) ShowTimedMessage(GetUIString(orderedText), textSize);
+    if (showMessage) Happened.missilesOrdered();
 }
 
 }  // namespace
+
+void DismissExcessGuests(Unit& host) {
+    UnitTypeCountList missing;
+    std::vector<Unit*> excess;
+    ComputeHostedShortfall(host, missing, excess, false);
+    for (Unit* unit : excess) {
+        std::erase_if(host.Hosted, [&](const HostedEntry& hosted) { return hosted.unit == unit; });
+        FreeUnit(unit);
+    }
+}
 
 bool DeployReserveInto(Unit& host, UnitTypeCountList& shortfall) {
     if (host.Owner < 0) return false;
@@ -209,8 +214,9 @@ bool OrderHostedShortfall(Unit& host, const UnitTypeCountList& shortfall) {
     ConstructionQueue ordered;
     for (const UnitTypeCountNode& missing : shortfall)
         for (int32_t i = CountOrdered(queue, missing.type, nullptr); i < missing.count; i++) {
-            ordered.push_back(InitUnitConstructionItem(missing.type, LocalPlayer, false));
-            AppendConstructionItem(LocalPlayer, ordered.back());
+            const ConstructionItem item = InitUnitConstructionItem(missing.type, LocalPlayer, false);
+            if (!AppendConstructionItem(LocalPlayer, item)) break;
+            ordered.push_back(item);
         }
     if (ordered.empty()) return false;
     SetWaiting(host, WaitsForGuests);
@@ -251,7 +257,7 @@ void RequestResupply(Unit& unit, bool showMessage) {
         if (supplied && CanBeBuilt(*missile, unit.Owner)) OrderMissilesAhead(unit, *missile, showMessage);
     } else if (supplied) {
         SetWaiting(unit, WaitsForMissiles);
-        if (HasStorageRoom(unit)) ShowUnitResponse(unit, SupplyResponse, true);
+        if (HasStorageRoom(unit)) Happened.unitResponded(unit, SupplyResponse);
         OrderMissingMissiles(unit, true);
     } else {
         SendToServicePoint(unit, WaitsForMissiles);

@@ -4,56 +4,28 @@
 
 #include "core/bit_stream.h"
 #include "core/file.h"
-#include "core/hotkeys.h"
 #include "core/language.h"
 #include "core/text_exchange.h"
-#include "graph/batch2d.h"
-#include "graph/color.h"
-#include "graph/display.h"
-#include "graph/fonts.h"
-#include "graph/text.h"
-#include "hud/hud.h"
-#include "hud/selection.h"
-#include "menus/tutorial.h"
 #include "net/message_kinds.h"
 #include "net/message_queue.h"
 #include "net/network_frame.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
-#include "net/unit_supply_messages.h"
-#include "rules/missile_values.h"
-#include "rules/weapon_config.h"
-#include "session/game_keys.h"
-#include "session/order_input.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
-#include "ui/input.h"
-#include "units/supply.h"
 #include "units/unit.h"
-#include "units/unit_display.h"
 #include "units/unit_queries.h"
 
 namespace {
 
 constexpr int GroupText = 3302;
-constexpr int GroupsWithKeys = 9;
 constexpr size_t MaxNameLength = 64;
 
-std::array<SelectionGroupList, MaxPlayers> Groups;
-
-uint32_t UidOf(const SelectionGroupMember& member) { return member.unit ? member.unit->UID : member.uid; }
+ByPlayer<SelectionGroupList> Groups;
 
 std::vector<Unit*> OperationalOnes(std::vector<Unit*> units) {
     std::erase_if(units, [](const Unit* unit) { return !unit || !IsOperational(*unit); });
     return units;
-}
-
-std::vector<Unit*> GetOperationalMembers(SelectionGroup& group) {
-    std::vector<Unit*> units;
-    for (SelectionGroupMember& member : group.members) {
-        if (!member.unit) member.unit = FindUnitByUID(member.uid);
-        units.push_back(member.unit);
-    }
-    return OperationalOnes(std::move(units));
 }
 
 int32_t SignatureOf(const std::vector<Unit*>& units) {
@@ -66,19 +38,6 @@ bool Matches(SelectionGroup& group, const std::vector<Unit*>& operational) {
     if (!group.signature) UpdateSignature(group);
     return group.signature == SignatureOf(operational) &&
            std::ranges::is_permutation(GetOperationalMembers(group), operational);
-}
-
-SelectionGroup& FindOrAddGroup(int player, int number) {
-    if (SelectionGroup* group = FindSelectionGroup(player, number)) return *group;
-    Groups[player].push_back(std::make_unique<SelectionGroup>());
-    Groups[player].back()->number = static_cast<int16_t>(number);
-    return *Groups[player].back();
-}
-
-void Clear(SelectionGroup& group) {
-    group.members.clear();
-    group.signature = 0;
-    Send(group);
 }
 
 void Exchange(BitExchange form, SelectionGroup& group) {
@@ -107,34 +66,18 @@ void Exchange(TextExchange& form, int& player, SelectionGroup& group) {
     form.Line("\n");
 }
 
-// The configuration has a weapon that must be built, of which the unit hasn't all.
-bool LacksCostlyWeapon(const Unit& unit) {
-    return std::ranges::any_of(GetMissilesForUnit(*unit.ConfigUsed, unit), [&](const MissileLoadEntry& wanted) {
-        return GetProjectedValue(*wanted.type, ProductionCostProperty, unit.Owner) > 0 &&
-               std::ranges::none_of(unit.Missiles, [&](const MissileLoadEntry& loaded) {
-                   return loaded.type == wanted.type && loaded.Count == wanted.Count;
-               });
-    });
-}
-
 }  // namespace
 
-void Select(Unit& unit, bool refill) {
-    unit.Selected = true;
-    if (refill && unit.Owner == LocalPlayer && !unit.City && !unit.MissileType && unit.ConfigUsed &&
-        !IsApplyingMessages() && CanReachWeaponStockpile(unit) && LacksCostlyWeapon(unit))
-        RequestRefill(unit, false, false);
-    const auto uid = static_cast<int32_t>(unit.UID);
-    RaiseTutorialEvent("SELECTED", uid);
-    RaiseTutorialEventInt("SELECTED", uid, uid);
+std::vector<Unit*> GetOperationalMembers(SelectionGroup& group) {
+    std::vector<Unit*> units;
+    for (SelectionGroupMember& member : group.members) {
+        if (!member.unit) member.unit = FindUnitByUID(member.uid);
+        units.push_back(member.unit);
+    }
+    return OperationalOnes(std::move(units));
 }
 
-bool SelectAllUnits() {
-    bool any = false;
-    for (const UnitNode& node : GetCurrentWorld()->units)
-        if (node.unit->Owner == LocalPlayer && IsOperational(*node.unit)) any = node.unit->Selected = true;
-    return any;
-}
+uint32_t UidOf(const SelectionGroupMember& member) { return member.unit ? member.unit->UID : member.uid; }
 
 SelectionGroupList& GetSelectionGroups(int player) {
     static SelectionGroupList ofSpectators;
@@ -147,6 +90,13 @@ SelectionGroup* FindSelectionGroup(int player, int number) {
     return nullptr;
 }
 
+SelectionGroup& FindOrAddGroup(int player, int number) {
+    if (SelectionGroup* group = FindSelectionGroup(player, number)) return *group;
+    Groups[player].push_back(std::make_unique<SelectionGroup>());
+    Groups[player].back()->number = static_cast<int16_t>(number);
+    return *Groups[player].back();
+}
+
 SelectionGroup* FindSelectionGroupForUnits(const std::vector<Unit*>& units) {
     const std::vector<Unit*> operational = OperationalOnes(units);
     for (const auto& group : GetSelectionGroups(LocalPlayer))
@@ -154,30 +104,10 @@ SelectionGroup* FindSelectionGroupForUnits(const std::vector<Unit*>& units) {
     return nullptr;
 }
 
-int AssignSelectionGroup(int number) {
-    if (LocalPlayer < 0) return number;
-    if (number == -1)
-        for (number = 0; FindSelectionGroup(LocalPlayer, number);) number++;
-    const std::vector<Unit*> selection = GetSelectedUnitList();
-    SelectionGroup& group = FindOrAddGroup(LocalPlayer, number);
-    const SelectionGroup before = group;
+void Clear(SelectionGroup& group) {
     group.members.clear();
     group.signature = 0;
-    if (SelectionGroup* same = FindSelectionGroupForUnits(selection)) {
-        group.Name = same->Name;
-        Clear(*same);
-    }
-    for (Unit* unit : selection) group.members.push_back({unit, unit->UID});
-    if (group.Name != before.Name || !std::ranges::equal(group.members, before.members, {}, UidOf, UidOf)) Send(group);
-    return number;
-}
-
-bool SelectSelectionGroup(int number) {
-    SelectionGroup* group = FindSelectionGroup(LocalPlayer, number);
-    if (!group) return false;
-    if (!IsShiftDown()) ClearUnitSelection();
-    for (Unit* unit : GetOperationalMembers(*group)) unit->Selected = true;
-    return true;
+    Send(group);
 }
 
 void ClearSelectionGroupByNumber(int number) {
@@ -186,11 +116,6 @@ void ClearSelectionGroupByNumber(int number) {
 
 std::string GetLabel(const SelectionGroup& group) {
     return group.Name.empty() ? GetUIString(GroupText) + (" " + std::to_string(group.number + 1)) : group.Name;
-}
-
-std::string GetLabelWithKey(const SelectionGroup& group) {
-    if (group.number < 0 || group.number >= GroupsWithKeys) return GetLabel(group);
-    return GetLabel(group) + " (" + GetHotkeyText(FirstSelectGroupHotkey + group.number) + ")";
 }
 
 void UpdateSignature(SelectionGroup& group) { group.signature = SignatureOf(GetOperationalMembers(group)); }
@@ -214,7 +139,7 @@ void UpkeepSelectionGroups() {
         UpdateSignature(*group);
         std::erase_if(group->members, [](const auto& member) { return !member.unit || !IsAlive(*member.unit); });
         if (group->members.size() >= 2) return false;
-        CloseRenameForGroup(group->number);
+        Happened.selectionGroupGone(group->number);
         return true;
     });
 }
@@ -268,32 +193,4 @@ void ReadSelectionGroupsBits(BitStream& stream) {
         while (groups.size() < count && !stream.Exhausted())
             ReadBits(*groups.emplace_back(std::make_unique<SelectionGroup>()), stream);
     }
-}
-
-float DrawSelectionGroupList(float left, float bottomOffset) {
-    const float bottom = GetDiplomacyPanelTop() + bottomOffset;
-    const SelectionGroupList& groups = GetSelectionGroups(LocalPlayer);
-    int size = 4;
-    auto rowHeight = [&] { return 1.5f * static_cast<float>(GetFontLineHeight(size)); };
-    auto top = [&] { return bottom - static_cast<float>(groups.size()) * rowHeight() - 64 * UIScale.y; };
-    while (size > 0 && top() < 0.6f * static_cast<float>(DisplaySize.height)) size--;
-
-    int hovered = -1;
-    float y = top();
-    for (const auto& group : groups) {
-        const std::string label = GetLabelWithKey(*group);
-        const float line = static_cast<float>(GetFontLineHeight(size)), middle = y + rowHeight() / 2;
-        if (IsMouseOverRect(left, y, line + static_cast<float>(GetTextWidth(label, size)), rowHeight())) {
-            hovered = group->number;
-            BatchTriangle(left + 0.2f * line, middle - 0.3f * line, left + 0.2f * line, middle + 0.3f * line,
-                          left + 0.7f * line, middle, PaletteHovered);
-        }
-        SetDrawColor(hovered == group->number ? PaletteHovered : PaletteText);
-        QueueOutlinedText(left + line, middle - line / 2, label, size);
-        y += rowHeight();
-    }
-    SetHoveredSelectionGroup(hovered);
-    const float listTop = top();
-    if (std::ranges::any_of(groups, [](const auto& group) { return group->members.empty(); })) UpkeepSelectionGroups();
-    return listTop;
 }

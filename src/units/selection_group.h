@@ -15,6 +15,8 @@ struct SelectionGroupMember {
     uint32_t uid = 0;  // while the unit isn't known
 };
 
+uint32_t UidOf(const SelectionGroupMember& member);
+
 // Units that a player selects by a number. Every process keeps those of all players.
 struct SelectionGroup {
     int16_t number = 0;     // 0 to 8 have hotkeys
@@ -25,17 +27,16 @@ struct SelectionGroup {
 using SelectionGroupList = std::vector<std::unique_ptr<SelectionGroup>>;
 SelectionGroupList& GetSelectionGroups(int player);
 
-int AssignSelectionGroup(int number);  // of the selected units; -1: the lowest free number. Gives the number
-bool SelectSelectionGroup(int number);
 void ClearSelectionGroupByNumber(int number);
 SelectionGroup* FindSelectionGroup(int player, int number);
+SelectionGroup& FindOrAddGroup(int player, int number);
+std::vector<Unit*> GetOperationalMembers(SelectionGroup& group);
+void Clear(SelectionGroup& group);
 SelectionGroup* FindSelectionGroupForUnits(const std::vector<Unit*>& units);
 std::string GetLabel(const SelectionGroup& group);
-std::string GetLabelWithKey(const SelectionGroup& group);
 void UpdateSignature(SelectionGroup& group);
 void Send(const SelectionGroup& group);
 void UpkeepSelectionGroups();
-bool SelectAllUnits();
 void ForgetUnitInSelectionGroups(const Unit& unit);
 void FreeAllSelectionGroups();
 
@@ -46,5 +47,3 @@ void ReadBits(SelectionGroup& group, BitStream& stream);
 void WriteSelectionGroupsBits(BitStream& stream);
 void ReadSelectionGroupsBits(BitStream& stream);
 void ApplyReceivedSelectionGroup(int player, int number, BitStream& stream);
-
-float DrawSelectionGroupList(float left, float bottomOffset);  // from the HUD's lower edge; gives the list's top

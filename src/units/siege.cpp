@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "menus/tutorial.h"
 #include "net/diplomacy_messages.h"
 #include "net/event_messages.h"
 #include "players/player.h"
@@ -11,7 +10,9 @@
 #include "rules/unit_type.h"
 #include "script/script_events.h"
 #include "session/placement.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
+#include "units/owners.h"
 #include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
@@ -27,8 +28,6 @@ enum SiegeNotice {
     EnemyCityTaken = 2168,
 };
 
-bool IsPlayerIndex(int player) { return player >= 0 && player < PlayerCount; }
-bool IsHuman(int player) { return IsPlayerIndex(player) && !PlayerTable[player].AI; }
 // Everybody hears of cities.
 int GetSiegeAudience(const Unit& unit) { return unit.City ? -1 : unit.Owner; }
 
@@ -39,7 +38,7 @@ void PostBesieged(Unit& unit, int32_t besiegers) {
 // Who stays in the owner's country without leave finds itself at war.
 void DeclareWarOnIntruder(const Unit& unit, const Unit& blocker) {
     const int owner = unit.Owner, other = blocker.Owner;
-    if (!IsPlayerIndex(owner) || !IsPlayerIndex(other) || owner == other || IsAlliedWith(owner, other) ||
+    if (!IsPlayer(owner) || !IsPlayer(other) || owner == other || IsAlliedWith(owner, other) ||
         IsAtWarWith(owner, other) || GetCeaseFirePlayers(owner) >> other & 1 || IsPeaceTimerActive() ||
         GetTerritoryOwner(blocker) != owner || IsAttackBlockedWith(owner, other))
         return;
@@ -71,7 +70,7 @@ int32_t GetBesiegerMask(const Unit& unit, bool wantAll) {
     for (const UnitRefNode& node : unit.PotentialBlockers) {
         if (!node.unit) continue;
         const int owner = node.unit->Owner;
-        const bool known = IsPlayerIndex(owner) && IsPlayerIndex(unit.Owner);
+        const bool known = IsPlayer(owner) && IsPlayer(unit.Owner);
         if (owner == unit.Owner || (known && IsAlliedWith(unit.Owner, owner)))
             defenders.push_back(node.unit);
         else if (unit.City ? GetTerritoryOwner(*node.unit) == unit.Owner : known && IsAtWarWith(unit.Owner, owner))
@@ -79,15 +78,15 @@ int32_t GetBesiegerMask(const Unit& unit, bool wantAll) {
     }
     if (attackers.empty()) return 0;
     const int32_t besiegers = GetDominantSideAt(unit.Position, defenders, attackers, wantAll);
-    return IsPlayerIndex(unit.Owner) ? besiegers & ~int32_t(GetCeaseFirePlayers(unit.Owner)) : besiegers;
+    return IsPlayer(unit.Owner) ? besiegers & ~int32_t(GetCeaseFirePlayers(unit.Owner)) : besiegers;
 }
 
 int32_t GetStrongestBesieger(const Unit& unit, const WorldState& world) {
-    if (!IsPlayerIndex(unit.Owner)) return 0;
+    if (!IsPlayer(unit.Owner)) return 0;
     const PlayerWorldState& owner = world.players[unit.Owner];
     std::vector<Unit*> defenders, attackers;
     for (const UnitRefNode& node : unit.PotentialBlockers) {
-        if (!node.unit || !IsPlayerIndex(node.unit->Owner)) continue;
+        if (!node.unit || !IsPlayer(node.unit->Owner)) continue;
         if (node.unit->Owner == unit.Owner || owner.Relations[node.unit->Owner] > RelationPeace)
             defenders.push_back(node.unit);
         else if (GetTerritoryOwner(*node.unit) == unit.Owner)
@@ -143,8 +142,7 @@ void StartSiege(Unit& unit, int32_t players) {
         unit.City->NextSiegeNoticeTick = now + TicksBetweenNotices;
         SendEventNotifyCity(unit.Owner, CityBesieged, unit.City, 0);
     }
-    RaiseTutorialEventInt("CITY BESIEGED", unit.Owner, int(unit.UID));
-    RaiseTutorialEventText("CITY BESIEGED", unit.City->Name, int(unit.UID));
+    Happened.cityBesieged(unit);
 }
 
 void EndSiege(Unit& unit) {
@@ -162,8 +160,7 @@ void CaptureCity(Unit& unit, int32_t players) {
     PostSiegeEvent(AllScriptPlayers, ScriptEventOccupied, unit, FirstPlayerOfMask(players));
     if (IsHuman(unit.Owner)) SendEventNotifyCity(unit.Owner, OwnCityTaken, unit.City, 0);
     for (int player = 0; player < PlayerCount; player++) {
-        if (player == unit.Owner || !IsHuman(player) || !PlayerTable[player].Active || !IsPlayerIndex(unit.Owner))
-            continue;
+        if (player == unit.Owner || !IsHuman(player) || !PlayerTable[player].Active || !IsPlayer(unit.Owner)) continue;
         if (IsAlliedWith(player, unit.Owner))
             SendEventNotifyCity(player, AlliedCityTaken, unit.City, 0);
         else if (IsAtWarWith(player, unit.Owner) && players >> player & 1)

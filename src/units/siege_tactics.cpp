@@ -36,6 +36,14 @@ std::vector<Unit*> ListPrizesNear(const GlobePoint& point, float radius, uint32_
     return prizes;
 }
 
+bool HasAnythingNear(int player, const GlobePoint& point, float radius) {
+    auto isNear = [&](const UnitNode& node) {
+        return node.unit->Owner == player && DistanceKmToLocation(*node.unit, point) <= radius;
+    };
+    return std::ranges::any_of(GetCurrentWorld()->units, isNear) ||
+           !ListPrizesNear(point, radius, 1u << player).empty();
+}
+
 // Distances in a siege count in parts of each unit's own radius.
 struct Besieger {
     const Unit* unit = nullptr;
@@ -125,7 +133,7 @@ bool HasHostileIntentToward(const Unit& unit, int player) {
     GlobePoint destination;
     GetDestination(unit, destination);
     if (Occupies(unit) && OwnerOfLandAt(destination) == player &&
-        !ListPrizesNear(destination, unit.Type->OccupationRadius, 1u << player).empty())
+        HasAnythingNear(player, destination, unit.Type->OccupationRadius))
         return true;
     return std::ranges::any_of(unit.CurrentOrder,
                                [&](const UnitOrder& order) { return OrderAimsAt(unit, order, player); });

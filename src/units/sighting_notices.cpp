@@ -1,11 +1,13 @@
 #include "units/sighting_notices.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "net/event_messages.h"
 #include "players/relations.h"
 #include "rules/missile_values.h"
 #include "script/script_events.h"
+#include "session/loading.h"
 #include "session/world_state.h"
 #include "units/contact_pass.h"
 #include "units/step_tools.h"
@@ -14,7 +16,7 @@ namespace {
 
 // Numbers of texts.
 enum Notice {
-    NoNotice = 0,
+    SightingNoNotice = 0,
     GhostGone = 2117,
     GhostGoneSatellite = 2153,
     EntersTerritory = 2138,
@@ -65,7 +67,9 @@ bool SeesAnotherOf(const Unit& launcher, const Unit& missile, int player) {
 // Shells and rockets are worth a word only when none were seen for a while.
 bool IsRepeatedSalvo() {
     constexpr int64_t pause = 5999;
-    static int64_t lastTick = -pause - 1;
+    static int64_t lastTick = 0;
+    static int game = -1;
+    if (std::exchange(game, GetGameSerial()) != GetGameSerial()) lastTick = -pause - 1;
     int64_t now = GetCurrentWorld()->tick;
     bool repeated = now >= lastTick && now - lastTick <= pause;
     lastTick = now;
@@ -73,7 +77,7 @@ bool IsRepeatedSalvo() {
 }
 
 int GetMissileNotice(const Unit& missile, int player, const Unit* spotter) {
-    const int further = spotter ? int(FurtherMissileSeen) : int(NoNotice);
+    const int further = spotter ? int(FurtherMissileSeen) : int(SightingNoNotice);
     bool costly = GetProjectedValue(*missile.MissileType, ProductionCostProperty, missile.Owner) > 0;
     bool repeated = !costly && IsRepeatedSalvo();
     if (missile.Host && spotter) {
@@ -83,7 +87,7 @@ int GetMissileNotice(const Unit& missile, int player, const Unit* spotter) {
     }
     if (repeated || (missile.Host && SeesAnotherOf(*missile.Host, missile, player))) return further;
     if (costly) return CostlyMissileSeen;
-    if (!spotter) return NoNotice;
+    if (!spotter) return SightingNoNotice;
     return IsSatellite(spotter) ? MissileSeenBySatellite : MissileSeen;
 }
 
@@ -93,13 +97,14 @@ int GetNewContactNotice(const Unit& target, int player, const Unit*& spotter) {
         return EntersTerritory;
     }
     const Unit* host = target.Host;
-    if (host && host->Visibility[player].ghost && DistanceKmToUnit(target, host) <= KnownHostKm) return NoNotice;
+    if (host && host->Visibility[player].ghost && DistanceKmToUnit(target, host) <= KnownHostKm)
+        return SightingNoNotice;
     if (target.MissileType) return GetMissileNotice(target, player, spotter);
     bool knowsOthers = host && std::ranges::any_of(host->LaunchedHosted, [&](const UnitRefNode& node) {
                            return node.unit && node.unit != &target && node.unit->Visibility[player].vis;
                        });
     if (knowsOthers) return FurtherAircraftSeen;
-    return spotter ? GetUnitNotice(target, *spotter) : int(NoNotice);
+    return spotter ? GetUnitNotice(target, *spotter) : int(SightingNoNotice);
 }
 
 }  // namespace
@@ -116,7 +121,7 @@ void ReportSighting(Unit& target, int player, const ContactSnapshot& snapshot) {
     if (!hadGhost && record.vis) ReportToScripts(target, player, spotter);
     if (PlayerTable[player].AI || IsAlliedWith(player, target.Owner)) return;
 
-    int notice = NoNotice;
+    int notice = SightingNoNotice;
     const GlobePoint* place = &target.Position;
     if (!hadGhost && record.vis) {
         notice = GetNewContactNotice(target, player, spotter);

@@ -201,7 +201,8 @@ bool StepWait(Unit& unit, UnitOrder& order, float dt) {
     float range = 0, wait = 0;
     const MissileLoadEntry* weapon = FindFarthestWeapon(unit, target, range, wait);
     if (!weapon) return true;
-    if (target && EstimateTimeToStrike(unit, *target, *weapon->type, range, wait) >= order.compl_) return true;
+    const float needed = target ? EstimateTimeToStrike(unit, *target, *weapon->type, range, wait) : wait;
+    if (needed >= order.compl_) return true;
 
     if (!LeadsTo(route, order.point)) {
         route.SetStraight(unit.Position, order.point);

@@ -20,6 +20,8 @@ inline const MapSettings& GetMapSettings() {
     return CurrentMap ? *CurrentMap : usual;
 }
 
+bool IsOnWater(const GlobePoint& point);
+
 inline bool IsUnderway(const Unit& unit) { return unit.Route && !unit.Route->steps.empty(); }
 
 inline Route& UseRoute(Unit& unit) {
@@ -41,49 +43,11 @@ inline const GlobePoint& GetKnownPosition(const Unit& unit, const Unit& other) {
     return unit.Owner >= 0 ? other.Visibility[unit.Owner].pos : other.Position;
 }
 
+// For so long a unit that lost its target or leader takes its order up again when that shows up. Both worlds keep the
+// note, since the head world may begin anew from the other one.
+constexpr int64_t TicksToResume = 400;
+
 inline bool LeadsTo(const Route& route, const GlobePoint& point) { return ArePointsNearlyEqual(route.end, point); }
-
-// Only the first change of a unit's readiness to attack counts in a step.
-class ReadinessOfStep {
-  public:
-    explicit ReadinessOfStep(Unit& unit) : m_unit(unit) { unit.AttackReadinessBase = unit.AttackReadiness; }
-    void AfterOrder() {
-        if (m_changed)
-            m_unit.AttackReadiness = m_first;
-        else if (m_unit.AttackReadiness != m_unit.AttackReadinessBase) {
-            m_changed = true;
-            m_first = m_unit.AttackReadiness;
-        }
-    }
-
-  private:
-    Unit& m_unit;
-    bool m_changed = false;
-    float m_first = 0;
-};
-
-// What stays in the air burns fuel even where it doesn't move.
-class FuelOfStep {
-  public:
-    FuelOfStep(Unit& unit, float dt) : m_unit(unit), m_before(unit.RangeLeft) {
-        const UnitType& type = *unit.Type;
-        m_hovers = type.CanHangInTheAir && type.Range > 0 && IsFlyingClass(type.UnitClass);
-        if (m_hovers) m_least = GetSpeed(type, unit.Owner) * dt;
-    }
-    void Settle() {
-        float used = m_before - m_unit.RangeLeft;
-        if (m_hovers && used >= 0 && used < m_least) m_unit.RangeLeft = m_before - m_least;
-    }
-
-  private:
-    Unit& m_unit;
-    float m_before;
-    bool m_hovers = false;
-    float m_least = 0;
-};
-
-// Near enough to a target for taking it: changes of form needn't wait until the unit has arrived.
-bool IsWithinReachOfSiege(const Unit& unit, const Unit* target);
 
 // The lists that a unit keeps of others lose those that are gone.
 void TidyHostedLists(Unit& unit);

@@ -16,12 +16,14 @@
 
 namespace {
 
+thread_local MissileList* CopiedStockpile = nullptr;
+
 // Where missiles come from and go to beside the stores of the carriers: the nation's stockpile, or nothing.
 class Stockpile {
   public:
     Stockpile(Unit& unit, bool carrierOnly) : m_unit(unit) {
         if (!carrierOnly && unit.Owner >= 0 && GetCurrentWorld())
-            m_list = &GetCurrentWorld()->players[unit.Owner].AvailableMissiles;
+            m_list = CopiedStockpile ? CopiedStockpile : &GetCurrentWorld()->players[unit.Owner].AvailableMissiles;
     }
     ~Stockpile() {
         for (const MissileLoadEntry& entry : m_none) AddMissilesToList(m_unit.StoredMissiles, entry.type, entry.Count);
@@ -55,6 +57,15 @@ void ReturnSurplusStores(Unit& unit) {
 }
 
 }  // namespace
+
+// Guests share the copy of their host.
+StockpileCopy::StockpileCopy(int owner) : m_outer(CopiedStockpile) {
+    if (m_outer) return;
+    if (owner >= 0 && GetCurrentWorld()) m_list = GetCurrentWorld()->players[owner].AvailableMissiles;
+    CopiedStockpile = &m_list;
+}
+
+StockpileCopy::~StockpileCopy() { CopiedStockpile = m_outer; }
 
 bool RefillWeapons(Unit& unit, bool carrierOnly) {
     const MissileList before = unit.Missiles;

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "rules/missile_list.h"
 #include "rules/unit_type_list.h"
 
-struct MissileLoadEntry;
 struct Unit;
 
 // ---- Weapons and fuel ----
@@ -15,6 +15,20 @@ void RequestResupply(Unit& unit, bool showMessage);
 void RestockFromStockpile(Unit& unit, const MissileLoadEntry& fired);
 void Repair(Unit& unit, float amount);
 
+// While one lives, the units that this thread equips draw on a copy of the nation's stockpile: for those that serve as
+// patterns and never enter a world.
+class StockpileCopy {
+  public:
+    explicit StockpileCopy(int owner);
+    ~StockpileCopy();
+    StockpileCopy(const StockpileCopy&) = delete;
+    StockpileCopy& operator=(const StockpileCopy&) = delete;
+
+  private:
+    MissileList m_list;
+    MissileList* m_outer;
+};
+
 // ---- Guests from the reserve ----
 bool DeployReserveInto(Unit& host, UnitTypeCountList& shortfall);
 struct HostedFilling {
@@ -25,6 +39,7 @@ struct HostedFilling {
     bool armed = true;  // false: the stockpile is left alone
 };
 void FillHostedUnits(Unit& host, const HostedFilling& filling);
+void DismissExcessGuests(Unit& host);  // whom its hangars don't hold
 bool FillHostFromReserve(Unit& host);
 bool OrderHostedShortfall(Unit& host, const UnitTypeCountList& shortfall);
 void OrderMissingMissiles(Unit& unit, bool allWaiting);

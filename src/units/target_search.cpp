@@ -15,6 +15,7 @@
 #include "units/contact_schedule.h"
 #include "units/hosting.h"
 #include "units/orders.h"
+#include "units/owners.h"
 #include "units/siege.h"
 #include "units/step_tools.h"
 #include "units/unit_place.h"
@@ -25,12 +26,7 @@
 #include "units/weapon_ranges.h"
 #include "world/map_struct.h"
 
-namespace {
-
-bool IsPlayer(int owner) { return owner >= 0 && owner < PlayerCount; }
-bool Sees(const Unit& unit, const Unit& other) { return unit.Owner < 0 || other.Visibility[unit.Owner].vis; }
-
-}  // namespace
+namespace {}  // namespace
 
 std::vector<Unit*> ListUnitsInRange(const ContactSchedule& contacts) {
     std::vector<Unit*> units;
@@ -53,16 +49,14 @@ Unit* FindBestTargetInContacts(const Unit& unit, const ContactSchedule& contacts
 }
 
 Unit* FindNearestAirIntruder(const Unit& unit, const ContactSchedule& contacts, bool requireReach) {
-    RangeQuestion question;
-    question.withHosted = question.loadedOnly = question.withLaunched = true;
     int landlord = GetTerritoryOwner(unit);
     bool asksForThreat = landlord == unit.Owner || unit.Type->UnitClass == AirborneClass;
     Unit* nearest = nullptr;
     float best = 2147483648.0f;
     for (Unit* other : ListUnitsInRange(contacts)) {
-        if (other->Type->UnitClass != AirborneClass || !IsOperational(*other) || !Sees(unit, *other)) continue;
+        if (other->Type->UnitClass != AirborneClass || !IsOperational(*other) || !OwnerSees(unit, *other)) continue;
         float distance = DistanceKmToUnit(unit, other);
-        if (distance >= best || EvaluateWeaponRange(unit, other, question) < 0) continue;
+        if (distance >= best || EvaluateWeaponRange(unit, other, ReadyWeapons) < 0) continue;
         if (requireReach && !CanReachAndReturnWithExtra(unit, distance)) continue;
         if (asksForThreat && !IsThreatTo(unit, GetAttackableMask(unit.Owner), *other, IsPlayer(landlord))) continue;
         nearest = other;
@@ -75,7 +69,7 @@ Unit* ChooseAirTarget(const Unit& unit, const std::vector<Unit*>& candidates, bo
     Unit* chosen = nullptr;
     float bestScore = -1, bestDistance = 0;
     for (Unit* other : candidates) {
-        if (other->Type->UnitClass != AirborneClass || !Sees(unit, *other)) continue;
+        if (other->Type->UnitClass != AirborneClass || !OwnerSees(unit, *other)) continue;
         if (other->TargetedCount >= MaxMissilesPerTarget) continue;
         float score = EstimateFirepower(*other, &unit, true, option);
         float distance = DistanceKmToUnit(unit, other);
@@ -91,14 +85,14 @@ Unit* ChooseAirTarget(const Unit& unit, const std::vector<Unit*>& candidates, bo
 bool IsThreatTo(const Unit& unit, uint32_t enemyMask, const Unit& other, bool acceptAutomatic) {
     bool armed = HasSurfaceAttackMissile(other), attacksAlly = HasAttackOrderOnAllyOf(other, unit.Owner);
     if (other.Owner >= 0 && enemyMask >> other.Owner & 1)
-        return Sees(unit, other) && (armed || attacksAlly || !other.Hosted.empty());
+        return OwnerSees(unit, other) && (armed || attacksAlly || !other.Hosted.empty());
     int landlord = GetTerritoryOwner(other);
     if (IsPlayer(landlord) && unit.Owner >= 0 && IsAlliedWith(unit.Owner, landlord)) {
         if (attacksAlly || armed) return true;
         if (!acceptAutomatic && !PlayerTable[unit.Owner].AI) return false;
         return other.CurrentOrder.empty() || !other.CurrentOrder.front().automatic;
     }
-    return Sees(unit, other) && armed && attacksAlly;
+    return OwnerSees(unit, other) && armed && attacksAlly;
 }
 
 // ---- Patrols ----
@@ -207,6 +201,6 @@ bool MayAttackUnit(const Unit& unit, const Unit& target) {
         return false;
     if (target.Type->DoesNotTriggerWarWhenAttacked || HasHostileIntentToward(target, unit.Owner)) return true;
     if (target.Type->UnitClass != GroundClass || HidesOwnershipFrom(target, unit.Owner)) return false;
-    AIDiplomacy* diplomacy = GetAIDiplomacy(unit.Owner);
+    AIDiplomacy* diplomacy = PlayerTable[unit.Owner].AI ? GetAIDiplomacy(unit.Owner) : nullptr;
     return diplomacy && diplomacy->RequestAttackApproval(target.Owner, 0);
 }

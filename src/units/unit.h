@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+#include "core/by_player.h"
 #include "core/deep_ptr.h"
 #include "core/globe.h"
 #include "core/pooled_string.h"
@@ -109,6 +110,8 @@ struct UnitDrawState {
     float projectedY = 0;
     float width = 0;
     float height = 0;
+    float lift = 0;           // pixels above the sea in the tilted view
+    float nearness = 1;       // how much larger than its width and height that view shows it
     GlobePoint place;         // where it is shown: between two ticks, or where it was last seen
     float screenHeading = 0;  // from the right over the top
     float tilt = 0;
@@ -146,112 +149,104 @@ struct UnitPlaceCache {
 
 // Everything that acts in a world: units on land, at sea, in the air and in orbit, missiles in flight, and the objects
 // that stand for cities. It belongs to one world; its copy in another world is another Unit with the same UID.
-struct Unit {
+// What each tick reads of every unit stands in front, in the order in which the tick comes to it.
+struct alignas(64) Unit {
     Unit() = default;
     Unit(const Unit&) = delete;
     Unit& operator=(const Unit&) = delete;
     Unit& operator=(Unit&&) = default;  // for a stand-in that becomes the unit
 
-    mutable std::array<int64_t, 8> Timestamps{};  // visit stamps, one for each traversal that may run at once
     uint32_t UID = 0;
-    bool MadeInHeadWorld = false;
-    int32_t NotifyFlags = 0;
-
-    GlobePoint Position;
-    Vec3 HeadingNormal{0, 0, 1};
-    Vec3 TargetHeadingNormal{0, 0, 1};
-    float Tilt = 0;
-    float SatelliteTraverseProgress = 0;
-    Vec3 SatelliteTraverseVector{0, 0, 1};
-
-    float power = 0;      // hit points: alive above 0, -1 once destroyed
-    float RangeLeft = 0;  // fuel, in km
-    bool OnMap = true;    // false inside a host, in the reserve and after destruction
+    float power = 0;    // hit points: alive above 0, -1 once destroyed
+    bool OnMap = true;  // false inside a host, in the reserve and after destruction
     bool Withdrawn = false;
-    bool AISuspended = false;
-
+    uint8_t State = 0;      // bit 0 chooses the attack situation
+    uint8_t KillFlags = 0;  // bit 0: destroyed on the next tick; 1 to 3: automatic reactions due
+    int32_t Owner = -1;
     UnitType* Type = nullptr;              // of a missile: the companion type
     ::MissileType* MissileType = nullptr;  // set for missiles alone
-    ::City* City = nullptr;                // set for the objects that stand for cities
-    uint8_t State = 0;                     // bit 0 chooses the attack situation
-    int32_t Medium = 0;                    // 0 not known yet, 1 under ice, 2 open water, 3 never submerged
-    WeaponConfig* ConfigUsed = nullptr;
-    WeaponConfig* ChosenConfig = nullptr;  // the player's choice, kept when ConfigUsed changes by itself
-    mutable Relaxed<bool> Armed = false;   // the last answer to whether the unit has a usable weapon
+    GlobePoint Position;
+    int32_t NotifyFlags = 0;
+    uint8_t TargetedCount = 0;
+    uint8_t AutoTargetedCount = 0;
+    uint8_t EngageCountdown = 0;
+    uint8_t PatrolCountdown = 0;
 
-    MissileList Missiles;                     // ready to launch
-    std::vector<HostedEntry> Hosted;          // sorted by UID but for those put in front while they boarded
-    UnitRefList LaunchedHosted;               // away, but at home here
-    UnitTypeCountList PendingHostedRequests;  // asked for from the reserve; they count against the capacity
-    MissileList StoredMissiles;
-    UnitTypeCountList HostedConfigs;  // count: the configuration that guests of the type take, 0 none
+    DeepPtr<::ContactSchedule> ContactSchedule;
+    OrderList CurrentOrder;
+    std::unique_ptr<::Route> Route;
+    Unit* Host = nullptr;  // who carries it; of a missile: who launched it
+    int32_t Medium = 0;    // 0 not known yet, 1 under ice, 2 open water, 3 never submerged
+    float RangeLeft = 0;   // fuel, in km
 
+    UnitRefList PotentialBlockers;  // of a city: its besiegers
+    Vec3 HeadingNormal{0, 0, 1};
+    Vec3 TargetHeadingNormal{0, 0, 1};
+    float AttackReadiness = 0;
+    float AttackReadinessBase = 0;  // as it was when the unit's step began
+    float InactiveTime = 0;
     uint8_t PatrolEnabledBitscale = 0;
     uint8_t RequestedPatrolBitscale = 0;  // as the interface shows it until the applied value arrives
     uint8_t AutoFlags = AllAutoFlags;
     uint8_t RequestedAutoFlags = AllAutoFlags;  // likewise
-    bool DrawSubmergedRangesEnabled = false;
 
+    WeaponDelayList Delays;
     UnitRefList LastAttacked;  // its attackers, with the tick of the last attack
-    bool Engaging = false;
-    int32_t AttackedByNukeCutoffTime = -1;
-    uint8_t TargetedCount = 0;
-    uint8_t AutoTargetedCount = 0;
+    UnitGroup* Group = nullptr;
+    int64_t OccupiedSince = -1;
 
-    Unit* Host = nullptr;  // who carries it; of a missile: who launched it
-    Unit* DestroyedByThisUnit = nullptr;
-    // Name the two while a world is being read or copied.
-    uint32_t HostUID = 0;
-    uint32_t DestroyedByUID = 0;
-    ::MissileType* DestroyedByThisMissileType = nullptr;
-    void* AIGroup = nullptr;  // the computer player's force group that holds the unit
-    int32_t Owner = -1;
-    PooledString OwnName;
-    float _Experience = 0;
-
-    OrderList CurrentOrder;
-    OrderList PendingOrders;  // asked for but not yet confirmed
-    std::vector<PatrolPoint> PatrolPoints;
-
-    std::unique_ptr<::RangeDisplays> RangeDisplays;
-    bool RangesBuilt = true;
-    bool DrawFlightRange = true;
-    bool DrawSafeRange = true;
-    UnitDrawState DrawState;
-    bool Selected = false;
-
-    std::unique_ptr<::Route> Route;
-    std::list<::Route> QueuedRoutes;  // for display: from one order's point to the next
-
-    std::array<VisibilityRecord, 10> Visibility;  // by player
+    std::vector<HostedEntry> Hosted;  // sorted by UID but for those put in front while they boarded
+    UnitRefList LaunchedHosted;       // away, but at home here
+    ::City* City = nullptr;           // set for the objects that stand for cities
     // Player masks for the next visibility pass.
     int32_t ForceRevealNextTurn = 0;
     int32_t ForceHideNextTurn = 0;
-    uint8_t KillFlags = 0;  // bit 0: destroyed on the next tick; 1 to 3: automatic reactions due
-    uint8_t EngageCountdown = 0;
-    DeepPtr<::ContactSchedule> ContactSchedule;
 
-    UnitRefList PotentialBlockers;  // of a city: its besiegers
-    int64_t OccupiedSince = -1;
-    int32_t OccupiedBy = 0;  // player mask
+    LastingExplosionEffects AffectedByExplosion;
+    mutable UnitPlaceCache Place;
 
-    WeaponDelayList Delays;
+    ByPlayer<VisibilityRecord> Visibility;        // by player
+    mutable std::array<int64_t, 8> Timestamps{};  // visit stamps, one for each traversal that may run at once
+
+    MissileList Missiles;  // ready to launch
+    MissileList StoredMissiles;
+    UnitTypeCountList PendingHostedRequests;  // asked for from the reserve; they count against the capacity
+    UnitTypeCountList HostedConfigs;          // count: the configuration that guests of the type take, 0 none
+    WeaponConfig* ConfigUsed = nullptr;
+    WeaponConfig* ChosenConfig = nullptr;  // the player's choice, kept when ConfigUsed changes by itself
+    mutable Relaxed<bool> Armed = false;   // the last answer to whether the unit has a usable weapon
+    bool Engaging = false;
     bool LaunchedNuke = false;
-    float AttackReadiness = 0;
-    float AttackReadinessBase = 0;  // as it was when the unit's step began
     uint16_t AircraftLaunchIndex = 0;
     uint16_t MissileLaunchIndex = 0;
-    float InactiveTime = 0;
-    uint8_t PatrolCountdown = 0;
+    int32_t AttackedByNukeCutoffTime = -1;
 
-    UnitGroup* Group = nullptr;
+    // Of a missile in flight.
+    DeepPtr<::MissileAnimationData> MissileAnimationData;
+    std::unique_ptr<FlightCurve> BBez;
+    DeepPtr<Trail> Trajectory;
+
+    float Tilt = 0;
+    float SatelliteTraverseProgress = 0;
+    Vec3 SatelliteTraverseVector{0, 0, 1};
+    int32_t OccupiedBy = 0;  // player mask
+    float _Experience = 0;
+    std::vector<PatrolPoint> PatrolPoints;
     // The formation that a leader laid out last.
     int32_t FormationGroundCount = -1;
     int32_t FormationAirCount = -1;
     float FormationRadius = 0;
 
+    Unit* DestroyedByThisUnit = nullptr;
+    ::MissileType* DestroyedByThisMissileType = nullptr;
+    // Name the two while a world is being read or copied.
+    uint32_t HostUID = 0;
+    uint32_t DestroyedByUID = 0;
     Unit* CopyTarget = nullptr;  // while a world is being copied, this unit's copy
+    bool MadeInHeadWorld = false;
 
+    bool AISuspended = false;
+    void* AIGroup = nullptr;  // the computer player's force group that holds the unit
     DeepPtr<UnitWarPlanState> WarPlanState;
     uint8_t ExcludedFromStrikePlan = 0;  // bits 0 to 4: plans that must not use the unit
 
@@ -260,12 +255,17 @@ struct Unit {
     // Bit n: a shooter with checked missile type n has the unit in range.
     int32_t InRangeBitscale = 0;        // enemies
     int32_t InRangeBitscaleAllies = 0;  // own and allied ones
-    mutable UnitPlaceCache Place;
-    LastingExplosionEffects AffectedByExplosion;
 
-    // Of a missile in flight.
-    DeepPtr<::MissileAnimationData> MissileAnimationData;
-    std::unique_ptr<FlightCurve> BBez;
-    DeepPtr<Trail> Trajectory;
+    // What players see and ask for.
+    PooledString OwnName;
+    OrderList PendingOrders;          // asked for but not yet confirmed
+    std::list<::Route> QueuedRoutes;  // for display: from one order's point to the next
+    std::unique_ptr<::RangeDisplays> RangeDisplays;
+    bool RangesBuilt = true;
+    bool DrawFlightRange = true;
+    bool DrawSafeRange = true;
+    bool DrawSubmergedRangesEnabled = false;
+    bool Selected = false;
+    UnitDrawState DrawState;
     DeepPtr<::ModelInstance> ModelInstance;  // made when the unit is first drawn
 };

@@ -41,6 +41,17 @@ void FollowCopies(OrderList& orders) {
     }
 }
 
+// To the units of the source's world, until the copy is linked.
+void CopyReferences(Unit& copy, const Unit& source) {
+    copy.Host = source.Host;
+    copy.DestroyedByThisUnit = source.DestroyedByThisUnit;
+    copy.LaunchedHosted = source.LaunchedHosted;
+    copy.LastAttacked = source.LastAttacked;
+    copy.PotentialBlockers = source.PotentialBlockers;
+    copy.CurrentOrder = source.CurrentOrder;
+    for (int player = 0; player < PlayerCount; player++) copy.Visibility[player] = source.Visibility[player];
+}
+
 void LinkCopy(Unit& copy) {
     FollowCopy(copy.Host);
     FollowCopy(copy.DestroyedByThisUnit);
@@ -48,8 +59,8 @@ void LinkCopy(Unit& copy) {
     FollowCopies(copy.CurrentOrder);
     FollowCopies(copy.PendingOrders);
     for (int player = 0; player < PlayerCount; player++) {
-        FollowCopies(copy.Visibility[player].rattack);
-        FollowCopies(copy.Visibility[player].rfollow);
+        for (auto* list : {&copy.Visibility[player].rattack, &copy.Visibility[player].rfollow})
+            if (!list->empty()) FollowCopies(list->Use());
     }
 }
 
@@ -86,6 +97,7 @@ Unit* CopyUnit(Unit& source, bool full) {
     copy.Withdrawn = source.Withdrawn;
     copy.AISuspended = source.AISuspended;
     copy.State = source.State;
+    copy.Medium = source.Medium;
     copy.Selected = source.Selected;
     copy._Experience = source._Experience;
 
@@ -100,24 +112,22 @@ Unit* CopyUnit(Unit& source, bool full) {
     copy.AircraftLaunchIndex = source.AircraftLaunchIndex;
     copy.MissileLaunchIndex = source.MissileLaunchIndex;
     copy.InactiveTime = source.InactiveTime;
+    copy.FormationGroundCount = source.FormationGroundCount;
+    copy.FormationAirCount = source.FormationAirCount;
+    copy.FormationRadius = source.FormationRadius;
+    copy.Engaging = source.Engaging;
 
     copy.PatrolEnabledBitscale = copy.RequestedPatrolBitscale = source.PatrolEnabledBitscale;
     copy.AutoFlags = copy.RequestedAutoFlags = source.AutoFlags;
     copy.PatrolPoints = source.PatrolPoints;
-    copy.CurrentOrder = source.CurrentOrder;
     copy.ExcludedFromStrikePlan = source.ExcludedFromStrikePlan;
 
-    copy.Host = source.Host;
+    CopyReferences(copy, source);
     copy.HostUID = source.Host ? source.Host->UID : 0;
-    copy.DestroyedByThisUnit = source.DestroyedByThisUnit;
     copy.DestroyedByUID = source.DestroyedByThisUnit ? source.DestroyedByThisUnit->UID : 0;
     copy.DestroyedByThisMissileType = source.DestroyedByThisMissileType;
-    copy.LaunchedHosted = source.LaunchedHosted;
-    copy.LastAttacked = source.LastAttacked;
     copy.AttackedByNukeCutoffTime = source.AttackedByNukeCutoffTime;
-    copy.PotentialBlockers = source.PotentialBlockers;
     copy.OccupiedSince = source.OccupiedSince;
-    for (int player = 0; player < PlayerCount; player++) copy.Visibility[player] = source.Visibility[player];
     copy.InRangeBitscale = source.InRangeBitscale;
     copy.InRangeBitscaleAllies = source.InRangeBitscaleAllies;
     CopyLastingExplosions(copy.AffectedByExplosion, source.AffectedByExplosion);
@@ -142,11 +152,13 @@ Unit* CopyUnit(Unit& source, bool full) {
 }
 
 void SetUnitCopy(Unit& source, Unit* copy) {
-    if (!source.CopyTarget) copiedUnits.push_back({&source, false});
+    const bool link = copy && copy != &source;
+    if (!source.CopyTarget) copiedUnits.push_back({&source, link});
     source.CopyTarget = copy;
+    if (link) CopyReferences(*copy, source);
 }
 
-void LinkUnitCopies() {
+void ApplyBackReferences() {
     for (const CopiedUnit& copied : copiedUnits) {
         Unit* copy = copied.source->CopyTarget;
         if (!copy) continue;

@@ -2,6 +2,8 @@
 
 #include "ai/force_group_queries.h"
 #include "rules/unit_type.h"
+#include "session/placement.h"
+#include "units/step_tools.h"
 #include "units/unit.h"
 #include "units/unit_group.h"
 #include "units/unit_queries.h"
@@ -9,8 +11,6 @@
 #include "world/map_struct.h"
 
 // Where units are going.
-
-static bool IsMoving(const Unit& unit) { return unit.Route && !unit.Route->steps.empty(); }
 
 static const UnitOrder* FollowOrders(const Unit& unit, const OrderList& orders, bool firstMoveCounts,
                                      GlobePoint& point) {
@@ -27,7 +27,7 @@ static const UnitOrder* FollowOrders(const Unit& unit, const OrderList& orders, 
 }
 
 const UnitOrder* GetDestination(const Unit& unit, GlobePoint& point) {
-    point = IsMoving(unit) ? unit.Route->end : unit.Position;
+    point = IsUnderway(unit) ? unit.Route->end : unit.Position;
     bool goesOnInland = UseIntermediatePointForInvasion && unit.Type->OccupationRadius > 0;
     return FollowOrders(unit, unit.CurrentOrder, !goesOnInland, point);
 }
@@ -38,7 +38,7 @@ const UnitOrder* GetPlannedDestination(const Unit& unit, GlobePoint& point) {
 }
 
 const UnitOrder* GetNextWaypoint(const Unit& unit, GlobePoint& point) {
-    point = IsMoving(unit) ? unit.Route->end : unit.Position;
+    point = IsUnderway(unit) ? unit.Route->end : unit.Position;
     const OrderList* planned = GetPlannedOrders(unit);
     return FollowOrders(unit, planned ? *planned : unit.CurrentOrder, true, point);
 }
@@ -50,14 +50,14 @@ int GetDestinationTerritoryOwner(const Unit& unit) {
 }
 
 Region* GetDestinationRegion(const Unit& unit) {
-    GlobePoint point = IsMoving(unit) ? unit.Route->end : unit.Position;
+    GlobePoint point = IsUnderway(unit) ? unit.Route->end : unit.Position;
     FollowOrders(unit, unit.CurrentOrder, true, point);
-    return GetRegionByIndex(GetRegionIndexAtPoint(point));
+    return GetRegionAtPoint(point);
 }
 
 Region* GetLaunchTargetRegion(const Unit& unit) {
     const UnitOrder* launch = FindOrderOfKind(unit, otLaunchAircraft);
-    return launch ? GetRegionByIndex(GetRegionIndexAtPoint(launch->point)) : GetRegion(unit);
+    return launch ? GetRegionAtPoint(launch->point) : GetRegion(unit);
 }
 
 Unit* GetAttackTarget(const Unit& unit) {

@@ -9,22 +9,22 @@
 #include "units/unit_reach.h"
 #include "units/weapon_ranges.h"
 
-Unit* ChooseBestAttacker(const Unit& target, const std::vector<Unit*>& candidates, bool checkReach,
+Unit* ChooseBestAttacker(const Unit* target, const std::vector<Unit*>& candidates, bool checkReach,
                          bool checkEngageRange) {
     Unit* best = nullptr;
     float bestScore = 0;
     for (Unit* candidate : candidates) {
         if (!IsAvailableToPlayer(*candidate->Type, candidate->Owner) || (candidate->State & CalledBack)) continue;
         if (checkReach) {
-            float distance = DistanceKmToUnit(*candidate, &target);
+            float distance = DistanceKmToUnit(*candidate, target);
             if (checkEngageRange && distance > candidate->Type->MaxAutoEngageRange) continue;
             if (!CanReachAndReturnWithExtra(*candidate, distance)) continue;
         }
-        float score = EstimateFirepowerWithGuests(*candidate, &target, candidate->Hosted, true, false);
+        float score = EstimateFirepowerWithGuests(*candidate, target, candidate->Hosted, true, false);
         if (score <= 0) {
             score = -1;
         } else {
-            float answer = EstimateFirepower(target, candidate, true, false);
+            float answer = target ? EstimateFirepower(*target, candidate, true, false) : 0;
             score = answer > 0 ? score / answer : score * 100000;
         }
         bool faster = best && GetSpeed(*candidate) > GetSpeed(*best);
@@ -72,6 +72,10 @@ static std::pair<float, float> GetTicksOfBoth(const Unit& unit, const Unit& othe
 int32_t EstimateRendezvousTicks(const Unit& unit, const Unit& other, const Route& route) {
     auto [own, others] = GetTicksOfBoth(unit, other, route);
     return int32_t(std::lround(std::max(own, others)));
+}
+
+int32_t EstimateFlightTicks(const Unit& unit, const Unit& other, const Route& route) {
+    return int32_t(std::lround(GetTicksOfBoth(unit, other, route).second));
 }
 
 int32_t EstimateRouteTicks(const Unit& unit, const Unit& other, const Route& route) {

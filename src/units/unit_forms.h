@@ -28,6 +28,8 @@ void WriteHeaderBits(const Unit& unit, BitStream& stream);  // of a killed one
 // Units of a group follow the leader that came before them. Null when the message is damaged.
 void WriteMessageBits(const Unit& unit, BitStream& stream);
 Unit* ReadUnitMessageBits(BitStream& stream, int64_t tick, Unit* leader = nullptr);
+// What the message doesn't carry: hit points, fuel, and weapons out of the stockpile. At the tick at which it appears.
+void EquipNewUnit(Unit& unit);
 
 struct WeaponDelay;
 void WriteDelayBits(const WeaponDelay& delay, BitStream& stream);

@@ -1,6 +1,8 @@
 #include "units/unit_group.h"
 
 #include <algorithm>
+#include <array>
+#include <utility>
 
 #include "net/unit_order_messages.h"
 #include "players/player.h"
@@ -12,7 +14,6 @@
 #include "units/step_tools.h"
 #include "units/target_search.h"
 #include "units/traversal.h"
-#include "units/unit_display.h"
 #include "units/unit_queries.h"
 #include "units/weapon_ranges.h"
 
@@ -40,23 +41,69 @@ void Merge(UnitGroup& group, UnitGroup& other) {
     group.members.insert(group.members.end(), other.members.begin(), other.members.end());
 }
 
-bool MergeInto(UnitGroup& group, std::list<UnitGroup>& groups) {
-    UnitWalk own;
-    if (group.escorted) own.Mark(*group.escorted);
-    own.Mark(*group.leader);
-    for (const UnitGroupMember& member : group.members) own.Mark(*member.unit);
-    return groups.remove_if([&](UnitGroup& other) {
-        if (&other == &group) return false;
-        bool linked = (other.escorted && own.IsMarked(*other.escorted)) || own.IsMarked(*other.leader);
-        if (linked) Merge(group, other);
-        return linked;
-    }) > 0;
-}
+// The groups of a list by whom they follow or escort.
+class GroupLinks {
+  public:
+    explicit GroupLinks(std::list<UnitGroup>& groups) : m_next(2 * groups.size()) {
+        m_first = NewVisitStamps(int(m_next.size()));
+        for (auto group = groups.begin(); group != groups.end(); ++group) m_groups.push_back(group);
+        for (size_t i = m_groups.size(); i-- > 0;) {
+            Link(m_groups[i]->leader, 2 * i);
+            if (m_groups[i]->escorted) Link(m_groups[i]->escorted, 2 * i + 1);
+        }
+    }
+
+    size_t Count() const { return m_groups.size(); }
+    std::list<UnitGroup>::iterator operator[](size_t i) const { return m_groups[i]; }
+    // Adds those that name the unit and are not gone yet; then they are.
+    void Take(const Unit& unit, std::vector<bool>& gone, std::vector<size_t>& found) const {
+        for (size_t link = FirstOf(unit); link < m_next.size(); link = m_next[link])
+            if (!gone[link / 2]) {
+                gone[link / 2] = true;
+                found.push_back(link / 2);
+            }
+    }
+
+  private:
+    size_t FirstOf(const Unit& unit) const { return size_t(GetVisitStamp(unit, m_lock.slot) - m_first); }
+    void Link(const Unit* unit, size_t link) {
+        m_next[link] = FirstOf(*unit);
+        GetVisitStamp(*unit, m_lock.slot) = m_first + int64_t(link);
+    }
+
+    TimestampLock m_lock;
+    int64_t m_first = 0;         // the stamp that stands for the first link; older ones are none
+    std::vector<size_t> m_next;  // of the same unit: two links for each group
+    std::vector<std::list<UnitGroup>::iterator> m_groups;
+};
 
 void MergeUnitGroups(std::list<UnitGroup>& groups) {
-    for (UnitGroup& group : groups)
-        while (MergeInto(group, groups)) {
+    if (groups.size() < 2) return;
+    const GroupLinks links(groups);
+    std::vector<bool> gone(links.Count());
+    for (size_t i = 0; i < links.Count(); i++) {
+        if (gone[i]) continue;
+        gone[i] = true;  // it doesn't join itself
+        UnitGroup& group = *links[i];
+        std::vector<const Unit*> joined{group.leader};
+        if (group.escorted) joined.push_back(group.escorted);
+        for (const UnitGroupMember& member : group.members) joined.push_back(member.unit);
+        // Whoever joins brings along those who follow him.
+        for (std::vector<size_t> linked; !joined.empty(); linked.clear()) {
+            for (const Unit* unit : joined) links.Take(*unit, gone, linked);
+            std::ranges::sort(linked);
+            joined.clear();
+            for (size_t other : linked) {
+                const UnitGroup& merged = *links[other];
+                joined.push_back(merged.leader);
+                if (merged.escorted && !group.escorted) joined.push_back(merged.escorted);
+                for (const UnitGroupMember& member : merged.members) joined.push_back(member.unit);
+                Merge(group, *links[other]);
+                groups.erase(links[other]);
+            }
         }
+        gone[i] = false;
+    }
 }
 
 void DropLeaderFromMembers(UnitGroup& group) {
@@ -97,6 +144,46 @@ Unit* ChooseNewLeader(const UnitGroup& group) {
 
 const UnitOrder* FindFollowOrder(const Unit& unit) { return FindOrderOfKind(unit, otFollow); }
 
+// Who follows whom, in the order of the units. Groups stand as long as this does.
+using FollowList = std::vector<std::pair<const Unit*, const Unit*>>;
+struct BuiltGroups {
+    const WorldState* world = nullptr;
+    FollowList follows;
+    size_t count = 0;  // of the groups that they made
+};
+std::array<BuiltGroups, 2> builtGroups;  // of the reference world and the head world
+
+bool FollowsSomebody(const Unit& unit, const UnitOrder* order) {
+    return order && order->target && order->target != &unit && unit.Owner >= 0;
+}
+
+void ListFollows(const Unit& unit, FollowList& follows) {
+    const UnitOrder* order = FindFollowOrder(unit);
+    if (FollowsSomebody(unit, order)) follows.emplace_back(&unit, order->target);
+    for (const HostedEntry& hosted : unit.Hosted)
+        if (hosted.unit) ListFollows(*hosted.unit, follows);
+}
+
+size_t CountGroups() {
+    size_t count = 0;
+    for (int player = 0; player < MaxPlayers; player++) count += GetGroups(player).size();
+    return count;
+}
+
+// False when they have to be built anew.
+bool KeepGroups(const WorldState& world) {
+    BuiltGroups& built = builtGroups[world.isHead];
+    FollowList follows;
+    for (const UnitNode& node : world.units) ListFollows(*node.unit, follows);
+    if (built.world != &world || built.follows != follows || built.count != CountGroups()) {
+        built = {&world, std::move(follows)};
+        return false;
+    }
+    for (int player = 0; player < MaxPlayers; player++)
+        for (UnitGroup& group : GetGroups(player)) UpdateFormation(group);
+    return true;
+}
+
 bool Follows(const Unit& unit, const Unit& followed) {
     UnitWalk seen;
     const Unit* next = &unit;
@@ -113,7 +200,7 @@ bool Follows(const Unit& unit, const Unit& followed) {
 
 void FormGroupFromFollowOrder(Unit& unit) {
     const UnitOrder* order = FindFollowOrder(unit);
-    if (order && order->target && order->target != &unit && unit.Owner >= 0) {
+    if (FollowsSomebody(unit, order)) {
         UnitGroup& group = GetGroups(unit.Owner).emplace_front();
         bool follows = order->target->Owner == unit.Owner;
         group.leader = follows ? order->target : &unit;
@@ -128,6 +215,7 @@ void FormGroupFromFollowOrder(Unit& unit) {
 
 void RebuildUnitGroups(int player) {
     WorldState& world = *GetCurrentWorld();
+    if (player < 0 && KeepGroups(world)) return;
     auto concerns = [&](int owner) { return player < 0 || owner == player; };
     for (const UnitNode& node : world.units)
         if (concerns(node.unit->Owner)) ForgetGroups(*node.unit);
@@ -137,6 +225,10 @@ void RebuildUnitGroups(int player) {
         if (concerns(node.unit->Owner)) FormGroupFromFollowOrder(*node.unit);
     for (int owner = 0; owner < MaxPlayers; owner++)
         if (concerns(owner)) RebuildGroupsOf(owner);
+    if (player < 0)
+        builtGroups[world.isHead].count = CountGroups();
+    else
+        builtGroups[world.isHead] = {};
     if (!world.isHead) return;
     for (const UnitNode& node : world.units) {
         Unit& unit = *node.unit;
@@ -149,6 +241,7 @@ void RebuildUnitGroups(int player) {
 void LeaveGroup(Unit& unit) {
     UnitGroup* group = std::exchange(unit.Group, nullptr);
     if (!group) return;
+    builtGroups[InHeadWorld()] = {};
     if (group->leader == &unit) {
         Unit* leader = ChooseNewLeader(*group);
         if (!leader) return;
@@ -190,19 +283,11 @@ void AttackWithGroup(Unit& unit, Unit& target, const UnitOrder& order, bool requ
     for (const UnitGroupMember& entry : std::vector(unit.Group->members)) {
         Unit& member = *entry.unit;
         if (!target.Group) {
-            if (EvaluateWeaponRange(member, &target, {}) >= 0) GiveOrder(member, order, request);
-        } else if (Unit* chosen = FindBestTargetInList(member, targets, {}, false)) {
-            UnitOrder attack = InitOrderCopy(order);
-            attack.target = chosen;
-            attack.point = GetKnownPosition(member, *chosen);
-            GiveOrder(member, attack, request);
+            if (EvaluateWeaponRange(member, &target, ReadyWeapons) >= 0) GiveOrder(member, order, request);
+        } else if (Unit* chosen = FindBestTargetInList(member, targets, member.Hosted, false)) {
+            GiveOrder(member, InitUnitOrder(otAttack, GetKnownPosition(member, *chosen), chosen), request);
         }
     }
-}
-
-void SelectMembers(UnitGroup& group) {
-    if (group.leader) Select(*group.leader, true);
-    for (const UnitGroupMember& member : group.members) Select(*member.unit, true);
 }
 
 bool AllSelected(const UnitGroup& group) {

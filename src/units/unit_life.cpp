@@ -4,13 +4,12 @@
 
 #include "core/thread_settings.h"
 #include "core/world_slot.h"
-#include "hud/selection.h"
-#include "players/player.h"
+#include "players/player_kind.h"
 #include "rules/missile_type.h"
 #include "rules/unit_values.h"
 #include "session/event_monitor.h"
 #include "session/map_highlight.h"
-#include "session/order_input.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/city_unit.h"
 #include "units/contact_schedule.h"
@@ -19,6 +18,7 @@
 #include "units/orders.h"
 #include "units/range_displays.h"
 #include "units/selection_group.h"
+#include "units/step_tools.h"
 #include "units/supply.h"
 #include "units/unit.h"
 #include "units/unit_ids.h"
@@ -30,16 +30,11 @@ UnitCounts TheUnitCounts;
 namespace {
 
 Unit* MakeUnit(bool headWorld) {
-    Unit* unit = new Unit;
+    Unit* unit = new (PoolAllocator<Unit>().allocate(1)) Unit;
     unit->MadeInHeadWorld = headWorld;
     TheUnitCounts.live++;
     TheUnitCounts.made++;
     return unit;
-}
-
-bool InHeadWorld() {
-    const WorldState* world = GetCurrentWorld();
-    return world && world->isHead;
 }
 
 void ChooseConfigsOfGuests(Unit& unit) {
@@ -72,8 +67,7 @@ Unit* NewUnit(UnitType* type, int owner, Unit* host, const UnitSetUp& setUp) {
     unit->Type = type;
     unit->Owner = owner;
     unit->Host = host;
-    if (owner >= 0 && PlayerTable[owner].AI)
-        unit->PatrolEnabledBitscale = unit->RequestedPatrolBitscale = type->AIAutoPatrol;
+    if (IsComputerPlayer(owner)) unit->PatrolEnabledBitscale = unit->RequestedPatrolBitscale = type->AIAutoPatrol;
 
     WeaponConfig* config = setUp.config ? setUp.config : GetPreferredWeaponConfig(*type, owner, nullptr);
     SetWeaponConfig(*unit, config, false, setUp.ranges);
@@ -82,6 +76,7 @@ Unit* NewUnit(UnitType* type, int owner, Unit* host, const UnitSetUp& setUp) {
     unit->RangeLeft = GetRange(*type, owner);
     if (setUp.ranges) RebuildRangeDisplays(*unit);
     if (setUp.refill) {
+        const StockpileCopy stockpile(owner);
         unit->RangeLeft = GetRangeForUnit(*type, *unit);
         RefillWeapons(*unit, false);
         HostedFilling filling;
@@ -95,8 +90,8 @@ Unit* NewUnit(UnitType* type, int owner, Unit* host, const UnitSetUp& setUp) {
     return unit;
 }
 
-Unit* NewMissile(MissileType* type, Unit* launcher, int launchIndex, const GlobePoint& point, Unit* target,
-                 Unit* subject, const UnitOrder* order) {
+Unit* ConstructMissile(MissileType* type, Unit* launcher, int launchIndex, const GlobePoint& point, Unit* target,
+                       Unit* subject, const UnitOrder* order) {
     Unit* missile = MakeUnit(InHeadWorld());
     if (!order) {
         AttachContactSchedule(*missile);
@@ -136,11 +131,10 @@ Unit* NewCityUnit(City& city, bool headWorld) {
     return unit;
 }
 
-static void ForgetUnitOnScreen(const Unit& unit) {
-    ForgetUnitInHud(unit);
+static void ForgetUnit(const Unit& unit) {
+    Happened.unitFreed(unit);
     if (unit.MadeInHeadWorld) return;
     ForgetUnitInLog(unit);
-    ForgetUnitInPreviews(unit);
     ForgetUnitInHighlights(unit);
     ForgetUnitInSelectionGroups(unit);
 }
@@ -151,11 +145,12 @@ void FreeUnit(Unit* unit) {
     TheUnitCounts.destroyed++;
     unit->OnMap = false;
     if (unit->power > 0) unit->power = -1;
-    if (IsMainThread()) ForgetUnitOnScreen(*unit);
+    if (IsMainThread()) ForgetUnit(*unit);
     ReleaseContactSchedules(*unit);
     for (const HostedEntry& hosted : unit->Hosted)
         if (hosted.unit && hosted.unit->Host == unit) FreeUnit(hosted.unit);
-    delete unit;
+    unit->~Unit();
+    PoolAllocator<Unit>().deallocate(unit, 1);
 }
 
 void ReleaseContactSchedules(Unit& unit) {
@@ -164,7 +159,7 @@ void ReleaseContactSchedules(Unit& unit) {
         if (hosted.unit) ReleaseContactSchedules(*hosted.unit);
 }
 
-void AgeKilledList(std::list<UnitNode>& list, int64_t maximumAge, int64_t releaseAge) {
+void AgeKilledList(UnitList& list, int64_t maximumAge, int64_t releaseAge) {
     constexpr int64_t OldestAge = 20;
     for (auto node = list.begin(); node != list.end();) {
         node->count = std::min(node->count + 1, OldestAge);

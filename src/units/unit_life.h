@@ -2,7 +2,8 @@
 
 #include <atomic>
 #include <cstdint>
-#include <list>
+
+#include "core/pool_allocator.h"
 
 struct GlobePoint;
 struct MissileType;
@@ -24,8 +25,8 @@ struct UnitSetUp {
 Unit* NewUnit(UnitType* type, int owner, Unit* host, const UnitSetUp& setUp = {});
 // Its orders are an attack on the point or target. With an order it only serves an estimate: it has neither id nor
 // contacts.
-Unit* NewMissile(MissileType* type, Unit* launcher, int launchIndex, const GlobePoint& point, Unit* target,
-                 Unit* subject, const UnitOrder* order);
+Unit* ConstructMissile(MissileType* type, Unit* launcher, int launchIndex, const GlobePoint& point, Unit* target,
+                       Unit* subject, const UnitOrder* order);
 void ShowToOwner(Unit& unit);  // who always knows where it is
 Unit* NewBareUnit();           // for those who fill it themselves: without id, type and contacts
 // With the guests that it carries. Null is allowed.
@@ -35,7 +36,7 @@ void FreeUnit(Unit* unit);
 void ReleaseContactSchedules(Unit& unit);
 // One pass over a list of killed units: those above the greatest age are freed, those from the release age on give up
 // their contacts.
-void AgeKilledList(std::list<UnitNode>& list, int64_t maximumAge, int64_t releaseAge);
+void AgeKilledList(PooledList<UnitNode>& list, int64_t maximumAge, int64_t releaseAge);
 
 struct UnitCounts {
     std::atomic<int32_t> live{0};

@@ -2,7 +2,6 @@
 
 #include "core/log.h"
 #include "core/world_slot.h"
-#include "net/message_queue.h"
 #include "net/queued_units.h"
 #include "rules/missile_type.h"
 #include "rules/unit_type.h"
@@ -20,12 +19,7 @@ std::vector<Unit*> DummyUnits[2];
 
 namespace {
 
-Unit* FindInHosts(Unit* unit, uint32_t uid) {
-    if (!unit || unit->UID == uid) return unit;
-    for (const HostedEntry& hosted : unit->Hosted)
-        if (Unit* found = hosted.unit ? FindInHosts(hosted.unit, uid) : nullptr) return found;
-    return nullptr;
-}
+Unit* FindInHosts(Unit* unit, uint32_t uid) { return unit ? FindHostedByUID(*unit, uid) : nullptr; }
 
 Unit* FindInList(const UnitList& list, uint32_t uid, bool withHosted) {
     for (const UnitNode& node : list) {
@@ -56,13 +50,10 @@ Unit* FindUnit(const WorldState& world, uint32_t uid) {
     if (Unit* unit = FindInHash(world, uid, false)) return unit;
     if (Unit* unit = FindQueuedUnit(uid, false)) return unit;
     if (Unit* unit = FindInList(world.units, uid, true)) return unit;
-    if (!world.isHead)  // a world that lags hears of aircraft leaving a carrier before the carrier's message is due
-        for (const PendingUnit& pending : PendingCreatedUnits)
-            if (Unit* unit = FindInHosts(pending.unit, uid)) return unit;
     for (const PlayerWorldState& player : world.players)
         for (Unit* stored : player.DisassembledUnits)
             if (Unit* unit = FindInHosts(stored, uid)) return unit;
-    return FindInList(world.killedUnits, uid, false);
+    return FindInList(world.killedUnits, uid, true);
 }
 
 Unit* FindCityUnit(uint32_t uid, bool headWorld) {
@@ -116,11 +107,12 @@ Unit* CreateDummyUnit(WorldState& world, uint32_t uid) {
                 LogWarning("Missile type not found, selecting the first available\n");
                 type = MissileTypes().front();
             }
-            if (type) dummy = NewMissile(type, nullptr, 0, GlobePoint(), nullptr, nullptr, nullptr);
+            if (type) dummy = ConstructMissile(type, nullptr, 0, GlobePoint(), nullptr, nullptr, nullptr);
             break;
         }
         case CityKind:
             LogWarning("Severe error: referenced city not present in the game (%d)!\n", uid);
+            LogWarning("Creating dummy city unit for %d\n", uid);
             if (CurrentMap && !CurrentMap->Cities.empty()) dummy = NewCityUnit(*CurrentMap->Cities[0], world.isHead);
             break;
         default:

@@ -4,6 +4,7 @@
 #include <list>
 
 #include "core/globe.h"
+#include "core/pool_allocator.h"
 
 struct Unit;
 
@@ -80,7 +81,7 @@ struct UnitOrder {
 };
 
 // Orders keep their addresses while others come and go. The first one is carried out.
-using OrderList = std::list<UnitOrder>;
+using OrderList = PooledList<UnitOrder>;
 
 struct PatrolPoint {
     GlobePoint point;

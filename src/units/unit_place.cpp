@@ -5,7 +5,6 @@
 #include <mutex>
 
 #include "core/world_slot.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "rules/hosting.h"
 #include "rules/unit_availability.h"
@@ -14,14 +13,14 @@
 #include "session/placement.h"
 #include "session/world_state.h"
 #include "units/hosting.h"
+#include "units/owners.h"
+#include "units/step_tools.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 #include "world/terrain_type_map.h"
 
 namespace {
-
-bool IsPlayer(int player) { return player >= 0 && player < PlayerCount; }
 
 const PlayerWorldState* GetOwnerState(const Unit& unit) {
     const WorldState* world = GetCurrentWorld();
@@ -124,10 +123,10 @@ bool IsInOwnTerritory(const Unit& unit) {
     return owner == unit.Owner;
 }
 
-bool Contains(CoverageAreas& zones, const GlobePoint& point) {
+bool Contains(PlayerZoneList& zones, const GlobePoint& point) {
     std::lock_guard hold(zones.lock);
     return std::ranges::any_of(zones.live,
-                               [&](const CoverageArea& zone) { return zone.centre.DistanceTo(point) <= zone.range; });
+                               [&](const ZoneCircle& zone) { return zone.centre.DistanceTo(point) <= zone.range; });
 }
 
 bool IsInSupplyArea(const Unit& unit) {
@@ -161,12 +160,6 @@ bool UnitCanEnterTerritoryHere(const Unit& unit, const UnitType& type) {
     return CanEnterTerritoryAt(unit, unit.Position.mapX, unit.Position.mapY, type);
 }
 
-static bool StandsOnWater(const Unit& unit) {
-    int32_t cell = 0;
-    if (CurrentMap) CurrentMap->SampleRaster(unit.Position.mapX, unit.Position.mapY, WaterLayer, cell);
-    return DecodeCellTerrainClass(cell) == TerrainWater;
-}
-
 bool CanOperateAsType(const Unit& unit, const UnitType& type) {
     if (!IsAvailableToPlayer(type, unit.Owner)) return false;
     int from = unit.Type->UnitClass;
@@ -174,11 +167,11 @@ bool CanOperateAsType(const Unit& unit, const UnitType& type) {
     if (IsFlyingClass(from) && unit.Position.height > 0 && !IsFlyingClass(type.UnitClass)) return false;
     switch (type.UnitClass) {
         case GroundClass:
-            return !StandsOnWater(unit);
+            return !IsOnWater(unit.Position);
         case NavalClass:
-            return from == SubwaterClass || StandsOnWater(unit);
+            return from == SubwaterClass || IsOnWater(unit.Position);
         case SubwaterClass:
-            return from == NavalClass || StandsOnWater(unit);
+            return from == NavalClass || IsOnWater(unit.Position);
         case SatelliteClass:
             return GetMinElevation(type, unit.Owner) <= unit.Position.height;
         case AirborneClass:
@@ -204,7 +197,7 @@ static bool IsBlockedByOccupier(const Unit& unit, const GlobePoint& from, const 
 bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
     if (!unit.Type->CanCrossBorder || IsPeaceTimerActive()) {
         if (!CanPlayerEnterTerritoryAt(unit.Owner, to.mapX, to.mapY)) return true;
-    } else if (unit.Owner >= 0 && !PlayerTable[unit.Owner].AI) {
+    } else if (IsHuman(unit.Owner)) {
         if (HasCeaseFireWith(unit, GetTerritoryOwnerAt(to.mapX, to.mapY)) &&
             !HasCeaseFireWith(unit, GetTerritoryOwner(unit)))
             return true;

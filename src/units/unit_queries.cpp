@@ -5,22 +5,27 @@
 #include <mutex>
 #include <utility>
 
+#include "core/ui_clock.h"
 #include "core/world_slot.h"
 #include "graph/color.h"
 #include "players/player.h"
 #include "players/relations.h"
 #include "rules/hosting.h"
+#include "rules/technology.h"
 #include "rules/unit_availability.h"
 #include "rules/unit_states.h"
 #include "rules/unit_values.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "units/motion.h"
 #include "units/siege.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
 
 bool IsOperational(const Unit& unit) { return unit.power > 0 && !unit.Withdrawn && unit.OnMap; }
+bool IsShip(const Unit& unit) { return unit.Type->UnitClass == NavalClass || unit.Type->UnitClass == SubwaterClass; }
+
+bool IsDetected(const Unit& unit) { return LocalPlayer < 0 || unit.Visibility[LocalPlayer].vis != 0; }
+bool IsKnown(const Unit& unit) { return IsDetected(unit) || unit.Visibility[LocalPlayer].ghost; }
 
 bool IsAlive(const Unit& unit) { return unit.power > 0 && !unit.Withdrawn; }
 
@@ -167,3 +172,11 @@ Color GetDrawColor(const Unit& unit) {
     return LerpColor(own, besieger < 0 ? besiegedByNobody : PlayerTable[besieger].CurrentColor,
                      std::fabs(std::sin(turn * turn * turn * turn * Pi)));
 }
+
+std::string GetDisplayName(const Unit& unit) {
+    if (unit.City) return unit.City->ShownName;
+    if (!unit.OwnName.Empty()) return unit.OwnName.c_str();
+    return unit.Type->Tech ? unit.Type->Tech->localizedName : unit.Type->Name;
+}
+
+std::string GetNameKey(const Unit& unit) { return unit.City ? unit.City->Name : GetBaseStateType(*unit.Type)->Name; }

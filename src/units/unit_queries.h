@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "core/color.h"
@@ -24,8 +25,14 @@ Unit* FindHostedByUID(Unit& unit, uint32_t uid);   // the unit itself or anythin
 Unit* FindUnitAtMapPoint(float mapX, float mapY);  // within a kilometre
 uint32_t GetUnitUIDOrZero(const Unit* unit);
 
+std::string GetDisplayName(const Unit& unit);
+std::string GetNameKey(const Unit& unit);
+
 bool IsAlive(const Unit& unit);        // not destroyed, and in play
 bool IsOperational(const Unit& unit);  // alive and on the map
+// By the local player; a spectator sees and knows everything.
+bool IsDetected(const Unit& unit);
+bool IsKnown(const Unit& unit);
 
 // What it is in its present state.
 UnitType* GetEffectiveType(const Unit& unit);
@@ -41,6 +48,7 @@ class AssumeAttackState {
   private:
     const Unit* m_outer;
 };
+bool IsShip(const Unit& unit);             // or submarine
 bool MovesByItself(const UnitType& type);  // in this form, and keeps to no orbit
 bool CanRelocate(const Unit& unit);
 
@@ -80,7 +88,7 @@ const PatrolPoint* FindNearestPatrolPoint(const Unit& unit);
 const PatrolPoint* GetNextPatrolPoint(const Unit& unit);
 bool IsOnPatrolRoute(const Unit& unit);
 
-// ---- Types and categories. What its technologies give a unit: GetUnitTechnologyValue ----
+// ---- Types and categories ----
 uint32_t GetTypeCapabilityMask(const Unit& unit);  // what computer players take it for: bits of their support types
 UnitType* GetVariantType(const Unit& unit, const UnitType& type);
 bool IsAffectedByExplosion(const Unit& unit, const ExplosionType* type);
@@ -97,10 +105,11 @@ Color GetDrawColor(const Unit& unit);  // the owner's, turning into the besieger
 float GetAnimationFraction(const Unit& unit);
 
 // ---- Estimates ----
-Unit* ChooseBestAttacker(const Unit& target, const std::vector<Unit*>& candidates, bool checkReach,
+Unit* ChooseBestAttacker(const Unit* target, const std::vector<Unit*>& candidates, bool checkReach,
                          bool checkEngageRange);
 float EstimateTimeToStrike(const Unit& unit, const Unit& target, const MissileType& missile, float range, float delay);
 int32_t EstimateRendezvousTicks(const Unit& unit, const Unit& other, const Route& route);
+int32_t EstimateFlightTicks(const Unit& unit, const Unit& other, const Route& route);  // the other's part
 int32_t EstimateRouteTicks(const Unit& unit, const Unit& other, const Route& route);
 // Places in a row that grow from the outside: the offset of the next one, whose number grows.
 float NextSpreadOffset(int32_t& counter, int32_t count, float width);

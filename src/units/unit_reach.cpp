@@ -121,15 +121,28 @@ int32_t GetTicksToCover(const Unit& unit, float leg) {
 
 // ---- Who can strike ----
 
+float AngleToPointFromTop(const Unit& unit, const GlobePoint& point) {
+    const Unit& top = GetTopCarrier(unit);
+    if (top.Type->UnitClass != SatelliteClass || IsGeostationary(top)) return AngleToLocation(top, point);
+    return std::fabs(Pi / 2 - AngularDistance(top.HeadingNormal, point.vector));
+}
+
+float DistanceKmToPointFromTop(const Unit& unit, const GlobePoint& point) {
+    return AngleToPointFromTop(unit, point) * KmPerRadian;
+}
+
 static float GetLoadedRange(const Unit& unit, const Unit* target, const StrikeSearch& search) {
-    RangeQuestion question;
-    question.loadedOnly = search.requireStock;
-    question.tryOtherConfigs = search.tryOtherConfigs;
-    float best = -1;
-    for (const MissileLoadEntry& entry : unit.Missiles)
-        if ((entry.Count > 0 || !search.requireStock) && IsLoadedMissileUsable(entry, unit.Owner))
-            best = std::max(best, GetEngagementRange(*entry.type, &unit, target, false, true));
-    return best >= 0 || !search.tryOtherConfigs ? best : EvaluateWeaponRange(unit, target, question);
+    return EvaluateWeaponRange(unit, target, {.loadedOnly = search.requireStock});
+}
+
+// With the weapons that it has, else with those that its host could give it.
+static float GetGuestRange(const Unit& guest, const Unit* target, const StrikeSearch& search) {
+    float range = GetLoadedRange(guest, target, search);
+    if (!search.tryOtherConfigs) return range;
+    for (const WeaponConfig& config : guest.Type->WeaponConfigs)
+        if (range <= 0 && &config != guest.ConfigUsed)
+            range = GetBestEngagementRange(guest, GetMissilesForUnit(config, guest), target);
+    return range;
 }
 
 static bool CanStrikeFromHere(const Unit& unit, const Unit* target, float distance, const StrikeSearch& search) {
@@ -147,14 +160,14 @@ static bool CanStrikeFromHere(const Unit& unit, const Unit* target, float distan
 
 UnitType* FindStrikeCapableType(const Unit& unit, const Unit* target, const GlobePoint& point,
                                 const StrikeSearch& search) {
-    float distance = DistanceKmToLocation(unit, point);
+    float distance = DistanceKmToPointFromTop(unit, point);
     if (CanStrikeFromHere(unit, target, distance, search)) return unit.Type;
     if (!search.includeHosted) return nullptr;
 
     constexpr size_t mostTypes = 8;
     std::vector<const UnitType*> tried;
     auto canStrike = [&](const Unit& aircraft) {
-        float range = GetLoadedRange(aircraft, target, search);
+        float range = GetGuestRange(aircraft, target, search);
         return range > 0 && distance <= range + GetCombatRadius(aircraft);
     };
     for (const HostedEntry& hosted : unit.Hosted) {

@@ -8,6 +8,10 @@ struct UnitOrder;
 struct UnitType;
 struct Vec3;
 
+// From the outermost carrier. A satellite that circles the earth measures from the track that it passes over.
+float AngleToPointFromTop(const Unit& unit, const GlobePoint& point);
+float DistanceKmToPointFromTop(const Unit& unit, const GlobePoint& point);
+
 // How far units get, and how long it takes.
 float GetUsableFlightRange(const Unit& unit);
 float GetCombatRadius(const Unit& unit);

@@ -8,22 +8,25 @@
 
 #include "ai/ai_strategy.h"
 #include "core/log.h"
-#include "hud/selection.h"
-#include "menus/tutorial.h"
+#include "core/ui_clock.h"
 #include "net/message_queue.h"
 #include "net/player_setting_messages.h"
+#include "net/queued_units.h"
 #include "net/reserve_messages.h"
 #include "net/unit_creation_messages.h"
+#include "net/unit_order_messages.h"
 #include "net/unit_state_messages.h"
 #include "players/player.h"
+#include "rules/missile_values.h"
 #include "rules/technology.h"
 #include "script/player_events.h"
 #include "script/script_events.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
-#include "ui/ui_clock.h"
 #include "units/contact_schedule.h"
 #include "units/dummy_units.h"
 #include "units/hosting.h"
+#include "units/orders.h"
 #include "units/step_tools.h"
 #include "units/traversal.h"
 #include "units/unit_copy.h"
@@ -36,20 +39,18 @@
 
 namespace {
 
-WorldState& World() { return *GetCurrentWorld(); }
+WorldState& ThisWorld() { return *GetCurrentWorld(); }
 
 // ---- The hash of the world's units ----
 
 std::vector<Unit*>& GetBucket(const Unit& unit) {
-    return World().unitHash.buckets[UnitHash::BucketOf(unit.UID, unit.MissileType != nullptr)];
+    return ThisWorld().unitHash.buckets[UnitHash::BucketOf(unit.UID, unit.MissileType != nullptr)];
 }
 
 void AddToHash(Unit& unit) {
     std::vector<Unit*>& bucket = GetBucket(unit);
     if (std::ranges::find(bucket, &unit) == bucket.end()) bucket.push_back(&unit);
 }
-
-void RemoveFromHash(const Unit& unit) { std::erase(GetBucket(unit), &unit); }
 
 // ---- Leaving the lists ----
 
@@ -59,11 +60,10 @@ void StopActing(Unit& unit) {
     ResetPlaceCache(unit);
     unit.LastAttacked.clear();
     unit.PotentialBlockers.clear();
-}
-
-void ReportLossToTutorial(const Unit& unit) {
-    RaiseTutorialEventText("DESTROYED TYPE", unit.Type->Name, int(unit.UID));
-    RaiseTutorialEventInt("DESTROYED", unit.UID, int(unit.UID));
+    for (VisibilityRecord& record : unit.Visibility) {
+        record.rattack.clear();
+        record.rfollow.clear();
+    }
 }
 
 void GoToReserve(Unit& unit) {
@@ -73,13 +73,13 @@ void GoToReserve(Unit& unit) {
     unit.QueuedRoutes.clear();
     if (InHeadWorld()) SendUnitWithdrawn(unit.Owner, unit);
     if (unit.Owner < 0) return;
-    std::vector<Unit*>& reserve = World().players[unit.Owner].DisassembledUnits;
+    std::vector<Unit*>& reserve = ThisWorld().players[unit.Owner].DisassembledUnits;
     reserve.insert(reserve.begin(), &unit);
 }
 
+// Messages may still name it: it stays in the hash.
 void Bury(Unit& unit) {
-    RemoveFromHash(unit);
-    (unit.MissileType ? World().killedMissiles : World().killedUnits).push_front({&unit, 0});
+    (unit.MissileType ? ThisWorld().killedMissiles : ThisWorld().killedUnits).push_front({&unit, 0});
     for (const HostedEntry& hosted : unit.Hosted) {
         if (!hosted.unit) continue;
         hosted.unit->power = -1;
@@ -89,6 +89,7 @@ void Bury(Unit& unit) {
 
 void RemoveUnit(Unit& unit) {
     StopActing(unit);
+    if (!InHeadWorld()) Happened.unitLeftMap(unit);
     // Aboard another unit it lives on.
     if (IsAlive(unit)) {
         if (InHeadWorld()) PostUnitEvent(unit.Owner, ScriptEventInactive, unit);
@@ -97,7 +98,7 @@ void RemoveUnit(Unit& unit) {
     bool killed = !unit.Withdrawn;
     if (!InHeadWorld()) {
         Deselect(unit);
-        ReportLossToTutorial(unit);
+        Happened.unitLost(unit);
     } else if (killed) {
         SendUnitDestroy(unit, false);
         PostDestroyedEvents(unit);
@@ -112,14 +113,14 @@ void RemoveMissile(Unit& missile) {
     if (InHeadWorld())
         SendUnitDestroy(missile, false);
     else
-        ReportLossToTutorial(missile);
+        Happened.unitLost(missile);
     PostLossNotices(missile);
     Bury(missile);
 }
 
 // Without a unit that can set it a player's level of alert can't stay.
 void DropAlerts(uint32_t players) {
-    for (const UnitNode& node : World().units)
+    for (const UnitNode& node : ThisWorld().units)
         if (node.unit->Type->CanSetDEFCON && node.unit->Owner >= 0 && IsOperational(*node.unit))
             players &= ~(1u << node.unit->Owner);
     for (int player = 0; player < MaxPlayers; player++)
@@ -131,7 +132,7 @@ constexpr int64_t SweepPeriod = 60;
 }  // namespace
 
 std::vector<LostMember> RemoveDeadUnits() {
-    WorldState& world = World();
+    WorldState& world = ThisWorld();
     std::vector<LostMember> members;
     uint32_t alertOwners = 0;
     for (auto node = world.units.begin(); node != world.units.end();) {
@@ -173,7 +174,7 @@ std::vector<LostMember> RemoveDeadUnits() {
 namespace {
 
 void StampReferencedUnits(int slot, int64_t stamp) {
-    WorldState& world = World();
+    WorldState& world = ThisWorld();
     auto stampAll = [&](const auto& units) {
         for (const auto& entry : units)
             if (entry.unit) StampLinkedUnits(*entry.unit, slot, stamp);
@@ -181,8 +182,8 @@ void StampReferencedUnits(int slot, int64_t stamp) {
     stampAll(world.units);
     stampAll(world.missiles);
     stampAll(world.fadingUnits);
-    stampAll(PendingCreatedUnits);
-    stampAll(PendingLaunchedMissiles);
+    for (const QueuedUnits* queued : {&PendingCreatedUnits, &PendingLaunchedMissiles})
+        queued->Any([&](Unit& unit) { return StampLinkedUnits(unit, slot, stamp), false; });
     for (const Unit* dummy : DummyUnits[0]) StampLinkedUnits(*dummy, slot, stamp);
     for (int player = 0; player < MaxPlayers; player++) {
         for (const Unit* unit : world.players[player].DisassembledUnits) StampLinkedUnits(*unit, slot, stamp);
@@ -190,11 +191,14 @@ void StampReferencedUnits(int slot, int64_t stamp) {
         StampScriptUnits(player, slot, stamp);
     }
     StampPlannedUnits(slot, stamp);
+    StampDeferredUnits(slot, stamp);
     if (CurrentMap)
-        for (const auto& city : CurrentMap->Cities)
-            if (city->CityUnit[0])
-                for (const UnitRefNode& node : city->CityUnit[0]->PotentialBlockers)
-                    if (node.unit) StampUnitAndHostChain(*node.unit, slot, stamp);
+        for (const auto& city : CurrentMap->Cities) {
+            Unit* unit = city->CityUnit[0];
+            if (!unit) continue;
+            TidyLastAttacked(*unit);  // no step of its own does
+            StampLinkedUnits(*unit, slot, stamp);
+        }
     for (const UnitList* list : {&world.killedUnits, &world.killedMissiles})
         for (const UnitNode& node : *list)
             if (GetVisitStamp(*node.unit, slot) == stamp) StampUnitAndHostChain(*node.unit, slot, stamp);
@@ -207,6 +211,7 @@ void RetireUnreferenced(UnitList& killed, UnitList& retired, int64_t maximumAge,
         node->count = referenced.IsMarked(*node->unit) ? 0 : node->count + 1;
         if (node->count > maximumAge) {
             ReleaseContactSchedules(*node->unit);
+            if (!node->unit->MissileType) UnhashUnit(ThisWorld(), node->unit);
             retired.splice(retired.begin(), killed, node);
         }
         node = next;
@@ -216,7 +221,7 @@ void RetireUnreferenced(UnitList& killed, UnitList& retired, int64_t maximumAge,
 }  // namespace
 
 void SweepUnreferencedObjects() {
-    WorldState& world = World();
+    WorldState& world = ThisWorld();
     constexpr int64_t fadingFrames = 120;
     world.fadingUnits.remove_if([](const FadingUnit& fading) { return fading.removedFrame + fadingFrames <= UITick; });
     if (!IsWorldTick(SweepPeriod, 0)) return;
@@ -231,11 +236,23 @@ void SweepUnreferencedObjects() {
 // ---- Arriving ----
 
 void AddUnitToWorldList(Unit& unit) {
+    if (unit.City) return;                          // it lives with the map
+    if (unit.Host) RemoveHosted(*unit.Host, unit);  // nobody is on the map and aboard
     AddToHash(unit);
-    UnitList& units = World().units;
-    int32_t key = GetDrawSortKey(unit);
+    for (const HostedEntry& guest : unit.Hosted)
+        if (guest.unit) HashUnit(ThisWorld(), guest.unit);
+    UnitList& units = ThisWorld().units;
+    const int32_t key = GetDrawSortKey(unit);
+    // It hangs on type and state, and those of one type stand together.
+    const Unit* like = &unit;
+    int32_t keyOfThose = key;
+    auto keyOf = [&](const Unit& other) {
+        if (other.Type != like->Type || other.State != like->State) keyOfThose = GetDrawSortKey(other);
+        like = &other;
+        return keyOfThose;
+    };
     auto place = units.begin();
-    for (; place != units.end() && GetDrawSortKey(*place->unit) >= key; ++place)
+    for (; place != units.end() && keyOf(*place->unit) >= key; ++place)
         if (place->unit == &unit) return;
     units.insert(place, {&unit, 0});
 }
@@ -252,6 +269,7 @@ Unit* ResolveDummyUnit(Unit* unit) {
     if (dummy->ContactSchedule) dummy->ContactSchedule->subject->unit = dummy;
     for (const HostedEntry& hosted : dummy->Hosted)
         if (hosted.unit && hosted.unit->Host == unit) hosted.unit->Host = dummy;
+    SetHost(*dummy, dummy->Host);  // it may have been named as its own
     unit->Hosted.clear();
     FreeUnit(unit);
     LogWarning("Dummy unit resolved! %d\n", int(dummy->UID));
@@ -269,15 +287,20 @@ void ChangeOwner(Unit& unit, int owner, Unit* host) {
     taken.Tilt = unit.Tilt;
     taken.SatelliteTraverseProgress = unit.SatelliteTraverseProgress;
     taken.SatelliteTraverseVector = unit.SatelliteTraverseVector;
-    taken.power = unit.power;
-    taken.RangeLeft = unit.RangeLeft;
     taken.ConfigUsed = unit.ConfigUsed;
     taken.ChosenConfig = unit.ChosenConfig;
-    taken.Missiles = unit.Missiles;
-    taken.StoredMissiles = unit.StoredMissiles;
     taken.OwnName = unit.OwnName;
+    // Every world arms a new unit from its owner's stockpile.
+    for (const MissileList* left : {&unit.Missiles, &unit.StoredMissiles})
+        for (const MissileLoadEntry& entry : *left)
+            if (entry.Count > 0 && IsCostly(*entry.type, owner)) ChangeMissileReserve(owner, *entry.type, entry.Count);
     RequestCreate(taken, host, false);
+    taken.power = unit.power;
+    taken.RangeLeft = unit.RangeLeft;
     if (InHeadWorld()) {
+        // The others have made a new one.
+        SendHealth(taken);
+        SendUnitPathAndOrders(taken);
         if (unit.City) {
             PostSiegeEvent(AllScriptPlayers, ScriptEventOccupied, unit, owner);
         } else {
@@ -291,6 +314,6 @@ void ChangeOwner(Unit& unit, int owner, Unit* host) {
 }
 
 void Deselect(Unit& unit) {
-    if (unit.Selected && unit.Owner == LocalPlayer) ForgetUnitInHud(unit);
+    if (unit.Selected && unit.Owner == LocalPlayer) Happened.unitDeselected(unit);
     unit.Selected = false;
 }

@@ -6,6 +6,7 @@
 #include "rules/unit_sections.h"
 #include "rules/unit_type.h"
 #include "rules/unit_values.h"
+#include "units/hosting.h"
 #include "units/unit.h"
 #include "units/unit_copy.h"
 #include "units/unit_queries.h"
@@ -33,11 +34,12 @@ void ResolveUIDReferences(Unit& unit, bool createDummy) {
         if (!hosted.unit) continue;
         ResolveUIDReferences(*hosted.unit, false);
         hosted.unit->Owner = unit.Owner;
+        SetHost(*hosted.unit, &unit);
     }
     ResolveReferences(unit.LaunchedHosted, createDummy);
     ResolveReferences(unit.LastAttacked, false);
     ResolveReferences(unit.PotentialBlockers, false);
-    if (unit.HostUID) unit.Host = FindUnitByUID(unit.HostUID, createDummy);
+    if (unit.HostUID) SetHost(unit, FindUnitByUID(unit.HostUID, createDummy));
     if (unit.DestroyedByUID) unit.DestroyedByThisUnit = FindUnitByUID(unit.DestroyedByUID);
     for (UnitOrder& order : unit.CurrentOrder) {
         if (order.targetUID) order.target = FindUnitByUID(order.targetUID);
@@ -46,8 +48,8 @@ void ResolveUIDReferences(Unit& unit, bool createDummy) {
     }
     // Attackers and followers that come back to what they lost sight of.
     for (int player = 0; player < PlayerCount; player++) {
-        ResolveReferences(unit.Visibility[player].rattack, false);
-        ResolveReferences(unit.Visibility[player].rfollow, false);
+        for (auto* list : {&unit.Visibility[player].rattack, &unit.Visibility[player].rfollow})
+            if (!list->empty()) ResolveReferences(list->Use(), false);
     }
 }
 

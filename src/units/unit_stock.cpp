@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/visit_stamps.h"
 #include "rules/hosting.h"
 #include "rules/missile_values.h"
 #include "rules/unit_availability.h"
 #include "rules/unit_states.h"
 #include "rules/unit_values.h"
+#include "rules/visit_stamps.h"
 #include "units/hosting.h"
 #include "units/orders.h"
 #include "units/supply.h"
@@ -268,10 +268,6 @@ void CollectMissingCostlyMissiles(const Unit& unit, MissileList& missing) {
     AddAll(missing, own);
     for (const HostedEntry& hosted : unit.Hosted)
         if (hosted.unit) CollectMissingCostlyMissiles(*hosted.unit, missing);
-}
-
-static bool IsShip(const Unit& unit) {
-    return unit.Type->UnitClass == NavalClass || unit.Type->UnitClass == SubwaterClass;
 }
 
 void CollectMissingStock(const Unit& unit, MissileList& missing) {

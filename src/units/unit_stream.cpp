@@ -6,6 +6,7 @@
 #include "core/world_slot.h"
 #include "net/unit_order_messages.h"
 #include "players/player.h"
+#include "rules/count_limits.h"
 #include "rules/unit_sections.h"
 #include "rules/unit_states.h"
 #include "rules/unit_type.h"
@@ -14,6 +15,7 @@
 #include "session/snapshot_version.h"
 #include "session/world_state.h"
 #include "units/contact_schedule.h"
+#include "units/hosting.h"
 #include "units/order_forms.h"
 #include "units/range_displays.h"
 #include "units/supply.h"
@@ -90,16 +92,17 @@ void ExchangeType(BitExchange& form, MissileType*& type) {
     if (!form.Writing()) type = FindMissileTypeById(id);
 }
 
-// Units and missiles alike; false when the definitions know no such type.
+// Units and missiles alike; false when it is neither, or of no known type.
 bool ExchangeIdentity(BitExchange& form, Unit& unit) {
     form(unit.UID);
+    if (!IsUnitId(unit.UID) && !IsMissileId(unit.UID)) return false;
     if (IsMissileId(unit.UID)) {
         ExchangeType(form, unit.MissileType);
         if (!form.Writing()) unit.Type = unit.MissileType ? unit.MissileType->CompanionUnitType : nullptr;
     } else {
         ExchangeType(form, unit.Type);
     }
-    return unit.Type;
+    return unit.Type && !(unit.Type->CompanionMissile && !unit.MissileType) && unit.Type != CityUnitType;
 }
 
 void ExchangeMissileCount(BitExchange& form, MissileLoadEntry& entry) {
@@ -107,7 +110,9 @@ void ExchangeMissileCount(BitExchange& form, MissileLoadEntry& entry) {
     uint16_t count = uint16_t(std::clamp(entry.Count, 0, 0xFFFF));
     ExchangeType(form, type);
     form(count);
-    if (!form.Writing()) entry = MissileLoadEntry(type, count);
+    if (form.Writing()) return;
+    if (!type) form.Stream().Fail();
+    entry = MissileLoadEntry(type, count);
 }
 
 template <class Number>
@@ -298,8 +303,6 @@ void ExchangeStores(BitExchange& form, Unit& unit, uint16_t flags) {
     if (flags & HasStoredWeapons) {
         ExchangeList<uint8_t>(form, unit.StoredMissiles,
                               [&](MissileLoadEntry& entry) { ExchangeMissileCount(form, entry); });
-        if (!form.Writing())
-            std::erase_if(unit.StoredMissiles, [](const MissileLoadEntry& entry) { return !entry.type; });
     }
     if (flags & HasGuestConfigs) ExchangeGuestConfigs<uint16_t>(form, unit);
 }
@@ -388,6 +391,7 @@ bool ExchangeUnit(BitExchange& form, Unit& unit, bool brief, int depth) {
 struct MessageContext {
     int64_t tick = 0;
     Unit* leader = nullptr;
+    size_t carried = 0;
 };
 
 void ExchangeOrder(BitExchange& form, UnitOrder& order, const MessageContext& context) {
@@ -397,10 +401,10 @@ void ExchangeOrder(BitExchange& form, UnitOrder& order, const MessageContext& co
         order = ReadOrderBits(form.Stream(), context.leader, context.tick, true);
 }
 
-void ExchangeHost(BitExchange& form, Unit& unit) {
-    uint32_t uid = GetUnitUIDOrZero(unit.Host);
-    form(uid);
-    if (!form.Writing() && !form.Failed()) unit.Host = FindUnitByUID(uid, true);
+// The head world knows every unit that there is.
+void TakeHost(const BitExchange& form, Unit& unit) {
+    if (!form.Writing() && !form.Failed() && unit.HostUID)
+        SetHost(unit, FindUnitByUID(std::exchange(unit.HostUID, 0), !GetCurrentWorld()->isHead));
 }
 
 void ExchangePlace(BitExchange& form, Unit& unit) {
@@ -421,6 +425,14 @@ void ExchangePlace(BitExchange& form, Unit& unit) {
         if (player != unit.Owner) form.Bit(unit.Visibility[player].know_exists);
 }
 
+// Older streams know only all of them or none.
+void ExchangeAutoFlags(BitExchange& form, Unit& unit) {
+    if (!AbsentSnapshotFields[SnapshotUnitAutoFlags]) return form(unit.AutoFlags);
+    bool all = unit.AutoFlags == AllAutoFlags;
+    form.Bit(all);
+    if (!form.Writing()) unit.AutoFlags = all ? AllAutoFlags : 0;
+}
+
 // The head world numbers what others ask for; they take over its numbers.
 void TakeMessageUID(Unit& unit) {
     if (!GetCurrentWorld()->isHead)
@@ -429,7 +441,7 @@ void TakeMessageUID(Unit& unit) {
         unit.UID = unit.MissileType ? MakeMissileUID(unit.MissileType->Id) : MakeUnitUID(unit.Type->Id);
 }
 
-bool ExchangeMessageUnit(BitExchange& form, Unit& unit, bool nested, const MessageContext& context, int depth) {
+bool ExchangeMessageUnit(BitExchange& form, Unit& unit, bool nested, MessageContext& context, int depth) {
     const bool writing = form.Writing();
     if (!ExchangeIdentity(form, unit)) return false;
     if (!writing) TakeMessageUID(unit);
@@ -441,7 +453,8 @@ bool ExchangeMessageUnit(BitExchange& form, Unit& unit, bool nested, const Messa
     }
     if (unit.MissileType) {
         if (nested) return false;
-        ExchangeHost(form, unit);
+        ExchangeUID(form, unit.Host, unit.HostUID);
+        TakeHost(form, unit);
         if (!writing) {
             MakeMissileWhole(unit);
             unit.CurrentOrder.resize(1);
@@ -455,7 +468,7 @@ bool ExchangeMessageUnit(BitExchange& form, Unit& unit, bool nested, const Messa
     if (!nested) {
         bool hasHost = unit.Host;
         form.Bit(hasHost);
-        if (hasHost) ExchangeHost(form, unit);
+        if (hasHost) ExchangeUID(form, unit.Host, unit.HostUID);
         form.Bit(unit.Selected);
     }
     bool hasGuests = !unit.Hosted.empty();
@@ -463,28 +476,26 @@ bool ExchangeMessageUnit(BitExchange& form, Unit& unit, bool nested, const Messa
     if (!writing) SetWeaponConfig(unit, GetWeaponConfigByNumber(*unit.Type, config), false, false);
     if (!nested) {
         form(unit.PatrolEnabledBitscale);
-        form(unit.AutoFlags);
+        ExchangeAutoFlags(form, unit);
         ExchangeList<uint8_t>(form, unit.CurrentOrder, [&](UnitOrder& order) { ExchangeOrder(form, order, context); });
     }
     if (form.Failed()) return false;
     if (!writing) {
         unit.RequestedPatrolBitscale = unit.PatrolEnabledBitscale;
         unit.RequestedAutoFlags = unit.AutoFlags;
+        // Alive while it waits for EquipNewUnit.
         unit.power = GetPowerForUnit(*unit.Type, unit);
         unit.RangeLeft = GetRangeForUnit(*unit.Type, unit);
-        RebuildRangeDisplays(unit);
-        RefillWeapons(unit, false);
-        RefillStoredMissiles(unit, false);
     }
     if (!nested) ExchangeGuestConfigs<uint8_t>(form, unit);
-    if (!hasGuests) return !form.Failed();
 
-    bool whole = depth < DeepestNesting;
-    ExchangeList<uint8_t>(form, unit.Hosted, [&](HostedEntry& hosted) {
+    bool whole = !hasGuests || depth < DeepestNesting;
+    auto exchangeGuest = [&](HostedEntry& hosted) {
         if (writing) {
             ExchangeMessageUnit(form, *hosted.unit, true, context, depth + 1);
             return;
         }
+        whole = whole && ++context.carried <= MostCarried;
         if (!whole) return;
         NewUnitPtr guest(NewBareUnit());
         AttachContactSchedule(*guest);
@@ -493,8 +504,10 @@ bool ExchangeMessageUnit(BitExchange& form, Unit& unit, bool nested, const Messa
         guest->Host = &unit;
         whole = ExchangeMessageUnit(form, *guest, true, context, depth + 1);
         if (whole) hosted.unit = ResolveDummyUnit(guest.release());
-    });
+    };
+    if (hasGuests) ExchangeList<uint8_t>(form, unit.Hosted, exchangeGuest);
     if (!writing) DropUnread(unit.Hosted);
+    if (!nested) TakeHost(form, unit);  // not before the guests: it can be none of them
     return whole && !form.Failed();
 }
 
@@ -521,14 +534,31 @@ void WriteHeaderBits(const Unit& unit, BitStream& stream) {
 
 void WriteMessageBits(const Unit& unit, BitStream& stream) {
     BitExchange form = BitExchange::Writer(stream);
-    ExchangeMessageUnit(form, const_cast<Unit&>(unit), false, {}, 0);  // a writer changes nothing
+    MessageContext unused;
+    ExchangeMessageUnit(form, const_cast<Unit&>(unit), false, unused, 0);  // a writer changes nothing
+}
+
+void EquipNewUnit(Unit& unit) {
+    if (unit.MissileType) return MakeMissileWhole(unit);
+    unit.power = GetPowerForUnit(*unit.Type, unit);
+    unit.RangeLeft = GetRangeForUnit(*unit.Type, unit);
+    // The guests draw on the stores, so these come first.
+    std::vector<HostedEntry> guests = std::exchange(unit.Hosted, {});
+    unit.Missiles.clear();  // no message tells the others of them
+    unit.StoredMissiles.clear();
+    RefillWeapons(unit, false);
+    RefillStoredMissiles(unit, false);
+    unit.Hosted = std::move(guests);
+    for (const HostedEntry& guest : unit.Hosted) EquipNewUnit(*guest.unit);
+    RebuildRangeDisplays(unit);
 }
 
 Unit* ReadUnitMessageBits(BitStream& stream, int64_t tick, Unit* leader) {
     NewUnitPtr unit(NewBareUnit());
     AttachContactSchedule(*unit);
     BitExchange form = BitExchange::Reader(stream);
-    return ExchangeMessageUnit(form, *unit, false, {tick, leader}, 0) ? unit.release() : nullptr;
+    MessageContext context{tick, leader};
+    return ExchangeMessageUnit(form, *unit, false, context, 0) ? unit.release() : nullptr;
 }
 
 void WriteDelayBits(const WeaponDelay& delay, BitStream& stream) {

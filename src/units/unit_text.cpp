@@ -8,7 +8,7 @@
 #include "effects/explosion_type.h"
 #include "effects/trail.h"
 #include "players/player.h"
-#include "rules/launch_animation.h"
+#include "rules/models/launch_animation.h"
 #include "rules/unit_sections.h"
 #include "rules/unit_states.h"
 #include "rules/unit_type.h"
@@ -66,8 +66,9 @@ void ExchangeMotion(TextExchange& form, Unit& unit) {
     form.Line("  HeadingNormal %\n", unit.HeadingNormal);
     form.Line("  TargetHeadingNormal %\n", unit.TargetHeadingNormal);
     ExchangeAngle(form, "  Tilt %\n", unit.Tilt);
-    form.Optional(unit.Type->UnitClass == SatelliteClass, "  SatelliteTraverseProgress %  SatelliteTraverseVector %\n",
-                  unit.SatelliteTraverseProgress, unit.SatelliteTraverseVector);
+    const bool orbits = unit.Type->UnitClass == SatelliteClass;
+    form.Optional(orbits, "  SatelliteTraverseProgress %", unit.SatelliteTraverseProgress);
+    form.Optional(orbits, "  SatelliteTraverseVector %\n", unit.SatelliteTraverseVector);
     ExchangeAngle(form, "  HeadTurnAngle %\n", unit.DrawState.HeadTurnAngle);
     ExchangeAngle(form, "  TurrelTurnAngle %\n", unit.DrawState.TurrelTurnAngle);
     if (!form.Writing()) form.Optional(false, "  BarrelTurnAngle %\n", unit.DrawState.TurrelTurnAngle);
@@ -103,6 +104,8 @@ Unit* ReadUnit(TextExchange& form) {
 }
 
 void ExchangeCargo(TextExchange& form, Unit& unit, std::string& config) {
+    int64_t unused = 0;
+    form.Optional(false, "last_missile_reported %", unused);  // of older saves
     form.Optional(!config.empty(), "  ConfigUsed %\n", config);
     if (form.Optional(true, "  Missiles\n"))
         form.Items(unit.Missiles, "mt", [&](MissileLoadEntry& entry) { ExchangeWeapon(form, entry, true); });
@@ -113,7 +116,7 @@ void ExchangeCargo(TextExchange& form, Unit& unit, std::string& config) {
             if (form.Writing())
                 form.Line("    ut % %\n", node.type->Name, node.count);
             else
-                node = ReadUnitTypeCount(form.Reader(), false);
+                node = UnitTypeCountNode::Read(form.Reader(), false);
         });
     if (form.Optional(true, "  Hosted\n"))
         form.Items(unit.Hosted, "full", [&](HostedEntry& hosted) {
@@ -280,9 +283,9 @@ void ExchangeRings(TextExchange& form, Unit& unit) {
         form.Line(layout);
         ExchangeSwitchedRings(form, own.rings[group], usual.rings[group]);
     }
-    for (auto [layout, drawn] : {std::pair{"  DrawFlightRange disable\n", &unit.DrawFlightRange},
-                                 std::pair{"  DrawSafeRange disable\n", &unit.DrawSafeRange}})
-        if (form.Optional(!*drawn, layout)) *drawn = false;
+    for (auto [keyword, drawn] :
+         {std::pair{"  DrawFlightRange", &unit.DrawFlightRange}, std::pair{"  DrawSafeRange", &unit.DrawSafeRange}})
+        if (form.Optional(!*drawn, keyword)) *drawn = !form.Optional(true, " disable\n");
 }
 
 void ExchangeCurve(TextExchange& form, Unit& unit) {

@@ -5,9 +5,9 @@
 
 #include "core/log.h"
 #include "net/message_queue.h"
-#include "net/network_frame.h"
 #include "players/player.h"
 #include "players/relations.h"
+#include "rules/unit_sections.h"
 #include "session/player_world_state.h"
 #include "session/world_state.h"
 #include "units/contact_schedule.h"
@@ -19,12 +19,13 @@
 #include "units/siege.h"
 #include "units/step_tools.h"
 #include "units/traversal.h"
-#include "units/unit_display.h"
+#include "units/unit_fetch.h"
 #include "units/unit_group.h"
 #include "units/unit_queries.h"
 #include "units/unit_reach.h"
 #include "units/unit_removal.h"
 #include "units/weapon_ranges.h"
+#include "world/published_raster.h"
 
 namespace {
 
@@ -41,21 +42,40 @@ void ForEachCity(Action&& action) {
 
 // ---- Where units serve others ----
 
-void Publish(CoverageAreas& areas) {
+void Publish(PlayerZoneList& areas) {
     std::lock_guard guard(areas.lock);
     areas.live.swap(areas.staging);
     areas.staging.clear();
 }
 
+// Whose land a unit stands on changes when it moves, which it notes itself, and with the map.
+bool HasMapChanged() {
+    static std::array<uint64_t, 2> seen{};
+    const uint64_t now = RasterEpoch;
+    return std::exchange(seen[World().isHead], now) != now;
+}
+
+// Few types serve others, whatever is researched.
+bool MayServe(const UnitType& type, int property, float range) {
+    return range > 0 || (type.ModifierSet && type.ModifierSet->kinds[property] != NoModifiers);
+}
+
 void PublishServiceAreas() {
     WorldState& world = World();
+    const bool forgetsPlaces = HasMapChanged();
     for (const UnitNode& node : world.units) {
         const Unit& unit = *node.unit;
-        unit.Place.territoryOwner = unit.Place.regionIndex = unit.Place.connectionArea = UnitPlaceCache::NotLookedUp;
+        if (forgetsPlaces)
+            unit.Place.territoryOwner = unit.Place.regionIndex = unit.Place.connectionArea =
+                UnitPlaceCache::NotLookedUp;
         if (unit.Owner < 0 || unit.Owner >= PlayerCount) continue;
-        float resupply = GetResupplyRangeForUnit(*unit.Type, unit), repair = GetRepairRangeForUnit(*unit.Type, unit);
-        if (resupply > 0) world.resupplyCoverage[unit.Owner].staging.push_back({unit.Position, resupply});
-        if (repair > 0) world.repairCoverage[unit.Owner].staging.push_back({unit.Position, repair});
+        const UnitType& type = *unit.Type;
+        const bool resupplies = MayServe(type, ResupplyRangeProperty, type.ResupplyRange);
+        const bool repairs = MayServe(type, RepairRangeProperty, type.RepairRange);
+        if (const float range = resupplies ? GetResupplyRangeForUnit(type, unit) : 0; range > 0)
+            world.resupplyCoverage[unit.Owner].staging.push_back({unit.Position, range});
+        if (const float range = repairs ? GetRepairRangeForUnit(type, unit) : 0; range > 0)
+            world.repairCoverage[unit.Owner].staging.push_back({unit.Position, range});
     }
     for (int player = 0; player < PlayerCount; player++) {
         Publish(world.resupplyCoverage[player]);
@@ -71,11 +91,13 @@ void RevealBlockersOf(const Unit& unit) {
         if (node.unit && !IsAlliedWith(node.unit->Owner, unit.Owner)) node.unit->ForceRevealNextTurn |= 1 << unit.Owner;
 }
 
-// A unit that stands twice in a list would move twice.
-void DropDoubles(UnitList& list, const char* kind) {
+// One that stands twice in a list would move twice: the second entry goes.
+template <class Action>
+void ForEachOnce(UnitList& list, const char* kind, Action&& action) {
     UnitWalk seen;
     for (auto node = list.begin(); node != list.end();) {
         if (seen.Visit(*node->unit)) {
+            action(*node->unit);
             ++node;
             continue;
         }
@@ -108,34 +130,8 @@ void AttackGroupsInSight(const std::vector<Unit*>& sighted) {
     }
 }
 
-void PrepareHeadWorld() {
-    WorldState& world = World();
-    RecountTargetedUnits();
-    for (const UnitNode& node : world.units) {
-        node.unit->NotifyFlags = 0;
-        UpdateMedium(*node.unit);
-    }
-    for (const UnitNode& node : world.missiles) node.unit->NotifyFlags = 0;
-    ForEachCity([](const City&, Unit& unit) {
-        unit.NotifyFlags = 0;
-        RevealBlockersOf(unit);
-    });
-    for (const UnitNode& node : world.units) RevealBlockersOf(*node.unit);
-    DropDoubles(world.units, "unit");
-    DropDoubles(world.missiles, "missile");
-    AttackGroupsInSight(StepContacts());
-}
-
-// Players see their own objects, and what they see otherwise, where these are now.
-void RefreshKnownPlaces(Unit& unit) {
-    if (!IsOperational(unit)) return;
-    if (unit.Owner >= 0) {
-        VisibilityRecord& own = unit.Visibility[unit.Owner];
-        own.ghost = own.know_exists = true;
-        own.vis = -1;
-        own.precise |= 1;
-        own.ftseen = 0;
-    }
+// What is seen is known to be where it is now.
+void ShowToWatchers(Unit& unit) {
     for (VisibilityRecord& record : unit.Visibility) {
         if (!record.vis) continue;
         record.pos = unit.Position;
@@ -143,12 +139,62 @@ void RefreshKnownPlaces(Unit& unit) {
     }
 }
 
+// Then the passes over contacts have just shown it.
+bool StaysAsSeen(const Unit& unit) { return unit.ContactSchedule && unit.ContactSchedule->isSettled; }
+
+void PrepareHeadWorld() {
+    WorldState& world = World();
+    RecountTargetedUnits();
+    ForEachCity([](const City&, Unit& unit) {
+        unit.NotifyFlags = 0;
+        RevealBlockersOf(unit);
+    });
+    ForEachOnce(world.units, "unit", [](Unit& unit) {
+        unit.NotifyFlags = 0;
+        UpdateMedium(unit);
+        RevealBlockersOf(unit);
+    });
+    ForEachOnce(world.missiles, "missile", [](Unit& missile) { missile.NotifyFlags = 0; });
+    const auto sighted = StepContacts();
+    for (const UnitList* list : {&world.units, &world.missiles})
+        for (const UnitNode& node : *list)
+            if (!StaysAsSeen(*node.unit)) ShowToWatchers(*node.unit);
+    AttackGroupsInSight(sighted);
+}
+
+// Players see their own objects, and what they see otherwise, where these are now.
+void RefreshKnownPlaces(Unit& unit) {
+    if (!IsOperational(unit)) return;
+    ContactSchedule* schedule = unit.ContactSchedule.get();
+    if (schedule && schedule->isSettled && unit.Owner >= 0) {
+        // What its owner knows is never older than what others see.
+        const VisibilityRecord& own = unit.Visibility[unit.Owner];
+        if (own.vis == -1 && own.head == unit.HeadingNormal && own.pos.vector == unit.Position.vector &&
+            own.pos.height == unit.Position.height)
+            return;
+    }
+    bool awaited = false;
+    if (unit.Owner >= 0) {
+        VisibilityRecord& own = unit.Visibility[unit.Owner];
+        own.ghost = own.know_exists = true;
+        own.vis = -1;
+        own.precise |= 1;
+        own.ftseen = 0;
+    }
+    for (VisibilityRecord& record : unit.Visibility)
+        if (IsAwaited(record)) {
+            Update(record, unit);
+            awaited = true;
+        }
+    ShowToWatchers(unit);
+    if (schedule) schedule->isSettled = !awaited;
+}
+
 void PrepareReferenceWorld() {
     WorldState& world = World();
     for (const UnitNode& node : world.units) UpdateMedium(*node.unit);
     ApplyDueVisibilityMessages();
-    for (const UnitList* list : {&world.units, &world.missiles})
-        for (const UnitNode& node : *list) RefreshKnownPlaces(*node.unit);
+    for (const UnitList* list : {&world.units, &world.missiles}) ForEachUnit(*list, RefreshKnownPlaces);
 }
 
 void RegisterAllAttacks() {
@@ -160,7 +206,7 @@ void RegisterAllAttacks() {
 void WithdrawForces() {
     if (CurrentMap && CurrentMap->ScenarioInfo) return;
     WorldState& world = World();
-    std::array<uint32_t, MaxPlayers> closed{};
+    ByPlayer<uint32_t> closed{};
     for (int player = 0; player < PlayerCount; player++)
         if (PlayerTable[player].Active) UpdateBlockedPlayersMask(world.players[player], closed[player]);
     if (std::ranges::none_of(closed, [](uint32_t mask) { return mask != 0; })) return;
@@ -177,10 +223,10 @@ void FlushIfChanged(Unit& unit) {
 void StepHeadWorldUnits(float dt) {
     WorldState& world = World();
     for (const UnitList* list : {&world.units, &world.missiles}) {
-        for (const UnitNode& node : *list) {
-            HeadWorldStep(*node.unit, dt);
-            FlushIfChanged(*node.unit);
-        }
+        ForEachUnit(*list, [&](Unit& unit) {
+            HeadWorldStep(unit, dt);
+            FlushIfChanged(unit);
+        });
         ApplyQueuedUnitCommands();
     }
     ForEachCity([&](const City& city, Unit& unit) {
@@ -197,10 +243,10 @@ void StepHeadWorldUnits(float dt) {
 void StepReferenceWorldUnits(float dt) {
     WorldState& world = World();
     for (const UnitList* list : {&world.units, &world.missiles}) {
-        for (const UnitNode& node : *list) {
-            ReferenceWorldStep(*node.unit, dt);
-            ApplyDueMessagesOfUnit(*node.unit);
-        }
+        ForEachUnit(*list, [&](Unit& unit) {
+            ReferenceWorldStep(unit, dt);
+            ApplyDueMessagesOfUnit(unit);
+        });
     }
     ForEachCity([&](const City& city, Unit& unit) {
         if (city.IsInUnownedRegion())
@@ -276,7 +322,7 @@ void PerformAll(float dt) {
         StepHeadWorldUnits(dt);
     } else {
         StepReferenceWorldUnits(dt);
-        ProcessNetworkFrame();
+        ApplyDueMessages();
     }
     TurnToOthersOfGroups(RemoveDeadUnits());
     if (!decides) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "core/globe.h"
+#include "core/rare_vector.h"
 
 struct Unit;
 
@@ -15,7 +16,7 @@ struct UnitRefNode {
 };
 using UnitRefList = std::vector<UnitRefNode>;
 
-// What one player knows of a unit.
+// What one player knows of a unit. Passes over all units read it: it is as large as a line of the cache.
 struct VisibilityRecord {
     static constexpr float NeverSeen = 2147483648.0f;
 
@@ -26,6 +27,10 @@ struct VisibilityRecord {
     GlobePoint pos;            // last known
     Vec3 head{0, 0, 1};        // last known heading
     float ftseen = NeverSeen;  // NeverSeen until the player has had the launcher of this missile revealed
-    UnitRefList rattack;       // the player's units that attacked this one; they resume when it shows up again
-    UnitRefList rfollow;       // the same for followers
+    // The player's units that attacked or followed this one; they resume when it shows up again.
+    RareVector<UnitRefNode> rattack;
+    RareVector<UnitRefNode> rfollow;
 };
+
+// Somebody waits for the unit to show up again.
+inline bool IsAwaited(const VisibilityRecord& record) { return !record.rattack.empty() || !record.rfollow.empty(); }

@@ -2,6 +2,7 @@
 
 #include "rules/unit_type.h"
 #include "units/motion.h"
+#include "units/step_tools.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
@@ -90,8 +91,6 @@ void UpdateMedium(Unit& unit) {
     if (unit.Type->UnitClass != SubwaterClass) {
         unit.Medium = neverSubmerged;
     } else if (unit.Medium == 0 && CurrentMap) {
-        int32_t cell = 0;
-        CurrentMap->SampleRaster(unit.Position.mapX, unit.Position.mapY, WaterLayer, cell);
-        unit.Medium = DecodeCellTerrainClass(cell) == TerrainWater ? openWater : underIce;
+        unit.Medium = IsOnWater(unit.Position) ? openWater : underIce;
     }
 }

@@ -62,6 +62,7 @@ void SetHostedTypeWeaponConfig(Unit& host, UnitType* hostedType, WeaponConfig* c
     for (const HostedEntry& hosted : host.Hosted)
         if (hosted.unit && hosted.unit->Type == hostedType) SetWeaponConfig(*hosted.unit, config, true, true);
     ShareHostedMissiles(host);
+    if (host.ContactSchedule) ResetProximity(*host.ContactSchedule);  // it looks out as far as its guests reach
 }
 
 // What the player chose waits in the upper half until it is confirmed.
@@ -168,7 +169,7 @@ float StrikeValueScorer::operator()(const MissileType& missile, int32_t count) {
             const float cost = GetCost(*config, attacker->Owner);
             if (cost > 0) value /= 10 * cost + 2;
 
-            if (enemyRange < 0) enemyRange = std::max(EvaluateWeaponRange(*target, attacker, {}), 0.0f);
+            if (enemyRange < 0) enemyRange = std::max(EvaluateWeaponRange(*target, attacker, OwnWeapons), 0.0f);
             if (MovesByItself(type)) {
                 const float range = own(RangeProperty);
                 const float advantage = enemyRange > 0 ? std::min(range / enemyRange, 5.0f) : 0;
@@ -302,8 +303,7 @@ void SelectWeaponConfigsForTarget(Unit& unit, const Unit* target, const WeaponCo
 
 float GetStandoffDistance(const Unit& unit, const Unit& enemy, float& ownRange, float& enemyRange, float fallback) {
     constexpr float outOfReach = 4096;
-    RangeQuestion question;
-    question.withHosted = question.loadedOnly = true;
+    RangeQuestion question = ReadyWeapons;
     question.distance = fallback;
     ownRange = EvaluateWeaponRange(unit, &enemy, question);
     enemyRange = EvaluateWeaponRange(enemy, &unit, question);

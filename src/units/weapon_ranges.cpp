@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "core/visit_stamps.h"
 #include "rules/hosting.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
 #include "rules/reach.h"
 #include "rules/research.h"
 #include "rules/unit_availability.h"
+#include "rules/visit_stamps.h"
 #include "units/supply.h"
 #include "units/unit.h"
 #include "units/unit_group.h"
@@ -19,9 +19,9 @@
 namespace {
 
 // The weapon that reaches farthest; the first one among equals.
-class RangeSearch {
+class LoadedMissileRangeSearch {
   public:
-    RangeSearch(const Unit& launcher, const Unit* target, const RangeQuestion& question)
+    LoadedMissileRangeSearch(const Unit& launcher, const Unit* target, const RangeQuestion& question)
         : m_launcher(launcher), m_target(target), m_question(question) {}
 
     void Search(const MissileList& weapons) {
@@ -84,7 +84,7 @@ void ForEachGuestType(const Unit& unit, bool withCargo, Visit&& visit) {
 }  // namespace
 
 float EvaluateWeaponRange(const Unit& unit, const Unit* target, const RangeQuestion& question, bool* precise) {
-    RangeSearch own(unit, target, question);
+    LoadedMissileRangeSearch own(unit, target, question);
     own.Search(unit.Missiles);
     if (question.tryOtherConfigs && !question.loadedOnly)
         for (const WeaponConfig& config : unit.Type->WeaponConfigs) {
@@ -179,7 +179,7 @@ float GetBestEngagementRange(const Unit& unit, const MissileList& weapons, const
     return best;
 }
 
-// ---- The circles that players see ----
+// ---- With all that it can send out ----
 
 // The farthest strike of the types that the unit launches, armed as it is set to arm them.
 template <class RangeOf>
@@ -191,11 +191,12 @@ static float GetGuestStrikeRange(const Unit& unit, const RangeOf& rangeOf) {
         for (const UnitTypeCountNode& node : type.HostingLists[slot]) {
             const WeaponConfig* config = GetHostedTypeConfig(unit, *node.type, true);
             if (!config) continue;
-            float radius = GetEffectiveAttackRadiusForLocalPlayer(*node.type);
+            float farthest = 0;
             for (const MissileLoadEntry& entry : GetMissilesForUnitType(*config, unit.Owner, *node.type)) {
                 float range = IsLoadedMissileUsable(entry, unit.Owner) ? rangeOf(*entry.type, *node.type) : 0;
-                if (range > 0) best = std::max(best, range + radius);
+                farthest = std::max(farthest, range);
             }
+            if (farthest > 0) best = std::max(best, farthest + GetEffectiveAttackRadius(*node.type, unit.Owner));
         }
     }
     return best;
@@ -219,7 +220,7 @@ float GetDisplayedAttackRange(const Unit& unit, const Unit* target) {
     for (const MissileLoadEntry& entry : unit.Missiles)
         if (entry.Count > 0 && IsLoadedMissileUsable(entry, unit.Owner))
             own = std::max(own, GetEngagementRange(*entry.type, &unit, target, false, true));
-    if (own > 0 && unit.Type->Range > 0) own += GetEffectiveAttackRadiusForLocalPlayer(*unit.Type);
+    if (own > 0 && unit.Type->Range > 0) own += GetEffectiveAttackRadius(*unit.Type, unit.Owner);
     return std::max(own, GetGuestStrikeRange(unit, [&](const MissileType& missile, const UnitType&) {
                         return GetEngagementRange(missile, &unit, target, false, true);
                     }));

@@ -20,6 +20,10 @@ struct RangeQuestion {
     bool tryOtherConfigs = false;
     bool fullReachForGuests = false;  // else they must come back
 };
+constexpr RangeQuestion OwnWeapons{};  // loaded or not, and without guests
+constexpr RangeQuestion AllWeapons{.withHosted = true, .withLaunched = true};
+constexpr RangeQuestion ReadyWeapons{
+    .withHosted = true, .loadedOnly = true, .withLaunched = true};  // for an attack now
 // Against a target, or at all without one. `precise`: the best weapon needs a precisely seen target.
 float EvaluateWeaponRange(const Unit& unit, const Unit* target, const RangeQuestion& question, bool* precise = nullptr);
 
@@ -33,6 +37,7 @@ struct WeaponRanges {
 WeaponRanges ComputeWeaponRanges(const Unit& unit);
 float GetBestEngagementRange(const Unit& unit, const MissileList& weapons, const Unit* target);
 float GetConfiguredStrikeRange(const Unit& unit);
+// Whom it looks out for: with the flights of itself and its guests, and at any height.
 float GetDisplayedAttackRange(const Unit& unit, const Unit* target);
 
 float GetRadarRange(const Unit& unit);

@@ -1,12 +1,13 @@
 #include <algorithm>
 #include <array>
 
-#include "core/visit_stamps.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
 #include "rules/unit_availability.h"
 #include "rules/unit_states.h"
+#include "rules/visit_stamps.h"
 #include "session/world_state.h"
+#include "units/contacts.h"
 #include "units/orders.h"
 #include "units/supply.h"
 #include "units/unit.h"
@@ -284,7 +285,12 @@ int GetStatusHint(const Unit& unit, int32_t& argument) {
         return entry.Count > 0 && IsCostly(*entry.type, player) &&
                CountMissileTypeEntries(*unit.ConfigUsed, entry.type) > 0;
     };
-    if (!wantsCostly || std::ranges::any_of(unit.Missiles, isLoadedCostly)) return GetHostedWeaponWarning(unit);
+    if (!wantsCostly || std::ranges::any_of(unit.Missiles, isLoadedCostly)) {
+        const int uncovered = GetMissingCoverageWarning(unit);
+        if (uncovered < 0) return GetHostedWeaponWarning(unit);
+        argument = uncovered;
+        return needs;
+    }
     if (!IsFlyingClass(unit.Type->UnitClass)) return notArmed;
     if (!AttacksCity(unit)) return nothing;
     argument = weaponAgainstCity;

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "core/visit_stamps.h"
+#include "rules/visit_stamps.h"
 #include "warplan/group_collection.h"
 
 // The units of the current world that a collection stands for.

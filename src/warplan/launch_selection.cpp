@@ -4,6 +4,7 @@
 #include <deque>
 #include <map>
 #include <optional>
+#include <span>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -87,55 +88,104 @@ class CityQueue {
     Queue m_queue;
 };
 
+const MissileType* GetExposureMissile(const PlanAssignment& strike) {
+    return FindMaximizeExposureMissile(*strike.shooter, strike.config);
+}
+
+// The strikes that a pass has still to look at: the ranked list, walked where it lies, and then those that were put
+// off.
+class StrikesAhead {
+  public:
+    explicit StrikesAhead(std::span<const PlanAssignment> ranked) : m_rest(ranked) {}
+
+    // The first that `isGone` doesn't dispose of, or null. Those that it knows to be `hopeless` cost next to nothing.
+    template <class Hopeless, class IsGone>
+    const PlanAssignment* Peek(Hopeless hopeless, IsGone isGone) {
+        for (;;) {
+            while (!m_rest.empty() &&
+                   (hopeless(m_rest.front()) || MoveIfPutOff(m_rest.front()) || isGone(m_rest.front())))
+                Pop();
+            if (!m_rest.empty()) return &m_rest.front();
+            if (m_batchesBegun == m_batches.size()) return nullptr;
+            if (m_batchesBegun > 0) m_batches[m_batchesBegun - 1] = {};
+            m_rest = m_batches[m_batchesBegun++];
+        }
+    }
+    void Pop() { m_rest = m_rest.subspan(1); }
+
+    // What spreads by itself goes to as many cities as it can before any gets it twice: the city's other strikes with
+    // this missile go behind all others. They are moved when the walk meets them.
+    void PutOffSameExposure(const Unit& city, const MissileType* missile) {
+        m_latestBatch[&city][missile] = m_batches.size();
+        m_batches.emplace_back();
+    }
+
+  private:
+    bool MoveIfPutOff(const PlanAssignment& strike) {
+        const auto city = m_latestBatch.find(strike.target);
+        if (city == m_latestBatch.end()) return false;
+        const auto batch = city->second.find(GetExposureMissile(strike));
+        if (batch == city->second.end() || batch->second < m_batchesBegun) return false;
+        m_batches[batch->second].push_back(strike);
+        return true;
+    }
+
+    std::span<const PlanAssignment> m_rest;
+    std::deque<std::vector<PlanAssignment>> m_batches;
+    size_t m_batchesBegun = 0;
+    std::unordered_map<const Unit*, std::map<const MissileType*, size_t>> m_latestBatch;
+};
+
 class LaunchSelection {
   public:
-    explicit LaunchSelection(PlayerAISubPlan& subPlan)
-        : m_subPlan(subPlan), m_underAttack(subPlan.CurrentTarget.begin(), subPlan.CurrentTarget.end()) {}
+    LaunchSelection(PlayerAISubPlan& subPlan, uint32_t useCount)
+        : m_subPlan(subPlan),
+          m_underAttack(subPlan.CurrentTarget.begin(), subPlan.CurrentTarget.end()),
+          m_spent(useCount),
+          m_usesLeft(useCount) {}
 
-    void Run(std::vector<PlanAssignment> strikes) {
-        m_left = std::move(strikes);
-        while (RunPass() && m_subPlan.SaturateAttack)
-            for (PlanAssignment& strike : m_left) {
+    void Run(std::span<const PlanAssignment> strikes) {
+        std::vector<PlanAssignment> again;
+        while (RunPass(StrikesAhead(strikes)) && m_subPlan.SaturateAttack) {
+            again = std::exchange(m_left, {});
+            std::erase_if(again, [](const PlanAssignment& strike) {
                 const UnitWarPlanState* state = strike.shooter->WarPlanState.get();
-                if (strike.skipped && (!state || state->ReservedMissiles.empty())) strike.refused = false;
-            }
+                return strike.skipped && state && !state->ReservedMissiles.empty();
+            });
+            strikes = again;
+        }
     }
 
   private:
     // Each target but the cities is struck once. True when some strike was accepted.
-    bool RunPass() {
-        m_ahead.assign(m_left.begin(), m_left.end());
-        m_left.clear();
+    bool RunPass(StrikesAhead ahead) {
         m_covered.clear();
         bool progress = false;
-        while (std::optional<PlanAssignment> strike = TakeNext()) {
+        while (std::optional<PlanAssignment> strike = TakeNext(ahead)) {
             strike->skipped = m_covered.contains(strike->target);
-            strike->refused = strike->refused || strike->skipped || !FindShooter(*strike);
-            if (!strike->refused) Accept(*strike);
-            if (m_subPlan.SaturateAttack && (strike->refused || !strike->target->City)) m_left.push_back(*strike);
-            progress |= !strike->refused;
+            const bool accepted = !strike->skipped && FindShooter(*strike);
+            if (accepted) Accept(*strike, ahead);
+            if (m_subPlan.SaturateAttack && (accepted ? !strike->target->City : strike->skipped))
+                m_left.push_back(*strike);
+            progress |= accepted;
         }
         return progress;
     }
 
-    std::optional<PlanAssignment> TakeNext() {
-        while (!m_ahead.empty() && (IsSpent(m_ahead.front()) || m_cities.TakeOutdated(m_ahead.front())))
-            m_ahead.pop_front();
-        if (m_cities.HasBetterThan(m_ahead.empty() ? nullptr : &m_ahead.front())) return m_cities.TakeBest();
-        if (m_ahead.empty()) return std::nullopt;
-        const PlanAssignment strike = m_ahead.front();
-        m_ahead.pop_front();
-        return strike;
+    std::optional<PlanAssignment> TakeNext(StrikesAhead& ahead) {
+        if (m_usesLeft == 0) return std::nullopt;
+        const PlanAssignment* next =
+            ahead.Peek([this](const PlanAssignment& strike) { return m_spent[strike.use]; },
+                       [this](const PlanAssignment& strike) { return m_cities.TakeOutdated(strike); });
+        if (m_cities.HasBetterThan(next)) return m_cities.TakeBest();
+        if (!next) return std::nullopt;
+        ahead.Pop();
+        return *next;
     }
 
-    // Most strikes are those of shooters that have been found to have nothing left for such a target.
-    bool IsSpent(const PlanAssignment& strike) const {
-        const auto found = m_spent.find(strike.shooter);
-        return found != m_spent.end() && std::ranges::count(found->second, Use(strike.target->Type, strike.config));
-    }
-
-    bool Refuse(const PlanAssignment& strike) {
-        if (!strike.wave && !IsSpent(strike)) m_spent[strike.shooter].emplace_back(strike.target->Type, strike.config);
+    // Missiles and free guests only get fewer: what a shooter couldn't do once, it never can.
+    bool Spend(const PlanAssignment& strike) {
+        m_usesLeft -= !std::exchange(m_spent[strike.use], true);
         return false;
     }
 
@@ -157,45 +207,36 @@ class LaunchSelection {
 
     // With a missile for it.
     bool FindShooter(PlanAssignment& strike) {
-        if (!GetOrderedState(strike) || !IsOperational(*strike.target)) return false;
+        if (m_spent[strike.use] || !IsOperational(*strike.target)) return false;
+        if (!GetOrderedState(strike)) return Spend(strike);
         const bool busy =
             m_used.contains(strike.shooter) && !HasSalvoCapacityFor(*strike.shooter, *strike.target, strike.config);
-        if (busy && !Substitute(strike, [](const Unit&) { return true; })) return Refuse(strike);
+        if (busy && !Substitute(strike, [](const Unit&) { return true; })) return Spend(strike);
         auto reserve = [&](Unit& unit) {
             return ReserveMissileFor(unit, *strike.target, strike.config, m_fromStockpile);
         };
-        strike.skipped = !reserve(*strike.shooter) && !Substitute(strike, reserve);
-        return !strike.skipped || Refuse(strike);
+        return reserve(*strike.shooter) || Substitute(strike, reserve) || Spend(strike);
     }
 
-    void Accept(const PlanAssignment& strike) {
+    void Accept(const PlanAssignment& strike, StrikesAhead& ahead) {
         if (m_underAttack.insert(strike.target).second)
             m_subPlan.CurrentTarget.insert(m_subPlan.CurrentTarget.begin(), strike.target);
         m_used.insert(strike.shooter);
         GetOrderedState(strike)->Assignments.push_back(strike);
         if (!strike.target->City)
             m_covered.insert(strike.target);
-        else if (const MissileType* missile = FindMaximizeExposureMissile(*strike.shooter, strike.config))
-            PutOffSameExposure(*strike.target, missile);
+        else if (const MissileType* missile = GetExposureMissile(strike))
+            ahead.PutOffSameExposure(*strike.target, missile);
         else
             m_cities.Strike(strike);
     }
 
-    // What spreads by itself goes to as many cities as it can before any gets it twice.
-    void PutOffSameExposure(const Unit& city, const MissileType* missile) {
-        std::stable_partition(m_ahead.begin(), m_ahead.end(), [&](const PlanAssignment& other) {
-            return other.target != &city || FindMaximizeExposureMissile(*other.shooter, other.config) != missile;
-        });
-    }
-
-    using Use = std::pair<const UnitType*, const WeaponConfig*>;  // against what, and with what
-
     PlayerAISubPlan& m_subPlan;
     UnitSet m_underAttack;
-    UnitSet m_used;     // shooters
-    UnitSet m_covered;  // targets, in this pass
-    std::unordered_map<const Unit*, std::vector<Use>> m_spent;
-    std::deque<PlanAssignment> m_ahead;
+    UnitSet m_used;                // shooters
+    UnitSet m_covered;             // targets, in this pass
+    std::vector<uint8_t> m_spent;  // by use
+    uint32_t m_usesLeft;
     std::vector<PlanAssignment> m_left;  // for the next pass
     CityQueue m_cities;
     MissileList m_fromStockpile;
@@ -203,8 +244,8 @@ class LaunchSelection {
 
 }  // namespace
 
-void SelectLaunches(PlayerAISubPlan& subPlan, std::vector<PlanAssignment> strikes) {
-    LaunchSelection(subPlan).Run(std::move(strikes));
+void SelectLaunches(PlayerAISubPlan& subPlan, const StrikeComputation& computation) {
+    LaunchSelection(subPlan, computation.useCount).Run(computation.FirstAssignments);
 }
 
 void SelectMoveStrikes(const PlayerAISubPlan& subPlan, const std::vector<PlanAssignment>& strikes) {

@@ -9,27 +9,15 @@
 #include "core/parser.h"
 #include "core/text.h"
 #include "core/text_format.h"
-#include "menus/list_dialog.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
 #include "players/player.h"
-#include "ui/message_popup.h"
-#include "ui/timed_message.h"
-#include "warplan/plan_panels.h"
 #include "warplan/strategic_plan.h"
 
 namespace {
 
 constexpr char SectionHead[] = "[STRATEGIC_PLAN]";
 constexpr char ReconnectFile[] = "reconnect.ai";
-enum Text {
-    NewFileText = 1156,
-    CannotSaveText = 2898,
-    SaveText = 3083,
-    LoadText = 3084,
-    StandardText = 3085,
-    BadFileText = 3360
-};
 
 // Before there were sub-plans, a plan held the settings of its only one. These stand before the sub-plans.
 bool ReadOldPlayers(PlayerAISubPlan& old, Parser& reader) {
@@ -140,25 +128,6 @@ bool ReadPlanFile(StrategicPlan& plan, const std::string& path) {
     for (const auto& subPlan : loaded.SubPlans) static_cast<SubPlanWave&>(*subPlan) = {};
     plan.CopyFrom(loaded);
     return true;
-}
-
-void ShowPlanFileDialog(bool save) {
-    const std::optional<PresetChoice> choice =
-        ChoosePresetFile({.title = GetUIString(save ? SaveText : LoadText),
-                          .asksForName = save,
-                          .firstEntry = GetUIString(save ? NewFileText : StandardText),
-                          .drawBehind = DrawOpenPlan},
-                         "WarPlanner/save", ".wp", true);
-    StrategicPlan* plan = ThePlans.OpenPlan;
-    if (!choice || !plan) return;
-    if (save) {
-        if (!WritePlanFile(*plan, choice->path, choice->name))
-            ShowMessagePopup(FormatText(GetUIString(CannotSaveText), choice->path), true);
-    } else if (choice->path.empty()) {
-        for (const auto& subPlan : plan->SubPlans) subPlan->ResetRun();
-    } else if (!ReadPlanFile(*plan, choice->path)) {
-        ShowTimedMessage(GetUIString(BadFileText), 8)->background = true;
-    }
 }
 
 // ---- Coming back into a network game ----

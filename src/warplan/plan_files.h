@@ -14,7 +14,6 @@ void ClearAllPlans();
 // One plan in a file of its own. Each gives false when it fails; the plan then stays as it was.
 bool WritePlanFile(const StrategicPlan& plan, const std::string& path, const std::string& saveName);
 bool ReadPlanFile(StrategicPlan& plan, const std::string& path);
-void ShowPlanFileDialog(bool save);  // for the open plan
 
 // A player who comes back into a network game gets the plans back.
 void WriteReconnectPlans();

@@ -91,7 +91,7 @@ void ApplyComputation(PlayerAISubPlan& subPlan) {
     std::erase_if(attackers, [](const Unit* unit) { return !IsOperational(*unit) || !unit->WarPlanState; });
     const std::shared_ptr<StrikeComputation> strikes = std::move(subPlan.Computation);
     if (strikes) {
-        SelectLaunches(subPlan, std::move(strikes->FirstAssignments));
+        SelectLaunches(subPlan, *strikes);
         SelectMoveStrikes(subPlan, strikes->SecondAssignments);
         for (Unit* unit : attackers) BuildAttackOrders(*unit, subPlan.RebuildWarhead);
     }

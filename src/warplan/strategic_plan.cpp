@@ -5,13 +5,10 @@
 #include "core/language.h"
 #include "core/text.h"
 #include "core/world_slot.h"
-#include "hud/hud_skin.h"
 #include "players/player.h"
-#include "rules/unit_pictures.h"
 #include "rules/unit_type.h"
 #include "session/world_state.h"
 #include "units/unit.h"
-#include "warplan/panel_state.h"
 #include "warplan/plan_files.h"
 #include "warplan/unit_plan_state.h"
 
@@ -22,14 +19,6 @@ namespace {
 constexpr int FirstIconNameText = 2636;
 constexpr int IconsByPreference[PlanIconCount] = {2, 1, 3, 6, 4, 5, 0, 7, 8, 9, 10, 11, 12};
 
-const UnitType* FindLargestAttackerType(const PlayerAISubPlan& subPlan) {
-    std::vector<const UnitType*> types;
-    for (const Unit* unit : subPlan.Attacker) types.push_back(unit->Type);
-    if (types.empty())
-        for (const UnitTypeCountNode& entry : subPlan.Attackers.AllowedTypes) types.push_back(entry.type);
-    return types.empty() ? nullptr : *std::ranges::max_element(types, {}, &UnitType::PixelDrawSize);
-}
-
 void CloseUpExclusions(Unit& unit, int deletedSlot) {
     const unsigned bits = unit.ExcludedFromStrikePlan, before = (1u << deletedSlot) - 1;
     unit.ExcludedFromStrikePlan = uint8_t((bits & before) | (bits >> 1 & ~before));
@@ -39,7 +28,7 @@ void CloseUpExclusions(Unit& unit, int deletedSlot) {
 
 }  // namespace
 
-StrategicPlan::StrategicPlan() : PanelState(std::make_unique<SubPlanPanelState>()) {
+StrategicPlan::StrategicPlan() {
     const auto isFree = MarkFreeIcons();
     const auto icon = std::ranges::find_if(IconsByPreference, [&](int candidate) { return isFree[candidate]; });
     if (icon != std::end(IconsByPreference)) Icon = *icon;
@@ -54,7 +43,7 @@ void StrategicPlan::CopyFrom(const StrategicPlan& other) {
     ReplanCountdown = 0;
     SubPlans.clear();
     for (const auto& subPlan : other.SubPlans) SubPlans.push_back(std::make_unique<PlayerAISubPlan>(*subPlan));
-    *PanelState = {};  // it pointed into the old ones
+    PanelState.reset();  // it pointed into the old ones
 }
 
 std::string StrategicPlan::GetDisplayName() const {
@@ -63,12 +52,6 @@ std::string StrategicPlan::GetDisplayName() const {
 
 void StrategicPlan::Rename(const std::string& typed) {
     if (typed != GetDisplayName()) Name = CutText(typed, MaxNameLength);
-}
-
-const AtlasSprite* StrategicPlan::GetIconSprite() const {
-    if (Icon != NoPlanIcon) return SkinSpriteTable[Planner_Icon_Nuclear + Icon];
-    const UnitType* type = SubPlans.empty() ? nullptr : FindLargestAttackerType(*SubPlans.front());
-    return type ? GetIconForPlayer(*type, LocalPlayer) : nullptr;
 }
 
 bool StrategicPlan::NeedsDetailedView() const { return SubPlans.size() != 1 || SubPlans.front()->IsComplex(); }

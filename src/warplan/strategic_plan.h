@@ -23,8 +23,8 @@ struct StrategicPlan {
 
     std::string Name;  // empty: that of its icon
     int32_t Icon = NoPlanIcon;
-    int32_t ReplanCountdown = 0;  // steps of the main thread
-    std::unique_ptr<SubPlanPanelState> PanelState;
+    int32_t ReplanCountdown = 0;                            // steps of the main thread
+    mutable std::shared_ptr<SubPlanPanelState> PanelState;  // made when it is first shown
     std::vector<std::unique_ptr<PlayerAISubPlan>> SubPlans;
     bool DetailedView = false;
 
@@ -34,7 +34,6 @@ struct StrategicPlan {
 
     std::string GetDisplayName() const;
     void Rename(const std::string& typed);  // the name of its icon stays no name
-    const AtlasSprite* GetIconSprite() const;
     bool NeedsDetailedView() const;
     void UpdateDetailedView() { DetailedView = DetailedView && NeedsDetailedView(); }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <span>
 #include <unordered_map>
 #include <unordered_set>
@@ -99,6 +100,14 @@ class StrikeFinder {
         return distance <= m_settings.MaxPlanRange || m_settings.MaxPlanRange >= UnlimitedPlanRange;
     }
 
+    void Offer(PlanAssignment strike) {
+        const auto [use, isNew] =
+            m_uses[strike.shooter].try_emplace({strike.target->Type, strike.config}, m_job.useCount);
+        m_job.useCount += isNew;
+        strike.use = use->second;
+        m_job.FirstAssignments.push_back(strike);
+    }
+
     void FindStrikes(Unit& target) {
         for (const auto* handles : {&m_job.ArmedSnapshots, &m_job.CarrierSnapshots})
             for (const WaveHandle& handle : *handles) {
@@ -131,7 +140,7 @@ class StrikeFinder {
         const AssumeAttackState attacks(*handle.unit);
         if (GetValueAgainstTarget(*weapon.Missile(), MinRangeProperty, *handle.unit, &target, false) >= distance)
             return false;
-        m_job.FirstAssignments.push_back(strike);
+        Offer(strike);
         return true;
     }
 
@@ -151,7 +160,7 @@ class StrikeFinder {
             const float range = weapons ? ChooseLongestRangeWeapon(guest, *weapons, &target).range : -1;
             const float reach = m_settings.SuicideAttack ? GetUsableFlightRange(guest) : GetCombatRadius(guest);
             if (range <= 0 || way >= reach + range) continue;
-            m_job.FirstAssignments.push_back(strike);
+            Offer(strike);
             cursor++;
             return true;
         }
@@ -165,7 +174,7 @@ class StrikeFinder {
             const float distance = DistanceKmToLocation(unit, GetKnownPlace(target));
             const AssumeAttackState attacks(unit);
             if (GetConnectionAreaId(unit) == GetConnectionAreaId(target) && IsWithinPlanRange(distance) &&
-                EvaluateWeaponRange(unit, &target, {}) >= 0)
+                EvaluateWeaponRange(unit, &target, OwnWeapons) >= 0)
                 m_job.SecondAssignments.push_back({.shooter = handle.unit, .target = &target, .distance = distance});
         }
     }
@@ -199,6 +208,7 @@ class StrikeFinder {
     const SubPlanSettings& m_settings;
     std::stop_token m_stop;
     std::unordered_map<const LaunchWave*, size_t> m_waveCursors;
+    std::unordered_map<const Unit*, std::map<std::pair<const UnitType*, const WeaponConfig*>, uint32_t>> m_uses;
     std::unordered_set<const Unit*> m_haveStrikes;  // attackers that need not move
 };
 

@@ -28,6 +28,7 @@ struct StrikeComputation {
     // The result, the best first; the main thread's once it is done.
     std::vector<PlanAssignment> FirstAssignments;   // from where the attackers stand
     std::vector<PlanAssignment> SecondAssignments;  // of those that must move for it
+    uint32_t useCount = 0;                          // of the first ones
     std::atomic<bool> done = false;
 
     std::vector<const Unit*> ListGuests() const;

@@ -1,19 +1,18 @@
 #pragma once
 
 #include <cstdint>
-#include <list>
 #include <vector>
+
+#include "units/unit_order.h"
 
 class VisitStamps;
 struct MissileType;
-struct Unit;
-struct UnitOrder;
 
 // The units that the war planner's state of a unit refers to.
 std::vector<Unit*> GetUnitsOfPlanState(const Unit& unit);
 // The orders that an open plan will give the unit; null without one.
-const std::list<UnitOrder>* GetPlannedOrders(const Unit& unit);
-void SetPlannedOrders(Unit& unit, const std::list<UnitOrder>& orders);
+const OrderList* GetPlannedOrders(const Unit& unit);
+void SetPlannedOrders(Unit& unit, const OrderList& orders);
 void StampPlannedUnits(int slot, int64_t stamp);  // marks those that the war planner refers to
 
 // For the map. Marks the attacking types of the plan that is open or under the mouse and gives its slot, -1 for none.

@@ -30,9 +30,9 @@ struct PlanAssignment {
     const LaunchWave* wavesEnd = nullptr;
     float distance = 0;  // km
     float rank = 0;      // the highest is made first
+    uint32_t use = 0;    // the same for the strikes of one shooter with one configuration on one type of target
     uint8_t priority = 0;
-    bool refused = false;
-    bool skipped = false;      // refused, but worth another try in the next pass
+    bool skipped = false;      // its target had been struck in that pass
     int16_t strikeNumber = 0;  // how many strikes its city had when it was ranked
 };
 

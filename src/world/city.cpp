@@ -15,13 +15,12 @@
 #include "units/unit.h"
 #include "units/unit_ids.h"
 #include "units/unit_life.h"
-#include "world/city_model.h"
 #include "world/map_struct.h"
 
 std::array<LazyImage*, 7> DestructionImages;
 
 City::City(const char* name, int population, int owner, float mapX, float mapY, bool withUnits)
-    : Name(std::string_view(name).substr(0, 127)),
+    : Name(CutText(name, 127)),
       DisplayName(Name),
       Population{population, population},
       OriginalPopulation(population),
@@ -63,13 +62,16 @@ void City::LoadImages(const std::string& base, bool keepName) {
 }
 
 void City::LoadModel(const std::string& file) {
-    if (FileExists(file.c_str())) Model = std::make_unique<CityModel>(file);
+    if (FileExists(file.c_str())) ModelFile = file;
 }
 
 void City::MoveTo(float mapX, float mapY) {
     Position.SetFromMapCoords(mapX, mapY);
-    for (Unit* unit : CityUnit)
-        if (unit) unit->Position.SetFromMapCoords(mapX, mapY);
+    for (Unit* unit : CityUnit) {
+        if (!unit) continue;
+        unit->Position.SetFromMapCoords(mapX, mapY);
+        for (VisibilityRecord& record : unit->Visibility) record.pos = Position;
+    }
 }
 
 void City::UpdateRegionIndex(const MapStruct& map) {
@@ -100,7 +102,7 @@ void City::CopySlotToHead() {
     Population[1] = Population[0];
     StrikeCount[1] = StrikeCount[0];
     StrikeLoad[1] = StrikeLoad[0];
-    Captured[1] = Captured[0];
+    CaptureBegun = Captured[1] = Captured[0];
     if (!CityUnit[0] || !CityUnit[1]) return;
     const Unit& reference = *CityUnit[0];
     Unit& head = *CityUnit[1];

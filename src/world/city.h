@@ -50,8 +50,9 @@ struct City {
     int32_t LandArea = -1;  // connection area of the land layer; -1 off land
     Unit* CityUnit[2] = {};
     std::array<std::unique_ptr<AtlasSprite>, 4> SizeImages;
-    std::string ImageName;  // given by the city list
-    std::unique_ptr<CityModel> Model;
+    std::string ImageName;             // given by the city list
+    std::string ModelFile;             // empty without a 3D model
+    std::shared_ptr<CityModel> Model;  // made when it is first drawn
     // Pixels at each font size: of the shown name in the basic face, of the map's in the alternative one.
     struct LabelWidth {
         int32_t basic = 0, alternative = 0;

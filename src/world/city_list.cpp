@@ -127,6 +127,7 @@ class CityListReader {
         }
         city.Captured[0] = city.Captured[1] = reader.MatchKeyword("captured");
         city.OriginalOwner = reader.MatchKeyword("OriginalOwner") ? static_cast<int32_t>(reader.ReadInt()) : -1;
+        if (reader.MatchKeyword("LastOwner")) city.Owner = static_cast<int32_t>(reader.ReadInt());
         if (reader.MatchKeyword("InRangeOfCheckedMissile")) {
             int32_t mask = static_cast<int32_t>(reader.ReadInt());
             forUnits([&](Unit& unit) { unit.InRangeBitscale = mask; });
@@ -223,20 +224,20 @@ void MapStruct::ReadCities(Parser& reader, uint32_t allowedPlayers, bool equalis
         std::string key = reader.ReadString(), shown = reader.ReadString();
         auto city = std::ranges::find(Cities, key, [](const auto& c) { return c->Name; });
         if (city == Cities.end()) continue;
-        (*city)->DisplayName = shown.substr(0, 127);
+        (*city)->DisplayName = CutText(shown, 127);
         (*city)->UpdateLabel();
     }
 
-    for (auto& city : Cities) {
-        city->UpdateRegionIndex(*this);
-        city->UpdateLandArea(*this);
-    }
     // A map with regions gives its cities their owners once it is complete.
     if (Regions.empty() && !setupRead) {
         if (newGame)
             AssignCityOwners(!convertedFile.empty(), allowedPlayers, equalise, MaxPerPlayer);
         else
             RestoreCityOwners();
+    }
+    for (auto& city : Cities) {
+        city->UpdateRegionIndex(*this);
+        city->UpdateLandArea(*this);
     }
 
     if (!convertedFile.empty()) {
@@ -259,8 +260,11 @@ void WriteCityList(const MapStruct& map, FileStruct& file, bool forSave) {
         if (unit && unit->OccupiedSince >= 0)
             file.Printf("  OccupiedSince %lld\n", static_cast<long long>(unit->OccupiedSince));
         if (city->Captured[0]) file.Printf("captured\n");
-        if (city->OriginalOwner != -1 && city->OriginalOwner != city->Owner)
+        if (city->OriginalOwner != -1 && city->OriginalOwner != city->Owner) {
             file.Printf("OriginalOwner %d\n", city->OriginalOwner);
+            // Only here the regions don't tell whose the city is.
+            if (forSave && city->IsInUnownedRegion()) file.Printf("LastOwner %d\n", city->Owner);
+        }
         file.Printf("\n");
         if (unit && unit->InRangeBitscale) file.Printf("  InRangeOfCheckedMissile %d\n", unit->InRangeBitscale);
         if (unit && unit->InRangeBitscaleAllies)

@@ -3,22 +3,18 @@
 #include <cmath>
 #include <limits>
 
-#include "online/achievements.h"
+#include "players/economy.h"
 #include "players/player.h"
+#include "session/world_events.h"
 #include "units/dummy_units.h"
 #include "units/siege.h"
 #include "units/unit.h"
 #include "units/unit_ids.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
+#include "world/owner_changes.h"
 
 namespace {
-
-void SetOwner(City& city, int owner) {
-    city.Owner = owner;
-    for (Unit* unit : city.CityUnit)
-        if (unit) unit->Owner = owner;
-}
 
 // A city that no player took from another began with the region's first owner.
 void FillOriginalOwner(City& city) {
@@ -31,6 +27,17 @@ int OwnerAt(const MapStruct& map, const City& city) {
     int32_t cell = 0;
     map.SampleOwnershipRaster(city.Position.mapX, city.Position.mapY, cell);
     return DecodeCellOwner(cell);
+}
+
+// Always a player: a city stays with its last owner when its region is destroyed.
+int FindSavedOwner(const MapStruct& map, const City& city) {
+    const Region* region = GetRegionByIndex(city.RegionIndex);
+    // Land that regions of two owners share is nobody's in the raster, but its cities belong to their region.
+    const int onTheMap = region && !region->IsOwned() ? NoOwner : OwnerAt(map, city);
+    for (int owner :
+         {onTheMap, region ? region->Owner : -1, city.Owner, city.OriginalOwner, region ? region->OriginalOwner : -1})
+        if (owner >= 0 && owner < PlayerCount) return owner;
+    return 0;
 }
 
 // Of a player's cities the second of the two nearest to one another goes, until few enough are left.
@@ -55,7 +62,7 @@ void ThinOutCities(CityList& cities, int player, int most) {
 
 // Every player begins with as many people, in cities of the same proportions.
 void EqualisePopulations(CityList& cities) {
-    std::array<int64_t, MaxPlayers> people{};
+    ByPlayer<int64_t> people{};
     for (const auto& city : cities) people[city->Owner] += city->OriginalPopulation;
     double total = 0;
     for (int64_t sum : people) total += static_cast<double>(sum);
@@ -91,7 +98,7 @@ void MapStruct::AssignCityOwners(bool giveUnowned, uint32_t allowedPlayers, bool
         FillOriginalOwner(*city);
         if (city->Owner >= PlayerCount && giveUnowned) city->Owner = city->OriginalOwner = 0;
         if (city->Owner >= PlayerCount) continue;
-        SetOwner(*city, city->Owner);
+        SetCityOwner(*city, city->Owner);
         equalise &= city->Population[0] == city->OriginalPopulation;
     }
     std::erase_if(Cities,
@@ -104,19 +111,15 @@ void MapStruct::AssignCityOwners(bool giveUnowned, uint32_t allowedPlayers, bool
 
 void MapStruct::RestoreCityOwners() {
     for (auto& city : Cities) {
-        int owner = OwnerAt(*this, *city);
-        // Land that regions of two owners share is nobody's in the raster, but its cities belong to their region.
-        if (owner >= PlayerCount)
-            if (const Region* region = GetRegionByIndex(city->RegionIndex)) owner = region->Owner;
-        SetOwner(*city, owner >= 0 && owner < PlayerCount ? owner : NoOwner);
+        SetCityOwner(*city, FindSavedOwner(*this, *city));
         FillOriginalOwner(*city);
     }
     RegisterCities(*this);
 }
 
 void MapStruct::UpdateOccupationScores() {
-    std::array<float, MaxPlayers> before{};
-    std::array<int64_t, MaxPlayers> people{};
+    ByPlayer<float> before{};
+    ByPlayer<int64_t> people{};
     for (int player = 0; player < PlayerCount; player++)
         before[player] = std::exchange(PlayerTable[player].ScoreExtra, 0.0f);
     auto isPlayer = [](int player) { return player >= 0 && player < PlayerCount; };
@@ -130,14 +133,12 @@ void MapStruct::UpdateOccupationScores() {
             holder = city->CityUnit[0] ? FirstPlayerOfMask(GetOccupierMask(*city->CityUnit[0], false)) : -1;
         if (!isPlayer(holder) || !isPlayer(origin) || people[origin] <= 0) continue;
         float share = static_cast<float>(city->Population[0]) / static_cast<float>(people[origin]);
-        if (PlayerTable[holder].Active) PlayerTable[holder].ScoreExtra += share * 2500 * ScoreByOccupationCoeff;
-        if (PlayerTable[origin].Active) PlayerTable[origin].ScoreExtra -= share * 1000 * ScoreByTerritoryLossCoeff;
+        if (PlayerTable[holder].Active) AddScoreExtra(holder, GetOccupationScore(share));
+        if (PlayerTable[origin].Active) AddScoreExtra(origin, -GetTerritoryLossScore(share));
     }
 
-    if (!isPlayer(LocalPlayer)) return;
-    constexpr int occupationAchievement = 34, goal = 2000000, windowTicks = 7200;
-    int gained = static_cast<int>(std::lround((PlayerTable[LocalPlayer].ScoreExtra - before[LocalPlayer]) * 1000));
-    if (gained != 0) AccumulateAchievementWindow(occupationAchievement, goal, windowTicks, gained, -1);
+    if (isPlayer(LocalPlayer))
+        Happened.scoreChanged(LocalPlayer, PlayerTable[LocalPlayer].ScoreExtra - before[LocalPlayer]);
 }
 
 void MapStruct::MarkCityCellsInLayers() {

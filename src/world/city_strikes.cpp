@@ -89,7 +89,7 @@ float GetUnitOutputs(const Unit& unit, float& production, float& science, float&
         return 0;
     }
     if (unit.Type && unit.Type->ModifierSet) {
-        ModifierContext context = ModifierContext::ForLocalPlayer();
+        ModifierContext context = ModifierContext::InitForLocalPlayer();
         auto improve = [&](int property, float& value) {
             EvaluateModifierTreeForUnit(*unit.Type->ModifierSet, property, value, unit, nullptr, context);
         };

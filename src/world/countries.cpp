@@ -21,6 +21,15 @@
 
 namespace {
 
+// Without its owners, a saved game would be lost by everybody at once.
+std::string FindSavedOwners(const Parser& save) {
+    std::string name = save.FileName() + ".remap.txt";
+    Parser owners;
+    if (!owners.OpenFile(name.c_str()) || !owners.SkipTo("END"))
+        FatalError("The end of the saved game is missing: %s\n", name.c_str());
+    return name;
+}
+
 // Names the files of a map with regions; false for a map without.
 bool ReadCountryFileNames(MapStruct& map, Parser& reader) {
     if (!reader.MatchKeyword("MultiCountry")) return false;
@@ -30,8 +39,7 @@ bool ReadCountryFileNames(MapStruct& map, Parser& reader) {
     reader.ExpectKeyword("Ownership");
     map.RegionRasterFile = reader.ReadString();
     reader.ExpectKeyword("Default");
-    map.RegionRemapFile =
-        reader.MatchKeyword("AUTO_FROM_SAVE") ? reader.FileName() + ".remap.txt" : reader.ReadString();
+    map.RegionRemapFile = reader.MatchKeyword("AUTO_FROM_SAVE") ? FindSavedOwners(reader) : reader.ReadString();
     map.GDPInfo = reader.MatchKeyword("GDPInfo") ? reader.ReadString() : "";
     return true;
 }

@@ -214,7 +214,7 @@ bool FindApproachPoint(const MapStruct& map, const UnitType* type, int owner, co
     float t = arc.angle > 0 ? (arc.angle - distance * RadiansPerKm) / arc.angle : 0;
     out = start;
     if (t <= 0) return true;
-    float step = std::max(arc.angle / 10, ApproachStep) / arc.angle;
+    float step = std::max(arc.angle / 10, ApproachStep);  // of t: finer the shorter the flight
     int area = AreaAt(map, start, LandLayer), startOwner = OwnerAt(map, start.mapX, start.mapY);
     const UnitType* standing = otherType ? otherType : type;
     for (; t <= 1; t += step) {

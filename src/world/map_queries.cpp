@@ -1,10 +1,9 @@
 #include <algorithm>
 #include <cmath>
+#include <mutex>
 
 #include "core/file.h"
 #include "graph/sound.h"
-#include "menus/distribution.h"
-#include "menus/game_parameters.h"
 #include "nav/border_set.h"
 #include "players/economy.h"
 #include "players/player.h"
@@ -13,8 +12,12 @@
 #include "rules/missile_values.h"
 #include "rules/unit_states.h"
 #include "rules/unit_values.h"
+#include "session/distribution.h"
+#include "session/game_parameters.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/unit.h"
+#include "world/map_edits.h"
 #include "world/map_struct.h"
 #include "world/scenario_info.h"
 
@@ -103,6 +106,8 @@ int MapStruct::SelectWaterRasterForType(const UnitType* type, const PublishedRas
 
 // ---- Edits of the terrain ----
 
+static std::mutex ModificationsLock;
+
 void MapModification::Apply(MapStruct& map) const {
     const_cast<PublishedRaster&>(map.GetLayerRaster(layer)).Edit([&](EncodedMapRaster& raster) { Apply(raster); });
 }
@@ -117,10 +122,19 @@ const MapModification& MapStruct::AddModification(int sourceColumn, int sourceRo
                                                   int layer) {
     int32_t source = 0;
     SampleRasterCell(sourceColumn, sourceRow, layer, source);
-    Modifications.push_back(
-        {targetColumn, targetRow, DecodeCellTerrainClass(source), DecodeCellConnectionArea(source), layer});
+    {
+        std::lock_guard hold(ModificationsLock);
+        Modifications.push_back(
+            {targetColumn, targetRow, DecodeCellTerrainClass(source), DecodeCellConnectionArea(source), layer});
+    }
     Modifications.back().Apply(*this);
     return Modifications.back();
+}
+
+bool IsModifiedCell(const MapStruct& map, int column, int row) {
+    std::lock_guard hold(ModificationsLock);
+    return std::ranges::any_of(map.Modifications,
+                               [&](const MapModification& edit) { return edit.column == column && edit.row == row; });
 }
 
 void MapStruct::ApplyModifications() {
@@ -331,7 +345,7 @@ bool MapStruct::IsScenarioEndDue() {
 }
 
 void MapStruct::UpdateNuclearWarning() {
-    constexpr int alarmSound = 76, ticksToRearm = 10800;
+    constexpr int ticksToRearm = 10800;
     TicksWithoutWarheads++;
     if (++TicksWithoutWarheadsForPlayer > ticksToRearm) NuclearWarningPlayed = false;
     const WorldState* world = GetCurrentWorld();
@@ -346,7 +360,7 @@ void MapStruct::UpdateNuclearWarning() {
         if (GetTerritoryOwnerAt(order.point.mapX, order.point.mapY) != LocalPlayer &&
             (!order.target || order.target->Owner != LocalPlayer))
             continue;
-        if (!NuclearWarningPlayed) PlaySoundEffect(alarmSound);
+        if (!NuclearWarningPlayed) Happened.warheadsAreComing();
         NuclearWarningPlayed = true;
         TicksWithoutWarheadsForPlayer = 0;
     }

@@ -9,22 +9,35 @@
 #include "core/file.h"
 #include "core/keyword_table.h"
 #include "core/language.h"
+#include "core/log.h"
 #include "core/mods.h"
 #include "core/parser.h"
+#include "core/text_format.h"
 #include "core/world_slot.h"
-#include "menus/game_parameters.h"
 #include "nav/layer_graph.h"
 #include "players/player.h"
 #include "players/player_names.h"
+#include "rules/count_limits.h"
 #include "rules/missile_type.h"
 #include "rules/technology.h"
 #include "rules/unit_type.h"
+#include "session/game_parameters.h"
 #include "session/loading.h"
 #include "session/map_highlight.h"
+#include "session/world_events.h"
 #include "world/map_struct.h"
 #include "world/terrain_type_map.h"
 
 // ---- The section ----
+
+// A map is played with what was read of it. A saved game is refused: it would come without its units.
+static void ReportUnknownKey(const Parser& reader, bool newGame) {
+    const std::string text =
+        FormatText("Error reading map %s, formatting error line %d\n", reader.FileName(), reader.LineNumber());
+    if (!newGame) FatalError("%s", text.c_str());
+    LogWarning("%s", text.c_str());
+    MistakeFound(text);
+}
 
 void MapStruct::ReadMap(Parser& reader, GameParameters* setup, bool newGame, bool setupRead, OwnerGrid& ownerGrid,
                         bool loadMapMod) {
@@ -58,8 +71,7 @@ void MapStruct::ReadMap(Parser& reader, GameParameters* setup, bool newGame, boo
         int key = keywords.Find(reader.ReadWord());
         if (key < 0) {
             reader.Rewind();
-            ReportParseError(reader, "Error reading map %s, formatting error line %d\n", reader.FileName().c_str(),
-                             reader.LineNumber());
+            ReportUnknownKey(reader, newGame);
             break;
         }
         const MapSectionKey& row = MapSectionKeys()[key];
@@ -72,7 +84,7 @@ void MapStruct::ReadMap(Parser& reader, GameParameters* setup, bool newGame, boo
         row.read(in);
     }
     MissingNamesTolerated = false;
-    if (!setupRead) CreateShaders();
+    if (!setupRead) Happened.shadersNamed(*this);
 }
 
 void MapStruct::WriteMapSection(FileStruct& file, const char* remapPath) const {
@@ -251,11 +263,15 @@ static void ReadTechnologies(Parser& reader, bool mustExist, std::vector<Technol
 void MapStruct::ReadDefaultLists(Parser& reader, bool setupRead) {
     if (reader.MatchKeyword("AvailableUnits")) {
         AvailableUnits.clear();
-        while (reader.MatchKeyword("ut", false)) AvailableUnits.push_back(ReadUnitTypeCount(reader, setupRead));
+        while (reader.MatchKeyword("ut", false))
+            if (UnitTypeCountNode node = UnitTypeCountNode::Read(reader, setupRead); node.type)
+                AvailableUnits.push_back({node.type, LimitCount(reader, node.count, MostInReserve), node.tick});
     }
     if (reader.MatchKeyword("AvailableMissiles")) {
         AvailableMissiles.clear();
-        while (reader.MatchKeyword("mt")) AvailableMissiles.push_back(ReadMissileEntry(reader, setupRead));
+        while (reader.MatchKeyword("mt"))
+            if (MissileLoadEntry entry = ReadMissileEntry(reader, setupRead); entry.type)
+                AvailableMissiles.push_back(entry);
     }
     if (reader.MatchKeyword("AvailableTechnologies")) ReadTechnologies(reader, setupRead, AvailableTechnologies);
     if (reader.MatchKeyword("DisabledTechnologies")) ReadTechnologies(reader, setupRead, DisabledTechnologies);
@@ -264,7 +280,7 @@ void MapStruct::ReadDefaultLists(Parser& reader, bool setupRead) {
 
 MissileLoadEntry ReadMissileEntry(Parser& reader, bool tolerant) {
     MissileType* type = FindMissileTypeByName(reader.ReadString(), !tolerant);
-    MissileLoadEntry entry(type, static_cast<int32_t>(reader.ReadInt()));
+    MissileLoadEntry entry(type, ReadCount(reader, MostInReserve));
     if (reader.MatchKeyword("extra")) {
         entry.Launch = static_cast<int32_t>(reader.ReadInt());
         entry.Time = reader.ReadFloat();
@@ -343,7 +359,7 @@ static void ScaleEconomies(const RegionList& regions) {
         float production = 0, science = 0, espionage = 0;
         float Mean() const { return (production + science + espionage) / 3; }
     };
-    std::array<Weights, MaxPlayers> home;
+    ByPlayer<Weights> home;
     for (const auto& region : regions) {
         if (region->OriginalOwner < 0 || region->OriginalOwner >= PlayerCount) continue;
         Weights& weights = home[region->OriginalOwner];

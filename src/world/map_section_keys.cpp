@@ -11,14 +11,13 @@
 #include "graph/bitmap.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
-#include "hud/hud_skin.h"
-#include "menus/game_parameters.h"
 #include "players/player.h"
 #include "players/player_block.h"
-#include "render/big_texture.h"
 #include "rules/missile_type.h"
 #include "rules/technology.h"
+#include "session/game_parameters.h"
 #include "session/loading.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "world/color_bytes.h"
 #include "world/map_reading.h"
@@ -141,37 +140,26 @@ void ReadTextureMap(Reading& in) {
         map.TextureImage = GetLazyImage(map.TextureMap + "/default_small.png");
         map.TextureImage->usesMapContrast = true;
     } else {
-        map.Texture = OpenBigTexture(map.TextureMap.c_str(), true);
+        Happened.groundChosen(map);
         PumpSteamCallbacksWhileLoading();
-        if (map.Texture) {
-            map.TextureImage = map.Texture->Image;
-            int width = 0, height = 0;
-            if (map.TextureImage) GetLazyImageSize(map.TextureImage, width, height);
-            map.AbstractTextureImage = GetLazyImage("#abstract#" + std::to_string(width) + "#4#" + map.TextureMap);
-            PumpSteamCallbacksWhileLoading();
-        }
     }
-    BigTexture unused;
-    BigTexture& texture = map.Texture ? *map.Texture : unused;
-    if (in.reader.MatchKeyword("LightBlendAlpha")) texture.LightBlendAlpha = in.reader.ReadBoolValue();
-    if (in.reader.MatchKeyword("LightBlendPower")) texture.LightBlendPower = in.reader.ReadFloat();
+    if (in.reader.MatchKeyword("LightBlendAlpha")) map.Lights.BlendAlpha = in.reader.ReadBoolValue();
+    if (in.reader.MatchKeyword("LightBlendPower")) map.Lights.BlendPower = in.reader.ReadFloat();
     while (in.reader.MatchKeyword("AffectedArea")) {
         float area[4];
         for (float& value : area) value = in.reader.ReadFloat();
-        if (map.Texture) InvalidateBigTextureArea(texture, GlobePoint(Vec3{area[0], area[1], area[2]}), area[3]);
+        DimLightsAround(map, GlobePoint(Vec3{area[0], area[1], area[2]}), area[3]);
     }
 }
 
 void WriteTextureMap(FileStruct& file, const MapStruct& map) {
     if (map.TextureMap.empty()) return;
     WriteName(file, "TextureMap", map.TextureMap, "\n");
-    if (map.Texture) {
-        if (map.Texture->LightBlendAlpha) file.Printf("  LightBlendAlpha 1\n");
-        if (map.Texture->LightBlendPower != 0.5f) file.Printf("  LightBlendPower %f\n", map.Texture->LightBlendPower);
-        for (const LightDamageArea& area : map.Texture->AffectedAreas)
-            file.Printf("  AffectedArea %f %f %f %f\n", area.point.vector.x, area.point.vector.y, area.point.vector.z,
-                        area.radius);
-    }
+    if (map.Lights.BlendAlpha) file.Printf("  LightBlendAlpha 1\n");
+    if (map.Lights.BlendPower != 0.5f) file.Printf("  LightBlendPower %f\n", map.Lights.BlendPower);
+    for (const LightDamageArea& area : map.Lights.AffectedAreas)
+        file.Printf("  AffectedArea %f %f %f %f\n", area.point.vector.x, area.point.vector.y, area.point.vector.z,
+                    area.radius);
     file.Printf("\n");
 }
 
@@ -234,19 +222,19 @@ void ReadBannedTechnologies(Reading& in) {
             in.map.BannedTechnologies.push_back(technology);
 }
 
-void ReadLimitedMissiles(Reading& in) {
+void ReadBannedMissiles(Reading& in) {
     std::string name;
     while (in.reader.TryReadString(name))
         if (MissileType* type = FindMissileTypeByName(name, true))
             in.map.LimitedModeDisabledMissiles.push_back(MissileLoadEntry(type, 1));
 }
 
-void WriteLimitedMissiles(FileStruct& file, const MapStruct&) {
-    auto isLimited = [](const MissileType* type) { return type->LimitedOut; };
-    if (std::ranges::none_of(MissileTypes(), isLimited)) return;
+void WriteBannedMissiles(FileStruct& file, const MapStruct&) {
+    auto isBanned = [](const MissileType* type) -> bool { return type->ChosenInWorld[0]; };
+    if (std::ranges::none_of(MissileTypes(), isBanned)) return;
     file.Printf("LimitedModeDisabledMissiles ");
     for (const MissileType* type : MissileTypes())
-        if (isLimited(type)) file.Printf("\"%s\" ", EscapeQuotedText(type->Name).c_str());
+        if (isBanned(type)) file.Printf("\"%s\" ", EscapeQuotedText(type->Name).c_str());
     file.Printf("\n");
 }
 
@@ -276,7 +264,7 @@ void ReadCitiesKey(Reading& in) {
         map.ModelsPath.push_back(in.reader.ReadString());
         in.reader.MatchKeyword("Generate");
     }
-    if (map.ModelsPath.empty()) map.ModelsPath.push_back("Units/Images/City");
+    if (map.ModelsPath.empty()) map.ModelsPath.emplace_back("Units/Images/City");
     if (in.setupRead) {
         map.ReadCities(in.reader, GameParameters::AllSides, false, true, false);
         return;
@@ -473,7 +461,7 @@ std::vector<MapSectionKey> MakeKeys() {
         {"UIToUse",
          [](Reading& in) {
              in.map.UIToUse = in.reader.ReadString();
-             LoadHudSkin(in.map.UIToUse.c_str());
+             Happened.skinChosen(in.map.UIToUse.c_str());
          },
          [](FileStruct& file, const M& map) { WriteName(file, "UIToUse", map.UIToUse); }},
         Value("MinDiscolorZoom", &M::MinDiscolorZoom, "  "),
@@ -552,7 +540,7 @@ std::vector<MapSectionKey> MakeKeys() {
          }},
         Ignored("ScoringFrom", true),
         WorldTimer("PeaceTimer", &M::PeaceTimer, &WorldState::peaceTimer),
-        {"LimitedModeDisabledMissiles", ReadLimitedMissiles, WriteLimitedMissiles},
+        {"LimitedModeDisabledMissiles", ReadBannedMissiles, WriteBannedMissiles},
         {"DisabledForAIMissiles", ReadMissilesDisabledForAI, WriteMissilesDisabledForAI},
         WorldTimer("NoNukesTimer", &M::NoNukesTimer, &WorldState::noNukesTimer),
         Value("PeaceTimerAddedNum", &M::PeaceTimerAddedNum),

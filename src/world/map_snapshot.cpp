@@ -3,8 +3,6 @@
 #include "core/bit_stream.h"
 #include "core/log.h"
 #include "effects/explosion_type.h"
-#include "net/game_info.h"
-#include "render/big_texture.h"
 #include "session/snapshot_version.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
@@ -125,9 +123,13 @@ void ResetCities(MapStruct& map) {
     for (auto& city : map.Cities) {
         city->Population[0] = city->Population[1] = city->OriginalPopulation;
         city->Captured[0] = city->Captured[1] = false;
+        city->StrikeCount[0] = city->StrikeCount[1] = 0;
+        city->StrikeLoad[0] = city->StrikeLoad[1] = 0;
         for (Unit* unit : city->CityUnit) {
             if (!unit) continue;
             unit->PotentialBlockers.clear();
+            unit->OccupiedSince = -1;
+            unit->OccupiedBy = 0;
             std::lock_guard hold(unit->AffectedByExplosion.lock);
             unit->AffectedByExplosion.list.clear();
         }
@@ -202,9 +204,8 @@ void MapStruct::WriteCityChanges(BitStream& stream) const {
             if (effect.type) effects.effects.push_back({effect.type->id, effect});
     }
     snapshot.edits = Modifications;
-    if (Texture)
-        for (const LightDamageArea& area : Texture->AffectedAreas)
-            snapshot.areas.push_back({area.point.mapX, area.point.mapY, area.radius});
+    for (const LightDamageArea& area : Lights.AffectedAreas)
+        snapshot.areas.push_back({area.point.mapX, area.point.mapY, area.radius});
     snapshot.Exchange(BitExchange::Writer(stream));
 }
 
@@ -217,15 +218,9 @@ void MapStruct::ReadSnapshotState(BitStream& stream) {
     std::ranges::for_each(snapshot.effects, ApplyEffects);
     Modifications = std::move(snapshot.edits);
     ApplyModifications();
-    if (!Texture) return;
+    if (Lights.AffectedAreas.size() > snapshot.areas.size()) RestoreLights(*this);  // of an earlier time
     for (const AreaRecord& area : snapshot.areas) {
         GlobePoint point(area.x, area.y);
-        if (!HasLightDamageArea(*Texture, point, area.radius)) InvalidateBigTextureArea(*Texture, point, area.radius);
+        if (!Lights.Has(point, area.radius)) DimLightsAround(*this, point, area.radius);
     }
 }
-
-void MapStruct::DropPendingTextureUpdates() {
-    if (Texture) DropQueuedTextureUpdates(*Texture);
-}
-
-void MapStruct::WriteSessionGameInfo(BitStream& stream) const { WriteGameInfo(stream, false, true); }

@@ -5,20 +5,18 @@
 #include "core/parser.h"
 #include "core/settings.h"
 #include "graph/bitmap.h"
-#include "hud/hud_skin.h"
-#include "menus/game_parameters.h"
 #include "nav/border_set.h"
 #include "nav/layer_graph.h"
 #include "nav/path_workers.h"
 #include "players/player.h"
-#include "render/map_render.h"
 #include "rules/missile_list.h"
 #include "rules/technology.h"
-#include "rules/unit_pictures.h"
 #include "rules/unit_type_list.h"
 #include "script/script_events.h"
 #include "script/script_steps.h"
+#include "session/game_parameters.h"
 #include "session/map_highlight.h"
+#include "session/world_events.h"
 #include "world/scenario_info.h"
 #include "world/terrain_type_map.h"
 
@@ -35,7 +33,7 @@ MapStruct::MapStruct(const char* path, OwnerGrid& ownerGrid, GameParameters* set
     Parser reader;
     if (!reader.OpenFile(path)) return;
     RegisterScriptKeywords(reader);
-    LoadHudSkin(DefaultUI.Get().c_str());
+    Happened.skinChosen(DefaultUI.Get().c_str());
     reader.ExpectKeyword("MAP");
     ReadMap(reader, setup, true, true, ownerGrid, loadMapMod);
     MapContrast = MapContrastAdjustment;
@@ -44,13 +42,13 @@ MapStruct::MapStruct(const char* path, OwnerGrid& ownerGrid, GameParameters* set
 MapStruct::MapStruct(Parser& reader, GameParameters* setup, bool newGame) : MapStruct() {
     CurrentMap = this;
     if (reader.Failed()) return;
-    LoadHudSkin(DefaultUI.Get().c_str());
+    Happened.skinChosen(DefaultUI.Get().c_str());
     reader.ExpectKeyword("MAP");
     OwnerGrid unused;
     ClearAIPointTables();  // a map may bring none
     ReadMap(reader, setup, newGame, false, unused, true);
     MapContrast = MapContrastAdjustment;
-    LoadPathImages();
+    Happened.mapRead();
 
     if (!Generated) {
         MarkCityCellsInLayers();
@@ -78,7 +76,7 @@ MapStruct::MapStruct(Parser& reader, GameParameters* setup, bool newGame) : MapS
 
 MapStruct::~MapStruct() {
     StopPathWorkers();
-    DestroyRenderResources(*this);
+    Happened.mapCloses(*this);
     UnmountMapMods(this);
     // Cities free their units, which may look at the map.
     Cities.clear();

@@ -8,8 +8,10 @@
 #include <string>
 #include <vector>
 
+#include "core/by_player.h"
 #include "core/relaxed.h"
 #include "world/city.h"
+#include "world/ground_lights.h"
 #include "world/landing.h"
 #include "world/map_settings.h"
 #include "world/map_view.h"
@@ -166,12 +168,12 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
 
     // ---- Regions ----
     RegionList Regions;
-    RenameList RegionRenames;
+    NamePairList RegionRenames;
     std::vector<RegionVariant> RegionVariants;
     LiveOwnerTable RegionOwnerTable;
     std::array<std::array<uint8_t, MaxRegions>, MaxRegions> RegionAdjacency{};  // [a][b]: they touch
-    std::array<uint32_t, MaxMapPlayers> PlayerNeighbourMasks{};                 // active players with a touching region
-    std::array<std::shared_ptr<BorderSet>, MaxMapPlayers> PlayerBorderSets;
+    ByPlayer<uint32_t> PlayerNeighbourMasks{};                                  // active players with a touching region
+    ByPlayer<std::shared_ptr<BorderSet>> PlayerBorderSets;
 
     // Owners of the regions that share the point.
     uint32_t GetRegionOwnerMaskAt(float x, float y) const;
@@ -197,7 +199,7 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     // The one owner among a pixel's four neighbours, or NoOwner; how many carry it.
     int GetNeighbourOwner(int pixelX, int pixelY, int imageWidth, int imageHeight, int& count) const;
     void RefreshAIRegionData(int player);  // -1: all
-    void AddRegionVariant(const char* name, const RegionList& regions, const RenameList& renames);
+    void AddRegionVariant(const char* name, const RegionList& regions, const NamePairList& renames);
 
     // ---- Landing ----
     ::LandingGrid LandingGrid;
@@ -230,9 +232,9 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     void ApplyTechLevelAndPoints();
 
     // By player: what multiplies the outputs of the cities, which are worked out per 245 people.
-    std::array<std::vector<float>, MaxMapPlayers> OutputMultipliers = NormalOutputMultipliers();
-    static std::array<std::vector<float>, MaxMapPlayers> NormalOutputMultipliers() {
-        std::array<std::vector<float>, MaxMapPlayers> multipliers;
+    ByPlayer<std::vector<float>> OutputMultipliers = NormalOutputMultipliers();
+    static ByPlayer<std::vector<float>> NormalOutputMultipliers() {
+        ByPlayer<std::vector<float>> multipliers;
         multipliers.fill({245.0f});
         return multipliers;
     }
@@ -248,6 +250,7 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     bool CanLocalPlayerBuildOnTerritoryOf(int player) const;
 
     // ---- Images and shaders; the image cache and the renderer own them ----
+    GroundLights Lights;
     BigTexture* Texture = nullptr;
     LazyImage* TextureImage = nullptr;
     LazyImage* EdgesImage = nullptr;
@@ -361,8 +364,6 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     // The map's part of a binary snapshot.
     void WriteCityChanges(BitStream& stream) const;
     void ReadSnapshotState(BitStream& stream);
-    void DropPendingTextureUpdates();
-    void WriteSessionGameInfo(BitStream& stream) const;
 };
 
 // Null while no map is loaded.

@@ -119,5 +119,3 @@ LabColor XyzToLab(const XyzColor& color);
 float LabDistance(const LabColor& a, const LabColor& b);
 
 class Parser;
-// The kinds of ranges that unit and radar files show on the map.
-void RegisterRangeCategories(Parser& parser);

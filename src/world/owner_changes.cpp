@@ -2,45 +2,25 @@
 
 #include "ai/ai_strategy.h"
 #include "ai/strategy_record.h"
-#include "core/language.h"
-#include "core/text_format.h"
-#include "graph/color.h"
-#include "graph/display.h"
-#include "menus/tutorial.h"
 #include "nav/border_set.h"
 #include "nav/ownership_jobs.h"
 #include "nav/territory_graph.h"
 #include "net/unit_state_messages.h"
 #include "players/relations.h"
 #include "script/script_events.h"
-#include "session/view_input.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
-#include "ui/timed_message.h"
-#include "ui/ui_clock.h"
 #include "units/contact_schedule.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
 
 namespace {
 
-constexpr int RegionOccupiedText = 2950, RegionCededText = 3142, RegionDestroyedText = 3452;
-constexpr int NoticeSize = 9, NoticeTicks = 240;
 constexpr int RegionLostEvent = 9;  // of the statistics of a war
 constexpr float LeastWorthOfALoss = 0.25f;
 
 void ResetLabelsOf(int player) {
     if (player >= 0 && CurrentMap->PlayerBorderSets[player]) CurrentMap->PlayerBorderSets[player]->ResetLabels();
-}
-
-void Announce(const Region& region, bool ceded) {
-    if (!GetDisplay()) return;
-    const Player* owner = region.IsOwned() ? &PlayerTable[region.Owner] : nullptr;
-    int text = !owner ? RegionDestroyedText : ceded ? RegionCededText : RegionOccupiedText;
-    TimedMessage* message = ShowTimedMessage(
-        FormatText(GetUIString(text), region.DisplayName, owner ? owner->ResolvedName : ""), NoticeSize);
-    message->color = owner ? owner->CurrentColor : CityColors.neutral;
-    message->expiry = UITick + NoticeTicks;
-    message->y = 0.75f * static_cast<float>(DisplaySize.height);
 }
 
 // Land that is given to a friend of its first owner doesn't count as occupied.
@@ -60,24 +40,18 @@ void TellStrategies(const Region& region, int oldOwner, bool ceded) {
 }
 
 // Gives the old owner.
-int ApplyRegionOwnerChange(Region& region, int owner, const OwnershipJob& job) {
+int ApplyRegionOwnerChange(Region& region, int owner, const OwnershipMapJob& job) {
     const int oldOwner = region.IsOwned() ? region.Owner : -1;
     region.Owner = owner >= 0 && owner < PlayerCount ? owner : -1;
     if (job.setsOriginalOwner)
         region.OriginalOwner = region.Owner;
     else
-        Announce(region, job.hasList);
+        Happened.regionChangesHands(region, job.hasList);
     region.OccupiedSince = IsAtHome(region, job.hasList) ? -1 : GetCurrentWorld()->tick;
     ResetLabelsOf(oldOwner);
     ResetLabelsOf(region.Owner);
     TellStrategies(region, oldOwner, job.hasList);
     return oldOwner;
-}
-
-void SetCityOwner(City& city, int owner) {
-    city.Owner = owner;
-    for (Unit* unit : city.CityUnit)
-        if (unit) unit->Owner = owner;
 }
 
 void ChangeCities(const Region& region, bool setsOriginalOwner) {
@@ -99,18 +73,24 @@ void InstallOwners(MapStruct& map, std::unique_ptr<EncodedMapRaster> raster) {
     if (raster) map.ApplyOwnershipRaster(std::move(raster));
     ResetContactSchedules();
     RefreshGraphOwnership(map);
-    ResetScrollInput();
+    Happened.landChanged();
 }
 
 void PostRegionOwnerEvent(const Region& region, int oldOwner) {
     int type = region.IsOwned() ? ScriptEventRegionOccupied : ScriptEventRegionDestroyed;
     PostRegionEvent(AllScriptPlayers, type, region.Index, oldOwner, region.Owner);
-    RaiseTutorialEventText("REGION OCCUPIED", region.Name, region.Index);
+    Happened.regionOccupied(region);
 }
 
 }  // namespace
 
-void ChangeRegionOwners(const OwnershipJob& job, std::unique_ptr<EncodedMapRaster> raster) {
+void SetCityOwner(City& city, int owner) {
+    city.Owner = owner;
+    for (Unit* unit : city.CityUnit)
+        if (unit) unit->Owner = owner;
+}
+
+void ChangeRegionOwners(const OwnershipMapJob& job, std::unique_ptr<EncodedMapRaster> raster) {
     std::vector<std::pair<const Region*, int>> changed;  // with the old owner
     for (auto [index, owner] : job.changes)
         if (Region* region = GetRegionByIndex(index)) {

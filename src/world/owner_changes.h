@@ -3,11 +3,14 @@
 #include <memory>
 
 class EncodedMapRaster;
-struct OwnershipJob;
+struct City;
+struct OwnershipMapJob;
 
 // What follows on the map when regions change hands. The raster is that of the new owners. Main thread.
 
 // Players, computer players and scripts are told.
-void ChangeRegionOwners(const OwnershipJob& job, std::unique_ptr<EncodedMapRaster> raster);
+void ChangeRegionOwners(const OwnershipMapJob& job, std::unique_ptr<EncodedMapRaster> raster);
 // The regions have their owners already.
 void FollowRegionOwners(std::unique_ptr<EncodedMapRaster> raster, bool resetLabels);
+// With its units.
+void SetCityOwner(City& city, int owner);

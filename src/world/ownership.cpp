@@ -51,7 +51,7 @@ static bool HasLines(const BorderSet* set, const std::vector<const BorderLine*>&
 
 // Players who neither won nor lost land keep their sets, with all that was made to draw them.
 static void CollectPlayerBorders(MapStruct& map, const RegionList& regions) {
-    std::array<std::vector<const BorderLine*>, MaxMapPlayers> lines;
+    ByPlayer<std::vector<const BorderLine*>> lines;
     std::array<uint8_t, MaxMapPlayers> kinds{};
     for (const auto& region : regions) {
         if (region->Owner < 0 || region->Owner >= PlayerCount || !region->Borders) continue;

@@ -4,55 +4,80 @@
 #include "core/file.h"
 #include "nav/border_outlines.h"
 #include "nav/border_set.h"
-#include "nav/territory_making.h"
+#include "nav/owner_raster.h"
+#include "nav/plane.h"
 #include "players/player.h"
 #include "world/map_making.h"
 #include "world/map_struct.h"
 
 namespace {
 
-float EnclosedArea(const std::vector<Vec2>& ring) {
-    float area = 0;
-    for (size_t i = 0, last = ring.size() - 1; i < ring.size(); last = i++)
-        area += ring[last].x * ring[i].y - ring[i].x * ring[last].y;
-    return std::fabs(area) / 2;
+GlobePoint OnChord(const ExtendedArc& arc, float share) {
+    return GlobePoint(NormalizeVec3(arc.start * (1 - share) + arc.end * share));
 }
 
-// Gives a territory the cells whose middles it covers.
-void PaintTerritory(const TerritoryOutline& outline, int owner, int width, std::vector<int32_t>& cells) {
-    for (int row = 0; row < width / 2; row++) {
-        float y = (row + 0.5f) / (width / 2);
-        std::vector<float> crossings;
-        for (const std::vector<Vec2>& ring : outline.rings)
-            for (size_t i = 0, last = ring.size() - 1; i < ring.size(); last = i++) {
-                Vec2 a = ring[last], b = ring[i];
-                if ((a.y > y) != (b.y > y)) crossings.push_back((a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y)) * width);
-            }
-        std::ranges::sort(crossings);
-        for (size_t i = 0; i + 1 < crossings.size(); i += 2)
-            for (int column = int(std::ceil(crossings[i] - 0.5f)); column + 0.5f < crossings[i + 1]; column++)
-                cells[size_t(row) * width + column % width] = EncodeCellOwner(0, owner);
+// The middle half of every arc stays, and a new one leads from there to the next arc's.
+CoastList CutCorners(const CoastList& arcs) {
+    CoastList cut;
+    auto add = [&](const GlobePoint& from, const GlobePoint& to) {
+        ExtendedArc& arc = cut.emplace_back().arc;
+        arc.SetStartMapCoords(from.mapX, from.mapY);
+        arc.SetEndMapCoords(to.mapX, to.mapY);
+    };
+    size_t firstOfOutline = 0;
+    for (size_t i = 0; i < arcs.size(); i++) {
+        const ExtendedArc& arc = arcs[i].arc;
+        const bool goesOn = i + 1 < arcs.size() && arcs[i + 1].arc.start == arc.end;
+        const ExtendedArc& next = arcs[goesOn ? i + 1 : std::exchange(firstOfOutline, i + 1)].arc;
+        if (next.start != arc.end) continue;
+        add(OnChord(arc, 0.25f), OnChord(arc, 0.75f));
+        add(OnChord(arc, 0.75f), OnChord(next, 0.25f));
     }
+    return cut;
 }
 
-// The lines as they were traced, for the map's maker to look at.
-std::shared_ptr<BorderSet> MakePointLists(const MapStruct& map, const TerritoryOutline& outline) {
-    constexpr float innerWidth = 5, fillInset = 1.0f / 8192;
+std::shared_ptr<BorderSet> TraceBorders(int player, const MapRaster& owners, float smooth, float filter) {
+    constexpr int cuttingPasses = 3;
+    constexpr float finer = 25, innerWidth = 5, fillInset = 1.0f / 8192;
+    CoastList arcs = SeparateAndSmoothSegments(CollectOwnerCellEdges(player, owners), {smooth, filter});
+    for (int pass = 0; pass < cuttingPasses; pass++) arcs = CutCorners(arcs);
     auto set = std::make_shared<BorderSet>();
-    for (const std::vector<Vec2>& ring : outline.rings) {
-        BorderLine& line = set->Lines.emplace_back();
-        line.Closed = true;
-        for (Vec2 place : ring) {
-            int32_t cell = 0;
-            map.SampleRaster(place.x, place.y, WaterLayer, cell);
-            line.Points.push_back({place, {}, {}, DecodeCellTerrainClass(cell) == TerrainWater});
-        }
-        line.RemoveCollinearPoints();
-    }
+    SeparateAndSmoothSegments(arcs, {finer * smooth, finer * filter}, set.get());
     ComputeInnerOffsets(*set, innerWidth);
     RemoveShortLines(*set);
     GenerateOutlines(*set, fillInset);
     return set;
+}
+
+// A line that goes round the globe encloses the nearer pole.
+PlaneRing ToRing(const BorderLine& line) {
+    PlaneRing ring;
+    for (const BorderPoint& point : line.Points) ring.push_back(ToPlane(point.point));
+    const Vec2 first = line.Points.front().point;
+    if (const float turn = std::round(line.Points.back().point.x - first.x); turn != 0) {
+        const float pole = std::round(first.y);
+        for (Vec2 corner : {Vec2{first.x + turn, first.y}, {first.x + turn, pole}, {first.x, pole}})
+            ring.push_back(ToPlane(corner));
+    }
+    return ring;
+}
+
+// What the lines of a set enclose together; one that lies inside another is a hole.
+TerritoryOutline JoinLines(const BorderSet& set) {
+    PlaneArea area;
+    for (const BorderLine& line : set.Lines) area.push_back(ToRing(line));
+    for (PlaneRing& ring : area) {
+        const PlanePoint beyondDateLine{ring[0].x + PlaneWidth, ring[0].y};
+        auto encloses = [&](const PlaneRing& other) { return LocateInRing(beyondDateLine, other) == RingSide::Inside; };
+        if (std::ranges::any_of(area, encloses))
+            for (PlanePoint& point : ring) point.x += PlaneWidth;
+    }
+    TerritoryOutline outline;
+    for (const PlaneRing& ring : RepairArea(area)) {
+        outline.rings.emplace_back(ring.size());
+        std::ranges::transform(ring, outline.rings.back().begin(), FromPlane);
+    }
+    return outline;
 }
 
 // The file keeps no points, so its lines get the edges that a game draws.
@@ -74,24 +99,12 @@ void WritePlayerBorders(const std::string& name, const std::vector<TerritoryOutl
 }  // namespace
 
 void GeneratePlayerBorders(MapStruct& map, float smooth, float filter, MapRaster& owners) {
-    int width = owners.Width();
-    std::vector<uint8_t> cells(size_t(width) * owners.Height());
-    for (size_t i = 0; i < cells.size(); i++)
-        cells[i] = uint8_t(DecodeCellOwner(owners.SampleCell(int(i % width), int(i / width))));
-
-    constexpr float leastTolerance = 0.6f;  // in cells: takes the steps out of slanting borders
-    float tolerance = smooth > 0 ? std::max(leastTolerance, width / (2 * smooth)) : leastTolerance;
-    std::vector<TerritoryOutline> territories = TraceTerritories(cells, width, PlayerCount, tolerance);
-    if (filter > 0)
-        for (TerritoryOutline& territory : territories)
-            std::erase_if(territory.rings, [&](auto& ring) { return EnclosedArea(ring) <= 1 / (2 * Pi * filter); });
-
     map.PlayerBorderSets = {};
-    for (size_t player = 0; player < territories.size(); player++)
-        map.PlayerBorderSets[player] = MakePointLists(map, territories[player]);
-    std::vector<int32_t> painted(cells.size(), EncodeCellOwner(0, NoOwner));
-    for (size_t player = 0; player < territories.size(); player++)
-        PaintTerritory(territories[player], int(player), width, painted);
-    owners = MapRaster::FromCells(width, painted);
+    std::vector<TerritoryOutline> territories;
+    for (int player = 0; player < PlayerCount; player++) {
+        map.PlayerBorderSets[player] = TraceBorders(player, owners, smooth, filter);
+        territories.push_back(JoinLines(*map.PlayerBorderSets[player]));
+    }
+    owners = PaintOwnerRasterFromBorders(territories, NoOwner, owners.Width());
     WritePlayerBorders(map.OwnershipName, territories);
 }

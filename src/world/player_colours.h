@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <unordered_map>
 
+#include "core/by_player.h"
 #include "world/cell.h"
 #include "world/map_view.h"
 
@@ -14,6 +15,6 @@ class PlayerColourMatcher {
     int Match(const uint8_t* pixel);  // red, green, blue; NoOwner for no player's colour
 
   private:
-    std::array<LabColor, 10> players;
+    ByPlayer<LabColor> players;
     std::unordered_map<uint32_t, uint8_t> known;
 };

@@ -25,8 +25,8 @@
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 
-const Rename* FindRename(const RenameList& renames, std::string_view from) {
-    auto entry = std::ranges::find_if(renames, [&](const Rename& rename) { return EqualNoCase(rename.From, from); });
+const NamePair* FindRename(const NamePairList& renames, std::string_view from) {
+    auto entry = std::ranges::find_if(renames, [&](const NamePair& rename) { return EqualNoCase(rename.From, from); });
     return entry != renames.end() ? &*entry : nullptr;
 }
 
@@ -85,16 +85,17 @@ City* Region::FindNearerCity(const GlobePoint& point, float& best) const {
     return nearest;
 }
 
-float Region::CountCityPresence(int (&cities)[10], float (&population)[10], float (&alliancePopulation)[10]) const {
+float Region::CountCityPresence(int (&cities)[10], float (&population)[10], float (&alliancePopulation)[10],
+                                int half) const {
     std::fill(std::begin(cities), std::end(cities), 0);
     std::fill(std::begin(population), std::end(population), 0.0f);
     std::fill(std::begin(alliancePopulation), std::end(alliancePopulation), 0.0f);
     float total = 0;
     for (const RegionCity& entry : Cities) {
-        if (!entry.City->CityUnit[1]) continue;
-        float people = entry.City->Population[1] + 1.0f;
+        if (!entry.City->CityUnit[half]) continue;
+        float people = entry.City->Population[half] + 1.0f;
         uint32_t present = 0;
-        for (const UnitRefNode& besieger : entry.City->CityUnit[1]->PotentialBlockers) {
+        for (const UnitRefNode& besieger : entry.City->CityUnit[half]->PotentialBlockers) {
             int owner = besieger.unit ? besieger.unit->Owner : -1;
             if (owner < 0 || owner >= MaxPlayers) continue;
             population[owner] += people;
@@ -149,8 +150,8 @@ void Region::GetBounds(float& minX, float& minY, float& maxX, float& maxY) const
     }
 }
 
-void Region::ApplyRename(const RenameList& renames) {
-    if (const Rename* rename = FindRename(renames, Name)) DisplayName = TranslateKeyedText(rename->To.c_str());
+void Region::ApplyRename(const NamePairList& renames) {
+    if (const NamePair* rename = FindRename(renames, Name)) DisplayName = TranslateKeyedText(rename->To.c_str());
 }
 
 RegionList CopyRegionList(const RegionList& source, bool keepBorders) {

@@ -8,6 +8,7 @@
 
 #include "core/color.h"
 #include "core/globe.h"
+#include "core/relaxed.h"
 #include "world/landing.h"
 #include "world/renames.h"
 
@@ -53,7 +54,7 @@ struct Region {
     int32_t AutoOwner = -1;
     int64_t AutoOwnerUiTick = -1;
     int64_t AutoOwnerTick = -1;
-    int32_t OccupationBitscale = 0;                    // players with units in the region
+    Relaxed<int32_t> OccupationBitscale = 0;           // players with units in the region; planning reads it
     float Production = 0, Science = 0, Espionage = 0;  // economy weights
     float ProductionShare = 0, GdpShare = 0;           // of the owner's totals, by the statistics pass
     std::array<LazyImage*, 4> SizeImages{};
@@ -80,7 +81,9 @@ struct Region {
     // Null when none is nearer than `best`, an angle, which it lowers.
     City* FindNearerCity(const GlobePoint& point, float& best) const;
     // Over the besiegers of its cities; gives the total.
-    float CountCityPresence(int (&cities)[10], float (&population)[10], float (&alliancePopulation)[10]) const;
+    // In the head world, or with a half of 0 in the displayed one.
+    float CountCityPresence(int (&cities)[10], float (&population)[10], float (&alliancePopulation)[10],
+                            int half = 1) const;
     bool HasConnectionAreaOf(const Unit& unit) const;
     bool IsCityReachableFrom(const LandingStructLand& point, const GlobePoint& city) const;
     bool IsProductionSettled() const;
@@ -88,7 +91,7 @@ struct Region {
     void GetBounds(float& minX, float& minY, float& maxX, float& maxY) const;
     // Land area -1: any.
     std::vector<GlobePoint> PickPlacementPoints(int count, bool avoidGroundUnits, int landArea) const;
-    void ApplyRename(const RenameList& renames);
+    void ApplyRename(const NamePairList& renames);
     int32_t& GetTimestampRef(int slot) { return TraversalStamps[slot]; }
 };
 
@@ -155,12 +158,13 @@ void FloodRegionCluster(Region& start, RegionClusterCache& cache, bool resetUnow
 struct RegionVariant {
     std::string Name;
     RegionList Regions;
-    RenameList Renames;
+    NamePairList Renames;
 };
 
 // The map's region files. The border lines that the definitions name move from the given set into the regions.
 void ReadRegionDefinitions(const char* name, BorderSet& lines, RegionList& regions);
-void ReadRegionRemap(const char* name, RegionList& regions, RenameList& renames, std::vector<RegionVariant>& variants);
+void ReadRegionRemap(const char* name, RegionList& regions, NamePairList& renames,
+                     std::vector<RegionVariant>& variants);
 void WriteRegionRemapFile(const char* name, const std::vector<RegionVariant>& variants);
 // The same form for the live regions of a save, with what happened to them.
 void WriteRegionState(FileStruct& file, const MapStruct& map);

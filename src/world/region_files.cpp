@@ -18,7 +18,7 @@ void ReadRegionDefinitions(const char* name, BorderSet& lines, RegionList& regio
     std::vector<bool> claimed(lines.Lines.size());
 
     std::string key;
-    while (!reader.MatchKeyword("END") && reader.TryReadString(key)) {
+    while (reader.TryReadString(key)) {
         float production = 0, science = 0, espionage = 0;
         if (reader.MatchKeyword("GDP")) {
             production = science = espionage = reader.ReadFloat();
@@ -50,7 +50,7 @@ void ReadRegionDefinitions(const char* name, BorderSet& lines, RegionList& regio
             borders.MaxX = std::max(borders.MaxX, borders.Lines.back().MaxX);
         }
     }
-    if (!reader.AtEnd()) ReportParseError(reader, "Region name expected\n");
+    if (!reader.AtEnd() && !reader.MatchKeyword("END")) ReportParseError(reader, "Region name expected\n");
     std::erase_if(lines.Lines, [&](const BorderLine& line) { return line.Number >= 0 && claimed[line.Number]; });
 }
 
@@ -91,15 +91,16 @@ void ReadRegionState(Parser& reader, Region& region) {
     if (region.Highlighted) reader.ReadColor(region.HighlightColor);
 }
 
-void WriteRenames(FileStruct& file, const RenameList& renames) {
-    for (const Rename& rename : renames)
+void WriteRenames(FileStruct& file, const NamePairList& renames) {
+    for (const NamePair& rename : renames)
         file.Printf("RENAME \"%s\" \"%s\"\n", EscapeQuotedText(rename.From).c_str(),
                     EscapeQuotedText(rename.To).c_str());
 }
 
 }  // namespace
 
-void ReadRegionRemap(const char* name, RegionList& regions, RenameList& renames, std::vector<RegionVariant>& variants) {
+void ReadRegionRemap(const char* name, RegionList& regions, NamePairList& renames,
+                     std::vector<RegionVariant>& variants) {
     SetNobodysRegions(regions);
     renames.clear();
     variants.clear();
@@ -108,7 +109,7 @@ void ReadRegionRemap(const char* name, RegionList& regions, RenameList& renames,
         RegionSearch search(regions);
         while (!reader.AtEnd() && !reader.MatchKeyword("END")) {
             // Only renames that directly follow a variant's name belong to it.
-            RenameList* itemRenames = &renames;
+            NamePairList* itemRenames = &renames;
             if (reader.MatchKeyword("VARIANT")) {
                 variants.push_back({reader.ReadString(), CopyRegionList(regions, false), {}});
                 SetNobodysRegions(variants.back().Regions);
@@ -156,7 +157,7 @@ void WriteRegionState(FileStruct& file, const MapStruct& map) {
         if (region->OriginalOwner != -1 && region->OriginalOwner != region->Owner)
             file.Printf("Original %d OccupiedSince %lld ", region->OriginalOwner,
                         static_cast<long long>(region->OccupiedSince));
-        file.Printf("OccupationBitscale %d ", region->OccupationBitscale);
+        file.Printf("OccupationBitscale %d ", int32_t(region->OccupationBitscale));
         if (region->Highlighted)
             file.Printf(" highlight \"#%s\"\n", ColorToHexText(region->HighlightColor).c_str());
         else
@@ -165,7 +166,7 @@ void WriteRegionState(FileStruct& file, const MapStruct& map) {
     file.Printf("\nEND\n");
 }
 
-void MapStruct::AddRegionVariant(const char* name, const RegionList& regions, const RenameList& renames) {
+void MapStruct::AddRegionVariant(const char* name, const RegionList& regions, const NamePairList& renames) {
     RegionVariants.push_back({name, CopyRegionList(regions, false), renames});
     WriteRegionRemapFile(RegionRemapFile.c_str(), RegionVariants);
 }

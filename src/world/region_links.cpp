@@ -9,6 +9,7 @@
 #include "rules/unit_type.h"
 #include "session/placement.h"
 #include "session/world_state.h"
+#include "units/dummy_units.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
@@ -113,10 +114,14 @@ std::vector<GlobePoint> Region::PickPlacementPoints(int count, bool avoidGroundU
     if (!CurrentMap || count <= 0) return points;
 
     std::vector<const Unit*> others;
-    if (avoidGroundUnits && world)
-        for (const UnitNode& node : world->units)
-            if (node.unit->Type && node.unit->Type->UnitClass == GroundClass && ::GetRegionIndex(*node.unit) == Index)
-                others.push_back(node.unit);
+    auto gather = [&](Unit* unit) {
+        if (unit->Type && unit->Type->UnitClass == GroundClass && ::GetRegionIndex(*unit) == Index)
+            others.push_back(unit);
+    };
+    if (avoidGroundUnits && world) {
+        for (const UnitNode& node : world->units) gather(node.unit);
+        std::ranges::for_each(DummyUnits[world->isHead], gather);
+    }
     auto distanceToOthers = [&](const GlobePoint& point) {
         float distance = std::numeric_limits<float>::max();
         for (const Unit* unit : others) distance = std::min(distance, unit->Position.DistanceTo(point));

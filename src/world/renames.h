@@ -5,12 +5,12 @@
 #include <vector>
 
 // A new name for a region or a player, by its key name.
-struct Rename {
+struct NamePair {
     std::string From;
     std::string To;
 };
 // The newest first: the first entry of a name counts.
-using RenameList = std::vector<Rename>;
+using NamePairList = std::vector<NamePair>;
 
 // The entry of a key name, without regard to case, or null.
-const Rename* FindRename(const RenameList& renames, std::string_view from);
+const NamePair* FindRename(const NamePairList& renames, std::string_view from);

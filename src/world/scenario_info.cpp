@@ -53,7 +53,7 @@ ScenarioMission ScenarioMission::Read(Parser& parser, bool primary) {
     mission.Primary = primary;
     parser.ExpectKeyword("Mission");
     mission.Hidden = parser.MatchKeyword("Hidden");
-    if (parser.TryReadString(mission.Name)) mission.Name = mission.Name.substr(0, 63);
+    if (parser.TryReadString(mission.Name)) mission.Name = CutText(mission.Name, 63);
     std::string unused;
     mission.TextId = parser.ReadLocalizedText("Text", unused);
     mission.Decreasing = parser.MatchKeyword("Decreasing");

@@ -102,3 +102,7 @@ struct ScenarioInfo {
     int ApplyTransitionFile(GameParameters& setup);
 };
 bool IsScenarioFailed(ScenarioInfo& scenario);
+
+// The scenario that follows the one played, and the player who plays it.
+extern std::string NextScenarioPath;
+extern int NextScenarioSide;

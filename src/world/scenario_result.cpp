@@ -5,13 +5,16 @@
 #include "core/parser.h"
 #include "core/text.h"
 #include "core/world_slot.h"
-#include "menus/campaign.h"
-#include "menus/game_parameters.h"
 #include "players/player.h"
 #include "rules/research.h"
 #include "rules/technology.h"
+#include "session/game_parameters.h"
+#include "session/world_events.h"
 #include "session/world_state.h"
 #include "world/scenario_info.h"
+
+std::string NextScenarioPath;
+int NextScenarioSide = -1;
 
 // Scenarios form campaigns: what one brings its winner, the next one starts with.
 
@@ -87,7 +90,7 @@ void ScenarioInfo::WriteResult() {
     file.Printf("END\n");
     file.Close();
     NextScenarioPath = ProceedTo;
-    if (!ProceedTo.empty()) UpdateLatestScenario(ProceedTo.c_str(), rating);
+    if (!ProceedTo.empty()) Happened.scenarioWon(ProceedTo, rating);
 }
 
 int ScenarioInfo::ApplyTransitionFile(GameParameters& setup) {

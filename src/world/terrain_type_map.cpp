@@ -18,7 +18,7 @@
 
 TerrainType TerrainType::Read(Parser& parser) {
     TerrainType type;
-    type.Name = parser.ReadString().substr(0, 63);
+    type.Name = CutText(parser.ReadString(), 63);
     if (parser.MatchEitherKeyword("NameIDX", "StringIDX")) type.NameTextId = static_cast<int32_t>(parser.ReadInt());
     if (parser.MatchKeyword("DescriptionIDX")) type.DescriptionTextId = static_cast<int32_t>(parser.ReadInt());
     if (parser.MatchKeyword("Color")) parser.ReadColor(type.Color);

@@ -46,6 +46,7 @@ TEST(AIDefinitions, MistakesEndTheLoadAndAreNamed) {
         {"StrategyConquest", "Strategy \"A\" DefenseGroups ComplementPer 2 Radar", "Invalid Complement Type, line 2"},
         {"StrategyConquest", "Strategy \"A\" DefenseGroups Coverage By \"Kite\"", "Unit type not found: Kite"},
         {"StrategyConquest", "Strategy \"A\" AllowWeaponType \"Rude\" 0", "Weapon category not found: Rude!"},
+        {"StrategyConquest", "Strategy \"A\" InvasionGroups Minimal \"TankGroup\" x 100000000", "out of range"},
         {"SupportTypes", "Scouts points Many", "Invalid points option for Scouts"},
         {"MissileCategoryMapping", "clear 9", "no AI missile category 9"},
         {"DefenceDef", "DefenceGroup G SupportType \"X\"", "Unknown support type 'X' in defence definition 'G'!"},

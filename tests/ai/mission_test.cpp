@@ -91,7 +91,7 @@ TEST_F(Missions, FollowFromBordersAndIntrudersAndTheFightsComeFirst) {
     AIPlan& garrison = Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Paris"));
     garrison.Region = RegionOf("Paris").Index;
     Unit& intruder = Put(Adria, "Tank", At("Marseille"));
-    for (int i = 0; i < 2; i++) Put(Adria, "Tank", At("Milan"));
+    for (int i = 0; i < 8; i++) Put(Adria, "Tank", At("Milan"));
     AIMissionSet set;
     Survey(set, Gallia, 1 << Adria);
 
@@ -103,7 +103,7 @@ TEST_F(Missions, FollowFromBordersAndIntrudersAndTheFightsComeFirst) {
     EXPECT_FALSE(Find(set, "Cairo"));
     EXPECT_EQ(france->Opponent, Adria);
     EXPECT_EQ(france->EnemySide.MainForce(), std::vector{&intruder});
-    EXPECT_EQ(france->EnemySide.NearbyUnits.size(), 2u);
+    EXPECT_EQ(france->EnemySide.NearbyUnits.size(), 8u);
     EXPECT_EQ(france->OwnSide.MainForce().size(), 2u);
     EXPECT_EQ(france->PresentPlans, std::vector{&garrison});
     EXPECT_TRUE(italy->OwnSide.NearbyUnits.empty());  // they are needed at home
@@ -129,6 +129,17 @@ TEST_F(Missions, ARegionThatMustBeDefendedButIsLostHasOneMission) {
     Survey(set, Gallia, 1 << Adria);
     EXPECT_EQ(std::ranges::count(ListMissions(set), &RegionOf("Rome"), &AIRegionMission::Region), 1);
     EXPECT_EQ(Find(set, "Rome")->Kind, GuardMission);
+}
+
+TEST_F(Missions, AGroupThatGuardsACityIsNotCalledToTheNext) {
+    StopThinking();
+    GoToWar(Gallia, Adria);
+    AIPlan& guard = Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Paris"));
+    for (const char* city : {"Bordeaux", "Toulouse", "Marseille", "Lyon"}) Put(Adria, "Infantry", At(city));
+    AIMissionSet set;
+    Survey(set, Gallia, 1 << Adria);
+    EXPECT_EQ(Find(set, "Paris")->Kind, DefendMission);
+    EXPECT_EQ(guard.MissionDestination.City, &Town("Paris"));
 }
 
 TEST_F(Missions, ForcesAreSpreadSoThatEveryCityHasOneAndNoWaysCross) {

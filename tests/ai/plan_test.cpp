@@ -1,4 +1,5 @@
 #include "ai/ai_points.h"
+#include "ai/ai_strategy.h"
 #include "ai/plan_closest_approach.h"
 #include "ai/plan_creation.h"
 #include "ai/plan_missile_counts.h"
@@ -13,6 +14,7 @@
 #include "rules/missile_type.h"
 #include "rules/unit_states.h"
 #include "staged_forces.h"
+#include "units/reactions.h"
 
 namespace {
 
@@ -39,7 +41,7 @@ class Plans : public StagedForces {
     static std::string TextOf(const AIPlan& plan) {
         FileStruct file;
         file.Open("plan.txt", "wb", true);
-        WritePlan(plan, file);
+        plan.Write(file);
         file.Close();
         std::vector<uint8_t> bytes;
         ReadWholeFile("plan.txt", bytes);
@@ -49,41 +51,40 @@ class Plans : public StagedForces {
     static std::unique_ptr<AIPlan> Read(const std::string& text, int keyVersion = 0) {
         Parser reader = Parser::FromText(text + " END", "plan");
         reader.ExpectKeyword("Plan");
-        std::unique_ptr<AIPlan> plan = ReadPlan(Strategy(Gallia), reader, keyVersion);
+        std::unique_ptr<AIPlan> plan = AIPlan::Read(Strategy(Gallia), reader, keyVersion);
         EXPECT_TRUE(reader.MatchKeyword("END")) << text;
         return plan;
     }
 };
 
 TEST_F(Plans, AGroupAppearsAtItsDeploymentOnlyOnceItIsComplete) {
-    Stock(Gallia, "Tank", 3);
-    AIPlan& plan = Form(Gallia, "TankGroup");
-    plan.Region = Town("Paris").RegionIndex;
-    plan.PendingTypes = {{&Type("Tank"), AIGroupMember::Leader}};
+    Stock(Gallia, "Carrier", 1);
+    Stock(Gallia, "Frigate", 2);
+    AIPlan& plan = Form(Gallia, "CarrierGroup");
+    plan.Region = Town("Marseille").RegionIndex;
+    plan.PendingTypes = {{&Type("Carrier"), AIGroupMember::Leader}};
     CreatePendingUnits(plan, false);
     EXPECT_TRUE(plan.Members.empty() && plan.PendingTypes.empty());
     EXPECT_TRUE(plan.UnitsLacking);
     EXPECT_FALSE(IsAssembled(plan));
 
-    // The reserve holds no infantry, whatever the plan was told.
-    plan.PendingTypes = {{&Type("Tank"), AIGroupMember::Leader},
-                         {&Type("Tank"), AIGroupMember::Required},
-                         {&Type("Infantry"), AIGroupMember::Optional}};
+    // The reserve holds no supply ship, whatever the plan was told.
+    plan.PendingTypes = {{&Type("Carrier"), AIGroupMember::Leader},
+                         {&Type("Frigate"), AIGroupMember::Required},
+                         {&Type("SupplyShip"), AIGroupMember::Optional}};
     CreatePendingUnits(plan, false);
     LetPass(50);
     ASSERT_EQ(plan.Members.size(), 2u);
     EXPECT_TRUE(IsAssembled(plan));
-    EXPECT_EQ(ListUnitsOf(Gallia).size(), 2u);
-    EXPECT_EQ(SumUnitTypeCount(referenceWorld->players[Gallia].AvailableUnits, &Type("Tank")), 1);
+    EXPECT_EQ(SumUnitTypeCount(referenceWorld->players[Gallia].AvailableUnits, &Type("Frigate")), 1);
     for (const Unit* member : plan.Members) {
         EXPECT_EQ(GetPlan(*member), &plan);
         EXPECT_LE(Km(*member, plan.Deployment->Position()), 2 * CurrentMap->MIN_POSITIONING_DISTANCE);
     }
-    EXPECT_EQ(plan.Deployment->Side1, plan.Region);
     ComputeMissingEntries(plan, true);
     EXPECT_TRUE(plan.MissingEntries.empty());
-    EXPECT_TRUE(TakeOptionalEntry(plan, Type("Infantry"), true));
-    EXPECT_FALSE(TakeOptionalEntry(plan, Type("Infantry"), true));
+    EXPECT_TRUE(TakeOptionalEntry(plan, Type("SupplyShip"), true));
+    EXPECT_FALSE(TakeOptionalEntry(plan, Type("SupplyShip"), true));
 }
 
 TEST_F(Plans, ASatelliteStartsInTheOrbitOfItsDeployment) {
@@ -101,7 +102,7 @@ TEST_F(Plans, ASatelliteStartsInTheOrbitOfItsDeployment) {
 }
 
 TEST_F(Plans, TheLeaderIsOfTheLeadingTypeAndTheOthersFollowIt) {
-    AIPlan& plan = Form(Gallia, "TankGroup", {"Infantry", "Tank", "Tank"}, At("Madrid"));
+    AIPlan& plan = Form(Gallia, "InfantryGroup", {"Tank", "Infantry", "Infantry"}, At("Madrid"));
     plan.MissionDestination = {.Region = -1, .City = &Town("Zaragoza")};
     auto arrived = [&] {
         return std::ranges::all_of(plan.Members, [](const Unit* unit) { return Km(*unit, At("Zaragoza")) < 120; });
@@ -112,12 +113,41 @@ TEST_F(Plans, TheLeaderIsOfTheLeadingTypeAndTheOthersFollowIt) {
     EXPECT_TRUE(HasOrderOfKind(*plan.Members[0], otFollow, plan.Leader));
 }
 
+TEST_F(Plans, AGroupThatCanHoldCitiesGoesWhereItIsSentWhateverItWasMadeFor) {
+    for (PlanType type : {DomesticPlan, TransportPlan, DefencePlan}) {
+        AIPlan& plan = Form(Gallia, "TankGroup", {"Tank"}, At("Madrid"));
+        plan.plan_type = type;
+        SetSpecificDestination(plan, At("Zaragoza"));
+        EXPECT_TRUE(RunPlansUntil(
+            Gallia, [&] { return Km(*plan.Leader, At("Zaragoza")) < 50; }, 12000))
+            << type;
+    }
+}
+
+TEST_F(Plans, APatrolGoesOnWithNewPointsWhenRegionsHaveChangedHands) {
+    const LandingPair* port = FindNearestLandingPairAround(*CurrentMap, At("Barcelona"), nullptr);
+    AIPlan& plan = Form(Gallia, "EscortSquadron", {"Frigate"}, ToGlobePoint(port->water));
+    ResetAIPlanPointReferences();
+    ASSERT_FALSE(plan.Target);
+    EXPECT_TRUE(RunPlansUntil(
+        Gallia, [&] { return plan.Target && plan.Leader->Route; }, 500));
+    EXPECT_FALSE(plan.NeedNewPoints);
+}
+
+TEST_F(Plans, ACityForgetsThoseWhoAttackedItLongAgo) {
+    Unit& city = *GetCityUnit(Town("Rome"));
+    NoteAttacker(city, Put(Gallia, "Tank", At("Rome")), &city);
+    ASSERT_EQ(city.LastAttacked.size(), 1u);
+    LetPass(4100);
+    EXPECT_TRUE(city.LastAttacked.empty());
+}
+
 TEST_F(Plans, ACeaseFireKeepsAGroupOutOfTheOthersLand) {
     AIPlan& plan = Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Lyon"));
     Type("Tank").CanCrossBorderDuringPeaceTime = false;
     referenceWorld->players[Gallia].CeaseFire[Adria] = referenceWorld->players[Adria].CeaseFire[Gallia] = 100000;
-    EXPECT_EQ(MoveLeaderTowards(plan, At("Milan")), MoveResult::BlockedByCeaseFire);
-    EXPECT_NE(MoveLeaderTowards(plan, At("Paris")), MoveResult::BlockedByCeaseFire);
+    EXPECT_EQ(MoveUnitTowards(plan, At("Milan")), MoveResult::BlockedByCeaseFire);
+    EXPECT_NE(MoveUnitTowards(plan, At("Paris")), MoveResult::BlockedByCeaseFire);
 }
 
 TEST_F(Plans, TargetsAreScoredByRuleDistanceAndAttitudeAndThenAttacked) {

@@ -55,7 +55,7 @@ class StagedForces : public testing::Test {
         RequestCreate(*prototype, nullptr, false);
         FreeUnit(prototype);
         Unit& unit = *RecentlyCreatedUnits.back();
-        while (!FindUnitByUID(unit.UID)) HeadlessGame::Frame();
+        while (!std::ranges::count(referenceWorld->units, &unit, &UnitNode::unit)) HeadlessGame::Frame();
         return unit;
     }
 

@@ -16,6 +16,7 @@
 #include "ai_match.h"
 #include "core/file.h"
 #include "net/reserve_messages.h"
+#include "players/offers.h"
 #include "players/relations.h"
 #include "session/saved_games.h"
 #include "units/unit_life.h"
@@ -60,7 +61,7 @@ class Strategy : public testing::Test {
     static std::string SavedStrategy(int player) {
         FileStruct file;
         file.Open("strategy.txt", "wb", true);
-        WriteAIStrategy(PlayerTable[player], file);
+        GetStrategy(player)->Write(file);
         file.Close();
         std::vector<uint8_t> bytes;
         ReadWholeFile("strategy.txt", bytes);
@@ -95,7 +96,7 @@ TEST_F(Strategy, OnlyGroupsThatDontStandYetAreAskedFor) {
     EXPECT_EQ(ask(3.5f, {}), 4u);
     EXPECT_EQ(ask(50, {}), 5u);
     EXPECT_EQ(ask(3, {whole}), 2u);
-    EXPECT_EQ(ask(3, {whole, halved}), 2u);
+    EXPECT_EQ(ask(3, {whole, halved}), 1u);  // what the least sets give is not asked for again
 }
 
 TEST_F(Strategy, EachAttackerGetsOneTargetAndATakenTargetLosesItsAppeal) {
@@ -145,7 +146,7 @@ TEST_F(Strategy, ALimitedAttackEndsAndBlockedPlayersAreNeverAttacked) {
         return own.job.attackers;
     };
     SetLimitedAttack(0, 0b0110);
-    BlockAttack(0, 0b0100, true);
+    ChangeBlockedAttack(0, 0b0100, true);
     EXPECT_EQ(attackers(), 0b0010u);
     referenceWorld->tick += 24001;
     EXPECT_EQ(attackers(), 0u);
@@ -155,6 +156,26 @@ TEST_F(Strategy, ALimitedAttackEndsAndBlockedPlayersAreNeverAttacked) {
     EXPECT_EQ(attackers(), 0b1010u);
     referenceWorld->peaceTimer = referenceWorld->tick + 1;
     EXPECT_EQ(attackers(), 0u);
+}
+
+TEST_F(Strategy, InAWarOfConquestTheOthersUniteAgainstWhoeverHasTwiceTheAverage) {
+    CurrentMap->Difficulty = 3;
+    CurrentMap->ScoringMode = ScoringConquest;
+    CurrentMap->AggressiveAISettings = true;
+    auto proposalsAgainst = [](float leader) {
+        for (int player = 0; player < PlayerCount; player++)
+            referenceWorld->players[player].statisticsSum = player == 3 ? leader : 1;
+        referenceWorld->tick += 600 - referenceWorld->tick % 600;
+        RunAITick();
+        return GetOffers();
+    };
+    EXPECT_TRUE(proposalsAgainst(1.5f).empty());
+    const std::vector<OfferRef> proposals = proposalsAgainst(5);
+    ASSERT_FALSE(proposals.empty());
+    for (const OfferRef& offer : proposals) {
+        EXPECT_TRUE(offer->RequestsItem(OfferPartnership));
+        EXPECT_TRUE(offer->OfferingSide != 3 && offer->ReceivingSide != 3);
+    }
 }
 
 TEST_F(Strategy, AWantedTypeGoesFirstBehindItsProducerAndIsNotReplaced) {
@@ -202,7 +223,7 @@ TEST_F(Strategy, AHumansReserveIsPlacedWhenItHasWaitedTooLong) {
 TEST_F(Strategy, AllThatItRemembersSurvivesASaveAndPlayGoesOn) {
     AIMatch::RunTo(6000);
     SetForcedDefenceRegion(0, 1, false);
-    BlockInvasion(0, 0b1000, true);
+    ChangeBlockedInvasion(0, 0b1000, true);
     own.AttackInfo[2] = {true, 5, 24005, 1.5f, 2.5f};
     own.WartimeEconomy = {true, 7, 0b10, 3, 1, 9};
     own.ApprovedForInvasion = {{2, 1, 4}};

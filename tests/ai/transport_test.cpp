@@ -74,12 +74,8 @@ TEST_F(Transports, AShipIsGivenNoMoreThanItsHoldTakes) {
 }
 
 TEST_F(Transports, AircraftFlyAGroupFromTheirBase) {
-    AIGroupComposition airborne = *FindAIGroupCompositionByName("InfantryGroup");
-    airborne.SeaTransport.clear();
-    airborne.AirTransport = {FindAIGroupCompositionByName("AirField")};
-    Form(Gallia, "AirField", {"AirBase"}, At("Madrid"));
+    Form(Gallia, "AirLift", {"Airfield"}, At("Madrid"));
     AIPlan& infantry = Form(Gallia, "InfantryGroup", {"Infantry"}, At("Madrid"));
-    infantry.Composition = &airborne;
     SetSpecificDestination(infantry, At("Cagliari"));
     ASSERT_TRUE(RunPlansUntil(Gallia, Reaches(infantry, CarrierAssigned), 1500));
     EXPECT_EQ(infantry.TransportOrders.front()->Opt & (ByAir | BySea | FetchedByAir), ByAir);

@@ -129,8 +129,8 @@ TEST(Expression, EndsWhereItsTextEnds) {
                   c.rest ? c.rest : std::string_view(c.text).substr(0, std::string(c.text).find(' ')))
             << c.text;
     }
-    EXPECT_EQ(Read(std::string(100000, '(') + "1"), nullptr);
-    EXPECT_EQ(Read(std::string(100000, '-') + "1"), nullptr);
+    EXPECT_EQ(Read(std::string(100000, '(').append("1")), nullptr);
+    EXPECT_EQ(Read(std::string(100000, '-').append("1")), nullptr);
 }
 
 TEST(Expression, FoldsWhatItIsToldTo) {

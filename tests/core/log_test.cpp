@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "core/failure.h"
+#include "core/text_format.h"
 #include "core_folders.h"
 
 constexpr char Stamp[] = "[0-9]{4}/[0-9]{2}/[0-9]{2}  [0-9]{2}:[0-9]{2}:[0-9]{2} ";
@@ -18,8 +19,9 @@ TEST(Log, LinesHaveTheirForms) {
         },
         DataError);
     EXPECT_THAT(folders.Log(),
-                testing::MatchesRegex(std::string(Stamp) + "INFO:: Starting, ver\\. 1\n" + Stamp +
-                                      "WARNING:: 3 files\nLatestAllocID :: [0-9]+\n" + Stamp + ":: No unit\n"));
+                testing::MatchesRegex(FormatText(
+                    "%sINFO:: Starting, ver\\. 1\n%sWARNING:: 3 files\nLatestAllocID :: [0-9]+\n%s:: No unit\n", Stamp,
+                    Stamp, Stamp)));
 }
 
 TEST(Log, LinesOfManyThreadsStayWhole) {

@@ -1,6 +1,7 @@
 #include "core/mods.h"
 
 #include "core/language.h"
+#include "core/parser.h"
 #include "core/settings.h"
 #include "core_folders.h"
 
@@ -88,6 +89,10 @@ TEST(Language, TextsComeFromTheGameAndItsMods) {
     EXPECT_THAT(LoadingImages.Entries, testing::ElementsAre("Images/one.png"));
     EXPECT_THAT(folders.Log(), testing::AllOf(testing::HasSubstr("(Lang/English/UI.lng, 3)"),
                                               testing::HasSubstr("(Lang/English/UI.lng, 4)")));
+
+    std::string name;
+    Parser::FromText("Name ID 1 Name ENG \"own\" Name RUS \"other\"", "test.txt").ReadLocalizedText("Name", name);
+    EXPECT_EQ(name, "own");
 
     ASSERT_EQ(LanguageList().size(), 2u);
     EXPECT_EQ(LanguageList()[1].Display, "Русский");

@@ -98,6 +98,13 @@ TEST(Parser, ReadsLinesColoursAndPlaces) {
     EXPECT_TRUE(reader.ExpectChar(')'));
 }
 
+TEST(Parser, FieldsLeaveOutTheirComments) {
+    Parser reader = Text("/* a */ Old/* ; */ Town// ;\n;12 /* open");
+    EXPECT_EQ(reader.ReadUntil(';'), "Old Town\n");
+    EXPECT_TRUE(reader.MatchChar(';'));
+    EXPECT_EQ(reader.ReadUntil(';'), "12 ");
+}
+
 TEST(Parser, ErrorsNameFileAndLine) {
     const TestFolders folders;
     Parser reader = Text("Range 5\nSpeed fast\nEND \"open\nnext");

@@ -73,6 +73,27 @@ TEST_F(ProgramTest, AModInTheUserFolderChangesATextOnScreen) {
     EXPECT_EQ(Play("Global Peace", ClickExit), 0) << Log();
 }
 
+TEST_F(ProgramTest, ATranslationInAUserFolderOfThePlayersChoiceShowsOnScreen) {
+    TestFolders::Put(User() + "VARN.CFG", "DataPath \"" + User() + "Own\"\n");
+    TestFolders::Put(User() + "Own/VARN.CFG", "Locale \"Deutsch\"\nScreenSize 99999 99999\n");
+    TestFolders::Put(User() + "Own/Lang/Deutsch/UI.lng", "4056 \"Weltkrieg\"\n");
+    EXPECT_EQ(Play("Weltkrieg", ClickExit), 0) << Log();
+    EXPECT_THAT(TestFolders::Text(User() + "Own/Fatal.txt"), testing::EndsWith(" INFO:: Normal exit\n\n"));
+}
+
+TEST_F(ProgramTest, RunningOutOfMemoryEndsLikeAFatalError) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "The sanitiser has an allocator of its own";
+#endif
+    // A file that takes no room on the disk, but more memory than the program may have.
+    const std::string file = User() + "Mods/Huge/tech.txt";
+    TestFolders::Put(User() + "Mods/Huge/info.txt", "MOD \"Huge\"\n");
+    TestFolders::Put(file, "");
+    std::filesystem::resize_file(file, uintmax_t(40) << 30);
+    ASSERT_EQ(Run("ulimit -v 30000000; timeout 150 '" + Program() + "' >output 2>&1"), 3) << Log();
+    EXPECT_THAT(Log(), testing::ContainsRegex("\nLatestAllocID :: [0-9]+\n[0-9/: ]+ :: Out of memory\n"));
+}
+
 TEST_F(ProgramTest, AMistakeInTheDataIsShownAndMendedWithoutLeaving) {
     const std::string file = User() + "Mods/Bad/tech.txt";
     TestFolders::Put(User() + "Mods/Bad/info.txt", "MOD \"Bad\"\n");

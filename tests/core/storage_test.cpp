@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "core/by_player.h"
 #include "core/hash_table.h"
 #include "core/keyword_table.h"
 #include "core/name_list.h"
@@ -50,6 +51,19 @@ TEST(PooledString, OwnsItsText) {
     copy = std::string();
     EXPECT_EQ(copy.Text(), nullptr);
     EXPECT_STREQ(copy.c_str(), "");
+}
+
+TEST(ByPlayer, NobodyHasABlankEntryThatKeepsNothing) {
+    struct {
+        std::string before = "before";
+        ByPlayer<std::string> names;
+        std::string after = "after";
+    } record;
+    for (int nobody : {-1, MaxPlayers}) {
+        record.names[nobody] = "somebody";
+        EXPECT_EQ(record.names[nobody], "");
+    }
+    EXPECT_EQ(record.before + record.after, "beforeafter");
 }
 
 TEST(NameList, KeepsOrder) {

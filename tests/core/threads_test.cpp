@@ -10,8 +10,8 @@
 #include "core/pool.h"
 #include "core/random.h"
 #include "core/thread_settings.h"
-#include "core/visit_stamps.h"
 #include "core/world_slot.h"
+#include "rules/visit_stamps.h"
 
 static void OnThreads(int count, const std::function<void(int)>& body) {
     std::vector<std::thread> threads;

@@ -1,4 +1,4 @@
-#include "core/visit_stamps.h"
+#include "rules/visit_stamps.h"
 
 #include <gtest/gtest.h>
 

@@ -1,12 +1,17 @@
-#include "effects/blast_drawing.h"
 #include "effects/effect_steps.h"
 #include "effects/explosion.h"
-#include "effects/explosion_drawing.h"
 #include "effects/explosion_type.h"
 #include "effects/live_explosions.h"
 #include "effects/trail.h"
+#include "effects/view/blast_drawing.h"
+#include "effects/view/effect_queue.h"
+#include "effects/view/explosion_drawing.h"
+#include "effects/view/trail_drawing.h"
 #include "game_on_screen.h"
 #include "render/big_texture.h"
+#include "rules/missile_launch.h"
+#include "rules/missile_type.h"
+#include "units/unit_tick.h"
 
 namespace {
 
@@ -14,6 +19,11 @@ class Effects : public GameOnScreen {
   protected:
     static Explosion& Detonate(const char* type, const GlobePoint& point) {
         return *CreateExplosion(0, point.mapX, point.mapY, 0, FindExplosionTypeByName(type), GroundVariant);
+    }
+    static size_t CountShownBlasts() {
+        return size_t(std::ranges::count_if(referenceWorld->explosionsShared, [](const Explosion& blast) {
+            return !blast.doNotDraw && !blast.effect->culled;
+        }));
     }
     static void Pass(float time) {
         UITick += 100;  // flashes are over
@@ -45,7 +55,44 @@ TEST_F(Effects, ANuclearBlastRisesAndLeavesMarkedGroundOnMapAndGlobe) {
         DrawScorchMarks = true;
         DrawPollution = true;
     }
-    EXPECT_EQ(map.Texture->AffectedAreas.size(), 2u);
+    EXPECT_EQ(map.Lights.AffectedAreas.size(), 2u);
+}
+
+TEST_F(Effects, AtTheRimOfTheGlobeCloudsPointOutwards) {
+    LookAt(Place(0, 0), 1, true);
+    const Pixels before = Picture();
+    const std::pair<GlobePoint, Vec2> rims[] = {
+        {Place(80, 0), {1, 0}}, {Place(-80, 0), {-1, 0}}, {Place(0, -80), {0, 1}}};
+    map.ExplosionScaling = 4;
+    for (const auto& [place, outwards] : rims) Detonate("nuke_1000", place);
+    Pass(3);
+    const Pixels after = Picture("rim");
+    for (const auto& [place, outwards] : rims)
+        EXPECT_GT(CountChanges(before, after, Vec2{640, 360} + outwards * (map.GlobeRadius + 12), 3), 25) << outwards.x;
+}
+
+TEST_F(Effects, TheirThreadsBringThePictureThatTheFrameWouldMake) {
+    Unit& silo = Put("MissileSilo", 0, Place(3, 36));
+    silo.AttackReadiness = 1000;
+    Unit& missile = *LaunchMissile(&silo, FindMissileTypeByName("IntercontinentalMissile", true), Place(40, 45),
+                                   nullptr, nullptr, 2000, 0, 0);
+    while (missile.Position.DistanceTo(silo.Position) < 0.1f) ReferenceWorldStep(missile, TickTime);
+    Detonate("nuke_100", Place(14, 38));
+    Pass(2);
+    Settle();
+    const int64_t moment = UITick;
+    const Pixels alone = Picture();
+
+    ForgetBlasts();
+    ForgetTrails();
+    StartExplosionEffectThread();
+    StartTrailThread();
+    do Draw();
+    while (AreBlastsOnTheirWay() || AreTrailsOnTheirWay());
+    UITick = moment;
+    EXPECT_LT(CountChanges(alone, Picture(), {640, 360}, 640), 50);
+    StopExplosionEffectThread();
+    StopTrailThread();
 }
 
 TEST_F(Effects, OnlyThoseWhoSawAnExplosionAreShownIt) {
@@ -58,20 +105,21 @@ TEST_F(Effects, OnlyThoseWhoSawAnExplosionAreShownIt) {
 }
 
 TEST_F(Effects, TwinBlastsMergeAndTooManyAreCulledForGood) {
-    map.Texture = nullptr;
     Explosion &first = Detonate("nuke_100", Place(3, 31)), &twin = Detonate("nuke_100", Place(3, 31));
     Detonate("nuke_1000", Place(3, 31));
-    EXPECT_EQ(ChooseBlasts(*referenceWorld).size(), 2u);
+    Draw(2);
+    EXPECT_EQ(CountShownBlasts(), 2u);
     EXPECT_TRUE(twin.doNotDraw);
     EXPECT_EQ(first.lightCount, 2);
 
     Pass(2);
     for (int i = 0; i < int(MostBlasts); i++) Detonate("nuke_1000", Place(float(i % 32) * 5, float(i / 32) * 5));
-    std::vector<Explosion*> chosen = ChooseBlasts(*referenceWorld);
-    EXPECT_EQ(chosen.size(), MostBlasts);
-    EXPECT_EQ(std::ranges::count(chosen, &first), 0);  // the old ones go first
+    Draw();
+    EXPECT_EQ(CountShownBlasts(), MostBlasts);
+    EXPECT_TRUE(first.effect->culled);  // the old ones go first
     referenceWorld->explosionsShared.resize(4);
-    EXPECT_EQ(ChooseBlasts(*referenceWorld).size(), 1u);
+    Draw();
+    EXPECT_EQ(CountShownBlasts(), 1u);
 }
 
 TEST(Flash, RisesQuicklyAndFallsSlowly) {

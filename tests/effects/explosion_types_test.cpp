@@ -44,6 +44,14 @@ TEST(ExplosionTypes, VariantsAndCategoriesFollowFromTheKeys) {
     EXPECT_EQ(first.Range, 1);
 }
 
+TEST(ExplosionTypes, AShapeWithAMissingMovieEndsTheLoad) {
+    RuleData data;
+    data.Mod("Units/explosion.txt", R"([EXPLOSION] "Odd" Emulated "odd.txt")");
+    std::ofstream(UserFolder() + "MODS/Test/odd.txt") << R"([HAT] ImageMov "nowhere.midx")";
+    RescanMods();
+    EXPECT_NE(data.Load().find("nowhere.midx"), std::string::npos);
+}
+
 TEST(ExplosionTypes, DamageProfileSplitsTheTargetIntoZones) {
     ExplosionType type;
     type.Damage = 50;

@@ -67,7 +67,7 @@ TEST(DrawingTest, MaximumKeepsTheStrongerPart) {
 
 TEST(DrawingTest, ThickLinesAreWholeWhateverTheirTurns) {
     TestDisplay display(400, 400);
-    std::vector<Vec2>& points = ResetThickPolylineBuffer();
+    std::vector<Vec2> points;
     points = {{50, 50}, {350, 60}, {350, 60}, {60, 120}, {NAN, 3}, {200, 350}};
     BatchThickPolyline(points, PaletteWhite, 12);
     BatchThickPolyline({{5, 5}}, PaletteWhite, 12);

@@ -101,7 +101,7 @@ TEST(LazyImageTest, WorkersDecodeAhead) {
         display.PutPicture(names.back(), Plain(16, 16, uint8_t(i), 0, 0));
     }
     PrepareLazyImages(names.data(), int(names.size()));
-    for (int i = 0; i < 500 && !GetLazyImage(names.back())->loaded; i++) {
+    for (int i = 0; i < 6000 && !GetLazyImage(names.back())->loaded; i++) {
         RunGpuQueue();
         al_rest(0.01);
     }

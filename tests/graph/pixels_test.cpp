@@ -7,9 +7,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "build_folders.h"
+
 namespace {
 std::vector<uint8_t> ReadFixture(const std::string& name) {
-    std::ifstream file(std::string(TEST_FOLDER) + "/images/" + name, std::ios::binary);
+    std::ifstream file(std::string(SourceFolder) + "/tests/graph/images/" + name, std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
 }
 

@@ -1,6 +1,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "build_folders.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/movie.h"
@@ -34,7 +35,7 @@ class Grid {
 };
 
 std::string Fixture(const std::string& name) {
-    std::ifstream file(std::string(TEST_FOLDER) + "/images/" + name, std::ios::binary);
+    std::ifstream file(std::string(SourceFolder) + "/tests/graph/images/" + name, std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
@@ -150,7 +151,7 @@ void AddLines(float top) {
     const Color colors[] = {PaletteCold,          Rgb(31, 174, 246), Rgb(255, 0, 0, 128),
                             Rgb(32, 128, 32, 64), Rgb(169, 81, 210), Rgb(253, 190, 68)};
     for (int i = 0; i < 6; i++) {
-        std::vector<Vec2>& points = ResetThickPolylineBuffer();
+        std::vector<Vec2> points;
         float x = Left + 306 * float(i);
         for (int j = 0; j <= 40; j++) points.push_back({x + float(j) * 4.5f, top + 36 + 30 * std::sin(float(j) / 6)});
         points.push_back({x + 230, top + 5});

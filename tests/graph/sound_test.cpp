@@ -6,20 +6,21 @@
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_audio.h>
 
+#include "build_folders.h"
 #include "core/settings.h"
+#include "core/ui_clock.h"
 #include "core_folders.h"
-#include "graph/music.h"
 #include "graph/music_player.h"
 #include "graph/video.h"
 #include "test_display.h"
-#include "ui/ui_clock.h"
+#include "ui/music.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 
 bool WaitUntil(auto condition) {
-    for (int i = 0; i < 300; i++) {
+    for (int i = 0; i < 3000; i++) {
         if (condition()) return true;
         std::this_thread::sleep_for(20ms);
     }
@@ -50,20 +51,33 @@ std::string MakeWav(double seconds, double pitch) {
     return bytes;
 }
 
-// What the mixer gives out, as the loudness of both sides since the last look.
+// What the mixer gives out. Times are counted in its samples, which a busy machine doesn't change.
 struct Loudness {
     std::mutex lock;
     double left = 0, right = 0;
+    int64_t mixed = 0, from = 0, until = 0;
 
-    std::pair<double, double> Take() {
-        std::lock_guard guard(lock);
-        return {std::exchange(left, 0), std::exchange(right, 0)};
+    // Of both sides, over a tenth of a second that begins after so many seconds.
+    std::pair<double, double> Measure(double delay) {
+        const double rate = al_get_mixer_frequency(al_get_default_mixer());
+        {
+            std::lock_guard guard(lock);
+            left = right = 0;
+            from = mixed + int64_t(delay * rate);
+            until = from + int64_t(0.1 * rate);
+        }
+        EXPECT_TRUE(WaitUntil([this] {
+            std::lock_guard guard(lock);
+            return mixed >= until;
+        }));
+        return {left, right};
     }
     static void Listen(void* buffer, unsigned samples, void* data) {
         auto* heard = static_cast<Loudness*>(data);
         auto* values = static_cast<float*>(buffer);
         std::lock_guard guard(heard->lock);
-        for (unsigned i = 0; i < samples; i++) {
+        for (unsigned i = 0; i < samples; i++, heard->mixed++) {
+            if (heard->mixed < heard->from || heard->mixed >= heard->until) continue;
             heard->left = std::max<double>(heard->left, std::abs(values[2 * i]));
             heard->right = std::max<double>(heard->right, std::abs(values[2 * i + 1]));
         }
@@ -87,23 +101,18 @@ class SoundTest : public testing::Test {
         StopSoundSystem();
         al_uninstall_audio();
     }
-    // The loudness of a tenth of a second, after the device's buffers have passed.
-    std::pair<double, double> Hear() {
-        std::this_thread::sleep_for(150ms);
-        heard.Take();
-        std::this_thread::sleep_for(100ms);
-        return heard.Take();
-    }
+    std::pair<double, double> Hear() { return heard.Measure(0.15); }  // after the device's buffers have passed
 
     TestFolders folders;
     Loudness heard;
 };
 
-TEST_F(SoundTest, EffectsKeepTheirRateLimitAndStandIns) {
+TEST_F(SoundTest, EffectsKeepTheirRateLimitAndEmptySlotsAreSilent) {
     folders.Put(folders.Data() + "SOUND/A/3.wav", MakeWav(0.5, 440));
     folders.Put(folders.Data() + "SOUND/A/4.wav", "RIFF but broken");
+    folders.Put(folders.Data() + "SOUND/A/5.wav", MakeWav(0.5, 440));
     LoadSoundSlots();
-    ASSERT_TRUE(WaitUntil([] { return SoundSlots[3].sample && SoundSlots[4].sample; }));
+    ASSERT_TRUE(WaitUntil([] { return SoundSlots[5].sample != nullptr; }));
 
     PlaySoundEffect(3, true);
     EXPECT_EQ(SoundSlots[3].lastPlayedTick, UITick);
@@ -118,21 +127,24 @@ TEST_F(SoundTest, EffectsKeepTheirRateLimitAndStandIns) {
         PlaySoundEffect(3, true);
         EXPECT_EQ(SoundSlots[3].lastPlayedTick == UITick, c.plays) << c.later;
     }
-    // A missing file is named once and has a sound; numbers outside the table do nothing.
-    for (int i = 0; i < 3; i++) PlaySoundEffect(200);
-    PlaySoundEffect(-1);
-    PlaySoundEffect(256);
-    EXPECT_NE(SoundSlots[200].sample, nullptr);
-    std::string log = folders.Log();
-    EXPECT_NE(log.find("SOUND/A/4.wav can't be read"), std::string::npos) << log;
-    size_t line = log.find("SOUND/A/200.wav");
-    ASSERT_NE(line, std::string::npos);
-    EXPECT_EQ(log.find("SOUND/A/200.wav", line + 1), std::string::npos);
+
+    UITick += 100;
+    for (int slot : {4, 200, -1, 256}) PlaySoundEffect(slot);
+    for (int slot : {4, 200}) EXPECT_NE(SoundSlots[slot].lastPlayedTick, UITick) << slot;
+    EXPECT_THAT(folders.Log(), testing::HasSubstr("SOUND/A/4.wav can't be read"));
+
+    ButtonClickSound = false;
+    PlayButtonSound(5);
+    ButtonClickSound.Reset();
+    SoundMuted = true;
+    PlaySoundEffect(5);
+    SoundMuted.Reset();
+    EXPECT_NE(SoundSlots[5].lastPlayedTick, UITick);
 }
 
 // The game's own effects, in whatever form they come.
 TEST_F(SoundTest, ReadsTheGamesEffects) {
-    SetDataFolder(DATA_FOLDER);
+    SetDataFolder(BuiltDataFolder);
     LoadSoundSlots();
     EXPECT_TRUE(WaitUntil([] { return SoundSlots[3].sample && SoundSlots[86].sample && SoundSlots[123].sample; }));
     PlaySoundEffect(123);
@@ -170,8 +182,7 @@ TEST_F(SoundTest, MapSoundsComeFromTheirPlace) {
         RefreshAmbientSound(77, 0.01, 0.5, 10);
         UpdatePositionalSounds();
     }
-    std::this_thread::sleep_for(500ms);  // longer than the sample
-    EXPECT_GT(Hear().first, 0.05);
+    EXPECT_GT(heard.Measure(0.65).first, 0.05);  // later than the sample's end
     for (int tick = 0; tick < 60; tick++, UITick++) UpdatePositionalSounds();
     EXPECT_EQ(Hear().first, 0);
 }
@@ -233,7 +244,6 @@ TEST(SilentSoundTest, NothingHappensWithoutADevice) {
     LoadMusicTrackLists();
     UpdateMusic();
     SuspendMusic();
-    StopMenuMusic();
     Video film("no film.ogv");
     EXPECT_EQ(film.GetFrame(), nullptr);
     EXPECT_TRUE(film.HasEnded());

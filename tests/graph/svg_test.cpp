@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "graph/pixels.h"
 
@@ -52,8 +52,9 @@ TEST(SvgTest, ReadsOutlines) {
 TEST(SvgTest, DrawsHolesStrokesAndOpacity) {
     auto image = Parse(
         "<path d='M0 0H20V20H0ZM5 5H15V15H5Z' fill='#f00' fill-rule='evenodd'/>"
-        "<g opacity='.5'><rect x='30' width='20' height='20' fill='white'/></g>"
-        "<path d='M60 10H80' fill='none' stroke='lime' stroke='#0f0' stroke-width='4'/>",
+        "<g opacity='.5'><rect x='30' width='20' height='20' style='fill:white' fill='black'/></g>"
+        "<path d='M60 10H80' fill='none' stroke='lime' stroke='#0f0' stroke-width='4'/>"
+        "<rect x='90%' y='50%' width='10%' height='50%' fill='#00ff0080'/>",
         "viewBox='0 0 100 50' width='200' height='100'");
     ASSERT_TRUE(image);
     EXPECT_EQ(image->width, 200);
@@ -65,6 +66,18 @@ TEST(SvgTest, DrawsHolesStrokesAndOpacity) {
     EXPECT_EQ(pixels.At(40, 10)[0], 255);
     EXPECT_EQ(pixels.At(70, 10)[3], 255) << "a stroke";
     EXPECT_EQ(pixels.At(70, 14)[3], 0);
+    EXPECT_EQ(pixels.At(95, 24)[3], 0) << "shares of the height";
+    EXPECT_EQ(pixels.At(95, 26)[1], 255);
+    EXPECT_EQ(pixels.At(95, 26)[3], 128);
+}
+
+TEST(SvgTest, LeavesOutWhatLiesBeyondAllMeasure) {
+    auto image = Parse(
+        "<path d='M-9 0L9 1e-37L0 9Z' transform='scale(3e38 1) scale(9 1)'/>"
+        "<path d='M0 0H9V9' fill='none' stroke='red' stroke-width='3e38' transform='scale(9)'/>");
+    ASSERT_TRUE(image);
+    EXPECT_THAT(RasterizeSvg(*image, 10, 10).data, testing::Each(0));
+    EXPECT_FALSE(Parse("", "width='1e30' height='1'"));
 }
 
 TEST(SvgTest, RefusesWhatIsNoPicture) {

@@ -1,13 +1,26 @@
 // The HUD in a running game, worked with the mouse.
+#include "core/file.h"
+#include "core/text_format.h"
 #include "hud/game_hud.h"
+#include "hud/group_selection.h"
 #include "hud/hud.h"
 #include "hud/score_panel.h"
 #include "hud/selection.h"
+#include "hud/unit_filter.h"
+#include "menus/campaign.h"
 #include "net/diplomacy_messages.h"
+#include "net/unit_state_messages.h"
+#include "net/vote_messages.h"
+#include "players/alliance.h"
 #include "players/relations.h"
+#include "players/votes.h"
+#include "render/unit_display.h"
 #include "rules/technology.h"
 #include "running_game.h"
 #include "units/selection_group.h"
+#include "units/unit_queries.h"
+#include "units/unit_removal.h"
+#include "units/weapon_choice.h"
 #include "world/scenario_info.h"
 
 namespace {
@@ -29,8 +42,8 @@ class HudPlaying : public testing::Test {
         game.Frames();
     }
 
-    // On the first place of the line at which the HUD notes what is wanted.
-    void ClickAlong(Vec2 from, Vec2 to, const std::function<bool()>& wanted) {
+    // The first place of the line at which the HUD notes what is wanted.
+    static Vec2 FindAlong(Vec2 from, Vec2 to, const std::function<bool()>& wanted) {
         constexpr int Steps = 40;
         const ScreenPoint mouse = Input.mouse;
         for (int step = 0; step <= Steps; step++) {
@@ -39,9 +52,36 @@ class HudPlaying : public testing::Test {
             Input.mouse = OnScreen(place);
             DrawHud(false);
             Input.mouse = mouse;
-            if (wanted()) return Click(place);
+            if (wanted()) return place;
         }
-        ADD_FAILURE() << "nothing between " << from.x << "," << from.y << " and " << to.x << "," << to.y;
+        throw std::runtime_error(FormatText("nothing between %g,%g and %g,%g", from.x, from.y, to.x, to.y));
+    }
+    void ClickAlong(Vec2 from, Vec2 to, const std::function<bool()>& wanted) { Click(FindAlong(from, to, wanted)); }
+
+    // In the middle of the screen. Its panel has arrived when it returns.
+    Unit& AddAndSelect(const char* type) {
+        game.LookAt(0.508f, 0.24f, 12);
+        Unit& unit = *game.AddUnit(type, 0, 0.508f, 0.24f);
+        Select(unit);
+        return unit;
+    }
+    void Select(const Unit& unit) {
+        game.Click(game.OnScreen(unit));
+        game.Frames(15);
+        EXPECT_EQ(GetSelectedUnit(), &unit);
+    }
+    void OpenPageOf(int player) {
+        if (!TheHud().bottomPanel.open) Click(DiplomacyButton);
+        ClickAlong({400, 100}, {400, 1700}, [&] { return TheHud().diplomacy.hover.player == player; });
+    }
+
+    // How many pixels differ between two corners.
+    static int CountChanges(const Pixels& before, const Pixels& after, ScreenPoint from, ScreenPoint to) {
+        int count = 0;
+        for (int y = from.y; y < to.y; y++)
+            for (int x = from.x; x < to.x; x++)
+                count += !std::equal(before.At(x, y), before.At(x, y) + 3, after.At(x, y));
+        return count;
     }
 
     RunningGame game{"Maps/earth_8.txt", 0, [](GameParameters& setup) { setup.SetTechLevel(3); }};
@@ -58,6 +98,11 @@ TEST_F(HudPlaying, AUnitIsOrderedBuiltDeployedAndCommanded) {
     ClickAlong({2540, 300}, {2540, 700}, [&] { return hud.production.hoveredType; });
     const UnitType* ordered = hud.production.orderedType;
     ASSERT_TRUE(ordered);
+    ClickAlong({2540, 700}, {2540, 1100}, [&] { return hud.production.hoveredType; });
+    ASSERT_EQ(OwnState().Construction.size(), 2u);
+    ClickAlong({900, 1000}, {900, 300}, [&] { return hud.production.hoveredItem >= 0; });
+    ASSERT_EQ(OwnState().Construction.size(), 1u);
+    EXPECT_EQ(OwnState().Construction.front().unitType, ordered);
     Click(CloseButton);
     EXPECT_FALSE(IsRightPanelOpen());
 
@@ -71,7 +116,20 @@ TEST_F(HudPlaying, AUnitIsOrderedBuiltDeployedAndCommanded) {
 
     Click({60, 220});
     ASSERT_TRUE(GetPlacementUnit());
-    game.Click(game.OnScreen(0.508f, 0.24f));
+    game.Press("p");
+    EXPECT_FALSE(GetPlacementUnit());
+    EXPECT_TRUE(IsRightPanelOpen());
+    game.Press("p");
+    ASSERT_TRUE(game.RunUntil([] { return !IsAnySidePanelShown(); }));
+    Click({60, 220});
+    ASSERT_TRUE(GetPlacementUnit());
+    const ScreenPoint place = game.OnScreen(0.508f, 0.24f);
+    game.MoveMouse(place);
+    const Pixels inHand = game.Screenshot("in_hand");
+    game.MoveMouse({place.x + 100, place.y});
+    EXPECT_GT(CountChanges(inHand, game.Screenshot(), {place.x - 20, place.y - 20}, {place.x + 20, place.y + 20}), 250)
+        << "more than a speck";
+    game.Click(place);
     game.RunTicks(30);
     game.SetSpeed(0);
     EXPECT_FALSE(GetPlacementUnit());
@@ -121,8 +179,7 @@ TEST_F(HudPlaying, ResearchIsChosenAndGivenMoreOfTheOutput) {
 
 TEST_F(HudPlaying, AnOfferIsSentAnotherAcceptedAndWarDeclared) {
     DiplomacyPanel& panel = TheHud().diplomacy;
-    Click(DiplomacyButton);
-    ClickAlong({400, 100}, {400, 1700}, [&] { return panel.hover.player == 1; });
+    OpenPageOf(1);
     EXPECT_LT(std::stof(FormatOutputShare(1, 0)), 100);
     ClickAlong({1045, 150}, {1045, 900}, [&] { return panel.hover.itemType[GiveSide] == OfferIntelligence; });
     PlayerTable[1].AI = false;  // or it would answer at once
@@ -131,18 +188,97 @@ TEST_F(HudPlaying, AnOfferIsSentAnotherAcceptedAndWarDeclared) {
     ASSERT_TRUE(sent);
     EXPECT_TRUE(sent->FindOfferedItem(OfferIntelligence));
     game.Screenshot("offer");
+    ClickAlong({1700, 700}, {1700, 1200}, [&] { return panel.hover.declareWar; });  // without waiting for the answer
 
     const OfferItemList agreement{{OfferCooperationAgreement, 0}};
     SubmitOffer(MakeOffer(2, 0, agreement, agreement), SubmitNewOffer);
-    ClickAlong({400, 100}, {400, 1700}, [&] { return panel.hover.player == 2; });
+    OpenPageOf(2);
     ClickAlong({2160, 700}, {2160, 1200}, [&] { return panel.hover.offerButton == AcceptOfferButton; });
     game.RunTicks(20);
     EXPECT_TRUE(HasAgreementWith(0, 2, 0));
+    EXPECT_TRUE(IsAtWarWith(0, 1));
+}
 
-    ClickAlong({400, 100}, {400, 1700}, [&] { return panel.hover.player == 3; });
-    ClickAlong({1700, 700}, {1700, 1200}, [&] { return panel.hover.declareWar; });
-    game.RunTicks(20);
-    EXPECT_TRUE(IsAtWarWith(0, 3));
+TEST_F(HudPlaying, AnUltimatumShowsWhatItDemands) {
+    std::vector<int> own;
+    for (const auto& region : CurrentMap->Regions)
+        if (region->Owner == 0) own.push_back(region->Index);
+    auto showDemand = [&](int region) {
+        SubmitOffer(MakeOffer(2, 0, {}, {{OfferTerritory, region}}), SubmitNewOffer);
+        if (!game.RunUntil([] { return FindOpenOfferBetween(2, 0) != nullptr; })) throw std::runtime_error("no offer");
+        game.Frames(60);  // the card grows
+        const Pixels shown = game.Screenshot("ultimatum");
+        SubmitOffer(*FindOpenOfferBetween(2, 0), DeclineOffer);
+        EXPECT_TRUE(game.RunUntil([] { return !FindOpenOfferBetween(2, 0); }));
+        return shown;
+    };
+    const Pixels first = showDemand(own.at(0)), second = showDemand(own.at(1));
+    EXPECT_GT(CountChanges(first, second, OnScreen({1900, 1200}), OnScreen({2800, 1560})), 50);
+}
+
+TEST_F(HudPlaying, SpiesAreDirectedAndAnAllianceVotes) {
+    const DiplomacyHover& hover = TheHud().diplomacy.hover;
+    const OfferItemList partnership{{OfferPartnership, 0}};
+    SubmitOffer(MakeOffer(1, 0, partnership, partnership), SubmitNewOffer);
+    OpenPageOf(1);
+    ClickAlong({2160, 700}, {2160, 1200}, [&] { return hover.offerButton == AcceptOfferButton; });
+    game.RunTicks(10);
+    game.SetSpeed(0);
+    PlayerTable[1].AI = false;  // or it would vote too
+
+    OpenPageOf(0);
+    const int spiedOn = OwnState().SpyingOn, soughtFor = OwnState().SpyingTypeEnabledBitscale;
+    ClickAlong({1000, 150}, {1000, 500}, [&] { return hover.spyTarget == 2; });
+    ClickAlong({1570, 150}, {1570, 600}, [&] { return hover.spyOption == 1; });
+    ClickAlong({950, 720}, {1800, 720}, [&] { return hover.tab == AllianceTab; });
+    ClickAlong({970, 850}, {970, 1400}, [&] { return hover.policy == PolicyScience; });
+    game.RunTicks(10);
+    EXPECT_EQ(headWorld->players[0].SpyingOn, spiedOn ^ 1 << 2);
+    EXPECT_EQ(headWorld->players[0].SpyingTypeEnabledBitscale, soughtFor ^ 1 << 1);
+    game.SetSpeed(0);
+
+    StartVote(VoteAddPolicy, GetAllianceIndex(0), PolicyRadarData, "", 1, false);
+    ASSERT_TRUE(game.RunUntil(LocalAllianceVotePending));
+    ClickAlong({2300, 1600}, {2300, 800}, [&] { return hover.vote > 0; });
+    game.RunTicks(10);
+    EXPECT_FALSE(LocalAllianceVotePending());
+}
+
+TEST_F(HudPlaying, ABaseChangesItsPatrolAndItsPlanesLoadAndIsFilteredAway) {
+    GameHud& hud = TheHud();
+    const InfoPanelHover& hover = hud.info.hover;
+    Unit& base = AddAndSelect("AirBase");
+    const int patrols = base.RequestedPatrolBitscale;
+    ClickAlong({65, 900}, {65, 1400}, [&] { return hover.patrol == 0; });
+    EXPECT_EQ(base.RequestedPatrolBitscale, patrols ^ 1);
+
+    UnitType& bomber = *FindUnitTypeByName("Bomber", true);
+    const WeaponConfig* before = GetHostedTypeConfig(base, bomber, true);
+    const Vec2 load = FindAlong({60, 1450}, {900, 1450}, [&] { return hover.config && hover.unitType == &bomber; });
+    Click(load);
+    game.Screenshot("loads");
+    ClickAlong({load.x, 1600}, {load.x, 1000}, [&] { return hover.config && hover.config != before; });
+    game.RunTicks(10);
+    EXPECT_NE(GetHostedTypeConfig(base, bomber, true), before);
+    game.SetSpeed(0);
+
+    ClickAlong({2300, 1655}, {2800, 1655}, [&] { return hud.hoveredButton == HudButton::Filter; });
+    ClickAlong({1707, 1400}, {1707, 1000}, [&] { return hud.filter.button == FilterDialogHover::NoTypes; });
+    EXPECT_FALSE(PassesRangeDisplayFilter(base));
+}
+
+TEST_F(HudPlaying, AnObserverLooksAtUnitsAndNations) {
+    game.LookAt(0.508f, 0.24f, 12);
+    const Unit* tank = game.AddUnit("Tank", 0, 0.508f, 0.24f);
+    Deselect(*GetSelectedUnit());
+    LocalPlayer = -1;
+    game.MoveMouse(game.OnScreen(*tank));
+    game.Frames(15);
+    game.Screenshot("observer");
+    EXPECT_EQ(GetHoveredHudUnit(), tank);
+    OpenPageOf(3);
+    game.Screenshot("observed nation");
+    EXPECT_EQ(TheHud().diplomacy.player, 3);
 }
 
 TEST_F(HudPlaying, AScenarioRunsFromItsBriefingToItsResults) {
@@ -160,4 +296,71 @@ TEST_F(HudPlaying, AScenarioRunsFromItsBriefingToItsResults) {
         ClickAlong({800, 1690}, {2400, 1690}, [&] { return hud.results.hover.tab == tab; });
         EXPECT_EQ(hud.results.tab, tab);
     }
+}
+
+TEST_F(HudPlaying, AScenarioShowsItsOutcomeAndLeadsOnHoweverItEnds) {
+    const char *map = "Scenario/NarrowSea/gibraltar.txt", *next = "Scenario/NarrowSea/tripoli.txt";
+    const struct {
+        const char* how;
+        std::function<void()> end;
+        const char* following;
+    } endings[] = {
+        {"radiation", [] { CurrentMap->GlobalPollution = 1; }, map},
+        {"countdown", [] { referenceWorld->EndGameCountdown = headWorld->EndGameCountdown = headWorld->tick + 5; },
+         map},
+        {"surrender", [] { SurrenderPlayer(0); }, map},
+        {"victory",
+         [] {
+             for (ScenarioMission& mission : CurrentMap->ScenarioInfo->PrimaryMissions)
+                 mission.Status = MissionCompleted;
+             CurrentMap->GlobalPollution = 1;
+         },
+         next},
+    };
+    for (const auto& [how, end, following] : endings) {
+        SCOPED_TRACE(how);
+        game.Start(map, 0);
+        NextScenarioPath.clear();
+        ClickAlong({1600, 800}, {1600, 1600}, [] { return TheHud().continueHovered; });
+        game.RunTicks(5);
+        end();
+        ASSERT_TRUE(game.RunUntil([] { return displayWorld->gameOver; }));
+        game.Frames(2);
+        game.Screenshot(how);
+        EXPECT_TRUE(TheHud().results.outcomeShown);
+        EXPECT_EQ(NextScenarioPath, following);
+        EXPECT_EQ(FileExists((std::string(map) + ".result").c_str()), following == next);
+    }
+    NextScenarioPath.clear();
+}
+
+TEST_F(HudPlaying, TheRenameBoxTakesTheMouseAndClosesWithTheSelection) {
+    Unit& tank = AddAndSelect("Tank");
+    const Vec2 name = FindAlong({300, 1000}, {300, 1780}, [] { return TheHud().info.hover.nameRow; });
+    auto beginTyping = [&] {
+        game.MoveMouse(OnScreen(name));
+        game.Do("click --repeat 2 --delay 20 1");
+        ASSERT_TRUE(IsRenameBoxOpen());
+        game.Do("type X");
+    };
+    beginTyping();
+    game.Screenshot("rename");
+    const hudkit::Box field = TheHud().rename->place;
+    game.Click({int(field.x) + 1, int(field.y) + 5});
+    EXPECT_EQ(TheHud().rename->field.caret, 0);
+    game.Click(game.OnScreen(0.49f, 0.23f));
+    EXPECT_EQ(GetSelectedUnit(), &tank);
+    game.Press("Return");
+    EXPECT_THAT(GetDisplayName(tank), testing::EndsWith("X"));
+
+    beginTyping();
+    Deselect(tank);
+    game.Frames();
+    EXPECT_FALSE(IsRenameBoxOpen());
+
+    Select(tank);
+    beginTyping();
+    RequestDestroy(tank);
+    game.RunTicks(30);
+    EXPECT_FALSE(IsRenameBoxOpen());
 }

@@ -1,6 +1,7 @@
 // What the HUD works out without drawing anything.
 #include <gtest/gtest.h>
 
+#include "core/clock.h"
 #include "headless_game.h"
 #include "hud/offer_composition.h"
 #include "hud/research_layout.h"
@@ -9,9 +10,12 @@
 #include "hud/score_panel.h"
 #include "hud/slide_panel.h"
 #include "hud/unit_filter.h"
+#include "players/economy.h"
+#include "players/offer_candidates.h"
 #include "players/relations.h"
 #include "rules/technology.h"
 #include "rules/unit_type.h"
+#include "session/statistics.h"
 #include "world/city.h"
 
 TEST(SlidePanel, SlowsDownAndTurnsBackFromWhereItIs) {
@@ -65,6 +69,39 @@ TEST_F(HudRules, TheSpeedIsVotedForAndRunsAtTheSlowestWithABudget) {
     EXPECT_EQ(GetGameSpeedLevel(), 4);
 }
 
+TEST_F(HudRules, APauseCostsBudgetUnlessAllPauseAndThoseWhoWaitGainSome) {
+    Session.layer = std::make_unique<SocketLayer>(-1, 1, 2);
+    SpeedDial& dial = *TheSpeedDial;
+    PlayerTable[1].AI = false;
+    const int half = GetFullPauseBudget() / 2;
+    auto passASecond = [&](int ownSpeed, int otherSpeed) {
+        dial.speeds[0] = ownSpeed;
+        dial.speeds[1] = otherSpeed;
+        dial.budgets.fill(half);
+        dial.lastBudgetUpdateMs = GetMicroseconds() / 1000 - 1000;
+        dial.UpdatePauseBudgets();
+    };
+    passASecond(0, 2);
+    EXPECT_LE(GetPauseTimeLeft(0), half / 30 - 1000);
+    EXPECT_GT(GetPauseBudget(1), half);
+    passASecond(0, 0);
+    EXPECT_EQ(GetPauseBudget(0), half);
+    Session.layer.reset();
+}
+
+TEST_F(HudRules, TheTimesOfAPreviewAreThoseOfAPassAndLeaveTheWorldAlone) {
+    auto estimate = [] { return EstimateTicksForPoints(0, ProductionPoints, 1e6f); };
+    UpdatePlayerStatistics(ProductionAlways);
+    const int onceOrdered = estimate();
+    ASSERT_GT(onceOrdered, 0);
+    UpdatePlayerStatistics();
+    {
+        const RatePreview preview(ProductionAlways);
+        EXPECT_EQ(estimate(), onceOrdered);
+    }
+    EXPECT_EQ(estimate(), -1);
+}
+
 TEST_F(HudRules, ASpeedChosenDuringAPauseHoldsAfterIt) {
     SetPlayerPause(true, 0, false);
     SetPlayerSpeed(0, 3);
@@ -87,14 +124,18 @@ TEST_F(HudRules, AResearchTargetBringsWhatItNeedsAndGoesWithIt) {
     MoveResearchTargetToFront(queue, *chain.front(), 0);
     EXPECT_EQ(queue, (TechnologyList{chain.front(), chain.back()}));
     RemoveFromResearchQueue(queue, *chain.front(), 0);
+    EXPECT_EQ(queue, TechnologyList{chain.back()});
+
+    MoveResearchTargetToFront(queue, *chain.front(), 0);
+    RemoveFromResearchQueue(queue, *chain.back(), 0);
     EXPECT_TRUE(queue.empty());
 }
 
 TEST_F(HudRules, EveryTechnologyHasACellOfItsOwnInItsBranch) {
     for (const Technology* technology : Technologies.all) {
         if (technology->points <= 0 || technology->types.empty()) continue;
-        const ResearchLayout layout(technology->types.front().technology, -1, 5);
-        const ResearchLayout::Cell* cell = layout.Find(technology);
+        const ResearchTree layout(technology->types.front().technology, -1, 5);
+        const ResearchTree::Cell* cell = layout.Find(technology);
         ASSERT_TRUE(cell) << technology->name;
         EXPECT_EQ(layout.At(cell->column, cell->row), cell) << technology->name;
         EXPECT_EQ(cell->column, std::clamp(technology->techLevel - 1, 0, 4)) << technology->name;
@@ -105,12 +146,12 @@ TEST(OfferComposition, MutualItemsStandInBothListsAndUnitsAddUp) {
     OfferComposition offer;
     offer.received = true;
     const OfferItem agreement{OfferCooperationAgreement, 1};
-    AddOfferItem(offer, GiveSide, agreement);
+    AddGiveItem(offer, agreement);
     EXPECT_FALSE(offer.received);
     EXPECT_EQ(offer.lists[GetSide], OfferItemList{agreement});
 
-    for (int i = 0; i < 2; i++) AddOfferItem(offer, GiveSide, {OfferHardware, PackUnitTypeCount(7, 1)});
-    AddOfferItem(offer, GetSide, {OfferContributions, 10});
+    for (int i = 0; i < 2; i++) AddGiveItem(offer, {OfferHardware, PackUnitTypeCount(7, 1)});
+    AddGetItem(offer, {OfferContributions, 10});
     RemoveOfferItem(offer, GetSide, 0);
     EXPECT_TRUE(offer.lists[GetSide].empty());
     EXPECT_EQ(offer.lists[GiveSide], (OfferItemList{{OfferHardware, PackUnitTypeCount(7, 2)}}));

@@ -1,5 +1,6 @@
 #include "hud/hud_skin.h"
 
+#include "build_folders.h"
 #include "core/parser.h"
 #include "core_folders.h"
 #include "graph/lazy_image.h"
@@ -43,6 +44,15 @@ TEST(HudSkin, LaterFilesLieOverEarlierOnes) {
     EXPECT_FALSE(FindHudSkinElement("path/attack"));
 }
 
+TEST(HudSkin, TheUsualSkinTakesTheMissingOnesPlace) {
+    const TestFolders folders;
+    SkinSpriteTable[Info_Top] = nullptr;
+    folders.Put(folders.Data() + "UI/UI.txt", "Source \"a.png\" Element Info_Top 1 2 30 40");
+    LoadHudSkin("UI/lost.txt");
+    EXPECT_TRUE(SkinSpriteTable[Info_Top]);
+    EXPECT_THAT(folders.Log(), testing::HasSubstr("UI/lost.txt is missing"));
+}
+
 TEST(HudSkin, NumbersOutsideTheTableAreErrors) {
     const TestFolders folders;
     const ParseErrorList errors;
@@ -52,7 +62,7 @@ TEST(HudSkin, NumbersOutsideTheTableAreErrors) {
 }
 
 TEST(HudSkin, TheGamesSkinHasEveryElement) {
-    SetDataFolder(DATA_FOLDER);
+    SetDataFolder(BuiltDataFolder);
     LoadHudSkin("UI/UI.txt");
     for (int i = 0; i < SkinElementCount; i++) {
         ASSERT_TRUE(SkinSpriteTable[i]) << i;

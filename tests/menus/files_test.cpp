@@ -4,8 +4,9 @@
 #include "core_folders.h"
 #include "menus/campaign.h"
 #include "menus/display_change.h"
-#include "menus/game_parameters.h"
 #include "menus/save_slots.h"
+#include "session/game_parameters.h"
+#include "session/world_events.h"
 
 using testing::ElementsAre;
 
@@ -48,6 +49,8 @@ TEST_F(MenuFiles, SlotsAreListedNewestFirstUpToTheFirstGap) {
     EXPECT_EQ(FindFreeSaveFolder(false), "SAVES/SAVE2");
     PutSlot("SAVE2", 2000);
     EXPECT_EQ(FindFreeSaveFolder(false), "SAVES/SAVE5") << "a save of another version is not written over";
+    folders.Put(folders.User() + "SAVES/SAVE2/version.num", "");  // the world beside it may be whole
+    EXPECT_EQ(FindFreeSaveFolder(false), "SAVES/SAVE5");
     PutSlot("SAVE1", -1);
     EXPECT_THAT(Slots(true), testing::IsEmpty());
 }
@@ -94,7 +97,7 @@ TEST_F(MenuFiles, ResultsUnlockACampaignAndAddUpToItsScore) {
     ChooseScenarioMap(setup, war, 2);
     EXPECT_EQ(std::tuple(setup.MapPath, setup.SelectedSide, setup.ScenarioTotalScore),
               std::tuple("Scenario/War/3", 2, 8));
-    UpdateLatestScenario("next", 4);
+    Happened.scenarioWon("next", 4);
     EXPECT_EQ(ReadLatestScenarioScore("next"), 12);
     EXPECT_EQ(FindLatestScenario({ScenarioEntry(), war}), 1u);
 }

@@ -19,7 +19,15 @@ class PlayedProgram {
         int x, y;
     };
 
-    PlayedProgram() { Put("VARN.CFG", "ScreenSize 1280 720\nAvailableVideoMem 1024\nCustomFrameRate 30\n"); }
+    static constexpr Place ExitButton{330, 1042};  // underlined while the mouse is over it
+
+    // Players who sit side by side have a screen each, and draw less often.
+    explicit PlayedProgram(const std::string& player = "Player", const std::string& display = getenv("DISPLAY"),
+                           int frameRate = 30)
+        : m_display(display) {
+        Put("VARN.CFG", "ScreenSize 1280 720\nAvailableVideoMem 1024\nCustomFrameRate " + std::to_string(frameRate) +
+                            "\nPlayerName \"" + player + "\"\n");
+    }
     ~PlayedProgram() {
         if (!IsRunning()) return;
         kill(m_process, SIGKILL);
@@ -27,17 +35,24 @@ class PlayedProgram {
     }
 
     void Start() {
+        Launch();
+        WaitForMenu();
+    }
+    void Launch() {
         const std::string program = ProgramFolder() + "globalwar";
         setenv("XDG_DATA_HOME", m_folders.User().c_str(), true);
         if ((m_process = fork()) == 0) {
-            if (std::freopen("/dev/null", "w", stderr)) execl(program.c_str(), program.c_str(), nullptr);
+            setenv("DISPLAY", m_display.c_str(), true);
+#ifndef __SANITIZE_THREAD__  // its reports count
+            std::ignore = std::freopen("/dev/null", "w", stderr);
+#endif
+            execl(program.c_str(), program.c_str(), nullptr);
             _exit(1);
         }
-        WaitForMenu();
     }
     // By the menu's button; gives the exit code.
     int Quit() {
-        Click({330, 1042});
+        Click(ExitButton);
         WaitFor("the end", [this] { return !IsRunning(); });
         return WIFEXITED(m_status) ? WEXITSTATUS(m_status) : -1;
     }
@@ -68,19 +83,29 @@ class PlayedProgram {
     // The sand of its emblem is nowhere else in that place.
     bool ShowsMenu() {
         m_window = Output("xdotool search --onlyvisible --name 'Global War' | head -1");
-        return !m_window.empty() && Output("xwd -silent -id " + m_window +
-                                           " | convert xwd:- -format '%[fx:p{1026,61}.r > 0.7 && p{1026,61}.g > 0.65 "
-                                           "&& p{1026,61}.b < 0.5]' info:") == "1";
+        return !m_window.empty() && Sees("p{1026,61}.r > 0.7 && p{1026,61}.g > 0.65 && p{1026,61}.b < 0.5");
+    }
+    // A button or a picture, and no bare ground.
+    bool ShowsSomethingAt(Place place) {
+        return Sees("standard_deviation > 0.04",
+                    "-crop 48x16+" + std::to_string(place.x * 2 / 3 - 24) + "+" + std::to_string(place.y * 2 / 3 - 8));
     }
     void WaitForMenu() {
         WaitFor("the menu", [this] { return ShowsMenu(); });
         Hands("windowfocus --sync " + m_window);
+        // What was clicked before a window comes to the front is void, so it must have done so.
+        WaitFor("the mouse", [this] { return Hands(MoveTo(ExitButton)), Sees("p{240,710}.r > 0.8"); });
     }
 
     // Waits for the game to run, and gives the folder of a quick save of it. `keyBefore` gets past a screen on the way.
     std::string QuickSave(const std::string& keyBefore = "") {
         const std::string slot = "SAVES/QUICK1/";
-        for (const char* old : {"SAVES/QUICK1", "SAVES/QUICK2", "SAVES/QUICK3"}) std::filesystem::remove_all(Path(old));
+        for (const char* old : {"SAVES/QUICK1", "SAVES/QUICK2", "SAVES/QUICK3"})
+            WaitFor("the end of an earlier save", [&] {
+                std::error_code error;
+                std::filesystem::remove_all(Path(old), error);
+                return !error;
+            });
         WaitFor("a quick save", [&] {
             std::this_thread::sleep_for(std::chrono::milliseconds(500));
             return Has(slot) || (Press(keyBefore + " F5"), false);
@@ -106,9 +131,13 @@ class PlayedProgram {
         return "mousemove --window " + m_window + " " + std::to_string(place.x * 2 / 3) + " " +
                std::to_string(place.y * 2 / 3);
     }
-    static void Hands(const std::string& command) { Output("xdotool " + command); }
-    static std::string Output(const std::string& command) {  // its first word
-        FILE* pipe = popen(("(" + command + ") 2>/dev/null").c_str(), "r");
+    bool Sees(const std::string& condition, const std::string& part = "") {
+        return Output("xwd -silent -id " + m_window + " | convert xwd:- " + part + " -format '%[fx:" + condition +
+                      "]' info:") == "1";
+    }
+    void Hands(const std::string& command) { Output("xdotool " + command); }
+    std::string Output(const std::string& command) {  // its first word
+        FILE* pipe = popen(("export DISPLAY=" + m_display + "; (" + command + ") 2>/dev/null").c_str(), "r");
         char word[64] = "";
         std::ignore = std::fscanf(pipe, "%63s", word);
         pclose(pipe);
@@ -116,6 +145,7 @@ class PlayedProgram {
     }
 
     TestFolders m_folders;
+    const std::string m_display;
     pid_t m_process = 0;
     int m_status = 0;
     std::string m_window;

@@ -80,6 +80,26 @@ TEST_F(Roads, AGameIsSavedResumedAfterARestartAndLoaded) {
     EXPECT_THAT(Text(loaded + "version.num"), HasSubstr("GameMode 3342"));
 }
 
+TEST_F(Roads, AGameThatCannotBeKeptIsGivenUpOnlyWhenThePlayerSaysSo) {
+    Start();
+    OpenNewGame(0, Blitz);
+    ChooseSmallMap();
+    Press("Return");
+    QuickSave();
+    LeaveGame();
+    std::filesystem::rename(Path("SAVES"), Path("aside"));
+    Put("SAVES", "no folder");
+    Click({330, 1042});  // the way out
+    WaitFor("the failure",
+            [&] { return Text("Fatal.txt").find("Error opening file SAVES/DATA") != std::string::npos; });
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    Press("Escape");  // stays
+    std::filesystem::remove(Path("SAVES"));
+    std::filesystem::rename(Path("aside"), Path("SAVES"));
+    ASSERT_EQ(Quit(), 0);
+    EXPECT_THAT(Text("SAVES/DATA/world.txt"), HasSubstr("PlayerRace 0"));
+}
+
 TEST_F(Roads, RulesForcesAndRegionsReachTheGame) {
     Start();
     OpenNewGame(0, Conquest);
@@ -166,9 +186,9 @@ TEST_F(Roads, ModsAreSwitchedAndABrokenOneIsSetBack) {
     Put("MODS/Broken/tech.txt", "[TECHNOLOGY] \"Nothing\"\n");
     Put("mod_config.txt", "MOD \"Armour\" Disabled Order 0\nMOD \"Broken\" Disabled Order 1\n");
     Start();
-    Click({90, 185});
-    Click({90, 219});
-    WaitFor("the complaint", [&] { return !ShowsMenu(); });
+    Click({90, 231});
+    Click({90, 265});
+    WaitFor("the complaint", [&] { return Text("Fatal.txt").find("tech.txt") != std::string::npos && !ShowsMenu(); });
     WaitFor("the menu", [&] { return ShowsMenu() || (Press("Return"), false); });
     EXPECT_EQ(Text("mod_config.txt"), "MOD \"Armour\"  Order 0\nMOD \"Broken\" Disabled Order 1\n");
 

@@ -1,17 +1,18 @@
 #include "core/file.h"
 #include "menus/distribution_presets.h"
 #include "menus/force_shop.h"
-#include "menus/game_limits.h"
-#include "menus/rule_editing.h"
-#include "menus/setup_stream.h"
 #include "menus/side_widgets.h"
 #include "menus/teams.h"
 #include "menus/user_files.h"
 #include "rule_data.h"
 #include "rules/missile_type.h"
 #include "rules/research.h"
+#include "session/game_limits.h"
 #include "session/loading.h"
+#include "session/rule_editing.h"
+#include "session/setup_stream.h"
 #include "session/snapshot_version.h"
+#include "ui/message_popup.h"
 #include "world/map_struct.h"
 
 using testing::ElementsAre;
@@ -30,6 +31,10 @@ class GameSetup : public testing::Test {
         setup.TotalPointsToDistribute = 1e6f;
     }
     ~GameSetup() override { CloseGame(); }
+
+    static void PutUserFile(const std::string& name, const std::string& text) {
+        TestFolders::Put(UserFolder() + name, text);
+    }
 
     static Technology& Tech(const char* name) { return *FindTechnologyByName(name, true); }
     static TechnologyLinkList Techs(std::initializer_list<const char*> names) {
@@ -233,6 +238,15 @@ TEST_F(GameSetup, TheShopSellsResearchWithItsPrerequisitesWithinTheBudget) {
     EXPECT_THAT(Names(shop.lists), ElementsAre("E_Universities", "E_Computers"));
 }
 
+TEST_F(GameSetup, TheShopSellsSatellitesWithoutASpaceport) {
+    UnitType* satellite = FindUnitTypeByName("SpySatellite", true);
+    ForceShop shop(setup, 1e7f);
+    ASSERT_TRUE(shop.BuyTechnology(Tech("U_SpySatellite")));
+    ScratchResearch research(0);
+    shop.Suppose(research);
+    EXPECT_THAT(shop.UnitsOnOffer(), testing::Contains(satellite));
+}
+
 TEST_F(GameSetup, SavedForcesFitOnlyThePricesTheyWereBoughtAt) {
     const DistributionLists saved{{Units("Tank", 2)}, {Missiles("Bombs", 1)}, Techs({"U_Tank"})};
     WriteUserFile("forces", [&](FileStruct& file) { WriteDistributionPreset(file, "Mine", saved); });
@@ -243,6 +257,13 @@ TEST_F(GameSetup, SavedForcesFitOnlyThePricesTheyWereBoughtAt) {
     };
     ASSERT_TRUE(load());
     EXPECT_EQ(Names(lists), Names(saved));
+
+    Technology& tanks = Tech("U_Tank");
+    tanks.name = "U_Landship";
+    WriteUserFile("forces", [&](FileStruct& file) { WriteDistributionPreset(file, "Old", {{}, {}, {{&tanks, 1}}}); });
+    tanks.name = "U_Tank";
+    EXPECT_FALSE(load());
+    WriteUserFile("forces", [&](FileStruct& file) { WriteDistributionPreset(file, "Empty", {}); });
     FindUnitTypeByName("Frigate", true)->ProductionCost++;
     EXPECT_FALSE(load());
     EXPECT_EQ(Names(lists), Names(saved));
@@ -288,4 +309,13 @@ TEST_F(GameSetup, SidesLeaveDownToTwoAndTheChosenColourFollowsThePlayer) {
     for (auto& region : setup.Regions) region->Owner = region->Index % 2 * 2;
     SyncSidesWithRegions(screen, true);
     EXPECT_EQ(GetActivePlayerMask(), 0b0101u);
+}
+
+TEST_F(GameSetup, AMapWithADamagedRasterIsRefusedWithAMessage) {
+    for (const std::string& bytes : {std::string(), std::string("no raster"), std::string(4000, '\1')}) {
+        PutUserFile("Maps/middle_sea/regions", bytes);
+        CloseMessagePopup();
+        EXPECT_FALSE(LoadGameWorld(setup, {.fromSetup = true})) << bytes.size();
+        EXPECT_TRUE(IsMessagePopupOpen());
+    }
 }

@@ -1,12 +1,13 @@
-#include "nav/border_drawing.h"
+#include "render/border_drawing.h"
 
+#include "build_folders.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "graph/shader.h"
+#include "nav/border_edges.h"
 #include "nav/earth_borders.h"
-#include "nav/region_labels.h"
-#include "render/border_edges.h"
+#include "render/region_labels.h"
 #include "render/territory_drawing.h"
 #include "test_display.h"
 #include "world/map_struct.h"
@@ -189,7 +190,7 @@ TEST(RegionLabels, EuropeShowsItsNames) {
     BorderSet earth = ReadEarthBorders();
     MapStruct map;
     LookAt(map, 6, 49, 14, false);
-    ALLEGRO_BITMAP* ground = al_load_bitmap(DATA_FOLDER "/Maps/Earth/default.webp");
+    ALLEGRO_BITMAP* ground = al_load_bitmap((std::string(BuiltDataFolder) + "/Maps/Earth/default.webp").c_str());
     ASSERT_TRUE(ground);
     al_draw_scaled_bitmap(ground, 0, 0, float(al_get_bitmap_width(ground)), float(al_get_bitmap_height(ground)),
                           map.MapShiftX, map.MapShiftY + map.FlatMapOffsetY, map.FlatMapWidth, map.FlatMapHeight, 0);

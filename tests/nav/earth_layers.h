@@ -5,6 +5,7 @@
 #include <iterator>
 #include <random>
 
+#include "build_folders.h"
 #include "graph/pixels.h"
 #include "nav/connection_grid.h"
 #include "nav/layer_graph.h"
@@ -14,7 +15,7 @@
 // The movement layers of the real Earth, as its map has them, made once.
 inline const MadeLayer& EarthLayer(int layer) {
     static const std::array<MadeLayer, MovementLayerCount> layers = [] {
-        std::ifstream file(SOURCE_FOLDER "/tools/earth/inputs/layers.png", std::ios::binary);
+        std::ifstream file(std::string(SourceFolder) + "/tools/earth/inputs/layers.png", std::ios::binary);
         std::vector<char> bytes((std::istreambuf_iterator<char>(file)), {});
         Pixels picture = DecodePixels(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()).value();
         // By the red part of the colour: 1 ships, 2 submarines, 4 ground units.

@@ -38,7 +38,7 @@ TEST(LandingRoute, HasAWaterLegALandingAndALandLeg) {
     for (auto& [name, from, target, reverse, tags, end] : cases) {
         SCOPED_TRACE(name);
         Route route;
-        auto* build = reverse ? BuildReverseLandingRoute : BuildLandingRoute;
+        auto* build = reverse ? BuildReverseLandingRoute : BuildLandingRouteWithPoints;
         EXPECT_EQ(build(route, map, from, offCoast, beach, target), !tags.empty());
         std::vector<int> found;
         float total = 0;

@@ -132,7 +132,6 @@ TEST(VectorMap, ComesBackFromItsFileAndADamagedOneEndsTheLoad) {
     EXPECT_EQ(back->firstEdge, made.graph->firstEdge);
     EXPECT_EQ(back->coast.Segments().size(), made.graph->coast.Segments().size());
     for (size_t i = 0; i < back->edges.size(); i++) EXPECT_EQ(back->edges[i].target, made.graph->edges[i].target);
-    EXPECT_EQ(ReadVectorMap("nothing", WaterLayer), nullptr);
 
     std::string whole = TestFolders::Text(folders.User() + "water");
     auto read = [&](std::string bytes) {

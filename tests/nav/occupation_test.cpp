@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/globe.h"
-#include "nav/occupation_shapes.h"
+#include "render/occupation_shapes.h"
 
 namespace {
 

@@ -60,27 +60,27 @@ TEST_F(PathWorkers, SearchForThreadsThatAskThem) {
 
 TEST_F(PathWorkers, DropWhatNobodyFetches) {
     StartPathWorkers();
-    PathQuery query(map, west, east, WaterLayer);
+    PathRequest query(map, west, east, WaterLayer);
     Route route;
     bool found = false;
-    int fetched = SubmitPathQuery(query);
-    EXPECT_TRUE(CollectPath(fetched, route, found) && found);
-    EXPECT_FALSE(CollectPath(fetched, route, found));
+    int fetched = SubmitFindPathRequest(query);
+    EXPECT_TRUE(WaitForPathJob(fetched, route, found) && found);
+    EXPECT_FALSE(WaitForPathJob(fetched, route, found));
 
-    int left = SubmitPathQuery(query), last = SubmitPathQuery(query);
-    ASSERT_TRUE(CollectPath(last, route, found));  // they are run in order
+    int left = SubmitFindPathRequest(query), last = SubmitFindPathRequest(query);
+    ASSERT_TRUE(WaitForPathJob(last, route, found));  // they are run in order
     for (int64_t tick : {5, 105}) PurgePathJobs(false, tick);
     PurgePathJobs(true, 1000);
-    EXPECT_TRUE(CollectPath(left, route, found));
-    left = SubmitPathQuery(query);
-    ASSERT_TRUE(CollectPath(SubmitPathQuery(query), route, found));
+    EXPECT_TRUE(WaitForPathJob(left, route, found));
+    left = SubmitFindPathRequest(query);
+    ASSERT_TRUE(WaitForPathJob(SubmitFindPathRequest(query), route, found));
     for (int64_t tick : {5, 106}) PurgePathJobs(false, tick);
-    EXPECT_FALSE(CollectPath(left, route, found));
+    EXPECT_FALSE(WaitForPathJob(left, route, found));
 
     StopPathWorkerThreads();
-    left = SubmitPathQuery(query);
+    left = SubmitFindPathRequest(query);
     StopPathWorkers();
-    EXPECT_FALSE(CollectPath(left, route, found));
+    EXPECT_FALSE(WaitForPathJob(left, route, found));
 }
 
 TEST_F(PathWorkers, RunOrCancelTransportJobs) {

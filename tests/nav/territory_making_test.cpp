@@ -4,8 +4,8 @@
 
 #include "core/file.h"
 #include "core_folders.h"
+#include "nav/border_edges.h"
 #include "nav/border_set.h"
-#include "render/border_edges.h"
 
 namespace {
 

@@ -12,7 +12,7 @@ using testing::ElementsAre;
 
 std::vector<std::string> Unpack(const std::string& packet, size_t largest = 1 << 20) {
     std::vector<std::string> messages;
-    UnpackPacket(packet, largest, [&](std::string_view message) { messages.emplace_back(message); });
+    OnPacket(packet, largest, [&](std::string_view message) { messages.emplace_back(message); });
     return messages;
 }
 

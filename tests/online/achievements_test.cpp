@@ -1,4 +1,4 @@
-#include "online/achievements.h"
+#include "session/achievements.h"
 
 #include "core/file.h"
 #include "headless_game.h"
@@ -93,24 +93,24 @@ TEST_F(Achievements, ConditionsHoldFromTheirBoundsOn) {
         int64_t enough, tooLittle;
     } cases[] = {{1, 0, 1}, {2, 67999, 68000}, {4, 600, 601}, {9, 10, 9}, {56, others, others | 1}, {58, 0, 1}};
     for (const auto& [achievement, enough, tooLittle] : cases) {
-        EXPECT_FALSE(IsAchievementConditionMet(achievement)) << achievement;
+        EXPECT_FALSE(IsAchievementConditionMet(achievement, 0)) << achievement;
         SetAchievementProgress(achievement, tooLittle);
-        EXPECT_FALSE(IsAchievementConditionMet(achievement)) << achievement;
+        EXPECT_FALSE(IsAchievementConditionMet(achievement, 0)) << achievement;
         SetAchievementProgress(achievement, enough);
-        EXPECT_TRUE(IsAchievementConditionMet(achievement)) << achievement;
+        EXPECT_TRUE(IsAchievementConditionMet(achievement, 0)) << achievement;
     }
     MarkAchievementSet(14);
     for (int i = 1; i < PlayerCount; i++) PlayerTable[i].Active = false;
-    EXPECT_TRUE(IsAchievementConditionMet(14));
+    EXPECT_TRUE(IsAchievementConditionMet(14, 0));
     PlayerTable[1].SurrenderTick = 5;
-    EXPECT_FALSE(IsAchievementConditionMet(14)) << "who surrendered still holds land";
+    EXPECT_FALSE(IsAchievementConditionMet(14, 0)) << "who surrendered still holds land";
 }
 
 TEST_F(Achievements, UnlockedOnesLastOverARestartAndADamagedFileIsLeftAlone) {
     OpenSteamStats();
     for (int achievement : {0, 3, 71}) MarkAchievementSet(achievement);
     SetSteamIntStat(StatGamesWon, 7, false);
-    UnlockEarnedAchievements(false, false, false);
+    UnlockEarnedAchievements(0, false, false, false);
     ReleaseSteamStats();
 
     OpenSteamStats();

@@ -39,9 +39,11 @@ TEST_F(ChatPanel, EditsWholeLettersAndSendsToTheChosenSide) {
     EXPECT_EQ(CountUnreadChatEntries(PrivateChat + 2), 1);
     EXPECT_EQ(CountUnreadChatEntries(ChatToAll), 0);
 
-    Type(std::u32string(510, U'a') + U"жbc");
+    for (int i = 0; i < 510; i++) Type(U"a");
+    Type(U"жbc");
     Press(ALLEGRO_KEY_ENTER);
-    EXPECT_EQ(Session.chatLog.front().text, std::string(510, 'a') + "b");
+    EXPECT_EQ(Session.chatLog.front().text.size(), 511u);
+    EXPECT_TRUE(Session.chatLog.front().text.ends_with("ab"));
 }
 
 }  // namespace

@@ -7,10 +7,10 @@ using Players = std::initializer_list<RemotePlayer*>;
 // Anna hosts and leads side 0, Ben leads side 1.
 class NetworkGame : public testing::Test {
   protected:
-    void MeetInTheRoom() {
+    void MeetInTheRoom(const char* join = "join") {
         anna.Ask("host");
         anna.Ask("side 0");
-        ben.Ask("join");
+        ben.Ask(join);
         ASSERT_TRUE(ben.Comes("sides", "0:Anna+"));
         ben.Ask("side 1");
         ASSERT_TRUE(ben.Comes("own", "1"));
@@ -31,19 +31,20 @@ class NetworkGame : public testing::Test {
     void PlayAndCompare(Players players) {
         SCOPED_TRACE(testing::Message() << "round " << m_round);
         RemotePlayer& first = **players.begin();
-        const int64_t units = first.Number("units"), tick = first.Number("tick");
-        int builders = 0;
+        const int64_t tick = first.Number("tick");
+        std::vector<std::pair<RemotePlayer*, int64_t>> newest;
         for (RemotePlayer* player : players) {
             if (player->Ask("own") == "-1") continue;
+            newest.emplace_back(player, player->Number("newest"));
             for (const char* command : {"resume", "speed 4"}) player->Ask(command);
             EXPECT_EQ(player->Ask("build " + std::to_string(m_round)), "");
-            builders++;
         }
         m_round++;
+        for (auto [player, before] : newest)
+            EXPECT_TRUE(Eventually([&] { return player->Number("newest") > before; })) << "no tank came";
         ASSERT_TRUE(Eventually([&] { return first.Number("tick") > tick + 300; })) << first.Ask("tick");
         first.Ask("pause");
         ASSERT_TRUE(first.Comes("still", "1"));
-        EXPECT_GE(first.Number("units"), units + builders);
         for (RemotePlayer* player : players) {
             ASSERT_TRUE(player->Comes("tick", first.Ask("tick")));
             // A snapshot rounds the routes of moving units.
@@ -134,6 +135,42 @@ TEST_F(NetworkGame, TheGameOutlivesRubbishAndItsHost) {
     anna.Ask("surrender");
     EXPECT_TRUE(anna.Comes("own", "-1"));
     for (RemotePlayer* player : {&anna, &ben, &eve}) EXPECT_TRUE(player->Comes("over", "1"));
+    ben.Ask("leave");  // the others still see him among the results
+    ASSERT_TRUE(eve.Comes("peers", "2"));
+    EXPECT_TRUE(eve.Ask("sides").ends_with("1:Ben"));
+}
+
+TEST_F(NetworkGame, ItGoesOnWithoutThoseWhoAreCutOffOrCrashInAPauseOfTheirs) {
+    auto goesOnFor = [](RemotePlayer& player) {
+        const int64_t tick = player.Number("tick");
+        return Eventually([&] { return player.Number("tick") > tick + 100; });
+    };
+    for (RemotePlayer* player : {&anna, &ben}) player->Ask("patience 5");
+    ASSERT_NO_FATAL_FAILURE(MeetInTheRoom("join_by_cable"));
+    ASSERT_NO_FATAL_FAILURE(Start({&anna, &ben}, true));
+    ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben}));
+
+    anna.Ask("resume");
+    ben.Ask("cable 0");
+    EXPECT_TRUE(anna.Comes("sides", "0:Anna 1:Ben-"));
+    EXPECT_TRUE(goesOnFor(anna));
+    ben.Ask("cable 1");
+    EXPECT_TRUE(ben.Comes("connected", "0"));
+    ASSERT_EQ(ben.Ask("rejoin"), "playing");
+    ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&ben, &anna}));
+
+    ben.Kill();
+    EXPECT_TRUE(goesOnFor(anna));
+    ben.Launch();
+    ASSERT_EQ(ben.Ask("rejoin"), "playing");
+    ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben}));
+
+    anna.Kill();
+    EXPECT_TRUE(ben.Comes("hosting", "1"));
+    EXPECT_TRUE(goesOnFor(ben));
+    anna.Launch();
+    ASSERT_EQ(anna.Ask("rejoin"), "playing");
+    ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben}));
 }
 
 }  // namespace

@@ -3,14 +3,12 @@
 #include <map>
 #include <random>
 
+#include "build_folders.h"
+#include "cable.h"
 #include "core/bit_stream.h"
 #include "core/clock.h"
 #include "core/settings.h"
-#include "core/start_up.h"
 #include "core/text_format.h"
-#include "hud/game_speed.h"
-#include "menus/game_modes.h"
-#include "menus/game_parameters.h"
 #include "menus/save_games.h"
 #include "net/chat_messages.h"
 #include "net/departure_messages.h"
@@ -19,24 +17,35 @@
 #include "net/network_session.h"
 #include "net/pause_messages.h"
 #include "net/rating_messages.h"
-#include "net/room_messages.h"
 #include "net/unit_creation_messages.h"
 #include "online/hosted_game.h"
+#include "online/lobby_data.h"
+#include "online/lobby_layer.h"
 #include "online/lobby_list.h"
 #include "online/multiplayer.h"
+#include "online/online_service.h"
 #include "online/player_rating.h"
 #include "online/reconnect_file.h"
 #include "online/rejoining.h"
+#include "online/room_messages.h"
+#include "online/tournament.h"
+#include "online/tournament_games.h"
+#include "online/tournament_state.h"
 #include "online/user_management.h"
 #include "rules/research.h"
 #include "rules/unit_type.h"
 #include "session/game_end.h"
-#include "session/game_loop.h"
+#include "session/game_modes.h"
+#include "session/game_parameters.h"
+#include "session/game_speed.h"
 #include "session/head_world.h"
 #include "session/unit_placing.h"
+#include "session/view/game_loop.h"
 #include "session/world_state.h"
+#include "start_up_steps.h"
 #include "units/orders.h"
 #include "units/unit.h"
+#include "units/unit_ids.h"
 #include "units/unit_life.h"
 #include "world/map_struct.h"
 
@@ -44,6 +53,7 @@ namespace {
 
 using Words = std::istringstream&;
 std::optional<GameScreen> Screen;
+std::optional<Cable> CableToHost;
 
 template <class Value = int>
 Value Next(Words words) {
@@ -74,6 +84,51 @@ std::string Host(Words) {
     return "";
 }
 
+std::string HostMatch(Words) {
+    HostTournamentGame();
+    ResetRoomSides();
+    GetSessionSetup().PauseTime = 600000;
+    WriteLobbyData(true);
+    return "";
+}
+
+std::string Follow(Words words) {
+    OfferAccountsToLan();
+    ReadTournamentDescription(Next<std::string>(words));
+    return "";
+}
+
+std::string Register(Words words) {
+    Follow(words);
+    RegisterForTournament(*CurrentTournament);
+    return "";
+}
+
+// How many are in the open room, with a plus once they play.
+std::string Room(Words) {
+    const LobbyList found = CollectLobbyEntries(SearchLanLobbies());
+    if (found.entries.size() != 1) return "";
+    const LobbyEntry& room = found.entries[0];
+    return std::to_string(room.NumPlayers) + (room.Status == LobbyInGame ? "+" : "");
+}
+
+// Who has registered, as their own programs tell it, with a minus for those who have lost and a
+// star for the champion.
+std::string Bracket(Words) {
+    GetOnlineRanking(TournamentStatistic, true);
+    RefreshTournament(*CurrentTournament, true);
+    std::string text;
+    for (int i = 0; i < CurrentTournament->Players(); i++) {
+        const std::string& name = CurrentTournament->slots[i].displayName;
+        if (name.empty()) continue;
+        const char* mark = LostNewestMatch(*CurrentTournament, i)            ? "-"
+                           : FindTournamentChampion(*CurrentTournament) == i ? "*"
+                                                                             : "";
+        text += (text.empty() ? "" : " ") + name + mark;
+    }
+    return text;
+}
+
 std::string Rejoin(Words) {
     Screen.reset();
     return EnterGame(RejoinGame(true) == RejoinResult::Rejoined);
@@ -82,6 +137,22 @@ std::string Rejoin(Words) {
 std::string Watch(Words words) {
     WriteReconnectFileForEntry(FindLobby(), false);
     return Rejoin(words);
+}
+
+// A player is given up after so many seconds.
+std::string BeQuickToGiveUp(Words words) {
+    constexpr int TicksOfASecond = 60;
+    const int ticks = Next(words) * TicksOfASecond;
+    ConnectionTimeout = ticks;
+    SpectatorConnectionTimeout = ticks;
+    return "";
+}
+
+std::string JoinByCable(Words) {
+    LobbyEntry lobby = FindLobby();
+    lobby.listing = CableToHost.emplace(lobby.listing).listing;
+    JoinGameRoom(lobby, "");
+    return "";
 }
 
 // Who leads the sides, as "0:Anna+ 1:Ben", with a plus for those who are ready and a minus for those who are gone.
@@ -93,6 +164,11 @@ std::string Sides(Words) {
         if (!player.AI) text += (text.empty() ? "" : " ") + std::to_string(i) + ":" + player.SecondName + mark;
     }
     return text;
+}
+
+std::string SpeedOf(Words words) {
+    const int side = Next(words);
+    return std::to_string((IsPlayerPausing(side) ? TheSpeedDial->savedSpeeds : TheSpeedDial->speeds)[side]);
 }
 
 std::string Chat(Words) {
@@ -118,7 +194,7 @@ std::string DescribeWorld(Words) {
     return text;
 }
 
-// A tank at one of the own cities; those that stand already set out for it.
+// One from the reserve at one of the own cities; those that stand already set out for it.
 std::string Build(Words words) {
     auto place = Next(words);
     for (const auto& region : CurrentMap->Regions)
@@ -126,13 +202,24 @@ std::string Build(Words words) {
             if (region->Owner != LocalPlayer || place-- > 0) continue;
             for (const UnitNode& node : referenceWorld->units)
                 if (node.unit->Owner == LocalPlayer) GiveOrder(*node.unit, InitMoveOrder(city.City->Position), true);
-            Unit* unit = NewUnit(FindUnitTypeByName("Tank", true), LocalPlayer, nullptr);
-            PrepareUnitWithoutReserve(*unit, nullptr, city.City->Position.mapX, city.City->Position.mapY);
+            const UnitTypeCountList& reserve = referenceWorld->players[LocalPlayer].AvailableUnits;
+            const auto stock =
+                std::ranges::find(reserve, int32_t(GroundClass), [](auto& node) { return node.type->UnitClass; });
+            if (stock == reserve.end()) return "no unit";
+            Unit* unit = NewUnit(stock->type, LocalPlayer, nullptr);
+            PrepareUnitForPlacement(*unit, nullptr, city.City->Position.mapX, city.City->Position.mapY);
             RequestCreate(*unit, nullptr, false);
             FreeUnit(unit);
             return "";
         }
     return "no city";
+}
+
+int FindNewestOwnUnit() {
+    int newest = 0;
+    for (const UnitNode& node : referenceWorld->units)
+        if (node.unit->Owner == LocalPlayer) newest = std::max(newest, UIDSerial(node.unit->UID));
+    return newest;
 }
 
 // Every kind of message, cut short and filled with noise, in the name of other players where it names one.
@@ -168,7 +255,20 @@ std::function<std::string(Words)> Tells(Question question) {
 
 const std::map<std::string, std::function<std::string(Words)>> Commands = {
     {"host", Host},
+    {"host_match", HostMatch},
+    {"register", Register},
+    {"bracket", Bracket},
+    {"hide", Tells([] { return std::system("xdotool search --name 'Global War' windowunmap --sync"); })},
+    {"room", Room},
+    {"follow", Follow},
+    {"status", Does([](Words words) { SetLobbyStatus(LobbyStatus(Next(words))); })},
+    {"cut_off", Does([](Words words) { GetLobbyLayer()->ClosePeer(FindPeerOfSlot(Next(words))->steamId); })},
+    {"pollute", Does([](Words) { CurrentMap->GlobalPollution = 0.65f; })},
+    {"speed_of", SpeedOf},
     {"join", Does([](Words) { JoinGameRoom(FindLobby(), ""); })},
+    {"join_by_cable", JoinByCable},
+    {"cable", Does([](Words words) { CableToHost->state = Next(words) ? Cable::Carries : Cable::Cut; })},
+    {"patience", BeQuickToGiveUp},
     {"side", Does([](Words words) { RequestPlayerSlot(Next(words)); })},
     {"colour", Does([](Words words) { RequestMapSide(Next(words), 3); })},
     {"colours", [](Words) { return FormatText("%d %d", PlayerTable[0].ColorRemap, PlayerTable[1].ColorRemap); }},
@@ -201,15 +301,17 @@ const std::map<std::string, std::function<std::string(Words)>> Commands = {
     {"sides", Sides},
     {"chat", Chat},
     {"own", Tells([] { return LocalPlayer; })},
+    {"connected", Tells([] { return IsNetworkGame(); })},
     {"hosting", Tells([] { return IsNetworkGame() && Session.isHost; })},
     {"peers", Tells([] { return Session.connectedPeers.size(); })},
     {"starting", Tells([] { return Session.startReceived; })},
     {"tick", Tells([] { return referenceWorld->tick; })},
-    {"units", Tells([] { return referenceWorld->units.size(); })},
+    {"newest", Tells(FindNewestOwnUnit)},
     {"over", Tells([] { return referenceWorld->gameOver; })},
     {"still", Tells([] { return IsPlayerPausing(-1) && referenceWorld->tick == Session.AllowedTick; })},
     {"world", DescribeWorld},
-    {"rating", [](Words) { return FormatText("%d after %d", GetPlayerRating(), GetGamesPlayed()); }},
+    {"rating",
+     [](Words) { return FinishPostingRating(), FormatText("%d after %d", GetPlayerRating(), GetGamesPlayed()); }},
 };
 
 void RunFrame() {
@@ -223,9 +325,10 @@ void RunFrame() {
 TEST(RemotePlayer, DISABLED_DoesWhatItIsTold) {
     if (!getenv("REMOTE_PLAYER_FOLDER")) return;
     SetUserFolder(getenv("REMOTE_PLAYER_FOLDER"));
-    SetDataFolder(DATA_FOLDER);
+    SetDataFolder(BuiltDataFolder);
     StartSteps(StartUpSteps().first(StartUpSteps().size() - 1));
     AutoSavePeriod = 0;
+    AwaitOnlineLogin();
     for (;; RunFrame()) {
         char text[256];
         pollfd wait{RemotePlayer::CommandDescriptor, POLLIN, 0};

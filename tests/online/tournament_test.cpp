@@ -1,11 +1,12 @@
 #include "online/tournament.h"
 
 #include "core_folders.h"
-#include "menus/game_parameters.h"
 #include "net/network_session.h"
+#include "online/online_login.h"
 #include "online/online_service.h"
 #include "online/tournament_games.h"
 #include "online/tournament_state.h"
+#include "session/game_parameters.h"
 
 namespace {
 
@@ -37,7 +38,7 @@ class TournamentPlay : public testing::Test {
     }
 
     Tournament& As(int player) {
-        EXPECT_TRUE(LoginToOnlineService(identities[player], std::to_string(player)));
+        EXPECT_TRUE(LoginToOnlineService({identities[player], std::to_string(player)}).loggedIn);
         ids[player] = GetOnlinePlayerId();
         ReadTournamentDescription("ID=7;players=4;inactivity_timeout=10");
         return *CurrentTournament;
@@ -62,10 +63,11 @@ class TournamentPlay : public testing::Test {
         }
     }
 
+    std::string AccountFile(int player) const { return GetAccountFolder() + "/" + ids[player] + ".account"; }
+
     // Only the winner's program lives to see the end.
     void Play(int winner, int loser) {
         SetUpGame(winner, loser);
-        As(loser);
         Tournament beforeTheGame = As(winner);
         As(loser);
         StartTournamentMatch();
@@ -91,8 +93,39 @@ TEST_F(TournamentPlay, IsDecidedByItsGamesAndNotByRegistering) {
     Play(2, 3);
     EXPECT_EQ(FindTournamentChampion(As(3)), -1);
     Play(2, 1);
-    EXPECT_EQ(GetOwnStatistic(TournamentWinnersStatistic), 7);
+    EXPECT_EQ(GetOnlineRanking(TournamentWinnersStatistic).at(0).id, ids[2]);
     EXPECT_EQ(FindTournamentChampion(As(0)), 2);
+}
+
+TEST_F(TournamentPlay, AMatchStandsWhileOnlyOneOfItsPlayersIsHeardFrom) {
+    Register(4);
+    const std::string loserBefore = TestFolders::Text(AccountFile(0)), winnerBefore = TestFolders::Text(AccountFile(1));
+    Play(1, 0);
+    const std::string winnerAfter = TestFolders::Text(AccountFile(1));
+
+    TestFolders::Put(AccountFile(1), winnerBefore);
+    EXPECT_FALSE(IsSlotStillInTournament(As(0), 0)) << "the loser mustn't play again";
+    InitNetworkSession();
+    GetSessionSetup().TournamentId = ids[0];
+    LocalPlayer = 0;
+    RecordTournamentResult();
+    LocalPlayer = -1;
+    EXPECT_TRUE(As(0).slots[0].inProgress) << "a game alone doesn't decide it";
+
+    TestFolders::Put(AccountFile(1), winnerAfter);
+    TestFolders::Put(AccountFile(0), loserBefore);
+    EXPECT_TRUE(LostNewestMatch(As(2), 0)) << "the others learn it from the winner";
+    EXPECT_TRUE(LostNewestMatch(As(0), 0));
+}
+
+TEST_F(TournamentPlay, AMatchIsForgottenWhenTheOpponentHasGoneOnWithoutIt) {
+    Register(4);
+    SetUpGame(1, 0);
+    As(0);
+    StartTournamentMatch();
+    As(1);
+    SetTournamentState("7=0;in_progress=0;updated=" + FormatTournamentDate(std::time(nullptr) + 120, false));
+    EXPECT_TRUE(IsSlotStillInTournament(As(0), 0));
 }
 
 TEST_F(TournamentPlay, IdlePlayersAreDroppedAndWhoIsLeftGoesOn) {

@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "cable.h"
 #include "own_loopback.h"
 #include "platform/lan_link.h"
 
@@ -86,6 +87,38 @@ TEST_F(Lobby, PassesToTheOldestMemberWhoThenReachesTheOthers) {
     EXPECT_EQ(passed.lobbyId, listing.lobbyId);
     EXPECT_EQ(passed.data["STATUS"], "3");
     Join(anna, passed);
+}
+
+TEST_F(Lobby, TheLastMemberIsTheOwnerAsSoonAsTheOwnerHasGone) {
+    auto member = Join(ben, Find());
+    const LanClock::time_point start = LanClock::now();
+    owner.reset();
+    EXPECT_EQ(NextEvent(*member).owner, ben.Id());
+    EXPECT_LT(LanClock::now() - start, std::chrono::seconds(10)) << "only silence makes him wait";
+}
+
+TEST_F(Lobby, AMemberWhoseLinkBreaksLosesItAndDoesNotBecomeAnOwner) {
+    for (Cable::State trouble : {Cable::Resets, Cable::Cut}) {
+        Cable cable(Find());
+        auto member = Join(ben, cable.listing);
+        if (trouble == Cable::Cut) member->SetLongestSilence(std::chrono::milliseconds(300));
+        cable.state = trouble;
+        ExpectEvent(*member, LobbyEvent::Lost);
+        cable.state = Cable::Carries;
+        ExpectEvent(*owner, LobbyEvent::MemberLeft, ben.Id());
+    }
+}
+
+TEST_F(Lobby, MembersWhoAllHearNothingOfTheOwnerGoOnTogether) {
+    Cable cable(Find());
+    auto second = Join(ben, cable.listing), third = Join(cleo, cable.listing);
+    owner->Send(ben.Id(), "behind the news of the third");
+    ExpectEvent(*second, LobbyEvent::Message, anna.Id(), "behind the news of the third");
+    cable.state = Cable::Cut;
+    for (LanLobby* member : {second.get(), third.get()}) member->SetLongestSilence(std::chrono::seconds(2));
+    for (LanLobby* member : {second.get(), third.get()}) EXPECT_EQ(NextEvent(*member).owner, ben.Id());
+    EXPECT_TRUE(third->Send(ben.Id(), "up"));
+    ExpectEvent(*second, LobbyEvent::Message, cleo.Id(), "up");
 }
 
 TEST_F(Lobby, AMemberWhoIsRemovedOrReplacedDoesNotTakeItOver) {

@@ -5,7 +5,9 @@
 #include "net/diplomacy_messages.h"
 #include "players/ai_diplomacy.h"
 #include "players/economy.h"
+#include "players/offer_answers.h"
 #include "players/offer_values.h"
+#include "session/statistics.h"
 
 class Offers : public Diplomacy {
   protected:
@@ -131,6 +133,24 @@ TEST_F(Offers, ComputerPlayersAnswer) {
     EXPECT_EQ(offers.back()->State, OfferAccepted);
 }
 
+TEST_F(Offers, WhoWantsPeaceAsksNoPriceForALongerCeaseFire) {
+    Relate(0, 1, RelationWar);
+    const OfferItem brief{OfferCeaseFire, 10}, longer{OfferCeaseFire, 20};
+    SubmitOffer(MakeOffer(0, 1, {brief}, {brief}), SubmitNewOffer);
+    const OfferRef offer = FindOfferFromTo(0, 1);
+    WarAssessment assessment;
+    assessment.player = 1;
+    assessment.opponent = 0;
+    assessment.engaged = assessment.stopWar = true;
+    assessment.forceRatio = 0.5f;
+    OfferObjections objections{{brief}, {longer}, {brief}};
+    EvaluateOffer(*offer, assessment, objections);
+    MakeComputerCounterOffer(offer, assessment, objections);
+    const OfferRef answer = FindOfferFromTo(1, 0);
+    ASSERT_TRUE(answer);
+    EXPECT_TRUE(answer->Offers == OfferItemList{longer} && answer->Requests == OfferItemList{longer});
+}
+
 TEST_F(Offers, AttacksNeedARefusedDemand) {
     CreateDefaultAIStrategy(PlayerTable[0], ScoringDefault);
     AIDiplomacy& memory = *GetAIDiplomacy(0);
@@ -191,5 +211,6 @@ TEST_F(Offers, GivingTheLastRegionOrAnEarlyPeaceIsUnthinkable) {
     EXPECT_EQ(ValueOfferItem(assessment, OfferCeaseFire, 0, 0, 1, false), -1000000);
     EXPECT_NEAR(ValueOfferItem(assessment, OfferContributions, 30, 0, 1, false), -31.6f, 0.1f);
     EXPECT_NEAR(GetPowerBalance(0, 1, true, 0.5f) + GetPowerBalance(1, 0, true, 0.5f), 1, 1e-5f);
-    EXPECT_EQ(GetPowerBalance(0, 1, false, 0), 0.5f);
+    UpdatePlayerStatistics();
+    EXPECT_EQ(GetPowerBalance(3, 4, false, 0), 0.5f);  // neither has any land
 }

@@ -1,12 +1,21 @@
+#include <map>
+
 #include "../rule_data.h"
 #include "core/bit_stream.h"
+#include "core/crc32.h"
+#include "core/parser.h"
 #include "core/world_slot.h"
 #include "players/economy.h"
 #include "players/player.h"
+#include "players/player_block.h"
 #include "players/player_stream.h"
 #include "rules/missile_type.h"
 #include "rules/production.h"
 #include "session/world_state.h"
+#include "units/dummy_units.h"
+#include "units/unit.h"
+#include "units/unit_ids.h"
+#include "world/map_settings.h"
 
 class PlayerState : public testing::Test {
   protected:
@@ -86,6 +95,31 @@ TEST_F(PlayerState, ASnapshotKeepsIt) {
         ReadPlayerStream(player, part);
         EXPECT_TRUE(part.Exhausted());
     }
+}
+
+TEST_F(PlayerState, TheChecksumOfAMapTellsScriptsAndReservesApart) {
+    auto sumOf = [](const std::string& keys) {
+        Parser reader = Parser::FromText("\"RED\" " + keys, "map.txt");
+        Player temporary;
+        BitStream stream;
+        EXPECT_TRUE(ChecksumPlayerBlock(temporary, reader, stream, 0)) << keys;
+        return ComputeCrc32(stream.Data(), stream.ByteCount());
+    };
+    std::map<uint32_t, std::string> sums;
+    for (const char* keys :
+         {"", "DisassembledUnits du 5", "DisassembledUnits du 6", "Events DEFINE int a = 1 END",
+          "Events DEFINE int a = 2 END", R"(Events FromFile "Scenario/NarrowSea/tripoli_gallia.txt")"})
+        EXPECT_TRUE(sums.emplace(sumOf(keys), keys).second) << keys;
+    for (const auto& [sum, keys] : sums) EXPECT_EQ(sumOf(keys), sum) << "whatever was read before: " << keys;
+}
+
+TEST_F(PlayerState, UnitsInReserveBelongToItAlone) {
+    const std::string uid = std::to_string(MakeUnitUID(UnitTypes()[0]->Id));
+    Parser reader = Parser::FromText("\"RED\" DisassembledUnits du " + uid + " du " + uid, "save.txt");
+    ReadPlayerBlock(PlayerTable[1], reader, nullptr, ScoringDefault, true, 0);
+    ASSERT_EQ(world.players[1].DisassembledUnits.size(), 1u);
+    EXPECT_EQ(world.players[1].DisassembledUnits[0]->Owner, 1);
+    EXPECT_TRUE(DummyUnits[0].empty());
 }
 
 TEST_F(PlayerState, SharesAreWorkedOutFromWeights) {

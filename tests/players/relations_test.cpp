@@ -1,7 +1,8 @@
+#include "players/relations.h"
+
 #include "diplomacy_fixture.h"
 #include "net/diplomacy_messages.h"
 #include "players/alliances.h"
-#include "players/diplomacy_notices.h"
 #include "players/war_stat.h"
 
 TEST_F(Diplomacy, AChangeHappensOnceInEachWorld) {

@@ -2,13 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
 #include "players/player.h"
 #include "render/map_overlays.h"
 #include "test_display.h"
-#include "ui/ui_clock.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
 

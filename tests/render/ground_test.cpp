@@ -10,6 +10,7 @@
 #include "render/big_texture.h"
 #include "render/globe.h"
 #include "render/map_frame.h"
+#include "render/scene.h"
 #include "render/terrain.h"
 #include "render/tile_store.h"
 #include "render/tile_streaming.h"
@@ -37,7 +38,9 @@ class Ground : public testing::Test {
   protected:
     Ground() {
         display.PutPicture("Ground/default.png", Paint(1024, 512, 0, 1, 0, 1, 0));
-        for (int level = 0; level < 3; level++) PutLevel(level);
+        PutRows(0, 0, 4);
+        PutRows(1, 0, 8);
+        PutRows(2, 4, 12);  // around the equator
         StartBigTextureStreaming();
         map->Texture = OpenBigTexture("Ground", false);
         map->TextureImage = map->Texture->Image;
@@ -46,10 +49,9 @@ class Ground : public testing::Test {
     }
     ~Ground() override { StopBigTextureStreaming(); }
 
-    void PutLevel(int level) {
+    void PutRows(int level, int first, int last) {
         int across = 4 << level;
-        // Of the finest level only the rows around the equator.
-        int first = level == 2 ? 4 : 0, last = across - first;
+
         ParallelFor(size_t(first * across), size_t(last * across), 1, [&](size_t from, size_t to) {
             for (size_t tile = from; tile < to; tile++) {
                 int column = int(tile) % across, row = int(tile) / across;
@@ -88,6 +90,8 @@ class Ground : public testing::Test {
 
     void Draw() {
         al_clear_to_color(al_map_rgb(0, 0, 0));
+        map->GlobeView ? UpdateGlobeTerrain(*map) : UpdateFlatTerrain(*map);
+        RestoreScreenProjection();
         map->GlobeView ? DrawGlobe(*map) : DrawFlatGround(*map);
     }
     void DrawUntilComplete() {
@@ -150,6 +154,14 @@ TEST_F(Ground, SoItDoesWhenTheViewTilts) {
             std::string name = (globe ? "tilted_globe_" : "tilted_flat_") + std::to_string(int(scale));
             EXPECT_EQ(CheckPlaces(name.c_str()), 120) << name;
         }
+}
+
+TEST_F(Ground, TheGlobeDoesWithoutNarrowedTiles) {
+    PutRows(2, 0, 4);
+    map->Texture = OpenBigTexture("Ground", false);
+    Look(true, 5, 0.4f, 0.14f);
+    DrawUntilComplete();
+    EXPECT_EQ(CheckPlaces("globe_north"), 120);
 }
 
 TEST_F(Ground, StreamingEndsAtAnyMoment) {

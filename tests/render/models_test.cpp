@@ -3,11 +3,11 @@
 #include "effects/trail.h"
 #include "game_on_screen.h"
 #include "platform/fbx_records.h"
-#include "render/model_import.h"
-#include "render/model_instance.h"
-#include "rules/launch_animation.h"
+#include "render/unit_display.h"
 #include "rules/missile_launch.h"
-#include "units/unit_display.h"
+#include "rules/models/launch_animation.h"
+#include "rules/models/model_import.h"
+#include "rules/models/model_instance.h"
 #include "units/unit_tick.h"
 
 namespace {
@@ -123,6 +123,21 @@ TEST_F(Models, PackedMeshesShareAllButTheirPlaces) {
     EXPECT_THROW(ReadPackedMesh(file, nullptr), DataError);  // its index names no vertex
 }
 
+TEST(Towns, TheirHousesStandTogether) {
+    TestDisplay display;
+    const char* const folder = "Units/Images/City/";
+    int towns = 0;
+    for (const std::string& name : ListDataFolderFiles(folder)) {
+        FileStruct file;
+        if (!name.ends_with(".bin") || !file.Open((folder + name).c_str(), "rb")) continue;
+        towns++;
+        const std::shared_ptr<ModelMesh> town = ReadPackedMesh(file, nullptr);
+        for (const MeshVertex& corner : town->vertices)
+            ASSERT_LT(std::max(std::fabs(corner.position.x), std::fabs(corner.position.y)), 0.5f) << name;
+    }
+    EXPECT_GT(towns, 100);
+}
+
 TEST_F(Models, ATanksGunPointsAtItsTarget) {
     Unit& tank = Put("Tank", 0, Place(3, 0));
     const UnitModel& model = *GetModelInstance(tank)->model;
@@ -132,7 +147,7 @@ TEST_F(Models, ATanksGunPointsAtItsTarget) {
     for (Vec2 way : {Vec2{1, 0}, Vec2{0, 1}, Vec2{0, -1}}) {
         const float head = GetSignedHeadingAngleTo(tank, Place(3 + way.x, -way.y).vector);
         const ModelPose pose = model.Pose({GetModelOrientation(tank.DrawState.screenHeading, 0), head});
-        const auto [breech, muzzle] = ComputePartEnds(model, {.name = "", .index = 2}, pose);
+        const auto [breech, muzzle] = ComputePartPointPairs(model, {{.name = "", .index = 2}}, pose)[0];
         const Vec3 gun = NormalizeVec3(muzzle - breech);
         EXPECT_GT(-gun.x * way.x + gun.y * way.y, 0.99f) << way.x << " " << way.y;
     }
@@ -177,7 +192,7 @@ TEST_F(Models, AMissileLeavesItsLauncherAndASaveKeepsHowFar) {
         EXPECT_TRUE(reader.AtEnd());
     };
     passThroughSave(ExchangeLaunchAnimation);
-    EXPECT_NEAR(GetLaunchFraction(loaded), GetLaunchFraction(missile), 1e-3f);
+    EXPECT_NEAR(GetLaunchFraction(loaded, 0), GetLaunchFraction(missile, 0), 1e-3f);
     EXPECT_LT(
         loaded.MissileAnimationData->GetMapPositionAt(1).DistanceTo(missile.MissileAnimationData->GetMapPositionAt(1)),
         1e-4f);

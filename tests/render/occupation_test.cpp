@@ -1,5 +1,5 @@
-#include "nav/occupation_areas.h"
 #include "net/diplomacy_messages.h"
+#include "render/occupation_areas.h"
 #include "running_game.h"
 
 TEST(Occupation, InvadersHoldGroundUntilTheGameEnds) {

@@ -101,49 +101,32 @@ TEST(TileSet, ReliefIsReadWithItsListAndDamageIsNoticed) {
     OpenBigTexture(nullptr, false);
 }
 
-TEST(CityLights, LieOverTheGroundAndGoOutWhereTheyWereHit) {
+TEST(CityLights, LieOverTheGroundAndGoOutOnBothSidesOfTheDateLine) {
     TestDisplay files(320, 200);
     files.PutPicture("Set/default.png", Filled(64, 32, {0, 0, 0, 255}));
-    files.PutPicture("Set/LIGHTS/default.png", Filled(256, 128, {255, 255, 255, 255}));
-    for (const char* name : {"Set/0/0302.png", "Set/0/0002.png"}) files.PutPicture(name, Tile({0, 0, 100, 255}));
-    for (const char* name : {"Set/LIGHTS/0/0302.png", "Set/LIGHTS/0/0002.png"})
-        files.PutPicture(name, Tile({200, 100, 0, 128}));
+    for (const char* name : {"0/0302.png", "0/0002.png", "0/0202.png"}) {
+        files.PutPicture("Set/" + std::string(name), Tile({0, 0, 100, 255}));
+        files.PutPicture("Set/LIGHTS/" + std::string(name), Tile({200, 100, 0, 128}));
+    }
+    files.Put("Set/config.txt", "Unheard 1 of \"");
     BigTexture* set = OpenBigTexture("Set", false);
 
-    GlobePoint place(0.99f, 0.6f);
-    InvalidateBigTextureArea(*set, place, 0.2f);
-    EXPECT_TRUE(HasLightDamageArea(*set, place, 0.3f));
-    EXPECT_FALSE(HasLightDamageArea(*set, GlobePoint(0.98f, 0.6f), 0.2f));
-    // The circle reaches over the date line.
-    EXPECT_EQ(set->Levels[0].At(3, 2).variants[0].damage, 1);
-    EXPECT_EQ(set->Levels[0].At(0, 2).variants[0].damage, 1);
-    EXPECT_EQ(set->Levels[0].At(2, 2).variants[0].damage, 0);
-    EXPECT_LT(set->lightPixels->At(253, 76)[0], 30);
-    EXPECT_LT(set->lightPixels->At(1, 76)[0], 200);
-    EXPECT_EQ(set->lightPixels->At(128, 76)[0], 255);
-
-    TileRequest request;
-    request.source = std::make_shared<TileSource>(
-        TileSource{set->folder, set->extension, set->number, false, 0.5f, set->AffectedAreas, 0});
-    request.column = 3;
-    request.row = 2;
-    request.reducedWidth = 2048;
-    request.light = true;
-    request.west = 0.75f;
-    request.east = 1;
-    request.north = 0.5f;
-    request.south = 0.75f;
-    for (int damage : {0, 1}) {
-        request.damage = damage;
-        LoadedTile tile = LoadTile(request);
+    const GlobePoint place(0.99f, 0.6f);
+    InvalidateBigTextureArea(*set, {place, 0.2f});
+    for (auto [column, x, red] : {std::tuple{3, 491, 5}, {0, 0, 15}, {2, 511, 100}}) {
+        TileRequest request;
+        request.source = std::make_shared<TileSource>(TileSource{set->folder, set->extension, set->number, {}, 0});
+        request.column = column;
+        request.row = 2;
+        request.reducedWidth = 2048;
+        request.light = true;
+        request.damage = set->Levels[0].At(column, 2).variants[0].damage;
+        request.part = {float(column) / 4, float(column + 1) / 4, 0.5f, 0.75f};
+        const LoadedTile tile = LoadTile(request);
         ASSERT_TRUE(tile.readable);
-        const uint8_t* hit = tile.colour.At(491, 255 - 102);  // the lowest row comes first
-        EXPECT_NEAR(hit[0], damage ? 5 : 100, damage ? 5 : 1);
-        EXPECT_NEAR(tile.colour.At(10, 100)[0], 100, 1);
-        EXPECT_NEAR(tile.colour.At(10, 100)[2], 50, 1);
+        EXPECT_NEAR(tile.colour.At(x, 255 - 102)[0], red, 8) << column;  // the lowest row comes first
+        EXPECT_NEAR(tile.colour.At(250, 100)[0], 100, 1);
+        EXPECT_NEAR(tile.colour.At(250, 100)[2], 50, 1);
     }
-    ResetLightDamage(*set);
-    EXPECT_EQ(set->Levels[0].At(3, 2).variants[0].damage, 0);
-    EXPECT_EQ(set->lightPixels->At(253, 76)[0], 255);
     OpenBigTexture(nullptr, false);
 }

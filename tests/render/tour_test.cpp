@@ -4,18 +4,18 @@
 
 #include "core/failure.h"
 #include "core/parser.h"
+#include "core/ui_clock.h"
 #include "core/world_slot.h"
 #include "graph/gpu_queue.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
-#include "menus/game_parameters.h"
 #include "players/player.h"
 #include "render/map_frame.h"
 #include "render/tile_streaming.h"
 #include "render/water.h"
+#include "session/game_parameters.h"
 #include "session/world_state.h"
 #include "test_display.h"
-#include "ui/ui_clock.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -67,7 +67,10 @@ class Tour : public testing::Test {
         map->ShiftForMapPoint(stop.x, stop.y, map->MapShiftX, map->MapShiftY);
         map->NormaliseView();
         constexpr int framesToFadeIn = 32;
-        for (int frame = 0; frame < framesToFadeIn || CountWaitingTiles() > 0; frame++) Frame(al_map_rgb(10, 18, 24));
+        TestDisplay::Unseen([&] {
+            for (int frame = 0; frame < framesToFadeIn || CountWaitingTiles() > 0; frame++) Frame({});
+        });
+        Frame(al_map_rgb(10, 18, 24));
     }
 
     // Pixels of the map through which the background shows.
@@ -104,6 +107,7 @@ TEST_F(Tour, TheEarthHasNoHoles) {
         {"tour_4_close", false, 9, 0.54f, 0.25f},           {"tour_5_closest", false, 24, 0.535f, 0.27f},
         {"tour_6_globe_africa", true, 1.4f, 0.55f, 0.4f},   {"tour_7_globe_asia", true, 1.4f, 0.8f, 0.4f},
         {"tour_8_globe_date_line", true, 1.4f, 0.0f, 0.4f}, {"tour_9_globe_america", true, 1.4f, 0.28f, 0.4f},
+        {"tour_north_edge", false, 24, 0.3f, 0.02f},
     };
     for (const Stop& stop : stops) {
         FlyTo(stop);

@@ -1,9 +1,9 @@
 #include "game_on_screen.h"
 #include "render/marker_groups.h"
+#include "render/unit_display.h"
 #include "render/unit_view.h"
 #include "ui/input.h"
 #include "units/orders.h"
-#include "units/unit_display.h"
 
 using UnitsOnScreen = GameOnScreen;
 

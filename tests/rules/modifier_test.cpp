@@ -209,15 +209,21 @@ TEST_F(Modifiers, OfAWeaponLeaveTheUnitAlone) {
     EXPECT_FLOAT_EQ(GetAttackDelay(type, 0), 1);
 }
 
-TEST_F(Modifiers, BehindALoadoutBelongToItOnlyWithWeapons) {
+TEST_F(Modifiers, BehindALoadoutBelongToIt) {
     ListMissileType(NewMissileType("Gun"));
     Parser reader =
-        Parser::FromText("Weapon \"Gun\" 4 ImprovedBy \"A\" Weapon \"Gun\" 8 ImprovedBy \"B\" Range 2", "Test.txt");
+        Parser::FromText(R"(Weapon "Gun" 4 ImprovedBy "A" Weapon "Gun" 8 ImprovedBy "B" Config)", "Test.txt");
     WeaponConfig config("default", reader, nullptr);
-    EXPECT_TRUE(reader.MatchKeyword("ImprovedBy"));
-    EXPECT_EQ(GetMissilesForPlayer(config, 0)[0].Count, 4);
-    Research(0, {"A", "B"});
-    EXPECT_EQ(GetMissilesForPlayer(config, 0)[0].Count, 8);
+    EXPECT_TRUE(reader.MatchKeyword("Config"));
+    auto rounds = [&] {
+        const MissileList& weapons = GetMissilesForPlayer(config, 0);
+        return weapons.empty() ? 0 : weapons[0].Count;
+    };
+    EXPECT_EQ(rounds(), 4);
+    Research(0, {"A"});
+    EXPECT_EQ(rounds(), 8);
+    Research(0, {"B"});
+    EXPECT_EQ(rounds(), 0);
 }
 
 TEST_F(Modifiers, BadClausesAreRefused) {

@@ -1,6 +1,7 @@
 #include "core/bit_stream.h"
 #include "core/file.h"
 #include "core/parser.h"
+#include "net/message_queue.h"
 #include "players/player.h"
 #include "rule_data.h"
 #include "rules/espionage.h"
@@ -26,6 +27,7 @@ class Nations : public testing::Test {
         ResetTechnologyResearchState();
     }
     ~Nations() override {
+        ClearMessageQueue();
         headWorld = referenceWorld = nullptr;
         SetThreadWorldState(nullptr);
         for (Player& player : PlayerTable) ResetPlayer(player);
@@ -71,13 +73,9 @@ TEST_F(Production, PointsGoThroughTheQueueUntilAHeldItem) {
     ASSERT_EQ(state.Construction.size(), 1u);
     EXPECT_EQ(state.Construction.front().remainingCost, tank);
 
-    // The world that follows waits for the message that brings the unit.
+    // In the world that follows a message brings the unit.
     world.isHead = false;
     state.Construction.front().hold = false;
-    PlayerTable[0].AI = true;
-    RunConstructionQueue(0, tank);
-    EXPECT_EQ(state.Construction.size(), 1u);
-    PlayerTable[0].AI = false;
     RunConstructionQueue(0, tank);
     EXPECT_TRUE(state.Construction.empty());
     EXPECT_EQ(Reserve("Tank"), 2);
@@ -121,9 +119,9 @@ TEST_F(Research, PointsGoToWhatIsMissingFirst) {
     Technology &infantry = Tech("U_Infantry"), &tank = Tech("U_Tank");
     state.CurrentResearch = {&tank, &Tech("U_Frigate")};
     const float ahead = TechLevelRules.NextLevelMultiplier;  // tanks are a level above the nation
-    AddResearchPoints(0, 1);
-    EXPECT_FLOAT_EQ(GetProgress(infantry, 0), 1);
-    AddResearchPoints(0, (infantry.points - 1) + 1);
+    AddResearchPoints(0, infantry.points / 2);
+    EXPECT_FLOAT_EQ(GetProgress(infantry, 0), infantry.points / 2);
+    AddResearchPoints(0, infantry.points / 2 + 1);
     EXPECT_TRUE(IsTechnologyResearched(infantry, 0));
     EXPECT_FALSE(IsTechnologyResearched(infantry, 1));
     EXPECT_FLOAT_EQ(world.localResearchPoints, 1);  // what was left over

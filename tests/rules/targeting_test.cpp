@@ -120,6 +120,10 @@ TEST_F(Targeting, WarheadsMultiplyTheYield) {
     EXPECT_FALSE(IsMissileTypeAvailable(missile, 0));
     AllowMissileExplosionKinds(1 << ExplosionChemical | 0x40);
     EXPECT_TRUE(IsMissileTypeAvailable(missile, 0));
+
+    // A banned weapon is still there; it may only not be used.
+    missile.ChosenInWorld.fill(true);
+    EXPECT_TRUE(IsMissileTypeAvailable(missile, 0) && !IsMissileTypeAllowed(missile));
 }
 
 TEST_F(Targeting, FormsOfAUnitFollowTheirChains) {

@@ -1,14 +1,17 @@
+#include <algorithm>
 #include <cmath>
 #include <map>
 
 #include "core/vector_math.h"
 #include "effects/explosion_type.h"
 #include "rule_data.h"
+#include "rules/hosting.h"
 #include "rules/missile_targeting.h"
 #include "rules/missile_values.h"
 #include "rules/unit_values.h"
 
 using testing::AllOf;
+using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
@@ -94,8 +97,10 @@ TEST(UnitDatabase, ErrorsNameThePlaceAndTheMendedFilesLoad) {
     EXPECT_EQ(LoadedChecksums, before);
 }
 
-TEST(UnitDatabase, TypesThatHostOrTurnIntoThemselvesEndTheLoad) {
+TEST(UnitDatabase, TypesThatHostWithoutEndOrTurnIntoThemselvesEndTheLoad) {
     RuleData data;
+    data.Mod("Units/Units.txt", "[UNIT] \"Tank\" MODIFY Airway CanHostAircraft \"Fighter\" 1000000\n");
+    EXPECT_THAT(data.Load(), HasSubstr("1000000 is out of range"));
     data.Mod("Units/Units.txt", "[UNIT] \"Fighter\" MODIFY Airway CanHostAircraft \"Carrier\" 1\n");
     EXPECT_THAT(data.Load(), AllOf(HasSubstr("Fighter"), HasSubstr("Carrier")));
     data.Mod("Units/Units.txt",
@@ -120,7 +125,7 @@ TEST(UnitFile, KeywordsActInTheirOrder) {
           AutoRepair -1  AttackOnMove no
           TargetInPlanner true
           delete Weapon "TankGun"
-          HangarExit Speed 3
+          HangarExit Speed 3  delete CanHostAircraft "Fighter"
           Airway  Airway Time 200
           CanHostAircraft airway 1 "B" 2 Patrol 1 AIAutoPatrol
           CanHostAircraft "Fighter" 1
@@ -182,6 +187,90 @@ TEST(UnitFile, KeywordsActInTheirOrder) {
     EXPECT_EQ(CityUnitType->Power, 2);
 }
 
+TEST(UnitFile, TheHangarStaysTheHangarWhenAirwaysGo) {
+    const struct {
+        const char* clause;
+        int slots, hangar;
+    } cases[] = {{"delete Airway 0", 3, 1},
+                 {"delete Airway 3", 3, 2},
+                 {"delete Airway 2", 3, -1},
+                 {"reset Airways", 1, 0},
+                 {"reset CanCarryUnit", 3, -1}};
+    std::string text = R"([UNIT] "Ship" COPY "Carrier" HangarExit CanCarryUnit "Tank" Airway )";
+    for (const auto& entry : cases)
+        text += std::string("[UNIT] \"") + entry.clause + "\" COPY \"Ship\" " + entry.clause + "\n";
+    RuleData data;
+    data.Mod("Units/Units.txt", text);
+    ASSERT_EQ(data.Load(), "");
+    for (const auto& entry : cases) {
+        const UnitType& type = *FindUnitTypeByName(entry.clause, true);
+        EXPECT_EQ(type.HostingSlotCount, entry.slots) << entry.clause;
+        EXPECT_EQ(type.CarrySlot, entry.hangar) << entry.clause;
+        EXPECT_EQ(CanCarryType(type, *FindUnitTypeByName("Tank", true)), entry.hangar >= 0) << entry.clause;
+    }
+}
+
+static std::vector<std::string> ImprovingTechnologies(const UnitType& type) {
+    std::vector<std::string> names;
+    if (!type.ModifierSet) return names;
+    for (const ModifierList& list : type.ModifierSet->lists[ImprovedByTechnology])
+        for (const Modifier& modifier : list) names.push_back(modifier.technology->name);
+    return names;
+}
+
+// Each thing by its name, and each list as a whole.
+TEST(UnitFile, WhatAnyTypeHasCanBeTakenAway) {
+    RuleData data;
+    ASSERT_EQ(data.Load(), "");
+    std::ostringstream text;
+    std::vector<std::string> names;
+    for (const UnitType* type : UnitTypes()) {
+        names.push_back(type->Name);
+        auto copy = [&](const char* prefix) {
+            text << "\n[UNIT] \"" << prefix << type->Name << "\" COPY \"" << type->Name << '"';
+        };
+        auto remove = [&](const char* kind, const std::string& name) {
+            text << " delete " << kind << " \"" << name << '"';
+        };
+        copy("Stripped ");
+        for (const WeaponConfig& config : type->WeaponConfigs)
+            for (const MissileLoadEntry& entry : config.Missiles) remove("Weapon", entry.type->Name);
+        RadarEntryList radars = type->RadarEntries;
+        if (!radars.empty()) std::ranges::rotate(radars, radars.end() - 1);  // the standard ones go first
+        for (const RadarEntry& entry : radars)
+            for (const RadarReference& reference : entry.references) remove("Radar", reference.radar->name);
+        for (const UnitTypeCountList& list : type->HostingLists)
+            for (const UnitTypeCountNode& node : list) remove("CanHostAircraft", node.type->Name);
+        for (const MissileLoadEntry& entry : type->CanStoreMissiles) remove("CanStoreMissiles", entry.type->Name);
+        for (const UnitTypeCountNode& node : type->ProducesUnits) remove("Produces", node.type->Name);
+        for (const MissileLoadEntry& entry : type->ProducesMissiles) remove("Produces", entry.type->Name);
+        for (const std::string& technology : ImprovingTechnologies(*type)) remove("ImprovedBy", technology);
+        copy("Reset ");
+        for (const char* list :
+             {"ImprovedBy", "AffectedBy", "Modifiers", "AchievementProperties", "Weapon", "CanStoreMissiles", "Radars",
+              "CanHostAircraft", "Airways", "CheckCoverage", "CheckTargeting", "Produces", "MoveToTarget"})
+            text << " reset " << list;
+    }
+    data.Mod("Units/Units.txt", text.str());
+    ASSERT_EQ(data.Load(), "");
+    EXPECT_EQ(data.Warnings(), "");
+    for (const std::string& name : names) {
+        const UnitType& whole = *FindUnitTypeByName(name, true);
+        const bool hasHangar = whole.CarrySlot >= 0;
+        for (const char* prefix : {"Stripped ", "Reset "}) {
+            const UnitType& type = *FindUnitTypeByName(prefix + name, true);
+            SCOPED_TRACE(type.Name);
+            const bool reset = *prefix == 'R';
+            EXPECT_EQ(type.HostingSlotCount, reset ? hasHangar : whole.HostingSlotCount - hasHangar);
+            EXPECT_EQ(type.CarrySlot, reset && hasHangar ? 0 : -1);
+            for (const WeaponConfig& config : type.WeaponConfigs) EXPECT_THAT(config.Missiles, IsEmpty());
+            EXPECT_TRUE(type.RadarEntries.empty() && type.CanStoreMissiles.empty());
+            EXPECT_TRUE(type.ProducesUnits.empty() && type.ProducesMissiles.empty());
+            EXPECT_THAT(ImprovingTechnologies(type), IsEmpty());
+        }
+    }
+}
+
 TEST(MissileFile, AnglesTurnsAndTemplatesAreWorkedOut) {
     RuleData data;
     data.Mod("Units/Missiles.txt", R"(
@@ -196,6 +285,7 @@ TEST(MissileFile, AnglesTurnsAndTemplatesAreWorkedOut) {
         [MISSILE] "B" Ballistic FreeFalling
           Tech "M_TankGun" Explosion "small_arms" Icon "Units/Images/Missiles/TankGun.png"
           AIHint CounterValue 3
+        [MISSILE] "A" MODIFY Sound 9
         [MISSILE] "Unknown" MODIFY Range 5
         GlobalSpeedModifier 1  MinMissilesPerTarget -3  MaxMissilesPerTarget 0
     )");
@@ -207,7 +297,7 @@ TEST(MissileFile, AnglesTurnsAndTemplatesAreWorkedOut) {
     EXPECT_FLOAT_EQ(a.SplitMinDist, Pi);
     EXPECT_EQ(a.Speed, 100);
     EXPECT_EQ(a.SoundSpeed, 2);
-    EXPECT_EQ(a.Sounds[1], 8);
+    EXPECT_THAT(a.Sounds, ElementsAre(9, -1, -1, -1, -1, -1, -1, -1));
     EXPECT_EQ(a.Explosions.size(), 2u);
     EXPECT_EQ(a.SpecificTargets.size(), 2u);
     EXPECT_EQ(a.CompanionUnitType->Crash, a.Explosions[0]);

@@ -86,7 +86,7 @@ Script ThroughText(const Script& script) {
     GuardedLoad guard;
     Parser reader = Parser::FromText(GetScriptText(script), "save");
     reader.MatchKeyword("EVENTS");
-    Script read = ReadScript(reader, script.Player);
+    Script read = LoadScriptContext(reader, script.Player);
     read.ResolveNames();
     EXPECT_TRUE(reader.AtEnd());
     return read;
@@ -123,6 +123,19 @@ TEST(ScriptForms, EveryStatementReadsBackTheSame) {
         EXPECT_EQ(GetScriptText(ThroughText(GetScriptContext(0))), game.Text());
         EXPECT_EQ(GetScriptText(ThroughBits(GetScriptContext(0))), game.Text());
     }
+}
+
+TEST(ScriptForms, TheTextOfSavedGamesKeepsItsLayout) {
+    ScriptedGame game;
+    game.Load(
+        "DEFINE set s FOR BOTH IF (s == 5) CLEAR s ELSE WHILE (s == 6) BREAK END END "
+        "ON TIME 7 SELECT UNITS OWNER == 8 INTO s DELETE WHEN GLOBALWAR  s = s END");
+    EXPECT_THAT(game.Text(),
+                testing::StartsWith("  EVENTS\n    DEFINE set s\n\n  FOR BOTH\n"
+                                    "    IF (s == 5 )\n      CLEAR s \n    ELSE\n"
+                                    "      WHILE (s == 6 )\n        BREAK \n      END \n    END \n\n"
+                                    "    ON TIME 7 SELECT UNITS OWNER == 8  INTO s \n      DELETE WHEN GLOBALWAR \n\n"
+                                    "    s = s \n\n\n  END\n\n"));
 }
 
 TEST(ScriptForms, AScriptThatIsStoredAtEveryTickRunsAsOneThatNeverIs) {

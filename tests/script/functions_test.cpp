@@ -72,6 +72,7 @@ TEST(ScriptFunctions, AnswerQuestions) {
         {"{STAT(\"num_regions\", 0), STAT(\"none\", 0), MISSION_STATE(\"none\")}", "{2, 0, -1}"},
         {"{SIZE_OF(GET_VICINITY_POINTS(tank, 50)), DISTANCE(tank, GET_VICINITY_POINTS(tank, 3)) > 10}", "{30, 1}"},
         {"{REGION(GET_FIRST(GET_RANDOM_POINTS_IN_REGION(\"Italy\"))), OWNER(AI_POINT(Airbase))}", "{Italy, 0}"},
+        {"AI_POINT(21) != AI_POINT(19)", "1"},
         {"{TECH_AVAILABLE(0, \"U_LandingShip\"), GRANT_TECH(0, \"U_LandingShip\"), TECH_AVAILABLE(0, "
          "\"U_SupplyShip\")}",
          "{0, 0, 1}"},
@@ -128,6 +129,9 @@ TEST(ScriptFunctions, SelectFiltersAndSorts) {
          "U_Fighter "},
         {"CITIES REGION == \"Iberia\" AND POPULATION > 1000000 SORT BY POPULATION DESC", "Madrid Barcelona "},
         {"CITIES NAME == \"London\"", ""},
+        {"UNITS ID == tank AND CAN_ATTACK(\"Tank\")", "Old Faithful "},
+        {"UNITS CAN_ATTACK(\"none\") OR CAN_ATTACK()", ""},
+        {"UNITS true==false", ""},
         {"TECHS true", ""},
     };
     for (const auto& [selection, result] : cases) {

@@ -51,8 +51,10 @@ TEST(ScriptLanguage, StatementsComputeWhatTheySay) {
          "{1, 3}"},
         {"words that end one statement don't take the next", "",
          "DEFINE int x BUILD \"Tank\" x = 4 CEASEFIRE WITH ENEMY FOR PLAYER s += x", "{4}"},
-        {"an endless loop", "", "WHILE true n++ END s += n > 1000", "{1}"},
-        {"an endless call", "BLOCK down n++ down() down() END", "down() s += n < 1000", "{1}"},
+        {"an endless loop", "", "WHILE true n++ END IF n > 1000 s += 1 END", "{1}"},
+        {"an endless call", "BLOCK down n++ down() down() END", "down() IF n < 1000 s += 1 END", "{1}"},
+        {"a declaration of an unknown type in front of the blocks", "DEFINE number k = 3 DEFINE int m = 4", "s += m",
+         "{4}"},
         {"an event that causes itself", "",
          "ON EACH \"e\" THROW \"e\" DELETE WHEN TIME 0 THEN TICK 1  THROW \"e\" s += 1", "{1}"},
     };
@@ -66,6 +68,14 @@ TEST(ScriptLanguage, StatementsComputeWhatTheySay) {
             EXPECT_EQ(variables.LastUsedEmpty(), variables.MinRetractableIndex) << c.what;
         }
     }
+}
+
+TEST(ScriptLanguage, AStatementForTheOtherKindOfPlayerDoesNotMultiply) {
+    ScriptedGame game;
+    game.Load("DEFINE int n FOR AI ON EACH TIME 0 n++ END");
+    game.Run(20);
+    EXPECT_EQ(GetScriptContext(0).Statements.size(), 1u);
+    EXPECT_EQ(game.Value("n"), "0");
 }
 
 TEST(ScriptLanguage, ConditionsLatchTheirEvents) {

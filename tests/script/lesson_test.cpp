@@ -1,8 +1,11 @@
+#include "session/lesson.h"
+
 #include <gmock/gmock.h>
 
 #include "core/failure.h"
 #include "core/language.h"
 #include "core/parser.h"
+#include "core/ui_clock.h"
 #include "hud/game_hud.h"
 #include "hud/hud.h"
 #include "menus/save_games.h"
@@ -12,7 +15,6 @@
 #include "rules/technology.h"
 #include "running_game.h"
 #include "ui/message_popup.h"
-#include "ui/ui_clock.h"
 
 namespace {
 

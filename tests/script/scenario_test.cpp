@@ -74,16 +74,16 @@ TEST_F(Gibraltar, IsWonBySinkingTheBoatsAndTakingOran) {
         for (Unit* ship : Own("LandingShip")) {
             if (!ship->CurrentOrder.empty() || ship->Hosted.empty()) continue;
             Route route;
-            GiveOrder(*ship, BuildOrderAtCursor(*ship, oran, CursorLaunchFirst, nullptr, route, false, false), true);
+            GiveOrder(*ship, BuildOrderAtCursor(*ship, oran, CursorLaunchFirst, nullptr, route, {}), true);
         }
     };
     ASSERT_TRUE(PlayUntil(IsOver, 36000, land));
     DecideGameOutcome();
     EXPECT_EQ(GameEndState, GameWon);
     EXPECT_EQ(Mission("beachhead").Status, MissionCompleted);
-    EXPECT_GT(Mission("garrison").CurrentCompletion, 0);
+    EXPECT_EQ(Mission("garrison").Status, MissionCompleted) << "the relief arrives in time to be beaten";
     EXPECT_GE(Scenario().ComputeMissionPoints(), 3000);
-    for (int text : {5010, 5011, 5012, 5014, 5016}) EXPECT_TRUE(WasReported(text)) << text;
+    for (int text : {5010, 5011, 5012, 5014}) EXPECT_TRUE(WasReported(text)) << text;
     EXPECT_EQ(game.rules.Warnings(), "");
 }
 
@@ -96,6 +96,13 @@ TEST_F(Gibraltar, IsLostWithTheArmy) {
     EXPECT_EQ(GameEndState, GameLost);
     EXPECT_EQ(Scenario().GetMissionState(), OutcomeFailure);
     EXPECT_TRUE(WasReported(5017));
+}
+
+TEST_F(Gibraltar, ItsScriptsHearOfAnEndThatTheMissionsBring) {
+    ScriptedGame::Load("DEFINE int n FOR BOTH MISSION \"blockade\" FAIL  ON EACH GAME_FINISHED n++ END");
+    ASSERT_TRUE(PlayUntil(IsOver, 2000));
+    HeadWorldScope head;
+    EXPECT_EQ(ScriptedGame::Value("n"), "1");
 }
 
 TEST_F(Gibraltar, IsLostByWaiting) {

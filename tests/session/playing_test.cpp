@@ -6,9 +6,9 @@
 #include "net/event_messages.h"
 #include "net/reserve_messages.h"
 #include "players/relations.h"
-#include "session/event_log_panel.h"
 #include "session/head_world.h"
 #include "session/placement.h"
+#include "session/view/event_log_panel.h"
 #include "units/hosting.h"
 #include "units/selection_group.h"
 #include "units/unit_queries.h"
@@ -109,7 +109,7 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     game.Frames(25);
     game.Screenshot("journal");
     EXPECT_EQ(referenceWorld->tick, pausedAt);
-    EXPECT_EQ(std::ranges::count(EventLog, "Destroyed: Supply Columns", &EventLogEntry::text), 1);
+    EXPECT_EQ(std::ranges::count(EventLog, "Destroyed: Supply Column", &EventLogEntry::text), 1);
     game.Press("Escape");
     EXPECT_TRUE(game.RunUntil([&] { return referenceWorld->tick > pausedAt + 30; }));
 }
@@ -125,9 +125,9 @@ TEST(Playing, APlacedBaseComesWithArmedAircraftAndOrdersThoseThatItLacks) {
     Unit& base = *GetSelectedUnit();
     ASSERT_FALSE(base.Hosted.empty());
     EXPECT_FALSE(HasFreeHangarSpace(base));
-    EXPECT_FALSE(FindHostedUnitOfType(base, *FindUnitTypeByName("Fighter", true), false)->Missiles.empty());
+    Unit* lost = FindHostedUnitOfType(base, *FindUnitTypeByName("Fighter", true), false);
+    EXPECT_FALSE(lost->Missiles.empty());
 
-    Unit* lost = base.Hosted.back().unit;
     const UnitType* lostType = lost->Type;
     RemoveHosted(base, *lost);
     FreeUnit(lost);

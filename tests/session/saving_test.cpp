@@ -1,15 +1,19 @@
 #include <fstream>
+#include <set>
 
 #include "battle.h"
 #include "core/file.h"
+#include "hud/group_selection.h"
+#include "menus/save_games.h"
 #include "menus/single_player.h"
+#include "render/unit_display.h"
 #include "session/event_files.h"
 #include "session/replay.h"
 #include "session/saved_games.h"
 #include "session/simulation_tick.h"
+#include "session/view/game_loop.h"
 #include "ui/message_popup.h"
 #include "units/selection_group.h"
-#include "units/unit_display.h"
 
 namespace {
 
@@ -86,6 +90,27 @@ TEST(Saving, AGameSavedAsTextLoadsToAnEqualWorld) {
     EXPECT_TRUE(IsMessagePopupOpen());
 }
 
+TEST(Saving, AFolderHoldsTheFilesOfItsKindAndNoneOfTheSaveBefore) {
+    RunningGame game(MiddleSea);
+    const std::string folder = game.folders.User() + "SAVES/SAVE1/";
+    auto filesOfSave = [&](bool network) {
+        EXPECT_TRUE(WriteSave("SAVES/SAVE1/", "Test", network));
+        std::set<std::string> names;
+        for (const auto& file : std::filesystem::directory_iterator(folder)) names.insert(file.path().filename());
+        return names;
+    };
+    EXPECT_EQ(filesOfSave(false), (std::set<std::string>{"version.num", "varn.rnt", "world.txt", "world.txt.remap.txt",
+                                                         "monitor.st", "replay.bin"}));
+    EXPECT_EQ(Contents(folder + "version.num"), "2000\nNAME Test\n");
+    EXPECT_EQ(Contents(folder + "varn.rnt").size(), 45056u);
+    EXPECT_TRUE(Contents(folder + "replay.bin").starts_with("VARN REPLAY"));
+
+    EXPECT_EQ(filesOfSave(true), (std::set<std::string>{"version.num", "network.bin", "modlist.txt"}));
+    const std::string stream = Contents(folder + "network.bin");
+    const int32_t head[] = {-1, 101027, int32_t(stream.size()) - 12};
+    EXPECT_EQ(stream.substr(0, sizeof head), std::string(reinterpret_cast<const char*>(head), sizeof head));
+}
+
 TEST(Saving, TheJournalKeepsItsTextsAndWhatPauses) {
     RunningGame game(MiddleSea);
     constexpr int CityBesieged = 2165;
@@ -155,8 +180,7 @@ TEST(Saving, AReplayRepeatsTheGameAlsoAfterGoingBack) {
         EXPECT_EQ(DescribeUnits(), units);
         game.Frames(2);
         game.Screenshot("replay");
-        replay.seekTick = 0;
-        replay.Seek();
+        WhenWorldIsFree([&replay] { replay.GoBackTo(0); })();
         ASSERT_TRUE(game.RunUntil([] { return referenceWorld->tick == 0; }, 10));
     }
     replay.paused = false;

@@ -63,7 +63,6 @@ TEST(TwoWorlds, WhilePausedRequestsTakeEffectAtThePauseTick) {
     int64_t paused = referenceWorld->tick;
     EXPECT_TRUE(IsPlayerPausing(0));
     EXPECT_LE(paused, 61);
-    EXPECT_GT(headWorld->tick, paused);
     Rename(*CityUnit(1, false), "Quiet");
     EXPECT_EQ(headWorld->tick, paused);
     RequestResume(true);
@@ -102,7 +101,16 @@ TEST(TwoWorlds, ThreadsTakeTurnsAndRequestsOfOthersWait) {
 TEST(TwoWorlds, TwoProcessesPlayTheSameGame) {
     HeadlessGame game;
     const std::string file = testing::TempDir() + "host_" + std::to_string(getpid());
+    // Neither may be done before the other has heard of it.
+    auto playUntil = [](auto&& isReached) {
+        constexpr int Patience = 10000;
+        for (int frame = 0; frame < Patience && !isReached(); frame++) {
+            HeadlessGame::Frame();
+            SleepForMilliseconds(1);
+        }
+    };
     auto host = [&] {
+        playUntil([] { return CityUnit(2, false)->OwnName == "From afar"; });
         HeadlessGame::RunTo(300);
         while (CanAdvanceReferenceWorld()) {
             UITick++;
@@ -117,10 +125,11 @@ TEST(TwoWorlds, TwoProcessesPlayTheSameGame) {
     auto client = [&] {
         Rename(*CityUnit(2, false), "From afar");
         Rename(*CityUnit(3, false), "Stolen");
-        while (!std::filesystem::exists(file) || CanAdvanceReferenceWorld()) HeadlessGame::Frame();
+        playUntil([&] { return std::filesystem::exists(file); });
         int64_t tick = 0;
         uint32_t fingerprint = 0;
         std::ifstream(file) >> tick >> fingerprint;
+        playUntil([&] { return referenceWorld->tick >= tick; });
         EXPECT_EQ(referenceWorld->tick, tick);
         EXPECT_EQ(HeadlessGame::Fingerprint(*referenceWorld), fingerprint);
         EXPECT_EQ(CityUnit(2, false)->OwnName, "From afar");

@@ -1,6 +1,7 @@
 #include "ui/game_input.h"
 
 #include "core/settings.h"
+#include "session/simulation_thread.h"
 #include "test_window.h"
 
 namespace {
@@ -29,9 +30,9 @@ class GameInputTest : public testing::Test {
 };
 
 TEST_F(GameInputTest, ActionsWaitWhileTheWorldIsBusy) {
-    Send(Press, 1);
-    Send(Release, 1);
-    Send(Press, 2);
+    Send(Press, 1, 40);
+    Send(Release, 1, 50);
+    Send(Press, 2, 60);
     EXPECT_EQ(PollGameInput(false, suppress, selection), nullptr);
     EXPECT_TRUE(GameInputPending);
     Send(SyntheticMoveEvent, 0, 120);
@@ -39,12 +40,14 @@ TEST_F(GameInputTest, ActionsWaitWhileTheWorldIsBusy) {
     ASSERT_NE(move, nullptr);
     EXPECT_EQ(move->flags, uint32_t(MouseMoved));
 
-    // In their order, the oldest first, before anything new.
-    Send(Release, 2);
+    // In their order, the oldest first, before anything new. Each counts where it happened.
+    Send(Release, 2, 70);
+    int x = 40;
     for (uint32_t flag : {LeftDown, LeftUp, RightDown, RightUp}) {
         InputRecord* record = PollGameInput(true, suppress, selection);
         ASSERT_NE(record, nullptr);
         EXPECT_TRUE(record->Is(flag));
+        EXPECT_EQ(Input.mouse.x, std::exchange(x, x + 10));
         EXPECT_EQ(GameInputPending, flag == LeftDown || flag == LeftUp);
     }
 }

@@ -1,7 +1,6 @@
 #include "ui/popup_list.h"
 
 #include <functional>
-#include <thread>
 
 #include "core/file.h"
 #include "core/language.h"
@@ -53,17 +52,9 @@ class PopupListTest : public testing::Test {
     }
     ~PopupListTest() override { FreeLanguageTables(); }
 
-    // Runs the list while the steps are done, each after some frames.
     PopupListItem* Choose(const std::vector<std::function<void()>>& steps) {
-        std::jthread player([&] {
-            for (auto& step : steps) {
-                std::this_thread::sleep_for(std::chrono::milliseconds(200));
-                step();
-            }
-        });
-        PopupListItem* chosen = UpdatePopupList(list);
-        player.join();
-        window.RunFrames(8);  // steps that came too late
+        PopupListItem* chosen = nullptr;
+        window.Operate([&] { chosen = UpdatePopupList(list); }, steps);
         return chosen;
     }
     // Rows as they stand before any scrolling.
@@ -86,11 +77,11 @@ class PopupListTest : public testing::Test {
 };
 
 TEST_F(PopupListTest, ScrollsAndChooses) {
-    PopupListItem* chosen = Choose({ClickRow(2), Do("key Escape")});
+    PopupListItem* chosen = Choose({ClickRow(2)});
     ASSERT_TRUE(chosen);
     EXPECT_EQ(chosen->display, "Autumn war 2");
     // The wheel brings other rows under the mouse.
-    chosen = Choose({Do("click 5 click 5 click 5 click 5 click 5 click 5"), ClickRow(2), Do("key Escape")});
+    chosen = Choose({Do("click 5 click 5 click 5 click 5 click 5 click 5"), ClickRow(2)});
     ASSERT_TRUE(chosen);
     EXPECT_GT(list.scrollOffset, 0);
     EXPECT_NE(chosen->display, "Autumn war 2");
@@ -106,9 +97,8 @@ TEST_F(PopupListTest, AsksBeforeItDeletes) {
 
 TEST_F(PopupListTest, ANameIsAskedForWhenAGameIsSaved) {
     list.editable = true;
-    PopupListItem* chosen =
-        Choose({ClickRow(1), Do("key Escape"), ClickRow(2), Do("key BackSpace"), Do("type --delay 40 'Київ'"),
-                Photo("list_rename"), Do("key Return"), Do("key Escape")});
+    PopupListItem* chosen = Choose({ClickRow(1), Do("key Escape"), ClickRow(2), Do("key BackSpace"), Do("type 'Київ'"),
+                                    Photo("list_rename"), Do("key Return")});
     ASSERT_TRUE(chosen);
     EXPECT_EQ(chosen->display, "Autumn war Київ");
     EXPECT_EQ(list.items[1]->display, "Autumn war 1");

@@ -4,19 +4,20 @@
 #include <cstdio>
 #include <cstdlib>
 #include <functional>
+#include <future>
 #include <string>
+#include <vector>
 
 #include "core/settings.h"
+#include "core/ui_clock.h"
+#include "graph/gpu_queue.h"
 #include "graph/text.h"
+#include "hands.h"
 #include "hud/hud_skin.h"
 #include "test_display.h"
 #include "ui/cursors.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
-#include "ui/ui_clock.h"
-
-// Declared here because its header brings the window system's macros along.
-extern "C" unsigned long al_get_x_window_id(ALLEGRO_DISPLAY* display);
 
 // A window with the whole input road: what the test does with mouse and keyboard comes in through the window system.
 class TestWindow : public TestDisplay {
@@ -29,26 +30,47 @@ class TestWindow : public TestDisplay {
         InitInput();
         LoadHudSkin("UI/UI.txt");
         CustomFrameRate = 60;
-        RunFrames(5);  // the window appears
+        AddKeysFor(U"КиївΑθήναßд");
         Move(5, 5);
-        RunFrames(2);
+        RunFrames(5);
     }
 
-    // One xdotool command that ends before the test goes on.
-    static void Do(const std::string& command) { EXPECT_EQ(std::system(("xdotool " + command).c_str()), 0) << command; }
+    // One xdotool command; the next frame finds its events.
+    static void Do(const std::string& command) { UseHands(command); }
     // Places are those of the window.
     static std::string MoveCommand(int x, int y) {
-        return "mousemove --window " + std::to_string(al_get_x_window_id(GetDisplay())) + " " + std::to_string(x) +
-               " " + std::to_string(y) + " ";
+        return "mousemove --window " + GetWindowName() + " " + std::to_string(x) + " " + std::to_string(y) + " ";
     }
     static void Move(int x, int y) { Do(MoveCommand(x, y)); }
     static void Click(int x, int y, int button = 1) { Do(MoveCommand(x, y) + "click " + std::to_string(button)); }
 
-    // A picture of the window from any thread, while a dialog runs its own loop; only for people to look at.
+    // Runs a dialog that has a loop of its own. Each step is done in one of its frames, once the step before it has
+    // been answered and drawn.
+    static void Operate(const std::function<void()>& dialog, const std::vector<std::function<void()>>& steps) {
+        size_t done = 0;
+        int64_t busyFrame = FrameCounter;
+        bool open = true;
+        auto stepWhenIdle = [&] {
+            if (Input.ring.HoldsAction() || !al_is_event_queue_empty(GetEventQueue())) busyFrame = FrameCounter;
+            if (!open || FrameCounter < busyFrame + 3) return;
+            steps[done++]();
+            busyFrame = FrameCounter;
+        };
+        auto player = std::async(std::launch::async, [&] {
+            for (bool goOn = true; goOn;) RunOnMainThread([&] { stepWhenIdle(), goOn = open && done < steps.size(); });
+        });
+        dialog();
+        open = false;
+        while (player.wait_for(std::chrono::seconds(0)) != std::future_status::ready) RunGpuQueue();
+        EXPECT_EQ(done, steps.size()) << "The dialog ended early";
+        RunFrames(4);  // the release of what ended it
+    }
+
+    // A picture of the window while a dialog runs its own loop; only for people to look at.
     static void Photograph(const std::string& name) {
         const char* folder = getenv("PICTURES");
         if (!folder) return;
-        std::string window = std::to_string(al_get_x_window_id(GetDisplay()));
+        std::string window = GetWindowName();
         EXPECT_EQ(std::system(("import -window " + window + " " + folder + "/" + name + ".png").c_str()), 0);
     }
 

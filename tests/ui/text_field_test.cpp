@@ -1,7 +1,5 @@
 #include "ui/text_field.h"
 
-#include <thread>
-
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "test_window.h"
@@ -15,19 +13,18 @@ constexpr int Size = 6;
 // Edits with what the commands of xdotool type, one after the other.
 int Edit(TestWindow& window, char* text, int capacity, const std::vector<std::string>& commands,
          const char* picture = nullptr) {
-    std::jthread player([&] {
-        for (const std::string& command : commands) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(150));
-            TestWindow::Do(command);
-        }
-    });
+    std::vector<std::function<void()>> steps;
+    for (const std::string& command : commands) steps.push_back([=] { TestWindow::Do(command); });
     auto draw = [&](const char* whole, const char* before, const char* after) {
         SetDrawColor(PaletteText);
         DrawTextFieldContent(whole, before, after, X, Y, Size);
         if (picture) window.Screen(picture);
     };
     auto click = [](const char* whole, int caret) { return GetTextFieldClickIndex(whole, caret, Size, X, Y); };
-    return EditTextModal(text, capacity, draw, click, [] { DrawInsetFrame(X - 10, Y - 6, 400, 40); });
+    auto frame = [] { DrawInsetFrame(X - 10, Y - 6, 400, 40); };
+    int result = 0;
+    window.Operate([&] { result = EditTextModal(text, capacity, draw, click, frame); }, steps);
+    return result;
 }
 
 TEST(TextFieldTest, TakesWholeAlphabetsAndEditsAnywhere) {
@@ -36,8 +33,8 @@ TEST(TextFieldTest, TakesWholeAlphabetsAndEditsAnywhere) {
     std::string clickBehindFirst =
         window.MoveCommand(int(X) + GetTextPrefixWidth("Київ", 1, Size) + 2, int(Y) + 8) + "click 1";
     EXPECT_EQ(Edit(window, text, sizeof text,
-                   {"key ctrl+Left Delete End BackSpace Home Delete Delete Delete", "type --delay 40 'Київ \"Αθήνα\"'",
-                    clickBehindFirst, "type --delay 40 '1ß'", "key Home Right Left Delete", "key Return"},
+                   {"key ctrl+Left Delete End BackSpace Home Delete Delete Delete", "type 'Київ \"Αθήνα\"'",
+                    clickBehindFirst, "type '1ß'", "key Home Right Left Delete", "key Return"},
                    "text_field"),
               1);
     EXPECT_STREQ(text, "1ßиїв Αθήνα");
@@ -51,7 +48,7 @@ TEST(TextFieldTest, EndsAsThePlayerWants) {
         int result;
         const char* after;
     } cases[] = {
-        {"abc", "type --delay 40 'дefgh'", -1, "abcдe"},  // full: 7 bytes with the end
+        {"abc", "type 'дefgh'", -1, "abcдe"},  // full: 7 bytes with the end
         {"abc", "key Escape", 0, "abc"},
         {"abc", "click 3", 0, "abc"},
         {"a", "key BackSpace Return", 0, ""},  // nothing is no name
@@ -77,7 +74,7 @@ TEST(TextFieldTest, AHeldBackspaceDeletesEvenlyAndThenAll) {
         HandleTextFieldEvent(field, record);
         if (lengths.empty() || field.text.size() != lengths.back()) lengths.push_back(field.text.size());
     };
-    window.RunFrames(90, screen);
+    for (const int64_t end = UITick + 90; UITick < end;) window.Frame(screen);
     window.Do("keyup BackSpace");
     window.RunFrames(3, screen);
     // The press, nine repeats, and then the rest at once; what stands behind the caret stays.

@@ -1,10 +1,18 @@
 #include "units/contacts.h"
 
+#include <algorithm>
+#include <cmath>
+#include <random>
+
 #include "core/great_circle.h"
 #include "rules/radar_type.h"
+#include "rules/technology.h"
+#include "rules/unit_values.h"
 #include "unit_world.h"
 #include "units/contact_schedule.h"
+#include "units/target_search.h"
 #include "units/unit_queries.h"
+#include "units/weapon_ranges.h"
 
 class Contacts : public UnitWorld {
   protected:
@@ -65,6 +73,18 @@ TEST_F(Contacts, ATargetIsSeenAsSoonAsItIsInRange) {
     EXPECT_FALSE(mine.vis || mine.ghost || partners.ghost);
 }
 
+// Mods can make a speed negative.
+TEST_F(Contacts, ASearchBearsAnyReach) {
+    UnitType& type = *enemy.Type;
+    for (const float speed : {-1e7f, std::nanf("")}) {
+        const float usual = std::exchange(type.Speed, speed);
+        RecomputeProjectedValues(-1);
+        Look(100);
+        type.Speed = usual;
+    }
+    RecomputeProjectedValues(-1);
+}
+
 TEST_F(Contacts, UnitsOutOfReachAreLeftAlone) {
     Look();
     const ContactQueue& far = enemy.ContactSchedule->queues[FarSpotters];
@@ -77,5 +97,71 @@ TEST_F(Contacts, UnitsOutOfReachAreLeftAlone) {
     ResetContacts(ship);
     EXPECT_TRUE(IsEmpty(far));
     Look();
-    EXPECT_EQ(far.events.size(), 1u);
+    EXPECT_EQ(std::ranges::count_if(far.events, IsCurrent), 1);
+}
+
+// Searches leave out far pairs; what they find must be what a look at all pairs would.
+TEST_F(Contacts, NobodyIsMissedWhereverHeComesFrom) {
+    constexpr int Owners = 4;
+    PlayerCount = Owners;
+    for (Technology* technology : Technologies.all)
+        for (auto& half : technology->progress) half.fill(technology->points);
+    RecomputeProjectedValues(-1);
+    for (int owner = 0; owner < Owners; owner++)
+        for (int other = 0; other < Owners; other++)
+            world.players[owner].Relations[other] = owner == other ? RelationAlliance : RelationWar;
+    std::mt19937 random(7);
+    auto fraction = [&] { return float(random() % 10001) / 10000; };
+    auto join = [&] {
+        static constexpr std::array types{"Destroyer", "MissileBoat", "Artillery", "RadarTruck",
+                                          "MobileSam", "Carrier",     "AirBase",   "RadarStation"};
+        Unit& unit = Add(types[random() % types.size()], int(random() % Owners), 0.3f + 0.04f * fraction(),
+                         0.48f + 0.04f * fraction());
+        if (!unit.Type->WeaponConfigs.empty())
+            unit.Missiles = GetMissilesForUnit(unit.Type->WeaponConfigs.front(), unit);
+        unit.HeadingNormal = PerpendicularAxis(unit.Position.vector, {fraction(), fraction(), fraction()});
+    };
+    for (int i = 0; i < 150; i++) join();
+
+    // Who is just crossing the border may be noticed a tick later.
+    constexpr float crossingKm = 0.5f;
+    int seen = 0, reached = 0;
+    for (int tick = 0; tick < 1500; tick++) {
+        if (tick % 100 == 50) join();
+        Look();
+        for (const UnitNode& node : world.units) {
+            if (tick % 7) break;
+            Unit& unit = *node.unit;
+            ByPlayer<float> margins{};
+            margins.fill(-crossingKm);
+            const std::vector<Unit*> targets = ListUnitsInRange(*unit.ContactSchedule);
+            for (const UnitNode& entry : world.units) {
+                Unit& other = *entry.unit;
+                if (other.Owner == unit.Owner) continue;
+                const float distance = DistanceKmToUnit(unit, &other);
+                float& margin = margins[size_t(other.Owner)];
+                margin = std::max(margin, GetRange(other, unit) - distance);
+                const float reach = GetDisplayedAttackRange(unit, &other) - distance;
+                if (std::fabs(reach) < crossingKm) continue;
+                ASSERT_EQ(std::ranges::count(targets, &other), reach > 0)
+                    << tick << ": " << unit.Type->Name << " at " << other.Type->Name << ' ' << reach;
+                reached += reach > 0;
+            }
+            for (int player = 0; player < Owners; player++) {
+                const bool shared = player == 2 && unit.Visibility[0].vis;
+                const float margin = margins[size_t(player)];
+                if (player == unit.Owner || shared || (std::fabs(margin) < crossingKm)) continue;
+                ASSERT_EQ(unit.Visibility[size_t(player)].vis != 0, margin > 0)
+                    << tick << ": " << unit.Type->Name << " for " << player << ' ' << margin;
+                seen += margin > 0;
+            }
+        }
+        for (const UnitNode& node : world.units) {
+            Unit& unit = *node.unit;
+            unit.Position.SetFromVector(
+                RotateVec3Copy(unit.Position.vector, unit.HeadingNormal, GetSpeed(unit) * TickTime * RadiansPerKm));
+        }
+    }
+    EXPECT_GT(seen, 1000);
+    EXPECT_GT(reached, 1000);
 }

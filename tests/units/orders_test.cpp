@@ -69,14 +69,14 @@ TEST_F(Orders, WaitOnAThreadThatDefers) {
     DeferUnitCommands(true);
     GiveOrder(tank, Make(otGoto), false);
     GiveOrder(enemy, Make(otGoto), false);
-    EXPECT_TRUE(RemoveOrdersOfKind(tank, otGoto));
+    RequestOrderRemoval(tank, otGoto);
     GiveOrder(leader, Make(otPatrolPoint), false);
     DeferUnitCommands(false);
     EXPECT_THAT(Kinds(tank), IsEmpty());
     std::list<DeferredUnitCommand> commands = TakeDeferredCommands(0);
     ASSERT_EQ(commands.size(), 3u);
     RunDeferredUnitCommands(std::move(commands));
-    EXPECT_THAT(Kinds(tank), IsEmpty());  // given, then removed
+    EXPECT_THAT(Kinds(tank), ElementsAre(otGoto));  // until the removal has been answered
     EXPECT_THAT(Kinds(leader), ElementsAre(otPatrolPoint));
     EXPECT_THAT(Kinds(enemy), IsEmpty());
     EXPECT_EQ(TakeDeferredCommands(1).size(), 1u);

@@ -18,10 +18,10 @@ TEST_F(UnitLife, AMissileForAnEstimateUsesNoNumber) {
     const int32_t counter = world.MissileCounter;
     UnitOrder order;
     order.target = &tank;
-    Unit* estimate = NewMissile(&type, &tank, 0, tank.Position, nullptr, nullptr, &order);
+    Unit* estimate = ConstructMissile(&type, &tank, 0, tank.Position, nullptr, nullptr, &order);
     EXPECT_EQ(estimate->UID, 0u);
     EXPECT_EQ(world.MissileCounter, counter);
-    Unit* missile = NewMissile(&type, &tank, 0, tank.Position, nullptr, nullptr, nullptr);
+    Unit* missile = ConstructMissile(&type, &tank, 0, tank.Position, nullptr, nullptr, nullptr);
     EXPECT_EQ(world.MissileCounter, counter + 1);
     EXPECT_EQ(missile->CurrentOrder.front().kind, otAttack);
     EXPECT_EQ(missile->Owner, 1);

@@ -1,11 +1,13 @@
 #include "core/bit_stream.h"
 #include "core/file.h"
 #include "core/parser.h"
+#include "rules/missile_type.h"
 #include "rules/unit_sections.h"
 #include "unit_world.h"
 #include "units/order_forms.h"
 #include "units/orders.h"
 #include "units/unit_forms.h"
+#include "units/unit_ids.h"
 #include "units/unit_queries.h"
 
 using UnitStreams = UnitWorld;
@@ -154,4 +156,22 @@ TEST_F(UnitStreams, UnitsComeBackFromASaveAndFromASnapshot) {
         BitStream cut(stream.Data(), bytes);
         EXPECT_FALSE(ReadUnitListsStream(cut));
     }
+}
+
+TEST_F(UnitStreams, WhatNoRuleKnowsEndsTheReading) {
+    Unit& tank = Add("Tank", 1, 0.7f, 0.3f);
+    MissileType& shell = *MissileTypes().back();
+    tank.StoredMissiles = {{&shell, 2}};
+    const int32_t shellId = std::exchange(shell.Id, MissileTypeIdFromIndex(255));
+    BitStream unknownWeapon;
+    WriteBits(tank, unknownWeapon, false);
+    shell.Id = shellId;
+    EXPECT_FALSE(ReadUnitBits(unknownWeapon, false));
+
+    UnitOrder order = InitMoveOrder(GlobePoint(0.2f, 0.3f));
+    order.kind = otNone;
+    BitStream unknownOrder;
+    WriteOrderBits(order, unknownOrder);
+    ReadOrderBits(unknownOrder, nullptr, 0, true);
+    EXPECT_TRUE(unknownOrder.Exhausted());
 }

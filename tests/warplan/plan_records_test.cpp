@@ -3,8 +3,8 @@
 #include "planning_game.h"
 #include "session/saved_games.h"
 #include "warplan/bucket_sort.h"
-#include "warplan/panel_parts.h"
 #include "warplan/plan_files.h"
+#include "warplan/view/panel_parts.h"
 #include "world/region.h"
 
 namespace {

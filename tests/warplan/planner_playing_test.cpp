@@ -1,10 +1,10 @@
 #include "planning_game.h"
 #include "running_game.h"
-#include "session/order_input.h"
+#include "session/view/order_input.h"
 #include "units/orders.h"
-#include "warplan/panel_parts.h"
-#include "warplan/plan_panels.h"
 #include "warplan/unit_plan_links.h"
+#include "warplan/view/panel_parts.h"
+#include "warplan/view/plan_panels.h"
 #include "world/region.h"
 
 namespace {
@@ -25,7 +25,7 @@ class PlannerPlaying : public testing::Test {
     }
 
     static ScreenPoint OnScreen(Vec2 place) { return {int(Sx(place.x)), int(Sy(place.y))}; }
-    static SubPlanPanelState& State() { return *ThePlans.OpenPlan->PanelState; }
+    static SubPlanPanelState& State() { return GetPanelState(*ThePlans.OpenPlan); }
     Unit& Add(const char* type, const GlobePoint& place) {
         Unit& unit = *game.AddUnit(type, LocalPlayer, place.mapX, place.mapY);
         ClearUnitSelection();
@@ -33,23 +33,27 @@ class PlannerPlaying : public testing::Test {
     }
 
     // On the first place of the line, in units of the layout, at which the editor notes what is wanted.
-    void ClickAlong(Vec2 from, Vec2 to, const std::function<bool(const PlanPanelHover&)>& wanted,
-                    RunningGame::Button button = RunningGame::Left) {
-        const int steps = std::max(int(std::hypot(to.x - from.x, to.y - from.y) / 30), 1);
+    bool TryClickAlong(Vec2 from, Vec2 to, const std::function<bool(const PlanPanelHover&)>& wanted, float pitch = 30) {
+        const int steps = std::max(int(std::hypot(to.x - from.x, to.y - from.y) / pitch), 1);
         for (int step = 0; step <= steps; step++) {
             const float share = float(step) / float(steps);
             const ScreenPoint place = OnScreen({std::lerp(from.x, to.x, share), std::lerp(from.y, to.y, share)});
             const ScreenPoint mouse = std::exchange(Input.mouse, place);
             DrawOpenPlan();
             Input.mouse = mouse;
-            if (wanted(State().hover)) return game.Click(place, button);
+            if (wanted(State().hover)) return game.Click(place), true;
         }
-        ADD_FAILURE() << "nothing between " << from.x << "," << from.y << " and " << to.x << "," << to.y;
+        return false;
     }
-    // In the row at this height.
+    void ClickAlong(Vec2 from, Vec2 to, const std::function<bool(const PlanPanelHover&)>& wanted) {
+        EXPECT_TRUE(TryClickAlong(from, to, wanted)) << "from " << from.x << "," << from.y;
+    }
+    // In the row at this height or one of the next.
     void ClickType(float y, const char* type, PlanSide side) {
-        ClickAlong({720, y}, {2800, y},
-                   [&](const PlanPanelHover& hover) { return hover.unitType == Type(type) && hover.side == side; });
+        auto wanted = [&](const PlanPanelHover& hover) { return hover.unitType == Type(type) && hover.side == side; };
+        for (float row : {y, y + 60, y + 120, y + 180, y + 240})
+            if (TryClickAlong({720, row}, {2800, row}, wanted, 60)) return;
+        ADD_FAILURE() << "no " << type;
     }
     void ClickButton(float y, PlanButton button) {
         ClickAlong({2790, y}, {400, y}, [&](const PlanPanelHover& hover) { return hover.button == button; });
@@ -142,6 +146,12 @@ TEST_F(PlannerPlaying, SubPlansGetRegionsAndAreas) {
     ASSERT_EQ(plan.SubPlans.size(), 2u);
     EXPECT_EQ(plan.SubPlans[1]->PlanType, OccupationPlan);
     game.Screenshot("two sub-plans");
+
+    plan.SubPlans[0]->Attackers.AllowedTypes.clear();
+    ClickAlong({630, 250}, {630, 500}, [](const PlanPanelHover& hover) { return hover.button == EditAttackersButton; });
+    EXPECT_EQ(State().selected, plan.SubPlans[0].get()) << "the button of another row selects it";
+    EXPECT_EQ(State().editor, PlanSide::Attackers);
+    game.Press("Escape");
 
     game.Press("Escape");
     EXPECT_FALSE(ThePlans.Slots[0]) << "a new plan that is cancelled goes";

@@ -9,10 +9,10 @@
 #include "session/unit_placing.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
-#include "warplan/plan_editing.h"
 #include "warplan/plan_steps.h"
 #include "warplan/strategic_plan.h"
 #include "warplan/strike_computation.h"
+#include "warplan/view/plan_editing.h"
 #include "world/city.h"
 
 inline UnitType* Type(const char* name) { return FindUnitTypeByName(name, true); }

@@ -63,8 +63,11 @@ TEST_F(Strikes, MissilesFromNearAndFarArriveTogether) {
         },
         100000);
     ASSERT_EQ(lastInFlight.size(), attackers.size());
-    for (const auto& [launcher, tick] : lastInFlight)
-        EXPECT_NEAR(tick, promised, flight / 10) << FindUnitByUID(launcher)->Type->Name;
+    for (const auto& [launcher, tick] : lastInFlight) {
+        // A plan doesn't count the time in which a missile slides out of its launcher.
+        const UnitType& type = *FindUnitByUID(launcher)->Type;
+        EXPECT_NEAR(tick, promised, flight / 10 + TimeToTicks(type.ModelLaunchTime)) << type.Name;
+    }
     EXPECT_FALSE(plan.Started);
 }
 

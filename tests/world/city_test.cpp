@@ -51,7 +51,7 @@ TEST(Cities, TheNearOnesAreFoundAcrossTheDateLineAndNearThePoles) {
     EXPECT_THAT(near(0.01f, 0.5f, 300), UnorderedElementsAre("East"));
     EXPECT_THAT(near(0.4f, 0.03f, 1200), UnorderedElementsAre("North", "Far"));
     EXPECT_THAT(near(0.2f, 0.9f, 30000), testing::SizeIs(5));
-    EXPECT_THAT(Names(map->CollectUnitsInArea(GlobePoint(0.2f, 0.03f), 100, 1u << 0)), ElementsAre());
+    EXPECT_THAT(Names(map->CollectUnitsInArea(GlobePoint(0.2f, 0.03f), 100, 1u << 1)), ElementsAre());
 }
 
 TEST(Cities, OfTooManyTheOneThatStandsNearestToAnotherGoes) {

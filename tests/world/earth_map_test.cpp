@@ -5,15 +5,16 @@
 #include <allegro5/allegro_ttf.h>
 #include <gtest/gtest.h>
 
+#include "build_folders.h"
 #include "core/failure.h"
 #include "core/folders.h"
 #include "core/parser.h"
 #include "core/world_slot.h"
-#include "menus/game_parameters.h"
 #include "nav/layer_graph.h"
 #include "nav/path_search.h"
 #include "nav/route.h"
 #include "players/player.h"
+#include "session/game_parameters.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"
 
@@ -21,7 +22,7 @@
 struct LoadedMap {
     explicit LoadedMap(const char* name) {
         EXPECT_TRUE(al_init() && al_init_font_addon() && al_init_ttf_addon());  // names are measured
-        SetDataFolder(DATA_FOLDER);
+        SetDataFolder(BuiltDataFolder);
         SetThreadWorldState(&world);
         GuardedLoad guard;
         Parser reader;

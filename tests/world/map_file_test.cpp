@@ -2,6 +2,7 @@
 
 #include "graph/pixels.h"
 #include "small_map.h"
+#include "ui/message_popup.h"
 #include "world/nearest_ground.h"
 #include "world/outlines.h"
 
@@ -88,7 +89,7 @@ TEST(MapFile, ABadFileIsOneMessageAndNoMap) {
         const char* further;
         const char* message;
     } cases[] = {
-        {"\n\nMapScall 2", "(Maps/small.txt, "},
+        {"WaterMap \"Maps/missing\"", "Maps/missing"},
         {"Cities FromFile \"a\" Generate From \"missing.txt\"", "File does not exists: missing.txt"},
         {"LandingPairs \"missing\"", "missing"},
         {"Cities\nSomewhere;12x;0.5;0.5\nEND", "Number expected"},
@@ -105,6 +106,17 @@ TEST(MapFile, ABadFileIsOneMessageAndNoMap) {
         EXPECT_EQ(CurrentMap, nullptr);
         EXPECT_EQ(GetGameDifficulty(), 2);
     }
+}
+
+TEST(MapFile, AnUnknownKeyEndsTheReadingButNotTheLoad) {
+    InterfaceReady = true;
+    SmallMap map(SmallMap::Text("CityScaling 7\nMapScall 2\nUnitScaling 7"));
+    InterfaceReady = false;
+    EXPECT_THAT(MessagePopupState.text, HasSubstr("Maps/small.txt, formatting error line"));
+    CloseMessagePopup();
+    EXPECT_EQ(map->CityScaling, 7);
+    EXPECT_NE(map->UnitScaling, 7);
+    EXPECT_EQ(FindCityByName("Bea", true)->Owner, 1);
 }
 
 TEST(MapFile, TenPlayersFitAndElevenDoNot) {
@@ -145,7 +157,7 @@ TEST(MapFile, CountriesMayComeFromAPicture) {
     std::string text = SmallMap::Text();
     size_t from = text.find("MultiCountry"), player = text.find("Player"), cities = text.find("Cities");
     std::string players = text.substr(player, cities - player);
-    for (const char* generate : {"Generate from \"Maps/owners.png\" filter 2000\n", ""}) {  // then from its files
+    for (const char* generate : {"Generate from \"Maps/owners.png\" filter 1000\n", ""}) {  // then from its files
         map.Read(text.substr(0, from) + players + generate + text.substr(cities));
         struct {
             float x, y;
@@ -240,7 +252,7 @@ TEST(MapFile, ASaveBringsBackTheGame) {
     EXPECT_EQ(map->Regions[2]->OccupiedSince, 5000000000);
     ASSERT_EQ(map->Cities.size(), 4u);
     for (size_t i = 0; i < 4; i++) EXPECT_EQ(map->Cities[i]->UID, ids[i]);
-    EXPECT_EQ(map->Cities[1]->Owner, NoOwner);
+    EXPECT_EQ(map->Cities[1]->Owner, 1) << "its last one";
     EXPECT_EQ(map->Cities[1]->Population[0], 17);
     EXPECT_EQ(map->Cities[1]->OriginalPopulation, 2000000);
     EXPECT_TRUE(map->Cities[1]->Captured[1]);

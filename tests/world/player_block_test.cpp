@@ -18,7 +18,8 @@ TEST(PlayerBlock, ReadsBackWhatItWrites) {
         TechLevel 2.5 DEFCONLevel 3 TargetDEFCONLevel 1 TicksLeft 50 Color RGB 0 255 0 Name "The \"green\" ones"
         Relations 0 1 2 3 1 1 1 1 1 1 CeaseFire 5000000000 0 0 0 0 0 0 0 0 0 TradeAgreement 5 ShareRadarData 2
         Reparations 2 1.5 77 stats kills 6000000000 warheads 3 megatons 4 units 5 b_c 2 8
-        History 2 stat tick 5 value 6 war_stat 2 war_progress 2 0.5 -0.5 NextSample 900 ev 3 4 pev 1 2 Generate)",
+        History 2 stat tick 9 value 7 stat tick 5 value 6
+        war_stat 2 war_progress 2 0.5 -0.5 NextSample 900 ev 3 4 pev 1 2 Generate)",
                          "map.txt");
     ReadPlayerBlock(player, map, nullptr, 2398, false, 0);
     EXPECT_TRUE(map.MatchKeyword("Generate"));
@@ -42,6 +43,7 @@ TEST(PlayerBlock, ReadsBackWhatItWrites) {
         return TestFolders::Text(folders.User() + "player.txt");
     };
     std::string first = write();
+    EXPECT_THAT(first, HasSubstr("stat tick 9 value 7\nstat tick 5 value 6\n"));
     world.players[1] = {};
     Parser save = Parser::FromText(first, "save.txt");
     save.ExpectKeyword("Player");

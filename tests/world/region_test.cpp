@@ -103,7 +103,7 @@ TEST(Regions, VariantsAreKeptInTheirFile) {
     EXPECT_EQ(map->RegionVariants[1].Regions[2]->Owner, -1);
     map->AddRegionVariant("\"Mine\"", map->Regions, {{"Beta", "B"}});
     RegionList regions = CopyRegionList(map->Regions, false);
-    RenameList renames;
+    NamePairList renames;
     std::vector<RegionVariant> variants;
     ReadRegionRemap("Maps/defaults.txt", regions, renames, variants);
     ASSERT_EQ(variants.size(), 3u);

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "menus/campaign.h"
+#include "rule_data.h"
+#include "rules/technology.h"
 #include "small_map.h"
 #include "world/scenario_info.h"
 #include "world/terrain_type_map.h"
@@ -76,6 +78,24 @@ TEST(Scenario, AWonOneKeepsItsBestRating) {
     EXPECT_EQ(rating(), "5\n");
     info.SecondaryMissions[0].Status = MissionRunning;
     EXPECT_EQ(rating(), "5\n");
+}
+
+TEST(Scenario, TheNextOneStartsWithWhatWasWon) {
+    RuleData rules;
+    ASSERT_EQ(rules.Load(), "");
+    TestFolders::Put(UserFolder() + "first.result",
+                     R"(3 ProductionPoints 400 TechLevel 2 Techs "U_Tank" allocated 0.5 "Gone" available END)");
+    ScenarioInfo info;
+    info.TransitionFileName = "first.result";
+    GameParameters setup;
+    const float before = setup.TotalPointsToDistribute;
+    EXPECT_EQ(info.ApplyTransitionFile(setup), 400);
+    EXPECT_EQ(setup.TotalPointsToDistribute, before + 200);
+    EXPECT_EQ(setup.TechLevel, 2);
+    ASSERT_EQ(setup.GrantedTechnologies.size(), 1u);
+    const auto& [technology, points] = setup.GrantedTechnologies[0];
+    EXPECT_EQ(technology->name, "U_Tank");
+    EXPECT_EQ(points, technology->points / 2);
 }
 
 TEST(Terrain, TypesMergeIntoEarlierOnes) {

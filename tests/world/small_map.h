@@ -14,9 +14,10 @@
 #include "core/parser.h"
 #include "core/world_slot.h"
 #include "core_folders.h"
-#include "menus/game_parameters.h"
 #include "nav/border_set.h"
+#include "nav/layer_graph.h"
 #include "players/player.h"
+#include "session/game_parameters.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"
 
@@ -35,6 +36,9 @@ class SmallMapFiles {
         std::filesystem::create_directories(folders.User() + "Maps");
         WriteRasters();
         WriteBorders();
+        CPGraph noWays;
+        noWays.rasterWidth = Width;
+        for (const char* name : {"Maps/water", "Maps/land", "Maps/deep"}) WriteVectorMap(noWays, name);
         Put("Maps/countries.txt", R"("Alpha" GDP 0.5 0  "Beta" Production 0.4 Science 0.2 1  "Gamma" GDP 0.25 2
                                      "Nowhere" GDP 9  "Delta" GDP 0.25 3)");
         Put("Maps/defaults.txt", R"(RENAME "Gamma" "New Gamma" "Alpha" 0 "Beta" 1 "Gamma" 0

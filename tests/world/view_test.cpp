@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "core/ui_clock.h"
 #include "graph/display.h"
 #include "render/big_texture.h"
-#include "ui/ui_clock.h"
 #include "world/map_struct.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include "core/folders.h"
 #include "map_files.h"
 
-// Ten nations in the order of the map's players, with neutral land between them.
+// Ten nations in the order of the map's players. Land without an owner could never be taken, so there is none.
 static MapPlan PlanEarth(const Geography& geography) {
     const std::vector<std::string> nations{"Western Europe", "Eurasia",        "North America", "North Africa",
                                            "Middle East",    "South Asia",     "South America", "Pacific",
@@ -18,7 +18,8 @@ static MapPlan PlanEarth(const Geography& geography) {
     MapPlan plan{"Maps/earth_8/", {}, {}};
     for (size_t i = 0; i < geography.regions.size(); i++) {
         auto nation = std::find(nations.begin(), nations.end(), geography.regions[i].owner);
-        plan.regions.push_back({int(i), nation == nations.end() ? -1 : int(nation - nations.begin())});
+        if (nation == nations.end()) throw std::runtime_error("No nation owns " + geography.regions[i].name);
+        plan.regions.push_back({int(i), int(nation - nations.begin())});
     }
     return plan;
 }

@@ -77,8 +77,7 @@ std::vector<RegionRow> ReadRegions(const std::string& name) {
 std::vector<CityRow> ReadCities(const std::string& name, const std::vector<RegionRow>& regions) {
     std::vector<CityRow> cities;
     for (const auto& row : ReadTable(name, 5)) {
-        // Larger figures count whole provinces, smaller cities would be worth nothing.
-        int people = std::clamp(std::stoi(row[4]), 100000, 15000000);
+        int people = std::max(std::stoi(row[4]), 100000);  // smaller cities would be worth nothing
         cities.push_back({row[0], FindRegion(regions, row[1]), std::stod(row[2]), std::stod(row[3]), people});
     }
     return cities;

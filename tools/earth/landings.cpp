@@ -201,7 +201,7 @@ class LandingMaker {
     };
     const PlannedMap& map;
     Ground land, water;
-    const SegmentIndex& coast;                     // of the land
+    const SegmentGrid& coast;                      // of the land
     std::vector<std::vector<PlacedCity>> cities;   // by region
     std::vector<std::vector<int32_t>> cityValues;  // from how many landings one can march there straight
     std::unique_ptr<LandingGrid> grid = std::make_unique<LandingGrid>();

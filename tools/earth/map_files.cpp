@@ -1,7 +1,6 @@
 #include "map_files.h"
 
 #include <algorithm>
-#include <set>
 #include <stdexcept>
 
 #include "core/file.h"
@@ -31,16 +30,14 @@ bool PlannedMap::AreNeighbours(int a, int b) const {
     return std::find(neighbours.begin(), neighbours.end(), plan.regions[size_t(b)].region) != neighbours.end();
 }
 
-// Nations have ten points of production on average, on small maps too: what things cost is made for that.
-static double EconomyScale(const PlannedMap& map) {
-    double production = 0;
-    std::set<int> nations;
-    for (const PlannedRegion& planned : map.plan.regions) {
-        if (planned.owner < 0) continue;
-        production += map.geography.regions[size_t(planned.region)].production;
-        nations.insert(planned.owner);
-    }
-    return 10 * double(nations.size()) / production;
+// Each nation begins with ten points of each output, on small maps too: what things cost is made for that. Land without
+// an owner is shared out as if it were one more.
+static double ShareOutput(const PlannedMap& map, const PlannedRegion& planned, double RegionRow::*output) {
+    auto outputOf = [&](const PlannedRegion& of) { return map.geography.regions[size_t(of.region)].*output; };
+    double total = 0;
+    for (const PlannedRegion& other : map.plan.regions)
+        if (other.owner == planned.owner) total += outputOf(other);
+    return 10 * outputOf(planned) / total;
 }
 
 void WriteRegionFiles(const PlannedMap& map) {
@@ -61,11 +58,12 @@ void WriteRegionFiles(const PlannedMap& map) {
 
     countries.Open((plan.folder + "countries.txt").c_str(), "wb", true);
     owners.Open((plan.folder + "owners.txt").c_str(), "wb", true);
-    double scale = EconomyScale(map);
     for (size_t i = 0; i < plan.regions.size(); i++) {
         const RegionRow& region = geography.regions[size_t(plan.regions[i].region)];
+        auto share = [&](double RegionRow::*output) { return ShareOutput(map, plan.regions[i], output); };
         countries.Printf("\"%s\" Production %.2f Science %.2f Espionage %.2f %d\n", region.name.c_str(),
-                         region.production * scale, region.science * scale, region.espionage * scale, int(i));
+                         share(&RegionRow::production), share(&RegionRow::science), share(&RegionRow::espionage),
+                         int(i));
         owners.Printf("\"%s\" %d\n", region.name.c_str(), plan.regions[i].owner);
     }
     countries.Printf("END\n");

@@ -1,5 +1,5 @@
 // Makes the ground of the Earth that the game draws under everything: a pyramid of tiles with colours, the lights of
-// the towns and the slopes of the land.
+// the towns and the slopes of the land, and for the finest tiles their relief.
 //   ground SOURCE_ROOT DATA_FOLDER
 
 #include <algorithm>
@@ -14,6 +14,7 @@
 #include "light.h"
 #include "lights.h"
 #include "painter.h"
+#include "relief.h"
 
 namespace {
 
@@ -166,6 +167,7 @@ int main(int count, char** arguments) try {
     std::string inputs = std::string(arguments[1]) + "/tools/earth/inputs";
     TileWriter writer(std::string(arguments[2]) + "/Maps/Earth");
     Planet planet = ReadPlanet(inputs);
+    WriteRelief(planet.height, planet.coasts, std::string(arguments[2]) + "/Maps/Earth", LastLevel, RowStep);
     TownLights towns(inputs + "/towns.tsv");
 
     // The whole map serves as the default picture and for the two coarsest levels.

@@ -59,11 +59,10 @@ static void Standoff(Canvas& canvas, const Camera& camera) {
     for (auto& p : east) Ring(canvas, camera, p[0], p[1], 4, kSides[1]), Spot(canvas, camera, p[0], p[1], kSides[1]);
 }
 static void Campaign(Canvas& canvas, const Camera& camera) {
-    const double way[][2] = {{-12.5, 130.8}, {-6.2, 106.8}, {1.3, 103.8}, {14.6, 121},
-                             {25, 121.5},    {35, 129},     {39.9, 116.4}};
+    const double way[][2] = {{38.3, -0.5}, {36, -5.4}, {35.7, -0.6}, {36.8, 10.2}, {32.9, 13.2}, {32.1, 20.1}};
     for (size_t i = 0; i + 1 < std::size(way); i++) {
         const V3 a = Place(way[i][0], way[i][1]), b = Place(way[i + 1][0], way[i + 1][1]), d = b - a;
-        const int dots = int(std::sqrt(d.x * d.x + d.y * d.y + d.z * d.z) * 80);
+        const int dots = int(std::sqrt(d.x * d.x + d.y * d.y + d.z * d.z) * 160);
         for (int k = 1; k < dots; k++) {
             const V3 on = a + d * (double(k) / dots);
             Point p;
@@ -71,7 +70,7 @@ static void Campaign(Canvas& canvas, const Camera& camera) {
                 canvas.Fill(Disc(p, 2.2), kSand);
         }
     }
-    for (auto& p : way) Ring(canvas, camera, p[0], p[1], 1.6, kSand), Spot(canvas, camera, p[0], p[1], kSand, 4);
+    for (auto& p : way) Ring(canvas, camera, p[0], p[1], 0.8, kSand), Spot(canvas, camera, p[0], p[1], kSand, 4);
 }
 static void Radar(Canvas& canvas, const Camera& camera) {
     for (double r : {6.0, 12.0, 18.0, 24.0}) Ring(canvas, camera, 34, 20, r, Faded(kCold, 0.55), 1.6);
@@ -132,7 +131,7 @@ static void DrawTiles(const Earth& earth, const std::string& folder) {
            {62, 76, 47, 19, 0.16, 0.55}}},
          [](Canvas& canvas, const Camera& camera) { Ring(canvas, camera, 47, 19, 2.5, kDanger, 2.4); }},
         {"Conquest", {24, 22, 0.75, 42, 22, 46, 0, {}}, [](Canvas&, const Camera&) {}, true},
-        {"Campaign", {2, 118, 0.8, 21, 118, 46, 0, {}}, Campaign},
+        {"Campaign", {24, 8, 0.35, 36, 8, 46, 0, {}}, Campaign},
         {"multiplayer",
          {26,
           -38,

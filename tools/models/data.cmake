@@ -1,1 +1,1 @@
-make_data(models TOOL models INPUTS src/platform/fbx_records.cpp)
+make_data(models TOOL models INPUTS src/platform/fbx_records.cpp tools/earth/inputs/cities.tsv)

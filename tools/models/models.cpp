@@ -1,4 +1,4 @@
-// Makes the models that units show close to the ground.
+// Makes the models that units and cities show close to the ground.
 //   models SOURCE_ROOT DATA_FOLDER
 
 #include <cstdio>
@@ -6,6 +6,7 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "cities.h"
 #include "graph/pixels.h"
 #include "workshop.h"
 
@@ -28,6 +29,18 @@ static Pixels PaintPalette() {
     return palette;
 }
 
+// Where maps look for them unless they name another folder.
+static void WriteCities(const std::string& list, const std::string& folder) {
+    std::filesystem::create_directories(folder);
+    std::ifstream lines(list);
+    std::string line;
+    if (!std::getline(lines, line)) throw std::runtime_error("can't read " + list);  // the names of the columns
+    while (std::getline(lines, line)) {
+        const std::string name = line.substr(0, line.find('\t'));
+        WriteFile(folder + name + ".bin", BuildCityModel(name, std::stod(line.substr(line.rfind('\t')))));
+    }
+}
+
 int main(int count, char** arguments) try {
     if (count < 3) throw std::runtime_error("models SOURCE_ROOT DATA_FOLDER");
     const std::string data = std::string(arguments[2]) + "/", folder = "Units/Models/";
@@ -38,6 +51,7 @@ int main(int count, char** arguments) try {
         WriteFile(data + name + ".fbx", WriteFbxRecords(MakeFbx(model)));
         WriteFile(data + name + ".txt", "MODEL \"" + name + ".fbx\"\n" + model.parts);
     }
+    WriteCities(std::string(arguments[1]) + "/tools/earth/inputs/cities.tsv", data + "Units/Images/City/");
     return 0;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "models: %s\n", error.what());

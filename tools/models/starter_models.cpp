@@ -157,10 +157,13 @@ Model Submarine() {
     Model model{"Submarine"};
     model.Add("hull")
         .Tube(Bright, 0, 1.4f, {{-10, 0.2f}, {-5.5f, 1.4f}, {7, 1.4f}, {9.2f, 0.95f}, {10, 0}})
-        .Body(Bright, {{1.6f, 0.15f, 2.5f, 4}, {2.6f, 0.5f, 2.5f, 4.2f}, {4.6f, 0.4f, 2.5f, 4.2f}})
+        .Body(Bright,
+              {{0.6f, 0.3f, 2.5f, 4.3f}, {1.6f, 0.7f, 2.4f, 4.6f}, {3.4f, 0.7f, 2.4f, 4.6f}, {4.6f, 0.4f, 2.5f, 4.6f}})
         .Wings(Plain, 3.5f, {{0, 4.2f}, {1.9f, 3.8f}, {1.9f, 3.2f}, {0, 3}})
         .Wings(Bright, 1.4f, {{0, -7.2f}, {2.3f, -8.4f}, {2.3f, -9.2f}, {0, -9.2f}})
         .Fin(Bright, 0, {{-7.2f, 1.4f}, {-8.4f, 3.4f}, {-9.2f, 3.4f}, {-9.2f, 1.4f}});
+    // Out of sight in the sail, for the boats that launch it.
+    model.Add("missile", OnHull).Tower(Bright, 0, 2.4f, Rocket(0.2f, 4.5f, 0.55f));
     return model;
 }
 
@@ -238,6 +241,7 @@ std::vector<Model> BuildStarterModels() {
             Carrier(),
             Freighter(),
             Submarine(),
+
             Fighter(),
             LargePlane("Bomber", 4),
             LargePlane("Transport", 0.4f),

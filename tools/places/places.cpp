@@ -17,9 +17,9 @@
 #include "core/parser.h"
 #include "core/random.h"
 #include "core/world_slot.h"
-#include "menus/game_parameters.h"
 #include "rules/technology.h"
 #include "rules/unit_type.h"
+#include "session/game_parameters.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <cmath>
 #include <functional>
 
 #include "synth.h"
@@ -131,12 +133,13 @@ static void Loss(Clip& c, double pitch) {
 
 struct Recipe {
     int slot;
-    double seconds, peak;
+    double seconds, level;
     double room;  // how much of a room is heard
     std::function<void(Clip&)> make;
 };
 
 static const Recipe kInterface[] = {
+    {0, 0.7, 0.34, 0.15, [](Clip& c) { News(c, 659, 988), Switch(c, 0.2, 700, 0.5); }},  // unit built
     {3, 0.1, 0.42, 0, [](Clip& c) { Switch(c, 0, 1450); }},
     {4, 0.09, 0.34, 0, [](Clip& c) { Switch(c, 0, 1900, 0.8); }},
     {5, 0.08, 0.3, 0, [](Clip& c) { Switch(c, 0, 2300, 0.7); }},
@@ -219,6 +222,7 @@ static const Recipe kInterface[] = {
                                           .fade = 0.05,
                                           .seed = 5});
      }},
+    {31, 0.36, 0.34, 0.08, [](Clip& c) { Slide(c, false); }},  // journal
     {32, 0.22, 0.3, 0,
      [](Clip& c) {
          Play(c, Hiss{.length = 0.16,
@@ -257,6 +261,49 @@ static const Recipe kInterface[] = {
      }},
     {43, 0.12, 0.4, 0, [](Clip& c) { Switch(c, 0, 1000), Switch(c, 0.035, 1300, 0.5); }},
     {45, 0.12, 0.32, 0, [](Clip& c) { Switch(c, 0, 1550); }},
+    // A unit is put down: on the ground, on the water, in orbit, on the apron.
+    {46, 0.4, 0.42, 0.08,
+     [](Clip& c) {
+         Switch(c, 0, 520), Play(c, Tone{.length = 0.3, .from = 110, .to = 62, .level = 0.7, .fade = 0.08}),
+             Play(c, Hiss{.start = 0.03, .length = 0.3, .low = 120, .high = 900, .level = 0.4, .fade = 0.08});
+     }},
+    {47, 0.7, 0.4, 0.15,
+     [](Clip& c) {
+         Switch(c, 0, 620), Play(c, Hiss{.start = 0.02,
+                                         .length = 0.6,
+                                         .low = 250,
+                                         .high = 2600,
+                                         .highTo = 700,
+                                         .level = 0.5,
+                                         .attack = 0.06,
+                                         .fade = 0.16,
+                                         .seed = 11});
+     }},
+    {48, 0.8, 0.36, 0.25, [](Clip& c) { Switch(c, 0, 900), Lamp(c, 0.04, 880, 0.3), Lamp(c, 0.16, 1319, 0.5, 0.3); }},
+    {49, 0.6, 0.4, 0.12,
+     [](Clip& c) {
+         Switch(c, 0, 700), Play(c, Hiss{.start = 0.02,
+                                         .length = 0.5,
+                                         .low = 600,
+                                         .high = 5200,
+                                         .highTo = 1400,
+                                         .level = 0.4,
+                                         .attack = 0.1,
+                                         .fade = 0.14,
+                                         .seed = 12});
+     }},
+    {50, 0.36, 0.42, 0.04,  // it can't stand here
+     [](Clip& c) {
+         for (double t : {0.0, 0.13})
+             Play(c, Tone{.start = t,
+                          .length = 0.11,
+                          .from = 139,
+                          .level = 0.6,
+                          .attack = 0.003,
+                          .fade = 0.09,
+                          .bend = 1.2,
+                          .bendRatio = 1});
+     }},
     {51, 0.3, 0.4, 0.05, [](Clip& c) { Switch(c, 0, 700), Lamp(c, 0.06, 587, 0.2, 0.24); }},
     {52, 0.24, 0.38, 0.05, [](Clip& c) { Switch(c, 0, 700), Switch(c, 0.08, 460, 0.8); }},
     {53, 0.26, 0.38, 0.05, [](Clip& c) { Switch(c, 0, 700), Switch(c, 0.06, 950, 0.8), Switch(c, 0.12, 1250, 0.6); }},
@@ -290,9 +337,8 @@ static const Recipe kInterface[] = {
     {87, 0.7, 0.34, 0.15, [](Clip& c) { News(c, 784, 587); }},  // production has nothing to do
     {88, 0.7, 0.34, 0.15, [](Clip& c) { News(c, 587, 784); }},  // unit ready
     {89, 1.6, 0.55, 0.35,
-     [](Clip& c) {
-         Switch(c, 0, 380), Switch(c, 0.16, 300), Horn(c, 0.24, 0.9, 110, 0.5), Horn(c, 0.24, 0.9, 164.8, 0.3);
-     }},
+     [](Clip&
+            c) { Switch(c, 0, 380), Switch(c, 0.16, 300), Horn(c, 0.24, 0.9, 110, 0.5), Horn(c, 0.24, 0.9, 164.8, 0.3); }},
     {90, 0.6, 0.36, 0.1,
      [](Clip& c) { Switch(c, 0, 520), Switch(c, 0.09, 420), Lamp(c, 0.14, 523, 0.3, 0.26); }},  // missiles loaded
     {91, 0.7, 0.34, 0.15, [](Clip& c) { News(c, 988, 740); }},  // research has nothing to do
@@ -472,12 +518,33 @@ static const Recipe kWorld[] = {
      }},  // sinking ship
 };
 
+// Of the loudest tenth of a second. Ears hear little of the lowest notes.
+static double MeasureLoudness(const Clip& clip) {
+    constexpr size_t kWindow = kRate / 10, kStep = kWindow / 10;
+    const double keep = std::exp(-2 * M_PI * 200 / kRate);
+    std::vector<double> sums{0};
+    double low = 0;
+    for (size_t i = 0; i < clip.left.size(); i++) {
+        const double value = (clip.left[i] + clip.right[i]) / 2;
+        low = value + (low - value) * keep;
+        sums.push_back(sums.back() + (value - low) * (value - low));
+    }
+    double loudest = 0;
+    for (size_t from = 0; from < sums.size(); from += kStep)
+        loudest = std::max(loudest, sums[std::min(from + kWindow, sums.size() - 1)] - sums[from]);
+    return std::sqrt(loudest / kWindow);
+}
+
+// Clicks and horns of the same level sound equally loud, as far as their peaks leave room.
 void MakeEffects(const std::string& folder) {
     auto make = [&](const Recipe& recipe) {
         Clip clip(recipe.seconds + (recipe.room > 0 ? 0.2 + recipe.room : 0));
         recipe.make(clip);
         if (recipe.room > 0) Reverb(clip, recipe.room, recipe.room * 0.5);
-        Finish(clip, recipe.peak, recipe.slot >= 100 ? 0.9 : 0);
+        const bool inWorld = recipe.slot >= 100;
+        Finish(clip, recipe.level, inWorld ? 0.9 : 0);
+        const double even = recipe.level * (inWorld ? 0.22 : 0.15) / MeasureLoudness(clip);
+        Finish(clip, std::min(recipe.level * std::clamp(even, 0.5, 1.6), 0.98));
         SaveFlac(clip, folder + "/SOUND/A/" + std::to_string(recipe.slot) + ".flac");
     };
     for (const Recipe& recipe : kInterface) make(recipe);

@@ -4,13 +4,14 @@
 uniform sampler2D al_tex;
 uniform mat4 al_tex_matrix;
 uniform vec4 OutlineColor;
-uniform float OutlineShift;  // in pixels of the texture
-varying vec4 color;
+uniform vec4 TextColor;
+uniform float OutlineShift;  // in heights of the font
+uniform float FontHeight;
 varying vec2 place;
 
 void main() {
     vec2 right = dFdx(place) / 3.0, down = dFdy(place) / 3.0;
-    vec2 around = OutlineShift * abs(vec2(al_tex_matrix[0][0], al_tex_matrix[1][1]));
+    vec2 around = OutlineShift * FontHeight * abs(vec2(al_tex_matrix[0][0], al_tex_matrix[1][1]));
     float letter = 0.0, outline = 0.0;
     for (int row = -1; row <= 1; row++)
         for (int column = -1; column <= 1; column++) {
@@ -19,5 +20,5 @@ void main() {
             outline = max(outline, texture2D(al_tex, place + step * around).a);
         }
     letter /= 9.0;
-    gl_FragColor = color * letter + OutlineColor * (outline * (1.0 - letter));
+    gl_FragColor = TextColor * letter + OutlineColor * (outline * (1.0 - letter));
 }

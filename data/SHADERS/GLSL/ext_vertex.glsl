@@ -1,27 +1,31 @@
 #version 120
-// Places a tile of the ground, 512 x 256 units, on the flat map or on the globe.
-attribute vec4 al_pos;
+// Places a tile of the ground on the flat map or on the globe.
+#include "tile_place"
+#include "shadow_picture"
 uniform mat4 al_projview_matrix;
-uniform vec4 vertex_shift;   // flat: left, top, width, height in pixels; globe: the same in radians
 uniform vec4 texture_shift;  // left and top in the texture, scale, the texture's width
 uniform vec4 map_vector;     // the whole flat map, as vertex_shift
-uniform float SphereRadius;  // below 0: flat
+uniform float RowOverlap;    // the mesh is drawn so much higher than the tile, but its picture stays in place
+uniform mat4 g_mWorldView, g_mWorldViewMark_0;
 varying vec2 place;          // in the texture
 varying vec2 map_place;      // in the whole map
 varying vec2 screen;         // -1 to 1
+varying vec3 shadow_place;   // in the picture of shadows, and the height as that has it
+varying vec2 mask_place;     // in both masks
+
+vec2 in_picture(vec4 seen) {
+    return seen.xy / seen.w * 0.5 + 0.5;
+}
 
 void main() {
-    vec2 spot = vertex_shift.xy + al_pos.xy / vec2(512.0, 256.0) * vertex_shift.zw;
-    float height = al_pos.z * vertex_shift.z / 512.0;
-    vec3 position = vec3(spot, height);
-    map_place = (spot - map_vector.xy) / map_vector.zw;
-    if (SphereRadius >= 0.0) {
-        float level = cos(spot.y);
-        position = vec3(sin(spot.x) * level, sin(spot.y), cos(spot.x) * level) * (SphereRadius * (1.0 + height));
-        map_place = vec2(spot.x / 6.2831853, spot.y / 3.1415927 + 0.5);
-    }
-    vec2 pixel = texture_shift.xy + al_pos.xy * texture_shift.z;
+    vec2 spot = tile_spot();
+    map_place = SphereRadius < 0.0 ? (spot - map_vector.xy) / map_vector.zw : vec2(spot.x / 6.2831853, spot.y / 3.1415927 + 0.5);
+    vec2 pixel = texture_shift.xy + al_pos.xy * vec2(1.0, 1.0 + RowOverlap) * texture_shift.z;
     place = vec2(pixel.x, texture_shift.w * 0.5 - pixel.y) / vec2(texture_shift.w, texture_shift.w * 0.5);
-    gl_Position = al_projview_matrix * vec4(position, 1.0);
+
+    vec4 position = tile_position();
+    shadow_place = vec3(in_picture(g_mWorldView * position), tile_height() / HighestRelief);
+    mask_place = in_picture(g_mWorldViewMark_0 * position);
+    gl_Position = al_projview_matrix * position;
     screen = gl_Position.xy / gl_Position.w;
 }

@@ -1,31 +1,12 @@
 #version 120
-// Poses a vertex of a model by up to four bones. Posed, z points up.
-attribute vec4 al_pos;
-attribute vec2 al_texcoord;
-attribute vec3 al_user_attr_0;  // normal
-attribute vec4 al_user_attr_1;  // bones, -1 for none
-attribute vec4 al_user_attr_2;  // their weights
-uniform mat4 al_projview_matrix;
-uniform mat4 al_tex_matrix;
-uniform bool al_use_tex_matrix;
-uniform vec3 finalBonesPos[100];
-uniform vec4 finalBonesQuats[100];
+#include "bones"
 varying vec2 place;
 varying float light;
 varying float height;
 
-vec3 turn(vec4 rotation, vec3 v) {
-    return v + 2.0 * cross(rotation.xyz, rotation.w * v + cross(rotation.xyz, v));
-}
-
 void main() {
-    vec3 position = vec3(0.0), normal = vec3(0.0);
-    for (int slot = 0; slot < 4; slot++) {
-        if (al_user_attr_1[slot] < 0.0) break;
-        int bone = int(al_user_attr_1[slot]);
-        position += al_user_attr_2[slot] * (finalBonesPos[bone] + turn(finalBonesQuats[bone], al_pos.xyz));
-        normal += al_user_attr_2[slot] * turn(finalBonesQuats[bone], al_user_attr_0);
-    }
+    vec3 position, normal;
+    pose(position, normal);
     // From the upper left, as on the ground.
     light = 0.5 + 0.75 * max(0.0, dot(normalize(normal), vec3(0.55, -0.2, 0.81)));
     height = position.z;

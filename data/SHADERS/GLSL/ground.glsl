@@ -1,4 +1,4 @@
-// What the shaders of the ground share. WATER adds waves, EXPLOSIONS their light.
+// What the shaders of the ground share. WATER adds waves, EXPLOSIONS their light, SHADOWS and MASKS read those pictures.
 uniform sampler2D al_tex;
 varying vec2 place;
 varying vec2 map_place;
@@ -18,7 +18,31 @@ uniform vec3 LightPosition[MaxLights];  // on the screen, and the height
 uniform vec3 LightColor[MaxLights];
 uniform vec2 LightSizeSq[MaxLights];
 
+uniform sampler2D ShadowTexture;
+uniform sampler2D ShadowMaskTexture_0, ShadowMaskTexture_1;
+uniform float MaxPollutionAlpha;
+varying vec3 shadow_place;
+varying vec2 mask_place;
+
 float sea;  // 0 to 1
+
+// Its edge is soft, for the picture is read between its pixels.
+float shadow() {
+    vec3 ray = texture2D(ShadowTexture, shadow_place.xy).rgb;
+    float below = clamp((ray.r - shadow_place.z * ray.b) * 50.0 + 0.4 * ray.b, 0.0, ray.b);
+    return max(0.42 * below, 0.5 * ray.g);
+}
+
+// However many marks overlap, the ground stays readable.
+vec4 marked(vec4 color) {
+    vec2 mark = texture2D(ShadowMaskTexture_0, mask_place).rg;
+    vec3 cloud = texture2D(ShadowMaskTexture_1, mask_place).rgb;
+    float strength = max(max(cloud.r, cloud.g), max(cloud.b, 0.0001));
+    float pollution = min(strength * 2.5, MaxPollutionAlpha + 0.1), scorch = mark.r * 0.85;
+    vec3 sickly = mix(cloud / strength, vec3(0.8, 0.8, 0.3), 0.55) * 0.75;
+    vec3 laid = sickly * pollution + vec3(0.03, 0.02, 0.015) * scorch + vec3(0.16, 0.12, 0.07) * mark.g;
+    return vec4(color.rgb * (1.0 - scorch) * (1.0 - pollution) + laid * color.a, color.a);
+}
 
 vec4 ground_color() {
     vec4 color = texture2D(al_tex, place);
@@ -29,7 +53,14 @@ vec4 ground_color() {
     float ripple = texture2D(env_tex, spot + wave * g_waveScale * 0.02).g - 0.5;
     color.rgb += color.rgb * (ripple * 0.9 * water_coeff_blend * sea);
 #endif
-    return vec4(paled(color.rgb, sea), color.a);
+    color.rgb = paled(color.rgb, sea);
+#ifdef SHADOWS
+    color.rgb *= 1.0 - shadow() * vec3(1.0, 0.97, 0.88);
+#endif
+#ifdef MASKS
+    color = marked(color);
+#endif
+    return color;
 }
 
 #ifdef EXPLOSIONS

@@ -5,6 +5,7 @@ uniform vec2 DrawSize;
 uniform float DrawShiftY;
 uniform float MapShiftX;  // of this copy of the map, in pixels
 uniform float GlobeRadius;
+uniform float HorizonDepth;  // in radii
 uniform bool InGlobeView;
 uniform bool InTerrainView;
 uniform float FakeZ;  // 1: at a depth behind everything, as a mask
@@ -18,7 +19,7 @@ vec4 placeOnMap(vec2 point) {
         float level = cos(latitude);
         vec3 v = (ScreenToTerrainTransform * vec4(sin(longitude) * level, sin(latitude), cos(longitude) * level, 0.0)).xyz;
         place = GlobeViewTransform * vec4(v.xy * GlobeRadius + floor(ScreenSize * 0.5), v.z, 1.0);
-        place.z = (1.0 - v.z) * place.w;  // the far side is cut off
+        place.z = (1.0 - v.z + HorizonDepth) * place.w;  // the far side is cut off
     } else {
         vec2 screen = point * DrawSize + MapShift + vec2(MapShiftX, DrawShiftY);
         place = ScreenToTerrainTransform * vec4(screen, 0.0, 1.0);

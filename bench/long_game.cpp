@@ -1,0 +1,63 @@
+// Plays the long game of the tests for as long as it is told, and says whether the worlds stayed one game.
+
+#include "long_game.h"
+
+#include <cstdio>
+#include <filesystem>
+
+#include "build_folders.h"
+
+// The linker puts these in the place of functions of the game.
+extern "C" {
+void __real__Z16UpdateExplosionsf(float dt);
+void __wrap__Z16UpdateExplosionsf(float dt) {  // the first step of a world's tick
+    LongGame::NoteTick();
+    __real__Z16UpdateExplosionsf(dt);
+}
+
+// What follows the clock, like the votes of a network game, repeats from a seed too.
+int64_t __wrap__Z14SteadyClockNowv() { return UITick * 1'000'000'000 / 60; }
+int64_t __wrap__Z15GetMicrosecondsv() { return UITick * 1'000'000 / 60; }
+}
+
+namespace {
+
+constexpr char Usage[] =
+    "bench_long_game alone|client SEED [LAST_TICK [RENEWAL_TICKS]]\n"
+    "  LAST_TICK      216000, an hour, unless given\n"
+    "  RENEWAL_TICKS  between two renewals of the head world\n";
+
+bool Play(const LongGameChoice& choice) {
+    const LongGameReport report = LongGame(choice).Play();
+    std::printf(
+        "%s\n%lld ticks, %zu units at the end, %d commands, %d pauses, %d rebuilds of the head world, %d comparisons "
+        "with it and %d with the client, fingerprint %08x\n",
+        report.failure.empty() ? "It holds." : report.failure.c_str(), static_cast<long long>(report.tick),
+        report.units, report.commands, report.pauses, report.rebuilds, report.comparisons, report.clientComparisons,
+        report.fingerprint);
+    return report.failure.empty();
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    const std::string company = count > 2 ? arguments[1] : "";
+    if (company != "alone" && company != "client") {
+        std::fputs(Usage, stderr);
+        return 2;
+    }
+    LongGameChoice choice{
+        .seed = unsigned(std::atoi(arguments[2])), .withClient = company == "client", .explained = true};
+    if (count > 3) choice.ticks = std::atoll(arguments[3]);
+    if (count > 4) choice.renewalTicks = std::atoi(arguments[4]);
+    std::string userFolder = std::filesystem::temp_directory_path() / "long_gameXXXXXX";
+    if (!mkdtemp(userFolder.data())) return 1;
+    SetUserFolder(userFolder);
+    SetDataFolder(BuiltDataFolder);
+    const bool held = Play(choice);
+    if (held)
+        std::filesystem::remove_all(userFolder);
+    else
+        std::printf("The log is in %s\n", userFolder.c_str());
+    return !held;
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "effects/explosion.h"
+#include "effects/explosion_type.h"
+#include "nav/map_line.h"
+#include "players/player.h"
+#include "render/scene.h"
+#include "render/unit_display.h"
+#include "units/unit_queries.h"
+
+// What the drawing of all effects asks about the view and the viewer.
+
+constexpr float MapWidthKm = 2 * Pi * KmPerRadian;
+
+inline bool IsSeen(const ByPlayer<bool>& visibleTo) { return LocalPlayer < 0 || visibleTo[size_t(LocalPlayer)]; }
+inline bool IsShown(const Explosion& explosion) {
+    return !explosion.doNotDraw && explosion.progress < explosion.type->TimeTotal && IsSeen(explosion.visibleTo);
+}
+inline float GetAgeInFrame(const Explosion& explosion) { return explosion.progress + FrameTickFraction * TickTime; }
+
+// From north to south on the flat map, in the middle of the globe.
+inline float GetPixelsPerKm(const MapStruct& map) {
+    return map.GlobeView ? map.GlobeRadius * RadiansPerKm : map.FlatMapWidth / MapWidthKm;
+}
+
+inline bool IsNearScreen(Vec2 point, float reach) {
+    return point.x > -reach && point.x < float(DisplaySize.width) + reach && point.y > -reach &&
+           point.y < float(DisplaySize.height) + reach;
+}
+
+// Calls visit(place, point of the screen) for each place where the screen shows the point, or would show something so
+// many pixels from it. The place is for the batch, under the view's projection.
+template <class Visit>
+void VisitPlacesOnScreen(const MapStruct& map, float mapX, float mapY, float altitude, float reach, Visit&& visit) {
+    Vec3 point;
+    map.WorldToScreen(mapX, mapY, LiftOntoRelief(map, mapX, mapY, altitude), point.x, point.y, point.z);
+    if (point.z < LeastVisibleDepth) return;
+    VisitMapCopies(map, point.x - reach, point.x + reach, [&](float shift) {
+        const ViewedPoint viewed = ViewPoint(map, point + Vec3{shift, 0, 0});
+        if (viewed.nearness > 0 && IsNearScreen(viewed.screen, reach * viewed.nearness))
+            visit(Vec3{point.x + shift, point.y, viewed.height}, viewed.screen);
+    });
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <vector>
+
+#include "core/great_circle.h"
+
+// A piece of an outline that moves must not cross.
+struct GridSegment {
+    GreatCircleArc arc;
+};
+
+// Segments in an order in which neighbours mostly follow one another, with a fast and exact test for crossings.
+// It never changes, so any thread may ask.
+class SegmentGrid {
+  public:
+    SegmentGrid() = default;
+    explicit SegmentGrid(std::vector<GridSegment> segments);
+
+    const std::vector<GridSegment>& Segments() const { return segments; }
+
+    // The first segment that the arc crosses; null when there is none.
+    const GridSegment* FindCrossing(const GreatCircleArc& arc) const {
+        return FindCrossing(arc, [](size_t) { return true; });
+    }
+    // Only segments count whose number `blocks` accepts.
+    template <class Blocks>
+    const GridSegment* FindCrossing(const GreatCircleArc& arc, Blocks&& blocks) const {
+        for (size_t i = NextCrossing(arc, 0); i < segments.size(); i = NextCrossing(arc, i + 1))
+            if (blocks(i)) return &segments[i];
+        return nullptr;
+    }
+
+  private:
+    // A circle around so many segments in a row.
+    static constexpr size_t BlockSize = 16;
+    struct Block {
+        Vec3 centre;
+        float sine, cosine;  // of its radius
+    };
+    size_t NextCrossing(const GreatCircleArc& arc, size_t from) const;
+
+    std::vector<GridSegment> segments;
+    std::vector<Block> blocks;
+};

@@ -1,0 +1,237 @@
+#include "online/lobby_layer.h"
+
+#include <algorithm>
+#include <utility>
+
+#include <allegro5/keycodes.h>
+
+#include "core/bit_stream.h"
+#include "core/clock.h"
+#include "core/failure.h"
+#include "core/language.h"
+#include "core/log.h"
+#include "core/settings.h"
+#include "core/text.h"
+#include "core/thread_settings.h"
+#include "core/ui_clock.h"
+#include "nav/ownership_jobs.h"
+#include "net/message_queue.h"
+#include "net/network_session.h"
+#include "online/lobby_data.h"
+#include "online/user_management.h"
+#include "session/game_end.h"
+#include "session/head_world.h"
+#include "session/loading.h"
+#include "session/view/loading_screen.h"
+#include "session/world_state.h"
+#include "ui/event_pump.h"
+#include "ui/input.h"
+#include "warplan/world_lock.h"
+
+namespace {
+
+constexpr size_t LongestSessionName = 63;
+constexpr int CreatingText = 2428, EnteringText = 2429;
+
+std::string_view BytesOf(const BitStream& message) {
+    return {reinterpret_cast<const char*>(message.Data()), message.ByteCount()};
+}
+
+// The session removes a silent peer at its first sweep after the configured time; the link outlasts that.
+LanClock::duration GetLongestSilence() {
+    constexpr int64_t SweepTicks = 240, TicksOfASecond = 60;
+    const int64_t timeout = std::max<int64_t>({ConnectionTimeout, SpectatorConnectionTimeout, 0});
+    return std::chrono::seconds((timeout + SweepTicks) / TicksOfASecond);
+}
+
+void OnDisconnected() {
+    LeaveNetworkSession();
+    Session.connectionLost = true;
+}
+
+template <class Change>
+void ChangePresentPeers(Change change) {
+    for (PeerList* peers : {&Session.connectedPeers, &Session.laggingPeers})
+        for (NetPeer& peer : *peers) change(peer);
+}
+
+}  // namespace
+
+LobbyLayer::LobbyLayer(std::string_view name) : sessionName(CutText(name, LongestSessionName)) {
+    ownSteamId = ownerSteamId = GetOwnIdentity().Id();
+}
+
+LobbyLayer* GetLobbyLayer() { return dynamic_cast<LobbyLayer*>(Session.layer.get()); }
+
+// ---- Coming and going ----
+
+bool WaitForNetwork(const char* text) {
+    Session.lastPingTick = UITick;
+    ProcessNetworkFrame();
+    SleepForMilliseconds(10);
+    if (!InterfaceReady) return true;
+    ShowNetworkWaitScreen(text);
+    for (const InputRecord* record = RunEventLoopStep(true); record; record = TakeInput())
+        if (record->IsKeyPress(ALLEGRO_KEY_ESCAPE)) return false;
+    return true;
+}
+
+bool LobbyLayer::Open(std::string_view name, std::unique_ptr<LanLobby> lobby, int waitText) {
+    auto layer = std::make_unique<LobbyLayer>(name);
+    Session.lobbyId = lobby->Id();
+    Session.connectionLost = false;
+    lobby->SetLongestSilence(GetLongestSilence());
+    layer->m_lobby = std::move(lobby);
+    Session.layer = std::move(layer);
+    ProcessNetworkFrame();
+    while (GetLobbyLayer() && !GetLobbyLayer()->m_entered)
+        if (!WaitForNetwork(GetUIString(waitText))) LeaveNetworkSession();
+    return IsNetworkGame();
+}
+
+std::unique_ptr<LanLobby> CreateLobby() {
+    auto lobby = std::make_unique<LanLobby>(GetOwnIdentity());
+    return lobby->IsLost() ? nullptr : std::move(lobby);
+}
+
+bool HostLobby(std::unique_ptr<LanLobby> lobby, std::string_view name) {
+    Session.sessionState = CreatingLobby;
+    if (!LobbyLayer::Open(name, std::move(lobby), CreatingText)) return false;
+    WriteNewLobbyData();
+    return true;
+}
+
+bool JoinLobby(const LobbyListing& lobby, std::string_view name, std::string_view password) {
+    if (!IsOwnVersionAccepted()) return false;
+    Session.sessionState = EnteringLobby;
+    Session.isHost = false;
+    return LobbyLayer::Open(name, std::make_unique<LanLobby>(GetOwnIdentity(), lobby, password), EnteringText);
+}
+
+void LobbyLayer::Disconnect() {
+    std::lock_guard lock(m_lock);
+    FlushBatch();
+    m_lobby.reset();
+}
+
+void LobbyLayer::ClosePeer(uint64_t steamId) {
+    std::lock_guard lock(m_lock);
+    // One that the lobby reported as gone may be in it again by now.
+    const NetPeer* peer = FindPeerBySteamId(steamId);
+    if (m_lobby && !(peer && peer->left)) m_lobby->Remove(steamId);
+}
+
+void LobbyLayer::SetLobbyData(const std::string& key, const std::string& value) {
+    std::lock_guard lock(m_lock);
+    if (m_lobby) m_lobby->SetData(key, value);
+}
+
+int64_t LobbyLayer::GetServerTime() {
+    std::lock_guard lock(m_lock);
+    return m_lobby ? m_lobby->Time() : 0;
+}
+
+void LobbyLayer::OnMemberLeft(uint64_t member, uint64_t owner) {
+    ChangePresentPeers([&](NetPeer& peer) {
+        if (peer.steamId != member) return;
+        peer.lastHeard = 0;
+        peer.left = true;
+    });
+    if (member == ownerSteamId) {
+        if (Session.sessionState != InGame || !referenceWorld) return OnDisconnected();
+        ChangePresentPeers([](NetPeer& peer) { peer.lastHeard = peer.left ? 0 : UITick; });
+        Session.hostSteamId = ownerSteamId = owner;
+        Session.lastPingTick = UITick;
+        Session.FullSyncRequested = Session.PausePending = false;
+        Session.newHostAwaited = owner != ownSteamId;
+        Session.AllowedTick = DelayPastBlockingMessages(Session.AllowedTick);  // what he has answered stands
+        ReportOwnershipJobAgain();
+        if (owner == ownSteamId) TakeOverAsHost();
+    }
+    if (Session.isHost) RemoveLeftPeers();
+}
+
+// The game loop starts the simulation as soon as there is a head world.
+void LobbyLayer::TakeOverAsHost() {
+    LogInfo("The host has left: taking over at tick %lld\n", static_cast<long long>(int64_t{Session.AllowedTick}));
+    const PlanWorldHold plans;
+    RunPendingTicks();
+    Session.isHost = true;
+    Session.gameInfoReceived = true;
+    Session.PauseBarrierActive = false;
+    Session.keepAliveEnabled = true;
+    RebuildHeadWorld();
+    AskNewHost();
+}
+
+// ---- Receiving ----
+
+std::optional<LobbyEvent> LobbyLayer::TakeEvent() {
+    std::lock_guard lock(m_lock);
+    return m_lobby ? m_lobby->TakeEvent() : std::nullopt;
+}
+
+// Once it is disconnected the layer has no more events, and it is deleted only between two calls.
+void LobbyLayer::ReceiveMessages() {
+    while (std::optional<LobbyEvent> event = TakeEvent()) Handle(*event);
+}
+
+void LobbyLayer::Handle(const LobbyEvent& event) {
+    switch (event.kind) {
+        case LobbyEvent::Entered:
+            m_entered = true;
+            Session.hostSteamId = ownerSteamId = event.owner;
+            break;
+        case LobbyEvent::Lost:
+            OnDisconnected();
+            break;
+        case LobbyEvent::MemberLeft:
+            OnMemberLeft(event.member, event.owner);
+            break;
+        case LobbyEvent::Message:
+            size_t largest = event.member == ownerSteamId ? LargestOwnerMessage : LargestMemberMessage;
+            OnPacket(event.bytes, largest, [&](std::string_view message) {
+                if (Session.layer.get() == this)
+                    DispatchMessage(reinterpret_cast<const uint8_t*>(message.data()), message.size(), event.member);
+            });
+    }
+}
+
+// ---- Sending ----
+
+void LobbyLayer::SendPacketToAll(const std::string& packet) {
+    if (!m_lobby) return;
+    for (const NetPeer& peer : Session.connectedPeers)
+        if (!peer.left) m_lobby->Send(peer.steamId, packet);
+}
+
+void LobbyLayer::FlushBatch() {
+    if (!m_batch.IsEmpty()) SendPacketToAll(m_batch.TakePacket());
+}
+
+void LobbyLayer::SendToAll(const BitStream& message) {
+    std::string_view bytes = BytesOf(message);
+    std::lock_guard lock(m_lock);
+    bool batching = m_batching[!IsMainThread()];
+    if (batching && m_batch.Add(bytes)) return;
+    FlushBatch();
+    if (!batching || !m_batch.Add(bytes)) SendPacketToAll(PackPacket(bytes, PacketTypeOf(bytes)));
+}
+
+void LobbyLayer::SendToPeer(const BitStream& message, uint64_t steamId) {
+    std::string packet = PackPacket(BytesOf(message), MessagePacket);
+    std::lock_guard lock(m_lock);
+    FlushBatch();
+    if (m_lobby) m_lobby->Send(steamId, packet);
+}
+
+void LobbyLayer::BeginBatch() {
+    std::lock_guard lock(m_lock);
+    m_batching[!IsMainThread()] = true;
+}
+
+void LobbyLayer::EndBatch() {
+    std::lock_guard lock(m_lock);
+    m_batching[!IsMainThread()] = false;
+    FlushBatch();
+}

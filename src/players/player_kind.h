@@ -1,0 +1,9 @@
+#pragma once
+
+#include "players/player.h"
+
+// Who an index stands for: an owner may be nobody.
+
+static inline bool IsPlayer(int index) { return index >= 0 && index < PlayerCount; }
+static inline bool IsComputerPlayer(int index) { return IsPlayer(index) && PlayerTable[index].AI; }
+static inline bool IsHuman(int index) { return IsPlayer(index) && !PlayerTable[index].AI; }

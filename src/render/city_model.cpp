@@ -1,0 +1,106 @@
+#include "render/city_model.h"
+
+#include <algorithm>
+#include <list>
+
+#include <allegro5/allegro.h>
+
+#include "core/file.h"
+#include "core/ui_clock.h"
+#include "graph/color.h"
+#include "graph/display.h"
+#include "graph/shader.h"
+#include "players/player.h"
+#include "render/scene.h"
+#include "render/unit_view.h"
+#include "rules/models/model_mesh.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr size_t CachedModels = 25;
+std::list<CityModel*> cache;  // the one used last first
+
+// The growing of a city that has just come into view.
+float AppearScale(const Unit& unit) { return unit.DrawState.fade < 20 ? (unit.DrawState.fade + 1) / 21.0f : 1; }
+
+bool CanDraw(const City& city) {
+    return !city.ModelFile.empty() && city.CityUnit[0] && city.CityUnit[0]->DrawState.drawn && city.IsOnScreen();
+}
+
+Mat4 GetPlacement(const City& city, const MapStruct& map) {
+    const float scale = map.FlatMapWidth * city.Model->Scale / (1 << 18),
+                grown = scale * AppearScale(*city.CityUnit[0]);
+    Mat4 place;
+    al_scale_transform_3d(&place, grown, grown, scale * city.Model->HeightScale);
+    StandInScene(map,
+                 PlaceInScene(map, city.Position.mapX, city.Position.mapY, GetShownAltitude(*city.CityUnit[0], map)),
+                 place);
+    return place;
+}
+
+// With the projection and the depth test of the pass.
+void Draw(City& city, const MapStruct& map, const Color& tint, bool silhouette) {
+    if (!city.Model) city.Model = std::make_shared<CityModel>(city.ModelFile);
+    city.Model->Load();
+    const Mat4 place = GetPlacement(city, map);
+    al_use_transform(&place);
+
+    if (!silhouette) {
+        SetShaderUniform("TintOnly", false);
+        SetShaderUniform("SinkHeight", 0.0f);
+        SetShaderUniform("SinkTranspDepth", 0.0f);
+    }
+    SetShaderUniform("tint", tint);
+    SetShaderUniform("alpha", 1.0f);
+    ResetBoneUniforms();
+    const CityModel& model = *city.Model;
+    bool globe = map.IsGlobeView() && model.GlobeMesh;
+    if (const std::shared_ptr<ModelMesh>& mesh = globe ? model.GlobeMesh : model.Mesh)
+        DrawMesh(*mesh, globe ? model.Mesh.get() : nullptr, DestructionImages[city.GetDestructionLevel()]);
+}
+
+}  // namespace
+
+CityModel::~CityModel() { DropCacheEntry(); }
+
+void CityModel::DropCacheEntry() {
+    cache.remove(this);
+    Mesh = GlobeMesh = nullptr;
+}
+
+void CityModel::Load() {
+    LastUsedTick = UITick;
+    auto entry = std::ranges::find(cache, this);
+    if (entry != cache.end()) {
+        cache.splice(cache.begin(), cache, entry);
+        return;
+    }
+    FileStruct file;
+    if (file.Open(FileName.c_str(), "rb")) {
+        Mesh = ReadPackedMesh(file, nullptr);
+        GlobeMesh = ReadPackedMesh(file, Mesh.get());
+        file.Read(&Scale, sizeof Scale);
+        file.Read(&HeightScale, sizeof HeightScale);
+    }
+    if (cache.size() >= CachedModels && cache.back()->LastUsedTick != UITick) cache.back()->DropCacheEntry();
+    cache.push_front(this);
+}
+
+bool City::IsOnScreen() const {
+    const MarkerBox box = BoxOf(*CityUnit[0]);
+    return box.x + 3 * box.width > 0 && box.Bottom() > 0 && float(DisplaySize.width) > box.x - 2 * box.width &&
+           float(DisplaySize.height) > box.y - box.height;
+}
+
+void City::DrawModel(MapStruct& map, float brightness) {
+    if (!CanDraw(*this) || !CityUnit[0]->DrawState.animated) return;
+    const Color tint = IsInUnownedRegion() ? CityColors.neutral : GetDrawColor(*CityUnit[0]);
+    Draw(*this, map, ScaledColor(tint, brightness), false);
+}
+
+void City::DrawGlobeModel(MapStruct& map, float brightness) {
+    if (CanDraw(*this)) Draw(*this, map, ScaledColor(CityColors.silhouette, brightness), true);
+}

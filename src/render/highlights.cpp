@@ -1,0 +1,35 @@
+#include "render/highlights.h"
+
+#include "core/ui_clock.h"
+#include "nav/map_line.h"
+#include "players/player.h"
+#include "render/map_overlays.h"
+#include "render/pulse.h"
+#include "render/scene.h"
+#include "session/map_highlight.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+static const GlobePoint& GetShownPlace(const MapHighlight& highlight) {
+    if (!highlight.unit) return highlight.position;
+    return highlight.atLastSeen && LocalPlayer >= 0 ? highlight.unit->Visibility[LocalPlayer].pos
+                                                    : highlight.unit->Position;
+}
+
+void DrawHighlights(MapStruct& map) {
+    constexpr int PulseTicks = 75;
+    constexpr float RingWidth = 3, MapWidthKm = 40960;
+    std::erase_if(map.Highlights, [](const MapHighlight& highlight) {
+        return highlight.endTime < UITick || (highlight.unit && !IsOperational(*highlight.unit));
+    });
+    for (const MapHighlight& highlight : map.Highlights) {
+        const GlobePoint& place = GetShownPlace(highlight);
+        float x = 0, y = 0, depth = 0;
+        map.WorldToScreen(place.mapX, place.mapY, LiftOntoRelief(map, place.mapX, place.mapY, place.height), x, y,
+                          depth);
+        if (depth < LeastVisibleDepth) continue;
+        float radius = (SlowPulse(PulseTicks) + 1) * 0.75f * map.FlatMapWidth * highlight.radius / MapWidthKm;
+        DrawWrappedSoftRing(map, x, y, ViewPoint(map, {x, y, depth}).height, radius, RingWidth, highlight.color);
+    }
+}

@@ -1,0 +1,5 @@
+#pragma once
+
+struct MapStruct;
+
+void DrawHighlights(MapStruct& map);  // and drops those whose time or unit is gone

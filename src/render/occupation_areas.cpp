@@ -1,0 +1,200 @@
+#include "render/occupation_areas.h"
+
+#include <array>
+#include <cmath>
+#include <map>
+#include <optional>
+#include <utility>
+
+#include "core/latest_job_thread.h"
+#include "core/stop_hooks.h"
+#include "graph/batch2d.h"
+#include "graph/card_mesh.h"
+#include "graph/color.h"
+#include "graph/lazy_image.h"
+#include "graph/shader.h"
+#include "players/player_kind.h"
+#include "players/relations.h"
+#include "render/border_drawing.h"
+#include "rules/unit_type.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+namespace {
+
+// ---- Who takes part ----
+
+bool ClaimsGround(const Unit& unit) {
+    constexpr float leastRadius = 25;
+    return unit.Type && unit.Type->OccupationRadius > leastRadius && IsOperational(unit) && IsPlayer(unit.Owner);
+}
+
+class SourceCollector {
+  public:
+    std::vector<OccupationSource> Collect(const WorldState& world) {
+        for (const UnitNode& node : world.units) AddWithEnemies(*node.unit);
+        for (size_t i = 0; i < m_units.size(); i++) AddAllies(i);  // who may bring their own
+        return std::move(m_sources);
+    }
+
+  private:
+    void AddWithEnemies(const Unit& unit) {
+        const VisibilityRecord* known = LocalPlayer >= 0 ? &unit.Visibility[LocalPlayer] : nullptr;
+        if (!ClaimsGround(unit) || (known && !known->ghost && !known->vis)) return;
+        const int territory = GetTerritoryOwner(unit);
+        if (!IsPlayer(territory)) return;
+        const GlobePoint& place = known && !known->vis ? known->pos : unit.Position;
+        if (!AreFriends(territory, unit.Owner)) EnsureOccupationSource(unit, place, territory);
+        for (const Unit* enemy : BlockersOf(unit, territory, false)) {
+            int own = EnsureOccupationSource(unit, place, territory);
+            int other = EnsureOccupationSource(*enemy, enemy->Position, territory);
+            m_sources[own].enemies.push_back(other);
+        }
+    }
+
+    void AddAllies(size_t source) {
+        const int territory = m_sources[source].territoryOwner;
+        for (const Unit* ally : BlockersOf(*m_units[source], territory, true)) {
+            int other = EnsureOccupationSource(*ally, ally->Position, territory);
+            m_sources[source].allies.push_back(other);
+        }
+    }
+
+    static bool AreFriends(int player, int other) { return player == other || IsAlliedWith(player, other); }
+
+    static std::vector<const Unit*> BlockersOf(const Unit& unit, int territory, bool friends) {
+        std::vector<const Unit*> blockers;
+        for (const auto& entry : unit.PotentialBlockers) {
+            const Unit& other = *entry.unit;
+            if (ClaimsGround(other) && GetTerritoryOwner(other) == territory &&
+                AreFriends(other.Owner, unit.Owner) == friends)
+                blockers.push_back(&other);
+        }
+        return blockers;
+    }
+
+    int EnsureOccupationSource(const Unit& unit, const GlobePoint& place, int territory) {
+        auto [entry, isNew] = m_indexes.try_emplace(unit.UID, int(m_sources.size()));
+        if (isNew) {
+            m_units.push_back(&unit);
+            m_sources.push_back({place.mapX,
+                                 place.vector,
+                                 unit.Owner,
+                                 territory,
+                                 AreFriends(territory, unit.Owner),
+                                 unit.Type->OccupationRadius,
+                                 {},
+                                 {}});
+        }
+        return entry->second;
+    }
+
+    std::vector<OccupationSource> m_sources;
+    std::vector<const Unit*> m_units;
+    std::map<uint32_t, int> m_indexes;
+};
+
+// ---- From sources to triangles on the map ----
+
+struct Job {
+    std::vector<OccupationSource> sources;
+    ByPlayer<Color> colours;
+};
+
+struct OccupationGpuVertex {
+    Vec3 position;
+    float mapX;  // of its source, so that an area stays in one piece across the date line
+    float spare;
+    Color color;  // an opacity below 0 asks for stripes
+
+    static const VertexLayout& Layout() {
+        using Vertex = OccupationGpuVertex;
+        static const VertexLayout layout{sizeof(Vertex),
+                                         {{"al_pos", 4, offsetof(Vertex, position)},
+                                          {"al_texcoord", 2, offsetof(Vertex, mapX)},
+                                          {"al_color", 4, offsetof(Vertex, color)}}};
+        return layout;
+    }
+};
+using TrianglesByTerritory = ByPlayer<Triangles<OccupationGpuVertex>>;
+
+template <class ColourOf>
+void Add(Triangles<OccupationGpuVertex>& triangles, const OccupationMesh& mesh, float mapX, ColourOf&& colourOf) {
+    for (int32_t index : mesh.indices) triangles.indices.push_back(int(triangles.vertices.size()) + index);
+    for (const OccupationVertex& vertex : mesh.vertices)
+        triangles.vertices.push_back({vertex.position, mapX, 0, colourOf(vertex)});
+}
+
+TrianglesByTerritory BuildTriangles(const Job& job) {
+    const std::vector<OccupationGroup> groups = BuildOccupationAreas(job.sources);
+    TrianglesByTerritory triangles;
+    for (const OccupationGroup& group : groups) {
+        const OccupationSource& source = job.sources[group.firstSource];
+        const Color& own = job.colours[source.owner];
+        Color fill = ScaledColor(own, (1 - (0.299f * own.r + 0.587f * own.g + 0.114f * own.b)) * 0.425f + 0.5f);
+        fill.a = -1;
+        Add(triangles[source.territoryOwner], group.fill, source.mapX, [&](const OccupationVertex&) { return fill; });
+    }
+    for (const OccupationGroup& group : groups) {  // above all fills
+        const OccupationSource& source = job.sources[group.firstSource];
+        Add(triangles[source.territoryOwner], group.band, source.mapX, [&](const OccupationVertex& vertex) {
+            return ScaledColor(job.colours[source.owner], vertex.front ? 0.75f : 0);
+        });
+    }
+    return triangles;
+}
+
+auto& OccupationAreaThread = *new LatestJobThread<Job, TrianglesByTerritory>("occupation", BuildTriangles);
+std::array<CardMesh<OccupationGpuVertex>, MaxPlayers> Shown;
+int64_t CollectedTick = -1;
+
+void Show(TrianglesByTerritory triangles) {
+    for (size_t player = 0; player < Shown.size(); player++) Shown[player].Fill(std::move(triangles[player]));
+}
+
+}  // namespace
+
+void StartOccupationAreaThread() {
+    OccupationAreaThread.Start();
+    AddStopHook(StopOrder::Territory, "occupation areas", StopOccupationAreaThread);
+}
+
+void StopOccupationAreaThread() { OccupationAreaThread.Stop(); }
+
+void ResetOccupationAreas() {
+    OccupationAreaThread.Forget();
+    Show({});
+    CollectedTick = -1;
+}
+
+std::vector<OccupationSource> CollectOccupationSources(const WorldState& world) {
+    return SourceCollector().Collect(world);
+}
+
+void UpdateOccupationAreas() {
+    if (std::optional<TrianglesByTerritory> finished = OccupationAreaThread.Take()) Show(std::move(*finished));
+    if (!displayWorld || displayWorld->tick == CollectedTick) return;
+    CollectedTick = displayWorld->tick;
+    Job job{CollectOccupationSources(*displayWorld), {}};
+    for (int player = 0; player < PlayerCount; player++) job.colours[player] = PlayerTable[player].CurrentColor;
+    OccupationAreaThread.Submit(std::move(job));
+}
+
+bool HasOccupationAreas(int player) { return !Shown[player].IsEmpty(); }
+
+void DrawOccupationAreas(const MapStruct& map, int player) {
+    static Shader* shader = CreateShader("occupation_area_f", "occupation_area_v");
+    static LazyImage* stripes = GetLazyImage("#wrap#1#Images/stripes.png");
+
+    ALLEGRO_BITMAP* texture = GetLazyImageBitmap(stripes);
+    SetMapProjectionUniforms(shader, map, map.IsTerrainView());
+    const float shifts[] = {0, map.FlatMapWidth, -map.FlatMapWidth};
+    for (float shift : std::span(shifts, map.IsGlobeView() ? 1 : 3)) {
+        SetShaderUniform("MapShiftX", shift);
+        Shown[player].Draw(texture);
+    }
+    UseShader(nullptr);
+}

@@ -1,0 +1,203 @@
+#include "session/game_parameters.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/definition_format.h"
+#include "core/file.h"
+#include "nav/border_set.h"
+#include "rules/research.h"
+#include "session/distribution.h"
+#include "session/rule_editing.h"
+#include "session/settings_file.h"
+#include "session/world_state.h"
+#include "world/map_struct.h"
+
+void GameParameters::ResetToDefaults() {
+    GameParameters fresh;
+    fresh.TechLevel = TechLevel;
+    fresh.MapTechLevel = MapTechLevel;
+    fresh.ScenarioTotalScore = ScenarioTotalScore;
+    fresh.GrantedTechnologies = std::move(GrantedTechnologies);
+    *this = std::move(fresh);
+}
+
+// ---- "NewGameSettings.txt" ----
+
+void GameParameters::LoadNewGameSettings() {
+    using Setup = GameRules;
+    constexpr int NormalDifficulty = 2;
+    static const DefinitionFormat<Setup> format{
+        {"ScoringMode", [](Parser& in, Setup& setup) { setup.ScoringMode = int(in.ReadConstant(ScoringDefault)); }},
+        {"AIDifficulty", [](Parser& in, Setup& setup) { setup.AIDifficulty = int(in.ReadConstant(NormalDifficulty)); }},
+        {"StartInAlliance", &Setup::StartInAlliance},
+        {"AllowObservers", &Setup::AllowObservers},
+        {"AutoSlowDownAllowed", &Setup::AutoSlowDownAllowed},
+        {"AllowBuildingOnAlliedTerritory", &Setup::AllowBuildingOnAlliedTerritory},
+        {"PredefinedTeams", &Setup::PredefinedTeams},
+        {"EqualizePopulation", &Setup::EqualizePopulation},
+        {"EqualizeGDP", &Setup::EqualizeGDP},
+        {"RandomSide", &Setup::RandomSide},
+        {"AllowAlliances", &Setup::AllowAlliances},
+        {"AllowInstantTechSharing", &Setup::AllowInstantTechSharing},
+        {"GenevaRequiresConsensus", &Setup::GenevaRequiresConsensus},
+        {"AggressiveAISettings", &Setup::AggressiveAISettings},
+        {"RatedMatch", &Setup::RatedMatch},
+        {"DisableMaxRangeOptimization", &Setup::DisableMaxRangeOptimization},
+        {"TotalPointsToDistribute", &Setup::TotalPointsToDistribute},
+        {"MaxPointsToDistribute", &Setup::MaxPointsToDistribute},
+        {"MinAllowedRating", &Setup::MinAllowedRating},
+        {"PauseTime", &Setup::PauseTime},
+        {"TimeToFinish", &Setup::TimeToFinish},
+        {"PeaceTimer", &Setup::PeaceTimer},
+        {"NoNukesTimer", &Setup::NoNukesTimer},
+        {"TimeToAutoDeploy", &Setup::TimeToAutoDeploy},
+        {"TimeToFullProductionAfterOccupation", &Setup::TimeToFullProductionAfterOccupation},
+        {"CeasefireTimeout", &Setup::CeasefireTimeout},
+        {"PeaceTreatyTimeout", &Setup::PeaceTreatyTimeout},
+        {"MinPartnershipTimeToPermanentAlliance", &Setup::MinPartnershipTimeToPermanentAlliance},
+        {"CountdownTrigger", &Setup::CountdownTrigger},
+        {"OccupationThreshold", &Setup::OccupationThreshold},
+        {"RegionDestructionThreshold", &Setup::RegionDestructionThreshold},
+        {"AutoSurrenderThreshold", &Setup::AutoSurrenderThreshold},
+        {"GlobalProductionBoost", &Setup::GlobalProductionBoost},
+        {"GlobalScienceBoost", &Setup::GlobalScienceBoost},
+        {"GlobalEspionageBoost", &Setup::GlobalEspionageBoost},
+        {"ContaminationSpeed", &Setup::ContaminationSpeed},
+        {"ProductionDegradesWithLosses", &Setup::ProductionDegradesWithLosses},
+        {"LimitedProductionBenefitFromExpansion", &Setup::LimitedProductionBenefitFromExpansion},
+    };
+    Parser reader;
+    if (!reader.OpenFile("NewGameSettings.txt")) return;
+    reader.AddConstant("Default", ScoringDefault);
+    reader.AddConstant("Survival", ScoringSurvival);
+    reader.AddConstant("Genocide", ScoringGenocide);
+    reader.AddConstant("Conquest", ScoringConquest);
+    int difficulty = 0;
+    for (const char* name : {"VeryEasy", "Easy", "Normal", "Hard", "VeryHard", "Insane"})
+        reader.AddConstant(name, difficulty++);
+    ReadSettingsKeys<Setup>(reader, format, *this);
+}
+
+// ---- What the map fixes ----
+
+static void TakeGivenRules(GameParameters& setup, const MapStruct& map) {
+    auto take = []<class Field>(Field& field, const auto& rule) {
+        if (rule.Given) field = static_cast<Field>(rule.Value);
+    };
+    take(setup.AIDifficulty, map.Difficulty);
+    take(setup.ContaminationSpeed, map.PollutionSpeedCoeff);
+    take(setup.ScoringMode, map.ScoringMode);
+    take(setup.TimeToFinish, map.TimeToFinish);
+    take(setup.PeaceTimer, map.PeaceTimer);
+    take(setup.NoNukesTimer, map.NoNukesTimer);
+    take(setup.TimeToFullProductionAfterOccupation, map.TimeToFullProductionAfterOccupation);
+    take(setup.TimeToAutoDeploy, map.TimeToAutoDeploy);
+    take(setup.CeasefireTimeout, map.CeasefireTimeout);
+    take(setup.PeaceTreatyTimeout, map.PeaceTreatyTimeout);
+    take(setup.MinPartnershipTimeToPermanentAlliance, map.MinPartnershipTimeToPermanentAlliance);
+    take(setup.CountdownTrigger, map.CountdownTrigger);
+    take(setup.OccupationThreshold, map.OccupationThreshold);
+    take(setup.RegionDestructionThreshold, map.RegionDestructionThreshold);
+    take(setup.AutoSurrenderThreshold, map.AutoSurrenderThreshold);
+    take(setup.GlobalProductionBoost, map.GlobalProductionBoost);
+    take(setup.GlobalScienceBoost, map.GlobalScienceBoost);
+    take(setup.GlobalEspionageBoost, map.GlobalEspionageBoost);
+    take(setup.ProductionDegradesWithLosses, map.ProductionDegradesWithLosses);
+    take(setup.LimitedProductionBenefitFromExpansion, map.LimitedProductionBenefitFromExpansion);
+    take(setup.AllowAlliances, map.AllowAlliances);
+    take(setup.AllowInstantTechSharing, map.AllowInstantTechSharing);
+    take(setup.GenevaRequiresConsensus, map.GenevaRequiresConsensus);
+    take(setup.AggressiveAISettings, map.AggressiveAISettings);
+    take(setup.PredefinedTeams, map.PredefinedTeams);
+    take(setup.AllowBuildingOnAlliedTerritory, map.AllowBuildingOnAlliedTerritory);
+    take(setup.AutoSlowDownAllowed, map.AutoSlowDownAllowed);
+}
+
+void GameParameters::ApplyMapSettings() {
+    if (!CurrentMap || !GetCurrentWorld()) return;
+    const MapStruct& map = *CurrentMap;
+    TotalPointsToDistribute = map.AvailablePoints;
+    MaxPointsToDistribute = std::max(MaxPointsToDistribute, 1.5f * map.AvailablePoints);
+    MinAllowedRating = -1;
+    MapTechLevel = map.TechLevel;
+
+    for (int side = 0; side < Sides; side++) {
+        GetCurrentWorld()->players[side].TechLevel = std::trunc(MapTechLevel);
+        ResetSideToMapDefaults(side);
+        SidePortraits[side] = PlayerTable[side].Portrait;
+    }
+    LoadSideIntoWorking(0);
+
+    TakeGivenRules(*this, map);
+    ScenarioTotalScore = map.ScenarioTotalScore;
+    DisableMaxRangeOptimization = map.DisableMaxRangeOptimization;
+    NoNukesTimer = std::max(NoNukesTimer, PeaceTimer);
+    DisabledMissiles = map.LimitedModeDisabledMissiles;
+    UnresolvedDisabledMissiles.clear();
+    EnforceRuleDependencies(*this);
+}
+
+// ---- The technology level ----
+
+void GameParameters::SetTechLevel(int level) {
+    TechLevel = level;
+    ApplyTechLevel(level);
+    bool selected = SelectedSide >= 0 && SelectedSide < Sides;
+    if (selected) TotalPointsToDistribute = ComputeDistributionCost(Side[SelectedSide], SelectedSide);
+    std::erase_if(Working.technologies,
+                  [level](const TechnologyLink& link) { return IsGrantedAtTechLevel(*link.technology, level); });
+    if (selected) FitSideDistribution(*this, SelectedSide, Working);
+}
+
+void GameParameters::ApplyTechLevel(int level) {
+    GrantedTechnologies.clear();
+    for (Technology* technology : Technologies.all) {
+        bool granted = technology->points > 0 && IsGrantedAtTechLevel(*technology, level);
+        if (granted) GrantedTechnologies.push_back({technology, technology->points});
+        for (int side = 0; side < Sides; side++)
+            SetTechnologyProgress(*technology, side, granted ? technology->points : 0);
+    }
+    std::ranges::reverse(GrantedTechnologies);
+    if (WorldState* world = GetCurrentWorld())
+        for (PlayerWorldState& player : world->players) player.TechLevel = float(level);
+}
+
+// ---- The sides' lists ----
+
+void GameParameters::ClearDistribution() {
+    ClearWorkingLists();
+    Side.fill({});
+}
+
+void GameParameters::ResetSideToMapDefaults(int side) {
+    Side.at(side) = GetMapDefaultLists();
+    ValidateSide(side);
+}
+
+void GameParameters::ValidateSide(int side) { FitSideDistribution(*this, side, Side.at(side)); }
+
+// ---- Regions ----
+
+void GameParameters::LoadMultiCountryDescription() {
+    Parser reader;
+    if (!reader.OpenFile(MapPath.c_str()) || !reader.SkipTo("MultiCountry")) return;
+    auto readName = [&](const char* keyword) {
+        reader.ExpectKeyword(keyword);
+        return reader.ReadString();
+    };
+    std::string definitions = reader.ReadString();
+    std::string borders = readName("Borders");
+    readName("Ownership");
+    std::string owners = readName("Default");
+
+    FileStruct file;
+    file.Open(borders.c_str(), "rb", true);
+    BorderSet lines;
+    lines.Read(file);
+    Regions.clear();
+    ReadRegionDefinitions(definitions.c_str(), lines, Regions);
+    RemapEntries.clear();
+    std::vector<RegionVariant> variants;
+    ReadRegionRemap(owners.c_str(), Regions, RemapEntries, variants);
+}

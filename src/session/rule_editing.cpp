@@ -1,0 +1,86 @@
+#include "session/rule_editing.h"
+
+#include <algorithm>
+
+#include "core/file.h"
+#include "players/player.h"
+#include "players/player_names.h"
+#include "rules/missile_type.h"
+#include "rules/research.h"
+#include "session/game_limits.h"
+#include "world/map_struct.h"
+
+bool IsTechnologyListed(const TechnologyLinkList& list, const Technology& technology) {
+    return std::ranges::find(list, &technology, &TechnologyLink::technology) != list.end();
+}
+
+void BanTechnology(TechnologyLinkList& banned, Technology& technology) {
+    auto ban = [&](Technology& added) {
+        if (added.points > 0 && !IsTechnologyListed(banned, added)) banned.push_back({&added, added.points});
+    };
+    ban(technology);
+    for (Technology* other : Technologies.all)
+        if (IsPrerequisiteOf(other, &technology)) ban(*other);
+}
+
+void UnbanTechnology(TechnologyLinkList& banned, const Technology& technology) {
+    std::erase_if(banned, [&](const TechnologyLink& link) {
+        return link.technology == &technology || IsPrerequisiteOf(&technology, link.technology);
+    });
+}
+
+void EnforceRuleDependencies(GameRules& rules) {
+    if (rules.PredefinedTeams) rules.RandomSide = false;
+    if (rules.PredefinedTeams || !rules.AllowAlliances) rules.StartInAlliance = false;
+}
+
+static void RoundTimes(GameRules& rules) {
+    auto roundDown = [](int32_t& ticks) { ticks = ticks / TimerStepTicks * TimerStepTicks; };
+    auto roundOrNever = [&](int32_t& ticks, float longest) {
+        float(ticks) < longest ? roundDown(ticks) : void(ticks = GameRules::Never);
+    };
+    for (int32_t* ticks : {&rules.TimeToFinish, &rules.PeaceTimer, &rules.NoNukesTimer, &rules.CeasefireTimeout,
+                           &rules.PeaceTreatyTimeout, &rules.MinPartnershipTimeToPermanentAlliance})
+        roundDown(*ticks);
+    roundOrNever(rules.TimeToAutoDeploy, GameLimits.MaxAutoDeployTime);
+    roundOrNever(rules.TimeToFullProductionAfterOccupation, GameLimits.MaxFullProductionAfterOccupation);
+}
+
+void ApplyAdvancedSettings(const GameRules& rules, GameParameters& setup) {
+    static_cast<GameRules&>(setup) = rules;
+    RoundTimes(setup);
+    if (!setup.PredefinedTeams) setup.SideTeams = GameRules().SideTeams;
+    for (MissileType* type : MissileTypes()) type->ChosenInWorld.fill(false);
+    for (const MissileLoadEntry& entry : setup.DisabledMissiles)
+        if (entry.type) entry.type->ChosenInWorld.fill(true);
+    for (int side = 0; side < GameRules::Sides; side++) setup.ValidateSide(side);
+    setup.LoadSideIntoWorking(std::max(0, setup.SelectedSide));
+}
+
+void LoadStandardSettings(GameParameters& setup) {
+    static_cast<GameRules&>(setup) = {};
+    setup.LoadNewGameSettings();
+    setup.ApplyMapSettings();
+}
+
+void ShowRegionLayout(const RegionList& regions, const NamePairList& renames) {
+    if (CurrentMap && !regions.empty()) CurrentMap->BuildPlayerBorderSets(regions);
+    for (int side = 0; side < PlayerCount; side++) {
+        ResolveDisplayName(PlayerTable[side], renames);
+        UpdateDisplayName(PlayerTable[side]);
+    }
+}
+
+bool LoadSettingsPreset(GameParameters& setup, const std::string& path) {
+    FileStruct file;
+    GameParameters preset;
+    if (!file.Open(path.c_str(), "rb") || !preset.LoadPreset(file)) return false;
+    preset.ResolveDisabledMissiles();
+    static_cast<GameRules&>(setup) = preset;
+    setup.TechLevel = preset.TechLevel;
+    setup.ApplyTechLevel(setup.TechLevel);
+    CopyRegionOwners(setup.Regions, preset.Regions);
+    setup.RemapEntries = preset.RemapEntries;
+    ShowRegionLayout(setup.Regions, setup.RemapEntries);
+    return true;
+}

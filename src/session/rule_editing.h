@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+
+#include "session/game_parameters.h"
+
+// What the advanced settings do to a set-up, apart from their screen.
+
+// With everything that needs it.
+void BanTechnology(TechnologyLinkList& banned, Technology& technology);
+// With everything that it needs.
+void UnbanTechnology(TechnologyLinkList& banned, const Technology& technology);
+bool IsTechnologyListed(const TechnologyLinkList& list, const Technology& technology);
+
+// Switches that exclude one another.
+void EnforceRuleDependencies(GameRules& rules);
+// Times are rounded, and the sides' forces are fitted to the new rules.
+void ApplyAdvancedSettings(const GameRules& rules, GameParameters& setup);
+
+// Both change the rules and leave who plays, and where, as it is.
+void LoadStandardSettings(GameParameters& setup);
+bool LoadSettingsPreset(GameParameters& setup, const std::string& path);
+
+// The loaded map shows these owners, and the sides take these names.
+void ShowRegionLayout(const RegionList& regions, const NamePairList& renames);

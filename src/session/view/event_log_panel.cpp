@@ -1,0 +1,256 @@
+#include "session/view/event_log_panel.h"
+
+#include <cmath>
+
+#include "core/language.h"
+#include "core/ui_clock.h"
+#include "graph/fonts.h"
+#include "graph/sound.h"
+#include "hud/hud.h"
+#include "hud/hud_drawing.h"
+#include "menus/tutorial.h"
+#include "net/event_messages.h"
+#include "net/pause_messages.h"
+#include "players/player.h"
+#include "session/event_monitor.h"
+#include "session/game_sounds.h"
+#include "session/game_speed.h"
+#include "session/game_speed_table.h"
+#include "session/view/camera_focus.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+#include "world/city.h"
+
+namespace {
+
+using hudkit::Box, hudkit::Sx, hudkit::Sy;
+
+constexpr int SlideFrames = 20;
+constexpr int GraceTicks = 25;
+constexpr int PauseOnEventsText = 2385;
+constexpr int TextSize = 3;
+constexpr int NoEntry = -1;
+
+struct Hover {
+    bool panel = false, closeButton = false, pauseSwitch = false;
+    int code = 0;         // whose box is under the mouse
+    int entry = NoEntry;  // counted from the oldest, so that new ones don't change it
+};
+
+struct Panel {
+    bool open = false;
+    int opening = 0, closing = 0;  // frames left
+    float scroll = 0;
+    bool scrolledToEnd = false;
+    bool wasPausing = false;  // before it opened
+    bool announced = true;    // to the tutorial
+    int64_t autoPauseTick = -GraceTicks;
+    uint32_t autoPausedUnit = 0;
+    Hover hover;
+} Log;
+
+bool IsLocalPlayerPausing() { return LocalPlayer >= 0 && IsPlayerPausing(LocalPlayer); }
+
+void Open() {
+    Log.wasPausing = IsLocalPlayerPausing();
+    Log.open = true;
+    Log.announced = false;
+    Log.scroll = 0;
+    Log.scrolledToEnd = false;
+    Log.opening = SlideFrames - std::exchange(Log.closing, 0);
+}
+
+// The part of its width by which it is off the screen.
+float Slide() {
+    const float opening = float(Log.opening) / SlideFrames, closed = 1 - float(Log.closing) / SlideFrames;
+    const float hidden = Log.closing > 0 ? std::pow(closed, 0.25f) : opening * opening * opening;
+    if (Log.closing > 0) Log.scroll *= 0.75f;
+    if (UITickAdvanced) {
+        Log.opening = std::max(0, Log.opening - 1);
+        Log.closing = std::max(0, Log.closing - 1);
+    }
+    return hidden;
+}
+
+Box PaintCheckBox(bool on, float x, float middleY) {
+    const int element = on ? Main2_CheckboxPressed : Main2_CheckboxEmpty;
+    return hudkit::PaintAt(element, x, middleY - hudkit::SkinHeight(element) / 2);
+}
+
+void DrawTitleBar(const Box& bar) {
+    const Box icon = hudkit::PaintAt(Main2_Journal_Icon, bar.x + hudkit::OffsetX(Main2_Journal_Icon),
+                                     hudkit::OffsetY(Main2_Journal_Icon));
+    const Box arrow = hudkit::PaintAt(Main2_Journal_Arrow_Left, icon.x + hudkit::OffsetX(Main2_Journal_Arrow_Right),
+                                      icon.y + hudkit::OffsetY(Main2_Journal_Arrow_Right));
+    Log.hover.closeButton = Box{bar.x, 0, arrow.Right() - bar.x, bar.height}.HasMouse();
+    hudkit::Paint(Main2_Journal_Background_Top,
+                  {bar.x, bar.Bottom(), bar.width, hudkit::SkinHeight(Main2_Journal_Background_Top)});
+    if (LocalPlayer < 0) return;  // who watches pauses for nothing
+
+    const char* label = GetUIString(PauseOnEventsText);
+    const float width = hudkit::SkinWidth(Main2_CheckboxEmpty) + Sx(12) + hudkit::TextWidth(label, TextSize);
+    const Box control{bar.Right() - width - Sx(24), bar.y, width, bar.height};
+    Log.hover.pauseSwitch = control.HasMouse();
+    const Box box = PaintCheckBox(!AutoPauseOff[LocalPlayer], control.x, bar.CentreY());
+    hudkit::Write(box.Right() + Sx(12), bar.CentreY() - hudkit::LineHeight(TextSize) / 2, label, TextSize,
+                  Log.hover.pauseSwitch ? PaletteHovered : PaletteText);
+}
+
+// Gives its height.
+float DrawEntry(const EventLogEntry& entry, int number, const Box& list, float y) {
+    const std::string time = FormatElapsedTicks(entry.tick) + ": ";
+    const float timeX = list.x + hudkit::SkinWidth(Main2_CheckboxEmpty) + Sx(12);
+    const float textX = timeX + hudkit::TextWidth(time, TextSize), textWidth = list.Right() - textX;
+    const float height = std::max(hudkit::WrappedHeight(textWidth, entry.text, TextSize), hudkit::LineHeight(TextSize));
+    if (y + height < list.y) return height;
+
+    if (const EventCode* code = FindEventCode(entry.code); code && LocalPlayer >= 0) {
+        const Box box = PaintCheckBox(code->pause[LocalPlayer], list.x, y + hudkit::LineHeight(TextSize) / 2);
+        if (list.HasMouse() && box.HasMouse()) Log.hover.code = entry.code;
+    }
+    const bool hovered = list.HasMouse() && Box{timeX, y, list.Right() - timeX, height}.HasMouse();
+    if (hovered) Log.hover.entry = number;
+    const bool newest = entry.postTime == EventLog.front().postTime;
+    hudkit::Write(timeX, y, time, TextSize, PaletteSand);
+    hudkit::WriteWrapped(textX, y, textWidth, entry.text, TextSize,
+                         hovered  ? PaletteHovered
+                         : newest ? PaletteTitle
+                                  : PaletteDim);
+    return height;
+}
+
+void DrawEntries(const Box& list) {
+    hudkit::ClipScope clip(list);
+    float y = list.y - Log.scroll;
+    int number = static_cast<int>(EventLog.size());
+    for (auto entry = EventLog.begin(); entry != EventLog.end() && y < list.Bottom(); ++entry)
+        y += DrawEntry(*entry, --number, list, y) + Sy(10);
+    if (y >= list.Bottom()) return;
+    Log.scroll = std::max(0.0f, Log.scroll - (list.Bottom() - y));
+    Log.scrolledToEnd = true;
+}
+
+bool MayUseLog(bool click) { return CheckTutorialControlAllowed(TutorialControl::Journal, click); }
+
+EventLogAnswer SwitchAutoPause() {
+    const bool off = AutoPauseOff[LocalPlayer];
+    PlaySoundEffect(off ? ClickSound : AutoPauseOffSound);
+    if (!MayUseLog(true) || !CheckTutorialControlAllowed(TutorialControl::NuclearMode)) return EventLogRefused;
+    SendEventAutopause(LocalPlayer, !off);
+    RaiseTutorialEvent("NUCLEAR WAR MODE");
+    return EventLogHandled;
+}
+
+EventLogAnswer SwitchPauseOf(const EventCode& code) {
+    PlaySoundEffect(SwitchSound);
+    if (!MayUseLog(true)) return EventLogRefused;
+    SendEventFilter(LocalPlayer, code.code, !code.pause[LocalPlayer], false);
+    return EventLogHandled;
+}
+
+// The unit that the event is about, while the player may select it.
+Unit* FindUnitToSelect(const EventLogEntry& entry) {
+    for (Unit* unit : {entry.about.unit, entry.about.unit2})
+        if (unit && IsOperational(*unit) && (LocalPlayer < 0 || unit->Visibility[LocalPlayer].vis)) return unit;
+    return nullptr;
+}
+
+}  // namespace
+
+bool IsEventLogOpen() { return Log.open; }
+bool IsEventLogShown() { return Log.open || Log.closing > 0; }
+void ResetEventLogPanel() { Log = {}; }
+void ResetEventLogHover() { Log.hover = {}; }
+
+void ToggleEventLog() {
+    if (Log.open) return CloseEventLog();
+    Open();
+    if (LocalPlayer >= 0 && !Log.wasPausing && !AutoPauseOff[LocalPlayer]) RequestPause(true);
+}
+
+void CloseEventLog() {
+    if (!std::exchange(Log.open, false)) return;
+    Log.closing = SlideFrames - std::exchange(Log.opening, 0);
+    ResetEventLogHover();
+}
+
+void CloseEventLogAndResume() {
+    if (IsLocalPlayerPausing()) RequestResume(true);
+    CloseEventLog();
+}
+
+void DismissEventLog() { Log.wasPausing ? CloseEventLog() : CloseEventLogAndResume(); }
+
+void OpenEventLogForPause(const Unit* ownUnit) {
+    if (!Log.open) Open();
+    Log.autoPausedUnit = GetUnitUIDOrZero(ownUnit);
+    Log.autoPauseTick = UITick;
+}
+
+void ForgetAutoPausedUnit() { Log.autoPausedUnit = 0; }
+
+bool IsInAutoPauseGrace() { return IsLocalPlayerPausing() && UITick - Log.autoPauseTick < GraceTicks; }
+
+void ResumeAfterOrderTo(const Unit& unit) {
+    if (!IsLocalPlayerPausing() || Log.wasPausing || Log.autoPausedUnit != unit.UID) return;
+    Log.autoPausedUnit = 0;
+    PlaySoundEffect(EventLogCloseSound);
+    CloseEventLogAndResume();
+}
+
+bool JumpToLogEntry(const EventLogEntry* entry) {
+    CloseEventLog();
+    if (!entry && EventLog.empty()) return false;
+    const EventLogEntry& event = entry ? *entry : EventLog.front();
+    if (event.kind == EventLogEntry::OfCity) {
+        FocusViewOnLocation(event.about.city->Position, false);
+        return true;
+    }
+    if (event.kind == EventLogEntry::OfTechnology) OpenResearchPanelOn(event.about.technology);
+    if (event.kind == EventLogEntry::OfUnit)
+        if (Unit* unit = FindUnitToSelect(event)) SelectUnitAndShow(*unit, true, false);
+    if (event.HasPosition()) FocusViewOnPoint(event.position.mapX, event.position.mapY);
+    return event.kind != EventLogEntry::Plain || event.HasPosition();
+}
+
+float ScrollEventLog(float amount) {
+    if (amount > 0 || !Log.scrolledToEnd) {
+        Log.scroll = std::max(0.0f, Log.scroll - amount);
+        Log.scrolledToEnd = false;
+    }
+    return Log.scroll;
+}
+
+void DrawEventLog() {
+    ResetEventLogHover();
+    const float width = hudkit::OffsetX(Main2_Journal_Background_Top), barHeight = Sy(96);
+    const Box panel{-width * Slide(), 0, width, 0.55f * hudkit::ScreenHeight()};
+    Log.hover.panel = panel.HasMouse();
+
+    FontFaceScope face(FontCondensed);
+    hudkit::Fill(panel, ScaledColor(PaletteInk, 0.7f));
+    hudkit::Paint(Main2_Journal_Background_Center, panel);
+    hudkit::Paint(Main2_Journal_Background_Bottom,
+                  {panel.x, panel.Bottom(), width, hudkit::SkinHeight(Main2_Journal_Background_Bottom)});
+    DrawTitleBar({panel.x, 0, width, barHeight});
+    DrawEntries({panel.x + Sx(20), barHeight + Sy(16), width - Sx(40), panel.height - barHeight - Sy(28)});
+    hudkit::FinishLayer();
+
+    if (!Log.open) ResetEventLogHover();
+    if (!std::exchange(Log.announced, true)) RaiseTutorialEvent("JOURNAL");
+}
+
+EventLogAnswer HandleEventLogClick(bool click) {
+    const Hover hover = Log.hover;
+    if (hover.pauseSwitch) return click ? SwitchAutoPause() : EventLogHandled;
+    if (hover.closeButton) {
+        if (click) PlaySoundEffect(EventLogButtonSound);
+        return MayUseLog(click) ? EventLogCloseButton : EventLogRefused;
+    }
+    if (const EventCode* code = FindEventCode(hover.code); code && click) return SwitchPauseOf(*code);
+    if (hover.entry == NoEntry) return hover.panel ? OverEventLog : NotOverEventLog;
+
+    if (click) PlaySoundEffect(EventJumpSound);
+    if (!MayUseLog(click)) return EventLogRefused;
+    return click && JumpToLogEntry(&EventLog.rbegin()[hover.entry]) ? EventLogJumped : OverEventLog;
+}

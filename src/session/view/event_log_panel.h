@@ -1,0 +1,37 @@
+#pragma once
+
+struct EventLogEntry;
+struct Unit;
+
+// The panel of the game screen that lists the events.
+
+bool IsEventLogOpen();
+bool IsEventLogShown();  // open, or sliding out
+void ToggleEventLog();
+void CloseEventLog();
+void CloseEventLogAndResume();
+void DismissEventLog();                          // the game goes on when it was the log that stopped it
+void OpenEventLogForPause(const Unit* ownUnit);  // an event stops the game
+void ForgetAutoPausedUnit();                     // an order to it no longer ends a pause
+void ResetEventLogPanel();
+
+// The game was stopped a moment ago: a click was probably meant for what was on the screen before.
+bool IsInAutoPauseGrace();
+// An order to the unit whose event stopped the game lets it go on.
+void ResumeAfterOrderTo(const Unit& unit);
+
+// Null: the newest. False when it has nothing to show.
+bool JumpToLogEntry(const EventLogEntry* entry);
+float ScrollEventLog(float amount);  // pixels; gives the offset
+
+void DrawEventLog();  // while it is shown; notes what lies under the mouse
+void ResetEventLogHover();
+enum EventLogAnswer {
+    NotOverEventLog = 0,
+    OverEventLog = 1,
+    EventLogJumped = 2,
+    EventLogCloseButton = 4,
+    EventLogRefused = 6,  // by the tutorial
+    EventLogHandled = 7,
+};
+EventLogAnswer HandleEventLogClick(bool click);

@@ -1,0 +1,313 @@
+#include "session/view/game_keys.h"
+
+#include <allegro5/keycodes.h>
+
+#include "ai/ai_map.h"
+#include "ai/ai_threads.h"
+#include "core/hotkeys.h"
+#include "core/language.h"
+#include "core/text_format.h"
+#include "graph/sound.h"
+#include "hud/group_selection.h"
+#include "hud/hud.h"
+#include "hud/hud_input.h"
+#include "hud/panel_toggles.h"
+#include "hud/selection.h"
+#include "menus/save_games.h"
+#include "menus/tutorial.h"
+#include "net/network_frame.h"
+#include "net/network_session.h"
+#include "net/pause_messages.h"
+#include "online/chat_panel.h"
+#include "render/ai_map_overlay.h"
+#include "render/unit_display.h"
+#include "rules/unit_type.h"
+#include "session/game_sounds.h"
+#include "session/game_speed.h"
+#include "session/lesson.h"
+#include "session/replay.h"
+#include "session/view/event_log_panel.h"
+#include "session/view/game_loop.h"
+#include "session/view/leaving.h"
+#include "session/view/order_input.h"
+#include "session/world_state.h"
+#include "ui/input.h"
+#include "ui/timed_message.h"
+#include "units/orders.h"
+#include "units/selection_group.h"
+#include "units/unit.h"
+#include "units/weapon_choice.h"
+#include "warplan/view/plan_editing.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr int GameSavedText = 731, TrackingText = 3359;
+constexpr int NoticeSize = 7;
+constexpr int SpeedCount = 4, GroupCount = 9, UnitCommandCount = 4;
+constexpr uint32_t OverlayShown = 0x400;
+constexpr int RelationsOverlay = 4;
+
+struct Modifiers {
+    bool shift, alt, ctrl;
+};
+
+template <class IsKey>
+bool MatchesBinding(int binding, Modifiers held, IsKey isKey) {
+    return Hotkeys[binding].CollidingIndex == -1 && std::ranges::any_of(Hotkeys[binding].Slots, [&](const auto& slot) {
+               return !slot.IsEmpty() && isKey(slot.Key) &&
+                      MatchesHotkeySlot(slot, slot.Key, held.shift, held.alt, held.ctrl);
+           });
+}
+
+// With the modifiers of that moment: in a slow frame they may be up again.
+bool IsHotkeyPressed(int binding, const InputRecord& event) {
+    const Modifiers held{bool(event.modifiers & (LeftShiftHeld | RightShiftHeld)), bool(event.modifiers & AltHeld),
+                         event.modifiers & LeftCtrlHeld || IsKeyHeld(ALLEGRO_KEY_RCTRL)};
+    return MatchesBinding(binding, held, [&](int key) { return key == event.key; });
+}
+
+// Closes the first thing that is open.
+bool CloseSomething() {
+    if (GetPlacementUnit()) {
+        EndPlacement(true, true);
+    } else if (IsEventLogOpen()) {
+        PlaySoundEffect(EventLogCloseSound);
+        DismissEventLog();
+    } else if (IsChatPanelOpen()) {
+        CloseChatPanel();
+    } else if (IsRenameBoxOpen()) {
+        CloseRenameBoxIfOpen();
+    } else if (IsLeftPanelOpen() || IsRightPanelOpen() || IsBottomPanelOpen()) {
+        CloseAllSidePanels();
+    } else if (IsPlanOpen()) {
+        if (CheckTutorialControlAllowed(TutorialControl::StrikePlannerCancel)) EndPlanEdit(false);
+    } else {
+        return std::exchange(CurrentMap->FilterDialog, false) || CloseAllHudPanels();
+    }
+    return true;
+}
+
+void HandleEscape() {
+    if (CloseSomething()) return;
+    const bool gameOver = referenceWorld->gameOver;
+    if (IsTutorialRunning()) {
+        AskToLeaveTutorial();
+    } else if (GetSelectedUnit() && !gameOver) {
+        ClearUnitSelection();
+    } else if (IsNetworkGame() && !gameOver) {
+        AskToLeaveNetworkGame();
+    } else {
+        LeaveGame();
+    }
+}
+
+void TogglePauseByKey() {
+    if (Replay* replay = Session.replayPlayer.get()) {
+        replay->paused = !replay->paused;
+        PlaySoundEffect(replay->paused ? ReplayPauseSound : ReplayResumeSound);
+    } else if (LocalPlayer >= 0 && CheckTutorialControlAllowed(TutorialControl::Clocks)) {
+        CloseEventLog();
+        IsPlayerPausing(LocalPlayer) ? RequestResume(true) : RequestPause(true);
+    }
+}
+
+void ChooseSpeed(int level) {
+    if (Session.replayPlayer)
+        Session.replayPlayer->speedIndex = level;
+    else if (LocalPlayer >= 0 && CheckTutorialControlAllowed(TutorialControl::Clocks))
+        RequestGameSpeed(level);
+    PlaySoundEffect(SpeedSound);
+}
+
+void PressPanelButton(int button) {
+    HudPanelToggles& toggles = GetHudPanelToggles();
+    if (!GetSelectedUnit() || toggles.IsLocked(button)) return;
+    if (toggles.commands[button].action) return toggles.commands[button].action();
+    const bool wasOpen = toggles.open[button];
+    CloseAllHudPanels();
+    toggles.open[button] = !wasOpen;
+}
+
+void ToggleOverlay(MapStruct& map) {
+    map.DrawOwnershipOverlay ^= OverlayShown;
+    if (map.DrawOwnershipOverlay & OverlayShown) PlaySoundEffect(OverlaySound);
+}
+
+void ToggleRadarCoverage(MapStruct& map) {
+    map.DrawRadarCoverage = !map.DrawRadarCoverage;
+    if (map.DrawRadarCoverage) PlaySoundEffect(CoverageSound);
+    RaiseTutorialEvent("RADAR COVERAGE");
+}
+
+void ToggleSidePanel(bool Player::*suspended, void (*toggle)()) {
+    if (LocalPlayer < 0 || PlayerTable[LocalPlayer].*suspended) return;
+    PlaySoundEffect(PanelSound, true);
+    toggle();
+}
+
+void SaveQuickly() {
+    if (LocalPlayer < 0 || IsTutorialRunning() || Session.replayPlayer) return;
+    if (QuickSave(IsNetworkGame())) ShowTimedMessage(GetUIString(GameSavedText), NoticeSize);
+}
+
+bool IsWorthTracking(const Unit& unit) {
+    if (unit.City || (LocalPlayer >= 0 && !unit.Visibility[LocalPlayer].vis)) return false;
+    return unit.MissileType || unit.Type->UnitClass == SatelliteClass || !unit.Missiles.empty() ||
+           HasUsableWeapon(unit, true);
+}
+
+void TrackHoveredUnit(MapStruct& map) {
+    const Unit* unit = GetHoveredHudUnit();
+    map.CameraFollowMeUnitUID = -1;
+    if (!unit || !IsWorthTracking(*unit)) return;
+    map.CameraFollowMeUnitUID = static_cast<int32_t>(unit->UID);
+    ShowTimedMessage(FormatText(GetUIString(TrackingText), GetDisplayName(*unit)), NoticeSize);
+}
+
+// For map makers, after the computer players' places have been worked out anew.
+bool ShowPlacesOfComputerPlayers(int key) {
+    if (!CurrentMap->AIMapImage || IsCtrlDown() == IsAltDown()) return false;
+    constexpr int digits = 10;
+    if (key >= ALLEGRO_KEY_0 && key <= ALLEGRO_KEY_9)
+        DrawAIMapOverlay(key - ALLEGRO_KEY_0 + (IsAltDown() ? digits : 0));
+    else if (IsCtrlDown() && (key == ALLEGRO_KEY_MINUS || key == ALLEGRO_KEY_EQUALS))
+        DrawAIMapOverlay(digits + (key == ALLEGRO_KEY_EQUALS));
+    else
+        return false;
+    return true;
+}
+
+void TakeOverSide(int player) {
+    const AIHold thinkers(AIHold::ForReading);
+    const int old = std::exchange(LocalPlayer, player);
+    if (old >= 0) {
+        PlayerTable[old].AI = true;
+        SpeedDial& dial = GetSpeedDial();
+        dial.speeds[player] = dial.speeds[old];
+        dial.savedSpeeds[player] = dial.savedSpeeds[old];
+    }
+    PlayerTable[player].AI = false;
+    PlayerTable[player].Active = true;
+    ClearDeferredCommands(player);
+}
+
+// For map makers too.
+bool SwitchSideByKey(int key) {
+    const int player = key - ALLEGRO_KEY_0;
+    if (!CurrentMap->AIMapImage || !IsShiftDown() || IsNetworkGame() || !headWorld) return false;
+    if (player < 0 || player >= PlayerCount) return false;
+    WhenWorldIsFree([player] { TakeOverSide(player); })();
+    return true;
+}
+
+// Actions of which there is one for each speed, button or group. False for the others.
+bool HandleNumberedHotkey(int action) {
+    int number = 0;
+    auto isOneOf = [&](int first, int count) {
+        number = action - first;
+        return number >= 0 && number < count;
+    };
+    if (isOneOf(FirstSpeedHotkey, SpeedCount)) {
+        ChooseSpeed(number + 1);
+    } else if (isOneOf(FirstLaunchHotkey, LaunchButtonCount + UnitCommandCount)) {
+        PressPanelButton(FirstLaunchButton + number);
+    } else if (isOneOf(FirstSelectGroupHotkey, GroupCount)) {
+        if (CheckTutorialControlAllowed(TutorialControl::SelectUnit) && SelectSelectionGroup(number))
+            PlaySoundEffect(SelectSound);
+    } else if (isOneOf(FirstAssignGroupHotkey, GroupCount)) {
+        PlaySoundEffect(ClickSound);
+        AssignSelectionGroup(number);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+bool AreKeysFree() { return !IsChatPanelOpen() && !IsRenameBoxOpen() && !IsPlanOpen(); }
+
+bool IsHotkeyHeld(int binding) {
+    return MatchesBinding(binding, {IsShiftDown(), IsAltDown(), IsCtrlDown()},
+                          [](int slotKey) { return slotKey < 0 || IsKeyHeld(slotKey); });
+}
+
+bool HandleGameKey(int key) {
+    if (key != ALLEGRO_KEY_ESCAPE) return SwitchSideByKey(key) || ShowPlacesOfComputerPlayers(key);
+    HandleEscape();
+    return true;
+}
+
+void HandleGameHotkey(int action) {
+    if (HandleNumberedHotkey(action)) return;
+    MapStruct& map = *CurrentMap;
+    switch (action) {
+        case PauseHotkey:
+            return TogglePauseByKey();
+        case StopHotkey:
+            return PressPanelButton(StopButton);
+        case CloseEventLogHotkey:
+            PlaySoundEffect(EventJumpSound);
+            return CloseEventLog();
+        case EventLogHotkey:
+            PlaySoundEffect(EventLogSound);
+            return ToggleEventLog();
+        case GlobeHotkey:
+            PlaySoundEffect(GlobeSound);
+            return map.ToggleGlobeView();
+        case RelationsHotkey:
+            map.DrawOverlayType = RelationsOverlay;
+            [[fallthrough]];
+        case OverlayHotkey:
+            return ToggleOverlay(map);
+        case RadarCoverageHotkey:
+            return ToggleRadarCoverage(map);
+        case ProductionHotkey:
+            return ToggleSidePanel(&Player::AIProductionSuspended, ToggleRightPanel);
+        case ResearchHotkey:
+            return ToggleSidePanel(&Player::AIScienceSuspended, ToggleLeftPanel);
+        case DiplomacyHotkey:
+            return ToggleBottomPanel();
+        case QuickSaveHotkey:
+            return SaveQuickly();
+        case SelectAllHotkey:
+            if (CheckTutorialControlAllowed(TutorialControl::SelectUnit) && SelectAllUnits())
+                PlaySoundEffect(SelectSound);
+            return;
+        case TrackUnitHotkey:
+            return TrackHoveredUnit(map);
+        case UnitFilterHotkey:
+            PlaySoundEffect(ClickSound);
+            map.FilterDialog = !map.FilterDialog;
+            return;
+    }
+}
+
+void HandleGameKeyEvent(const InputRecord& event) {
+    if (IsChatPanelOpen() && !event.IsKeyPress(ALLEGRO_KEY_ESCAPE) && HandleChatKey(event)) return;
+    if (HandleHudKey(event)) return;
+    if (event.Is(KeyUp) && IsNetworkGame() && IsHotkeyPressed(ChatHotkey, event)) ToggleChatPanel();
+    if (!event.Is(KeyDown) || HandleGameKey(event.key)) return;
+    for (int binding = 0; binding < HotkeyCount; binding++)
+        if (IsHotkeyPressed(binding, event)) return HandleGameHotkey(binding);
+}
+
+void ArmHeldCommands() {
+    HudPanelToggles& toggles = GetHudPanelToggles();
+    toggles.held = {};
+    if (!AreKeysFree()) return;
+    toggles.held[MoveButton] = IsHotkeyHeld(MoveHotkey);
+    toggles.held[AttackButton] = IsHotkeyHeld(AttackHotkey);
+    toggles.held[FollowButton] = IsHotkeyHeld(FollowHotkey);
+    for (int i = 0; i < LaunchButtonCount; i++)
+        toggles.held[FirstLaunchButton + i] = IsHotkeyHeld(FirstLaunchHotkey + i);
+
+    // A unit that has no weapons of its own attacks with the first thing that it launches.
+    if (!toggles.held[AttackButton] || !toggles.IsLocked(AttackButton)) return;
+    for (int button = FirstLaunchButton; button < FirstLaunchButton + LaunchButtonCount; button++)
+        if (!toggles.IsLocked(button)) {
+            toggles.held[button] = true;
+            return;
+        }
+}

@@ -1,0 +1,278 @@
+#include "session/view/game_loop.h"
+
+#include "core/clock.h"
+#include "core/log.h"
+#include "core/stop_hooks.h"
+#include "core/thread_settings.h"
+#include "core/ui_clock.h"
+#include "graph/sound.h"
+#include "graph/text.h"
+#include "hud/command_panel.h"
+#include "hud/hud.h"
+#include "hud/hud_input.h"
+#include "hud/panel_toggles.h"
+#include "hud/selection.h"
+#include "menus/tutorial.h"
+#include "nav/ownership_jobs.h"
+#include "nav/path_workers.h"
+#include "net/departure_messages.h"
+#include "net/network_frame.h"
+#include "net/network_session.h"
+#include "online/multiplayer.h"
+#include "players/votes.h"
+#include "render/map_frame.h"
+#include "render/occupation_areas.h"
+#include "render/unit_display.h"
+#include "rules/research.h"
+#include "session/achievements.h"
+#include "session/event_monitor.h"
+#include "session/game_end.h"
+#include "session/game_speed.h"
+#include "session/loading.h"
+#include "session/players_hand.h"
+#include "session/replay.h"
+#include "session/simulation_thread.h"
+#include "session/view/game_cursor.h"
+#include "session/view/game_keys.h"
+#include "session/view/game_mouse.h"
+#include "session/view/loading_screen.h"
+#include "session/view/order_input.h"
+#include "session/view/view_input.h"
+#include "session/world_state.h"
+#include "ui/cursors.h"
+#include "ui/event_pump.h"
+#include "ui/game_input.h"
+#include "ui/input.h"
+#include "ui/message_popup.h"
+#include "ui/music.h"
+#include "ui/timed_message.h"
+#include "units/unit_queries.h"
+#include "units/unit_tick.h"
+#include "warplan/plan_steps.h"
+#include "world/map_struct.h"
+
+GameLoopFlags GameLoop;
+
+namespace {
+
+// Only then may the main thread change the worlds: no batch of the head world runs or is about to.
+bool IsWorldFree() { return StepHandoff == MainTurn; }
+
+std::vector<std::function<void()>> WaitingWork;
+
+void UseFreeWorld() {
+    ProcessNetworkFrame();
+    for (const auto& work : std::exchange(WaitingWork, {})) work();
+}
+
+void PrepareView(MapStruct& map) {
+    map.NormaliseView();
+    map.ZoomAt(1, 0, 0);
+    map.TargetMapScale = map.MapScale;
+}
+
+// Without a head world there is nothing to wait for. A client gets one when it takes the host's place.
+void KeepSimulationGoing() {
+    if (headWorld) return StartSimulationThread();
+    StopSimulationThread();
+    StepHandoff = MainTurn;
+    StepOwnershipMapJobs();
+}
+
+void RepeatHeldKey() {
+    InputRecord* repeated = nullptr;
+    ProcessKeyRepeat(repeated);
+    if (repeated && IsKeyHeld(repeated->key)) HandleGameKeyEvent(*repeated);
+}
+
+void DrawMap() {
+    MapStruct& map = *CurrentMap;
+    ClearToBackground();
+    FrameTickFraction = FrameTimeFraction / TickTime;
+    DrawWorld(map, GetPlacementUnit());
+    if (Unit* selected = GetSelectedUnit()) FillCommandPanel(*selected, GetHudPanelToggles());
+    SetSoundListener(map.ViewCentre.mapX, map.ViewCentre.mapY, 1 / map.MapScale);
+}
+
+// The worlds have drifted apart: this client leaves, to join anew.
+void ForceReconnect() {
+    constexpr int Farewells = 10, FarewellMs = 50;
+    LogWarning("Forced reconnect - %lld!\n", static_cast<long long>(CurrentWorldTick()));
+    ResyncRequested = false;
+    SendClientDisconnected();
+    ClearEventMonitor();
+    for (int i = 0; i < Farewells; i++) {
+        SleepForMilliseconds(FarewellMs);
+        ProcessNetworkFrame();
+    }
+    LeaveNetworkSession();
+    GameEndState = GameConnectionLost;
+}
+
+void CheckForExit() {
+    if (ResyncRequested && IsNetworkGame() && !headWorld) ForceReconnect();
+    if (std::exchange(Session.connectionLost, false)) GameEndState = GameConnectionLost;
+    if (std::exchange(LeaveGameRequested, false) || GameEndState != GameInProgress || !referenceWorld)
+        GameLoop.exitRequested = true;
+}
+
+void ShowHandToWorld() {
+    float x = 0, y = 0;
+    CurrentMap->ScreenToMapInView(float(Input.mouse.x), float(Input.mouse.y), x, y);
+    TheHand.mapX = x;
+    TheHand.mapY = y;
+    TheHand.selected = GetSelectedUnit();
+    TheHand.reserve.assign(GetPlacementUnitList().begin(), GetPlacementUnitList().end());
+    if (const Unit* ghost = GetPlacementUnit()) TheHand.reserve.push_back(ghost);
+}
+
+void PlayOnce() {
+    RunGameLoop();
+    WriteReconnectAchievements(true);
+    FinishPlansAtGameEnd();
+}
+
+void NoteHowTheGameEnded() {
+    if (NetworkGameUnfinished) {
+        ShowNetworkLeaveMessage();
+        GameEndState = GameConnectionLost;
+    }
+    if (referenceWorld && referenceWorld->gameOver) GameEndState = GameWon;
+    StartFadeFromBlack();
+}
+
+}  // namespace
+
+GameScreen::GameScreen() : m_outerScreen(ActiveScreen), m_uiTick(UITick), m_frame(FrameCounter) {
+    ActiveScreen = ScreenGame;
+    GameLoop.exitRequested = LeaveGameRequested = false;
+    NetworkGameUnfinished = GameLoop.networkGameAtStart = IsNetworkGame();
+    if (!HudExists()) ResetHud();
+    ResetViewInput();
+    ResetOccupationAreas();
+    ClearGameInputQueue();
+    ClearTimedMessages();
+    SetMouseCursor(CursorStandard);
+    ComputeTechnologyTotalCosts();
+    PrepareView(*CurrentMap);
+    displayWorld = referenceWorld;
+    NoteStartOfReplay();
+
+    ResetSimulationPacing();
+    AddStopHook(StopOrder::HandOver, "network game", LeaveNetworkGameOnClose);
+    StartWarPlanThread();
+    StartOwnershipMapThread();
+    StartPathWorkers();
+}
+
+GameScreen::~GameScreen() {
+    AddStopHook(StopOrder::HandOver, "network game", [] {});
+    StopWarPlanThread();
+    StopSimulationThread();
+    StopOwnershipMapThread();
+    StopPathWorkerThreads();
+    WaitingWork.clear();
+    ClearOrderPreview();
+    ClearGameInputQueue();
+    ClearTimedMessages();
+    StopPositionalSounds();
+    ActiveScreen = m_outerScreen;
+}
+
+bool GameScreen::Pass() {
+    KeepSimulationGoing();
+    UpdateMusic();
+    if (m_newUiTick) {
+        UpdateProducibleUnitTypes();
+        UpdatePositionalSounds();
+    }
+    if (m_newFrame) DrawMap();
+    if (IsWorldFree()) UseFreeWorld();
+    if (!referenceWorld) GameLoop.exitRequested = true;
+    if (GameLoop.exitRequested) return false;
+
+    TakeInput();
+    MoveView(m_newFrame, AreKeysFree());
+    if (m_newUiTick) ReplayRememberedTutorialEvents(IsWorldFree());
+    if (m_newFrame) FinishFrame();
+    PumpNetworkCallbacks();
+    CheckForExit();
+    return m_newFrame;
+}
+
+void GameScreen::TakeInput() {
+    const bool worldFree = IsWorldFree(), boxWasOpen = Drags.box;
+    const InputRecord* event = PollGameInput(worldFree, Drags.map, Drags.box);
+    m_newUiTick = UITickAdvanced = std::exchange(m_uiTick, UITick) != UITick;
+    m_newFrame = std::exchange(m_frame, FrameCounter) != FrameCounter;
+
+    m_pointerOnHud = IsMouseOverHud() || GetPlacementUnit();
+    RenewOrderPreview(worldFree);
+    if (event && event->kind == KeyInput) HandleGameKeyEvent(*event);
+    if (event && event->kind == MouseInput) HandleGameMouseEvent(*event, m_pointerOnHud);
+    if (worldFree) RepeatHeldKey();
+    FixShiftRelease();
+    if (boxWasOpen && !Drags.box) SelectUnitsInBox();
+    ArmHeldCommands();
+}
+
+void GameScreen::RenewOrderPreview(bool worldFree) const {
+    if (!m_pointerOnHud && GetSelectedUnit()) {
+        if (worldFree) BuildOrderPreview();
+        return;
+    }
+    ClearOrderPreview();
+    if (!m_pointerOnHud) CloseAllHudPanels();
+}
+
+void GameScreen::FinishFrame() const {
+    SetMouseCursor(CursorStandard);
+    DrawHud(m_pointerOnHud);
+    if (IsNetworkGame()) DrawNetworkOverlay();
+    FlushAllTextLayers();
+    RefreshMousePosition();
+    DrawCursorAndFrameEnd(m_pointerOnHud);
+    if (IsWorldFree()) {
+        UpdateVotes();
+        ShowHandToWorld();
+        StepReferenceWorld();
+    }
+    GetSpeedDial().UpdatePauseBudgets();
+}
+
+std::function<void()> WhenWorldIsFree(std::function<void()> work) {
+    return [work = std::move(work)] { WaitingWork.push_back(work); };
+}
+
+void RunGameLoop() {
+    if (!CurrentMap || !referenceWorld) return;
+    const ScreenFinderScope finder(nullptr);
+    GameScreen screen;
+    while (!GameLoop.exitRequested) screen.Pass();
+}
+
+void RunGame() {
+    GameLoop.rejoinAllowed = true;
+    StartFadeFromBlack();
+    PlayOnce();
+    while (NetworkGameUnfinished && GameLoop.rejoinAllowed) {
+        GameEndState = GameConnectionLost;
+        if (!ReconnectDuringGame(false, DrawMapAsBackground)) break;
+        ResetEventLogFilters();
+        GameEndState = GameInProgress;
+        PlayOnce();
+    }
+    NoteHowTheGameEnded();
+}
+
+void RunSinglePlayerGame() {
+    GameLoop.rejoinAllowed = false;
+    StartFadeFromBlack();
+    PlayOnce();
+    NoteHowTheGameEnded();
+}
+
+void DrawMapAsBackground() {
+    ClearToBackground();
+    if (CurrentMap) DrawWorld(*CurrentMap, false);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+
+// Both run the loaded game until it is over, left or lost, and leave GameEndState for the menus.
+void RunGame();  // tries to rejoin a network game that broke off
+void RunSinglePlayerGame();
+void RunGameLoop();
+
+struct GameLoopFlags {
+    bool exitRequested = false;
+    bool networkGameAtStart = false;
+    bool rejoinAllowed = false;
+};
+extern GameLoopFlags GameLoop;
+
+void DrawMapAsBackground();
+
+// For the buttons of popups, which are pressed at any time: gives a function that has the game loop do the work as soon
+// as it may touch the worlds.
+std::function<void()> WhenWorldIsFree(std::function<void()> work);
+
+// The screen and the threads of a running game; the loop is its passes until an exit is requested.
+class GameScreen {
+  public:
+    GameScreen();
+    ~GameScreen();
+    GameScreen(const GameScreen&) = delete;
+    GameScreen& operator=(const GameScreen&) = delete;
+
+    bool Pass();  // takes one event; true when it also showed a frame
+
+  private:
+    void TakeInput();
+    void RenewOrderPreview(bool worldFree) const;
+    void FinishFrame() const;
+
+    int m_outerScreen;
+    int64_t m_uiTick, m_frame;
+    bool m_newUiTick = true, m_newFrame = true;
+    bool m_pointerOnHud = false;
+};

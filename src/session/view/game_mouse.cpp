@@ -1,0 +1,185 @@
+#include "session/view/game_mouse.h"
+
+#include "core/settings.h"
+#include "graph/display.h"
+#include "graph/sound.h"
+#include "hud/group_selection.h"
+#include "hud/hud.h"
+#include "hud/hud_input.h"
+#include "hud/panel_toggles.h"
+#include "hud/selection.h"
+#include "menus/tutorial.h"
+#include "render/marker_groups.h"
+#include "render/unit_display.h"
+#include "rules/unit_states.h"
+#include "session/game_sounds.h"
+#include "session/view/event_log_panel.h"
+#include "session/view/order_input.h"
+#include "session/view/placement_cursor.h"
+#include "session/view/view_input.h"
+#include "session/world_state.h"
+#include "ui/cursors.h"
+#include "ui/input.h"
+#include "units/unit.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "units/unit_removal.h"
+#include "world/map_struct.h"
+
+namespace {
+
+// A run of the wheel stays with what it began on.
+enum class WheelUse { Undecided, Hud, Zoom } Wheel;
+
+bool Overlaps(const Unit& unit, ScreenPoint from, ScreenPoint to) {
+    const UnitDrawState& drawn = unit.DrawState;
+    return drawn.drawn && drawn.x <= float(to.x) && drawn.x + drawn.width >= float(from.x) && drawn.y <= float(to.y) &&
+           drawn.y + drawn.height >= float(from.y);
+}
+
+// Own units whose marks touch the rectangle, also inside a group of marks.
+std::vector<Unit*> FindOwnUnitsIn(ScreenPoint from, ScreenPoint to) {
+    std::vector<Unit*> found = FindGroupedUnitsInBox(float(from.x), float(from.y), float(to.x), float(to.y));
+    for (const UnitNode& node : displayWorld->units) {
+        Unit* unit = node.unit;
+        if (IsUnitOwnedByLocalPlayer(*unit) && IsOperational(*unit) && Overlaps(*unit, from, to) &&
+            std::ranges::find(found, unit) == found.end())
+            found.push_back(unit);
+    }
+    return found;
+}
+
+void ToggleSelection(Unit& unit) {
+    if (unit.Selected)
+        Deselect(unit);
+    else
+        Select(unit, true);
+}
+
+void SelectAllOfType(const UnitType& type) {
+    std::vector<Unit*> units;
+    if (DoubleClickSelectsVisibleOnly)
+        units = FindOwnUnitsIn({0, 0}, {DisplaySize.width, DisplaySize.height});
+    else
+        for (const UnitNode& node : GetCurrentWorld()->units) units.push_back(node.unit);
+    for (Unit* unit : units)
+        if (IsUnitOwnedByLocalPlayer(*unit) && IsStateVariantOf(*unit->Type, type)) Select(*unit, false);
+}
+
+void SelectAtCursor(bool doubleClick) {
+    Unit* unit = GetLiveHoveredHudUnit();
+    // A second click on a leader takes his group along.
+    const bool wholeGroup = unit && unit->Selected && unit->Group && unit->Group->leader == unit &&
+                            IsUnitOwnedByLocalPlayer(*unit) && !AllSelected(*unit->Group);
+    if (!IsCtrlDown()) ClearUnitSelection();
+    if (!unit) return;
+    PlaySoundEffect(SelectSound);
+    if (doubleClick && IsUnitOwnedByLocalPlayer(*unit))
+        SelectAllOfType(*unit->Type);
+    else if (IsCtrlDown())
+        ToggleSelection(*unit);
+    else if (wholeGroup)
+        SelectMembers(*unit->Group);
+    else
+        Select(*unit, true);
+}
+
+bool HasOwnSelection() {
+    const Unit* selected = GetSelectedUnit();
+    return selected && IsUnitOwnedByLocalPlayer(*selected);
+}
+
+void HandleLeftClick(const InputRecord& event, bool pointerOnHud) {
+    if (GetPlacementUnit() && !IsMouseOverHud()) return PlaceUnitsAtCursor();
+    if (pointerOnHud || IsInAutoPauseGrace() || !CheckTutorialControlAllowed(TutorialControl::SelectUnit)) return;
+    if (HasOwnSelection() && !GetOrderPreviews().empty()) {
+        IssuePreviewOrders();
+        SetMouseCursor(CursorStandard);
+    } else if (!IsAnyHudToolOpen(GetHudPanelToggles())) {
+        SelectAtCursor(event.Is(DoubleClick));
+    }
+}
+
+void HandleWheel(int steps) {
+    if (Wheel != WheelUse::Zoom && IsMouseOverHud() && !GetPlacementUnit() &&
+        (RouteWheelToLogs(steps) || HandleHudMouseWheel(steps)))
+        Wheel = WheelUse::Hud;
+    if (Wheel == WheelUse::Hud) return;
+    Wheel = WheelUse::Zoom;
+    ZoomByWheel(steps);
+}
+
+// Where the borders of the screen don't scroll the map, they pull out the panels.
+void OpenPanelAtBorder() {
+    if (ScrollWithMouseAtScreenBorderMainScreen || LocalPlayer < 0 || IsAnySidePanelShown() || Drags.map || Drags.box)
+        return;
+    const Player& player = PlayerTable[LocalPlayer];
+    const auto [x, y] = Input.mouse;
+    const bool belowTopBar = float(y) > 150 * UIScale.y;
+    if (IsMouseOverSpeedDial() || GetPlacementUnit()) return;
+    if (x >= DisplaySize.width - 1 && belowTopBar && !player.AIProductionSuspended)
+        OpenRightPanel();
+    else if (x <= 0 && belowTopBar && !player.AIScienceSuspended)
+        OpenLeftPanel();
+    else if (y >= DisplaySize.height - 1)
+        OpenDiplomacyPanel();
+}
+
+// True when the release ends a drag, and so is no click.
+bool EndsDrag(const InputRecord& event) {
+    bool& leftDrag = ScrollMapWithLeftClick ? Drags.map : Drags.box;
+    bool& middleDrag = ScrollMapWithLeftClick ? Drags.box : Drags.map;
+    return (event.Is(LeftUp) && std::exchange(leftDrag, false)) ||
+           (event.Is(MiddleUp) && std::exchange(middleDrag, false));
+}
+
+}  // namespace
+
+void HandleGameMouseEvent(const InputRecord& event, bool& pointerOnHud) {
+    if (!Drags.map && !Drags.box && HandleHudKey(event)) {
+        pointerOnHud = true;
+        return;
+    }
+    OpenPanelAtBorder();
+    if (event.Is(WheelTurned)) {
+        if (event.wheelZ) HandleWheel(event.wheelZ);
+        return;
+    }
+    Wheel = WheelUse::Undecided;
+    if (EndsDrag(event) || !event.IsAction()) return;
+    if (event.Is(RightUp) && GetPlacementUnit()) return EndPlacement(true, true);
+
+    const bool dropsUnit = event.Is(LeftUp) && GetPlacementUnit() && !IsMouseOverHud();
+    if (!dropsUnit && HandleHudMouseEvent(&event)) {
+        pointerOnHud = true;
+    } else if (event.Is(LeftUp)) {
+        HandleLeftClick(event, pointerOnHud);
+    } else if (event.Is(RightUp) && !pointerOnHud && HasOwnSelection() && !IsInAutoPauseGrace()) {
+        SetMouseCursor(CursorStandard);
+        IssueOrdersAtCursor();
+    }
+}
+
+void SelectUnitsInBox() {
+    if (!CheckTutorialControlAllowed(TutorialControl::SelectUnit)) return;
+    if (!IsCtrlDown() && !IsShiftDown()) ClearUnitSelection();
+    ScreenPoint from, to;
+    GetSelectionBox(from, to);
+    for (Unit* unit : FindOwnUnitsIn(from, to)) {
+        if (IsCtrlDown() && unit->Selected)
+            Deselect(*unit);
+        else
+            Select(*unit, false);
+    }
+}
+
+void ClearUnitSelection() {
+    if (WorldState* world = GetCurrentWorld())
+        for (const UnitList* list : {&world->units, &world->missiles})
+            for (const UnitNode& node : *list) node.unit->Selected = false;
+    if (CurrentMap)
+        for (const auto& city : CurrentMap->Cities)
+            if (city->CityUnit[0]) city->CityUnit[0]->Selected = false;
+    SetHudSelectedUnit(nullptr);
+    ClearOrderPreview();
+}

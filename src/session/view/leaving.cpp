@@ -1,0 +1,147 @@
+#include "session/view/leaving.h"
+
+#include "core/language.h"
+#include "core/text_format.h"
+#include "core/thread_settings.h"
+#include "core/ui_clock.h"
+#include "hud/hud.h"
+#include "menus/save_games.h"
+#include "menus/single_player.h"
+#include "menus/tutorial.h"
+#include "net/chat_messages.h"
+#include "net/departure_messages.h"
+#include "net/network_frame.h"
+#include "net/network_session.h"
+#include "net/pause_messages.h"
+#include "session/event_monitor.h"
+#include "session/game_end.h"
+#include "session/game_parameters.h"
+#include "session/game_speed.h"
+#include "session/simulation_thread.h"
+#include "session/view/game_loop.h"
+#include "ui/message_popup.h"
+
+namespace {
+
+enum {
+    AttentionText = 599,
+    SaveText = 1166,
+    LeaveNetworkGameText = 2058,
+    LeaveTutorialText = 2365,
+    ConnectionLostText = 2467,
+    CountsAsDefeatText = 2715,
+    EndForEverybodyText = 2716,
+    StopWatchingText = 2717,
+    GiveUpSideText = 2718,
+    RestartTutorialText = 2730,
+    LeaveText = 3427,
+    StayText = 3428,
+};
+
+int CountActiveHumans() { return std::popcount(GetActivePlayerMask() & ~GetActiveAIPlayerMask()); }
+
+MessagePopup& ShowNotice(std::string_view text) {
+    ShowMessagePopup(text, true);
+    MessagePopupState.title = GetUIString(AttentionText);
+    MessagePopupState.okButton = true;
+    return MessagePopupState;
+}
+
+MessagePopup& AskToLeave(std::string_view question, std::function<void()> leave) {
+    MessagePopup& popup = ShowNotice(question);
+    popup.cancelButton = true;
+    popup.okLabel = GetUIString(LeaveText);
+    popup.cancelLabel = GetUIString(StayText);
+    popup.onOk = WhenWorldIsFree(std::move(leave));
+    return popup;
+}
+
+void LeaveTutorial() {
+    EndTutorial();
+    LeaveGame();
+}
+
+void RestartTutorial() {
+    NextTutorialMission = CurrentTutorialMission;
+    GameEndState = GameWon;
+    LeaveTutorial();
+}
+
+void LeaveOrEndNetworkGame() {
+    if (!IsLastHumanPlayer() || LocalPlayer < 0)
+        LeaveGame();
+    else if (Session.isHost)
+        EndNetworkGame();
+    else
+        RequestGameEnd();
+}
+
+void GiveUpSide() {
+    if (IsNetworkGame()) RequestLeaveSlot(GetOwnSteamId());
+}
+
+// While the host is in the dialog the game stands still for all, so it is a pause of his.
+void SaveNetworkGame() {
+    const bool pauses = Session.isHost && LocalPlayer >= 0 && !IsPlayerPausing(LocalPlayer);
+    if (pauses) RequestPause(false);
+    SaveGameWithDialog(true);
+    if (!pauses || !IsNetworkGame()) return;
+    GetSpeedDial().UpdatePauseBudgets();
+    RequestResume(false);
+}
+
+bool CountsAsDefeat() {
+    return GameLoop.networkGameAtStart && GetSessionSetup().RatedMatch && CountActiveHumans() > 1 &&
+           Session.RatedGame && !Session.RatingResultsSent;
+}
+
+}  // namespace
+
+void LeaveGame() {
+    NetworkGameUnfinished = false;
+    GameLoop.exitRequested = true;
+}
+
+void AskToLeaveTutorial() {
+    if (LocalPlayer >= 0 && !IsPlayerPausing(LocalPlayer)) RequestPause(false);
+    MessagePopup& popup = AskToLeave(GetUIString(LeaveTutorialText), LeaveTutorial);
+    popup.thirdLabel = GetUIString(RestartTutorialText);
+    popup.onThird = WhenWorldIsFree(RestartTutorial);
+}
+
+void AskToLeaveNetworkGame() {
+    const bool last = IsLastHumanPlayer(), watching = LocalPlayer < 0;
+    std::string question = GetUIString(last ? EndForEverybodyText : StopWatchingText);
+    if (!last && !watching)
+        question =
+            FormatText(GetUIString(LeaveNetworkGameText), CountsAsDefeat() ? GetUIString(CountsAsDefeatText) : "");
+    MessagePopup& popup = AskToLeave(question, LeaveOrEndNetworkGame);
+    if (!last && !watching) {
+        popup.thirdLabel = GetUIString(GiveUpSideText);
+        popup.onThird = WhenWorldIsFree(GiveUpSide);
+    }
+    popup.fourthLabel = GetUIString(SaveText);
+    popup.onFourth = WhenWorldIsFree(SaveNetworkGame);
+}
+
+bool IsLastHumanPlayer() {
+    int humans = CountActiveHumans();
+    return GameLoop.networkGameAtStart && humans <= 1 && (LocalPlayer >= 0 || (humans == 0 && CountValidPeers() <= 1));
+}
+
+void LeaveNetworkGameOnClose() {
+    if (!IsMainThread() || GameEndState != GameInProgress || !IsNetworkGame()) return;
+    if (!Session.isHost || IsLastHumanPlayer()) return;
+    StopSimulationThread();
+    SendClientDisconnected();
+    GameLoop.exitRequested = NetworkGameUnfinished = true;
+    GameLoop.rejoinAllowed = false;
+    for (int i = 0; i < 10; i++) PumpNetworkCallbacks();
+    ClearEventMonitor();
+    LeaveNetworkSession();
+}
+
+void ShowNetworkLeaveMessage() {
+    constexpr int InputPause = 30;
+    ShowNotice(GetUIString(ConnectionLostText)).blockUntil = UITick + InputPause;
+}

@@ -1,0 +1,323 @@
+#include "session/view/order_input.h"
+
+#include "core/usage_counters.h"
+#include "graph/color.h"
+#include "graph/sound.h"
+#include "hud/group_selection.h"
+#include "hud/hud.h"
+#include "hud/panel_toggles.h"
+#include "hud/selection.h"
+#include "menus/tutorial.h"
+#include "net/unit_setting_messages.h"
+#include "render/unit_display.h"
+#include "rules/hosting.h"
+#include "rules/unit_values.h"
+#include "session/game_sounds.h"
+#include "session/placement.h"
+#include "session/view/event_log_panel.h"
+#include "session/view/game_keys.h"
+#include "session/view/view_input.h"
+#include "session/world_state.h"
+#include "ui/cursors.h"
+#include "ui/input.h"
+#include "units/cursor_orders.h"
+#include "units/orders.h"
+#include "units/unit.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "units/unit_reach.h"
+#include "units/unit_stock.h"
+#include "world/cell.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr float MapWidthKm = 40960;
+
+std::list<OrderPreview> Previews;
+
+// Who gets an order: the unit of the panel first, then the other selected ones.
+struct OrderedUnits {
+    std::vector<Unit*> units;
+    bool several = false;
+};
+
+OrderedUnits ChooseOrderedUnits() {
+    Unit* first = GetSelectedUnit();
+    if (!first || !IsUnitOwnedByLocalPlayer(*first)) return {};
+    const std::vector<Unit*> selection = GetSelectedUnitList();
+    if (const UnitGroup* group = first->Group; group && group->leader && group->leader->Selected && !selection.empty())
+        if (std::ranges::all_of(selection, [&](const Unit* unit) { return unit->Group == group; }))
+            return {{group->leader}, false};
+
+    OrderedUnits ordered{{first}, !selection.empty()};
+    for (Unit* unit : selection)
+        if (unit != first && IsUnitOwnedByLocalPlayer(*unit)) ordered.units.push_back(unit);
+    return ordered;
+}
+
+// Places for several units around a point; the last one is used first.
+std::vector<Vec2> SpreadAround(const GlobePoint& centre, size_t count) {
+    const float apart = CurrentMap->MIN_POSITIONING_DISTANCE / MapWidthKm;
+    const float ringWidth = (std::sqrt(static_cast<float>(count)) * 0.75f - 0.5f) * apart;
+    return ScatterPlacementPoints(centre, apart / 2, ringWidth,
+                                  IsWaterAt(centre.mapX, centre.mapY) ? TerrainWater : TerrainLand, -1,
+                                  GetTerritoryOwnerAt(centre.mapX, centre.mapY), static_cast<int>(count));
+}
+
+GlobePoint TakePlace(std::vector<Vec2>& places, const GlobePoint& otherwise) {
+    if (places.empty()) return otherwise;
+    const Vec2 place = places.back();
+    places.pop_back();
+    return {place.x, place.y};
+}
+
+// A city's picture may hang over the water. Whoever doesn't sail there is sent to the city itself.
+GlobePoint AimAtCity(const GlobePoint& cursor, const Unit& unit, int command) {
+    const Unit* hovered = GetLiveHoveredHudUnit();
+    const bool sails = IsShip(unit) && command < CursorLaunchFirst;
+    return hovered && hovered->City && !sails && IsWaterAt(cursor.mapX, cursor.mapY) ? hovered->Position : cursor;
+}
+
+bool MovesOverMap(const Unit& unit) {
+    return GetSpeed(*unit.Type, unit.Owner) > 0 && unit.Type->UnitClass != SatelliteClass;
+}
+
+void ReportMoveOrder(const Unit& unit) {
+    auto report = [](const Unit& moved) {
+        const auto uid = static_cast<int32_t>(moved.UID);
+        RaiseTutorialEventText("MOVE ORDERED", moved.Type->Name, uid);
+        RaiseTutorialEventInt("MOVE ORDERED", uid, uid);
+    };
+    report(unit);
+    if (!unit.Group) return;
+    for (const Unit* member : ListOperationalMembers(*unit.Group))
+        if (member != &unit) report(*member);
+}
+
+void ReportAttackOrder(const Unit& unit, const UnitOrder& order) {
+    const auto uid = static_cast<int32_t>(unit.UID);
+    RaiseTutorialEventText("ATTACK ORDERED", unit.Type->Name, uid);
+    RaiseTutorialEventIntInt("ATTACK ORDERED", uid, GetUnitUIDOrZero(order.target), uid);
+}
+
+// ---- The right button ----
+
+// What can't go there itself sends what it carries.
+int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
+    return MovesOverMap(unit) && !(IsShip(unit) && atLand) ? int(CursorMove) : ChooseHostedSlotForOrder(unit, deeper);
+}
+
+// The answer shows at the cursor, or else over the unit. False when there is no such order.
+bool BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, bool atLand, bool answerAtCursor) {
+    bool deeper = false;
+    const int command = ChooseCommandFor(unit, atLand, deeper);
+    Route route;
+    OrderList orders =
+        BuildOrderAtCursor(unit, point, command, GetLiveHoveredHudUnit(), route,
+                           {.rangeLimited = several, .append = deeper || IsShiftDown(), .exact = IsCtrlDown()});
+    if (orders.empty()) {
+        // A follower needs no order of its own.
+        if (unit.Group && unit.Group->leader != &unit && unit.Group->leader && unit.Group->leader->Selected)
+            return false;
+        AddFloatingIcon(CursorDisabled, several ? &unit : nullptr);
+        PlaySoundEffect(NoOrderSound, true);
+        return false;
+    }
+    const int kind = orders.front().kind;
+    if (IsShiftDown() && !(orders.front().opt & OrderUnitTravels)) orders.front().opt |= OrderQueued;
+    GiveOrderToUnitOrHost(unit, std::move(orders), true);
+    AddFloatingIcon(kind == otDisassemble ? CursorDisassemble : CursorSelectPath, answerAtCursor ? nullptr : &unit);
+    PlaySoundEffect(MoveOrderSound, true);
+    if (kind == otGoto) ReportMoveOrder(unit);
+    ResumeAfterOrderTo(unit);
+    return true;
+}
+
+// ---- The left button ----
+
+void PreviewUnitOrderAtCursor(Unit& unit, const GlobePoint& point, int command, bool several, bool leads) {
+    Unit* hovered = GetLiveHoveredHudUnit();
+    if (command == CursorAttackUnit && IsShiftDown() && hovered && !MovesOverMap(unit)) command = CursorMove;
+    OrderPreview preview;
+    preview.unit = &unit;
+    preview.orders = BuildOrderAtCursor(unit, point, command, hovered, preview.route,
+                                        {.rangeLimited = several, .append = IsShiftDown(), .exact = IsCtrlDown()});
+    if (preview.orders.empty()) return;
+    preview.simpleMove = several && !leads && command == CursorMove && preview.orders.front().kind == otGoto;
+    Previews.push_front(std::move(preview));
+}
+
+// With Shift a move joins the way. One that returns to an earlier waypoint closes a patrol, which begins there.
+std::optional<GlobePoint> QueueMove(const Unit& unit, UnitOrder& order) {
+    const bool moves = order.kind == otGoto || order.kind == otDisassemble;
+    if (!IsShiftDown() || !(moves || order.kind == otLaunchAircraft)) return std::nullopt;
+    if (order.target || order.opt & (OrderUnitTravels | OrderWayBlocked)) return std::nullopt;
+    order.opt |= OrderQueued;
+    const UnitOrder* waypoint = moves && HasPendingMove(unit) ? FindNearbyWaypoint(unit, order.point) : nullptr;
+    return waypoint ? std::optional(waypoint->point) : std::nullopt;
+}
+
+void StartPatrol(Unit& unit, const GlobePoint& start, int kind) {
+    RequestPatrolPoints(unit, &start);
+    CancelOrders(unit, true);
+    UnitOrder order = kind == otGoto ? InitMoveOrder(start) : MakeRedeployOrder(unit, unit.Position, {start});
+    order.opt |= OrderKeepsPatrol;
+    GiveOrder(unit, order, true);
+}
+
+// Strikes at places add up, and each is done once it is fired.
+void MarkRepeatedAttack(const Unit& unit, UnitOrder& order) {
+    const bool atPlace = !order.target || order.target->City;
+    if (!atPlace && !IsCtrlDown()) return;
+    if (IsFlyingClass(unit.Type->UnitClass) && !IsCtrlDown() && !IsShiftDown()) return;
+    order.opt |= atPlace ? OrderJoinsAttacks | OrderExact : OrderJoinsAttacks;
+}
+
+void SelectFollowers(Unit& unit, Unit* followed) {
+    ClearUnitSelection();
+    if (unit.Group) {
+        SelectMembers(*unit.Group);
+    } else {
+        unit.Selected = true;
+        if (followed) Select(*followed, true);
+    }
+    CloseAllHudPanels();
+}
+
+void CountLaunchUsage(const UnitOrder& order) {
+    for (int i = 0; i < LaunchButtonCount; i++)
+        if (IsHotkeyHeld(FirstLaunchHotkey + i)) CountUsage(UsageCounter(int(UsageCounter::Launch1) + i));
+    CountUsage(UsageCounter::LeftClickToLaunch);
+    if (order.target && order.opt & OrderExact && order.subject && IsFlyingClass(order.subject->Type->UnitClass))
+        CountUsage(UsageCounter::CtrlForContinousAttack);
+}
+
+void Acknowledge(Unit& unit, const UnitOrder& order) {
+    switch (order.kind) {
+        case otGoto:
+            PlaySoundEffect(MoveOrderSound, true);
+            if (IsShiftDown()) CountUsage(UsageCounter::Move);
+            return ReportMoveOrder(unit);
+        case otAttack:
+            PlaySoundEffect(AttackOrderSound, true);
+            if (IsCtrlDown()) CountUsage(UsageCounter::Attack);
+            CountUsage(UsageCounter::LeftClickToAttack);
+            return ReportAttackOrder(unit, order);
+        case otFollow:
+            SelectFollowers(unit, order.target);
+            PlaySoundEffect(FollowOrderSound, true);
+            if (IsAltDown()) CountUsage(UsageCounter::Follow);
+            return CountUsage(UsageCounter::LeftClickToFollow);
+        case otLaunchAircraft:
+            return CountLaunchUsage(order);
+    }
+}
+
+void IssuePreview(OrderPreview& preview, std::vector<Vec2>& places) {
+    Unit& unit = *preview.unit;
+    UnitOrder& order = preview.orders.front();
+    const std::optional<GlobePoint> patrolStart = QueueMove(unit, order);
+    if (order.kind == otAttack) MarkRepeatedAttack(unit, order);
+    if (preview.simpleMove) {
+        const GlobePoint place = TakePlace(places, order.point);
+        if (GetCombatRadius(unit) >= DistanceKmToLocation(unit, place)) order.point.SetFromVector(place.vector);
+    }
+    GiveOrderToUnitOrHost(unit, preview.orders, true);
+    Acknowledge(unit, order);
+    if (patrolStart) StartPatrol(unit, *patrolStart, order.kind);
+    AddFloatingIcon(GetMouseCursor());
+    ResumeAfterOrderTo(unit);
+}
+
+}  // namespace
+
+std::optional<GlobePoint> GetMapPointAtMouse() {
+    float x = 0, y = 0;
+    if (!CurrentMap->ScreenToMapInView(float(Input.mouse.x), float(Input.mouse.y), x, y)) return std::nullopt;
+    return GlobePoint(WrapMapX(x), y);
+}
+
+int GetArmedCommand(const HudPanelToggles& toggles) {
+    for (int button = 0; button < PanelButtonCount; button++)
+        if (!toggles.IsLocked(button) && toggles.IsArmed(button)) return button;
+    return -1;
+}
+
+std::list<OrderPreview>& GetOrderPreviews() { return Previews; }
+void ClearOrderPreview() { Previews.clear(); }
+
+void ForgetUnitInPreviews(const Unit& unit) {
+    std::erase_if(Previews, [&](const OrderPreview& preview) {
+        const UnitOrder& order = preview.orders.front();
+        return preview.unit == &unit || order.target == &unit || order.subject == &unit;
+    });
+}
+
+void BuildOrderPreview() {
+    Previews.clear();
+    const std::optional<GlobePoint> cursor = GetMapPointAtMouse();
+    const auto [units, several] = ChooseOrderedUnits();
+    if (!cursor || units.empty()) return;
+    const int command = GetArmedCommand(GetHudPanelToggles());
+    const GlobePoint point = AimAtCity(*cursor, *units.front(), command);
+    for (Unit* unit : units) PreviewUnitOrderAtCursor(*unit, point, command, several, unit == units.front());
+}
+
+bool CannotReturnFrom(const Unit& unit, const GlobePoint& point) {
+    return GetFullRange(unit) > 0 && !CanReachAndReturnToHost(unit, point.vector);
+}
+
+void DrawOrderPreviewRoute(const Unit& unit) {
+    if (Drags.map || Drags.box) return;
+    for (OrderPreview& preview : Previews) {
+        if (preview.unit != &unit) continue;
+        const UnitOrder& order = preview.orders.back();
+        const Unit& traveller = order.subject ? *order.subject : unit;
+        const Color color =
+            ScaledColor(CannotReturnFrom(traveller, order.point) ? PaletteWarning : PaletteHovered, 0.7f);
+        preview.route.DrawLegs(*CurrentMap, {.color = color}, {.color = ScaledColor(PaletteSand, 0.7f)},
+                               {.flow = true});
+    }
+}
+
+void IssuePreviewOrders() {
+    std::list<OrderPreview> previews = std::exchange(Previews, {});
+    std::vector<Vec2> places;
+    if (auto first = std::ranges::find(previews, true, &OrderPreview::simpleMove); first != previews.end())
+        places =
+            SpreadAround(first->orders.front().point, std::ranges::count(previews, true, &OrderPreview::simpleMove));
+    for (OrderPreview& preview : previews)
+        if (IsUnitOwnedByLocalPlayer(*preview.unit)) IssuePreview(preview, places);
+}
+
+void IssueOrdersAtCursor() {
+    const std::optional<GlobePoint> cursor = GetMapPointAtMouse();
+    const auto [units, several] = ChooseOrderedUnits();
+    if (!cursor || units.empty()) return;
+    const GlobePoint point = AimAtCity(*cursor, *units.front(), CursorMove);
+    std::vector<Vec2> places = several ? SpreadAround(point, units.size()) : std::vector<Vec2>();
+    const bool atLand = !IsWaterAt(point.mapX, point.mapY);
+    bool answered = false;
+    for (Unit* unit : units) {
+        const GlobePoint place = unit == units.front() ? point : TakePlace(places, point);
+        answered |= BuildUnitOrderAtCursor(*unit, place, several, atLand, !answered);
+    }
+    Previews.clear();
+}
+
+int ChooseHostedSlotForOrder(const Unit& unit, bool& deeper) {
+    auto carriesOneOf = [](const Unit& host) {
+        return [&host](const HostedTypeCount& hosted) { return CanCarryType(*host.Type, *hosted.type); };
+    };
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(unit);
+    auto found = std::ranges::find_if(types, carriesOneOf(unit));
+    if (found == types.end()) {
+        found = std::ranges::find_if(types, [&](const HostedTypeCount& hosted) {
+            const Unit* guest = hosted.type->CarrySlot >= 0 ? FindHostedUnitOfType(unit, *hosted.type, true) : nullptr;
+            return guest && std::ranges::any_of(ListCommandedHostedTypes(*guest), carriesOneOf(*guest));
+        });
+        deeper = found != types.end();
+    }
+    return found == types.end() ? int(CursorMove) : CursorLaunchFirst + static_cast<int>(found - types.begin());
+}

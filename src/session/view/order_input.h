@@ -1,0 +1,39 @@
+#pragma once
+
+#include <list>
+#include <optional>
+
+#include "nav/route.h"
+#include "units/unit_order.h"
+
+struct HudPanelToggles;
+struct Unit;
+
+// What the mouse means for the selected units. Main thread, while it may touch the worlds.
+
+std::optional<GlobePoint> GetMapPointAtMouse();
+bool CannotReturnFrom(const Unit& unit, const GlobePoint& point);  // for lack of fuel
+
+// What a left click would order.
+struct OrderPreview {
+    Unit* unit = nullptr;
+    OrderList orders;  // never empty
+    Route route;
+    bool simpleMove = false;  // of one among several, which spread out around the point
+};
+std::list<OrderPreview>& GetOrderPreviews();  // the leading unit's last
+void BuildOrderPreview();
+void ClearOrderPreview();
+void ForgetUnitInPreviews(const Unit& unit);
+void DrawOrderPreviewRoute(const Unit& unit);
+
+void IssuePreviewOrders();   // the left click
+void IssueOrdersAtCursor();  // the right click
+
+// The command that sets down something that the unit carries, 0 without one. `deeper`: a guest's guest.
+int ChooseHostedSlotForOrder(const Unit& unit, bool& deeper);
+
+int GetArmedCommand(const HudPanelToggles& toggles);  // of the buttons under the panel of the unit; -1 for none
+inline bool IsAnyHudToolOpen(const HudPanelToggles& toggles) { return GetArmedCommand(toggles) >= 0; }
+
+void ClearUnitSelection();

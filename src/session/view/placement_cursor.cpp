@@ -1,0 +1,168 @@
+#include "session/view/placement_cursor.h"
+
+#include <tuple>
+#include <utility>
+
+#include "core/language.h"
+#include "core/ui_clock.h"
+#include "core/usage_counters.h"
+#include "graph/display.h"
+#include "graph/sound.h"
+#include "hud/hud.h"
+#include "hud/hud_drawing.h"
+#include "hud/panel_toggles.h"
+#include "net/network_frame.h"
+#include "net/network_session.h"
+#include "net/reserve_messages.h"
+#include "net/unit_creation_messages.h"
+#include "net/unit_supply_messages.h"
+#include "players/relations.h"
+#include "rules/unit_availability.h"
+#include "rules/unit_values.h"
+#include "session/game_sounds.h"
+#include "session/placement.h"
+#include "session/unit_placing.h"
+#include "session/view/game_keys.h"
+#include "session/view/order_input.h"
+#include "session/world_state.h"
+#include "ui/cursors.h"
+#include "ui/input.h"
+#include "units/cursor_orders.h"
+#include "units/hosting.h"
+#include "units/motion.h"
+#include "units/orders.h"
+#include "units/range_displays.h"
+#include "units/unit.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "units/unit_stock.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr int RangeText = 384;
+constexpr float EarthRadiusKm = 6400;
+
+// Where a click would put the unit in hand.
+struct Drop {
+    bool possible = false;
+    GlobePoint point;
+    Unit* host = nullptr;
+    Unit* followed = nullptr;
+};
+
+Drop FindDrop(const Unit& ghost) {
+    const std::optional<GlobePoint> point = GetMapPointAtMouse();
+    if (!point) return {};
+    Drop drop{CanPlaceUnitAt(ghost, point->mapX, point->mapY, LocalPlayer), *point};
+    Unit* hovered = GetLiveHoveredHudUnit();
+    if (!hovered || hovered->City || !IsUnitOwnedByLocalPlayer(*hovered)) return drop;
+    if (drop.possible && CanFollow(ghost, *hovered))
+        drop.followed = hovered;
+    else if (CanHostUnit(*hovered, ghost) && IsInSupplyArea(*hovered))
+        drop.host = hovered;
+    drop.possible |= drop.host != nullptr;
+    return drop;
+}
+
+int GetPlacementSound(const UnitType& type) {
+    switch (type.UnitClass) {
+        case NavalClass:
+        case SubwaterClass:
+            return PlaceShipSound;
+        case AirborneClass:
+            return PlaceAircraftSound;
+        case SatelliteClass:
+            return PlaceSatelliteSound;
+    }
+    return PlaceGroundSound;
+}
+
+// The further the mouse is from the middle of the globe, the higher the orbit; it leads through the screen's middle
+// line.
+void AimOrbit(Unit& satellite) {
+    const MapStruct& map = *CurrentMap;
+    const int middle = DisplaySize.width / 2;
+    const float height = float(std::abs(Input.mouse.x - middle)) / map.GlobeRadius * EarthRadiusKm - EarthRadiusKm;
+    satellite.Position.height = ClampFloat(height, GetMinElevation(*satellite.Type, satellite.Owner),
+                                           GetElevation(*satellite.Type, satellite.Owner));
+    float x = 0, y = 0;
+    map.ScreenToMapInView(float(middle + (Input.mouse.x == middle)), float(Input.mouse.y), x, y);
+    satellite.SatelliteTraverseVector = MapCoordsToVector(x, y);
+    satellite.HeadingNormal = PerpendicularAxis(satellite.SatelliteTraverseVector, satellite.Position.vector);
+    satellite.TargetHeadingNormal = satellite.HeadingNormal;
+}
+
+// The one that flies farthest, of the type whose launch key is held if there is one.
+Unit* ChooseGuestToShow(const Unit& host) {
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(host);
+    const UnitType* wanted = nullptr;
+    for (int i = 0; i < std::ssize(types) && !wanted; i++)
+        if (IsHotkeyHeld(FirstLaunchHotkey + i)) wanted = types[i].type;
+    Unit* farthest = nullptr;
+    for (const HostedEntry& guest : host.Hosted) {
+        const UnitType* type = guest.unit->Type;
+        if ((wanted && type != wanted) || !IsAvailableToPlayer(*type, LocalPlayer)) continue;
+        if (!farthest || GetFullRange(*guest.unit) > GetFullRange(*farthest)) farthest = guest.unit;
+    }
+    return farthest;
+}
+
+void ShowRangesFrom(Unit& guest, const Unit& host) {
+    guest.Position = host.Position;
+    guest.HeadingNormal = host.HeadingNormal;
+    ResetPlaceCache(guest);
+    CollectRangeRings(guest);
+}
+
+}  // namespace
+
+void PlaceUnitsAtCursor() {
+    Unit& unit = *GetPlacementUnit();
+    const Drop drop = FindDrop(unit);
+    if (!drop.possible || Session.replayPlayer) return PlaySoundEffect(CannotPlaceSound);
+    if (IsNetworkGame() && Session.PausePending) return;
+
+    UnitType* type = unit.Type;
+    const std::vector<Unit*> companions = GetPlacementUnitList();
+    PlaySoundEffect(GetPlacementSound(*type));
+    IssueMoveOrderForUnits(drop.point.mapX, drop.point.mapY, unit, companions, drop.followed, drop.host);
+    EndPlacement(true, false);
+
+    const UnitTypeCountList& reserve = GetCurrentWorld()->players[LocalPlayer].AvailableUnits;
+    if (IsShiftDown() && companions.empty() && HasUnitTypeWithCount(reserve, type) &&
+        (!type->ProducedByAnotherUnit || IsProducibleNow(*type, LocalPlayer))) {
+        StartPlacementGhost(type);
+        CountUsage(UsageCounter::DeployShift);
+    }
+}
+
+int GetPlacementCursorShape() {
+    if (GetPlacementType()) return -1;
+    // Finding out takes walks over all units: under a resting mouse the answer holds for a moment.
+    constexpr int64_t HoldingTicks = 10;
+    static std::tuple<ScreenPoint, const UnitType*, const Unit*, int64_t> asked;
+    static int shape = -1;
+    const Unit& ghost = *GetPlacementUnit();
+    const decltype(asked) now{Input.mouse, ghost.Type, GetLiveHoveredHudUnit(), UITick / HoldingTicks};
+    if (std::exchange(asked, now) == now) return shape;
+    const Drop drop = FindDrop(ghost);
+    return shape = !drop.possible ? CursorDisabled : drop.host ? CursorReturn : drop.followed ? CursorFollow : -1;
+}
+
+void UpdatePlacementGhost() {
+    for (const OrderPreview& preview : GetOrderPreviews())
+        if (Unit* subject = preview.orders.front().subject; subject && !subject->OnMap)
+            ShowRangesFrom(*subject, *preview.unit);
+
+    Unit* ghost = GetPlacementUnit();
+    const std::optional<GlobePoint> point = ghost ? GetMapPointAtMouse() : std::nullopt;
+    if (!point) return;
+    PutOnPoint(*ghost, point->mapX, point->mapY);
+    if (ghost->Type->UnitClass == SatelliteClass) AimOrbit(*ghost);
+    Unit* guest = ChooseGuestToShow(*ghost);
+    if (!guest) return CollectRangeRings(*ghost);
+    ShowRangesFrom(*guest, *ghost);
+    CursorTooltip.line1 = GetUIString(RangeText) + (" " + hudkit::NameOf(*guest->Type));
+    CursorTooltip.color1 = CursorTooltip.color2;
+}

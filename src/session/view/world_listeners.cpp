@@ -1,0 +1,111 @@
+#include "session/view/world_listeners.h"
+
+#include <utility>
+
+#include "core/failure.h"
+#include "core/mods.h"
+#include "hud/group_selection.h"
+#include "hud/hud.h"
+#include "hud/hud_skin.h"
+#include "hud/selection.h"
+#include "hud/technology_icons.h"
+#include "hud/world_notices.h"
+#include "menus/campaign.h"
+#include "menus/main_menu.h"
+#include "menus/save_games.h"
+#include "menus/tutorial.h"
+#include "net/network_frame.h"
+#include "net/network_session.h"
+#include "online/achievement_feeds.h"
+#include "online/lobby_data.h"
+#include "online/online_service.h"
+#include "online/player_rating.h"
+#include "online/room_messages.h"
+#include "render/ai_map_overlay.h"
+#include "render/big_texture.h"
+#include "render/map_render.h"
+#include "render/path_images.h"
+#include "session/unit_responses.h"
+#include "session/view/camera_focus.h"
+#include "session/view/event_log_panel.h"
+#include "session/view/loading_screen.h"
+#include "session/view/order_input.h"
+#include "session/view/view_input.h"
+#include "session/world_events.h"
+#include "ui/message_popup.h"
+#include "units/unit.h"
+#include "world/map_struct.h"
+
+namespace {
+
+void ForgetUnit(const Unit& unit) {
+    ForgetHudUnit(unit);
+    if (!unit.MadeInHeadWorld) ForgetUnitInPreviews(unit);
+}
+
+// What the player has placed is selected, with the formation that it joined.
+void ShowNewUnit(Unit& unit, bool inFormation) {
+    SelectUnitAndShow(unit, false, true);
+    if (inFormation && unit.Group) SelectMembers(*unit.Group);
+}
+
+void ListenForHud() {
+    Happened.worldsOpened.Tell(ResetHud);
+    Happened.worldsClosing.Tell([] {
+        ClearOrderPreview();
+        if (HudExists()) DestroyHud();
+    });
+    Happened.unitFreed.Tell(ForgetUnit);
+    Happened.unitDeselected.Tell(ForgetHudUnit);
+    Happened.ownUnitPlaced.Tell(ShowNewUnit);
+    Happened.ownUnitDeployed.Tell([](Unit& unit) { SelectUnitAndShow(unit, false, false); });
+    Happened.unitResponded.Tell([](const Unit& unit, int icon) { ShowUnitResponse(unit, icon, true); });
+    Happened.selectionGroupGone.Tell(CloseRenameForGroup);
+    Happened.radiationRose.Tell(AddRadiationPulse);
+    Happened.landChanged.Tell(ResetScrollInput);
+}
+
+void ListenForJournal() {
+    Happened.journalConcerned.Tell(ForgetAutoPausedUnit);
+    Happened.journalPauses.Tell(OpenEventLogForPause);
+    Happened.journalCleared.Tell(ResetEventLogPanel);
+    Happened.pauseTimeUsedUp.Tell(CloseEventLogAndResume);
+}
+
+void ListenForPictures() {
+    ListenForGround();
+    Happened.skinChosen.Tell(LoadHudSkin);
+    Happened.mapRead.Tell(LoadPathImages);
+    Happened.mapCloses.Tell(DestroyRenderResources);
+    Happened.shadersNamed.Tell([](MapStruct& map) { map.CreateShaders(); });
+    Happened.aiMapSurveyed.Tell(PrepareAIMapOverlay);
+    Happened.technologiesGo.Tell(FreeTechnologyIconAtlas);
+}
+
+void ListenForOtherPlayers() {
+    ListenForGameRoom();
+    Happened.selfIntroduced.Tell([](NetPeer& peer) { peer.accountId = GetOnlinePlayerId(); });
+    Happened.roomChanged.Tell(WriteLobbyPlayers);
+    Happened.ratingEarned.Tell(SendPlayerRating);
+}
+
+}  // namespace
+
+void ListenToWorld() {
+    static bool listening = false;
+    if (std::exchange(listening, true)) return;
+    MistakeFound.Tell([](const std::string& text) { ShowErrorPopup("%s", text.c_str()); });
+    DataLayersChanged.Tell(OnDataLayersChanged);
+    ListenForLoading();
+    ListenForHud();
+    ListenForJournal();
+    ListenForPictures();
+    ListenForDiplomacyNotices();
+    ListenForWorldNotices();
+    ListenForTutorial();
+    ListenForAchievements();
+    ListenForCampaign();
+    ListenForOtherPlayers();
+    Happened.frameStepped.Tell(TickTutorial);
+    Happened.savingIsDue.Tell([] { AutoSave(IsNetworkGame()); });
+}

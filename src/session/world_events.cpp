@@ -1,0 +1,3 @@
+#include "session/world_events.h"
+
+WorldEvents Happened;

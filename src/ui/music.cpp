@@ -1,0 +1,103 @@
+#include "ui/music.h"
+
+#include <algorithm>
+#include <array>
+
+#include "core/log.h"
+#include "core/parser.h"
+#include "core/settings.h"
+#include "core/ui_clock.h"
+#include "graph/music_player.h"
+#include "graph/sound.h"
+#include "session/music_queries.h"
+#include "ui/event_pump.h"
+#include "world/region.h"
+
+namespace {
+
+constexpr const char* TrackListFile = "ogg/music.txt";
+constexpr std::array<const char*, MusicMoodCount> MoodNames{"MENU", "PEACE", "TENSION", "MISSILES", "AFTERMATH"};
+constexpr int MoodTicks = 60;                // between two looks at the world
+constexpr int MoodHoldTicks = 20 * 60;       // before a mood gives way to a calmer one
+constexpr float AftermathPopulation = 0.6f;  // of what lived when the game began
+
+std::array<std::vector<MusicTrack>, MusicMoodCount> tracks;
+MusicMood mood = MusicMenu;
+int64_t moodTick = 0;  // when it was last called for
+int64_t lastLookTick = 0;
+
+MusicMood LookAtWorld() {
+    int targets = 0, localTargets = 0;
+    float kilotons = 0, localKilotons = 0;
+    CountResponseMissiles(targets, kilotons, localTargets, localKilotons);
+    if (targets > 0) return MusicMissiles;
+    bool intense = false;
+    if (IsWarNearLocalPlayer(intense)) return MusicTension;
+    float population = GetWorldPopulationRatio();
+    return population > 0 && population < AftermathPopulation ? MusicAftermath : MusicPeace;
+}
+
+// Graver moods come at once, calmer ones after a while.
+void UpdateGameMood() {
+    if (mood != MusicMenu && UITick >= lastLookTick && UITick < lastLookTick + MoodTicks) return;
+    lastLookTick = UITick;
+    MusicMood wanted = LookAtWorld();
+    auto gravity = [](MusicMood m) { return std::array{0, 1, 3, 4, 2}[m]; };
+    if (gravity(wanted) < gravity(mood) && UITick < moodTick + MoodHoldTicks) return;
+    if (gravity(wanted) >= gravity(mood)) moodTick = UITick;
+    mood = wanted;
+}
+
+void PlayMood() {
+    int source = mood;
+    while (source > MusicMenu && tracks[source].empty()) source--;
+    SetMusicPlaylist(source, tracks[source]);
+}
+
+}  // namespace
+
+void LoadMusicTrackLists() {
+    FreeMusicTrackLists();
+    Parser parser;
+    if (!parser.OpenFile(TrackListFile)) {
+        LogWarning("Track list %s not found.\n", TrackListFile);
+        return;
+    }
+    while (!parser.AtEnd()) {
+        int row = parser.MatchNameInList(MoodNames);
+        if (row == 0) {
+            std::string word(parser.ReadWord());
+            LogWarning("(%s, %d) Unexpected ident found: %s\n", TrackListFile, parser.LineNumber(), word.c_str());
+            break;
+        }
+        MusicTrack track{parser.ReadString(), 1};
+        if (parser.MatchKeyword("Volume")) track.volume = std::clamp(parser.ReadFloat(), 0.f, 2.f);
+        if (!track.file.empty()) tracks[row - 1].push_back(track);
+    }
+}
+
+void FreeMusicTrackLists() {
+    for (auto& list : tracks) list.clear();
+    SetMusicPlaylist(-1, {});
+}
+
+void UpdateMusic() {
+    if (!IsSoundAvailable() || DisplayLost) return;
+    // The other screens keep what plays.
+    if (ActiveScreen == ScreenMainMenu) mood = MusicMenu;
+    if (ActiveScreen == ScreenGame) UpdateGameMood();
+    SetMusicGain(IsSoundMuted() ? 0 : std::max(0.f, MusicVolume.Get()) / 255);
+    PlayMood();
+}
+
+void SetMusicVolume(float volume) {
+    MusicVolume = volume;
+    SetMusicGain(std::max(0.f, volume) / 255);
+}
+
+void ResetGameMusic() {
+    if (mood != MusicMenu) mood = MusicPeace;
+    moodTick = lastLookTick = 0;
+}
+
+void SuspendMusic() { SuspendMusicPlayer(); }

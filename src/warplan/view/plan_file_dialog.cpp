@@ -1,0 +1,36 @@
+#include "core/language.h"
+#include "core/text_format.h"
+#include "menus/list_dialog.h"
+#include "ui/message_popup.h"
+#include "ui/timed_message.h"
+#include "warplan/plan_files.h"
+#include "warplan/strategic_plan.h"
+#include "warplan/view/plan_panels.h"
+
+enum {
+    NewFileText = 1156,
+    CannotSaveText = 2898,
+    SaveText = 3083,
+    LoadText = 3084,
+    StandardText = 3085,
+    BadFileText = 3360
+};
+
+void ShowPlanFileDialog(bool save) {
+    const std::optional<PresetChoice> choice =
+        ChoosePresetFile({.title = GetUIString(save ? SaveText : LoadText),
+                          .asksForName = save,
+                          .firstEntry = GetUIString(save ? NewFileText : StandardText),
+                          .drawBehind = DrawOpenPlan},
+                         "WarPlanner/save", ".wp", true);
+    StrategicPlan* plan = ThePlans.OpenPlan;
+    if (!choice || !plan) return;
+    if (save) {
+        if (!WritePlanFile(*plan, choice->path, choice->name))
+            ShowErrorPopup("%s", FormatText(GetUIString(CannotSaveText), choice->path).c_str());
+    } else if (choice->path.empty()) {
+        for (const auto& subPlan : plan->SubPlans) subPlan->ResetRun();
+    } else if (!ReadPlanFile(*plan, choice->path)) {
+        ShowTimedMessage(GetUIString(BadFileText), 8)->background = true;
+    }
+}

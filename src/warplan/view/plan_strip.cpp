@@ -1,0 +1,201 @@
+// A round button for each plan, with its menu, and one for a new plan.
+#include <algorithm>
+#include <cmath>
+
+#include "core/language.h"
+#include "core/text_format.h"
+#include "graph/batch2d.h"
+#include "graph/fonts.h"
+#include "graph/sound.h"
+#include "menus/tutorial.h"
+#include "rules/unit_states.h"
+#include "session/achievements.h"
+#include "session/game_speed_table.h"
+#include "ui/skin_frame.h"
+#include "units/unit_queries.h"
+#include "warplan/strategic_plan.h"
+#include "warplan/view/panel_parts.h"
+#include "warplan/view/plan_panels.h"
+
+using namespace hudkit;
+
+namespace {
+
+// They go by the numbers of their texts.
+enum MenuOption {
+    NoOption = 0,
+    StartOption = 2612,
+    EditOption = 2613,
+    StopOption = 2614,
+    StartAtOnceOption = 2629,
+    DeleteOption = 2782
+};
+constexpr int NewPlanText = 2611, RunningText = 2622;
+constexpr int StartSound = 89;
+constexpr int MenuTextSize = 3;
+
+// For so many victims within so many ticks of a plan's start.
+constexpr int FirstStrikeAchievement = 10;
+constexpr int64_t FirstStrikeVictims = 50'000'000, FirstStrikeTicks = 18000;
+
+struct {
+    bool addButton = false;
+    MenuOption option = NoOption;  // of the hovered plan
+} Hover;
+std::vector<std::pair<MenuOption, Box>> Menu;  // of the hovered plan, from below
+
+// ---- Drawing ----
+
+bool HasMouse(const Box& button) { return IsMouseWithin(button.width / 2, button.CentreX(), button.CentreY()); }
+
+void DrawButton(const StrategicPlan& plan, const Box& box) {
+    const bool running = plan.IsRunning();
+    if (running)
+        BatchGlow(box.CentreX(), box.CentreY(), 0.8f * box.width, 0.8f * box.height,
+                  ScaledColor(PaletteRed, Pulse(180, 0)));
+    PaintScope(running ? Planner_Icon_Background_Selected : Main2_Research_Button, box, GetIconSprite(plan), 0.55f);
+    const float left = plan.GetTimeLeft();
+    WritePlate(box.CentreX(), box.Bottom(), FormatTicksAsTime(left < 0 ? -1 : TimeToTicks(left), true), 2,
+               running ? PaletteSand : PaletteText);
+    if (running && ThePlans.HoveredPlan != &plan)
+        Write(box.CentreX(), box.y - 1.1f * LineHeight(1), GetUIString(RunningText), 1, PaletteTitle, Centre,
+              TextOutlined);
+}
+
+std::string GetText(MenuOption option, const StrategicPlan& plan) {
+    return FormatText(GetUIString(option), plan.GetDisplayName());
+}
+
+// True with the mouse on it, or on the way there.
+bool LayOutMenu(const StrategicPlan& plan, const Box& button) {
+    const std::vector<MenuOption> options = plan.IsRunning()
+                                                ? std::vector{EditOption, StopOption}
+                                                : std::vector{DeleteOption, EditOption, StartAtOnceOption, StartOption};
+    float width = button.width;
+    for (MenuOption option : options) width = std::max(width, TextWidth(GetText(option, plan), MenuTextSize) + Sx(64));
+    Box place{std::round(std::max(button.CentreX() - width / 2, Sx(12))), button.y, std::round(width),
+              SkinHeight(Main2_Button_Left)};
+    for (MenuOption option : options) {
+        place.y = std::round(place.y - place.height - Sy(12));
+        if (place.HasMouse()) Hover.option = option;
+        Menu.emplace_back(option, place);
+    }
+    const float margin = Sx(20);
+    return Box{place.x - margin, place.y, place.width + 2 * margin, button.CentreY() - place.y}.HasMouse();
+}
+
+void DrawAddButton(const Box& box) {
+    PaintScope(Main2_Research_Button, box, Skin(Main2_StrikePlan_Icon), 0.55f);
+    Hover.addButton = HasMouse(box);
+    if (!Hover.addButton) return;
+    Paint(Main2_Research_Add, box);
+    const char* text = GetUIString(NewPlanText);
+    Write(std::max(box.CentreX() - TextWidth(text, 4) / 2, Sx(12)), box.y - 1.25f * LineHeight(4), text, 4,
+          PaletteTitle);
+}
+
+// ---- Commands ----
+
+void Edit(StrategicPlan& plan) {
+    OpenPlanForEdit(plan);
+    Play(ClickSound);
+}
+
+void Start(StrategicPlan& plan) {
+    const int slot = GetPlanSlotIndex(plan);
+    plan.CommandAll(PlayerAISubPlan::Continue);
+    PlaySoundEffect(StartSound, true);
+    RaiseTutorialEvent("EXECUTE STRIKE PLAN", slot);
+    RaiseTutorialEventInt("EXECUTE STRIKE PLAN", slot, slot);
+    AddAchievementTrigger(FirstStrikeAchievement, slot, FirstStrikeVictims, CurrentWorldTick() + FirstStrikeTicks);
+}
+
+void Obey(StrategicPlan& plan, MenuOption option) {
+    if (option == EditOption) return Edit(plan);
+    if (option == StartAtOnceOption)
+        for (const auto& subPlan : plan.SubPlans) subPlan->InternalSync = subPlan->SimultaneousDestruction = false;
+    if (option == StartOption || option == StartAtOnceOption) return Start(plan);
+    if (plan.IsRunning() != (option == StopOption)) return;
+    RemoveAchievementTrigger(FirstStrikeAchievement, GetPlanSlotIndex(plan));
+    option == StopOption ? plan.StopAll(true) : DeletePlanSlot(plan);
+}
+
+void AddPlan() {
+    if (const StrategicPlan* plan = OpenNewPlan()) RaiseTutorialEvent("NEW STRIKE PLAN", GetPlanSlotIndex(*plan));
+}
+
+}  // namespace
+
+void DrawPlanStrip(float x, float radius) {
+    StrategicPlan* hovered = ThePlans.HoveredPlan;
+    ForgetPlanStripHover();
+    if (IsPlanOpen()) return;
+    const FontFaceScope face(FontCondensed);
+    const std::vector<StrategicPlan*> plans = ThePlans.List();
+    const float y = ScreenHeight() - Sy(71) - radius;
+    auto placeOf = [&](size_t position) {
+        return SquareAround(std::round(x + radius * (1 + 2.2f * float(position))), std::round(y), 2 * radius);
+    };
+    for (size_t i = 0; i < plans.size(); i++)
+        if (HasMouse(placeOf(i))) hovered = plans[i];
+    ThePlans.HoveredPlan = hovered;
+    for (size_t i = 0; i < plans.size(); i++) DrawButton(*plans[i], placeOf(i));
+    if (plans.size() < PlanSlotCount) DrawAddButton(placeOf(plans.size()));
+
+    const Box button = placeOf(size_t(std::ranges::find(plans, hovered) - plans.begin()));
+    if (hovered && !Hover.addButton && (LayOutMenu(*hovered, button) || HasMouse(button)))
+        hovered->HighlightAttackers();
+    else
+        ThePlans.HoveredPlan = nullptr;
+}
+
+void DrawPlanMenu() {
+    if (!ThePlans.HoveredPlan) return;
+    const FontFaceScope face(FontCondensed);
+    FinishLayer();
+    for (const auto& [option, place] : Menu) {
+        const bool hovered = option == Hover.option;
+        DrawThreeSlice(hovered ? Main2_Button_Selected_Left : Main2_Button_Left, place.x, place.y, place.width);
+        WriteCentred(place, GetText(option, *ThePlans.HoveredPlan), MenuTextSize, hovered ? PaletteTitle : PaletteText);
+    }
+}
+
+void ForgetPlanStripHover() {
+    Menu.clear();
+    ThePlans.HoveredPlan = nullptr;
+    Hover = {};
+}
+
+bool IsPlanStripHovered() { return ThePlans.HoveredPlan || Hover.addButton || IsMouseOverOpenPlan(); }
+
+bool HandlePlanStripInput(bool press, bool click, bool rightClick) {
+    if (StrategicPlan* open = ThePlans.OpenPlan) {
+        if (click || rightClick) return HandlePanelClick(*open, rightClick);
+        if (press) HandlePanelPress(GetPanelState(*open));
+        return false;
+    }
+    StrategicPlan* plan = ThePlans.HoveredPlan;
+    if (rightClick && plan) Edit(*plan);
+    if (rightClick) return plan || Hover.addButton;
+    if (!click || !(Hover.addButton || (plan && Hover.option != NoOption))) return false;
+    const auto [addButton, option] = std::exchange(Hover, {});
+    if (!CheckTutorialControlAllowed(TutorialControl::StrikePlanner)) return true;
+    if (addButton)
+        AddPlan();
+    else if (CheckTutorialControlAllowed(TutorialControl::StrikePlannerExec))
+        Obey(*plan, option);
+    return true;
+}
+
+std::vector<PlanBadge> ListPlansUsingType(const UnitType& type) {
+    auto hasType = [&](const auto& subPlan) { return IsInTypeList(type, subPlan->Attackers.AllowedTypes); };
+    std::vector<PlanBadge> badges;
+    for (const StrategicPlan* plan : ThePlans.List())
+        if (std::ranges::any_of(plan->SubPlans, hasType))
+            badges.insert(badges.begin(), {GetPlanSlotIndex(*plan), std::max(plan->Icon, 0), plan->GetDisplayName()});
+    return badges;
+}
+
+void MarkPlansForRecount() {
+    for (StrategicPlan* plan : ThePlans.List()) plan->ReplanCountdown = 0;
+}

@@ -1,0 +1,123 @@
+#pragma once
+
+#include <allegro5/allegro.h>
+#include <allegro5/allegro_font.h>
+#include <allegro5/allegro_ttf.h>
+
+#include "ai/ai_threads.h"
+#include "ai/group_composition.h"
+#include "ai/strategy_definition.h"
+#include "core/failure.h"
+#include "core/mods.h"
+#include "core/random.h"
+#include "core/settings.h"
+#include "headless_steps.h"
+#include "net/network_session.h"
+#include "players/votes.h"
+#include "rules/unit_values.h"
+#include "session/game_end.h"
+#include "session/game_parameters.h"
+#include "session/game_speed.h"
+#include "session/game_speed_table.h"
+#include "session/loading.h"
+#include "units/unit_tick.h"
+#include "world/map_struct.h"
+
+struct MatchChoice {
+    std::string mode = "Conquest";  // a folder of GameMode
+    std::string map = "Maps/middle_sea.txt";
+    unsigned seed = 1;
+    int speedLevel = SpeedDial::Steps;
+    int idlePerson = -1;  // the side of a person who does nothing
+};
+
+// A game of a mode as the menu starts it, played by the computer without a screen; a seed always gives the same match.
+// The caller has set the data and the user folder. Throws a DataError when the game can't be built.
+class FreeMatch {
+  public:
+    explicit FreeMatch(const MatchChoice& choice) : m_rules(choice.mode) {
+        GetRandomEngine().seed(choice.seed);
+        KeepFPS = false;  // else the pace depends on the machine
+        AutoSavePeriod = 0;
+        GameParameters setup = SetUp(choice);
+        Load(setup, {.applySetup = true});
+        Begin(choice);
+    }
+    ~FreeMatch() {
+        CloseGame();
+        TheSpeedDial.reset();
+        GameEndState = NoGame;
+        PlayerCount = 0;
+        LocalPlayer = -1;
+        InitNetworkSession();
+    }
+
+    static void Frame() {
+        UpdateProducibleUnitTypes();
+        UpdateVotes();
+        RunHeadlessFrame();
+        RunAICyclesInTurn();
+    }
+    static int64_t Tick() { return referenceWorld->tick; }
+    static bool IsOver() { return referenceWorld->gameOver || CountActivePlayers() <= 1; }
+
+  private:
+    class ModeRules {
+      public:
+        explicit ModeRules(const std::string& mode) {
+            // The load measures names in the game's fonts.
+            static const bool ready = al_init() && al_init_font_addon() && al_init_ttf_addon();
+            const GuardedLoad guard;
+            if (!ready || !MountDataLayer(("GameMode/" + mode).c_str(), false))
+                FatalError("No game mode %s\n", mode.c_str());
+            LoadTechnologies();
+            LoadUnitTypes();
+            LoadAIDefinitions();
+            LoadAIStrategyConfig();
+            ReadSpeedConfig();
+        }
+        ~ModeRules() {
+            FreeAIStrategyDefs();
+            FreeAIDefinitions();
+            FreeUnitTypes();
+            FreeTechnologies();
+            FreeMods();
+        }
+    };
+
+    static void Load(GameParameters& setup, const WorldLoad& how) {
+        CloseGame();
+        ResetTechnologyResearchState();
+        if (!LoadGameWorld(setup, how)) throw DataError("The map " + setup.MapPath + " can't be loaded\n");
+    }
+
+    // What the screen of a new game hands over when nothing is changed on it.
+    static GameParameters SetUp(const MatchChoice& choice) {
+        GameParameters setup;
+        setup.LoadNewGameSettings();
+        setup.MapPath = choice.map;
+        Load(setup, {.fromSetup = true});
+        setup.ApplyTechLevel(setup.TechLevel);
+        setup.ApplyMapSettings();
+        setup.SidesInGame = GetActivePlayerMask();
+        setup.SelectedSide = choice.idlePerson < PlayerCount ? choice.idlePerson : -1;
+        if (setup.SelectedSide >= 0) setup.ComputerSides &= ~(1u << setup.SelectedSide);
+        return setup;
+    }
+
+    static void Begin(const MatchChoice& choice) {
+        LocalPlayer = choice.idlePerson < PlayerCount ? choice.idlePerson : -1;
+        if (LocalPlayer >= 0) PlayerTable[LocalPlayer].AI = false;
+        RecomputeProjectedValues(-1);
+        CopyProjectedValuesToHeadWorld();
+        TheSpeedDial = std::make_unique<SpeedDial>();
+        TheSpeedDial->speeds.fill(choice.speedLevel);
+        CurrentMap->NoPlayerGameSpeed = GameSpeeds.ticks[choice.speedLevel];
+        Session.sessionState = InGame;
+        GameEndState = GameInProgress;
+        displayWorld = referenceWorld;
+        ResetSimulationPacing();
+    }
+
+    ModeRules m_rules;
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+// What tests and benchmarks share to play without a screen: both worlds run in turns on the calling thread.
+
+#include "core/bit_stream.h"
+#include "core/crc32.h"
+#include "core/ui_clock.h"
+#include "core/world_slot.h"
+#include "nav/ownership_jobs.h"
+#include "net/network_frame.h"
+#include "rules/research.h"
+#include "rules/unit_type.h"
+#include "session/simulation_thread.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+
+// One frame of the game loop, without drawing.
+inline void RunHeadlessFrame() {
+    UITick++;
+    ProcessNetworkFrame();
+    if (headWorld) RunHeadWorldBatch();
+    StepOwnershipMapJobs();
+    StepHandoff = MainTurn;
+    StepReferenceWorld();
+}
+
+// Of everything that both worlds must agree on.
+inline uint32_t WorldFingerprint(const WorldState& world) {
+    BitStream stream;
+    WorldScope scope(const_cast<WorldState*>(&world));
+    for (int i = 0; i < PlayerCount; i++) {
+        const PlayerWorldState& state = world.players[i];
+        stream.WriteUInt32(static_cast<uint32_t>(state.DEFCONLevel));
+        for (int32_t relation : state.Relations) stream.WriteUInt32(static_cast<uint32_t>(relation));
+        for (const ConstructionItem& item : state.Construction) stream.WriteFloat(item.remainingCost);
+        for (const UnitTypeCountNode& node : state.AvailableUnits) {
+            stream.WriteUInt32(static_cast<uint32_t>(node.type->Id));
+            stream.WriteUInt32(static_cast<uint32_t>(node.count));
+        }
+        for (const Technology* technology : Technologies.all) stream.WriteFloat(GetProgress(*technology, i));
+    }
+    for (const UnitNode& node : world.units) {
+        stream.WriteUInt32(node.unit->UID);
+        stream.WriteVec3(node.unit->Position.vector);
+        stream.WriteFloat(node.unit->power);
+    }
+    return ComputeCrc32(stream.Data(), stream.ByteCount());
+}

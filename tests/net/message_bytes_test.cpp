@@ -1,0 +1,96 @@
+// Other programs and old replays read these bytes.
+
+#include "headless_game.h"
+#include "net/chat_messages.h"
+#include "net/departure_messages.h"
+#include "net/heartbeat_messages.h"
+#include "net/pause_messages.h"
+#include "net/senders.h"
+#include "rules/production.h"
+#include "session/event_monitor.h"
+#include "world/city.h"
+
+namespace {
+
+struct Wire : NetworkLayerLib {
+    std::string last;
+
+    void SendToAll(const BitStream& message) override {
+        last.clear();
+        for (uint8_t byte : std::span(message.Data(), message.ByteCount()))
+            last += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
+    }
+    void SendToPeer(const BitStream& message, uint64_t) override { SendToAll(message); }
+    void ReceiveMessages() override {}
+    int64_t GetServerTime() override { return 0; }
+};
+
+TEST(Messages, HaveTheirBytes) {
+    HeadlessGame game;
+    BuildEventCodeTree();
+    delete std::exchange(headWorld, nullptr);  // so that requests go out too
+    Wire& wire = static_cast<Wire&>(*(Session.layer = std::make_unique<Wire>()));
+    wire.ownSteamId = 0x0110000100000002;
+    Session.hostSteamId = 0x0110000100000001;
+    referenceWorld->tick = 5;
+    TheSpeedDial->budgets.fill(0x01020304);
+    UnitType type;
+    type.Id = 0x1803;
+    Unit unit;
+    unit.UID = 0x5800;
+    unit.Type = &type;
+    unit.OwnName = "Ab";
+    unit.Position.vector = {1, 0, 0};
+    unit.Position.height = 2;
+    unit.HeadingNormal = {0, 1, 0};
+    unit.TargetHeadingNormal = {0, 0, 1};
+    unit.Visibility[3].vis = 2;
+    unit.Visibility[3].ghost = unit.Visibility[3].know_exists = true;
+    unit.Visibility[3].precise = 0;
+    ConstructionItem item;
+    item.unitType = &type;
+
+    // "T" is the time stamp of tick 5.
+    const std::pair<std::function<void()>, std::string> messages[] = {
+        {[] { SendPlayerPaused(2, 5, true); }, "8e T 02 8081018200"},
+        {[] { SendPlayerResumed(2, true, true); }, "8f T 02 01020304 80"},
+        {[] { SendPlayerGameSpeed(2, 3, true); }, "90 T 02 03 01020304"},
+        {[] { RequestPause(false); }, "a3 0000000000000005 00000000 00"},
+        {[] { SendTickHeartbeat(7, 0.5f, -1); }, "a2 0000000000000007 ffffffff 3f000000"},
+        {[] { SendPeerLagging(9, true); }, "b8 0000000000000009 80"},
+        {[] { RequestGameEnd(); }, "b6 T 00000000"},
+        {[&] { SendUnitOrder(unit, true, true); },
+         "94 T 00005800 80 00000000 00000000 1fc00000 20000000 00000000 1fc00000 00000000 1fc00000 00000000 00000000 "
+         "00"},
+        {[&] { SendUnitDeploy(unit, true); },
+         "af T 00005800 00000000 00000000 3f800000 00000000 3f800000 00000000 3f800000 00000000 00000000"},
+        {[&] { SendUnitName(unit, true); }, "f6 T 00005800 0002 4162"},
+        {[&] { SendRefillStorage(unit, true, true); }, "ae T 80002c00 00"},
+        {[&] { SendUnitVisibility(unit, 3); }, "98 T 00005800 d3 00000002"},
+        {[&] { SendUnitChangeHost(unit, nullptr, true); }, "b7 T 00005800 00000000 80"},
+        {[] { SendForceWithdraw(1, 2, true); }, "fe T 00000002 01 02"},
+        {[] {
+             SendRegionOwnerChanges({{7, 2}}, true);
+         },
+         "e6 T ffffffff 00000001 00000007 02 80"},
+        {[&] { RequestConstruction(1, item, true, 5); }, "d8 01 00001803 8280"},
+        {[&] { SendTakeReserveUnit(1, &type, true, true); }, "b4 T 00001803 01 80"},
+        {[] { SendIntelligenceUpdate(1, 2, 3, nullptr, nullptr, 0, true); }, "d1 T 01 02 03 8080"},
+        {[] { SendRelationChange(1, -1, 1, 0, true); }, "bb T 01 ff 00000001 00000000"},
+        {[] { SendAllianceUpdate(1, 0x22, "Ab", true); }, "bc T 0001 0022 800100 4162"},
+        {[] { SendVoteStart(-1, 6, -1, 2, nullptr, 1, true, 9, true); },
+         "bd T ffffffff 00000006 ff 00000002 01 0000000000000009 80"},
+        {[] { SendAIForceSetting(1, GlobalAttackSetting, 6, true); }, "db T 01 00000003 40"},
+        {[] { SendEventNotifyCity(1, 2165, nullptr, 3); }, "a0 T 01 00000875 00000000 00000003"},
+        {[] { SendEventFilter(1, 2165, true, false); }, "c3 00000001 00000875 80"},
+    };
+    for (auto [send, expected] : messages) {
+        if (size_t stamp = expected.find('T'); stamp != expected.npos) expected.replace(stamp, 1, "000000000000000a");
+        std::erase(expected, ' ');
+        send();
+        EXPECT_EQ(wire.last, expected);
+    }
+    ClearEventMonitor();
+}
+
+}  // namespace

@@ -1,0 +1,230 @@
+#include "headless_game.h"
+#include "net/message_kinds.h"
+#include "net/pause_messages.h"
+#include "net/tick_key.h"
+#include "net/unit_setting_messages.h"
+#include "remote_wire.h"
+#include "rules/count_limits.h"
+#include "rules/production.h"
+#include "rules/unit_type_list.h"
+#include "units/unit_forms.h"
+#include "units/unit_ids.h"
+#include "units/unit_life.h"
+#include "units/unit_queries.h"
+#include "world/city.h"
+
+// What the program of another player may ask of the host, and the host's of the others: nothing of it may stop the
+// game or fill the memory.
+
+namespace {
+
+class PeerRequests : public testing::Test {
+  protected:
+    PeerRequests() { HeadlessGame::RunTo(20); }
+
+    static UnitType& Tank() { return *FindUnitTypeByName("Tank", true); }
+    static City& CityOf(int player) {
+        return **std::ranges::find_if(CurrentMap->Cities, [=](const auto& city) { return city->Owner == player; });
+    }
+    static City& OwnCity() { return CityOf(1); }
+    Unit& NewTank() {
+        Unit& tank = *made.emplace_back(NewUnit(&Tank(), 1, nullptr, {.ranges = false, .contacts = false}));
+        tank.Position = OwnCity().Position;
+        return tank;
+    }
+    // As a player's program does it before it places them.
+    static void TakeTanksFromReserve(int count) {
+        AddUnitTypeCount(headWorld->players[1].AvailableUnits, &Tank(), count);
+        for (; count > 0; count--) {
+            BitStream stream;
+            StartMessage(stream, ID_TAKE_RESERVE_UNIT);
+            stream.WriteUInt32(uint32_t(Tank().Id));
+            stream.WriteByte(1);
+            stream.WriteBit(true);
+            Receive(stream, WirePeer);
+        }
+    }
+    static void ExpectGameGoesOn() { HeadlessGame::RunTo(referenceWorld->tick + 60); }
+    ~PeerRequests() override {
+        for (Unit* unit : made) FreeUnit(unit);
+    }
+
+    HeadlessGame game;
+    RemoteWire& wire = ConnectWire(0, 1);
+    std::vector<Unit*> made;
+};
+
+TEST_F(PeerRequests, AUnitDoesNotCarryItself) {
+    Unit future;
+    Unit &tank = NewTank(), &guest = NewTank();
+    tank.Hosted = {{&guest}};
+    guest.Host = &tank;
+    made.pop_back();
+    TakeTanksFromReserve(2);
+    for (int serial : {1, 2}) {  // the numbers that the host gives to the unit and to its guest
+        const size_t before = headWorld->units.size();
+        future.UID = uint32_t(headWorld->UnitCounter + serial) << 11 | (uint32_t(Tank().Id) & 0x7F8);
+        tank.Host = &future;
+        BitStream stream;
+        StartMessage(stream, ID_CREATE_UNIT);
+        stream.WriteBit(false);
+        WriteMessageBits(tank, stream);
+        stream.WriteUInt32(0);
+        Receive(stream, WirePeer);
+        ASSERT_EQ(headWorld->units.size(), before + 1);
+        ASSERT_NO_FATAL_FAILURE(ExpectGameGoesOn());
+    }
+    tank.Host = nullptr;
+}
+
+TEST_F(PeerRequests, ANewUnitBoardsNobodyElses) {
+    TakeTanksFromReserve(1);
+    const size_t before = headWorld->units.size();
+    const Unit& stranger = *CityOf(0).CityUnit[1];
+    BitStream stream;
+    StartMessage(stream, ID_CREATE_UNIT);
+    stream.WriteBit(false);
+    WriteMessageBits(NewTank(), stream);
+    stream.WriteUInt32(stranger.UID);
+    Receive(stream, WirePeer);
+    EXPECT_TRUE(stranger.Hosted.empty());
+    EXPECT_EQ(headWorld->units.size(), before + 1);
+}
+
+TEST_F(PeerRequests, ACityStaysWithTheMap) {
+    BitStream stream;
+    StartMessage(stream, ID_UNIT_DEPLOY);
+    stream.WriteUInt32(OwnCity().UID);
+    for (int i = 0; i < 3; i++) stream.WriteVec3({1, 0, 0});
+    Receive(stream, WirePeer);
+    for (const UnitNode& node : headWorld->units) EXPECT_FALSE(node.unit->City);
+}
+
+TEST_F(PeerRequests, AProductionQueueHasAnEndAndCostsWhatTheRulesSay) {
+    const ConstructionQueue& queue = headWorld->players[1].Construction;
+    auto sendQueue = [&](uint16_t count) {
+        BitStream stream;
+        StartMessage(stream, ID_CONSTRUCTION_QUEUE);
+        stream.WriteBit(false);
+        stream.WriteUInt16(count);
+        stream.WriteByte(1);
+        ConstructionItem item;
+        item.unitType = &Tank();
+        for (int i = 0; i < count; i++) WriteConstructionItemStream(item, stream);
+        Receive(stream, WirePeer);
+    };
+    sendQueue(65535);
+    EXPECT_TRUE(queue.empty());
+    sendQueue(2);
+    ASSERT_EQ(queue.size(), 2u);
+    EXPECT_EQ(queue.back().remainingCost, InitUnitConstructionItem(&Tank(), 1, false).totalCost);
+
+    wire.sentBytes = 0;
+    for (int i = 0; i < 1000; i++) {
+        BitStream stream;
+        stream.WriteByte(ID_CONSTRUCTION_REQUEST);
+        stream.WriteByte(1);
+        stream.WriteUInt32(uint32_t(Tank().Id));
+        stream.WriteBit(false);
+        stream.WriteByte(255);
+        Receive(stream, WirePeer);
+    }
+    EXPECT_LE(queue.size(), MostConstructionItems);
+    HeadlessGame::Frame();
+    EXPECT_LT(wire.sentBytes, size_t{1} << 20);
+}
+
+TEST_F(PeerRequests, AGroupComesFromTheReserve) {
+    const size_t before = headWorld->units.size();
+    Unit &tank = NewTank(), &guest = NewTank();
+    tank.Hosted = {{&guest}};  // a tank has no hangar
+    made.pop_back();
+    const struct {
+        int taken;
+        uint16_t companions;
+        size_t placed;
+    } cases[] = {{2, 2, 0}, {1, 10000, 0}, {3, 2, 3}};
+    for (const auto& [taken, companions, placed] : cases) {
+        TakeTanksFromReserve(taken);
+        BitStream stream;
+        StartMessage(stream, ID_CREATE_UNIT_GROUP);
+        WriteMessageBits(tank, stream);
+        stream.WriteUInt16(companions);
+        for (int i = 0; i < companions; i++) WriteMessageBits(tank, stream);
+        Receive(stream, WirePeer);
+        EXPECT_EQ(headWorld->units.size(), before + placed);
+    }
+    for (const UnitNode& node : headWorld->units) EXPECT_TRUE(node.unit->Type != &Tank() || node.unit->Hosted.empty());
+}
+
+TEST_F(PeerRequests, ATechnologyStandsInTheQueueOnce) {
+    BitStream stream;
+    StartMessage(stream, ID_RESEARCH_UPDATE);
+    stream.WriteByte(1);
+    stream.WriteByte(0);
+    stream.WriteUInt16(20);
+    for (int i = 0; i < 20; i++) {
+        stream.WriteByte(1);
+        stream.WriteUInt16(Technologies.all.back()->uid);
+        stream.WriteFloat(0);
+    }
+    Receive(stream, WirePeer);
+    EXPECT_EQ(headWorld->players[1].CurrentResearch.size(), 1u);
+}
+
+TEST_F(PeerRequests, APauseComesAlsoWithoutTheConfirmationOfHimWhoAskedForIt) {
+    BitStream stream;
+    stream.WriteByte(ID_PAUSE_REQUEST);
+    stream.WriteInt64(0);
+    stream.WriteUInt32(1);
+    stream.WriteBit(true);
+    Receive(stream, WirePeer);
+    for (int frame = 0; frame < 400; frame++) HeadlessGame::Frame();
+    EXPECT_TRUE(IsPlayerPausing(1)) << "only then it costs him his time";
+    EXPECT_FALSE(Session.pauseAwaited);
+    SendPlayerResumed(1, true, true);
+    ASSERT_NO_FATAL_FAILURE(ExpectGameGoesOn());
+}
+
+TEST_F(PeerRequests, AHostCannotTieAUnitToItself) {
+    Unit* tank = NewUnit(&Tank(), 0, nullptr);
+    tank->Position = OwnCity().Position;
+    referenceWorld->units.push_back({tank, 0});
+    HashUnit(*referenceWorld, tank);
+    ConnectWire(0, 1, true);
+    delete std::exchange(headWorld, nullptr);
+    BitStream stream;
+    StartMessage(stream, ID_UNIT_CHANGE_HOST);
+    stream.WriteUInt32(tank->UID);
+    stream.WriteUInt32(tank->UID);
+    Receive(stream, WireHost);
+    Session.AllowedTick = referenceWorld->tick + 100;
+    ASSERT_NO_FATAL_FAILURE(ExpectGameGoesOn());
+    EXPECT_FALSE(tank->Host);
+}
+
+TEST_F(PeerRequests, ANewHostIsAskedOnceForWhatTheOldOneLeftUnanswered) {
+    Unit* tank = NewUnit(&Tank(), 1, nullptr);
+    referenceWorld->units.push_back({tank, 0});
+    HashUnit(*referenceWorld, tank);
+    const std::vector<std::string>& asked = ConnectWire(0, 1, true).sent;
+    delete std::exchange(headWorld, nullptr);
+    LocalPlayer = 1;
+    for (const char* name : {"First", "Second"}) {
+        tank->OwnName = name;
+        SendUnitName(*tank, true);
+    }
+    ASSERT_EQ(asked.size(), 2u);
+    Receive(std::string(asked[0]), WireHost);
+    for (int hosts = 0; hosts < 2; hosts++) {
+        Session.newHostAwaited = true;
+        BitStream beginning;
+        beginning.WriteByte(ID_ROLLBACK);
+        beginning.WriteInt64(MakeTickKey(referenceWorld->tick, false));
+        Receive(beginning, WireHost);
+        ASSERT_EQ(asked.size(), 3u);
+        EXPECT_EQ(asked[2], asked[1]);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,83 @@
+#include "ai/strategy_record.h"
+#include "ai/strategy_settings.h"
+#include "ai_match.h"
+#include "net/diplomacy_messages.h"
+#include "net/unit_creation_messages.h"
+#include "net/unit_state_messages.h"
+#include "players/relations.h"
+#include "rules/missile_launch.h"
+#include "session/achievements.h"
+#include "session/unit_placing.h"
+#include "units/unit_damage.h"
+#include "units/unit_life.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "world/city.h"
+
+namespace {
+
+// The player leads the first nation; the computer players don't think.
+class Strikes : public testing::Test {
+  protected:
+    Strikes() {
+        LocalPlayer = 0;
+        PlayerTable[0].AI = false;
+        CurrentMap->AIDisabled = true;
+        referenceWorld->peaceTimer = 1000;  // so they declare no war of their own accord
+        RebuildHeadWorld();
+    }
+
+    static void Settle() {
+        for (int frame = 0; frame < 4; frame++) HeadlessGame::Frame();
+    }
+    static City& CityOf(int player) {
+        return *(*std::ranges::find(CurrentMap->Regions, player, &Region::Owner))->Cities.front().City;
+    }
+
+    static void Strike(const char* weapon, const GlobePoint& place, int attacker = 0) {
+        {
+            HeadWorldScope head;
+            Unit& launcher = *CityOf(attacker).CityUnit[1];
+            Unit* missile =
+                LaunchMissile(&launcher, FindMissileTypeByName(weapon, true), place, nullptr, nullptr, 1, -1, -1);
+            SendUnitFire(launcher, *missile, 0, -1, -1);
+            missile->Position = place;
+            ResolveExplosionDamage(*missile, nullptr);
+            missile->power = -1;
+        }
+        Settle();
+    }
+
+    AIMatch game;
+};
+
+TEST_F(Strikes, ABlastOnAComputerPlayersLandIsNotedButBeginsNoWar) {
+    PlayerTable[0].AI = true;
+    const GlobePoint& madrid = FindCityByName("Madrid", true)->Position;
+    const GlobePoint country(madrid.mapX, madrid.mapY + 0.007f);
+    ASSERT_EQ(GetTerritoryOwnerAt(country.mapX, country.mapY), 0);
+    Strike("NuclearWarhead", country, 1);
+    EXPECT_TRUE(IsInAttackersBitscale(0, 1));
+    EXPECT_FALSE(IsAtWarWith(0, 1));
+}
+
+TEST_F(Strikes, AChemicalLaunchCountsForThePlayer) {
+    Strike("NuclearWarhead", CityOf(1).Position);
+    EXPECT_EQ(AddPackedAchievementCounters(0, 0, 0), 0);
+    Strike("ChemicalMissile", CityOf(1).Position);
+    EXPECT_EQ(AddPackedAchievementCounters(0, 0, 0), 1);
+}
+
+TEST_F(Strikes, AUnitThatDiesInSightFades) {
+    const GlobePoint& place = CityOf(0).Position;
+    Unit* truck = NewUnit(FindUnitTypeByName("RadarTruck", true), 0, nullptr);
+    PrepareUnitWithoutReserve(*truck, nullptr, place.mapX, place.mapY);
+    RequestCreate(*truck, nullptr, false);
+    FreeUnit(truck);
+    Settle();
+    Strike("NuclearWarhead", place);
+    ASSERT_EQ(referenceWorld->fadingUnits.size(), 1u);
+    EXPECT_EQ(referenceWorld->fadingUnits.front().unit->Type->Name, "RadarTruck");
+}
+
+}  // namespace

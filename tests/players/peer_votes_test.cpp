@@ -1,0 +1,116 @@
+#include <climits>
+
+#include "headless_game.h"
+#include "net/diplomacy_messages.h"
+#include "net/message_kinds.h"
+#include "players/computer_votes.h"
+#include "players/offers.h"
+#include "players/relations.h"
+#include "players/votes.h"
+
+namespace {
+
+// The host plays 0, a peer plays 1 and is a partner of 2. Players 0 and 3 have an alliance of their own.
+class PeerVotes : public testing::Test {
+  protected:
+    static constexpr uint64_t PeerId = 0x0110000100000002;
+    static constexpr int Peer = 1, OwnAlliance = 0, OtherAlliance = 1;
+
+    PeerVotes() {
+        NetPeer peer;
+        peer.steamId = PeerId;
+        peer.started = true;
+        peer.slot = Peer;
+        Session.connectedPeers.push_back(peer);
+        PlayerTable[Peer].AI = false;
+        ChangeRelation(Peer, 2, RelationPartnership, 0);
+        ChangeRelation(0, 3, RelationPartnership, 0);
+        Wait();
+    }
+    ~PeerVotes() override {
+        ClearVotes();
+        ClearOffers();
+    }
+
+    static void Wait() { HeadlessGame::RunTo(headWorld->tick + 2); }
+
+    static VoteRef Propose(int type, int alliance, int subject, int proposer = Peer) {
+        BitStream stream;
+        StartMessage(stream, ID_VOTE_START);
+        stream.WriteUInt32(INT_MAX);
+        stream.WriteUInt32(static_cast<uint32_t>(type));
+        stream.WriteByte(static_cast<uint8_t>(alliance));
+        stream.WriteUInt32(static_cast<uint32_t>(subject));
+        stream.WriteByte(static_cast<uint8_t>(proposer));
+        stream.WriteInt64(INT64_MIN);
+        stream.WriteBit(false);
+        stream.WriteBit(false);
+        const size_t before = GetVotes().size();
+        DispatchMessage(stream.Data(), stream.ByteCount(), PeerId);
+        return GetVotes().size() > before ? GetVotes().back() : nullptr;
+    }
+    static void Agree(const DiplomaticVote& vote) {
+        BitStream stream;
+        StartMessage(stream, ID_VOTE_CAST);
+        stream.WriteUInt32(static_cast<uint32_t>(vote.id));
+        stream.WriteByte(Peer);
+        stream.WriteBit(true);
+        DispatchMessage(stream.Data(), stream.ByteCount(), PeerId);
+        Wait();
+    }
+
+    HeadlessGame game{"Maps/earth_8.txt"};
+};
+
+TEST_F(PeerVotes, NoneHarmsTheHost) {
+    int passed = 0;
+    for (int type = -1; type <= VoteTypes; type++)
+        for (int alliance : {-128, -1, OwnAlliance, OtherAlliance, 127}) {
+            for (int subject : {INT_MIN, -4000, -1, 0, Peer, 4, PlayerCount, MaxPlayers, 256, 1 << 20, INT_MAX}) {
+                const VoteRef vote = Propose(type, alliance, subject);
+                if (!vote) continue;
+                EXPECT_GT(vote->id, 0);
+                vote->Describe();
+                for (int voter = 2; voter < PlayerCount; voter++) DecideComputerVote(*vote, voter);
+                vote->yes = 0xFF;
+                vote->no = 0;
+                UpdateVotes();
+                passed += vote->closed;
+            }
+            Wait();
+            ClearVotes();
+            ClearOffers();
+        }
+    EXPECT_GT(passed, 100);
+}
+
+TEST_F(PeerVotes, CountOnlyWhereThePeerHasASay) {
+    const struct {
+        int type, alliance, subject;
+        bool taken;
+    } cases[] = {
+        {VoteAdmitPartner, OwnAlliance, 4, true},
+        {VoteAdmitPartner, OwnAlliance, PlayerCount, false},
+        {VoteAdmitPartner, OtherAlliance, 4, false},
+        {VoteExpelMember, OwnAlliance, 2, true},
+        {VoteExpelMember, OwnAlliance, 3, false},
+        {VoteExpelMember, OtherAlliance, 3, false},
+        {VoteMerger, OwnAlliance, OtherAlliance, true},
+        {VoteMerger, OtherAlliance, OwnAlliance, false},
+        {VoteAddPolicy, OtherAlliance, PolicyScience, false},
+        {VoteLengthenPeace, -1, 2, true},
+    };
+    for (const auto& entry : cases)
+        EXPECT_EQ(Propose(entry.type, entry.alliance, entry.subject) != nullptr, entry.taken)
+            << entry.type << " " << entry.alliance << " " << entry.subject;
+    EXPECT_FALSE(Propose(VoteShortenPeace, -1, 2, 0)) << "in the host's name";
+
+    for (bool ofAll : {false, true}) {
+        ASSERT_TRUE(StartLocalVote(ofAll ? VoteOther : VoteAddPolicy, ofAll ? -1 : OtherAlliance, 0, {}));
+        const VoteRef vote = GetVotes().back();
+        Agree(*vote);
+        EXPECT_EQ(vote->HasAnswered(Peer), ofAll);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "core/bit_stream.h"
+#include "net/message_queue.h"
+#include "net/network_layer.h"
+#include "net/network_session.h"
+#include "players/player.h"
+
+constexpr uint64_t WireHost = 0x0110000100000001, WirePeer = 0x0110000100000002;
+
+// Keeps what is sent; what another process sends is handed in by the test.
+struct RemoteWire : NetworkLayerLib {
+    std::vector<std::string> sent;
+    size_t sentBytes = 0;
+
+    void SendToAll(const BitStream& message) override {
+        sentBytes += message.ByteCount();
+        sent.emplace_back(reinterpret_cast<const char*>(message.Data()), message.ByteCount());
+    }
+    void SendToPeer(const BitStream& message, uint64_t) override { SendToAll(message); }
+    void ReceiveMessages() override {}
+    int64_t GetServerTime() override { return 0; }
+};
+
+// The running game becomes that of two people, of whom this process is the host, or with `asPeer` the other one.
+inline RemoteWire& ConnectWire(int hostSlot, int peerSlot, bool asPeer = false) {
+    Session.connectedPeers.clear();
+    for (uint64_t id : {WireHost, WirePeer}) {
+        NetPeer peer;
+        peer.steamId = id;
+        peer.started = true;
+        peer.slot = id == WireHost ? hostSlot : peerSlot;
+        PlayerTable[peer.slot].AI = false;
+        Session.connectedPeers.push_back(peer);
+    }
+    auto wire = std::make_unique<RemoteWire>();
+    RemoteWire& made = *wire;
+    made.ownSteamId = asPeer ? WirePeer : WireHost;
+    Session.layer = std::move(wire);
+    Session.hostSteamId = WireHost;
+    Session.isHost = !asPeer;
+    return made;
+}
+
+inline void Receive(std::string_view bytes, uint64_t sender) {
+    DispatchMessage(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size(), sender);
+}
+inline void Receive(const BitStream& message, uint64_t sender) {
+    DispatchMessage(message.Data(), message.ByteCount(), sender);
+}

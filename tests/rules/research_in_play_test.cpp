@@ -1,0 +1,193 @@
+#include <map>
+
+#include "headless_game.h"
+#include "net/player_setting_messages.h"
+#include "net/unit_creation_messages.h"
+#include "rules/missile_values.h"
+#include "rules/reach.h"
+#include "rules/rule_fixture.h"
+#include "session/unit_placing.h"
+#include "units/unit_life.h"
+#include "units/unit_queries.h"
+#include "world/city.h"
+
+namespace {
+
+// How far each type sees each other type and each missile.
+std::map<std::string, float> MeasureSight() {
+    RecomputeProjectedValues(0);
+    std::vector<const UnitType*> observers(UnitTypes().begin(), UnitTypes().end()), targets = observers;
+    observers.push_back(CityUnitType);
+    for (const MissileType* missile : MissileTypes()) targets.push_back(missile->CompanionUnitType);
+    std::map<std::string, float> sight;
+    for (const UnitType* observer : observers)
+        for (const UnitType* target : targets)
+            sight[observer->Name + " against " + target->Name] = GetRadarReachAgainstType(*observer, 0, *target, 1);
+    return sight;
+}
+
+TEST(StarterRules, NoTechnologyTakesASensorAway) {
+    RuleData data;
+    ASSERT_EQ(data.Load(), "");
+    TestWorld world;
+    ComputeTechnologyDisabledMasks();
+    auto grant = [](Technology& technology) { SetTechnologyProgress(technology, 0, technology.points); };
+    for (Technology* technology : Technologies.all) {
+        if (technology->points <= 0) continue;
+        for (bool last : {false, true}) {  // as early as it can be had, and after all others
+            ResetTechnologyProgress();
+            std::vector<Technology*> earlier = Technologies.all;
+            if (!last) {
+                earlier.clear();
+                CollectResearchOrder(*technology, 0, earlier);
+            }
+            for (Technology* other : earlier)
+                if (other != technology && !IsPrerequisiteOf(other, technology)) grant(*other);
+            const auto before = MeasureSight();
+            grant(*technology);
+            for (const auto& [pair, reach] : MeasureSight())
+                ASSERT_GE(reach, before.at(pair)) << technology->name << ": " << pair;
+        }
+    }
+}
+
+// The player's forces stand by while the nation's scientists work, in both worlds.
+class ResearchInPlay {
+  public:
+    explicit ResearchInPlay(const char* unitsMod = nullptr) : m_game("Maps/middle_sea.txt", 1, unitsMod) {
+        for (Player& player : PlayerTable) player.AI = false;
+    }
+
+    static void Stock(MissileType& missile, int count) {
+        for (WorldState* world : {headWorld, referenceWorld})
+            AddMissilesToList(world->players[0].AvailableMissiles, &missile, count);
+    }
+
+    static uint32_t Add(UnitType& type) {
+        const GlobePoint& madrid = FindCityByName("Madrid", true)->Position;
+        const bool swims = type.UnitClass == NavalClass || type.UnitClass == SubwaterClass;
+        const auto stock = referenceWorld->players[0].AvailableMissiles;
+        Unit* unit = NewUnit(&type, 0, nullptr);
+        PrepareUnitWithoutReserve(*unit, nullptr, madrid.mapX + (swims ? 600 : 0) / 40960.0f, madrid.mapY + 0.005f);
+        referenceWorld->players[0].AvailableMissiles = stock;
+        RecentlyCreatedUnits.clear();
+        RequestCreate(*unit, nullptr, false);
+        FreeUnit(unit);
+        const uint32_t uid = RecentlyCreatedUnits.back()->UID;
+        CatchUp();
+        return uid;
+    }
+
+    // With the last few points, as the nation's science brings them in.
+    static void Research(Technology& wanted) {
+        std::vector<Technology*> order;
+        CollectResearchOrder(wanted, 0, order);
+        order.push_back(&wanted);
+        for (Technology* technology : order) {
+            if (technology->points <= 0 || IsTechnologyResearched(*technology, 0)) continue;
+            for (WorldState* world : {headWorld, referenceWorld}) {
+                WorldScope scope(world);
+                SetTechnologyProgress(*technology, 0, std::nextafter(technology->points, 0.0f));
+            }
+            RequestResearchUpdate(0, {technology});
+            for (int frame = 0; frame < 200 && !IsTechnologyResearched(*technology, 0); frame++) HeadlessGame::Frame();
+            ASSERT_TRUE(IsTechnologyResearched(*technology, 0)) << technology->name;
+        }
+        CatchUp();
+    }
+
+    static std::string WeaponsOf(uint32_t uid, WorldState* world) {
+        WorldScope scope(world);
+        const Unit* unit = FindUnitByUID(uid);
+        return unit ? Describe(*unit) : "gone";
+    }
+    static std::string StockOf(const WorldState* world) { return Describe(world->players[0].AvailableMissiles); }
+
+  private:
+    static void CatchUp() { HeadlessGame::RunTo(headWorld->tick + 1); }
+
+    static std::string Describe(const MissileList& list) {
+        std::string text;
+        for (const MissileLoadEntry& entry : list)
+            if (entry.Count > 0)
+                text += " " + std::to_string(entry.Count) + " " + entry.type->Name + "/" + std::to_string(entry.Launch);
+        return text;
+    }
+    static std::string Describe(const Unit& unit) {
+        std::string text = (unit.ConfigUsed ? unit.ConfigUsed->Name : "") + ":" + Describe(unit.Missiles);
+        for (const HostedEntry& guest : unit.Hosted) text += " (" + Describe(*guest.unit) + ")";
+        return text;
+    }
+
+    HeadlessGame m_game;
+};
+
+int CountRounds(const Unit& unit) {
+    int rounds = 0;
+    for (const MissileLoadEntry& entry : unit.Missiles) rounds += entry.Count;
+    for (const HostedEntry& guest : unit.Hosted) rounds += CountRounds(*guest.unit);
+    return rounds;
+}
+
+TEST(ResearchInAGame, EveryTechnologyLeavesUnitsArmedAndBothWorldsAlike) {
+    ResearchInPlay play;
+    for (MissileType* missile : MissileTypes()) play.Stock(*missile, 500);
+    std::map<uint32_t, int> rounds;
+    for (UnitType* type : UnitTypes())
+        if (type->UnitClass <= SubwaterClass && !type->SpecialState) rounds[play.Add(*type)] = 0;
+    for (auto& [uid, count] : rounds) count = CountRounds(*FindUnitByUID(uid));
+
+    for (Technology* technology : Technologies.all) {
+        if (technology->points <= 0) continue;
+        play.Research(*technology);
+        ASSERT_EQ(play.StockOf(headWorld), play.StockOf(referenceWorld)) << technology->name;
+        for (auto& [uid, count] : rounds) {
+            const Unit& unit = *FindUnitByUID(uid);
+            SCOPED_TRACE(technology->name + " " + unit.Type->Name);
+            ASSERT_EQ(play.WeaponsOf(uid, headWorld), play.WeaponsOf(uid, referenceWorld));
+            ASSERT_GE(CountRounds(unit), count) << play.WeaponsOf(uid, headWorld);
+            ASSERT_TRUE(CountRounds(unit) > 0 || unit.Type->WeaponConfigs.empty());
+        }
+    }
+    const Unit* cruiser = nullptr;
+    for (auto [uid, count] : rounds)
+        if (FindUnitByUID(uid)->Type->Name == "Cruiser") cruiser = FindUnitByUID(uid);
+    EXPECT_GT(CountRounds(*cruiser), rounds[cruiser->UID]) << "vertical launch cells hold more";
+}
+
+TEST(ResearchInAGame, NewLoadoutsReplaceTheOldWhenTheirWeaponsAreThere) {
+    const struct {
+        const char *type, *weapons;
+    } cases[] = {
+        {"Switches", "New: 7 Howitzer/1"},
+        {"Improves", "default: 5 Howitzer/1 3 TankGun/2"},
+        {"Stocked", "default: 2 TacticalMissile/1"},
+        {"Unstocked", "default: 2 CruiseMissile/1"},
+    };
+    ResearchInPlay play(R"(
+        [UNIT] "Switches" COPY "Tank" reset Weapon
+          Config "Old" Default Weapon "TankGun" 9
+          Config "New" Default ImprovedBy "L_Robotics" Weapon "Howitzer" 7
+        [UNIT] "Improves" COPY "Tank" reset Weapon
+          Weapon "TankGun" 9 ImprovedBy "L_Robotics" Weapon "Howitzer" 5 Weapon "TankGun" 3 Launch 2
+        [UNIT] "Stocked" COPY "Tank" reset Weapon CanAccessWeaponStockpile 1
+          Weapon "CruiseMissile" 2 ImprovedBy "L_Robotics" Weapon "TacticalMissile" 2
+        [UNIT] "Unstocked" COPY "Tank" reset Weapon CanAccessWeaponStockpile 1
+          Weapon "CruiseMissile" 2 ImprovedBy "L_Robotics" Weapon "ChemicalMissile" 2
+    )");
+    for (const char* name : {"TankGun", "Howitzer", "CruiseMissile", "TacticalMissile", "ChemicalMissile"})
+        play.Research(*FindMissileTypeByName(name, true)->Tech);
+    play.Stock(*FindMissileTypeByName("CruiseMissile", true), 10);
+    play.Stock(*FindMissileTypeByName("TacticalMissile", true), 10);
+    std::map<std::string, uint32_t> units;
+    for (const auto& entry : cases) units[entry.type] = play.Add(*FindUnitTypeByName(entry.type, true));
+
+    play.Research(*FindTechnologyByName("L_Robotics", true));
+    for (const auto& entry : cases)
+        for (WorldState* world : {headWorld, referenceWorld}) {
+            EXPECT_EQ(play.WeaponsOf(units[entry.type], world), entry.weapons) << entry.type;
+        }
+    EXPECT_EQ(play.StockOf(headWorld), play.StockOf(referenceWorld));
+}
+
+}  // namespace

@@ -1,0 +1,156 @@
+// What happens around the renewal of the head world and around pauses.
+
+#include <gmock/gmock.h>
+
+#include "headless_game.h"
+#include "net/diplomacy_messages.h"
+#include "net/message_kinds.h"
+#include "net/pause_messages.h"
+#include "net/reconnect_messages.h"
+#include "net/unit_creation_messages.h"
+#include "net/unit_state_messages.h"
+#include "players/relations.h"
+#include "session/game_end.h"
+#include "session/saved_games.h"
+#include "session/unit_placing.h"
+#include "units/unit_life.h"
+#include "units/unit_queries.h"
+#include "units/unit_removal.h"
+#include "world/city.h"
+
+namespace {
+
+class OneGame : public testing::Test {
+  protected:
+    OneGame() {
+        referenceWorld->peaceTimer = 0;
+        RebuildHeadWorld();
+        HeadlessGame::RunTo(50);
+    }
+
+    static void Frames(int count) {
+        while (count-- > 0) HeadlessGame::Frame();
+    }
+    static void RunTicks(int64_t ticks) { HeadlessGame::RunTo(referenceWorld->tick + ticks); }
+    static void Renew() {
+        AutoFlushCountdown = 0;
+        RunTicks(60);
+        EXPECT_GT(AutoFlushCountdown, 0) << "it wasn't renewed";
+    }
+
+    Region& RegionOf(int player) { return **std::ranges::find(game.map->Regions, player, &Region::Owner); }
+    City& CityOf(int player) { return *RegionOf(player).Cities.front().City; }
+
+    // Gives the reference world's.
+    Unit& PlaceTank(int player, const City& city, const char* type = "Tank") {
+        Unit* tank = NewUnit(FindUnitTypeByName(type, true), player, nullptr);
+        PrepareUnitWithoutReserve(*tank, nullptr, city.Position.mapX, city.Position.mapY);
+        RequestCreate(*tank, nullptr, false);
+        FreeUnit(tank);
+        RunTicks(40);
+        return *RecentlyCreatedUnits.back();
+    }
+
+    HeadlessGame game;
+};
+
+TEST_F(OneGame, TroopsThatStoodThereInPeaceBesiegeOnceThereIsWarAndThroughEveryRenewal) {
+    const Unit &tank = PlaceTank(0, CityOf(1)), &city = *CityOf(1).CityUnit[0];
+    ASSERT_TRUE(city.PotentialBlockers.empty());
+    ChangeRelation(0, 1, RelationWar, 0);
+    RunTicks(60);
+    for (int renewals = 0; renewals < 4; renewals++) {
+        ASSERT_EQ(city.PotentialBlockers.size(), 1u) << renewals;
+        EXPECT_EQ(city.PotentialBlockers.front().unit, &tank);
+        Renew();
+    }
+}
+
+TEST_F(OneGame, ItGoesOnWhenThePausingPlayerIsOutHoweverSoon) {
+    PlayerTable[1].AI = PlayerTable[2].AI = false;
+    for (auto [player, framesOfPause] : {std::pair(1, 0), {2, 40}}) {
+        LocalPlayer = player;
+        RequestPause(false);
+        LocalPlayer = 0;
+        Frames(framesOfPause);
+        SurrenderPlayer(player);
+        RunTicks(100);
+        EXPECT_FALSE(PlayerTable[player].Active);
+    }
+}
+
+TEST_F(OneGame, AUnitThatIsDisbandedRightBeforeAPauseStaysAway) {
+    Unit& tank = PlaceTank(0, CityOf(0));
+    RequestDestroy(tank);
+    Frames(1);
+    RequestPause(false);
+    Frames(30);
+    RequestResume(false);
+    RunTicks(60);
+    EXPECT_FALSE(IsOperational(tank));
+}
+
+TEST_F(OneGame, ACapturedUnitIsAsDamagedAndAsWellArmedAsBeforeInEveryWorld) {
+    for (WorldState* world : {referenceWorld, headWorld})
+        AddMissilesToList(world->players[0].AvailableMissiles, FindMissileTypeByName("TacticalMissile", true), 1);
+    const Unit& launcher = PlaceTank(0, CityOf(0), "MissileTruck");
+    ASSERT_EQ(launcher.Missiles.size(), 1u);
+    const float power = launcher.power / 2;
+    {
+        HeadWorldScope inHeadWorld;
+        Unit& own = *FindUnitByUID(launcher.UID);
+        own.power = power;
+        ChangeOwner(own, 1, nullptr);
+    }
+    RunTicks(40);
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        const auto captured = std::ranges::find(world->units, 1, [](const UnitNode& node) { return node.unit->Owner; });
+        ASSERT_NE(captured, world->units.end());
+        EXPECT_EQ(captured->unit->power, power);
+        ASSERT_EQ(captured->unit->Missiles.size(), 1u);
+        EXPECT_EQ(captured->unit->Missiles.front().Count, 1);
+    }
+}
+
+TEST_F(OneGame, ARegionChangesHandsThoughAPauseComesBeforeItsAnnouncement) {
+    Region& region = RegionOf(1);
+    RequestPause(false);
+    QueueRegionOwnerChange(region.Index, 0);
+    Frames(5);
+    RequestResume(false);
+    RunTicks(100);
+    EXPECT_EQ(region.Owner, 0);
+}
+
+TEST_F(OneGame, TheHostsOwnReferenceWorldIsBroughtBackWhenItHasDrifted) {
+    Unit& tank = PlaceTank(0, CityOf(0));
+    const GlobePoint right = tank.Position;
+    tank.Position = CityOf(1).Position;
+    RunTicks(300);
+    EXPECT_NEAR(tank.Position.mapX, right.mapX, 1e-6);
+    EXPECT_THAT(game.rules.Warnings(), testing::HasSubstr("Resynchronisation"));
+}
+
+TEST_F(OneGame, ATickThatAClientNamesTakesNoWorldBeyondTheHeadWorld) {
+    BitStream request;
+    request.WriteByte(ID_PAUSE_REQUEST);
+    request.WriteInt64(100000);
+    request.WriteUInt32(0);
+    DeliverMessage(request, true);
+    EXPECT_EQ(Session.AllowedTick, headWorld->tick);
+}
+
+TEST_F(OneGame, ASnapshotTakesBackWhatWasResearchedAfterIt) {
+    Technology& technology = **std::ranges::find_if(
+        Technologies.all, [](const Technology* one) { return one->points > 0 && GetProgress(*one, 0) == 0; });
+    BitStream state;
+    constexpr uint16_t OfOtherRules = 60000;
+    for (uint16_t word : {OfOtherRules, uint16_t(1), uint16_t(0)}) state.WriteUInt16(word);
+    state.WriteBit(false);
+    WriteResearchState(state);
+    SetTechnologyProgress(technology, 0, technology.points);
+    ASSERT_TRUE(ReadResearchState(state));
+    EXPECT_FALSE(IsTechnologyResearched(technology, 0));
+}
+
+}  // namespace

@@ -1,0 +1,118 @@
+#include "effects/explosion_type.h"
+#include "nav/route.h"
+#include "net/unit_setting_messages.h"
+#include "rules/missile_launch.h"
+#include "session/event_monitor.h"
+#include "session/view/order_input.h"
+#include "units/cursor_orders.h"
+#include "units/siege.h"
+#include "units/supply.h"
+#include "units/unit_damage.h"
+#include "units/unit_stock.h"
+#include "units/watched_war.h"
+
+namespace {
+
+class Duties : public WatchedWar {
+  protected:
+    Duties() { ClearEventLog(); }
+    ~Duties() override { ClearEventLog(); }
+
+    static bool Click(Unit& unit, int command, const GlobePoint& place, Unit* under = nullptr) {
+        Route route;
+        const OrderList orders = BuildOrderAtCursor(unit, place, command, under, route, {});
+        if (!orders.empty()) GiveOrderToUnitOrHost(unit, orders, true);
+        return !orders.empty();
+    }
+    static bool WasTold(int notice) { return std::ranges::count(EventLog, notice, &EventLogEntry::code) > 0; }
+};
+
+TEST_F(Duties, ACityFallsToASiegeAndIsFreeWhenTheBesiegerLeaves) {
+    City& city = CityNamed("Moscow");
+    Unit& tank = Add("Tank", LocalPlayer, Near("Moscow", 10, 0));
+    ASSERT_TRUE(Play([&] { return city.CityUnit[0]->OccupiedSince >= 0; }, 500));
+    EXPECT_EQ(GetBesiegerMask(*city.CityUnit[0], true), 1 << LocalPlayer);
+    const int64_t due = city.CityUnit[0]->OccupiedSince + GetOccupationTime(*city.CityUnit[0]);
+    TheSpeedDial->speeds.fill(4);
+    ASSERT_TRUE(Play([&] { return city.Captured[0]; }, int(due)));
+    EXPECT_GE(referenceWorld->tick, due);
+    EXPECT_TRUE(WasTold(2168));
+    ASSERT_TRUE(Click(tank, CursorMove, Near("Moscow", 300, 0)));
+    EXPECT_TRUE(Play([&] { return city.CityUnit[0]->OccupiedSince < 0; }, 3000));
+    EXPECT_FALSE(city.Captured[0] || city.Captured[1]);
+}
+
+TEST_F(Duties, ABaseKeepsItsPatrolsInTheAir) {
+    Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
+    const UnitTypeCountNode& patrol = base.Type->Patrol.front();
+    RequestPatrolEnabled(base, 1);
+    ASSERT_TRUE(Play([&] { return std::ssize(base.LaunchedHosted) == patrol.count; }, 3000));
+    const Unit& first = *base.LaunchedHosted.back().unit;
+    EXPECT_EQ(first.Type, patrol.type);
+    float fuel = first.RangeLeft;
+    bool refuelled = false;
+    EXPECT_TRUE(Play([&] { return refuelled |= first.RangeLeft > std::exchange(fuel, first.RangeLeft); }, 10000));
+    EXPECT_TRUE(IsAlive(first));
+    EXPECT_TRUE(Play([&] { return std::ssize(base.LaunchedHosted) == patrol.count; }, 3000));
+}
+
+TEST_F(Duties, AnAircraftWhoseBaseIsGoneFliesOnFromWhereItIs) {
+    Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
+    ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", 300, 0)));
+    ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
+    const Unit& aircraft = *base.LaunchedHosted.front().unit;
+    const GlobePoint home = base.Position;
+    ASSERT_TRUE(Play([&] { return DistanceKmToLocation(aircraft, home) > 100; }, 1000));
+    GiveOrder(base, InitUnitOrder(otSelfDestruct, base.Position), true);
+    ASSERT_TRUE(Play([&] { return !aircraft.Host; }, 1000));
+    EXPECT_GT(DistanceKmToLocation(aircraft, home), 50);
+    EXPECT_EQ(std::ranges::count(referenceWorld->units, &aircraft, &UnitNode::unit), 1);
+    Play(50);
+}
+
+TEST_F(Duties, TroopsGoAboardAndAshoreAgain) {
+    Unit& ship = Add("LandingShip", LocalPlayer, Near("Madrid", 520, 100));
+    Unit& tank = Add("Tank", LocalPlayer, Near("Madrid", 200, 100));
+    ASSERT_TRUE(Click(tank, CursorMove, ship.Position, &ship));
+    ASSERT_TRUE(Play([&] { return !tank.OnMap; }, 10000));
+    EXPECT_EQ(tank.Host, &ship);
+    const GlobePoint inland = Near("Madrid", 150, 250);
+    ASSERT_TRUE(Click(ship, CursorLaunchFirst, inland));
+    EXPECT_TRUE(Play([&] { return tank.OnMap && DistanceKmToLocation(tank, inland) < 5; }, 10000));
+    EXPECT_TRUE(ship.Hosted.empty());
+}
+
+TEST_F(Duties, AnIntruderIsReportedAndALostFighterIsReplacedFromTheReserve) {
+    Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
+    Add("Fighter", enemy, Near("Madrid", -40, 200));
+    EXPECT_TRUE(Play([] { return WasTold(2173); }, 200));
+    ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", 300, 0)));
+    ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
+    Unit& lost = *base.LaunchedHosted.front().unit;
+    GiveOrder(lost, InitUnitOrder(otSelfDestruct, lost.Position), true);
+    ASSERT_TRUE(Play([&] { return HasFreeHangarSpace(base); }, 1000));
+    for (WorldState* world : {referenceWorld, headWorld})
+        AddUnitTypeCount(world->players[size_t(LocalPlayer)].AvailableUnits, Type("Fighter"), 6);
+    FillHostedUnits(base, {});
+    EXPECT_TRUE(Play([&] { return !HasFreeHangarSpace(base); }, 100));
+}
+
+TEST_F(Duties, AircraftAreTwiceAsFarFromABlast) {
+    MissileType& type = *FindMissileTypeByName("LongSam", true);
+    Unit& shooter = Add("Tank", LocalPlayer, Near("Madrid", 60, 0));
+    Unit& aircraft = Add("Helicopter", enemy, Near("Moscow", 400, 0));
+    Play(30);
+    HeadWorldScope scope;
+    Unit& victim = Deciding(aircraft);
+    for (auto [share, hurt] : {std::pair(0.7f, false), {0.3f, true}}) {
+        const float before = victim.power, km = share * type.Explosions.front()->Range + victim.Type->Size;
+        GlobePoint place(victim.Position.mapX, victim.Position.mapY + km / 20480);
+        place.height = victim.Position.height;
+        Unit* missile = LaunchMissile(&Deciding(shooter), &type, place, nullptr, nullptr, 1, -1, -1);
+        missile->Position = place;
+        ResolveExplosionDamage(*missile, nullptr);
+        EXPECT_EQ(victim.power < before, hurt) << share;
+    }
+}
+
+}  // namespace

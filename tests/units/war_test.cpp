@@ -1,0 +1,193 @@
+#include "core/parser.h"
+#include "effects/live_explosions.h"
+#include "net/script_messages.h"
+#include "net/unit_setting_messages.h"
+#include "net/unit_supply_messages.h"
+#include "rules/hosting.h"
+#include "session/head_world.h"
+#include "units/contact_schedule.h"
+#include "units/hosting.h"
+#include "units/unit_group.h"
+#include "units/unit_stock.h"
+#include "units/watched_war.h"
+#include "units/weapon_choice.h"
+
+namespace {
+
+using War = WatchedWar;
+
+bool Fires(const char* shooter, const char* missile) {
+    return std::ranges::any_of(referenceWorld->missiles, [&](const UnitNode& node) {
+        return node.unit->MissileType->Name == missile && node.unit->Host->Type->Name == shooter;
+    });
+}
+int32_t PeopleOf(const char* city) { return CityNamed(city).Population[0]; }
+
+TEST_F(War, ABaseSendsFightersAgainstADistantBomberAtHomeAndAtAnAlly) {
+    SetRelationInBothWorlds(CityNamed("Cairo").Owner, RelationPartnership);
+    Stock(enemy, "CruiseMissile", 32);
+    for (const char* city : {"Madrid", "Cairo"}) {
+        SCOPED_TRACE(city);
+        Unit& bomber = Add("Bomber", enemy, Near(city, -40, 260));
+        Move(bomber, Near(city, -2000, 260));
+        Unit& base = Add("AirBase", LocalPlayer, Near(city, -40, 60));
+        ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 100));
+        EXPECT_GT(DistanceKmToUnit(base, &bomber), 190);
+        size_t most = 0;
+        EXPECT_TRUE(Play(
+            [&] {
+                most = std::max(most, base.LaunchedHosted.size());
+                for (const UnitRefNode& node : base.LaunchedHosted) EXPECT_EQ(node.unit->Type, Type("Fighter"));
+                return !IsAlive(bomber);
+            },
+            3000));
+        EXPECT_EQ(most, 2u);
+        EXPECT_TRUE(Play([&] { return base.LaunchedHosted.empty(); }, 3000)) << "they come home";
+        EXPECT_FALSE(HasFreeHangarSpace(base));
+    }
+}
+
+TEST_F(War, TheBombersOfAStrikePlanDropWhatTheyCarry) {
+    Stock(LocalPlayer, "NuclearCruiseMissile", 16);
+    Add("AirBase", LocalPlayer, Near("Moscow", -700, 100));
+    auto people = [&] {
+        int64_t sum = 0;
+        for (const auto& city : CurrentMap->Cities) sum += city->Owner == enemy ? city->Population[0] : 0;
+        return sum;
+    };
+    const int64_t before = people();
+    PlayerAISubPlan& plan = MakePlan({"AirBase"}, {"VirtualCity"});
+    plan.SelectBestConfig = true;
+    plan.MaxPlanRange = 800;
+    Run(plan, PlayerAISubPlan::Restart);
+    bool bombs = false, nuclear = false;
+    Play(
+        [&] {
+            bombs |= Fires("StealthBomber", "GuidedBomb");
+            nuclear |= Fires("Bomber", "NuclearCruiseMissile");
+            return bombs && nuclear && people() < before;
+        },
+        20000);
+    EXPECT_TRUE(bombs);
+    EXPECT_TRUE(nuclear);
+    EXPECT_LT(people(), before);
+}
+
+TEST_F(War, ABaseThatIsToldToAttackStrikesWithWhatItsBombersCarry) {
+    Stock(LocalPlayer, "NuclearCruiseMissile", 16);
+    Unit& base = Add("AirBase", LocalPlayer, Near("Moscow", -1500, 100));
+    Unit& city = *CityNamed("Moscow").CityUnit[0];
+    WeaponConfig* nuclear = FindWeaponConfig(*Type("Bomber"), "Nuclear");
+    RequestUnitWeaponConfig(base, Type("Bomber"), nuclear);
+    Play(30);
+    for (Unit* target : {&city, static_cast<Unit*>(nullptr)}) {
+        UnitOrder order = InitUnitOrder(otAttack, target ? city.Position : Near("Moscow", 300, 0), target);
+        order.opt = OrderExact;
+        order.ConfigID = uint8_t(GetWeaponConfigNumber(*Type("Bomber"), nuclear));
+        while (GetNthHostedType(*base.Type, ++order.HostedTypeID) != Type("Bomber")) {
+        }
+        GiveOrder(base, order, true);
+        ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 1000));
+        EXPECT_TRUE(Play([] { return Fires("Bomber", "NuclearCruiseMissile"); }, 5000));
+        ASSERT_TRUE(Play([&] { return base.LaunchedHosted.empty() && referenceWorld->missiles.empty(); }, 10000));
+    }
+}
+
+TEST_F(War, AnAircraftWaitsNoLongerThanItIsTold) {
+    Unit& fighter = Add("Fighter", LocalPlayer, Near("Madrid", 100, 0));
+    UnitOrder wait = InitUnitOrder(otWait, fighter.Position);
+    wait.compl_ = 100 * TickTime;
+    GiveOrder(fighter, wait, true);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(fighter, otWait); }, 30));
+    const int64_t begin = referenceWorld->tick;
+    ASSERT_TRUE(Play([&] { return !HasOrderOfKind(fighter, otWait); }, 300));
+    EXPECT_NEAR(referenceWorld->tick - begin, 100, 3);
+}
+
+// The ship finds the place empty where it last saw its target, which then comes back into sight.
+TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
+    for (const auto& [hidden, resumes] : {std::pair(200, true), {450, false}}) {
+        SCOPED_TRACE(hidden);
+        Unit& ship = Add("Frigate", LocalPlayer, AtSea(0, float(hidden) * 3));
+        Unit& target = Add("SupplyShip", enemy, AtSea(120, float(hidden) * 3));
+        ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis; }, 200));
+        Attack(ship, target);
+        ASSERT_TRUE(Play([&] { return HasOrderOfKind(ship, otAttack); }, 30));
+        auto putAt = [&](const GlobePoint& place) {
+            RollbackHeadWorld(referenceWorld->tick);
+            for (Unit* unit : {&target, &Deciding(target)}) unit->Position = place;
+            watch = {};
+        };
+        const GlobePoint seenAt = target.Position;
+        putAt(AtSea(-1000, float(hidden) * 3));
+        ASSERT_TRUE(Play([&] { return ship.CurrentOrder.empty(); }, 100));
+        EXPECT_FALSE(target.Visibility[LocalPlayer].ghost);
+        Play(hidden);
+        putAt(seenAt);
+        ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis; }, 100));
+        Play(2);
+        EXPECT_EQ(HasOrderOfKind(ship, otAttack, &target), resumes);
+        EXPECT_TRUE(target.Visibility[LocalPlayer].rattack.empty());
+    }
+}
+
+TEST_F(War, APersonsNationDeclaresNoWarByItself) {
+    const int visitor = CityNamed("Cairo").Owner;
+    SetRelationInBothWorlds(visitor, RelationPeace);
+    Add("Tank", LocalPlayer, Near("Madrid", 100, 100));
+    Add("SupplyColumn", visitor, Near("Madrid", 110, 100));
+    TheSpeedDial->speeds.fill(4);
+    Play([] { return referenceWorld->tick > 6000; }, 6000);
+    EXPECT_FALSE(IsAtWarWith(LocalPlayer, visitor));
+}
+
+// The leader stands and fires while the faster member still closes in.
+TEST_F(War, AGroupAttacksAlikeInBothWorlds) {
+    Unit& leader = Add("Artillery", LocalPlayer, Near("Madrid", 100, 130));
+    Unit& member = Add("Tank", LocalPlayer, Near("Madrid", 70, 130));
+    Unit& target = Add("AirBase", enemy, Near("Madrid", 130, 130));
+    GiveOrder(member, InitUnitOrder(otFollow, member.Position, &leader), true);
+    ASSERT_TRUE(Play([&] { return member.Group && target.Visibility[LocalPlayer].vis; }, 200));
+    Attack(leader, target);
+    ASSERT_TRUE(Play([&] { return leader.Engaging && HasOrderOfKind(member, otAttack); }, 1000));
+    const GlobePoint start = member.Position;
+    Play(300);
+    EXPECT_GT(DistanceKmToLocation(member, start), 1);
+}
+
+TEST_F(War, TheLastMissileInStockIsLoadedInBothWorlds) {
+    for (WorldState* world : {referenceWorld, headWorld}) world->players[size_t(LocalPlayer)].AvailableMissiles.clear();
+    Stock(LocalPlayer, "IntercontinentalMissile", 1);
+    const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    Play(40);
+    EXPECT_FALSE(silo.Missiles.empty());
+}
+
+TEST_F(War, AMissileSplitsHarmlesslyAndTheViewGoesOnWithAWarhead) {
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    const int32_t people = PeopleOf("Moscow");
+    Attack(silo, *CityNamed("Moscow").CityUnit[0]);
+    ASSERT_TRUE(Play([] { return !referenceWorld->missiles.empty(); }, 3000));
+    const Unit& carrier = *referenceWorld->missiles.front().unit;
+    CurrentMap->CameraFollowMeUnitUID = int32_t(carrier.UID);
+    ASSERT_TRUE(Play([&] { return !IsAlive(carrier); }, 5000));
+    Play(2);
+    EXPECT_TRUE(referenceWorld->pollutionClouds.empty());
+    EXPECT_TRUE(headWorld->pollutionClouds.empty());
+    const Unit* followed = FindUnitByUID(uint32_t(CurrentMap->CameraFollowMeUnitUID));
+    EXPECT_TRUE(followed && IsAlive(*followed) && followed->Host == &carrier);
+    EXPECT_TRUE(Play([&] { return PeopleOf("Moscow") < people; }, 5000));
+}
+
+TEST_F(War, AUnitThatAScriptHasAttackedIsRevealed) {
+    Unit& hidden = Add("Tank", LocalPlayer, Near("Madrid", 100, 100));
+    constexpr int attackUnit = 4;
+    {
+        HeadWorldScope scope;
+        SendScriptAction(enemy, int(hidden.UID), attackUnit);
+    }
+    EXPECT_TRUE(Play([&] { return hidden.Visibility[size_t(enemy)].ghost; }, 60));
+    EXPECT_EQ(hidden.ForceRevealNextTurn, 0);
+}
+
+}  // namespace

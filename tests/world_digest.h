@@ -1,0 +1,197 @@
+#pragma once
+
+#include <algorithm>
+#include <map>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "core/world_slot.h"
+#include "players/awaited_answers.h"
+#include "rules/missile_type.h"
+#include "rules/research.h"
+#include "rules/unit_type.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "units/unit_group.h"
+#include "units/unit_queries.h"
+#include "world/city.h"
+#include "world/map_struct.h"
+
+// All that the worlds of a game must agree on, fact by fact, so that a difference can be named.
+class WorldDigest {
+  public:
+    enum Topic : uint32_t {
+        Presence,
+        Place,
+        Health,
+        Fuel,
+        Orders,
+        Weapons,
+        Guests,
+        Settings,
+        Siege,
+        Sight,
+        People,
+        Diplomacy,
+        Construction,
+        Research,
+        Reserve,
+        Clocks,
+        Movement,  // from here on only in detail
+        Wishes,
+        Knowledge,
+    };
+
+    // For each fact: whom it is about (a unit's id, or a player's number), its topic, how many values follow.
+    std::vector<double> numbers;
+
+    WorldDigest() = default;
+    explicit WorldDigest(WorldState& world, bool inDetail = false) : m_inDetail(inDetail) {
+        WorldScope scope(&world);
+        const AnsweredEconomyScope answered(world);
+        Note(0, Clocks, world.tick, world.peaceTimer, world.noNukesTimer, world.EndGameCountdown);
+        for (int player = 0; player < PlayerCount; player++) AddPlayer(player, world.players[player]);
+        for (const UnitList* list : {&world.units, &world.missiles})
+            for (const UnitNode& node : *list) AddUnit(*node.unit);
+        for (const auto& city : CurrentMap->Cities) {
+            Note(city->UID, People, city->Population[world.isHead], city->Owner);
+            AddSiege(*city->CityUnit[world.isHead]);
+        }
+    }
+
+    int64_t Tick() const { return int64_t(numbers[3]); }
+
+    using Subject = std::pair<uint32_t, int>;  // with the topic
+
+    // What differs, each with its first different value.
+    std::map<Subject, std::string> ListDifferences(const WorldDigest& other) const {
+        std::map<Subject, std::string> differences;
+        if (numbers == other.numbers) return differences;
+        Facts own = ListFacts(), others = other.ListFacts();
+        for (const auto& fact : others) own[fact.first];
+        for (const auto& [about, values] : own) {
+            const std::vector<double>& theirs = others[about];
+            if (values == theirs) continue;
+            const auto [mine, his] = std::ranges::mismatch(values, theirs);
+            std::ostringstream text;
+            text.precision(9);
+            text << TopicNames[about.second] << " of " << NameOf(about.first) << " (value " << mine - values.begin()
+                 << ": ";
+            mine == values.end() ? text << "none" : text << *mine;
+            his == theirs.end() ? text << " and none); " : text << " and " << *his << "); ";
+            differences[about] = text.str();
+        }
+        if (differences.empty()) differences[{0, Presence}] = "the order of the units";
+        return differences;
+    }
+
+    // Empty when there is none.
+    std::string DescribeDifferences(const WorldDigest& other) const {
+        constexpr size_t LongEnough = 600;
+        std::string text;
+        for (const auto& difference : ListDifferences(other))
+            if (text.size() < LongEnough) text += difference.second;
+        return text;
+    }
+
+  private:
+    static constexpr const char* TopicNames[] = {"presence", "place",     "health",       "fuel",     "orders",
+                                                 "weapons",  "guests",    "settings",     "siege",    "sight",
+                                                 "people",   "diplomacy", "construction", "research", "reserve",
+                                                 "clocks",   "movement",  "wishes",       "knowledge"};
+
+    static std::string NameOf(uint32_t subject) {
+        if (subject < MaxPlayers) return "player " + std::to_string(subject);
+        const Unit* unit = FindUnitByUID(subject);
+        return (unit ? unit->Type->Name + " " : "unit ") + std::to_string(subject);
+    }
+
+    using Facts = std::map<Subject, std::vector<double>>;
+    Facts ListFacts() const {
+        Facts facts;
+        for (auto fact = numbers.begin(); fact != numbers.end(); fact += 3 + ptrdiff_t(fact[2]))
+            facts[{uint32_t(fact[0]), int(fact[1])}].assign(fact + 3, fact + 3 + ptrdiff_t(fact[2]));
+        return facts;
+    }
+
+    // To the fact that was noted last.
+    void Add(auto... values) {
+        (numbers.push_back(static_cast<double>(values)), ...);
+        numbers[m_lastCount] += sizeof...(values);
+    }
+    void Note(uint32_t subject, Topic topic, auto... values) {
+        numbers.insert(numbers.end(), {double(subject), double(topic), 0});
+        m_lastCount = numbers.size() - 1;
+        Add(values...);
+    }
+
+    void AddMissiles(const MissileList& missiles) {
+        for (const MissileLoadEntry& entry : missiles)
+            if (entry.Count > 0) Add(entry.type->Id, entry.Count);
+    }
+
+    void AddPlayer(int player, const PlayerWorldState& state) {
+        Note(player, Diplomacy, PlayerTable[player].Active, state.MyAlliance, state.DEFCONLevel);
+        for (int other = 0; other < PlayerCount; other++)
+            Add(state.Relations[other], state.CeaseFire[other], GetReparationAmount(state, other));
+        for (int kind = 0; kind < AgreementKinds; kind++) Add(GetAgreementMask(state, kind));
+        Note(player, Construction, state.APValue[0], state.APValue[2]);
+        for (const ConstructionItem& item : state.Construction) Add(item.remainingCost);
+        Note(player, Research);
+        for (const Technology* technology : state.CurrentResearch) Add(technology ? technology->uid : 0);
+        for (const Technology* technology : Technologies.all) Add(GetProgress(*technology, player));
+        Note(player, Reserve, state.DisassembledUnits.size());
+        std::map<int, int> stocks;  // a person's deliveries are divided as they show on the screen
+        for (const UnitTypeCountNode& stock : state.AvailableUnits) stocks[stock.type->Id] += stock.count;
+        for (const auto& [type, count] : stocks) Add(type, count);
+        AddMissiles(state.AvailableMissiles);
+    }
+
+    void AddUnit(const Unit& unit) {
+        Note(unit.UID, Presence, unit.Owner, unit.Type->Id);
+        Note(unit.UID, Place, unit.Position.vector.x, unit.Position.vector.y, unit.Position.vector.z);
+        if (m_inDetail) AddDetails(unit);
+        if (unit.MissileType) return;
+        Note(unit.UID, Health, unit.power);
+        Note(unit.UID, Fuel, unit.RangeLeft);
+        Note(unit.UID, Orders);
+        for (const UnitOrder& order : unit.CurrentOrder) Add(order.kind, GetUnitUIDOrZero(order.target));
+        Note(unit.UID, Weapons);
+        AddMissiles(unit.Missiles);
+        AddMissiles(unit.StoredMissiles);
+        Note(unit.UID, Guests, GetUnitUIDOrZero(unit.Host));
+        for (const HostedEntry& guest : unit.Hosted) Add(guest.unit->UID);
+        Note(unit.UID, Settings, unit.AutoFlags, unit.PatrolEnabledBitscale, unit.PatrolPoints.size(),
+             std::hash<std::string_view>()(unit.OwnName.View()) >> 12);
+        Note(unit.UID, Sight);
+        for (int player = 0; player < PlayerCount; player++)
+            if (player != unit.Owner) Add(unit.Visibility[player].vis != 0);
+        AddSiege(unit);
+    }
+
+    void AddDetails(const Unit& unit) {
+        const Vec3 &heading = unit.HeadingNormal, &wanted = unit.TargetHeadingNormal;
+        Note(unit.UID, Movement, unit.Position.height, heading.x, heading.y, wanted.x, wanted.y, unit.State,
+             unit.AttackReadiness, unit.Group ? unit.Group->speed : -1, unit.OccupiedSince);
+        if (unit.Route) Add(unit.Route->steps.size(), unit.Route->total, unit.Route->processed);
+        Note(unit.UID, Wishes);
+        for (const UnitOrder& order : unit.CurrentOrder)
+            Add(order.kind, order.opt, order.compl_, order.point.vector.x, order.point.vector.y);
+        Note(unit.UID, Knowledge);
+        for (int player = 0; player < PlayerCount; player++) {
+            const VisibilityRecord& record = unit.Visibility[player];
+            Add(record.ghost, record.ghost ? record.pos.vector.x : 0);
+        }
+    }
+
+    void AddSiege(const Unit& unit) {
+        uint64_t blockers = 0;
+        for (const UnitRefNode& node : unit.PotentialBlockers)
+            if (node.unit && IsOperational(*node.unit)) blockers += node.unit->UID;
+        Note(unit.UID, Siege, unit.OccupiedSince, blockers);
+    }
+
+    bool m_inDetail = false;
+    size_t m_lastCount = 0;
+};

@@ -1,11 +1,11 @@
-#include "core/bit_stream.h"
+#include "core/memory/bit_stream.h"
 
 #include <cstring>
 #include <vector>
 
 #include <benchmark/benchmark.h>
 
-#include "core/crc32.h"
+#include "core/files/crc32.h"
 
 // Aligned bytes pass at the speed of a memory copy; the others are measured beside it.
 

@@ -3,7 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include "core/parallel.h"
+#include "core/threads/parallel.h"
 #include "graph/pixels.h"
 
 namespace {

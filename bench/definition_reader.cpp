@@ -3,7 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include "core/definition_format.h"
+#include "core/text/definition_format.h"
 
 // How fast definitions are read, beside a bare loop that only parts the same text into words.
 

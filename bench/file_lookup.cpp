@@ -4,9 +4,9 @@
 
 #include <benchmark/benchmark.h>
 
-#include "core/file.h"
-#include "core/folders.h"
-#include "core/mods.h"
+#include "core/files/file.h"
+#include "core/files/folders.h"
+#include "core/files/mods.h"
 
 // A data folder of 2000 pictures behind three mods: every look-up passes them all.
 static void Prepare() {

@@ -12,8 +12,8 @@
 #include <benchmark/benchmark.h>
 
 #include "build_folders.h"
-#include "core/folders.h"
-#include "core/settings.h"
+#include "core/files/folders.h"
+#include "core/files/settings.h"
 #include "core/ui_clock.h"
 #include "graph/color.h"
 #include "graph/display.h"

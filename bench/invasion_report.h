@@ -5,12 +5,12 @@
 #include <map>
 #include <string>
 
-#include "ai/ai_types.h"
-#include "ai/mission_invasion.h"
-#include "ai/mission_priority.h"
-#include "ai/plan_tools.h"
-#include "ai/strategy_definition.h"
-#include "ai/strategy_record.h"
+#include "ai/missions/invasion.h"
+#include "ai/missions/priority.h"
+#include "ai/plans/tools.h"
+#include "ai/strategy/definition.h"
+#include "ai/strategy/strategy_record.h"
+#include "ai/unit_roles.h"
 #include "players/relations.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"

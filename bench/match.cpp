@@ -6,7 +6,7 @@
 #include <fstream>
 
 #include "build_folders.h"
-#include "core/folders.h"
+#include "core/files/folders.h"
 #include "free_match.h"
 #include "invasion_report.h"
 #include "match_record.h"

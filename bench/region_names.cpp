@@ -1,8 +1,8 @@
 #include <benchmark/benchmark.h>
 
 #include "build_folders.h"
-#include "core/file.h"
-#include "core/folders.h"
+#include "core/files/file.h"
+#include "core/files/folders.h"
 #include "nav/border_set.h"
 #include "render/region_labels.h"
 

@@ -13,12 +13,12 @@
 #include <benchmark/benchmark.h>
 
 #include "build_folders.h"
-#include "core/folders.h"
-#include "core/mods.h"
+#include "core/files/folders.h"
+#include "core/files/mods.h"
 #include "players/player.h"
-#include "rules/research.h"
-#include "rules/technology.h"
-#include "rules/unit_values.h"
+#include "rules/technologies/research.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/values.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 

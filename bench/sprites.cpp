@@ -4,7 +4,7 @@
 #include <benchmark/benchmark.h>
 
 #include "build_folders.h"
-#include "core/folders.h"
+#include "core/files/folders.h"
 #include "graph/batch2d.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"

@@ -7,12 +7,12 @@
 #include <benchmark/benchmark.h>
 
 #include "build_folders.h"
-#include "core/folders.h"
+#include "core/files/folders.h"
 #include "players/player.h"
-#include "rules/missile_type.h"
-#include "rules/technology.h"
-#include "rules/unit_type.h"
-#include "rules/weapon_config.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/unit_type.h"
+#include "rules/weapons/weapon_config.h"
 #include "session/game_parameters.h"
 #include "session/loading.h"
 #include "session/unit_placing.h"

@@ -7,7 +7,7 @@
 #include <benchmark/benchmark.h>
 
 #include "build_folders.h"
-#include "core/folders.h"
+#include "core/files/folders.h"
 #include "graph/color.h"
 #include "graph/display.h"
 #include "graph/fonts.h"

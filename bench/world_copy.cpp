@@ -4,9 +4,9 @@
 
 #include "nav/route.h"
 #include "players/player.h"
-#include "rules/unit_type.h"
+#include "rules/units/unit_type.h"
 #include "session/world_state.h"
-#include "units/orders.h"
+#include "units/orders/new_orders.h"
 #include "units/unit.h"
 #include "units/unit_copy.h"
 #include "units/unit_life.h"

@@ -23,12 +23,13 @@ function(precompiled name)
   target_precompile_headers(${name} PRIVATE ${WITH_HEADERS})
 endfunction()
 
-# grouped(VARIABLE sources ...) makes sources that each include eight files of one folder below src/, since reading the
-# headers costs more than compiling what stands behind them. So the private names of a folder are unique in it.
+# grouped(VARIABLE sources ...) makes sources that each include eight files of one room, since reading the headers costs
+# more than compiling what stands behind them. So the private names of a room are unique in it, whatever the shelf.
 function(grouped variable)
+  set(groups "")  # not those of an earlier call
   foreach(source ${ARGN})
     cmake_path(RELATIVE_PATH source BASE_DIRECTORY ${CMAKE_SOURCE_DIR}/src)
-    cmake_path(GET source PARENT_PATH folder)
+    string(REGEX MATCH "^[a-z]+(/view)?" folder ${source})
     string(REPLACE "/" "_" folder "src_${folder}")
     list(APPEND folders ${folder})
     list(APPEND sources_of_${folder} ${source})

@@ -2,9 +2,9 @@
 
 #include <functional>
 
-#include "ai/ai_threads.h"
-#include "ai/strategy_definition.h"
-#include "ai/strategy_record.h"
+#include "ai/strategy/definition.h"
+#include "ai/strategy/strategy_record.h"
+#include "ai/threads.h"
 #include "headless_game.h"
 #include "session/game_end.h"
 #include "session/loading.h"

@@ -9,7 +9,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/folders.h"
+#include "core/files/folders.h"
 
 // An empty user folder and an empty data folder for one test.
 class TestFolders {

@@ -4,23 +4,23 @@
 #include <allegro5/allegro_font.h>
 #include <allegro5/allegro_ttf.h>
 
-#include "ai/ai_threads.h"
-#include "ai/group_composition.h"
-#include "ai/strategy_definition.h"
+#include "ai/groups/composition.h"
+#include "ai/strategy/definition.h"
+#include "ai/threads.h"
 #include "core/failure.h"
-#include "core/mods.h"
+#include "core/files/mods.h"
+#include "core/files/settings.h"
 #include "core/random.h"
-#include "core/settings.h"
 #include "headless_steps.h"
 #include "net/network_session.h"
 #include "players/votes.h"
-#include "rules/unit_values.h"
+#include "rules/units/values.h"
 #include "session/game_end.h"
 #include "session/game_parameters.h"
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
 #include "session/loading.h"
-#include "units/unit_tick.h"
+#include "units/tick/unit_tick.h"
 #include "world/map_struct.h"
 
 struct MatchChoice {

@@ -8,12 +8,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "core/bit_stream.h"
-#include "core/parser.h"
+#include "core/files/settings.h"
+#include "core/memory/bit_stream.h"
 #include "core/random.h"
-#include "core/settings.h"
+#include "core/text/parser.h"
+#include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
-#include "core/world_slot.h"
 #include "headless_steps.h"
 #include "nav/ownership_jobs.h"
 #include "net/message_queue.h"
@@ -21,8 +21,8 @@
 #include "net/network_session.h"
 #include "players/player.h"
 #include "rule_data.h"
-#include "rules/research.h"
-#include "rules/unit_values.h"
+#include "rules/technologies/research.h"
+#include "rules/units/values.h"
 #include "script/script_steps.h"
 #include "session/game_parameters.h"
 #include "session/game_speed.h"

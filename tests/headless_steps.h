@@ -2,14 +2,14 @@
 
 // What tests and benchmarks share to play without a screen: both worlds run in turns on the calling thread.
 
-#include "core/bit_stream.h"
-#include "core/crc32.h"
+#include "core/files/crc32.h"
+#include "core/memory/bit_stream.h"
+#include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
-#include "core/world_slot.h"
 #include "nav/ownership_jobs.h"
 #include "net/network_frame.h"
-#include "rules/research.h"
-#include "rules/unit_type.h"
+#include "rules/technologies/research.h"
+#include "rules/units/unit_type.h"
 #include "session/simulation_thread.h"
 #include "session/world_state.h"
 #include "units/unit.h"

@@ -14,7 +14,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "core/folders.h"
+#include "core/files/folders.h"
 #include "free_match.h"
 #include "net/message_queue.h"
 #include "net/network_layer.h"

@@ -4,13 +4,13 @@
 #include <set>
 #include <unordered_set>
 
-#include "ai/strategy_record.h"
+#include "ai/strategy/strategy_record.h"
 #include "effects/explosion.h"
 #include "players/relations.h"
-#include "rules/missile_type.h"
-#include "rules/unit_type.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/units/unit_type.h"
 #include "session/world_state.h"
-#include "units/siege.h"
+#include "units/sieges/siege.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
 

@@ -3,8 +3,8 @@
 #include "nav/connection_grid.h"
 #include "nav/layer_making.h"
 #include "unit_world.h"
+#include "units/tick/unit_tick.h"
 #include "units/unit_queries.h"
-#include "units/unit_tick.h"
 
 // Units that find their ways: the island and the sea around it have paths.
 class MovingUnits : public UnitWorld {

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "core/bit_stream.h"
+#include "core/memory/bit_stream.h"
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"

@@ -6,12 +6,12 @@
 #include <gtest/gtest.h>
 
 #include "build_folders.h"
-#include "core/data_checksums.h"
 #include "core/failure.h"
-#include "core/mods.h"
+#include "core/files/data_checksums.h"
+#include "core/files/mods.h"
 #include "core_folders.h"
-#include "rules/technology.h"
-#include "rules/unit_type.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/unit_type.h"
 
 // The game's own rules, perhaps changed by a mod.
 class RuleData {

@@ -13,8 +13,8 @@
 #include <gtest/gtest.h>
 
 #include "build_folders.h"
-#include "core/folders.h"
-#include "core/parallel.h"
+#include "core/files/folders.h"
+#include "core/threads/parallel.h"
 #include "graph/bitmap.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"

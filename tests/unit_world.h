@@ -4,8 +4,8 @@
 
 #include "net/message_queue.h"
 #include "rule_data.h"
-#include "rules/research.h"
-#include "rules/unit_values.h"
+#include "rules/technologies/research.h"
+#include "rules/units/values.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_life.h"

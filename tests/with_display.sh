@@ -1,8 +1,9 @@
 #!/usr/bin/env bash
 # Runs a program in a virtual display of its own. The server picks a free number, so many can run side by side.
+# -noreset: otherwise the server starts afresh when its last client leaves, and refuses one that comes just then.
 set -uo pipefail
 folder=$(mktemp -d)
-Xvfb -displayfd 3 -screen 0 1920x1080x24 -nolisten tcp 3>"$folder/number" 2>"$folder/log" &
+Xvfb -displayfd 3 -noreset -screen 0 1920x1080x24 -nolisten tcp 3>"$folder/number" 2>"$folder/log" &
 server=$!
 trap 'kill $server 2>/dev/null; wait $server 2>/dev/null; rm -rf "$folder"' EXIT
 for _ in $(seq 200); do

@@ -6,11 +6,11 @@
 #include <string>
 #include <vector>
 
-#include "core/world_slot.h"
+#include "core/threads/world_slot.h"
 #include "players/awaited_answers.h"
-#include "rules/missile_type.h"
-#include "rules/research.h"
-#include "rules/unit_type.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/technologies/research.h"
+#include "rules/units/unit_type.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_group.h"

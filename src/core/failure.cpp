@@ -10,7 +10,7 @@
 #include <unistd.h>
 #include <utility>
 
-#include "core/folders.h"
+#include "core/files/folders.h"
 #include "core/log.h"
 #include "core/log_line.h"
 #include "core/stop_hooks.h"

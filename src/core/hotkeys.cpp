@@ -6,11 +6,11 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/file.h"
-#include "core/folders.h"
+#include "core/files/file.h"
+#include "core/files/folders.h"
+#include "core/files/paths.h"
 #include "core/key_names.h"
-#include "core/paths.h"
-#include "core/text_lines.h"
+#include "core/text/text_lines.h"
 
 HotkeyBinding Hotkeys[HotkeyCount];
 
@@ -64,7 +64,7 @@ void ResetHotkeys() {
     UpdateHotkeyConflicts(-1);
 }
 
-static const char FileName[] = "hotkeys.txt";
+static const char HotkeysFile[] = "hotkeys.txt";
 
 static bool ReadHotkeyLine(const TextLine& line) {
     std::vector<int> numbers;
@@ -88,8 +88,8 @@ static bool ReadHotkeyLine(const TextLine& line) {
 void ReadHotkeysFile() {
     ResetHotkeys();
     std::string text;
-    if (!ReadDiskFile(FindBelow(UserFolder(), FileName), text)) return;
-    const TextLines file = SplitTextLines(FileName, text);
+    if (!ReadDiskFile(FindBelow(UserFolder(), HotkeysFile), text)) return;
+    const TextLines file = SplitTextLines(HotkeysFile, text);
     for (const TextLine& line : file.lines)
         if (!ReadHotkeyLine(line)) file.Complain(line, "Unexpected key binding: the action keeps its usual keys");
     UpdateHotkeyConflicts(-1);
@@ -97,7 +97,7 @@ void ReadHotkeysFile() {
 
 void WriteHotkeysFile() {
     FileStruct file;
-    file.Open(FileName, "w", true);
+    file.Open(HotkeysFile, "w", true);
     file.Printf(
         "// The action, then for each of its three keys: key code (-1 none), Shift, Alt, Ctrl (0 any, 1 held, 2 "
         "not)\n");

@@ -8,7 +8,7 @@
 #include <string>
 #include <unistd.h>
 
-#include "core/folders.h"
+#include "core/files/folders.h"
 #include "core/log_line.h"
 #include "core/unbuilt.h"
 

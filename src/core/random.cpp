@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "core/clock.h"
-#include "core/file.h"
+#include "core/files/file.h"
 
 namespace {
 

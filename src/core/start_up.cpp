@@ -5,7 +5,7 @@
 
 #include "core/failure.h"
 #include "core/log.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "core/version.h"
 
 int LoadingStage = 0;

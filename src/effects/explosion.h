@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "core/by_player.h"
-#include "core/globe.h"
+#include "core/geometry/globe.h"
+#include "core/memory/by_player.h"
 
 struct ExplosionEffect;
 struct ExplosionType;

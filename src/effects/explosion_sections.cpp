@@ -3,17 +3,17 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/bit_stream.h"
-#include "core/file.h"
-#include "core/parser.h"
+#include "core/files/file.h"
+#include "core/memory/bit_stream.h"
 #include "core/random.h"
-#include "core/text.h"
-#include "core/world_slot.h"
+#include "core/text/parser.h"
+#include "core/text/text.h"
+#include "core/threads/world_slot.h"
 #include "effects/effect_steps.h"
 #include "effects/explosion.h"
 #include "effects/explosion_type.h"
 #include "players/player.h"
-#include "rules/unit_type.h"
+#include "rules/units/unit_type.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"

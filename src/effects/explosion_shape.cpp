@@ -1,6 +1,6 @@
 #include "effects/explosion_shape.h"
 
-#include "core/parser.h"
+#include "core/text/parser.h"
 #include "graph/movie.h"
 
 namespace {

@@ -9,8 +9,8 @@
 
 #include "core/color.h"
 #include "effects/explosion_shape.h"
-#include "rules/missile_type.h"
-#include "rules/modifier.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/modifiers/modifier.h"
 
 struct ExplosionVideo;
 struct Movie;

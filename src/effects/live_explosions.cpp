@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "core/random.h"
+#include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
-#include "core/world_slot.h"
 #include "effects/effect_steps.h"
 #include "effects/explosion.h"
 #include "effects/explosion_type.h"

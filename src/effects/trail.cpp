@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/settings.h"
-#include "core/text_exchange.h"
-#include "rules/missile_type.h"
+#include "core/files/settings.h"
+#include "core/text/text_exchange.h"
+#include "rules/missiles/missile_type.h"
 #include "session/world_state.h"
 #include "units/unit_queries.h"
 

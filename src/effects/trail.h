@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "core/globe.h"
+#include "core/geometry/globe.h"
 
 class TextExchange;
 

@@ -8,8 +8,8 @@
 #include <allegro5/allegro.h>
 
 #include "core/failure.h"
+#include "core/files/settings.h"
 #include "core/log.h"
-#include "core/settings.h"
 #include "graph/batch2d.h"
 #include "graph/bitmap.h"
 #include "graph/gpu_queue.h"

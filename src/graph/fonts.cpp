@@ -11,10 +11,10 @@
 #include <allegro5/allegro_font.h>
 #include <allegro5/allegro_ttf.h>
 
-#include "core/file.h"
+#include "core/files/file.h"
+#include "core/files/settings.h"
 #include "core/log.h"
-#include "core/settings.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "graph/display.h"
 #include "graph/font_faces.h"
 #include "graph/glyphs.h"

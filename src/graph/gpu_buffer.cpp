@@ -9,7 +9,7 @@
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_primitives.h>
 
-#include "core/thread_settings.h"
+#include "core/threads/thread_settings.h"
 #include "graph/display.h"
 
 struct GpuBuffer::State {

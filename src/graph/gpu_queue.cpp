@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "core/stop_hooks.h"
-#include "core/thread_settings.h"
+#include "core/threads/thread_settings.h"
 #include "graph/lazy_image.h"
 
 namespace {

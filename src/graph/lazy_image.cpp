@@ -10,11 +10,11 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/file.h"
+#include "core/files/file.h"
 #include "core/log.h"
-#include "core/parallel.h"
 #include "core/start_up.h"
-#include "core/thread_settings.h"
+#include "core/threads/parallel.h"
+#include "core/threads/thread_settings.h"
 #include "graph/batch2d.h"
 #include "graph/bitmap.h"
 #include "graph/display.h"

@@ -5,7 +5,7 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/file.h"
+#include "core/files/file.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 #include <unordered_map>
 
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/parser.h"
+#include "core/files/file.h"
+#include "core/text/parser.h"
 #include "graph/lazy_image.h"
 
 namespace {

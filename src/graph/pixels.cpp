@@ -12,9 +12,9 @@
 #include <webp/decode.h>
 #include <webp/encode.h>
 
-#include "core/file.h"
+#include "core/files/file.h"
 #include "core/log.h"
-#include "core/thread_settings.h"
+#include "core/threads/thread_settings.h"
 #include "graph/svg.h"
 #include "platform/image_resize.h"
 

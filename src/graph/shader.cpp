@@ -10,7 +10,7 @@
 
 #include "core/color.h"
 #include "core/failure.h"
-#include "core/file.h"
+#include "core/files/file.h"
 #include "core/log.h"
 #include "graph/batch2d.h"
 #include "graph/display.h"

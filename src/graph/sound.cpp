@@ -10,9 +10,9 @@
 #include <allegro5/allegro_acodec.h>
 #include <allegro5/allegro_audio.h>
 
-#include "core/file.h"
+#include "core/files/file.h"
+#include "core/files/settings.h"
 #include "core/log.h"
-#include "core/settings.h"
 #include "core/stop_hooks.h"
 #include "core/ui_clock.h"
 #include "graph/display.h"

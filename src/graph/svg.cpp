@@ -8,7 +8,7 @@
 #include <numbers>
 #include <pugixml.hpp>
 
-#include "core/file.h"
+#include "core/files/file.h"
 #include "core/log.h"
 #include "graph/color.h"
 

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <vector>
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/display.h"

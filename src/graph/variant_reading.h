@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/factions.h"
-#include "core/parser.h"
+#include "core/files/factions.h"
+#include "core/text/parser.h"
 #include "graph/variants.h"
 
 // For every kind of thing that has variants.

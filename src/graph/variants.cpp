@@ -1,8 +1,8 @@
 #include "graph/variants.h"
 
-#include "core/factions.h"
-#include "core/file.h"
-#include "core/parser.h"
+#include "core/files/factions.h"
+#include "core/files/file.h"
+#include "core/text/parser.h"
 #include "graph/lazy_image.h"
 #include "graph/variant_reading.h"
 

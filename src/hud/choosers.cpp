@@ -1,6 +1,6 @@
 #include "hud/choosers.h"
 
-#include "core/language.h"
+#include "core/text/language.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "players/player.h"

@@ -5,11 +5,11 @@
 #include <string>
 #include <vector>
 
-#include "hud/diplomacy_state.h"
+#include "hud/diplomacy/state.h"
 #include "hud/hud_drawing.h"
-#include "hud/info_panel_context.h"
-#include "hud/panel_toggles.h"
 #include "hud/slide_panel.h"
+#include "hud/units/info_panel_context.h"
+#include "hud/units/panel_toggles.h"
 #include "ui/text_field.h"
 
 struct PlayerWorldState;

@@ -3,19 +3,19 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/language.h"
-#include "core/text.h"
+#include "core/geometry/vector_math.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
 #include "core/ui_clock.h"
-#include "core/vector_math.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/sound.h"
 #include "graph/sprite.h"
 #include "players/player.h"
-#include "rules/missile_type.h"
-#include "rules/radar_type.h"
-#include "rules/technology.h"
-#include "rules/unit_type.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/radars/radar_type.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/unit_type.h"
 #include "ui/icon_button.h"
 #include "ui/input.h"
 

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <utility>
 
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
 #include "graph/color.h"
 #include "graph/display.h"
 #include "graph/text.h"

@@ -3,13 +3,13 @@
 
 #include <allegro5/keycodes.h>
 
-#include "hud/diplomacy_panel.h"
-#include "hud/group_selection.h"
+#include "hud/diplomacy/panel.h"
 #include "hud/hud.h"
 #include "hud/hud_parts.h"
 #include "hud/unit_filter.h"
-#include "menus/tutorial.h"
-#include "net/vote_messages.h"
+#include "hud/units/group_selection.h"
+#include "menus/tutorial/tutorial.h"
+#include "net/messages/votes.h"
 #include "online/chat_panel.h"
 #include "session/game_speed.h"
 #include "session/view/event_log_panel.h"

@@ -6,11 +6,11 @@
 #include <utility>
 
 #include "core/failure.h"
-#include "core/language.h"
 #include "core/log.h"
-#include "core/parser.h"
-#include "core/text.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/parser.h"
+#include "core/text/text.h"
+#include "core/text/text_format.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "graph/sprite.h"

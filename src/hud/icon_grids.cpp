@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "graph/batch2d.h"
-#include "hud/research_tree.h"
-#include "rules/unit_pictures.h"
-#include "rules/unit_type.h"
+#include "hud/economy/research_tree.h"
+#include "rules/units/pictures.h"
+#include "rules/units/unit_type.h"
 #include "ui/icon_button.h"
 
 using namespace hudkit;

@@ -3,9 +3,9 @@
 #include <ranges>
 
 #include "core/color.h"
-#include "core/language.h"
-#include "core/settings.h"
-#include "core/text_format.h"
+#include "core/files/settings.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "core/ui_clock.h"
 #include "graph/color.h"
 #include "graph/display.h"

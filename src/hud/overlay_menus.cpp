@@ -1,11 +1,11 @@
 // The menus that rise from the buttons of the territories and of the ranges while these are switched on.
 #include <algorithm>
 
-#include "core/language.h"
-#include "core/settings.h"
+#include "core/files/settings.h"
+#include "core/text/language.h"
 #include "graph/fonts.h"
 #include "hud/hud_parts.h"
-#include "menus/tutorial.h"
+#include "menus/tutorial/tutorial.h"
 #include "players/player.h"
 #include "ui/skin_frame.h"
 #include "world/map_struct.h"

@@ -1,8 +1,8 @@
 // What a scenario tells its player: the objectives, the briefing, and its last words.
 #include <algorithm>
 
-#include "core/language.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/sprite.h"

@@ -5,11 +5,11 @@
 #include <cmath>
 #include <numeric>
 
-#include "core/language.h"
-#include "core/text.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
+#include "core/text/text_format.h"
 #include "graph/fonts.h"
-#include "hud/diplomacy_panel.h"
+#include "hud/diplomacy/panel.h"
 #include "hud/hud_parts.h"
 #include "net/network_session.h"
 #include "players/economy.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
 
 // A panel that slides in from beyond an edge of the screen, and slows down as it arrives.
 struct SlidePanel {

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/language.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/lazy_image.h"
@@ -11,9 +11,9 @@
 #include "hud/hud.h"
 #include "hud/hud_input.h"
 #include "hud/hud_parts.h"
-#include "menus/tutorial.h"
+#include "menus/tutorial/tutorial.h"
+#include "net/messages/pause.h"
 #include "net/network_session.h"
-#include "net/pause_messages.h"
 #include "session/game_end.h"
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"

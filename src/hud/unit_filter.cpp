@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/language.h"
+#include "core/text/language.h"
 #include "graph/fonts.h"
 #include "hud/choosers.h"
 #include "hud/hud_parts.h"
 #include "players/player.h"
-#include "rules/unit_pictures.h"
-#include "rules/unit_states.h"
-#include "rules/unit_type.h"
+#include "rules/units/pictures.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
 #include "ui/skin_frame.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"

@@ -1,6 +1,6 @@
 #include "menus/list_dialog.h"
 
-#include "core/text_format.h"
+#include "core/text/text_format.h"
 #include "menus/screen_parts.h"
 #include "ui/numbered_files.h"
 #include "ui/popup_list.h"

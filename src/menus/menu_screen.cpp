@@ -6,14 +6,14 @@
 
 #include <allegro5/keycodes.h>
 
-#include "core/language.h"
-#include "core/text.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "graph/sprite.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
-#include "menus/main_menu.h"
+#include "menus/main/main_menu.h"
 #include "ui/input.h"
 #include "ui/label_button.h"
 #include "ui/skin_frame.h"

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "core/file.h"
-#include "core/language.h"
-#include "core/text_format.h"
+#include "core/files/file.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "menus/list_dialog.h"
-#include "menus/main_menu.h"
+#include "menus/main/main_menu.h"
 #include "menus/single_player.h"
 #include "session/game_speed_table.h"
 #include "session/replay.h"

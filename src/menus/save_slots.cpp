@@ -5,11 +5,11 @@
 #include <ctime>
 #include <sys/stat.h>
 
-#include "core/language.h"
-#include "core/layers.h"
-#include "core/parser.h"
-#include "core/settings.h"
-#include "core/text_format.h"
+#include "core/files/layers.h"
+#include "core/files/settings.h"
+#include "core/text/language.h"
+#include "core/text/parser.h"
+#include "core/text/text_format.h"
 #include "core/version.h"
 #include "menus/user_files.h"
 #include "session/game_modes.h"

@@ -5,7 +5,7 @@
 #include <optional>
 #include <utility>
 
-#include "core/language.h"
+#include "core/text/language.h"
 #include "graph/batch2d.h"
 #include "graph/display.h"
 #include "graph/fonts.h"

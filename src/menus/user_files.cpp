@@ -3,11 +3,11 @@
 #include <utility>
 
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/folders.h"
-#include "core/language.h"
+#include "core/files/file.h"
+#include "core/files/folders.h"
 #include "core/log.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "ui/message_popup.h"
 
 static std::string LastWriteFailure;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/globe.h"
-#include "core/great_circle.h"
+#include "core/geometry/globe.h"
+#include "core/geometry/great_circle.h"
 #include "world/raster.h"
 
 // Calls visit(cell) for every cell on the arc's way. Those that follow one another touch.

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "core/failure.h"
-#include "core/file.h"
+#include "core/files/file.h"
 #include "graph/geometry2d.h"
 #include "world/region.h"
 

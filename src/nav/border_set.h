@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
 
 class FileStruct;
 class GpuBuffer;

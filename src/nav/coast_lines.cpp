@@ -7,7 +7,7 @@
 #include <cmath>
 #include <unordered_map>
 
-#include "core/parallel.h"
+#include "core/threads/parallel.h"
 #include "nav/border_set.h"
 #include "nav/connection_grid.h"
 #include "session/loading.h"

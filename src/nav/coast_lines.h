@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "core/arc_polygon.h"
+#include "core/geometry/arc_polygon.h"
 
 struct BorderSet;
 struct Color;

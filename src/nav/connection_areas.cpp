@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "core/failure.h"
-#include "core/parallel.h"
+#include "core/threads/parallel.h"
 #include "nav/arc_cells.h"
 #include "nav/connection_grid.h"
 #include "nav/layer_graph.h"

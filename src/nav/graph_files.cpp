@@ -3,10 +3,10 @@
 #include <cstring>
 
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/language.h"
-#include "core/parallel.h"
-#include "core/text_format.h"
+#include "core/files/file.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
+#include "core/threads/parallel.h"
 #include "nav/layer_graph.h"
 #include "session/loading.h"
 #include "world/map_struct.h"

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/arc_polygon.h"
-#include "core/parallel.h"
+#include "core/geometry/arc_polygon.h"
+#include "core/threads/parallel.h"
 #include "nav/graph_nodes.h"
 #include "nav/layer_graph.h"
 #include "session/loading.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/arc_polygon.h"
+#include "core/geometry/arc_polygon.h"
 
 // Nodes of path graphs stand so far off their corner, about 4 km.
 constexpr float NodeDistance = 0.3f * Pi / 1440;

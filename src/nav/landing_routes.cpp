@@ -1,4 +1,4 @@
-#include "core/thread_settings.h"
+#include "core/threads/thread_settings.h"
 #include "nav/path_search.h"
 #include "nav/path_workers.h"
 #include "nav/route.h"

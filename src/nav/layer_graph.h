@@ -6,7 +6,7 @@
 #include <mutex>
 #include <vector>
 
-#include "core/by_player.h"
+#include "core/memory/by_player.h"
 #include "nav/segment_grid.h"
 
 struct CoastSegment;

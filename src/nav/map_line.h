@@ -3,7 +3,7 @@
 #include <cmath>
 #include <vector>
 
-#include "core/great_circle.h"
+#include "core/geometry/great_circle.h"
 #include "graph/display.h"
 #include "world/map_struct.h"
 

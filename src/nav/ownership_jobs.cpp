@@ -5,14 +5,14 @@
 #include <mutex>
 #include <thread>
 
-#include "ai/ai_gate.h"
-#include "ai/ai_strategy.h"
-#include "core/bit_stream.h"
+#include "ai/gate.h"
+#include "ai/strategy/strategy.h"
 #include "core/clock.h"
+#include "core/memory/bit_stream.h"
 #include "core/stop_hooks.h"
-#include "net/map_messages.h"
-#include "net/message_kinds.h"
 #include "net/message_queue.h"
+#include "net/messages/kinds.h"
+#include "net/messages/map.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
 #include "players/player.h"

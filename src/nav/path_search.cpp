@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "core/thread_settings.h"
+#include "core/threads/thread_settings.h"
 #include "nav/layer_graph.h"
 #include "nav/path_workers.h"
 #include "nav/route.h"

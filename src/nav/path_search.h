@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "core/globe.h"
+#include "core/geometry/globe.h"
 
 class EncodedMapRaster;
 struct CPGraph;

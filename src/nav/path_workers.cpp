@@ -7,11 +7,11 @@
 #include <mutex>
 #include <thread>
 
-#include "ai/ai_threads.h"
-#include "ai/transport_job.h"
+#include "ai/threads.h"
+#include "ai/transport/job.h"
 #include "core/stop_hooks.h"
-#include "core/thread_settings.h"
-#include "core/world_slot.h"
+#include "core/threads/thread_settings.h"
+#include "core/threads/world_slot.h"
 #include "nav/path_search.h"
 #include "nav/route.h"
 #include "session/world_state.h"

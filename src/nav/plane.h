@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
 #include "nav/polygons.h"
 
 // The map as a plane of whole units, in which a step along x is as long as one along y at the equator.

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <iterator>
 
-#include "core/bit_stream.h"
-#include "core/file.h"
-#include "core/parser.h"
+#include "core/files/file.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/parser.h"
 
 void Route::Clear() {
     steps.clear();

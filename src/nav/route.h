@@ -4,8 +4,8 @@
 #include <list>
 
 #include "core/color.h"
-#include "core/great_circle.h"
-#include "core/pool_allocator.h"
+#include "core/geometry/great_circle.h"
+#include "core/memory/pool_allocator.h"
 
 class BitStream;
 class FileStruct;

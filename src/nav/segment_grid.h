@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "core/great_circle.h"
+#include "core/geometry/great_circle.h"
 
 // A piece of an outline that moves must not cross.
 struct GridSegment {

@@ -6,7 +6,7 @@
 #include <map>
 #include <optional>
 
-#include "core/parallel.h"
+#include "core/threads/parallel.h"
 #include "nav/graph_nodes.h"
 #include "nav/plane.h"
 #include "nav/territory_making.h"

@@ -5,7 +5,7 @@
 #include <map>
 #include <unordered_map>
 
-#include "core/parallel.h"
+#include "core/threads/parallel.h"
 #include "nav/border_edges.h"
 #include "nav/border_set.h"
 #include "nav/plane.h"

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
 
 struct BorderSet;
 

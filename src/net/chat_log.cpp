@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/language.h"
+#include "core/text/language.h"
 #include "core/ui_clock.h"
 #include "net/network_session.h"
 #include "players/player.h"

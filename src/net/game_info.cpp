@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/bit_stream.h"
-#include "core/data_checksums.h"
-#include "core/text.h"
+#include "core/files/data_checksums.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/text.h"
 #include "nav/ownership_jobs.h"
 #include "net/message_queue.h"
+#include "net/messages/peer_forms.h"
 #include "net/network_session.h"
-#include "net/peer_forms.h"
 #include "players/player_names.h"
 #include "session/game_modes.h"
 #include "session/game_parameters.h"

@@ -5,12 +5,12 @@
 #include <unordered_map>
 #include <utility>
 
-#include "core/bit_stream.h"
 #include "core/log.h"
-#include "net/message_kinds.h"
+#include "core/memory/bit_stream.h"
+#include "net/messages/kinds.h"
+#include "net/messages/unit_creation.h"
 #include "net/network_session.h"
 #include "net/queued_units.h"
-#include "net/unit_creation_messages.h"
 #include "session/replay.h"
 #include "session/world_state.h"
 #include "units/unit_ids.h"

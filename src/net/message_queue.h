@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "net/game_message.h"
+#include "net/messages/game_message.h"
 #include "net/network_frame.h"
 
 class BitStream;

@@ -7,11 +7,11 @@
 #include <string>
 #include <vector>
 
-#include "core/deep_ptr.h"
-#include "core/relaxed.h"
+#include "core/memory/deep_ptr.h"
+#include "core/threads/relaxed.h"
 #include "net/chat_log.h"
 #include "net/network_frame.h"
-#include "rules/unit_type_list.h"
+#include "rules/units/unit_type_list.h"
 
 class NetworkLayerLib;
 struct Replay;

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "core/relaxed.h"
+#include "core/threads/relaxed.h"
 
 // Who the local player is for the others. The sign-in fills it, and each rated game changes it.
 struct OwnAccount {

@@ -3,7 +3,7 @@
 #include <utility>
 #include <zlib.h>
 
-#include "net/message_kinds.h"
+#include "net/messages/kinds.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <mutex>
 #include <vector>
 
-#include "net/game_message.h"
+#include "net/messages/game_message.h"
 
 struct Unit;
 

@@ -1,12 +1,12 @@
 #include <utility>
 
-#include "core/bit_stream.h"
-#include "net/message_kinds.h"
+#include "core/memory/bit_stream.h"
 #include "net/message_queue.h"
+#include "net/messages/kinds.h"
+#include "net/messages/peer_forms.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
 #include "net/own_account.h"
-#include "net/peer_forms.h"
 #include "session/world_events.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "net/strike_reactions.h"
 
-#include "ai/attack_reports.h"
-#include "ai/strategy_record.h"
+#include "ai/strategy/attack_reports.h"
+#include "ai/strategy/strategy_record.h"
 #include "players/player.h"
 #include "players/relations.h"
 #include "session/player_world_state.h"

@@ -7,9 +7,9 @@
 
 #include <allegro5/keycodes.h>
 
-#include "core/language.h"
-#include "core/text.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
+#include "core/text/text_format.h"
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/display.h"
@@ -19,7 +19,7 @@
 #include "graph/text.h"
 #include "hud/hud_skin.h"
 #include "menus/screen_parts.h"
-#include "net/chat_messages.h"
+#include "net/messages/chat.h"
 #include "net/network_session.h"
 #include "players/player.h"
 #include "ui/input.h"

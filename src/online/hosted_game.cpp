@@ -4,10 +4,10 @@
 #include <cstdlib>
 #include <utility>
 
-#include "core/language.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "core/ui_clock.h"
-#include "menus/teams.h"
+#include "menus/setup/teams.h"
 #include "net/game_info.h"
 #include "net/network_session.h"
 #include "online/lobby_data.h"
@@ -15,8 +15,8 @@
 #include "online/room_messages.h"
 #include "players/player_names.h"
 #include "players/portraits.h"
-#include "rules/research.h"
-#include "rules/unit_values.h"
+#include "rules/technologies/research.h"
+#include "rules/units/values.h"
 #include "session/game_parameters.h"
 #include "session/loading.h"
 #include "session/world_state.h"

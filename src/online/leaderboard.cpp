@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "core/language.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "menus/menu_screen.h"

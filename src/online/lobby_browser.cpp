@@ -6,15 +6,15 @@
 
 #include <allegro5/keycodes.h>
 
-#include "core/language.h"
-#include "core/text.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
+#include "core/text/text_format.h"
 #include "core/ui_clock.h"
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "hud/hud_skin.h"
-#include "menus/main_menu.h"
+#include "menus/main/main_menu.h"
 #include "menus/menu_screen.h"
 #include "online/lobby_list.h"
 #include "online/lobby_search.h"

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "core/language.h"
-#include "core/mods.h"
-#include "core/text.h"
-#include "core/text_format.h"
+#include "core/files/mods.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
+#include "core/text/text_format.h"
 #include "core/version.h"
-#include "menus/teams.h"
+#include "menus/setup/teams.h"
 #include "net/game_info.h"
 #include "net/network_session.h"
 #include "net/own_account.h"

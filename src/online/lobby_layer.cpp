@@ -5,14 +5,14 @@
 
 #include <allegro5/keycodes.h>
 
-#include "core/bit_stream.h"
 #include "core/clock.h"
 #include "core/failure.h"
-#include "core/language.h"
+#include "core/files/settings.h"
 #include "core/log.h"
-#include "core/settings.h"
-#include "core/text.h"
-#include "core/thread_settings.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
+#include "core/threads/thread_settings.h"
 #include "core/ui_clock.h"
 #include "nav/ownership_jobs.h"
 #include "net/message_queue.h"

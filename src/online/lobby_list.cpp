@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/data_checksums.h"
-#include "core/language.h"
+#include "core/files/data_checksums.h"
+#include "core/text/language.h"
 #include "core/version.h"
 #include "net/network_session.h"
 #include "online/reconnect_file.h"

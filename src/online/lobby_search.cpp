@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/text_format.h"
+#include "core/text/text_format.h"
 #include "online/lobby_data.h"
 #include "online/online_screens.h"
 

@@ -8,9 +8,9 @@
 #include <mutex>
 #include <ranges>
 
-#include "core/folders.h"
+#include "core/files/folders.h"
 #include "core/log.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "core/version.h"
 #include "online/online_service.h"
 #include "online/tournament.h"

@@ -1,6 +1,6 @@
 #include "online/online_screens.h"
 
-#include "core/language.h"
+#include "core/text/language.h"
 #include "core/ui_clock.h"
 #include "menus/screen_parts.h"
 #include "ui/message_popup.h"

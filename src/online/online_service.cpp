@@ -11,8 +11,8 @@
 #include <json/json.h>
 
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/folders.h"
+#include "core/files/file.h"
+#include "core/files/folders.h"
 #include "core/log.h"
 #include "platform/request_queue.h"
 

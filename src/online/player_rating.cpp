@@ -9,8 +9,8 @@
 #include <utility>
 
 #include "core/log.h"
+#include "net/messages/ratings.h"
 #include "net/own_account.h"
-#include "net/rating_messages.h"
 #include "online/online_service.h"
 #include "online/user_management.h"
 

@@ -6,7 +6,7 @@
 #include <optional>
 #include <sstream>
 
-#include "core/folders.h"
+#include "core/files/folders.h"
 #include "core/log.h"
 #include "platform/whole_file.h"
 #include "rules/achievement_names.h"

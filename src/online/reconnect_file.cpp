@@ -1,6 +1,6 @@
 #include "online/reconnect_file.h"
 
-#include "core/folders.h"
+#include "core/files/folders.h"
 #include "core/log.h"
 #include "net/network_session.h"
 #include "online/lobby_data.h"

@@ -4,13 +4,13 @@
 #include <filesystem>
 #include <utility>
 
-#include "core/folders.h"
-#include "core/language.h"
+#include "core/files/folders.h"
+#include "core/text/language.h"
 #include "core/ui_clock.h"
 #include "menus/single_player.h"
 #include "net/message_queue.h"
+#include "net/messages/reconnect.h"
 #include "net/network_session.h"
-#include "net/reconnect_messages.h"
 #include "online/hosted_game.h"
 #include "online/lobby_data.h"
 #include "online/lobby_search.h"

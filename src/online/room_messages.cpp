@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/bit_stream.h"
-#include "core/language.h"
 #include "core/log.h"
-#include "core/text_format.h"
-#include "net/chat_messages.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "net/game_info.h"
 #include "net/message_queue.h"
-#include "net/peer_forms.h"
+#include "net/messages/chat.h"
+#include "net/messages/peer_forms.h"
 #include "players/player_names.h"
 #include "players/portraits.h"
 #include "session/distribution.h"

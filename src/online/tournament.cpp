@@ -5,8 +5,8 @@
 #include <cstdlib>
 #include <ranges>
 
-#include "core/text.h"
-#include "menus/map_info.h"
+#include "core/text/text.h"
+#include "menus/setup/map_info.h"
 #include "online/online_service.h"
 #include "online/tournament_games.h"
 #include "online/tournament_state.h"

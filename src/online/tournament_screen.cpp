@@ -2,8 +2,8 @@
 #include <cmath>
 #include <utility>
 
-#include "core/language.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/text.h"

@@ -6,8 +6,8 @@
 #include <tuple>
 #include <utility>
 
-#include "core/language.h"
-#include "core/text.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
 #include "net/network_session.h"
 #include "online/online_service.h"
 #include "online/tournament.h"

@@ -8,14 +8,14 @@
 #include <thread>
 #include <utility>
 
-#include "core/folders.h"
-#include "core/language.h"
+#include "core/files/folders.h"
+#include "core/files/mods.h"
+#include "core/files/settings.h"
 #include "core/log.h"
-#include "core/mods.h"
-#include "core/settings.h"
-#include "core/text.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
 #include "core/version.h"
-#include "menus/main_menu.h"
+#include "menus/main/main_menu.h"
 #include "net/network_session.h"
 #include "net/own_account.h"
 #include "online/leaderboard.h"

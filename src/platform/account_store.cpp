@@ -6,7 +6,7 @@
 #include <tuple>
 #include <unistd.h>
 
-#include "core/bit_stream.h"
+#include "core/memory/bit_stream.h"
 #include "platform/lan_discovery.h"
 #include "platform/whole_file.h"
 #include "platform/wire_form.h"

@@ -10,7 +10,7 @@
 #include <poll.h>
 #include <thread>
 
-#include "core/bit_stream.h"
+#include "core/memory/bit_stream.h"
 #include "platform/lan_discovery.h"
 #include "platform/lan_link.h"
 #include "platform/wire_form.h"

@@ -1,6 +1,6 @@
 #include "platform/wire_form.h"
 
-#include "core/bit_stream.h"
+#include "core/memory/bit_stream.h"
 
 std::string WriteWireForm(void* record, void (*exchange)(BitExchange&, void*)) {
     BitStream stream;

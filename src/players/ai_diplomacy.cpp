@@ -4,12 +4,12 @@
 #include <cmath>
 #include <utility>
 
-#include "ai/strategy_record.h"
-#include "ai/war_assessment.h"
-#include "core/file.h"
-#include "core/parser.h"
-#include "core/world_slot.h"
-#include "net/diplomacy_messages.h"
+#include "ai/strategy/strategy_record.h"
+#include "ai/strategy/war_assessment.h"
+#include "core/files/file.h"
+#include "core/text/parser.h"
+#include "core/threads/world_slot.h"
+#include "net/messages/diplomacy.h"
 #include "players/offer_answers.h"
 #include "players/relations.h"
 #include "session/world_state.h"

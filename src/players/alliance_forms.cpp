@@ -1,9 +1,9 @@
 #include <array>
 
-#include "core/bit_stream.h"
-#include "core/file.h"
-#include "core/parser.h"
-#include "core/text.h"
+#include "core/files/file.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/parser.h"
+#include "core/text/text.h"
 #include "players/alliance.h"
 #include "players/player_block.h"
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <bit>
 
-#include "core/language.h"
-#include "core/text_format.h"
-#include "core/world_slot.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
+#include "core/threads/world_slot.h"
 #include "players/player.h"
 #include "players/relations.h"
 #include "session/player_world_state.h"

@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/world_slot.h"
+#include "core/threads/world_slot.h"
 #include "players/player.h"
 #include "session/world_state.h"
 

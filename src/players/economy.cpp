@@ -4,7 +4,7 @@
 #include <cmath>
 #include <mutex>
 
-#include "core/world_slot.h"
+#include "core/threads/world_slot.h"
 #include "effects/explosion_type.h"
 #include "players/awaited_answers.h"
 #include "players/offer_values.h"

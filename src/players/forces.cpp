@@ -2,15 +2,15 @@
 
 #include <mutex>
 
-#include "ai/ai_strategy.h"
-#include "ai/strategy_record.h"
-#include "core/world_slot.h"
+#include "ai/strategy/strategy.h"
+#include "ai/strategy/strategy_record.h"
+#include "core/threads/world_slot.h"
 #include "players/player.h"
 #include "players/relations.h"
-#include "rules/unit_states.h"
-#include "rules/unit_type.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
 #include "session/world_state.h"
-#include "units/orders.h"
+#include "units/orders/new_orders.h"
 #include "units/unit.h"
 #include "units/unit_copy.h"
 #include "units/unit_queries.h"

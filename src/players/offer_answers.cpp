@@ -6,8 +6,8 @@
 #include <map>
 #include <utility>
 
-#include "ai/war_assessment.h"
-#include "net/diplomacy_messages.h"
+#include "ai/strategy/war_assessment.h"
+#include "net/messages/diplomacy.h"
 #include "players/ai_diplomacy.h"
 #include "players/offer_candidates.h"
 #include "players/offer_values.h"

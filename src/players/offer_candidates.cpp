@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "core/world_slot.h"
+#include "core/threads/world_slot.h"
 #include "players/relations.h"
-#include "rules/missile_type.h"
-#include "rules/research.h"
-#include "rules/technology.h"
-#include "rules/unit_availability.h"
-#include "rules/unit_type.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/technologies/research.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/availability.h"
+#include "rules/units/unit_type.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"
 

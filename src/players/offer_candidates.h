@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/relaxed.h"
+#include "core/threads/relaxed.h"
 #include "players/offers.h"
 
 // What `giver` could put into an offer to `receiver`. In the calling thread's world.

@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
-#include "core/world_slot.h"
+#include "core/threads/world_slot.h"
 #include "nav/ownership_jobs.h"
-#include "net/diplomacy_messages.h"
+#include "net/messages/diplomacy.h"
 #include "net/senders.h"
 #include "players/economy.h"
 #include "players/offers.h"
 #include "players/player.h"
 #include "players/relations.h"
 #include "rules/espionage.h"
-#include "rules/missile_type.h"
-#include "rules/research.h"
-#include "rules/unit_type.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/technologies/research.h"
+#include "rules/units/unit_type.h"
 #include "session/head_world.h"
 #include "session/world_events.h"
 #include "session/world_state.h"

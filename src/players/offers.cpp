@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <mutex>
 
-#include "core/bit_stream.h"
-#include "core/language.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/language.h"
+#include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
-#include "core/world_slot.h"
-#include "net/diplomacy_messages.h"
+#include "net/messages/diplomacy.h"
 #include "players/ai_diplomacy.h"
 #include "players/offer_answers.h"
 #include "players/offer_items.h"

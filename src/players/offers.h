@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "core/relaxed.h"
+#include "core/threads/relaxed.h"
 
 class BitStream;
 class FileStruct;

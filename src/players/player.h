@@ -7,11 +7,11 @@
 #include <string_view>
 #include <vector>
 
-#include "core/by_player.h"
 #include "core/color.h"
-#include "core/deep_ptr.h"
+#include "core/memory/by_player.h"
+#include "core/memory/deep_ptr.h"
 #include "players/war_stat.h"
-#include "rules/technology.h"
+#include "rules/technologies/technology.h"
 
 class LazyImage;
 struct AIStrategy;

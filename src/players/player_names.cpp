@@ -1,7 +1,7 @@
 #include "players/player_names.h"
 
-#include "core/language.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "nav/border_set.h"

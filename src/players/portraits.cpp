@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <set>
 
-#include "core/factions.h"
-#include "core/file.h"
+#include "core/files/factions.h"
+#include "core/files/file.h"
 #include "core/random.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/lazy_image.h"

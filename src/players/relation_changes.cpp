@@ -1,10 +1,10 @@
 #include <algorithm>
 
-#include "ai/ai_strategy.h"
-#include "ai/strategy_record.h"
+#include "ai/strategy/strategy.h"
+#include "ai/strategy/strategy_record.h"
+#include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
-#include "core/world_slot.h"
-#include "net/diplomacy_messages.h"
+#include "net/messages/diplomacy.h"
 #include "players/alliances.h"
 #include "players/forces.h"
 #include "players/player.h"

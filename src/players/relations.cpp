@@ -5,8 +5,8 @@
 #include <cmath>
 #include <limits>
 
-#include "ai/strategy_record.h"
-#include "core/world_slot.h"
+#include "ai/strategy/strategy_record.h"
+#include "core/threads/world_slot.h"
 #include "players/player.h"
 #include "session/player_world_state.h"
 #include "session/world_state.h"

@@ -1,16 +1,16 @@
 #include <cmath>
 #include <limits>
 
-#include "core/world_slot.h"
+#include "core/threads/world_slot.h"
 #include "players/economy.h"
 #include "players/player.h"
-#include "rules/missile_values.h"
-#include "rules/research.h"
-#include "rules/unit_values.h"
-#include "rules/weapon_config.h"
+#include "rules/missiles/values.h"
+#include "rules/technologies/research.h"
+#include "rules/units/values.h"
+#include "rules/weapons/weapon_config.h"
 #include "session/world_state.h"
+#include "units/hosting/unit_stock.h"
 #include "units/unit.h"
-#include "units/unit_stock.h"
 #include "world/map_struct.h"
 
 namespace {

@@ -2,15 +2,15 @@
 #include <cmath>
 #include <mutex>
 
-#include "ai/strategy_record.h"
-#include "core/world_slot.h"
+#include "ai/strategy/strategy_record.h"
+#include "core/threads/world_slot.h"
 #include "players/economy.h"
 #include "players/offer_values.h"
 #include "players/player.h"
 #include "players/relations.h"
-#include "rules/hosting.h"
 #include "rules/level_rules.h"
-#include "rules/unit_type.h"
+#include "rules/units/hosting.h"
+#include "rules/units/unit_type.h"
 #include "session/loading.h"
 #include "session/statistics.h"
 #include "session/world_state.h"

@@ -4,7 +4,7 @@
 #include "effects/explosion_type.h"
 #include "players/economy.h"
 #include "players/player.h"
-#include "rules/missile_values.h"
+#include "rules/missiles/values.h"
 #include "session/statistics.h"
 #include "units/unit.h"
 #include "world/city.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/vector_math.h"
-#include "core/world_slot.h"
+#include "core/geometry/vector_math.h"
+#include "core/threads/world_slot.h"
 #include "players/economy.h"
 #include "players/offer_values.h"
 #include "players/player.h"

@@ -1,5 +1,5 @@
-#include "core/file.h"
-#include "core/parser.h"
+#include "core/files/file.h"
+#include "core/text/parser.h"
 #include "players/player_block.h"
 #include "players/war_stat.h"
 

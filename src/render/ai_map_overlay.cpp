@@ -4,9 +4,9 @@
 #include <cmath>
 #include <cstring>
 
-#include "ai/ai_map.h"
-#include "ai/ai_map_making.h"
-#include "core/text_format.h"
+#include "ai/map/making.h"
+#include "ai/map/places.h"
+#include "core/text/text_format.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "graph/pixels.h"

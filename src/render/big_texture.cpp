@@ -6,12 +6,12 @@
 #include <unordered_set>
 
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/language.h"
+#include "core/files/file.h"
+#include "core/files/settings.h"
 #include "core/log.h"
-#include "core/parser.h"
-#include "core/settings.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/parser.h"
+#include "core/text/text_format.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "graph/pixels.h"

@@ -5,7 +5,7 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/file.h"
+#include "core/files/file.h"
 #include "core/ui_clock.h"
 #include "graph/color.h"
 #include "graph/display.h"

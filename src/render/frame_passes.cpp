@@ -3,8 +3,8 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/settings.h"
-#include "core/transform.h"
+#include "core/files/settings.h"
+#include "core/geometry/transform.h"
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/display.h"

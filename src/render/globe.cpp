@@ -4,7 +4,7 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "graph/batch2d.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"

@@ -7,9 +7,9 @@
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_primitives.h>
 
-#include "core/bit_stream.h"
-#include "core/file.h"
-#include "core/vector_math.h"
+#include "core/files/file.h"
+#include "core/geometry/vector_math.h"
+#include "core/memory/bit_stream.h"
 #include "graph/display.h"
 #include "graph/gpu_buffer.h"
 #include "graph/shader.h"

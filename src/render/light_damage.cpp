@@ -6,7 +6,7 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/globe.h"
+#include "core/geometry/globe.h"
 #include "graph/bitmap.h"
 #include "graph/lazy_image.h"
 #include "graph/pixels.h"

@@ -3,7 +3,7 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "core/ui_clock.h"
 #include "graph/display.h"
 #include "graph/shader.h"

@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
 
 struct MapStruct;
 struct OwnerGrid;

@@ -3,7 +3,7 @@
 #include <string>
 #include <utility>
 
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "effects/view/blast_drawing.h"
 #include "effects/view/trail_drawing.h"
 #include "graph/shader.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/parser.h"
+#include "core/text/parser.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "render/big_texture.h"

@@ -6,7 +6,7 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "effects/view/effect_view.h"
 #include "effects/view/exhaust.h"
 #include "graph/batch2d.h"
@@ -16,11 +16,11 @@
 #include "render/scene.h"
 #include "render/unit_display.h"
 #include "render/unit_sprites.h"
-#include "rules/missile_launch.h"
-#include "rules/missile_values.h"
+#include "rules/missiles/launch.h"
+#include "rules/missiles/values.h"
 #include "rules/models/launch_animation.h"
 #include "rules/models/model_instance.h"
-#include "rules/unit_pictures.h"
+#include "rules/units/pictures.h"
 #include "session/world_state.h"
 #include "units/unit_queries.h"
 

@@ -6,8 +6,8 @@
 #include <optional>
 #include <utility>
 
-#include "core/latest_job_thread.h"
 #include "core/stop_hooks.h"
+#include "core/threads/latest_job_thread.h"
 #include "graph/batch2d.h"
 #include "graph/card_mesh.h"
 #include "graph/color.h"
@@ -16,7 +16,7 @@
 #include "players/player_kind.h"
 #include "players/relations.h"
 #include "render/border_drawing.h"
-#include "rules/unit_type.h"
+#include "rules/units/unit_type.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_place.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <set>
 
-#include "core/globe.h"
+#include "core/geometry/globe.h"
 #include "nav/polygons.h"
 #include "nav/triangulation.h"
 

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
 
 // The ground that units hold: their discs, cut back where enemies contest them, and joined between allies.
 

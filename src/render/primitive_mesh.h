@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
 #include "graph/batch2d.h"
 
 class GpuBuffer;

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "core/geometry/vector_math.h"
 #include "core/ui_clock.h"
-#include "core/vector_math.h"
 
 // Rhythms of the map, from 0 to 1. Periods are UI ticks.
 

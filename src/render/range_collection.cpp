@@ -3,21 +3,21 @@
 #include <optional>
 #include <utility>
 
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "hud/hud.h"
-#include "hud/selection.h"
+#include "hud/units/selection.h"
 #include "players/alliance.h"
 #include "players/relations.h"
 #include "render/unit_marks.h"
 #include "render/unit_view.h"
-#include "rules/hosting.h"
-#include "rules/research.h"
+#include "rules/technologies/research.h"
+#include "rules/units/hosting.h"
 #include "session/world_state.h"
-#include "units/contacts.h"
-#include "units/motion.h"
-#include "units/range_radii.h"
-#include "units/unit_reach.h"
-#include "units/weapon_ranges.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/contacts/contacts.h"
+#include "units/movement/motion.h"
+#include "units/movement/reach.h"
+#include "units/ranges/radii.h"
 #include "world/map_struct.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "units/range_displays.h"
+#include "units/ranges/displays.h"
 
 struct MapStruct;
 

@@ -7,7 +7,7 @@
 
 #include <allegro5/allegro_font.h>
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "graph/fonts.h"
 #include "nav/border_edges.h"
 #include "nav/border_set.h"

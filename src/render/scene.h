@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/transform.h"
+#include "core/geometry/transform.h"
 
 struct MapStruct;
 

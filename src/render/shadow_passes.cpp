@@ -6,7 +6,7 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "effects/view/ground_marks.h"
 #include "graph/bitmap.h"
 #include "graph/display.h"

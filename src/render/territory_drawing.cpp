@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "graph/batch2d.h"
 #include "graph/batch_mesh.h"
 #include "graph/color.h"
@@ -14,7 +14,7 @@
 #include "graph/fonts.h"
 #include "graph/shader.h"
 #include "graph/text.h"
-#include "hud/selection.h"
+#include "hud/units/selection.h"
 #include "nav/border_set.h"
 #include "nav/map_line.h"
 #include "players/player.h"

@@ -9,8 +9,8 @@
 #include <thread>
 #include <utility>
 
-#include "core/parallel.h"
 #include "core/stop_hooks.h"
+#include "core/threads/parallel.h"
 #include "render/light_damage.h"
 #include "ui/event_pump.h"
 

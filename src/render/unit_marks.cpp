@@ -13,12 +13,12 @@
 #include "players/relations.h"
 #include "render/pulse.h"
 #include "render/unit_display.h"
-#include "rules/missile_type.h"
-#include "rules/unit_pictures.h"
-#include "units/hosting.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/units/pictures.h"
+#include "units/combat/weapon_choice.h"
+#include "units/hosting/hosting.h"
+#include "units/hosting/unit_stock.h"
 #include "units/unit_queries.h"
-#include "units/unit_stock.h"
-#include "units/weapon_choice.h"
 #include "warplan/unit_plan_links.h"
 
 namespace {

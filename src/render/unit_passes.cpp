@@ -4,7 +4,7 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "effects/view/beam_drawing.h"
 #include "effects/view/blast_drawing.h"
 #include "effects/view/explosion_drawing.h"
@@ -12,7 +12,7 @@
 #include "graph/batch2d.h"
 #include "graph/shader.h"
 #include "hud/hud.h"
-#include "hud/selection.h"
+#include "hud/units/selection.h"
 #include "players/relations.h"
 #include "render/highlights.h"
 #include "render/map_frame.h"
@@ -26,7 +26,7 @@
 #include "render/unit_display.h"
 #include "render/unit_marks.h"
 #include "render/unit_sprites.h"
-#include "rules/unit_type.h"
+#include "rules/units/unit_type.h"
 #include "session/view/placement_cursor.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"

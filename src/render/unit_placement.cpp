@@ -14,9 +14,9 @@
 #include "render/unit_display.h"
 #include "render/unit_passes.h"
 #include "render/unit_view.h"
-#include "rules/unit_pictures.h"
+#include "rules/units/pictures.h"
 #include "session/world_state.h"
-#include "units/motion.h"
+#include "units/movement/motion.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 

@@ -12,13 +12,13 @@
 #include "graph/turned_sprite.h"
 #include "render/pulse.h"
 #include "render/unit_display.h"
-#include "rules/missile_launch.h"
-#include "rules/unit_pictures.h"
-#include "rules/unit_values.h"
+#include "rules/missiles/launch.h"
+#include "rules/units/pictures.h"
+#include "rules/units/values.h"
 #include "session/world_state.h"
-#include "units/motion.h"
+#include "units/combat/weapon_choice.h"
+#include "units/movement/motion.h"
 #include "units/unit_queries.h"
-#include "units/weapon_choice.h"
 #include "world/map_struct.h"
 
 SpriteLayer::~SpriteLayer() {

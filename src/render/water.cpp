@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/file.h"
-#include "core/settings.h"
+#include "core/files/file.h"
+#include "core/files/settings.h"
 #include "core/ui_clock.h"
 #include "graph/bitmap.h"
 #include "graph/display.h"

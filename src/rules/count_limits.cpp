@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/parser.h"
+#include "core/text/parser.h"
 
 int32_t LimitCount(const Parser& reader, int64_t count, int32_t most) {
     if (count > most || count < -most)

@@ -1,9 +1,9 @@
 #include "rules/definition_files.h"
 
 #include "core/log.h"
-#include "core/parser.h"
+#include "core/text/parser.h"
 #include "graph/variants.h"
-#include "rules/unit_class.h"
+#include "rules/units/unit_class.h"
 
 static std::string CurrentDefinition;
 

@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "core/failure.h"
-#include "core/parser.h"
+#include "core/text/parser.h"
 #include "graph/variants.h"
 #include "players/player.h"
 #include "rules/achievement_names.h"
 #include "rules/models/unit_model.h"
-#include "rules/research.h"
-#include "rules/technology.h"
+#include "rules/technologies/research.h"
+#include "rules/technologies/technology.h"
 
 void ReadAchievementProperty(Parser& reader, std::vector<AchievementProperty>& properties) {
     AchievementProperty property{FindAchievementIndex(reader.ReadString()), Technologies.blocker};

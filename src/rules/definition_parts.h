@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "rules/missile_type.h"
+#include "rules/missiles/missile_type.h"
 
 class Parser;
 

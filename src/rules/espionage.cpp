@@ -1,7 +1,7 @@
 #include "rules/espionage.h"
 
 #include "core/failure.h"
-#include "core/parser.h"
+#include "core/text/parser.h"
 
 EspionageRules TheEspionageRules;
 

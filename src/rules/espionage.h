@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-#include "core/by_player.h"
+#include "core/memory/by_player.h"
 
 struct Technology;
 struct UnitType;

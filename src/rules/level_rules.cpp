@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "core/failure.h"
-#include "core/parser.h"
+#include "core/text/parser.h"
 #include "players/player.h"
 #include "rules/definition_files.h"
-#include "rules/research.h"
-#include "rules/technology.h"
+#include "rules/technologies/research.h"
+#include "rules/technologies/technology.h"
 #include "session/world_state.h"
 
 LevelProgressionRules ProductionEfficiencyRules;

@@ -1,14 +1,14 @@
 #include <algorithm>
 
-#include "core/bit_stream.h"
-#include "core/file.h"
-#include "core/parser.h"
-#include "rules/unit_sections.h"
+#include "core/files/file.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/parser.h"
+#include "rules/units/sections.h"
 #include "session/world_state.h"
-#include "units/orders.h"
+#include "units/movement/reach.h"
+#include "units/orders/new_orders.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
-#include "units/unit_reach.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include <mutex>
 
-#include "core/locks.h"
-#include "rules/missile_type.h"
-#include "rules/radar_type.h"
-#include "rules/unit_type.h"
+#include "core/threads/locks.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/radars/radar_type.h"
+#include "rules/units/unit_type.h"
 
 namespace {
 

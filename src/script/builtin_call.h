@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "core/expression.h"
-#include "core/globe.h"
+#include "core/expressions/expression.h"
+#include "core/geometry/globe.h"
 
 struct Region;
 struct UnitType;

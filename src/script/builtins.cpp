@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "core/keyword_table.h"
+#include "core/text/keyword_table.h"
 #include "players/player.h"
-#include "rules/unit_type.h"
+#include "rules/units/unit_type.h"
 #include "script/builtin_call.h"
 #include "script/script_runtime.h"
 #include "units/unit.h"

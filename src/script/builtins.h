@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "core/expression.h"
+#include "core/expressions/expression.h"
 
 // The properties and functions that every script knows. Within SELECT there are more, about the unit it looks at.
 

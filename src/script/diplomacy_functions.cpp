@@ -1,11 +1,11 @@
 #include <algorithm>
 
-#include "core/keyword_table.h"
-#include "net/diplomacy_messages.h"
+#include "core/text/keyword_table.h"
+#include "net/messages/diplomacy.h"
 #include "players/alliances.h"
 #include "players/offers.h"
 #include "players/relations.h"
-#include "rules/unit_type.h"
+#include "rules/units/unit_type.h"
 #include "script/builtin_call.h"
 #include "script/script_grammar.h"
 #include "script/script_runtime.h"

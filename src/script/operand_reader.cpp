@@ -2,10 +2,10 @@
 #include <cstring>
 
 #include "core/log.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "players/player.h"
-#include "rules/technology.h"
-#include "rules/unit_type.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/unit_type.h"
 #include "script/builtins.h"
 #include "script/script_reader.h"
 #include "world/map_struct.h"

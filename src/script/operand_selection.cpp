@@ -4,8 +4,8 @@
 
 #include "core/random.h"
 #include "players/relations.h"
-#include "rules/missile_values.h"
-#include "rules/unit_type.h"
+#include "rules/missiles/values.h"
+#include "rules/units/unit_type.h"
 #include "script/script_runtime.h"
 #include "script/script_set.h"
 #include "script/script_steps.h"

@@ -1,10 +1,10 @@
 #include <algorithm>
 
-#include "ai/strategy_record.h"
+#include "ai/strategy/strategy_record.h"
 #include "core/random.h"
 #include "net/senders.h"
 #include "players/relations.h"
-#include "rules/missile_type.h"
+#include "rules/missiles/missile_type.h"
 #include "script/operand_selection.h"
 #include "script/published_actions.h"
 #include "script/script_actions.h"

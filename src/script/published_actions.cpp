@@ -2,16 +2,16 @@
 
 #include <algorithm>
 
-#include "ai/strategy_plans.h"
-#include "ai/strategy_record.h"
-#include "ai/strategy_settings.h"
-#include "ai/transport_queue.h"
+#include "ai/strategy/plans_and_invasions.h"
+#include "ai/strategy/settings.h"
+#include "ai/strategy/strategy_record.h"
+#include "ai/transport/queue.h"
 #include "graph/lazy_image.h"
-#include "rules/missile_type.h"
+#include "rules/missiles/missile_type.h"
 #include "script/script_grammar.h"
 #include "session/world_events.h"
 #include "session/world_state.h"
-#include "units/contacts.h"
+#include "units/contacts/contacts.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"

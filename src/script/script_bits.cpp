@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "core/bit_stream.h"
+#include "core/memory/bit_stream.h"
 #include "players/player.h"
-#include "rules/technology.h"
-#include "rules/unit_type.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/unit_type.h"
 #include "script/script_context.h"
 #include "session/snapshot_version.h"
 

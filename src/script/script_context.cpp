@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "core/bit_stream.h"
-#include "core/file.h"
+#include "core/files/file.h"
 #include "core/log.h"
-#include "core/parser.h"
-#include "core/text.h"
-#include "net/script_messages.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/parser.h"
+#include "core/text/text.h"
+#include "net/messages/scripts.h"
 #include "players/player.h"
 #include "script/player_events.h"
 #include "script/script_steps.h"

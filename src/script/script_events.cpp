@@ -4,7 +4,7 @@
 #include <deque>
 #include <mutex>
 
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "effects/explosion.h"
 #include "net/network_session.h"
 #include "players/economy.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "ai/placement_categories.h"
-#include "core/parser.h"
-#include "core/text.h"
+#include "ai/map/placement_categories.h"
+#include "core/text/parser.h"
+#include "core/text/text.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "script/builtins.h"
 #include "script/scoped_value.h"
 #include "script/script_reader.h"

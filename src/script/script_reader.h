@@ -4,8 +4,8 @@
 #include <string_view>
 #include <vector>
 
-#include "core/parser.h"
-#include "core/text_format.h"
+#include "core/text/parser.h"
+#include "core/text/text_format.h"
 #include "script/script_context.h"
 #include "script/script_grammar.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "core/log.h"
-#include "core/text.h"
-#include "net/pause_messages.h"
+#include "core/text/text.h"
+#include "net/messages/pause.h"
 #include "script/script_set.h"
 #include "session/world_state.h"
 

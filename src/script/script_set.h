@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/expression.h"
+#include "core/expressions/expression.h"
 
 // What scripts do with sets: lists of values of one type. A tolerant comparison allows for rounding and letter case.
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "core/deep_ptr.h"
+#include "core/memory/deep_ptr.h"
 #include "script/script_action.h"
 #include "script/script_events.h"
 #include "script/script_value.h"

@@ -2,11 +2,11 @@
 #include <bit>
 #include <utility>
 
-#include "core/text.h"
-#include "core/text_format.h"
+#include "core/text/text.h"
+#include "core/text/text_format.h"
 #include "players/player.h"
-#include "rules/technology.h"
-#include "rules/unit_type.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/unit_type.h"
 #include "script/script_context.h"
 #include "script/script_grammar.h"
 #include "world/city.h"

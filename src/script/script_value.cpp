@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "core/failure.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "players/player.h"
-#include "rules/missile_values.h"
-#include "rules/technology.h"
-#include "rules/unit_states.h"
-#include "rules/unit_type.h"
+#include "rules/missiles/values.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"

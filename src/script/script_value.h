@@ -4,9 +4,9 @@
 #include <memory>
 #include <string_view>
 
-#include "core/expression.h"
-#include "core/pooled_string.h"
-#include "core/vector_math.h"
+#include "core/expressions/expression.h"
+#include "core/geometry/vector_math.h"
+#include "core/text/pooled_string.h"
 
 struct MissileType;
 struct Technology;

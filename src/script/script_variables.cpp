@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/bit_stream.h"
+#include "core/memory/bit_stream.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "core/deep_ptr.h"
-#include "core/expression.h"
+#include "core/expressions/expression.h"
+#include "core/memory/deep_ptr.h"
 
 class BitExchange;
 

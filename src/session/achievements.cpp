@@ -11,9 +11,9 @@
 #include <vector>
 
 #include "core/failure.h"
-#include "core/file.h"
+#include "core/files/file.h"
 #include "core/log.h"
-#include "core/parser.h"
+#include "core/text/parser.h"
 #include "core/ui_clock.h"
 #include "net/network_session.h"
 #include "rules/achievement_names.h"

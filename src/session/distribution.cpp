@@ -4,11 +4,11 @@
 #include <cmath>
 #include <utility>
 
-#include "rules/hosting.h"
-#include "rules/missile_values.h"
-#include "rules/research.h"
-#include "rules/unit_availability.h"
-#include "rules/unit_values.h"
+#include "rules/missiles/values.h"
+#include "rules/technologies/research.h"
+#include "rules/units/availability.h"
+#include "rules/units/hosting.h"
+#include "rules/units/values.h"
 #include "world/map_struct.h"
 
 namespace {

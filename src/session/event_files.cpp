@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "core/file.h"
-#include "core/language.h"
-#include "core/parser.h"
-#include "net/event_messages.h"
+#include "core/files/file.h"
+#include "core/text/language.h"
+#include "core/text/parser.h"
+#include "net/messages/events.h"
 #include "players/player.h"
 #include "session/event_monitor.h"
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "core/language.h"
-#include "core/text.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
+#include "core/text/text_format.h"
 #include "core/ui_clock.h"
-#include "rules/technology.h"
-#include "rules/unit_type.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/unit_type.h"
 #include "session/game_speed.h"
 #include "session/world_events.h"
 #include "session/world_state.h"

@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "core/by_player.h"
-#include "core/globe.h"
-#include "core/relaxed.h"
+#include "core/geometry/globe.h"
+#include "core/memory/by_player.h"
+#include "core/threads/relaxed.h"
 
 struct City;
 struct Technology;

@@ -3,15 +3,15 @@
 #include <bit>
 #include <ctime>
 
-#include "net/chat_messages.h"
-#include "net/departure_messages.h"
-#include "net/heartbeat_messages.h"
 #include "net/message_queue.h"
+#include "net/messages/chat.h"
+#include "net/messages/departure.h"
+#include "net/messages/heartbeat.h"
+#include "net/messages/ratings.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
-#include "net/rating_messages.h"
 #include "players/relations.h"
-#include "rules/unit_values.h"
+#include "rules/units/values.h"
 #include "script/script_steps.h"
 #include "session/game_speed.h"
 #include "session/head_world.h"

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "core/mods.h"
+#include "core/files/mods.h"
 #include "net/network_session.h"
 
 ModRecord* GameModeLayer = nullptr;

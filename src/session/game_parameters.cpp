@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/definition_format.h"
-#include "core/file.h"
+#include "core/files/file.h"
+#include "core/text/definition_format.h"
 #include "nav/border_set.h"
-#include "rules/research.h"
+#include "rules/technologies/research.h"
 #include "session/distribution.h"
 #include "session/rule_editing.h"
 #include "session/settings_file.h"

@@ -7,12 +7,12 @@
 #include <string_view>
 #include <vector>
 
-#include "core/bit_stream.h"
-#include "core/deep_ptr.h"
+#include "core/memory/bit_stream.h"
+#include "core/memory/deep_ptr.h"
 #include "players/player.h"
-#include "rules/missile_list.h"
-#include "rules/technology.h"
-#include "rules/unit_type_list.h"
+#include "rules/missiles/missile_list.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/unit_type_list.h"
 #include "world/region.h"
 #include "world/renames.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/clock.h"
-#include "core/world_slot.h"
+#include "core/threads/world_slot.h"
 #include "net/network_session.h"
 #include "session/game_parameters.h"
 #include "session/world_events.h"

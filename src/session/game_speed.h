@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "core/relaxed.h"
+#include "core/threads/relaxed.h"
 #include "players/player.h"
 
 // How fast each player wants the game to run. Players pause and slow it down at the cost of a budget, which counts 30

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "core/language.h"
-#include "core/parser.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/parser.h"
+#include "core/text/text_format.h"
 #include "net/network_session.h"
 #include "session/game_speed.h"
 #include "session/replay.h"

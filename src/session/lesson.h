@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/relaxed.h"
+#include "core/threads/relaxed.h"
 
 // What a lesson lets the world do. Whoever plays the lesson sets it.
 struct LessonRules {

@@ -1,7 +1,7 @@
 #include "session/map_highlight.h"
 
-#include "core/file.h"
-#include "core/parser.h"
+#include "core/files/file.h"
+#include "core/text/parser.h"
 #include "graph/color.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"

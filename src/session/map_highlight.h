@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "core/color.h"
-#include "core/globe.h"
+#include "core/geometry/globe.h"
 
 class FileStruct;
 class Parser;

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "core/globe.h"
+#include "core/geometry/globe.h"
 
 struct Region;
 struct Unit;

@@ -1,18 +1,18 @@
 #include <algorithm>
 
-#include "ai/ai_steps.h"
-#include "core/world_slot.h"
-#include "net/player_setting_messages.h"
+#include "ai/steps.h"
+#include "core/threads/world_slot.h"
+#include "net/messages/player_settings.h"
 #include "players/awaited_answers.h"
 #include "players/player.h"
 #include "rules/espionage.h"
 #include "rules/level_rules.h"
 #include "rules/production.h"
-#include "rules/research.h"
+#include "rules/technologies/research.h"
 #include "session/simulation_tick.h"
 #include "session/statistics.h"
 #include "session/world_state.h"
-#include "units/supply.h"
+#include "units/hosting/supply.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
 

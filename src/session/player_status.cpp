@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/world_slot.h"
+#include "core/threads/world_slot.h"
 #include "players/relations.h"
-#include "rules/research.h"
-#include "rules/unit_type.h"
+#include "rules/technologies/research.h"
+#include "rules/units/unit_type.h"
 #include "session/player_world_state.h"
 #include "session/world_events.h"
 #include "session/world_state.h"

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "ai/ai_strategy.h"
-#include "core/world_slot.h"
-#include "rules/missile_values.h"
-#include "rules/unit_type.h"
+#include "ai/strategy/strategy.h"
+#include "core/threads/world_slot.h"
+#include "rules/missiles/values.h"
+#include "rules/units/unit_type.h"
 #include "script/script_events.h"
 #include "session/world_state.h"
 #include "units/unit.h"

@@ -7,13 +7,13 @@
 #include <utility>
 #include <vector>
 
-#include "core/deep_ptr.h"
+#include "core/memory/deep_ptr.h"
 #include "players/alliance.h"
 #include "players/player.h"
 #include "rules/construction_item.h"
-#include "rules/missile_list.h"
-#include "rules/technology.h"
-#include "rules/unit_type_list.h"
+#include "rules/missiles/missile_list.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/unit_type_list.h"
 #include "units/unit_group.h"
 
 struct MissileType;

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "core/relaxed.h"
+#include "core/threads/relaxed.h"
 
 struct Unit;
 

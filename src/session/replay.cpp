@@ -4,8 +4,8 @@
 
 #include "core/failure.h"
 #include "nav/ownership_jobs.h"
-#include "net/message_kinds.h"
 #include "net/message_queue.h"
+#include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "net/tick_key.h"
 #include "players/votes.h"

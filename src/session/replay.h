@@ -9,8 +9,8 @@
 #include <string>
 #include <vector>
 
-#include "core/bit_stream.h"
-#include "core/data_checksums.h"
+#include "core/files/data_checksums.h"
+#include "core/memory/bit_stream.h"
 
 // One message, as the queue got it.
 struct ReplayBlock {

@@ -2,11 +2,11 @@
 #include <ctime>
 #include <filesystem>
 
-#include "core/data_checksums.h"
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/folders.h"
-#include "core/layers.h"
+#include "core/files/data_checksums.h"
+#include "core/files/file.h"
+#include "core/files/folders.h"
+#include "core/files/layers.h"
 #include "core/log.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"

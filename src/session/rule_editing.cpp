@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "core/file.h"
+#include "core/files/file.h"
 #include "players/player.h"
 #include "players/player_names.h"
-#include "rules/missile_type.h"
-#include "rules/research.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/technologies/research.h"
 #include "session/game_limits.h"
 #include "world/map_struct.h"
 

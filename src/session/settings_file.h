@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "core/definition_format.h"
+#include "core/text/definition_format.h"
 
 // Reads keys with their values in any order, and the files that USE names, up to the first word that is neither.
 template <class Record>

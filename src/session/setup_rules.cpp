@@ -2,8 +2,8 @@
 
 #include "players/alliances.h"
 #include "players/relations.h"
-#include "rules/missile_type.h"
-#include "rules/research.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/technologies/research.h"
 #include "session/game_parameters.h"
 #include "session/saved_games.h"
 #include "session/world_state.h"

@@ -5,10 +5,10 @@
 
 #include "core/failure.h"
 #include "core/log.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "players/player_stream.h"
-#include "rules/missile_type.h"
-#include "rules/unit_type.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/units/unit_type.h"
 #include "session/game_modes.h"
 #include "session/snapshot_version.h"
 #include "session/stream_file.h"

@@ -3,7 +3,7 @@
 #include <atomic>
 #include <cstdint>
 
-#include "core/relaxed.h"
+#include "core/threads/relaxed.h"
 
 // The simulation thread steps the head world while the main thread draws; then the main thread steps the reference
 // world. They take turns: Free, HeadBatch, MainTurn, MainSteps, Free.

@@ -6,12 +6,12 @@
 #include <mutex>
 #include <optional>
 
-#include "ai/ai_threads.h"
-#include "core/world_slot.h"
+#include "ai/threads.h"
+#include "core/threads/world_slot.h"
 #include "players/player_kind.h"
 #include "rules/level_rules.h"
-#include "rules/research.h"
-#include "rules/technology.h"
+#include "rules/technologies/research.h"
+#include "rules/technologies/technology.h"
 #include "session/world_state.h"
 #include "world/city.h"
 #include "world/map_struct.h"

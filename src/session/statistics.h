@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "core/by_player.h"
+#include "core/memory/by_player.h"
 
 struct Region;
 

@@ -2,9 +2,9 @@
 
 #include <bit>
 
-#include "core/bit_stream.h"
-#include "core/file.h"
-#include "core/text.h"
+#include "core/files/file.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/text.h"
 
 static_assert(std::endian::native == std::endian::little);
 

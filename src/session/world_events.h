@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "core/event.h"
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
 
 struct AIMapSurvey;
 struct DiplomaticOffer;

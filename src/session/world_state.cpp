@@ -4,11 +4,11 @@
 #include <unordered_set>
 #include <utility>
 
-#include "core/bit_stream.h"
+#include "core/memory/bit_stream.h"
 #include "effects/explosion.h"
-#include "net/game_message.h"
-#include "net/message_kinds.h"
 #include "net/message_queue.h"
+#include "net/messages/game_message.h"
+#include "net/messages/kinds.h"
 #include "players/awaited_answers.h"
 #include "session/head_world.h"
 #include "units/traversal.h"

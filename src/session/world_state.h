@@ -6,10 +6,10 @@
 #include <mutex>
 #include <vector>
 
-#include "core/by_player.h"
-#include "core/globe.h"
-#include "core/pool_allocator.h"
-#include "core/world_slot.h"
+#include "core/geometry/globe.h"
+#include "core/memory/by_player.h"
+#include "core/memory/pool_allocator.h"
+#include "core/threads/world_slot.h"
 #include "players/alliance.h"
 #include "session/player_world_state.h"
 

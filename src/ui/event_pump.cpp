@@ -11,7 +11,7 @@
 
 #include "core/clock.h"
 #include "core/failure.h"
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/bitmap.h"

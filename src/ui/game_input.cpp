@@ -4,7 +4,7 @@
 #include <deque>
 
 #include "core/clock.h"
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "hud/hud_input.h"
 #include "session/simulation_thread.h"
 #include "ui/event_pump.h"

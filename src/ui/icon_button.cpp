@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "core/language.h"
-#include "core/text.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
 #include "core/ui_clock.h"
 #include "core/usage_counters.h"
 #include "graph/batch2d.h"

@@ -6,7 +6,7 @@
 #include <allegro5/allegro.h>
 
 #include "core/clock.h"
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "core/ui_clock.h"
 #include "graph/display.h"
 #include "graph/sound.h"

@@ -1,6 +1,6 @@
 #include "ui/label_button.h"
 
-#include "core/language.h"
+#include "core/text/language.h"
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "graph/sprite.h"

@@ -1,6 +1,6 @@
 #include "ui/load_error.h"
 
-#include "core/language.h"
+#include "core/text/language.h"
 #include "ui/message_popup.h"
 #include "ui/modal_loop.h"
 

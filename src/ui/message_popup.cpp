@@ -10,9 +10,9 @@
 #include <allegro5/allegro.h>
 
 #include "core/failure.h"
-#include "core/language.h"
 #include "core/log_line.h"
-#include "core/text.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
@@ -23,7 +23,7 @@
 #include "graph/sprite.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
-#include "menus/tutorial.h"
+#include "menus/tutorial/tutorial.h"
 #include "session/lesson.h"
 #include "ui/input.h"
 #include "ui/sprite_button.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 
+#include "core/files/settings.h"
 #include "core/log.h"
-#include "core/parser.h"
-#include "core/settings.h"
+#include "core/text/parser.h"
 #include "core/ui_clock.h"
 #include "graph/music_player.h"
 #include "graph/sound.h"

@@ -3,8 +3,8 @@
 #include <cstring>
 #include <limits>
 
-#include "core/file.h"
-#include "core/parser.h"
+#include "core/files/file.h"
+#include "core/text/parser.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 
 #include <allegro5/allegro.h>
 
+#include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
-#include "core/world_slot.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/display.h"
@@ -15,7 +15,7 @@
 #include "graph/sprite.h"
 #include "graph/text.h"
 #include "players/player.h"
-#include "rules/unit_pictures.h"
+#include "rules/units/pictures.h"
 #include "session/world_state.h"
 #include "ui/cursors.h"
 #include "ui/input.h"

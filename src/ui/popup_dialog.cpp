@@ -4,7 +4,7 @@
 #include <cmath>
 #include <span>
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "graph/color.h"
 #include "graph/display.h"
 #include "graph/fonts.h"

@@ -4,9 +4,9 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/language.h"
-#include "core/text.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
+#include "core/text/text_format.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/display.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/language.h"
+#include "core/text/language.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/display.h"

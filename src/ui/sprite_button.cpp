@@ -9,7 +9,7 @@
 #include "graph/lazy_image.h"
 #include "graph/pixels.h"
 #include "graph/text.h"
-#include "menus/tutorial.h"
+#include "menus/tutorial/tutorial.h"
 #include "session/lesson.h"
 #include "ui/input.h"
 #include "ui/timed_message.h"

@@ -6,7 +6,7 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"

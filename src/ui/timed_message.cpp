@@ -4,7 +4,7 @@
 #include <cmath>
 #include <list>
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"

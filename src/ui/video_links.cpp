@@ -1,8 +1,8 @@
 #include "ui/video_links.h"
 
+#include "core/files/settings.h"
 #include "core/log.h"
-#include "core/parser.h"
-#include "core/settings.h"
+#include "core/text/parser.h"
 
 std::string VideoLinks[VideoLinkCount];
 

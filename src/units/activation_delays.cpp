@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "players/player_kind.h"
-#include "rules/missile_list.h"
-#include "rules/unit_type.h"
-#include "units/firing.h"
+#include "rules/missiles/missile_list.h"
+#include "rules/units/unit_type.h"
+#include "units/combat/firing.h"
 #include "units/unit.h"
 
 // What a new unit can't use at once: its weapons, the aircraft aboard, its sensors.

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "core/parser.h"
+#include "core/text/parser.h"
 
 namespace {
 

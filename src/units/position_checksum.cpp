@@ -3,10 +3,10 @@
 #include <cmath>
 #include <vector>
 
-#include "core/crc32.h"
-#include "rules/unit_class.h"
-#include "rules/unit_type.h"
-#include "rules/unit_values.h"
+#include "core/files/crc32.h"
+#include "rules/units/unit_class.h"
+#include "rules/units/unit_type.h"
+#include "rules/units/values.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 

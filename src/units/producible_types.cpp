@@ -1,11 +1,11 @@
 #include <unordered_map>
 
 #include "players/player.h"
-#include "rules/missile_type.h"
+#include "rules/missiles/missile_type.h"
 #include "session/world_state.h"
-#include "units/step_tools.h"
+#include "units/tick/step_tools.h"
+#include "units/tick/unit_tick.h"
 #include "units/unit_queries.h"
-#include "units/unit_tick.h"
 
 // Which of the types that only other units can build have such a unit.
 

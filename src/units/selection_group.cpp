@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "core/bit_stream.h"
-#include "core/file.h"
-#include "core/language.h"
-#include "core/text_exchange.h"
-#include "net/message_kinds.h"
+#include "core/files/file.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/language.h"
+#include "core/text/text_exchange.h"
 #include "net/message_queue.h"
+#include "net/messages/kinds.h"
 #include "net/network_frame.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"

@@ -1,13 +1,13 @@
-#include "net/unit_setting_messages.h"
-#include "rules/unit_values.h"
+#include "net/messages/unit_settings.h"
+#include "rules/units/values.h"
 #include "session/world_state.h"
-#include "units/contact_schedule.h"
-#include "units/contacts.h"
-#include "units/motion.h"
-#include "units/range_displays.h"
-#include "units/supply.h"
+#include "units/combat/weapon_choice.h"
+#include "units/contacts/contacts.h"
+#include "units/contacts/schedule.h"
+#include "units/hosting/supply.h"
+#include "units/movement/motion.h"
+#include "units/ranges/displays.h"
 #include "units/unit.h"
-#include "units/weapon_choice.h"
 
 static float Fraction(float value, float full) { return full > 0 ? value / full : full; }
 

@@ -6,18 +6,18 @@
 #include <memory>
 #include <vector>
 
-#include "core/by_player.h"
-#include "core/deep_ptr.h"
-#include "core/globe.h"
-#include "core/pooled_string.h"
-#include "core/relaxed.h"
+#include "core/geometry/globe.h"
+#include "core/memory/by_player.h"
+#include "core/memory/deep_ptr.h"
+#include "core/text/pooled_string.h"
+#include "core/threads/relaxed.h"
 #include "nav/route.h"
-#include "rules/lasting_effect.h"
-#include "rules/missile_list.h"
-#include "rules/unit_type_list.h"
-#include "units/range_displays.h"
-#include "units/unit_order.h"
-#include "units/unit_visibility.h"
+#include "rules/missiles/missile_list.h"
+#include "rules/units/lasting_effect.h"
+#include "rules/units/unit_type_list.h"
+#include "units/contacts/unit_visibility.h"
+#include "units/orders/order.h"
+#include "units/ranges/displays.h"
 #include "world/elevation.h"
 
 struct City;

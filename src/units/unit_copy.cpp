@@ -3,7 +3,7 @@
 #include <mutex>
 
 #include "players/player.h"
-#include "units/contact_schedule.h"
+#include "units/contacts/schedule.h"
 #include "units/unit.h"
 #include "units/unit_life.h"
 

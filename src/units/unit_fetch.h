@@ -2,7 +2,7 @@
 
 #include <iterator>
 
-#include "units/contact_schedule.h"
+#include "units/contacts/schedule.h"
 #include "units/unit.h"
 
 // A war of thousands doesn't fit into the processor's caches. While one unit has its turn, what the next ones will read

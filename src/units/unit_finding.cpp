@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "core/world_slot.h"
+#include "core/threads/world_slot.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "units/unit_visibility.h"
+#include "units/contacts/unit_visibility.h"
 
 class BitStream;
 class FileStruct;

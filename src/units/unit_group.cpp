@@ -4,18 +4,18 @@
 #include <array>
 #include <utility>
 
-#include "net/unit_order_messages.h"
+#include "net/messages/unit_orders.h"
 #include "players/player.h"
-#include "rules/unit_type.h"
+#include "rules/units/unit_type.h"
 #include "session/world_state.h"
-#include "units/formation.h"
-#include "units/orders.h"
-#include "units/reactions.h"
-#include "units/step_tools.h"
-#include "units/target_search.h"
+#include "units/combat/target_search.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/movement/formation.h"
+#include "units/orders/new_orders.h"
+#include "units/tick/reactions.h"
+#include "units/tick/step_tools.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
-#include "units/weapon_ranges.h"
 
 namespace {
 

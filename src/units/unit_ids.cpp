@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/parser.h"
-#include "core/world_slot.h"
+#include "core/files/file.h"
+#include "core/text/parser.h"
+#include "core/threads/world_slot.h"
 #include "session/world_state.h"
 
 namespace {

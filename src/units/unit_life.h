@@ -3,7 +3,7 @@
 #include <atomic>
 #include <cstdint>
 
-#include "core/pool_allocator.h"
+#include "core/memory/pool_allocator.h"
 
 struct GlobePoint;
 struct MissileType;

@@ -1,14 +1,14 @@
 #include <algorithm>
 
 #include "core/log.h"
-#include "core/world_slot.h"
+#include "core/threads/world_slot.h"
 #include "net/queued_units.h"
-#include "rules/missile_type.h"
-#include "rules/unit_type.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/units/unit_type.h"
 #include "session/loading.h"
 #include "session/world_state.h"
-#include "units/city_unit.h"
 #include "units/dummy_units.h"
+#include "units/sieges/city_unit.h"
 #include "units/unit.h"
 #include "units/unit_ids.h"
 #include "units/unit_life.h"

@@ -5,19 +5,19 @@
 #include <mutex>
 #include <utility>
 
+#include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
-#include "core/world_slot.h"
 #include "graph/color.h"
 #include "players/player.h"
 #include "players/relations.h"
-#include "rules/hosting.h"
-#include "rules/technology.h"
-#include "rules/unit_availability.h"
-#include "rules/unit_states.h"
-#include "rules/unit_values.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/availability.h"
+#include "rules/units/hosting.h"
+#include "rules/units/states.h"
+#include "rules/units/values.h"
 #include "session/world_state.h"
-#include "units/motion.h"
-#include "units/siege.h"
+#include "units/movement/motion.h"
+#include "units/sieges/siege.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
 
@@ -102,6 +102,7 @@ float GetFullRange(const Unit& unit) { return GetRangeForUnit(*unit.Type, unit);
 
 constexpr float GeostationaryHeight = 35786;
 bool IsGeostationaryHeight(const GlobePoint& point) { return point.height >= GeostationaryHeight; }
+bool IsSatellite(const Unit& unit) { return unit.Type->UnitClass == SatelliteClass; }
 bool IsGeostationary(const Unit& unit) { return IsGeostationaryHeight(unit.Position); }
 
 float GetSpeed(const Unit& unit) {

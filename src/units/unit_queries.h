@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "core/color.h"
-#include "core/globe.h"
-#include "units/orders.h"
+#include "core/geometry/globe.h"
+#include "units/orders/new_orders.h"
 #include "units/unit_place.h"
 
 struct ExplosionType;

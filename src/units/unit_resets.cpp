@@ -2,11 +2,11 @@
 #include <mutex>
 
 #include "players/player.h"
-#include "rules/hosting.h"
-#include "rules/unit_sections.h"
-#include "rules/unit_type.h"
-#include "rules/unit_values.h"
-#include "units/hosting.h"
+#include "rules/units/hosting.h"
+#include "rules/units/sections.h"
+#include "rules/units/unit_type.h"
+#include "rules/units/values.h"
+#include "units/hosting/hosting.h"
 #include "units/unit.h"
 #include "units/unit_copy.h"
 #include "units/unit_queries.h"

@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-#include "core/world_slot.h"
-#include "net/unit_supply_messages.h"
+#include "core/threads/world_slot.h"
+#include "net/messages/unit_supply.h"
 #include "players/player.h"
 #include "session/world_state.h"
-#include "units/supply.h"
+#include "units/hosting/supply.h"
+#include "units/hosting/unit_stock.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
-#include "units/unit_stock.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "core/world_slot.h"
+#include "core/threads/world_slot.h"
 #include "players/player.h"
-#include "rules/unit_states.h"
-#include "rules/unit_type.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
 #include "session/world_state.h"
 #include "units/selection_group.h"
 #include "units/traversal.h"

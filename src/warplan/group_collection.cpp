@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/file.h"
-#include "core/parser.h"
+#include "core/files/file.h"
+#include "core/text/parser.h"
 #include "players/player.h"
-#include "rules/unit_type.h"
+#include "rules/units/unit_type.h"
 #include "units/selection_group.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"

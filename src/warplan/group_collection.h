@@ -2,9 +2,9 @@
 
 #include <vector>
 
-#include "ai/group_area.h"
-#include "core/vector_math.h"
-#include "rules/unit_type_list.h"
+#include "ai/groups/area.h"
+#include "core/geometry/vector_math.h"
+#include "rules/units/unit_type_list.h"
 
 class FileStruct;
 class Parser;

@@ -9,9 +9,9 @@
 #include <unordered_set>
 
 #include "players/economy.h"
+#include "units/combat/weapon_choice.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
-#include "units/weapon_choice.h"
 #include "warplan/plan_weapons.h"
 #include "warplan/strike_computation.h"
 #include "world/city.h"

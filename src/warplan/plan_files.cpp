@@ -3,12 +3,12 @@
 #include <functional>
 
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/language.h"
+#include "core/files/file.h"
 #include "core/log.h"
-#include "core/parser.h"
-#include "core/text.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/parser.h"
+#include "core/text/text.h"
+#include "core/text/text_format.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
 #include "players/player.h"

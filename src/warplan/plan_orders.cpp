@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <optional>
 
-#include "ai/mission_distribution.h"
-#include "net/unit_order_messages.h"
-#include "rules/unit_states.h"
-#include "rules/unit_type.h"
-#include "rules/unit_values.h"
-#include "units/cursor_orders.h"
-#include "units/orders.h"
+#include "ai/missions/distribution.h"
+#include "net/messages/unit_orders.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
+#include "rules/units/values.h"
+#include "units/orders/cursor.h"
+#include "units/orders/new_orders.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "warplan/launch_selection.h"

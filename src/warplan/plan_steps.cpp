@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/random.h"
-#include "core/world_slot.h"
+#include "core/threads/world_slot.h"
 #include "players/player.h"
 #include "session/statistics.h"
 #include "session/world_state.h"

@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-#include "rules/missile_targeting.h"
-#include "rules/unit_states.h"
-#include "rules/unit_type.h"
-#include "rules/unit_values.h"
-#include "units/firing.h"
-#include "units/orders.h"
+#include "rules/missiles/targeting.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
+#include "rules/units/values.h"
+#include "units/combat/firing.h"
+#include "units/combat/weapon_choice.h"
+#include "units/orders/new_orders.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
-#include "units/weapon_choice.h"
 #include "warplan/gathering.h"
 #include "warplan/plan_weapons.h"
 

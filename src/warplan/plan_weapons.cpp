@@ -2,20 +2,20 @@
 
 #include <algorithm>
 
-#include "core/thread_settings.h"
-#include "core/world_slot.h"
-#include "rules/missile_targeting.h"
-#include "rules/missile_type.h"
-#include "rules/missile_values.h"
-#include "rules/unit_availability.h"
-#include "rules/unit_type.h"
-#include "rules/unit_values.h"
+#include "core/threads/thread_settings.h"
+#include "core/threads/world_slot.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/missiles/targeting.h"
+#include "rules/missiles/values.h"
+#include "rules/units/availability.h"
+#include "rules/units/unit_type.h"
+#include "rules/units/values.h"
 #include "session/world_state.h"
-#include "units/supply.h"
+#include "units/combat/weapon_choice.h"
+#include "units/hosting/supply.h"
+#include "units/movement/reach.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
-#include "units/unit_reach.h"
-#include "units/weapon_choice.h"
 
 namespace {
 

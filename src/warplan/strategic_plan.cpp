@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "core/language.h"
-#include "core/text.h"
-#include "core/world_slot.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
+#include "core/threads/world_slot.h"
 #include "players/player.h"
-#include "rules/unit_type.h"
+#include "rules/units/unit_type.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "warplan/plan_files.h"

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "core/file.h"
-#include "core/parser.h"
-#include "core/world_slot.h"
+#include "core/files/file.h"
+#include "core/text/parser.h"
+#include "core/threads/world_slot.h"
 #include "players/player.h"
 #include "players/relations.h"
-#include "rules/unit_states.h"
-#include "rules/unit_type.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
 #include "session/world_state.h"
 #include "units/traversal.h"
 #include "warplan/strike_computation.h"

@@ -1,15 +1,15 @@
 // How a sub-plan goes from wave to wave.
 #include <algorithm>
 
-#include "net/unit_setting_messages.h"
-#include "net/unit_supply_messages.h"
+#include "net/messages/unit_settings.h"
+#include "net/messages/unit_supply.h"
 #include "players/player.h"
 #include "players/relations.h"
-#include "units/orders.h"
-#include "units/siege.h"
+#include "units/combat/weapon_choice.h"
+#include "units/orders/new_orders.h"
+#include "units/sieges/siege.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
-#include "units/weapon_choice.h"
 #include "warplan/plan_orders.h"
 #include "warplan/plan_thread.h"
 #include "warplan/strike_computation.h"

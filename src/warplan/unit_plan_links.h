@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "units/unit_order.h"
+#include "units/orders/order.h"
 
 class VisitStamps;
 struct MissileType;

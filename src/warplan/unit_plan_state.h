@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "rules/missile_list.h"
-#include "units/unit_order.h"
+#include "rules/missiles/missile_list.h"
+#include "units/orders/order.h"
 
 struct Unit;
 struct WeaponConfig;

@@ -3,15 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/bit_stream.h"
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/language.h"
-#include "core/text.h"
+#include "core/files/file.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "graph/sprite.h"
-#include "units/city_unit.h"
+#include "units/sieges/city_unit.h"
 #include "units/unit.h"
 #include "units/unit_ids.h"
 #include "units/unit_life.h"

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "core/globe.h"
+#include "core/geometry/globe.h"
 
 class BitStream;
 struct AtlasSprite;

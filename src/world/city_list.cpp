@@ -3,9 +3,9 @@
 #include <cstring>
 
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/parser.h"
-#include "core/text.h"
+#include "core/files/file.h"
+#include "core/text/parser.h"
+#include "core/text/text.h"
 #include "session/loading.h"
 #include "units/unit.h"
 #include "units/unit_ids.h"

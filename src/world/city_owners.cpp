@@ -7,7 +7,7 @@
 #include "players/player.h"
 #include "session/world_events.h"
 #include "units/dummy_units.h"
-#include "units/siege.h"
+#include "units/sieges/siege.h"
 #include "units/unit.h"
 #include "units/unit_ids.h"
 #include "units/unit_queries.h"

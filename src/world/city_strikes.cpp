@@ -1,16 +1,16 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/world_slot.h"
+#include "core/threads/world_slot.h"
 #include "effects/explosion_type.h"
 #include "net/senders.h"
 #include "players/player.h"
 #include "players/relations.h"
-#include "rules/modifier_values.h"
-#include "rules/unit_type.h"
+#include "rules/modifiers/values.h"
+#include "rules/units/unit_type.h"
 #include "session/statistics.h"
 #include "session/world_state.h"
-#include "units/siege.h"
+#include "units/sieges/siege.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"

@@ -2,10 +2,10 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/factions.h"
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/parser.h"
+#include "core/files/factions.h"
+#include "core/files/file.h"
+#include "core/text/parser.h"
 #include "graph/lazy_image.h"
 #include "graph/pixels.h"
 #include "nav/border_set.h"

@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/crc32.h"
 #include "core/failure.h"
-#include "core/file.h"
+#include "core/files/crc32.h"
+#include "core/files/file.h"
 #include "world/raster.h"
 
 namespace {

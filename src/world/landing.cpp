@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "core/crc32.h"
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/great_circle.h"
+#include "core/files/crc32.h"
+#include "core/files/file.h"
+#include "core/geometry/great_circle.h"
 #include "nav/path_search.h"
 #include "world/map_struct.h"
 

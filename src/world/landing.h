@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "core/globe.h"
+#include "core/geometry/globe.h"
 
 class EncodedMapRaster;
 class FileStruct;

@@ -2,10 +2,10 @@
 #include <cmath>
 #include <limits>
 
-#include "core/great_circle.h"
+#include "core/geometry/great_circle.h"
 #include "nav/path_search.h"
 #include "nav/route.h"
-#include "rules/unit_availability.h"
+#include "rules/units/availability.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"

@@ -1,11 +1,11 @@
 #include <map>
 
-#include "core/bit_stream.h"
-#include "core/crc32.h"
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/parser.h"
-#include "core/text.h"
+#include "core/files/crc32.h"
+#include "core/files/file.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/parser.h"
+#include "core/text/text.h"
 #include "players/player.h"
 #include "players/player_block.h"
 #include "script/script_events.h"

@@ -2,16 +2,16 @@
 #include <cmath>
 #include <mutex>
 
-#include "core/file.h"
+#include "core/files/file.h"
 #include "graph/sound.h"
 #include "nav/border_set.h"
 #include "players/economy.h"
 #include "players/player.h"
 #include "players/relations.h"
 #include "rules/level_rules.h"
-#include "rules/missile_values.h"
-#include "rules/unit_states.h"
-#include "rules/unit_values.h"
+#include "rules/missiles/values.h"
+#include "rules/units/states.h"
+#include "rules/units/values.h"
 #include "session/distribution.h"
 #include "session/game_parameters.h"
 #include "session/world_events.h"

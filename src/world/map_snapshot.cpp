@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "core/bit_stream.h"
 #include "core/log.h"
+#include "core/memory/bit_stream.h"
 #include "effects/explosion_type.h"
 #include "session/snapshot_version.h"
 #include "units/unit.h"

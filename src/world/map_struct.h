@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
-#include "core/by_player.h"
-#include "core/relaxed.h"
+#include "core/memory/by_player.h"
+#include "core/threads/relaxed.h"
 #include "world/city.h"
 #include "world/ground_lights.h"
 #include "world/landing.h"

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "core/color.h"
-#include "core/globe.h"
-#include "core/transform.h"
+#include "core/geometry/globe.h"
+#include "core/geometry/transform.h"
 
 struct MapStruct;
 

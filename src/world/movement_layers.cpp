@@ -1,7 +1,7 @@
 #include <utility>
 
 #include "core/failure.h"
-#include "core/file.h"
+#include "core/files/file.h"
 #include "graph/pixels.h"
 #include "nav/connection_grid.h"
 #include "nav/layer_graph.h"

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
 
 class EncodedMapRaster;
 struct MapStruct;

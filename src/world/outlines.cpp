@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "core/failure.h"
-#include "core/parser.h"
+#include "core/text/parser.h"
 #include "graph/svg.h"
 #include "nav/border_set.h"
 #include "nav/polygons.h"

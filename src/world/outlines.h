@@ -3,8 +3,8 @@
 #include <memory>
 #include <vector>
 
-#include "core/great_circle.h"
-#include "core/vector_math.h"
+#include "core/geometry/great_circle.h"
+#include "core/geometry/vector_math.h"
 
 struct BorderSet;
 struct SvgPath;

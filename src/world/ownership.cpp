@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <array>
 
-#include "ai/ai_map.h"
+#include "ai/map/places.h"
 #include "core/failure.h"
-#include "core/language.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "graph/pixels.h"
 #include "nav/border_set.h"
 #include "players/player.h"

@@ -3,7 +3,7 @@
 
 #include <allegro5/allegro.h>
 
-#include "core/parallel.h"
+#include "core/threads/parallel.h"
 #include "graph/lazy_image.h"
 #include "players/player.h"
 #include "world/map_struct.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/file.h"
+#include "core/files/file.h"
 #include "nav/border_outlines.h"
 #include "nav/border_set.h"
 #include "nav/owner_raster.h"

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <unordered_map>
 
-#include "core/by_player.h"
+#include "core/memory/by_player.h"
 #include "world/cell.h"
 #include "world/map_view.h"
 

@@ -7,17 +7,17 @@
 #include <thread>
 #include <tuple>
 
-#include "core/bit_stream.h"
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/language.h"
-#include "core/text.h"
-#include "core/world_slot.h"
+#include "core/files/file.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
+#include "core/threads/world_slot.h"
 #include "graph/lazy_image.h"
 #include "nav/border_set.h"
 #include "players/player.h"
 #include "players/relations.h"
-#include "rules/unit_type.h"
+#include "rules/units/unit_type.h"
 #include "session/snapshot_version.h"
 #include "session/statistics.h"
 #include "session/world_state.h"

@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "core/color.h"
-#include "core/globe.h"
-#include "core/relaxed.h"
+#include "core/geometry/globe.h"
+#include "core/threads/relaxed.h"
 #include "world/landing.h"
 #include "world/renames.h"
 

@@ -2,11 +2,11 @@
 #include <limits>
 #include <mutex>
 
-#include "ai/ai_map.h"
+#include "ai/map/places.h"
 #include "core/random.h"
-#include "core/world_slot.h"
+#include "core/threads/world_slot.h"
 #include "players/player.h"
-#include "rules/unit_type.h"
+#include "rules/units/unit_type.h"
 #include "session/placement.h"
 #include "session/world_state.h"
 #include "units/dummy_units.h"

@@ -4,15 +4,15 @@
 #include <cmath>
 
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/language.h"
-#include "core/parser.h"
-#include "core/text.h"
-#include "core/world_slot.h"
+#include "core/files/file.h"
+#include "core/text/language.h"
+#include "core/text/parser.h"
+#include "core/text/text.h"
+#include "core/threads/world_slot.h"
 #include "graph/lazy_image.h"
 #include "players/player.h"
-#include "rules/research.h"
-#include "rules/technology.h"
+#include "rules/technologies/research.h"
+#include "rules/technologies/technology.h"
 #include "script/script_events.h"
 #include "session/world_state.h"
 

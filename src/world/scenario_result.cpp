@@ -1,13 +1,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/file.h"
-#include "core/parser.h"
-#include "core/text.h"
-#include "core/world_slot.h"
+#include "core/files/file.h"
+#include "core/text/parser.h"
+#include "core/text/text.h"
+#include "core/threads/world_slot.h"
 #include "players/player.h"
-#include "rules/research.h"
-#include "rules/technology.h"
+#include "rules/technologies/research.h"
+#include "rules/technologies/technology.h"
 #include "session/game_parameters.h"
 #include "session/world_events.h"
 #include "session/world_state.h"

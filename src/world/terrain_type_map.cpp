@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/bit_stream.h"
-#include "core/crc32.h"
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/parser.h"
-#include "core/text.h"
+#include "core/files/crc32.h"
+#include "core/files/file.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/parser.h"
+#include "core/text/text.h"
 #include "nav/border_set.h"
-#include "rules/missile_type.h"
-#include "rules/modifier_references.h"
-#include "rules/unit_type.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/modifiers/references.h"
+#include "rules/units/unit_type.h"
 #include "world/color_bytes.h"
 #include "world/map_view.h"
 

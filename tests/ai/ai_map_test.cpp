@@ -1,8 +1,7 @@
-#include "ai/ai_map.h"
-
 #include <gtest/gtest.h>
 
-#include "ai/ai_points.h"
+#include "ai/map/places.h"
+#include "ai/map/points.h"
 #include "world/small_map.h"
 
 namespace {

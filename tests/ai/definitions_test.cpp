@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "ai/ai_types.h"
-#include "ai/support_sizing.h"
+#include "ai/groups/support_sizing.h"
+#include "ai/unit_roles.h"
 #include "ai_match.h"
 
 using testing::ElementsAre;

@@ -1,6 +1,6 @@
-#include <gtest/gtest.h>
+#include "ai/strategy/enemies.h"
 
-#include "ai/strategy_enemies.h"
+#include <gtest/gtest.h>
 
 // Player 0 among five; 1 and 2 are its neighbours.
 TEST(AIEnemies, MissionsConcernTheNearestRingOfPlayersThatIsNotEmpty) {

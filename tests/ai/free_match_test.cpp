@@ -5,7 +5,7 @@
 #include "build_folders.h"
 #include "core_folders.h"
 #include "match_record.h"
-#include "rules/unit_availability.h"
+#include "rules/units/availability.h"
 
 // The first wars of a match with the shipped rules.
 TEST(FreeMatch, NationsGoToWarWithPlansThatTheyKeep) {

@@ -1,6 +1,6 @@
-#include "ai/plan_relocation.h"
-#include "ai/transport_options.h"
-#include "ai/transport_task.h"
+#include "ai/plans/relocation.h"
+#include "ai/transport/options.h"
+#include "ai/transport/task.h"
 #include "staged_forces.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "core/bit_stream.h"
+#include "core/memory/bit_stream.h"
 
 #include <cmath>
 #include <numeric>
@@ -7,9 +7,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/crc32.h"
-#include "core/pooled_string.h"
-#include "core/vector_math.h"
+#include "core/files/crc32.h"
+#include "core/geometry/vector_math.h"
+#include "core/text/pooled_string.h"
 
 static std::vector<int> Bytes(const BitStream& stream) { return {stream.Data(), stream.Data() + stream.ByteCount()}; }
 

@@ -1,12 +1,12 @@
-#include "core/expression.h"
+#include "core/expressions/expression.h"
 
 #include <map>
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/bit_stream.h"
-#include "core/parser.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/parser.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
-#include "core/file.h"
+#include "core/files/file.h"
 
 #include <signal.h>
 #include <sys/resource.h>
 
-#include "core/factions.h"
 #include "core/failure.h"
-#include "core/mods.h"
-#include "core/pack.h"
-#include "core/parser.h"
-#include "core/settings.h"
+#include "core/files/factions.h"
+#include "core/files/mods.h"
+#include "core/files/pack.h"
+#include "core/files/settings.h"
+#include "core/text/parser.h"
 #include "core_folders.h"
 
 static std::string Read(const char* name, const LayerChoice& choice = {}) {

@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/arc_polygon.h"
-#include "core/globe.h"
-#include "core/great_circle.h"
+#include "core/geometry/arc_polygon.h"
+#include "core/geometry/globe.h"
+#include "core/geometry/great_circle.h"
+#include "core/geometry/transform.h"
 #include "core/random.h"
-#include "core/transform.h"
 
 static void ExpectNear(const Vec3& a, const Vec3& b, float tolerance = 1e-6f) {
     EXPECT_NEAR(a.x, b.x, tolerance);

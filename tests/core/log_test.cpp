@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "core/failure.h"
-#include "core/text_format.h"
+#include "core/text/text_format.h"
 #include "core_folders.h"
 
 constexpr char Stamp[] = "[0-9]{4}/[0-9]{2}/[0-9]{2}  [0-9]{2}:[0-9]{2}:[0-9]{2} ";

@@ -1,8 +1,8 @@
-#include "core/mods.h"
+#include "core/files/mods.h"
 
-#include "core/language.h"
-#include "core/parser.h"
-#include "core/settings.h"
+#include "core/files/settings.h"
+#include "core/text/language.h"
+#include "core/text/parser.h"
 #include "core_folders.h"
 
 static std::vector<std::string> ActiveMods() {

@@ -1,15 +1,15 @@
-#include "core/parser.h"
+#include "core/text/parser.h"
 
 #include <clocale>
 
 #include <gtest/gtest.h>
 
 #include "core/color.h"
-#include "core/definition_format.h"
-#include "core/expression.h"
+#include "core/expressions/expression.h"
 #include "core/failure.h"
-#include "core/globe.h"
-#include "core/text.h"
+#include "core/geometry/globe.h"
+#include "core/text/definition_format.h"
+#include "core/text/text.h"
 #include "core_folders.h"
 
 using testing::ElementsAre;

@@ -1,4 +1,4 @@
-#include "core/settings.h"
+#include "core/files/settings.h"
 
 #include <sys/stat.h>
 

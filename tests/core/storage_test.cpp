@@ -3,11 +3,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/by_player.h"
-#include "core/hash_table.h"
-#include "core/keyword_table.h"
-#include "core/name_list.h"
-#include "core/pool.h"
+#include "core/memory/by_player.h"
+#include "core/memory/hash_table.h"
+#include "core/memory/name_list.h"
+#include "core/memory/pool.h"
+#include "core/text/keyword_table.h"
 
 TEST(ObjectPool, GivesFreshRecordsAndTakesThemBack) {
     struct Record {

@@ -1,9 +1,9 @@
-#include "core/text.h"
+#include "core/text/text.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/text_format.h"
+#include "core/text/text_format.h"
 
 TEST(Text, LetterCaseOfOtherAlphabets) {
     const struct {

@@ -5,12 +5,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/locks.h"
-#include "core/parallel.h"
-#include "core/pool.h"
+#include "core/memory/pool.h"
 #include "core/random.h"
-#include "core/thread_settings.h"
-#include "core/world_slot.h"
+#include "core/threads/locks.h"
+#include "core/threads/parallel.h"
+#include "core/threads/thread_settings.h"
+#include "core/threads/world_slot.h"
 #include "rules/visit_stamps.h"
 
 static void OnThreads(int count, const std::function<void(int)>& body) {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "rules/unit_type.h"
+#include "rules/units/unit_type.h"
 
 TEST(VisitStamps, MarkATypeWithItsForms) {
     UnitType& surfaced = NewUnitType("surfaced");

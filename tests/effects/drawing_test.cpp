@@ -9,9 +9,9 @@
 #include "effects/view/trail_drawing.h"
 #include "game_on_screen.h"
 #include "render/big_texture.h"
-#include "rules/missile_launch.h"
-#include "rules/missile_type.h"
-#include "units/unit_tick.h"
+#include "rules/missiles/launch.h"
+#include "rules/missiles/missile_type.h"
+#include "units/tick/unit_tick.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "graph/display.h"
 
 #include "core/failure.h"
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "graph/gpu_buffer.h"
 #include "graph/shader.h"
 #include "test_display.h"

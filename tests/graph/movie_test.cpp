@@ -1,8 +1,8 @@
 #include "graph/movie.h"
 
-#include "core/factions.h"
 #include "core/failure.h"
-#include "core/parser.h"
+#include "core/files/factions.h"
+#include "core/text/parser.h"
 #include "graph/variants.h"
 #include "test_display.h"
 

@@ -7,7 +7,7 @@
 #include <allegro5/allegro_audio.h>
 
 #include "build_folders.h"
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "core/ui_clock.h"
 #include "core_folders.h"
 #include "graph/music_player.h"

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/fonts.h"

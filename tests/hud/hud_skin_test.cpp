@@ -1,7 +1,7 @@
 #include "hud/hud_skin.h"
 
 #include "build_folders.h"
-#include "core/parser.h"
+#include "core/text/parser.h"
 #include "core_folders.h"
 #include "graph/lazy_image.h"
 #include "graph/sprite.h"

@@ -1,8 +1,8 @@
 #include <regex>
 
 #include "build_folders.h"
-#include "core/file.h"
-#include "core/language.h"
+#include "core/files/file.h"
+#include "core/text/language.h"
 #include "core_folders.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include <chrono>
 
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "core_folders.h"
-#include "menus/campaign.h"
-#include "menus/display_change.h"
+#include "menus/main/campaign.h"
+#include "menus/options/display_change.h"
 #include "menus/save_slots.h"
 #include "session/game_parameters.h"
 #include "session/world_events.h"

@@ -2,7 +2,7 @@
 
 #include <initializer_list>
 
-#include "core/file.h"
+#include "core/files/file.h"
 #include "nav/border_set.h"
 
 // The borders of the game's Earth, and some of its regions by number.

@@ -4,7 +4,7 @@
 #include <set>
 
 #include "core/failure.h"
-#include "core/file.h"
+#include "core/files/file.h"
 #include "core_folders.h"
 #include "nav/connection_grid.h"
 #include "nav/layer_graph.h"

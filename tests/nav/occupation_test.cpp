@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/globe.h"
+#include "core/geometry/globe.h"
 #include "render/occupation_shapes.h"
 
 namespace {

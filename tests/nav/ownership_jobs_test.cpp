@@ -1,7 +1,7 @@
 #include "core/clock.h"
-#include "net/pause_messages.h"
+#include "net/messages/pause.h"
 #include "script/scripted_game.h"
-#include "units/orders.h"
+#include "units/orders/new_orders.h"
 
 namespace {
 

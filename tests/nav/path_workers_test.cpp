@@ -6,8 +6,8 @@
 
 #include <gtest/gtest.h>
 
-#include "ai/transport_job.h"
-#include "core/thread_settings.h"
+#include "ai/transport/job.h"
+#include "core/threads/thread_settings.h"
 #include "nav/connection_grid.h"
 #include "nav/layer_making.h"
 #include "nav/path_search.h"

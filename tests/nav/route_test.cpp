@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "core/bit_stream.h"
-#include "core/file.h"
-#include "core/parser.h"
+#include "core/files/file.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/parser.h"
 #include "core_folders.h"
 
 // Along the equator, a tenth of the globe a step.

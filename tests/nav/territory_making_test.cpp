@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/file.h"
+#include "core/files/file.h"
 #include "core_folders.h"
 #include "nav/border_edges.h"
 #include "nav/border_set.h"

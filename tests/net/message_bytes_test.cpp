@@ -1,10 +1,10 @@
 // Other programs and old replays read these bytes.
 
 #include "headless_game.h"
-#include "net/chat_messages.h"
-#include "net/departure_messages.h"
-#include "net/heartbeat_messages.h"
-#include "net/pause_messages.h"
+#include "net/messages/chat.h"
+#include "net/messages/departure.h"
+#include "net/messages/heartbeat.h"
+#include "net/messages/pause.h"
 #include "net/senders.h"
 #include "rules/production.h"
 #include "session/event_monitor.h"

@@ -1,5 +1,5 @@
 #include "headless_game.h"
-#include "net/rating_messages.h"
+#include "net/messages/ratings.h"
 
 namespace {
 

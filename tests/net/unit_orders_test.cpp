@@ -1,10 +1,11 @@
+#include "net/messages/unit_orders.h"
+
 #include <map>
 
 #include "headless_game.h"
-#include "net/unit_creation_messages.h"
-#include "net/unit_order_messages.h"
+#include "net/messages/unit_creation.h"
 #include "rules/production.h"
-#include "units/orders.h"
+#include "units/orders/new_orders.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
 #include "world/city.h"

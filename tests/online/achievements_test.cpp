@@ -1,12 +1,12 @@
 #include "session/achievements.h"
 
-#include "core/file.h"
+#include "core/files/file.h"
 #include "headless_game.h"
-#include "net/unit_state_messages.h"
+#include "net/messages/unit_states.h"
 #include "online/achievement_conditions.h"
 #include "online/player_stats.h"
-#include "rules/missile_launch.h"
-#include "units/unit_damage.h"
+#include "rules/missiles/launch.h"
+#include "units/damage/unit_damage.h"
 
 namespace {
 

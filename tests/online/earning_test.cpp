@@ -1,10 +1,10 @@
 // What is done in a game with the starter data counts towards the achievements.
-#include "core/file.h"
+#include "core/files/file.h"
 #include "online/achievement_conditions.h"
-#include "rules/research.h"
-#include "rules/weapon_config.h"
+#include "rules/technologies/research.h"
+#include "rules/weapons/weapon_config.h"
 #include "session/achievements.h"
-#include "units/orders.h"
+#include "units/orders/new_orders.h"
 #include "warplan/planning_game.h"
 
 namespace {

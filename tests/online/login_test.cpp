@@ -1,5 +1,5 @@
-#include "core/mods.h"
-#include "core/settings.h"
+#include "core/files/mods.h"
+#include "core/files/settings.h"
 #include "core_folders.h"
 #include "online/leaderboard.h"
 #include "online/online_login.h"

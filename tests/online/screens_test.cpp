@@ -1,5 +1,5 @@
 // The game itself is played, with mouse and keys, beside programs that do what they are told.
-#include "core/text_format.h"
+#include "core/text/text_format.h"
 #include "menus/played_program.h"
 #include "online/lobby_layer.h"
 #include "remote_player.h"
@@ -96,7 +96,7 @@ class Person : public PlayedProgram {
 
   private:
     static constexpr const char* StartScreen =
-        "echo $$; exec timeout 1h Xvfb -displayfd 1 -screen 0 1280x720x24 -nolisten tcp 2>/dev/null";
+        "echo $$; exec timeout 1h Xvfb -displayfd 1 -noreset -screen 0 1280x720x24 -nolisten tcp 2>/dev/null";
 
     Person(const std::string& name, FILE* screen) : Person(name, ReadNumber(screen), screen) {}
     Person(const std::string& name, pid_t screen, FILE* pipe)

@@ -1,5 +1,5 @@
 #include "headless_game.h"
-#include "net/diplomacy_messages.h"
+#include "net/messages/diplomacy.h"
 #include "players/offers.h"
 
 TEST(Gifts, LeaveTheReserveWhicheverDeliveriesTheyCameWith) {

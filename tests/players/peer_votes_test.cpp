@@ -1,8 +1,8 @@
 #include <climits>
 
 #include "headless_game.h"
-#include "net/diplomacy_messages.h"
-#include "net/message_kinds.h"
+#include "net/messages/diplomacy.h"
+#include "net/messages/kinds.h"
 #include "players/computer_votes.h"
 #include "players/offers.h"
 #include "players/relations.h"

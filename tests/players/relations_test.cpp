@@ -1,7 +1,7 @@
 #include "players/relations.h"
 
 #include "diplomacy_fixture.h"
-#include "net/diplomacy_messages.h"
+#include "net/messages/diplomacy.h"
 #include "players/alliances.h"
 #include "players/war_stat.h"
 

@@ -1,6 +1,7 @@
+#include "net/messages/votes.h"
+
 #include "diplomacy_fixture.h"
-#include "net/diplomacy_messages.h"
-#include "net/vote_messages.h"
+#include "net/messages/diplomacy.h"
 #include "players/alliances.h"
 #include "players/computer_votes.h"
 

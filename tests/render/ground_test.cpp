@@ -3,9 +3,9 @@
 
 #include <gtest/gtest.h>
 
-#include "core/bit_stream.h"
-#include "core/parallel.h"
+#include "core/memory/bit_stream.h"
 #include "core/stop_hooks.h"
+#include "core/threads/parallel.h"
 #include "graph/display.h"
 #include "render/big_texture.h"
 #include "render/globe.h"

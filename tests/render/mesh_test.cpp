@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "render/primitive_mesh.h"
 #include "render/water.h"
 

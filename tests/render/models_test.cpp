@@ -1,14 +1,14 @@
-#include "core/file.h"
-#include "core/text_exchange.h"
+#include "core/files/file.h"
+#include "core/text/text_exchange.h"
 #include "effects/trail.h"
 #include "game_on_screen.h"
 #include "platform/fbx_records.h"
 #include "render/unit_display.h"
-#include "rules/missile_launch.h"
+#include "rules/missiles/launch.h"
 #include "rules/models/launch_animation.h"
 #include "rules/models/model_import.h"
 #include "rules/models/model_instance.h"
-#include "units/unit_tick.h"
+#include "units/tick/unit_tick.h"
 
 namespace {
 

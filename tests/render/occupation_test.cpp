@@ -1,4 +1,4 @@
-#include "net/diplomacy_messages.h"
+#include "net/messages/diplomacy.h"
 #include "render/occupation_areas.h"
 #include "running_game.h"
 

@@ -1,4 +1,4 @@
-#include "core/bit_stream.h"
+#include "core/memory/bit_stream.h"
 #include "effects/effect_steps.h"
 #include "effects/explosion.h"
 #include "effects/explosion_type.h"

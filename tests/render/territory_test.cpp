@@ -3,11 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/parser.h"
-#include "core/settings.h"
+#include "core/files/file.h"
+#include "core/files/settings.h"
+#include "core/text/parser.h"
+#include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
-#include "core/world_slot.h"
 #include "nav/border_set.h"
 #include "players/player.h"
 #include "render/map_frame.h"

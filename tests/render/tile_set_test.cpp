@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "core/bit_stream.h"
 #include "core/failure.h"
+#include "core/memory/bit_stream.h"
 #include "render/big_texture.h"
 #include "render/height_mesh.h"
 #include "render/light_damage.h"

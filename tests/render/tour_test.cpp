@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "core/failure.h"
-#include "core/parser.h"
+#include "core/text/parser.h"
+#include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
-#include "core/world_slot.h"
 #include "graph/gpu_queue.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"

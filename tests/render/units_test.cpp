@@ -3,7 +3,7 @@
 #include "render/unit_display.h"
 #include "render/unit_view.h"
 #include "ui/input.h"
-#include "units/orders.h"
+#include "units/orders/new_orders.h"
 
 using UnitsOnScreen = GameOnScreen;
 

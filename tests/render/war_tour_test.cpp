@@ -3,11 +3,11 @@
 #include "effects/live_explosions.h"
 #include "game_on_screen.h"
 #include "render/water.h"
-#include "rules/missile_launch.h"
-#include "rules/missile_type.h"
+#include "rules/missiles/launch.h"
+#include "rules/missiles/missile_type.h"
 #include "rules/models/launch_animation.h"
-#include "units/range_displays.h"
-#include "units/unit_tick.h"
+#include "units/ranges/displays.h"
+#include "units/tick/unit_tick.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
 #include <atomic>
 #include <thread>
 
-#include "core/deep_ptr.h"
+#include "core/memory/deep_ptr.h"
 #include "rules/level_rules.h"
-#include "rules/missile_list.h"
-#include "rules/modifier_reader.h"
-#include "rules/modifier_references.h"
-#include "rules/modifier_values.h"
+#include "rules/missiles/missile_list.h"
+#include "rules/modifiers/reader.h"
+#include "rules/modifiers/references.h"
+#include "rules/modifiers/values.h"
 #include "rules/rule_fixture.h"
-#include "rules/unit_values.h"
+#include "rules/units/values.h"
 #include "units/unit.h"
 #include "world/terrain_type_map.h"
 

@@ -1,11 +1,11 @@
 #include <map>
 
 #include "headless_game.h"
-#include "net/player_setting_messages.h"
-#include "net/unit_creation_messages.h"
-#include "rules/missile_values.h"
-#include "rules/reach.h"
+#include "net/messages/player_settings.h"
+#include "net/messages/unit_creation.h"
+#include "rules/missiles/values.h"
 #include "rules/rule_fixture.h"
+#include "rules/units/reach.h"
 #include "session/unit_placing.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"

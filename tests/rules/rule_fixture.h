@@ -1,16 +1,16 @@
 #pragma once
 
-#include "core/data_checksums.h"
 #include "core/failure.h"
-#include "core/parser.h"
-#include "core/world_slot.h"
+#include "core/files/data_checksums.h"
+#include "core/text/parser.h"
+#include "core/threads/world_slot.h"
 #include "core_folders.h"
 #include "players/player.h"
-#include "rules/missile_type.h"
-#include "rules/radar_type.h"
-#include "rules/research.h"
-#include "rules/technology.h"
-#include "rules/unit_type.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/radars/radar_type.h"
+#include "rules/technologies/research.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/unit_type.h"
 #include "session/world_state.h"
 
 // Technologies and radars from texts of the test's own. Errors of a load are thrown.

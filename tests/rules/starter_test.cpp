@@ -2,10 +2,10 @@
 
 #include "rule_data.h"
 #include "rules/level_rules.h"
-#include "rules/reach.h"
 #include "rules/rule_fixture.h"
-#include "rules/unit_availability.h"
-#include "rules/unit_values.h"
+#include "rules/units/availability.h"
+#include "rules/units/reach.h"
+#include "rules/units/values.h"
 
 // A player can climb the whole tree, and then has and may build everything, with sensible values.
 TEST(StarterRules, LeadToEveryUnitAndWeapon) {

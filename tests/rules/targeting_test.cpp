@@ -1,12 +1,13 @@
+#include "rules/missiles/targeting.h"
+
 #include <cmath>
 
 #include "effects/explosion_type.h"
-#include "rules/hosting.h"
-#include "rules/missile_targeting.h"
-#include "rules/missile_values.h"
-#include "rules/reach.h"
+#include "rules/missiles/values.h"
 #include "rules/rule_fixture.h"
-#include "rules/unit_states.h"
+#include "rules/units/hosting.h"
+#include "rules/units/reach.h"
+#include "rules/units/states.h"
 #include "units/unit.h"
 
 // Types made by hand, so that the numbers can be worked out by hand.

@@ -1,4 +1,4 @@
-#include "core/bit_stream.h"
+#include "core/memory/bit_stream.h"
 #include "rules/rule_fixture.h"
 
 using testing::ElementsAre;

@@ -2,13 +2,13 @@
 #include <cmath>
 #include <map>
 
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
 #include "effects/explosion_type.h"
 #include "rule_data.h"
-#include "rules/hosting.h"
-#include "rules/missile_targeting.h"
-#include "rules/missile_values.h"
-#include "rules/unit_values.h"
+#include "rules/missiles/targeting.h"
+#include "rules/missiles/values.h"
+#include "rules/units/hosting.h"
+#include "rules/units/values.h"
 
 using testing::AllOf;
 using testing::ElementsAre;

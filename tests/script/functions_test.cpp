@@ -1,11 +1,11 @@
-#include "ai/strategy_record.h"
-#include "net/pause_messages.h"
+#include "ai/strategy/strategy_record.h"
+#include "net/messages/pause.h"
 #include "players/offers.h"
 #include "players/relations.h"
 #include "script/builtins.h"
 #include "script/script_runtime.h"
 #include "scripted_game.h"
-#include "units/orders.h"
+#include "units/orders/new_orders.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "core/folders.h"
+#include "core/files/folders.h"
 #include "scripted_game.h"
 #include "world/region.h"
 

@@ -3,16 +3,16 @@
 #include <gmock/gmock.h>
 
 #include "core/failure.h"
-#include "core/language.h"
-#include "core/parser.h"
+#include "core/text/language.h"
+#include "core/text/parser.h"
 #include "core/ui_clock.h"
 #include "hud/game_hud.h"
 #include "hud/hud.h"
 #include "menus/save_games.h"
 #include "menus/single_player.h"
-#include "menus/tutorial.h"
+#include "menus/tutorial/tutorial.h"
 #include "players/relations.h"
-#include "rules/technology.h"
+#include "rules/technologies/technology.h"
 #include "running_game.h"
 #include "ui/message_popup.h"
 

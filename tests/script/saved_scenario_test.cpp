@@ -1,4 +1,4 @@
-#include "core/crc32.h"
+#include "core/files/crc32.h"
 #include "menus/save_games.h"
 #include "running_game.h"
 #include "script/player_events.h"

@@ -1,9 +1,9 @@
-#include "core/language.h"
-#include "net/unit_state_messages.h"
+#include "core/text/language.h"
+#include "net/messages/unit_states.h"
 #include "scripted_game.h"
 #include "session/game_end.h"
-#include "units/cursor_orders.h"
-#include "units/orders.h"
+#include "units/orders/cursor.h"
+#include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
 #include "world/scenario_info.h"
 

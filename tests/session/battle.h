@@ -1,11 +1,11 @@
 #pragma once
 
 #include "headless_game.h"
-#include "net/diplomacy_messages.h"
+#include "net/messages/diplomacy.h"
 #include "players/relations.h"
 #include "running_game.h"
 #include "session/head_world.h"
-#include "units/orders.h"
+#include "units/orders/new_orders.h"
 #include "world/city.h"
 
 constexpr char MiddleSea[] = "Maps/middle_sea.txt";

@@ -6,7 +6,7 @@
 #include "core/failure.h"
 #include "damage.h"
 #include "net/game_info.h"
-#include "net/message_kinds.h"
+#include "net/messages/kinds.h"
 #include "net/senders.h"
 #include "online/hosted_game.h"
 #include "online/room_messages.h"
@@ -16,7 +16,7 @@
 #include "session/saved_games.h"
 #include "session/unit_placing.h"
 #include "ui/message_popup.h"
-#include "units/orders.h"
+#include "units/orders/new_orders.h"
 #include "units/unit_life.h"
 #include "world/city.h"
 

@@ -1,7 +1,7 @@
 #include "battle.h"
-#include "net/map_messages.h"
+#include "net/messages/map.h"
 #include "session/event_monitor.h"
-#include "units/siege.h"
+#include "units/sieges/siege.h"
 #include "world/region.h"
 
 namespace {

@@ -3,12 +3,12 @@
 #include <gmock/gmock.h>
 
 #include "headless_game.h"
-#include "net/diplomacy_messages.h"
-#include "net/message_kinds.h"
-#include "net/pause_messages.h"
-#include "net/reconnect_messages.h"
-#include "net/unit_creation_messages.h"
-#include "net/unit_state_messages.h"
+#include "net/messages/diplomacy.h"
+#include "net/messages/kinds.h"
+#include "net/messages/pause.h"
+#include "net/messages/reconnect.h"
+#include "net/messages/unit_creation.h"
+#include "net/messages/unit_states.h"
 #include "players/relations.h"
 #include "session/game_end.h"
 #include "session/saved_games.h"

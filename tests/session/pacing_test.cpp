@@ -1,5 +1,5 @@
 #include "headless_game.h"
-#include "rules/missile_type.h"
+#include "rules/missiles/missile_type.h"
 #include "units/unit_queries.h"
 
 namespace {

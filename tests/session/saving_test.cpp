@@ -2,8 +2,8 @@
 #include <set>
 
 #include "battle.h"
-#include "core/file.h"
-#include "hud/group_selection.h"
+#include "core/files/file.h"
+#include "hud/units/group_selection.h"
 #include "menus/save_games.h"
 #include "menus/single_player.h"
 #include "render/unit_display.h"

@@ -5,8 +5,8 @@
 
 #include "core/clock.h"
 #include "headless_game.h"
-#include "net/pause_messages.h"
-#include "net/unit_setting_messages.h"
+#include "net/messages/pause.h"
+#include "net/messages/unit_settings.h"
 #include "units/unit_queries.h"
 #include "world/city.h"
 

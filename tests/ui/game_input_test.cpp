@@ -1,6 +1,6 @@
 #include "ui/game_input.h"
 
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "session/simulation_thread.h"
 #include "test_window.h"
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "core/key_names.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "test_clock.h"
 #include "test_window.h"
 #include "ui/game_input.h"

@@ -2,9 +2,9 @@
 
 #include <functional>
 
-#include "core/file.h"
-#include "core/language.h"
-#include "core/text.h"
+#include "core/files/file.h"
+#include "core/text/language.h"
+#include "core/text/text.h"
 #include "graph/fonts.h"
 #include "test_window.h"
 #include "ui/numbered_files.h"

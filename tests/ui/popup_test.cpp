@@ -1,5 +1,5 @@
 #include "core/failure.h"
-#include "core/language.h"
+#include "core/text/language.h"
 #include "test_window.h"
 #include "ui/message_popup.h"
 #include "ui/timed_message.h"

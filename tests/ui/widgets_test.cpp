@@ -1,4 +1,4 @@
-#include "core/language.h"
+#include "core/text/language.h"
 #include "core/usage_counters.h"
 #include "graph/color.h"
 #include "graph/sprite.h"

@@ -1,15 +1,15 @@
-#include "core/bit_stream.h"
+#include "core/memory/bit_stream.h"
 #include "effects/effect_steps.h"
 #include "effects/explosion.h"
 #include "effects/explosion_sections.h"
 #include "effects/explosion_type.h"
 #include "effects/live_explosions.h"
 #include "moving_units.h"
-#include "rules/missile_launch.h"
-#include "rules/missile_values.h"
-#include "units/orders.h"
-#include "units/unit_damage.h"
-#include "units/weapon_ranges.h"
+#include "rules/missiles/launch.h"
+#include "rules/missiles/values.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/damage/unit_damage.h"
+#include "units/orders/new_orders.h"
 
 class Combat : public MovingUnits {
   protected:

@@ -1,18 +1,18 @@
-#include "units/contacts.h"
+#include "units/contacts/contacts.h"
 
 #include <algorithm>
 #include <cmath>
 #include <random>
 
-#include "core/great_circle.h"
-#include "rules/radar_type.h"
-#include "rules/technology.h"
-#include "rules/unit_values.h"
+#include "core/geometry/great_circle.h"
+#include "rules/radars/radar_type.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/values.h"
 #include "unit_world.h"
-#include "units/contact_schedule.h"
-#include "units/target_search.h"
+#include "units/combat/target_search.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/contacts/schedule.h"
 #include "units/unit_queries.h"
-#include "units/weapon_ranges.h"
 
 class Contacts : public UnitWorld {
   protected:

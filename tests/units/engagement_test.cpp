@@ -2,15 +2,15 @@
 #include <set>
 
 #include "moving_units.h"
-#include "rules/missile_values.h"
-#include "rules/technology.h"
-#include "units/contact_schedule.h"
-#include "units/firing.h"
-#include "units/hosting.h"
-#include "units/reactions.h"
+#include "rules/missiles/values.h"
+#include "rules/technologies/technology.h"
+#include "units/combat/firing.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/contacts/schedule.h"
+#include "units/hosting/hosting.h"
+#include "units/tick/reactions.h"
 #include "units/traversal.h"
 #include "units/unit_group.h"
-#include "units/weapon_ranges.h"
 
 class Engagement : public MovingUnits {
   protected:

@@ -1,10 +1,10 @@
-#include "units/hosting.h"
+#include "units/hosting/hosting.h"
 
-#include "rules/missile_values.h"
-#include "rules/weapon_config.h"
+#include "rules/missiles/values.h"
+#include "rules/weapons/weapon_config.h"
 #include "unit_world.h"
-#include "units/orders.h"
-#include "units/supply.h"
+#include "units/hosting/supply.h"
+#include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
 
 class Hosting : public UnitWorld {

@@ -1,9 +1,9 @@
-#include "rules/unit_values.h"
+#include "rules/units/values.h"
 #include "unit_world.h"
-#include "units/motion.h"
-#include "units/orders.h"
+#include "units/movement/motion.h"
+#include "units/movement/reach.h"
+#include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
-#include "units/unit_reach.h"
 
 class Movement : public UnitWorld {
   protected:

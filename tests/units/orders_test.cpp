@@ -1,6 +1,5 @@
-#include "units/orders.h"
-
 #include "unit_world.h"
+#include "units/orders/new_orders.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

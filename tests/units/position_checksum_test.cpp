@@ -5,8 +5,8 @@
 
 #include <gtest/gtest.h>
 
-#include "rules/unit_class.h"
-#include "rules/unit_type.h"
+#include "rules/units/unit_class.h"
+#include "rules/units/unit_type.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 

@@ -1,7 +1,7 @@
 #include "units/unit_copy.h"
 
 #include "unit_world.h"
-#include "units/orders.h"
+#include "units/orders/new_orders.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
 

@@ -1,9 +1,9 @@
 #include "unit_world.h"
-#include "units/orders.h"
-#include "units/range_displays.h"
-#include "units/supply.h"
+#include "units/combat/weapon_choice.h"
+#include "units/hosting/supply.h"
+#include "units/orders/new_orders.h"
+#include "units/ranges/displays.h"
 #include "units/unit_queries.h"
-#include "units/weapon_choice.h"
 
 class UnitFinding : public UnitWorld {};
 

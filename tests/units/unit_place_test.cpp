@@ -1,7 +1,7 @@
 #include "units/unit_place.h"
 
 #include "unit_world.h"
-#include "units/motion.h"
+#include "units/movement/motion.h"
 
 class UnitPlace : public UnitWorld {};
 

@@ -2,7 +2,7 @@
 
 #include "unit_world.h"
 #include "units/dummy_units.h"
-#include "units/orders.h"
+#include "units/orders/new_orders.h"
 #include "units/unit_ids.h"
 #include "units/unit_queries.h"
 

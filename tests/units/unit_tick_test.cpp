@@ -1,6 +1,6 @@
 #include "moving_units.h"
-#include "rules/unit_values.h"
-#include "units/orders.h"
+#include "rules/units/values.h"
+#include "units/orders/new_orders.h"
 #include "units/unit_group.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"

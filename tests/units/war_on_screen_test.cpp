@@ -1,5 +1,5 @@
-#include "core/language.h"
-#include "menus/tutorial.h"
+#include "core/text/language.h"
+#include "menus/tutorial/tutorial.h"
 #include "running_game.h"
 #include "ui/message_popup.h"
 #include "units/watched_war.h"

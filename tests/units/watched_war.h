@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "units/orders.h"
+#include "units/orders/new_orders.h"
 #include "warplan/planning_game.h"
 
 // Holds what the reference world shows against what the head world had at the same tick.

@@ -1,9 +1,9 @@
-#include "rules/missile_values.h"
+#include "rules/missiles/values.h"
 #include "unit_world.h"
+#include "units/combat/weapon_choice.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/movement/reach.h"
 #include "units/unit_queries.h"
-#include "units/unit_reach.h"
-#include "units/weapon_choice.h"
-#include "units/weapon_ranges.h"
 
 class Weapons : public UnitWorld {
   protected:

@@ -1,5 +1,5 @@
 
-#include "core/file.h"
+#include "core/files/file.h"
 #include "planning_game.h"
 #include "session/saved_games.h"
 #include "warplan/bucket_sort.h"

@@ -1,7 +1,7 @@
 #include "planning_game.h"
 #include "running_game.h"
 #include "session/view/order_input.h"
-#include "units/orders.h"
+#include "units/orders/new_orders.h"
 #include "warplan/unit_plan_links.h"
 #include "warplan/view/panel_parts.h"
 #include "warplan/view/plan_panels.h"

@@ -2,10 +2,10 @@
 
 #include "ai_match.h"
 #include "core/clock.h"
-#include "net/unit_creation_messages.h"
+#include "net/messages/unit_creation.h"
 #include "players/relations.h"
-#include "rules/missile_type.h"
-#include "rules/unit_type.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/units/unit_type.h"
 #include "session/unit_placing.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"

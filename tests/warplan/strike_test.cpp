@@ -2,11 +2,11 @@
 #include <set>
 
 #include "planning_game.h"
-#include "rules/missile_type.h"
-#include "units/hosting.h"
-#include "units/orders.h"
-#include "units/supply.h"
-#include "units/unit_stock.h"
+#include "rules/missiles/missile_type.h"
+#include "units/hosting/hosting.h"
+#include "units/hosting/supply.h"
+#include "units/hosting/unit_stock.h"
+#include "units/orders/new_orders.h"
 #include "warplan/plan_weapons.h"
 #include "warplan/unit_plan_links.h"
 

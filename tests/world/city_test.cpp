@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "core/bit_stream.h"
+#include "core/memory/bit_stream.h"
 #include "effects/explosion_type.h"
 #include "small_map.h"
 #include "units/unit.h"

@@ -7,9 +7,9 @@
 
 #include "build_folders.h"
 #include "core/failure.h"
-#include "core/folders.h"
-#include "core/parser.h"
-#include "core/world_slot.h"
+#include "core/files/folders.h"
+#include "core/text/parser.h"
+#include "core/threads/world_slot.h"
 #include "nav/layer_graph.h"
 #include "nav/path_search.h"
 #include "nav/route.h"

@@ -1,5 +1,5 @@
 #include "core/failure.h"
-#include "core/parser.h"
+#include "core/text/parser.h"
 #include "core_folders.h"
 #include "graph/pixels.h"
 #include "nav/layer_graph.h"

@@ -4,7 +4,7 @@
 
 #include "menus/save_games.h"
 #include "nav/ownership_jobs.h"
-#include "rules/missile_type.h"
+#include "rules/missiles/missile_type.h"
 #include "running_game.h"
 #include "session/saved_games.h"
 #include "ui/cursors.h"

@@ -7,7 +7,7 @@
 #include <gtest/gtest.h>
 
 #include "core/failure.h"
-#include "core/file.h"
+#include "core/files/file.h"
 #include "core_folders.h"
 
 TEST(Cell, FieldsKeepToThemselves) {

@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
-#include "menus/campaign.h"
+#include "menus/main/campaign.h"
 #include "rule_data.h"
-#include "rules/technology.h"
+#include "rules/technologies/technology.h"
 #include "small_map.h"
 #include "world/scenario_info.h"
 #include "world/terrain_type_map.h"

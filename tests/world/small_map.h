@@ -10,9 +10,9 @@
 #include <gtest/gtest.h>
 
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/parser.h"
-#include "core/world_slot.h"
+#include "core/files/file.h"
+#include "core/text/parser.h"
+#include "core/threads/world_slot.h"
 #include "core_folders.h"
 #include "nav/border_set.h"
 #include "nav/layer_graph.h"

@@ -7,7 +7,7 @@
 #include <stdexcept>
 
 #include "core/failure.h"
-#include "core/folders.h"
+#include "core/files/folders.h"
 #include "map_files.h"
 
 // Ten nations in the order of the map's players. Land without an owner could never be taken, so there is none.

@@ -5,7 +5,7 @@
 #include <numbers>
 #include <stdexcept>
 
-#include "core/parallel.h"
+#include "core/threads/parallel.h"
 #include "world/cell.h"
 
 // The region that most of a cell's pixels belong to; none when most are sea.

@@ -5,9 +5,9 @@
 #include <optional>
 #include <tuple>
 
-#include "core/file.h"
-#include "core/great_circle.h"
-#include "core/parallel.h"
+#include "core/files/file.h"
+#include "core/geometry/great_circle.h"
+#include "core/threads/parallel.h"
 #include "map_files.h"
 #include "nav/layer_graph.h"
 #include "world/landing.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "core/file.h"
+#include "core/files/file.h"
 #include "nav/border_set.h"
 #include "nav/territory_graph.h"
 #include "nav/territory_making.h"

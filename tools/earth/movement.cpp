@@ -1,7 +1,7 @@
 #include "movement.h"
 
-#include "core/file.h"
-#include "core/parallel.h"
+#include "core/files/file.h"
+#include "core/threads/parallel.h"
 #include "nav/connection_grid.h"
 #include "nav/layer_graph.h"
 

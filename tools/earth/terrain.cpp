@@ -2,7 +2,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "core/file.h"
+#include "core/files/file.h"
 #include "map_files.h"
 #include "nav/border_set.h"
 #include "nav/territory_making.h"

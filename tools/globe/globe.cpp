@@ -8,8 +8,8 @@
 #include <fstream>
 #include <stdexcept>
 
-#include "core/bit_stream.h"
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
+#include "core/memory/bit_stream.h"
 #include "render/height_mesh.h"
 #include "render/water.h"
 

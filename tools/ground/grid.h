@@ -3,7 +3,7 @@
 #include <cmath>
 #include <vector>
 
-#include "core/parallel.h"
+#include "core/threads/parallel.h"
 
 // A picture of the whole Earth in numbers: equirectangular, north up, 180 degrees west at the left edge. Columns wrap,
 // rows end at the poles.

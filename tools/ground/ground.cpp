@@ -9,7 +9,7 @@
 #include <fstream>
 #include <stdexcept>
 
-#include "core/parallel.h"
+#include "core/threads/parallel.h"
 #include "graph/pixels.h"
 #include "light.h"
 #include "lights.h"

@@ -7,7 +7,7 @@
 
 #include <json/json.h>
 
-#include "core/parallel.h"
+#include "core/threads/parallel.h"
 
 namespace {
 

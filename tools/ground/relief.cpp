@@ -6,7 +6,7 @@
 #include <fstream>
 #include <map>
 
-#include "core/bit_stream.h"
+#include "core/memory/bit_stream.h"
 #include "render/big_texture.h"
 #include "render/height_mesh.h"
 

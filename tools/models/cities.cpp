@@ -5,8 +5,8 @@
 #include <cmath>
 #include <random>
 
-#include "core/bit_stream.h"
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
+#include "core/memory/bit_stream.h"
 
 namespace {
 

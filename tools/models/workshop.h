@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
 #include "platform/fbx_records.h"
 
 // Models of a few plain solids. y points up, z ahead and x to the left; the ground or the water lies at y = 0.

@@ -1,8 +1,8 @@
 #include <cstdio>
 #include <exception>
 
-#include "core/pack.h"
-#include "core/settings.h"
+#include "core/files/pack.h"
+#include "core/files/settings.h"
 
 // Makes a pack archive of a folder.
 int main(int argc, char** argv) {

@@ -1,1 +1,1 @@
-make_data(places TOOL places INPUTS src/ai/ai_map_* data/Maps/*.txt AFTER earth)
+make_data(places TOOL places INPUTS src/ai/map/* data/Maps/*.txt AFTER earth)

@@ -7,7 +7,7 @@
 #include "graph/batch_mesh.h"
 #include "nav/map_line.h"
 #include "render/scene.h"
-#include "rules/missile_type.h"
+#include "rules/missiles/missile_type.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 

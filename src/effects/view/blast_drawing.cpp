@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/file.h"
-#include "core/latest_job_thread.h"
-#include "core/settings.h"
+#include "core/files/file.h"
+#include "core/files/settings.h"
 #include "core/stop_hooks.h"
+#include "core/threads/latest_job_thread.h"
 #include "effects/view/effect_queue.h"
 #include "effects/view/effect_view.h"
 #include "graph/lazy_image.h"

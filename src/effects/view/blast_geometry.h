@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "core/color.h"
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
 
 struct AtlasSprite;
 struct ExplosionShape;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
 #include "graph/card_mesh.h"
 #include "graph/color.h"
 

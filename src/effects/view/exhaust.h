@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "core/vector_math.h"
+#include "core/geometry/vector_math.h"
 
 // The flames of engines. Eight of them flicker in one picture, which all engines share.
 

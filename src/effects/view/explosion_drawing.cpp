@@ -4,7 +4,7 @@
 #include <cmath>
 #include <vector>
 
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "core/ui_clock.h"
 #include "effects/view/blast_drawing.h"
 #include "effects/view/effect_view.h"
@@ -13,7 +13,7 @@
 #include "graph/movie.h"
 #include "render/map_render.h"
 #include "render/range_display.h"
-#include "rules/unit_pictures.h"
+#include "rules/units/pictures.h"
 #include "session/world_state.h"
 
 namespace {

@@ -6,8 +6,8 @@
 
 #include <allegro5/allegro.h>
 
+#include "core/files/settings.h"
 #include "core/random.h"
-#include "core/settings.h"
 #include "core/ui_clock.h"
 #include "effects/view/effect_vertex.h"
 #include "effects/view/effect_view.h"
@@ -15,7 +15,7 @@
 #include "graph/shader.h"
 #include "render/unit_display.h"
 #include "render/visible_area.h"
-#include "rules/missile_launch.h"
+#include "rules/missiles/launch.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"

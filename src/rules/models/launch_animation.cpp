@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/parser.h"
-#include "core/text_exchange.h"
-#include "rules/missile_launch.h"
-#include "rules/missile_values.h"
+#include "core/text/parser.h"
+#include "core/text/text_exchange.h"
+#include "rules/missiles/launch.h"
+#include "rules/missiles/values.h"
 #include "rules/models/model_instance.h"
-#include "rules/unit_pictures.h"
-#include "rules/unit_values.h"
-#include "units/motion.h"
+#include "rules/units/pictures.h"
+#include "rules/units/values.h"
+#include "units/movement/motion.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"

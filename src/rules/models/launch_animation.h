@@ -1,8 +1,8 @@
 #pragma once
 
-#include "core/deep_ptr.h"
-#include "core/globe.h"
-#include "core/transform.h"
+#include "core/geometry/globe.h"
+#include "core/geometry/transform.h"
+#include "core/memory/deep_ptr.h"
 
 class TextExchange;
 struct ModelInstance;

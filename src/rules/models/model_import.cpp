@@ -6,8 +6,8 @@
 #include <meshoptimizer.h>
 
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/text.h"
+#include "core/files/file.h"
+#include "core/text/text.h"
 #include "graph/lazy_image.h"
 #include "rules/models/unit_model.h"
 

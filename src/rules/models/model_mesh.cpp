@@ -8,8 +8,8 @@
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_primitives.h>
 
-#include "core/bit_stream.h"
-#include "core/file.h"
+#include "core/files/file.h"
+#include "core/memory/bit_stream.h"
 #include "graph/gpu_buffer.h"
 #include "graph/lazy_image.h"
 #include "graph/shader.h"

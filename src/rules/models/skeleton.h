@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "core/transform.h"
+#include "core/geometry/transform.h"
 
 struct ModelDefinition;
 struct ModelMesh;

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <map>
 
-#include "core/factions.h"
 #include "core/failure.h"
-#include "core/file.h"
-#include "core/parser.h"
+#include "core/files/factions.h"
+#include "core/files/file.h"
+#include "core/text/parser.h"
 #include "graph/variant_reading.h"
 #include "platform/fbx_scene.h"
 #include "rules/models/model_import.h"

@@ -1,7 +1,7 @@
 #include "session/view/camera_focus.h"
 
 #include "graph/display.h"
-#include "hud/group_selection.h"
+#include "hud/units/group_selection.h"
 #include "nav/map_line.h"
 #include "players/player.h"
 #include "render/unit_display.h"

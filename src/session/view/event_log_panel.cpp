@@ -2,15 +2,15 @@
 
 #include <cmath>
 
-#include "core/language.h"
+#include "core/text/language.h"
 #include "core/ui_clock.h"
 #include "graph/fonts.h"
 #include "graph/sound.h"
 #include "hud/hud.h"
 #include "hud/hud_drawing.h"
-#include "menus/tutorial.h"
-#include "net/event_messages.h"
-#include "net/pause_messages.h"
+#include "menus/tutorial/tutorial.h"
+#include "net/messages/events.h"
+#include "net/messages/pause.h"
 #include "players/player.h"
 #include "session/event_monitor.h"
 #include "session/game_sounds.h"

@@ -8,10 +8,10 @@
 #include <allegro5/allegro.h>
 
 #include "core/clock.h"
-#include "core/language.h"
 #include "core/start_up.h"
-#include "core/text_format.h"
-#include "core/thread_settings.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
+#include "core/threads/thread_settings.h"
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "nav/route.h"
-#include "units/unit_order.h"
+#include "units/orders/order.h"
 
 struct HudPanelToggles;
 struct Unit;

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "core/settings.h"
+#include "core/files/settings.h"
 #include "core/ui_clock.h"
 #include "graph/display.h"
 #include "hud/hud.h"

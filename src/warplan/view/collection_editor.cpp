@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/language.h"
+#include "core/text/language.h"
 #include "graph/fonts.h"
 #include "players/player.h"
 #include "ui/skin_frame.h"

@@ -3,13 +3,13 @@
 #include <cmath>
 #include <span>
 
-#include "core/language.h"
+#include "core/text/language.h"
 #include "graph/fonts.h"
 #include "hud/hud_skin.h"
 #include "players/player.h"
-#include "rules/unit_pictures.h"
-#include "rules/unit_states.h"
-#include "rules/unit_type.h"
+#include "rules/units/pictures.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
 #include "ui/skin_frame.h"
 #include "units/unit.h"
 #include "warplan/strategic_plan.h"

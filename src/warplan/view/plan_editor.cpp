@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/language.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "core/usage_counters.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"

@@ -1,9 +1,9 @@
 // Mouse and keys in the window of the open plan.
 #include <allegro5/keycodes.h>
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "graph/fonts.h"
-#include "menus/tutorial.h"
+#include "menus/tutorial/tutorial.h"
 #include "session/lesson.h"
 #include "ui/input.h"
 #include "warplan/plan_files.h"

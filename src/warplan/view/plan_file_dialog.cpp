@@ -1,5 +1,5 @@
-#include "core/language.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "menus/list_dialog.h"
 #include "ui/message_popup.h"
 #include "ui/timed_message.h"

@@ -2,13 +2,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/language.h"
-#include "core/text_format.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/sound.h"
-#include "menus/tutorial.h"
-#include "rules/unit_states.h"
+#include "menus/tutorial/tutorial.h"
+#include "rules/units/states.h"
 #include "session/achievements.h"
 #include "session/game_speed_table.h"
 #include "ui/skin_frame.h"

@@ -1,7 +1,7 @@
 // What clicks change in a plan's sub-plans.
 #include "core/usage_counters.h"
-#include "menus/tutorial.h"
-#include "rules/unit_type.h"
+#include "menus/tutorial/tutorial.h"
+#include "rules/units/unit_type.h"
 #include "warplan/strategic_plan.h"
 #include "warplan/view/panel_parts.h"
 #include "world/region.h"

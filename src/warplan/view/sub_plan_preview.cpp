@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/language.h"
+#include "core/text/language.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/thick_polyline.h"
-#include "hud/info_panel.h"
+#include "hud/units/info_panel.h"
 #include "players/player.h"
 #include "players/player_names.h"
 #include "render/map_preview.h"
@@ -15,8 +15,8 @@
 #include "render/pulse.h"
 #include "render/unit_display.h"
 #include "render/unit_view.h"
-#include "rules/unit_pictures.h"
-#include "rules/unit_type.h"
+#include "rules/units/pictures.h"
+#include "rules/units/unit_type.h"
 #include "units/traversal.h"
 #include "units/unit.h"
 #include "units/unit_place.h"

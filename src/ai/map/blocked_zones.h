@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "core/geometry/globe.h"
+
+class FileStruct;
+class Parser;
+struct AIStrategy;
+struct Unit;
+struct UnitType;
+struct WeaponConfig;
+
+// Where an enemy defence stands, and how dangerous it has proved.
+struct BlockedZone {
+    GlobePoint position;
+    float radius = 0;  // radians
+    Unit* unit = nullptr;
+    uint32_t unitId = 0;       // names the unit while a game is being read
+    UnitType* type = nullptr;  // that fires
+    uint8_t unitKills = 0;
+    uint8_t missileKills = 0;
+    uint32_t zoneTypes = 0;  // of what it destroyed; bit n stands for number n + 1
+    bool known = true;
+    bool confirmed = false;  // it has destroyed something
+};
+using BlockedZoneList = std::vector<BlockedZone>;  // newest first
+
+// Zones that computer players keep a kind of unit out of. The name's number, 1 to 32, which a new name gets here.
+int RegisterBlockedZoneType(std::string_view name);
+void ClearBlockedZoneTypes();  // before the definitions are read
+
+// The player's zones forget these types: bit n stands for number n + 1.
+void ClearBlockedZones(int player, uint32_t typeMask);
+// Drops the zones of defences that are gone, and follows those in sight.
+void UpdateBlockedZones(AIStrategy& strategy);
+void WriteBlockedZones(const AIStrategy& strategy, FileStruct& file);
+void ReadBlockedZones(AIStrategy& strategy, Parser& reader);
+void ResolveBlockedZones(AIStrategy& strategy);  // once all units are read
+
+// A loadout, and the type that carries it.
+struct WeaponChoice {
+    WeaponConfig* config = nullptr;
+    UnitType* type = nullptr;
+};
+// Without a loadout when none suits. `attackTypes` are those of a group's target rule.
+WeaponChoice ChooseWeapon(const std::vector<WeaponChoice>& weapons, int player, uint8_t attackTypes,
+                          const Unit& target);
+constexpr int MostDefencesOnPath = 4;  // an attack through more is not made
+// The kills of the enemies' defences on the way. Where they are too many, the choice may be replaced by one of the
+// alternatives that strikes from farther away.
+int CountDefencesOnPath(AIStrategy& strategy, const Unit& attacker, const UnitType& weaponType, const Unit& target,
+                        uint8_t attackTypes, uint32_t enemies, const std::vector<WeaponChoice>* alternatives,
+                        WeaponChoice* choice);

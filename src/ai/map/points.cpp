@@ -1,0 +1,64 @@
+#include "ai/map/points.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "world/map_struct.h"
+
+AIPointTable AIPlayerPointTable, AIBorderDefenceCopyTable, AIRegionPointTable;
+
+bool AIPoint::RefreshCells(const MapStruct& map) {
+    int32_t owner = 0;
+    map.SampleOwnershipRaster(X, Y, owner);
+    for (int layer = 0; layer < MovementLayerCount; layer++) map.SampleRaster(X, Y, layer, Cells[layer]);
+    Cells[WaterLayer] = EncodeCellOwner(Cells[WaterLayer], DecodeCellOwner(owner));
+    return DecodeCellTerrainClass(Cells[WaterLayer]) != TerrainWater ||
+           DecodeCellTerrainClass(Cells[SubmergedLayer]) == TerrainWater;
+}
+
+std::span<AIPoint* const> AIPointTable::List(int first, int second, int category) const {
+    auto found = m_lists.find({first, second, category});
+    if (found == m_lists.end()) return {};
+    return found->second;
+}
+
+AIPoint* AIPointTable::Find(AIPointKey key) const {
+    AIListId id = GetAIListOfKey(key);
+    std::span<AIPoint* const> list = List(id.first, id.second, id.category);
+    auto found = std::ranges::find(list, key, &AIPoint::Key);
+    return found == list.end() ? nullptr : *found;
+}
+
+AIPoint& AIPointTable::Append(AIListId list, const AIPoint& point) {
+    m_lists[list].push_back(&m_points.emplace_back(point));
+    return m_points.back();
+}
+
+void AIPointTable::Renumber() {
+    for (auto& [id, list] : m_lists)
+        for (size_t i = 0; i < list.size(); i++) list[i]->Key = MakeAIPointKey(id, i);
+}
+
+void AIPointTable::DropLinksToUnlistedPoints() {
+    std::unordered_set<const AIPoint*> listed;
+    for (auto& [id, list] : m_lists) listed.insert(list.begin(), list.end());
+    for (AIPoint& point : m_points)
+        std::erase_if(point.Links, [&](const AIPointLink& link) { return !listed.contains(link.Target); });
+}
+
+void ClearAIPointTables() {
+    AIPlayerPointTable = {};
+    AIBorderDefenceCopyTable = {};
+    AIRegionPointTable = {};
+}
+
+AIPoint* FindAIPointByKey(AIPointKey key) { return AIPlayerPointTable.Find(key); }
+AIPoint* FindBorderDefenceCopyByKey(AIPointKey key) { return AIBorderDefenceCopyTable.Find(key); }
+
+AIPointKey ConvertOldAIPointKey(uint32_t key, bool formB) {
+    AIListId list{int(key >> 8 & 15), int(key >> 4 & 15), int(key & 15)};
+    if (!formB) return MakeAIPointKey(list, key >> 12);
+    list.first |= int(key >> 28 & 15) << 4;
+    list.second |= int(key >> 24 & 15) << 4;
+    return MakeAIPointKey(list, key >> 12 & 0xFFF);
+}

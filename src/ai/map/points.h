@@ -1,0 +1,102 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <span>
+#include <vector>
+
+#include "ai/map/placement_categories.h"
+#include "core/geometry/globe.h"
+
+struct AIPoint;
+struct MapStruct;
+
+// The places where computer players put, defend, attack from and land their forces. Each is filed under two sides and
+// a category. The sides are regions in the map's own table, and players in the table that a game works with.
+
+constexpr int AISideCount = 255;
+constexpr int NoAISide = 255;
+
+struct AIListId {
+    int first, second, category;
+    auto operator<=>(const AIListId&) const = default;
+};
+
+// A point's identity in files, plans and links: its list, and its place there.
+using AIPointKey = uint64_t;
+constexpr AIPointKey MakeAIPointKey(AIListId list, size_t serial) {
+    return AIPointKey(serial & 0xFFFF) << 40 | AIPointKey(list.first) << 24 | AIPointKey(list.second) << 8 |
+           AIPointKey(list.category);
+}
+constexpr AIListId GetAIListOfKey(AIPointKey key) {
+    return {int(key >> 24 & 0xFFFF), int(key >> 8 & 0xFFFF), int(key & 0xFF)};
+}
+
+// Old files packed a key into 32 bits, with sides of four bits at first and of eight in the later form.
+AIPointKey ConvertOldAIPointKey(uint32_t key, bool formB);
+
+// Also a node of a list of weighted candidates.
+struct AIPointLink {
+    AIPoint* Target = nullptr;  // never null in a point's links
+    float Weight = 0;
+    int32_t Category = PlacementNotSet;
+    uint16_t Side = NoAISide;
+};
+
+struct AIPoint {
+    AIPointKey Key = 0;
+    float X = 0, Y = 0;
+    Vec3 Normal{0, 0, 1};            // of an orbit's plane
+    float Score = 0;                 // draws are in proportion to it
+    int32_t ReachDistance = 0;       // range units: offered for tasks that reach at least so far
+    uint16_t Side1 = 0, Side2 = 0;   // the regions, also once the point is filed under players
+    bool IsCopy = false;             // it stands in the border defence table
+    std::array<int32_t, 3> Cells{};  // of the movement layers; the first with the owner of the ground
+    std::vector<AIPointLink> Links;
+
+    GlobePoint Position() const { return {X, Y}; }
+    int Category() const { return GetAIListOfKey(Key).category; }
+    // False on water that no submarine can use.
+    bool RefreshCells(const MapStruct& map);
+};
+
+using AIPointList = std::vector<AIPoint*>;
+
+// Owns its points. One that is taken out of its list stays valid for as long as the table.
+class AIPointTable {
+  public:
+    AIPointTable() = default;
+    AIPointTable(AIPointTable&&) = default;
+    AIPointTable& operator=(AIPointTable&&) = default;
+
+    // Empty for sides and categories that don't exist.
+    std::span<AIPoint* const> List(int first, int second, int category) const;
+    AIPoint* Find(AIPointKey key) const;
+
+    // In the order of first side, second side and category.
+    std::map<AIListId, AIPointList>& Lists() { return m_lists; }
+    const std::map<AIListId, AIPointList>& Lists() const { return m_lists; }
+    AIPoint& Append(AIListId list, const AIPoint& point);
+    // Gives every point the key of its list and place.
+    void Renumber();
+    void DropLinksToUnlistedPoints();
+
+  private:
+    std::deque<AIPoint> m_points;
+    std::map<AIListId, AIPointList> m_lists;
+};
+
+// The two below are made anew whenever regions change hands: read them inside the AI gate, and keep no point beyond it
+// but in a plan, whose references are reset then.
+// By players; regions without an owner stand under NoOwner.
+extern AIPointTable AIPlayerPointTable;
+// The border defence points by the region they lie in and the region they face.
+extern AIPointTable AIBorderDefenceCopyTable;
+// By regions, as the map brings it.
+extern AIPointTable AIRegionPointTable;
+
+void ClearAIPointTables();
+AIPoint* FindAIPointByKey(AIPointKey key);
+AIPoint* FindBorderDefenceCopyByKey(AIPointKey key);

@@ -1,0 +1,133 @@
+#include "ai/plans/relocation.h"
+
+#include "ai/map/point_choice.h"
+#include "ai/map/points.h"
+#include "ai/plans/points.h"
+#include "ai/plans/tools.h"
+#include "ai/strategy/plans_and_invasions.h"
+#include "ai/strategy/strategy_record.h"
+#include "rules/units/hosting.h"
+#include "rules/units/reach.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+namespace {
+
+bool RetreatToNeighbour(AIPlan& plan) {
+    const Unit& leader = *plan.Leader;
+    const float reach = 0.9f * GetMaxWeaponReach(*leader.Type, plan.Player, &leader, nullptr);
+    const AIPoint* refuge =
+        PickPointForRegion({.player = plan.Player, .region = RegionIndexOf(leader), .reachKm = reach});
+    if (!refuge) return false;
+    SetSpecificDestination(plan, PlacePointNear(plan, *leader.Type, refuge->Position(), refuge->Side1));
+    plan.RetreatingToRegion = refuge->Side1;
+    return true;
+}
+
+GlobePoint GetPresentGoal(const AIPlan& plan) {
+    if (plan.SpecificDestination) return plan.SpecificPoint;
+    std::lock_guard hold(plan.Strategy->transportLock);
+    return plan.TransportOrders.empty() ? DestinationOf(*plan.Leader) : plan.TransportOrders.front()->Destination;
+}
+
+// Null when the plan is heading for a good place already.
+const City* FindCityToRelocateTo(const AIPlan& plan, const std::vector<Region*>& regions) {
+    const Unit& leader = *plan.Leader;
+    const GlobePoint goal = GetPresentGoal(plan);
+    if (regions.empty()) {
+        const Region* here = GetRegion(leader);
+        if (!here || !ListCitiesNear(goal, leader.Type->OccupationRadius, 1u << leader.Owner).empty()) return nullptr;
+        return here->FindNearestCity(leader.Position);
+    }
+    if (Holds(regions, GetRegionByIndex(RegionIndexAt(goal)))) return nullptr;
+    const City* nearest = nullptr;
+    float angle = NoEstimate;
+    for (const Region* region : regions)
+        if (const City* city = region->FindNearerCity(leader.Position, angle)) nearest = city;
+    return nearest;
+}
+
+const Unit* FindProducer(const AIPlan& plan, const UnitType& type) {
+    const GlobePoint deployment = plan.Deployment->Position();
+    const int area = GetAreaFor(type, deployment);
+    auto nearestOf = [&](std::vector<Unit*> units, bool inArea) {
+        std::erase_if(units, [&](const Unit* unit) {
+            return !IsAlive(*unit) || !ProducesUnitType(*unit->Type, type) ||
+                   (inArea && GetConnectionAreaId(*unit) != area);
+        });
+        return FindLeast(units, [&](const Unit& unit) { return AngleToLocation(unit, deployment); });
+    };
+    if (const Unit* member = nearestOf(plan.Members, false)) return member;
+    if (const AIPlan* parent = plan.Parent ? FindPlanById(*plan.Strategy, plan.Parent) : nullptr)
+        if (const Unit* member = nearestOf(parent->Members, false)) return member;
+    if (const Unit* other = nearestOf(ListUnitsOf(plan.Player), true)) return other;
+    return nearestOf(
+        CurrentMap->CollectUnitsInArea(deployment, CityUnitType->ProductionPlacementRadius, 1u << plan.Player), true);
+}
+
+}  // namespace
+
+void SetSpecificDestination(AIPlan& plan, const GlobePoint& point) {
+    plan.SpecificDestination = true;
+    plan.SpecificPoint = point;
+}
+
+void SetRetreatDestination(AIPlan& plan, const GlobePoint& point, int region) {
+    SetSpecificDestination(plan, point);
+    plan.RetreatingToRegion = region;
+    plan.Region = -1;
+}
+
+void RetreatOrRelocate(AIPlan& plan, const std::vector<Region*>& regions) {
+    if (!plan.Leader || !IsGround(*plan.Leader) || !IsMobile(*plan.Leader->Type)) return;
+    if (!RetreatToNeighbour(plan)) RelocateToRegions(plan, regions);
+}
+
+void RetreatOrRelocateByFlags(AIPlan& plan, const RegionFlags& regions) {
+    std::vector<Region*> marked;
+    for (const auto& region : CurrentMap->Regions)
+        if (regions[region->Index] && region->Index != plan.Region) marked.push_back(region.get());
+    RetreatOrRelocate(plan, marked);
+}
+
+bool RelocateToRegions(AIPlan& plan, const std::vector<Region*>& regions) {
+    Unit* leader = plan.Leader;
+    if (const City* city = leader && IsMobile(*leader->Type) ? FindCityToRelocateTo(plan, regions) : nullptr) {
+        const GlobePoint point = PlaceInOccupationRange(*leader->Type, city->Position, leader->Owner);
+        CancelOrders(*leader, true);
+        OrderMove(*leader, point);
+        SetRetreatDestination(plan, point, city->RegionIndex);
+    }
+    return plan.RetreatingToRegion != -1;
+}
+
+void AimAtRegionEntry(AIPlan& plan, const RegionFlags& from, bool cancelFirst, bool stayOutside) {
+    Unit* leader = plan.Leader;
+    if (!leader || !IsGround(*leader) || !plan.SpecificDestination || plan.Region == -1) return;
+    if (RegionIndexOf(*leader) == plan.Region || RegionIndexAt(plan.SpecificPoint) != plan.Region) return;
+    const LandCrossingPair* entry = nullptr;
+    FindLandRouteCrossing(*leader, plan.SpecificPoint, plan.Region,
+                          GetConnectionAreaAtPoint(plan.SpecificPoint, LandLayer), from.data(), entry, nullptr);
+    if (!entry) return;
+    if (cancelFirst) {
+        CancelOrders(*leader, true);
+        CancelCargoTransport(plan);
+    }
+    if (stayOutside) plan.Region = entry->second.region;
+    const GlobePoint border = ToGlobePoint(stayOutside ? entry->second : entry->first);
+    SetSpecificDestination(plan, PlaceInOccupationRangeOfRegion(*leader->Type, border, plan.Region));
+}
+
+std::optional<GlobePoint> FindProducerPosition(const AIPlan& plan, const UnitType& type) {
+    const Unit* producer = plan.Deployment ? FindProducer(plan, type) : nullptr;
+    if (!producer) return {};
+    return PlaceAtProducer(*producer, type);
+}
+
+GlobePoint PlaceAtProducer(const Unit& producer, const UnitType& type) {
+    const float inner = CurrentMap->MIN_POSITIONING_DISTANCE;
+    return PlaceInRing(producer.Position, inner, producer.Type->ProductionPlacementRadius - inner, type, producer.Owner,
+                       RegionIndexOf(producer));
+}

@@ -1,0 +1,177 @@
+#include "ai/plans/tools.h"
+
+#include "ai/groups/support_sizing.h"
+#include "ai/plans/plan.h"
+#include "ai/unit_roles.h"
+#include "core/threads/world_slot.h"
+#include "net/messages/unit_orders.h"
+#include "players/alliance.h"
+#include "players/economy.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/units/availability.h"
+#include "rules/units/hosting.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
+#include "session/placement.h"
+#include "session/statistics.h"
+#include "session/world_state.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/movement/motion.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+bool IsPlayer(int owner) { return owner >= 0 && owner < MaxPlayers; }
+bool IsInMask(uint32_t players, int owner) { return IsPlayer(owner) && players >> owner & 1; }
+
+bool HasCeaseFire(int player, int owner) {
+    return IsPlayer(player) && IsPlayer(owner) && player != owner && IsCeaseFireActive(player, owner);
+}
+
+bool IsAlliedOwner(int player, int owner) { return IsPlayer(owner) && IsAlliedWith(player, owner); }
+
+bool HasSurrendered(int owner) {
+    return IsPlayer(owner) && !PlayerTable[owner].Active && PlayerTable[owner].SurrenderTick != -1;
+}
+
+bool SharesBases(int player) {
+    return CurrentMap->AllowBuildingOnAlliedTerritory && AllianceHasPolicy(player, PolicyBuildOnTerritory);
+}
+
+uint32_t GetBaseOwners(int player) { return 1u << player | (SharesBases(player) ? GetAllyMask(player) : 0); }
+
+// ---- Units ----
+
+bool IsShip(const UnitType& type) { return type.UnitClass == NavalClass || type.UnitClass == SubwaterClass; }
+bool IsGround(const Unit& unit) { return unit.Type->UnitClass == GroundClass; }
+bool IsMainForce(const UnitType& type) { return ServesSupportType(type, MainForce); }
+bool ServesSupportType(const UnitType& type, int supportType) { return type.SupportType.any >> supportType & 1; }
+float MainStrength(const std::vector<Unit*>& units) { return SumSupportValues(MainForce, units, false); }
+bool NeedsProducerNearby(const UnitType& type) { return type.ProducedByAnotherUnit && !HasProducer(type); }
+
+bool IsSeenBy(int player, const Unit& unit) { return !IsPlayer(player) || unit.Visibility[player].vis != 0; }
+
+const GlobePoint& GetKnownPosition(int player, const Unit& unit) {
+    return IsPlayer(player) && !unit.City ? unit.Visibility[player].pos : unit.Position;
+}
+
+float GetAttackRangeAgainst(const Unit& unit, const Unit& target, bool withHosted, bool loadedOnly) {
+    return EvaluateWeaponRange(unit, &target, {.withHosted = withHosted, .loadedOnly = loadedOnly});
+}
+
+std::vector<Unit*> ListHosted(const Unit& unit) {
+    std::vector<Unit*> units;
+    for (const HostedEntry& hosted : unit.Hosted)
+        if (hosted.unit) units.push_back(hosted.unit);
+    return units;
+}
+
+std::vector<Unit*> ListLaunched(const Unit& unit) {
+    std::vector<Unit*> units;
+    for (const UnitRefNode& launched : unit.LaunchedHosted)
+        if (launched.unit) units.push_back(launched.unit);
+    return units;
+}
+
+std::vector<Unit*> ListHostedAndLaunched(const Unit& unit) {
+    std::vector<Unit*> units = ListHosted(unit);
+    Append(units, ListLaunched(unit));
+    return units;
+}
+
+std::vector<UnitType*> ListHostedTypes(const UnitType& type) {
+    std::vector<UnitType*> types;
+    for (int slot = 0; slot < type.HostingSlotCount; slot++) {
+        if (slot == type.CarrySlot) continue;
+        for (const UnitTypeCountNode& node : type.HostingLists[slot]) types.push_back(node.type);
+    }
+    return types;
+}
+
+std::vector<Unit*> ListUnitsOf(int player) {
+    std::vector<Unit*> units;
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (node.unit->Owner == player) units.push_back(node.unit);
+    return units;
+}
+
+Unit* GetCityUnit(const City& city) { return city.CityUnit[GetCurrentWorld()->isHead]; }
+
+float EstimateTravelTime(float km, UnitType& type, int player) {
+    const float speed = GetMovementSpeed(type, player);
+    return speed > 0 ? km / speed : NoEstimate;
+}
+
+float EstimateProductionTime(const UnitType& type, int player) {
+    const RatePreview whileBuilding(ProductionAlways);
+    const int ticks = EstimateTicksForPoints(player, ProductionPoints, GetTotalProductionCost(type, player));
+    return ticks >= 0 ? float(ticks) * TickTime : NoEstimate;
+}
+
+// ---- Places ----
+
+static int IndexOrNone(int region) { return GetRegionByIndex(region) ? region : -1; }
+
+int RegionIndexOf(const Unit& unit) { return IndexOrNone(GetRegionIndex(unit)); }
+int RegionIndexAt(const GlobePoint& point) { return IndexOrNone(GetRegionIndexAtPoint(point)); }
+
+GlobePoint DestinationOf(const Unit& unit) {
+    GlobePoint point;
+    GetDestination(unit, point);
+    return point;
+}
+
+GlobePoint ToGlobePoint(const LandingStructWater& place) { return {place.x, place.y}; }
+
+int GetAreaFor(const UnitType& type, const GlobePoint& point) {
+    return GetConnectionAreaAtForType(point.mapX, point.mapY, type);
+}
+
+std::vector<Unit*> ListCitiesNear(const GlobePoint& point, float km, uint32_t owners) {
+    std::vector<Unit*> cities = CurrentMap->CollectUnitsNear(point, km, -1);
+    std::erase_if(cities, [&](const Unit* city) { return !IsInMask(owners, city->Owner); });
+    return cities;
+}
+
+bool IsNeighbour(const Region& region, const Region* other) {
+    return std::ranges::find(region.Links, other, &RegionLink::Region) != region.Links.end();
+}
+
+GlobePoint PlaceInRing(const GlobePoint& centre, float innerKm, float widthKm, const UnitType& type, int owner,
+                       int region) {
+    constexpr float MapWidthKm = 2 * Pi * KmPerRadian;
+    GlobePoint point;
+    bool found =
+        FindRandomPlacementPoint(centre, innerKm / MapWidthKm, widthKm / MapWidthKm, &type, owner, region, point);
+    return found ? GlobePoint(point.mapX, point.mapY) : centre;
+}
+
+GlobePoint PlaceInOccupationRange(const UnitType& type, const GlobePoint& centre, int owner) {
+    GlobePoint point;
+    return FindPlacementPoint(type, centre, owner, point) ? GlobePoint(point.mapX, point.mapY) : centre;
+}
+
+GlobePoint PlaceInOccupationRangeOfRegion(const UnitType& type, const GlobePoint& centre, int region) {
+    std::vector<GlobePoint> points;
+    FillPlacementPoints(type, centre, 1, region, -1, -1, -1, points, IsShip(type) ? TerrainWater : TerrainLand);
+    return points.front();
+}
+
+// ---- Orders ----
+
+void OrderMove(Unit& unit, const GlobePoint& point) { GiveOrder(unit, InitMoveOrder(point), true); }
+
+void OrderFollow(Unit& unit, Unit& leader, const GlobePoint& point) {
+    GiveOrder(unit, InitUnitOrder(otFollow, point, &leader), true);
+}
+
+void OrderStateSwitch(Unit& unit, int kind) {
+    if (kind == NoStateSwitch || HasOrderOfKind(unit, kind)) return;
+    UnitOrder order = InitUnitOrder(kind, unit.Position);
+    order.compl_ = GetStateSwitchTime(*unit.Type, kind);
+    GiveOrder(unit, order, true);
+}
+
+void DropOrdersOfKind(Unit& unit, int kind) {
+    if (HasOrderOfKind(unit, kind)) RequestOrderRemoval(unit, kind);
+}

@@ -1,0 +1,316 @@
+#include "ai/strategy/enemies.h"
+
+#include "ai/missions/planning.h"
+#include "ai/strategy/nuclear_balance.h"
+#include "ai/strategy/plans_and_invasions.h"
+#include "ai/strategy/settings.h"
+#include "ai/strategy/steps.h"
+#include "ai/strategy/strategy_record.h"
+#include "ai/strategy/tools.h"
+#include "ai/unit_roles.h"
+#include "net/messages/ai_settings.h"
+#include "players/offer_values.h"
+#include "players/relations.h"
+#include "rules/technologies/research.h"
+#include "session/lesson.h"
+#include "session/statistics.h"
+#include "world/map_struct.h"
+
+namespace {
+
+bool IsConquest() { return CurrentMap->ScoringMode == ScoringConquest; }
+float ScoreSum(int player) { return PlayerTable[player].Score + PlayerTable[player].ScoreExtra; }
+uint32_t FriendsOf(int player) { return GetAllyMask(player) | Bit(player); }
+
+// ---- Whom the missions concern ----
+
+uint32_t FindWeaker(int player, uint32_t among) {
+    constexpr float EvenShare = 0.5f;
+    return PlayersWhere([&](int other) {
+        return HasBit(among, other) && GetPowerBalance(player, other, true, GetGlobalTension()) > EvenShare;
+    });
+}
+
+// A human is expected to strike sooner.
+bool IsCeaseFireEndingSoon(int player, int other) {
+    int64_t left = StateOf(player).CeaseFire[other] - CurrentWorldTick();
+    return (PlayerTable[other].AI ? left : left / 4) < CurrentMap->CeasefireTimeout;
+}
+
+PlayerStandings SurveyPlayers(const AIStrategy& strategy) {
+    constexpr int Easy = 1;
+    const int player = strategy.player;
+    PlayerStandings to;
+    to.self = Bit(player);
+    to.everybody = PlayersWhere([](int) { return true; });
+    to.partners = FriendsOf(player);
+    to.permanent = GetPermanentAllyMask(player) | to.self;
+    to.doubtful = to.partners & ~to.permanent;
+    to.doubtful &= ~FindWeaker(player, to.doubtful & GetActivePlayerMask());
+    to.neighbours = CurrentMap->PlayerNeighbourMasks[player];
+    to.humans = PlayersWhere([](int other) { return !PlayerTable[other].AI; });
+    to.untouchable = strategy.BlockedAttackBitscale |
+                     PlayersWhere([](int other) { return !PlayerTable[other].Active && !HasSurrendered(other); });
+    to.ceaseFire = GetCeaseFirePlayers(player);
+    to.ceaseFireEnding = to.ceaseFire & PlayersWhere([&](int other) { return IsCeaseFireEndingSoon(player, other); });
+    to.enemies = (GetLiveEnemyMask(player) | strategy.ForceGlobalAttackBitscale) & ~to.untouchable;
+
+    to.prey = to.neighbours & PlayersWhere(HasSurrendered);
+    for (const InvasionApproval& approval : strategy.ApprovedForInvasion)
+        to.prey |= Bit(approval.owner) & to.everybody & ~to.permanent;
+    to.prey &= ~to.untouchable;
+    for (const auto& region : CurrentMap->Regions)
+        if (region->Owner == player) to.intruders |= region->OccupationBitscale & to.enemies;
+
+    to.rivals = to.neighbours & ~(to.untouchable | to.prey | to.enemies | to.partners | to.ceaseFire);
+    to.weakRivals = FindWeaker(player, to.rivals);
+    to.sparesHumans = GetGameDifficulty() <= Easy;
+    return to;
+}
+
+// ---- Whom the plans attack ----
+
+bool IsAtSeriousWar(int player, int other) {
+    return IsAtWarWith(player, other) && HasIntensified(PlayerTable[player].WarStats[other]);
+}
+
+uint32_t ChooseGlobalAttackMask(const AIStrategy& strategy, bool ready) {
+    if (ready && !IsConquest()) return AllPlayers;
+    return strategy.ForceGlobalAttackBitscale | PlayersWhere([&](int other) {
+               return PlayerTable[other].Active &&
+                      (ready ? IsAtWarWith(strategy.player, other) : IsAtSeriousWar(strategy.player, other));
+           });
+}
+
+uint32_t FindWartimeTargets(int player) {
+    uint32_t targets = 0;
+    for (int other : PlayersOf(GetActiveAIPlayerMask())) {
+        const AIStrategy* strategy = GetStrategy(other);
+        if (!strategy || !strategy->WartimeEconomy.active || !IsPlayer(strategy->WartimeEconomy.Against)) continue;
+        int against = strategy->WartimeEconomy.Against;
+        if (IsAlliedWith(player, other) || (!IsAlliedWith(player, against) && !IsAtWarWith(player, other)))
+            targets |= Bit(against);
+    }
+    return targets;
+}
+
+bool HasLostTooManyPeople(int player) {
+    const StatisticsTable& statistics = GetStatistics(GetCurrentWorld()->isHead);
+    auto once = static_cast<float>(statistics.ownerInitialPopulation[player]);
+    return once > 0 && (once - static_cast<float>(statistics.ownerPopulation[player])) / once > LossTolerance;
+}
+
+bool JustifiesStrategicWeapons(const AIStrategy& strategy, int other) {
+    constexpr int TacticalHit = 1, ProvocationEvent = 10;
+    const int player = strategy.player;
+    if (other == player || !PlayerTable[other].Active || !IsAtWarWith(player, other)) return false;
+    return IsAtSeriousWar(player, other) || PlayerTable[other].WarStats[player].ev[TacticalHit] ||
+           (HasBit(strategy.GetMissionSet().NuclearEdgeMask, other) &&
+            PlayerTable[player].WarStats[other].ev[ProvocationEvent]);
+}
+
+uint32_t ChooseHeldBackWeapons(const AIStrategy& strategy) {
+    uint32_t strategic = GetAICategoryMask(StrategicCategory), held = strategy.DisabledWeaponCategoriesBitscale;
+    bool released = PlayersWhere([&](int other) { return JustifiesStrategicWeapons(strategy, other); });
+    return released ? held & ~strategic : held | strategic;
+}
+
+// A player that isn't ready for more still answers a human's limited attack on its cities.
+uint32_t ChooseCitiesInPeace(const AIStrategy& strategy) {
+    const int player = strategy.player;
+    bool unready = std::ranges::any_of(strategy.definition->NoNukeCitiesBefore, [&](const AITechRequirement& entry) {
+        return !IsTechnologyResearched(*entry.technology, player);
+    });
+    if (!unready) return strategy.ForceGlobalAttackBitscale;
+    uint32_t ahead = PlayersWhere([&](int other) { return PlayerTable[other].Score > PlayerTable[player].Score; });
+    return strategy.ForceGlobalAttackBitscale | (strategy.LimitedAttackBitscale & (ahead | FindWartimeTargets(player)) &
+                                                 GetEnemyMask(player) & ~GetActiveAIPlayerMask());
+}
+
+// Enemies who have struck at clearly more cities than they have lost.
+uint32_t FindCityBombers(int player) {
+    return GetLiveEnemyMask(player) & PlayersWhere([&](int other) {
+               int32_t theirs = PlayerTable[other].b_c[player], own = PlayerTable[player].b_c[other];
+               return theirs > own && (own == 0 || own + 1 < theirs);
+           });
+}
+
+void EndLimitedAttack(AIStrategy& strategy, int other) {
+    if (!HasBit(strategy.LimitedAttackBitscale, other)) return;
+    strategy.job.countdown = 0;
+    strategy.LimitedAttackBitscale &= ~Bit(other);
+    SendAILimitedAttack(strategy.player, static_cast<int32_t>(strategy.LimitedAttackBitscale));
+    ChangeBlockedAttack(strategy.player, strategy.LimitedAttackBitscale, false);  // other blocks stay
+}
+
+// False once the attack's time is over.
+bool ContinueLimitedAttack(AIStrategy& strategy, int other) {
+    constexpr int64_t Duration = 24000, Rest = 144000;
+    const int64_t now = CurrentWorldTick();
+    AttackInfo& attack = strategy.AttackInfo[other];
+    if (!attack.active) attack = {true, now, now + Duration, ScoreSum(other), ScoreSum(strategy.player)};
+    if (now <= attack.Finish) return true;
+    EndLimitedAttack(strategy, other);
+    if (now > attack.Finish + Rest) attack.active = false;
+    return false;
+}
+
+uint32_t ChooseRetaliation(AIStrategy& strategy) {
+    const int player = strategy.player;
+    const uint32_t enemies = GetLiveEnemyMask(player);
+    uint32_t targets = strategy.LimitedAttackBitscale | strategy.AttackersBitscale | enemies;
+    for (int other = 0; other < PlayerCount; other++) {
+        bool forgiven = !IsConquest() && !HasBit(strategy.LimitedAttackBitscale, other) &&
+                        (PlayerTable[player].Score > PlayerTable[other].Score || IsAlliedWith(player, other));
+        if (forgiven) strategy.AttackInfo[other].active = false;
+        if (forgiven || (HasBit(targets & ~enemies, other) && !ContinueLimitedAttack(strategy, other)))
+            targets &= ~Bit(other);
+    }
+    return targets;
+}
+
+// The fouler the world, the fewer are spared.
+uint32_t ChooseLastEnemies(int player, const AIDifficultyLimits& limits) {
+    const float pollution = CurrentMap->GlobalPollution;
+    const uint32_t others = GetActivePlayerMask() & ~Bit(player);
+    uint32_t targets = others & ~FriendsOf(player);
+    if (!targets || pollution > limits.KillAllButAlliesWithLessScore)
+        targets =
+            others & ~PlayersWhere([&](int i) { return IsAlliedWith(player, i) && ScoreSum(i) < ScoreSum(player); });
+    return !targets || pollution > limits.KillAll ? others : targets;
+}
+
+uint32_t WidenToGlobalAttack(AIStrategy& strategy, uint32_t targets) {
+    AIStrategyJob& job = strategy.job;
+    const AIDifficultyLimits& limits = GetDifficultyLimits();
+    if ((job.globalAttack && job.nuclearForcesReady) || (job.warStart && !IsConquest()) ||
+        (IsTutorialRunning() && TutorialLetsComputerAct())) {
+        job.globalAttack = true;
+        targets |= GetAttackMask(strategy, false);
+    }
+    if (!job.globalAttack && strategy.ForceGlobalAttackBitscale) {
+        job.globalAttack = true;
+        targets = strategy.ForceGlobalAttackBitscale;
+        strategy.AttackersBitscale |= targets;
+    }
+    if (!IsConquest() && CurrentMap->GlobalPollution > limits.KillAllButAllies) {
+        job.globalAttack = true;
+        targets = ChooseLastEnemies(strategy.player, limits);
+    }
+    return targets;
+}
+
+uint32_t KeepApproved(AIStrategy& strategy, uint32_t targets) {
+    if (PlayerTable[strategy.player].Suspended || PlayerTable[strategy.player].AIDiplomacySuspended) return targets;
+    for (int other : PlayersOf(targets & ~GetEnemyMask(strategy.player)))
+        if (!strategy.diplomacy.RequestAttackApproval(other, ApproveAgainstIntruders)) targets &= ~Bit(other);
+    return targets;
+}
+
+}  // namespace
+
+// Each ring of players counts only while the ones before it are empty: those with whom there is a fight, rivals next
+// door, neighbours behind a cease-fire or a doubtful partnership, distant players, and at last the own partners.
+MissionMasks ChooseMissionMasks(const PlayerStandings& to) {
+    const uint32_t spared = to.sparesHumans ? to.humans : 0;
+    const uint32_t rivals = to.rivals & ~spared;
+    const uint32_t fought = to.prey | to.enemies;
+    const uint32_t near = to.neighbours & ~to.untouchable;
+    const uint32_t distant = to.everybody & ~to.untouchable & ~to.neighbours;
+    const uint32_t ending = near & to.ceaseFireEnding;
+    const uint32_t uneasy = near & (to.doubtful | to.ceaseFire);
+
+    // While there is prey, enemies are only targets where they have come in.
+    const uint32_t waitingEnemies = to.prey ? to.enemies : 0;
+    uint32_t target = !fought ? rivals : to.prey ? to.prey | to.intruders : to.enemies;
+    uint32_t secondary = waitingEnemies | (fought ? rivals : 0) | ending;
+    const uint32_t hostile = waitingEnemies | (fought ? to.weakRivals & ~spared : 0);
+    if (!(target | ending)) {
+        if (near & to.ceaseFire)
+            secondary |= uneasy;
+        else
+            target = near & to.doubtful;
+    }
+
+    uint32_t met = fought | rivals | uneasy;
+    const uint32_t strangers = distant & ~met & ~to.partners & ~to.ceaseFire;
+    if (!met) target |= strangers;
+    met |= strangers;
+    const uint32_t distantTruces = distant & ~to.partners & to.ceaseFire;
+    if (!met) secondary |= distantTruces;
+    met |= distantTruces;
+    const uint32_t trusted = to.partners & ~to.doubtful & ~to.permanent;
+    if (!met) secondary |= near & trusted;
+    met |= near & trusted;
+    if (!met) target |= distant & to.doubtful;
+    met |= distant & to.doubtful;
+    if (!met) secondary |= distant & trusted;
+
+    // Against a human, computer players forget their own quarrels.
+    if (to.enemies & target & to.humans) secondary &= to.humans;
+    return {target, secondary, hostile | target};
+}
+
+void PrepareMissionSet(AIStrategy& strategy) {
+    const MissionMasks masks = ChooseMissionMasks(SurveyPlayers(strategy));
+    strategy.WorkingMissionSet = std::make_shared<AIMissionSet>();
+    AIMissionSet& set = *strategy.WorkingMissionSet;
+    set.TargetMask = masks.target;
+    set.SecondaryMask = masks.secondary;
+    set.HostileMask = masks.hostile;
+    CollectNuclearUnits(set, strategy.player);
+    if (PlayerTable[strategy.player].AI && (set.TargetMask || set.SecondaryMask))
+        EnumerateRegionMissions(set, strategy);
+}
+
+void ChooseAttackMasks(AIStrategy& strategy) {
+    AIStrategyJob& job = strategy.job;
+    const int player = strategy.player;
+    if (IsPeaceTimerActive()) {
+        job.attackers = job.cityAttackMask = job.globalAttackMask = 0;
+        job.globalAttack = false;
+        return;
+    }
+    const bool ready = NuclearNeedsMet(strategy.GetMissionSet(), strategy);
+    const bool calm = !IsConquest() && CurrentMap->GlobalPollution <= GetDifficultyLimits().StartWar;
+    job.globalAttackMask = ChooseGlobalAttackMask(strategy, ready);
+
+    uint32_t cities = IsConquest() ? strategy.ForceGlobalAttackBitscale
+                      : calm       ? ChooseCitiesInPeace(strategy)
+                                   : AllPlayers;
+    if (IsConquest() && HasLostTooManyPeople(player)) {
+        cities |= GetLiveEnemyMask(player);
+        job.globalAttack = true;
+    }
+    cities |= FindCityBombers(player);
+    SetDisabledWeapons(player, player, ready || calm ? 0 : ChooseHeldBackWeapons(strategy));
+
+    uint32_t targets = WidenToGlobalAttack(strategy, ChooseRetaliation(strategy));
+    targets &= GetActivePlayerMask() & ~(GetCeaseFirePlayers(player) | strategy.BlockedAttackBitscale |
+                                         GetPermanentAllyMask(player) | Bit(player));
+    job.attackers = job.globalAttack ? targets : KeepApproved(strategy, targets);
+    job.cityAttackMask = cities & job.attackers;
+}
+
+uint32_t ChoosePreferredEnemies(const AIStrategy& strategy) {
+    const int player = strategy.player;
+    const uint32_t neighbours = CurrentMap->PlayerNeighbourMasks[player], partners = GetAllyMask(player);
+    const float pollution = CurrentMap->GlobalPollution, limit = GetDifficultyLimits().KillAllButAllies;
+    uint32_t grudges = strategy.LimitedAttackBitscale | strategy.AttackersBitscale;
+    grudges = (pollution <= limit || grudges & neighbours ? grudges & ~partners : grudges | partners) & ~Bit(player);
+
+    uint32_t preferred = grudges & neighbours ? grudges & neighbours : grudges;
+    if (!preferred) preferred = (neighbours ? neighbours : GetActivePlayerMask()) & ~(pollution < limit ? partners : 0);
+    return preferred & GetActivePlayerMask() & ~strategy.BlockedAttackBitscale & ~Bit(player);
+}
+
+void PruneForcedRegions(AIStrategy& strategy) {
+    auto prune = [&](std::vector<int32_t>& regions, bool (*isOver)(int, int)) {
+        std::erase_if(regions, [&](int32_t index) {
+            const Region* region = GetRegionByIndex(index);
+            return region && (!region->IsOwned() || isOver(strategy.player, region->Owner));
+        });
+    };
+    prune(strategy.ForcedInvasionRegion, IsPermanentAllyOf);
+    prune(strategy.ForcedDefenceRegion, IsAtWarWith);
+}

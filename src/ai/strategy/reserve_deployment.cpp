@@ -1,0 +1,82 @@
+#include "ai/gate.h"
+#include "ai/map/point_choice.h"
+#include "ai/steps.h"
+#include "ai/strategy/tools.h"
+#include "net/messages/unit_creation.h"
+#include "rules/units/values.h"
+#include "session/lesson.h"
+#include "session/players_hand.h"
+#include "session/unit_placing.h"
+#include "units/unit_life.h"
+
+namespace {
+
+int ChooseLandCategory(const UnitType& type, int player) {
+    if (std::ranges::any_of(type.WeaponConfigs,
+                            [&](const auto& config) { return FindBuildableMissile(config, player); }))
+        return PlacementMissileSilo;
+    const int airways = type.HostingSlotCount - (type.CarrySlot >= 0);
+    return airways > 0 ? PlacementAirbase : PlacementRadar;
+}
+
+const AIPoint* ChoosePlace(const UnitType& type, int player) {
+    auto find = [&](int category, uint32_t sides, bool perOwner) {
+        return CollectAIPoints({.player = player, .category = category, .fullCheck = true, .perOwner = perOwner},
+                               sides);
+    };
+    const uint32_t others = GetActivePlayerMask() & ~Bit(player);
+    if (type.UnitClass == NavalClass || type.UnitClass == SubwaterClass)
+        return find(PlacementNavalBase, Bit(player), false);
+    if (type.UnitClass == SatelliteClass) return find(PlacementOrbit, others, true);
+    for (int category : {ChooseLandCategory(type, player), int{PlacementOverHorizonRadar}, int{PlacementCityDefence},
+                         int{PlacementObjectDefence}, int{PlacementMobileMissile}})
+        if (const AIPoint* point = find(category, others, false)) return point;
+    return find(PlacementShore, Bit(player), true);
+}
+
+// False when there is no place for it.
+bool AutoDeployUnit(int player, UnitType& type) {
+    // An aircraft needs a base, not a place.
+    const AIPoint* point = type.UnitClass == AirborneClass ? nullptr : ChoosePlace(type, player);
+    if (!point) return false;
+    RecentlyCreatedUnits.clear();
+    Unit* unit = NewUnit(&type, player, nullptr);
+    unit->Position = point->Position();
+    if (type.UnitClass == SatelliteClass) {
+        unit->Position.SetFromVector(RotateVec3Copy(unit->Position.vector, point->Normal, Pi / 4));
+        unit->Position.height = GetMinElevation(type, player);
+        unit->HeadingNormal = unit->TargetHeadingNormal = point->Normal;
+    }
+    IssueMoveOrderForUnits(point->X, point->Y, *unit, {}, nullptr, nullptr);
+    FreeUnit(unit);
+    return true;
+}
+
+UnitTypeCountList CountUnitsInHand() {
+    UnitTypeCountList inHand;
+    for (const Unit* unit : TheHand.reserve) AddUnitTypeCount(inHand, unit->Type, 1);
+    return inHand;
+}
+
+void RestartWaiting(UnitTypeCountList& reserve, const UnitType* type) {
+    for (UnitTypeCountNode& node : reserve)
+        if (node.type == type && IsAutoDeployDue(node)) node.tick = CurrentWorldTick();
+}
+
+}  // namespace
+
+void AutoDeployReserve() {
+    if (IsTutorialRunning() || LocalPlayer < 0) return;
+    UnitTypeCountList& reserve = StateOf(LocalPlayer).AvailableUnits;
+    SharedAIGate gate;
+    if (!gate || std::ranges::none_of(reserve, IsAutoDeployDue)) return;
+    UnitTypeCountList inHand = CountUnitsInHand();
+    for (const UnitTypeCountNode& node : UnitTypeCountList(reserve))
+        for (int i = 0; i < node.count && IsAutoDeployDue(node); i++) {
+            if (RemoveUnitTypeCount(inHand, node.type, 1)) continue;
+            const int32_t before = SumUnitTypeCount(reserve, node.type);
+            if (AutoDeployUnit(LocalPlayer, *node.type) && SumUnitTypeCount(reserve, node.type) < before) continue;
+            RestartWaiting(reserve, node.type);
+            break;
+        }
+}

@@ -1,0 +1,137 @@
+#include "ai/strategy/settings.h"
+
+#include <algorithm>
+
+#include "ai/strategy/attack_reports.h"
+#include "ai/strategy/strategy_record.h"
+#include "net/messages/ai_settings.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "script/script_events.h"
+
+namespace {
+
+void SendBlocked(const AIStrategy& strategy) {
+    SendAIBlocked(strategy.player, static_cast<int32_t>(strategy.BlockedAttackBitscale),
+                  static_cast<int32_t>(strategy.BlockedInvasionBitscale));
+}
+
+void SendForceGlobal(const AIStrategy& strategy) {
+    SendAIForceSetting(strategy.player, GlobalAttackSetting, static_cast<int32_t>(strategy.ForceGlobalAttackBitscale),
+                       false);
+}
+
+void SendLimited(const AIStrategy& strategy) {
+    SendAILimitedAttack(strategy.player, static_cast<int32_t>(strategy.LimitedAttackBitscale));
+}
+
+// True when the value changed.
+bool Change(uint32_t& value, uint32_t now) {
+    bool changed = value != now;
+    value = now;
+    return changed;
+}
+
+// The same for a mask of a strategy, which then thinks again at once.
+bool Change(AIStrategy& strategy, uint32_t& value, uint32_t now) {
+    if (value != now) strategy.job.countdown = 0;
+    return Change(value, now);
+}
+
+bool AddAttacker(int player, int attacker) {
+    AIStrategy* strategy = GetStrategy(player);
+    if (!strategy) return false;
+    if (!IsAtWarWith(player, attacker)) strategy->job.countdown = 0;
+    if (!Change(*strategy, strategy->AttackersBitscale, strategy->AttackersBitscale | 1u << attacker)) return false;
+    SendAIAttackers(player, static_cast<int32_t>(strategy->AttackersBitscale));
+    return true;
+}
+
+}  // namespace
+
+void ChangeBlockedAttack(int player, uint32_t players, bool block) {
+    AIStrategy* strategy = GetStrategy(player);
+    if (!strategy) return;
+    uint32_t blocked = block ? strategy->BlockedAttackBitscale | players : strategy->BlockedAttackBitscale & ~players;
+    uint32_t fresh = blocked & ~strategy->BlockedAttackBitscale;
+    if (!Change(*strategy, strategy->BlockedAttackBitscale, blocked)) return;
+    bool limited = Change(strategy->LimitedAttackBitscale, strategy->LimitedAttackBitscale & ~fresh);
+    bool forced = Change(strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale & ~fresh);
+    SendBlocked(*strategy);
+    if (limited) SendLimited(*strategy);
+    if (forced) SendForceGlobal(*strategy);
+}
+
+void ChangeBlockedInvasion(int player, uint32_t players, bool block) {
+    AIStrategy* strategy = GetStrategy(player);
+    if (!strategy) return;
+    uint32_t& blocked = strategy->BlockedInvasionBitscale;
+    if (Change(*strategy, blocked, block ? blocked | players : blocked & ~players)) SendBlocked(*strategy);
+}
+
+void SetLimitedAttack(int player, uint32_t players) {
+    AIStrategy* strategy = GetStrategy(player);
+    if (!strategy || !Change(*strategy, strategy->LimitedAttackBitscale, players)) return;
+    bool unblocked = Change(strategy->BlockedAttackBitscale, strategy->BlockedAttackBitscale & ~players);
+    SendLimited(*strategy);
+    if (unblocked) SendBlocked(*strategy);
+}
+
+void AddForceGlobalAttack(int player, uint32_t players) {
+    AIStrategy* strategy = GetStrategy(player);
+    if (!strategy) return;
+    uint32_t fresh = players & ~strategy->ForceGlobalAttackBitscale;
+    if (!fresh) return;
+    Change(*strategy, strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale | players);
+    bool unblocked = Change(strategy->BlockedAttackBitscale, strategy->BlockedAttackBitscale & ~fresh);
+    SendForceGlobal(*strategy);
+    if (unblocked) SendBlocked(*strategy);
+}
+
+void ClearForceGlobalAttack(int player, uint32_t players) {
+    AIStrategy* strategy = GetStrategy(player);
+    if (strategy &&
+        Change(*strategy, strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale & ~players))
+        SendForceGlobal(*strategy);
+}
+
+void SetDisabledWeapons(int player, int index, uint32_t categories) {
+    AIStrategy* strategy = GetStrategy(player);
+    if (strategy && index >= 0 && index < PlayerCount &&
+        Change(*strategy, strategy->DisabledWeaponCategoriesBitscale, categories))
+        SendAIDisabledWeapons(player, index, static_cast<int32_t>(categories));
+}
+
+void EditRegionList(std::vector<int32_t>& regions, int region, bool remove) {
+    if (region == -1)
+        regions.clear();
+    else if (remove)
+        std::erase(regions, region);
+    else if (std::ranges::find(regions, region) == regions.end())
+        regions.push_back(region);
+}
+
+void SetForcedInvasionRegion(int player, int region, bool remove) {
+    AIStrategy* strategy = GetStrategy(player);
+    if (!strategy) return;
+    EditRegionList(strategy->ForcedInvasionRegion, region, remove);
+    RequestReplan(*strategy);
+    SendAIForceSetting(player, InvasionRegionSetting, region, remove);
+}
+
+void SetForcedDefenceRegion(int player, int region, bool remove) {
+    AIStrategy* strategy = GetStrategy(player);
+    if (!strategy) return;
+    EditRegionList(strategy->ForcedDefenceRegion, region, remove);
+    RequestReplan(*strategy);
+    SendAIForcedDefenceRegion(player, region, remove);
+}
+
+// Computer players who are allied with the victim take it as an attack on them too.
+void RegisterNuclearAttacker(int player, int attacker, bool postEvent, int region) {
+    if (postEvent) PostNuclearAttackEvent(player, attacker, region);
+    if (!AddAttacker(player, attacker)) return;
+    for (int ally = 0; ally < PlayerCount; ally++)
+        if (ally != player && ally != attacker && PlayerTable[ally].AI && IsAlliedWith(player, ally))
+            AddAttacker(ally, attacker);
+}

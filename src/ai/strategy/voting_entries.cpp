@@ -1,0 +1,16 @@
+#include "ai/map/places.h"
+#include "core/files/file.h"
+#include "core/text/parser.h"
+#include "players/computer_votes.h"
+#include "players/player.h"
+
+void ReadAIVotingEntries(Parser& reader) {
+    while (reader.MatchKeyword("AIVoting")) ReadAIVotingWeights(reader, GetPlayerIndexById(reader.ReadString(), true));
+}
+
+void WriteAIVotingEntries(FileStruct& file) {
+    for (int i = 0; i < PlayerCount; i++) {
+        file.Printf("AIVoting \"%s\"\n", PlayerTable[i].Id.c_str());
+        WriteAIVotingWeights(file, i);
+    }
+}

@@ -1,3 +1,0 @@
-#include "core/data_checksums.h"
-
-DataChecksums LoadedChecksums{};

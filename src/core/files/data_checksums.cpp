@@ -1,0 +1,3 @@
+#include "core/files/data_checksums.h"
+
+DataChecksums LoadedChecksums{};

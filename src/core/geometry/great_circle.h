@@ -1,0 +1,59 @@
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "core/geometry/globe.h"
+
+enum class ArcPart { Inside, Start, End };
+
+// The shortest way between two points of the globe.
+struct GreatCircleArc {
+    float angle = 0;
+    Vec3 start{1, 0, 0};
+    Vec3 end{1, 0, 0};
+    // Derived by Compute:
+    Vec3 normal;   // of the plane
+    Vec3 tangent;  // the direction at the start
+    Vec3 chord;
+    Vec3 middle;
+
+    GreatCircleArc() = default;
+    GreatCircleArc(const Vec3& from, const Vec3& to) { Set(from, to); }
+
+    void Set(const Vec3& from, const Vec3& to);
+    void Init(const GlobePoint& from, const GlobePoint& to) { Set(from.vector, to.vector); }
+    void Compute();                  // after an end was changed
+    void ScaleLength(float factor);  // keeps the start
+
+    // At a fraction of the way.
+    Vec3 PointAt(float t) const;
+    void PointAt(float t, GlobePoint& point) const;
+    LatLon LatLonAt(float t) const;
+
+    float DistanceToPoint(const Vec3& point) const;
+    float NearestPart(const Vec3& point, ArcPart& part) const;
+    static bool Intersect(const GreatCircleArc& a, const GreatCircleArc& b, Vec3& crossing);
+
+    // Appends projected points along the way, at least three, the ends among them unless told otherwise.
+    template <class Project>
+    void AppendMapPolyline(std::vector<Vec2>& points, Project&& project, bool withEnds = true) const {
+        int steps = std::max(2, static_cast<int>(angle * 360 / Pi));
+        for (int i = withEnds ? 0 : 1; i <= (withEnds ? steps : steps - 1); ++i)
+            points.push_back(project(PointAt(static_cast<float>(i) / steps)));
+    }
+};
+
+// An arc that also knows the map position of its ends and a direction at each, in map space.
+struct ExtendedArc : GreatCircleArc {
+    LatLon startPosition;
+    LatLon endPosition;
+    Vec2 startHeading;
+    Vec2 endHeading;
+
+    void SetStartMapCoords(float x, float y);
+    void SetEndMapCoords(float x, float y);
+    void SetStartWithHeading(float x, float y, float headingX, float headingY);
+    void SetEndWithHeading(float x, float y, float headingX, float headingY);
+    void Reverse();
+};

@@ -1,0 +1,121 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <mutex>
+#include <new>
+#include <type_traits>
+#include <utility>
+
+#include "core/threads/locks.h"
+
+// Zero-filled memory from the heap, for free(). Running out of memory is fatal, so it never gives null.
+void* AllocZeroed(size_t size);
+
+// Raw items of one size, cut from chunks that live as long as the pool.
+class RawPool {
+  public:
+    // As many items to a chunk as fill a large page of memory, which the processor finds at once.
+    static constexpr size_t FillLargePage = 0;
+
+    RawPool(size_t itemSize, size_t alignment, size_t itemsPerChunk);
+    ~RawPool();
+    RawPool(const RawPool&) = delete;
+    RawPool& operator=(const RawPool&) = delete;
+
+    void* Take();
+    void Return(void* item);
+    // Every item is free again.
+    void Recycle();
+    size_t ItemsInUse() const { return m_inUse; }
+
+    SpinLock lock;  // for those that share the pool between threads
+
+  private:
+    struct Chunk;
+    void AddChunk();
+
+    size_t m_itemSize;
+    size_t m_alignment;
+    size_t m_chunkAlignment;
+    size_t m_itemsPerChunk;
+    size_t m_inUse = 0;
+    void* m_free = nullptr;
+    Chunk* m_chunks = nullptr;
+};
+
+// A pool of records of one type. Alloc gives a freshly constructed record, never null; Free destroys it.
+// A pool that several threads use is used through the Locked forms alone.
+template <class T>
+class ObjectPool {
+  public:
+    explicit ObjectPool(size_t itemsPerChunk = 256) : m_pool(sizeof(T), alignof(T), itemsPerChunk) {}
+
+    template <class... Args>
+    T* Alloc(Args&&... args) {
+        return new (m_pool.Take()) T{std::forward<Args>(args)...};
+    }
+    void Free(T* item) {
+        if (!item) return;
+        item->~T();
+        m_pool.Return(item);
+    }
+
+    template <class... Args>
+    T* AllocLocked(Args&&... args) {
+        void* place;
+        {
+            std::lock_guard hold(m_pool.lock);
+            place = m_pool.Take();
+        }
+        return new (place) T{std::forward<Args>(args)...};
+    }
+    void FreeLocked(T* item) {
+        if (!item) return;
+        item->~T();
+        std::lock_guard hold(m_pool.lock);
+        m_pool.Return(item);
+    }
+
+    // Gives back all records at once, without destroying them one by one.
+    void Recycle() {
+        static_assert(std::is_trivially_destructible_v<T>);
+        m_pool.Recycle();
+    }
+    size_t ItemsInUse() const { return m_pool.ItemsInUse(); }
+
+  private:
+    RawPool m_pool;
+};
+
+// A node of a short list: what it points to, the next node and a spare value.
+template <class T>
+struct LinkNode {
+    T* item = nullptr;
+    LinkNode* next = nullptr;
+    int64_t value = 0;
+};
+
+void* TakeThreadNode();
+void ReturnThreadNode(void* node);
+
+// List nodes from the calling thread's own store: no lock is taken. A node may be given back on any thread.
+template <class T>
+LinkNode<T>* AllocFromThreadPool(T* item = nullptr, LinkNode<T>* next = nullptr, int64_t value = 0) {
+    return new (TakeThreadNode()) LinkNode<T>{item, next, value};
+}
+template <class T>
+void FreeToThreadPool(LinkNode<T>* node) {
+    if (node) ReturnThreadNode(node);
+}
+template <class T>
+void FreeListToThreadPool(LinkNode<T>*& first) {
+    while (LinkNode<T>* node = first) {
+        first = node->next;
+        ReturnThreadNode(node);
+    }
+}
+
+// The calling thread's scratch memory, at least `size` bytes. Its content is lost when a larger one is asked for.
+uint8_t* GetThreadScratchBuffer(size_t size);
+size_t GetThreadScratchCapacity();

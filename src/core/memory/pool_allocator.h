@@ -1,0 +1,38 @@
+#pragma once
+
+#include <list>
+
+#include "core/memory/pool.h"
+
+// For lists and single objects that every tick walks over: those of a type stand close together, apart from everything
+// else, so that a walk finds them in the processor's caches.
+template <class T>
+struct PoolAllocator {
+    using value_type = T;
+
+    PoolAllocator() = default;
+    template <class U>
+    PoolAllocator(const PoolAllocator<U>&) {}
+
+    T* allocate(size_t count) {
+        if (count != 1) return std::allocator<T>().allocate(count);
+        std::lock_guard hold(Pool().lock);
+        return static_cast<T*>(Pool().Take());
+    }
+    void deallocate(T* items, size_t count) {
+        if (count != 1) return std::allocator<T>().deallocate(items, count);
+        std::lock_guard hold(Pool().lock);
+        Pool().Return(items);
+    }
+
+    friend bool operator==(const PoolAllocator&, const PoolAllocator&) { return true; }
+
+  private:
+    static RawPool& Pool() {
+        static RawPool* pool = new RawPool(sizeof(T), alignof(T), RawPool::FillLargePage);
+        return *pool;  // never destroyed: lists may be static
+    }
+};
+
+template <class T>
+using PooledList = std::list<T, PoolAllocator<T>>;

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+#include "core/color.h"
+#include "core/geometry/globe.h"
+#include "core/text/keyword_table.h"
+#include "core/text/parser.h"
+#include "core/text/pooled_string.h"
+
+// Units of the definition files, each the factor to what the game computes with.
+constexpr float AsWritten = 1;
+constexpr float GameMinutes = 60 * 0.0025f;
+constexpr float Kilometres = RadiansPerKm;
+
+// Says the form of a definition once: a row for each keyword, with the field it fills.
+//     const DefinitionFormat<RadarType> RadarFormat{
+//         {"Range", &RadarType::Range, Kilometres},
+//         {"Name", &RadarType::Name},
+//         {"Weapon", [](Parser& reader, RadarType& radar) { ... }},
+//     };
+//     RadarFormat.Read(reader, radar);
+template <class Record>
+class DefinitionFormat {
+  public:
+    using Handler = std::function<void(Parser& reader, Record& record)>;
+
+    struct Row {
+        template <class Field>
+        Row(const char* word, Field Record::*field, float unit = AsWritten)
+            : keyword(word),
+              read([field, unit](Parser& reader, Record& record) { ReadField(reader, record.*field, unit); }) {}
+        template <class Function>
+        requires std::is_invocable_v<Function, Parser&, Record&> Row(const char* word, Function handler)
+            : keyword(word), read(std::move(handler)) {}
+
+        const char* keyword;
+        Handler read;
+    };
+
+    DefinitionFormat(std::initializer_list<Row> rows) : m_rows(rows), m_keywords(Keywords(m_rows)) {}
+
+    // Reads one keyword with its value; false when the next word is no keyword, which stays unread.
+    bool ReadOne(Parser& reader, Record& record) const {
+        int row = reader.ReadKeywordIndex(m_keywords, true);
+        if (row < 0) return false;
+        m_rows[row].read(reader, record);
+        return true;
+    }
+    // Keywords in any order, with conditions between them, up to the first word that is none.
+    void Read(Parser& reader, Record& record) const {
+        while (reader.SkipConditionals() || ReadOne(reader, record)) {
+        }
+    }
+
+  private:
+    static std::vector<std::string> Keywords(const std::vector<Row>& rows) {
+        std::vector<std::string> keywords;
+        for (const Row& row : rows) keywords.push_back(row.keyword);
+        return keywords;
+    }
+    template <class Field>
+    static void ReadField(Parser& reader, Field& field, float unit) {
+        if constexpr (std::is_same_v<Field, bool>) {
+            field = reader.ReadBoolValue();
+        } else if constexpr (std::is_floating_point_v<Field>) {
+            field = static_cast<Field>(reader.ReadFloat() * unit);
+        } else if constexpr (std::is_integral_v<Field> || std::is_enum_v<Field>) {
+            field = static_cast<Field>(unit == AsWritten ? reader.ReadInt() : std::llround(reader.ReadFloat() * unit));
+        } else if constexpr (std::is_same_v<Field, GlobePoint>) {
+            reader.ReadGlobePosition(field);
+        } else if constexpr (std::is_same_v<Field, std::string> || std::is_same_v<Field, PooledString>) {
+            field = reader.ReadString();
+        } else {
+            reader.ReadColor(field);
+        }
+    }
+
+    std::vector<Row> m_rows;
+    KeywordTable m_keywords;
+};

@@ -1,0 +1,101 @@
+#include "hud/diplomacy/offer_composition.h"
+
+#include <algorithm>
+
+#include "core/text/language.h"
+#include "core/text/text_format.h"
+#include "hud/diplomacy/panel.h"
+#include "players/offer_candidates.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/unit_type.h"
+#include "session/game_speed_table.h"
+#include "world/map_struct.h"
+
+namespace {
+
+enum {
+    FirstItemText = 3101,
+    WarOnText = 3130,
+    ReparationsText = 3131,
+    CeaseFireForText = 3140,
+    FirstAgreementText = 3145,
+    PeaceForText = 3151,
+    ShareText = 3152,
+};
+
+void AddItem(OfferComposition& offer, OfferSide side, OfferItem item) {
+    OfferItemList& list = offer.lists[side];
+    const auto same = item.type == OfferHardware ? FindHardware(list, UnpackTypeIndex(item.value)) : list.end();
+    if (same != list.end())
+        list[same - list.begin()].value += UnpackCount(item.value);
+    else
+        list.push_back(item);
+    OfferItemList& other = offer.lists[1 - side];
+    if (IsMutualOfferItem(item.type) && std::ranges::count(other, item) == 0) other.push_back(item);
+    offer.received = false;
+}
+
+std::string NameHardware(int32_t value) {
+    const UnitType* type = FindUnitTypeById(TypeIdFromGlobalIndex(UnpackTypeIndex(value)));
+    return FormatText("%s x %d", type ? hudkit::NameOf(*type) : "?", UnpackCount(value));
+}
+
+}  // namespace
+
+std::string FormatOfferItem(const OfferItem& item) {
+    const int value = item.value;
+    switch (item.type) {
+        case OfferCeaseFire:
+            return FormatText(GetUIString(PeaceForText), FormatTicksAsTime(value, false));
+        case OfferPeaceTreaty:
+            return FormatText(GetUIString(CeaseFireForText), FormatTicksAsTime(value, false));
+        case OfferCooperationAgreement:
+            return FormatText(GetUIString(ShareText),
+                              GetUIString(FirstAgreementText + std::clamp(value, 0, AgreementKinds - 1)));
+        case OfferTerritory:
+            return GetRegionByIndex(value) ? GetRegionByIndex(value)->DisplayName : "";
+        case OfferTechnology: {
+            const Technology* technology = FindTechnologyByUID(uint16_t(value), false);
+            return technology ? technology->localizedName : "tech not found";
+        }
+        case OfferHardware:
+            return NameHardware(value);
+        case OfferWar:
+            return FormatText(GetUIString(WarOnText),
+                              value >= 0 && value < PlayerCount ? hudkit::NameOf(PlayerTable[value]) : "");
+        case OfferContributions:
+            return FormatText(GetUIString(ReparationsText), value);
+    }
+    return item.type >= 0 && item.type < OfferItemTypes ? GetUIString(FirstItemText + item.type) : "";
+}
+
+void AddGiveItem(OfferComposition& offer, OfferItem item) { AddItem(offer, GiveSide, item); }
+void AddGetItem(OfferComposition& offer, OfferItem item) { AddItem(offer, GetSide, item); }
+
+void RemoveOfferItem(OfferComposition& offer, OfferSide side, int position) {
+    if (position < 0 || position >= std::ssize(offer.lists[side])) return;
+    const OfferItem item = offer.lists[side][position];
+    offer.lists[side].erase(offer.lists[side].begin() + position);
+    // Reparations were the price of the offer as it stood.
+    for (OfferItemList& list : offer.lists)
+        std::erase_if(list, [&](const OfferItem& other) {
+            return other.type == OfferContributions || (IsMutualOfferItem(item.type) && other == item);
+        });
+    offer.received = false;
+}
+
+void LoadIntoPanel(OfferComposition& composition, const DiplomaticOffer& offer) {
+    composition = {};
+    composition.loadedOffer = offer.GlobalOfferID;
+    composition.received = offer.ReceivingSide == LocalPlayer;
+    composition.needsAllies = offer.RequiresConfirmationFromAllies;
+    composition.lists[GetSide] = composition.received ? offer.Offers : offer.Requests;
+    composition.lists[GiveSide] = composition.received ? offer.Requests : offer.Offers;
+}
+
+DiplomaticOffer InitFromPanel(const OfferComposition& composition, int otherPlayer) {
+    DiplomaticOffer offer =
+        MakeOffer(LocalPlayer, otherPlayer, composition.lists[GiveSide], composition.lists[GetSide]);
+    offer.RequiresConfirmationFromAllies = CountAllies(otherPlayer) > 1 && offer.RequestsItem(OfferPartnership);
+    return offer;
+}

@@ -1,0 +1,374 @@
+// The upper part of another nation's page, where offers are made and answered.
+#include <algorithm>
+#include <atomic>
+
+#include "core/text/language.h"
+#include "core/ui_clock.h"
+#include "graph/batch2d.h"
+#include "graph/fonts.h"
+#include "graph/sprite.h"
+#include "hud/diplomacy/offer_composition.h"
+#include "hud/diplomacy/pages.h"
+#include "hud/diplomacy/panel.h"
+#include "hud/game_hud.h"
+#include "hud/score_panel.h"
+#include "menus/tutorial/tutorial.h"
+#include "net/messages/diplomacy.h"
+#include "players/economy.h"
+#include "players/offer_candidates.h"
+#include "players/portraits.h"
+#include "players/relations.h"
+#include "players/votes.h"
+#include "render/map_preview.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/unit_type.h"
+#include "session/achievements.h"
+#include "session/player_world_state.h"
+#include "ui/skin_frame.h"
+#include "ui/timed_message.h"
+#include "world/map_struct.h"
+
+using namespace hudkit;
+
+namespace {
+
+enum {
+    GiveButtonsText = 3094,
+    GetButtonsText = 3095,
+    GiveListText = 3096,
+    GetListText = 3097,
+    FirstKindText = 3101,
+    DeclareWarText = 3128,
+    OnItsWayText = 3141,
+    AcceptedText = 3157,
+    DeclinedText = 3158,
+    CounteredText = 3252,
+};
+constexpr int DiplomatAchievement = 58;
+constexpr float MostReparations = 0.3f;  // of a nation's production
+constexpr float ButtonScale = 0.72f, ButtonWidth = 270;
+
+bool IsFull(const OfferComposition& offer, OfferSide side) { return std::ssize(offer.lists[side]) >= OfferRowLimit; }
+
+bool HasRoomFor(const OfferComposition& offer, OfferSide side, int type) {
+    return !IsFull(offer, side) && !(IsMutualOfferItem(type) && IsFull(offer, OfferSide(1 - side)));
+}
+
+bool IsOffered(const DiplomacyPanel& panel, OfferSide side, int type) {
+    const OfferComposition& offer = panel.offer;
+    if (IsOfferTypeDisabled(type)) return false;
+    if (type == OfferPartnership && IsAllianceActive(GetAllianceIndex(LocalPlayer))) return false;
+    if (type == OfferContributions && (std::ranges::count(offer.lists[1 - side], type, &OfferItem::type) > 0 ||
+                                       (side == GiveSide && GetReparationTotal(LocalPlayer) >= MostReparations)))
+        return false;
+    return side == GiveSide ? CanAddOfferItem(type, LocalPlayer, panel.player, offer.lists[side], false)
+                            : CanAddOfferItem(type, panel.player, LocalPlayer, offer.lists[side], true);
+}
+
+void RefreshPossibleTypes(DiplomacyPanel& panel) {
+    constexpr int KeptTicks = 20;
+    PossibleItemTypes& possible = panel.possibleTypes;
+    if (possible.player == panel.player && std::ranges::equal(possible.lists, panel.offer.lists) &&
+        UITick - possible.uiTick < KeptTicks)
+        return;
+    possible = {panel.player, {panel.offer.lists[0], panel.offer.lists[1]}, UITick, {}};
+    for (OfferSide side : {GiveSide, GetSide})
+        for (int type = 0; type < OfferItemTypes; type++)
+            if (IsOffered(panel, side, type)) possible.types[side].push_back(type);
+}
+
+OfferItemList ListChoices(const DiplomacyPanel& panel, OfferSide side, int type) {
+    const OfferItemList& list = panel.offer.lists[side];
+    return side == GiveSide ? ListPossibleItems(type, LocalPlayer, panel.player, list, false)
+                            : ListPossibleItems(type, panel.player, LocalPlayer, list, true);
+}
+
+void AddTo(OfferComposition& offer, OfferSide side, OfferItem item) {
+    side == GiveSide ? AddGiveItem(offer, item) : AddGetItem(offer, item);
+}
+
+OfferRef FindOpenOffer(int from, int to) {
+    const OfferRef offer = FindOfferFromTo(from, to);
+    return offer && offer->State == OfferOpen ? offer : nullptr;
+}
+
+// Gives whether the lists show an offer of the local player that waits for its answer.
+bool SyncWithOffers(DiplomacyPanel& panel) {
+    OfferComposition& composition = panel.offer;
+    const OfferRef incoming = FindOpenOffer(panel.player, LocalPlayer);
+    if (incoming) incoming->NoticeTick = -1;
+    if (const OfferRef own = FindOpenOffer(LocalPlayer, panel.player)) {
+        LoadIntoPanel(composition, *own);
+        return true;
+    }
+    if (composition.loadedOffer >= 0) {
+        const OfferRef loaded = FindOfferById(composition.loadedOffer);
+        if (!loaded || loaded->State != OfferOpen || !loaded->IsStillPossible())
+            composition = {};
+        else
+            composition.needsAllies = loaded->RequiresConfirmationFromAllies;
+    }
+    if (incoming && composition.loadedOffer < 0 && composition.IsEmpty()) LoadIntoPanel(composition, *incoming);
+    return false;
+}
+
+// ---- Drawing ----
+
+void DrawItemButtons(DiplomacyPanel& panel, OfferSide side, const Box& column, bool usable) {
+    const std::vector<int>& types = panel.possibleTypes.types[side];
+    const float pitch =
+        std::min(ButtonScale * SkinHeight(Main2_Button_Left) + Sy(4), column.height / float(types.size() + 1));
+    {
+        FontFaceScope face(FontBold);
+        WriteCentred({column.x, column.y, column.width, pitch},
+                     GetUIString(side == GiveSide ? GiveButtonsText : GetButtonsText), 2);
+    }
+    float y = column.y;
+    for (int type : types) {
+        y += pitch;
+        const bool hovered = DrawTextButton(column.x, y, column.width, FirstKindText + type,
+                                            (pitch - Sy(4)) / SkinHeight(Main2_Button_Left));
+        if (hovered && usable && HasRoomFor(panel.offer, side, type)) panel.hover.itemType[side] = type;
+    }
+}
+
+void DrawLeader(int player, const Box& area) {
+    const AtlasSprite picture{PlayerTable[player].Portrait};
+    const float nameHeight = LineHeight(6) + Sy(16);
+    Box portrait = FitSprite(picture.image ? &picture : nullptr,
+                             {area.x, area.y + nameHeight, area.width, area.height - nameHeight});
+    portrait.y = area.y + nameHeight;
+    const std::string& name = NameOf(PlayerTable[player]);
+    WriteCentred({area.x, portrait.y - nameHeight, area.width, nameHeight}, name,
+                 FindFontSizeForWidth(name, area.width, 6, 1), PaletteTitle);
+    FlushSpriteBatch();
+    DrawPortrait(PlayerTable[player], portrait.x, portrait.y, portrait.width, portrait.height, true);
+}
+
+void NoteHoveredItem(DiplomacyPanel& panel, OfferSide side, const Box& list, float pitch) {
+    const int position = int((MouseY() - list.y) / pitch) - 1;  // under the heading
+    if (list.HasMouse() && position < std::ssize(panel.offer.lists[side])) panel.hover.item[side] = position;
+}
+
+// It is under the mouse, or its twin in the other list is.
+bool WouldBeRemoved(const DiplomacyPanel& panel, OfferSide side, int position) {
+    const OfferItem& item = panel.offer.lists[side][position];
+    const int other = panel.hover.item[1 - side];
+    return panel.hover.item[side] == position ||
+           (other >= 0 && IsMutualOfferItem(item.type) && panel.offer.lists[1 - side][other] == item);
+}
+
+void DrawItemList(const DiplomacyPanel& panel, OfferSide side, const Box& list, float pitch) {
+    const char* heading = GetUIString(side == GiveSide ? GiveListText : GetListText);
+    Box row{list.x, list.y, list.width, pitch};
+    DrawTitleBarFitted(row.x, row.y, row.width, row.height);
+    WriteCentred(row, heading, 3, PaletteTitle);
+    PaintFitted(Skin(side == GiveSide ? Icon_Give : Icon_Get),
+                SquareAround(row.x + 0.7f * pitch, row.CentreY(), 0.7f * pitch));
+    for (int i = 0; i < std::ssize(panel.offer.lists[side]); i++) {
+        const std::string text = FormatOfferItem(panel.offer.lists[side][i]);
+        row.y += pitch;
+        const bool hovered = WouldBeRemoved(panel, side, i);
+        if (hovered) Paint(Main2_Science_Name, row);
+        WriteCentred(row, text, FindFontSizeForWidth(text, row.width - Sx(16), 2, 0),
+                     hovered ? PaletteHovered : PaletteSand);
+    }
+}
+
+void DrawOfferButtons(DiplomacyPanel& panel, const Box& lists, bool pending) {
+    const OfferComposition& offer = panel.offer;
+    auto addButton = [&](OfferButton button, float part) {
+        if (DrawTextButton(lists.x + part * lists.width - Sx(ButtonWidth) / 2, lists.Bottom() + Sy(24), Sx(ButtonWidth),
+                           button))
+            panel.hover.offerButton = button;
+    };
+    if (offer.IsEmpty()) {
+        if (offer.loadedOffer >= 0) addButton(DeclineOfferButton, 0.5f);
+    } else if (!offer.received) {
+        addButton(pending ? WithdrawOfferButton : SendOfferButton, 0.5f);
+    } else {
+        const bool voting = HasOpenVote(VoteAdmitPartner, GetAllianceIndex(LocalPlayer), panel.player);
+        addButton(!offer.needsAllies ? AcceptOfferButton : voting ? AlliesAreVotingButton : AskAlliesButton, 0.25f);
+        addButton(DeclineOfferButton, 0.75f);
+    }
+}
+
+bool CanDeclareWar(int player) {
+    return !IsAtWarWith(LocalPlayer, player) && !IsPermanentAllyOf(LocalPlayer, player) &&
+           !IsCeaseFireActive(LocalPlayer, player) && !IsPeaceTimerActive();
+}
+
+// Zoomed in on the region, with the others that could be chosen named.
+void DrawRegionPreview(const Box& box, Region& region, const OfferItemList& choices) {
+    constexpr float ClosestZoom = 8;
+    std::vector<Region*> named;
+    for (const OfferItem& choice : choices) named.push_back(GetRegionByIndex(choice.value));
+    float left = 0, top = 0, right = 0, bottom = 0;
+    region.GetBounds(left, top, right, bottom);
+    MapPreview preview{box.x, box.y, box.width, box.height};
+    preview.zoom = std::clamp(0.5f / std::max({right - left, bottom - top, 0.001f}), 1.f, ClosestZoom);
+    preview.scrollX = box.width * (1 - (left + right) * preview.zoom) / 2;
+    preview.scrollY =
+        std::clamp(box.height * (1 - (top + bottom) * preview.zoom) / 2, box.height * (1 - preview.zoom), 0.f);
+    FinishLayer();
+    DrawWindowFrame(box.x, box.y, box.width, box.height);
+    DrawMapPreview(*CurrentMap, preview, {}, {.region = &region, .named = named});
+}
+
+void DrawValueChooser(DiplomacyPanel& panel, const Box& box) {
+    OfferComposition& offer = panel.offer;
+    const OfferItemList choices = ListChoices(panel, offer.choosingSide, offer.choosing);
+    if (choices.empty() || !HasRoomFor(offer, offer.choosingSide, offer.choosing)) {
+        offer.choosing = -1;
+        return;
+    }
+    std::vector<PickEntry> entries;
+    for (const OfferItem& choice : choices) entries.push_back({FormatOfferItem(choice), choice.value});
+    OfferChoice(panel, panel.chooser, box, entries, GetUIString(FirstKindText + offer.choosing));
+    if (!panel.hover.choice) return;
+
+    const int value = *panel.hover.choice;
+    if (offer.choosing == OfferTechnology) panel.hover.technology = FindTechnologyByUID(uint16_t(value), false);
+    if (offer.choosing == OfferHardware)
+        panel.hover.unitType = FindUnitTypeById(TypeIdFromGlobalIndex(UnpackTypeIndex(value)));
+    if (offer.choosing == OfferTerritory) {
+        const float height = box.height + Sy(140);
+        DrawRegionPreview({box.Right() + Sx(96), box.y, 2 * height, height}, *GetRegionByIndex(value), choices);
+    }
+}
+
+// ---- Buttons ----
+
+void SendComposedOffer(const DiplomacyPanel& panel, const OfferRef& answered) {
+    DiplomaticOffer offer = InitFromPanel(panel.offer, panel.player);
+    if (answered) {
+        offer.AllowsAttackIfRejected = answered->AllowsAttackIfRejected;
+        offer.StartWarIfRejected = answered->StartWarIfRejected;
+        offer.TimeoutTick = answered->TimeoutTick;
+        offer.IsCounterOffer = !answered->IsCounterOffer;
+        SubmitOffer(*answered, CounterOffer);
+    }
+    SubmitOffer(offer, SubmitNewOffer);
+    AddAchievementProgress(DiplomatAchievement, 1);
+}
+
+void TellTutorial(const char* event, int player) {
+    RaiseTutorialEvent(event, player);
+    RaiseTutorialEventInt(event, player, player);
+}
+
+void PressOfferButton(DiplomacyPanel& panel, OfferButton button) {
+    OfferRef loaded = FindOfferById(panel.offer.loadedOffer);
+    if (loaded && loaded->State != OfferOpen) loaded = nullptr;
+    switch (button) {
+        case SendOfferButton:
+            SendComposedOffer(panel, loaded);
+            break;
+        case WithdrawOfferButton:
+            if (loaded) SubmitOffer(*loaded, CancelOffer);
+            break;
+        case AcceptOfferButton:
+            if (loaded) {
+                SubmitOffer(*loaded, AcceptOffer);
+                for (int side : {loaded->OfferingSide, loaded->ReceivingSide})
+                    CancelOffersOf(side, loaded->GlobalOfferID);
+            }
+            TellTutorial("OFFER ACCEPTED", panel.player);
+            AddAchievementProgress(DiplomatAchievement, 1);
+            break;
+        case DeclineOfferButton:
+            if (loaded) SubmitOffer(*loaded, DeclineOffer);
+            TellTutorial("OFFER REJECTED", panel.player);
+            MarkAchievementSet(DiplomatAchievement);
+            break;
+        case AskAlliesButton:
+            if (loaded && loaded->RequestsItem(OfferPartnership))
+                StartLocalVote(VoteAdmitPartner, GetAllianceIndex(LocalPlayer), panel.player, {});
+            break;
+        default:
+            break;
+    }
+    panel.offer = {};
+}
+
+void PressItemButton(DiplomacyPanel& panel, OfferSide side, int type) {
+    if (!NeedsValue(type)) return AddTo(panel.offer, side, {type, -1});
+    panel.offer.choosing = type;
+    panel.offer.choosingSide = side;
+    panel.chooser = {};
+}
+
+}  // namespace
+
+void ShowOfferAnswerInPanel(bool accepted, bool countered) {
+    constexpr int Size = 8;
+    DiplomacyPanel& panel = TheHud().diplomacy;
+    panel.offer = {};
+    TimedMessage& message = *ShowTimedMessage(GetUIString(accepted    ? AcceptedText
+                                                          : countered ? CounteredText
+                                                                      : DeclinedText),
+                                              Size);
+    message.color = accepted ? PaletteGood : countered ? PaletteWarning : WarColour;
+    message.expiry = UITick + (countered ? 120 : 240);
+    message.positioned = true;
+    message.x = panel.answerPlace.x;
+    message.y = panel.answerPlace.y - LineHeight(Size) / 2;
+}
+
+void DrawOfferComposition(const Box& area, DiplomacyPanel& panel) {
+    FontFaceScope face(FontCondensed);
+    const bool pending = SyncWithOffers(panel), editable = !pending && panel.offer.choosing < 0;
+    RefreshPossibleTypes(panel);
+    const float blockHeight = area.height - SkinHeight(Main2_Button_Left) - Sy(24), buttonWidth = Sx(ButtonWidth);
+    DrawItemButtons(panel, GiveSide, {area.x, area.y, buttonWidth, area.height}, editable);
+    DrawItemButtons(panel, GetSide, {area.x + buttonWidth + Sx(12), area.y, buttonWidth, area.height}, editable);
+
+    const float listsWidth = 0.44f * area.width, leaderX = area.x + 2 * buttonWidth + Sx(48);
+    const Box lists{area.Right() - listsWidth, area.y + Sy(16), listsWidth, blockHeight - Sy(16)};
+    const Box leader{leaderX, area.y, lists.x - Sx(48) - leaderX, blockHeight};
+    DrawLeader(panel.player, leader);
+    if (CanDeclareWar(panel.player))
+        panel.hover.declareWar =
+            DrawTextButton(leader.CentreX() - Sx(150), lists.Bottom() + Sy(24), Sx(300), DeclareWarText);
+
+    const float pitch = 1.6f * LineHeight(2), half = lists.width / 2;
+    OfferRowLimit = std::max(int(lists.height / pitch) - 1, 1);
+    panel.answerPlace = {lists.CentreX(), lists.CentreY()};
+    FinishLayer();
+    DrawInsetFrame(lists.x, lists.y, lists.width, lists.height, 0.5f);
+    const Box given{lists.x, lists.y, half, lists.height}, got{lists.CentreX(), lists.y, half, lists.height};
+    if (!pending) {
+        NoteHoveredItem(panel, GiveSide, given, pitch);
+        NoteHoveredItem(panel, GetSide, got, pitch);
+    }
+    DrawItemList(panel, GiveSide, given, pitch);
+    DrawItemList(panel, GetSide, got, pitch);
+    Fill({lists.CentreX() - Sx(1.5f), lists.y, Sx(3), lists.height}, ScaledColor(PaletteFrame, 0.55f));
+    if (pending)
+        WriteCentred({lists.x, lists.Bottom() - 2 * pitch, lists.width, pitch}, GetUIString(OnItsWayText), 6,
+                     ScaledColor(PaletteTitle, Pulse(120)));
+    DrawOfferButtons(panel, lists, pending);
+    if (panel.offer.choosing >= 0)
+        DrawValueChooser(panel, {area.x + Sx(32), area.y + Sy(64), 2 * buttonWidth - Sx(48), 0.6f * area.height});
+}
+
+void HandleOfferClick(DiplomacyPanel& panel) {
+    const DiplomacyHover& hover = panel.hover;
+    OfferComposition& offer = panel.offer;
+    for (OfferSide side : {GiveSide, GetSide}) {
+        if (hover.itemType[side] >= 0) PressItemButton(panel, side, hover.itemType[side]);
+        if (hover.item[side] >= 0) RemoveOfferItem(offer, side, hover.item[side]);
+        if (hover.itemType[side] >= 0 || hover.item[side] >= 0) return Play(SwitchSound);
+    }
+    if (hover.choice && offer.choosing >= 0)
+        AddTo(offer, offer.choosingSide, {offer.choosing, *hover.choice});
+    else if (hover.closeChoice)
+        offer.choosing = -1;
+    else if (hover.offerButton != NoOfferButton)
+        PressOfferButton(panel, hover.offerButton);
+    else if (hover.declareWar)
+        ChangeRelation(LocalPlayer, panel.player, RelationWar, 0);
+    else
+        return;
+    Play(SwitchSound);
+}

@@ -1,0 +1,76 @@
+#include <algorithm>
+#include <bit>
+
+#include "core/text/language.h"
+#include "core/text/text_format.h"
+#include "core/threads/world_slot.h"
+#include "graph/color.h"
+#include "graph/fonts.h"
+#include "graph/sprite.h"
+#include "graph/text.h"
+#include "hud/hud_skin.h"
+#include "players/player.h"
+#include "players/votes.h"
+#include "ui/label_button.h"
+
+namespace {
+
+constexpr Color SoftBlue = Rgb(186, 216, 224), Sand = Rgb(194, 184, 115), VoteGreen = Rgb(37, 255, 69),
+                VoteRed = Rgb(255, 0, 0);
+constexpr int TextSize = 3, CountSize = 5;
+constexpr int YesText = 62, VoteNoText = 63;
+
+// How it stands: the result, or the time that is left.
+std::string GetStatus(const DiplomaticVote& vote, Color& color) {
+    color = Sand;
+    if (!vote.closed) return FormatText(GetUIString(2338), vote.SecondsLeft());
+    if (!vote.ended) return GetUIString(2840);
+    color = vote.passed ? VoteGreen : VoteRed;
+    return GetUIString(vote.passed ? 2339 : 2340);
+}
+
+}  // namespace
+
+float Draw(const DiplomaticVote& vote, float x, float y, float width, int& choice) {
+    choice = 0;
+    const auto line = static_cast<float>(GetFontLineHeight(TextSize));
+    const float left = x + width * 0.3f, textWidth = width * 0.7f;
+
+    // On the left the counts, each over its name.
+    const struct {
+        int count, text;
+    } counts[] = {{std::popcount(vote.yes), 2335}, {std::popcount(vote.no), 2336}, {vote.CountOutstanding(), 2337}};
+    float column = x;
+    for (const auto& entry : counts) {
+        QueueTextColored(column, y, 0, std::to_string(entry.count), SoftBlue, CountSize);
+        QueueTextColored(column, y + static_cast<float>(GetFontLineHeight(CountSize)), 0, GetUIString(entry.text), Sand,
+                         TextSize - 1);
+        column += static_cast<float>(GetTextWidth(GetUIString(entry.text), TextSize - 1)) + width * 0.015f;
+    }
+
+    float bottom = y;
+    Color statusColor;
+    const std::string status = GetStatus(vote, statusColor);
+    const Color proposerColor = vote.proposer >= 0 ? PlayerTable[vote.proposer].CurrentColor : SoftBlue;
+    const DiplomaticVote::Description description = vote.Describe();
+    const struct {
+        std::string text;
+        Color color;
+    } lines[] = {{description.headline, proposerColor}, {description.text, SoftBlue}, {status, statusColor}};
+    const Color before = GetDrawColor();
+    for (const auto& entry : lines) {
+        SetDrawColor(entry.color);
+        bottom += static_cast<float>(QueueWrappedText(left, bottom, entry.text, textWidth, TextSize));
+    }
+    SetDrawColor(before);
+
+    if (!vote.closed && vote.Concerns(LocalPlayer) && !vote.HasAnswered(LocalPlayer)) {
+        int hovered = 0;
+        const float buttonWidth = textWidth * 0.3f;
+        DrawMenuButton(left, bottom + line * 0.3f, buttonWidth, YesText, false, hovered);
+        DrawMenuButton(left + buttonWidth * 1.2f, bottom + line * 0.3f, buttonWidth, VoteNoText, false, hovered);
+        choice = hovered == YesText ? 1 : hovered == VoteNoText ? -1 : 0;
+        bottom += line * 0.8f + std::max(line, static_cast<float>(GetSpriteHeight(SkinSpriteTable[Main2_Button_Left])));
+    }
+    return std::max(bottom - y, line * 3);
+}

@@ -1,0 +1,209 @@
+// What takes the HUD's place when the game is over: the table of results, and the tabs that lead to the other pages.
+#include <algorithm>
+#include <cmath>
+
+#include "core/text/language.h"
+#include "core/text/text.h"
+#include "core/text/text_format.h"
+#include "graph/batch2d.h"
+#include "graph/fonts.h"
+#include "hud/hud.h"
+#include "hud/hud_parts.h"
+#include "hud/results/results_pages.h"
+#include "hud/score_panel.h"
+#include "net/network_session.h"
+#include "online/achievement_feeds.h"
+#include "online/player_rating.h"
+#include "online/tournament_games.h"
+#include "players/relations.h"
+#include "session/lesson.h"
+#include "session/world_state.h"
+#include "ui/skin_frame.h"
+#include "world/map_struct.h"
+#include "world/scenario_info.h"
+
+using namespace hudkit;
+
+namespace {
+
+enum {
+    WarIsOverText = 2076,
+    FinalResultText = 2082,
+    FirstColumnText = 2083,
+    AllianceOfText = 2317,
+    SurrenderedText = 2719,
+    FirstTabText = 2770,
+    DestroyedCitiesText = 2910,
+    VictoryText = 2883,
+    DefeatText = 2884,
+    NationWonText = 3459,
+    AllianceWonText = 3460,
+};
+constexpr int TableSize = 6, RatingColumn = 6;
+
+// Who gave up stands behind all others.
+std::vector<int> RankPlayers() {
+    std::vector<int> ranking;
+    for (int player = 0; player < PlayerCount; player++)
+        if (TookPart(player)) ranking.push_back(player);
+    std::ranges::stable_sort(ranking, std::greater(),
+                             [](int player) { return std::pair(PlayerTable[player].Active, GetScore(player)); });
+    return ranking;
+}
+
+bool HasWonScenario() { return !IsScenarioFailed(*CurrentMap->ScenarioInfo); }
+
+std::string NameWinner() {
+    if (CurrentMap->ScenarioInfo) return GetUIString(HasWonScenario() ? VictoryText : DefeatText);
+    const std::vector<ScoreGroup> groups = RankAlliances();
+    const bool timeIsUp = displayWorld->EndGameCountdown != -1 && displayWorld->tick >= displayWorld->EndGameCountdown;
+    if (groups.empty() || CurrentMap->GlobalPollution >= 1 || timeIsUp) return GetUIString(WarIsOverText);
+    if (groups[0].members.size() > 1)
+        return FormatText(GetUIString(AllianceWonText), GetAllianceName(groups[0].leader));
+    return FormatText(GetUIString(NationWonText), NameOf(PlayerTable[groups[0].members[0]]));
+}
+
+std::string FormatRating(int player) {
+    const NetPeer* peer = FindPeerOfSlot(player);
+    if (!peer) return "";
+    return FormatText("%d (%+d)", peer->rating + ShownRatingBase, peer->rating - peer->baseRating);
+}
+
+std::vector<std::string> ListResults(int player) {
+    const Player& nation = PlayerTable[player];
+    const PlayerStats& stats = nation.Stats;
+    std::vector<std::string> cells{
+        NameOf(nation),
+        std::to_string(stats.warheads),
+        FormatText("%3.2f", stats.megatons / 1000.0),
+        FormatText("%s (%d%%)", FormatCompactNumber(double(stats.kills)), std::lround(100 * stats.kills_percent)),
+        FormatText("%d%%", GetPopulationPercent(player)),
+        nation.Active ? std::to_string(GetScore(player)) : GetUIString(SurrenderedText)};
+    if (Session.RatedGame) cells.push_back(FormatRating(player));
+    return cells;
+}
+
+// A rating is provisional until the host has sent the last ones.
+Color GetCellColour(int player, int column) {
+    return column == RatingColumn && !Session.RatingResultsSent ? PaletteWarning : PlayerTable[player].CurrentColor;
+}
+
+void DrawAllianceTotals(float y) {
+    std::vector<ScoreGroup> groups = RankAlliances();
+    std::erase_if(groups, [](const ScoreGroup& group) { return group.members.size() < 2; });
+    auto describe = [](const ScoreGroup& group) {
+        const std::string name = FormatText(GetUIString(AllianceOfText), PlayerTable[group.leader].ResolvedName);
+        return FormatText("%s (%d)", name, group.score);
+    };
+    float width = -Sx(96);
+    for (const ScoreGroup& group : groups) width += TextWidth(describe(group), TableSize) + Sx(96);
+    float x = (ScreenWidth() - width) / 2;
+    for (const ScoreGroup& group : groups)
+        x += Write(x, y, describe(group), TableSize, PlayerTable[group.leader].CurrentColor) + Sx(96);
+}
+
+void DrawTable() {
+    DrawResultsTitle(NameWinner(), 10);
+    float y = Sy(100) + 1.4f * LineHeight(10);
+    Write(ScreenWidth() / 2, y, GetUIString(FinalResultText), 7, PaletteDim, Centre);
+    y += 2 * LineHeight(7);
+
+    FontFaceScope face(FontCondensed);
+    const int columns = Session.RatedGame ? 7 : 6;
+    const float columnWidth = std::min(Sx(400), 0.94f * ScreenWidth() / float(columns));
+    Box row{(ScreenWidth() - columnWidth * float(columns)) / 2, y, columnWidth * float(columns),
+            1.6f * LineHeight(TableSize)};
+    auto getCell = [&](int column) { return Box{row.x + columnWidth * float(column), row.y, columnWidth, row.height}; };
+    for (int column = 0; column < columns; column++)
+        WriteCentred(getCell(column), GetUIString(FirstColumnText + column), 5);
+    Paint(Main2_Science_Back_Top, {row.x, row.Bottom() - Sy(3), row.width, Sy(3)});
+    for (int player : RankPlayers()) {
+        row.y += row.height;
+        if (player == LocalPlayer) Paint(Main2_Science_Name, row);
+        const std::vector<std::string> cells = ListResults(player);
+        for (int column = 0; column < columns; column++)
+            WriteCentred(getCell(column), cells[column], FindFontSizeForWidth(cells[column], columnWidth, TableSize, 2),
+                         GetCellColour(player, column));
+    }
+    DrawAllianceTotals(ScreenHeight() - OffsetY(Chart_Button_Background));
+}
+
+int GetTabText(int tab) { return tab == DestroyedCitiesTab ? DestroyedCitiesText : FirstTabText + tab; }
+
+void DrawTabs(ResultsScreen& results) {
+    const float side = SkinWidth(CES_Bld_Frame), width = ResultsTabCount * 1.1f * side + Sx(64);
+    const Box bar{(ScreenWidth() - width) / 2, ScreenHeight() - OffsetY(Chart_Tab_Background_Left), width,
+                  SkinHeight(Chart_Tab_Background_Left)};
+    BatchThreeSlice(Chart_Tab_Background_Left, bar.x, bar.y, bar.width);
+    for (int tab = 0; tab < ResultsTabCount; tab++) {
+        const Box scope = SquareAround(bar.x + Sx(32) + side * (1.1f * float(tab) + 0.55f), bar.CentreY(), side);
+        PaintScope(tab == results.tab ? CES_Bld_Frame_Highlight : CES_Bld_Frame, scope, Skin(Chart_Tab_Button_1 + tab),
+                   0.55f);
+        if (!IsMouseWithin(side / 2, scope.CentreX(), scope.CentreY())) continue;
+        results.hover.tab = tab;
+        WritePlate(scope.CentreX(), bar.y, GetUIString(GetTabText(tab)), 3, PaletteTitle);
+    }
+}
+
+void Evaluate() {
+    if (IsTutorialRunning() || Session.replayPlayer) return;
+    RecordTournamentResult();
+    const int player = GetPlayerOfOwnAccount();
+    if (player < 0) return;
+    const std::vector<int> ranking = RankPlayers();
+    EvaluateGameEndAchievements(player,
+                                CurrentMap->ScenarioInfo ? HasWonScenario() : !ranking.empty() && ranking[0] == player);
+}
+
+}  // namespace
+
+bool TookPart(int player) { return PlayerTable[player].Active || PlayerTable[player].SurrenderTick >= 0; }
+
+void DrawResultsTitle(std::string_view title, int size) {
+    Write(ScreenWidth() / 2, Sy(100), title, size, PaletteTitle, Centre);
+}
+
+void DrawResultsScreen(GameHud& hud) {
+    ResultsScreen& results = hud.results;
+    if (!std::exchange(results.evaluated, true)) Evaluate();
+    Paint(Chart_Darken, WholeScreen());
+    if (results.outcomeShown) return DrawResultsTitle(NameWinner(), 10);
+
+    const float left = OffsetX(Chart_YAxis), top = OffsetY(Chart_YAxis);
+    const Box area{left, top, ScreenWidth() - left - OffsetX(Chart_XAxis), ScreenHeight() - top - OffsetY(Chart_XAxis)};
+    if (results.tab == ResultsTableTab) {
+        DrawTable();
+    } else {
+        DrawResultsTitle(GetUIString(GetTabText(results.tab)), 7);
+        DrawChartLegend(results, area);
+        results.tab == DestroyedCitiesTab ? DrawDestroyedCities(results, area) : DrawStatisticsChart(results, area);
+    }
+    DrawTabs(results);
+    const float side = SkinWidth(CES_Close_Sign);
+    results.hover.closeSign = PaintAt(CES_Close_Sign, ScreenWidth() - 1.5f * side, side / 2).HasMouse();
+}
+
+bool HandleResultsMouse(GameHud& hud, const MouseButtons& buttons) {
+    ResultsScreen& results = hud.results;
+    const ResultsScreen::Hover& hover = results.hover;
+    if (buttons.press && results.tab == DestroyedCitiesTab) results.cities.GrabBar();
+    if (!buttons.click) return true;
+    if (hover.closeSign) {
+        Play(ClickSound);
+        LeaveGameRequested = true;
+    } else if (hover.cityOrder >= 0) {
+        Play(SwitchSound);
+        results.orderListOpen = !results.orderListOpen;
+        results.cityOrder = CityOrder(hover.cityOrder);
+    } else if (hover.tab >= 0) {
+        Play(SwitchSound);
+        results.tab = hover.tab;
+    } else if (hover.player >= 0) {
+        Play(PageSound);
+        results.shownPlayers ^= 1u << hover.player;
+    } else if (hover.checkBox) {
+        Play(SwitchSound);
+        results.struckCitiesOnly = !results.struckCitiesOnly;
+    }
+    return true;
+}

@@ -1,0 +1,193 @@
+// The reserve at the left edge, and the stockpile of missiles at the upper right.
+#include <algorithm>
+#include <cmath>
+
+#include "core/text/language.h"
+#include "core/text/text_format.h"
+#include "core/usage_counters.h"
+#include "graph/batch2d.h"
+#include "graph/fonts.h"
+#include "hud/hud.h"
+#include "hud/hud_parts.h"
+#include "menus/tutorial/tutorial.h"
+#include "rules/missiles/values.h"
+#include "rules/technologies/research.h"
+#include "rules/units/availability.h"
+#include "rules/units/pictures.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
+#include "session/game_speed_table.h"
+#include "session/lesson.h"
+#include "session/world_state.h"
+#include "ui/icon_button.h"
+#include "ui/input.h"
+#include "units/hosting/hosting.h"
+#include "units/movement/motion.h"
+#include "units/unit.h"
+#include "warplan/view/plan_panels.h"
+#include "world/map_struct.h"
+
+using namespace hudkit;
+
+namespace {
+
+enum { DeployNowText = 2727, DeploysInText = 2728, EfficiencyText = 2737, ShiftHintText = 2797, ReserveText = 3022 };
+constexpr float SlotPitch = 1.1f;
+constexpr int MaxColumns = 5;
+
+// One entry for each type, as old as its oldest units.
+UnitTypeCountList SumReserve() {
+    UnitTypeCountList sums;
+    for (const UnitTypeCountNode& node : GetLocalPlayerState().AvailableUnits) {
+        const auto sum = std::ranges::find(sums, node.type, &UnitTypeCountNode::type);
+        if (sum == sums.end()) {
+            sums.push_back(node);
+        } else {
+            sum->count += node.count;
+            sum->tick = std::min(sum->tick, node.tick);
+        }
+    }
+    std::erase_if(sums, [](const UnitTypeCountNode& sum) { return sum.count <= 0; });
+    return sums;
+}
+
+// Without those that the mouse holds.
+int CountLeft(const Placement& placement, const UnitTypeCountNode& stock) {
+    int left = stock.count - int(std::ranges::count(placement.companions, stock.type, &Unit::Type));
+    if (!placement.ghost || placement.ghost->Type != stock.type) return left;
+    return placement.companions.empty() && IsShiftDown() ? 0 : left - 1;
+}
+
+bool CanJoin(const UnitType& type, const Unit* ghost) {
+    return ghost && !type.Slave && !ghost->Type->Slave && CanFollowType(type, *ghost->Type);
+}
+
+// What others gave or a scenario left has to be researched first, unless the player has who makes it.
+bool IsDeployable(const UnitType& type) {
+    return (!type.Slave || CanLocalPlayerHostType(type, false)) &&
+           (!type.Tech || IsTechnologyResearched(*type.Tech, LocalPlayer) || IsProducibleNow(type, LocalPlayer));
+}
+
+void DrawDeadline(const Box& slot, const UnitTypeCountNode& stock) {
+    FontFaceScope face(FontCondensed);
+    const Color color = LerpColor(PaletteRed, PaletteWhite, Pulse(90, 0));
+    const int64_t left = std::max<int64_t>(CurrentMap->TimeToAutoDeploy + stock.tick - displayWorld->tick, 0);
+    const float y = slot.CentreY() - LineHeight(1) / 2;
+    Write(slot.CentreX(), y - LineHeight(1), GetUIString(DeployNowText), 1, color, Centre, TextOutlined);
+    Write(slot.CentreX(), y, GetUIString(DeploysInText), 1, color, Centre, TextOutlined);
+    Write(slot.CentreX(), y + LineHeight(1), FormatTicksAsTime(left, false), 4, color, Centre, TextOutlined);
+}
+
+// `dimmed`: the name of a slot further left runs over it.
+void DrawDeploymentSlot(Placement& placement, const UnitTypeCountNode& stock, const Box& slot, bool dimmed) {
+    const UnitType& type = *stock.type;
+    const int left = CountLeft(placement, stock);
+    const bool canJoin = left > 0 && CanJoin(type, placement.ghost);
+    const bool deployable = IsDeployable(type);
+    const bool enabled = deployable && (!placement.ghost || placement.ghost->Type == &type || canJoin);
+    const bool due = left > 0 && !dimmed && !IsTutorialRunning() && !type.NoAutoDeploy && IsAutoDeployNear(stock);
+    FlushSpriteBatch();
+    IconPulse = due;
+    IconAlphaMult = dimmed ? 0.25f : enabled ? 1 : 0.6f;
+    DrawIconButton(slot.x, slot.y, left > 0 ? GetIconForPlayer(type, LocalPlayer) : nullptr,
+                   Skin(enabled ? Main2_HostedBackground : Main2_HostedDisabled));
+    IconPulse = false;
+    IconAlphaMult = 1;
+    if (left > 1 && !dimmed) WriteCountBadge(slot, left, 1.25f);
+    if (due) DrawDeadline(slot, stock);
+    if (!slot.HasMouse() || IsPlanStripHovered()) return;
+
+    const float x = slot.x + 1.25f * slot.width, y = slot.CentreY() - LineHeight(5) / 2;
+    Write(x, y, NameOf(type), 5, PaletteHovered);
+    if (left > 1 && IsHintShown(UsageCounter::DeployShift)) WriteHint(x, y + LineHeight(5), ShiftHintText, Left);
+    if (canJoin) PaintScopeSign(cursor_Follow, slot);
+    placement.hoveredType = deployable ? stock.type : nullptr;
+    placement.hoveredCanJoin = canJoin;
+}
+
+// It comes in with the production screen, as that arrives.
+void DrawReserveColumn(const GameHud& hud) {
+    const Box column{-hud.rightPanel.position.x, 0, GetReserveColumnWidth(), ScreenHeight()};
+    if (column.Right() <= 0) return;
+    FontFaceScope face(FontCondensed);
+    Paint(Main2_Science_Column, column);
+    Write(column.x + Sx(32), Sy(64), GetUIString(ReserveText), 8, PaletteTitle);
+}
+
+void DrawStockpileIcon(const MissileLoadEntry& stock, const Box& box, float scale) {
+    FlushSpriteBatch();
+    DrawIconInFrame(box.x, box.y, 0, GetIconForPlayer(*stock.type, LocalPlayer), Main2_NuclearWindowTop_Left, box.width,
+                    box.height, nullptr);
+    if (stock.Count > 1) WriteCountBadge(box, stock.Count, scale);
+}
+
+}  // namespace
+
+float GetReserveColumnWidth() { return 4 * SlotPitch * SkinWidth(Main2_HostedBackground); }
+
+void DrawDeploymentBar(GameHud& hud, float bottomLimit) {
+    DrawReserveColumn(hud);
+    const float push = hud.leftPanel.position.x + ScreenWidth() + ScreenHeight() - hud.bottomPanel.position.y;
+    const Box first = SkinBox(Main2_HostedBackground, Sx(8) - push, OffsetY(Main2_Journal_Background_Center) + Sy(16));
+    if (first.height <= 0) return;
+    const int rows = std::max(int((bottomLimit - first.y) / (SlotPitch * first.height)), 1);
+    const UnitTypeCountList reserve = SumReserve();
+    int hoveredRow = -1;
+    for (int i = 0; i < std::min(int(reserve.size()), rows * MaxColumns); i++) {
+        const Box slot = SkinBox(Main2_HostedBackground, first.x + SlotPitch * first.width * float(i / rows),
+                                 first.y + SlotPitch * first.height * float(i % rows));
+        DrawDeploymentSlot(hud.placement, reserve[i], slot, i % rows == hoveredRow);
+        if (slot.HasMouse() && !IsPlanStripHovered()) hoveredRow = i % rows;
+        hud.placement.overBar |= slot.Scaled(SlotPitch).HasMouse();
+    }
+}
+
+void HandleReserveClick(GameHud& hud) {
+    if (!CheckTutorialControlAllowed(TutorialControl::DeployUnit)) return;
+    Play(PickUpSound);
+    Placement& placement = hud.placement;
+    UnitType& type = *placement.hoveredType;
+    if (placement.ghost && placement.hoveredCanJoin) {
+        placement.companions.insert(placement.companions.begin(), NewPlacementUnit(type));
+        placement.hoveredCanJoin = false;  // until the slot is drawn again with what is left
+    } else if ((placement.ghost && placement.ghost->Type == &type) ||
+               std::ranges::count(placement.companions, &type, &Unit::Type) > 0) {
+        return EndPlacement(true, false);
+    } else {
+        StartPlacementGhost(&type);
+    }
+    const Unit& taken = placement.companions.empty() ? *placement.ghost : *placement.companions.front();
+    RaiseTutorialEventText("DEPLOY", type.Name, int(taken.UID));
+}
+
+void DrawStockpileStrip(const GameHud& hud) {
+    if (LocalPlayer < 0) return;
+    MissileList stockpile = GetLocalPlayerState().AvailableMissiles;
+    std::erase_if(stockpile, [](const MissileLoadEntry& stock) { return stock.Count <= 0; });
+    const float right = 2 * ScreenWidth() + hud.leftPanel.position.x, top = hud.bottomPanel.position.y - ScreenHeight();
+    const float fullSide = 0.75f * SkinWidth(Main2_HostedBackground);
+    const float needed = SlotPitch * fullSide * float(stockpile.size());
+    const float scale = needed > 0.75f * ScreenWidth() ? 0.75f * ScreenWidth() / needed : 1, side = fullSide * scale;
+    Box box{right - SkinWidth(Main2_Radiation_Sign) - Sx(16) - side, top + Sy(8), side, side};
+    for (const MissileLoadEntry& stock : stockpile) {
+        DrawStockpileIcon(stock, box, scale);
+        if (box.HasMouse()) Write(box.Right(), box.Bottom() + Sy(4), NameOf(*stock.type), 4, PaletteTitle, Right);
+        box.x -= SlotPitch * side;
+    }
+
+    FontFaceScope face(FontCondensed);
+    const int efficiency = GetProductionEfficiencyPercent();
+    const std::string text = FormatText("%s %d%%", GetUIString(EfficiencyText), efficiency);
+    const float width = TextWidth(text, 2), y = top + SkinHeight(Main2_Radiation_Sign);
+    Fill({right - Sx(24) - width, y, width + Sx(16), LineHeight(2)}, {0, 0, 0, 0.6f});
+    Write(right - Sx(16), y, text, 2,
+          efficiency > 99    ? PaletteGood
+          : efficiency >= 50 ? PaletteSand
+                             : PaletteWarning,
+          Right);
+}
+
+int GetProductionEfficiencyPercent() {
+    const float factor = GetDegradedCostFactor(LocalPlayer);
+    return factor > 0 ? int(std::lround(100 / factor)) : 0;
+}

@@ -1,0 +1,118 @@
+#include "hud/units/group_selection.h"
+
+#include <algorithm>
+
+#include "core/hotkeys.h"
+#include "graph/batch2d.h"
+#include "graph/color.h"
+#include "graph/display.h"
+#include "graph/fonts.h"
+#include "graph/text.h"
+#include "hud/hud.h"
+#include "hud/units/selection.h"
+#include "menus/tutorial/tutorial.h"
+#include "net/message_queue.h"
+#include "net/messages/unit_supply.h"
+#include "rules/missiles/values.h"
+#include "rules/weapons/weapon_config.h"
+#include "session/view/game_keys.h"
+#include "session/view/order_input.h"
+#include "session/world_state.h"
+#include "ui/input.h"
+#include "units/hosting/supply.h"
+#include "units/selection_group.h"
+#include "units/unit.h"
+#include "units/unit_group.h"
+#include "units/unit_queries.h"
+
+// The configuration has a weapon that must be built, of which the unit hasn't all.
+static bool LacksCostlyWeapon(const Unit& unit) {
+    return std::ranges::any_of(GetMissilesForUnit(*unit.ConfigUsed, unit), [&](const MissileLoadEntry& wanted) {
+        return GetProjectedValue(*wanted.type, ProductionCostProperty, unit.Owner) > 0 &&
+               std::ranges::none_of(unit.Missiles, [&](const MissileLoadEntry& loaded) {
+                   return loaded.type == wanted.type && loaded.Count == wanted.Count;
+               });
+    });
+}
+
+void Select(Unit& unit, bool refill) {
+    unit.Selected = true;
+    if (refill && unit.Owner == LocalPlayer && !unit.City && !unit.MissileType && unit.ConfigUsed &&
+        !IsApplyingMessages() && CanReachWeaponStockpile(unit) && LacksCostlyWeapon(unit))
+        RequestRefill(unit, false, false);
+    const auto uid = static_cast<int32_t>(unit.UID);
+    RaiseTutorialEvent("SELECTED", uid);
+    RaiseTutorialEventInt("SELECTED", uid, uid);
+}
+
+bool SelectAllUnits() {
+    bool any = false;
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (node.unit->Owner == LocalPlayer && IsOperational(*node.unit)) any = node.unit->Selected = true;
+    return any;
+}
+
+void SelectMembers(const UnitGroup& group) {
+    if (group.leader) Select(*group.leader, true);
+    for (const UnitGroupMember& member : group.members) Select(*member.unit, true);
+}
+
+int AssignSelectionGroup(int number) {
+    if (LocalPlayer < 0) return number;
+    if (number == -1)
+        for (number = 0; FindSelectionGroup(LocalPlayer, number);) number++;
+    const std::vector<Unit*> selection = GetSelectedUnitList();
+    SelectionGroup& group = FindOrAddGroup(LocalPlayer, number);
+    const SelectionGroup before = group;
+    group.members.clear();
+    group.signature = 0;
+    if (SelectionGroup* same = FindSelectionGroupForUnits(selection)) {
+        group.Name = same->Name;
+        Clear(*same);
+    }
+    for (Unit* unit : selection) group.members.push_back({unit, unit->UID});
+    if (group.Name != before.Name || !std::ranges::equal(group.members, before.members, {}, UidOf, UidOf)) Send(group);
+    return number;
+}
+
+bool SelectSelectionGroup(int number) {
+    SelectionGroup* group = FindSelectionGroup(LocalPlayer, number);
+    if (!group) return false;
+    if (!IsShiftDown()) ClearUnitSelection();
+    for (Unit* unit : GetOperationalMembers(*group)) unit->Selected = true;
+    return true;
+}
+
+static std::string GetLabelWithKey(const SelectionGroup& group) {
+    constexpr int GroupsWithKeys = 9;
+    if (group.number < 0 || group.number >= GroupsWithKeys) return GetLabel(group);
+    return GetLabel(group) + " (" + GetHotkeyText(FirstSelectGroupHotkey + group.number) + ")";
+}
+
+float DrawSelectionGroupList(float left, float bottomOffset) {
+    const float bottom = GetDiplomacyPanelTop() + bottomOffset;
+    const SelectionGroupList& groups = GetSelectionGroups(LocalPlayer);
+    int size = 4;
+    auto rowHeight = [&] { return 1.5f * static_cast<float>(GetFontLineHeight(size)); };
+    auto top = [&] { return bottom - static_cast<float>(groups.size()) * rowHeight() - 64 * UIScale.y; };
+    while (size > 0 && top() < 0.6f * static_cast<float>(DisplaySize.height)) size--;
+
+    int hovered = -1;
+    float y = top();
+    for (const auto& group : groups) {
+        const std::string label = GetLabelWithKey(*group);
+        const float line = static_cast<float>(GetFontLineHeight(size)), middle = y + rowHeight() / 2;
+        if (IsMouseOverRect(left, y, line + static_cast<float>(GetTextWidth(label, size)), rowHeight())) {
+            hovered = group->number;
+            BatchTriangle(left + 0.2f * line, middle - 0.3f * line, left + 0.2f * line, middle + 0.3f * line,
+                          left + 0.7f * line, middle, PaletteHovered);
+        }
+        SetDrawColor(hovered == group->number ? PaletteHovered : PaletteText);
+        QueueOutlinedText(left + line, middle - line / 2, label, size);
+        y += rowHeight();
+    }
+    SetHoveredSelectionGroup(hovered);
+    const float listTop = top();
+    if (std::ranges::any_of(groups, [](const auto& group) { return group->members.empty(); })) UpkeepSelectionGroups();
+    return listTop;
+}

@@ -1,0 +1,85 @@
+#include "menus/options/display_change.h"
+
+#include <algorithm>
+
+#include <allegro5/allegro.h>
+
+#include "core/files/settings.h"
+#include "core/text/language.h"
+#include "effects/explosion_type.h"
+#include "graph/display.h"
+#include "graph/fonts.h"
+#include "hud/hud.h"
+#include "menus/main/main_menu.h"
+#include "players/player_names.h"
+#include "render/map_render.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/pictures.h"
+#include "ui/desktop.h"
+#include "ui/video_links.h"
+#include "world/map_struct.h"
+
+int CountMonitors() {
+    constexpr int MaxMonitors = 4;
+    return std::clamp(al_get_num_video_adapters(), 1, MaxMonitors);
+}
+
+std::vector<DisplayMode> BuildDisplayModeList(std::vector<DisplayMode> modes) {
+    constexpr size_t MaxModes = 127;
+    std::erase_if(modes, [](const DisplayMode& mode) { return mode[0] * 11 <= mode[1] * 16; });
+    std::ranges::sort(modes, std::greater());
+    modes.erase(std::unique(modes.begin(), modes.end()), modes.end());
+    modes.resize(std::min(modes.size(), MaxModes));
+    modes.insert(modes.begin(), DesktopMode);
+    return modes;
+}
+
+std::vector<DisplayMode> ListMonitorModes(int monitor) {
+    const int before = al_get_new_display_adapter();
+    al_set_new_display_adapter(monitor);
+    std::vector<DisplayMode> modes;
+    for (int i = 0; i < al_get_num_display_modes(); i++)
+        if (ALLEGRO_DISPLAY_MODE mode; al_get_display_mode(i, &mode)) modes.push_back({mode.width, mode.height});
+    al_set_new_display_adapter(before);
+    return BuildDisplayModeList(modes);
+}
+
+void RecreateDisplay() {
+    const Size2 old = DisplaySize;
+    if (CurrentMap) DestroyRenderResources(*CurrentMap);
+    FreeFonts();
+    const DisplayMode wanted = ScreenSize;
+    if (!CreateDisplay(wanted[0], wanted[1], true)) {
+        ScreenSize = {old.width, old.height};
+        CreateDisplay(old.width, old.height);
+    }
+    BuildDesktop();
+    LoadFonts();
+    RebuildMainMenuElements();
+
+    if (CurrentMap) {
+        CurrentMap->MapShiftX *= float(DisplaySize.width) / float(old.width);
+        CurrentMap->MapShiftY *= float(DisplaySize.height) / float(old.height);
+        CurrentMap->CreateShaders();
+        CurrentMap->UpdateView();
+    }
+    RescaleMissileDrawSizes();
+    RecomputeUnitTypePixelSizes();
+    RescaleExplosionDrawSizes();
+    UpdateAllCityLabels();
+    UpdateDisplayNameWidths();
+    HudDisplayResized(old.width, old.height);
+}
+
+void ChangeLanguage(int index) {
+    SetLanguage(index);
+    LoadVideoLinks();
+    FreeFonts();
+    EnsureFontsLoaded();
+    RebuildMainMenuElements();
+    UpdateAllCityLabels();
+    RelocalizePlayerNames();
+    RelocalizeTechnologyNames();
+    RefreshUnitTypeDisplayNames();
+}

@@ -1,0 +1,25 @@
+#include "menus/setup/preview.h"
+
+#include <algorithm>
+
+#include "players/player.h"
+#include "world/map_struct.h"
+
+MapPreview FitPreviewToMap(const MapStruct& map, const MenuRect& place) {
+    MapPreview preview{place.x, place.y, place.width, place.height};
+    if (map.OwnershipSourceImage) return preview;  // painted owners can't be zoomed
+    // Restrictions give half the width and height of what may be looked at.
+    preview.zoom = std::clamp(0.5f / std::max({map.ShiftX, map.ShiftY, 0.01f}), 1.0f, 8.0f);
+    auto scroll = [&](float centre, float size) {
+        return size * std::clamp(0.5f - centre * preview.zoom, 1 - preview.zoom, 0.0f);
+    };
+    preview.scrollX = scroll(map.CenterX, place.width);
+    preview.scrollY = scroll(map.CenterY, place.height);
+    return preview;
+}
+
+float GetEconomyShare(const MapStatistics& sums, int owner) {
+    return (sums.production[owner] / std::max(1.0f, sums.largestProduction) +
+            sums.science[owner] / std::max(1.0f, sums.largestScience)) /
+           2;
+}

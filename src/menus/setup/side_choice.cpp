@@ -1,0 +1,88 @@
+#include <algorithm>
+
+#include "menus/setup/side_widgets.h"
+#include "menus/setup/teams.h"
+#include "players/player_names.h"
+#include "session/game_parameters.h"
+#include "session/loading.h"
+#include "world/map_struct.h"
+
+static bool IsSide(int side) { return side >= 0 && side < PlayerCount; }
+
+void RepaintSetupPreview(int side) {
+    if (CurrentMap) CurrentMap->PaintOwnerGridImage(GetSetupOwnerGrid(), side);
+}
+
+int FindSideByShownColour(const GameParameters& setup) {
+    if (!IsSide(setup.SelectedSide)) return -1;
+    const Color& shown = PlayerTable[setup.SelectedSide].CurrentColor;
+    for (int side = 0; side < PlayerCount; side++)
+        if (const Color& own = PlayerTable[side].Color; own.r == shown.r && own.g == shown.g && own.b == shown.b)
+            return side;
+    return -1;
+}
+
+void SwapColour(const GameParameters& setup, int side) {
+    auto show = [](int player, int slot) {
+        PlayerTable[player].CurrentColor = PlayerTable[slot].Color;
+        PlayerTable[player].ColorRemap = slot;
+        PlayerTable[player].LabelColorClass = 0;
+    };
+    for (int player = 0; player < PlayerCount; player++) show(player, player);
+    if (IsSide(setup.SelectedSide) && IsSide(side)) {
+        show(side, setup.SelectedSide);
+        show(setup.SelectedSide, side);
+    }
+    RepaintSetupPreview(-1);
+    RepaintSetupPreview(setup.SelectedSide);
+}
+
+void ChooseSide(SetupScreenState& state, int side) {
+    auto handOver = [](int player, bool toComputer) {
+        PlayerTable[player].AI = toComputer;
+        UpdateDisplayName(PlayerTable[player]);
+    };
+    GameParameters& setup = *state.setup;
+    if (IsSide(side) && PlayerTable[side].Active) {
+        const int before = setup.SelectedSide, colour = FindSideByShownColour(setup);
+        if (IsSide(before)) handOver(before, true);
+        setup.SelectedSide = side;
+        RepaintSetupPreview(side);
+        handOver(side, false);
+        if (colour != before) SwapColour(setup, colour);
+    }
+    ResetSetupScreenState(state);
+}
+
+// A game needs two sides, and they must not all be of one team.
+static bool MayLeaveGame(const GameParameters& setup, int side) {
+    int dominant = setup.PredefinedTeams ? FindDominantTeam(setup.SideTeams) : -1;
+    return CountActivePlayers() > 2 && (dominant == -1 || setup.SideTeams[side] == dominant);
+}
+
+void ToggleSideInGame(SetupScreenState& state, int side) {
+    if (!IsSide(side)) return;
+    Player& player = PlayerTable[side];
+    if (!player.Active) {
+        player.Active = true;
+    } else if (MayLeaveGame(*state.setup, side)) {
+        player.Active = false;
+        if (side == state.setup->SelectedSide) ChooseSide(state, FirstPlayerOfMask(GetActivePlayerMask()));
+    }
+    RepaintSetupPreview(-1);
+}
+
+bool SideOwnsRegions(const GameParameters& setup, int side) {
+    return setup.Regions.empty() ||
+           std::ranges::any_of(setup.Regions, [side](const auto& region) { return region->Owner == side; });
+}
+
+void SyncSidesWithRegions(SetupScreenState& state, bool add) {
+    const GameParameters& setup = *state.setup;
+    if (setup.Regions.empty()) return;
+    // Those who join come first, so that the last two without land can leave.
+    for (int side = 0; add && side < PlayerCount; side++)
+        if (!PlayerTable[side].Active && SideOwnsRegions(setup, side)) ToggleSideInGame(state, side);
+    for (int side = 0; side < PlayerCount; side++)
+        if (PlayerTable[side].Active && !SideOwnsRegions(setup, side)) ToggleSideInGame(state, side);
+}

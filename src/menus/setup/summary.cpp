@@ -1,0 +1,109 @@
+#include "menus/setup/summary.h"
+
+#include <cmath>
+
+#include "core/text/language.h"
+#include "core/text/text_format.h"
+#include "graph/color.h"
+#include "graph/fonts.h"
+#include "graph/text.h"
+#include "hud/hud_skin.h"
+#include "menus/screen_parts.h"
+#include "menus/setup/texts.h"
+#include "rules/level_rules.h"
+#include "session/game_limits.h"
+#include "session/game_parameters.h"
+
+namespace {
+
+// Lines one below the other.
+struct Summary {
+    float x, top;
+    int size;
+    float height = 0;
+
+    void Add(int label, std::string_view value) { height += DrawSetupSummaryLine(x, top + height, label, value, size); }
+};
+
+const Technology* FindLevel(int level) {
+    return level >= 0 && level < int(TechLevelRules.Level.size()) ? GetTechLevelTechnology(level) : nullptr;
+}
+
+}  // namespace
+
+std::string FormatSetupTime(float ticks) {
+    int seconds = int(ticks / TimerStepTicks) * 20;
+    return FormatText(GetUIString(MinutesAndSecondsText), seconds / 60, seconds % 60);
+}
+
+std::string FormatSetupTimer(float ticks) { return ticks > 0 ? FormatSetupTime(ticks) : GetUIString(NoneText); }
+
+std::string FormatSetupPercent(float factor) { return FormatText("%d%%", std::lround(100 * factor)); }
+
+std::string FormatOccupationThreshold(float threshold) {
+    return threshold > 0.5f ? FormatSetupPercent(threshold) : GetUIString(NoneText);
+}
+
+float DrawSetupSummaryLine(float x, float y, int labelText, std::string_view value, int size) {
+    const std::string label = FormatText("%s  ", GetUIString(labelText));
+    x = std::round(x);
+    y = std::round(y);
+    SelectBoldFont();
+    QueueTextColored(x, y, 0, label, PaletteText, size);
+    x += float(GetTextWidth(label, size));
+    SelectCondensedFont();
+    QueueTextColored(x, y, 0, value, PaletteSand, size);
+    SelectBasicFont();
+    return 1.25f * float(GetFontLineHeight(size));
+}
+
+float DrawSetupRulesSummary(const GameParameters& setup, float x, float y, int size) {
+    Summary lines{x, y, size};
+    lines.Add(ScoringText, GetUIString(setup.ScoringMode));
+    lines.Add(DifficultyText, GetUIString(FirstDifficultyText + setup.AIDifficulty));
+    if (!setup.AllowAlliances)
+        lines.Add(AlliancesText, GetUIString(NoText));
+    else if (setup.StartInAlliance)
+        lines.Add(StartInAllianceText, GetUIString(YesText));
+    if (!setup.AllowInstantTechSharing) lines.Add(TechSharingText, GetUIString(NoText));
+    if (!setup.GenevaRequiresConsensus) lines.Add(ConsensusText, GetUIString(NoText));
+    return lines.height;
+}
+
+float DrawSetupTimersSummary(const GameParameters& setup, float x, float y, int size) {
+    Summary lines{x, y, size};
+    lines.Add(PeaceTimerText, FormatSetupTimer(float(setup.PeaceTimer)));
+    lines.Add(NoNukesTimerText, FormatSetupTimer(float(setup.NoNukesTimer)));
+    lines.Add(OccupationThresholdText, FormatOccupationThreshold(setup.OccupationThreshold));
+    lines.Add(ContaminationText, FormatSetupPercent(setup.ContaminationSpeed));
+    lines.Add(ProductionBoostText, FormatSetupPercent(setup.GlobalProductionBoost));
+    lines.Add(ScienceBoostText, FormatSetupPercent(setup.GlobalScienceBoost));
+    return lines.height;
+}
+
+float DrawTechLevelChooser(const GameParameters& setup, float x, float y, int size, int& hoveredLevel) {
+    constexpr int Columns = 5;
+    const Technology* current = FindLevel(setup.TechLevel);
+    float line = DrawSetupSummaryLine(x, y, TechLevelText, current ? current->localizedName : "", size);
+    if (TechLevelRules.Level.empty()) return line;
+
+    const float top = std::round(1.5f * float(GetFontLineHeight(size))), side = MenuUnits(100), pitch = MenuUnits(115);
+    int cells = 0;
+    for (int level = 0; const Technology* technology = FindLevel(level); level++) {
+        if (!technology->image) continue;
+        MenuRect cell{std::round(x) + float(cells % Columns) * MenuUnits(150),
+                      std::round(y) + top + float(cells / Columns) * pitch, side, side};
+        cells++;
+        if (cell.Hovered()) hoveredLevel = level;
+        bool lit = cell.Hovered() || level == setup.TechLevel;
+        Color shade = ScaledColor(PaletteWhite, level > setup.TechLevel && !lit ? 0.3f : 1);
+        DrawMenuSprite(SkinSpriteTable[lit ? Main2_HostedSelected : Main2_HostedBackground], cell, shade);
+        DrawMenuImage(technology->image, cell.Inset(MenuUnits(10)), shade);
+    }
+    return top + float((cells + Columns - 1) / Columns) * pitch;
+}
+
+void DrawTechLevelTooltip(int level) {
+    if (const Technology* technology = FindLevel(level))
+        DrawMenuTooltip(technology->localizedName, technology->localizedDescription, MenuUnits(512));
+}

@@ -1,0 +1,92 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/geometry/globe.h"
+#include "core/memory/deep_ptr.h"
+#include "nav/route.h"
+#include "net/tick_key.h"
+#include "rules/construction_item.h"
+#include "rules/technologies/technology.h"
+#include "units/contacts/unit_visibility.h"
+#include "units/damage/explosion_hit.h"
+#include "units/orders/order.h"
+#include "units/unit.h"
+
+struct DiplomaticOffer;
+struct DiplomaticVote;
+struct MissileType;
+struct ScriptVariable;
+struct UnitType;
+
+struct RegionOwnerChange {
+    int32_t region = -1;
+    uint8_t owner = 0;
+};
+
+// Where a unit is and how it moves, as a full synchronisation sends it.
+struct UnitStateRecord {
+    uint32_t UID = 0;
+    Vec3 heading{0, 0, 1};
+    Vec3 targetHeading{0, 0, 1};
+    float tilt = 0;
+    float satelliteProgress = 0;
+    Vec3 satelliteVector{0, 0, 1};
+    Route route;           // without steps: a place to stand
+    float rangeLeft = -1;  // below 0: not sent
+};
+
+// One decoded message. Each kind fills the fields it needs; the others stay as they are here.
+struct GameMessage {
+    bool valid = true;
+    int32_t id = 135;
+    int32_t subKind = 0;
+    TickKey stamp = 0;
+
+    Unit* unit = nullptr;
+    Unit* unit2 = nullptr;  // target, host or hosted unit
+    UnitRefList unitList;
+    UnitRefList unitRefs;
+    GlobePoint point;
+    GlobePoint point2;
+    Vec3 vec{0, 0, 0};
+    Vec3 vec2{0, 0, 0};
+    std::unique_ptr<Route> path;
+    OrderList orders;
+    std::vector<PatrolPoint> patrolPoints;
+    WeaponDelayList delays;
+    VisibilityRecord visibility;
+    std::vector<UnitStateRecord> unitSyncRecords;
+
+    ::UnitType* unitType = nullptr;
+    ::MissileType* missileType = nullptr;
+    std::vector<TechnologyLink> technologies;
+    std::vector<Technology*> queue;  // of research
+    ConstructionQueue constructionItems;
+    DeepPtr<DiplomaticVote> vote;
+    DeepPtr<DiplomaticOffer> offer;
+    std::vector<RegionOwnerChange> regionChanges;
+    std::vector<ExplosionHit> hits;
+    std::vector<DeepPtr<ScriptVariable>> scriptVariables;
+    void* target = nullptr;  // borrowed
+
+    int32_t int0 = 0;
+    int32_t int1 = 0;  // mostly a player
+    int32_t int2 = 0;
+    int32_t int3 = 0;
+    float real0 = 0;
+    float real1 = 0;
+    bool flag = false;
+    int64_t extra = 0;
+    int64_t aux = 0;
+    int64_t scriptWord = 0;
+    std::vector<int64_t> values;
+    std::vector<uint8_t> blob;
+    std::string text;
+    std::string text2;
+
+    void* replayEntry = nullptr;  // the replay recorder's copy of the bytes
+};

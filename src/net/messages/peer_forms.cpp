@@ -1,0 +1,72 @@
+#include "net/messages/peer_forms.h"
+
+#include <algorithm>
+
+#include "core/memory/bit_stream.h"
+#include "core/text/text.h"
+#include "net/message_queue.h"
+#include "players/player.h"
+
+namespace {
+
+void ExchangeIntroduction(BitExchange& form, NetPeer& peer) {
+    for (std::string* text : {&peer.name, &peer.idText}) {
+        form(*text);
+        text->resize(CutText(*text, LongestPeerText).size());
+    }
+    for (int32_t* rating : {&peer.baseRating, &peer.rating, &peer.shownRating}) {
+        form(*rating);
+        *rating = std::clamp(*rating, -1, HighestRating);
+    }
+    form(peer.gamesCount);
+    peer.gamesCount = std::clamp(peer.gamesCount, 0, HighestRating);
+}
+
+}  // namespace
+
+bool IsSlotOrNone(int slot) { return slot >= -1 && slot < MaxPlayers; }
+
+bool ExchangePeer(BitExchange& form, NetPeer& peer) {
+    form.As<int64_t>(peer.steamId);
+    ExchangeIntroduction(form, peer);
+    form.Bit(peer.ready);
+    form(peer.slot);
+    form(peer.secondSlot);
+    return !form.Failed() && IsSlotOrNone(peer.slot) && IsSlotOrNone(peer.secondSlot);
+}
+
+void WriteJoinRequest(BitStream& stream, NetPeer peer) {
+    BitExchange form = BitExchange::Writer(stream);
+    ExchangeIntroduction(form, peer);
+    form(peer.accountId);
+}
+
+std::optional<NetPeer> ReadJoinRequest(BitStream& stream, const MessageSender& sender) {
+    NetPeer peer;
+    SkipMessageId(stream);
+    BitExchange form = BitExchange::Reader(stream);
+    ExchangeIntroduction(form, peer);
+    form(peer.accountId);
+    if (form.Failed()) return std::nullopt;
+    peer.accountId.resize(CutText(peer.accountId, LongestPeerText).size());
+    peer.steamId = sender.steamId;
+    if (peer.name.empty()) peer.name = "???";  // else it could pass for the game itself in the chat
+    return peer;
+}
+
+void DeclineRequest(const MessageSender& sender) {
+    BitStream stream;
+    stream.WriteByte(ID_RECONNECT_REQUEST_DECLINED);
+    SendToPeer(sender.steamId, stream);
+}
+
+void SkipMessageId(BitStream& stream) { stream.SetReadPosition(8); }
+
+void IgnoreMessage(BitStream&, const MessageSender&) {}
+
+// What is no player at all speaks for somebody whom no sender is.
+int LeadingSlot(BitStream& stream) {
+    int32_t slot = -1;
+    SkipMessageId(stream);
+    return stream.ReadInt32(slot) && slot >= 0 ? slot : MaxPlayers;
+}

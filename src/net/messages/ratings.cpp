@@ -1,0 +1,219 @@
+#include "net/messages/ratings.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
+#include "core/memory/bit_stream.h"
+#include "net/message_queue.h"
+#include "net/messages/peer_forms.h"
+#include "net/own_account.h"
+#include "players/relations.h"
+#include "session/game_parameters.h"
+#include "session/world_events.h"
+
+namespace {
+
+constexpr double DecisiveLead = 500;  // in score
+constexpr int GamesThatProtect = 200;
+
+std::vector<NetPeer*> AllPeers() {
+    std::vector<NetPeer*> all;
+    for (PeerList* peers : {&Session.connectedPeers, &Session.leftPeers})
+        for (NetPeer& peer : *peers) all.push_back(&peer);
+    return all;
+}
+
+// ---- The calculation ----
+
+bool IsHumanSide(int slot) { return slot != -1 && !PlayerTable[slot].AI; }
+double ScoreOf(int slot) { return double{PlayerTable[slot].Score} + PlayerTable[slot].ScoreExtra; }
+
+// The human players by their teams, and how much the whole field weighs.
+struct Field {
+    struct Team {
+        int members = 0;
+        double scoreSum = 0, ratingSum = 0;
+    };
+    std::array<Team, MaxPlayers> teams;
+    int humans = 0;
+    double weight = 0;  // players without a rating and computer players count half
+
+    Field() {
+        for (const NetPeer* peer : AllPeers()) {
+            if (!IsHumanSide(peer->KnownSlot())) continue;
+            Team& team = teams[GetLowestPartner(peer->KnownSlot())];
+            humans++;
+            weight += peer->baseRating < 0 ? 0.5 : 1;
+            team.members++;
+            team.scoreSum += ScoreOf(peer->KnownSlot());
+            team.ratingSum += std::max(peer->baseRating, 0);
+        }
+        for (int i = 0; i < PlayerCount; i++) weight += PlayerTable[i].Active && PlayerTable[i].AI ? 0.5 : 0;
+    }
+    int CountTeams() const {
+        return int(std::ranges::count_if(teams, [](const Team& team) { return team.members; }));
+    }
+};
+
+struct Contender {
+    double score, rating;
+    int members = 1;
+};
+
+Contender ContenderOf(const NetPeer& peer, const Field& field, bool teamPlay) {
+    const Field::Team& team = field.teams[GetLowestPartner(peer.KnownSlot())];
+    if (!teamPlay || !team.members) return {ScoreOf(peer.KnownSlot()), double(peer.baseRating)};
+    return {team.scoreSum / team.members, team.ratingSum / team.members, team.members};
+}
+
+// How much better than expected it went; more when the smaller team did well, or the larger one badly.
+double RatePairing(const Contender& own, const Contender& other, bool provisional) {
+    double result = provisional ? 0 : std::clamp((own.score - other.score) * 0.5 / DecisiveLead + 0.5, 0.0, 1.0);
+    double surprise = result - 1 / (std::pow(10, (other.rating - own.rating) / 400) + 1);
+    double odds = std::pow(double(other.members) / own.members, 2);
+    return surprise * (surprise > 0 ? std::min(10.0, odds) : std::min(5.0, 1 / odds));
+}
+
+double LargestChange(const NetPeer& peer) {
+    return peer.baseRating >= 1000 ? 10 : peer.gamesCount > 50 ? 25 : peer.gamesCount > 10 ? 50 : 100;
+}
+
+// Beginners lose less.
+double ShareOfLoss(int games) { return games <= 10 ? 0.25 : games <= 25 ? 0.5 : games <= 50 ? 0.75 : 1; }
+
+// ---- The messages ----
+
+void TakeRatingResult(NetPeer& peer, int rating, int games) {
+    peer.rating = rating;
+    peer.gamesCount = std::max(games, 0);
+    if (peer.steamId != GetOwnSteamId() || peer.slot == -1) return;
+    peer.shownRating = rating;
+    Happened.ratingEarned(rating, peer.gamesCount);
+}
+
+void SendRatingResult(NetPeer& peer, int rating, int games) {
+    BitStream stream;
+    stream.WriteByte(ID_RATING_RESULT);
+    stream.WriteInt64(static_cast<int64_t>(peer.steamId));
+    stream.WriteUInt32(static_cast<uint32_t>(rating));
+    stream.WriteUInt32(static_cast<uint32_t>(games));
+    BroadcastMessage(stream);
+    TakeRatingResult(peer, rating, games);
+}
+
+void ReceiveRatingResult(BitStream& stream, const MessageSender&) {
+    int64_t steamId = 0;
+    int32_t rating = 0, games = 0;
+    SkipMessageId(stream);
+    if (!stream.ReadInt64(steamId) || !stream.ReadInt32(rating) || !stream.ReadInt32(games)) return;
+    if (NetPeer* peer = FindPeerBySteamId(static_cast<uint64_t>(steamId)))
+        TakeRatingResult(*peer, std::clamp(rating, -1, HighestRating), std::min(games, HighestRating));
+}
+
+void SendRatingFlags() {
+    BitStream stream;
+    stream.WriteByte(ID_RATING_FLAGS);
+    stream.WriteBit(Session.RatedGame);
+    stream.WriteBit(Session.RatingResultsSent);
+    BroadcastMessage(stream);
+}
+
+void ReceiveRatingFlags(BitStream& stream, const MessageSender&) {
+    SkipMessageId(stream);
+    stream.ReadBit(Session.RatedGame);
+    stream.ReadBit(Session.RatingResultsSent);
+}
+
+void SendShownRating(uint64_t steamId, int rating) {
+    BitStream stream;
+    stream.WriteByte(ID_PLAYER_RATING);
+    stream.WriteInt64(static_cast<int64_t>(steamId));
+    stream.WriteUInt32(static_cast<uint32_t>(rating));
+    Session.isHost ? BroadcastMessage(stream) : SendToHost(stream);
+}
+
+// On the host it counts for its sender, whomever it names.
+void ReceiveShownRating(BitStream& stream, const MessageSender& sender) {
+    int64_t named = 0;
+    int32_t rating = 0;
+    SkipMessageId(stream);
+    if (!stream.ReadInt64(named) || !stream.ReadInt32(rating)) return;
+    uint64_t steamId = Session.isHost ? sender.steamId : static_cast<uint64_t>(named);
+    if (NetPeer* peer = FindPeerBySteamId(steamId)) peer->shownRating = std::clamp(rating, -1, HighestRating);
+    if (Session.isHost) SendShownRating(steamId, rating);
+}
+
+constexpr MessageKind RatingKinds[] = {
+    {.id = ID_RATING_RESULT, .name = "ID_RATING_RESULT", .flags = AuthorityMessage, .onClient = ReceiveRatingResult},
+    {.id = ID_RATING_FLAGS, .name = "ID_RATING_FLAGS", .flags = AuthorityMessage, .onClient = ReceiveRatingFlags},
+    {.id = ID_PLAYER_RATING, .name = "ID_PLAYER_RATING", .onHost = ReceiveShownRating, .onClient = ReceiveShownRating},
+};
+
+}  // namespace
+
+constexpr MessageFamily RatingMessages = RatingKinds;
+
+int ComputeRating(int slot, bool provisional) {
+    const NetPeer* own = nullptr;
+    for (const NetPeer* peer : AllPeers())
+        if (slot != -1 && peer->KnownSlot() == slot) own = peer;
+    if (!own) return -1;
+    const GameParameters& setup = GetSessionSetup();
+    const Field field;
+    bool teamPlay = setup.PredefinedTeams;
+    int sides = teamPlay ? field.CountTeams() : field.humans;
+    if (!setup.RatedMatch || sides <= 1 || field.weight <= 1 || own->baseRating == -1) return own->baseRating;
+
+    double change = 0;
+    for (const NetPeer* peer : AllPeers()) {
+        int other = peer->KnownSlot();
+        if (other == slot || peer->baseRating < 0 || !IsHumanSide(other)) continue;
+        if (teamPlay && (IsAlliedWith(slot, other) || GetLowestPartner(other) == GetLowestPartner(slot))) continue;
+        change += RatePairing(ContenderOf(*own, field, teamPlay), ContenderOf(*peer, field, teamPlay), provisional);
+    }
+    change *= LargestChange(*own) / (field.weight - 1);
+    if (change < 0) change *= ShareOfLoss(own->gamesCount);
+    return std::max(own->baseRating + int(std::lround(change)), std::min(own->gamesCount, GamesThatProtect));
+}
+
+void SendRatingUpdates(bool provisional) {
+    if (!Session.isHost || !Session.layer) return;
+    (provisional ? Session.RatedGame : Session.RatingResultsSent) = true;
+    bool countsAsPlayed = provisional && GetSessionSetup().RatedMatch;
+    for (NetPeer* peer : AllPeers())
+        if (peer->baseRating >= 0 && IsHumanSide(peer->slot))
+            SendRatingResult(*peer, ComputeRating(peer->slot, provisional), peer->gamesCount + countsAsPlayed);
+    SendRatingFlags();
+}
+
+void SendLastPlayersRating() {
+    if (Session.RatingResultsSent || !Session.RatedGame) return;
+    auto last = std::ranges::find_if(Session.connectedPeers, [](const NetPeer& peer) { return peer.slot != -1; });
+    if (last != Session.connectedPeers.end())
+        SendRatingResult(*last, std::max(ComputeRating(last->slot, false), last->baseRating), last->gamesCount);
+    Session.RatingResultsSent = true;
+    SendRatingFlags();
+}
+
+void AnnounceOwnRating(int rating) {
+    if (IsNetworkGame()) SendShownRating(GetOwnSteamId(), rating);
+}
+
+void PublishOwnRating() {
+    NetPeer* own = FindConnectedPeer(GetOwnSteamId());
+    // Before the game has been rated its values are only those with which the player came.
+    if (!own || !ThisAccount.signedIn || !Session.RatedGame || own->rating == -1 || own->slot == -1) return;
+    if (own->rating == ThisAccount.rating && own->gamesCount == ThisAccount.games) return;
+    own->shownRating = own->rating;
+    Happened.ratingEarned(own->rating, own->gamesCount);
+}
+
+void FollowAccountRating(NetPeer& saved, const NetPeer& now) {
+    if (!std::exchange(saved.ratedInSave, false)) return;
+    const bool rated = saved.baseRating >= 0 && saved.rating >= 0 && now.rating >= 0;
+    saved.baseRating = rated ? std::max(0, saved.baseRating + now.rating - saved.rating) : now.rating;
+    saved.rating = saved.shownRating = now.rating;
+    saved.gamesCount = now.gamesCount;
+}

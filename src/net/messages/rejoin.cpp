@@ -1,0 +1,198 @@
+#include <algorithm>
+
+#include "core/log.h"
+#include "core/memory/bit_stream.h"
+#include "core/ui_clock.h"
+#include "graph/sound.h"
+#include "nav/ownership_jobs.h"
+#include "net/game_info.h"
+#include "net/message_queue.h"
+#include "net/messages/departure.h"
+#include "net/messages/game_message.h"
+#include "net/messages/peer_forms.h"
+#include "net/messages/ratings.h"
+#include "net/messages/reconnect.h"
+#include "net/queued_units.h"
+#include "session/achievements.h"
+#include "session/game_parameters.h"
+#include "session/head_world.h"
+#include "session/saved_games.h"
+#include "session/world_state.h"
+#include "warplan/plan_files.h"
+
+// Coming into a running game: the host accepts, sends the game information, and on request the whole world.
+
+namespace {
+
+constexpr size_t MostParticipants = 13;
+
+// Only the one who proved to have the id can come back under it; any other name is a spectator's.
+PeerList::iterator FindReturningPeer(const std::string& rejoinName, uint64_t steamId) {
+    return std::ranges::find_if(Session.leftPeers, [&](const NetPeer& peer) {
+        return peer.idText == rejoinName && rejoinName == SteamIdToText(steamId);
+    });
+}
+
+NetPeer& WelcomeBack(PeerList::iterator peer, uint64_t steamId) {
+    Session.connectedPeers.splice(Session.connectedPeers.begin(), Session.leftPeers, peer);
+    peer->steamId = steamId;
+    peer->lastHeard = UITick;
+    peer->started = peer->left = false;
+    peer->confirmedTick = 0;  // no pause waits for it
+    if (peer->slot != -1) {
+        QueueSideChange(peer->slot, SideChange::Returns);
+        GiveSlotToHuman(peer->slot, peer->name.c_str());
+        peer->noticeUntil = UITick + PeerNoticeTicks;
+        PlaySoundEffect(PeerSound);
+    }
+    return *peer;
+}
+
+NetPeer& WelcomeSpectator(uint64_t steamId, std::string_view name, std::string_view rejoinName) {
+    std::erase_if(Session.leftPeers,
+                  [&](const NetPeer& peer) { return peer.steamId == steamId && peer.KnownSlot() == -1; });
+    NetPeer& peer = Session.connectedPeers.emplace_front();
+    peer.steamId = steamId;
+    peer.name = name.substr(0, LongestPeerText);
+    peer.idText = rejoinName.substr(0, LongestPeerText);
+    peer.lastHeard = UITick;
+    peer.confirmedTick = 0;
+    return peer;
+}
+
+bool HasRoomForSpectator() {
+    auto kept = std::ranges::count_if(Session.leftPeers, [](const NetPeer& peer) { return peer.slot != -1; });
+    return GetSessionSetup().AllowObservers && Session.connectedPeers.size() + size_t(kept) < MostParticipants;
+}
+
+// ---- The host ----
+
+void HandleRejoinRequest(BitStream& stream, const MessageSender& sender) {
+    if (Session.startPending || Session.sessionState != InGame || !headWorld) return DeclineRequest(sender);
+    std::optional<NetPeer> request = ReadJoinRequest(stream, sender);
+    if (!request || FindConnectedPeer(sender.steamId)) return;
+    auto known = FindReturningPeer(request->idText, sender.steamId);
+    bool returning = known != Session.leftPeers.end();
+    if (!returning && !HasRoomForSpectator()) return DeclineRequest(sender);
+    if (returning) FollowAccountRating(*known, *request);
+    const NetPeer& peer = returning ? WelcomeBack(known, sender.steamId)
+                                    : WelcomeSpectator(sender.steamId, request->name, request->idText);
+
+    BitStream accepted;
+    accepted.WriteByte(ID_RECONNECT_ACCEPTED);
+    accepted.WriteString(peer.idText);
+    accepted.WriteInt64(static_cast<int64_t>(peer.steamId));
+    if (!returning) accepted.WriteString(peer.name);
+    BroadcastMessage(accepted);
+    SendGameInfoWithSlot(peer.steamId, peer.slot);
+}
+
+void SendSnapshot(uint64_t steamId) {
+    NetPeer* peer = FindConnectedPeer(steamId);
+    if (!peer) return;
+    BitStream stream;
+    stream.WriteByte(ID_RECONNECT_FULL_SYNC);
+    WriteGameSnapshot(stream);
+    WriteOwnershipJobState(stream);  // the one that the game information told may be done by now
+    SendToPeer(steamId, stream);
+    peer->started = true;
+    peer->lastHeard = UITick;
+}
+
+// The head world waits until the reference world has caught up with it and has been sent.
+void HandleWorldRequest(BitStream&, const MessageSender& sender) {
+    const NetPeer* peer = FindConnectedPeer(sender.steamId);
+    if (!headWorld || !peer || peer->started || Session.sessionState != InGame) return;
+    if (headWorld->gameOver) return SendSnapshot(sender.steamId);
+    BitStream record;
+    StartMessage(record, ID_RECONNECT_FULL_SYNC);
+    record.WriteInt64(static_cast<int64_t>(sender.steamId));
+    SendToPeer(Session.hostSteamId, record);
+    HoldHeadWorld();
+}
+
+void DecodeWorldRequest(GameMessage& message, BitStream& stream) {
+    stream.ReadInt64(message.extra);
+    message.valid = Session.isHost && IsNetworkGame();  // means nothing in a replay
+}
+
+void ApplyWorldRequest(GameMessage& message) {
+    ApplyDueMessages();  // what was answered meanwhile has passed the newcomer by
+    SendSnapshot(static_cast<uint64_t>(message.extra));
+}
+
+// ---- The clients ----
+
+void ReceiveAccepted(BitStream& stream, const MessageSender&) {
+    std::string rejoinName, name;
+    int64_t named = 0;
+    SkipMessageId(stream);
+    if (!stream.ReadString(rejoinName) || !stream.ReadInt64(named)) return;
+    auto steamId = static_cast<uint64_t>(named);
+    auto known = FindReturningPeer(rejoinName, steamId);
+    if (known != Session.leftPeers.end())
+        WelcomeBack(known, steamId).started = true;
+    else if (!FindConnectedPeer(steamId) && stream.ReadString(name))
+        WelcomeSpectator(steamId, name, rejoinName).started = true;
+}
+
+void ReceiveDeclined(BitStream&, const MessageSender&) {
+    if (Session.joinPhase == RejoinRequested)
+        Session.joinPhase = RejoinDeclined;
+    else if (Session.joinPhase == JoinedNormally && !Session.gameInfoReceived)
+        Session.joinPhase = JoinDeclined;
+}
+
+void ReceiveWorld(BitStream& stream, const MessageSender&) {
+    if (Session.replayPlayer || Session.joinPhase != AwaitingWorld) return;
+    ClearMessageQueue();
+    SkipMessageId(stream);
+    Session.joinPhase = Rejoined;
+    if (!ReadGameSnapshot(stream)) {
+        LogWarning("The game that the host sent can't be read\n");
+        Session.joinPhase = RejoinDeclined;
+        return;
+    }
+    if (std::optional<OwnershipMapJob> job = ReadOwnershipJobState(stream)) SetPendingOwnershipJob(*job);
+    ReadReconnectPlans();
+    ReadReconnectAchievements();
+    Session.AllowedTick = referenceWorld->tick;
+    Session.EarliestHeartbeatTick = -1;
+    Session.PausePending = false;
+    for (NetPeer& peer : Session.connectedPeers) peer.started = true;
+}
+
+constexpr MessageKind RejoinKinds[] = {
+    {.id = ID_RECONNECT_REQUEST, .name = "ID_RECONNECT_REQUEST", .onHost = HandleRejoinRequest},
+    {.id = ID_RECONNECT_ACCEPTED,
+     .name = "ID_RECONNECT_ACCEPTED",
+     .flags = AuthorityMessage,
+     .onClient = ReceiveAccepted},
+    {.id = ID_RECONNECT_REQUEST_DECLINED,
+     .name = "ID_RECONNECT_REQUEST_DECLINED",
+     .flags = AuthorityMessage,
+     .onClient = ReceiveDeclined},
+    {.id = ID_RECONNECT_FULL_SYNC,
+     .name = "ID_RECONNECT_FULL_SYNC",
+     .flags = BlockingMessage,
+     .decode = DecodeWorldRequest,
+     .apply = ApplyWorldRequest,
+     .onHost = HandleWorldRequest,
+     .onClient = ReceiveWorld},
+};
+
+}  // namespace
+
+constexpr MessageFamily RejoinMessages = RejoinKinds;
+
+bool IsWorldBeingReceived() {
+    int phase = Session.joinPhase;
+    return phase == RejoinRequested || phase == RejoinAccepted || phase == AwaitingWorld;
+}
+
+void RequestWorldFromHost() {
+    Session.joinPhase = AwaitingWorld;
+    BitStream stream;
+    stream.WriteByte(ID_RECONNECT_FULL_SYNC);
+    SendToHost(stream);
+}

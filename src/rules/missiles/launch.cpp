@@ -1,0 +1,78 @@
+#include "rules/missiles/launch.h"
+
+#include <algorithm>
+
+#include "core/threads/world_slot.h"
+#include "nav/route.h"
+#include "rules/missiles/targeting.h"
+#include "rules/missiles/values.h"
+#include "rules/units/values.h"
+#include "script/script_events.h"
+#include "session/world_state.h"
+#include "units/movement/motion.h"
+#include "units/tick/reactions.h"
+#include "units/unit.h"
+#include "units/unit_life.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "units/unit_removal.h"
+
+static bool GetsAway(const Unit& target) {
+    return target.Route && !target.Route->steps.empty() && !IsMoveBlocked(target, target.Position, target.Route->end);
+}
+
+// Where a ballistic missile meets a target that moves: the last place on its way that is in range.
+static Vec3 LeadTarget(const Unit& launcher, const MissileType& type, const Unit& target, const Vec3& place,
+                       float distance) {
+    const float speed = GetProjectedValueForUnit(type, SpeedProperty, &launcher);
+    if (speed <= 0 || !GetsAway(target)) return place;
+    const float range = GetProjectedValueForUnit(type, RangeProperty, &launcher);
+    const float targetSpeed = GetSpeedForUnit(*target.Type, target);
+    Vec3 met = place;
+    for (int i = 0; i < 10; i++) {
+        Vec3 predicted;
+        PredictPositionVector(target, distance / std::max(speed, targetSpeed), predicted);
+        distance = DistanceKmToPoint(launcher, predicted);
+        if (range < distance) break;
+        met = predicted;
+    }
+    return met;
+}
+
+static GlobePoint AimBallistic(const Unit& launcher, const MissileType& type, const GlobePoint& point,
+                               const Unit* target, float distance) {
+    GlobePoint aim = point;
+    if (target) aim.SetFromVector(LeadTarget(launcher, type, *target, point.vector, distance));
+    const Unit& shooter = launcher.MissileType && launcher.Host ? *launcher.Host : launcher;
+    const bool leavesWater =
+        &shooter != &launcher || type.SubwaterLaunch || GetEffectiveClass(shooter) != SubwaterClass;
+    const float precision = leavesWater ? GetValueForUnitAgainstUnit(type, PrecisionProperty, shooter, target) : -1;
+    constexpr float hitsMissiles = 2;
+    if ((target && target->MissileType && precision < hitsMissiles) || precision <= 0) return aim;
+    RandomGlobePointNear(precision, Vec3(aim.vector), launcher.HeadingNormal, aim);
+    return aim;
+}
+
+Unit* LaunchMissile(Unit* launcher, MissileType* type, const GlobePoint& target, Unit* targetUnit, Unit* aimedUnit,
+                    float distance, int missileNumber, int launchMode) {
+    if (!launcher) return nullptr;
+    launcher->InactiveTime = 0;
+    if (targetUnit) {
+        if (launcher->Type->UnitClass != GroundClass)
+            SpreadAttackNotice(*launcher, *targetUnit, targetUnit);
+        else if (!targetUnit->MissileType)
+            NoteAttacker(*targetUnit, *launcher, nullptr);
+    }
+    const GlobePoint aim = type->Ballistic ? AimBallistic(*launcher, *type, target, targetUnit, distance) : target;
+    Unit* missile = ConstructMissile(type, launcher, launchMode, aim, targetUnit, aimedUnit, nullptr);
+    if (Unit* known = ResolveDummyUnit(missile)) missile = known;
+    BuildLaunchTrajectory(*missile, missileNumber);
+
+    WorldState& world = *GetCurrentWorld();
+    world.missiles.push_front({missile, 0});
+    HashMissile(world, missile);
+    if (!world.isHead) return missile;
+    if (targetUnit && targetUnit->TargetedCount < 255) targetUnit->TargetedCount++;
+    if (!launcher->MissileType) PostLaunchEvent(*launcher, *missile, targetUnit, aim.mapX, aim.mapY);
+    return missile;
+}

@@ -1,0 +1,174 @@
+#include <algorithm>
+#include <memory>
+#include <unordered_map>
+
+#include "core/failure.h"
+#include "core/text/text.h"
+#include "core/threads/thread_settings.h"
+#include "effects/explosion_type.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/missiles/values.h"
+#include "rules/modifiers/projected_property.h"
+#include "rules/technologies/research.h"
+#include "rules/units/pictures.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
+#include "units/unit_ids.h"
+#include "world/map_struct.h"
+
+std::vector<WeaponCategory> GenevaCategories;
+std::vector<WeaponCategory> AICategories;
+
+// Every record of a load has a slot, listed or not.
+static std::vector<std::unique_ptr<MissileType>> MissileTypeSlots;
+static std::vector<MissileType*> ListedMissileTypes;
+static std::unordered_map<std::string, MissileType*> MissileTypesByName;
+static std::unordered_map<int32_t, MissileType*> MissileTypesById;
+
+const std::vector<MissileType*>& MissileTypes() { return ListedMissileTypes; }
+
+MissileType& NewMissileType(std::string_view name) {
+    int32_t id = MakeMissileTypeId();
+    MissileType& type = *MissileTypeSlots.emplace_back(std::make_unique<MissileType>());
+    type.Name = name.substr(0, 63);
+    type.Id = id;
+    type.PoolIndex = int(MissileTypeSlots.size()) - 1;
+    type.AIHints = {{AIHint::CounterValue, nullptr, {}, 1}, {AIHint::CounterForce, nullptr, {}, 1}};
+    return type;
+}
+
+void ListMissileType(MissileType& type) {
+    ListedMissileTypes.push_back(&type);
+    MissileTypesByName.emplace(type.Name, &type);
+    MissileTypesById.emplace(type.Id, &type);
+}
+
+void FreeMissileTypes() {
+    ListedMissileTypes.clear();
+    MissileTypesByName.clear();
+    MissileTypesById.clear();
+    MissileTypeSlots.clear();
+}
+
+MissileType* FindMissileTypeById(int32_t id) {
+    auto found = MissileTypesById.find(id);
+    return found == MissileTypesById.end() ? nullptr : found->second;
+}
+
+MissileType* FindMissileTypeByName(std::string_view name, bool fatal) {
+    auto found = MissileTypesByName.find(std::string(name));
+    if (found != MissileTypesByName.end()) return found->second;
+    if (!fatal) return nullptr;
+    if (MissingNamesTolerated) return ListedMissileTypes.empty() ? nullptr : ListedMissileTypes.front();
+    WriteInfoDump("Missile type not found");
+    FatalError("Missile type not found %s\n", std::string(name).c_str());
+}
+
+MissileType* GetMissileTypeBySlot(int slot) {
+    return slot >= 0 && slot < int(MissileTypeSlots.size()) ? MissileTypeSlots[slot].get() : nullptr;
+}
+
+void AddWeaponCategory(std::vector<WeaponCategory>& table, std::string_view name, int number) {
+    int position = FindWeaponCategory(table, name);
+    if (position >= 0) {
+        if (number >= 0) table[position].number = number;
+        return;
+    }
+    if (table.size() >= MaxWeaponCategories) FatalError("Too many weapon categories! (max %d)\n", MaxWeaponCategories);
+    table.push_back({std::string(name.substr(0, 63)), number < 0 ? int(table.size()) : number});
+}
+
+int FindWeaponCategory(const std::vector<WeaponCategory>& table, std::string_view name) {
+    auto found = std::ranges::find_if(table, [name](const WeaponCategory& c) { return EqualNoCase(c.name, name); });
+    return found == table.end() ? -1 : int(found - table.begin());
+}
+
+void ResolveAIHintType(AIHint& hint) {
+    if (hint.kind != AIHint::SpecificName) return;
+    hint.type = FindUnitTypeByName(hint.name, true);
+    hint.name.clear();
+    hint.kind = AIHint::Specific;
+}
+
+float GetAIHintValue(const std::vector<AIHint>& hints, const UnitType* target) {
+    if (target)
+        for (size_t i = 2; i < hints.size(); i++)
+            if (hints[i].type && IsStateVariantOf(*hints[i].type, *target)) return hints[i].value;
+    return hints[target && target != CityUnitType ? 1 : 0].value;
+}
+
+void ComputeDrawScales(MissileType& type) {
+    type.ModelDrawScale = DrawSizeToPixels(type.ModelDrawSize);
+    type.DrawScale = DrawSizeToPixels(type.DrawSize);
+    type.AbstractDrawScale = DrawSizeToPixels(type.AbstractDrawSize);
+}
+
+void RescaleMissileDrawSizes() {
+    for (MissileType* type : ListedMissileTypes) {
+        ComputeDrawScales(*type);
+        UnitType* companion = type->CompanionUnitType;
+        if (!companion) continue;
+        companion->ModelPixelSize = type->ModelDrawScale;
+        companion->PixelDrawSize = type->DrawScale;
+        companion->AbstractPixelSize = type->AbstractDrawScale;
+        RefreshDisplayLabel(*companion);
+    }
+}
+
+bool IsAvailableToPlayer(const MissileType& type, int player, int world) {
+    if (player >= 0 && type.DisabledForPlayers[world] >> player & 1) return false;
+    if (type.AICategories & ThreadSettings().disabledWeaponCategories) return false;
+    if (!type.Tech || !IsTechnologyResearchedInWorld(*type.Tech, player, world)) return false;
+    if (type.DisablingTech) return !IsTechnologyResearchedInWorld(*type.DisablingTech, player, world);
+    return !type.LimitedOut;
+}
+
+bool IsMissileTypeAvailable(const MissileType& type, int player) {
+    return IsAvailableToPlayer(type, player, CurrentWorldHalf());
+}
+
+bool IsMissileTypeAllowed(const MissileType& type) {
+    if (type.ChosenInWorld[CurrentWorldHalf()]) return false;  // banned, by the set-up of the game or a vote
+    return !IsNoNukesTimerActive() ||
+           std::ranges::none_of(type.Explosions, [](const ExplosionType* e) { return e && e->PollutionSize > 0; });
+}
+
+void LimitAllMissileTypes() {
+    for (MissileType* type : ListedMissileTypes) type->LimitedOut = true;
+}
+
+void UnlimitAllMissileTypes() {
+    for (MissileType* type : ListedMissileTypes) type->LimitedOut = false;
+}
+
+static void AllowCategory(uint32_t MissileType::*categories, int category) {
+    for (MissileType* type : ListedMissileTypes) {
+        if (type->*categories >> category & 1)
+            type->LimitedOut = false;
+        else if (type->CanBeLimited)
+            type->LimitedOut = true;
+    }
+}
+
+void AllowMissileGenevaCategory(int category) { AllowCategory(&MissileType::GenevaCategories, category); }
+void AllowMissileAICategory(int category) { AllowCategory(&MissileType::AICategories, category); }
+
+void AllowMissileExplosionKinds(uint32_t kinds) {
+    constexpr uint32_t WithTriggerResponse = 0x40;
+    for (MissileType* type : ListedMissileTypes) {
+        bool allowed =
+            HasExplosionKinds(*type, kinds) || (kinds & WithTriggerResponse && HasTriggerResponseExplosion(*type));
+        type->LimitedOut = !allowed;
+    }
+}
+
+void ClearMissileDisabledMasks() {
+    for (MissileType* type : ListedMissileTypes) type->DisabledForPlayers.fill(uint16_t(0));
+}
+
+void CopyMissileChoicesToHeadWorld() {
+    for (MissileType* type : ListedMissileTypes) {
+        type->ChosenInWorld[1] = type->ChosenInWorld[0];
+        type->DisabledForPlayers[1] = type->DisabledForPlayers[0];
+    }
+}

@@ -1,0 +1,335 @@
+#include "rules/missiles/values.h"
+
+#include <algorithm>
+
+#include "effects/explosion_type.h"
+#include "players/player.h"
+#include "rules/definition_parts.h"
+#include "rules/models/unit_model.h"
+#include "rules/modifiers/references.h"
+#include "rules/modifiers/values.h"
+#include "rules/technologies/research.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/unit_type.h"
+#include "units/unit.h"
+#include "world/map_struct.h"
+
+constexpr uint8_t NoSlot = 255;
+
+template <class Value>
+static float SumOfExplosions(const MissileType& type, Value ExplosionType::*field) {
+    float sum = 0;
+    for (const ExplosionType* explosion : type.Explosions) sum += float(explosion->*field);
+    return sum;
+}
+
+static float LargestOfExplosions(const MissileType& type, float ExplosionType::*field) {
+    float largest = 0;
+    for (const ExplosionType* explosion : type.Explosions) largest = std::max(largest, explosion->*field);
+    return largest;
+}
+
+float GetBaseValue(const MissileType& type, int property) {
+    switch (property) {
+        case RangeProperty:
+            return type.Range;
+        case MinRangeProperty:
+            return type.MinRange;
+        case PrecisionProperty:
+            return type.Precision;
+        case DamageProperty:
+            return SumOfExplosions(type, &ExplosionType::Damage);
+        case SpeedProperty:
+            return type.Speed * GlobalMissileSpeedModifier;
+        case TurnSpeedProperty:
+            return type.TurnSpeed;
+        case CanBeInterceptedProperty:
+            return type.CanBeIntercepted;
+        case ProductionCostProperty:
+            return type.ProductionCost;
+        case MaxElevationProperty:
+            return type.MaxElevation;
+        case MinElevationProperty:
+            return type.MinElevation;
+        case PowerProperty:
+            return type.Power;
+        case LeadGuidanceProperty:
+            return type.LeadGuidance;
+        case HeadsProperty:
+            return float(type.Heads);
+        case FakeHeadsProperty:
+            return float(type.FakeHeads);
+        case FullEffectRangeProperty:
+            return LargestOfExplosions(type, &ExplosionType::FullEffectRange);
+        case AffectedRangeProperty:
+            return LargestOfExplosions(type, &ExplosionType::Range);
+        case CanBeBuiltProperty:
+            return type.CanBeBuilt;
+        default:
+            return 0;
+    }
+}
+
+static float ScaleOf(int property) { return property == SpeedProperty ? GlobalMissileSpeedModifier : 1; }
+static ModifierContext MakeMissileContext(int property) {
+    return ModifierContext::InitForLocalPlayer(ScaleOf(property));
+}
+static int KindOf(const MissileType& type, int property) {
+    return type.Modifiers ? type.Modifiers->kinds[property] : int(NoModifiers);
+}
+static bool IsTabulated(int kind) { return kind == PerPlayer || kind == PerPlayerAndSituational; }
+
+float GetTableValue(const MissileType& type, int property, const UnitType& unitType, int player) {
+    if (player < 0 || player >= ProjectedTable::Players) {  // nobody's units have no row
+        float value = GetBaseValue(type, property);
+        ModifierContext context = MakeMissileContext(property);
+        ApplyImprovementsForType(*type.Modifiers, property, value, &unitType, player, context);
+        return value;
+    }
+    size_t index = unitType.PoolIndex;
+    if (index < type.UnitTypeSlots.size() && type.UnitTypeSlots[index] != NoSlot)
+        return ReadProjectedTableValue(unitType.ProjectedTables[type.UnitTypeSlots[index]], player, property);
+    return ReadProjectedTableValue(type.ProjectedTable, player, property);
+}
+
+float GetProjectedValue(const MissileType& type, int property, int player) {
+    int kind = KindOf(type, property);
+    if (IsTabulated(kind) && player >= 0 && player < ProjectedTable::Players)
+        return ReadProjectedTableValue(type.ProjectedTable, player, property);
+    float value = GetBaseValue(type, property);
+    if (kind == NoModifiers || kind == Situational) return value;
+    ModifierContext context = MakeMissileContext(property);
+    ApplyTechnologyImprovements(*type.Modifiers, property, value, player, context);
+    return value;
+}
+
+// The value from which an evaluation by kind starts; `apply` and `evaluate` finish it.
+template <class Apply, class Evaluate>
+static float Project(const MissileType& type, int property, const UnitType* unitType, int player, Apply&& apply,
+                     Evaluate&& evaluate) {
+    int kind = KindOf(type, property);
+    bool tabulated = IsTabulated(kind) && unitType;
+    float value = tabulated ? GetTableValue(type, property, *unitType, player) : GetBaseValue(type, property);
+    if (!unitType || kind == NoModifiers || kind == PerPlayer) return value;
+    ModifierContext context = MakeMissileContext(property);
+    if (kind == PerUnit)
+        evaluate(*type.Modifiers, value, context);
+    else
+        apply(*type.Modifiers, value, context);
+    return value;
+}
+
+float GetProjectedValueForUnit(const MissileType& type, int property, const Unit* launcher) {
+    if (!launcher) return GetBaseValue(type, property);
+    const Unit& unit = ActingUnit(*launcher);
+    return Project(
+        type, property, unit.Type, unit.Owner,
+        [&](auto& set, float& value, auto& context) { ApplySituationForUnit(set, property, value, unit, context); },
+        [&](auto& set, float& value, auto& context) { EvaluateForUnit(set, property, value, &unit, context); });
+}
+
+float GetProjectedValueForUnitType(const MissileType& type, int property, const UnitType* unitType, int player) {
+    return Project(
+        type, property, unitType, player, [](auto&, float&, auto&) {},
+        [&](auto& set, float& value, auto& context) {
+            ApplyImprovementsForType(set, property, value, unitType, player, context);
+        });
+}
+
+float GetValueForTypePair(const MissileType& type, int property, const UnitType* unitType, int player,
+                          const UnitType* targetType, int targetPlayer) {
+    return Project(
+        type, property, unitType, player,
+        [&](auto& set, float& value, auto& context) {
+            ApplyOpponentTypeEffects(set, property, value, unitType, player, targetType, targetPlayer, context);
+        },
+        [&](auto& set, float& value, auto& context) {
+            EvaluateForTypeAgainstType(set, property, value, unitType, player, targetType, targetPlayer, context);
+        });
+}
+
+float GetValueForTypeAgainstUnit(const MissileType& type, int property, const UnitType* unitType, int player,
+                                 const Unit* target) {
+    return Project(
+        type, property, unitType, player,
+        [&](auto& set, float& value, auto& context) {
+            context.scale = 1;
+            ApplyOpponentEffects(set, property, value, unitType, player, target, context);
+        },
+        [&](auto& set, float& value, auto& context) {
+            EvaluateForTypeAgainstUnit(set, property, value, unitType, player, target, context);
+        });
+}
+
+float GetValueForUnitAgainstUnit(const MissileType& type, int property, const Unit& launcher, const Unit* target) {
+    const Unit& unit = ActingUnit(launcher);
+    return Project(
+        type, property, unit.Type, unit.Owner,
+        [&](auto& set, float& value, auto& context) {
+            context.SetOther(target ? target : &unit);
+            ApplySituationAndOpponent(set, property, value, unit, target, context);
+        },
+        [&](auto& set, float& value, auto& context) {
+            EvaluateModifierTreeForUnit(set, property, value, unit, target, context);
+        });
+}
+
+float GetFullyImprovedValue(const MissileType& type, int property, const UnitType* unitType) {
+    float value = GetBaseValue(type, property);
+    if (!type.Modifiers) return value;
+    ModifierContext context = MakeMissileContext(property);
+    ApplyAllImprovements(*type.Modifiers, property, value, unitType, context);
+    return value;
+}
+
+// ---- Tables ----
+
+void SetUnitTypeSlot(MissileType& type, int unitTypePoolIndex, uint8_t slot) {
+    if (type.UnitTypeSlots.empty()) type.UnitTypeSlots.assign(GetUnitTypeCount(), NoSlot);
+    type.UnitTypeSlots[unitTypePoolIndex] = slot;
+}
+
+static void FillRow(ProjectedTable& table, const MissileType& type, const UnitType* unitType, int player,
+                    bool scaleSpeed) {
+    for (int property = 0; property < NumericPropertyCount; property++) {
+        float value = GetBaseValue(type, property);
+        if (IsTabulated(type.Modifiers->kinds[property])) {
+            ModifierContext context = ModifierContext::InitForLocalPlayer(scaleSpeed ? ScaleOf(property) : 1);
+            ApplyImprovementsForType(*type.Modifiers, property, value, unitType, player, context);
+        }
+        WriteProjectedTableValue(table, player, property, value);
+    }
+}
+
+void RecomputeProjectedValues(MissileType& type, int player) {
+    if (!type.Modifiers) return;
+    for (size_t i = 0; i < type.UnitTypeSlots.size(); i++) {
+        UnitType* unitType = GetUnitTypeByPoolIndex(int(i));
+        if (type.UnitTypeSlots[i] != NoSlot && unitType)
+            FillRow(unitType->ProjectedTables[type.UnitTypeSlots[i]], type, unitType, player, false);
+    }
+    FillRow(type.ProjectedTable, type, type.CompanionUnitType, player, true);
+}
+
+void RecomputeMissileProjectedValues(int player) {
+    int first = player < 0 ? 0 : player;
+    int last = player < 0 ? PlayerCount - 1 : player;
+    for (MissileType* type : MissileTypes())
+        for (int i = first; i <= last; i++) RecomputeProjectedValues(*type, i);
+}
+
+void CopyMissileTablesToHeadWorld() {
+    for (MissileType* type : MissileTypes()) type->ProjectedTable.CopyToHeadWorld();
+}
+
+// ---- Explosions ----
+
+static float ModifyExplosion(const MissileType& type, const Unit& launcher, const Unit* target, int property,
+                             float value, float scale) {
+    if (!type.Modifiers) return value;
+    ModifierContext context = ModifierContext::InitForLocalPlayer(scale);
+    EvaluateModifierTreeForUnit(*type.Modifiers, property, value, ActingUnit(launcher), target, context);
+    return value;
+}
+
+float GetExplosionDamage(const MissileType& type, const Unit& launcher, const Unit* target,
+                         const ExplosionType& explosion) {
+    return ModifyExplosion(type, launcher, target, DamageProperty, explosion.Damage, 3);
+}
+
+float GetExplosionAffectedRange(const MissileType& type, const Unit& launcher, const Unit* target,
+                                const ExplosionType& explosion) {
+    return ModifyExplosion(type, launcher, target, AffectedRangeProperty, explosion.Range, 1);
+}
+
+float GetExplosionFullEffectRange(const MissileType& type, const Unit& launcher, const Unit* target,
+                                  const ExplosionType& explosion) {
+    return ModifyExplosion(type, launcher, target, FullEffectRangeProperty, explosion.FullEffectRange, 1);
+}
+
+static int32_t SumKilotons(const MissileType& type, int32_t heads) {
+    int32_t sum = 0;
+    for (const ExplosionType* explosion : type.Explosions)
+        if (explosion->Kilotons > 0) sum += std::max(heads, 1) * explosion->Kilotons;
+    return sum;
+}
+
+int32_t GetTotalKilotons(const MissileType& type, int player) {
+    return SumKilotons(type, int32_t(GetProjectedValue(type, HeadsProperty, player)));
+}
+int32_t GetBaseTotalKilotons(const MissileType& type) { return SumKilotons(type, type.Heads); }
+float GetMaxPollutionSize(const MissileType& type) { return LargestOfExplosions(type, &ExplosionType::PollutionSize); }
+
+static bool HasExplosionOfKind(const MissileType& type, uint32_t kinds) {
+    return std::ranges::any_of(type.Explosions, [kinds](const ExplosionType* e) { return kinds >> e->Type & 1; });
+}
+
+static bool HasExplosionWith(const MissileType& type, bool ExplosionType::*flag) {
+    return std::ranges::any_of(type.Explosions, [flag](const ExplosionType* e) { return e->*flag; });
+}
+
+bool HasExplosionKinds(const MissileType& type, uint32_t kinds) {
+    return kinds & 1 || HasExplosionOfKind(type, kinds & 0xFF);
+}
+bool HasNuclearExplosion(const MissileType& type) { return HasExplosionOfKind(type, 1 << ExplosionNuclear); }
+bool HasChemicalExplosion(const MissileType& type) { return HasExplosionOfKind(type, 1 << ExplosionChemical); }
+bool HasChemicalOrBiologicalExplosion(const MissileType& type) {
+    return HasExplosionOfKind(type, 1 << ExplosionChemical | 1 << ExplosionBiological);
+}
+bool HasTriggerResponseExplosion(const MissileType& type) {
+    return HasExplosionWith(type, &ExplosionType::TriggerResponse);
+}
+bool TriggersNuclearAlert(const MissileType& type) {
+    return HasExplosionWith(type, &ExplosionType::TriggerNuclearAttackAlert);
+}
+
+void AddExplosionKindFlags(const MissileType& type, uint64_t& flags) {
+    for (const ExplosionType* explosion : type.Explosions) {
+        if (explosion->Type >= ExplosionNuclear && explosion->Type <= ExplosionEMP) flags |= 1u << explosion->Type;
+        if (explosion->TriggerResponse) flags |= 0x40;
+    }
+}
+
+// ---- Production, research, looks ----
+
+float GetDisplayedProductionCost(const MissileType& type, int player) {
+    float cost = GetProjectedValue(type, ProductionCostProperty, player);
+    return type.ProductionCostDegrades && CurrentMap ? cost * GetDegradedCostFactor(player) : cost;
+}
+
+float GetDoubleProductionCost(const MissileType& type) { return 2 * type.ProductionCost; }
+bool CanBeBuilt(const MissileType& type, int player) { return GetProjectedValue(type, CanBeBuiltProperty, player) > 0; }
+
+bool HasModifierReferringTo(const MissileType& type, const void* subject) {
+    return type.Modifiers && RefersTo(*type.Modifiers, subject);
+}
+
+void CollectCheckedMissileTypes(const MissileType& type, MissileList& list, bool& enemy, bool& friendly) {
+    if (type.Modifiers) CollectCheckedMissileTypes(*type.Modifiers, list, enemy, friendly);
+}
+
+bool RefersToTechnology(const MissileType& type, const Technology* technology) {
+    return type.Modifiers && IsImprovedByTechnology(*type.Modifiers, technology);
+}
+
+bool HasOverrideForTechnology(const MissileType& type, const Technology* technology) {
+    return type.Modifiers && HasOverrideFor(*type.Modifiers, technology);
+}
+
+bool HasAchievementProperty(const MissileType& type, int achievement, int player) {
+    return HasAchievementProperty(type.AchievementProperties, achievement, player);
+}
+
+UnitModel* GetModelForUnit(const MissileType& type, const Unit& unit) {
+    if (type.Modifiers) {
+        ModifierContext context = ModifierContext::InitForLocalPlayer();
+        context.SetSelfUnit(unit);
+        for (const Modifier& looks : type.Modifiers->List(ImprovedByTechnology, MovieProperty)) {
+            UnitModel* model = looks.model ? GetForPlayer(*looks.model, unit.Owner) : nullptr;
+            if (model && IsTechnologyResearchedInWorld(*looks.technology, unit.Owner, context.headWorld) &&
+                TestAll(looks.conditions, context))
+                return model;
+        }
+    }
+    return type.Model ? GetForPlayer(*type.Model, unit.Owner) : nullptr;
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <cstdint>
+
+#include "rules/missiles/missile_list.h"
+#include "rules/missiles/missile_type.h"
+
+struct AtlasSprite;
+struct UnitModel;
+
+// A missile's values as modifiers change them for a player, a launcher or a target.
+float GetBaseValue(const MissileType& type, int property);
+float GetTableValue(const MissileType& type, int property, const UnitType& unitType, int player);
+float GetProjectedValue(const MissileType& type, int property, int player);
+float GetProjectedValueForUnit(const MissileType& type, int property, const Unit* launcher);
+float GetProjectedValueForUnitType(const MissileType& type, int property, const UnitType* unitType, int player);
+float GetValueForTypePair(const MissileType& type, int property, const UnitType* unitType, int player,
+                          const UnitType* targetType, int targetPlayer);
+float GetValueForTypeAgainstUnit(const MissileType& type, int property, const UnitType* unitType, int player,
+                                 const Unit* target);
+float GetValueForUnitAgainstUnit(const MissileType& type, int property, const Unit& launcher, const Unit* target);
+float GetFullyImprovedValue(const MissileType& type, int property, const UnitType* unitType);  // researched or not
+
+void SetUnitTypeSlot(MissileType& type, int unitTypePoolIndex, uint8_t slot);
+void RecomputeProjectedValues(MissileType& type, int player);
+void RecomputeMissileProjectedValues(int player);  // -1 for every player
+void CopyMissileTablesToHeadWorld();
+
+// Explosions of a missile from this launcher, perhaps at this target.
+float GetExplosionDamage(const MissileType& type, const Unit& launcher, const Unit* target,
+                         const ExplosionType& explosion);
+float GetExplosionAffectedRange(const MissileType& type, const Unit& launcher, const Unit* target,
+                                const ExplosionType& explosion);
+float GetExplosionFullEffectRange(const MissileType& type, const Unit& launcher, const Unit* target,
+                                  const ExplosionType& explosion);
+int32_t GetTotalKilotons(const MissileType& type, int player);  // of all warheads
+int32_t GetBaseTotalKilotons(const MissileType& type);
+float GetMaxPollutionSize(const MissileType& type);
+
+float GetDisplayedProductionCost(const MissileType& type, int player);
+float GetDoubleProductionCost(const MissileType& type);
+bool CanBeBuilt(const MissileType& type, int player);
+
+bool HasExplosionKinds(const MissileType& type, uint32_t kinds);  // bit 0: any missile will do
+bool HasNuclearExplosion(const MissileType& type);
+bool HasChemicalExplosion(const MissileType& type);
+bool HasChemicalOrBiologicalExplosion(const MissileType& type);
+bool HasTriggerResponseExplosion(const MissileType& type);
+void AddExplosionKindFlags(const MissileType& type, uint64_t& flags);
+bool TriggersNuclearAlert(const MissileType& type);
+
+bool HasModifierReferringTo(const MissileType& type, const void* subject);  // a technology or explosion type
+void CollectCheckedMissileTypes(const MissileType& type, MissileList& list, bool& enemy, bool& friendly);
+bool RefersToTechnology(const MissileType& type, const Technology* technology);
+// It must be built, and is kept in stock.
+inline bool IsCostly(const MissileType& type, int player) {
+    return GetProjectedValue(type, ProductionCostProperty, player) > 0;
+}
+bool HasOverrideForTechnology(const MissileType& type, const Technology* technology);
+// Of the local player with -1.
+bool HasAchievementProperty(const MissileType& type, int achievement, int player);
+UnitModel* GetModelForUnit(const MissileType& type, const Unit& unit);
+const AtlasSprite* GetIconForPlayer(const MissileType& type, int player);
+const AtlasSprite* GetIconForTechnology(const MissileType& type, int player, const Technology* technology);

@@ -1,0 +1,278 @@
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "ai/map/blocked_zones.h"
+#include "ai/strategy/strategy.h"
+#include "core/memory/bit_stream.h"
+#include "core/threads/world_slot.h"
+#include "net/senders.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/technologies/research.h"
+#include "rules/technologies/research_supposition.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/availability.h"
+#include "rules/units/hosting.h"
+#include "rules/units/unit_type.h"
+#include "rules/units/values.h"
+#include "rules/weapons/weapon_config.h"
+#include "script/script_events.h"
+#include "session/world_state.h"
+#include "units/combat/weapon_choice.h"
+#include "units/contacts/contacts.h"
+#include "units/hosting/supply.h"
+#include "units/movement/motion.h"
+#include "units/unit.h"
+
+// Spends research points, and changes everything in play that a finished technology changes.
+
+namespace {
+
+// Numbers of the event log's texts.
+enum ResearchEvent { LastResearchedEvent = 2101, ResearchedEvent = 2102, ObtainedEvent = 2103 };
+
+// What research completes in the reference world waits there for the message that makes it complete.
+constexpr float WaitingShare = 0.99f;
+
+template <class Visit>
+void ForEachUnitOf(int player, Visit&& visit) {
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (node.unit->Owner == player) visit(*node.unit);
+}
+
+// ---- Weapons ----
+
+bool HasWeapons(const WeaponConfig* config) {
+    return config && (!config->Missiles.empty() || !config->Variants.empty());
+}
+
+// A unit keeps its loadout unless that is none, the standard one or empty.
+bool MayBeReplaced(const WeaponConfig* config) { return !config || config->Default || !HasWeapons(config); }
+
+// Whether the technology makes another loadout the best for the type.
+bool ChangesPreferredConfig(const Technology& technology, const UnitType& type, int player) {
+    const WeaponConfig* after = GetPreferredWeaponConfig(type, player, nullptr);
+    const MissileList weaponsAfter = GetMissilesForPlayer(*after, player);
+    const WeaponConfig* before;
+    MissileList weaponsBefore;
+    {
+        ResearchSupposition without{&technology, {}};
+        SupposeResearch suppose(without);
+        before = GetPreferredWeaponConfig(type, player, nullptr);
+        weaponsBefore = GetMissilesForPlayer(*before, player);
+    }
+    if (after->Default && !FindBuildableMissile(*after, player) &&
+        (after != before || !MissileListsEqual(weaponsAfter, weaponsBefore) ||
+         HasVariantForTechnology(*after, &technology)))
+        return before->Default || !HasWeapons(before);
+    return HasWeapons(after) && !HasWeapons(before);
+}
+
+int CountAvailableConfigs(const UnitType& type, int player) {
+    return static_cast<int>(
+        std::count_if(type.WeaponConfigs.begin(), type.WeaponConfigs.end(),
+                      [&](const WeaponConfig& config) { return IsAvailableToPlayer(config, player); }));
+}
+
+// The loadout that guests of the type take; the unit keeps its number, from 1.
+const WeaponConfig* GetGuestConfig(const Unit& host, const UnitType& guest) {
+    for (const UnitTypeCountNode& node : host.HostedConfigs) {
+        size_t number = node.count & 0xFFFF;
+        if (node.type == &guest && number > 0 && number <= guest.WeaponConfigs.size())
+            return &guest.WeaponConfigs[number - 1];
+    }
+    return nullptr;
+}
+
+// The reference world does the same when the message arrives. While a game is set up, every peer does it by itself.
+void Rearm(Unit& unit, WeaponConfig* config) {
+    const bool inHeadWorld = GetCurrentWorld()->isHead;
+    SetWeaponConfig(unit, config, true, !inHeadWorld);
+    if (inHeadWorld) RequestUnitWeaponConfig(unit, nullptr, config);
+}
+
+void RearmGuests(Unit& host, UnitType& guest, WeaponConfig* config) {
+    SetHostedTypeWeaponConfig(host, &guest, config);
+    if (GetCurrentWorld()->isHead) RequestUnitWeaponConfig(host, &guest, config);
+}
+
+// The weapons aboard stay, and are handled as the loadout now says.
+void RefreshSettings(Unit& unit) {
+    RefreshLoadedWeaponSettings(unit);
+    if (GetCurrentWorld()->isHead) RequestUnitWeaponConfig(unit, nullptr, nullptr);
+}
+
+// ---- Completion ----
+
+// Everything that the finished technology changes in the calling thread's world.
+void ChangeWhatIsInPlay(const Technology& technology, int player) {
+    ChangeUnitTypesOfUnits(technology, player);
+    ChangeUnitTypesInQueue(technology, player);
+    ChangeUnitTypesInReserve(technology, player);
+    UpdateWeaponConfigsAfterResearch(technology, player);
+    RefreshWeaponConfigVariants(technology, player);
+}
+
+// Takes it off the queue; gives whether nothing is left to research now.
+bool RemoveFromQueue(std::vector<Technology*>& queue, const Technology& technology) {
+    auto found = std::find(queue.begin(), queue.end(), &technology);
+    if (found == queue.end()) return false;
+    queue.erase(found);
+    return queue.empty();
+}
+
+void ShareWithAllies(Technology& technology, int player, bool obtainedAnotherWay) {
+    for (int ally = 0; ally < PlayerCount; ally++) {
+        if (ally == player || !IsAlliedWith(player, ally) || IsTechnologyResearched(technology, ally)) continue;
+        const Technology* last = nullptr;
+        for (Technology* next = FindNextPrerequisite(technology, ally); next != &technology && next != last;
+             next = FindNextPrerequisite(technology, ally)) {
+            CompleteResearch(*next, ally, obtainedAnotherWay, false);
+            last = next;
+        }
+        CompleteResearch(technology, ally, obtainedAnotherWay, false);
+    }
+}
+
+void CompleteInHeadWorld(Technology& technology, int player, bool obtainedAnotherWay, bool shareWithAllies) {
+    PlayerWorldState& state = GetCurrentWorld()->players[player];
+    NoteResearchDone(player);
+    if (technology.resetBlockedZoneMask) ClearBlockedZones(player, technology.resetBlockedZoneMask);
+    SetTechnologyProgress(technology, player, technology.points);
+    RecomputeProjectedValues(player);
+    SendResearchUpdate(player, {&technology}, false);
+    bool queueEmpty = RemoveFromQueue(state.CurrentResearch, technology);
+    SendResearchUpdate(player, state.CurrentResearch, false);
+    if (!PlayerTable[player].AI)
+        SendEventNotifyTech(player,
+                            obtainedAnotherWay ? ObtainedEvent
+                            : queueEmpty       ? LastResearchedEvent
+                                               : ResearchedEvent,
+                            &technology, 0);
+    ChangeWhatIsInPlay(technology, player);
+    ResetContactsAfterResearch(&technology, player);
+    PostTechnologyEvent(-1, ScriptEventTechnologyResearched, &technology, player);
+    PostTechnologyEvent(player, ScriptEventTechnologyAvailable, &technology, player);
+    if (shareWithAllies && AllianceHasPolicy(player, PolicyInstantResearchSharing))
+        ShareWithAllies(technology, player, obtainedAnotherWay);
+}
+
+}  // namespace
+
+void AddResearchPoints(int player, float points) {
+    WorldState& world = *GetCurrentWorld();
+    const std::vector<Technology*>& queue = world.players[player].CurrentResearch;
+    if (queue.empty() || !queue.front()) return;
+    if (player == LocalPlayer) AddLocalResearchPoints(world, points);
+
+    Technology& technology = *FindNextPrerequisite(*queue.front(), player);
+    float factor = GetTechLevelCostMultiplier(player, technology);
+    float progress = GetProgress(technology, player);
+    float missing = (technology.points - progress) * factor;
+    if (points < missing) {
+        SetTechnologyProgress(technology, player, progress + points / factor);
+        return;
+    }
+    CompleteResearch(technology, player, false, true);
+    if (player == LocalPlayer) world.localResearchPoints = points - missing;
+}
+
+void CompleteResearch(Technology& technology, int player, bool obtainedAnotherWay, bool shareWithAllies) {
+    WorldState& world = *GetCurrentWorld();
+    if (world.isHead)
+        CompleteInHeadWorld(technology, player, obtainedAnotherWay, shareWithAllies);
+    else
+        SetTechnologyProgress(technology, player, technology.points * WaitingShare);
+    Technology*& wanted = world.players[player].SpecificTechToSpy;
+    if (wanted == &technology) wanted = nullptr;
+}
+
+void ApplyResearchedTechnology(Technology& technology, int player) {
+    RecomputeProjectedValues(player);
+    CopyProjectedValuesToHeadWorld();
+    ChangeWhatIsInPlay(technology, player);
+    if (GetCurrentWorld()->isHead) ResetContactsAfterResearch(&technology, player);
+}
+
+void ChangeUnitTypesOfUnits(const Technology& technology, int player) {
+    ForEachUnitOf(player, [&](Unit& unit) {
+        if (unit.Type->ChangeTypeOnTech == &technology) ChangeType(unit, unit.Type->ChangeTypeOnTechTarget);
+    });
+}
+
+void ChangeUnitTypesInQueue(const Technology& technology, int player) {
+    WorldState& world = *GetCurrentWorld();
+    ConstructionQueue& queue = world.players[player].Construction;
+    bool changed = false;
+    for (ConstructionItem& item : queue) {
+        if (!item.unitType || item.unitType->ChangeTypeOnTech != &technology) continue;
+        UnitType* successor = item.unitType->ChangeTypeOnTechTarget;
+        float oldCost = GetTotalProductionCost(*item.unitType, player);
+        float newCost = GetTotalProductionCost(*successor, player);
+        item.totalCost = newCost * 0.01f;
+        if (oldCost > 0) item.remainingCost *= newCost / oldCost;
+        item.unitType = successor;
+        changed = true;
+    }
+    if (changed) SendConstructionQueue(player, queue, false, !world.isHead);
+}
+
+void ChangeUnitTypesInReserve(const Technology& technology, int player) {
+    WorldState& world = *GetCurrentWorld();
+    for (UnitTypeCountNode& entry : world.players[player].AvailableUnits) {
+        if (entry.type->ChangeTypeOnTech != &technology) continue;
+        UnitType* old = std::exchange(entry.type, entry.type->ChangeTypeOnTechTarget);
+        if (!world.isHead) return;
+        for (int i = 0; i < entry.count; i++) SendReserveChange(player, entry.type, nullptr, 1, false);
+        for (int i = 0; i < entry.count; i++) SendTakeReserveUnit(player, old, false, false);
+        return;
+    }
+}
+
+void UpdateWeaponConfigsAfterResearch(const Technology& technology, int player) {
+    std::vector<bool> changed(GetUnitTypeCount());
+    for (UnitType* type : UnitTypes())
+        if (!type->WeaponConfigs.empty())
+            changed[GetUnitTypePoolIndex(*type)] = ChangesPreferredConfig(technology, *type, player);
+    auto isChanged = [&](const UnitType& type) { return changed[GetUnitTypePoolIndex(type)]; };
+
+    ForEachUnitOf(player, [&](Unit& unit) {
+        UnitType& type = *unit.Type;
+        if (isChanged(type) && MayBeReplaced(unit.ConfigUsed) &&
+            (CanReachWeaponStockpile(unit) || (!unit.Host && CountAvailableConfigs(type, player) <= 1)))
+            Rearm(unit, GetPreferredWeaponConfig(type, player, nullptr));
+        for (int slot = 0; slot < type.HostingSlotCount; slot++)
+            for (const UnitTypeCountNode& node : type.HostingLists[slot]) {
+                UnitType& guest = *node.type;
+                if (isChanged(guest) && IsAvailableToPlayer(guest, player) &&
+                    MayBeReplaced(GetGuestConfig(unit, guest)))
+                    RearmGuests(unit, guest, GetPreferredWeaponConfig(guest, player, nullptr));
+            }
+    });
+}
+
+void RefreshWeaponConfigVariants(const Technology& technology, int player) {
+    ForEachUnitOf(player, [&](Unit& unit) {
+        if (!unit.ConfigUsed || !HasVariantForTechnology(*unit.ConfigUsed, &technology)) return;
+        RefreshSettings(unit);
+        // Old missiles are given up only when there are new ones to take their place.
+        if (HasMissilesForWeaponConfig(unit, *unit.ConfigUsed, nullptr)) Rearm(unit, unit.ConfigUsed);
+    });
+}
+
+int CountResearchTreeEntries(const Technology& technology, int player, bool countRoot) {
+    int count = technology.points > 0 || countRoot;
+    for (const TechnologyLink& link : technology.prerequisites)
+        count += CountResearchTreeEntries(*link.technology, player, false);
+    return count;
+}
+
+void WriteResearchTree(BitStream& stream, const Technology& technology, int player, bool writeRoot) {
+    if (technology.points > 0 || writeRoot) {
+        stream.WriteUInt16(technology.uid);
+        stream.WriteFloat(GetProgress(technology, player));
+    }
+    for (const TechnologyLink& link : technology.prerequisites)
+        WriteResearchTree(stream, *link.technology, player, false);
+}

@@ -1,0 +1,209 @@
+#include <algorithm>
+#include <cmath>
+#include <deque>
+
+#include "core/files/factions.h"
+#include "players/economy.h"
+#include "players/player.h"
+#include "rules/level_rules.h"
+#include "rules/technologies/research.h"
+#include "rules/technologies/research_supposition.h"
+#include "rules/technologies/technology.h"
+
+// Technologies that a walk has seen, by UID.
+class TechnologySet {
+  public:
+    bool Add(const Technology& technology) {  // false when it was there
+        if (m_seen.size() <= technology.uid) m_seen.resize(technology.uid + 1);
+        if (m_seen[technology.uid]) return false;
+        m_seen[technology.uid] = true;
+        return true;
+    }
+
+  private:
+    std::vector<bool> m_seen;
+};
+
+bool IsPrerequisiteOf(const Technology* technology, const Technology* prerequisite) {
+    if (technology == prerequisite) return true;
+    TechnologySet seen;
+    std::deque<const Technology*> waiting{technology};
+    while (!waiting.empty()) {
+        const Technology* next = waiting.front();
+        waiting.pop_front();
+        for (const TechnologyLink& link : next->prerequisites) {
+            if (link.technology == prerequisite) return true;
+            if (seen.Add(*link.technology)) waiting.push_back(link.technology);
+        }
+    }
+    return false;
+}
+
+// Finds what to research next. Remembers its answers, for many ways may lead to the same technology.
+class NextPrerequisiteSearch {
+  public:
+    explicit NextPrerequisiteSearch(int player) : m_player(player) {}
+
+    // Null when nothing below the technology is left to research.
+    Technology* FindBelow(const Technology& technology) {
+        if (m_answers.size() <= technology.uid) m_answers.resize(technology.uid + 1);
+        if (!m_answers[technology.uid].known) {
+            Technology* found = Search(technology);
+            m_answers[technology.uid] = {true, found};
+        }
+        return m_answers[technology.uid].found;
+    }
+
+  private:
+    struct Answer {
+        bool known = false;
+        Technology* found = nullptr;
+    };
+
+    Technology* Search(const Technology& technology) {
+        Technology* best = nullptr;
+        for (const TechnologyLink& link : technology.prerequisites) {
+            Technology& prerequisite = *link.technology;
+            if (!prerequisite.canBeResearched || IsTechnologyResearched(prerequisite, m_player)) continue;
+            Technology* candidate = FindBelow(prerequisite);
+            // A group can't be researched itself.
+            if (!candidate && prerequisite.points > 0) candidate = &prerequisite;
+            if (candidate && (!best || candidate->techLevel < best->techLevel)) best = candidate;
+        }
+        return best;
+    }
+
+    int m_player;
+    std::vector<Answer> m_answers;
+};
+
+Technology* FindNextPrerequisite(Technology& technology, int player) {
+    Technology* found = NextPrerequisiteSearch(player).FindBelow(technology);
+    return found ? found : &technology;
+}
+
+Technology* FindCheapestPrerequisite(int player, Technology* technology) {
+    return technology ? FindNextPrerequisite(*technology, player) : nullptr;
+}
+
+// Lists prerequisites behind their own, groups passed through; only those that the caller wants.
+template <class Wanted>
+static void CollectPrerequisites(const Technology& technology, std::vector<Technology*>& found, TechnologySet& seen,
+                                 const Wanted& wanted) {
+    for (const TechnologyLink& link : technology.prerequisites) {
+        if (!wanted(*link.technology) || !seen.Add(*link.technology)) continue;
+        CollectPrerequisites(*link.technology, found, seen, wanted);
+        if (link.technology->points > 0) found.push_back(link.technology);
+    }
+}
+
+void CollectMissingPrerequisites(const Technology& technology, int player, std::vector<Technology*>& found) {
+    TechnologySet seen;
+    for (const Technology* already : found) seen.Add(*already);
+    CollectPrerequisites(technology, found, seen, [player](const Technology& prerequisite) {
+        return prerequisite.canBeResearched && !IsTechnologyResearched(prerequisite, player);
+    });
+}
+
+void CollectResearchablePrerequisites(const Technology& technology, std::vector<Technology*>& found) {
+    TechnologySet seen;
+    for (const Technology* already : found) seen.Add(*already);
+    CollectPrerequisites(technology, found, seen,
+                         [](const Technology& prerequisite) { return prerequisite.canBeResearched; });
+}
+
+void CollectResearchOrder(Technology& technology, int player, std::vector<Technology*>& order) {
+    ResearchSupposition supposition;
+    SupposeResearch suppose(supposition);
+    for (Technology* next; (next = FindNextPrerequisite(technology, player)) != &technology;) {
+        supposition.SupposeResearched(*next);
+        if (std::ranges::find(order, next) == order.end()) order.push_back(next);
+    }
+}
+
+static float GetRemainingCost(const Technology& technology, int player) {
+    return (technology.points - GetProgress(technology, player)) * GetTechLevelCostMultiplier(player, technology);
+}
+
+float GetTotalResearchCost(const Technology& technology, int player) {
+    std::vector<Technology*> missing;
+    CollectMissingPrerequisites(technology, player, missing);
+    float cost = GetRemainingCost(technology, player);
+    for (const Technology* prerequisite : missing) cost += GetRemainingCost(*prerequisite, player);
+    return cost;
+}
+
+static float SumMissingCost(const Technology& technology, int player, TechnologySet& seen) {
+    seen.Add(technology);
+    float cost = GetRemainingCost(technology, player);
+    for (const TechnologyLink& link : technology.prerequisites)
+        if (!IsTechnologyResearched(*link.technology, player) && seen.Add(*link.technology))
+            cost += SumMissingCost(*link.technology, player, seen);
+    return cost;
+}
+
+float SumMissingCost(const Technology& technology, int player) {
+    TechnologySet seen;
+    return SumMissingCost(technology, player, seen);
+}
+
+void ComputeTechnologyTotalCosts() {
+    for (Technology* technology : Technologies.all)
+        if (technology->points > 0 && !IsTechnologyResearched(*technology, LocalPlayer))
+            technology->totalCost = SumMissingCost(*technology, LocalPlayer);
+}
+
+enum Reachability : uint8_t { OutOfReach = 3, InReach = 4, NotClassified = 5 };
+
+static void ClassifyReachability(Technology& technology, int player) {
+    if (technology.reachability != NotClassified) return;
+    if (!technology.canBeResearched && !IsTechnologyResearched(technology, player)) {
+        technology.reachability = OutOfReach;
+        return;
+    }
+    technology.reachability = InReach;
+    for (const TechnologyLink& link : technology.prerequisites) {
+        ClassifyReachability(*link.technology, player);
+        if (link.technology->reachability != OutOfReach) continue;
+        technology.reachability = OutOfReach;
+        break;
+    }
+}
+
+void ComputeTechnologyReachability(int player) {
+    auto mark = [](const auto& list, Reachability value) {
+        for (Technology* technology : list)
+            if (technology) technology->reachability = value;
+    };
+    if (Technologies.blocker) Technologies.blocker->reachability = OutOfReach;
+    mark(Technologies.playerSlots, player < 0 ? InReach : OutOfReach);
+    mark(Technologies.factions, player < 0 ? InReach : OutOfReach);
+    mark(Technologies.all, player < 0 ? InReach : NotClassified);
+    if (player < 0) return;
+
+    if (Technology* slot = Technologies.playerSlots[player]) slot->reachability = InReach;
+    int faction = GetPlayerPrefix(player);
+    if (faction >= 0 && faction < int(Technologies.factions.size()))
+        Technologies.factions[faction]->reachability = InReach;
+    for (Technology* technology : Technologies.all) ClassifyReachability(*technology, player);
+}
+
+static Technology* FindUnresearchedPrerequisite(const Technology& technology, int player, TechnologySet& seen) {
+    for (const TechnologyLink& link : technology.prerequisites) {
+        if (!seen.Add(*link.technology)) continue;
+        if (link.technology->points > 0 && !IsTechnologyResearched(*link.technology, player)) return link.technology;
+        if (Technology* found = FindUnresearchedPrerequisite(*link.technology, player, seen)) return found;
+    }
+    return nullptr;
+}
+
+Technology* FindUnresearchedPrerequisite(Technology& technology, int player) {
+    TechnologySet seen;
+    return FindUnresearchedPrerequisite(technology, player, seen);
+}
+
+float GetTechLevelCostMultiplier(int player, const Technology& technology) {
+    if (player < 0 || player >= MaxPlayers) return 1;
+    int ahead = technology.techLevel - GetTechnologyLevel(player);
+    return ahead > 0 ? std::pow(TechLevelRules.NextLevelMultiplier, float(ahead)) : 1;
+}

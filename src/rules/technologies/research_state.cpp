@@ -1,0 +1,292 @@
+#include <algorithm>
+
+#include "core/files/factions.h"
+#include "core/memory/bit_stream.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/modifiers/projected_property.h"
+#include "rules/technologies/research.h"
+#include "rules/technologies/research_supposition.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/unit_type_list.h"
+#include "session/world_state.h"
+#include "world/map_struct.h"
+
+static thread_local const ResearchSupposition* CurrentSupposition = nullptr;
+
+SupposeResearch::SupposeResearch(const ResearchSupposition& supposition) : m_outer(CurrentSupposition) {
+    CurrentSupposition = &supposition;
+}
+SupposeResearch::~SupposeResearch() { CurrentSupposition = m_outer; }
+
+static bool IsDisabledFor(const Technology& technology, int player) {
+    return player >= 0 && technology.disabledMask & 1u << player;
+}
+
+// The technologies that a player has from the start: that of his slot and that of his faction.
+static bool BelongsToPlayer(const Technology& technology, int player) {
+    if (player < 0 || player >= MaxPlayers) return false;
+    if (&technology == Technologies.playerSlots[player]) return true;
+    int faction = GetPlayerPrefix(player);
+    return faction >= 0 && faction < int(Technologies.factions.size()) && Technologies.factions[faction] == &technology;
+}
+
+float GetProgress(const Technology& technology, int player) {
+    return player < 0 ? technology.points : float(technology.progress[CurrentWorldHalf()][player]);
+}
+
+void SetTechnologyProgress(Technology& technology, int player, float value) {
+    if (player < 0 || player >= MaxPlayers) return;
+    if (GetCurrentWorld()) {
+        technology.progress[CurrentWorldHalf()][player] = value;
+    } else {
+        for (auto& world : technology.progress) world[player] = value;
+    }
+}
+
+bool BannedInCurrentWorld(const Technology& technology) { return technology.banned[CurrentWorldHalf()]; }
+
+static bool AreAllResearched(const TechnologyLinkList& prerequisites, int player, int world) {
+    return std::ranges::all_of(prerequisites, [=](const TechnologyLink& link) {
+        return IsTechnologyResearchedInWorld(*link.technology, player, world);
+    });
+}
+
+// Whether it is researched, leaving bans aside.
+static bool HasResearched(const Technology& technology, int player, int world) {
+    if (const ResearchSupposition* supposition = CurrentSupposition) {
+        if (&technology == supposition->missing) return false;
+        if (supposition->HasSupposed(technology)) return true;
+    }
+    if (IsDisabledFor(technology, player)) return false;
+    if (technology.points <= 0) return AreAllResearched(technology.prerequisites, player, world);
+    return player < 0 || technology.progress[world][player] >= technology.points || BelongsToPlayer(technology, player);
+}
+
+bool IsTechnologyResearched(const Technology& technology, int player) {
+    return HasResearched(technology, player, CurrentWorldHalf());
+}
+
+bool IsTechnologyResearchedInWorld(const Technology& technology, int player, int world) {
+    return !technology.banned[world] && HasResearched(technology, player, world);
+}
+
+bool IsResearchedByAnyPlayer(const Technology& technology) {
+    if (technology.points <= 0) return true;
+    for (int player = 0; player < PlayerCount; player++)
+        if (IsTechnologyResearched(technology, player)) return true;
+    return false;
+}
+
+bool IsResearchedByAlly(const Technology& technology, int player) {
+    for (int other = 0; other < PlayerCount; other++)
+        if (PlayerTable[other].Active && IsAlliedWith(other, player) && IsTechnologyResearched(technology, other))
+            return true;
+    return false;
+}
+
+// Looks at each technology once, however many ways lead to it.
+class ObtainableSearch {
+  public:
+    ObtainableSearch(int player, const int* stream) : m_player(player), m_stream(stream) {}
+
+    bool IsObtainable(const Technology& technology) {
+        if (m_answers.size() <= technology.uid) m_answers.resize(technology.uid + 1, Unknown);
+        if (m_answers[technology.uid] == Unknown) {
+            bool answer = Search(technology);
+            m_answers[technology.uid] = answer ? Yes : No;
+        }
+        return m_answers[technology.uid] == Yes;
+    }
+
+  private:
+    enum Answer : uint8_t { Unknown, Yes, No };
+
+    bool Search(const Technology& technology) {
+        if (technology.points > 0) {
+            if (m_stream && IsDisabledFor(technology, m_player)) return false;
+            if (BelongsToPlayer(technology, m_player) || GetProgress(technology, m_player) >= technology.points)
+                return true;
+            if (!technology.canBeResearched || (m_stream && technology.researchStream != *m_stream)) return false;
+        }
+        return std::ranges::all_of(technology.prerequisites,
+                                   [this](const TechnologyLink& link) { return IsObtainable(*link.technology); });
+    }
+
+    int m_player;
+    const int* m_stream;
+    std::vector<Answer> m_answers;
+};
+
+bool IsObtainable(const Technology& technology, int player) {
+    return ObtainableSearch(player, nullptr).IsObtainable(technology);
+}
+
+bool IsObtainableInStream(const Technology& technology, int player, int stream) {
+    return ObtainableSearch(player, &stream).IsObtainable(technology);
+}
+
+int64_t TicksUntilAvailable(const Technology& technology) {
+    return GetCurrentWorld() ? std::max<int64_t>(technology.availableFrom - CurrentWorldTick(), 0) : 0;
+}
+
+static void RaiseTicksUntilAvailable(const Technology& technology, int64_t& ticks, std::vector<bool>& seen) {
+    if (seen.size() <= technology.uid) seen.resize(technology.uid + 1);
+    if (seen[technology.uid]) return;
+    seen[technology.uid] = true;
+    ticks = std::max(ticks, TicksUntilAvailable(technology));
+    for (const TechnologyLink& link : technology.prerequisites) RaiseTicksUntilAvailable(*link.technology, ticks, seen);
+}
+
+int64_t MaxTicksUntilAvailable(const Technology& technology) {
+    int64_t ticks = 0;
+    std::vector<bool> seen;
+    RaiseTicksUntilAvailable(technology, ticks, seen);
+    return ticks;
+}
+
+static void ClearProgress(Technology& technology) {
+    for (auto& world : technology.progress) world.fill(0.0f);
+}
+
+void ResetTechnologyResearchState() {
+    for (auto* list : {&Technologies.all, &Technologies.defcon}) {
+        for (Technology* technology : *list) {
+            technology->banned.fill(uint8_t(0));
+            technology->disabledMask = 0;
+            ClearProgress(*technology);
+        }
+    }
+}
+
+void ResetTechnologyProgress() {
+    for (Technology* technology : Technologies.all) ClearProgress(*technology);
+}
+
+void CopyResearchToHeadWorld() {
+    for (Technology* technology : Technologies.all) {
+        technology->progress[1] = technology->progress[0];
+        technology->banned[1] = technology->banned[0];
+    }
+}
+
+void BanWithSuccessors(Technology& technology, int world) {
+    technology.banned[world] = 1;
+    for (const TechnologyLink& link : technology.successors)
+        if (!link.technology->banned[world]) BanWithSuccessors(*link.technology, world);
+}
+
+static bool HasBannedPrerequisite(const Technology& technology, int world) {
+    return std::ranges::any_of(technology.prerequisites,
+                               [world](const TechnologyLink& link) { return link.technology->banned[world] != 0; });
+}
+
+// A group is banned only as long as something in it is.
+static void UnbanGroup(Technology& technology, int world) {
+    if (technology.points > 0 || HasBannedPrerequisite(technology, world)) return;
+    technology.banned[world] = 0;
+    for (const TechnologyLink& link : technology.successors)
+        if (link.technology->banned[world]) UnbanGroup(*link.technology, world);
+}
+
+void UnbanWithPrerequisites(Technology& technology, int world) {
+    technology.banned[world] = 0;
+    for (const TechnologyLink& link : technology.prerequisites)
+        if (link.technology->banned[world]) UnbanWithPrerequisites(*link.technology, world);
+    for (const TechnologyLink& link : technology.successors)
+        if (link.technology->banned[world]) UnbanGroup(*link.technology, world);
+}
+
+// Who can't have a technology can't have what follows from it.
+static void PropagateDisabledMask(Technology& technology) {
+    for (const TechnologyLink& link : technology.successors) {
+        uint32_t mask = link.technology->disabledMask | technology.disabledMask;
+        if (mask == link.technology->disabledMask) continue;
+        link.technology->disabledMask = mask;
+        PropagateDisabledMask(*link.technology);
+    }
+}
+
+static void DisableFor(Technology& technology, uint32_t mask) {
+    technology.disabledMask = mask;
+    if (mask) PropagateDisabledMask(technology);
+}
+
+void ComputeTechnologyDisabledMasks() {
+    for (auto* list : {&Technologies.all, &Technologies.defcon})
+        for (Technology* technology : *list) technology->disabledMask = 0;
+
+    for (Technology* faction : Technologies.factions) {
+        uint32_t mask = 0;
+        for (int player = 0; player < PlayerCount; player++)
+            if (!PlayerTable[player].Active || !IsObtainable(*faction, player)) mask |= 1u << player;
+        DisableFor(*faction, mask);
+    }
+    for (int player = 0; player < PlayerCount; player++)
+        if (Technology* slot = Technologies.playerSlots[player]) DisableFor(*slot, ~(1u << player));
+    if (Technologies.blocker) DisableFor(*Technologies.blocker, ~0u);
+
+    for (Technology* technology : Technologies.all) {
+        uint32_t mask = technology->disabledMask;
+        for (const Technology* blocker : technology->blockedBy)
+            for (int player = 0; player < PlayerCount; player++)
+                if (IsObtainable(*blocker, player)) mask |= 1u << player;
+        if (mask != technology->disabledMask) DisableFor(*technology, mask);
+    }
+}
+
+void WriteResearchState(BitStream& stream) {
+    for (const Technology* technology : Technologies.all) {
+        if (technology->points <= 0) continue;
+        uint16_t researched = 0, inProgress = 0;
+        for (int player = 0; player < PlayerCount; player++) {
+            if (IsTechnologyResearched(*technology, player))
+                researched |= 1 << player;
+            else if (GetProgress(*technology, player) > 0)
+                inProgress |= 1 << player;
+        }
+        bool banned = BannedInCurrentWorld(*technology);
+        if (!researched && !inProgress && !banned) continue;
+        stream.WriteUInt16(technology->uid);
+        stream.WriteUInt16(researched);
+        stream.WriteUInt16(inProgress);
+        stream.WriteBit(banned);
+        for (int player = 0; player < PlayerCount; player++)
+            if (inProgress >> player & 1) stream.WriteFloat(GetProgress(*technology, player));
+    }
+    stream.WriteUInt16(0);
+}
+
+bool ReadResearchState(BitStream& stream) {
+    struct Entry {
+        Technology* technology;
+        bool banned;
+        std::vector<std::pair<int, float>> progress;
+    };
+    std::vector<Entry> entries;
+    uint16_t uid = 0;
+    while (stream.ReadUInt16(uid) && uid) {
+        Technology* technology = FindTechnologyByUID(uid, false);
+        uint16_t researched = 0, inProgress = 0;
+        bool banned = false;
+        if (!stream.ReadUInt16(researched) || !stream.ReadUInt16(inProgress) || !stream.ReadBit(banned)) return false;
+        Entry& entry = entries.emplace_back(Entry{technology, banned, {}});
+        for (int player = 0; player < PlayerCount; player++) {
+            if (technology && researched >> player & 1) entry.progress.emplace_back(player, technology->points);
+            if (!(inProgress >> player & 1)) continue;
+            float progress = 0;
+            if (!stream.ReadFloat(progress)) return false;
+            entry.progress.emplace_back(player, progress);
+        }
+    }
+    if (stream.Exhausted()) return false;
+
+    ResetTechnologyProgress();
+    for (Technology* technology : Technologies.all) technology->banned.fill(uint8_t(0));
+    for (const Entry& entry : entries) {
+        if (!entry.technology) continue;  // of other rules
+        if (entry.banned) entry.technology->banned.fill(uint8_t(1));
+        for (auto [player, progress] : entry.progress) SetTechnologyProgress(*entry.technology, player, progress);
+    }
+    return true;
+}

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/memory/by_player.h"
+#include "core/threads/relaxed.h"
+
+struct ALLEGRO_BITMAP;
+struct LazyImage;
+struct Movie;
+struct TechTreeNode;
+struct Technology;
+
+struct TechnologyLink {
+    Technology* technology = nullptr;
+    float value = 0;  // of prerequisites and successors: 1 when the link isn't drawn
+};
+using TechnologyLinkList = std::vector<TechnologyLink>;
+
+// A link to a technology that is perhaps not defined yet.
+struct PendingTechnologyLink {
+    std::string name;
+    std::string before;  // place among the parent's successors
+    bool hidden = false;
+};
+
+// Something to research. Without points it is a group, which counts as researched when all its prerequisites are.
+struct Technology {
+    static constexpr size_t MaxNameLength = 63;
+
+    uint16_t uid = 0;  // never 0 once defined
+    std::string name;
+    std::string nameKey;
+    std::string descriptionKey;
+    std::string localizedName;
+    std::string localizedDescription;
+    const Movie* movie = nullptr;
+    LazyImage* image = nullptr;
+    ALLEGRO_BITMAP* atlasIcon = nullptr;  // a part of the atlas of icons
+    TechTreeNode* treeNode = nullptr;     // while it is shown in a tree
+
+    TechnologyLinkList successors;       // in drawing order
+    TechnologyLinkList prerequisites;    // all are needed
+    std::vector<Technology*> blockedBy;  // who can obtain one of these can't have this one
+    std::vector<PendingTechnologyLink> pendingLeadsTo;
+    std::vector<PendingTechnologyLink> pendingParents;
+    std::vector<PendingTechnologyLink> pendingBlockedBy;
+
+    bool canBeResearched = true;
+    float points = 0;             // research points
+    float totalCost = 0;          // for the local player, with what is missing before it
+    int32_t researchStream = -1;  // -1 until inherited, as the next two
+    int32_t techLevel = -1;
+    int32_t noAutoUnlockTillLevel = -1;
+    uint32_t resetBlockedZoneMask = 0;
+    TechnologyLinkList types;  // the [TYPE] technologies that it belongs to
+    std::vector<int32_t> achievementProperties;
+    int64_t availableFrom = 0;  // tick
+    uint8_t reachability = 0;   // for the tree: 3 out of reach, 4 in reach
+
+    // Of the two worlds: 0 reference, 1 head.
+    std::array<Relaxed<uint8_t>, 2> banned{};
+    std::array<ByPlayer<Relaxed<float>>, 2> progress{};  // by player; all points: researched
+    Relaxed<uint32_t> disabledMask = 0;                  // players who can never have it
+};
+
+// All technologies, in the order in which every walk visits them.
+struct TechnologyTable {
+    std::vector<Technology*> all;          // [TECHNOLOGY], [LEVEL] and [TYPE]
+    std::vector<Technology*> types;        // [TYPE]: the branches of research
+    std::vector<Technology*> unitClasses;  // [UNIT_CLASS]: the tabs of production
+    std::vector<Technology*> defcon;       // [DEFCON]
+    std::vector<Technology*> factions;     // one for each model prefix: its players have it
+    TechnologyLinkList removed;            // with their former points
+    ByPlayer<Technology*> playerSlots{};   // researched by that player alone
+    Technology* blocker = nullptr;         // nobody can have it or what follows from it
+    Technology* base = nullptr;
+    int iconSize = 128;  // in the atlas
+};
+extern TechnologyTable Technologies;
+
+// Reads "model_info.txt", "tech.txt" and "Tech_faction.txt", then the rules of production, levels and espionage.
+void LoadTechnologies();
+void FreeTechnologies();
+
+// Without regard to letter case. A missing one is null, or fatal if asked for.
+Technology* FindTechnologyByName(std::string_view name, bool fatal);
+Technology* FindTechnologyClassByName(std::string_view name, bool fatal);  // a [UNIT_CLASS]
+Technology* FindTechnologyClassFor(int unitClass);                         // the one of that class, or null
+Technology* FindTechnologyByUID(uint16_t uid, bool fatal);
+bool IsTechnologyType(const Technology* technology);
+
+void Localize(Technology& technology);
+void RelocalizeTechnologyNames();
+
+void AddPrerequisite(Technology& technology, Technology& prerequisite, bool hidden);
+// In front of `before` when that is a successor already, else at the end.
+void AddSuccessorBefore(Technology& technology, Technology& child, bool hidden, const Technology* before);
+bool RemoveTechnologyLink(TechnologyLinkList& list, const Technology* technology);

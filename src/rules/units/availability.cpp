@@ -1,0 +1,244 @@
+#include "rules/units/availability.h"
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+#include <tuple>
+
+#include "rules/definition_parts.h"
+#include "rules/missiles/values.h"
+#include "rules/technologies/research.h"
+#include "rules/units/states.h"
+#include "rules/units/values.h"
+#include "session/loading.h"
+#include "session/placement.h"
+#include "session/world_state.h"
+#include "units/tick/unit_tick.h"
+#include "units/unit.h"
+#include "world/cell.h"
+#include "world/map_struct.h"
+
+// ---- Who may have it ----
+
+bool IsAvailableToPlayerInWorld(const UnitType& type, int player, int world) {
+    auto has = [=](const Technology* technology) {
+        return technology && IsTechnologyResearchedInWorld(*technology, player, world);
+    };
+    return has(type.Tech) && !has(type.DisablingTech) && !has(type.ChangeTypeOnTech);
+}
+
+bool IsAvailableToPlayer(const UnitType& type, int player) {
+    return IsAvailableToPlayerInWorld(type, player, CurrentWorldHalf());
+}
+
+bool HasAchievementProperty(const UnitType& type, int achievement, int player) {
+    return HasAchievementProperty(type.AchievementProperties, achievement, player);
+}
+
+bool IsProducibleNow(const UnitType& type, int player) {
+    static std::recursive_mutex refreshing[2];
+    static std::tuple<int, const WorldState*, int64_t> refreshedAt[2];
+    const WorldState* world = GetCurrentWorld();
+    if (!world || player < 0) return false;
+    int half = world->isHead;
+    {
+        std::lock_guard lock(refreshing[half]);
+        if (const std::tuple now{GetGameSerial(), world, world->tick}; refreshedAt[half] != now) {
+            refreshedAt[half] = now;
+            UpdateProducibleUnitTypes();
+        }
+    }
+    return type.ProducibleFlags[half][player];
+}
+
+static bool LacksProducer(const UnitType& type, int player) {
+    return type.ProducedByAnotherUnit && !IsProducibleNow(type, player);
+}
+
+bool CanBeBuilt(const UnitType& type, int player) {
+    return GetProjectedValue(type, CanBeBuiltProperty, player) > 0 && !LacksProducer(type, player);
+}
+
+int GetBuildState(const UnitType& type, int player) {
+    if (type.ProducedByAnotherUnit) {
+        if (type.SpecialState) return 3;
+        if (!IsProducibleNow(type, player)) return 2;
+    }
+    return GetProjectedValue(type, CanBeBuiltProperty, player) > 0;
+}
+
+// ---- How many more ----
+
+namespace {
+
+// How many units of each type a player has on the map. The build panel asks for every type in every frame, so the last
+// count is kept until the world's units change.
+class CountsOfTypes {
+  public:
+    const std::vector<int32_t>& Get(const WorldState& world, int player) {
+        Key key{GetGameSerial(), &world, world.tick, world.UnitCounter, world.units.size(), player};
+        if (key == m_key && int(m_counts.size()) == GetUnitTypeCount()) return m_counts;
+        m_key = key;
+        m_counts.assign(GetUnitTypeCount(), 0);
+        for (const UnitNode& node : world.units) {
+            if (node.unit->Owner != player) continue;
+            m_counts[node.unit->Type->PoolIndex]++;
+            for (const HostedEntry& hosted : node.unit->Hosted)
+                if (hosted.unit) m_counts[hosted.unit->Type->PoolIndex]++;
+        }
+        return m_counts;
+    }
+
+  private:
+    struct Key {
+        int game = 0;
+        const WorldState* world = nullptr;
+        int64_t tick = 0;
+        int32_t unitCounter = 0;
+        size_t unitCount = 0;
+        int player = -1;
+        bool operator==(const Key&) const = default;
+    };
+    Key m_key;
+    std::vector<int32_t> m_counts;
+};
+
+}  // namespace
+
+static int32_t CountOnMap(const UnitType& type, const WorldState& world, int player) {
+    static thread_local CountsOfTypes counts;
+    const std::vector<int32_t>& onMap = counts.Get(world, player);
+    int32_t sum = 0;
+    for (size_t i = 0; i < onMap.size(); i++)
+        if (onMap[i] > 0 && IsStateVariantOf(*GetUnitTypeByPoolIndex(int(i)), type)) sum += onMap[i];
+    return sum;
+}
+
+// Units of the type among those that come with a new unit of the host.
+static int32_t CountHostedWith(const UnitType& host, const UnitType& type) {
+    int32_t sum = 0;
+    for (const UnitTypeCountList& list : host.HostingLists)
+        for (const UnitTypeCountNode& node : list)
+            if (node.count > 0 && IsStateVariantOf(*node.type, type)) sum += node.count;
+    return sum;
+}
+
+static int32_t CountOrdered(const UnitType& type, const PlayerWorldState& player) {
+    int32_t sum = 0;
+    for (const UnitTypeCountNode& stock : player.AvailableUnits)
+        sum += (IsStateVariantOf(*stock.type, type) ? stock.count : 0) + CountHostedWith(*stock.type, type);
+    for (const ConstructionItem& item : player.Construction)
+        if (item.unitType) sum += IsStateVariantOf(*item.unitType, type) + CountHostedWith(*item.unitType, type);
+    return sum;
+}
+
+constexpr int32_t Unlimited = 1000000;
+
+int32_t CountRemainingBuildable(const UnitType& type, int player, bool& exhaustedOnMap) {
+    exhaustedOnMap = false;
+    int32_t left = int32_t(std::lround(GetProjectedValue(type, MaxNumberOnMapProperty, player)));
+    const WorldState* world = GetCurrentWorld();
+    if (left < Unlimited && world) {
+        left -= CountOnMap(type, *world, player);
+        exhaustedOnMap = left <= 0;
+        if (left > 0) left -= CountOrdered(type, world->players[player]);
+        if (left <= 0) return 0;
+    }
+    // A new unit comes with those that it hosts.
+    for (const UnitTypeCountList& list : type.HostingLists)
+        for (const UnitTypeCountNode& node : list)
+            if (node.count > 0 && GetRemainingBuildCount(*node.type, player) < node.count) return 0;
+    return left;
+}
+
+int32_t GetRemainingBuildCount(const UnitType& type, int player) {
+    bool exhaustedOnMap;
+    return CanBeBuilt(type, player) ? CountRemainingBuildable(type, player, exhaustedOnMap) : 0;
+}
+
+// ---- Where ----
+
+static int GetTerrainClassAt(float mapX, float mapY, int layer) {
+    int32_t cell = 0;
+    if (CurrentMap) CurrentMap->SampleRaster(mapX, mapY, layer, cell);
+    return DecodeCellTerrainClass(cell);
+}
+
+bool SuitsTerrainAt(float mapX, float mapY, const UnitType& type) {
+    switch (type.UnitClass) {
+        case GroundClass:
+            return GetTerrainClassAt(mapX, mapY, LandLayer) == TerrainLand;
+        case NavalClass:
+        case SubwaterClass:
+            return GetTerrainClassAt(mapX, mapY, WaterLayer) == TerrainWater;
+        case AirborneClass:
+        case SatelliteClass:
+            return true;
+        default:
+            return false;
+    }
+}
+
+// Whether units of the player may stand on the owner's land in the calling thread's world.
+static bool MayStandOnLandOf(int player, int owner) {
+    if (owner == player) return true;
+    const WorldState* world = GetCurrentWorld();
+    if (!world || owner < 0 || owner >= PlayerCount) return false;
+    const PlayerWorldState& state = world->players[player];
+    int relation = state.Relations[owner];
+    if (relation >= RelationPartnership) return true;
+    return relation <= RelationWar && !(GetCeaseFireMask(state) >> owner & 1);
+}
+
+bool CanBePlacedAt(int player, float mapX, float mapY, const UnitType& type, int extraOwner) {
+    if (IsPeaceTimerActive()) {
+        if (!CanPlayerEnterTerritoryAt(player, mapX, mapY)) return false;
+    } else {
+        int owner = GetTerritoryOwnerAt(mapX, mapY);
+        if (owner != extraOwner && !MayStandOnLandOf(player, owner)) return false;
+    }
+    return SuitsTerrainAt(mapX, mapY, type);
+}
+
+static float GetPositioningDistance() { return CurrentMap ? CurrentMap->MIN_POSITIONING_DISTANCE : 100; }
+constexpr float MapWidthKm = 40960;
+
+bool FindPlacementPoint(const UnitType& type, const GlobePoint& position, int player, GlobePoint& point) {
+    float radius = type.OccupationRadius, apart = GetPositioningDistance();
+    float inner = 0, ring = radius > 0 ? radius : apart;
+    if (radius > apart) {
+        inner = apart;
+        ring = radius > 2 * apart ? radius - 2 * apart : radius - apart;
+    }
+    return FindRandomPlacementPoint(position, inner / MapWidthKm, ring / MapWidthKm, &type, player, -1, point);
+}
+
+int FillPlacementPoints(const UnitType& type, const GlobePoint& centre, int count, int region, int owner,
+                        float innerRadius, float outerRadius, std::vector<GlobePoint>& points, int layer) {
+    float radius = type.OccupationRadius, apart = GetPositioningDistance();
+    if (radius > apart) {
+        if (outerRadius < 0) outerRadius = (radius - apart) / MapWidthKm;
+        if (innerRadius < 0) innerRadius = apart / MapWidthKm;
+    } else {
+        innerRadius = std::max(innerRadius, 0.0f);
+        if (outerRadius < 0) outerRadius = radius / MapWidthKm;
+    }
+    constexpr int LayerUnderCentre = 3;
+    if (layer == LayerUnderCentre) layer = GetTerrainClassAt(centre.mapX, centre.mapY, WaterLayer);
+
+    for (Vec2 place :
+         ScatterPlacementPoints(centre, innerRadius, outerRadius - innerRadius, layer, region, owner, count))
+        points.emplace_back(place.x, place.y);
+    int copies = std::max(count - int(points.size()), 0);
+    points.insert(points.end(), copies, centre);
+    return copies;
+}
+
+float GlobeDistanceToMapPoint(const GlobePoint& point, float mapX, float mapY) {
+    return MapCoordsAngularDistance(mapX, mapY, point.vector) * KmPerRadian;
+}
+
+bool IsZeroVector(const Vec3& vector) {
+    constexpr float Limit = 3.5762787e-7f;
+    return std::fabs(vector.x) <= Limit && std::fabs(vector.y) <= Limit && std::fabs(vector.z) <= Limit;
+}

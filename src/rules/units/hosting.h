@@ -1,0 +1,19 @@
+#pragma once
+
+#include "rules/units/unit_type.h"
+
+// Units that carry units, and units that build units.
+enum HostRequirement { MobileHost = 1, AirborneHost = 2, ShipHost = 4, SubwaterHost = 8 };
+
+uint8_t GetHostedTypeOrdinal(const UnitType& type, const UnitType* hosted);  // from 1; 0 when it isn't hosted
+UnitType* GetNthHostedType(const UnitType& type, uint8_t n);
+UnitType* FindHostFor(UnitType& type, int player, const UnitType& guest);  // itself or something that it hosts
+bool CanHostThroughChain(const UnitType& type, const UnitType* guest, int player, int requirements);
+bool HostsTypeNested(const UnitType& type, const UnitType& guest);
+bool CanCarryType(const UnitType& type, const UnitType& guest);
+bool ProducesUnitType(const UnitType& type, const UnitType& produced);
+float GetTotalProductionCost(const UnitType& type, int player);  // -1: the base cost
+float GetDoubledProductionCost(const UnitType& type, int player);
+int32_t GetTotalHangarCapacity(const UnitType& type);
+void ComputeHostsReportedType(UnitType& type);
+int RemoveHostingSlot(UnitType& type, int slot);  // gives how many are left

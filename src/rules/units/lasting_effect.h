@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "core/threads/locks.h"
+
+struct ExplosionType;
+
+// What an explosion goes on doing to a unit or a city that it reached. Times are in game time.
+struct LastingExplosionEffect {
+    ExplosionType* type = nullptr;
+    float value = 0;          // the time it has left
+    float lastingDamage = 0;  // the dose of each application
+    float lastingEffect = 0;  // the full duration
+    float minHealth = 0;      // the fraction of health that it does not go below
+    uint8_t by = 255;         // the player who caused it, 255 none
+};
+
+// Explosions reach units and cities from other threads than the one that steps them: hold the lock.
+struct LastingExplosionEffects {
+    mutable SpinLock lock;
+    std::vector<LastingExplosionEffect> list;
+};

@@ -1,0 +1,446 @@
+#include "rules/units/reach.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "players/economy.h"
+#include "players/player.h"
+#include "rules/missiles/targeting.h"
+#include "rules/missiles/values.h"
+#include "rules/modifiers/values.h"
+#include "rules/technologies/research.h"
+#include "rules/units/availability.h"
+#include "rules/units/values.h"
+#include "rules/visit_stamps.h"
+#include "units/unit.h"
+#include "world/map_struct.h"
+
+// A flier that passed its target turns by this angle to come back onto it.
+constexpr float ReturnTurn = 7 * Pi / 6;
+constexpr float AnyDistance = 20000;
+
+// ---- The radius that a type can hold by itself ----
+
+static float LengthOfReturn(float speed, float turnSpeed) {
+    return turnSpeed > 0 ? speed * (ReturnTurn / turnSpeed) * 1.1f : 0;
+}
+
+static float AttackRadius(const UnitType& type, float range, float speed, float turnSpeed) {
+    if (type.Range <= 0) return AnyDistance;
+    return IsFlyingClass(type.UnitClass) ? (range - LengthOfReturn(speed, turnSpeed)) * 0.5f : range;
+}
+
+float GetEffectiveAttackRadius(const UnitType& type, int player) {
+    return AttackRadius(type, GetRange(type, player), GetSpeed(type, player), GetTurnSpeed(type, player));
+}
+
+float GetEffectiveAttackRadiusForLocalPlayer(const UnitType& type) {
+    return AttackRadius(type, GetProjectedValueForLocalPlayer(type, RangeProperty),
+                        GetProjectedValueForLocalPlayer(type, SpeedProperty),
+                        GetProjectedValueForLocalPlayer(type, TurnSpeedProperty));
+}
+
+static float GetEffectiveAttackRadiusForUnit(const Unit& unit) {
+    const UnitType& type = *unit.Type;
+    float range = unit.RangeLeft > 0 ? unit.RangeLeft : GetRangeForUnit(type, unit);
+    return AttackRadius(type, range, GetSpeedForUnit(type, unit), GetTurnSpeedForUnit(type, unit));
+}
+
+// ---- Reach with weapons ----
+
+// Hosted types that launch, without the cargo in the hangar.
+template <class Visit>
+static void ForEachHosted(const UnitType& type, int player, Visit&& visit) {
+    for (int slot = 0; slot < type.HostingSlotCount; slot++)
+        if (slot != type.CarrySlot)
+            for (const UnitTypeCountNode& node : type.HostingLists[slot])
+                if (IsAvailableToPlayer(*node.type, player)) visit(node, slot);
+}
+
+// The largest value that a missile of the type's loadouts gives; each missile is asked once. -1 without one.
+template <class ValueOf>
+static float GetBestOfMissiles(const UnitType& type, int player, ValueOf&& valueOf) {
+    HeldVisitStamps seen;
+    float best = -1;
+    for (const WeaponConfig& config : type.WeaponConfigs)
+        for (const MissileLoadEntry& entry : GetMissilesForUnitType(config, player, type))
+            if (seen->TestAndMarkMissileType(entry.type) && IsMissileTypeAvailable(*entry.type, player))
+                best = std::max(best, valueOf(*entry.type));
+    return best;
+}
+
+float GetBestWeaponRange(const UnitType& type, int player, uint32_t classes, const UnitType*& bestType) {
+    bestType = nullptr;
+    float best = GetBestOfMissiles(type, player, [&](const MissileType& missile) {
+        return CanBeUsedAgainstClassMask(missile, classes)
+                   ? GetProjectedValueForUnitType(missile, RangeProperty, &type, player)
+                   : -1;
+    });
+    if (best > -1) bestType = &type;
+    if (type.Range > 0 && best > 0) best += GetEffectiveAttackRadius(type, player);
+    ForEachHosted(type, player, [&](const UnitTypeCountNode& node, int) {
+        const UnitType* hosted = nullptr;
+        float range = GetBestWeaponRange(*node.type, player, classes, hosted);
+        if (range <= best) return;
+        best = range;
+        bestType = hosted;
+    });
+    return best;
+}
+
+float GetMaxWeaponReach(const UnitType& type, int player, const Unit* unit, const Unit* target) {
+    float best = GetBestOfMissiles(type, player, [&](const MissileType& missile) {
+        if (target)
+            return GetValueForTypeAgainstUnit(missile, RangeProperty, unit ? unit->Type : &type, player, target);
+        return unit ? GetProjectedValueForUnit(missile, RangeProperty, unit)
+                    : GetProjectedValueForUnitType(missile, RangeProperty, &type, player);
+    });
+    if (type.Range > 0 && best > 0)
+        best += unit ? GetEffectiveAttackRadiusForUnit(*unit) : GetEffectiveAttackRadiusForLocalPlayer(type);
+    ForEachHosted(type, player, [&](const UnitTypeCountNode& node, int) {
+        best = std::max(best, GetMaxWeaponReach(*node.type, player, nullptr, target));
+    });
+    return best;
+}
+
+// The reach against a target that `rangeOf` knows, also through hosted types.
+template <class RangeOf>
+static float GetMaxReachAgainst(const UnitType& type, int player, const UnitType& target, const RangeOf& rangeOf) {
+    float best = GetBestOfMissiles(type, player, [&](const MissileType& missile) {
+        return CanBeUsedAgainstType(missile, &target) ? rangeOf(missile, type) : -1;
+    });
+    if (type.Range > 0 && best > 0) best += GetEffectiveAttackRadiusForLocalPlayer(type);
+    ForEachHosted(type, player, [&](const UnitTypeCountNode& node, int) {
+        best = std::max(best, GetMaxReachAgainst(*node.type, player, target, rangeOf));
+    });
+    return best;
+}
+
+float GetMaxWeaponReachAgainstType(const UnitType& type, int player, const UnitType& target, int targetPlayer) {
+    return GetMaxReachAgainst(type, player, target, [&](const MissileType& missile, const UnitType& launcher) {
+        return targetPlayer < 0 ? GetProjectedValueForUnitType(missile, RangeProperty, &launcher, player)
+                                : GetValueForTypePair(missile, RangeProperty, &launcher, player, &target, targetPlayer);
+    });
+}
+
+float GetMaxWeaponReachAgainstUnit(const UnitType& type, int player, const Unit& target) {
+    return GetMaxReachAgainst(type, player, *target.Type, [&](const MissileType& missile, const UnitType& launcher) {
+        return GetValueForTypeAgainstUnit(missile, RangeProperty, &launcher, player, &target);
+    });
+}
+
+// People switch weapons off for a reason; computer players use what they have.
+static bool IsSwitchedOn(const MissileLoadEntry& entry, int player) {
+    return entry.Enabled || !entry.type->Switchable || player < 0 || PlayerTable[player].AI;
+}
+
+float GetMissileListReachAgainstUnit(const UnitType& type, int player, const MissileList& missiles,
+                                     const Unit& target) {
+    float best = -1;
+    for (const MissileLoadEntry& entry : missiles)
+        if (IsSwitchedOn(entry, player) && CanBeUsedAgainstType(*entry.type, target.Type) &&
+            IsMissileTypeAvailable(*entry.type, player))
+            best = std::max(best, GetEngagementRangeForUnitType(*entry.type, player, type, &target, false));
+    return best;
+}
+
+UnitType* FindArmedTypeAgainstType(UnitType& type, int player, const UnitType& target, bool searchHosted) {
+    for (const WeaponConfig& config : type.WeaponConfigs)
+        for (const MissileLoadEntry& entry : GetMissilesForPlayer(config, player))
+            if (IsSwitchedOn(entry, player) && CanBeUsedAgainstType(*entry.type, &target) &&
+                IsMissileTypeAvailable(*entry.type, player))
+                return &type;
+    UnitType* found = nullptr;
+    if (searchHosted)
+        ForEachHosted(type, player, [&](const UnitTypeCountNode& node, int) {
+            if (!found) found = FindArmedTypeAgainstType(*node.type, player, target, true);
+        });
+    return found;
+}
+
+// ---- Reach by class, from base values ----
+
+void ComputeClassReach(UnitType& type) {
+    type.ClassReach.fill(0);
+    auto raise = [&](const MissileList& missiles) {
+        for (const MissileLoadEntry& entry : missiles) {
+            float reach = GetEffectiveRange(*entry.type, &type);
+            for (int unitClass = 0; unitClass < UnitClassCount; unitClass++)
+                if (CanBeUsedAgainstClass(*entry.type, unitClass))
+                    type.ClassReach[unitClass] = std::max(type.ClassReach[unitClass], reach);
+        }
+    };
+    for (const WeaponConfig& config : type.WeaponConfigs) {
+        raise(config.Missiles);
+        for (const WeaponConfigVariant& variant : config.Variants) raise(variant.weapons);
+    }
+}
+
+float GetBestClassReach(const UnitType& type) { return std::ranges::max(type.ClassReach); }
+
+float GetHostedReachAgainstClass(const UnitType& type, int unitClass, int player, bool fullRadius) {
+    float best = type.ClassReach[unitClass];
+    ForEachHosted(type, player, [&](const UnitTypeCountNode& node, int) {
+        const UnitType& hosted = *node.type;
+        float reach = hosted.ClassReach[unitClass];
+        if (reach > 0 && hosted.Range > 0) {
+            bool flies = IsFlyingClass(hosted.UnitClass);
+            reach += GetEffectiveAttackRadius(hosted, player) * (flies && fullRadius ? 2 : 1);
+        }
+        best = std::max(best, reach);
+    });
+    return best;
+}
+
+// ---- What a loadout is worth against a target ----
+
+float SumCounterValueAgainst(const WeaponConfig& config, int player, const UnitType* target) {
+    float sum = 0;
+    for (const MissileLoadEntry& entry : GetMissilesForPlayer(config, player)) {
+        const MissileType& missile = *entry.type;
+        if (!IsMissileTypeAllowed(missile) || !CanBeUsedAgainstType(missile, target) ||
+            !IsMissileTypeAvailable(missile, player))
+            continue;
+        sum += std::max(GetAIHintValue(missile.AIHints, target), 0.0f);
+    }
+    return sum;
+}
+
+// The damage of one missile, as far as it finds the target.
+static float GetExpectedDamage(const MissileType& missile, const UnitType& attacker, int player, const UnitType& target,
+                               int targetPlayer, float targetSize) {
+    auto valueOf = [&](int property) {
+        return GetValueForTypePair(missile, property, &attacker, player, &target, targetPlayer);
+    };
+    float damage = valueOf(DamageProperty);
+    float heads = GetProjectedValue(missile, HeadsProperty, player);
+    if (heads > 0) damage *= heads;
+    if (damage <= 0) return 0;
+
+    if (const MissileType* targetMissile = target.CompanionMissile) {
+        damage *=
+            GetValueForTypePair(*targetMissile, CanBeInterceptedProperty, &target, targetPlayer, &attacker, player);
+        return missile.FreeFalling ? damage * 0.01f : damage;
+    }
+    float fullEffect = GetProjectedValue(missile, FullEffectRangeProperty, player);
+    float miss = valueOf(PrecisionProperty) - fullEffect;
+    if (miss > targetSize) damage *= targetSize / miss;
+    bool moves = target.Speed > 0 && target.UnitClass != SatelliteClass;
+    if (missile.FreeFalling && moves && targetSize * 0.5f > fullEffect) damage *= 0.25f;
+    return damage;
+}
+
+float GetAttackValueAgainst(const UnitType& attacker, int attackerPlayer, const UnitType& target, int targetPlayer,
+                            bool includeHosted, bool costWeighted) {
+    float power = GetPower(target, targetPlayer);
+    float size = GetSize(target, targetPlayer);
+    float best = 0;
+    for (const WeaponConfig& config : attacker.WeaponConfigs) {
+        if (SumCounterValueAgainst(config, attackerPlayer, &target) <= 0) continue;
+        float value = 0;
+        for (const MissileLoadEntry& entry : GetMissilesForUnitType(config, attackerPlayer, attacker)) {
+            if (!CanBeUsedAgainstType(*entry.type, &target) || !IsMissileTypeAvailable(*entry.type, attackerPlayer))
+                continue;
+            float damage = GetExpectedDamage(*entry.type, attacker, attackerPlayer, target, targetPlayer, size);
+            if (damage <= 0) continue;
+            int launch = GetLaunchCountForTypes(entry, &attacker, attackerPlayer, &target, targetPlayer);
+            float time = GetLaunchTimeForTypes(entry, &attacker, attackerPlayer, &target, targetPlayer);
+            float salvos = time > 0 ? std::min(float(entry.Count), 1 / time) : float(entry.Count);
+            value += float(launch) * std::min(power, damage) * salvos;
+        }
+        if (costWeighted && value > best) {
+            float cost = GetCost(config, attackerPlayer);
+            if (cost > 0) value /= cost * 3 + 1;
+        }
+        best = std::max(best, value);
+    }
+    if (!includeHosted) return best;
+
+    std::array<float, UnitType::MaxHostingSlots> slots{};
+    ForEachHosted(attacker, attackerPlayer, [&](const UnitTypeCountNode& node, int slot) {
+        float time = GlobalAircraftLaunchDelayModifier * attacker.SlotTime[slot];
+        float rate = time > 0 ? float(attacker.SlotLaunch[slot]) / time : float(node.count);
+        float value = GetAttackValueAgainst(*node.type, attackerPlayer, target, targetPlayer, true, costWeighted);
+        slots[slot] = std::max(slots[slot], std::min(rate, float(node.count)) * value);
+    });
+    for (float value : slots) best += value;
+    return best;
+}
+
+// ---- Radars ----
+
+// The largest value of the radars that the player has; -1 without one.
+template <class ValueOf>
+static float GetBestOfRadars(const UnitType& type, int player, ValueOf&& valueOf) {
+    const RadarReferenceList* radars = SelectRadarEntryForPlayer(type, player);
+    float best = -1;
+    if (radars)
+        for (const RadarReference& reference : *radars)
+            if (!reference.radar->Tech || IsTechnologyResearched(*reference.radar->Tech, player))
+                best = std::max(best, valueOf(*reference.radar));
+    return best;
+}
+
+float GetRadarReachAgainstType(const UnitType& type, int player, const UnitType& target, int targetPlayer) {
+    return GetBestOfRadars(type, player, [&](const RadarType& radar) {
+        return GetValueForTypeAgainstType(radar, RangeProperty, &type, player, &target, targetPlayer);
+    });
+}
+
+float GetRadarReachAgainstUnit(const UnitType& type, int player, const Unit& target) {
+    MissilesStandAlone alone;  // a missile on its launcher is judged as if it flew
+    return GetBestOfRadars(type, player, [&](const RadarType& radar) {
+        return GetValueForTypeAgainstUnit(radar, RangeProperty, &type, player, &target);
+    });
+}
+
+bool RadarRangeIsNotZero(const UnitType& type, int player) {
+    return GetBestOfRadars(type, player, [&](const RadarType& radar) {
+               return GetLocalValueForUnitType(radar, RangeProperty, &type);
+           }) != 0;
+}
+
+// ---- The best loadout ----
+
+static float GetCityStrikeValue(const MissileType& missile, const UnitType& attacker, int player, int opponent,
+                                float heads) {
+    float warheads = std::max(heads, 1.0f);
+    int world = CurrentWorldHalf();
+    const City* largest = nullptr;
+    if (CurrentMap && opponent >= 0)
+        for (const auto& city : CurrentMap->Cities)
+            if (city->Owner == opponent && (!largest || city->Population[world] > largest->Population[world]))
+                largest = city.get();
+    if (largest)
+        return EstimateCityStrikeValueForPlayer(*largest, player, const_cast<MissileType*>(&missile), int(warheads));
+    return warheads * GetProjectedValueForUnitType(missile, DamageProperty, &attacker, player);
+}
+
+// The target's strength against the attacker, and the value that the missile's range has because of it.
+static float WeighRange(WeaponConfigSearch& search, float range) {
+    const UnitType& attacker = *search.attacker;
+    if (search.targetReach < 0) {
+        int opponent = search.opponent < 0 ? search.player : search.opponent;
+        search.targetReach =
+            std::max(GetMaxWeaponReachAgainstType(*search.target, opponent, attacker, search.player), 0.0f);
+    }
+    if (attacker.Speed <= 0 || attacker.UnitClass == SatelliteClass) return 1;
+    if (search.targetReach <= 0) return std::min(range / 100, 3.0f);
+    float ratio = std::min(range / search.targetReach, 5.0f);
+    return ratio > 1.1f ? ratio * 2 : ratio;
+}
+
+static float ScoreAgainstUnitType(WeaponConfigSearch& search, const WeaponConfig& config, const MissileType& missile,
+                                  int32_t count, float score) {
+    const UnitType& attacker = *search.attacker;
+    const UnitType& target = *search.target;
+    int player = search.player;
+    auto valueOf = [&](int property) { return GetProjectedValueForUnitType(missile, property, &attacker, player); };
+
+    float power = GetPower(target, player);
+    if (power > 0) score /= power;
+    if (IsFlyingClass(attacker.UnitClass)) score *= float(count);
+    float size = GetSize(target, player);
+    float miss = valueOf(PrecisionProperty) - valueOf(FullEffectRangeProperty);
+    if (miss > size) score *= size / miss;
+    score = std::min(score, 2.0f);
+    if (score > 1) score *= 2;
+    float cost = GetCost(config, player);
+    if (cost > 0) score /= cost * 10 + 2;
+    return score * WeighRange(search, valueOf(RangeProperty));
+}
+
+void ScoreWeaponConfigAgainstType(WeaponConfigSearch& search, WeaponConfig& config) {
+    int player = search.player;
+    if ((config.Special && !search.allowSpecial) || !IsAvailableToPlayer(config, player)) return;
+    if (!(FindAvailableBuildableMissile(config, player) ? search.gateBuildable : search.gateOther)) return;
+
+    const MissileLoadEntry* best = nullptr;
+    float bestDamage = -1;
+    for (const MissileLoadEntry& entry : GetMissilesForPlayer(config, player)) {
+        if (!CanBeUsedAgainstType(*entry.type, search.target) || !IsMissileTypeAvailable(*entry.type, player)) continue;
+        float damage = GetProjectedValueForUnitType(*entry.type, DamageProperty, search.attacker, player);
+        if (damage <= bestDamage) continue;
+        best = &entry;
+        bestDamage = damage;
+    }
+    if (!best) return;
+    float score = SumCounterValueAgainst(config, player, search.target);
+    if (score <= 0) return;
+
+    const MissileType& missile = *best->type;
+    float heads = GetProjectedValue(missile, HeadsProperty, player);
+    float fakeHeads = GetProjectedValue(missile, FakeHeadsProperty, player);
+    if (search.target == CityUnitType && search.target) {
+        score *= GetCityStrikeValue(missile, *search.attacker, player, search.opponent, heads);
+    } else {
+        score *= (heads > 0 ? heads : 1) * bestDamage;
+        if (search.target && score > 0)
+            score = ScoreAgainstUnitType(search, config, missile, std::min(best->Count, 30), score);
+    }
+    if (heads + fakeHeads > 1) score *= std::max(std::sqrt(heads + fakeHeads), 2.0f);
+    if (score <= search.bestScore) return;
+    search.bestScore = score;
+    search.best = &config;
+    search.found = true;
+}
+
+WeaponConfig* FindBestWeaponConfig(UnitType& type, int player, bool acceptWithoutBuildable, bool acceptWithBuildable,
+                                   bool allowSpecial, const UnitType* target, int targetPlayer,
+                                   const std::vector<WeaponConfig*>* among) {
+    WeaponConfigSearch search;
+    search.player = player;
+    search.allowSpecial = allowSpecial;
+    search.gateBuildable = acceptWithBuildable;
+    search.gateOther = acceptWithoutBuildable;
+    search.attacker = &type;
+    search.target = target;
+    search.opponent = targetPlayer;
+    if (among)
+        for (WeaponConfig* config : *among) ScoreWeaponConfigAgainstType(search, *config);
+    else
+        for (WeaponConfig& config : type.WeaponConfigs) ScoreWeaponConfigAgainstType(search, config);
+    return search.best;
+}
+
+WeaponCandidate* ChooseBestWeaponCandidate(int player, bool acceptWithoutBuildable, bool acceptWithBuildable,
+                                           bool allowSpecial, const UnitType* target, int targetPlayer,
+                                           std::vector<WeaponCandidate>& candidates) {
+    WeaponConfigSearch search;
+    search.player = player;
+    search.allowSpecial = allowSpecial;
+    search.gateBuildable = acceptWithBuildable;
+    search.gateOther = acceptWithoutBuildable;
+    search.target = target;
+    search.opponent = targetPlayer;
+    WeaponCandidate* chosen = nullptr;
+    for (size_t i = 0; i < candidates.size(); i++) {
+        if (candidates[i].mark < 0) continue;
+        // All candidates of the type at once.
+        search.attacker = candidates[i].type;
+        search.targetReach = -1;
+        search.found = false;
+        for (size_t j = i; j < candidates.size(); j++)
+            if (candidates[j].type == search.attacker && candidates[j].mark >= 0)
+                ScoreWeaponConfigAgainstType(search, *candidates[j].config);
+        if (!search.found) continue;
+        for (size_t j = i; j < candidates.size(); j++) {
+            if (candidates[j].type != search.attacker) continue;
+            candidates[j].mark = -1;
+            if (candidates[j].config == search.best) chosen = &candidates[j];
+        }
+    }
+    return chosen;
+}
+
+void CollectBestWeaponConfigs(UnitType& type, int player, std::vector<WeaponCandidate>& results,
+                              bool acceptWithoutBuildable, bool acceptWithBuildable, bool allowSpecial,
+                              const UnitType* target) {
+    auto collect = [&](UnitType& carrier) {
+        WeaponConfig* config = FindBestWeaponConfig(carrier, player, acceptWithoutBuildable, acceptWithBuildable,
+                                                    allowSpecial, target, -1, nullptr);
+        if (config) results.insert(results.begin(), {&carrier, config, 0});
+    };
+    collect(type);
+    ForEachHosted(type, player, [&](const UnitTypeCountNode& node, int) { collect(*node.type); });
+}

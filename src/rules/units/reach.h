@@ -1,0 +1,56 @@
+#pragma once
+
+#include <vector>
+
+#include "rules/units/unit_type.h"
+
+// How far a type can strike, and which of its loadouts suits a target best. Ranges are in km.
+float GetEffectiveAttackRadius(const UnitType& type, int player);
+float GetEffectiveAttackRadiusForLocalPlayer(const UnitType& type);
+float GetBestWeaponRange(const UnitType& type, int player, uint32_t classes, const UnitType*& bestType);
+float GetMaxWeaponReach(const UnitType& type, int player, const Unit* unit, const Unit* target);
+float GetMaxWeaponReachAgainstType(const UnitType& type, int player, const UnitType& target, int targetPlayer);
+float GetMaxWeaponReachAgainstUnit(const UnitType& type, int player, const Unit& target);
+float GetMissileListReachAgainstUnit(const UnitType& type, int player, const MissileList& missiles, const Unit& target);
+UnitType* FindArmedTypeAgainstType(UnitType& type, int player, const UnitType& target, bool searchHosted);
+void ComputeClassReach(UnitType& type);
+float GetBestClassReach(const UnitType& type);
+float GetHostedReachAgainstClass(const UnitType& type, int unitClass, int player, bool fullRadius);
+float SumCounterValueAgainst(const WeaponConfig& config, int player, const UnitType* target);
+float GetAttackValueAgainst(const UnitType& attacker, int attackerPlayer, const UnitType& target, int targetPlayer,
+                            bool includeHosted, bool costWeighted);
+float GetRadarReachAgainstType(const UnitType& type, int player, const UnitType& target,
+                               int targetPlayer);                                      // -1: no radar
+float GetRadarReachAgainstUnit(const UnitType& type, int player, const Unit& target);  // likewise
+bool RadarRangeIsNotZero(const UnitType& type, int player);
+
+struct WeaponCandidate {
+    UnitType* type = nullptr;
+    WeaponConfig* config = nullptr;
+    float mark = 0;  // below 0: out of the question
+};
+WeaponConfig* FindBestWeaponConfig(UnitType& type, int player, bool acceptWithoutBuildable, bool acceptWithBuildable,
+                                   bool allowSpecial, const UnitType* target, int targetPlayer,
+                                   const std::vector<WeaponConfig*>* among);
+WeaponCandidate* ChooseBestWeaponCandidate(int player, bool acceptWithoutBuildable, bool acceptWithBuildable,
+                                           bool allowSpecial, const UnitType* target, int targetPlayer,
+                                           std::vector<WeaponCandidate>& candidates);
+void CollectBestWeaponConfigs(UnitType& type, int player, std::vector<WeaponCandidate>& results,
+                              bool acceptWithoutBuildable, bool acceptWithBuildable, bool allowSpecial,
+                              const UnitType* target);
+
+// One search among loadouts, fed one after the other.
+struct WeaponConfigSearch {
+    int player = -1;
+    bool allowSpecial = false;
+    bool gateBuildable = false;  // whether loadouts that must be built take part
+    bool gateOther = false;      // and the others
+    const UnitType* attacker = nullptr;
+    const UnitType* target = nullptr;
+    int opponent = -1;
+    float targetReach = -1;  // the target's reach against the attacker, worked out when first needed
+    float bestScore = 0;
+    WeaponConfig* best = nullptr;
+    bool found = false;
+};
+void ScoreWeaponConfigAgainstType(WeaponConfigSearch& search, WeaponConfig& config);

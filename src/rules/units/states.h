@@ -1,0 +1,29 @@
+#pragma once
+
+#include "rules/units/unit_type.h"
+
+// Orders that change a unit's form.
+enum StateSwitchOrder { ToHighStateOrder = 4, ToLowStateOrder = 5, NoStateSwitch = 14 };
+
+float GetStateSwitchTime(const UnitType& type, int order);
+int GetStateSwitchOrder(const UnitType& type, int shift);  // a SituationShift
+int GetAutoOnRestOrder(const UnitType& type);
+int GetAutoOnMoveOrder(const UnitType& type);
+int GetStateSwitchOrderTo(const UnitType& type, const UnitType& other);
+// The form that a unit ends in, through several if need be.
+UnitType* ResolveStateForSituation(UnitType& type, int shift);
+UnitType* GetBaseStateType(UnitType& type);          // what a special state is a form of
+float GetMovementSpeed(UnitType& type, int player);  // of the first form that can move
+bool IsMobile(const UnitType& type);                 // perhaps in another form
+bool CanFollowType(const UnitType& type, const UnitType& other);
+int GetTerrainDomain(const UnitType& type);  // 1 land, 2 deep water, 0 neither
+bool HasClassOnStateChain(const UnitType& type, int unitClass);
+// Whether the other is the type itself or one of its forms.
+bool IsStateVariantOf(const UnitType& type, const UnitType& other);
+// Whether the type or one of its forms is listed.
+bool IsInTypeList(const UnitType& type, const UnitTypeCountList& list);
+// Whether the type is what a listed one becomes after research.
+bool IsTypeChangeSuccessorInList(const UnitType& type, const UnitTypeCountList& list);
+
+// Ends the load with the names when forms, or hosts, lead in a circle.
+void CheckUnitTypeCycles();

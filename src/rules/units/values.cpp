@@ -1,0 +1,262 @@
+#include "rules/units/values.h"
+
+#include "core/failure.h"
+#include "players/player.h"
+#include "rules/missiles/targeting.h"
+#include "rules/missiles/values.h"
+#include "rules/modifiers/values.h"
+#include "rules/visit_stamps.h"
+#include "units/unit.h"
+
+static float GetCityBaseValue(const UnitType& type, int property) {
+    switch (property) {
+        case SizeProperty:
+            return type.Size;
+        case MaxNumberOnMapProperty:
+            return float(type.MaxNumberOnMap);
+        case RepairRangeProperty:
+            return type.RepairRange;
+        case PowerProperty:
+            return type.Power;
+        case ResupplyRangeProperty:
+            return type.ResupplyRange;
+        case ProductionProperty:
+        case ScienceProperty:
+        case EspionageProperty:
+            return 1;
+        default:
+            return 0;
+    }
+}
+
+float GetBaseValue(const UnitType& type, int property) {
+    if (&type == CityUnitType) return GetCityBaseValue(type, property);
+    switch (property) {
+        case RangeProperty:
+            return type.Range;
+        case SizeProperty:
+            return type.Size;
+        case MaxNumberOnMapProperty:
+            return float(type.MaxNumberOnMap);
+        case VirtualSpeedProperty:
+            return type.VirtualSpeed * GlobalSpeedModifier;
+        case SpeedProperty:
+            return type.Speed * GlobalSpeedModifier;
+        case TurnSpeedProperty:
+            return type.TurnSpeed;
+        case RepairRangeProperty:
+            return type.RepairRange;
+        case ProductionCostProperty:
+            return type.ProductionCost;
+        case MaxElevationProperty:
+            return type.MaxElevation;
+        case MinElevationProperty:
+            return type.MinElevation;
+        case PowerProperty:
+            return type.Power;
+        case DisassembleTimeProperty:
+            return type.DisassembleTime;
+        case AttackDelayProperty:
+            return type.AttackDelay;
+        case AttackOnMoveProperty:
+            return type.AttackOnMove;
+        case ResupplyRangeProperty:
+            return type.ResupplyRange;
+        case ModelLaunchTimeProperty:
+            return type.ModelLaunchTime;
+        case CanBeBuiltProperty:
+            return type.CanBeBuilt;
+        case MovieProperty:
+            FatalError("Trying to access invalid projected value\n");
+        default:
+            return 0;
+    }
+}
+
+static ModifierContext MakeContext(int property) {
+    bool isSpeed = property == SpeedProperty || property == VirtualSpeedProperty;
+    return ModifierContext::InitForLocalPlayer(isSpeed ? GlobalSpeedModifier : 1);
+}
+
+static bool IsPlayer(int player) { return player >= 0 && player < ProjectedTable::Players; }
+
+static float ImproveForPlayer(const UnitType& type, int property, int player) {
+    float value = GetBaseValue(type, property);
+    ModifierContext context = MakeContext(property);
+    ApplyImprovementsForType(*type.ModifierSet, property, value, &type, player, context);
+    return value;
+}
+
+float GetTableValue(const UnitType& type, int property, int player) {
+    // Nobody's units have no row.
+    if (!IsPlayer(player) || type.ProjectedTables.empty()) return ImproveForPlayer(type, property, player);
+    return ReadProjectedTableValue(type.ProjectedTables.front(), player, property);
+}
+
+float GetProjectedValue(const UnitType& type, int property, int player) {
+    if (!type.ModifierSet) return GetBaseValue(type, property);
+    switch (type.ModifierSet->kinds[property]) {
+        case PerPlayer:
+        case PerPlayerAndSituational:
+            return GetTableValue(type, property, player);
+        case PerUnit: {
+            float value = GetBaseValue(type, property);
+            ModifierContext context = MakeContext(property);
+            ApplyTechnologyImprovements(*type.ModifierSet, property, value, player, context);
+            return value;
+        }
+        default:
+            return GetBaseValue(type, property);
+    }
+}
+
+float GetProjectedValueForUnit(const UnitType& type, int property, const Unit& unit, const Unit* other) {
+    int kind = type.ModifierSet ? type.ModifierSet->kinds[property] : int(NoModifiers);
+    if (kind == NoModifiers) return GetBaseValue(type, property);
+    if (kind == PerPlayer) return GetTableValue(type, property, unit.Owner);
+
+    bool hasTable = kind == PerPlayerAndSituational;
+    float value = hasTable ? GetTableValue(type, property, unit.Owner) : GetBaseValue(type, property);
+    ModifierContext context = MakeContext(property);
+    if (kind == PerUnit) {
+        EvaluateModifierTreeForUnit(*type.ModifierSet, property, value, unit, other, context);
+    } else {
+        context.SetOther(other ? other : &unit);
+        ApplySituationAndOpponent(*type.ModifierSet, property, value, unit, other, context);
+    }
+    return value;
+}
+
+float GetProjectedValueForLocalPlayer(const UnitType& type, int property) {
+    float value = GetBaseValue(type, property);
+    if (!type.ModifierSet) return value;
+    ModifierContext context = MakeContext(property);
+    ApplyAllImprovements(*type.ModifierSet, property, value, &type, context);
+    return value;
+}
+
+// ---- The properties by name. A companion answers for its missile. ----
+
+static float GetForPlayer(const UnitType& type, int property, int player) {
+    return type.CompanionMissile ? GetProjectedValue(*type.CompanionMissile, property, player)
+                                 : GetProjectedValue(type, property, player);
+}
+
+static float GetForUnit(const UnitType& type, int property, const Unit& unit) {
+    return type.CompanionMissile ? GetValueAgainstTarget(*type.CompanionMissile, property, unit, nullptr, false)
+                                 : GetProjectedValueForUnit(type, property, unit, nullptr);
+}
+
+// What missiles don't have.
+static float GetUnlessMissile(const UnitType& type, int property, const Unit& unit) {
+    return type.CompanionMissile ? 0 : GetProjectedValueForUnit(type, property, unit, nullptr);
+}
+
+float GetRange(const UnitType& type, int player) { return GetForPlayer(type, RangeProperty, player); }
+float GetRangeForUnit(const UnitType& type, const Unit& unit) { return GetForUnit(type, RangeProperty, unit); }
+float GetSize(const UnitType& type, int player) { return GetProjectedValue(type, SizeProperty, player); }
+float GetVirtualSpeed(const UnitType& type, int player) {
+    return type.CompanionMissile ? 0 : GetProjectedValue(type, VirtualSpeedProperty, player);
+}
+float GetVirtualSpeedForUnit(const UnitType& type, const Unit& unit) {
+    return GetUnlessMissile(type, VirtualSpeedProperty, unit);
+}
+float GetSpeed(const UnitType& type, int player) { return GetForPlayer(type, SpeedProperty, player); }
+float GetSpeedForUnit(const UnitType& type, const Unit& unit) { return GetForUnit(type, SpeedProperty, unit); }
+float GetTurnSpeed(const UnitType& type, int player) { return GetForPlayer(type, TurnSpeedProperty, player); }
+float GetTurnSpeedForUnit(const UnitType& type, const Unit& unit) { return GetForUnit(type, TurnSpeedProperty, unit); }
+float GetRepairRangeForUnit(const UnitType& type, const Unit& unit) {
+    return GetUnlessMissile(type, RepairRangeProperty, unit);
+}
+float GetProductionCost(const UnitType& type, int player) { return GetForPlayer(type, ProductionCostProperty, player); }
+float GetElevation(const UnitType& type, int player) { return GetProjectedValue(type, MaxElevationProperty, player); }
+float GetMinElevation(const UnitType& type, int player) {
+    return GetProjectedValue(type, MinElevationProperty, player);
+}
+float GetPower(const UnitType& type, int player) { return GetProjectedValue(type, PowerProperty, player); }
+float GetPowerForUnit(const UnitType& type, const Unit& unit) {
+    return GetProjectedValueForUnit(type, PowerProperty, unit, nullptr);
+}
+float GetDisassembleTime(const UnitType& type, int player) {
+    return GetProjectedValue(type, DisassembleTimeProperty, player);
+}
+float GetAttackDelay(const UnitType& type, int player) { return GetProjectedValue(type, AttackDelayProperty, player); }
+float GetAttackDelayForUnit(const UnitType& type, const Unit& unit) {
+    return GetProjectedValueForUnit(type, AttackDelayProperty, unit, nullptr);
+}
+bool HasAttackOnMove(const UnitType& type, int player) {
+    return GetProjectedValue(type, AttackOnMoveProperty, player) > 0;
+}
+float GetResupplyRangeForUnit(const UnitType& type, const Unit& unit) {
+    return GetUnlessMissile(type, ResupplyRangeProperty, unit);
+}
+float GetModelLaunchTimeForUnit(const UnitType& type, const Unit& unit) {
+    return GetProjectedValueForUnit(type, ModelLaunchTimeProperty, unit, nullptr);
+}
+
+// ---- Tables ----
+
+void RecomputeProjectedValuesForPlayer(UnitType& type, int player) {
+    if (type.ProjectedTables.empty() || !type.ModifierSet || !type.ModifierSet->HasPlayerValues()) return;
+    for (int property = 0; property < NumericPropertyCount; property++) {
+        int kind = type.ModifierSet->kinds[property];
+        bool perPlayer = kind == PerPlayer || kind == PerPlayerAndSituational;
+        float value = perPlayer ? ImproveForPlayer(type, property, player) : GetBaseValue(type, property);
+        WriteProjectedTableValue(type.ProjectedTables.front(), player, property, value);
+    }
+}
+
+void RecomputeUnitTypeProjectedValues(int player) {
+    int first = player < 0 ? 0 : player;
+    int last = player < 0 ? PlayerCount - 1 : player;
+    for (int i = first; i <= last; i++) {
+        for (UnitType* type : UnitTypes()) RecomputeProjectedValuesForPlayer(*type, i);
+        if (CityUnitType) RecomputeProjectedValuesForPlayer(*CityUnitType, i);
+    }
+}
+
+void RecomputeProjectedValues(int player) {
+    RecomputeUnitTypeProjectedValues(player);
+    RecomputeRadarProjectedValues(player);
+    RecomputeMissileProjectedValues(player);
+    if (player < 0 && !CurrentWorldHalf()) CopyProjectedValuesToHeadWorld();
+}
+
+void CopyProjectedValuesToHeadWorld() {
+    CopyMissileTablesToHeadWorld();
+    for (RadarType* radar : RadarTypes()) radar->projectedTable.CopyToHeadWorld();
+    for (int i = 0; i < GetUnitTypeCount(); i++)
+        for (ProjectedTable& table : GetUnitTypeByPoolIndex(i)->ProjectedTables) table.CopyToHeadWorld();
+}
+
+constexpr int MaxProjectedTables = 254;  // a table's number is a byte; 255 means none
+
+void AssignProjectedTableSlots(UnitType& type) {
+    HeldVisitStamps seen;
+    int count = type.ModifierSet && type.ModifierSet->HasPlayerValues();
+    auto takeSlot = [&] {
+        if (count >= MaxProjectedTables) FatalError("Too many cache indexes for unit type %s\n", type.Name.c_str());
+        return uint8_t(count++);
+    };
+    auto assignMissiles = [&](const MissileList& list) {
+        for (const MissileLoadEntry& entry : list)
+            if (seen->TestAndMarkMissileType(entry.type) && entry.type->Modifiers &&
+                entry.type->Modifiers->HasPlayerValues())
+                SetUnitTypeSlot(*entry.type, type.PoolIndex, takeSlot());
+    };
+
+    for (const RadarEntry& entry : type.RadarEntries) {
+        for (const RadarReference& reference : entry.references) {
+            RadarType& radar = *reference.radar;
+            if (seen->IsRadarTypeMarked(&radar)) continue;
+            seen->MarkRadarType(&radar);
+            if (radar.Modifiers && radar.Modifiers->HasPlayerValues())
+                SetUnitTypeBlock(radar, type.PoolIndex, takeSlot());
+        }
+    }
+    for (const WeaponConfig& config : type.WeaponConfigs) {
+        assignMissiles(config.Missiles);
+        for (const WeaponConfigVariant& variant : config.Variants) assignMissiles(variant.weapons);
+    }
+    type.ProjectedTables.assign(count, {});
+}

@@ -1,0 +1,320 @@
+#include <algorithm>
+
+#include "core/random.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/missiles/targeting.h"
+#include "rules/missiles/values.h"
+#include "rules/units/reach.h"
+#include "rules/units/values.h"
+#include "session/world_state.h"
+#include "units/combat/firing.h"
+#include "units/combat/target_search.h"
+#include "units/combat/weapon_choice.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/contacts/schedule.h"
+#include "units/hosting/hosting.h"
+#include "units/hosting/unit_stock.h"
+#include "units/movement/reach.h"
+#include "units/orders/new_orders.h"
+#include "units/owners.h"
+#include "units/tick/step_tools.h"
+#include "units/unit_group.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+
+// Whom a unit fires at without being told.
+
+namespace {
+
+constexpr uint8_t EngagesFreely = 0x80;  // of PatrolEnabledBitscale
+
+// What the attack orders need is not for other targets.
+void ReserveWeaponsFor(Unit& unit, const UnitOrder& order, bool onlyInRange) {
+    constexpr float margin = 1.05f;
+    const float distance =
+        order.target ? DistanceKmToUnit(unit, order.target) : DistanceKmToLocation(unit, order.point);
+    for (MissileLoadEntry& entry : unit.Missiles)
+        if (IsLoadedMissileUsable(entry, unit.Owner) && CanBeUsedAgainstUnit(*entry.type, unit, order.target) &&
+            (!onlyInRange ||
+             GetValueAgainstTarget(*entry.type, RangeProperty, unit, order.target, false) * margin > distance))
+            entry.ReservedTick = CurrentWorldTick();
+}
+
+std::vector<Unit*> ListCurrent(const ContactQueue& queue, int64_t dueBefore = INT64_MAX) {
+    std::vector<Unit*> units;
+    for (const ContactEvent& event : queue.events)
+        if (event.tick < dueBefore && IsCurrent(event) && IsOperational(*event.subject->unit))
+            units.push_back(event.subject->unit);
+    return units;
+}
+
+class Engagement {
+  public:
+    explicit Engagement(Unit& unit) : unit(unit), contacts(*unit.ContactSchedule) {}
+
+    bool Run() {
+        bool evaluates = TakeTurn();
+        if (!evaluates && IsEmpty(contacts.queues[MissilesInRange])) return false;
+        if (evaluates && DefendHost()) fired = true;
+        bool freely = unit.PatrolEnabledBitscale & EngagesFreely;
+        bool engages = unit.Type->AutoAttack || !unit.LastAttacked.empty() || freely;
+        if (!unit.MissileType && (engages || unit.Type->AutoAttackSub)) {
+            CountSpareWeapons();
+            if (engages && interceptors > 0) Intercept();
+            if (evaluates) AttackUnits(engages, freely);
+            if (engages) AnswerAttackers();
+        }
+        if (!fired && ((unit.AutoFlags & AutoAttackSatellites) || IsComputerPlayer(unit.Owner))) AttackSatellites();
+        if (fired) {
+            if (unit.CurrentOrder.remove_if([](const UnitOrder& order) { return order.kind == otDisassemble; }))
+                unit.NotifyFlags |= NotifyOrders;
+            return true;
+        }
+        if (unit.Group && unit.Group->leader == &unit && IsComputerPlayer(unit.Owner)) RespondAsGroup();
+        if (freely && !unit.Type->MoveToTarget.empty() && unit.PatrolCountdown == 0) LookForTarget();
+        return false;
+    }
+
+  private:
+    // One call in 17, and whenever a moving unit has become ready to fire.
+    bool TakeTurn() {
+        constexpr uint8_t period = 17;
+        if (unit.EngageCountdown == 0) {
+            unit.EngageCountdown = period;
+            return true;
+        }
+        unit.EngageCountdown--;
+        return IsUnderway(unit) && unit.AttackReadiness > 0 &&
+               unit.AttackReadiness >= GetAttackDelayForUnit(*unit.Type, unit);
+    }
+
+    bool HasFreeHand() const { return (unit.AutoFlags & AutoEngage) || IsComputerPlayer(unit.Owner); }
+    bool MayAttackBoth(const Unit& target) const { return MayAttackUnit(unit, target) && MayAttack(unit, target); }
+
+    // Its aircraft go for intruders: those that are out, else one from aboard.
+    bool DefendHost() {
+        if (!HasFreeHand() || (unit.Hosted.empty() && unit.LaunchedHosted.empty())) return false;
+        std::vector<Unit*> attacked, aircraft, intruders;
+        for (const UnitRefNode& node : unit.LaunchedHosted) {
+            if (!node.unit || !IsOperational(*node.unit)) continue;
+            const size_t before = attacked.size();
+            for (const UnitOrder& order : node.unit->CurrentOrder)
+                if (order.kind == otAttack && order.target && !(order.opt & OrderQueued))
+                    attacked.push_back(order.target);
+            if (attacked.size() == before && CanReachAndReturnWithExtra(*node.unit, 0) && !IsHeadingHome(*node.unit))
+                aircraft.push_back(node.unit);
+        }
+        // Bombers and transports are worth a second aircraft.
+        auto isDealtWith = [&](Unit* other) {
+            const bool armed = !other->Hosted.empty() || HasSurfaceAttackMissile(*other);
+            return std::ranges::count(attacked, other) > (armed ? 1 : 0);
+        };
+        // On the ground of others every aircraft is a threat.
+        const int landlord = GetTerritoryOwner(unit);
+        const bool abroad = landlord != unit.Owner && landlord >= 0 && landlord < PlayerCount;
+        const bool patrols = (unit.PatrolEnabledBitscale & ~EngagesFreely) || landlord != unit.Owner;
+        auto isThreat = [&](const Unit& other) {
+            return abroad || IsThreatTo(unit, GetAttackableMask(unit.Owner), other, patrols);
+        };
+        for (Unit* other : ListCurrent(contacts.queues[UnitsInRange]))
+            if (other->Type->UnitClass == AirborneClass && OwnerKnows(unit, *other) && !isDealtWith(other) &&
+                isThreat(*other) && MayAttackBoth(*other))
+                intruders.push_back(other);
+        Unit* target = ChooseAirTarget(unit, intruders, true);
+        return target && SendAgainst(*target, aircraft);
+    }
+
+    static bool IsHeadingHome(const Unit& aircraft) {
+        if (aircraft.CurrentOrder.empty()) return false;
+        const UnitOrder& order = aircraft.CurrentOrder.front();
+        return order.kind == otGoto && order.target && order.target == aircraft.Host &&
+               (order.opt & OrderBeyondReturnRange);
+    }
+
+    // Of those that have something to shoot at it, get there and come back.
+    static Unit* ChooseInterceptor(const Unit& target, std::vector<Unit*> aircraft) {
+        constexpr RangeQuestion conventional{.loadedOnly = true, .nuclear = false, .chemicalOrBiological = false};
+        std::erase_if(aircraft, [&](const Unit* one) { return EvaluateWeaponRange(*one, &target, conventional) < 0; });
+        return ChooseBestAttacker(&target, aircraft, true, true);
+    }
+
+    bool SendAgainst(Unit& target, const std::vector<Unit*>& aircraft) {
+        if (Unit* best = ChooseInterceptor(target, aircraft)) {
+            GiveOrder(*best, InitUnitOrder(otAttack, target.Position, &target), false);
+            for (UnitOrder& order : best->CurrentOrder) order.automatic = true;
+            return true;
+        }
+        Unit* guest = ChooseInterceptor(target, ListLaunchableHosted(unit));
+        if (!guest) return false;
+        GlobePoint point = target.Position;
+        Release release;
+        release.point = &point;
+        release.target = &target;
+        release.autoOrders = true;
+        return ReleaseHosted(unit, *guest, release);
+    }
+
+    void CountSpareWeapons() {
+        ReleaseWeapons(unit);
+        for (const UnitOrder& order : unit.CurrentOrder) {
+            if (order.kind == otWait) break;
+            if (order.kind == otAttack) ReserveWeaponsFor(unit, order, true);
+        }
+        for (const MissileLoadEntry& entry : unit.Missiles)
+            if (IsFreeToFire(unit, entry) && IsAutoLaunchAllowed(unit, entry)) {
+                weapons++;
+                interceptors += CanHitMissiles(*entry.type);
+            }
+    }
+
+    // ---- Missiles ----
+
+    bool IsForUsToStop(const Unit& missile) const {
+        if (!missile.MissileType || !OwnerSees(unit, missile)) return false;
+        if (GetValueForUnitAgainstUnit(*missile.MissileType, CanBeInterceptedProperty, missile, &unit) <= 0)
+            return false;
+        if (missile.CurrentOrder.empty() || missile.CurrentOrder.front().kind != otAttack) return true;
+        const Unit* aim = missile.CurrentOrder.front().target;
+        if (!aim || aim->Owner == unit.Owner || IsAlliedWith(unit.Owner, aim->Owner)) return true;
+        if (!aim->City || !CurrentMap || unit.Owner < 0) return false;
+        uint32_t friends = GetAllyMask(unit.Owner) | 1u << unit.Owner;
+        return CurrentMap->GetRegionOwnerMaskAt(aim->Position.mapX, aim->Position.mapY) & friends;
+    }
+
+    void FireInterceptor(Unit& missile) {
+        if (interceptors > 0 && Fire(missile, MovesByItself(*unit.Type), false)) interceptors--;
+    }
+
+    void Intercept() {
+        std::vector<Unit*> covered;  // by enough interceptors, for now
+        for (Unit* missile : ListCurrent(contacts.queues[MissilesInRange])) {
+            if (missile->TargetedCount >= MaxMissilesPerTarget || !IsForUsToStop(*missile)) continue;
+            if (missile->TargetedCount < MinMissilesPerTarget)
+                FireInterceptor(*missile);
+            else
+                covered.push_back(missile);
+        }
+        if (interceptors == 0) return;
+
+        // Those that are covered wait while others approach that nobody has taken on.
+        constexpr int64_t soon = 60;
+        Unit* next = nullptr;
+        int fewest = 1024;
+        for (Unit* missile : ListCurrent(contacts.queues[MissilesOutOfRange], CurrentWorldTick() + soon)) {
+            int count = missile->TargetedCount + missile->AutoTargetedCount;
+            if (count >= fewest) continue;
+            fewest = count;
+            next = missile;
+        }
+        for (Unit* missile : covered)
+            if (missile->TargetedCount < fewest + MinMissilesPerTarget) FireInterceptor(*missile);
+        if (!fired && next && next->AutoTargetedCount < 255) next->AutoTargetedCount++;
+    }
+
+    // ---- Units ----
+
+    void AttackUnits(bool engages, bool freely) {
+        for (Unit* target : ListCurrent(contacts.queues[UnitsInRange])) {
+            if (weapons <= 0 && (fired || !freely)) return;
+            bool submarine = target->Type->UnitClass == SubwaterClass;
+            if (OwnerSees(unit, *target) && (engages || submarine) && MayAttackBoth(*target))
+                Fire(*target, MovesByItself(*unit.Type), freely);
+        }
+    }
+
+    void AttackSatellites() {
+        auto hitsSatellites = [](const MissileLoadEntry& entry) {
+            return CanBeUsedAgainstClass(*entry.type, SatelliteClass);
+        };
+        if (std::ranges::none_of(unit.Missiles, hitsSatellites)) return;
+        for (const UnitOrder& order : unit.CurrentOrder)
+            if (order.kind == otAttack) ReserveWeaponsFor(unit, order, false);
+        for (Unit* target : ListCurrent(contacts.queues[UnitsInRange]))
+            if (target->Type->UnitClass == SatelliteClass && OwnerSees(unit, *target) && MayAttackBoth(*target))
+                Fire(*target, MovesByItself(*unit.Type), true);
+    }
+
+    // A human's carrier answers aircraft and missiles, and ships only when it is alone and in their reach.
+    bool IsWorthAnswering(const Unit& attacker) const {
+        if (!OwnerKnows(unit, attacker) || !MayAttackUnit(unit, attacker)) return false;
+        const int unitClass = attacker.Type->UnitClass;
+        if (IsComputerPlayer(unit.Owner) || IsFlyingClass(unitClass)) return true;
+        const bool leads = unit.Group && unit.Group->leader == &unit;
+        return !leads && (unitClass == NavalClass || unitClass == SubwaterClass) &&
+               GetBestEngagementRange(attacker, attacker.Missiles, &unit) >= DistanceKmToUnit(attacker, &unit);
+    }
+
+    void AnswerAttackers() {
+        if (unit.LastAttacked.empty() || !HasFreeHand()) return;
+        std::vector<HostedEntry> guests;
+        for (Unit* guest : ListLaunchableHosted(unit)) guests.push_back({guest});
+        if (guests.empty()) return;
+        const std::vector<Unit*> inRange = ListCurrent(contacts.queues[UnitsInRange]);
+        std::vector<Unit*> attackers;
+        for (const UnitRefNode& node : unit.LastAttacked)
+            if (node.unit && std::ranges::count(inRange, node.unit) && IsWorthAnswering(*node.unit))
+                attackers.push_back(node.unit);
+        Unit* target = FindBestTargetInList(unit, attackers, guests, true);
+        if (!target) return;
+        UnitOrder order = InitUnitOrder(otAttack, target->Position, target);
+        order.automatic = true;
+        fired |= LaunchBestHostedAt(unit, order, guests, true);
+    }
+
+    // A ship that fires at the group gets a visit from whoever is nearest and not already near it.
+    void RespondAsGroup() {
+        constexpr int64_t recently = 5;
+        int64_t now = GetCurrentWorld()->tick;
+        for (const UnitRefNode& node : std::vector(unit.LastAttacked)) {
+            if (!node.unit || now - node.value > recently) continue;
+            int unitClass = node.unit->Type->UnitClass;
+            bool hasAirways = node.unit->Type->HostingSlotCount > (node.unit->Type->CarrySlot >= 0 ? 1 : 0);
+            if ((unitClass == NavalClass || unitClass == SubwaterClass) && !hasAirways) SendMemberTo(*node.unit);
+        }
+    }
+
+    void SendMemberTo(Unit& attacker) {
+        constexpr float dealtWithKm = 50, farthestKm = 500;
+        Unit* nearest = nullptr;
+        float best = farthestKm;
+        for (const UnitGroupMember& member : unit.Group->members) {
+            const OrderList& orders = member.unit->CurrentOrder;
+            if (!orders.empty() && (orders.front().kind == otGoto || orders.front().kind == otAttack)) {
+                if (DistanceKmToLocation(attacker, orders.front().point) <= dealtWithKm) return;
+                continue;
+            }
+            float distance = DistanceKmToUnit(*member.unit, &attacker);
+            if (distance >= best || GetBestEngagementRange(*member.unit, member.unit->Missiles, &attacker) <= 0)
+                continue;
+            best = distance;
+            nearest = member.unit;
+        }
+        if (nearest) GiveOrder(*nearest, InitMoveOrder(attacker.Position), false);
+    }
+
+    void LookForTarget() {
+        constexpr int shortest = 128, spread = 127;
+        if (HasOrderOfKind(unit, otAttack)) return;
+        ChooseNearbyTarget(unit, nullptr);
+        unit.PatrolCountdown = uint8_t(shortest + (RandomShort() & spread));
+    }
+
+    bool Fire(Unit& target, bool useEngagementRange, bool anyWeapon) {
+        if (!FireAt(unit, target, useEngagementRange, anyWeapon)) return false;
+        weapons--;
+        return fired = true;
+    }
+
+    Unit& unit;
+    ContactSchedule& contacts;
+    int weapons = 0, interceptors = 0;  // that no order needs and that have not fired yet
+    bool fired = false;
+};
+
+}  // namespace
+
+bool EngageAutomatically(Unit& unit) {
+    if (IsPeaceTimerActive() || !unit.ContactSchedule) return false;
+    return Engagement(unit).Run();
+}

@@ -1,0 +1,112 @@
+#include <algorithm>
+#include <array>
+
+#include "rules/missiles/targeting.h"
+#include "rules/units/availability.h"
+#include "units/combat/weapon_choice.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/movement/reach.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+
+static float GetOwnFirepower(const Unit& unit, const Unit* target, bool loadedOnly) {
+    float rate = 0;
+    for (const MissileLoadEntry& entry : unit.Missiles) {
+        if ((loadedOnly && entry.Count <= 0) || !IsLoadedMissileUsable(entry, unit.Owner)) continue;
+        float damage = GetValueAgainstTarget(*entry.type, DamageProperty, unit, target, target != nullptr);
+        if (damage <= 0) continue;
+        float time = std::max(GetLaunchTime(entry, &unit, target), TickTime);
+        rate += std::max(damage * float(GetLaunchCount(entry, &unit, target)) / time, 0.0f);
+    }
+    return rate;
+}
+
+namespace {
+
+// Guests fight as fast as they get out.
+class GuestFirepower {
+  public:
+    GuestFirepower(const Unit& host, const Unit* target, bool checkReach)
+        : m_host(host), m_target(target), m_checkReach(checkReach), m_distance(DistanceKmToUnit(host, target)) {}
+
+    // `firepower` is asked only for guests that count.
+    template <class Firepower>
+    void Add(const Unit& guest, const Firepower& firepower) {
+        int slot = SlotOf(guest);
+        if (!guest.OnMap && slot == m_host.Type->CarrySlot) return;
+        float distance = guest.OnMap ? DistanceKmToUnit(guest, m_target) : m_distance;
+        if (m_checkReach && !CanReachAndReturnWithExtra(guest, distance)) return;
+        m_slots[slot].count++;
+        m_slots[slot].sum += std::max(firepower(guest), 0.0f);
+    }
+
+    float Total() const {
+        const UnitType& type = *m_host.Type;
+        float total = 0;
+        for (int slot = 0; slot < type.HostingSlotCount; slot++) {
+            float time = GlobalAircraftLaunchDelayModifier * type.SlotTime[slot];
+            if (m_slots[slot].count > 0)
+                total += float(type.SlotLaunch[slot]) * m_slots[slot].sum /
+                         (std::max(time, TickTime) * float(m_slots[slot].count));
+        }
+        return total;
+    }
+
+  private:
+    // The last one that names the type.
+    int SlotOf(const Unit& guest) const {
+        const UnitType& type = *m_host.Type;
+        for (int slot = type.HostingSlotCount - 1; slot > 0; slot--)
+            if (std::ranges::any_of(type.HostingLists[slot],
+                                    [&](const UnitTypeCountNode& node) { return node.type == guest.Type; }))
+                return slot;
+        return 0;
+    }
+
+    struct Slot {
+        int32_t count = 0;
+        float sum = 0;
+    };
+    const Unit& m_host;
+    const Unit* m_target;
+    bool m_checkReach;
+    float m_distance;
+    std::array<Slot, UnitType::MaxHostingSlots> m_slots{};
+};
+
+}  // namespace
+
+float EstimateFirepower(const Unit& unit, const Unit* target, bool loadedOnly, bool checkReach) {
+    float own = GetOwnFirepower(unit, target, loadedOnly);
+    if (unit.Type->HostingSlotCount == 0) return own;
+    GuestFirepower guests(unit, target, checkReach);
+    auto firepower = [&](const Unit& guest) { return EstimateFirepower(guest, target, false, false); };
+    for (const HostedEntry& hosted : unit.Hosted)
+        if (hosted.unit && IsAvailableToPlayer(*hosted.unit->Type, hosted.unit->Owner))
+            guests.Add(*hosted.unit, firepower);
+    for (const UnitRefNode& away : unit.LaunchedHosted)
+        if (away.unit) guests.Add(*away.unit, firepower);
+    return own + guests.Total();
+}
+
+float EstimateFirepowerWithGuests(const Unit& unit, const Unit* target, const std::vector<HostedEntry>& hosted,
+                                  bool loadedOnly, bool checkReach) {
+    float own = GetOwnFirepower(unit, target, loadedOnly);
+    if (unit.Type->HostingSlotCount == 0) return own;
+    GuestFirepower guests(unit, target, checkReach);
+    for (const HostedEntry& entry : hosted)
+        if (entry.unit && IsAvailableToPlayer(*entry.unit->Type, entry.unit->Owner))
+            guests.Add(*entry.unit, [&](const Unit& guest) { return GetOwnFirepower(guest, target, false); });
+    return own + guests.Total();
+}
+
+float EstimateRouteTime(const Unit& unit, float speed) {
+    float way = 0;
+    const GlobePoint* from = &unit.Position;
+    for (const UnitOrder& order : unit.CurrentOrder)
+        if (order.kind == otGoto || order.kind == otLaunchAircraft) {
+            way += AngularDistance(from->vector, order.point.vector) * KmPerRadian;
+            from = &order.point;
+        }
+    return speed > 0 ? way / speed : 0;
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "units/orders/order.h"
+
+struct HostedEntry;
+
+// Fires at what the order is aimed at. True when a weapon fired, or when a cease-fire makes the order moot; `finished`
+// when the order is done with it. `wait`: until the next weapon is ready.
+bool FireAtOrderTarget(Unit& unit, UnitOrder& order, bool& finished, Unit* cityUnit, bool checkPermission, float& wait);
+bool LaunchHostedForOrder(Unit& unit, UnitOrder& order);
+bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const std::vector<HostedEntry>& candidates,
+                        bool checkEngageRange);
+void SeparateWarheads(Unit& missile);
+
+// What units do without orders. Each tells whether something was fired.
+bool EngageAutomatically(Unit& unit);
+bool FireAt(Unit& unit, Unit& target, bool useEngagementRange, bool skipAutoLaunchTest);
+
+// ---- Launches and activation ----
+void StartActivationDelays(Unit& unit);
+float GetLongestActivationDelay(const Unit& unit);
+void RecordLaunchFromOrder(Unit& launcher, int64_t tick, const Unit& missile);
+void RecordLaunchAtPoint(Unit& launcher, int64_t tick, const GlobePoint& point);
+// Writes each order's estimate into its `created`. From the first one on.
+void EstimateOrderTimes(const Unit& unit, OrderList& orders);

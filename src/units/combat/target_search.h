@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "rules/units/unit_type_list.h"
+
+struct ContactSchedule;
+struct GlobePoint;
+struct HostedEntry;
+struct MissileType;
+struct Unit;
+
+// Objects that the unit may shoot at.
+std::vector<Unit*> ListUnitsInRange(const ContactSchedule& contacts);
+// Whom a unit attacks by itself.
+Unit* FindBestTargetInList(const Unit& unit, const std::vector<Unit*>& candidates,
+                           const std::vector<HostedEntry>& guests, bool requireReach);
+Unit* FindBestTargetInContacts(const Unit& unit, const ContactSchedule& contacts,
+                               const std::vector<HostedEntry>& guests, bool requireReach);
+Unit* FindNearestAirIntruder(const Unit& unit, const ContactSchedule& contacts, bool requireReach);
+Unit* ChooseAirTarget(const Unit& unit, const std::vector<Unit*>& candidates, bool option);
+struct TargetChoice {
+    Unit* unit = nullptr;
+    float score = 0;  // the unit's firepower against it, for that of the target against the unit
+    float distance = 0;
+};
+void ConsiderTarget(const Unit& unit, Unit& candidate, const std::vector<HostedEntry>& guests, TargetChoice& choice);
+// Orders an attack on the nearest one in reach of the types, or of those that the unit's type looks for.
+void ChooseNearbyTarget(Unit& unit, const UnitTypeCountList* types);
+// Whether one of the units threatens aircraft on the way. Player -1 knows all and is nobody's friend.
+bool IsArcWithinEnemyAirDefence(const Unit& unit, const std::vector<Unit*>& others, int player, const GlobePoint& from,
+                                const GlobePoint& to);
+bool IsThreatTo(const Unit& unit, uint32_t enemyMask, const Unit& other, bool acceptAutomatic);
+bool MayAttackUnit(const Unit& unit, const Unit& target);
+bool MayAttack(const Unit& unit, const Unit& target);  // by agreements and relations
+
+// Automatic patrols. LaunchPatrols tells whether one was launched.
+bool LaunchPatrols(Unit& unit);
+bool NeedsPatrolUnits(const Unit& unit, const UnitTypeCountList& patrols);

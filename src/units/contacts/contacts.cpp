@@ -1,0 +1,127 @@
+#include "units/contacts/contacts.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "rules/missiles/values.h"
+#include "rules/radars/radar_type.h"
+#include "session/head_world.h"
+#include "session/world_state.h"
+#include "units/contacts/pass.h"
+#include "units/tick/step_tools.h"
+#include "units/unit_fetch.h"
+
+namespace {
+
+bool AsksForRescan(const Unit& unit) { return unit.ContactSchedule && unit.ContactSchedule->RescanRequested; }
+
+void Rescan(ContactSchedule& schedule) {
+    schedule.RescanRequested = false;
+    ResetRadar(schedule);
+    ResetCoverage(schedule);
+    schedule.subject->generation++;
+}
+
+void UpdateCities(ContactField& field) {
+    if (!CurrentMap) return;
+    for (const auto& city : CurrentMap->Cities) {
+        Unit* unit = city->CityUnit[1];
+        if (!unit) continue;
+        UpdateCityCoverage(*unit, field);
+        if (!city->IsInUnownedRegion()) UpdateOccupationContacts(*unit, field);
+    }
+}
+
+}  // namespace
+
+std::vector<Unit*> StepContacts() {
+    const WorldState& world = *GetCurrentWorld();
+    static ContactField field;
+    field.BeginTick();
+    std::vector<Unit*> sighted, rescans;
+    ForEachUnit(world.units, [&](Unit& unit) {
+        if (UpdateContacts(unit, field)) sighted.push_back(&unit);
+    });
+    ForEachUnit(world.missiles, [&](Unit& missile) {
+        const MissileType* type = missile.MissileType;
+        if (type && type->SimplifiedVisibilityCheck)
+            UpdateContactsSimplified(missile, field);
+        else
+            UpdateContacts(missile, field);
+        if (AsksForRescan(missile)) rescans.push_back(&missile);
+    });
+    ForEachUnit(world.units, [&](Unit& unit) {
+        UpdateEngagementRangeContacts(unit, field);
+        const UnitType& type = *unit.Type;
+        if (type.OccupationRadius > 0 || type.TimeToOccupyMult > 0) UpdateOccupationContacts(unit, field);
+        if (AsksForRescan(unit)) rescans.push_back(&unit);
+    });
+    UpdateCities(field);
+    for (Unit* missile : field.newMissiles) missile->ContactSchedule->RadarReady = true;
+    for (Unit* unit : rescans) Rescan(*unit->ContactSchedule);
+    return sighted;
+}
+
+void RevealNextTick(const Unit& unit, uint32_t players) {
+    if (!InHeadWorld() && (!headWorld || !MayUseHeadWorld())) return;
+    HeadWorldScope scope;
+    if (Unit* deciding = FindUnitByUID(unit.UID)) deciding->ForceRevealNextTurn |= int32_t(players);
+}
+
+// ---- Research ----
+
+namespace {
+
+// What a technology changes of a player's radars and weapons.
+struct ChangedTypes {
+    ChangedTypes(const Technology* technology, int player) : technology(technology), player(player) {
+        for (const RadarType* radar : RadarTypes())
+            if (radar->Tech == technology || ReferencesTechnology(*radar, technology)) radars.insert(radar);
+        for (const MissileType* missile : MissileTypes()) {
+            if (!IsMissileTypeAvailable(*missile, player)) continue;
+            if (missile->Tech != technology && !RefersToTechnology(*missile, technology)) continue;
+            missiles.insert(missile);
+            isChecked |= missile->CheckedIndex >= 0;
+        }
+    }
+
+    // A host looks out as far as its guests reach.
+    bool ConcernsWithGuests(const UnitType& type) const {
+        auto concerns = [&](const UnitTypeCountNode& guest) { return Concerns(*guest.type); };
+        for (int slot = 0; slot < type.HostingSlotCount; slot++)
+            if (slot != type.CarrySlot && std::ranges::any_of(type.HostingLists[slot], concerns)) return true;
+        return Concerns(type);
+    }
+
+  private:
+    bool Concerns(const UnitType& type) const {
+        if (isChecked && !type.CheckedWeapons.empty()) return true;
+        if (HasModifierFor(type, technology)) return true;
+        for (const RadarEntry& entry : type.RadarEntries)
+            if (entry.technology == technology ||
+                std::ranges::any_of(entry.references,
+                                    [&](const RadarReference& reference) { return radars.contains(reference.radar); }))
+                return true;
+        return std::ranges::any_of(type.WeaponConfigs, [&](const WeaponConfig& config) {
+            return std::ranges::any_of(GetMissilesForPlayer(config, player),
+                                       [&](const MissileLoadEntry& entry) { return missiles.contains(entry.type); });
+        });
+    }
+
+    const Technology* technology;
+    int player;
+    std::unordered_set<const RadarType*> radars;
+    std::unordered_set<const MissileType*> missiles;
+    bool isChecked = false;
+};
+
+}  // namespace
+
+void ResetContactsAfterResearch(const Technology* technology, int player) {
+    if (!technology || !InHeadWorld()) return;
+    ChangedTypes changed(technology, player);
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (node.unit->Owner == player && changed.ConcernsWithGuests(*node.unit->Type)) ResetContacts(*node.unit);
+}
+
+void ForgetCoverageEntries(Unit& unit) { unit.Coverage.reset(); }

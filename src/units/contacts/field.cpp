@@ -1,0 +1,303 @@
+#include "units/contacts/field.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "core/geometry/near_places.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/modifiers/values.h"
+#include "rules/radars/radar_type.h"
+#include "rules/units/reach.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
+#include "session/world_state.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+
+namespace {
+
+constexpr int64_t PlacesAge = 16;                              // ticks for which the places are good enough
+constexpr float WideKm = 1000, WideBlockKm = 100, FastKm = 1;  // beyond these a body stands apart
+constexpr float NotWorkedOut = -2;
+
+// After so many ticks an object searches again.
+int64_t GetSearchPeriod(const Unit& unit) { return unit.MissileType ? 64 : 256; }
+
+float GetKmPerTick(const Unit& unit) { return GetSpeed(unit) * TickTime; }
+
+// What two objects that move so fast may come nearer until the next search.
+float GetApproach(const Unit& unit, float speeds) { return speeds * float(GetSearchPeriod(unit) + PlacesAge); }
+
+float GetOfClasses(const ReachByClass& reach, const ContactBody& body) {
+    return std::max(reach[size_t(body.unitClass)], reach[size_t(body.otherClass)]);
+}
+
+// Mods and damaged games can give places and speeds any value, also none that is a number.
+size_t GetBand(float z, size_t bands) {
+    return std::min(bands - 1, size_t(std::max(0.0f, std::min(2.0f, z + 1) / 2 * float(bands))));
+}
+
+void Raise(float& most, float value) { most = std::max(most, value); }
+
+void AddWeapon(ReachByClass& reach, const MissileType& weapon, float way) {
+    const float range = GetUpperBound(weapon.Modifiers.get(), RangeProperty, weapon.Range) + way;
+    uint32_t classes = weapon.CanBeUsedAgainst;
+    if (classes & ClassBit(AbstractPositionClass)) classes |= ClassBit(GroundClass) | ClassBit(NavalClass);
+    for (const UnitTypeCountNode& target : weapon.SpecificTargets) classes |= ClassBit(target.type->UnitClass);
+    for (int unitClass = 0; unitClass < UnitClassCount; unitClass++)
+        if (classes & ClassBit(unitClass)) Raise(reach[size_t(unitClass)], range);
+}
+
+// Where a player believes a target to be while it is somewhere else.
+constexpr float GhostKm = 20;  // nearer ones are found with the target itself
+
+const Vec3* GetGhostPlace(const Unit& target, int player) {
+    if (player < 0) return nullptr;
+    const VisibilityRecord& record = target.Visibility[size_t(player)];
+    const Vec3& place = record.pos.vector;
+    const bool elsewhere = record.ghost && !record.vis && !MayBeWithinKm(place, target.Position.vector, GhostKm);
+    return elsewhere ? &place : nullptr;
+}
+
+}  // namespace
+
+// ---- What is on the field ----
+
+const ContactReach& ContactField::GetReach(const UnitType& type) {
+    ContactReach& reach = m_reaches[size_t(GetGlobalTypeIndex(type))];
+    if (reach.cover != NotWorkedOut) return reach;
+    reach.sight.fill(-1);
+    reach.weapons.fill(-1);
+    reach.cover = -1;
+    for (const RadarEntry& entry : type.RadarEntries)
+        for (const RadarReference& reference : entry.references) {
+            if (!reference.radar) continue;
+            const RadarType& radar = *reference.radar;
+            const float range = GetUpperBound(radar.Modifiers.get(), RangeProperty, radar.Range);
+            for (int unitClass = 0; unitClass < UnitClassCount; unitClass++)
+                if (CanDetectClass(radar, unitClass)) Raise(reach.sight[size_t(unitClass)], range);
+        }
+    for (const WeaponConfig& config : type.WeaponConfigs) {
+        for (const MissileLoadEntry& entry : config.Missiles) AddWeapon(reach.weapons, *entry.type, 0);
+        for (const WeaponConfigVariant& variant : config.Variants)
+            for (const MissileLoadEntry& entry : variant.weapons) AddWeapon(reach.weapons, *entry.type, 0);
+    }
+    for (const MissileType* weapon : type.CheckedWeapons)
+        Raise(reach.cover, GetUpperBound(weapon->Modifiers.get(), RangeProperty, weapon->Range));
+    return reach;
+}
+
+ContactBody ContactField::MakeBody(const Unit& unit) {
+    ContactBody body;
+    body.place = unit.Position.vector;
+    body.speed = GetKmPerTick(unit);
+    body.occupation = unit.Type->OccupationRadius;
+    body.owner = int8_t(unit.Owner);
+    body.unitClass = int8_t(unit.Type->UnitClass);
+    body.otherClass = int8_t(ResolveStateForSituation(*unit.Type, AttackShift)->UnitClass);
+    body.reach = &GetReach(*unit.Type);
+    body.subject = unit.ContactSchedule->subject;
+    body.generation = body.subject->generation;
+    return body;
+}
+
+void ContactField::Lay(Layer& layer, std::vector<ContactBody> bodies) {
+    auto getWidest = [](const ContactBody& body) {
+        return std::max(*std::ranges::max_element(body.reach->sight), body.reach->cover);
+    };
+    layer.widest = layer.fastest = 0;
+    layer.apart.clear();
+    layer.bandStart.fill(0);
+    std::erase_if(bodies, [&](const ContactBody& body) {
+        const float widest = getWidest(body);
+        if (widest > WideKm || body.occupation > WideBlockKm || body.speed > FastKm) {
+            layer.apart.push_back(body);
+            return true;
+        }
+        Raise(layer.widest, widest);
+        Raise(layer.fastest, body.speed);
+        layer.bandStart[GetBand(body.place.z, Bands) + 1]++;
+        return false;
+    });
+    for (size_t band = 0; band < Bands; band++) layer.bandStart[band + 1] += layer.bandStart[band];
+    std::array<size_t, Bands + 1> next = layer.bandStart;
+    layer.banded.resize(bodies.size());
+    for (const ContactBody& body : bodies) layer.banded[next[GetBand(body.place.z, Bands)]++] = body;
+}
+
+void ContactField::TakeIn(const WorldState& world, bool all) {
+    if (all) {
+        m_laidAt = world.tick;
+        m_reaches.assign(GlobalTypeCount, {{}, {}, NotWorkedOut});
+    }
+    newMissiles.clear();
+    for (Layer* layer : {&m_units, &m_missiles}) {
+        const bool missiles = layer == &m_missiles;
+        std::vector<ContactBody> bodies;
+        layer->fresh.clear();
+        for (const UnitNode& node : missiles ? world.missiles : world.units) {
+            const Unit& unit = *node.unit;
+            if (!unit.ContactSchedule || !IsOperational(unit)) continue;
+            const bool isNew = !unit.ContactSchedule->RadarReady;
+            if (!isNew && !all) continue;
+            const ContactBody body = MakeBody(unit);
+            if (all) bodies.push_back(body);
+            if (isNew) layer->fresh.push_back(body);
+            if (isNew && missiles) newMissiles.push_back(node.unit);
+        }
+        if (all)
+            Lay(*layer, std::move(bodies));
+        else
+            layer->apart.insert(layer->apart.end(), layer->fresh.begin(), layer->fresh.end());
+    }
+}
+
+void ContactField::BeginTick() {
+    const WorldState& world = *GetCurrentWorld();
+    const int64_t age = world.tick - m_laidAt;
+    const bool isOld = std::exchange(m_world, &world) != &world || age < 0 || age >= PlacesAge;
+    TakeIn(world, isOld);
+    constexpr size_t few = 64;
+    if (!isOld && m_units.fresh.size() + m_missiles.fresh.size() > few) TakeIn(world, true);
+
+    ByPlayer<uint32_t> sharing{};
+    for (int player = 0; player < MaxPlayers; player++)
+        for (int agreement : {RadarDataAgreementKind, NuclearAssetsAgreementKind})
+            sharing[player] = sharing[player] << 16 | GetAgreementMask(world.players[player], agreement);
+    sharingChanged = std::exchange(m_sharing, sharing) != sharing;
+}
+
+// ---- Searches ----
+
+bool ContactField::IsSearchDue(const ContactSchedule& schedule, ContactKind kind) {
+    return schedule.nextSearch[kind] <= GetCurrentWorld()->tick;
+}
+
+bool ContactField::BeginSearch(const Unit& unit, ContactKind kind) {
+    ContactSchedule& schedule = *unit.ContactSchedule;
+    if (!IsSearchDue(schedule, kind)) return false;
+    const int64_t now = GetCurrentWorld()->tick, period = GetSearchPeriod(unit);
+    int64_t& next = schedule.nextSearch[kind];
+    const bool isFirst = next == 0;  // all may begin at once, but not go on so
+    next = now + period - (isFirst ? unit.UID / 2048 % (period / 2) : 0);
+
+    m_mark++;
+    schedule.subject->mark = m_mark;
+    for (int slot = SlotsOfKind[kind].first; slot <= SlotsOfKind[kind].last; slot++)
+        if (MayHoldEvents(schedule, slot))
+            for (const ContactEvent& event : schedule.queues[size_t(slot)].events)
+                if (IsCurrent(event)) event.subject->mark = m_mark;
+    return true;
+}
+
+// All that may be of interest are within so many km of the centre, but for those that stand apart.
+template <class May>
+std::vector<Unit*> ContactField::Find(const Layer& layer, Among among, const Vec3& centre, float km,
+                                      const May& may) const {
+    std::vector<Unit*> found;
+    auto collect = [&](const ContactBody* body, const ContactBody* end) {
+        for (; body != end; body++) {
+            if (!may(*body)) continue;
+            ContactSubject& subject = *body->subject;
+            if (subject.generation != body->generation || !IsOperational(*subject.unit)) continue;
+            if (among == Unknown && std::exchange(subject.mark, m_mark) == m_mark) continue;
+            found.push_back(subject.unit);
+        }
+    };
+    if (among == New) {
+        collect(layer.fresh.data(), layer.fresh.data() + layer.fresh.size());
+        return found;
+    }
+    const float reach = std::max(0.0f, std::min(km * RadiansPerKm, 2.0f));
+    collect(layer.banded.data() + layer.bandStart[GetBand(centre.z - reach, Bands)],
+            layer.banded.data() + layer.bandStart[GetBand(centre.z + reach, Bands) + 1]);
+    collect(layer.apart.data(), layer.apart.data() + layer.apart.size());
+    return found;
+}
+
+std::vector<Unit*> ContactField::FindSpotters(const Unit& target, Among among) const {
+    if (among == New && m_units.fresh.empty()) return {};
+    const float speed = GetKmPerTick(target);
+    const size_t unitClass = size_t(target.Type->UnitClass);
+    const size_t otherClass = size_t(ResolveStateForSituation(*target.Type, AttackShift)->UnitClass);
+    auto getReach = [&](const ContactBody& spotter) {
+        if (spotter.owner == target.Owner) return -1.0f;
+        const ReachByClass& sight = spotter.reach->sight;
+        const float range = std::max(sight[unitClass], sight[otherClass]);
+        return range < 0 ? range : range + GetApproach(target, speed + spotter.speed);
+    };
+    const float widest = m_units.widest + GhostKm + GetApproach(target, speed + m_units.fastest);
+    const Vec3& place = target.Position.vector;
+    std::vector<Unit*> found = Find(m_units, among, place, widest, [&](const ContactBody& body) {
+        const float reach = getReach(body);
+        if (reach < 0) return false;
+        if (MayBeWithinKm(body.place, place, reach + GhostKm)) return true;
+        const Vec3* ghost = GetGhostPlace(target, body.owner);
+        return ghost && MayBeWithinKm(body.place, *ghost, reach);
+    });
+    if (among == New) return found;
+    for (int player = 0; player < MaxPlayers; player++)
+        if (const Vec3* ghost = GetGhostPlace(target, player))
+            for (Unit* spotter : Find(m_units, among, *ghost, widest, [&](const ContactBody& body) {
+                     return body.owner == player && MayBeWithinKm(body.place, *ghost, getReach(body));
+                 }))
+                found.push_back(spotter);
+    return found;
+}
+
+std::vector<Unit*> ContactField::FindShooters(const Unit& target, Among among) const {
+    const float speed = GetKmPerTick(target);
+    return Find(m_units, among, target.Position.vector, m_units.widest + GetApproach(target, speed + m_units.fastest),
+                [&](const ContactBody& body) {
+                    return body.reach->cover >= 0 &&
+                           MayBeWithinKm(body.place, target.Position.vector,
+                                         body.reach->cover + GetApproach(target, speed + body.speed));
+                });
+}
+
+ReachByClass ContactField::GetStrikeReach(const Unit& unit) {
+    ReachByClass strike;
+    strike.fill(-1);
+    const UnitType& type = *unit.Type;
+    const float way = type.Range > 0 ? std::max(0.0f, GetEffectiveAttackRadius(type, unit.Owner)) : 0;
+    for (const MissileLoadEntry& entry : unit.Missiles) AddWeapon(strike, *entry.type, way);
+    for (int slot = 0; slot < type.HostingSlotCount; slot++) {
+        if (slot == type.CarrySlot) continue;
+        for (const UnitTypeCountNode& guest : type.HostingLists[size_t(slot)]) {
+            const ReachByClass& weapons = GetReach(*guest.type).weapons;
+            const float flight = std::max(0.0f, GetEffectiveAttackRadius(*guest.type, unit.Owner));
+            for (size_t i = 0; i < weapons.size(); i++)
+                if (weapons[i] >= 0) Raise(strike[i], weapons[i] + flight);
+        }
+    }
+    return strike;
+}
+
+std::vector<Unit*> ContactField::FindTargets(const Unit& unit, const ReachByClass& strike, bool missiles,
+                                             Among among) const {
+    const Layer& layer = missiles ? m_missiles : m_units;
+    if (among == New && layer.fresh.empty()) return {};
+    const float speed = GetKmPerTick(unit), farthest = *std::ranges::max_element(strike);
+    if (farthest < 0) return {};
+    return Find(layer, among, unit.Position.vector, farthest + GetApproach(unit, speed + layer.fastest),
+                [&](const ContactBody& body) {
+                    const float range = GetOfClasses(strike, body);
+                    return range >= 0 && body.owner != unit.Owner &&
+                           MayBeWithinKm(body.place, unit.Position.vector,
+                                         range + GetApproach(unit, speed + body.speed));
+                });
+}
+
+std::vector<Unit*> ContactField::FindBlockers(const Unit& unit, Among among) const {
+    if (among == New && m_units.fresh.empty()) return {};
+    const float speed = GetKmPerTick(unit), radius = std::max(0.0f, unit.Type->OccupationRadius);
+    auto getReach = [&](float occupation, float other) {
+        return radius + occupation + GetApproach(unit, speed + other);
+    };
+    return Find(m_units, among, unit.Position.vector, getReach(WideBlockKm, m_units.fastest),
+                [&](const ContactBody& body) {
+                    return body.occupation > 0 &&
+                           MayBeWithinKm(body.place, unit.Position.vector, getReach(body.occupation, body.speed));
+                });
+}

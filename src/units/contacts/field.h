@@ -1,0 +1,84 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "core/geometry/vector_math.h"
+#include "core/memory/by_player.h"
+#include "rules/units/unit_class.h"
+#include "units/contacts/schedule.h"
+
+struct UnitType;
+struct WorldState;
+
+// Most pairs of a large war are too far apart for anything to change between them soon. The field finds the others:
+// every object searches it now and then, and whoever is new is found by all at once, so that far pairs need no event.
+
+// The most that a type can do, whatever its owner knows and wherever it stands.
+struct ContactReach {
+    ReachByClass sight;    // of its radars
+    ReachByClass weapons;  // without its own way
+    float cover = -1;      // of the weapons that others are warned of
+};
+
+// A unit or missile as the searches see it.
+struct ContactBody {
+    Vec3 place;
+    float speed = 0;       // km a tick
+    float occupation = 0;  // radius in km
+    int8_t owner = -1;
+    int8_t unitClass = 0;
+    int8_t otherClass = 0;  // while it attacks
+    const ContactReach* reach = nullptr;
+    ContactSubject* subject = nullptr;
+    uint32_t generation = 0;  // of the subject
+};
+
+class ContactField {
+  public:
+    void BeginTick();  // takes in who is new, and at times where all the others are
+
+    // Whether it is time for the unit to search for objects of the kind. Then those that its queues know are left out.
+    static bool IsSearchDue(const ContactSchedule& schedule, ContactKind kind);
+    bool BeginSearch(const Unit& unit, ContactKind kind);
+    // Who may see the target, cover it with a weapon, come in reach of the unit or stand in its way before its next
+    // search: of those that came in this tick, or of all for the search that has begun.
+    enum Among { New, Unknown };
+    std::vector<Unit*> FindSpotters(const Unit& target, Among among) const;
+    std::vector<Unit*> FindShooters(const Unit& target, Among among) const;
+    std::vector<Unit*> FindTargets(const Unit& unit, const ReachByClass& strike, bool missiles, Among among) const;
+    std::vector<Unit*> FindBlockers(const Unit& unit, Among among) const;
+
+    // How far the unit or its guests can strike, at most.
+    ReachByClass GetStrikeReach(const Unit& unit);
+
+    std::vector<Unit*> newMissiles;
+    bool sharingChanged = false;  // somebody shares what he sees with others than in the last tick
+
+  private:
+    static constexpr size_t Bands = 64;  // of equal area, from pole to pole
+
+    struct Layer {
+        std::vector<ContactBody> banded;
+        std::array<size_t, Bands + 1> bandStart{};
+        float widest = 0, fastest = 0;  // of the banded ones
+        // Those that see far or are fast, and who came later: each search asks them all.
+        std::vector<ContactBody> apart;
+        std::vector<ContactBody> fresh;  // who came in this tick
+    };
+
+    void TakeIn(const WorldState& world, bool all);
+    void Lay(Layer& layer, std::vector<ContactBody> bodies);
+    ContactBody MakeBody(const Unit& unit);
+    const ContactReach& GetReach(const UnitType& type);
+    template <class May>
+    std::vector<Unit*> Find(const Layer& layer, Among among, const Vec3& centre, float km, const May& may) const;
+
+    Layer m_units, m_missiles;
+    std::vector<ContactReach> m_reaches;  // by type; a cover of NotWorkedOut marks the others
+    ByPlayer<uint32_t> m_sharing{};
+    const WorldState* m_world = nullptr;
+    int64_t m_laidAt = 0;
+    uint32_t m_mark = 0;  // of the subjects that the present search leaves out
+};

@@ -1,0 +1,475 @@
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+#include "core/geometry/great_circle.h"
+#include "net/messages/unit_states.h"
+#include "players/relations.h"
+#include "rules/missiles/values.h"
+#include "rules/radars/radar_type.h"
+#include "rules/technologies/research.h"
+#include "rules/units/sections.h"
+#include "session/world_state.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/contacts/pass.h"
+#include "units/contacts/sighting_notices.h"
+#include "units/hosting/unit_stock.h"
+#include "units/orders/new_orders.h"
+#include "units/tick/step_tools.h"
+#include "units/unit_place.h"
+
+// Who sees whom.
+
+namespace {
+
+uint32_t GetRadarPartners(int player) {
+    return player < 0 ? 0
+                      : GetAgreementMask(GetCurrentWorld()->players[player], RadarDataAgreementKind) & ~(1u << player);
+}
+
+template <class Action>
+void ForEachPlayer(uint32_t players, Action&& action) {
+    for (int player = 0; player < MaxPlayers; player++)
+        if (players >> player & 1) action(player);
+}
+
+void LearnPlace(VisibilityRecord& record, const Unit& target) {
+    record.ghost = record.know_exists = true;
+    record.pos = target.Position;
+    record.head = target.HeadingNormal;
+}
+
+// Seen without a spotter.
+void Reveal(Unit& target, int player) {
+    VisibilityRecord& record = target.Visibility[player];
+    LearnPlace(record, target);
+    record.vis = -1;
+    record.ftseen = 0;
+}
+
+void ForgetGhostWithPartners(Unit& target, int player) {
+    target.Visibility[player].ghost = false;
+    ForEachPlayer(GetRadarPartners(player), [&](int partner) {
+        if (!target.Visibility[partner].vis) target.Visibility[partner].ghost = false;
+    });
+}
+
+// Forces on foreign land are seen by those to whom it belongs: now and then, or always away from borders.
+void RevealToLandlords(Unit& target) {
+    const UnitType& type = *target.Type;
+    if (type.OccupationRadius <= 0 && !type.AlwaysVisibleOnEnemyTerritory) return;
+    int landlord = GetTerritoryOwner(target);
+    if (landlord != target.Owner && landlord >= 0 && landlord < PlayerCount) {
+        constexpr int64_t period = 600, phases = 20;
+        bool due = IsWorldTick(period, (target.UID >> 11) % phases * (period / phases));
+        bool atBorder =
+            CurrentMap && target.Owner >= 0 &&
+            (CurrentMap->GetRegionOwnerMaskAt(target.Position.mapX, target.Position.mapY) >> target.Owner & 1);
+        if (due || !atBorder)
+            target.ForceRevealNextTurn |= 1u << landlord | GetAllyMask(landlord);
+        else if (PlayerTable[landlord].AI)
+            target.ForceRevealNextTurn |= 1u << landlord;
+    }
+    for (const UnitRefNode& node : target.PotentialBlockers)
+        if (node.unit && node.unit->Owner >= 0 && !IsAlliedWith(node.unit->Owner, target.Owner) &&
+            GetTerritoryOwner(*node.unit) == landlord)
+            target.ForceRevealNextTurn |= 1u << node.unit->Owner;
+}
+
+void PrepareVisibility(Unit& target) {
+    for (VisibilityRecord& record : target.Visibility) record.vis = record.precise = 0;
+    const WorldState& world = *GetCurrentWorld();
+    if (target.Owner >= 0) {
+        Reveal(target, target.Owner);
+        target.Visibility[target.Owner].precise = 1;
+        int agreement = target.Type->HiddenFromAllies ? NuclearAssetsAgreementKind : RadarDataAgreementKind;
+        uint32_t partners = GetAgreementMask(world.players[target.Owner], agreement) & ~(1u << target.Owner);
+        ForEachPlayer(partners, [&](int player) { Reveal(target, player); });
+    }
+    ForEachPlayer(target.ForceRevealNextTurn, [&](int player) {
+        Reveal(target, player);
+        target.Visibility[player].precise = 1;
+    });
+    ForEachPlayer(target.ForceHideNextTurn, [&](int player) {
+        VisibilityRecord& record = target.Visibility[player];
+        record.vis = record.precise = 0;
+        if (record.ghost && target.ContactSchedule) target.ContactSchedule->RescanRequested = true;
+        ForgetGhostWithPartners(target, player);
+    });
+}
+
+// ---- One pair ----
+
+// The first sighting of a ballistic missile tells some radars from where it came.
+void NoteLauncher(Unit& target, int player, ContactSnapshot& snapshot) {
+    if (!target.MissileType || !target.MissileType->Ballistic || !target.Route || !target.Host) return;
+    if (GetProjectedValueForUnit(*target.MissileType, MaxElevationProperty, &target) <= 0) return;
+    VisibilityRecord& record = target.Visibility[player];
+    if (record.ftseen <= target.Route->processed) return;
+    record.ftseen = 0;
+    const Unit& launcher = *target.Host;
+    const VisibilityRecord& known = launcher.Visibility[player];
+    if (!known.ghost || !ArePointsNearlyEqual(known.pos, launcher.Position)) snapshot.launcherReveal |= 1u << player;
+    ForEachPlayer(GetRadarPartners(player), [&](int partner) {
+        if (!launcher.Visibility[partner].ghost) snapshot.launcherReveal |= 1u << partner;
+    });
+}
+
+void Spot(Unit& target, Unit& spotter, bool precise, bool findsLauncher, ContactSnapshot& snapshot) {
+    if (spotter.Owner < 0) return;
+    // An aircraft on its way out doesn't fly on into the weapons that it discovers.
+    if (!target.Visibility[spotter.Owner].vis && IsPendingHostedLaunch(spotter) &&
+        EvaluateWeaponRange(target, &spotter, OwnWeapons) >= 0)
+        CancelOrders(spotter, false);
+    auto see = [&](int player) {
+        VisibilityRecord& record = target.Visibility[player];
+        LearnPlace(record, target);
+        record.precise |= precise;
+        record.vis = int32_t(spotter.UID);
+    };
+    see(spotter.Owner);
+    ForEachPlayer(GetRadarPartners(spotter.Owner) & ~(target.Owner >= 0 ? 1u << target.Owner : 0), see);
+    if (findsLauncher) NoteLauncher(target, spotter.Owner, snapshot);
+}
+
+float GetRadarRange(const RadarType& radar, const Unit& spotter, Unit& target) {
+    // A missile's launcher has no part in how well it is seen.
+    Unit* launcher = target.MissileType ? std::exchange(target.Host, nullptr) : target.Host;
+    float range = GetValueAgainstUnit(radar, RangeProperty, &spotter, &target);
+    target.Host = launcher;
+    return range;
+}
+
+// One spotter's radars against one target. Ranges are 0 where none does it.
+class RadarLook {
+  public:
+    RadarLook(Unit& target, Unit& spotter, ContactSnapshot& snapshot)
+        : target(target),
+          spotter(spotter),
+          snapshot(snapshot),
+          distance(snapshot.distance),
+          known(spotter.Owner >= 0 ? &target.Visibility[spotter.Owner] : nullptr),
+          spotterSpeed(GetSpeed(spotter)),
+          speed(spotterSpeed + snapshot.speed) {
+        hadGhost = known && known->ghost;
+        if (hadGhost) ghostDistance = DistanceKmToLocation(spotter, known->pos);
+    }
+
+    void Examine() {
+        const RadarReferenceList* radars = GetRadars();
+        if (!radars) return;
+        bool blind = snapshot.submerged && std::ranges::none_of(*radars, [](const RadarReference& reference) {
+                         return reference.radar && CanDetectClass(*reference.radar, SubwaterClass);
+                     });
+        for (const RadarReference& reference : *radars)
+            if (reference.radar &&
+                (!reference.radar->Tech || IsTechnologyResearched(*reference.radar->Tech, spotter.Owner)))
+                Look(*reference.radar, blind);
+        FileNext();
+    }
+
+  private:
+    const RadarReferenceList* GetRadars() const {
+        bool asleep = std::ranges::any_of(
+            spotter.Delays, [](const WeaponDelay& delay) { return delay.key == WeaponDelay::SensorsKey; });
+        return asleep ? nullptr : GetRadarTypeForUnit(&spotter);
+    }
+
+    void Look(const RadarType& radar, bool blind) {
+        float range = GetRadarRange(radar, spotter, target);
+        bool sees = range > 0;
+        if (!sees && blind && (!known || known->ghost)) {
+            // It would see the target once that surfaces.
+            AssumeAttackState surfaced(target);
+            range = GetRadarRange(radar, spotter, target);
+        }
+        if (sees) {
+            farthest = std::max(farthest, range);
+            if (radar.CanCalculateLaunchPosition) launchRange = std::max(launchRange, range);
+            if (radar.PreciseTargeting) preciseRange = std::max(preciseRange, range);
+        }
+        if (sees && range >= distance) {
+            if (spotter.Owner < 0) return;
+            if (radar.CanCalculateLaunchPosition) target.ContactSchedule->LaunchRevealMask |= 1 << spotter.Owner;
+            snapshot.spotters[spotter.Owner] = &spotter;
+            Spot(target, spotter, radar.PreciseTargeting, radar.CanCalculateLaunchPosition, snapshot);
+        } else if (known && known->ghost && !known->vis) {
+            if (ghostDistance <= 0.95f * range) {
+                snapshot.spotters[spotter.Owner] = &spotter;
+                ForgetGhostWithPartners(target, spotter.Owner);
+            } else {
+                ghostRange = std::max(ghostRange, 0.949f * range);
+            }
+        }
+        if (range <= 0) LookBelow(radar);
+    }
+
+    // The target flies too high for the radar.
+    void LookBelow(const RadarType& radar) {
+        if (!CanDetectUnitType(radar, *target.Type)) return;
+        float ceiling = GetProjectedValueForUnit(radar, MaxElevationProperty, &spotter);
+        if (ceiling < 0 || ceiling >= target.Position.height || target.Type->UnitClass == SatelliteClass) return;
+        double time;
+        if (target.MissileType && target.MissileType->Ballistic && target.Route) {
+            float top = GetElevation(*target.Type, target.Owner), length = target.Route->total;
+            if (top <= ceiling || length <= 0 || snapshot.speed <= 0) return;
+            float left = 0.5f + std::sqrt((1 - ceiling / top) / 4) - target.Route->processed / length;
+            if (left < 0) return;
+            time = double(left) * length * KmPerRadian / snapshot.speed;
+            if (FliesCurve(target)) time *= CurveHaste;
+        } else {
+            // Not all in the same tick.
+            constexpr int least = 25, spread = 50;
+            time = (least + 1 + target.UID / 2048 % spread) * double(TickTime);
+        }
+        descentTime = std::min(descentTime, time);
+        highRange = std::max(highRange, GetProjectedValueForUnit(radar, RangeProperty, &spotter));
+    }
+
+    void File(int slot, double time) {
+        FileContactEvent(&spotter, *target.ContactSchedule, slot, 0, GameTimeToContactTicks(time));
+    }
+
+    double TimeToCover(double gap) const { return speed > 0 ? gap / speed : std::numeric_limits<double>::infinity(); }
+
+    // A look at what isn't seen yet.
+    void FileFar(double time, double radius, double atLeast = 0) {
+        if (FliesCurve(target)) {
+            std::optional<double> approach = GetApproachTime(target, spotter, radius, spotterSpeed, time * CurveHaste);
+            if (!approach) return;
+            time = *approach;
+        }
+        time = std::max(time, atLeast);
+        if (!IsBeyondFuel(spotter, target, time)) File(FarSpotters, time);
+    }
+
+    void FileNext() {
+        int owner = spotter.Owner;
+        if (farthest <= 0) {
+            if (highRange > 0)
+                FileFar(TimeToCover(distance - highRange), highRange, descentTime);
+            else if (ghostRange > 0 && ghostDistance >= ghostRange)
+                FileFar(TimeToCover(ghostDistance - ghostRange), ghostRange);
+            return;
+        }
+        if (owner < 0) return;
+        bool precise = distance <= preciseRange;
+        int slot = (precise ? PreciseSpotters : Spotters) + owner;
+        if (speed <= 0) {
+            if (distance <= farthest) File(slot, TimeToCover(0));
+            return;
+        }
+        if (distance > farthest) {
+            double time = (distance - farthest) / speed;
+            if (hadGhost && spotterSpeed > 0) time = std::min(time, double(ghostDistance - farthest) / speed);
+            return FileFar(time, farthest);
+        }
+        double time = (farthest - distance) / speed;
+        if (!precise) {
+            if (preciseRange > 0) time = std::min(time, double(distance - preciseRange) / speed);
+            return File(slot, time);
+        }
+        time = std::min(time, double(preciseRange - distance) / speed);
+        bool launcherKnown = target.ContactSchedule->LaunchRevealMask >> owner & 1;
+        if (!launcherKnown && launchRange > 0) time = std::min(time, double(distance - launchRange) / speed);
+        if (FliesCurve(target) || FliesCurve(spotter)) time *= CurveHaste;
+        File(slot, time);
+    }
+
+    Unit& target;
+    Unit& spotter;
+    ContactSnapshot& snapshot;
+    const float distance;
+    VisibilityRecord* known;
+    const float spotterSpeed, speed;
+    bool hadGhost = false;
+    float ghostDistance = 0;
+    float farthest = 0, preciseRange = 0, launchRange = 0, ghostRange = 0, highRange = 0;
+    double descentTime = 1 << 30;
+};
+
+void ExamineSpotter(Unit& target, Unit& spotter, ContactSnapshot& snapshot) {
+    if (spotter.Owner == target.Owner) return;
+    snapshot.distance = DistanceKmToUnit(target, &spotter);
+    RadarLook(target, spotter, snapshot).Examine();
+}
+
+// ---- The outcome ----
+
+void RevealLauncher(Unit& target, ContactSnapshot& snapshot) {
+    if (!target.Host) return;
+    Unit& launcher = *target.Host;
+    ForEachPlayer(snapshot.launcherReveal, [&](int player) {
+        VisibilityRecord& record = launcher.Visibility[player];
+        if (record.ghost && ArePointsNearlyEqual(record.pos, launcher.Position)) return;
+        LearnPlace(record, launcher);
+        SendUnitVisibility(launcher, player);
+        ReportToScripts(launcher, player, snapshot.spotters[player]);
+    });
+}
+
+bool ApplyVisibilityChanges(Unit& target, ContactSnapshot& snapshot) {
+    bool seenAnew = false;
+    for (int player = 0; player < MaxPlayers; player++) {
+        const VisibilityRecord& now = target.Visibility[player];
+        const ContactSnapshot::Known& before = snapshot.before[player];
+        seenAnew |= now.vis && !before.ghost;
+        if (player == target.Owner) continue;
+        if (now.vis != before.vis || now.ghost != before.ghost || bool(now.precise) != before.precise)
+            SendUnitVisibility(target, player);
+    }
+    for (int player = 0; player < PlayerCount; player++) ReportSighting(target, player, snapshot);
+    RevealLauncher(target, snapshot);
+    for (int player = 0; player < PlayerCount; player++) {
+        VisibilityRecord& record = target.Visibility[player];
+        if (player != target.Owner && IsAwaited(record)) Update(record, target);
+    }
+    SendCoverageChanges(target, snapshot);
+    target.ForceRevealNextTurn = target.ForceHideNextTurn = 0;
+    return target.Group && seenAnew;
+}
+
+}  // namespace
+
+ContactSnapshot::ContactSnapshot(const Unit& target) {
+    for (int player = 0; player < MaxPlayers; player++) {
+        const VisibilityRecord& record = target.Visibility[player];
+        before[player] = {record.vis, record.ghost, record.precise != 0};
+    }
+    speed = GetSpeed(target);
+    submerged = GetEffectiveClass(target) == SubwaterClass;
+    for (const TargetingCheck& check : target.Type->CheckTargeting)
+        for (const MissileLoadEntry& weapon : check.Weapons)
+            if (weapon.type && weapon.type->CheckedIndex >= 0) checkedWeapons |= 1u << weapon.type->CheckedIndex;
+    enemyCoverage = target.InRangeBitscale;
+    allyCoverage = target.InRangeBitscaleAllies;
+}
+
+std::optional<double> GetApproachTime(const Unit& missile, const Unit& from, double radius, double fromSpeed,
+                                      double time) {
+    if (!IsUnderway(missile)) return time;
+    ArcPart part;
+    double away = missile.Route->steps.front().arc.NearestPart(GetTopCarrier(from).Position.vector, part) * KmPerRadian;
+    if (away <= radius) return time;
+    if (fromSpeed <= 0 || (part == ArcPart::Start && GetSpeed(missile) > fromSpeed)) return std::nullopt;
+    return std::max(time, (away - radius) / fromSpeed);
+}
+
+bool IsBeyondFuel(const Unit& a, const Unit& b, double time) {
+    auto runsOut = [&](const Unit& unit) {
+        float speed = unit.Type->Range > 0 ? GetSpeed(unit) : 0;
+        return speed > 0 && time > unit.RangeLeft / speed;
+    };
+    return runsOut(a) || runsOut(b);
+}
+
+// ---- Without news ----
+
+// What a full look saw stands until something comes up.
+static void Settle(Unit& target, int32_t revealedTo) {
+    ContactSchedule& schedule = *target.ContactSchedule;
+    schedule.isSettled = true;
+    schedule.revealedTo = revealedTo;
+    schedule.seenBy = 0;
+    for (int player = 0; player < MaxPlayers; player++) {
+        const VisibilityRecord& record = target.Visibility[player];
+        if (record.vis) schedule.seenBy |= 1 << player;
+        if (IsAwaited(record)) schedule.isSettled = false;
+    }
+    schedule.watchers.clear();
+    for (int slot = PreciseSpotters; slot < FarSpotters; slot++)
+        if (const ContactEvent* first =
+                MayHoldEvents(schedule, slot) ? GetFirst(schedule.queues[size_t(slot)]) : nullptr) {
+            const bool flies = first->subject->unit->Type->UnitClass == AirborneClass;
+            schedule.watchers.push_back({first->subject, first->generation, flies});
+        }
+}
+
+static bool StaysAsSeen(const Unit& target, const ContactField& field) {
+    const ContactSchedule& schedule = *target.ContactSchedule;
+    if (!schedule.isSettled || field.sharingChanged || target.ForceRevealNextTurn != schedule.revealedTo ||
+        target.ForceHideNextTurn || IsDue(schedule, RadarContacts) || field.IsSearchDue(schedule, RadarContacts))
+        return false;
+    const bool sameWatchers = std::ranges::all_of(schedule.watchers, [](const ContactEvent& watcher) {
+        const bool flies = watcher.parameter;
+        return IsCurrent(watcher) && !(flies && IsPendingHostedLaunch(*watcher.subject->unit));
+    });
+    return sameWatchers && field.FindSpotters(target, ContactField::New).empty();
+}
+
+bool UpdateContacts(Unit& target, ContactField& field) {
+    if (!target.ContactSchedule || !IsOperational(target)) return false;
+    ContactSchedule& schedule = *target.ContactSchedule;
+    RevealToLandlords(target);
+    if (StaysAsSeen(target, field)) {
+        ForEachPlayer(schedule.seenBy, [&](int player) { LearnPlace(target.Visibility[player], target); });
+        target.ForceRevealNextTurn = 0;
+        return false;
+    }
+    ContactSnapshot snapshot(target);
+    const int32_t revealedTo = target.ForceRevealNextTurn, hiddenFrom = target.ForceHideNextTurn;
+    PrepareVisibility(target);
+    target.InRangeBitscale = target.InRangeBitscaleAllies = 0;
+    bool examined = !schedule.RadarReady;
+    auto examine = [&](Unit& spotter) {
+        examined = true;
+        ExamineSpotter(target, spotter, snapshot);
+    };
+    if (schedule.RadarReady) {
+        const bool isDue = IsDue(schedule, RadarContacts);
+        for (int player = 0; player < MaxPlayers; player++) {
+            for (bool precise : {true, false}) {
+                const int slot = (precise ? PreciseSpotters : Spotters) + player;
+                if (!MayHoldEvents(schedule, slot)) continue;
+                ContactQueue& queue = schedule.queues[size_t(slot)];
+                if (isDue) ExamineDue(queue, examine);
+                if (const ContactEvent* first = GetFirst(queue))
+                    Spot(target, *first->subject->unit, precise, schedule.LaunchRevealMask >> player & 1, snapshot);
+            }
+        }
+        if (isDue) {
+            ExamineDue(schedule.queues[FarSpotters], examine);
+            UpdateNextDue(schedule, RadarContacts);
+        }
+        for (Unit* other : field.FindSpotters(target, ContactField::New)) examine(*other);
+    } else {
+        ResetRadar(schedule);
+        ResetCoverage(schedule);
+        schedule.RadarReady = true;
+    }
+    if (field.BeginSearch(target, RadarContacts))
+        for (Unit* other : field.FindSpotters(target, ContactField::Unknown)) examine(*other);
+    CoverageStep(target, snapshot, field);
+    const bool seenAnew = ApplyVisibilityChanges(target, snapshot);
+    schedule.isSettled = false;
+    if (!examined && !hiddenFrom && !snapshot.checkedWeapons && !schedule.RescanRequested) Settle(target, revealedTo);
+    return seenAnew;
+}
+
+void UpdateContactsSimplified(Unit& missile, ContactField& field) {
+    if (!missile.ContactSchedule || !missile.Host || !IsOperational(missile)) return;
+    ContactSnapshot snapshot(missile);
+    if (missile.Owner >= 0) {
+        Reveal(missile, missile.Owner);
+        missile.Visibility[missile.Owner].precise = 1;
+    }
+    for (int player = 0; player < MaxPlayers; player++) {
+        if (player == missile.Owner) continue;
+        VisibilityRecord& record = missile.Visibility[player];
+        const VisibilityRecord& launcher = missile.Host->Visibility[player];
+        bool appears = !record.vis && launcher.vis;
+        bool known = !record.ghost && launcher.ghost;
+        if (appears) {
+            record.vis = launcher.vis;
+            record.precise = 1;
+        }
+        if (!appears && !known) continue;
+        record.ghost = true;
+        SendUnitVisibility(missile, player);
+    }
+    if (!snapshot.checkedWeapons) return;
+    missile.InRangeBitscale = missile.InRangeBitscaleAllies = 0;
+    CoverageStep(missile, snapshot, field);
+    SendCoverageChanges(missile, snapshot);
+}

@@ -1,0 +1,222 @@
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+#include "net/messages/unit_states.h"
+#include "players/relations.h"
+#include "rules/missiles/targeting.h"
+#include "session/world_state.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/contacts/pass.h"
+#include "units/owners.h"
+#include "units/tick/step_tools.h"
+#include "units/traversal.h"
+
+// Who can shoot at whom, and who stands in whose way.
+
+namespace {
+
+constexpr double NeverTime = std::numeric_limits<double>::infinity();
+
+void File(Unit& about, Unit& holder, int slot, double time, int32_t parameter = 0) {
+    FileContactEvent(&about, *holder.ContactSchedule, slot, parameter, GameTimeToContactTicks(time));
+}
+
+// ---- Weapons of the unit and of its guests ----
+
+void ExamineEngagementRange(Unit& unit, Unit& other) {
+    if (&other == &unit || IsAlliedWith(unit.Owner, other.Owner)) return;
+    bool missile = other.MissileType != nullptr;
+    double distance = DistanceKmToUnit(unit, &other);
+    double unitSpeed = GetSpeed(unit), speed = unitSpeed + GetSpeed(other);
+    double range = GetDisplayedAttackRange(unit, &other);
+    if (range <= 0) return;
+    if (range >= distance) {
+        double time = speed > 0 ? (range - distance) / speed : NeverTime;
+        if (FliesCurve(other)) time *= CurveHaste;
+        return File(other, unit, missile ? MissilesInRange : UnitsInRange, time);
+    }
+    if (speed <= 0) return;
+    double time = (distance - range) / speed;
+    if (FliesCurve(other)) {
+        std::optional<double> approach = GetApproachTime(other, unit, range, unitSpeed, time * CurveHaste);
+        if (!approach) return;
+        time = *approach;
+    }
+    if (!IsBeyondFuel(unit, other, time)) File(other, unit, missile ? MissilesOutOfRange : UnitsOutOfRange, time);
+}
+
+// Those that belong to another unit look out for units only while they are free and armed.
+bool LooksOut(const Unit& unit) {
+    if (!unit.Type->Slave) return true;
+    if (!unit.CurrentOrder.empty() && unit.CurrentOrder.front().kind == otAttack) return false;
+    return std::ranges::any_of(unit.Missiles, [&](const MissileLoadEntry& entry) {
+        return entry.Count > 0 && entry.type && IsMissileTypeAvailable(*entry.type, unit.Owner);
+    });
+}
+
+// ---- Weapons that a unit is warned of ----
+
+struct CheckedReach {
+    uint32_t inRange = 0;     // the checked missile types
+    float nearest = 1 << 30;  // of those that reach the unit
+    float farthest = 0;       // of those that don't
+};
+
+CheckedReach MeasureCheckedWeapons(const Unit& unit, const Unit& shooter, const ContactSnapshot& snapshot,
+                                   double distance) {
+    CheckedReach reach;
+    for (const MissileType* type : shooter.Type->CheckedWeapons) {
+        if (type->CheckedIndex < 0 || !(snapshot.checkedWeapons >> type->CheckedIndex & 1)) continue;
+        if (!IsMissileTypeAvailable(*type, shooter.Owner)) continue;
+        for (const MissileLoadEntry& entry : shooter.Missiles) {
+            if (entry.type != type || (type->Switchable && !entry.Enabled && !IsComputerPlayer(shooter.Owner)))
+                continue;
+            float range = GetEngagementRange(*type, &shooter, &unit, false, false);
+            if (range <= 0) continue;
+            if (range >= distance) {
+                reach.inRange |= 1u << type->CheckedIndex;
+                reach.nearest = std::min(reach.nearest, range);
+            } else {
+                reach.farthest = std::max(reach.farthest, range);
+            }
+        }
+    }
+    return reach;
+}
+
+// ---- Occupation ----
+
+void ExamineOccupation(Unit& unit, Unit& other) {
+    if (&other == &unit || other.Type->OccupationRadius <= 0 || IsPeaceTimerActive()) return;
+    if (!unit.City && other.Owner == unit.Owner && unit.Type->TimeToOccupyMult <= 0 && unit.Type->OccupationRadius <= 0)
+        return;
+    if (unit.Owner < 0 || other.Owner < 0) return;
+    if (unit.Owner != other.Owner) {
+        const Player& owner = PlayerTable[unit.Owner];
+        bool gaveUp = !owner.Active && owner.SurrenderTick != -1;
+        if (!IsAtWarWith(unit.Owner, other.Owner) && !IsAlliedWith(unit.Owner, other.Owner) && !gaveUp) return;
+        if (IsCeaseFireActive(unit.Owner, other.Owner)) return;
+    }
+    double distance = DistanceKmToUnit(unit, &other);
+    double radius = std::max(0.0f, unit.Type->OccupationRadius) + other.Type->OccupationRadius;
+    double speed = GetSpeed(unit) + GetSpeed(other);
+    bool inside = distance < radius;
+    if (speed <= 0) {
+        if (inside) File(other, unit, Blockers, NeverTime);
+        return;
+    }
+    double time = std::fabs(distance - radius) / speed;
+    if (inside || !IsBeyondFuel(unit, other, time)) File(other, unit, inside ? Blockers : FarBlockers, time);
+}
+
+void FollowBlockers(Unit& unit) {
+    ContactQueue& near = unit.ContactSchedule->queues[Blockers];
+    if (unit.PotentialBlockers.empty() && near.events.empty()) return;
+    UnitWalk before, now;
+    for (const UnitRefNode& node : unit.PotentialBlockers)
+        if (node.unit && IsOperational(*node.unit)) before.Mark(*node.unit);
+    for (const ContactEvent& event : near.events) {
+        if (!IsCurrent(event) || !IsOperational(*event.subject->unit)) continue;
+        Unit& blocker = *event.subject->unit;
+        if (!now.Visit(blocker) || before.IsMarked(blocker)) continue;
+        unit.PotentialBlockers.insert(unit.PotentialBlockers.begin(), {&blocker});
+        SendBlockerChange(unit, blocker, true);
+    }
+    std::erase_if(unit.PotentialBlockers, [&](const UnitRefNode& node) {
+        if (!node.unit) return true;
+        if (now.IsMarked(*node.unit)) return false;
+        SendBlockerChange(unit, *node.unit, false);
+        return true;
+    });
+}
+
+}  // namespace
+
+void UpdateEngagementRangeContacts(Unit& unit, ContactField& field) {
+    if (!unit.ContactSchedule || !IsOperational(unit)) return;
+    ContactSchedule& schedule = *unit.ContactSchedule;
+    auto examine = [&](Unit& other) { ExamineEngagementRange(unit, other); };
+    auto examineKind = [&](bool& ready, ContactKind kind) {
+        const bool missiles = kind == MissileTargets;
+        if (std::exchange(ready, true)) {
+            ExamineDue(schedule, kind, examine);
+            for (Unit* other : field.FindTargets(unit, schedule.strike, missiles, ContactField::New)) examine(*other);
+        }
+        if (!field.BeginSearch(unit, kind)) return;
+        schedule.strike = field.GetStrikeReach(unit);
+        for (Unit* other : field.FindTargets(unit, schedule.strike, missiles, ContactField::Unknown)) examine(*other);
+    };
+    if (schedule.ProximityReady || LooksOut(unit)) examineKind(schedule.ProximityReady, UnitTargets);
+    if (unit.Type->HasAntiMissileWeapon) examineKind(schedule.MissilesReady, MissileTargets);
+}
+
+void ExamineCoverage(Unit& unit, Unit& shooter, ContactSnapshot& snapshot) {
+    const UnitType& type = *unit.Type;
+    if (!snapshot.checkedWeapons || shooter.Type->CheckedWeapons.empty()) return;
+    bool own = shooter.Owner == unit.Owner, allied = own || IsAlliedWith(shooter.Owner, unit.Owner);
+    if (allied && !(own ? type.HasInRangeImprovement : type.InfluencesAllies)) return;
+
+    double distance = DistanceKmToUnit(unit, &shooter);
+    CheckedReach reach = MeasureCheckedWeapons(unit, shooter, snapshot, distance);
+    (allied ? unit.InRangeBitscaleAllies : unit.InRangeBitscale) |= reach.inRange;
+    int slot = !reach.inRange ? NotCovered : allied ? CoveredByAllies : CoveredByEnemies;
+    double speed = snapshot.speed + GetSpeed(shooter);
+    if (speed <= 0 || &shooter == &unit) {
+        if (reach.inRange) File(shooter, unit, slot, NeverTime, int32_t(reach.inRange));
+        return;
+    }
+    if (!reach.inRange && reach.farthest <= 0) return;
+    double enters = (distance - reach.farthest) / speed, leaves = (reach.nearest - distance) / speed;
+    double time = !reach.inRange || (reach.farthest > 0 && enters < leaves) ? enters : leaves;
+    if (FliesCurve(shooter)) time *= CurveHaste;
+    if (!IsBeyondFuel(unit, shooter, time)) File(shooter, unit, slot, time, int32_t(reach.inRange));
+}
+
+void CoverageStep(Unit& unit, ContactSnapshot& snapshot, ContactField& field) {
+    if (!snapshot.checkedWeapons) return;
+    ContactSchedule& schedule = *unit.ContactSchedule;
+    auto examine = [&](Unit& shooter) { ExamineCoverage(unit, shooter, snapshot); };
+    ExamineDue(schedule, CoverageContacts, examine);
+    for (Unit* other : field.FindShooters(unit, ContactField::New)) examine(*other);
+    if (field.BeginSearch(unit, CoverageContacts))
+        for (Unit* other : field.FindShooters(unit, ContactField::Unknown)) examine(*other);
+    unit.InRangeBitscale |= CollectParameters(schedule.queues[CoveredByEnemies]);
+    unit.InRangeBitscaleAllies |= CollectParameters(schedule.queues[CoveredByAllies]);
+}
+
+void SendCoverageChanges(Unit& unit, const ContactSnapshot& snapshot) {
+    uint32_t changed =
+        (unit.InRangeBitscale ^ snapshot.enemyCoverage) | (unit.InRangeBitscaleAllies ^ snapshot.allyCoverage);
+    if (!changed) return;
+    SendInRangeChange(unit, unit.InRangeBitscale, unit.InRangeBitscaleAllies);
+    if (changed & snapshot.checkedWeapons) unit.ContactSchedule->RescanRequested = true;
+}
+
+void UpdateCityCoverage(Unit& cityUnit, ContactField& field) {
+    if (!cityUnit.ContactSchedule || cityUnit.Type->CheckTargeting.empty()) return;
+    ContactSnapshot snapshot(cityUnit);
+    if (!snapshot.checkedWeapons) return;
+    cityUnit.InRangeBitscale = cityUnit.InRangeBitscaleAllies = 0;
+    CoverageStep(cityUnit, snapshot, field);
+    SendCoverageChanges(cityUnit, snapshot);
+}
+
+void UpdateOccupationContacts(Unit& unit, ContactField& field) {
+    if (!unit.ContactSchedule) return;
+    ContactSchedule& schedule = *unit.ContactSchedule;
+    bool examined = false;
+    auto examine = [&](Unit& other) {
+        examined = true;
+        ExamineOccupation(unit, other);
+    };
+    if (std::exchange(schedule.OccupationReady, true)) {
+        ExamineDue(schedule, OccupationContacts, examine);
+        for (Unit* other : field.FindBlockers(unit, ContactField::New)) examine(*other);
+    }
+    if (field.BeginSearch(unit, OccupationContacts))
+        for (Unit* other : field.FindBlockers(unit, ContactField::Unknown)) examine(*other);
+    const auto near = std::ranges::count_if(schedule.queues[Blockers].events, IsCurrent);
+    if (examined || near != std::ssize(unit.PotentialBlockers)) FollowBlockers(unit);
+}

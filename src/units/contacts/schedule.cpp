@@ -1,0 +1,183 @@
+#include "units/contacts/schedule.h"
+
+#include <algorithm>
+#include <cmath>
+#include <deque>
+#include <mutex>
+
+#include "session/world_state.h"
+#include "units/tick/step_tools.h"
+#include "world/city.h"
+#include "world/map_struct.h"
+
+namespace {
+
+// Units may be made on any thread.
+std::mutex subjectLock;
+std::deque<ContactSubject> subjects;
+std::vector<ContactSubject*> freeSubjects;
+
+ContactSubject* TakeSubject(Unit& unit) {
+    std::lock_guard guard(subjectLock);
+    if (freeSubjects.empty()) freeSubjects.push_back(&subjects.emplace_back());
+    ContactSubject* subject = freeSubjects.back();
+    freeSubjects.pop_back();
+    subject->unit = &unit;
+    return subject;
+}
+
+bool IsLater(const ContactEvent& a, const ContactEvent& b) { return a.tick > b.tick; }
+
+void DropFirst(ContactQueue& queue) {
+    std::ranges::pop_heap(queue.events, IsLater);
+    queue.events.pop_back();
+}
+
+size_t GetKind(int slot) {
+    size_t kind = 0;
+    while (SlotsOfKind[kind].last < slot) kind++;
+    return kind;
+}
+
+void Clear(ContactSchedule& schedule, ContactKind kind) {
+    for (int slot = SlotsOfKind[kind].first; slot <= SlotsOfKind[kind].last; slot++)
+        if (MayHoldEvents(schedule, slot)) schedule.queues[slot] = {};
+    schedule.nextDue[kind] = schedule.nextSearch[kind] = 0;
+}
+
+}  // namespace
+
+void AttachContactSchedule(Unit& unit) {
+    unit.ContactSchedule = MakeDeep<ContactSchedule>();
+    unit.ContactSchedule->subject = TakeSubject(unit);
+}
+
+void DetachContactSchedule(Unit& unit) {
+    if (!unit.ContactSchedule) return;
+    ContactSubject* subject = unit.ContactSchedule->subject;
+    unit.ContactSchedule.reset();
+    std::lock_guard guard(subjectLock);
+    subject->unit = nullptr;
+    subject->generation++;
+    freeSubjects.push_back(subject);
+}
+
+void Unsettle(Unit& unit) {
+    if (unit.ContactSchedule) unit.ContactSchedule->isSettled = false;
+}
+
+void FileContactEvent(Unit* object, ContactSchedule& holder, int slot, int32_t parameter, int32_t ticks) {
+    if (!object || !object->ContactSchedule) return;
+    ContactQueue& queue = holder.queues[size_t(slot)];
+    ContactSubject* subject = object->ContactSchedule->subject;
+    const int64_t tick = GetCurrentWorld()->tick + ticks;
+    queue.events.push_back({subject, subject->generation, parameter, tick});
+    holder.filled |= 1u << slot;
+    int64_t& nextDue = holder.nextDue[GetKind(slot)];
+    nextDue = std::min(nextDue, tick);
+    std::ranges::push_heap(queue.events, IsLater);
+    if (queue.events.size() >= queue.purgeAt) PurgeStale(queue);
+}
+
+int32_t GameTimeToContactTicks(double time) {
+    if (!(time > 0)) return -1;
+    return int32_t(std::min(time / 0.0025, double(ContactQueue::Never)));
+}
+
+double ContactTicksToGameTime(int32_t ticks) { return ticks < 0 ? -1.0 : ticks * 0.0025; }
+
+std::vector<ContactEvent> TakeDue(ContactQueue& queue) {
+    std::vector<ContactEvent> due;
+    const int64_t now = GetCurrentWorld()->tick;
+    while (!queue.events.empty() && queue.events.front().tick <= now) {
+        if (IsCurrent(queue.events.front())) due.push_back(queue.events.front());
+        DropFirst(queue);
+    }
+    return due;
+}
+
+bool IsDue(const ContactSchedule& schedule, ContactKind kind) {
+    return schedule.nextDue[kind] <= GetCurrentWorld()->tick;
+}
+
+void UpdateNextDue(ContactSchedule& schedule, ContactKind kind) {
+    int64_t next = INT64_MAX;
+    for (int slot = SlotsOfKind[kind].first; slot <= SlotsOfKind[kind].last; slot++) {
+        if (!MayHoldEvents(schedule, slot)) continue;
+        if (const auto& events = schedule.queues[slot].events; !events.empty())
+            next = std::min(next, events.front().tick);
+    }
+    schedule.nextDue[kind] = next;
+}
+
+void PurgeStale(ContactQueue& queue) {
+    std::erase_if(queue.events, [](const ContactEvent& event) { return !IsCurrent(event); });
+    std::ranges::make_heap(queue.events, IsLater);
+    queue.purgeAt = std::max<size_t>(64, 2 * queue.events.size());
+}
+
+void PurgeStaleTargets(ContactSchedule& schedule) { PurgeStale(schedule.queues[UnitsInRange]); }
+
+bool IsEmpty(const ContactQueue& queue) { return std::ranges::none_of(queue.events, IsCurrent); }
+
+const ContactEvent* GetFirst(const ContactQueue& queue) {
+    auto first = std::ranges::find_if(queue.events, IsCurrent);
+    return first == queue.events.end() ? nullptr : &*first;
+}
+
+int32_t CollectParameters(const ContactQueue& queue) {
+    int32_t parameters = 0;
+    for (const ContactEvent& event : queue.events)
+        if (IsCurrent(event)) parameters |= event.parameter;
+    return parameters;
+}
+
+void ResetRadar(ContactSchedule& schedule) {
+    Clear(schedule, RadarContacts);
+    schedule.LaunchRevealMask = 0;
+    schedule.RadarReady = schedule.isSettled = false;
+}
+
+void ResetProximity(ContactSchedule& schedule) {
+    Clear(schedule, UnitTargets);
+    Clear(schedule, MissileTargets);
+    schedule.ProximityReady = schedule.MissilesReady = false;
+}
+
+void ResetCoverage(ContactSchedule& schedule) { Clear(schedule, CoverageContacts); }
+
+void ResetOccupation(ContactSchedule& schedule) {
+    Clear(schedule, OccupationContacts);
+    schedule.OccupationReady = false;
+}
+
+void ResetAll(ContactSchedule& schedule) {
+    ResetRadar(schedule);
+    ResetProximity(schedule);
+    ResetCoverage(schedule);
+    ResetOccupation(schedule);
+}
+
+void ResetContacts(Unit& unit) {
+    if (!unit.ContactSchedule || !InHeadWorld()) return;
+    ResetAll(*unit.ContactSchedule);
+    unit.ContactSchedule->subject->generation++;
+}
+
+void ResetContactSchedules() {
+    if (!InHeadWorld()) return;
+    const WorldState& world = *GetCurrentWorld();
+    for (const UnitList* list : {&world.units, &world.missiles})
+        for (const UnitNode& node : *list)
+            if (node.unit->ContactSchedule) ResetAll(*node.unit->ContactSchedule);
+}
+
+void ResetOccupationContacts() {
+    if (!InHeadWorld()) return;
+    auto reset = [](Unit* unit) {
+        if (unit && unit->ContactSchedule) ResetOccupation(*unit->ContactSchedule);
+    };
+    for (const UnitNode& node : GetCurrentWorld()->units) reset(node.unit);
+    if (CurrentMap)
+        for (const auto& city : CurrentMap->Cities) reset(city->CityUnit[1]);
+}

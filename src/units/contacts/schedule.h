@@ -1,0 +1,122 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "core/memory/pool_allocator.h"
+#include "rules/units/unit_class.h"
+
+struct Unit;
+
+// When two units must be looked at again: instead of comparing all pairs in every tick, each pair has an event at the
+// earliest tick at which anything between the two can change. Only the thread that steps the head world comes here.
+
+// An object's place in the table of those that events speak of. Raising the generation makes all events about it stale
+// at once; a place that is given to another object goes on with the next generation.
+struct ContactSubject {
+    Unit* unit = nullptr;
+    uint32_t generation = 0;
+    uint32_t mark = 0;  // for searches
+};
+
+struct ContactEvent {
+    ContactSubject* subject = nullptr;
+    uint32_t generation = 0;  // of the subject, when the event was made
+    int32_t parameter = 0;    // coverage: the checked missile types
+    int64_t tick = 0;         // of the world
+};
+
+// Events about others, the next one in front; the rest as a heap has them.
+struct ContactQueue {
+    static constexpr int32_t Never = 0x7FFFFFFF;
+
+    std::vector<ContactEvent> events;
+    size_t purgeAt = 64;  // so many events make it worth looking for stale ones
+};
+
+enum ContactSlot {
+    PreciseSpotters = 0,  // by owner: whose radar sees this object precisely
+    Spotters = 10,        // by owner: the other ones
+    FarSpotters = 20,     // out of range
+    UnitsInRange,         // of this object's weapons
+    UnitsOutOfRange,
+    MissilesInRange,
+    MissilesOutOfRange,
+    CoveredByEnemies,  // shooters that have this object in range
+    CoveredByAllies,
+    NotCovered,
+    Blockers,  // within the summed occupation radii
+    FarBlockers,
+    ContactSlotCount,
+};
+
+// What is looked at together, each in slots that follow one another.
+enum ContactKind { RadarContacts, UnitTargets, MissileTargets, CoverageContacts, OccupationContacts, ContactKindCount };
+struct ContactSlots {
+    int first, last;
+};
+constexpr std::array<ContactSlots, ContactKindCount> SlotsOfKind{{{PreciseSpotters, FarSpotters},
+                                                                  {UnitsInRange, UnitsOutOfRange},
+                                                                  {MissilesInRange, MissilesOutOfRange},
+                                                                  {CoveredByEnemies, NotCovered},
+                                                                  {Blockers, FarBlockers}}};
+
+// By class of the object that is seen or hit. In km; below 0: never.
+using ReachByClass = std::array<float, UnitClassCount>;
+
+struct ContactSchedule {
+    static void* operator new(size_t) { return PoolAllocator<ContactSchedule>().allocate(1); }
+    static void operator delete(void* schedule) {
+        PoolAllocator<ContactSchedule>().deallocate(static_cast<ContactSchedule*>(schedule), 1);
+    }
+
+    ContactSubject* subject = nullptr;
+    // While nothing happens the object stays as seen: by these players, for the sake of these spotters. In the
+    // reference world it only tells that nobody waits for the object to show up again.
+    bool isSettled = false;
+    // Examined against all others; false marks a new object.
+    bool RadarReady = false;
+    bool ProximityReady = false;  // the units
+    bool MissilesReady = false;
+    bool OccupationReady = false;
+    bool RescanRequested = false;
+    uint16_t seenBy = 0;
+    int32_t revealedTo = 0;         // of them, those to whom it is shown without a spotter
+    uint16_t LaunchRevealMask = 0;  // players whose radar finds launch places and saw this object in this pass
+    uint16_t LauncherNotifiedMask = 0;
+    uint32_t filled = 0;  // the slots whose queues have held events since the last reset
+    std::vector<ContactEvent> watchers;
+    // Of the world, by kind: nothing is due before the one; at the other the object searches for those who came nearer.
+    std::array<int64_t, ContactKindCount> nextDue{}, nextSearch{};
+    ReachByClass strike{};  // of the last search for targets
+    std::array<ContactQueue, ContactSlotCount> queues;
+};
+
+void AttachContactSchedule(Unit& unit);
+void DetachContactSchedule(Unit& unit);  // events about the unit turn stale
+void Unsettle(Unit& unit);               // somebody waits for it to show up again
+void FileContactEvent(Unit* object, ContactSchedule& holder, int slot, int32_t parameter, int32_t ticks);
+int32_t GameTimeToContactTicks(double time);  // -1: at once
+double ContactTicksToGameTime(int32_t ticks);
+inline bool IsCurrent(const ContactEvent& event) { return event.generation == event.subject->generation; }
+std::vector<ContactEvent> TakeDue(ContactQueue& queue);
+bool IsDue(const ContactSchedule& schedule, ContactKind kind);
+void UpdateNextDue(ContactSchedule& schedule, ContactKind kind);
+inline bool MayHoldEvents(const ContactSchedule& schedule, int slot) { return schedule.filled >> slot & 1; }
+void PurgeStale(ContactQueue& queue);
+void PurgeStaleTargets(ContactSchedule& schedule);
+bool IsEmpty(const ContactQueue& queue);
+const ContactEvent* GetFirst(const ContactQueue& queue);
+int32_t CollectParameters(const ContactQueue& queue);
+
+// Everything is looked at anew. Only the head world has contacts.
+void ResetContacts(Unit& unit);
+void ResetContactSchedules();
+void ResetOccupationContacts();  // of units and cities: only who stands in whose way
+void ResetAll(ContactSchedule& schedule);
+void ResetRadar(ContactSchedule& schedule);
+void ResetProximity(ContactSchedule& schedule);
+void ResetCoverage(ContactSchedule& schedule);
+void ResetOccupation(ContactSchedule& schedule);

@@ -1,0 +1,288 @@
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+
+#include "ai/strategy/strategy.h"
+#include "core/geometry/near_places.h"
+#include "core/random.h"
+#include "effects/explosion_type.h"
+#include "players/player.h"
+#include "rules/missiles/targeting.h"
+#include "rules/missiles/values.h"
+#include "rules/modifiers/values.h"
+#include "session/world_state.h"
+#include "units/damage/unit_damage.h"
+#include "units/tick/reactions.h"
+#include "units/tick/step_tools.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "world/city.h"
+
+// What explosions do to units, missiles and cities.
+
+void CheckCarrierRetreat(Unit& unit) {
+    const UnitType& type = *unit.Type;
+    const bool flies = IsFlyingClass(type.UnitClass);
+    const bool ship = type.UnitClass == NavalClass || type.UnitClass == SubwaterClass;
+    if (unit.Hosted.empty() || unit.Owner < 0 || !PlayerTable[unit.Owner].AI || type.CarrySlot < 0 || (!flies && !ship))
+        return;
+    if (unit.power < GetFullPower(unit) * (flies ? 0.55f : 0.25f)) unit.KillFlags |= Evacuate;
+}
+
+namespace {
+
+constexpr size_t MostExplosions = 64;
+constexpr float SurelyMovedKm = 50;  // from where a player believed it to be
+constexpr float NearestShelter = 0.75f;
+
+class Blast {
+  public:
+    explicit Blast(Unit& source) : m_source(source), m_type(source.MissileType), m_player(source.Owner) {
+        if (m_type)
+            m_explosions = m_type->Explosions;
+        else if (source.Type->Crash)
+            m_explosions = {source.Type->Crash};
+        if (m_explosions.size() > MostExplosions) m_explosions.resize(MostExplosions);
+        hits.resize(m_explosions.size());
+        if (m_player >= 0)
+            m_sharesRadar = GetAgreementMask(GetCurrentWorld()->players[m_player], RadarDataAgreementKind) != 0;
+        for (const ExplosionType* explosion : m_explosions)
+            if (explosion) m_farthest = std::max(m_farthest, GetFarthestRange(*explosion));
+        float largest = 0;
+        for (const UnitType* type : UnitTypes())
+            largest = std::max(largest, GetUpperBound(type->ModifierSet.get(), SizeProperty, type->Size));
+        m_farthest += largest;
+    }
+
+    void HitUnits() {
+        const Vec3& centre = GetTopCarrier(m_source).Position.vector;
+        for (const UnitNode& node : GetCurrentWorld()->units) {
+            Unit& unit = *node.unit;
+            if (&unit == &m_source || unit.power <= 0 || !CanReach(unit)) continue;
+            if (MayBeWithinKm(centre, unit.Position.vector, m_farthest) || !Misses(unit, centre)) HitUnit(unit);
+        }
+    }
+
+    void HitCities() {
+        if (!m_type || !CurrentMap || !(m_type->Affects & ClassBit(CityClass))) return;
+        for (const auto& city : CurrentMap->Cities)
+            for (size_t i = 0; i < m_explosions.size(); i++) HitCity(*city, i);
+    }
+
+    void HitMissiles() {
+        constexpr uint32_t missiles =
+            ClassBit(MissileClass) | ClassBit(HighMissileClass) | ClassBit(SubwaterMissileClass);
+        if (!m_type || (!(m_type->Affects & missiles) && m_type->SpecificTargets.empty())) return;
+        for (const UnitNode& node : GetCurrentWorld()->missiles)
+            if (node.unit != &m_source && node.unit->power > 0 && CanAffectUnit(*m_type, node.unit))
+                HitMissile(*node.unit);
+    }
+
+    // Computer players learn what a human has hit them with; in a hard game also from where.
+    void TeachVictims() const {
+        constexpr int NormalDifficulty = 2;
+        if (!m_type || m_player < 0 || PlayerTable[m_player].AI) return;
+        Unit* launcher = m_source.Host;
+        for (const std::vector<ExplosionHit>& list : hits)
+            for (const auto& [unit, value] : list) {
+                const int victim = unit->Owner;
+                if (victim < 0 || !(GetActiveAIPlayerMask() >> victim & 1)) continue;
+                NoteAttackedWith(victim, m_type->Tech);
+                if (!launcher) continue;
+                NoteAttackedWith(victim, launcher->Type->Tech);
+                if (GetGameDifficulty() > NormalDifficulty && !launcher->Visibility[size_t(victim)].ghost)
+                    launcher->ForceRevealNextTurn |= 1 << victim;
+            }
+    }
+
+    std::vector<std::vector<ExplosionHit>> hits;
+
+  private:
+    bool CanReach(const Unit& unit) const {
+        if (m_type) return CanAffectUnit(*m_type, &unit);
+        const int unitClass = GetEffectiveClass(unit);
+        return unitClass == GroundClass || unitClass == NavalClass || unitClass == CityClass;
+    }
+    float GetFarthestRange(const ExplosionType& explosion) const {
+        return m_type ? GetUpperBound(m_type->Modifiers.get(), AffectedRangeProperty, explosion.Range)
+                      : explosion.Range;
+    }
+    // Whether the player, or one who gets his radar data, has a belief about the unit that may be wrong.
+    bool HasBelief(const Unit& unit) const {
+        const VisibilityRecord& known = unit.Visibility[size_t(m_player)];
+        return known.ghost || known.vis || m_sharesRadar;
+    }
+    // What HitUnit does to one beyond reach, unless that has to be looked at closely.
+    bool Misses(Unit& unit, const Vec3& centre) const {
+        if (!m_type || m_player < 0) return true;
+        if (!HasBelief(unit)) return true;
+        const Vec3& known = unit.Visibility[size_t(m_player)].pos.vector;
+        if (PlayerTable[m_player].AI && !MayBeWithinKm(known, unit.Position.vector, 0.99f * SurelyMovedKm)) {
+            if (MayBeWithinKm(known, unit.Position.vector, SurelyMovedKm)) return false;
+            unit.ForceHideNextTurn |= 1 << m_player;
+            return true;
+        }
+        return !KnowsGhostOf(unit) || !MayBeWithinKm(centre, known, m_farthest / NearestShelter);
+    }
+    float GetAffectedRange(const ExplosionType& explosion, const Unit* target) const {
+        return m_type ? GetExplosionAffectedRange(*m_type, m_source, target, explosion) : explosion.Range;
+    }
+    float GetDamage(const ExplosionType& explosion, const Unit& target, float distance, float range) const {
+        const float damage = m_type ? GetExplosionDamage(*m_type, m_source, &target, explosion) : explosion.Damage;
+        const float full =
+            m_type ? GetExplosionFullEffectRange(*m_type, m_source, &target, explosion) : explosion.FullEffectRange;
+        if (distance <= full || range <= full) return damage;
+        const float left = 1 - (distance - full) / (range - full);
+        return damage * left * left;
+    }
+    float GetSizeOf(const Unit& unit) const {
+        return GetProjectedValueForUnit(*unit.Type, SizeProperty, unit, &m_source);
+    }
+    bool KnowsGhostOf(const Unit& unit) const {
+        if (m_player < 0) return false;
+        const VisibilityRecord& known = unit.Visibility[size_t(m_player)];
+        return known.ghost && known.vis == 0;
+    }
+
+    void Hurt(Unit& unit, float damage, size_t explosion) {
+        const bool wasAlive = unit.power > 0;
+        unit.power -= damage;
+        if (unit.power > 0) {
+            CheckCarrierRetreat(unit);
+        } else if (wasAlive) {
+            unit.DestroyedByThisUnit = m_source.Host;
+            unit.DestroyedByThisMissileType = m_source.MissileType;
+        }
+        hits[explosion].push_back({&unit, unit.power});
+    }
+
+    void HitUnit(Unit& unit) {
+        const float straight = DistanceKmToLocation(m_source, unit.Position) - GetSizeOf(unit);
+        const float displaced =
+            m_player < 0 ? 0 : unit.Position.DistanceTo(unit.Visibility[size_t(m_player)].pos) * KmPerRadian;
+        bool ghostTested = !m_type || m_player < 0 || !HasBelief(unit);
+        if (!ghostTested && PlayerTable[m_player].AI && displaced > SurelyMovedKm) {
+            unit.ForceHideNextTurn |= 1 << m_player;
+            ghostTested = true;
+        }
+        for (size_t i = 0; i < m_explosions.size(); i++) {
+            if (!m_explosions[i]) continue;
+            const float range = GetAffectedRange(*m_explosions[i], &unit);
+            if (!ghostTested && range > 1) {
+                ghostTested = true;
+                TestGhost(unit, range, displaced);
+            }
+            if (range < straight) continue;
+            const float distance = m_type && range > 1 ? straight * GetShelter(unit) : straight;
+            if (range >= distance) Hurt(unit, GetDamage(*m_explosions[i], unit, distance, range), i);
+        }
+    }
+
+    // For a missile's blast aircraft and submarines are so many times as far away.
+    float GetShelter(const Unit& unit) const {
+        const int unitClass = GetEffectiveClass(unit);
+        if (unitClass == SubwaterClass) return IsOnWater(m_source.Position) ? 1.5f : 1000;
+        return unitClass == AirborneClass ? 2 : 1;
+    }
+
+    // Where the player believed the unit to be there is nothing any more.
+    void TestGhost(Unit& unit, float range, float displaced) {
+        const bool moves = MovesByItself(*unit.Type) || unit.Type->DisassembleTime > 0;
+        if ((!moves && displaced <= range) || !KnowsGhostOf(unit)) return;
+        const float toGhost =
+            std::max(0.00001f, DistanceKmToLocation(m_source, unit.Visibility[size_t(m_player)].pos) - GetSizeOf(unit));
+        const bool afloat = GetEffectiveClass(unit) == NavalClass && IsOnWater(m_source.Position);
+        if (toGhost * (afloat ? NearestShelter : GetShelter(unit)) <= range) unit.ForceHideNextTurn |= 1 << m_player;
+    }
+
+    void HitCity(City& city, size_t i) {
+        const ExplosionType* explosion = m_explosions[i];
+        Unit* unit = city.CityUnit[1];
+        if (!explosion || !unit) return;
+        const float distance = city.GetRangeDistanceTo(m_source.Position);
+        const float radius = GlobalCitySizeModifier * 2 * city.GetPopulationScale(1) * 40;
+        if (distance > GetAffectedRange(*explosion, unit) + radius) return;
+        const DamageProfile profile = GetDamageProfile(*explosion, unit, &m_source, distance, radius);
+        const int casualties = city.ApplyPopulationLoss(explosion->MinCasualties, profile.fullFraction,
+                                                        profile.fullDamage, profile.ringFraction, profile.ringDamage);
+        city.AddStrikeStat(*explosion, m_source.Position, true);
+        hits[i].push_back({unit, double(casualties)});
+    }
+
+    void HitMissile(Unit& missile) {
+        constexpr float close = 2;
+        float distance = DistanceKm3DToLocation(m_source, missile.Position) - GetSizeOf(missile);
+        bool ghostTested = m_player < 0;
+        for (size_t i = 0; i < m_explosions.size(); i++) {
+            const ExplosionType* explosion = m_explosions[i];
+            if (!explosion) continue;
+            const float range = GetAffectedRange(*explosion, &missile);
+            if (!ghostTested && range > 1) {
+                ghostTested = true;
+                const bool moves = MovesByItself(*missile.Type) || missile.Type->DisassembleTime > 0;
+                if (moves && KnowsGhostOf(missile)) {
+                    float toGhost =
+                        DistanceKm3DToLocation(m_source, missile.Visibility[size_t(m_player)].pos) - GetSizeOf(missile);
+                    if (toGhost > 0 && toGhost <= range) missile.ForceHideNextTurn |= 1 << m_player;
+                }
+            }
+            const Unit& launcher = m_source.Host ? *m_source.Host : m_source;
+            const float precision = GetValueAgainstTarget(*m_type, PrecisionProperty, launcher, &missile, false);
+            if (distance < close && precision < close) distance = RandomUnitFloat() * precision;
+            if (distance <= range) Hurt(missile, GetDamage(*explosion, missile, distance, range), i);
+        }
+    }
+
+    Unit& m_source;
+    const MissileType* m_type;
+    const int m_player;
+    std::vector<ExplosionType*> m_explosions;
+    bool m_sharesRadar = false;
+    float m_farthest = 0;  // km: nothing beyond is hit, whatever its size
+};
+
+}  // namespace
+
+void ResolveExplosionDamage(Unit& exploding, Unit* target) {
+    if (!InHeadWorld()) return;
+    Blast blast(exploding);
+    blast.HitUnits();
+    blast.HitCities();
+    blast.HitMissiles();
+    blast.TeachVictims();
+    Explode(exploding, true, blast.hits, target);
+}
+
+// ---- What goes on after an explosion ----
+
+const LastingExplosionEffect* FindAffectingExplosion(const Unit& unit, const ExplosionType& type) {
+    std::lock_guard hold(unit.AffectedByExplosion.lock);
+    const auto& list = unit.AffectedByExplosion.list;
+    auto found = std::ranges::find(list, &type, &LastingExplosionEffect::type);
+    return found == list.end() ? nullptr : &*found;
+}
+
+LastingExplosionEffect* AddLastingExplosionEffect(Unit& target, Unit* source, ExplosionType& type, int player) {
+    auto valueOf = [&](int property) {
+        return source ? GetProjectedValueForUnit(type, property, *source, &target)
+                      : GetProjectedValue(type, property, player);
+    };
+    const float dose = valueOf(LastingDamageProperty);
+    if (dose == 0 && !RefersTo(*target.Type, &type)) return nullptr;
+    const float duration = valueOf(LastingEffectProperty), minHealth = valueOf(MinHealthPercentageProperty);
+    const uint8_t by = player >= 0 ? uint8_t(player) : 255;
+    std::lock_guard hold(target.AffectedByExplosion.lock);
+    auto& list = target.AffectedByExplosion.list;
+    auto known = std::ranges::find(list, &type, &LastingExplosionEffect::type);
+    if (known == list.end()) {
+        list.insert(list.begin(), {&type, duration, dose, duration, minHealth, by});
+        return &list.front();
+    }
+    if (duration > known->value) {
+        known->value = duration;
+        known->by = by;
+        known->lastingEffect = std::max(known->lastingEffect, duration);
+        known->lastingDamage = std::max(known->lastingDamage, dose);
+    }
+    return &*known;
+}

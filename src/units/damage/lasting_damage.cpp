@@ -1,0 +1,118 @@
+#include <algorithm>
+#include <cmath>
+
+#include "effects/explosion_type.h"
+#include "players/economy.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/units/hosting.h"
+#include "session/world_events.h"
+#include "session/world_state.h"
+#include "units/damage/unit_damage.h"
+#include "units/hosting/hosting.h"
+#include "units/hosting/supply.h"
+#include "units/tick/step_tools.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "world/city.h"
+#include "world/region.h"
+
+// What takes or gives hit points outside of combat.
+
+// Fading doses weaken with the time that the effect has left.
+static float GetDose(const LastingExplosionEffect& effect, float timeLeft, float health) {
+    const float left = effect.lastingEffect > 0 ? timeLeft / effect.lastingEffect : 1;
+    switch (effect.type->LastingDamageType) {
+        case LastingFixed:
+            return effect.lastingDamage;
+        case LastingPercent:
+            return effect.lastingDamage * health;
+        case LastingFadingFixed:
+            return effect.lastingDamage * left;
+        case LastingFadingPercent:
+            return effect.lastingDamage * left * health;
+        default:
+            return 0;
+    }
+}
+
+static void HurtUnit(Unit& unit, const LastingExplosionEffect& effect, float timeLeft, bool headWorld) {
+    const float dose = GetDose(effect, timeLeft, unit.power);
+    const float full = GetFullPower(unit);
+    const float least = full * std::max(effect.minHealth, 0.0f);
+    if (dose == 0) return;
+    if (least < unit.power || dose < 0) {
+        // Only the head world takes the last hit points; the others hear of it.
+        if (dose < unit.power || headWorld) unit.power -= dose;
+        unit.power = std::max(unit.power, least);
+    }
+    unit.power = std::min(unit.power, full);
+}
+
+// People lost count for those who caused it and against those who lost them.
+static void ScoreLoss(const Unit& city, const LastingExplosionEffect& effect, int dead) {
+    const int owner = city.Owner, attacker = effect.by;
+    if (attacker == owner || owner < 0) return;
+    Happened.peopleDiedLater(attacker, effect.type, dead);
+    const int32_t people = PlayerTable[owner].ReferencePopulation;
+    const float share = people < 1 ? 0 : float(dead) / float(people);
+    AddLossScore(owner, share);
+    if (attacker >= PlayerCount) return;
+    AddKillScore(attacker, IsPermanentAllyOf(attacker, owner) ? -share : share);
+    PlayerTable[attacker].Stats.kills += dead;
+    PlayerTable[attacker].Stats.kills_percent += share;
+}
+
+static void HurtCity(Unit& unit, const LastingExplosionEffect& effect, float timeLeft, bool headWorld) {
+    City& city = *unit.City;
+    int32_t& population = city.Population[headWorld];
+    const int32_t full = city.OriginalPopulation;
+    const float dose = GetDose(effect, timeLeft, float(population));
+    const int32_t least = effect.minHealth > 0 ? int32_t(std::lround(float(full) * effect.minHealth)) : 0;
+    if (dose == 0) return;
+    const int64_t left = std::min<int64_t>(std::max<int64_t>(population - std::llround(dose), least), full);
+    const int32_t dead = population - int32_t(left);
+    population = int32_t(left);
+    if (!headWorld && dead > 0) ScoreLoss(unit, effect, dead);
+}
+
+void ApplyLastingDamage(Unit& unit, const LastingExplosionEffect& effect, float timeLeft, bool headWorld) {
+    if (unit.City)
+        HurtCity(unit, effect, timeLeft, headWorld);
+    else
+        HurtUnit(unit, effect, timeLeft, headWorld);
+}
+
+// ---- Repair ----
+
+// On ground that has been the owner's long enough, or near those who repair.
+static bool IsServed(const Unit& unit) {
+    const Unit* host = IsOperational(unit) ? nullptr : GetOperationalHost(unit);
+    const Unit& place = host ? *host : unit;
+    const WorldState& world = *GetCurrentWorld();
+    const int landlord = GetTerritoryOwner(place);
+    constexpr int mayBuildAtAllies = 5;
+    const bool sharesGround =
+        GetMapSettings().AllowBuildingOnAlliedTerritory && AllianceHasPolicy(unit.Owner, mayBuildAtAllies);
+    const bool ownGround = sharesGround ? landlord >= 0 && landlord < PlayerCount && IsAlliedWith(unit.Owner, landlord)
+                                        : landlord == unit.Owner;
+    if (ownGround) {
+        const Region* region = GetRegion(unit);
+        const int64_t settled = GetMapSettings().TimeToFullProductionAfterOccupation;
+        if (!region || region->OccupiedSince < 0 || world.tick - region->OccupiedSince >= settled) return true;
+    }
+    return Contains(GetCurrentWorld()->repairCoverage[size_t(unit.Owner)], place.Position);
+}
+
+void Repair(Unit& unit, float amount) {
+    const UnitType& type = *unit.Type;
+    const bool flies = IsFlyingClass(type.UnitClass);
+    const float full = GetFullPower(unit);
+    if (!flies && type.AutoRepair > 0 && unit.power > 0 && unit.power < full && unit.Owner >= 0 && IsServed(unit)) {
+        const float cost = std::max(0.01f * GetTotalProductionCost(type, unit.Owner), 1e-6f);
+        unit.power = std::min(full, unit.power + full * type.AutoRepair * amount / cost);
+    }
+    if (flies && IsOperational(unit)) return;
+    for (const HostedEntry& hosted : unit.Hosted)
+        if (hosted.unit) Repair(*hosted.unit, amount);
+}

@@ -1,0 +1,16 @@
+#include "units/damage/unit_damage.h"
+#include "units/tick/step_tools.h"
+#include "units/tick/unit_tick.h"
+
+void ApplyLastingExplosionEffects(Unit& unit, float dt, int worldMode) {
+    constexpr int64_t dosePeriod = 60;
+    std::lock_guard guard(unit.AffectedByExplosion.lock);
+    std::vector<LastingExplosionEffect>& effects = unit.AffectedByExplosion.list;
+    if (effects.empty()) return;
+    bool isDose = IsWorldTick(dosePeriod, 0);
+    for (LastingExplosionEffect& effect : effects) {
+        if (isDose && effect.lastingDamage != 0) ApplyLastingDamage(unit, effect, effect.value, worldMode != 0);
+        effect.value -= dt;
+    }
+    std::erase_if(effects, [](const LastingExplosionEffect& effect) { return effect.value <= 0; });
+}

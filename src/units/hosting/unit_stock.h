@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "rules/missiles/missile_list.h"
+
+struct HostedEntry;
+struct MissileType;
+struct Unit;
+struct UnitType;
+struct WeaponConfig;
+
+// What a unit carries: guests, weapons and stores.
+struct HostedTypeCount {
+    UnitType* type = nullptr;
+    int32_t count = 0;
+    int32_t capacity = 0;
+};
+std::vector<HostedTypeCount> ListHostedUnitTypes(const Unit& unit, size_t max, bool excludeLaunching, bool onlyPresent);
+std::vector<HostedTypeCount> ListHostingSlots(const Unit& unit, size_t max);
+std::vector<HostedTypeCount> CollectReportedHostedTypes(const Unit& unit, size_t max);
+std::vector<Unit*> GroupHostedForDisplay(const Unit& unit);
+std::vector<Unit*> GroupHostedOfType(const Unit& unit, const UnitType& type);
+std::vector<Unit*> ListLaunchableHosted(const Unit& unit);
+bool HostsTypeRecursive(const Unit& unit, const UnitType& type);
+
+Unit* GetPreferredHosted(const Unit& unit);
+void SetPreferredHosted(Unit& host, const Unit& guest);  // launches before others of its type
+Unit* FindHostedUnitOfType(const Unit& unit, const UnitType& type, bool skipLaunchSubjects);
+
+int32_t GetFreeHangarSpace(const Unit& unit);
+bool HasFreeHangarSpace(const Unit& unit);
+bool CanTakeMoreProducibleHosted(const Unit& unit);
+int32_t GetMissileCapacity(const Unit& unit, const MissileType& missile);
+MissileType* FindHostedConfigMissile(const Unit& unit);
+void ListMissingLoadedMissiles(const Unit& unit, const WeaponConfig* config, MissileList& missing, bool onlyBuildable);
+void ListMissingStoredMissiles(const Unit& unit, MissileList& missing, bool onlyBuildable);
+bool IsFullyLoaded(const Unit& unit, bool costlyOnly);
+void CollectMissingCostlyMissiles(const Unit& unit, MissileList& missing);  // with guests
+void CollectMissingStock(const Unit& unit, MissileList& missing);
+int32_t CountCarriedWarheads(const Unit& unit);
+bool HasStorageRoom(const Unit& unit);
+bool NeedsResupply(const Unit& unit);
+
+bool IsHostedOnLaunchPatrol(const Unit& unit);
+bool IsPendingHostedLaunch(const Unit& unit);

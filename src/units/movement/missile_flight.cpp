@@ -1,0 +1,152 @@
+#include <algorithm>
+#include <cmath>
+
+#include "effects/explosion_type.h"
+#include "effects/trail.h"
+#include "rules/missiles/launch.h"
+#include "rules/missiles/targeting.h"
+#include "rules/missiles/values.h"
+#include "rules/models/launch_animation.h"
+#include "session/world_state.h"
+#include "units/damage/unit_damage.h"
+#include "units/movement/motion.h"
+#include "units/movement/reach.h"
+#include "units/orders/steps.h"
+#include "units/tick/reactions.h"
+#include "units/tick/step_tools.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+
+// The flight of a missile, from its launcher to its target.
+
+namespace {
+
+class FlightStep {
+  public:
+    FlightStep(Unit& missile, UnitOrder& order, float dt)
+        : missile(missile), order(order), type(*missile.MissileType), dt(dt) {}
+
+    // True when the flight is over.
+    bool Run() {
+        if (type.RequiresPreciseTargeting && !SeesTarget() &&
+            !(InHeadWorld() && type.CanRetarget && RetargetMissile(missile, order)))
+            return true;
+        if (missile.MissileAnimationData && !LeaveLauncher()) return false;
+        if (type.Ballistic && !missile.BBez) StartCurve(missile.Position);
+        Route& route = UseRoute(missile);
+        const bool hadWay = IsUnderway(missile);
+        if (!type.Ballistic) FollowTarget();
+        if (!IsUnderway(missile)) {
+            route.SetStraight(missile.Position, order.point);
+            if (!hadWay) AnnounceRoute(missile);
+        }
+        Move();
+        if (!InHeadWorld()) ExtendTrail(missile);
+        if (IsUnderway(missile)) return false;
+        Arrive();
+        return true;
+    }
+
+  private:
+    bool SeesTarget() const {
+        return order.target && IsAlive(*order.target) &&
+               (missile.Owner < 0 || order.target->Visibility[size_t(missile.Owner)].ghost);
+    }
+
+    // While it is shown with its launcher. True with what is left of the step when it is off.
+    bool LeaveLauncher() {
+        const bool off = missile.MissileAnimationData->Advance(dt, missile.Position);
+        ResetPlaceCache(missile);
+        if (!off) return false;
+        if (type.Ballistic) StartCurve(missile.MissileAnimationData->GetMapPositionAt(0));
+        missile.MissileAnimationData.reset();
+        missile.Route.reset();
+        return true;
+    }
+
+    void StartCurve(const GlobePoint& from) {
+        const float top = GetProjectedValue(type, MaxElevationProperty, missile.Owner);
+        missile.BBez = std::make_unique<FlightCurve>(
+            type.FreeFalling ? InitStraightFlightCurve(missile.Position, order.point)
+                             : InitLoftedFlightCurve(from, missile.Position, top, order.point));
+    }
+
+    void FollowTarget() {
+        if (order.target && !IsOperational(*order.target)) {
+            order.target = nullptr;
+            AnnounceRoute(missile);  // the others learn of the loss later in their tick
+        }
+        if (!order.target) return;
+        const GlobePoint aim = LeadTarget(*order.target);
+        if (ArePointsNearlyEqual(aim, order.point)) return;
+        order.point = aim;
+        missile.Route->ResetToPoint(missile.Position);
+    }
+
+    // Where it will meet the target, unless that way is longer than the one to the target itself.
+    GlobePoint LeadTarget(const Unit& target) const {
+        auto valueOf = [&](int property) { return GetValueAgainstTarget(type, property, missile, &target, false); };
+        const float guidance = valueOf(LeadGuidanceProperty);
+        const float speed = std::max(valueOf(SpeedProperty), GetSpeed(*target.Type, target.Owner));
+        if (guidance <= 0 || speed <= 0) return target.Position;
+        const float direct = DistanceKm3DToLocation(missile, target.Position);
+        float distance = direct, before = -1;
+        GlobePoint aim = target.Position;
+        for (int i = 0; i < 10 && distance != before; i++) {  // further steps would change nothing
+            before = distance;
+            PredictPosition(target, distance / speed * guidance, aim.vector, aim.height);
+            distance = DistanceKm3DToLocation(missile, aim);
+        }
+        if (distance > direct) return target.Position;
+        aim.UpdateMapCoords();
+        return aim;
+    }
+
+    void Move() {
+        if (type.Ballistic) return StepAlongRoute(missile, dt, false);
+        const float targetHeight = order.target ? order.target->Position.height : order.point.height;
+        float height = missile.Position.height, time = dt;
+        if (const float climb = targetHeight - height; climb != 0) {
+            const float way = missile.Route->total * KmPerRadian;
+            const float flight = std::hypot(way, climb);
+            time *= way / flight;
+            if (type.FreeFalling) time = std::pow(time, 0.75f);
+            const float speed = GetProjectedValueForUnit(type, SpeedProperty, &missile);
+            const float climbed = way > 0 ? speed * time * climb / way : climb;
+            height = std::abs(climbed) < std::abs(climb) ? height + climbed : targetHeight;
+        }
+        StepAlongRoute(missile, time, false);
+        missile.Position.height = missile.Route->start.height = height;  // who is told of the route begins there
+    }
+
+    void Arrive() {
+        if (type.Ballistic) return Detonate(nullptr);
+        if (Unit* target = order.target) {
+            missile.Position = target->Position;
+            ResetPlaceCache(missile);
+            constexpr float direct = 1;
+            const bool hits = std::ranges::any_of(type.Explosions, [&](const ExplosionType* explosion) {
+                return explosion && GetExplosionAffectedRange(type, missile, target, *explosion) <= direct;
+            });
+            return hits ? ResolveDirectHit(*target, missile) : Detonate(target);
+        }
+        // Its explosion comes from the head world, which knows where it went off.
+        if (!InHeadWorld()) return;
+        const float precision = GetProjectedValueForUnit(type, PrecisionProperty, &missile);
+        if (precision > 0)
+            RandomGlobePointNear(precision, Vec3(missile.Position.vector), missile.HeadingNormal, missile.Position);
+        ResetPlaceCache(missile);
+        Detonate(nullptr);
+    }
+
+    void Detonate(Unit* target) { ResolveExplosionDamage(missile, target); }
+
+    Unit& missile;
+    UnitOrder& order;
+    const MissileType& type;
+    float dt;
+};
+
+}  // namespace
+
+bool StepMissileFlight(Unit& missile, UnitOrder& order, float dt) { return FlightStep(missile, order, dt).Run(); }

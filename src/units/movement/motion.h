@@ -1,0 +1,63 @@
+#pragma once
+
+#include <cstdint>
+
+#include "core/geometry/globe.h"
+
+struct MissileType;
+struct Unit;
+struct UnitOrder;
+struct UnitType;
+
+// How units move. Times are game time, distances km unless they say otherwise.
+void SetPosition(Unit& unit, const GlobePoint& place);  // at the height that it has
+void SetPositionFromVector(Unit& unit, const Vec3& vector);
+// One step along the route. With groupHold a unit that leads its group waits for the others.
+void StepAlongRoute(Unit& unit, float dt, bool groupHold);
+// Puts a ballistic missile that is underway where its curve is after what it has flown.
+void PlaceOnFlightCurve(Unit& missile);
+void StepHeadingTurn(Unit& unit, float dt);
+void StepAimAngles(Unit& unit, float dt);
+// The height after a step; false while a missile that follows its route has none.
+bool StepElevation(const Unit& unit, float dt, float speed, float& height);
+
+// Where the unit will be.
+void PredictPosition(const Unit& unit, float time, Vec3& vector, float& height);
+void PredictPositionVector(const Unit& unit, float time, Vec3& vector);
+void PredictHeading(const Unit& unit, float time, Vec3& heading, float& tilt);
+
+// Points that the unit can't turn onto, because they lie inside one of its turning circles.
+bool IsInTurnCircle(const Unit& unit, const Vec3& point, float distance);
+bool IsInTurnCircleWithRate(const Unit& unit, const Vec3& point, float distance, float turnRate);
+float GetHalfTurnDistance(const Unit& unit);
+
+// ---- What the handlers of orders use ----
+struct ApproachPlan {
+    float stopMargin = 0;  // angles
+    float tolerance = 0;
+    float toleranceLimit = 0;
+    bool stopWhenUnchanged = false;
+};
+// Plans the way to an order's point; true when the order is finished.
+bool PlanApproachRoute(Unit& unit, UnitOrder& order, const ApproachPlan& plan, float dt, bool notify);
+float GetElevationAhead(const Unit& unit, float distanceAhead);
+float GetDesiredElevation(const Unit& unit);
+bool AimBeforeFiring(Unit& unit, float dt, const UnitOrder& order);  // true when ready
+bool RequestMoveStateSwitch(Unit& unit);                             // into a form that moves
+void SnapToWater(Unit& unit);
+// Ships that came onto land go to the nearest water; with keepAhead to none that lies behind the place on the map.
+void MoveToNearestWater(Unit& unit, bool keepAhead, float mapX, float mapY);
+void MoveToNearestWater(Unit& unit);
+bool IsStraightMoveConnected(const Unit& unit, const GlobePoint& destination, const MissileType& missile);
+bool TryMissileSplit(Unit& missile, float dt);  // true when it split
+void ResetToMapCentre(Unit& unit);
+bool CanFollow(const Unit& unit, const Unit& other);
+bool IsImmobileSurfaceType(const UnitType& type);
+bool HasProducer(const UnitType& type);
+void UpdateMedium(Unit& unit);
+bool IsSatellite(const Unit& unit);
+bool IsGeostationary(const Unit& unit);
+bool IsGeostationaryHeight(const GlobePoint& point);
+void ChangeType(Unit& unit, UnitType* type);  // keeps hit points and stock in proportion
+// Where a missile leaves the launcher; true when the model told it.
+bool GetLaunchPoint(const Unit& launcher, int launchIndex, const GlobePoint& target, GlobePoint& point);

@@ -1,0 +1,277 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "core/threads/world_slot.h"
+#include "net/messages/chat.h"
+#include "rules/missiles/targeting.h"
+#include "rules/units/states.h"
+#include "rules/units/values.h"
+#include "session/world_state.h"
+#include "units/contacts/schedule.h"
+#include "units/movement/motion.h"
+#include "units/tick/step_tools.h"
+#include "units/unit.h"
+#include "units/unit_group.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+// One step of a unit along its route.
+
+namespace {
+
+constexpr uint8_t ReturnsToHost = OrderUnitTravels;
+
+void ShowPlace(Unit& unit) {
+    for (VisibilityRecord& record : unit.Visibility)
+        if (record.vis != 0) {
+            record.pos = unit.Position;
+            record.head = unit.HeadingNormal;
+        }
+}
+
+Vec3 CourseOf(const RouteStep& step) { return NormalizeVec3(step.arc.normal); }
+
+void Stop(Unit& unit) { unit.Route->ResetToPoint(unit.Position); }
+
+void StepBallisticFlight(Unit& missile, float dt) {
+    Route& route = *missile.Route;
+    route.processed += GetSpeed(missile) * dt * RadiansPerKm;
+    if (TryMissileSplit(missile, 0)) return;
+    if (route.steps.empty()) return;
+    if (route.processed >= route.total) {
+        missile.Position = route.end;
+        ResetPlaceCache(missile);
+        return Stop(missile);
+    }
+    PlaceOnFlightCurve(missile);
+    missile.HeadingNormal = missile.TargetHeadingNormal = CourseOf(route.steps.front());
+    ShowPlace(missile);
+}
+
+float GetStepSpeed(const Unit& unit, bool groupHold) {
+    bool keepsGroupSpeed = unit.Group && (groupHold || unit.Group->leader == &unit);
+    return keepsGroupSpeed ? unit.Group->speed : GetSpeed(*unit.Type, unit.Owner);
+}
+
+void StepOnSurface(Unit& unit, float speed, float dt) {
+    if (unit.Type->Range > 0) unit.RangeLeft -= speed * dt;
+    unit.TargetHeadingNormal = CourseOf(unit.Route->steps.front());
+    unit.Route->Advance(speed * dt * RadiansPerKm);
+}
+
+// Aircraft can't turn onto a point beside them: they fly on until they can.
+bool MayAimAt(const Unit& aircraft, const GreatCircleArc& arc) {
+    const UnitOrder* order = aircraft.CurrentOrder.empty() ? nullptr : &aircraft.CurrentOrder.front();
+    bool lands = aircraft.Host && order && (order->kind == otGoto || order->kind == otPatrolPoint) &&
+                 (order->opt & ReturnsToHost);
+    if (!lands) return !IsInTurnCircle(aircraft, arc.end, arc.angle);
+    constexpr float quickestTurn = 15;
+    float turnRate = std::min(quickestTurn, 4 * GetTurnSpeedForUnit(*aircraft.Type, aircraft));
+    return !IsInTurnCircleWithRate(aircraft, arc.end, arc.angle, turnRate);
+}
+
+void StepInTheAir(Unit& unit, float speed, float dt) {
+    Route& route = *unit.Route;
+    bool aircraft = unit.Type->UnitClass == AirborneClass;
+    float travel = speed * dt * RadiansPerKm;
+    if (aircraft) {
+        const Unit* leader = unit.Group ? unit.Group->leader : nullptr;
+        float left = route.steps.front().arc.angle;
+        if (leader && leader != &unit && leader->Type->UnitClass == AirborneClass && left < travel && speed > 0) {
+            dt = left * KmPerRadian / speed;
+            travel = left;
+        }
+        float height = unit.Position.height;
+        if (StepElevation(unit, dt, speed, height) && height != unit.Position.height) {
+            unit.Position.height = height;
+            route.end.height = height;
+            if (!unit.CurrentOrder.empty()) unit.CurrentOrder.front().point.height = height;
+        }
+    } else {
+        StepElevation(unit, dt, speed, unit.Position.height);
+    }
+
+    RouteStep& step = route.steps.front();
+    Vec3 place = RotateVec3Copy(unit.Position.vector, unit.HeadingNormal, travel);
+    step.arc.Set(place, step.arc.end);
+    if (!aircraft || MayAimAt(unit, step.arc)) unit.TargetHeadingNormal = CourseOf(step);
+
+    float spent = speed * dt;
+    unit.RangeLeft -= unit.Type->UnitClass == SubwaterMissileClass ? spent / 2 : spent;
+    if (step.arc.angle <= travel) route.steps.pop_front();
+    route.total = 0;
+    for (const RouteStep& left : route.steps) route.total += left.arc.angle;
+}
+
+GlobePoint GetRoutePlace(const Route& route) {
+    const Vec3& place = route.steps.empty() ? route.end.vector : route.steps.front().arc.start;
+    return place == route.start.vector ? route.start : GlobePoint(place);
+}
+
+// A route as it was before a step. Few steps use up more than a part of the first arc.
+class RouteBefore {
+  public:
+    RouteBefore(const Route& route, float travel) : m_start(route.start), m_total(route.total) {
+        const GreatCircleArc& first = route.steps.front().arc;
+        if (first.angle > travel && route.total > travel)
+            m_first = first;
+        else
+            m_whole = route;
+    }
+    void Restore(Route& route) {
+        if (m_whole) {
+            route = std::move(*m_whole);
+            return;
+        }
+        route.start = m_start;
+        route.total = m_total;
+        route.steps.front().arc = m_first;
+    }
+
+  private:
+    GlobePoint m_start;
+    float m_total;
+    GreatCircleArc m_first;
+    std::optional<Route> m_whole;
+};
+
+// Those who may not cross borders in peace stay where they are, and know it.
+bool StopsAtBorder(Unit& unit, const GlobePoint& next, RouteBefore& before) {
+    bool blocked = IsMoveBlocked(unit, unit.Position, next);
+    if (blocked) before.Restore(*unit.Route);
+    if (!unit.CurrentOrder.empty()) {
+        UnitOrder& order = unit.CurrentOrder.front();
+        if (order.kind == otGoto || order.kind == otPatrolPoint)
+            order.opt = blocked ? order.opt | OrderWayBlocked : order.opt & ~OrderWayBlocked;
+    }
+    return blocked;
+}
+
+constexpr int32_t UnderIce = 1, OpenWater = 2, NeverSubmerged = 3;
+
+void FollowMedium(Unit& unit) {
+    if (unit.Medium == NeverSubmerged) return;
+    int32_t before = unit.Medium;
+    unit.Medium = IsOnWater(unit.Position) ? OpenWater : UnderIce;
+    if (!InHeadWorld()) return;
+    int change = unit.Medium == UnderIce ? GetStateSwitchOrder(*unit.Type, UnderIceShift) : int(NoStateSwitch);
+    if (change != NoStateSwitch)
+        unit.NotifyFlags |= change == ToLowStateOrder ? NotifyStateDown : NotifyStateUp;
+    else if (before != unit.Medium)
+        ResetContacts(unit);
+}
+
+bool AreInOneCell(const GlobePoint& a, const GlobePoint& b, const PublishedRaster& published) {
+    RasterReader raster = published.Read();
+    return raster && raster->NormalisedToCell(a.mapX, a.mapY) == raster->NormalisedToCell(b.mapX, b.mapY);
+}
+
+struct AreaCell {
+    int column = 0, row = 0;
+    int area = 0;
+    bool passable = false;
+};
+
+AreaCell GetAreaCell(const GlobePoint& point, int layer) {
+    AreaCell found;
+    int32_t cell = 0;
+    CurrentMap->SampleRasterWithCell(point.mapX, point.mapY, layer, cell, found.column, found.row);
+    found.area = DecodeCellConnectionArea(cell);
+    found.passable = DecodeCellTerrainClass(cell) == (layer == LandLayer ? TerrainLand : TerrainWater);
+    return found;
+}
+
+// The rasters are coarser than the ways: where a way leads over a cell of another area, the cell joins the unit's.
+void JoinConnectionAreas(Unit& unit, const GlobePoint& before) {
+    if (!CurrentMap) return;
+    const PublishedRaster* published = nullptr;
+    const int layer = CurrentMap->SelectWaterRasterForUnit(&unit, published);
+    if (AreInOneCell(before, unit.Position, CurrentMap->GetLayerRaster(layer))) return;
+    const AreaCell from = GetAreaCell(before, layer);
+    if (from.area == GetAreaCell(unit.Position, layer).area) return;
+    MoveToNearestWater(unit, true, before.mapX, before.mapY);
+    const AreaCell to = GetAreaCell(unit.Position, layer);
+    unit.Route->stale = true;
+    unit.NotifyFlags |= NotifyRoute;
+    if (from.area == to.area || !from.passable) return;  // who comes from a port makes no land of the sea
+    CurrentMap->AddModification(from.column, from.row, to.column, to.row, layer);
+    SendMapCellArea(from.column, from.row, to.column, to.row, layer);
+}
+
+}  // namespace
+
+void PlaceOnFlightCurve(Unit& missile) {
+    const Route& route = *missile.Route;
+    float along = 0, height = missile.Position.height;
+    GetFlightProgress(*missile.MissileType, missile.Owner, route.processed / route.total, missile.BBez.get(), along,
+                      height);
+    SetPositionFromVector(missile, route.steps.front().arc.PointAt(along));
+    missile.Position.height = height;
+}
+
+void StepAlongRoute(Unit& unit, float dt, bool groupHold) {
+    if (!unit.Route) return;
+    if (IsUnderway(unit) && !HasAttackOnMove(*unit.Type, unit.Owner)) {
+        unit.AttackReadiness -= dt;
+        if (unit.AttackReadiness > 0) return;
+        unit.AttackReadiness = 0;
+    }
+    if (unit.MissileType && unit.MissileType->Ballistic) return StepBallisticFlight(unit, dt);
+
+    float speed = GetStepSpeed(unit, groupHold);
+    if (TryMissileSplit(unit, speed * dt * RadiansPerKm) || !IsUnderway(unit)) return;
+
+    int unitClass = unit.Type->UnitClass;
+    std::optional<RouteBefore> before;
+    if (!unit.Type->CanCrossBorderDuringPeaceTime && !IsFlyingClass(unitClass))
+        before.emplace(*unit.Route, speed * dt * RadiansPerKm);
+    bool surface = unitClass != AirborneClass && unitClass != MissileClass && unitClass != HighMissileClass &&
+                   unitClass != SubwaterMissileClass;
+    if (surface)
+        StepOnSurface(unit, speed, dt);
+    else
+        StepInTheAir(unit, speed, dt);
+    const GlobePoint next = GetRoutePlace(*unit.Route);
+    if (before && StopsAtBorder(unit, next, *before)) return;
+
+    const GlobePoint left = unit.Position;
+    SetPosition(unit, next);
+    unit.Route->start = unit.Position;
+    unit.Route->stale = false;
+    ShowPlace(unit);
+    if (IsFlyingClass(unitClass)) return;
+    FollowMedium(unit);
+    if (InHeadWorld()) JoinConnectionAreas(unit, left);
+}
+
+bool IsInTurnCircle(const Unit& unit, const Vec3& point, float distance) {
+    return IsInTurnCircleWithRate(unit, point, distance, GetTurnSpeedForUnit(*unit.Type, unit));
+}
+
+bool IsInTurnCircleWithRate(const Unit& unit, const Vec3& point, float distance, float turnRate) {
+    if (turnRate <= 0) return false;
+    float radius = GetSpeedForUnit(*unit.Type, unit) / turnRate / (Pi / 2) / 4096;
+    if (distance > 2 * radius) return false;
+    auto inCircle = [&](float side) {
+        Vec3 centre = NormalizeVec3(unit.Position.vector + unit.HeadingNormal * (side * radius));
+        return AngularDistance(centre, point) <= radius;
+    };
+    return inCircle(1) || inCircle(-1);
+}
+
+void SetPositionFromVector(Unit& unit, const Vec3& vector) { SetPosition(unit, GlobePoint(vector)); }
+
+void SetPosition(Unit& unit, const GlobePoint& place) {
+    const float height = unit.Position.height;
+    unit.Position = place;
+    unit.Position.height = height;
+    ElevationSample ground = unit.Place.heightCell;
+    ResetPlaceCache(unit);
+    if (ground.x == -1) return;
+    ground.x = -2;  // to be sampled anew, but the shown height goes on from where it is
+    unit.Place.heightCell = ground;
+}

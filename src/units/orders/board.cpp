@@ -1,0 +1,80 @@
+#include <algorithm>
+
+#include "rules/units/unit_type.h"
+#include "session/world_state.h"
+#include "units/hosting/hosting.h"
+#include "units/orders/new_orders.h"
+#include "units/unit.h"
+#include "units/unit_group.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+namespace {
+
+GlobePoint PlaceOf(const LandingStructWater& landing) { return {landing.x, landing.y}; }
+
+// A transport, with those who are on their way to it.
+struct Berth {
+    explicit Berth(Unit& transport) : transport(&transport) {
+        for (const UnitOrder& order : transport.CurrentOrder)
+            if (order.kind == otBoard && order.target) Book(*order.target);
+        for (Unit* unit : ListQueuedBoardTargets(transport)) Book(*unit);
+    }
+
+    void Book(Unit& unit) { boarders.emplace_back(&unit, 1); }
+    bool HasRoomFor(const Unit& unit) const {
+        PlannedBoarders others = boarders;
+        return CanHostUnit(*transport, unit, false, &others);
+    }
+
+    Unit* transport;
+    PlannedBoarders boarders;
+};
+
+std::vector<Berth> ListBerths(Unit& host) {
+    std::vector<Berth> berths{Berth(host)};
+    if (!host.Group) return berths;
+    if (host.Group->leader && host.Group->leader != &host) berths.emplace_back(*host.Group->leader);
+    for (const UnitGroupMember& member : host.Group->members)
+        if (member.unit != &host) berths.emplace_back(*member.unit);
+    return berths;
+}
+
+bool SendAboard(Unit& unit, Unit& transport) {
+    const int unitClass = transport.Type->UnitClass;
+    const bool bySea = unitClass == NavalClass || unitClass == SubwaterClass;
+    const LandingPair* port = nullptr;
+    if (bySea) CurrentMap->FindLandingPairNearTarget(transport, unit.Position, port, false);
+    return IssueBoardOrders(unit, transport, bySea, port, false);
+}
+
+}  // namespace
+
+bool IssueBoardOrders(Unit& unit, Unit& carrier, bool bySea, const LandingPair* port, bool giveNow) {
+    auto give = [&](Unit& to, const UnitOrder& order) {
+        giveNow ? GiveOrder(to, order, true) : AppendTickUnitCommand(to, {order});
+    };
+    UnitOrder board = InitUnitOrder(otBoard, carrier.Position, &carrier);
+    if (DistanceKmToLocation(carrier, unit.Position) > GetBoardTolerance(carrier, unit)) {
+        if (bySea && !port) return false;
+        UnitOrder fetch = InitUnitOrder(otBoard, bySea ? PlaceOf(port->water) : carrier.Position, &unit);
+        fetch.opt = bySea ? OrderUnitTravels : OrderMeeting | OrderOtherTravels;
+        board.opt = bySea ? OrderOtherTravels : OrderMeeting | OrderUnitTravels;
+        if (bySea) board.point = PlaceOf(port->land);
+        give(carrier, fetch);
+    }
+    give(unit, board);
+    return true;
+}
+
+void HandOverGroupBoarding(Unit& leader, Unit& host) {
+    if (!GetCurrentWorld()->isHead || !leader.Group || leader.Group->leader != &leader) return;
+    std::vector<Berth> berths = ListBerths(host);
+    for (const UnitGroupMember& member : leader.Group->members) {
+        Unit& unit = *member.unit;
+        auto isBoarding = [&](const Berth& berth) { return HasOrderOfKind(unit, otBoard, berth.transport); };
+        if (unit.Type->UnitClass != GroundClass || std::ranges::any_of(berths, isBoarding)) continue;
+        auto takes = [&](const Berth& berth) { return berth.HasRoomFor(unit) && SendAboard(unit, *berth.transport); };
+        if (const auto berth = std::ranges::find_if(berths, takes); berth != berths.end()) berth->Book(unit);
+    }
+}

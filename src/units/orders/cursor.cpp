@@ -1,0 +1,340 @@
+#include "units/orders/cursor.h"
+
+#include "nav/path_search.h"
+#include "nav/route.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/units/states.h"
+#include "rules/units/values.h"
+#include "session/placement.h"
+#include "units/combat/weapon_choice.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/hosting/hosting.h"
+#include "units/hosting/unit_stock.h"
+#include "units/movement/reach.h"
+#include "units/orders/new_orders.h"
+#include "units/unit.h"
+#include "units/unit_group.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+namespace {
+
+constexpr int LandingStepTag = 1;
+
+bool Flies(const Unit& unit) { return IsFlyingClass(unit.Type->UnitClass); }
+bool MustKeepFlying(const Unit& unit) { return Flies(unit) && !unit.Type->CanHangInTheAir; }
+bool IsPlane(const Unit& unit) { return unit.Type->UnitClass == AirborneClass && !unit.Type->CanHangInTheAir; }
+bool IsOnLand(const Unit& unit) { return unit.Type->UnitClass == GroundClass; }
+bool CanGoAndMeet(const Unit& unit) { return IsMobile(*unit.Type) && !MustKeepFlying(unit); }
+
+bool IsFriendOfLocalPlayer(const Unit& unit) {
+    return LocalPlayer >= 0 && unit.Owner >= 0 && IsPermanentAllyOf(LocalPlayer, unit.Owner);
+}
+
+const GlobePoint& GetKnownPlace(const Unit& unit, const Unit& other) {
+    return other.City || unit.Owner < 0 ? other.Position : other.Visibility[unit.Owner].pos;
+}
+
+UnitOrder WithOptions(UnitOrder order, uint8_t options) {
+    order.opt |= options;
+    return order;
+}
+
+bool PlanRoute(Route& route, const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
+    if (!Flies(unit)) return FindPathForUnit(route, *CurrentMap, from, to, &unit, true, true);
+    route.SetStraight(from, to);
+    return true;
+}
+
+// One command at the cursor for one unit.
+struct Command {
+    Unit& unit;
+    GlobePoint cursor;
+    Unit* other;  // under the cursor
+    Route& route;
+    CursorManner manner;
+
+    OrderList Move() {
+        const UnitGroup* group = unit.Group;
+        if (group && group->leader && group->leader != &unit && group->leader->Selected) return {};
+        if (manner.rangeLimited && GetCombatRadius(unit) < DistanceKmToLocation(unit, cursor)) return {};
+        if (other == &unit) other = nullptr;
+        if (OrderList meeting = other ? BuildRendezvousOrder(unit, *other, route) : OrderList(); !meeting.empty())
+            return meeting;
+
+        GlobePoint destination = GetDestination();
+        if (!IsMobile(*unit.Type)) return Redeploy(destination);
+        if (!PlanRoute(route, unit, GetStart(), destination)) return {};
+        if (Flies(unit) && unit.Type->CanPatrolPoint) return {MakePatrolOrder(destination)};
+
+        UnitOrder order = InitMoveOrder(destination);
+        if (other && !IsPlane(unit) && !IsPlane(*other)) {
+            if (CanHostUnit(*other, unit)) order.opt |= OrderUnitTravels;
+            if (order.opt & OrderUnitTravels || CanHostUnit(unit, *other)) order.target = other;
+        }
+        if (IsFirstStepBlocked(destination)) order.opt |= OrderWayBlocked;
+        return {order};
+    }
+
+    OrderList AttackAtCursor() {
+        if (other && NeedsBlindAttack(*other)) other = nullptr;
+        if (EvaluateWeaponRange(unit, other, {.withHosted = true}) <= 0) return {};
+        if (other && IsFriendOfLocalPlayer(*other)) other = nullptr;
+        return Attack(other ? GetKnownPlace(unit, *other) : cursor, other);
+    }
+
+    OrderList AttackUnit() {
+        if (!other || other == &unit || other->Owner < 0 || other->Owner >= PlayerCount) return {};
+        if (!IsNotAlliedWith(unit.Owner, other->Owner) || IsCeaseFireActive(unit.Owner, other->Owner)) return {};
+        if (other->City && other->City->IsInUnownedRegion()) return {};
+        const bool blind = NeedsBlindAttack(*other);
+        if (!blind && !CanAttackUnit(unit, *other, false)) return {};
+
+        const GlobePoint& place = GetKnownPlace(unit, *other);
+        OrderList orders = Attack(place, blind ? nullptr : other);
+        if (!orders.empty() && unit.Type->AutoReturn && GetFullRange(unit) > 0 &&
+            (!CanReachAndReturnToHost(unit, place.vector) || HasUsableWeapon(unit, false)))
+            orders.front().opt |= OrderBeyondReturnRange;
+        return orders;
+    }
+
+    OrderList Follow() const {
+        if (!other || other == &unit || other == unit.Host || other->Owner != LocalPlayer) return {};
+        if (!CanFollowType(*unit.Type, *other->Type)) return {};
+        return {InitUnitOrder(otFollow, unit.Position, other)};
+    }
+
+    OrderList SwitchState(OrderKind kind) const {
+        const UnitType& type = *GetTypeAfterStateOrders(unit);
+        if (!(kind == otStateUp ? type.HighState : type.LowState)) return {};
+        UnitOrder order = InitUnitOrder(kind, unit.Position);
+        order.compl_ = GetStateSwitchTime(type, kind);
+        return {order};
+    }
+
+    OrderList Launch(size_t slot) {
+        const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(unit);
+        Unit* subject = slot < types.size() ? FindHostedUnitOfType(unit, *types[slot].type, true) : nullptr;
+        if (!subject) return {};
+        UnitOrder order = InitTargetOrder(cursor, subject, other);
+        if (manner.append && subject->Type->HostingSlotCount > 0) order.opt |= OrderNestedLaunch;
+        if (IsShip(unit) && IsOnLand(*subject)) return Land(order);
+        route.SetStraight(unit.Position, cursor);
+        if (manner.exact && other && !IsFriendOfLocalPlayer(*other)) order.opt |= OrderExact;
+        return {order};
+    }
+
+  private:
+    // A click near an earlier waypoint means that waypoint.
+    GlobePoint GetDestination() const {
+        const UnitOrder* waypoint = ContinuesWay() && HasPendingMove(unit) ? FindNearbyWaypoint(unit, cursor) : nullptr;
+        GlobePoint destination = waypoint ? waypoint->point : cursor;
+        destination.height = GetElevation(*unit.Type, unit.Owner);
+        return destination;
+    }
+
+    bool ContinuesWay() const { return manner.append && !manner.rangeLimited; }
+
+    bool IsWaypoint(const UnitOrder& order) const {
+        if (!IsMobile(*unit.Type)) return order.kind == otDisassemble && !order.automatic;
+        if (order.kind == otLaunchAircraft) return order.opt & OrderUnitTravels;
+        return order.kind == otGoto && !(order.opt & OrderUnitTravels) && !order.automatic;
+    }
+
+    GlobePoint GetStart() const {
+        GlobePoint start = unit.Position;
+        for (const UnitOrder& order : unit.CurrentOrder)
+            if (ContinuesWay() && IsWaypoint(order)) start = order.point;
+        return start;
+    }
+
+    OrderList Redeploy(const GlobePoint& destination) {
+        if (GetDisassembleTime(*unit.Type, unit.Owner) <= 0) return {};
+        if (!CanPlaceUnitAt(unit, cursor.mapX, cursor.mapY, unit.Owner, &unit)) return {};
+        route.SetStraight(GetStart(), destination);
+        return {MakeRedeployOrder(unit, route.start, {destination})};
+    }
+
+    // A patrol that follows its carrier keeps the way from there.
+    UnitOrder MakePatrolOrder(const GlobePoint& destination) const {
+        UnitOrder order = InitUnitOrder(otPatrolPoint, destination);
+        if (unit.AutoFlags & PatrolFollowsCarrier && unit.Host && MovesByItself(*unit.Host->Type))
+            order.point.vector = destination.vector - unit.Host->Position.vector;
+        return order;
+    }
+
+    bool IsFirstStepBlocked(const GlobePoint& destination) const {
+        Route straight;
+        straight.SetStraight(unit.Position, destination);
+        Vec3 reached;
+        straight.PointAtLength(GetDistancePerTime(unit, TickTime), reached);
+        return IsMoveBlocked(unit, unit.Position, GlobePoint(reached));
+    }
+
+    // A submarine that can't be aimed at is attacked by shooting at its place.
+    bool NeedsBlindAttack(const Unit& target) const {
+        return target.Type->UnitClass == SubwaterClass && !CanAttackUnit(unit, target, false) &&
+               HasRangedWeapon(unit) && HasUsableWeapon(unit, true);
+    }
+
+    OrderList Attack(const GlobePoint& place, Unit* target) const {
+        if (!FindStrikeCapableTypeWithApproach(unit, target, place)) return {};
+        return {InitUnitOrder(otAttack, place, target)};
+    }
+
+    // Over the water to the shore, onto the land, and on to the point.
+    OrderList Land(const UnitOrder& order) {
+        if (DistanceKmToLocation(unit, cursor) <= CurrentMap->BOARD_TOLERANCE) {
+            route.SetStraight(unit.Position, cursor);
+            route.SetStepTags(LandingStepTag);
+            return {order};
+        }
+        const LandingPair* landing = LandingChoice(unit, cursor, *order.subject, route);
+        if (!landing) return {order};
+        auto via = [&](const LandingStructWater& place, uint8_t options) {
+            return WithOptions(InitTargetOrder(GlobePoint(place.x, place.y), order.subject, order.target), options);
+        };
+        return {via(landing->water, OrderUnitTravels), via(landing->land, OrderLaunchWaypoint),
+                WithOptions(order, OrderLaunchWaypoint)};
+    }
+};
+
+OrderList MeetAtShore(Unit& unit, Unit& other, Route& route) {
+    const Unit &ship = IsShip(unit) ? unit : other, &troops = IsShip(unit) ? other : unit;
+    const LandingPair* landing =
+        FindRouteViaLandingNearTarget(route, *CurrentMap, ship.Position, troops.Position, ship);
+    if (!landing) return {};
+    return {WithOptions(InitUnitOrder(otBoard, GlobePoint(landing->land.x, landing->land.y), &other),
+                        IsShip(unit) ? OrderUnitTravels : OrderOtherTravels)};
+}
+
+float EstimateLandingTime(const Unit& host, const Unit& subject, const Route& route) {
+    float atSea = 0, ashore = 0;
+    for (const RouteStep& step : route.steps) (step.tag == 0 ? atSea : ashore) += step.arc.angle;
+    return atSea / GetMovementSpeed(*host.Type, host.Owner) + ashore / GetMovementSpeed(*subject.Type, subject.Owner);
+}
+
+// The partner's half of an order to board. At a shore the ship's half leads to the water there.
+std::optional<UnitOrder> MirrorMeeting(Unit& unit, UnitOrder& order) {
+    const bool travels = order.opt & OrderUnitTravels;
+    if (!travels && !(order.opt & OrderOtherTravels)) return std::nullopt;
+    UnitOrder mirror = InitUnitOrder(otBoard, order.point, &unit);
+    mirror.opt = (order.opt & OrderMeeting) | (travels ? OrderOtherTravels : OrderUnitTravels);
+    if (order.opt & OrderMeeting) return mirror;
+    const LandingPair* landing = FindLandingPairByLandPoint(*CurrentMap, order.point);
+    if (!landing) return std::nullopt;
+    (travels ? order : mirror).point.SetFromMapCoords(landing->water.x, landing->water.y);
+    return mirror;
+}
+
+}  // namespace
+
+std::vector<HostedTypeCount> ListCommandedHostedTypes(const Unit& unit) {
+    return ListHostedUnitTypes(unit, CursorStateUp - CursorLaunchFirst, true, false);
+}
+
+OrderList BuildOrderAtCursor(Unit& unit, const GlobePoint& cursor, int command, Unit* unitUnderCursor, Route& route,
+                             const CursorManner& manner) {
+    route.Clear();
+    if (unit.MissileType || unit.City) return {};
+    Command given{unit, cursor, unitUnderCursor, route, manner};
+    switch (command) {
+        case CursorAttackUnit:
+            return given.AttackUnit();
+        case CursorMove:
+            return given.Move();
+        case CursorAttack:
+            return given.AttackAtCursor();
+        case CursorFollowUnit:
+            return given.Follow();
+        case CursorStateUp:
+            return given.SwitchState(otStateUp);
+        case CursorStateDown:
+            return given.SwitchState(otStateDown);
+    }
+    return command >= CursorLaunchFirst && command < CursorStateUp ? given.Launch(command - CursorLaunchFirst)
+                                                                   : OrderList();
+}
+
+OrderList BuildRendezvousOrder(Unit& unit, Unit& other, Route& route) {
+    if (&unit == &other || IsPlane(unit) || IsPlane(other)) return {};
+    const bool isHost = CanHostUnit(unit, other);
+    if (!isHost && !CanHostUnit(other, unit)) return {};
+    Unit &host = isHost ? unit : other, &guest = isHost ? other : unit;
+
+    const float distance = DistanceKmToUnit(unit, &other);
+    const bool overLand = IsOnLand(unit) && IsOnLand(other);
+    if (distance <= (overLand ? CurrentMap->GROUND_BOARD_TOLERANCE : CurrentMap->BOARD_TOLERANCE))
+        return {InitUnitOrder(otBoard, other.Position, &other)};
+
+    Unit* ferry = FindHostFor(host, guest, nullptr);
+    if (ferry && !IsPlane(*ferry) && distance < GetCombatRadius(*ferry)) {
+        route.SetStraight(host.Position, guest.Position);
+        return {WithOptions(InitTargetOrder(guest.Position, ferry, &guest), OrderMeeting)};
+    }
+    if ((IsShip(unit) && IsOnLand(other)) || (IsOnLand(unit) && IsShip(other))) return MeetAtShore(unit, other, route);
+    if (CanGoAndMeet(unit) && (!CanGoAndMeet(other) || GetSpeed(other) < GetSpeed(unit))) {
+        PlanRoute(route, unit, unit.Position, other.Position);
+        return {WithOptions(InitUnitOrder(otBoard, other.Position, &other), OrderUnitTravels | OrderMeeting)};
+    }
+    if (!CanGoAndMeet(other)) return {};
+    PlanRoute(route, other, other.Position, unit.Position);
+    return {WithOptions(InitUnitOrder(otBoard, unit.Position, &other), OrderOtherTravels | OrderMeeting)};
+}
+
+UnitOrder MakeRedeployOrder(const Unit& unit, const GlobePoint& start, const PatrolPoint& destination) {
+    UnitOrder order = InitUnitOrder(otDisassemble, destination.point);
+    order.compl_ = GetDisassembleTime(*unit.Type, unit.Owner);
+    if (float speed = GetVirtualSpeedForUnit(*unit.Type, unit); speed > 0)
+        order.compl_ += GetGlobeDistanceInRangeUnits(start, destination.point) / speed;
+    return order;
+}
+
+const LandingPair* LandingChoice(const Unit& host, const GlobePoint& destination, const Unit& subject, Route& route) {
+    Route nearHost;
+    const LandingPair* first = FindRouteViaLanding(route, *CurrentMap, host.Position, destination, host, false);
+    const LandingPair* second = FindRouteViaLanding(nearHost, *CurrentMap, host.Position, destination, host, true);
+    if (!second || second == first) return first;
+    if (first && EstimateLandingTime(host, subject, route) <= EstimateLandingTime(host, subject, nearHost))
+        return first;
+    route.TakeOver(&nearHost);
+    return second;
+}
+
+void ExpandOrderToPatrolPoints(const UnitOrder& order, const Unit& unit, std::vector<PatrolPoint>& points) {
+    const GlobePoint from = points.empty() ? unit.Position : points.back().point;
+    Route leg;
+    if (order.kind == otDisassemble)
+        leg.SetStraight(from, order.point);
+    else
+        PlanRoute(leg, unit, from, order.point);
+    for (const RouteStep& step : leg.steps)
+        if (step.arc.angle > 0) points.push_back({GlobePoint(step.arc.end)});
+    if (leg.steps.empty()) points.push_back({order.point});
+}
+
+void SetPatrolPointsFromOrders(Unit& unit, const Vec3& start) {
+    unit.PatrolPoints.clear();
+    const UnitOrder* first = FindNearbyWaypoint(unit, GlobePoint(start));
+    if (!first) return;
+    unit.PatrolPoints.push_back({GlobePoint(start)});
+    bool inLoop = false;
+    for (const UnitOrder& order : unit.CurrentOrder) {
+        if (inLoop) ExpandOrderToPatrolPoints(order, unit, unit.PatrolPoints);
+        inLoop |= &order == first;
+    }
+    ExpandOrderToPatrolPoints(*first, unit, unit.PatrolPoints);
+}
+
+void GiveOrderToUnitOrHost(Unit& unit, OrderList orders, bool request) {
+    if (orders.empty()) return;
+    UnitOrder& order = orders.front();
+    if (order.kind == otBoard && order.target)
+        if (std::optional<UnitOrder> mirror = MirrorMeeting(unit, order)) GiveOrder(*order.target, *mirror, request);
+    if (order.kind != otLaunchAircraft || order.target != &unit)
+        GiveOrder(unit, orders, request);
+    else if (order.subject && order.subject->Host)
+        GiveOrder(*order.subject->Host, orders, request);
+}

@@ -1,0 +1,249 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
+
+#include "core/text/language.h"
+#include "core/text/text_format.h"
+#include "graph/color.h"
+#include "nav/route.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
+#include "rules/units/values.h"
+#include "session/game_speed_table.h"
+#include "session/world_state.h"
+#include "units/combat/firing.h"
+#include "units/combat/weapon_choice.h"
+#include "units/orders/forms.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+
+// Orders as the player reads them: what they are, and when each will be done.
+
+namespace {
+
+// Orders of different kinds run side by side, so each kind has a clock of its own.
+class Schedule {
+  public:
+    explicit Schedule(const Unit& unit) : m_unit(unit), m_delays(unit.Delays), m_place(unit.Position) {
+        m_clocks.fill(m_now);
+        m_slots.fill({m_now});
+    }
+
+    // The tick at which the order will be done, after those added before.
+    int64_t Add(const UnitOrder& order) {
+        if (order.kind < 0 || order.kind >= otNone) return m_now;
+        int64_t& clock = m_clocks[size_t(order.kind)];
+        switch (order.kind) {
+            case otAttack:
+                clock += TicksUntilShot(order);
+                break;
+            case otLaunchAircraft:
+                if (!(order.opt & OrderLaunchWaypoint)) AddLaunch(order);
+                break;
+            case otStateUp:
+            case otStateDown:
+            case otWait:
+            case otSelfDestruct:
+                clock += WholeTicks(order.compl_);
+                break;
+            case otDisassemble:
+                if (!m_attacked && !m_launched) clock += TimeToTicks(order.compl_);
+                return clock + m_clocks[otAttack] - m_now;
+            case otGoto:
+                clock += TicksOfWayTo(order.point);
+                break;
+            case otBoard:
+                if (order.opt & (OrderUnitTravels | OrderOtherTravels)) {
+                    const int64_t way = TicksOfWayTo(order.point);
+                    clock += way;
+                    m_clocks[otGoto] += way;
+                }
+                break;
+            case otChangeAttackState:
+                if (HasAttackOnMove(*m_unit.Type, m_unit.Owner)) break;
+                clock += WholeTicks(order.opt & OrderUnitTravels ? order.compl_ : AttackDelay() - order.compl_);
+                break;
+        }
+        return clock;
+    }
+
+  private:
+    struct Slot {
+        int64_t clock = 0;
+        float lastLaunch = 0;  // game time from now
+    };
+
+    static int64_t WholeTicks(float time) { return int64_t(time / TickTime); }
+    static float TicksOfWay(const Unit& mover, float angle) {
+        const float speed = GetSpeed(mover);
+        return speed > 0 ? angle * KmPerRadian / speed / TickTime : 0;
+    }
+    float AttackDelay() const { return GetAttackDelayForUnit(*m_unit.Type, m_unit); }
+
+    int64_t TicksUntilShot(const UnitOrder& order) {
+        int32_t key = 0;
+        const MissileLoadEntry* weapon = nullptr;
+        const float wait = ChooseReadyWeaponEntry(m_unit, m_delays, order.target, key, weapon);
+        int64_t ticks = TimeToTicks(wait);
+        if (wait > 0) AdvanceWeaponDelays(m_delays, wait);
+        if (!std::exchange(m_attacked, true)) ticks += TimeToTicks(AttackDelay() - m_unit.AttackReadiness);
+        if (weapon) m_delays.push_back({key, GetLaunchTime(*weapon, &m_unit, order.target)});
+        return ticks;
+    }
+
+    int FindSlotOf(const Unit* guest) const {
+        const UnitType* base = guest ? GetBaseStateType(*guest->Type) : nullptr;
+        for (int slot = 0; base && slot < m_unit.Type->HostingSlotCount; slot++)
+            if (std::ranges::count(m_unit.Type->HostingLists[slot], base, &UnitTypeCountNode::type)) return slot;
+        return 0;
+    }
+
+    // With all of the slot's launches under way, the next one waits for the first of them to end.
+    void WaitForSlot(int index) {
+        Slot& slot = m_slots[size_t(index)];
+        int running = 0;
+        float soonest = NoWeaponWait;
+        for (const WeaponDelay& delay : m_delays)
+            if (delay.key == WeaponDelay::HostingKey(index) && delay.time > slot.lastLaunch) {
+                running++;
+                soonest = std::min(soonest, delay.time);
+            }
+        if (running == 0 || running < m_unit.Type->SlotLaunch[index]) return;
+        slot.clock += TimeToTicks(soonest - slot.lastLaunch);
+        slot.lastLaunch = soonest;
+    }
+
+    void AddLaunch(const UnitOrder& order) {
+        m_launched = true;
+        const int index = FindSlotOf(order.subject);
+        WaitForSlot(index);
+        const Slot& slot = m_slots[size_t(index)];
+        m_clocks[otLaunchAircraft] = slot.clock;
+        const float duration = GlobalAircraftLaunchDelayModifier * m_unit.Type->SlotTime[size_t(index)];
+        m_delays.push_back({WeaponDelay::HostingKey(index), duration + slot.lastLaunch});
+        if (order.opt & OrderUnitTravels) AddWayOfLaunch(order);
+    }
+
+    // The host goes the first part of the way, the guest the rest.
+    void AddWayOfLaunch(const UnitOrder& order) {
+        constexpr int hostsLeg = 0, guestsLeg = 2;
+        float ofHost = 0, ofGuest = 0;
+        if (const Route* route = FindRouteFromHere(nullptr))
+            for (const RouteStep& step : route->steps) {
+                if (!order.subject || step.tag == hostsLeg)
+                    ofHost += TicksOfWay(m_unit, step.arc.angle);
+                else if (step.tag == guestsLeg)
+                    ofGuest += TicksOfWay(*order.subject, step.arc.angle);
+            }
+        m_clocks[otLaunchAircraft] += std::lround(ofHost + ofGuest);
+        m_clocks[otGoto] += std::lround(ofHost);
+        m_place = order.point;
+    }
+
+    int64_t TicksOfWayTo(const GlobePoint& point) {
+        const Route* route = FindRouteFromHere(&point);
+        m_place = point;
+        return route ? std::lround(TicksOfWay(m_unit, route->total)) : 0;
+    }
+
+    const Route* FindRouteFromHere(const GlobePoint* end) const {
+        if (ArePointsNearlyEqual(m_place, m_unit.Position)) return m_unit.Route.get();
+        for (const Route& route : m_unit.QueuedRoutes)
+            if (ArePointsNearlyEqual(route.start, m_place) &&
+                (end ? ArePointsNearlyEqual(route.end, *end) : route.steps.size() > 1))
+                return &route;
+        return nullptr;
+    }
+
+    const Unit& m_unit;
+    const int64_t m_now = CurrentWorldTick();
+    std::array<int64_t, otNone> m_clocks;
+    std::array<Slot, UnitType::MaxHostingSlots> m_slots;
+    WeaponDelayList m_delays;
+    GlobePoint m_place;  // where the orders so far have led
+    bool m_attacked = false, m_launched = false;
+};
+
+// ---- Words ----
+
+enum OrderText {
+    MoveToText = 2034,
+    AttackText = 2035,
+    FollowText = 2036,
+    LaunchText = 2037,
+    StateUpText = 2039,
+    StateDownText = 2040,
+    RelocateText = 2064,
+    PlaceText = 2065,
+    ReturnToText = 2078,
+    MoveForSuppliesText = 2605,
+    WaitText = 2735,
+    BoardText = 2853,
+    PrepareText = 2951,
+    StandDownText = 2952,
+    SelfDestructText = 2986,
+    DisbandText = 3455,
+};
+constexpr Color MoveColor = Rgb(31, 174, 246), FollowColor = Rgb(0, 255, 0), OtherColor = Rgb(255, 255, 0);
+
+std::string WithName(OrderText text, const Unit* unit) {
+    return unit ? FormatText(GetUIString(text), GetDisplayName(*unit)) : "";
+}
+
+std::string WithNameOrPlace(OrderText text, const Unit* unit) {
+    return unit ? WithName(text, unit) : FormatText(GetUIString(text), GetUIString(PlaceText));
+}
+
+std::string DescribeStateChange(UnitType*& type, bool up) {
+    const int own = up ? type->HighStateStringIDX : type->LowStateStringIDX;
+    if (UnitType* next = up ? type->HighState : type->LowState) type = next;
+    return GetUIString(own >= 0 ? own : up ? StateUpText : StateDownText);
+}
+
+std::string NameOrder(const UnitOrder& order, Color& color, UnitType*& stateType, const Unit& unit) {
+    const bool variant = order.opt & OrderUnitTravels;
+    auto in = [&](const Color& wanted, std::string text) { return color = wanted, text; };
+    auto state = [](OrderText text) { return GetUIString(text) + std::string(" "); };
+    switch (order.kind) {
+        case otGoto:
+            if (!order.target && variant) return in(MoveColor, GetUIString(MoveForSuppliesText));
+            return in(MoveColor, WithNameOrPlace(order.target && order.target == unit.Host ? ReturnToText : MoveToText,
+                                                 order.target));
+        case otAttack:
+            return in(PaletteRed, WithNameOrPlace(AttackText, order.target));
+        case otFollow:
+            return in(FollowColor, WithName(FollowText, order.target));
+        case otLaunchAircraft:
+            return order.opt & OrderLaunchWaypoint ? "" : in(OtherColor, WithName(LaunchText, order.subject));
+        case otStateUp:
+        case otStateDown:
+            return in(OtherColor, DescribeStateChange(stateType, order.kind == otStateUp));
+        case otDisassemble:
+            return in(OtherColor, GetUIString(RelocateText));
+        case otBoard:
+            return in(OtherColor, WithName(BoardText, order.subject ? order.subject : order.target));
+        case otWait:
+            return state(WaitText);
+        case otChangeAttackState:
+            return state(variant ? StandDownText : PrepareText);
+        case otSelfDestruct:
+            return state(variant ? DisbandText : SelfDestructText);
+    }
+    return "";
+}
+
+}  // namespace
+
+void EstimateOrderTimes(const Unit& unit, OrderList& orders) {
+    Schedule schedule(unit);
+    for (UnitOrder& order : orders) order.created = schedule.Add(order);
+}
+
+std::string DescribeOrder(const UnitOrder& order, Color& color, UnitType*& stateType, const Unit& unit,
+                          bool withTimes) {
+    std::string text = NameOrder(order, color, stateType, unit);
+    const int64_t ahead = order.created - CurrentWorldTick();
+    if (withTimes && !text.empty() && ahead > 0) text += "  ( " + FormatTicksAsTime(ahead, true) + " )";
+    return text;
+}

@@ -1,0 +1,153 @@
+#include "units/orders/forms.h"
+
+#include <algorithm>
+
+#include "core/files/file.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/parser.h"
+#include "core/threads/world_slot.h"
+#include "session/snapshot_version.h"
+#include "session/world_state.h"
+#include "units/orders/new_orders.h"
+#include "units/unit.h"
+#include "units/unit_ids.h"
+#include "units/unit_queries.h"
+
+namespace {
+
+enum OrderStreamFlag : uint8_t {
+    SmallOptions = 0x03,  // these bits are the options themselves
+    HasHeight = 0x04,
+    HasOptions = 0x08,
+    HasCompletion = 0x10,
+    IsAutomatic = 0x20,
+    HasSubject = 0x40,
+    HasTarget = 0x80,
+};
+constexpr int64_t OldestAge = 255;
+
+uint8_t GetFlags(const UnitOrder& order) {
+    return (order.opt <= SmallOptions ? order.opt : uint8_t(HasOptions)) | (order.point.height > 0 ? HasHeight : 0) |
+           (order.compl_ != 0 ? HasCompletion : 0) | (order.automatic ? IsAutomatic : 0) |
+           (order.subjectUID ? HasSubject : 0) | (order.targetUID ? HasTarget : 0);
+}
+
+// The order names its units by UID.
+void ExchangeOrder(BitExchange& form, UnitOrder& order, uint8_t& age) {
+    uint8_t flags = GetFlags(order);
+    form.As<uint8_t>(order.kind);
+    if (!form.Writing() && order.kind >= otNone) form.Stream().Fail();
+    form(age);
+    form(flags);
+    order.automatic = flags & IsAutomatic;
+    if (flags & HasOptions)
+        form(order.opt);
+    else
+        order.opt = flags & SmallOptions;
+    if (order.kind == otAttack || order.kind == otLaunchAircraft) form(order.ConfigID);
+    if (order.kind == otAttack && order.ConfigID && !AbsentSnapshotFields[SnapshotOrderHostedType])
+        form(order.HostedTypeID);
+    if (flags & HasTarget) form(order.targetUID);
+    form(order.point.vector);
+    if (flags & HasHeight) form(order.point.height);
+    if (flags & HasSubject) form(order.subjectUID);
+    if (flags & HasCompletion) form(order.compl_);
+    if (!AbsentSnapshotFields[SnapshotOrderOfPlan]) form.Bit(order.wp);
+}
+
+Vec3 ReadVector(Parser& reader) {
+    const float x = reader.ReadFloat(), y = reader.ReadFloat();
+    return {x, y, reader.ReadFloat()};
+}
+
+}  // namespace
+
+void WriteOrderText(const UnitOrder& order, FileStruct& file) {
+    auto text = [](bool value) { return value ? "true" : "false"; };
+    const Vec3& at = order.point.vector;
+    file.Printf("uo %d pos %f %f %f %f opt %d compl %f auto %s wp %s", order.kind, at.x, at.y, at.z, order.point.height,
+                order.opt, order.compl_, text(order.automatic), text(order.wp));
+    if (order.target) file.Printf(" Target %d", int32_t(order.target->UID));
+    if (order.subject) file.Printf(" Subject %d", int32_t(order.subject->UID));
+    if (order.TimeToRecalc) file.Printf(" TimeToRecalc %lld", static_cast<long long>(order.TimeToRecalc));
+    if (order.ConfigID) {
+        file.Printf(" ConfigID %d", order.ConfigID);
+        if (order.kind == otAttack && order.HostedTypeID) file.Printf(" HostedTypeID %d", order.HostedTypeID);
+    }
+    file.Printf("\n");
+}
+
+UnitOrder ReadOrderText(Parser& reader) {
+    UnitOrder order;
+    reader.ExpectKeyword("uo");
+    const int64_t kind = reader.ReadInt();
+    if (kind < 0 || kind >= otNone) ReportParseError(reader, "There is no order %lld\n", static_cast<long long>(kind));
+    order.kind = kind < 0 || kind >= otNone ? otGoto : int32_t(kind);
+    reader.ExpectKeyword("pos");
+    order.point.SetFromVector(ReadVector(reader));
+    order.point.height = reader.ReadFloat();
+    reader.ExpectKeyword("opt");
+    order.opt = uint8_t(reader.ReadInt());
+    reader.ExpectKeyword("compl");
+    order.compl_ = reader.ReadFloat();
+    reader.ExpectKeyword("auto");
+    order.automatic = reader.ReadBoolValue();
+    if (reader.MatchKeyword("wp")) order.wp = reader.ReadBoolValue();
+    if (reader.MatchKeyword("Target")) order.targetUID = uint32_t(reader.ReadInt());
+    if (reader.MatchKeyword("Subject")) order.subjectUID = uint32_t(reader.ReadInt());
+    if (reader.MatchKeyword("TimeToRecalc")) order.TimeToRecalc = reader.ReadInt();
+    if (reader.MatchKeyword("ConfigID")) order.ConfigID = uint8_t(reader.ReadInt());
+    if (order.kind == otAttack && order.ConfigID && reader.MatchKeyword("HostedTypeID"))
+        order.HostedTypeID = uint8_t(reader.ReadInt());
+    order.created = CurrentWorldTick();
+    return order;
+}
+
+void WriteOrderBits(const UnitOrder& order, BitStream& stream) {
+    const int64_t now = CurrentWorldTick();
+    order.TimeToRecalc = std::max(order.TimeToRecalc, now - OldestAge);
+    UnitOrder written = order;
+    written.targetUID = GetUnitUIDOrZero(order.target);
+    written.subjectUID = GetUnitUIDOrZero(order.subject);
+    uint8_t age = uint8_t(now - order.TimeToRecalc);
+    BitExchange form = BitExchange::Writer(stream);
+    ExchangeOrder(form, written, age);
+}
+
+UnitOrder ReadOrderBits(BitStream& stream, Unit* followed, int64_t baseTick, bool resolve) {
+    UnitOrder order;
+    uint8_t age = 0;
+    BitExchange form = BitExchange::Reader(stream);
+    ExchangeOrder(form, order, age);
+    order.TimeToRecalc = baseTick - age;
+    order.point.UpdateMapCoords();
+    // First, or a stand-in would be made for a leader that is not yet in the world.
+    if (followed && order.kind == otFollow) {
+        order.target = followed;
+        order.targetUID = 0;
+    }
+    if (resolve && !form.Failed()) {
+        if (order.targetUID) order.target = FindUnitByUID(order.targetUID, order.kind == otFollow);
+        if (order.subjectUID) order.subject = FindUnitByUID(order.subjectUID, !IsCityId(order.subjectUID));
+        order.targetUID = order.subjectUID = 0;
+    }
+    return order;
+}
+
+void WritePatrolPointText(const PatrolPoint& point, FileStruct& file) {
+    const Vec3& at = point.point.vector;
+    file.Printf("pp %f %f %f ", at.x, at.y, at.z);
+}
+
+PatrolPoint ReadPatrolPointText(Parser& reader) {
+    reader.ExpectKeyword("pp");
+    return {GlobePoint(ReadVector(reader))};
+}
+
+void WritePatrolPointBits(const PatrolPoint& point, BitStream& stream) { stream.WriteVec3(point.point.vector); }
+
+PatrolPoint ReadPatrolPointBits(BitStream& stream) {
+    Vec3 vector{1, 0, 0};
+    stream.ReadVec3(vector);
+    return {GlobePoint(vector)};
+}

@@ -1,0 +1,354 @@
+#include <algorithm>
+#include <limits>
+
+#include "core/threads/world_slot.h"
+#include "net/messages/unit_orders.h"
+#include "net/messages/unit_settings.h"
+#include "rules/missiles/targeting.h"
+#include "rules/units/reach.h"
+#include "rules/units/states.h"
+#include "session/world_state.h"
+#include "units/combat/weapon_choice.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/movement/reach.h"
+#include "units/orders/new_orders.h"
+#include "units/tick/step_tools.h"
+#include "units/unit.h"
+#include "units/unit_group.h"
+#include "units/unit_queries.h"
+
+namespace {
+
+void Notify(Unit& unit, int32_t flags) {
+    if (InHeadWorld()) unit.NotifyFlags |= flags;
+}
+
+constexpr uint8_t TravelOptions = OrderUnitTravels | OrderOtherTravels;
+
+// Gives one chain of orders to a unit's working list.
+class OrderGiving {
+  public:
+    OrderGiving(Unit& unit, const OrderList& given, bool request)
+        : unit(unit), orders(unit.CurrentOrder), given(given), order(given.front()), request(request) {}
+
+    void Apply() {
+        switch (order.kind) {
+            case otGoto:
+                return GiveMove();
+            case otAttack:
+                return GiveAttack();
+            case otFollow:
+                return GiveFollow();
+            case otLaunchAircraft:
+                return GiveLaunch();
+            case otStateUp:
+            case otStateDown:
+                InsertStateChangeOrder(unit, order);
+                return;
+            case otDisassemble:
+                return GiveRedeployment();
+            case otPatrolPoint:
+                Remove({otGoto, otAttack, otFollow, otPatrolPoint, otChangeAttackState, otBoard});
+                return Insert(orders.begin());
+            case otWait:
+                Insert(orders.begin());
+                orders.front().automatic = true;
+                return;
+            case otBoard:
+                return GiveBoarding();
+            case otChangeAttackState:
+                return Insert(orders.begin());
+            case otSelfDestruct:
+                CancelOrders(unit, request);
+                return Insert(orders.begin());
+            default:
+                return;
+        }
+    }
+
+  private:
+    using Place = OrderList::iterator;
+
+    void Remove(std::initializer_list<int> kinds) {
+        orders.remove_if([&](const UnitOrder& other) { return std::ranges::find(kinds, other.kind) != kinds.end(); });
+    }
+    void Insert(Place place) { orders.splice(place, CloneOrderChain(given)); }
+    Place BeforeAutomatic(bool orFollow) {
+        return std::ranges::find_if(
+            orders, [&](const UnitOrder& other) { return other.automatic || (orFollow && other.kind == otFollow); });
+    }
+    void DropPatrol() {
+        if (request && !unit.PatrolPoints.empty()) RequestPatrolPoints(unit, nullptr);
+    }
+
+    // Changes of form stay only on the way to one that moves, and of the attack state only those asked for.
+    void DropNeedlessStateOrders() {
+        const UnitType* type = unit.Type;
+        orders.remove_if([&](const UnitOrder& other) {
+            if (other.kind == otChangeAttackState) return !(other.opt & OrderUnitTravels);
+            if (other.kind != otStateUp && other.kind != otStateDown) return false;
+            const UnitType* next = other.kind == otStateUp ? type->HighState : type->LowState;
+            bool helps = !MovesByItself(*type) || (next && MovesByItself(*next));
+            if (helps && next) type = next;
+            return !helps;
+        });
+    }
+
+    // The given orders, behind the change into a form that moves when the unit will be in one that doesn't.
+    // True when there was such a change to make.
+    bool InsertWithMoveSwitch(Place place) {
+        const UnitType& type = *GetTypeAfterStateOrders(unit);
+        int change = MovesByItself(type) ? int(NoStateSwitch) : GetAutoOnMoveOrder(type);
+        if (change != NoStateSwitch) {
+            UnitOrder stateOrder = InitUnitOrder(change, unit.Position);
+            stateOrder.compl_ = GetStateSwitchTime(type, change);
+            orders.insert(place, stateOrder);
+        }
+        Insert(place);
+        return change != NoStateSwitch;
+    }
+
+    void GiveMove() {
+        Remove({otDisassemble, otAttack});
+        DropNeedlessStateOrders();
+        if (order.target) Remove({otPatrolPoint});
+        if (order.opt & OrderQueued) {
+            InsertWithMoveSwitch(order.opt & OrderExact ? orders.begin() : BeforeAutomatic(true));
+        } else {
+            Remove({otGoto});
+            if (unit.Type->UnitClass == GroundClass) {
+                Remove({otBoard, otLaunchAircraft});
+            } else {
+                RemoveOrdersOfKindWithOptions(unit, otBoard, TravelOptions);
+                RemoveOrdersOfKindWithOptions(unit, otLaunchAircraft, TravelOptions);
+            }
+            if (!(order.opt & OrderKeepsPatrol)) DropPatrol();
+            const UnitType& type = *GetTypeAfterStateOrders(unit);
+            bool switches = !MovesByItself(type) && GetAutoOnMoveOrder(type) != NoStateSwitch;
+            InsertWithMoveSwitch(&type == unit.Type || switches ? orders.begin() : BeforeAutomatic(true));
+        }
+        StopFollowerAttacks(unit, request);
+        if (!request) unit.LastAttacked.clear();
+    }
+
+    void GiveAttack() {
+        Remove({otGoto, otDisassemble, otChangeAttackState});
+        if (MovesByItself(*unit.Type)) DropPatrol();
+        if (order.target && order.target->TargetedCount < std::numeric_limits<uint8_t>::max())
+            order.target->TargetedCount++;
+        if (KeepsEarlierAttacks(unit, order)) {
+            Insert(std::ranges::find_if(orders, [](const UnitOrder& other) { return other.kind != otAttack; }));
+            return;
+        }
+        Remove({otAttack});
+        int change = GetStateSwitchOrder(*unit.Type, AttackShift);
+        Place place = orders.begin();
+        if (change != NoStateSwitch) {
+            Place switchOrder = std::ranges::find(orders, change, &UnitOrder::kind);
+            if (switchOrder != orders.end()) place = std::next(switchOrder);
+        }
+        Insert(place);
+        HandToLaunchedUnits();
+        if (order.target && !order.target->City && unit.Group && unit.Group->leader == &unit)
+            AttackWithGroup(unit, *order.target, order, request);
+    }
+
+    void HandToLaunchedUnits() {
+        for (const UnitRefNode& away : std::vector(unit.LaunchedHosted)) {
+            Unit* launched = away.unit;
+            if (!launched || !launched->ConfigUsed) continue;
+            bool attacks = std::ranges::any_of(launched->CurrentOrder, [](const UnitOrder& other) {
+                return other.kind == otAttack && (!other.target || IsAlive(*other.target));
+            });
+            if (attacks || EvaluateWeaponRange(*launched, order.target, ReadyWeapons) < 0 ||
+                !CanReachAndReturnWithExtra(*launched, 0))
+                continue;
+            const UnitType* targetType = order.target ? order.target->Type : nullptr;
+            if (SumCounterValueAgainst(*launched->ConfigUsed, unit.Owner, targetType) > 0)
+                GiveOrder(*launched, given, request);
+        }
+    }
+
+    void GiveFollow() {
+        Remove({otDisassemble, otGoto, otAttack, otFollow, otChangeAttackState, otBoard});
+        DropPatrol();
+        Insert(orders.begin());
+        if (order.target) BreakFollowCycle(*order.target, unit, request);
+    }
+
+    void GiveLaunch() {
+        if (order.opt & TravelOptions) {
+            Remove({otDisassemble, otGoto, otAttack});
+            DropNeedlessStateOrders();
+        }
+        const UnitOrder* inserted = InsertLaunchOrder(unit, order);
+        if (!inserted) return;
+        Place place = std::ranges::find_if(orders, [&](const UnitOrder& other) { return &other == inserted; });
+        OrderList waypoints = CloneOrderChain(given);
+        waypoints.pop_front();
+        orders.splice(std::next(place), waypoints);
+    }
+
+    void GiveRedeployment() {
+        Remove({otAttack, otBoard});
+        if (order.opt & OrderQueued) return Insert(BeforeAutomatic(false));
+        if (!(order.opt & OrderKeepsPatrol)) DropPatrol();
+        orders = CloneOrderChain(given);
+    }
+
+    void GiveBoarding() {
+        if (order.opt & TravelOptions) {
+            Remove({otDisassemble, otGoto, otAttack});
+            DropNeedlessStateOrders();
+            Remove({otPatrolPoint});
+        }
+        orders.remove_if([&](const UnitOrder& other) { return other.kind == otBoard && other.target == order.target; });
+        InsertWithMoveSwitch(BeforeAutomatic(true));
+    }
+
+    Unit& unit;
+    OrderList& orders;
+    const OrderList& given;
+    const UnitOrder& order;
+    const bool request;
+};
+
+bool IsAutomaticGuestAttack(const Unit& unit) {
+    const UnitOrder* attack = unit.Host ? FindOrderOfKind(unit, otAttack) : nullptr;
+    return attack && attack->automatic;
+}
+
+// A player's command ends waiting for supplies.
+bool EndsWaiting(const Unit& unit, const UnitOrder& order) {
+    return order.kind == otGoto || order.kind == otFollow || order.kind == otPatrolPoint ||
+           (order.kind == otAttack && MovesByItself(*unit.Type));
+}
+
+// The lists of a unit as they are, put back at the end of the scope: a request changes nothing here.
+class KeptLists {
+  public:
+    explicit KeptLists(Unit& unit) : unit(unit), orders(unit.CurrentOrder), lastAttacked(unit.LastAttacked) {}
+    ~KeptLists() {
+        unit.CurrentOrder = std::move(orders);
+        unit.LastAttacked = std::move(lastAttacked);
+    }
+    KeptLists(const KeptLists&) = delete;
+    KeptLists& operator=(const KeptLists&) = delete;
+
+  private:
+    Unit& unit;
+    OrderList orders;
+    UnitRefList lastAttacked;
+};
+
+void SetState(Unit& unit, uint8_t state) {
+    if (unit.State == state) return;
+    unit.State = state;
+    RequestStateUpdate(unit);
+}
+
+void RequestGiving(Unit& unit, const OrderList& given) {
+    const UnitOrder& order = given.front();
+    bool attackedByItself = IsAutomaticGuestAttack(unit);
+    KeptLists kept(unit);
+    if (!unit.PendingOrders.empty()) unit.CurrentOrder = std::exchange(unit.PendingOrders, {});
+    OrderGiving(unit, given, true).Apply();
+
+    uint8_t state = unit.State;
+    if (attackedByItself && !IsAutomaticGuestAttack(unit)) state |= CalledBack;
+    if (EndsWaiting(unit, order)) state &= ~(WaitsForGuests | WaitsForMissiles);
+    SetState(unit, state);
+    RequestUnitOrder(unit, order.kind == otGoto);
+}
+
+// What a stop leaves of the list. A unit that does nothing but follow stops following, unless it must keep that.
+OrderList OrdersAfterStop(const Unit& unit, bool keepFollowing) {
+    const OrderList& orders = unit.CurrentOrder;
+    auto isFollow = [](const UnitOrder& order) { return order.kind == otFollow; };
+    OrderList left;
+    if (std::ranges::any_of(orders, isFollow) && (keepFollowing || !std::ranges::all_of(orders, isFollow))) {
+        std::ranges::copy_if(orders, std::back_inserter(left), isFollow);
+    } else if (!orders.empty()) {
+        const UnitOrder& first = orders.front();
+        int subjectClass = first.subject ? first.subject->Type->UnitClass : int(NoClass);
+        bool strike = first.kind == otLaunchAircraft && first.target && (first.opt & OrderExact) &&
+                      subjectClass >= AirborneClass && subjectClass <= HighMissileClass;
+        if (strike) left.assign(std::next(orders.begin()), orders.end());
+    }
+    return left;
+}
+
+void RequestStop(Unit& unit, bool keepFollowing) {
+    StopFollowerAttacks(unit, true);
+    uint8_t state = unit.State & ~(WaitsForGuests | WaitsForMissiles);
+    if (IsAutomaticGuestAttack(unit)) state |= CalledBack;
+    SetState(unit, state);
+    KeptLists kept(unit);
+    unit.CurrentOrder = OrdersAfterStop(unit, keepFollowing);
+    unit.LastAttacked.clear();
+    RequestUnitOrder(unit, true);
+}
+
+}  // namespace
+
+bool KeepsEarlierAttacks(const Unit& unit, const UnitOrder& attack) {
+    if (attack.opt & OrderJoinsAttacks) return true;
+    if (attack.opt & OrderReplacesAttacks) return false;
+    bool any = false;
+    for (const MissileLoadEntry& entry : unit.Missiles) {
+        if (entry.Count <= 0 || !IsLoadedMissileUsable(entry, unit.Owner) ||
+            !CanBeUsedAgainstUnit(*entry.type, unit, attack.target))
+            continue;
+        if (entry.type->SingleAttack) return false;
+        any = true;
+    }
+    return any;
+}
+
+void GiveOrder(Unit& unit, const OrderList& orders, bool request) {
+    if (!IsAlive(unit) || orders.empty()) return;
+    if (DefersUnitCommands()) {
+        DeferredUnitCommand command;
+        command.unit = &unit;
+        command.orders = CloneOrderChain(orders);
+        command.flag = request;
+        return AddDeferredCommand(std::move(command));
+    }
+    if (!unit.Route) unit.Route = std::make_unique<Route>();
+    if (request) return RequestGiving(unit, orders);
+    OrderGiving(unit, orders, false).Apply();
+    Notify(unit, NotifyOrders | NotifyRoute | (orders.front().kind == otGoto ? NotifyLastAttacked : 0));
+}
+
+void GiveOrder(Unit& unit, const UnitOrder& order, bool request) { GiveOrder(unit, OrderList{order}, request); }
+
+void CancelOrders(Unit& unit, bool request) {
+    if (DefersUnitCommands()) {
+        DeferredUnitCommand command;
+        command.unit = &unit;
+        command.code = DeferredUnitCommand::Cancel;
+        command.flag = request;
+        return AddDeferredCommand(std::move(command));
+    }
+    if (request) return RequestStop(unit, false);
+    StopFollowerAttacks(unit, false);
+    unit.CurrentOrder.clear();
+    unit.LastAttacked.clear();
+    Notify(unit, NotifyOrders);
+}
+
+void RequestStopKeepingFollow(Unit& unit) { RequestStop(unit, true); }
+
+void RequestOrderRemoval(Unit& unit, int kind) {
+    if (DefersUnitCommands()) return AddDeferredCommand({.unit = &unit, .orders = {}, .code = kind});
+    if (!IsAlive(unit) || !FindOrderOfKindAnyList(unit, kind)) return;
+    KeptLists kept(unit);
+    if (!unit.PendingOrders.empty()) unit.CurrentOrder = std::exchange(unit.PendingOrders, {});
+    RemoveOrdersOfKind(unit, kind);
+    RequestUnitOrder(unit, false);
+}
+
+bool RemoveOrdersOfKind(Unit& unit, int kind, const Unit* target) {
+    return unit.CurrentOrder.remove_if(
+        [&](const UnitOrder& order) { return order.kind == kind && (!target || order.target == target); });
+}

@@ -1,0 +1,161 @@
+#include <algorithm>
+#include <array>
+
+#include "core/threads/world_slot.h"
+#include "players/relations.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type_list.h"
+#include "rules/units/values.h"
+#include "units/orders/new_orders.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+
+UnitOrder InitUnitOrder(int kind, const GlobePoint& point, Unit* target) {
+    UnitOrder order;
+    order.kind = kind;
+    order.point = point;
+    order.target = target;
+    order.fresh = true;
+    order.created = CurrentWorldTick();
+    return order;
+}
+
+UnitOrder InitMoveOrder(const GlobePoint& point) { return InitUnitOrder(otGoto, point); }
+
+UnitOrder InitMoveOrderAtMapCoords(float mapX, float mapY) { return InitMoveOrder(GlobePoint(mapX, mapY)); }
+
+UnitOrder InitTargetOrder(const GlobePoint& point, Unit* subject, Unit* target) {
+    UnitOrder order = InitUnitOrder(otLaunchAircraft, point, target);
+    order.subject = subject;
+    return order;
+}
+
+UnitOrder InitOrderCopy(const UnitOrder& source) {
+    UnitOrder copy = source;
+    copy.automatic = copy.wp = false;
+    copy.fresh = true;
+    copy.created = CurrentWorldTick();
+    return copy;
+}
+
+OrderList CloneOrderChain(const OrderList& source) {
+    OrderList copy;
+    for (const UnitOrder& order : source) copy.push_back(InitOrderCopy(order));
+    return copy;
+}
+
+const UnitOrder* FindOrderOfKind(const Unit& unit, int kind) {
+    auto found = std::ranges::find(unit.CurrentOrder, kind, &UnitOrder::kind);
+    return found == unit.CurrentOrder.end() ? nullptr : &*found;
+}
+
+UnitOrder* FindOrderOfKind(Unit& unit, int kind) {
+    return const_cast<UnitOrder*>(FindOrderOfKind(std::as_const(unit), kind));
+}
+
+const UnitOrder* FindOrderOfKindAnyList(const Unit& unit, int kind) {
+    const OrderList& orders = unit.PendingOrders.empty() ? unit.CurrentOrder : unit.PendingOrders;
+    auto found = std::ranges::find(orders, kind, &UnitOrder::kind);
+    return found == orders.end() ? nullptr : &*found;
+}
+
+bool HasOrderOfKind(const OrderList& orders, int kind, const Unit* target) {
+    return std::ranges::any_of(
+        orders, [&](const UnitOrder& order) { return order.kind == kind && (!target || order.target == target); });
+}
+
+bool HasOrderOfKind(const Unit& unit, int kind, const Unit* target) {
+    return HasOrderOfKind(unit.CurrentOrder, kind, target);
+}
+
+bool HasOrderOfKindWithSubject(const Unit& unit, int kind, const Unit* subject) {
+    return std::ranges::any_of(unit.CurrentOrder, [&](const UnitOrder& order) {
+        return order.kind == kind && (!subject || order.subject == subject);
+    });
+}
+
+UnitType* GetTypeAfterStateOrders(const Unit& unit) {
+    UnitType* type = unit.Type;
+    for (const UnitOrder& order : unit.CurrentOrder) {
+        if (order.kind == otStateUp && type->HighState) type = type->HighState;
+        if (order.kind == otStateDown && type->LowState) type = type->LowState;
+    }
+    return type;
+}
+
+bool AreOrderChainsEqual(const OrderList& a, const OrderList& b) {
+    return std::ranges::equal(a, b, [](const UnitOrder& x, const UnitOrder& y) {
+        return x.kind == y.kind && x.target == y.target && x.subject == y.subject && x.opt == y.opt &&
+               x.ConfigID == y.ConfigID && x.HostedTypeID == y.HostedTypeID && ArePointsNearlyEqual(x.point, y.point);
+    });
+}
+
+int FindOrderKindByName(std::string_view name) {
+    static constexpr std::array<std::string_view, otNone + 1> names = {"otGoto",
+                                                                       "otAttack",
+                                                                       "otFollow",
+                                                                       "otLaunchAircraft",
+                                                                       "otStateUp",
+                                                                       "otStateDown",
+                                                                       "otTraverse",
+                                                                       "otDisassemble",
+                                                                       "otPatrolPoint",
+                                                                       "otLaunchAircraftModDestination",
+                                                                       "otWait",
+                                                                       "otBoard",
+                                                                       "otChangeAttackState",
+                                                                       "otSelfDestruct",
+                                                                       "otNone"};
+    auto found = std::ranges::find(names, name);
+    return found == names.end() ? -1 : int(found - names.begin());
+}
+
+uint32_t CountAttackOrdersOn(const Unit& unit, const Unit& target) {
+    return uint32_t(std::ranges::count_if(
+        unit.CurrentOrder, [&](const UnitOrder& order) { return order.kind == otAttack && order.target == &target; }));
+}
+
+bool HasAttackOrderOnAllyOf(const Unit& unit, int player) {
+    return std::ranges::any_of(unit.CurrentOrder, [&](const UnitOrder& order) {
+        return order.kind == otAttack && order.target && IsAlliedWith(player, order.target->Owner);
+    });
+}
+
+static bool CanTravel(const Unit& unit) {
+    const UnitType& type = *unit.Type;
+    return type.UnitClass == NavalClass || type.UnitClass == SubwaterClass || GetVirtualSpeed(type, unit.Owner) > 0 ||
+           (type.UnitClass == GroundClass && IsMobile(type));
+}
+
+bool HasPendingMove(const Unit& unit) {
+    if (!CanTravel(unit)) return false;
+    constexpr float samePlace = 1e-8f;
+    for (const OrderList* orders : {&unit.CurrentOrder, &unit.PendingOrders}) {
+        if (orders->empty()) continue;
+        bool movesAlone = std::ranges::all_of(
+            *orders, [](const UnitOrder& order) { return order.kind == otGoto || order.kind == otDisassemble; });
+        if (!movesAlone) return false;
+        if (!IsWithinManhattanDistance(orders->back().point.vector, unit.Position.vector, samePlace)) return true;
+    }
+    return false;
+}
+
+bool ValidateOrderUnits(UnitOrder& order) {
+    // The group of a leader that died in this tick chooses another one at the tick's end.
+    if (order.kind == otFollow && order.target && !IsAlive(*order.target) && order.target->Group) return true;
+    bool valid = true;
+    if (order.target && !IsAlive(*order.target)) {
+        order.target = nullptr;
+        valid = order.kind != otAttack && order.kind != otFollow && order.kind != otWait && order.kind != otBoard;
+    }
+    if (order.subject && !IsAlive(*order.subject)) {
+        order.subject = nullptr;
+        if (order.kind == otLaunchAircraft || order.kind == otLaunchAircraftModDestination) valid = false;
+    }
+    return valid;
+}
+
+void DropInvalidOrders(Unit& unit) {
+    if (unit.MissileType) return;
+    unit.CurrentOrder.remove_if([](UnitOrder& order) { return !ValidateOrderUnits(order); });
+}

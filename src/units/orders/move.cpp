@@ -1,0 +1,191 @@
+#include <algorithm>
+#include <cmath>
+
+#include "nav/path_search.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/units/sections.h"
+#include "rules/units/states.h"
+#include "rules/units/values.h"
+#include "session/world_state.h"
+#include "units/contacts/schedule.h"
+#include "units/hosting/hosting.h"
+#include "units/movement/motion.h"
+#include "units/movement/reach.h"
+#include "units/orders/steps.h"
+#include "units/owners.h"
+#include "units/tick/step_tools.h"
+#include "units/unit_group.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+
+// Going somewhere, going aboard, and following a leader.
+
+// Ground units of a computer player that isn't at war where it goes keep to land that is open to them, unless they are
+// of the first supporting kind.
+static bool MayCrossEnemyLand(const Unit& unit, const GlobePoint& destination) {
+    constexpr uint32_t firstRole = 1;
+    if (unit.Type->UnitClass != GroundClass || !IsComputerPlayer(unit.Owner) ||
+        (unit.Type->SupportType.own & firstRole))
+        return true;
+    auto isAtWarWith = [&](int other) { return IsPlayer(other) && IsAtWarWith(unit.Owner, other); };
+    return isAtWarWith(GetTerritoryOwner(unit)) || isAtWarWith(GetTerritoryOwnerAt(destination.mapX, destination.mapY));
+}
+
+static bool FindWay(Unit& unit, const GlobePoint& destination, bool includeEnemies) {
+    if (IsFlyingClass(unit.Type->UnitClass)) {
+        unit.Route->SetStraight(unit.Position, destination);
+        return true;
+    }
+    GlobePoint end = destination;  // it may be the route's own
+    return CurrentMap && FindPathForUnit(*unit.Route, *CurrentMap, unit.Position, end, &unit, true, includeEnemies);
+}
+
+static bool CanGoNoFurther(const Unit& unit, const UnitOrder& order) {
+    if (unit.Type->AutoReturn && order.kind != otLaunchAircraft && !CanReachAndReturnWithExtra(unit, 0)) return true;
+    if (!order.automatic || !unit.Host) return false;
+    int landlord = GetTerritoryOwner(unit);
+    return IsPlayer(landlord) && !IsAlliedWith(landlord, unit.Owner) && landlord != GetTerritoryOwner(*unit.Host);
+}
+
+// True when the unit that the order leads to has moved. Both worlds see that, and look for the new way themselves.
+static bool FollowTarget(const Unit& unit, UnitOrder& order) {
+    if (!order.target) return false;
+    const GlobePoint& place = GetKnownPosition(unit, *order.target);
+    if (ArePointsNearlyEqual(place, order.point)) return false;
+    order.point = place;
+    return true;
+}
+
+static bool MustKeepOut(const Unit& unit) {
+    if (!IsFlyingClass(unit.Type->UnitClass) || unit.Type->CanCrossBorderDuringPeaceTime) return false;
+    const bool headsHome = unit.Host && !unit.CurrentOrder.empty() && unit.CurrentOrder.front().target == unit.Host;
+    return !headsHome && IsMoveBlocked(unit, unit.Position, unit.Position);
+}
+
+bool StepMove(Unit& unit, UnitOrder& order, float dt) {
+    const bool decides = InHeadWorld();
+    Route& route = UseRoute(unit);
+    auto stop = [&] {
+        StopWhereItIs(unit);
+        return true;
+    };
+    if (!MovesByItself(*unit.Type) || (decides && MustKeepOut(unit))) return stop();
+
+    const bool wasUnderway = IsUnderway(unit), targetMoved = FollowTarget(unit, order);
+    if (targetMoved)
+        route.ResetToPoint(unit.Position);
+    else if (decides && !LeadsTo(route, order.point))
+        stop();
+    if (decides && !(order.opt & OrderBeyondReturnRange) && !order.target && CanGoNoFurther(unit, order)) return stop();
+    if (targetMoved || (decides && !IsUnderway(unit))) {
+        FindWay(unit, order.point, MayCrossEnemyLand(unit, order.point));
+        if (!wasUnderway) AnnounceRoute(unit);
+    }
+    StepAlongRoute(unit, dt, false);
+    if (IsUnderway(unit)) return false;
+    return !(order.opt & OrderExact) || ArePointsNearlyEqual(unit.Position, order.point);
+}
+
+// ---- Going aboard ----
+
+// The guest enters once it has stood beside its host for long enough.
+static bool StepBoarding(UnitOrder& order, Unit& host, Unit& guest, float dt, int reason) {
+    order.compl_ += dt;
+    if (order.compl_ < host.Type->TimeToBoard) return false;
+    if (InHeadWorld()) {
+        HandOverGroupBoarding(guest, host);
+        EnterHost(host, guest, true, reason);
+    }
+    return true;
+}
+
+bool StepBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack) {
+    Unit* other = order.target;
+    if (!other || !IsOperational(unit) || !IsOperational(*other)) return true;
+    if (DistanceKmToUnit(unit, other) <= GetBoardTolerance(unit, *other)) {
+        constexpr int enters = 1, takesIn = -1;
+        bool finished = true;
+        if (CanHostUnit(*other, unit))
+            finished = StepBoarding(order, *other, unit, dt, enters);
+        else if (CanHostUnit(unit, *other))
+            finished = StepBoarding(order, unit, *other, dt, takesIn);
+        if (finished) StopWhereItIs(unit);
+        return finished;
+    }
+
+    if (!(order.opt & (OrderUnitTravels | OrderOtherTravels))) return true;
+    bool needsNoAnswer = (order.opt & OrderMeeting) && IsMobile(*unit.Type);
+    if (!needsNoAnswer && !HasOrderOfKind(*other, otBoard, &unit)) return true;
+    if (heldBack[otGoto]) return false;
+
+    bool noWay = false;
+    if (InHeadWorld() && !LeadsTo(UseRoute(unit), order.point)) {
+        int landlord = GetTerritoryOwner(unit);
+        noWay = !FindWay(unit, order.point, IsPlayer(landlord) && IsAtWarWith(unit.Owner, landlord));
+        AnnounceRoute(unit);
+    }
+    StepAlongRoute(unit, dt, false);
+    bool underway = IsUnderway(unit);
+    heldBack[otGoto] = heldBack[otFollow] = heldBack[otAttack] = heldBack[otPatrolPoint] = underway;
+    heldBack[otBoard] = IsMobile(*unit.Type);
+    if (underway) RequestMoveStateSwitch(unit);
+    return !underway && noWay;
+}
+
+// ---- Following ----
+
+static bool MustFlyHome(const Unit& unit) {
+    if (unit.Type->UnitClass != AirborneClass) return false;
+    float extra = 0;
+    float turnSpeed = GetTurnSpeedForUnit(*unit.Type, unit);
+    if (unit.Host && turnSpeed > 0 && IsInTurnCircle(unit, unit.Host->Position.vector, 0))
+        extra = 2 * GetSpeedForUnit(*unit.Type, unit) * Pi / turnSpeed;
+    return !CanReachAndReturnWithExtra(unit, extra);
+}
+
+// A search that found no way leaves a route without steps, or one that has ended far from the place.
+static bool IsWayBlocked(const Unit& unit, const GlobePoint& place) {
+    constexpr float farKm = 100;
+    return !ArePointsNearlyEqual(unit.Position, unit.Route->end) || DistanceKmToLocation(unit, place) > farKm;
+}
+
+static void PlanFollowRoute(Unit& unit, UnitOrder& order) {
+    order.TimeToRecalc = GetCurrentWorld()->tick;
+    Route& route = *unit.Route;
+    if (!InHeadWorld()) return route.SetStraight(unit.Position, order.point);
+    FindWay(unit, order.point, true);
+    // The reference world tries the straight way by itself.
+    if (route.steps.size() != 1) unit.NotifyFlags |= NotifyRoute;
+}
+
+bool StepFollow(Unit& unit, UnitOrder& order, float dt) {
+    Unit* leader = unit.Group ? unit.Group->leader : nullptr;
+    if (leader && leader != &unit) order.target = leader;
+    Unit* followed = order.target;
+    if (!followed) return true;
+    if (!IsOperational(*followed)) return IsAlive(*followed) || !followed->Group;  // else a new leader comes
+    if (unit.Owner >= 0 && !followed->Visibility[unit.Owner].ghost) {
+        AddFollower(followed->Visibility[unit.Owner], &unit, CurrentWorldTick() + TicksToResume);
+        Unsettle(*followed);
+        return true;
+    }
+    if (InHeadWorld()) {
+        if (MustFlyHome(unit)) return true;
+        if (unit.Type != followed->Type && GetStateSwitchOrderTo(*unit.Type, *followed->Type) == ToHighStateOrder)
+            unit.NotifyFlags |= NotifyStateUp;
+    }
+    UseRoute(unit);
+    if (ArePointsNearlyEqual(order.point, unit.Position)) return false;
+
+    constexpr int64_t planningPeriod = 360, retryPeriod = 14;
+    bool retries = GetCurrentWorld()->tick - order.TimeToRecalc >= retryPeriod;
+    if ((!IsUnderway(unit) && (retries || !IsWayBlocked(unit, order.point))) || IsWorldTick(planningPeriod, 1))
+        PlanFollowRoute(unit, order);
+    constexpr float nearlyThere = 0.0075f;  // game time
+    float speed = GetSpeedForUnit(*unit.Type, unit);
+    bool hold = speed > 0 && DistanceKmToLocation(unit, order.point) / speed < nearlyThere;
+    if (speed <= 0 && IsUnderway(*followed)) RequestMoveStateSwitch(unit);
+    StepAlongRoute(unit, dt, hold);
+    return false;
+}

@@ -1,0 +1,104 @@
+#pragma once
+
+#include <cstdint>
+#include <list>
+#include <string_view>
+#include <vector>
+
+#include "units/orders/order.h"
+
+struct Unit;
+struct UnitType;
+struct WeaponConfig;
+
+// ---- New orders; each is stamped with the tick of the calling thread's world ----
+UnitOrder InitUnitOrder(int kind, const GlobePoint& point, Unit* target = nullptr);
+UnitOrder InitMoveOrder(const GlobePoint& point);
+UnitOrder InitMoveOrderAtMapCoords(float mapX, float mapY);
+UnitOrder InitTargetOrder(const GlobePoint& point, Unit* subject, Unit* target);  // launches the subject
+// What makes an order: not who gave it and when.
+UnitOrder InitOrderCopy(const UnitOrder& source);
+OrderList CloneOrderChain(const OrderList& source);
+
+// ---- What a list holds ----
+UnitOrder* FindOrderOfKind(Unit& unit, int kind);
+const UnitOrder* FindOrderOfKind(const Unit& unit, int kind);
+const UnitOrder* FindOrderOfKindAnyList(const Unit& unit, int kind);  // in the pending orders when there are any
+bool HasOrderOfKind(const Unit& unit, int kind, const Unit* target = nullptr);
+bool HasOrderOfKind(const OrderList& orders, int kind, const Unit* target = nullptr);
+bool HasOrderOfKindWithSubject(const Unit& unit, int kind, const Unit* subject);
+UnitType* GetTypeAfterStateOrders(const Unit& unit);  // once its queued changes of form are done
+bool AreOrderChainsEqual(const OrderList& a, const OrderList& b);
+int FindOrderKindByName(std::string_view name);  // letter case counts; -1 for none
+uint32_t CountAttackOrdersOn(const Unit& unit, const Unit& target);
+bool HasAttackOrderOnAllyOf(const Unit& unit, int player);
+bool HasPendingMove(const Unit& unit);
+
+// Forgets dead units; false when nothing worth doing is left of the order.
+bool ValidateOrderUnits(UnitOrder& order);
+void DropInvalidOrders(Unit& unit);
+
+// ---- Changes of a list in place, as the rules of giving orders use them ----
+UnitOrder* InsertLaunchOrder(Unit& unit, const UnitOrder& order);       // null when it is refused
+UnitOrder* InsertStateChangeOrder(Unit& unit, const UnitOrder& order);  // likewise
+// Each tells whether it removed something.
+bool RemoveOrdersOfKindWithOptions(Unit& unit, int kind, uint8_t options);
+bool RemoveOrdersExceptKind(Unit& unit, int kind);
+bool RemoveOrdersAgainstPlayer(Unit& unit, int player);
+
+// ---- Giving orders ----
+// A request leaves the unit's own list alone: the wanted list goes to whoever decides and comes back to all. Without,
+// the list changes at once. On the thread of the computer players the call waits for the simulation.
+void GiveOrder(Unit& unit, const OrderList& orders, bool request);
+void GiveOrder(Unit& unit, const UnitOrder& order, bool request);
+void CancelOrders(Unit& unit, bool request);
+// All of the kind, or those aimed at the target.
+bool RemoveOrdersOfKind(Unit& unit, int kind, const Unit* target = nullptr);
+// Asks for the unit's list without the orders of the kind, if it has any; those that it has asked for already count.
+void RequestOrderRemoval(Unit& unit, int kind);
+// The attack joins those that lead the list.
+bool KeepsEarlierAttacks(const Unit& unit, const UnitOrder& attack);
+
+// When a leader stops attacking so do its followers, and those that a unit has launched.
+void StopFollowerAttacks(Unit& unit, bool request);
+void StopLaunchedAttacks(Unit& unit, bool request);
+void RequestStopKeepingFollow(Unit& unit);
+void StopSelectedUnits();
+
+// ---- Commands that wait ----
+struct DeferredUnitCommand {
+    // The kinds below GiveOrders remove the orders of that kind.
+    enum Code : int32_t {
+        GiveOrders = 14,
+        Cancel = 15,
+        RequestOrders = 16,
+        RefillStorage = 17,
+        Refill = 18,
+        ChangeWeaponConfig = 19,
+        ChangePatrols = 20,
+        ChangeKnownPosition = 21,
+    };
+
+    Unit* unit = nullptr;
+    OrderList orders;  // to give, or one with the known position
+    int32_t code = GiveOrders;
+    uint8_t flag = 0;  // what the command's function takes; of a known position the player
+    UnitType* hostedType = nullptr;
+    WeaponConfig* config = nullptr;
+};
+
+// The calling thread's commands wait from now on. Computer players think on such a thread.
+void DeferUnitCommands(bool defer);
+bool DefersUnitCommands();
+void AddDeferredCommand(DeferredUnitCommand command);
+// Takes a player's commands out of the queue, in the order in which they came.
+std::list<DeferredUnitCommand> TakeDeferredCommands(int player);
+void RunDeferredUnitCommands(std::list<DeferredUnitCommand> commands);
+void ClearDeferredCommands(int player = -1);       // -1: of all
+void StampDeferredUnits(int slot, int64_t stamp);  // what the commands name
+
+// Orders that the simulation gives while it steps units wait for the end of the list of units.
+void AppendTickUnitCommand(Unit& unit, OrderList orders);
+std::vector<Unit*> ListQueuedBoardTargets(const Unit& unit);
+void ApplyQueuedUnitCommands();
+void ClearTickUnitCommands();  // with the head world

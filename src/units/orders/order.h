@@ -1,0 +1,88 @@
+#pragma once
+
+#include <cstdint>
+#include <list>
+
+#include "core/geometry/globe.h"
+#include "core/memory/pool_allocator.h"
+
+struct Unit;
+
+// The numbers are stored and sent; scripts name the kinds by these names.
+enum OrderKind : int32_t {
+    otGoto = 0,
+    otAttack = 1,
+    otFollow = 2,
+    otLaunchAircraft = 3,
+    otStateUp = 4,
+    otStateDown = 5,
+    otTraverse = 6,
+    otDisassemble = 7,
+    otPatrolPoint = 8,
+    otLaunchAircraftModDestination = 9,
+    otWait = 10,
+    otBoard = 11,
+    otChangeAttackState = 12,
+    otSelfDestruct = 13,
+    otNone = 14,  // what look-ups of a needed state switch give when none is needed
+};
+
+// Bits of UnitOrder::opt. Some mean several things, by the kind of the order.
+enum OrderOption : uint8_t {
+    // The unit is not expected back at its host: lack of range is no reason to give the order up. A goto or an attack
+    // with it counts as already heading home.
+    OrderBeyondReturnRange = 0x01,
+    // Joins the list instead of replacing it. otLaunchAircraftModDestination: the waypoint still waits for its launch.
+    OrderQueued = 0x02,
+    // The unit itself goes to the other party. otChangeAttackState: the first of the two settings.
+    // otSelfDestruct: disband into the reserve.
+    OrderUnitTravels = 0x04,
+    // otAttack: joins the leading attack orders. otGoto, otPatrolPoint, otFollow: the way is blocked.
+    // otLaunchAircraft: the subject in turn launches a unit that it carries.
+    OrderJoinsAttacks = 0x08,
+    OrderWayBlocked = 0x08,
+    OrderNestedLaunch = 0x08,
+    // otGoto, otDisassemble: keep the patrol points. otAttack: always replace earlier attacks.
+    // otLaunchAircraft: a waypoint of a launch route. otBoard: the other unit comes to this one.
+    OrderKeepsPatrol = 0x10,
+    OrderReplacesAttacks = 0x10,
+    OrderLaunchWaypoint = 0x10,
+    OrderOtherTravels = 0x10,
+    // otAttack: a costly missile fired for this order is queued for construction again.
+    OrderRebuildsMissile = 0x20,
+    // Brings two units together. otAttack: consider the retreat switch even when further orders follow.
+    OrderMeeting = 0x40,
+    OrderRetreatsAfter = 0x40,
+    // otGoto: goes in front of the whole list and lasts until the unit stands exactly on its point.
+    // otAttack: finished once the unit has fired. otLaunchAircraft: a precise strike.
+    OrderExact = 0x80,
+};
+
+// One instruction of a unit. `target` is the unit it is aimed at, `subject` the hosted unit that a launch sends.
+struct UnitOrder {
+    int32_t kind = otGoto;
+    GlobePoint point;
+    Unit* target = nullptr;
+    Unit* subject = nullptr;
+    // Name the two units while a world is being read, until the references are resolved.
+    uint32_t targetUID = 0;
+    uint32_t subjectUID = 0;
+    uint8_t opt = 0;           // OrderOption bits; a follow order holds its formation slot here, 1 and up
+    uint8_t ConfigID = 0;      // weapon configuration, 1 and up; 0 the unit's current one
+    uint8_t HostedTypeID = 0;  // whose configuration ConfigID names: hosted unit type, 1 and up; 0 the unit itself
+    bool automatic = false;    // "auto": given by the unit's own reactions
+    bool wp = false;           // given by the war planner
+    bool fresh = false;        // made or copied into a list since the unit's last step
+    float compl_ = 0;          // "compl": game time still to run
+    int64_t created = 0;       // world tick; display code keeps an estimate here
+    // World tick of the last re-aiming at a moving target. Messages tell it as an age of 255 ticks at most; whoever
+    // writes one goes on with what the readers get.
+    mutable int64_t TimeToRecalc = 0;
+};
+
+// Orders keep their addresses while others come and go. The first one is carried out.
+using OrderList = PooledList<UnitOrder>;
+
+struct PatrolPoint {
+    GlobePoint point;
+};

@@ -1,0 +1,169 @@
+#include "units/sieges/siege.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "net/messages/diplomacy.h"
+#include "net/messages/events.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/units/unit_type.h"
+#include "script/script_events.h"
+#include "session/placement.h"
+#include "session/world_events.h"
+#include "session/world_state.h"
+#include "units/owners.h"
+#include "units/unit.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "world/city.h"
+#include "world/map_struct.h"
+
+namespace {
+
+enum SiegeNotice {
+    CityBesieged = 2165,
+    OwnCityTaken = 2166,
+    AlliedCityTaken = 2167,
+    EnemyCityTaken = 2168,
+};
+
+// Everybody hears of cities.
+int GetSiegeAudience(const Unit& unit) { return unit.City ? -1 : unit.Owner; }
+
+void PostBesieged(Unit& unit, int32_t besiegers) {
+    PostSiegeEvent(GetSiegeAudience(unit), ScriptEventBesieged, unit, FirstPlayerOfMask(besiegers));
+}
+
+// Who stays in the owner's country without leave finds itself at war.
+void DeclareWarOnIntruder(const Unit& unit, const Unit& blocker) {
+    const int owner = unit.Owner, other = blocker.Owner;
+    if (!IsPlayer(owner) || !IsPlayer(other) || owner == other || IsAlliedWith(owner, other) ||
+        IsAtWarWith(owner, other) || GetCeaseFirePlayers(owner) >> other & 1 || IsPeaceTimerActive() ||
+        GetTerritoryOwner(blocker) != owner || IsAttackBlockedWith(owner, other))
+        return;
+    ChangeRelation(owner, other, RelationWar, 0);
+}
+
+}  // namespace
+
+int64_t GetOccupationTime(const Unit& unit) {
+    float factor = unit.Type ? unit.Type->TimeToOccupyMult : 0;
+    if (!unit.City) return std::llround(std::max(MinTimeToOccupyUnit, factor));
+    const WorldState* world = GetCurrentWorld();
+    float population = float(unit.City->Population[world && world->isHead]);
+    int owners = unit.Owner >= 0 ? PlayerTable[unit.Owner].ReferencePopulation : 0;
+    float time = UseAbsolutePopulationForOccupationTime || owners <= 0
+                     ? population * CityOccupationMultPerPercent / 1000000
+                     : CityOccupationMultPerPercent * 100 * population / float(owners);
+    return std::llround(std::min(MaxTimeToOccupyCity, std::max(MinTimeToOccupyCity, time * factor)));
+}
+
+int32_t GetOccupierMask(const Unit& unit, bool wantAll) {
+    const WorldState* world = GetCurrentWorld();
+    if (unit.OccupiedSince < 0 || !world || world->tick - unit.OccupiedSince < GetOccupationTime(unit)) return 0;
+    return GetBesiegerMask(unit, wantAll);
+}
+
+int32_t GetBesiegerMask(const Unit& unit, bool wantAll) {
+    std::vector<Unit*> defenders, attackers;
+    for (const UnitRefNode& node : unit.PotentialBlockers) {
+        if (!node.unit) continue;
+        const int owner = node.unit->Owner;
+        const bool known = IsPlayer(owner) && IsPlayer(unit.Owner);
+        if (owner == unit.Owner || (known && IsAlliedWith(unit.Owner, owner)))
+            defenders.push_back(node.unit);
+        else if (unit.City ? GetTerritoryOwner(*node.unit) == unit.Owner : known && IsAtWarWith(unit.Owner, owner))
+            attackers.push_back(node.unit);
+    }
+    if (attackers.empty()) return 0;
+    const int32_t besiegers = GetDominantSideAt(unit.Position, defenders, attackers, wantAll);
+    return IsPlayer(unit.Owner) ? besiegers & ~int32_t(GetCeaseFirePlayers(unit.Owner)) : besiegers;
+}
+
+int32_t GetStrongestBesieger(const Unit& unit, const WorldState& world) {
+    if (!IsPlayer(unit.Owner)) return 0;
+    const PlayerWorldState& owner = world.players[unit.Owner];
+    std::vector<Unit*> defenders, attackers;
+    for (const UnitRefNode& node : unit.PotentialBlockers) {
+        if (!node.unit || !IsPlayer(node.unit->Owner)) continue;
+        if (node.unit->Owner == unit.Owner || owner.Relations[node.unit->Owner] > RelationPeace)
+            defenders.push_back(node.unit);
+        else if (GetTerritoryOwner(*node.unit) == unit.Owner)
+            attackers.push_back(node.unit);
+    }
+    int32_t besieger = GetDominantSideAt(unit.Position, defenders, attackers, false);
+    for (int player = 0; player < PlayerCount; player++)
+        if (world.tick < owner.CeaseFire[player]) besieger &= ~(1 << player);
+    return besieger;
+}
+
+bool IsOccupiedByOrAlliesOf(const Unit& unit, int player) {
+    const uint32_t occupiers = GetOccupierMask(unit, false);
+    return occupiers & (1u << player | GetAllyMask(player));
+}
+
+void SiegeTick(Unit& unit, bool full) {
+    std::erase_if(unit.PotentialBlockers,
+                  [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
+    if (!full) return;
+    for (const UnitRefNode& node : unit.PotentialBlockers) DeclareWarOnIntruder(unit, *node.unit);
+    const bool besieged = unit.OccupiedSince != -1;
+    if (unit.Type->TimeToOccupyMult <= 0 && !unit.PotentialBlockers.empty()) return;
+    const int32_t besiegers = unit.PotentialBlockers.empty() ? 0 : GetBesiegerMask(unit, false);
+    if (!besiegers) {
+        if (besieged) EndSiege(unit);
+        return;
+    }
+    if (!besieged) {
+        StartSiege(unit, besiegers);
+        return;
+    }
+    if (besiegers != unit.OccupiedBy) {
+        if (unit.OccupiedBy) PostBesieged(unit, besiegers);
+        unit.OccupiedBy = besiegers;
+    }
+    if (unit.OccupiedSince + GetOccupationTime(unit) > GetCurrentWorld()->tick) return;
+    if (unit.City)
+        CaptureCity(unit, besiegers);
+    else
+        unit.NotifyFlags |= NotifyCaptured;
+}
+
+void StartSiege(Unit& unit, int32_t players) {
+    constexpr int64_t TicksBetweenNotices = 1800;
+    const int64_t now = GetCurrentWorld()->tick;
+    unit.OccupiedSince = now;
+    unit.OccupiedBy = players;
+    unit.NotifyFlags |= NotifySiege;
+    PostBesieged(unit, players);
+    if (!unit.City) return;
+    if (IsHuman(unit.Owner) && unit.City->NextSiegeNoticeTick < now) {
+        unit.City->NextSiegeNoticeTick = now + TicksBetweenNotices;
+        SendEventNotifyCity(unit.Owner, CityBesieged, unit.City, 0);
+    }
+    Happened.cityBesieged(unit);
+}
+
+void EndSiege(Unit& unit) {
+    unit.OccupiedSince = -1;
+    unit.OccupiedBy = 0;
+    unit.NotifyFlags |= NotifySiege;
+    if (unit.City) unit.City->CaptureBegun = unit.City->Captured[GetCurrentWorld()->isHead] = false;
+    PostSiegeEvent(GetSiegeAudience(unit), ScriptEventDeoccupied, unit, unit.Owner);
+}
+
+void CaptureCity(Unit& unit, int32_t players) {
+    if (unit.City->CaptureBegun) return;
+    unit.City->CaptureBegun = true;
+    unit.NotifyFlags |= NotifyCityCaptured;
+    PostSiegeEvent(AllScriptPlayers, ScriptEventOccupied, unit, FirstPlayerOfMask(players));
+    if (IsHuman(unit.Owner)) SendEventNotifyCity(unit.Owner, OwnCityTaken, unit.City, 0);
+    for (int player = 0; player < PlayerCount; player++) {
+        if (player == unit.Owner || !IsHuman(player) || !PlayerTable[player].Active || !IsPlayer(unit.Owner)) continue;
+        if (IsAlliedWith(player, unit.Owner))
+            SendEventNotifyCity(player, AlliedCityTaken, unit.City, 0);
+        else if (IsAtWarWith(player, unit.Owner) && players >> player & 1)
+            SendEventNotifyCity(player, EnemyCityTaken, unit.City, 0);
+    }
+}

@@ -1,0 +1,161 @@
+#include <algorithm>
+#include <limits>
+
+#include "ai/unit_roles.h"
+#include "players/relations.h"
+#include "rules/units/availability.h"
+#include "rules/units/reach.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
+#include "rules/units/values.h"
+#include "session/placement.h"
+#include "session/world_state.h"
+#include "units/movement/motion.h"
+#include "units/sieges/siege.h"
+#include "units/unit.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
+
+// What units that can occupy are about to do, and where they are best put down.
+
+namespace {
+
+constexpr uint32_t AllPlayers = (1u << MaxPlayers) - 1;
+
+bool Occupies(const Unit& unit) { return unit.Type->OccupationRadius > 0; }
+int OwnerOfLandAt(const GlobePoint& point) { return GetTerritoryOwnerAt(point.mapX, point.mapY); }
+
+// Cities and units of the players that could be besieged from there.
+std::vector<Unit*> ListPrizesNear(const GlobePoint& point, float radius, uint32_t players) {
+    std::vector<Unit*> prizes = CurrentMap->CollectUnitsInArea(point, radius, players);
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (node.unit->Owner >= 0 && players >> node.unit->Owner & 1 && node.unit->Type->TimeToOccupyMult > 0)
+            prizes.push_back(node.unit);
+    std::erase_if(prizes, [&](const Unit* prize) { return DistanceKmToLocation(*prize, point) > radius; });
+    return prizes;
+}
+
+bool HasAnythingNear(int player, const GlobePoint& point, float radius) {
+    auto isNear = [&](const UnitNode& node) {
+        return node.unit->Owner == player && DistanceKmToLocation(*node.unit, point) <= radius;
+    };
+    return std::ranges::any_of(GetCurrentWorld()->units, isNear) ||
+           !ListPrizesNear(point, radius, 1u << player).empty();
+}
+
+// Distances in a siege count in parts of each unit's own radius.
+struct Besieger {
+    const Unit* unit = nullptr;
+    float distance = 0;
+};
+
+// Of those whom no friend of the player keeps off.
+Besieger FindOutermostBesieger(const Unit& prize, int player) {
+    std::vector<Besieger> enemies;
+    float held = std::numeric_limits<float>::max();
+    for (const UnitRefNode& blocker : prize.PotentialBlockers) {
+        if (!blocker.unit || !Occupies(*blocker.unit)) continue;
+        const float distance = DistanceKmToUnit(*blocker.unit, &prize) / blocker.unit->Type->OccupationRadius;
+        if (IsAlliedWith(player, blocker.unit->Owner))
+            held = std::min(held, distance);
+        else
+            enemies.push_back({blocker.unit, distance});
+    }
+    Besieger outermost;
+    for (const Besieger& enemy : enemies)
+        if (enemy.distance < held && (!outermost.unit || enemy.distance > outermost.distance)) outermost = enemy;
+    return outermost;
+}
+
+GlobePoint PointToward(const GlobePoint& from, const GlobePoint& to, float km) {
+    return GlobePoint(RotateVec3Copy(from.vector, PerpendicularAxis(from.vector, to.vector), km * RadiansPerKm));
+}
+
+bool OrderAimsAt(const Unit& unit, const UnitOrder& order, int player) {
+    const bool hitsFriend = order.target && IsAlliedWith(order.target->Owner, player);
+    auto inTerritory = [&] { return OwnerOfLandAt(order.point) == player; };
+    switch (order.kind) {
+        case otGoto:
+            return IsFlyingClass(unit.Type->UnitClass) && unit.Type->UnitClass != SatelliteClass &&
+                   unit.Type->CarrySlot >= 0 &&
+                   std::ranges::any_of(unit.Hosted, [](const HostedEntry& guest) { return Occupies(*guest.unit); }) &&
+                   inTerritory();
+        case otAttack:
+            return order.target ? hitsFriend : inTerritory();
+        case otLaunchAircraft:
+            return hitsFriend || (order.subject && Occupies(*order.subject) && inTerritory());
+    }
+    return false;
+}
+
+}  // namespace
+
+void FindSiegeDeployPoint(const Unit& unit, const GlobePoint& releasePoint, const GlobePoint& target,
+                          GlobePoint& point) {
+    point = target;
+    if (unit.Type->UnitClass != GroundClass || !Occupies(unit) || !CurrentMap) return;
+    const float radius = unit.Type->OccupationRadius;
+    const uint32_t players = unit.Owner >= 0 && OwnerOfLandAt(target) == unit.Owner ? 1u << unit.Owner : AllPlayers;
+    const Unit* prize = nullptr;
+    Besieger enemy;
+    float nearest = std::numeric_limits<float>::max();
+    for (const Unit* candidate : ListPrizesNear(target, radius, players)) {
+        const float distance = DistanceKmToLocation(*candidate, target) / radius;
+        const Besieger besieger = FindOutermostBesieger(*candidate, unit.Owner);
+        if (!besieger.unit || distance >= besieger.distance || distance >= nearest) continue;
+        prize = candidate;
+        enemy = besieger;
+        nearest = distance;
+    }
+    if (!prize) return;
+
+    // A siege is not broken by dropping troops into it: they come down outside the ring.
+    const float outside = radius * enemy.distance * 1.1f + 1;
+    const int area = GetConnectionAreaAtPoint(target, LandLayer);
+    for (const GlobePoint* direction : {&releasePoint, &target, &enemy.unit->Position}) {
+        if (direction == &target && nearest == 0) continue;
+        const GlobePoint place = PointToward(prize->Position, *direction, outside);
+        if (SuitsTerrainAt(place.mapX, place.mapY, *unit.Type) && GetConnectionAreaAtPoint(place, LandLayer) == area) {
+            point = place;
+            return;
+        }
+    }
+    constexpr float MapWidthKm = 40960;
+    if (GlobePoint place;
+        FindRandomPlacementPoint(prize->Position, outside / MapWidthKm,
+                                 CurrentMap->MIN_POSITIONING_DISTANCE / MapWidthKm, unit.Type, -1, -1, place))
+        point = place;
+}
+
+bool HasHostileIntentToward(const Unit& unit, int player) {
+    if (player < 0 || !CurrentMap) return false;
+    GlobePoint destination;
+    GetDestination(unit, destination);
+    if (Occupies(unit) && OwnerOfLandAt(destination) == player &&
+        HasAnythingNear(player, destination, unit.Type->OccupationRadius))
+        return true;
+    return std::ranges::any_of(unit.CurrentOrder,
+                               [&](const UnitOrder& order) { return OrderAimsAt(unit, order, player); });
+}
+
+void GetSiegeStrengthValues(const Unit& unit, int player, SiegeStrength& strength) {
+    auto holdsGround = [](const UnitType* type) {
+        constexpr float leastRadiusKm = 25;
+        return type && type->OccupationRadius > leastRadiusKm;
+    };
+    const UnitType& base = *GetBaseStateType(*unit.Type);
+    auto valueAgainst = [&](const UnitType& target) {
+        return GetAttackValueAgainst(base, unit.Owner, target, player < 0 ? unit.Owner : player, true, false);
+    };
+    strength = {};
+    const uint32_t roles = GetTypeCapabilityMask(unit);
+    for (int role = 0; role < SupportTypeCount(); role++)
+        if (const UnitType* standard = AISupport.types[size_t(role)].compareType;
+            roles >> role & 1 && holdsGround(standard)) {
+            strength.value = valueAgainst(*standard);
+            break;
+        }
+    if (holdsGround(unit.Type)) strength.occupation = GetPower(base, unit.Owner);
+    if (base.AttackerInPlanner) strength.cityValue = valueAgainst(*CityUnitType);
+}

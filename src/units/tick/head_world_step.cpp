@@ -1,0 +1,209 @@
+#include <algorithm>
+
+#include "net/messages/events.h"
+#include "players/player_kind.h"
+#include "rules/units/states.h"
+#include "script/script_events.h"
+#include "session/world_events.h"
+#include "units/combat/firing.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/contacts/schedule.h"
+#include "units/damage/unit_damage.h"
+#include "units/hosting/hosting.h"
+#include "units/hosting/unit_stock.h"
+#include "units/movement/reach.h"
+#include "units/orders/new_orders.h"
+#include "units/sieges/siege.h"
+#include "units/tick/reactions.h"
+#include "units/tick/step_tools.h"
+#include "units/tick/unit_step.h"
+#include "units/tick/unit_tick.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "world/terrain_type_map.h"
+
+// One tick of a unit in the world that decides: the step that both worlds share, and what the unit does unasked.
+
+namespace {
+
+constexpr int NoticeMoveDone = 2110, NoticeOrdersDone = 2111;
+
+void PostNotice(Unit& unit, int text) {
+    SendEventNotify(unit.Owner, text, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, 0);
+}
+
+void GiveStateOrder(Unit& unit, const UnitType& type, int kind) {
+    if (HasOrderOfKind(unit, kind)) return;
+    UnitOrder order = InitUnitOrder(kind, unit.Position);
+    order.compl_ = GetStateSwitchTime(type, kind);
+    GiveOrder(unit, order, false);
+}
+
+void GiveCoolDownOrder(Unit& unit) {
+    UnitOrder order = InitUnitOrder(otChangeAttackState, unit.Position);
+    order.opt = OrderUnitTravels;
+    order.automatic = true;
+    order.compl_ = unit.AttackReadiness;
+    GiveOrder(unit, order, false);
+}
+
+bool IsAutomatic(const UnitOrder& order) { return order.automatic || order.wp; }
+
+class HeadStep {
+  public:
+    HeadStep(Unit& unit, float dt) : unit(unit), dt(dt) {}
+    void Run();
+
+  private:
+    void Begin();
+    void ActByItself();
+    void LaunchFollowUp();
+    void ChangeStateAsNeeded();
+    void RunOutOfRange();
+    void FollowTerrain();
+    void ReportOrdersDone();
+    void Rest();
+
+    Unit& unit;
+    const float dt;
+    int mainKind = otNone;  // of the first order that counts as something to do
+    bool automaticHead = false;
+    bool wasSettled = false;
+    int terrainBefore = 0;
+    OrdersOutcome outcome;
+};
+
+void HeadStep::Begin() {
+    for (const UnitOrder& order : unit.CurrentOrder) {
+        bool counts = order.kind == otGoto || order.kind == otAttack || order.kind == otDisassemble ||
+                      order.kind == otPatrolPoint || order.kind == otBoard ||
+                      (order.kind == otLaunchAircraft && (order.opt & OrderUnitTravels));
+        if (!counts) continue;
+        mainKind = order.kind;
+        break;
+    }
+    automaticHead = !unit.CurrentOrder.empty() && IsAutomatic(unit.CurrentOrder.front());
+    terrainBefore = GetTerrainType(unit);
+
+    auto sensorsWait = [&] {
+        return std::ranges::any_of(unit.Delays,
+                                   [](const WeaponDelay& delay) { return delay.key == WeaponDelay::SensorsKey; });
+    };
+    bool sensorsWaited = sensorsWait();
+    StepUpkeep(unit, dt);
+    if (sensorsWaited && !sensorsWait() && unit.ContactSchedule) unit.ContactSchedule->RescanRequested = true;
+    if (!automaticHead) automaticHead = !unit.CurrentOrder.empty() && IsAutomatic(unit.CurrentOrder.front());
+    wasSettled = IsSettled(unit);
+}
+
+// ---- What it does without being told ----
+
+// The next aircraft follows the one that has left.
+void HeadStep::LaunchFollowUp() {
+    if (!outcome.strike) return;
+    const auto& [point, target, type] = *outcome.strike;
+    Unit* guest = FindHostedUnitOfType(unit, *type, true);
+    if (!guest || !FindStrikeCapableType(*guest, target, point, {})) return;
+    UnitOrder order = InitTargetOrder(point, guest, target);
+    order.opt = OrderExact;
+    GiveOrder(unit, order, false);
+    unit.NotifyFlags |= NotifyOrders;
+}
+
+void HeadStep::ChangeStateAsNeeded() {
+    if (unit.NotifyFlags & NotifyStateDown)
+        GiveStateOrder(unit, *unit.Type, otStateDown);
+    else if (unit.NotifyFlags & NotifyStateUp)
+        GiveStateOrder(unit, *unit.Type, otStateUp);
+    if (!outcome.attacked || (!unit.CurrentOrder.empty() && !outcome.retreatsAfter)) return;
+    const UnitType& later = *GetTypeAfterStateOrders(unit);
+    int retreat = GetStateSwitchOrder(later, RetreatShift);
+    if (retreat != NoStateSwitch && EvaluateWeaponRange(unit, outcome.attackedUnit, ReadyWeapons) < 0)
+        GiveStateOrder(unit, later, retreat);
+}
+
+void HeadStep::RunOutOfRange() {
+    int unitClass = unit.Type->UnitClass;
+    bool flies = unitClass == AirborneClass || unitClass == MissileClass || unitClass == HighMissileClass ||
+                 unitClass == SubwaterMissileClass;
+    if (unit.RangeLeft > 0 || (!flies && unit.Type->Range <= 0)) return;
+    if (!unit.MissileType && unit.Host) {
+        constexpr int outOfFuel = 2;
+        if (DistanceKmToUnit(unit, unit.Host) <= GetMapSettings().HOST_TOLERANCE &&
+            EnterHost(*unit.Host, unit, true, outOfFuel))
+            return;
+        if (IsComputerPlayer(unit.Owner)) return;
+    }
+    ResolveExplosionDamage(unit, nullptr);
+}
+
+void HeadStep::FollowTerrain() {
+    int terrain = GetTerrainType(unit);
+    if (terrain == terrainBefore || !CurrentMap || !CurrentMap->TerrainTypeMap) return;
+    const std::vector<TerrainType>& types = CurrentMap->TerrainTypeMap->Types;
+    auto matters = [&](int type) { return type > 0 && size_t(type) <= types.size() && types[type - 1].Used; };
+    if (matters(terrain) || matters(terrainBefore)) ResetContacts(unit);
+}
+
+void HeadStep::ReportOrdersDone() {
+    if (unit.MissileType || mainKind == otNone) return;
+    if (!unit.CurrentOrder.empty()) {
+        if (unit.Type->UnitClass == AirborneClass && !automaticHead && unit.CurrentOrder.front().automatic)
+            PostUnitEvent(unit.Owner, ScriptEventOrdersDone, unit);
+        return;
+    }
+    Happened.ordersCompleted(unit);
+    PostUnitEvent(unit.Owner, ScriptEventOrdersDone, unit);
+    if (automaticHead || !IsHuman(unit.Owner)) return;
+    if (mainKind != otGoto)
+        PostNotice(unit, NoticeOrdersDone);
+    else if (!(unit.State & (WaitsForGuests | WaitsForMissiles)))
+        PostNotice(unit, NoticeMoveDone);
+}
+
+void HeadStep::Rest() {
+    if (!StepRest(unit, wasSettled, dt)) return;
+    const UnitType& later = *GetTypeAfterStateOrders(unit);
+    int rest = GetAutoOnRestOrder(later);
+    bool cools = unit.AttackReadiness > 0;
+    if (rest != NoStateSwitch && unit.InactiveTime > later.AutoOnRestDelay)
+        GiveStateOrder(unit, later, rest);
+    else
+        cools = cools && unit.InactiveTime > unit.Type->AutoCoolDownDelay;
+    if (cools && !HasOrderOfKind(unit, otChangeAttackState)) GiveCoolDownOrder(unit);
+}
+
+void HeadStep::ActByItself() {
+    LaunchFollowUp();
+    ChangeStateAsNeeded();
+    EngageAutomatically(unit);
+    TidyLastAttacked(unit);
+    SiegeTick(unit, true);
+    RunAutomaticReactions(unit);
+    RunOutOfRange();
+    FollowTerrain();
+    ReportOrdersDone();
+    Rest();
+    if (unit.PatrolCountdown > 0) unit.PatrolCountdown--;
+}
+
+bool MustEnd(const Unit& unit) {
+    constexpr uint8_t diesNow = 1;
+    if (unit.KillFlags & diesNow) return true;
+    if (unit.Owner < 0 || !unit.Type->DestroyOnFactionSurrender) return false;
+    const Player& owner = PlayerTable[unit.Owner];
+    return !owner.Active && owner.SurrenderTick != -1;
+}
+
+void HeadStep::Run() {
+    Begin();
+    outcome = StepOrders(unit, dt);
+    if (outcome.changed) unit.NotifyFlags |= NotifyOrders;
+    if (IsOperational(unit)) ActByItself();
+    if (unit.CurrentOrder.empty() && IsUnderway(unit)) StopWhereItIs(unit);
+    if (IsOperational(unit) && MustEnd(unit)) Explode(unit, true, {}, nullptr);
+}
+
+}  // namespace
+
+void HeadWorldStep(Unit& unit, float dt) { HeadStep(unit, dt).Run(); }

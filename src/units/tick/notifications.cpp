@@ -1,0 +1,39 @@
+#include <utility>
+
+#include "net/messages/events.h"
+#include "net/messages/unit_orders.h"
+#include "net/messages/unit_states.h"
+#include "players/player_kind.h"
+#include "units/sieges/siege.h"
+#include "units/tick/reactions.h"
+#include "units/unit.h"
+#include "units/unit_removal.h"
+
+// The other worlds learn what a unit's step has changed.
+
+static void NotifyHuman(int player, int text, Unit& unit) {
+    if (IsHuman(player)) SendEventNotify(player, text, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, 0);
+}
+
+static void HandOverToBesieger(Unit& unit) {
+    constexpr int lostNotice = 2169, capturedNotice = 2170;
+    int winner = FirstPlayerOfMask(uint32_t(GetBesiegerMask(unit, false)) & GetActivePlayerMask());
+    if (winner < 0 || winner == unit.Owner) return;
+    NotifyHuman(unit.Owner, lostNotice, unit);
+    NotifyHuman(winner, capturedNotice, unit);
+    ChangeOwner(unit, winner, nullptr);
+}
+
+void FlushNotifications(Unit& unit) {
+    int32_t flags = std::exchange(unit.NotifyFlags, 0);
+    if (flags & (NotifyOrders | NotifyRoute)) {
+        SendUnitPathAndOrders(unit);
+        flags &= ~(NotifyLastAttacked | NotifyRouteAlone);
+    }
+    if (flags & NotifyRouteAlone) SendUnitPath(unit);
+    if (flags & NotifyDelays) SendDelays(unit);
+    if (flags & NotifyLastAttacked) SendLastAttacked(unit, false);
+    if (flags & NotifySiege) SendOccupiedSince(unit, unit.OccupiedSince);
+    if (flags & NotifyCityCaptured) SendCityOccupied(unit);
+    if (flags & NotifyCaptured) HandOverToBesieger(unit);
+}

@@ -1,0 +1,319 @@
+#include "units/tick/reactions.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+
+#include "core/random.h"
+#include "nav/path_search.h"
+#include "net/messages/events.h"
+#include "net/messages/unit_settings.h"
+#include "net/messages/unit_states.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/missiles/targeting.h"
+#include "rules/units/availability.h"
+#include "rules/units/hosting.h"
+#include "rules/units/states.h"
+#include "session/world_state.h"
+#include "units/combat/target_search.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/contacts/schedule.h"
+#include "units/damage/unit_damage.h"
+#include "units/hosting/hosting.h"
+#include "units/hosting/unit_stock.h"
+#include "units/movement/motion.h"
+#include "units/movement/reach.h"
+#include "units/orders/cursor.h"
+#include "units/orders/new_orders.h"
+#include "units/owners.h"
+#include "units/tick/step_tools.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+
+namespace {
+
+constexpr int NoticeGuestsComplete = 2157, NoticeMissilesComplete = 2158;
+
+UnitOrder MakeAutomatic(UnitOrder order, uint8_t options = 0) {
+    order.automatic = true;
+    order.opt = options;
+    return order;
+}
+
+// ---- Readiness and evacuation ----
+
+bool ChangeAttackState(Unit& unit) {
+    if (!unit.CurrentOrder.empty() && unit.CurrentOrder.front().kind == otChangeAttackState) return false;
+    uint8_t asked = unit.KillFlags & ReadyForAttack ? ReadyForAttack : unit.KillFlags & CoolDown;
+    if (!asked) return false;
+    UnitOrder order =
+        MakeAutomatic(InitUnitOrder(otChangeAttackState, unit.Position), asked == CoolDown ? OrderUnitTravels : 0);
+    order.compl_ = unit.AttackReadiness;
+    GiveOrder(unit, order, false);
+    unit.KillFlags &= ~asked;
+    return true;
+}
+
+bool LaunchGuestsTo(Unit& carrier, const GlobePoint& point) {
+    CancelOrders(carrier, false);
+    bool any = false;
+    for (const HostedEntry& entry : std::vector(carrier.Hosted)) {
+        if (!entry.unit || !CanCarryType(*carrier.Type, *entry.unit->Type) ||
+            !IsAvailableToPlayer(*entry.unit->Type, carrier.Owner))
+            continue;
+        GiveOrder(carrier, MakeAutomatic(InitTargetOrder(point, entry.unit, nullptr), OrderNestedLaunch), false);
+        any = true;
+    }
+    return any;
+}
+
+bool EvacuateGuests(Unit& unit) {
+    if (!(unit.KillFlags & Evacuate)) return false;
+    unit.KillFlags &= ~Evacuate;
+    if (unit.Hosted.empty() || !unit.Hosted.front().unit) return false;
+    const Unit& first = *unit.Hosted.front().unit;
+    int unitClass = unit.Type->UnitClass;
+    GlobePoint point = unit.Position;
+    if (unitClass == NavalClass || unitClass == SubwaterClass) {
+        const LandingPair* pair = nullptr;
+        if (!CurrentMap || CurrentMap->FindNearestLandingPairForUnit(unit, true, pair) < 0 || !pair) return false;
+        point = GlobePoint(pair->land.x, pair->land.y);
+        if (DistanceKmToLocation(unit, point) > GetMapSettings().BOARD_TOLERANCE) return false;
+    } else if (!IsFlyingClass(unitClass)) {
+        return false;
+    }
+    return CanEnterTerritoryAt(unit, point.mapX, point.mapY, *first.Type) && LaunchGuestsTo(unit, point);
+}
+
+// ---- Waiting for supplies ----
+
+void EndWait(Unit& unit, uint8_t bit, uint8_t otherBit, int notice) {
+    unit.State &= ~bit;
+    RequestStateUpdate(unit);
+    SendEventNotify(unit.Owner, notice, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, 0);
+    if (unit.State & otherBit || unit.CurrentOrder.empty()) return;
+    const UnitOrder& order = unit.CurrentOrder.front();
+    if (order.kind == otGoto && (order.opt & OrderUnitTravels)) CancelOrders(unit, false);
+}
+
+void EndSupplyWaits(Unit& unit) {
+    if ((unit.State & WaitsForGuests) && !HasFreeHangarSpace(unit))
+        EndWait(unit, WaitsForGuests, WaitsForMissiles, NoticeGuestsComplete);
+    if ((unit.State & WaitsForMissiles) && !NeedsResupply(unit))
+        EndWait(unit, WaitsForMissiles, WaitsForGuests, NoticeMissilesComplete);
+}
+
+// ---- Patrol points: round the cycle, from the one after the nearest to the one before it ----
+
+bool WalkPatrolPoints(Unit& unit) {
+    size_t count = unit.PatrolPoints.size();
+    if (!unit.CurrentOrder.empty() || count < 2) return false;
+    auto nearest = std::ranges::min_element(
+        unit.PatrolPoints, {}, [&](const PatrolPoint& patrol) { return DistanceKmToLocation(unit, patrol.point); });
+    size_t first = size_t(nearest - unit.PatrolPoints.begin());
+    for (size_t i = 1; i < count; i++) {
+        const PatrolPoint& point = unit.PatrolPoints[(first + i) % count];
+        UnitOrder order = MovesByItself(*unit.Type)
+                              ? InitMoveOrder(point.point)
+                              : MakeRedeployOrder(unit, unit.PatrolPoints[(first + i - 1) % count].point, point);
+        order.opt |= OrderQueued;
+        unit.CurrentOrder.push_back(order);
+    }
+    unit.NotifyFlags |= NotifyOrders;
+    return true;
+}
+
+// ---- Aircraft ----
+
+void FindNewHost(Unit& unit) {
+    if (unit.Host && CanHostUnit(*unit.Host, unit, true)) {
+        if (IsOperational(*unit.Host)) return;
+        auto endsWithHost = [](const UnitOrder& order) {
+            return order.kind == otPatrolPoint || order.kind == otWait || order.kind == otAttack ||
+                   order.kind == otFollow;
+        };
+        if (unit.CurrentOrder.remove_if(endsWithHost)) unit.NotifyFlags |= NotifyOrders;
+        return;
+    }
+    Unit* before = unit.Host;
+    if (before) {
+        RemoveLaunchedHosted(*before, unit);
+        RemoveHosted(*before, unit);
+    }
+    Unit* nearest = nullptr;
+    float best = std::numeric_limits<float>::max();
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        Unit& host = *node.unit;
+        if (&host == &unit || host.Type->HostingSlotCount == 0) continue;
+        float distance = DistanceKmToUnit(unit, &host);
+        if (distance >= best || !CanHostUnit(host, unit)) continue;
+        nearest = &host;
+        best = distance;
+    }
+    SetHost(unit, nearest);
+    if (nearest) AddLaunchedHosted(*nearest, unit);
+    if (nearest != before) SendUnitChangeHost(unit, nearest, true);
+}
+
+void AppendWayHome(Unit& unit) {
+    const Unit* home = GetOperationalHost(unit);
+    if (!home) return;
+    bool leadsHome = std::ranges::any_of(unit.CurrentOrder, [&](const UnitOrder& order) {
+        return order.kind == otPatrolPoint || order.kind == otWait ||
+               (order.kind == otAttack && (order.opt & OrderBeyondReturnRange)) ||
+               (order.kind == otGoto && (order.target == home || (order.opt & OrderBeyondReturnRange)));
+    });
+    if (leadsHome) return;
+    uint8_t options = CanReachAndReturnWithExtra(unit, 0) ? 0 : OrderBeyondReturnRange;
+    unit.CurrentOrder.push_back(MakeAutomatic(InitUnitOrder(otGoto, home->Position, const_cast<Unit*>(home)), options));
+    unit.NotifyFlags |= NotifyOrders;
+}
+
+Unit* FindTargetInFlightRange(const Unit& unit) {
+    TargetChoice choice;
+    float flight = GetUsableFlightRange(unit);
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        Unit& other = *node.unit;
+        if (unit.Owner < 0 || IsAlliedWith(unit.Owner, other.Owner) || !other.Visibility[unit.Owner].vis) continue;
+        float range = EvaluateWeaponRange(unit, &other, ReadyWeapons);
+        if (range > 0 && DistanceKmToUnit(unit, &other) < flight + range) ConsiderTarget(unit, other, {}, choice);
+    }
+    return choice.unit;
+}
+
+// Without anything to do it attacks whom it can, or flies on.
+void KeepFlying(Unit& unit) {
+    Unit* target = nullptr;
+    if (IsEmpty(unit.ContactSchedule->queues[UnitsInRange])) {
+        target = FindTargetInFlightRange(unit);
+    } else {
+        target = FindNearestAirIntruder(unit, *unit.ContactSchedule, true);
+        if (!target) target = FindBestTargetInContacts(unit, *unit.ContactSchedule, {}, true);
+    }
+    GlobePoint ahead(PerpendicularAxis(unit.HeadingNormal, unit.Position.vector));
+    unit.CurrentOrder = {
+        MakeAutomatic(target ? InitUnitOrder(otAttack, target->Position, target) : InitMoveOrder(ahead))};
+    unit.NotifyFlags |= NotifyOrders;
+}
+
+void AttackIntruders(Unit& unit) {
+    constexpr int phase = 4;
+    if (!IsTickOfPhase(phase) || (unit.State & CalledBack)) return;
+    if (HasOrderOfKind(unit, otAttack) || (unit.CurrentOrder.front().opt & OrderBeyondReturnRange)) return;
+    Unit* target = FindNearestAirIntruder(unit, *unit.ContactSchedule, true);
+    if (!target) return;
+    GiveOrder(unit, MakeAutomatic(InitUnitOrder(otAttack, target->Position, target), OrderQueued), false);
+    for (UnitOrder& order : unit.CurrentOrder) order.automatic = true;
+}
+
+void ReactAsAircraft(Unit& unit) {
+    FindNewHost(unit);
+    AppendWayHome(unit);
+    if (!unit.ContactSchedule) return;
+    unit.CurrentOrder.empty() ? KeepFlying(unit) : AttackIntruders(unit);
+}
+
+}  // namespace
+
+void RunAutomaticReactions(Unit& unit) {
+    if (ChangeAttackState(unit) || EvacuateGuests(unit)) return;
+    EndSupplyWaits(unit);
+    if (WalkPatrolPoints(unit)) return;
+    constexpr int patrolOdds = 50, patrolDraw = 11;
+    switch (unit.Type->UnitClass) {
+        case GroundClass:
+        case NavalClass:
+            if (RandomShort() % patrolOdds == patrolDraw) LaunchPatrols(unit);
+            break;
+        case AirborneClass:
+            ReactAsAircraft(unit);
+            break;
+        case MissileClass:
+        case HighMissileClass:
+        case SubwaterMissileClass:
+            if (unit.CurrentOrder.empty()) Explode(unit, true, {}, nullptr);
+            break;
+        default:
+            break;
+    }
+}
+
+// ---- Missiles that lost their target ----
+
+bool RetargetMissile(Unit& missile, UnitOrder& flight) {
+    if (!missile.MissileType) return false;
+    const MissileType& type = *missile.MissileType;
+    constexpr float share = 0.75f;
+    float reach = share * AngleToPoint(missile, flight.point.vector);
+    std::vector<Unit*> candidates;
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        Unit& other = *node.unit;
+        if (!IsOperational(other) || other.Owner == missile.Owner) continue;
+        if (missile.Owner >= 0) {
+            const VisibilityRecord& record = other.Visibility[missile.Owner];
+            if (!record.vis || (type.RequiresPreciseTargeting && !record.precise)) continue;
+            if (!IsNotAlliedWith(missile.Owner, other.Owner)) continue;
+        }
+        if (AngularDistance(other.Position.vector, flight.point.vector) < reach &&
+            DistanceKmToUnit(missile, &other) < missile.RangeLeft && CanBeUsedAgainstUnit(type, missile, &other))
+            candidates.push_back(&other);
+    }
+    if (candidates.empty()) return false;
+    Unit* target = candidates[candidates.size() - 1 - size_t(RandomShort()) % candidates.size()];
+    flight.target = target;
+    flight.point = GetKnownPosition(missile, *target);
+    missile.NotifyFlags |= NotifyOrders | NotifyRoute;
+    return true;
+}
+
+// ---- Leaving the land of those with whom there is peace ----
+
+namespace {
+
+std::vector<const City*> FindHavens(const Unit& unit) {
+    constexpr size_t most = 3;
+    std::vector<const City*> havens;
+    if (!CurrentMap) return havens;
+    auto distance = [&](const City* city) { return DistanceKmToLocation(unit, city->Position); };
+    int area = GetConnectionAreaId(unit);
+    for (const auto& city : CurrentMap->Cities) {
+        if (city->Owner != unit.Owner || city->LandArea != area ||
+            GetTerritoryOwnerAt(city->Position.mapX, city->Position.mapY) != unit.Owner)
+            continue;
+        havens.push_back(city.get());
+        std::ranges::stable_sort(havens, {}, distance);
+        if (havens.size() > most) havens.pop_back();
+    }
+    return havens;
+}
+
+bool GoToHaven(Unit& unit) {
+    if (!MovesByItself(*unit.Type)) return false;
+    std::vector<const City*> havens = FindHavens(unit);
+    if (havens.empty()) return false;
+    const City& haven = *havens[size_t(RandomShort()) % havens.size()];
+    GlobePoint point;
+    if (!FindPlacementPoint(*unit.Type, haven.Position, unit.Owner, point)) return false;
+    Route way;
+    if (!FindPathForUnit(way, *CurrentMap, unit.Position, point, &unit, true, true)) return false;
+    CancelOrders(unit, false);
+    UseRoute(unit) = way;
+    GiveOrder(unit, InitMoveOrder(point), false);
+    return true;
+}
+
+}  // namespace
+
+void WithdrawFromTerritory(Unit& unit, uint32_t players) {
+    if (unit.Type->UnitClass != GroundClass || HasOrderOfKind(unit, otSelfDestruct)) return;
+    auto mustLeave = [&](int landlord) {
+        return IsPlayer(landlord) && landlord != unit.Owner && (players >> landlord & 1);
+    };
+    if (!mustLeave(GetTerritoryOwner(unit)) || !mustLeave(GetDestinationTerritoryOwner(unit))) return;
+    if (GoToHaven(unit)) return;
+    UnitOrder end = InitUnitOrder(otSelfDestruct, unit.Position);
+    end.opt = OrderUnitTravels;
+    end.compl_ = unit.Type->SelfDestructTime;
+    GiveOrder(unit, end, false);
+}

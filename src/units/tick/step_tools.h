@@ -1,0 +1,55 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "nav/route.h"
+#include "rules/units/unit_class.h"
+#include "rules/units/unit_type.h"
+#include "rules/units/values.h"
+#include "units/unit.h"
+#include "world/map_struct.h"
+
+// What the steps of units share.
+
+bool InHeadWorld();
+bool IsWorldTick(int64_t period, int64_t phase);  // once in `period` ticks of the current world
+
+inline const MapSettings& GetMapSettings() {
+    static const MapSettings usual;
+    return CurrentMap ? *CurrentMap : usual;
+}
+
+bool IsOnWater(const GlobePoint& point);
+
+inline bool IsUnderway(const Unit& unit) { return unit.Route && !unit.Route->steps.empty(); }
+
+inline Route& UseRoute(Unit& unit) {
+    if (!unit.Route) unit.Route = std::make_unique<Route>();
+    return *unit.Route;
+}
+
+// The head world announces changes of a route; the reference world makes those alone that it can work out itself.
+inline void AnnounceRoute(Unit& unit) {
+    if (InHeadWorld()) unit.NotifyFlags |= NotifyRoute;
+}
+inline void StopWhereItIs(Unit& unit) {
+    UseRoute(unit).ResetToPoint(unit.Position);
+    AnnounceRoute(unit);
+}
+
+// Where a unit's owner believes another one to be.
+inline const GlobePoint& GetKnownPosition(const Unit& unit, const Unit& other) {
+    return unit.Owner >= 0 ? other.Visibility[unit.Owner].pos : other.Position;
+}
+
+// For so long a unit that lost its target or leader takes its order up again when that shows up. Both worlds keep the
+// note, since the head world may begin anew from the other one.
+constexpr int64_t TicksToResume = 400;
+
+inline bool LeadsTo(const Route& route, const GlobePoint& point) { return ArePointsNearlyEqual(route.end, point); }
+
+// The lists that a unit keeps of others lose those that are gone.
+void TidyHostedLists(Unit& unit);
+void TidyLastAttacked(Unit& unit);
+void TidyBlockers(Unit& unit);

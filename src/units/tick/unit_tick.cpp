@@ -1,0 +1,332 @@
+#include "units/tick/unit_tick.h"
+
+#include <algorithm>
+#include <array>
+
+#include "core/log.h"
+#include "net/message_queue.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "rules/units/sections.h"
+#include "session/player_world_state.h"
+#include "session/world_state.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/contacts/contacts.h"
+#include "units/contacts/schedule.h"
+#include "units/movement/motion.h"
+#include "units/movement/reach.h"
+#include "units/orders/new_orders.h"
+#include "units/selection_group.h"
+#include "units/sieges/siege.h"
+#include "units/tick/reactions.h"
+#include "units/tick/step_tools.h"
+#include "units/traversal.h"
+#include "units/unit_fetch.h"
+#include "units/unit_group.h"
+#include "units/unit_queries.h"
+#include "units/unit_removal.h"
+#include "world/published_raster.h"
+
+namespace {
+
+WorldState& World() { return *GetCurrentWorld(); }
+
+Unit* GetCityUnit(const City& city) { return city.CityUnit[World().isHead ? 1 : 0]; }
+
+template <class Action>
+void ForEachCity(Action&& action) {
+    if (!CurrentMap) return;
+    for (const auto& city : CurrentMap->Cities)
+        if (Unit* unit = GetCityUnit(*city)) action(*city, *unit);
+}
+
+// ---- Where units serve others ----
+
+void Publish(PlayerZoneList& areas) {
+    std::lock_guard guard(areas.lock);
+    areas.live.swap(areas.staging);
+    areas.staging.clear();
+}
+
+// Whose land a unit stands on changes when it moves, which it notes itself, and with the map.
+bool HasMapChanged() {
+    static std::array<uint64_t, 2> seen{};
+    const uint64_t now = RasterEpoch;
+    return std::exchange(seen[World().isHead], now) != now;
+}
+
+// Few types serve others, whatever is researched.
+bool MayServe(const UnitType& type, int property, float range) {
+    return range > 0 || (type.ModifierSet && type.ModifierSet->kinds[property] != NoModifiers);
+}
+
+void PublishServiceAreas() {
+    WorldState& world = World();
+    const bool forgetsPlaces = HasMapChanged();
+    for (const UnitNode& node : world.units) {
+        const Unit& unit = *node.unit;
+        if (forgetsPlaces)
+            unit.Place.territoryOwner = unit.Place.regionIndex = unit.Place.connectionArea =
+                UnitPlaceCache::NotLookedUp;
+        if (unit.Owner < 0 || unit.Owner >= PlayerCount) continue;
+        const UnitType& type = *unit.Type;
+        const bool resupplies = MayServe(type, ResupplyRangeProperty, type.ResupplyRange);
+        const bool repairs = MayServe(type, RepairRangeProperty, type.RepairRange);
+        if (const float range = resupplies ? GetResupplyRangeForUnit(type, unit) : 0; range > 0)
+            world.resupplyCoverage[unit.Owner].staging.push_back({unit.Position, range});
+        if (const float range = repairs ? GetRepairRangeForUnit(type, unit) : 0; range > 0)
+            world.repairCoverage[unit.Owner].staging.push_back({unit.Position, range});
+    }
+    for (int player = 0; player < PlayerCount; player++) {
+        Publish(world.resupplyCoverage[player]);
+        Publish(world.repairCoverage[player]);
+    }
+}
+
+// ---- Before the steps ----
+
+void RevealBlockersOf(const Unit& unit) {
+    if (unit.Owner < 0) return;
+    for (const UnitRefNode& node : unit.PotentialBlockers)
+        if (node.unit && !IsAlliedWith(node.unit->Owner, unit.Owner)) node.unit->ForceRevealNextTurn |= 1 << unit.Owner;
+}
+
+// One that stands twice in a list would move twice: the second entry goes.
+template <class Action>
+void ForEachOnce(UnitList& list, const char* kind, Action&& action) {
+    UnitWalk seen;
+    for (auto node = list.begin(); node != list.end();) {
+        if (seen.Visit(*node->unit)) {
+            action(*node->unit);
+            ++node;
+            continue;
+        }
+        LogInfo("%lld: Double added %s found %d %s!\n", static_cast<long long>(World().tick), kind,
+                int(node->unit->UID), GetDisplayName(*node->unit).c_str());
+        node = list.erase(node);
+    }
+}
+
+// Groups whose members somebody has just seen for the first time are attacked as groups.
+void AttackGroupsInSight(const std::vector<Unit*>& sighted) {
+    if (sighted.empty()) return;
+    auto isSighted = [&](const UnitGroup* group) {
+        return std::ranges::any_of(sighted, [&](const Unit* unit) { return unit->Group == group; });
+    };
+    UnitWalk led;
+    for (const UnitNode& node : World().units) {
+        Unit& unit = *node.unit;
+        Unit* leader = unit.Group ? unit.Group->leader : nullptr;
+        if (!leader || !IsAlive(*leader) || led.IsMarked(unit)) continue;
+        auto attack = std::ranges::find_if(unit.CurrentOrder, [&](const UnitOrder& order) {
+            return order.kind == otAttack && order.target && order.target->Group && isSighted(order.target->Group);
+        });
+        if (attack == unit.CurrentOrder.end()) continue;
+        for (const UnitGroupMember& member : unit.Group->members)
+            if (member.unit && IsAlive(*member.unit)) led.Mark(*member.unit);
+        led.Mark(*leader);
+        UnitOrder order = *attack;  // the unit's own may be replaced
+        AttackWithGroup(*leader, *order.target, order, false);
+    }
+}
+
+// What is seen is known to be where it is now.
+void ShowToWatchers(Unit& unit) {
+    for (VisibilityRecord& record : unit.Visibility) {
+        if (!record.vis) continue;
+        record.pos = unit.Position;
+        record.head = unit.HeadingNormal;
+    }
+}
+
+// Then the passes over contacts have just shown it.
+bool StaysAsSeen(const Unit& unit) { return unit.ContactSchedule && unit.ContactSchedule->isSettled; }
+
+void PrepareHeadWorld() {
+    WorldState& world = World();
+    RecountTargetedUnits();
+    ForEachCity([](const City&, Unit& unit) {
+        unit.NotifyFlags = 0;
+        RevealBlockersOf(unit);
+    });
+    ForEachOnce(world.units, "unit", [](Unit& unit) {
+        unit.NotifyFlags = 0;
+        UpdateMedium(unit);
+        RevealBlockersOf(unit);
+    });
+    ForEachOnce(world.missiles, "missile", [](Unit& missile) { missile.NotifyFlags = 0; });
+    const auto sighted = StepContacts();
+    for (const UnitList* list : {&world.units, &world.missiles})
+        for (const UnitNode& node : *list)
+            if (!StaysAsSeen(*node.unit)) ShowToWatchers(*node.unit);
+    AttackGroupsInSight(sighted);
+}
+
+// Players see their own objects, and what they see otherwise, where these are now.
+void RefreshKnownPlaces(Unit& unit) {
+    if (!IsOperational(unit)) return;
+    ContactSchedule* schedule = unit.ContactSchedule.get();
+    if (schedule && schedule->isSettled && unit.Owner >= 0) {
+        // What its owner knows is never older than what others see.
+        const VisibilityRecord& own = unit.Visibility[unit.Owner];
+        if (own.vis == -1 && own.head == unit.HeadingNormal && own.pos.vector == unit.Position.vector &&
+            own.pos.height == unit.Position.height)
+            return;
+    }
+    bool awaited = false;
+    if (unit.Owner >= 0) {
+        VisibilityRecord& own = unit.Visibility[unit.Owner];
+        own.ghost = own.know_exists = true;
+        own.vis = -1;
+        own.precise |= 1;
+        own.ftseen = 0;
+    }
+    for (VisibilityRecord& record : unit.Visibility)
+        if (IsAwaited(record)) {
+            Update(record, unit);
+            awaited = true;
+        }
+    ShowToWatchers(unit);
+    if (schedule) schedule->isSettled = !awaited;
+}
+
+void PrepareReferenceWorld() {
+    WorldState& world = World();
+    for (const UnitNode& node : world.units) UpdateMedium(*node.unit);
+    ApplyDueVisibilityMessages();
+    for (const UnitList* list : {&world.units, &world.missiles}) ForEachUnit(*list, RefreshKnownPlaces);
+}
+
+void RegisterAllAttacks() {
+    UnitWalk registered;
+    for (const UnitNode& node : World().units)
+        if (!registered.IsMarked(*node.unit)) RegisterAttacks(*node.unit, registered);
+}
+
+void WithdrawForces() {
+    if (CurrentMap && CurrentMap->ScenarioInfo) return;
+    WorldState& world = World();
+    ByPlayer<uint32_t> closed{};
+    for (int player = 0; player < PlayerCount; player++)
+        if (PlayerTable[player].Active) UpdateBlockedPlayersMask(world.players[player], closed[player]);
+    if (std::ranges::none_of(closed, [](uint32_t mask) { return mask != 0; })) return;
+    for (const UnitNode& node : world.units)
+        if (int owner = node.unit->Owner; owner >= 0 && closed[owner]) WithdrawFromTerritory(*node.unit, closed[owner]);
+}
+
+// ---- The steps ----
+
+void FlushIfChanged(Unit& unit) {
+    if (unit.NotifyFlags) FlushNotifications(unit);
+}
+
+void StepHeadWorldUnits(float dt) {
+    WorldState& world = World();
+    for (const UnitList* list : {&world.units, &world.missiles}) {
+        ForEachUnit(*list, [&](Unit& unit) {
+            HeadWorldStep(unit, dt);
+            FlushIfChanged(unit);
+        });
+        ApplyQueuedUnitCommands();
+    }
+    ForEachCity([&](const City& city, Unit& unit) {
+        if (city.IsInUnownedRegion())
+            unit.PotentialBlockers.clear();
+        else
+            SiegeTick(unit, true);
+        ApplyLastingExplosionEffects(unit, dt, 1);
+        FlushIfChanged(unit);
+    });
+    ApplyQueuedUnitCommands();
+}
+
+void StepReferenceWorldUnits(float dt) {
+    WorldState& world = World();
+    for (const UnitList* list : {&world.units, &world.missiles}) {
+        ForEachUnit(*list, [&](Unit& unit) {
+            ReferenceWorldStep(unit, dt);
+            ApplyDueMessagesOfUnit(unit);
+        });
+    }
+    ForEachCity([&](const City& city, Unit& unit) {
+        if (city.IsInUnownedRegion())
+            unit.PotentialBlockers.clear();
+        else
+            TidyBlockers(unit);
+        ApplyLastingExplosionEffects(unit, dt, 0);
+    });
+}
+
+// ---- After the steps ----
+
+// Firepower against the candidate in proportion to what it answers with; of equals the nearer one.
+Unit* ChooseReplacement(const Unit& unit, const std::vector<Unit*>& candidates) {
+    Unit* best = nullptr;
+    float bestScore = 0, bestDistance = 2147483648.0f;
+    for (Unit* candidate : candidates) {
+        if (!IsOperational(*candidate) || (unit.Owner >= 0 && !candidate->Visibility[unit.Owner].ghost)) continue;
+        float own = EstimateFirepower(unit, candidate, false, false);
+        float answer = EstimateFirepower(*candidate, &unit, false, false);
+        float score = own <= 0 ? -1 : answer > 0 ? own / answer : own * 100000;
+        float distance = DistanceKmToUnit(unit, candidate);
+        if (score < bestScore || (score == bestScore && distance >= bestDistance)) continue;
+        best = candidate;
+        bestScore = score;
+        bestDistance = distance;
+    }
+    return best;
+}
+
+// Who attacked a member of a group that is gone turns to the others.
+void TurnToOthersOfGroups(const std::vector<LostMember>& lost) {
+    if (lost.empty()) return;
+    for (const UnitNode& node : World().units) {
+        Unit& unit = *node.unit;
+        for (UnitOrder& order : unit.CurrentOrder) {
+            if (order.kind != otAttack || !order.target) continue;
+            auto member = std::ranges::find(lost, order.target, &LostMember::unit);
+            if (member == lost.end()) continue;
+            std::vector<Unit*> others = ListOperationalMembers(*member->group);
+            if (others.empty() || !CanReachAndReturnWithExtra(unit, 0)) continue;
+            if (Unit* other = ChooseReplacement(unit, others)) order.target = other;
+        }
+    }
+}
+
+}  // namespace
+
+void RecountTargetedUnits() {
+    WorldState& world = World();
+    UnitList* lists[] = {&world.units, &world.missiles};
+    for (const UnitList* list : lists)
+        for (const UnitNode& node : *list) node.unit->TargetedCount = node.unit->AutoTargetedCount = 0;
+    for (const UnitList* list : lists)
+        for (const UnitNode& node : *list)
+            for (const UnitOrder& order : node.unit->CurrentOrder)
+                if (order.kind == otAttack && order.target && order.target->TargetedCount < 255)
+                    order.target->TargetedCount++;
+}
+
+void PerformAll(float dt) {
+    bool decides = World().isHead;
+    PublishServiceAreas();
+    if (decides)
+        PrepareHeadWorld();
+    else
+        PrepareReferenceWorld();
+    RebuildUnitGroups(-1);
+    constexpr int64_t attackPeriod = 17;
+    if (IsWorldTick(attackPeriod, 0)) RegisterAllAttacks();
+    if (decides) {
+        WithdrawForces();
+        StepHeadWorldUnits(dt);
+    } else {
+        StepReferenceWorldUnits(dt);
+        ApplyDueMessages();
+    }
+    TurnToOthersOfGroups(RemoveDeadUnits());
+    if (!decides) {
+        UpkeepSelectionGroups();
+        SweepUnreferencedObjects();
+    }
+}

@@ -13,7 +13,7 @@
 #include "core/threads/world_slot.h"
 #include "net/messages/votes.h"
 #include "net/network_frame.h"
-#include "players/alliances.h"
+#include "players/alliance_members.h"
 #include "players/economy.h"
 #include "players/offer_values.h"
 #include "players/offers.h"

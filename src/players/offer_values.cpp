@@ -6,7 +6,7 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/war_assessment.h"
 #include "core/threads/world_slot.h"
-#include "players/alliances.h"
+#include "players/alliance_members.h"
 #include "players/economy.h"
 #include "players/offers.h"
 #include "players/player.h"

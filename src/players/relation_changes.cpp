@@ -5,7 +5,7 @@
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "net/messages/diplomacy.h"
-#include "players/alliances.h"
+#include "players/alliance_members.h"
 #include "players/forces.h"
 #include "players/player.h"
 #include "players/relations.h"

@@ -7,7 +7,7 @@
 #include "core/threads/world_slot.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/votes.h"
-#include "players/alliances.h"
+#include "players/alliance_members.h"
 #include "players/computer_votes.h"
 #include "players/offers.h"
 #include "players/player.h"

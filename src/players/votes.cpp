@@ -11,7 +11,7 @@
 #include "net/messages/votes.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
-#include "players/alliances.h"
+#include "players/alliance_members.h"
 #include "players/computer_votes.h"
 #include "players/offers.h"
 #include "players/player.h"

@@ -2,7 +2,7 @@
 
 #include "core/text/keyword_table.h"
 #include "net/messages/diplomacy.h"
-#include "players/alliances.h"
+#include "players/alliance_members.h"
 #include "players/offers.h"
 #include "players/relations.h"
 #include "rules/units/unit_type.h"

@@ -1,6 +1,6 @@
 #include "session/setup_rules.h"
 
-#include "players/alliances.h"
+#include "players/alliance_members.h"
 #include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"

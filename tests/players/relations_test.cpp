@@ -2,7 +2,7 @@
 
 #include "diplomacy_fixture.h"
 #include "net/messages/diplomacy.h"
-#include "players/alliances.h"
+#include "players/alliance_members.h"
 #include "players/war_stat.h"
 
 TEST_F(Diplomacy, AChangeHappensOnceInEachWorld) {

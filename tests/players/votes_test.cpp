@@ -2,7 +2,7 @@
 
 #include "diplomacy_fixture.h"
 #include "net/messages/diplomacy.h"
-#include "players/alliances.h"
+#include "players/alliance_members.h"
 #include "players/computer_votes.h"
 
 class Votes : public Diplomacy {

@@ -4,7 +4,7 @@
 #include "core/threads/world_slot.h"
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
-#include "players/alliances.h"
+#include "players/alliance_members.h"
 #include "players/offers.h"
 #include "players/relations.h"
 #include "session/player_world_state.h"

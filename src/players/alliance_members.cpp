@@ -1,4 +1,4 @@
-#include "players/alliances.h"
+#include "players/alliance_members.h"
 
 #include <algorithm>
 #include <bit>

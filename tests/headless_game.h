@@ -38,8 +38,8 @@
 class HeadlessGame {
   public:
     explicit HeadlessGame(const char* mapFile = "Maps/middle_sea.txt", unsigned seed = 1,
-                          const char* unitsMod = nullptr) {
-        if (unitsMod) rules.Mod("Units/Units.txt", unitsMod);
+                          const RuleData::ModFiles& mod = {}) {
+        if (!mod.empty()) rules.Mod(mod);
         EXPECT_EQ(rules.Load(), "");
         std::srand(seed);
         SeedSimulationRandom(seed);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_font.h>
 #include <allegro5/allegro_ttf.h>
@@ -27,13 +29,17 @@ class RuleData {
         FreeMods();
     }
 
-    // The mod's only file; it takes in the game's own first.
-    void Mod(const std::string& file, const std::string& text) {
+    using ModFiles = std::map<std::string, std::string>;  // texts by name
+
+    void Mod(const ModFiles& files) {
         std::filesystem::remove_all(m_folders.User() + "MODS");
-        const std::string folder = m_folders.User() + "MODS/Test/";
-        m_folders.Put(folder + "info.txt", "MOD \"Test\"\n");
-        m_folders.Put(folder + file, "USE PREVIOUS \"" + file + "\"\n" + text);
+        for (const auto& [name, text] : files) m_folders.Put(m_folders.User() + "MODS/Test/" + name, text);
         RescanMods();
+    }
+    // The mod's only file; it takes in the game's own first.
+    void Mod(const std::string& file, const std::string& text) { Mod(Addition(file, text)); }
+    static ModFiles Addition(const std::string& file, const std::string& text) {
+        return {{"info.txt", "MOD \"Test\"\n"}, {file, "USE PREVIOUS \"" + file + "\"\n" + text}};
     }
     void DropMod() {
         std::filesystem::remove_all(m_folders.User() + "MODS");

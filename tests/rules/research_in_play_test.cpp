@@ -54,7 +54,7 @@ TEST(StarterRules, NoTechnologyTakesASensorAway) {
 // The player's forces stand by while the nation's scientists work, in both worlds.
 class ResearchInPlay {
   public:
-    explicit ResearchInPlay(const char* unitsMod = nullptr) : m_game("Maps/middle_sea.txt", 1, unitsMod) {
+    explicit ResearchInPlay(const RuleData::ModFiles& mod = {}) : m_game("Maps/middle_sea.txt", 1, mod) {
         for (Player& player : PlayerTable) player.AI = false;
     }
 
@@ -164,7 +164,7 @@ TEST(ResearchInAGame, NewLoadoutsReplaceTheOldWhenTheirWeaponsAreThere) {
         {"Stocked", "default: 2 TacticalMissile/1"},
         {"Unstocked", "default: 2 CruiseMissile/1"},
     };
-    ResearchInPlay play(R"(
+    ResearchInPlay play(RuleData::Addition("Units/Units.txt", R"(
         [UNIT] "Switches" COPY "Tank" reset Weapon
           Config "Old" Default Weapon "TankGun" 9
           Config "New" Default ImprovedBy "L_Robotics" Weapon "Howitzer" 7
@@ -174,7 +174,8 @@ TEST(ResearchInAGame, NewLoadoutsReplaceTheOldWhenTheirWeaponsAreThere) {
           Weapon "CruiseMissile" 2 ImprovedBy "L_Robotics" Weapon "TacticalMissile" 2
         [UNIT] "Unstocked" COPY "Tank" reset Weapon CanAccessWeaponStockpile 1
           Weapon "CruiseMissile" 2 ImprovedBy "L_Robotics" Weapon "ChemicalMissile" 2
-    )");
+    )"));
+    ;
     for (const char* name : {"TankGun", "Howitzer", "CruiseMissile", "TacticalMissile", "ChemicalMissile"})
         play.Research(*FindMissileTypeByName(name, true)->Tech);
     play.Stock(*FindMissileTypeByName("CruiseMissile", true), 10);

@@ -1,86 +1,112 @@
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "ai/map/places.h"
 #include "ai/map/points.h"
 #include "players/player.h"
 #include "world/map_struct.h"
 
-// From the map's places by regions to those by players. Hash tables here are only asked, never walked.
+// From the map's places by regions to those by players. Most are left out, so that only the others are copied. Hash
+// tables here are only asked, never walked.
 
 namespace {
 
 constexpr ptrdiff_t ListLength = 60;
 constexpr int LeastPerRegion = 4;
 
-using PointSet = std::unordered_set<const AIPoint*>;
-using Replacements = std::unordered_map<const AIPoint*, AIPoint*>;
+struct Candidate {
+    AIPoint* point;  // in the table by regions
+    float score;
+};
+using CandidateList = std::vector<Candidate>;
+using Candidates = std::map<AIListId, CandidateList>;
 
-void Redirect(AIPointTable& table, const Replacements& replacements) {
-    for (auto& [id, list] : table.Lists())
-        for (AIPoint* point : list)
-            for (AIPointLink& link : point->Links)
-                if (auto found = replacements.find(link.Target); found != replacements.end())
-                    link.Target = found->second;
-}
-
-AIPointTable CopyUnderOwners(const AIPointTable& regions, const MapStruct& map) {
-    AIPointTable players;
-    Replacements copies;
+Candidates ListUnderOwners(AIPointTable& regions, const MapStruct& map) {
+    Candidates players;
     for (const auto& [id, list] : regions.Lists()) {
         if (id.first >= AISideCount || id.second >= AISideCount) continue;
         if (id.category == PlacementBorderDefence && !map.RegionAdjacency[id.first][id.second]) continue;
-        AIListId owners{map.RegionOwnerTable[id.first], map.RegionOwnerTable[id.second], id.category};
-        for (const AIPoint* point : list) copies[point] = &players.Append(owners, *point);
+        CandidateList& ofOwners =
+            players[{map.RegionOwnerTable[id.first], map.RegionOwnerTable[id.second], id.category}];
+        for (AIPoint* point : list) ofOwners.push_back({point, point->Score});
     }
-    Redirect(players, copies);
     return players;
 }
 
-PointSet CollectLinkTargets(const AIPointTable& table) {
-    PointSet targets;
-    for (const auto& [id, list] : table.Lists())
-        for (const AIPoint* point : list)
-            for (const AIPointLink& link : point->Links) targets.insert(link.Target);
+AIPointNotes CollectLinkTargets(const Candidates& players) {
+    AIPointNotes targets(AIRegionPointTable);
+    for (const auto& [id, list] : players)
+        for (const Candidate& candidate : list)
+            for (const AIPointLink& link : candidate.point->Links) targets[link.Target] = link.Target;
     return targets;
 }
 
 // Points at one place become the first of them, with the sum of their scores.
-void MergeCoincidentAIPoints(AIPointList& list, Replacements& merged) {
+void MergeCoincident(CandidateList& list, AIPointNotes* merged) {
     constexpr float placesPerMap = 10000;
-    std::unordered_map<int64_t, AIPoint*> atPlace;
-    std::erase_if(list, [&](AIPoint* point) {
-        int64_t place = std::llround(point->X * placesPerMap) << 32 | std::llround(point->Y * placesPerMap);
-        auto [first, isNew] = atPlace.try_emplace(place, point);
-        if (isNew) return false;
-        first->second->Score += point->Score;
-        merged[point] = first->second;
-        return true;
-    });
+    std::unordered_map<int64_t, size_t> atPlace;
+    size_t kept = 0;
+    for (const Candidate candidate : list) {
+        const AIPoint& point = *candidate.point;
+        int64_t place = std::llround(point.X * placesPerMap) << 32 | std::llround(point.Y * placesPerMap);
+        auto [first, isNew] = atPlace.try_emplace(place, kept);
+        if (isNew) {
+            list[kept++] = candidate;
+            continue;
+        }
+        list[first->second].score += candidate.score;
+        if (merged) (*merged)[&point] = list[first->second].point;
+    }
+    list.resize(kept);
 }
 
 // Keeps what is linked to, the best of the rest, and a few more for each region that would go short.
-void ThinAIPointList(AIPointList& list, const PointSet& linked) {
+void Thin(CandidateList& list, const AIPointNotes& linked) {
     if (std::ssize(list) <= ListLength) return;
-    AIPointList kept, rest;
-    for (AIPoint* point : list) (linked.contains(point) ? kept : rest).push_back(point);
-    Replacements unlinkedTwins;
-    MergeCoincidentAIPoints(rest, unlinkedTwins);
-    std::ranges::stable_sort(rest, std::greater(), &AIPoint::Score);
+    CandidateList kept, rest;
+    for (const Candidate& candidate : list) (linked[candidate.point] ? kept : rest).push_back(candidate);
+    MergeCoincident(rest, nullptr);
+    std::ranges::stable_sort(rest, std::greater(), &Candidate::score);
 
     std::array<int, NoAISide + 1> lyingIn{}, facing{};
-    auto keep = [&](AIPoint*& point) {
-        lyingIn[point->Side1]++;
-        facing[point->Side2]++;
-        kept.push_back(std::exchange(point, nullptr));
+    auto keep = [&](Candidate& candidate) {
+        lyingIn[candidate.point->Side1]++;
+        facing[candidate.point->Side2]++;
+        kept.push_back(std::exchange(candidate, {}));
     };
-    for (AIPoint*& point : rest)
-        if (std::ssize(kept) < ListLength) keep(point);
-    for (AIPoint*& point : rest)
-        if (point && (lyingIn[point->Side1] < LeastPerRegion || facing[point->Side2] < LeastPerRegion)) keep(point);
+    for (Candidate& candidate : rest)
+        if (std::ssize(kept) < ListLength) keep(candidate);
+    for (Candidate& candidate : rest)
+        if (const AIPoint* point = candidate.point;
+            point && (lyingIn[point->Side1] < LeastPerRegion || facing[point->Side2] < LeastPerRegion))
+            keep(candidate);
     list = std::move(kept);
+}
+
+AIPointTable Copy(const Candidates& players, const AIPointNotes& merged, const MapStruct& map) {
+    AIPointTable table;
+    AIPointNotes copies(AIRegionPointTable);
+    for (const auto& [id, list] : players) {
+        table.Lists()[id].reserve(list.size());
+        for (const auto& [point, score] : list) {
+            AIPoint& copy = table.Append(id, *point);
+            copy.Score = score;
+            copies[point] = &copy;
+        }
+    }
+    for (auto& [id, list] : table.Lists())
+        for (AIPoint* point : list) {
+            for (AIPointLink& link : point->Links) {
+                const AIPoint* twin = merged[link.Target];
+                link.Target = copies[twin ? twin : link.Target];
+                link.Side = map.RegionOwnerTable[link.Side];
+            }
+            std::erase_if(point->Links, [](const AIPointLink& link) { return !link.Target; });
+        }
+    table.Renumber();
+    return table;
 }
 
 }  // namespace
@@ -94,30 +120,23 @@ void MoveAIPointsToRegionTable() {
 }
 
 void DeriveAIPlayerPointTables(const MapStruct& map, int player) {
-    AIPointTable table = CopyUnderOwners(AIRegionPointTable, map);
+    Candidates players = ListUnderOwners(AIRegionPointTable, map);
     auto isSelected = [&](AIListId id) { return player == -1 || id.first == player || id.second == player; };
 
-    PointSet linked = CollectLinkTargets(table);
-    for (auto& [id, list] : table.Lists())
+    AIPointNotes linked = CollectLinkTargets(players);
+    for (auto& [id, list] : players)
         if (isSelected(id) && id.category != PlacementCityControl && id.category != PlacementObjectDefence)
-            ThinAIPointList(list, linked);
+            Thin(list, linked);
 
     // Defences go with the objects that were thinned out.
-    linked = CollectLinkTargets(table);
-    Replacements merged;
-    for (auto& [id, list] : table.Lists()) {
+    linked = CollectLinkTargets(players);
+    AIPointNotes merged(AIRegionPointTable);
+    for (auto& [id, list] : players) {
         if (!isSelected(id) || id.category != PlacementObjectDefence) continue;
-        std::erase_if(list, [&](const AIPoint* point) { return !linked.contains(point); });
-        MergeCoincidentAIPoints(list, merged);
+        std::erase_if(list, [&](const Candidate& candidate) { return !linked[candidate.point]; });
+        MergeCoincident(list, &merged);
     }
-    Redirect(table, merged);
-
-    for (auto& [id, list] : table.Lists())
-        for (AIPoint* point : list)
-            for (AIPointLink& link : point->Links) link.Side = map.RegionOwnerTable[link.Side];
-    table.DropLinksToUnlistedPoints();
-    table.Renumber();
-    AIPlayerPointTable = std::move(table);
+    AIPlayerPointTable = Copy(players, merged, map);
 }
 
 void RefreshAIPointCells(const MapStruct& map) {

@@ -1,7 +1,6 @@
 #include "ai/map/points.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 #include "world/map_struct.h"
 
@@ -30,8 +29,11 @@ AIPoint* AIPointTable::Find(AIPointKey key) const {
 }
 
 AIPoint& AIPointTable::Append(AIListId list, const AIPoint& point) {
-    m_lists[list].push_back(&m_points.emplace_back(point));
-    return m_points.back();
+    if (m_blocks.empty() || m_blocks.back().size() == BlockLength) m_blocks.emplace_back().reserve(BlockLength);
+    AIPoint& added = m_blocks.back().emplace_back(point);
+    added.Serial = uint32_t(CountMade() - 1);
+    m_lists[list].push_back(&added);
+    return added;
 }
 
 void AIPointTable::Renumber() {
@@ -39,11 +41,17 @@ void AIPointTable::Renumber() {
         for (size_t i = 0; i < list.size(); i++) list[i]->Key = MakeAIPointKey(id, i);
 }
 
+size_t AIPointTable::CountMade() const {
+    return m_blocks.empty() ? 0 : (m_blocks.size() - 1) * BlockLength + m_blocks.back().size();
+}
+
 void AIPointTable::DropLinksToUnlistedPoints() {
-    std::unordered_set<const AIPoint*> listed;
-    for (auto& [id, list] : m_lists) listed.insert(list.begin(), list.end());
-    for (AIPoint& point : m_points)
-        std::erase_if(point.Links, [&](const AIPointLink& link) { return !listed.contains(link.Target); });
+    AIPointNotes listed(*this);
+    for (auto& [id, list] : m_lists)
+        for (AIPoint* point : list) listed[point] = point;
+    for (std::vector<AIPoint>& block : m_blocks)
+        for (AIPoint& point : block)
+            std::erase_if(point.Links, [&](const AIPointLink& link) { return !listed[link.Target]; });
 }
 
 void ClearAIPointTables() {

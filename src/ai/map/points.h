@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cstdint>
-#include <deque>
 #include <map>
 #include <span>
 #include <vector>
@@ -53,6 +52,7 @@ struct AIPoint {
     int32_t ReachDistance = 0;       // range units: offered for tasks that reach at least so far
     uint16_t Side1 = 0, Side2 = 0;   // the regions, also once the point is filed under players
     bool IsCopy = false;             // it stands in the border defence table
+    uint32_t Serial = 0;             // in its table, from the first that was made
     std::array<int32_t, 3> Cells{};  // of the movement layers; the first with the owner of the ground
     std::vector<AIPointLink> Links;
 
@@ -82,10 +82,25 @@ class AIPointTable {
     // Gives every point the key of its list and place.
     void Renumber();
     void DropLinksToUnlistedPoints();
+    size_t CountMade() const;  // also those that are in no list any more
 
   private:
-    std::deque<AIPoint> m_points;
+    static constexpr size_t BlockLength = 1024;
+
+    std::vector<std::vector<AIPoint>> m_blocks;  // none ever grows beyond its length, so that points stay in place
     std::map<AIListId, AIPointList> m_lists;
+};
+
+// What is noted of some points of one table: for each of them another point, or itself.
+class AIPointNotes {
+  public:
+    explicit AIPointNotes(const AIPointTable& table) : m_notes(table.CountMade()) {}
+
+    AIPoint*& operator[](const AIPoint* point) { return m_notes[point->Serial]; }
+    AIPoint* operator[](const AIPoint* point) const { return m_notes[point->Serial]; }
+
+  private:
+    std::vector<AIPoint*> m_notes;
 };
 
 // The two below are made anew whenever regions change hands: read them inside the AI gate, and keep no point beyond it

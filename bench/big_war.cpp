@@ -69,6 +69,12 @@ constexpr char Usage[] =
 
 // The processor's time, of all threads: a busy machine gives nearly the same figures.
 double Milliseconds() { return 1000.0 * double(std::clock()) / CLOCKS_PER_SEC; }
+// Of the calling thread alone: what a frame waits for.
+double ThreadMilliseconds() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return 1000.0 * double(time.tv_sec) + double(time.tv_nsec) / 1e6;
+}
 
 long Megabytes(const std::string& key) {
     std::ifstream status("/proc/self/status");
@@ -123,7 +129,7 @@ void StartGame(int techLevel) {
 
 // One frame of the game loop, both worlds in turn. Gives its time.
 double Frame() {
-    const double start = Milliseconds();
+    const double start = ThreadMilliseconds();
     UITick++;
     UpdateProducibleUnitTypes();
     UpdateVotes();
@@ -133,7 +139,7 @@ double Frame() {
     StepHandoff = MainTurn;
     StepReferenceWorld();
     if (!CurrentMap->AIDisabled) RunAICyclesInTurn();
-    return Milliseconds() - start;
+    return ThreadMilliseconds() - start;
 }
 
 struct Stretch {
@@ -145,14 +151,15 @@ struct Stretch {
 Stretch Play(int64_t ticks) {
     const int64_t first = referenceWorld->tick;
     Stretch stretch;
+    const double start = Milliseconds();
     size_t frames = 0;
     for (; referenceWorld->tick < first + ticks && !referenceWorld->gameOver && int64_t(frames) < ticks; frames++) {
         const double taken = Frame();
-        stretch.milliseconds += taken;
         stretch.longestFrame = std::max(stretch.longestFrame, taken);
         stretch.meanUnits += referenceWorld->units.size();
         stretch.meanMissiles += referenceWorld->missiles.size();
     }
+    stretch.milliseconds = Milliseconds() - start;
     stretch.ticks = referenceWorld->tick - first;
     stretch.meanUnits /= std::max<size_t>(frames, 1);
     stretch.meanMissiles /= std::max<size_t>(frames, 1);
@@ -263,14 +270,16 @@ void BeginTheWars() {
     }
 }
 
-// The longest frame, of twenty ticks, after something that makes everybody look around.
-template <class Event>
-double MeasureStall(Event&& event) {
+// What something that makes everybody look around adds to the longest frame of twenty ticks.
+template <class Event, class Done>
+double MeasureStall(Event&& event, Done&& isDone) {
     constexpr int64_t Ticks = 60;
-    const double start = Milliseconds();
+    const double ordinary = Play(Ticks).longestFrame;
+    const double start = ThreadMilliseconds();
     event();
-    const double own = Milliseconds() - start;
-    return own + Play(Ticks).longestFrame;
+    double longest = ThreadMilliseconds() - start + Play(Ticks).longestFrame;
+    for (int tries = 0; tries < 1000 && !isDone(); tries++) longest = std::max(longest, Play(Ticks).longestFrame);
+    return std::max(0.0, longest - ordinary);
 }
 
 void MeasureWar(size_t units, int64_t ticks) {
@@ -292,14 +301,20 @@ void MeasureWar(size_t units, int64_t ticks) {
         StepWorld();
     }
     const double firstTick = Milliseconds() - copied;
-    const double declaration = MeasureStall([] { ChangeRelation(0, 1, RelationWar, 0); });
-    const double region = MeasureStall([] {
-        HeadWorldScope scope;
-        const City& city = *CurrentMap->Cities.front();
-        QueueRegionOwnerChange(city.RegionIndex, (city.Owner + 1) % PlayerCount);
-    });
+    const double declaration =
+        MeasureStall([] { ChangeRelation(0, 1, RelationWar, 0); }, [] { return IsAtWarWith(0, 1); });
+    StartOwnershipMapThread();  // the map of owners is made beside the game
+    const Region& region = *GetRegionByIndex(CurrentMap->Cities.front()->RegionIndex);
+    const int winner = (region.Owner + 1) % PlayerCount;
+    const double changeOfHands = MeasureStall(
+        [&] {
+            HeadWorldScope scope;
+            QueueRegionOwnerChange(region.Index, winner);
+        },
+        [&] { return region.Owner == winner; });
+    StopOwnershipMapThread();
     std::printf("%6zu %7zu %9zu %8.2f %8.1f %11.1f %9.0f %9.0f %7ld     %08x\n", units, war.meanUnits, war.meanMissiles,
-                war.milliseconds / double(war.ticks), copied - start, firstTick, declaration, region,
+                war.milliseconds / double(war.ticks), copied - start, firstTick, declaration, changeOfHands,
                 Megabytes("VmHWM:"), fingerprint);
 }
 
@@ -374,7 +389,7 @@ int main(int count, char** arguments) {
     if (!options->wars.empty())
         std::puts(
             "Ten nations at war on the Earth; times are ms of both worlds\n"
-            "                                     ---- renewal ----  - longest frame -\n"
+            "                                     ---- renewal ----  -- frame longer --\n"
             "staged  on map  missiles     tick     copy  first tick   new war    region      MB  fingerprint");
     for (size_t units : options->wars) ran &= RunApart([&] { MeasureWar(units, options->ticks); });
     if (options->matchTicks) ran &= RunApart([&] { MeasureMatch(options->matchTicks); });

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <iterator>
+#include <utility>
 
 #include "units/contacts/schedule.h"
 #include "units/unit.h"
@@ -18,6 +19,54 @@ inline void FetchBelongings(const Unit& unit) {
     if (const ContactSchedule* schedule = unit.ContactSchedule.get()) FetchMemory(schedule, &schedule->queues);
     if (const Route* route = unit.Route.get()) FetchMemory(route, route + 1);
     if (!unit.CurrentOrder.empty()) FetchMemory(&unit.CurrentOrder.front(), &unit.CurrentOrder.front() + 1);
+}
+
+// Walks that read little of each unit get further ahead: `for (Unit& unit : FetchFronts(list))`. The list stays as it
+// is.
+template <class List>
+class FetchFronts {
+    using NodeOfList = decltype(std::declval<List&>().begin());
+
+  public:
+    explicit FetchFronts(List& list) : m_begin(list.begin()), m_end(list.end()) {}
+
+    class Walk {
+      public:
+        Walk(NodeOfList node, NodeOfList end) : m_node(node), m_ahead(node), m_end(end) {
+            constexpr int lead = 8;
+            for (int i = 0; i < lead; i++) FetchNext();
+        }
+        Unit& operator*() const { return *m_node->unit; }
+        Walk& operator++() {
+            ++m_node;
+            FetchNext();
+            return *this;
+        }
+        NodeOfList Node() const { return m_node; }
+        bool operator==(const NodeOfList& end) const { return m_node == end; }
+
+      private:
+        void FetchNext() {
+            if (m_ahead == m_end) return;
+            constexpr size_t front = 128;
+            FetchMemory(m_ahead->unit, reinterpret_cast<const char*>(m_ahead->unit) + front);
+            ++m_ahead;
+        }
+
+        NodeOfList m_node, m_ahead, m_end;
+    };
+    Walk begin() const { return {m_begin, m_end}; }
+    NodeOfList end() const { return m_end; }
+
+  private:
+    NodeOfList m_begin, m_end;
+};
+
+// Of short lists of other units: all are on their way before the first is read.
+template <class List>
+void FetchListed(const List& list) {
+    if (list.size() < 2) return;
+    for (const auto& entry : list) __builtin_prefetch(entry.unit);
 }
 
 // The action may add units to the list.

@@ -15,6 +15,7 @@
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/traversal.h"
+#include "units/unit_fetch.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -160,6 +161,7 @@ bool FollowsSomebody(const Unit& unit, const UnitOrder* order) {
 void ListFollows(const Unit& unit, FollowList& follows) {
     const UnitOrder* order = FindFollowOrder(unit);
     if (FollowsSomebody(unit, order)) follows.emplace_back(&unit, order->target);
+    FetchListed(unit.Hosted);
     for (const HostedEntry& hosted : unit.Hosted)
         if (hosted.unit) ListFollows(*hosted.unit, follows);
 }
@@ -174,7 +176,8 @@ size_t CountGroups() {
 bool KeepGroups(const WorldState& world) {
     BuiltGroups& built = builtGroups[world.isHead];
     FollowList follows;
-    for (const UnitNode& node : world.units) ListFollows(*node.unit, follows);
+    follows.reserve(built.follows.size());
+    for (const Unit& unit : FetchFronts(world.units)) ListFollows(unit, follows);
     if (built.world != &world || built.follows != follows || built.count != CountGroups()) {
         built = {&world, std::move(follows)};
         return false;

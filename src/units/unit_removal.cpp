@@ -31,6 +31,7 @@
 #include "units/tick/step_tools.h"
 #include "units/traversal.h"
 #include "units/unit_copy.h"
+#include "units/unit_fetch.h"
 #include "units/unit_group.h"
 #include "units/unit_life.h"
 #include "units/unit_place.h"
@@ -251,10 +252,11 @@ void AddUnitToWorldList(Unit& unit) {
         like = &other;
         return keyOfThose;
     };
-    auto place = units.begin();
-    for (; place != units.end() && keyOf(*place->unit) >= key; ++place)
-        if (place->unit == &unit) return;
-    units.insert(place, {&unit, 0});
+    FetchFronts fetched(units);
+    auto place = fetched.begin();
+    for (; place != fetched.end() && keyOf(*place) >= key; ++place)
+        if (&*place == &unit) return;
+    units.insert(place.Node(), {&unit, 0});
 }
 
 Unit* ResolveDummyUnit(Unit* unit) {

@@ -41,11 +41,15 @@ void ReserveWeaponsFor(Unit& unit, const UnitOrder& order, bool onlyInRange) {
             entry.ReservedTick = CurrentWorldTick();
 }
 
-std::vector<Unit*> ListCurrent(const ContactQueue& queue, int64_t dueBefore = INT64_MAX) {
-    std::vector<Unit*> units;
-    for (const ContactEvent& event : queue.events)
-        if (event.tick < dueBefore && IsCurrent(event) && IsOperational(*event.subject->unit))
-            units.push_back(event.subject->unit);
+ScratchList<Unit*> ListCurrent(const ContactSchedule& contacts, ContactSlot slot, int64_t dueBefore = INT64_MAX) {
+    ScratchList<Unit*> units;
+    if (!MayHoldEvents(contacts, slot)) return units;
+    for (const ContactEvent& event : contacts.queues[slot].events) {
+        if (event.tick >= dueBefore || !IsCurrent(event)) continue;
+        units.items.push_back(event.subject->unit);
+        __builtin_prefetch(event.subject->unit);
+    }
+    std::erase_if(units.items, [](const Unit* unit) { return !IsOperational(*unit); });
     return units;
 }
 
@@ -55,7 +59,8 @@ class Engagement {
 
     bool Run() {
         bool evaluates = TakeTurn();
-        if (!evaluates && IsEmpty(contacts.queues[MissilesInRange])) return false;
+        if (!evaluates && (!MayHoldEvents(contacts, MissilesInRange) || IsEmpty(contacts.queues[MissilesInRange])))
+            return false;
         if (evaluates && DefendHost()) fired = true;
         bool freely = unit.PatrolEnabledBitscale & EngagesFreely;
         bool engages = unit.Type->AutoAttack || !unit.LastAttacked.empty() || freely;
@@ -117,7 +122,7 @@ class Engagement {
         auto isThreat = [&](const Unit& other) {
             return abroad || IsThreatTo(unit, GetAttackableMask(unit.Owner), other, patrols);
         };
-        for (Unit* other : ListCurrent(contacts.queues[UnitsInRange]))
+        for (Unit* other : ListCurrent(contacts, UnitsInRange))
             if (other->Type->UnitClass == AirborneClass && OwnerKnows(unit, *other) && !isDealtWith(other) &&
                 isThreat(*other) && MayAttackBoth(*other))
                 intruders.push_back(other);
@@ -188,7 +193,7 @@ class Engagement {
 
     void Intercept() {
         std::vector<Unit*> covered;  // by enough interceptors, for now
-        for (Unit* missile : ListCurrent(contacts.queues[MissilesInRange])) {
+        for (Unit* missile : ListCurrent(contacts, MissilesInRange)) {
             if (missile->TargetedCount >= MaxMissilesPerTarget || !IsForUsToStop(*missile)) continue;
             if (missile->TargetedCount < MinMissilesPerTarget)
                 FireInterceptor(*missile);
@@ -201,7 +206,7 @@ class Engagement {
         constexpr int64_t soon = 60;
         Unit* next = nullptr;
         int fewest = 1024;
-        for (Unit* missile : ListCurrent(contacts.queues[MissilesOutOfRange], CurrentWorldTick() + soon)) {
+        for (Unit* missile : ListCurrent(contacts, MissilesOutOfRange, CurrentWorldTick() + soon)) {
             int count = missile->TargetedCount + missile->AutoTargetedCount;
             if (count >= fewest) continue;
             fewest = count;
@@ -215,7 +220,7 @@ class Engagement {
     // ---- Units ----
 
     void AttackUnits(bool engages, bool freely) {
-        for (Unit* target : ListCurrent(contacts.queues[UnitsInRange])) {
+        for (Unit* target : ListCurrent(contacts, UnitsInRange)) {
             if (weapons <= 0 && (fired || !freely)) return;
             bool submarine = target->Type->UnitClass == SubwaterClass;
             if (OwnerSees(unit, *target) && (engages || submarine) && MayAttackBoth(*target))
@@ -230,7 +235,7 @@ class Engagement {
         if (std::ranges::none_of(unit.Missiles, hitsSatellites)) return;
         for (const UnitOrder& order : unit.CurrentOrder)
             if (order.kind == otAttack) ReserveWeaponsFor(unit, order, false);
-        for (Unit* target : ListCurrent(contacts.queues[UnitsInRange]))
+        for (Unit* target : ListCurrent(contacts, UnitsInRange))
             if (target->Type->UnitClass == SatelliteClass && OwnerSees(unit, *target) && MayAttackBoth(*target))
                 Fire(*target, MovesByItself(*unit.Type), true);
     }
@@ -250,10 +255,10 @@ class Engagement {
         std::vector<HostedEntry> guests;
         for (Unit* guest : ListLaunchableHosted(unit)) guests.push_back({guest});
         if (guests.empty()) return;
-        const std::vector<Unit*> inRange = ListCurrent(contacts.queues[UnitsInRange]);
+        const ScratchList<Unit*> inRange = ListCurrent(contacts, UnitsInRange);
         std::vector<Unit*> attackers;
         for (const UnitRefNode& node : unit.LastAttacked)
-            if (node.unit && std::ranges::count(inRange, node.unit) && IsWorthAnswering(*node.unit))
+            if (node.unit && std::ranges::count(inRange.items, node.unit) && IsWorthAnswering(*node.unit))
                 attackers.push_back(node.unit);
         Unit* target = FindBestTargetInList(unit, attackers, guests, true);
         if (!target) return;

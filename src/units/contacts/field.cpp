@@ -193,16 +193,16 @@ bool ContactField::BeginSearch(const Unit& unit, ContactKind kind) {
 
 // All that may be of interest are within so many km of the centre, but for those that stand apart.
 template <class May>
-std::vector<Unit*> ContactField::Find(const Layer& layer, Among among, const Vec3& centre, float km,
+ScratchList<Unit*> ContactField::Find(const Layer& layer, Among among, const Vec3& centre, float km,
                                       const May& may) const {
-    std::vector<Unit*> found;
+    ScratchList<Unit*> found;
     auto collect = [&](const ContactBody* body, const ContactBody* end) {
         for (; body != end; body++) {
             if (!may(*body)) continue;
             ContactSubject& subject = *body->subject;
             if (subject.generation != body->generation || !IsOperational(*subject.unit)) continue;
             if (among == Unknown && std::exchange(subject.mark, m_mark) == m_mark) continue;
-            found.push_back(subject.unit);
+            found.items.push_back(subject.unit);
         }
     };
     if (among == New) {
@@ -216,7 +216,7 @@ std::vector<Unit*> ContactField::Find(const Layer& layer, Among among, const Vec
     return found;
 }
 
-std::vector<Unit*> ContactField::FindSpotters(const Unit& target, Among among) const {
+ScratchList<Unit*> ContactField::FindSpotters(const Unit& target, Among among) const {
     if (among == New && m_units.fresh.empty()) return {};
     const float speed = GetKmPerTick(target);
     const size_t unitClass = size_t(target.Type->UnitClass);
@@ -229,7 +229,7 @@ std::vector<Unit*> ContactField::FindSpotters(const Unit& target, Among among) c
     };
     const float widest = m_units.widest + GhostKm + GetApproach(target, speed + m_units.fastest);
     const Vec3& place = target.Position.vector;
-    std::vector<Unit*> found = Find(m_units, among, place, widest, [&](const ContactBody& body) {
+    ScratchList<Unit*> found = Find(m_units, among, place, widest, [&](const ContactBody& body) {
         const float reach = getReach(body);
         if (reach < 0) return false;
         if (MayBeWithinKm(body.place, place, reach + GhostKm)) return true;
@@ -242,11 +242,11 @@ std::vector<Unit*> ContactField::FindSpotters(const Unit& target, Among among) c
             for (Unit* spotter : Find(m_units, among, *ghost, widest, [&](const ContactBody& body) {
                      return body.owner == player && MayBeWithinKm(body.place, *ghost, getReach(body));
                  }))
-                found.push_back(spotter);
+                found.items.push_back(spotter);
     return found;
 }
 
-std::vector<Unit*> ContactField::FindShooters(const Unit& target, Among among) const {
+ScratchList<Unit*> ContactField::FindShooters(const Unit& target, Among among) const {
     const float speed = GetKmPerTick(target);
     return Find(m_units, among, target.Position.vector, m_units.widest + GetApproach(target, speed + m_units.fastest),
                 [&](const ContactBody& body) {
@@ -274,7 +274,7 @@ ReachByClass ContactField::GetStrikeReach(const Unit& unit) {
     return strike;
 }
 
-std::vector<Unit*> ContactField::FindTargets(const Unit& unit, const ReachByClass& strike, bool missiles,
+ScratchList<Unit*> ContactField::FindTargets(const Unit& unit, const ReachByClass& strike, bool missiles,
                                              Among among) const {
     const Layer& layer = missiles ? m_missiles : m_units;
     if (among == New && layer.fresh.empty()) return {};
@@ -289,7 +289,7 @@ std::vector<Unit*> ContactField::FindTargets(const Unit& unit, const ReachByClas
                 });
 }
 
-std::vector<Unit*> ContactField::FindBlockers(const Unit& unit, Among among) const {
+ScratchList<Unit*> ContactField::FindBlockers(const Unit& unit, Among among) const {
     if (among == New && m_units.fresh.empty()) return {};
     const float speed = GetKmPerTick(unit), radius = std::max(0.0f, unit.Type->OccupationRadius);
     auto getReach = [&](float occupation, float other) {

@@ -45,10 +45,10 @@ class ContactField {
     // Who may see the target, cover it with a weapon, come in reach of the unit or stand in its way before its next
     // search: of those that came in this tick, or of all for the search that has begun.
     enum Among { New, Unknown };
-    std::vector<Unit*> FindSpotters(const Unit& target, Among among) const;
-    std::vector<Unit*> FindShooters(const Unit& target, Among among) const;
-    std::vector<Unit*> FindTargets(const Unit& unit, const ReachByClass& strike, bool missiles, Among among) const;
-    std::vector<Unit*> FindBlockers(const Unit& unit, Among among) const;
+    ScratchList<Unit*> FindSpotters(const Unit& target, Among among) const;
+    ScratchList<Unit*> FindShooters(const Unit& target, Among among) const;
+    ScratchList<Unit*> FindTargets(const Unit& unit, const ReachByClass& strike, bool missiles, Among among) const;
+    ScratchList<Unit*> FindBlockers(const Unit& unit, Among among) const;
 
     // How far the unit or its guests can strike, at most.
     ReachByClass GetStrikeReach(const Unit& unit);
@@ -73,7 +73,7 @@ class ContactField {
     ContactBody MakeBody(const Unit& unit);
     const ContactReach& GetReach(const UnitType& type);
     template <class May>
-    std::vector<Unit*> Find(const Layer& layer, Among among, const Vec3& centre, float km, const May& may) const;
+    ScratchList<Unit*> Find(const Layer& layer, Among among, const Vec3& centre, float km, const May& may) const;
 
     Layer m_units, m_missiles;
     std::vector<ContactReach> m_reaches;  // by type; a cover of NotWorkedOut marks the others

@@ -36,7 +36,9 @@ struct ContactSnapshot {
 template <class Examine>
 void ExamineDue(ContactQueue& queue, Examine&& examine) {
     if (queue.events.empty() || queue.events.front().tick > CurrentWorldTick()) return;
-    for (const ContactEvent& event : TakeDue(queue))
+    const ScratchList<ContactEvent> due = TakeDue(queue);
+    for (const ContactEvent& event : due) __builtin_prefetch(event.subject->unit);
+    for (const ContactEvent& event : due)
         if (IsCurrent(event) && IsOperational(*event.subject->unit)) examine(*event.subject->unit);
 }
 template <class Examine>

@@ -395,7 +395,7 @@ static bool StaysAsSeen(const Unit& target, const ContactField& field) {
         const bool flies = watcher.parameter;
         return IsCurrent(watcher) && !(flies && IsPendingHostedLaunch(*watcher.subject->unit));
     });
-    return sameWatchers && field.FindSpotters(target, ContactField::New).empty();
+    return sameWatchers && field.FindSpotters(target, ContactField::New).items.empty();
 }
 
 bool UpdateContacts(Unit& target, ContactField& field) {

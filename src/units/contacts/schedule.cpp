@@ -33,11 +33,12 @@ void DropFirst(ContactQueue& queue) {
     queue.events.pop_back();
 }
 
-size_t GetKind(int slot) {
-    size_t kind = 0;
-    while (SlotsOfKind[kind].last < slot) kind++;
-    return kind;
-}
+constexpr std::array<uint8_t, ContactSlotCount> KindOfSlot = [] {
+    std::array<uint8_t, ContactSlotCount> kinds{};
+    for (uint8_t kind = 0; kind < ContactKindCount; kind++)
+        for (int slot = SlotsOfKind[kind].first; slot <= SlotsOfKind[kind].last; slot++) kinds[size_t(slot)] = kind;
+    return kinds;
+}();
 
 void Clear(ContactSchedule& schedule, ContactKind kind) {
     for (int slot = SlotsOfKind[kind].first; slot <= SlotsOfKind[kind].last; slot++)
@@ -73,7 +74,7 @@ void FileContactEvent(Unit* object, ContactSchedule& holder, int slot, int32_t p
     const int64_t tick = GetCurrentWorld()->tick + ticks;
     queue.events.push_back({subject, subject->generation, parameter, tick});
     holder.filled |= 1u << slot;
-    int64_t& nextDue = holder.nextDue[GetKind(slot)];
+    int64_t& nextDue = holder.nextDue[KindOfSlot[size_t(slot)]];
     nextDue = std::min(nextDue, tick);
     std::ranges::push_heap(queue.events, IsLater);
     if (queue.events.size() >= queue.purgeAt) PurgeStale(queue);
@@ -86,11 +87,11 @@ int32_t GameTimeToContactTicks(double time) {
 
 double ContactTicksToGameTime(int32_t ticks) { return ticks < 0 ? -1.0 : ticks * 0.0025; }
 
-std::vector<ContactEvent> TakeDue(ContactQueue& queue) {
-    std::vector<ContactEvent> due;
+ScratchList<ContactEvent> TakeDue(ContactQueue& queue) {
+    ScratchList<ContactEvent> due;
     const int64_t now = GetCurrentWorld()->tick;
     while (!queue.events.empty() && queue.events.front().tick <= now) {
-        if (IsCurrent(queue.events.front())) due.push_back(queue.events.front());
+        if (IsCurrent(queue.events.front())) due.items.push_back(queue.events.front());
         DropFirst(queue);
     }
     return due;

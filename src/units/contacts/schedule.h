@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/memory/pool_allocator.h"
+#include "core/memory/scratch_list.h"
 #include "rules/units/unit_class.h"
 
 struct Unit;
@@ -101,7 +102,7 @@ void FileContactEvent(Unit* object, ContactSchedule& holder, int slot, int32_t p
 int32_t GameTimeToContactTicks(double time);  // -1: at once
 double ContactTicksToGameTime(int32_t ticks);
 inline bool IsCurrent(const ContactEvent& event) { return event.generation == event.subject->generation; }
-std::vector<ContactEvent> TakeDue(ContactQueue& queue);
+ScratchList<ContactEvent> TakeDue(ContactQueue& queue);
 bool IsDue(const ContactSchedule& schedule, ContactKind kind);
 void UpdateNextDue(ContactSchedule& schedule, ContactKind kind);
 inline bool MayHoldEvents(const ContactSchedule& schedule, int slot) { return schedule.filled >> slot & 1; }

@@ -14,6 +14,7 @@
 #include "units/damage/unit_damage.h"
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
+#include "units/unit_fetch.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "world/city.h"
@@ -56,8 +57,7 @@ class Blast {
 
     void HitUnits() {
         const Vec3& centre = GetTopCarrier(m_source).Position.vector;
-        for (const UnitNode& node : GetCurrentWorld()->units) {
-            Unit& unit = *node.unit;
+        for (Unit& unit : FetchFronts(GetCurrentWorld()->units)) {
             if (&unit == &m_source || unit.power <= 0 || !CanReach(unit)) continue;
             if (MayBeWithinKm(centre, unit.Position.vector, m_farthest) || !Misses(unit, centre)) HitUnit(unit);
         }
@@ -73,9 +73,8 @@ class Blast {
         constexpr uint32_t missiles =
             ClassBit(MissileClass) | ClassBit(HighMissileClass) | ClassBit(SubwaterMissileClass);
         if (!m_type || (!(m_type->Affects & missiles) && m_type->SpecificTargets.empty())) return;
-        for (const UnitNode& node : GetCurrentWorld()->missiles)
-            if (node.unit != &m_source && node.unit->power > 0 && CanAffectUnit(*m_type, node.unit))
-                HitMissile(*node.unit);
+        for (Unit& missile : FetchFronts(GetCurrentWorld()->missiles))
+            if (&missile != &m_source && missile.power > 0 && CanAffectUnit(*m_type, &missile)) HitMissile(missile);
     }
 
     // Computer players learn what a human has hit them with; in a hard game also from where.

@@ -2,6 +2,7 @@
 #include <limits>
 
 #include "ai/unit_roles.h"
+#include "core/geometry/near_places.h"
 #include "players/relations.h"
 #include "rules/units/availability.h"
 #include "rules/units/reach.h"
@@ -13,6 +14,7 @@
 #include "units/movement/motion.h"
 #include "units/sieges/siege.h"
 #include "units/unit.h"
+#include "units/unit_fetch.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
@@ -29,19 +31,22 @@ int OwnerOfLandAt(const GlobePoint& point) { return GetTerritoryOwnerAt(point.ma
 // Cities and units of the players that could be besieged from there.
 std::vector<Unit*> ListPrizesNear(const GlobePoint& point, float radius, uint32_t players) {
     std::vector<Unit*> prizes = CurrentMap->CollectUnitsInArea(point, radius, players);
-    for (const UnitNode& node : GetCurrentWorld()->units)
-        if (node.unit->Owner >= 0 && players >> node.unit->Owner & 1 && node.unit->Type->TimeToOccupyMult > 0)
-            prizes.push_back(node.unit);
+    for (Unit& unit : FetchFronts(GetCurrentWorld()->units))
+        if (unit.Owner >= 0 && players >> unit.Owner & 1 && unit.Type->TimeToOccupyMult > 0) prizes.push_back(&unit);
     std::erase_if(prizes, [&](const Unit* prize) { return DistanceKmToLocation(*prize, point) > radius; });
     return prizes;
 }
 
 bool HasAnythingNear(int player, const GlobePoint& point, float radius) {
-    auto isNear = [&](const UnitNode& node) {
-        return node.unit->Owner == player && DistanceKmToLocation(*node.unit, point) <= radius;
+    auto isNear = [&](const Unit& unit) {
+        return MayBeWithinKm(GetTopCarrier(unit).Position.vector, point.vector, radius) &&
+               DistanceKmToLocation(unit, point) <= radius;
     };
-    return std::ranges::any_of(GetCurrentWorld()->units, isNear) ||
-           !ListPrizesNear(point, radius, 1u << player).empty();
+    for (const Unit* city : CurrentMap->CollectUnitsInArea(point, radius, 1u << player))
+        if (isNear(*city)) return true;
+    for (const Unit& unit : FetchFronts(GetCurrentWorld()->units))
+        if (unit.Owner == player && isNear(unit)) return true;
+    return false;
 }
 
 // Distances in a siege count in parts of each unit's own radius.
@@ -130,13 +135,13 @@ void FindSiegeDeployPoint(const Unit& unit, const GlobePoint& releasePoint, cons
 
 bool HasHostileIntentToward(const Unit& unit, int player) {
     if (player < 0 || !CurrentMap) return false;
+    if (std::ranges::any_of(unit.CurrentOrder,
+                            [&](const UnitOrder& order) { return OrderAimsAt(unit, order, player); }))
+        return true;
+    if (!Occupies(unit)) return false;
     GlobePoint destination;
     GetDestination(unit, destination);
-    if (Occupies(unit) && OwnerOfLandAt(destination) == player &&
-        HasAnythingNear(player, destination, unit.Type->OccupationRadius))
-        return true;
-    return std::ranges::any_of(unit.CurrentOrder,
-                               [&](const UnitOrder& order) { return OrderAimsAt(unit, order, player); });
+    return OwnerOfLandAt(destination) == player && HasAnythingNear(player, destination, unit.Type->OccupationRadius);
 }
 
 void GetSiegeStrengthValues(const Unit& unit, int player, SiegeStrength& strength) {

@@ -5,6 +5,7 @@
 
 #include "session/world_state.h"
 #include "units/unit_copy.h"
+#include "units/unit_fetch.h"
 #include "units/unit_queries.h"
 
 bool IsWorldTick(int64_t period, int64_t phase) { return GetCurrentWorld()->tick % period == phase; }
@@ -44,6 +45,7 @@ class Meetings {
 };
 
 static void TidyGuests(Unit& host, Meetings& meetings) {
+    FetchListed(host.Hosted);
     std::erase_if(host.Hosted, [&](const HostedEntry& entry) {
         return !BelongsTo(entry.unit, host) || IsOperational(*entry.unit) || !meetings.IsFirst(*entry.unit);
     });
@@ -53,6 +55,7 @@ static void TidyGuests(Unit& host, Meetings& meetings) {
 void TidyHostedLists(Unit& unit) {
     if (unit.LaunchedHosted.empty() && unit.Hosted.empty()) return;
     Meetings meetings;
+    FetchListed(unit.LaunchedHosted);
     std::erase_if(unit.LaunchedHosted, [&](const UnitRefNode& node) {
         return !BelongsTo(node.unit, unit) || !IsOperational(*node.unit) || !meetings.IsFirst(*node.unit);
     });
@@ -62,12 +65,14 @@ void TidyHostedLists(Unit& unit) {
 void TidyLastAttacked(Unit& unit) {
     constexpr int64_t memory = 4000;
     int64_t now = GetCurrentWorld()->tick;
+    FetchListed(unit.LastAttacked);
     std::erase_if(unit.LastAttacked, [&](const UnitRefNode& node) {
         return !node.unit || now - node.value >= memory || !IsOperational(*node.unit);
     });
 }
 
 void TidyBlockers(Unit& unit) {
+    FetchListed(unit.PotentialBlockers);
     std::erase_if(unit.PotentialBlockers,
                   [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
 }

@@ -63,8 +63,7 @@ bool MayServe(const UnitType& type, int property, float range) {
 void PublishServiceAreas() {
     WorldState& world = World();
     const bool forgetsPlaces = HasMapChanged();
-    for (const UnitNode& node : world.units) {
-        const Unit& unit = *node.unit;
+    for (const Unit& unit : FetchFronts(world.units)) {
         if (forgetsPlaces)
             unit.Place.territoryOwner = unit.Place.regionIndex = unit.Place.connectionArea =
                 UnitPlaceCache::NotLookedUp;
@@ -192,7 +191,7 @@ void RefreshKnownPlaces(Unit& unit) {
 
 void PrepareReferenceWorld() {
     WorldState& world = World();
-    for (const UnitNode& node : world.units) UpdateMedium(*node.unit);
+    for (Unit& unit : FetchFronts(world.units)) UpdateMedium(unit);
     ApplyDueVisibilityMessages();
     for (const UnitList* list : {&world.units, &world.missiles}) ForEachUnit(*list, RefreshKnownPlaces);
 }
@@ -299,10 +298,10 @@ void RecountTargetedUnits() {
     WorldState& world = World();
     UnitList* lists[] = {&world.units, &world.missiles};
     for (const UnitList* list : lists)
-        for (const UnitNode& node : *list) node.unit->TargetedCount = node.unit->AutoTargetedCount = 0;
+        for (Unit& unit : FetchFronts(*list)) unit.TargetedCount = unit.AutoTargetedCount = 0;
     for (const UnitList* list : lists)
-        for (const UnitNode& node : *list)
-            for (const UnitOrder& order : node.unit->CurrentOrder)
+        for (const Unit& unit : FetchFronts(*list))
+            for (const UnitOrder& order : unit.CurrentOrder)
                 if (order.kind == otAttack && order.target && order.target->TargetedCount < 255)
                     order.target->TargetedCount++;
 }

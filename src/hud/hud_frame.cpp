@@ -179,7 +179,7 @@ void DrawChat(GameHud& hud) {
 
 void DrawJournal(GameHud& hud) {
     FinishLayer();
-    if (IsEventLogShown()) return DrawEventLog();
+    if (IsEventLogShown()) return DrawEventLog(ScreenHeight() - hud.unitPanelSize.y);
     DrawJournalStrip(hud);
     DrawLatestEventLine(hud);
 }

@@ -24,15 +24,23 @@ namespace {
 constexpr int GamePausedSound = 41, GameResumedSound = 42, WarheadsSound = 76;
 constexpr int WorldNoticeSize = 8;
 
+// They may lie over names on the map and over panels.
+TimedMessage* ShowNotice(const std::string& text, Color color, int size = WorldNoticeSize) {
+    TimedMessage* message = ShowTimedMessage(text, size);
+    message->color = color;
+    message->background = true;
+    return message;
+}
+
 void AnnounceRegion(const Region& region, bool ceded) {
     constexpr int OccupiedText = 2950, CededText = 3142, DestroyedText = 3452;
     constexpr int RegionSize = 9, RegionTicks = 240;
     if (!GetDisplay()) return;
     const Player* owner = region.IsOwned() ? &PlayerTable[region.Owner] : nullptr;
     int text = !owner ? DestroyedText : ceded ? CededText : OccupiedText;
-    TimedMessage* message = ShowTimedMessage(
-        FormatText(GetUIString(text), region.DisplayName, owner ? owner->ResolvedName : ""), RegionSize);
-    message->color = owner ? owner->CurrentColor : CityColors.neutral;
+    TimedMessage* message =
+        ShowNotice(FormatText(GetUIString(text), region.DisplayName, owner ? owner->ResolvedName : ""),
+                   owner ? owner->CurrentColor : CityColors.neutral, RegionSize);
     message->expiry = UITick + RegionTicks;
     message->y = static_cast<float>(DisplaySize.height - 2 * GetFontLineHeight(RegionSize)) - HudBottomPanelHeight();
 }
@@ -43,11 +51,11 @@ void ShowAnswer(const DiplomaticOffer& offer) {
     if (GetDiplomacyPanelPlayer() == offer.ReceivingSide) return ShowOfferAnswerInPanel(accepted, countered);
     const Player& receiver = PlayerTable[offer.ReceivingSide];
     const char* answer = GetUIString(accepted ? 3157 : countered ? 3252 : 3158);
-    ShowTimedMessage(receiver.DisplayName + ": " + answer, WorldNoticeSize)->color = receiver.CurrentColor;
+    ShowNotice(receiver.DisplayName + ": " + answer, receiver.CurrentColor);
 }
 
 void AnnounceVote(const DiplomaticVote& vote, int text, Color color) {
-    ShowTimedMessage(std::string(GetUIString(text)) + " " + vote.Describe().text, WorldNoticeSize)->color = color;
+    ShowNotice(std::string(GetUIString(text)) + " " + vote.Describe().text, color);
 }
 
 void PlaySoundOfEvent(EventCode& code) {

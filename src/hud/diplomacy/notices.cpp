@@ -22,15 +22,18 @@ constexpr Color Red = Rgb(255, 0, 0), Green = Rgb(0, 255, 0), Yellow = Rgb(255, 
 constexpr float BottomMargin = 320;  // clear of the buttons
 constexpr int AllianceMadeSound = 59, AllianceLeftSound = 60;
 
-void Show(const std::string& text, Color color, int size) { ShowTimedMessage(text, size)->color = color; }
+TimedMessage& Show(const std::string& text, Color color, int size) {
+    TimedMessage& message = *ShowTimedMessage(text, size);
+    message.color = color;
+    message.background = true;  // it may lie over the diplomacy panel
+    return message;
+}
 
 // At the foot of the screen, for twice the usual time.
 void ShowAtBottom(const std::string& text, Color color, int size) {
-    TimedMessage& message = *ShowTimedMessage(text, size);
-    message.color = color;
+    TimedMessage& message = Show(text, color, size);
     message.expiry = UITick + 240;
     message.y = static_cast<float>(DisplaySize.height) - BottomMargin * UIScale.y;
-    message.background = true;  // it may lie over the diplomacy panel
 }
 
 bool IsActivePlayer(int player) { return IsPlayer(player) && PlayerTable[player].Active; }

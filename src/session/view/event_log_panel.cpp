@@ -1,5 +1,6 @@
 #include "session/view/event_log_panel.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "core/text/language.h"
@@ -221,10 +222,12 @@ float ScrollEventLog(float amount) {
     return Log.scroll;
 }
 
-void DrawEventLog() {
+void DrawEventLog(float lowest) {
     ResetEventLogHover();
     const float width = hudkit::OffsetX(Main2_Journal_Background_Top), barHeight = Sy(96);
-    const Box panel{-width * Slide(), 0, width, 0.55f * hudkit::ScreenHeight()};
+    const Box panel{
+        -width * Slide(), 0, width,
+        std::min(0.55f * hudkit::ScreenHeight(), lowest - hudkit::SkinHeight(Main2_Journal_Background_Bottom))};
     Log.hover.panel = panel.HasMouse();
 
     FontFaceScope face(FontCondensed);

@@ -24,7 +24,7 @@ void ResumeAfterOrderTo(const Unit& unit);
 bool JumpToLogEntry(const EventLogEntry* entry);
 float ScrollEventLog(float amount);  // pixels; gives the offset
 
-void DrawEventLog();  // while it is shown; notes what lies under the mouse
+void DrawEventLog(float lowest);  // while it is shown, down to there; notes what lies under the mouse
 void ResetEventLogHover();
 enum EventLogAnswer {
     NotOverEventLog = 0,

@@ -167,7 +167,8 @@ std::string FormatOutputShare(int player, int output) {
     const float boosts[] = {nation.ProductionBoost, nation.ScienceBoost, nation.EspionageBoost};
     const StatisticsTable& table = GetDisplayedStatistics();
     const float world = std::reduce(table.homeOutputs[output].begin(), table.homeOutputs[output].end());
-    return FormatText("%3.2f%%", world > 0 ? 100 * table.ownerOutputs[output][player] * boosts[output] / world : 0.f);
+    const float share = world > 0 ? 100 * table.ownerOutputs[output][player] * boosts[output] / world : 0;
+    return FormatText(share < 100 ? "%3.2f%%" : "%.0f%%", share);  // it has room for four figures
 }
 
 void DrawStatistic(float x, float y, float side, int icon, const std::string& value) {

@@ -317,11 +317,13 @@ void ShowOfferAnswerInPanel(bool accepted, bool countered) {
 
 void DrawOfferComposition(const Box& area, DiplomacyPanel& panel) {
     FontFaceScope face(FontCondensed);
-    const bool pending = SyncWithOffers(panel), editable = !pending && panel.offer.choosing < 0;
+    const bool pending = SyncWithOffers(panel);
     RefreshPossibleTypes(panel);
     const float blockHeight = area.height - SkinHeight(Main2_Button_Left) - Sy(24), buttonWidth = Sx(ButtonWidth);
-    DrawItemButtons(panel, GiveSide, {area.x, area.y, buttonWidth, area.height}, editable);
-    DrawItemButtons(panel, GetSide, {area.x + buttonWidth + Sx(12), area.y, buttonWidth, area.height}, editable);
+    if (panel.offer.choosing < 0) {  // else the chooser stands there
+        DrawItemButtons(panel, GiveSide, {area.x, area.y, buttonWidth, area.height}, !pending);
+        DrawItemButtons(panel, GetSide, {area.x + buttonWidth + Sx(12), area.y, buttonWidth, area.height}, !pending);
+    }
 
     const float listsWidth = 0.44f * area.width, leaderX = area.x + 2 * buttonWidth + Sx(48);
     const Box lists{area.Right() - listsWidth, area.y + Sy(16), listsWidth, blockHeight - Sy(16)};

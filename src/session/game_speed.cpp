@@ -1,6 +1,7 @@
 #include "session/game_speed.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "core/clock.h"
 #include "core/threads/world_slot.h"
@@ -19,7 +20,10 @@ bool Counts(int player) { return PlayerTable[player].Active && !PlayerTable[play
 
 }  // namespace
 
-int GetFullPauseBudget() { return (Session.setup ? Session.setup->PauseTime : 30000) * BudgetPerMs; }
+int GetFullPauseBudget() {
+    constexpr int longest = std::numeric_limits<int>::max() / BudgetPerMs;  // a host or a file may have named any time
+    return std::clamp(Session.setup ? Session.setup->PauseTime : 30000, 0, longest) * BudgetPerMs;
+}
 
 int GetPauseCostPerMs(int speed, int votedSpeed) {
     if (speed == 0) return BudgetPerMs;

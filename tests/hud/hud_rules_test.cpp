@@ -86,6 +86,9 @@ TEST_F(HudRules, APauseCostsBudgetUnlessAllPauseAndThoseWhoWaitGainSome) {
     EXPECT_GT(GetPauseBudget(1), half);
     passASecond(0, 0);
     EXPECT_EQ(GetPauseBudget(0), half);
+    GetSessionSetup().PauseTime = std::numeric_limits<int32_t>::max();  // whatever the host has named
+    EXPECT_GT(GetFullPauseBudget(), 0);
+    GetSessionSetup().PauseTime = 30000;
     Session.layer.reset();
 }
 

@@ -53,7 +53,8 @@ class Damage {
             if (Below(30) == 0)
                 text.resize(end);
             else if (digit == line.npos || Below(6) == 0)
-                Below(2) ? text.erase(start, line.size()) : text.insert(text.find('\n', Below(text.size())), line);
+                Below(2) ? text.erase(start, line.size())
+                         : text.insert(std::min(text.find('\n', Below(text.size())), text.size()), line);
             else
                 text.replace(start + digit, line.find_first_not_of("0123456789", digit) - digit,
                              std::to_string(int32_t(Number())));

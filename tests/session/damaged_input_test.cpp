@@ -20,9 +20,9 @@
 #include "units/unit_life.h"
 #include "world/city.h"
 
-// Messages, saves and snapshots with random damage, in a war on the Middle Sea: whatever comes, the game goes on. Some
-// seconds of it run with the other tests. DAMAGED_INPUT="SECONDS SEED" goes on as long as one likes, from a seed that
-// an earlier run has named.
+// Messages, saves and snapshots with random damage, in a war on the Middle Sea: whatever comes, the game goes on. A few
+// rounds of it run with the other tests, always the same. DAMAGED_INPUT="SECONDS SEED" goes on as long as one likes,
+// from a seed that an earlier run has named.
 
 namespace {
 
@@ -245,12 +245,13 @@ TEST_F(DamagedInput, ASaveIsRefusedOrPlayable) {
 
 TEST_F(DamagedInput, NeverEndsTheGame) {
     const char* wish = getenv("DAMAGED_INPUT");
-    int64_t seconds = 4;
+    int64_t seconds = 0;
     unsigned seed = 1;
     if (wish) std::istringstream(wish) >> seconds >> seed;
     constexpr int64_t Second = 1'000'000'000;
-    constexpr unsigned LongestRound = 120;
-    for (const int64_t end = SteadyClockNow() + seconds * Second; SteadyClockNow() < end; seed++) {
+    constexpr unsigned LongestRound = 120, Rounds = 6;
+    const int64_t end = SteadyClockNow() + seconds * Second;
+    for (; wish ? SteadyClockNow() < end : seed <= Rounds; seed++) {
         if (wish) std::printf("seed %u\n", seed), std::fflush(stdout);
         alarm(LongestRound * (wish ? 30 : 1));  // a hang ends the test
         Damage damage(seed);

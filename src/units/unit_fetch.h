@@ -48,7 +48,7 @@ class FetchFronts {
       private:
         void FetchNext() {
             if (m_ahead == m_end) return;
-            constexpr size_t front = 128;
+            constexpr size_t front = 192;
             FetchMemory(m_ahead->unit, reinterpret_cast<const char*>(m_ahead->unit) + front);
             ++m_ahead;
         }
@@ -69,13 +69,21 @@ void FetchListed(const List& list) {
     for (const auto& entry : list) __builtin_prefetch(entry.unit);
 }
 
+// So many nodes on, or the end.
+template <class Node>
+Node PassOver(Node node, Node end, int count) {
+    while (count-- > 0 && node != end) ++node;
+    return node;
+}
+
 // The action may add units to the list.
 template <class List, class Action>
 void ForEachUnit(List& list, Action&& action) {
     for (auto node = list.begin(); node != list.end(); ++node) {
-        if (auto next = std::next(node); next != list.end()) {
-            FetchBelongings(*next->unit);
-            if (++next != list.end()) FetchMemory(next->unit, &next->unit->Timestamps);
+        if (auto soon = PassOver(node, list.end(), 2); soon != list.end()) {
+            FetchBelongings(*soon->unit);
+            if (auto later = PassOver(soon, list.end(), 2); later != list.end())
+                FetchMemory(later->unit, &later->unit->Timestamps);
         }
         action(*node->unit);
     }

@@ -32,6 +32,9 @@ bool HasCeaseFireWith(const Unit& unit, int player) {
     return state && player >= 0 && player < MaxPlayers && (GetCeaseFireMask(*state) >> player & 1);
 }
 
+// Marks the column of a cell that the unit may have left, and tells it again.
+constexpr int32_t LeftCell(int32_t column) { return -2 - column; }
+
 void SampleHeight(const GlobePoint& point, ElevationSample& sample) {
     if (!CurrentMap) return void(SampleElevation(nullptr, point.mapX, point.mapY, sample));
     RasterReader raster = CurrentMap->HeightRaster.Read();
@@ -41,6 +44,15 @@ void SampleHeight(const GlobePoint& point, ElevationSample& sample) {
 }  // namespace
 
 void ResetPlaceCache(Unit& unit) { unit.Place = {}; }
+
+void MovePlaceCache(Unit& unit) {
+    auto terrain = unit.Place.terrain;
+    const ElevationSample height = unit.Place.heightCell;
+    unit.Place = {};
+    if (terrain.x >= 0) terrain.x = LeftCell(terrain.x);
+    unit.Place.terrain = terrain;
+    unit.Place.heightCell = height;
+}
 
 int GetTerritoryOwner(const Unit& unit) {
     Relaxed<int32_t>& cached = unit.Place.territoryOwner;
@@ -80,9 +92,11 @@ int GetConnectionAreaAtForType(float mapX, float mapY, const UnitType& type) {
 int GetTerrainType(const Unit& unit) {
     auto& cell = unit.Place.terrain;
     if (cell.x < 0) {
-        cell = {0, 0, 0, 0};
+        TerrainTypeMap::Sample sample;
+        if (cell.x != UnitPlaceCache::NotLookedUp) sample = {LeftCell(cell.x), cell.y, cell.code, cell.type};
+        constexpr int32_t noRow = -1;
+        cell = {0, noRow, 0, 0};
         if (unit.Type->UnitClass == GroundClass && CurrentMap && CurrentMap->TerrainTypeMap) {
-            TerrainTypeMap::Sample sample;
             CurrentMap->TerrainTypeMap->SampleCached(unit.Position.mapX, unit.Position.mapY, sample);
             cell = {sample.column, sample.row, sample.raw, sample.type};
         }
@@ -104,7 +118,7 @@ void UpdateCachedHeightCell(const Unit& unit) {
 
 int GetTerrainHeightCode(const Unit& unit) {
     if (unit.Type->UnitClass == SatelliteClass) return 0;
-    if (unit.Place.heightCell.x < 0) UpdateCachedHeightCell(unit);
+    UpdateCachedHeightCell(unit);  // samples only in another cell than before
     return unit.Place.heightCell.height;
 }
 

@@ -18,6 +18,7 @@ int GetTerrainHeightCode(const Unit& unit);
 float GetTerrainHeight(const Unit& unit);
 void UpdateCachedHeightCell(const Unit& unit);
 void ResetPlaceCache(Unit& unit);  // after a change of place
+void MovePlaceCache(Unit& unit);   // after a step: what hangs on the cell stays for as long as the unit is in it
 void GetUnitMapCoords(const Unit* unit, float& mapX, float& mapY);
 
 bool IsInOwnTerritory(const Unit& unit);

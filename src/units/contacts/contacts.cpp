@@ -24,8 +24,13 @@ void Rescan(ContactSchedule& schedule) {
 
 void UpdateCities(ContactField& field) {
     if (!CurrentMap) return;
-    for (const auto& city : CurrentMap->Cities) {
-        Unit* unit = city->CityUnit[1];
+    const CityList& cities = CurrentMap->Cities;
+    auto getUnit = [&](size_t i) { return i < cities.size() ? cities[i]->CityUnit[1] : nullptr; };
+    for (size_t i = 0; i < cities.size(); i++) {
+        if (const Unit* soon = getUnit(i + 2)) FetchBelongings(*soon);
+        if (const Unit* later = getUnit(i + 5)) FetchMemory(later, &later->Visibility);
+        const City* city = cities[i].get();
+        Unit* unit = getUnit(i);
         if (!unit) continue;
         UpdateCityCoverage(*unit, field);
         if (!city->IsInUnownedRegion()) UpdateOccupationContacts(*unit, field);

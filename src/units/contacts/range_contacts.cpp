@@ -217,6 +217,7 @@ void UpdateOccupationContacts(Unit& unit, ContactField& field) {
     }
     if (field.BeginSearch(unit, OccupationContacts))
         for (Unit* other : field.FindBlockers(unit, ContactField::Unknown)) examine(*other);
-    const auto near = std::ranges::count_if(schedule.queues[Blockers].events, IsCurrent);
+    const auto near =
+        MayHoldEvents(schedule, Blockers) ? std::ranges::count_if(schedule.queues[Blockers].events, IsCurrent) : 0;
     if (examined || near != std::ssize(unit.PotentialBlockers)) FollowBlockers(unit);
 }

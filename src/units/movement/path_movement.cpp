@@ -269,9 +269,5 @@ void SetPosition(Unit& unit, const GlobePoint& place) {
     const float height = unit.Position.height;
     unit.Position = place;
     unit.Position.height = height;
-    ElevationSample ground = unit.Place.heightCell;
-    ResetPlaceCache(unit);
-    if (ground.x == -1) return;
-    ground.x = -2;  // to be sampled anew, but the shown height goes on from where it is
-    unit.Place.heightCell = ground;
+    MovePlaceCache(unit);
 }

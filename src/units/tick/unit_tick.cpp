@@ -36,8 +36,13 @@ Unit* GetCityUnit(const City& city) { return city.CityUnit[World().isHead ? 1 : 
 template <class Action>
 void ForEachCity(Action&& action) {
     if (!CurrentMap) return;
-    for (const auto& city : CurrentMap->Cities)
-        if (Unit* unit = GetCityUnit(*city)) action(*city, *unit);
+    const auto& cities = CurrentMap->Cities;
+    for (size_t i = 0; i < cities.size(); i++) {
+        constexpr size_t lead = 4;
+        if (i + lead < cities.size())
+            if (const Unit* next = GetCityUnit(*cities[i + lead])) FetchMemory(next, &next->Visibility);
+        if (Unit* unit = GetCityUnit(*cities[i])) action(*cities[i], *unit);
+    }
 }
 
 // ---- Where units serve others ----
@@ -95,6 +100,10 @@ template <class Action>
 void ForEachOnce(UnitList& list, const char* kind, Action&& action) {
     UnitWalk seen;
     for (auto node = list.begin(); node != list.end();) {
+        if (auto later = PassOver(node, list.end(), 6); later != list.end()) {
+            __builtin_prefetch(&later->unit->Timestamps);
+            FetchMemory(later->unit, &later->unit->HeadingNormal);
+        }
         if (seen.Visit(*node->unit)) {
             action(*node->unit);
             ++node;
@@ -156,8 +165,9 @@ void PrepareHeadWorld() {
     ForEachOnce(world.missiles, "missile", [](Unit& missile) { missile.NotifyFlags = 0; });
     const auto sighted = StepContacts();
     for (const UnitList* list : {&world.units, &world.missiles})
-        for (const UnitNode& node : *list)
-            if (!StaysAsSeen(*node.unit)) ShowToWatchers(*node.unit);
+        ForEachUnit(*list, [](Unit& unit) {
+            if (!StaysAsSeen(unit)) ShowToWatchers(unit);
+        });
     AttackGroupsInSight(sighted);
 }
 

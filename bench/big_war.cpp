@@ -144,7 +144,7 @@ double Frame() {
 
 struct Stretch {
     int64_t ticks = 0;
-    double milliseconds = 0, longestFrame = 0;
+    double milliseconds = 0, ofAllThreads = 0, longestFrame = 0;
     size_t meanUnits = 0, meanMissiles = 0;
 };
 
@@ -155,11 +155,12 @@ Stretch Play(int64_t ticks) {
     size_t frames = 0;
     for (; referenceWorld->tick < first + ticks && !referenceWorld->gameOver && int64_t(frames) < ticks; frames++) {
         const double taken = Frame();
+        stretch.milliseconds += taken;
         stretch.longestFrame = std::max(stretch.longestFrame, taken);
         stretch.meanUnits += referenceWorld->units.size();
         stretch.meanMissiles += referenceWorld->missiles.size();
     }
-    stretch.milliseconds = Milliseconds() - start;
+    stretch.ofAllThreads = Milliseconds() - start;
     stretch.ticks = referenceWorld->tick - first;
     stretch.meanUnits /= std::max<size_t>(frames, 1);
     stretch.meanMissiles /= std::max<size_t>(frames, 1);
@@ -313,9 +314,9 @@ void MeasureWar(size_t units, int64_t ticks) {
         },
         [&] { return region.Owner == winner; });
     StopOwnershipMapThread();
-    std::printf("%6zu %7zu %9zu %8.2f %8.1f %11.1f %9.0f %9.0f %7ld     %08x\n", units, war.meanUnits, war.meanMissiles,
-                war.milliseconds / double(war.ticks), copied - start, firstTick, declaration, changeOfHands,
-                Megabytes("VmHWM:"), fingerprint);
+    std::printf("%6zu %7zu %9zu %8.2f %8.2f %8.1f %11.1f %9.0f %9.0f %7ld     %08x\n", units, war.meanUnits,
+                war.meanMissiles, war.milliseconds / double(war.ticks), war.ofAllThreads / double(war.ticks),
+                copied - start, firstTick, declaration, changeOfHands, Megabytes("VmHWM:"), fingerprint);
 }
 
 void MeasureMatch(int64_t lastTick) {
@@ -389,8 +390,8 @@ int main(int count, char** arguments) {
     if (!options->wars.empty())
         std::puts(
             "Ten nations at war on the Earth; times are ms of both worlds\n"
-            "                                     ---- renewal ----  -- frame longer --\n"
-            "staged  on map  missiles     tick     copy  first tick   new war    region      MB  fingerprint");
+            "                            ----- tick ----- ---- renewal ----  -- frame longer --\n"
+            "staged  on map  missiles     game  threads     copy  first tick   new war    region      MB  fingerprint");
     for (size_t units : options->wars) ran &= RunApart([&] { MeasureWar(units, options->ticks); });
     if (options->matchTicks) ran &= RunApart([&] { MeasureMatch(options->matchTicks); });
     if (ran)

@@ -14,11 +14,13 @@ inline void FetchMemory(const void* from, const void* end) {
     for (const char* at = static_cast<const char*>(from); at < end; at += line) __builtin_prefetch(at);
 }
 
-// What a step comes to through the unit; its own record must have come.
+// What a step comes to through the unit, whose front must have come. Those without orders seldom need to be shown anew.
 inline void FetchBelongings(const Unit& unit) {
     if (const ContactSchedule* schedule = unit.ContactSchedule.get()) FetchMemory(schedule, &schedule->queues);
     if (const Route* route = unit.Route.get()) FetchMemory(route, route + 1);
-    if (!unit.CurrentOrder.empty()) FetchMemory(&unit.CurrentOrder.front(), &unit.CurrentOrder.front() + 1);
+    if (unit.CurrentOrder.empty()) return;
+    FetchMemory(&unit.CurrentOrder.front(), &unit.CurrentOrder.front() + 1);
+    FetchMemory(&unit.Visibility, &unit.Timestamps);
 }
 
 // Walks that read little of each unit get further ahead: `for (Unit& unit : FetchFronts(list))`. The list stays as it
@@ -48,7 +50,7 @@ class FetchFronts {
       private:
         void FetchNext() {
             if (m_ahead == m_end) return;
-            constexpr size_t front = 192;
+            constexpr size_t front = 128;
             FetchMemory(m_ahead->unit, reinterpret_cast<const char*>(m_ahead->unit) + front);
             ++m_ahead;
         }
@@ -83,7 +85,21 @@ void ForEachUnit(List& list, Action&& action) {
         if (auto soon = PassOver(node, list.end(), 2); soon != list.end()) {
             FetchBelongings(*soon->unit);
             if (auto later = PassOver(soon, list.end(), 2); later != list.end())
-                FetchMemory(later->unit, &later->unit->Timestamps);
+                FetchMemory(later->unit, &later->unit->Visibility);
+        }
+        action(*node->unit);
+    }
+}
+
+// For looks at what players know, which is mostly as it was.
+template <class List, class Action>
+void ForEachKnownUnit(List& list, Action&& action) {
+    for (auto node = list.begin(); node != list.end(); ++node) {
+        if (auto soon = PassOver(node, list.end(), 4); soon != list.end()) {
+            __builtin_prefetch(soon->unit->ContactSchedule.get());
+            if (soon->unit->Owner >= 0) __builtin_prefetch(&soon->unit->Visibility[soon->unit->Owner]);
+            if (auto later = PassOver(soon, list.end(), 4); later != list.end())
+                FetchMemory(later->unit, &later->unit->RangeLeft);
         }
         action(*node->unit);
     }

@@ -165,7 +165,7 @@ void PrepareHeadWorld() {
     ForEachOnce(world.missiles, "missile", [](Unit& missile) { missile.NotifyFlags = 0; });
     const auto sighted = StepContacts();
     for (const UnitList* list : {&world.units, &world.missiles})
-        ForEachUnit(*list, [](Unit& unit) {
+        ForEachKnownUnit(*list, [](Unit& unit) {
             if (!StaysAsSeen(unit)) ShowToWatchers(unit);
         });
     AttackGroupsInSight(sighted);
@@ -203,7 +203,7 @@ void PrepareReferenceWorld() {
     WorldState& world = World();
     for (Unit& unit : FetchFronts(world.units)) UpdateMedium(unit);
     ApplyDueVisibilityMessages();
-    for (const UnitList* list : {&world.units, &world.missiles}) ForEachUnit(*list, RefreshKnownPlaces);
+    for (const UnitList* list : {&world.units, &world.missiles}) ForEachKnownUnit(*list, RefreshKnownPlaces);
 }
 
 void RegisterAllAttacks() {

@@ -22,26 +22,47 @@ void Rescan(ContactSchedule& schedule) {
     schedule.subject->generation++;
 }
 
-void UpdateCities(ContactField& field) {
-    if (!CurrentMap) return;
-    const CityList& cities = CurrentMap->Cities;
-    auto getUnit = [&](size_t i) { return i < cities.size() ? cities[i]->CityUnit[1] : nullptr; };
-    for (size_t i = 0; i < cities.size(); i++) {
-        if (const Unit* soon = getUnit(i + 2)) FetchBelongings(*soon);
-        if (const Unit* later = getUnit(i + 5)) FetchMemory(later, &later->Visibility);
-        const City* city = cities[i].get();
-        Unit* unit = getUnit(i);
-        if (!unit) continue;
-        UpdateCityCoverage(*unit, field);
-        if (!city->IsInUnownedRegion()) UpdateOccupationContacts(*unit, field);
+// Most cities are far from all forces: until their next search there is nothing to find out about them.
+class CityWatch {
+  public:
+    void Update(ContactField& field) {
+        if (!CurrentMap) return;
+        const CityList& cities = CurrentMap->Cities;
+        const WorldState* world = GetCurrentWorld();
+        const int64_t now = world->tick, resets = CountCityResets();
+        const bool sameWorld = std::exchange(m_world, world) == world, goesOn = std::exchange(m_tick, now) == now - 1;
+        const bool wasReset = std::exchange(m_resets, resets) != resets;
+        if (!sameWorld || !goesOn || wasReset || m_quietUntil.size() != cities.size() || field.HasNewBlockers())
+            m_quietUntil.assign(cities.size(), now);
+        for (size_t i = 0; i < cities.size(); i++)
+            if (m_quietUntil[i] <= now) m_quietUntil[i] = Look(*cities[i], field);
     }
-}
+
+  private:
+    // Gives the tick of the next look.
+    static int64_t Look(const City& city, ContactField& field) {
+        Unit* unit = city.CityUnit[1];
+        if (!unit) return 0;
+        UpdateCityCoverage(*unit, field);
+        if (city.IsInUnownedRegion()) return 0;
+        UpdateOccupationContacts(*unit, field);
+        const ContactSchedule* schedule = unit->ContactSchedule.get();
+        const bool isQuiet = schedule && unit->Type->CheckTargeting.empty() && unit->PotentialBlockers.empty() &&
+                             schedule->queues[Blockers].events.empty();
+        return isQuiet ? std::min(schedule->nextDue[OccupationContacts], schedule->nextSearch[OccupationContacts]) : 0;
+    }
+
+    std::vector<int64_t> m_quietUntil;  // by city
+    const WorldState* m_world = nullptr;
+    int64_t m_tick = 0, m_resets = 0;  // of the last update
+};
 
 }  // namespace
 
 std::vector<Unit*> StepContacts() {
     const WorldState& world = *GetCurrentWorld();
     static ContactField field;
+    static CityWatch cities;
     field.BeginTick();
     std::vector<Unit*> sighted, rescans;
     ForEachUnit(world.units, [&](Unit& unit) {
@@ -61,7 +82,7 @@ std::vector<Unit*> StepContacts() {
         if (type.OccupationRadius > 0 || type.TimeToOccupyMult > 0) UpdateOccupationContacts(unit, field);
         if (AsksForRescan(unit)) rescans.push_back(&unit);
     });
-    UpdateCities(field);
+    cities.Update(field);
     for (Unit* missile : field.newMissiles) missile->ContactSchedule->RadarReady = true;
     for (Unit* unit : rescans) Rescan(*unit->ContactSchedule);
     return sighted;

@@ -301,3 +301,7 @@ ScratchList<Unit*> ContactField::FindBlockers(const Unit& unit, Among among) con
                            MayBeWithinKm(body.place, unit.Position.vector, getReach(body.occupation, body.speed));
                 });
 }
+
+bool ContactField::HasNewBlockers() const {
+    return std::ranges::any_of(m_units.fresh, [](const ContactBody& body) { return body.occupation > 0; });
+}

@@ -49,6 +49,7 @@ class ContactField {
     ScratchList<Unit*> FindShooters(const Unit& target, Among among) const;
     ScratchList<Unit*> FindTargets(const Unit& unit, const ReachByClass& strike, bool missiles, Among among) const;
     ScratchList<Unit*> FindBlockers(const Unit& unit, Among among) const;
+    bool HasNewBlockers() const;  // anywhere
 
     // How far the unit or its guests can strike, at most.
     ReachByClass GetStrikeReach(const Unit& unit);

@@ -147,7 +147,11 @@ void ResetProximity(ContactSchedule& schedule) {
 
 void ResetCoverage(ContactSchedule& schedule) { Clear(schedule, CoverageContacts); }
 
+static int64_t cityResets = 0;
+int64_t CountCityResets() { return cityResets; }
+
 void ResetOccupation(ContactSchedule& schedule) {
+    if (const Unit* unit = schedule.subject->unit; unit && unit->City) cityResets++;
     Clear(schedule, OccupationContacts);
     schedule.OccupationReady = false;
 }

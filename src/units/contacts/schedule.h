@@ -121,3 +121,4 @@ void ResetRadar(ContactSchedule& schedule);
 void ResetProximity(ContactSchedule& schedule);
 void ResetCoverage(ContactSchedule& schedule);
 void ResetOccupation(ContactSchedule& schedule);
+int64_t CountCityResets();  // of occupation

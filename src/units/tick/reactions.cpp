@@ -28,6 +28,7 @@
 #include "units/orders/new_orders.h"
 #include "units/owners.h"
 #include "units/tick/step_tools.h"
+#include "units/unit_fetch.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 
@@ -143,9 +144,8 @@ void FindNewHost(Unit& unit) {
     }
     Unit* nearest = nullptr;
     float best = std::numeric_limits<float>::max();
-    for (const UnitNode& node : GetCurrentWorld()->units) {
-        Unit& host = *node.unit;
-        if (&host == &unit || host.Type->HostingSlotCount == 0) continue;
+    for (Unit& host : FetchFronts(GetCurrentWorld()->units)) {
+        if (&host == &unit || host.Owner != unit.Owner || host.Type->HostingSlotCount == 0) continue;
         float distance = DistanceKmToUnit(unit, &host);
         if (distance >= best || !CanHostUnit(host, unit)) continue;
         nearest = &host;

@@ -100,6 +100,29 @@ TEST_F(Contacts, UnitsOutOfReachAreLeftAlone) {
     EXPECT_EQ(std::ranges::count_if(far.events, IsCurrent), 1);
 }
 
+TEST_F(Contacts, ACityNoticesTroopsHoweverLongNobodyCame) {
+    Unit& city = *map->Cities[1]->CityUnit[1];
+    ASSERT_GE(city.Owner, 0);
+    const int enemyOwner = city.Owner == 0 ? 1 : 0;
+    for (auto [player, other] : {std::pair(city.Owner, enemyOwner), std::pair(enemyOwner, city.Owner)})
+        world.players[player].Relations[other] = RelationWar;
+    Unit& tank = Add("Tank", enemyOwner, 0.1f, 0.1f);
+    const float radius = std::max(0.0f, city.Type->OccupationRadius) + tank.Type->OccupationRadius;
+    const float step = GetSpeed(tank) * TickTime;
+    constexpr int approach = 700;  // several searches
+    float distance = radius + approach * step;
+    PutBeside(tank, city, distance);
+    while (city.PotentialBlockers.empty() && distance > 0) {
+        PutBeside(tank, city, distance -= step);
+        Look();
+    }
+    EXPECT_NEAR(distance, radius, 2 * step);
+    PutBeside(tank, city, 2 * radius);
+    ResetContacts(tank);
+    Look(2);
+    EXPECT_TRUE(city.PotentialBlockers.empty());
+}
+
 // Searches leave out far pairs; what they find must be what a look at all pairs would.
 TEST_F(Contacts, NobodyIsMissedWhereverHeComesFrom) {
     constexpr int Owners = 4;

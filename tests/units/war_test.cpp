@@ -190,4 +190,31 @@ TEST_F(War, AUnitThatAScriptHasAttackedIsRevealed) {
     EXPECT_EQ(hidden.ForceRevealNextTurn, 0);
 }
 
+TEST_F(War, ALauncherDrivesOnAlikeInBothWorldsOnceItIsPackedUp) {
+    Unit& launcher = Add("MissileTruckReady", LocalPlayer, Near("Madrid", 60, 100));
+    Move(launcher, Near("Madrid", 160, 130));
+    ASSERT_TRUE(Play([&] { return launcher.Type == Type("MissileTruck"); }, 5000));
+    EXPECT_FALSE(HasOrderOfKind(launcher, otStateDown));
+    Play(60);
+}
+
+// Its gas goes on killing for a long time, each time by what is left of the dose.
+TEST_F(War, AsManyDieOfGasInBothWorlds) {
+    Stock(LocalPlayer, "ChemicalMissile", 4);
+    Unit& launcher = Add("MissileTruckReady", LocalPlayer, Near("Moscow", -200, 0));
+    RequestUnitWeaponConfig(launcher, nullptr, FindWeaponConfig(*launcher.Type, "Chemical"));
+    Play(30);
+    const City& city = CityNamed("Moscow");
+    const int32_t before = city.Population[0];
+    Attack(launcher, *city.CityUnit[0]);
+    ASSERT_TRUE(Play([&] { return city.Population[0] < before; }, 3000));
+    std::map<int64_t, int32_t> decided;
+    auto differs = [&] {
+        decided[headWorld->tick] = city.Population[1];
+        return decided.try_emplace(referenceWorld->tick, city.Population[0]).first->second != city.Population[0];
+    };
+    EXPECT_FALSE(Play(differs, 3000));
+    EXPECT_LT(city.Population[0], before - 100000);
+}
+
 }  // namespace

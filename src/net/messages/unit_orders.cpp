@@ -126,6 +126,19 @@ MovementState ReadMovement(BitStream& stream, const Unit* unit, int64_t tick, bo
     return movement;
 }
 
+// The type that the unit has when the message counts may be another one than now, and tells which of the two numbers
+// there are. When there is one it is read as both.
+void ReadEnd(MovementState& movement, BitStream& stream, bool ofSatellite) {
+    constexpr size_t FloatBits = 32, SatelliteFloats = 4;
+    const size_t numbers = stream.BitsLeft() / FloatBits - (ofSatellite ? SatelliteFloats : 0);
+    if (numbers > 0) stream.ReadFloat(movement.rangeLeft);
+    movement.attackReadiness = movement.rangeLeft;
+    if (numbers > 1) stream.ReadFloat(movement.attackReadiness);
+    if (!ofSatellite) return;
+    stream.ReadFloat(movement.satelliteProgress);
+    stream.ReadVec3(movement.satelliteVector);
+}
+
 // ---- Messages ----
 
 uint32_t ReadUid(BitStream& stream) {
@@ -311,7 +324,8 @@ void ReadMovementState(Unit& unit, BitStream& stream, bool withUid, int64_t tick
 
 void ReadMovementState(GameMessage& message, BitStream& stream, bool withUid, int64_t tick) {
     if (withUid) message.unit = FindUnitByUID(ReadUid(stream), true);
-    MovementState movement = ReadMovement(stream, message.unit, tick, true);
+    MovementState movement = ReadMovement(stream, nullptr, tick, true);
+    ReadEnd(movement, stream, message.unit && IsSatellite(*message.unit));
     message.int0 = movement.state;
     for (const MovementState::Attack& attack : movement.attacks)
         if (Unit* attacker = FindUnitByUID(attack.uid))

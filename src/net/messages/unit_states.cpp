@@ -113,16 +113,15 @@ void DecodeLeaveHost(GameMessage& message, BitStream& stream) {
     stream.ReadVec3(message.vec2);
     uint8_t number = 0;
     stream.ReadByte(number);
-    if (!message.unit2) return;
-    auto& configs = message.unit2->Type->WeaponConfigs;
-    if (number >= 1 && number <= configs.size()) message.target = &configs[number - 1];
+    message.int0 = number;
 }
 
 void ApplyLeaveHost(GameMessage& message) {
     Unit &host = *message.unit, &unit = *message.unit2;
     RemoveHosted(host, unit);
-    if (message.target) {
-        SetWeaponConfig(unit, static_cast<WeaponConfig*>(message.target), true, true);
+    auto& configs = unit.Type->WeaponConfigs;
+    if (message.int0 >= 1 && message.int0 <= std::ssize(configs)) {
+        SetWeaponConfig(unit, &configs[size_t(message.int0) - 1], true, true);
     } else {
         RefillRange(unit, true);
         RefillWeapons(unit, false);

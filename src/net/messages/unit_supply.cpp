@@ -60,13 +60,17 @@ void DecodeWeaponConfig(GameMessage& message, BitStream& stream) {
     message.unitType = ReadType(stream, FindUnitTypeById);
     uint8_t number = 0;
     stream.ReadByte(number);
-    UnitType* type = message.unitType ? message.unitType : message.unit ? message.unit->Type : nullptr;
-    if (type) message.target = GetConfigByNumber(*type, number);
+    message.int0 = number;
+}
+
+// The unit may get another type before the message counts.
+WeaponConfig* GetConfig(const GameMessage& message) {
+    return GetConfigByNumber(message.unitType ? *message.unitType : *message.unit->Type, message.int0);
 }
 
 void ApplyWeaponConfig(GameMessage& message) {
     Unit& unit = *message.unit;
-    auto* config = static_cast<WeaponConfig*>(message.target);
+    WeaponConfig* config = GetConfig(message);
     if (message.unitType)
         SetHostedTypeWeaponConfig(unit, message.unitType, config);
     else if (!config && unit.ConfigUsed)
@@ -80,7 +84,7 @@ void HandleUnitSetWeaponConfigRequest(BitStream& stream, const MessageSender&) {
     auto message = TakeUnitRequest(stream, __func__);
     if (!message) return;
     Unit& unit = *message->unit;
-    auto* config = static_cast<WeaponConfig*>(message->target);
+    WeaponConfig* config = GetConfig(*message);
     if (message->unitType)
         SetHostedTypeWeaponConfig(unit, message->unitType, config);
     else

@@ -153,7 +153,9 @@ void FindNewHost(Unit& unit) {
     }
     SetHost(unit, nearest);
     if (nearest) AddLaunchedHosted(*nearest, unit);
-    if (nearest != before) SendUnitChangeHost(unit, nearest, true);
+    if (nearest == before) return;
+    SendUnitChangeHost(unit, nearest, true);
+    unit.NotifyFlags |= NotifyRoute;  // where the old one still stood in this step it has gone on towards it
 }
 
 void AppendWayHome(Unit& unit) {

@@ -344,6 +344,7 @@ void StepUpkeep(Unit& unit, float dt) {
 OrdersOutcome StepOrders(Unit& unit, float dt) {
     FuelOfStep fuel(unit, dt);
     OrderWalk walk(unit, dt);
+    unit.Engaging = false;  // unless an attack says so again
     if (unit.OccupiedSince < 0 || unit.Type->ExecuteOrdersWhenBesieged) walk.RunOrders();
     for (UnitOrder& order : unit.CurrentOrder) walk.outcome.changed |= std::exchange(order.fresh, false);
     fuel.Settle();

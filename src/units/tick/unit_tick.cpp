@@ -257,6 +257,7 @@ void StepReferenceWorldUnits(float dt) {
             ApplyDueMessagesOfUnit(unit);
         });
     }
+    ApplyDueMessages();  // what has struck a city in this tick came before the city's own step
     ForEachCity([&](const City& city, Unit& unit) {
         if (city.IsInUnownedRegion())
             unit.PotentialBlockers.clear();
@@ -331,7 +332,6 @@ void PerformAll(float dt) {
         StepHeadWorldUnits(dt);
     } else {
         StepReferenceWorldUnits(dt);
-        ApplyDueMessages();
     }
     TurnToOthersOfGroups(RemoveDeadUnits());
     if (!decides) {

@@ -21,37 +21,32 @@ namespace {
 constexpr int GrowthPeriod = 60, EspionagePeriod = 200;
 constexpr int BonusDifficulty = 2;  // above it computer players research faster
 
+bool TakesPart(int player) { return PlayerTable[player].ReferencePopulation > 0; }
+
 void RepairUnits(const WorldState& world, int player, float amount) {
     for (const UnitNode& node : world.units)
         if (node.unit->Owner == player) Repair(*node.unit, amount);
 }
 
-const Technology* GetResearchGoal(const WorldState& world, int player) {
-    const std::vector<Technology*>& queue = world.players[player].CurrentResearch;
-    return queue.empty() || !queue.front() ? nullptr : FindNextPrerequisite(*queue.front(), player);
-}
-
-// What spies and allies have brought in this very step turns the research to something else. The others hear of that
-// only when they have paid for the old goal, so they need to know what the new one has got.
-void SpendScience(const WorldState& world, int index, float points, const Technology* goal) {
-    const bool turned = world.isHead && GetResearchGoal(world, index) != goal;
-    AddResearchPoints(index, points);
-    if (turned) SendResearchUpdate(index, world.players[index].CurrentResearch, false);
-}
-
-void SpendOutput(WorldState& world, int index, const OutputShares& share, int activePlayers,
-                 const ByPlayer<float>& espionageRates, const Technology* researchGoal) {
+// Gives the technology that is paid for now, or null.
+Technology* SpendOutput(const WorldState& world, int index, const OutputShares& share) {
     const Player& player = PlayerTable[index];
     const PlayerWorldState& state = world.players[index];
     if (share.production > 0 && !player.AIProductionSuspended)
         RunConstructionQueue(index, state.productionRate * (player.AI && HasProductionBonus(index) ? 2 : 1));
     RepairUnits(world, index, state.statisticsFactor);
-    if (world.isHead && player.Active && share.espionage > 0 && !player.AIEspionageSuspended &&
-        HasEndedTickOf(EspionagePeriod))
-        RunEspionage(index, state.espionageRate, espionageRates, activePlayers);
-    if (share.science > 0 && !player.AIScienceSuspended)
-        SpendScience(world, index, state.scienceRate * (player.AI && GetGameDifficulty() > BonusDifficulty ? 1.25f : 1),
-                     researchGoal);
+    if (share.science <= 0 || player.AIScienceSuspended) return nullptr;
+    return AddResearchPoints(index,
+                             state.scienceRate * (player.AI && GetGameDifficulty() > BonusDifficulty ? 1.25f : 1));
+}
+
+void Spy(const WorldState& world, const ByPlayer<OutputShares>& shares) {
+    ByPlayer<float> rates{};
+    for (int i = 0; i < PlayerCount; i++) rates[i] = shares[i].espionage;
+    const int activePlayers = CountActivePlayers();
+    for (int i = 0; i < PlayerCount; i++)
+        if (TakesPart(i) && PlayerTable[i].Active && rates[i] > 0 && !PlayerTable[i].AIEspionageSuspended)
+            RunEspionage(i, world.players[i].espionageRate, rates, activePlayers);
 }
 
 }  // namespace
@@ -65,12 +60,12 @@ void StepPlayerEconomy() {
     }
     UpdatePlayerStatistics();
     const auto& shares = GetOutputShares();
-    ByPlayer<float> espionageRates{};
-    for (int i = 0; i < PlayerCount; i++) espionageRates[i] = shares[i].espionage;
-    int activePlayers = CountActivePlayers();
-    ByPlayer<const Technology*> goals{};
-    for (int i = 0; world.isHead && i < PlayerCount; i++) goals[i] = GetResearchGoal(world, i);
+    ByPlayer<Technology*> paid{};
     for (int i = 0; i < PlayerCount; i++)
-        if (PlayerTable[i].ReferencePopulation > 0)
-            SpendOutput(world, i, shares[i], activePlayers, espionageRates, goals[i]);
+        if (TakesPart(i)) paid[i] = SpendOutput(world, i, shares[i]);
+    // What is learned changes the costs and aims of allies too. The other worlds hear of it after they have spent the
+    // same, so it comes when everybody has.
+    for (int i = 0; i < PlayerCount; i++)
+        if (paid[i] && !IsTechnologyResearched(*paid[i], i)) CompleteResearch(*paid[i], i, false, true);
+    if (world.isHead && HasEndedTickOf(EspionagePeriod)) Spy(world, shares);
 }

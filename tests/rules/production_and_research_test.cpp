@@ -116,22 +116,25 @@ TEST_F(Production, ItemsSurviveAFileAndAStream) {
 }
 
 TEST_F(Research, PointsGoToWhatIsMissingFirst) {
+    auto spend = [](float points) {
+        if (Technology* paid = AddResearchPoints(0, points)) CompleteResearch(*paid, 0, false, true);
+    };
     Technology &infantry = Tech("U_Infantry"), &tank = Tech("U_Tank");
     state.CurrentResearch = {&tank, &Tech("U_Frigate")};
     const float ahead = TechLevelRules.NextLevelMultiplier;  // tanks are a level above the nation
-    AddResearchPoints(0, infantry.points / 2);
+    spend(infantry.points / 2);
     EXPECT_FLOAT_EQ(GetProgress(infantry, 0), infantry.points / 2);
-    AddResearchPoints(0, infantry.points / 2 + 1);
+    spend(infantry.points / 2 + 1);
     EXPECT_TRUE(IsTechnologyResearched(infantry, 0));
     EXPECT_FALSE(IsTechnologyResearched(infantry, 1));
     EXPECT_FLOAT_EQ(world.localResearchPoints, 1);  // what was left over
-    AddResearchPoints(0, tank.points * ahead);
+    spend(tank.points * ahead);
     EXPECT_TRUE(IsTechnologyResearched(tank, 0));
     EXPECT_THAT(state.CurrentResearch, ElementsAre(&Tech("U_Frigate")));
 
     // The world that follows waits for the message that completes it.
     world.isHead = false;
-    AddResearchPoints(0, 100000);
+    spend(100000);
     EXPECT_FALSE(IsTechnologyResearched(Tech("U_Frigate"), 0));
     EXPECT_FLOAT_EQ(GetProgress(Tech("U_Frigate"), 0), Tech("U_Frigate").points * 0.99f);
 }

@@ -140,6 +140,34 @@ TEST_F(OneGame, ATickThatAClientNamesTakesNoWorldBeyondTheHeadWorld) {
     EXPECT_EQ(Session.AllowedTick, headWorld->tick);
 }
 
+TEST_F(OneGame, WhatAnAllyLearnsLeavesResearchAlikeInBothWorlds) {
+    std::vector<Technology*> wanted;
+    for (Technology* technology : Technologies.all)
+        if (technology->points > 0 && FindNextPrerequisite(*technology, 0) == technology &&
+            !IsTechnologyResearched(*technology, 0))
+            wanted.push_back(technology);
+    ASSERT_GE(wanted.size(), 2u);
+    SetRelation(0, 1, RelationPartnership, 0, false);
+    referenceWorld->alliances[size_t(GetAllianceIndex(0))].Policies = 1 << PolicyInstantResearchSharing;
+    for (int player : {0, 1}) referenceWorld->players[player].CurrentResearch = {wanted[size_t(player)]};
+    SetTechnologyProgress(*wanted[0], 0, wanted[0]->points * 0.999f);
+    RebuildHeadWorld();
+    auto progressIn = [&](WorldState* world) {
+        const WorldScope scope(world);
+        return GetProgress(*wanted[1], 1);
+    };
+    std::map<int64_t, float> decided;
+    for (int64_t last = 10000; referenceWorld->tick < last && !testing::Test::HasFailure();) {
+        Frames(1);
+        if (last == 10000 && IsTechnologyResearched(*wanted[0], 1)) last = referenceWorld->tick + 40;
+        decided[headWorld->tick] = progressIn(headWorld);
+        const float shown = progressIn(referenceWorld);
+        EXPECT_EQ(shown, decided.try_emplace(referenceWorld->tick, shown).first->second);
+    }
+    EXPECT_TRUE(IsTechnologyResearched(*wanted[0], 1));
+    EXPECT_GT(progressIn(referenceWorld), 0);
+}
+
 TEST_F(OneGame, ASnapshotTakesBackWhatWasResearchedAfterIt) {
     Technology& technology = **std::ranges::find_if(
         Technologies.all, [](const Technology* one) { return one->points > 0 && GetProgress(*one, 0) == 0; });

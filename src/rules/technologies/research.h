@@ -51,7 +51,7 @@ Technology* FindCheapestPrerequisite(int player, Technology* technology);
 
 // Doing research.
 float GetTechLevelCostMultiplier(int player, const Technology& technology);
-void AddResearchPoints(int player, float points);
+Technology* AddResearchPoints(int player, float points);  // gives what is paid for and to be completed, or null
 void CompleteResearch(Technology& technology, int player, bool obtainedAnotherWay, bool shareWithAllies);
 void ApplyResearchedTechnology(Technology& technology, int player);
 void ChangeUnitTypesOfUnits(const Technology& technology, int player);

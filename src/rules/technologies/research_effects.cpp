@@ -160,10 +160,10 @@ void CompleteInHeadWorld(Technology& technology, int player, bool obtainedAnothe
 
 }  // namespace
 
-void AddResearchPoints(int player, float points) {
+Technology* AddResearchPoints(int player, float points) {
     WorldState& world = *GetCurrentWorld();
     const std::vector<Technology*>& queue = world.players[player].CurrentResearch;
-    if (queue.empty() || !queue.front()) return;
+    if (queue.empty() || !queue.front()) return nullptr;
     if (player == LocalPlayer) AddLocalResearchPoints(world, points);
 
     Technology& technology = *FindNextPrerequisite(*queue.front(), player);
@@ -172,10 +172,10 @@ void AddResearchPoints(int player, float points) {
     float missing = (technology.points - progress) * factor;
     if (points < missing) {
         SetTechnologyProgress(technology, player, progress + points / factor);
-        return;
+        return nullptr;
     }
-    CompleteResearch(technology, player, false, true);
     if (player == LocalPlayer) world.localResearchPoints = points - missing;
+    return &technology;
 }
 
 void CompleteResearch(Technology& technology, int player, bool obtainedAnotherWay, bool shareWithAllies) {

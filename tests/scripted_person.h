@@ -163,11 +163,21 @@ class ScriptedPerson {
                 types.push_back(type);
         UnitType* type = Pick(types);
         if (!type) return {};
+        auto isOrdered = [type](const ConstructionItem& item) { return item.unitType == type && !item.hold; };
+        // What is cheap may be there and built between two looks.
+        auto applied = Applied(ID_CONSTRUCTION_QUEUE, [this, isOrdered](BitStream& payload) {
+            uint16_t items = 0;
+            payload.ReadBit(), payload.ReadUInt16(items);
+            bool found = false;
+            for (bool isMine = Byte(payload) == m_side; isMine && items > 0; items--) {
+                ConstructionItem item;
+                found |= ReadConstructionItemStream(item, payload) && isOrdered(item);
+            }
+            return found;
+        });
         Click([&](GameHud& hud) { hud.production.hoveredType = type; }, ShiftOrNothing());
-        return {"the order for a " + type->Name, [this, type] {
-                    return int(std::ranges::count_if(Own().Construction, [type](const ConstructionItem& item) {
-                        return item.unitType == type && !item.hold;
-                    }));
+        return {"the order for a " + type->Name, [this, isOrdered, applied]() mutable {
+                    return std::max(int(std::ranges::count_if(Own().Construction, isOrdered)), std::min(applied(), 1));
                 }};
     }
 

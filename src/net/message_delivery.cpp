@@ -65,14 +65,18 @@ bool EditsConstruction(int id) {
            id == ID_CONSTRUCTION_REMOVE || id == ID_CONSTRUCTION_MOVE;
 }
 
-// The host answers in order, with a message of the same kind. All that is asked about the production is answered with
-// one queue.
+// The host answers in order, with a message of the same kind but for a pause. All that is asked about the production is
+// answered with one queue.
 void NoteAnswer(const MessageKind& kind, BitStream& stream) {
+    constexpr int64_t LongestAnswerTicks = 300;  // what a host takes longer for while he is heard was refused
+    while (!Session.newHostAwaited && !Unanswered.empty() && Unanswered.front().askedAt < UITick - LongestAnswerTicks)
+        Unanswered.pop_front();
     if (Unanswered.empty()) return;
     const bool toOthers = kind.speaker && kind.speaker(stream) != LocalPlayer;
     stream.SetReadPosition(0);
     if (toOthers) return;
-    auto isAnswered = [&](const UnansweredRequest& request) { return MessageId(request.stream) == kind.id; };
+    const int asked = kind.id == ID_PLAYER_PAUSED ? ID_PAUSE_REQUEST : kind.id;
+    auto isAnswered = [&](const UnansweredRequest& request) { return MessageId(request.stream) == asked; };
     if (kind.id == ID_CONSTRUCTION_QUEUE)
         std::erase_if(Unanswered,
                       [](const UnansweredRequest& asked) { return EditsConstruction(MessageId(asked.stream)); });
@@ -124,7 +128,7 @@ void DeliverMessage(BitStream& stream, bool request) {
     if (!request) {
         BroadcastMessage(stream);
     } else if (!headWorld) {
-        if (MessageId(stream) != ID_PAUSE_REQUEST) Unanswered.push_back({stream, UITick});
+        Unanswered.push_back({stream, UITick});
         SendToHost(stream);
     } else if (MayUseHeadWorld()) {
         AnswerRequest(stream, LocalSender());
@@ -150,9 +154,7 @@ void ClearWaitingRequests() {
 }
 
 void AskNewHost() {
-    constexpr int64_t LongestAnswerTicks = 300;  // what takes longer was refused
-    for (UnansweredRequest& request : std::exchange(Unanswered, {}))
-        if (UITick - request.askedAt < LongestAnswerTicks) DeliverMessage(request.stream, true);
+    for (UnansweredRequest& request : std::exchange(Unanswered, {})) DeliverMessage(request.stream, true);
     Unanswered.clear();  // once is enough
 }
 

@@ -230,6 +230,11 @@ bool HasOpenVote(int type, int alliance, int subject) {
                return vote.type == type && vote.alliance == alliance && vote.subject == subject;
            }) != nullptr;
 }
+bool HasUnendedVote(int type, int alliance, int subject) {
+    return FindVote([&](const DiplomaticVote& vote) {
+               return !vote.ended && vote.type == type && vote.alliance == alliance && vote.subject == subject;
+           }) != nullptr;
+}
 bool HasOpenVoteOn(int type, int subject) {
     return FindVote([&](const DiplomaticVote& vote) { return vote.type == type && vote.subject == subject; }) !=
            nullptr;

@@ -68,7 +68,9 @@ void NoteVoteId(int id);  // later votes get higher ones
 // The deadline here of a vote that began at a time of the session.
 int64_t GetVoteDeadline(int type, int64_t startTimeMs);
 
+// A vote counts as open for as long as it is shown, with its result too.
 bool HasOpenVote(int type, int alliance, int subject);
+bool HasUnendedVote(int type, int alliance, int subject);  // without its result
 bool HasOpenVoteOn(int type, int subject);
 bool HasOpenVoteOfType(int type);
 bool HasPendingPartnershipRequest(int player);

@@ -214,16 +214,23 @@ TEST_F(PeerRequests, ANewHostIsAskedOnceForWhatTheOldOneLeftUnanswered) {
         tank->OwnName = name;
         SendUnitName(*tank, true);
     }
-    ASSERT_EQ(asked.size(), 2u);
+    for (int pauses = 0; pauses < 2; pauses++) RequestPause(false);
+    ASSERT_EQ(asked.size(), 4u);
     Receive(std::string(asked[0]), WireHost);
+    BitStream paused;
+    StartPlayerMessage(paused, ID_PLAYER_PAUSED, 1);
+    paused.WriteBit(false);
+    paused.WriteUInt32(900);
+    Receive(paused, WireHost);
     for (int hosts = 0; hosts < 2; hosts++) {
         Session.newHostAwaited = true;
         BitStream beginning;
         beginning.WriteByte(ID_ROLLBACK);
         beginning.WriteInt64(MakeTickKey(referenceWorld->tick, false));
         Receive(beginning, WireHost);
-        ASSERT_EQ(asked.size(), 3u);
-        EXPECT_EQ(asked[2], asked[1]);
+        ASSERT_EQ(asked.size(), 6u);
+        EXPECT_EQ(asked[4], asked[1]);
+        EXPECT_EQ(asked[5], asked[3]);
     }
 }
 

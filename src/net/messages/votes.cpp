@@ -60,7 +60,9 @@ void HandleVoteStartRequest(BitStream& stream, const MessageSender& sender) {
             return;
         vote.deadline = GetSessionTimeMs();  // a vote dated back would close before anybody could refuse it
     }
-    if (HasOpenVote(vote.type, vote.alliance, vote.subject)) return;
+    // Who asks from afar no longer sees the last result, which may be shown here for a moment more.
+    auto isHeld = sender.remote ? HasUnendedVote : HasOpenVote;
+    if (isHeld(vote.type, vote.alliance, vote.subject)) return;
     vote.id = NextVoteId();
     ApplyVoteStart(*message);
     Happened.voteBegan(vote);

@@ -13,6 +13,7 @@
 #include "players/relations.h"
 #include "remote_wire.h"
 #include "session/distribution.h"
+#include "session/game_modes.h"
 #include "session/saved_games.h"
 #include "session/unit_placing.h"
 #include "ui/message_popup.h"
@@ -41,7 +42,10 @@ class DamagedInput : public testing::Test {
         m_snapshot.assign(reinterpret_cast<const char*>(stream.Data()), stream.ByteCount());
         RecordRoom();
     }
-    ~DamagedInput() override { Session.layer.reset(); }
+    ~DamagedInput() override {
+        Session.layer.reset();
+        UnmountGameMode();  // a message may have chosen one
+    }
 
     // What the host tells while units of all kinds fight, which is also what others ask for.
     void Fight() {

@@ -155,7 +155,14 @@ bool ValidateOrderUnits(UnitOrder& order) {
     return valid;
 }
 
-void DropInvalidOrders(Unit& unit) {
-    if (unit.MissileType) return;
-    unit.CurrentOrder.remove_if([](UnitOrder& order) { return !ValidateOrderUnits(order); });
+bool DropInvalidOrders(Unit& unit) {
+    if (unit.MissileType) return false;
+    bool changed = false;
+    unit.CurrentOrder.remove_if([&](UnitOrder& order) {
+        const Unit *target = order.target, *subject = order.subject;
+        const bool valid = ValidateOrderUnits(order);
+        changed |= !valid || order.target != target || order.subject != subject;
+        return !valid;
+    });
+    return changed;
 }

@@ -36,7 +36,7 @@ bool HasPendingMove(const Unit& unit);
 
 // Forgets dead units; false when nothing worth doing is left of the order.
 bool ValidateOrderUnits(UnitOrder& order);
-void DropInvalidOrders(Unit& unit);
+bool DropInvalidOrders(Unit& unit);  // gives whether the list has changed
 
 // ---- Changes of a list in place, as the rules of giving orders use them ----
 UnitOrder* InsertLaunchOrder(Unit& unit, const UnitOrder& order);       // null when it is refused

@@ -330,7 +330,8 @@ bool OrderWalk::RunChangeAttackState(UnitOrder& order) {
 
 void StepUpkeep(Unit& unit, float dt) {
     const bool decides = InHeadWorld();
-    DropInvalidOrders(unit);
+    // Whoever follows misses a unit that has died earlier in this tick only at its end.
+    if (DropInvalidOrders(unit) && decides) unit.NotifyFlags |= NotifyOrders;
     AdvanceWeaponDelays(unit.Delays, dt);
     ApplyLastingExplosionEffects(unit, dt, decides);
     StepHeadingTurn(unit, dt);

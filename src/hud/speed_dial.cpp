@@ -161,7 +161,7 @@ void DrawTimeLine(GameHud& hud, const Box& clock, float length, const Replay& re
     const float y = clock.CentreY(), radius = clock.height / 4;
     BatchThickLine(0, y, clock.x, y, PaletteSand, radius);
     for (const Replay::SeekPoint& point : replay.seekPoints) {
-        const float x = length * GetPlayedPart(replay, point.tick);
+        const float x = std::max(length * GetPlayedPart(replay, point.tick), radius);
         const bool hovered = IsMouseWithin(2 * radius, x, y);
         BatchSoftDisc(x, y, 0, radius, hovered ? PaletteGood : PaletteSand, 1);
         if (hovered) hud.hoveredSnapshot = int(point.tick);

@@ -10,6 +10,7 @@
 #include "graph/sound.h"
 #include "hud/diplomacy/panel.h"
 #include "hud/hud_skin.h"
+#include "net/network_session.h"
 #include "players/offers.h"
 #include "players/player.h"
 #include "players/votes.h"
@@ -66,6 +67,7 @@ void PlaySoundOfEvent(EventCode& code) {
 }
 
 void ShowScriptMessage(const ScriptMessage& message) {
+    if (Session.replayPlayer) return;  // who watches a recording has nothing to answer
     MessagePopup& popup = MessagePopupState;
     if (message.text.empty()) {
         if (popup.gameOnly) CloseMessagePopup();  // not a question that the player is being asked

@@ -99,8 +99,6 @@ void DrawOddments(const std::string& data, const Icons& icons, const Face& bold)
 
     Canvas chart(960, 540);
     chart.Everywhere(Downwards(0, Hex(0x15242D, 0.8), 540, Hex(0x0B141A, 0.88)));
-    for (int i = 1; i < 12; i++) chart.Fill(Rect(i * 80 - 0.75, 0, 1.5, 540), Faded(kFrame, 0.14));
-    for (int i = 1; i < 6; i++) chart.Fill(Rect(0, i * 90 - 0.75, 960, 1.5), Faded(kFrame, 0.14));
     SavePng(chart, images + "VG/chart_background.png");
 
     Stars(images + "Starfield/plain_starfield_1.png");

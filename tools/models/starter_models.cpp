@@ -153,8 +153,8 @@ Model Freighter() {
     return model;
 }
 
-Model Submarine() {
-    Model model{"Submarine"};
+Model Submarine(const std::string& name) {
+    Model model{name};
     model.Add("hull")
         .Tube(Bright, 0, 1.4f, {{-10, 0.2f}, {-5.5f, 1.4f}, {7, 1.4f}, {9.2f, 0.95f}, {10, 0}})
         .Body(Bright,
@@ -162,8 +162,17 @@ Model Submarine() {
         .Wings(Plain, 3.5f, {{0, 4.2f}, {1.9f, 3.8f}, {1.9f, 3.2f}, {0, 3}})
         .Wings(Bright, 1.4f, {{0, -7.2f}, {2.3f, -8.4f}, {2.3f, -9.2f}, {0, -9.2f}})
         .Fin(Bright, 0, {{-7.2f, 1.4f}, {-8.4f, 3.4f}, {-9.2f, 3.4f}, {-9.2f, 1.4f}});
-    // Out of sight in the sail, for the boats that launch it.
-    model.Add("missile", OnHull).Tower(Bright, 0, 2.4f, Rocket(0.2f, 4.5f, 0.55f));
+    return model;
+}
+
+// Its missiles stand behind the sail. The one that is launched is out of sight under the deck.
+Model MissileSubmarine() {
+    Model model = Submarine("MissileSubmarine");
+    model.parts = "MISSILE \"missile\" Axis y LaunchLength 5\n";
+    model.Add("deck", OnHull)
+        .Body(Plain,
+              {{-5.6f, 0.8f, 1.6f, 2.6f}, {-4.6f, 1.25f, 1.6f, 3.8f}, {0, 1.25f, 1.6f, 3.8f}, {1, 0.7f, 1.6f, 3}});
+    model.Add("missile", OnHull).Tower(Bright, 0, -2.3f, Rocket(-1, 3.7f, 0.95f));
     return model;
 }
 
@@ -240,7 +249,8 @@ std::vector<Model> BuildStarterModels() {
             Warship("Cruiser", 2, 2),
             Carrier(),
             Freighter(),
-            Submarine(),
+            Submarine("Submarine"),
+            MissileSubmarine(),
 
             Fighter(),
             LargePlane("Bomber", 4),

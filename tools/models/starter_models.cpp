@@ -153,13 +153,15 @@ Model Freighter() {
     return model;
 }
 
-Model Submarine(const std::string& name) {
+Model Submarine(const std::string& name, float sail) {
     Model model{name};
     model.Add("hull")
         .Tube(Bright, 0, 1.4f, {{-10, 0.2f}, {-5.5f, 1.4f}, {7, 1.4f}, {9.2f, 0.95f}, {10, 0}})
-        .Body(Bright,
-              {{0.6f, 0.3f, 2.5f, 4.3f}, {1.6f, 0.7f, 2.4f, 4.6f}, {3.4f, 0.7f, 2.4f, 4.6f}, {4.6f, 0.4f, 2.5f, 4.6f}})
-        .Wings(Plain, 3.5f, {{0, 4.2f}, {1.9f, 3.8f}, {1.9f, 3.2f}, {0, 3}})
+        .Body(Bright, {{sail - 2, 0.3f, 2.5f, 4.3f},
+                       {sail - 1, 0.7f, 2.4f, 4.6f},
+                       {sail + 0.8f, 0.7f, 2.4f, 4.6f},
+                       {sail + 2, 0.4f, 2.5f, 4.6f}})
+        .Wings(Plain, 3.5f, {{0, sail + 1.6f}, {1.9f, sail + 1.2f}, {1.9f, sail + 0.6f}, {0, sail + 0.4f}})
         .Wings(Bright, 1.4f, {{0, -7.2f}, {2.3f, -8.4f}, {2.3f, -9.2f}, {0, -9.2f}})
         .Fin(Bright, 0, {{-7.2f, 1.4f}, {-8.4f, 3.4f}, {-9.2f, 3.4f}, {-9.2f, 1.4f}});
     return model;
@@ -167,12 +169,12 @@ Model Submarine(const std::string& name) {
 
 // Its missiles stand behind the sail. The one that is launched is out of sight under the deck.
 Model MissileSubmarine() {
-    Model model = Submarine("MissileSubmarine");
+    Model model = Submarine("MissileSubmarine", 5);
     model.parts = "MISSILE \"missile\" Axis y LaunchLength 5\n";
     model.Add("deck", OnHull)
         .Body(Plain,
-              {{-5.6f, 0.8f, 1.6f, 2.6f}, {-4.6f, 1.25f, 1.6f, 3.8f}, {0, 1.25f, 1.6f, 3.8f}, {1, 0.7f, 1.6f, 3}});
-    model.Add("missile", OnHull).Tower(Bright, 0, -2.3f, Rocket(-1, 3.7f, 0.95f));
+              {{-4.4f, 0.8f, 1.6f, 2.6f}, {-3.4f, 1.25f, 1.6f, 3.8f}, {2.4f, 1.25f, 1.6f, 3.8f}, {3, 0.7f, 1.6f, 3}});
+    model.Add("missile", OnHull).Tower(Bright, 0, 0, Rocket(-0.3f, 3.7f, 0.95f));
     return model;
 }
 
@@ -249,7 +251,7 @@ std::vector<Model> BuildStarterModels() {
             Warship("Cruiser", 2, 2),
             Carrier(),
             Freighter(),
-            Submarine("Submarine"),
+            Submarine("Submarine", 2.6f),
             MissileSubmarine(),
 
             Fighter(),

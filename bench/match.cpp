@@ -118,6 +118,11 @@ void PrintNation(int player) {
         static_cast<int>(std::ranges::count(CurrentMap->Regions, player, [](auto& region) { return region->Owner; })),
         static_cast<int>(state.population / 1'000'000), CountTechnologies(player), reserve);
     for (const auto& [name, count] : units) std::printf(" %s %d", name.c_str(), count);
+    if (!state.CurrentResearch.empty()) {
+        const Technology& next = *FindNextPrerequisite(*state.CurrentResearch.front(), player);
+        std::printf("; researches %s, %.0f of %.0f points at %.2f times the price", next.name.c_str(),
+                    GetProgress(next, player), next.points, GetTechLevelCostMultiplier(player, next));
+    }
     std::puts("");
 }
 
@@ -143,9 +148,13 @@ void PrintArms(const MatchRecord& record) {
     std::printf("\nnever fired:");
     for (const MissileType* type : MissileTypes())
         if (!record.firedByName.contains(type->Name)) std::printf(" %s", type->Name.c_str());
-    std::printf("\nnever on the map:");
+    std::printf("\nnever built:");
     for (const UnitType* type : UnitTypes())
-        if (!record.typesOnMap.contains(type->Name)) std::printf(" %s", type->Name.c_str());
+        if (!record.typesBuilt.contains(type->Name)) std::printf(" %s", type->Name.c_str());
+    std::printf("\nnever researched:");
+    for (const Technology* technology : Technologies.all)
+        if (technology->points > 0 && !IsResearchedByAnyPlayer(*technology))
+            std::printf(" %s", technology->name.c_str());
     std::puts("");
 }
 

@@ -31,7 +31,7 @@ class MatchRecord {
     int interceptions = 0;  // missiles that were shot down
     int weaponsFired = 0;
     std::map<std::string, int> firedByName;
-    std::set<std::string> typesOnMap;
+    std::set<std::string> typesBuilt;  // those that stay aboard of others, too
     std::vector<Event> events;
 
     MatchRecord() : m_activePlayers(GetActivePlayerMask()) {
@@ -55,9 +55,11 @@ class MatchRecord {
         std::unordered_set<uint32_t> passengers;
         for (const UnitNode& node : referenceWorld->units) {
             const Unit& unit = *node.unit;
-            typesOnMap.insert(unit.Type->Name);
-            for (const HostedEntry& guest : unit.Hosted)
+            typesBuilt.insert(unit.Type->Name);
+            for (const HostedEntry& guest : unit.Hosted) {
+                typesBuilt.insert(guest.unit->Type->Name);
                 if (guest.unit->Type->UnitClass == GroundClass) passengers.insert(guest.unit->UID);
+            }
             if (m_passengers.contains(unit.UID)) LookAtLanding(unit);
         }
         m_passengers = std::move(passengers);

@@ -26,7 +26,7 @@ static void WriteBytes(benchmark::State& state) {
     BitStream stream;
     for (auto _ : state) {
         stream.Clear();
-        for (int i = 0; i < state.range(0); ++i) stream.WriteOneBit();
+        for (int i = 0; i < state.range(0); ++i) stream.WriteBit(true);
         stream.WriteBits(block.data(), Size * 8);
         benchmark::ClobberMemory();
     }

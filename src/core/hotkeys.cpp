@@ -18,7 +18,6 @@ namespace {
 struct DefaultKey {
     int action;
     int key;
-    KeyRule ctrl = KeyRule::Any;
 };
 }  // namespace
 

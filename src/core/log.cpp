@@ -10,7 +10,6 @@
 
 #include "core/files/folders.h"
 #include "core/log_line.h"
-#include "core/unbuilt.h"
 
 std::atomic<int> LatestAllocID{0};
 
@@ -65,5 +64,3 @@ void ReportHeapUsage() {
     LogWarning("Heap: %zu bytes free, %zu allocated, largest free block %zu\n", heap.fordblks,
                heap.uordblks + heap.hblkhd, heap.keepcost);
 }
-
-void ReportUnbuilt(const char* function) { LogWarning("Not built yet: %s\n", function); }

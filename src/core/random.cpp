@@ -39,8 +39,6 @@ uint32_t RandomUInt32() { return GetRandomEngine()(); }
 
 float RandomUnitFloat() { return static_cast<float>(RandomUInt32() >> 8) * 0x1p-24f; }
 
-double RandomUnit() { return RandomUInt32() / 4294967295.0; }
-
 int RandomBelow(int n) { return n < 1 ? 0 : static_cast<int>((static_cast<uint64_t>(RandomUInt32()) * n) >> 32); }
 
 int RandomShort() { return static_cast<int>(RandomUInt32() >> 17); }

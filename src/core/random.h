@@ -12,7 +12,6 @@ class FileStruct;
 std::mt19937& GetRandomEngine();  // the calling thread's, for shuffles; don't keep the reference
 uint32_t RandomUInt32();
 float RandomUnitFloat();  // [0, 1)
-double RandomUnit();      // [0, 1]
 int RandomBelow(int n);   // [0, n); 0 for n below 1
 int RandomShort();        // 0 to 32767
 

@@ -13,9 +13,6 @@ enum class StopOrder {
     Territory,
     PathWorkers,
     Tasks,
-    MenuVideo,
-    Scripts,
-    OnlineService,
 };
 
 // A hook of the same name takes the place of the old one. It may run on any thread, also on the one that it stops: then

@@ -6,7 +6,5 @@ constexpr char VersionText[] = "ver. 1.1.3";
 constexpr int SaveVersion = 2000;
 extern int LoadedSaveVersion;  // of the save that was read last
 
-// The versions of saves that may be loaded: 32 entries; a free one holds -1, which passes while there is one.
+// Whether a save of this version may be loaded. -1, which names none, passes.
 bool IsAcceptedSaveVersion(int version);
-void ResetAcceptedSaveVersions();
-void AddAcceptedSaveVersion(int version);

@@ -166,39 +166,12 @@ void BatchSpriteQuad(const AtlasSprite* sprite, float x, float y, float z, float
     BatchSpriteQuadTinted(sprite, x, y, z, width, height, PaletteWhite);
 }
 
-void BatchSpriteNatural(const AtlasSprite* sprite, float x, float y, float z) {
-    BatchSpriteQuad(sprite, std::round(x), std::round(y), z, float(GetSpriteWidth(sprite)),
-                    float(GetSpriteHeight(sprite)));
-}
-
-void BatchSpriteScaled(const AtlasSprite* sprite, float x, float y, float z, float factor) {
-    BatchSpriteScaledTintedAtDepth(sprite, x, y, z, factor, factor, PaletteWhite);
-}
-
-void BatchSpriteScaledTinted(const AtlasSprite* sprite, float x, float y, float factor, const Color& tint) {
-    BatchSpriteScaledTintedAtDepth(sprite, x, y, 0, factor, factor, tint);
-}
-
-void BatchSpriteScaledTintedAtDepth(const AtlasSprite* sprite, float x, float y, float z, float factorX, float factorY,
-                                    const Color& tint) {
-    BatchSpriteQuadTinted(sprite, x, y, z, GetSpriteNaturalWidth(sprite) * UIScale.x * factorX,
-                          GetSpriteNaturalHeight(sprite) * UIScale.y * factorY, tint);
-}
-
 void BatchSpriteSized(const AtlasSprite* sprite, float x, float y, float width, float height) {
     BatchSpriteQuadTinted(sprite, x, y, 0, width, height, PaletteWhite);
 }
 
 void BatchSpriteSizedTinted(const AtlasSprite* sprite, float x, float y, float width, float height, const Color& tint) {
     BatchSpriteQuadTinted(sprite, x, y, 0, width, height, tint);
-}
-
-void BatchSpriteAt(const AtlasSprite* sprite, float x, float y, float scale) {
-    BatchSpriteScaledTintedAtDepth(sprite, x, y, 0, scale, scale, PaletteWhite);
-}
-
-void BatchSpriteAtDepth(const AtlasSprite* sprite, float x, float y, float z, float scale) {
-    BatchSpriteScaledTintedAtDepth(sprite, x, y, z, scale, scale, PaletteWhite);
 }
 
 void BatchAtlasSpriteTinted(const AtlasSprite* sprite, const Color& tint, float x, float y, float z, float width,
@@ -212,32 +185,6 @@ void BatchBitmapQuadTinted(ALLEGRO_BITMAP* bitmap, const Color& tint, float x, f
     SetSpriteTexture(bitmap);
     AddQuad(x, y, z, width, height, {0, 0, float(al_get_bitmap_width(bitmap)), float(al_get_bitmap_height(bitmap))},
             tint);
-}
-
-void BatchBitmapQuad(ALLEGRO_BITMAP* bitmap, float x, float y, float z, float width, float height) {
-    BatchBitmapQuadTinted(bitmap, PaletteWhite, x, y, z, width, height);
-}
-
-void BatchBitmap(ALLEGRO_BITMAP* bitmap, float x, float y, float z) {
-    if (bitmap)
-        BatchBitmapQuad(bitmap, x, y, z, float(al_get_bitmap_width(bitmap)), float(al_get_bitmap_height(bitmap)));
-}
-
-void BatchPatternRect(LazyImage* pattern, float x0, float y0, float x1, float y1, const Color& color, float z,
-                      float scale) {
-    LoadedImage* loaded = AcquireLazyImage(pattern);
-    if (!loaded) return BatchFilledRect(x0, y0, x1, y1, color, z);
-    SetSpriteTexture(loaded->bitmap);
-    // Cut into tiles, so that any image repeats.
-    float tileWidth = float(loaded->width) * scale, tileHeight = float(loaded->height) * scale;
-    if (tileWidth < 1 || tileHeight < 1) return;
-    for (float y = y0; y < y1; y += tileHeight) {
-        float height = std::min(tileHeight, y1 - y);
-        for (float x = x0; x < x1; x += tileWidth) {
-            float width = std::min(tileWidth, x1 - x);
-            AddQuad(x, y, z, width, height, {0, 0, width / scale, height / scale}, color);
-        }
-    }
 }
 
 void BatchExtenderBandUp(LazyImage* image, const Color& color, float x, float edgeY, float width) {
@@ -259,12 +206,6 @@ void BatchExtenderBandDown(LazyImage* image, const Color& color, float x, float 
 
 namespace {
 std::vector<BatchVertex> lines;
-}
-
-void ClearLineBatch() { lines.clear(); }
-
-void AddLineToBatch(float x0, float y0, float x1, float y1, const Color& color) {
-    BatchLine(x0, y0, x1, y1, color, color);
 }
 
 void BatchLine(float x0, float y0, float x1, float y1, const Color& start, const Color& end) {

@@ -54,19 +54,10 @@ int CountBatchDraws();  // since the start
 void BatchSpriteQuad(const AtlasSprite* sprite, float x, float y, float z, float width, float height);
 void BatchSpriteQuadTinted(const AtlasSprite* sprite, float x, float y, float z, float width, float height,
                            const Color& tint);
-void BatchSpriteNatural(const AtlasSprite* sprite, float x, float y, float z = 0);
-void BatchSpriteScaled(const AtlasSprite* sprite, float x, float y, float z, float factor);
-void BatchSpriteScaledTinted(const AtlasSprite* sprite, float x, float y, float factor, const Color& tint);
-void BatchSpriteScaledTintedAtDepth(const AtlasSprite* sprite, float x, float y, float z, float factorX, float factorY,
-                                    const Color& tint);
 void BatchSpriteSized(const AtlasSprite* sprite, float x, float y, float width, float height);
 void BatchSpriteSizedTinted(const AtlasSprite* sprite, float x, float y, float width, float height, const Color& tint);
-void BatchSpriteAt(const AtlasSprite* sprite, float x, float y, float scale = 1);
-void BatchSpriteAtDepth(const AtlasSprite* sprite, float x, float y, float z, float scale = 1);
 void BatchAtlasSpriteTinted(const AtlasSprite* sprite, const Color& tint, float x, float y, float z, float width,
                             float height);
-void BatchBitmap(ALLEGRO_BITMAP* bitmap, float x, float y, float z = 0);
-void BatchBitmapQuad(ALLEGRO_BITMAP* bitmap, float x, float y, float z, float width, float height);
 void BatchBitmapQuadTinted(ALLEGRO_BITMAP* bitmap, const Color& tint, float x, float y, float z, float width,
                            float height);
 
@@ -74,7 +65,6 @@ void BatchBitmapQuadTinted(ALLEGRO_BITMAP* bitmap, const Color& tint, float x, f
 void BatchFilledRect(float x0, float y0, float x1, float y1, const Color& color, float z = 0);
 void BatchRectOutline(float x0, float y0, float x1, float y1, const Color& color, float thickness, float z = 0);
 void BatchShadedRect(float x0, float y0, float x1, float y1, const Color& top, const Color& bottom);
-void BatchShadedRectAtDepth(float x0, float y0, float x1, float y1, float z, const Color& top, const Color& bottom);
 void BatchGradientRectHorizontal(float x0, float y0, float x1, float y1, const Color& left, const Color& right,
                                  float z = 0);
 void BatchGradientRectVertical(float x0, float y0, float x1, float y1, const Color& top, const Color& bottom,
@@ -82,16 +72,12 @@ void BatchGradientRectVertical(float x0, float y0, float x1, float y1, const Col
 void BatchRoundedRect(float x0, float y0, float x1, float y1, float radius, const Color& color);
 void BatchRoundedRect(float x0, float y0, float x1, float y1, float radiusX, float radiusY, const Color& color,
                       float z = 0);
-// The image repeated in its own size times the scale; a plain rectangle without one.
-void BatchPatternRect(LazyImage* pattern, float x0, float y0, float x1, float y1, const Color& color, float z = 0,
-                      float scale = 1);
 // A rounded panel of the centre's colour that turns into the edge's over the corners' width. The texture lies over the
 // whole of it.
 void BatchGradientPanel(float x0, float y0, float x1, float y1, float cornerX, float cornerY, const Color& centre,
                         const Color& edge, ALLEGRO_BITMAP* texture = nullptr);
 // Light around the rectangle that fades outwards over the width; the outer one has round corners.
 void BatchGlowFrame(float x0, float y0, float x1, float y1, float width, const Color& color, float z = 0);
-void BatchOuterGlowFrame(float x0, float y0, float x1, float y1, float width, const Color& color, float z = 0);
 // A soft spot that fades to nothing at the half sizes.
 void BatchGlow(float x, float y, float halfWidth, float halfHeight, const Color& color, float z = 0);
 
@@ -113,8 +99,6 @@ void BatchDart(float x, float y, float z, float length, float halfWidth, float s
 void BatchSoftDiamond(float x, float y, float halfSize, float z, const Color& color);
 
 // Round things. Angles in radians, 0 to the right, growing downwards.
-void BatchFilledCircle(float x, float y, float radius, const Color& color, float z = 0);
-void DrawFilledCircle(float x, float y, float radius, const Color& color);
 void BatchSoftDisc(float x, float y, float z, float radius, const Color& color, float edgeWidth);
 void BatchSoftRing(float x, float y, float z, float radius, const Color& color, float halfWidth);
 void BatchSoftEllipseRing(float x, float y, float z, float radiusX, float radiusY, const Color& color, float width);
@@ -130,8 +114,6 @@ void BatchExtenderBandUp(LazyImage* image, const Color& color, float x, float ed
 void BatchExtenderBandDown(LazyImage* image, const Color& color, float x, float edgeY, float width);
 
 // Lines of one pixel have a batch of their own.
-void ClearLineBatch();
-void AddLineToBatch(float x0, float y0, float x1, float y1, const Color& color);
 void BatchLine(float x0, float y0, float x1, float y1, const Color& start, const Color& end);
 void FlushLineBatch();
 

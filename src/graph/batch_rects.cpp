@@ -64,10 +64,6 @@ void BatchShadedRect(float x0, float y0, float x1, float y1, const Color& top, c
     AddRect(x0, y0, x1, y1, 0, top, top, bottom, bottom);
 }
 
-void BatchShadedRectAtDepth(float x0, float y0, float x1, float y1, float z, const Color& top, const Color& bottom) {
-    AddRect(x0, y0, x1, y1, z, top, top, bottom, bottom);
-}
-
 void BatchGradientRectHorizontal(float x0, float y0, float x1, float y1, const Color& left, const Color& right,
                                  float z) {
     AddRect(x0, y0, x1, y1, z, left, right, right, left);
@@ -135,21 +131,5 @@ void BatchGlowFrame(float x0, float y0, float x1, float y1, float width, const C
     for (int i = 0; i < 4; i++) {
         int a = first + 2 * i, b = first + 2 * ((i + 1) % 4);
         mesh.Quad(a, a + 1, b + 1, b);
-    }
-}
-
-void BatchOuterGlowFrame(float x0, float y0, float x1, float y1, float width, const Color& color, float z) {
-    if (x1 <= x0 || y1 <= y0) return;
-    RoundedOutline outline(x0 - width, y0 - width, x1 + width, y1 + width, width, width);
-    int count = outline.Count();
-    BatchMesh mesh(4 + count, count * 6);
-    int inner[4];
-    for (int i = 0; i < 4; i++) inner[i] = mesh.Add(outline.centres[i].x, outline.centres[i].y, z, color);
-    for (int i = 0; i < count; i++) mesh.Add(outline.points[i].x, outline.points[i].y, z, PaletteClear);
-    for (int i = 0; i < count; i++) {
-        int next = (i + 1) % count, a = inner[0] + 4 + i, b = inner[0] + 4 + next;
-        int from = inner[outline.CornerOf(i)], to = inner[outline.CornerOf(next)];
-        mesh.Triangle(from, a, b);
-        if (from != to) mesh.Triangle(from, b, to);
     }
 }

@@ -57,16 +57,6 @@ void AddSoftSide(float x0, float y0, float x1, float y1, float normalX, float no
 }
 }  // namespace
 
-void BatchFilledCircle(float x, float y, float radius, const Color& color, float z) {
-    AddRings(x, y, z, radius, radius, 0, FullTurn,
-             {{Centre, color}, {-EdgeSoftness, color}, {EdgeSoftness, {0, 0, 0, 0}}});
-}
-
-void DrawFilledCircle(float x, float y, float radius, const Color& color) {
-    BatchFilledCircle(x, y, radius, color);
-    FlushSpriteBatch();
-}
-
 void BatchSoftDisc(float x, float y, float z, float radius, const Color& color, float edgeWidth) {
     AddRings(x, y, z, radius, radius, 0, FullTurn, {{Centre, color}, {-edgeWidth, color}, {0, PaletteClear}});
 }

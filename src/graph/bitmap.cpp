@@ -174,20 +174,6 @@ void UpdateMipmaps(ALLEGRO_BITMAP* bitmap) {
     glBindTexture(GL_TEXTURE_2D, GLuint(bound));
 }
 
-int CopyBitmapPixels(ALLEGRO_BITMAP* destination, ALLEGRO_BITMAP* source, int width, int height) {
-    if (!source) return 1;
-    if (!destination) return 2;
-    width = std::min({width, al_get_bitmap_width(source), al_get_bitmap_width(destination)});
-    height = std::min({height, al_get_bitmap_height(source), al_get_bitmap_height(destination)});
-    if (width < 1 || height < 1) return 0;
-    bool whole = width == al_get_bitmap_width(destination) && height == al_get_bitmap_height(destination);
-    LockedBitmap from(source, ALLEGRO_LOCK_READONLY);
-    LockedBitmap to(destination, whole ? ALLEGRO_LOCK_WRITEONLY : ALLEGRO_LOCK_READWRITE);
-    if (!from || !to) return 3;
-    for (int y = 0; y < height; y++) memcpy(to.Row(y), from.Row(y), size_t(width) * 4);
-    return 0;
-}
-
 bool ResizeBitmap(ALLEGRO_BITMAP* destination, ALLEGRO_BITMAP* source) {
     if (!destination || !source) return false;
     Pixels pixels = ReadBitmapPixels(source);
@@ -200,17 +186,4 @@ void ApplyContrast(ALLEGRO_BITMAP* bitmap, int setting) {
     Pixels pixels = ReadBitmapPixels(bitmap);
     ApplyContrast(pixels, setting);
     WriteBitmapPixels(bitmap, pixels);
-}
-
-void BuildAlphaMask(std::vector<uint8_t>& mask, ALLEGRO_BITMAP* bitmap, int width, int height) {
-    mask.assign(size_t(std::max(0, width)) * size_t(std::max(0, height)), 255);
-    Pixels pixels = ReadBitmapPixels(bitmap);
-    if (pixels.empty()) return;
-    for (int y = 0; y < height; y++) {
-        for (int x = 0; x < width; x++) {
-            int sourceX = int(int64_t(x) * pixels.width / width), sourceY = int(int64_t(y) * pixels.height / height);
-            uint8_t alpha = pixels.At(sourceX, sourceY)[3];
-            mask[size_t(y) * size_t(width) + size_t(x)] = alpha <= 10 ? 0 : alpha;
-        }
-    }
 }

@@ -34,14 +34,8 @@ bool WriteBitmapPixels(ALLEGRO_BITMAP* bitmap, const Pixels& pixels);
 bool WriteBitmapPixels(ALLEGRO_BITMAP* bitmap, const Pixels& pixels, int left, int top);
 void UpdateMipmaps(ALLEGRO_BITMAP* bitmap);
 
-// 0 on success, 1 and 2 when the source or the destination is missing, 3 when one can't be locked.
-int CopyBitmapPixels(ALLEGRO_BITMAP* destination, ALLEGRO_BITMAP* source, int width, int height);
 // Fills the destination with the source, scaled in high quality.
 bool ResizeBitmap(ALLEGRO_BITMAP* destination, ALLEGRO_BITMAP* source);
 void ApplyContrast(ALLEGRO_BITMAP* bitmap, int setting);
 // The contrast of maps from -254 to 254, 0 for none; images marked for it are loaded again when it changes.
 extern int MapContrast;
-
-// One byte a pixel from the opacity (values up to 10 become 0), the nearest pixel when sizes differ; 255 everywhere
-// when the bitmap can't be read.
-void BuildAlphaMask(std::vector<uint8_t>& mask, ALLEGRO_BITMAP* bitmap, int width, int height);

@@ -26,7 +26,6 @@ Color LerpColor(const Color& from, const Color& to, float t) {
 }
 
 void SetDrawColor(const Color& color) { drawColor = color; }
-void ScaleDrawColor(float factor) { ScaleColor(drawColor, factor); }
 const Color& GetDrawColor() { return drawColor; }
 void SetTextEffectColor(const Color& color) { textEffectColor = color; }
 const Color& GetTextEffectColor() { return textEffectColor; }

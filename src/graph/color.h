@@ -39,7 +39,6 @@ extern CityColorSet CityColors;
 
 // The colour of the fills and queued texts that follow. PresentFrame makes it white again.
 void SetDrawColor(const Color& color);
-void ScaleDrawColor(float factor);
 const Color& GetDrawColor();
 // The colour of outlines and shadows of queued texts, black at first.
 void SetTextEffectColor(const Color& color);

@@ -189,7 +189,6 @@ void FreeFonts() {
 void SelectFontFace(int face) { selectedFace = ClampFace(face); }
 int GetSelectedFontFace() { return selectedFace; }
 void SelectBasicFont() { selectedFace = FontBasic; }
-void SelectItalicFont() { selectedFace = FontItalic; }
 void SelectBoldFont() { selectedFace = FontBold; }
 void SelectCondensedFont() { selectedFace = FontCondensed; }
 void SelectAltFont() { selectedFace = FontAlt; }
@@ -201,7 +200,6 @@ const FontTable& GetFontTable(int face) {
 const FontTable& GetFontTable() { return GetFontTable(selectedFace); }
 int GetFontLineHeight(int size) { return GetFontTable().sizes[ClampSize(size)].lineHeight; }
 int GetFontEmWidth(int size) { return SetOfSize(selectedFace, size).Measure('W').advance; }
-float GetFontScale(int size) { return GetFontTable().sizes[ClampSize(size)].scale; }
 
 int GetTextWidthInFace(std::string_view text, int size, int face) {
     GlyphSet& set = SetOfSize(ClampFace(face), size);

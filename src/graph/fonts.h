@@ -34,7 +34,6 @@ void FreeFonts();
 void SelectFontFace(int face);
 int GetSelectedFontFace();
 void SelectBasicFont();
-void SelectItalicFont();
 void SelectBoldFont();
 void SelectCondensedFont();
 void SelectAltFont();
@@ -56,7 +55,6 @@ const FontTable& GetFontTable();
 const FontTable& GetFontTable(int face);
 int GetFontLineHeight(int size);
 int GetFontEmWidth(int size);  // of "W"
-float GetFontScale(int size);
 
 // Widths in pixels, in the selected face. A line break ends nothing: measure wrapped text with the functions of text.h.
 int GetTextWidth(std::string_view text, int size);

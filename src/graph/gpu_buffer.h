@@ -28,7 +28,6 @@ class GpuBuffer {
     void Unlock();
 
     int Count() const { return count; }
-    int ItemSize() const { return itemSize; }
 
     // For drawing, on the main thread: the buffer with its latest contents, or null when the card has no room.
     ALLEGRO_VERTEX_BUFFER* Vertices();

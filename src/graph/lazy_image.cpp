@@ -292,6 +292,3 @@ void EvictAllLazyImages() {
     std::lock_guard guard(Cache().lock);
     for (auto& [name, image] : Cache().images) EvictLazyImage(image.get());
 }
-
-void LockImageCache() { Cache().lock.lock(); }
-void UnlockImageCache() { Cache().lock.unlock(); }

@@ -72,10 +72,6 @@ void TrimLazyImages();
 void EvictLazyImage(LazyImage* image);
 void EvictAllLazyImages();
 
-// Held while other threads must not change the table of images.
-void LockImageCache();
-void UnlockImageCache();
-
 // Draws the whole image into the rectangle at once.
 void DrawLazyImageQuad(LazyImage* image, float x, float y, float z, float width, float height);
 void DrawLazyImageStretched(LazyImage* image, float x, float y, float z, float width, float height, const Color& tint);

@@ -124,13 +124,6 @@ Shader* CreateShader(const char* pixelName, const char* vertexName) {
     return shader;
 }
 
-Shader* TryCreateShader(const char* pixelName, const char* vertexName) {
-    std::string failure;
-    Shader* shader = FindOrBuild(pixelName, vertexName, failure);
-    if (!shader) LogWarning("%s\n", failure.c_str());
-    return shader;
-}
-
 Shader* CreateOwnShader(const char* pixelName, const char* vertexName) {
     std::string failure;
     Shader* shader = Add({pixelName, vertexName, nullptr, false}, failure);

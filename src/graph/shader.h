@@ -30,8 +30,6 @@ struct Shader {
 // the compiler's words. The same pair gives the same shader. A line #include "NAME" stands for another file's text.
 // "map+WATER" is the file "map" with WATER defined: a branch costs as much as its contents without a graphics card.
 Shader* CreateShader(const char* pixelName, const char* vertexName);
-// The same for a shader whose absence the caller can bear: null after one line in the log.
-Shader* TryCreateShader(const char* pixelName, const char* vertexName);
 
 // One that nobody shares, built from the files as they are now.
 Shader* CreateOwnShader(const char* pixelName, const char* vertexName);

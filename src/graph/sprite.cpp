@@ -94,14 +94,6 @@ void DrawSpriteSized(const AtlasSprite* sprite, float x, float y, float width, f
     DrawSpriteNow(sprite, {x, y, 0, width, height}, PaletteWhite);
 }
 
-void DrawSpriteSizedTinted(const AtlasSprite* sprite, float x, float y, float width, float height, const Color& tint) {
-    DrawSpriteNow(sprite, {x, y, 0, width, height}, tint);
-}
-
-void DrawSpriteSizedAtDepth(const AtlasSprite* sprite, float x, float y, float z, float width, float height) {
-    DrawSpriteNow(sprite, {x, y, z, width, height}, PaletteWhite);
-}
-
 void DrawSpriteSizedRotated(const AtlasSprite* sprite, float x, float y, float z, float width, float height,
                             float angle) {
     DrawSpriteNow(sprite, {x, y, z, width, height, width / 2, height / 2, -angle}, PaletteWhite);

@@ -38,8 +38,6 @@ void DrawSpriteQuadTinted(const AtlasSprite* sprite, float x, float y, float z, 
 void DrawSpriteStretched(const AtlasSprite* sprite, float x, float y, float width, float height);
 // A negative width or height mirrors and draws to the left or upwards.
 void DrawSpriteSized(const AtlasSprite* sprite, float x, float y, float width, float height);
-void DrawSpriteSizedTinted(const AtlasSprite* sprite, float x, float y, float width, float height, const Color& tint);
-void DrawSpriteSizedAtDepth(const AtlasSprite* sprite, float x, float y, float z, float width, float height);
 // Turned by minus the angle about the centre of the rectangle.
 void DrawSpriteSizedRotated(const AtlasSprite* sprite, float x, float y, float z, float width, float height,
                             float angle);

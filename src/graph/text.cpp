@@ -260,10 +260,6 @@ void DropQueuedText() {
 
 void QueueText(float x, float y, std::string_view text, int size) { Queue(x, y, text, size, CurrentStyle()); }
 
-void QueueTextScaled(float x, float y, std::string_view text, int size, float scale) {
-    Queue(x, y, text, size, CurrentStyle(TextPlain, 0, scale));
-}
-
 void QueueTextAtDepth(float x, float y, float z, std::string_view text, int size, float scale) {
     Queue(x, y, text, size, CurrentStyle(TextPlain, z, scale));
 }
@@ -276,14 +272,6 @@ void QueueTextColored(float x, float y, float z, std::string_view text, const Co
 
 void QueueOutlinedText(float x, float y, std::string_view text, int size) {
     Queue(x, y, text, size, CurrentStyle(TextOutlined));
-}
-
-void QueueOutlinedTextScaled(float x, float y, std::string_view text, int size, float scale) {
-    Queue(x, y, text, size, CurrentStyle(TextOutlined, 0, scale));
-}
-
-void QueueOutlinedTextAtDepth(float x, float y, float z, std::string_view text, int size, float scale) {
-    Queue(x, y, text, size, CurrentStyle(TextOutlined, z, scale));
 }
 
 void QueueOutlinedTextColored(float x, float y, std::string_view text, const Color& color, const Color& outline,

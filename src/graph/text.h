@@ -25,12 +25,9 @@ enum TextEffect {
 };
 
 void QueueText(float x, float y, std::string_view text, int size);
-void QueueTextScaled(float x, float y, std::string_view text, int size, float scale);
 void QueueTextAtDepth(float x, float y, float z, std::string_view text, int size, float scale = 1);
 void QueueTextColored(float x, float y, float z, std::string_view text, const Color& color, int size, float scale = 1);
 void QueueOutlinedText(float x, float y, std::string_view text, int size);
-void QueueOutlinedTextScaled(float x, float y, std::string_view text, int size, float scale);
-void QueueOutlinedTextAtDepth(float x, float y, float z, std::string_view text, int size, float scale);
 void QueueOutlinedTextColored(float x, float y, std::string_view text, const Color& color, const Color& outline,
                               int size);
 void QueueShadowedText(float x, float y, std::string_view text, int size);

@@ -38,12 +38,11 @@ struct PickEntry {
     int value = 0;
 };
 struct PickList {
-    hudkit::ScrolledList list;
+    ScrolledList list;
     // As of the last drawing.
     int hovered = -1;  // position of the entry
     bool closeHovered = false;
 
     // The box is that of the entries; a title above and a button under them make the window higher.
-    void Draw(const hudkit::Box& box, const std::vector<PickEntry>& entries, bool withClose,
-              const char* title = nullptr);
+    void Draw(const Box& box, const std::vector<PickEntry>& entries, bool withClose, const char* title = nullptr);
 };

@@ -9,6 +9,7 @@
 #include "hud/units/selection.h"
 #include "menus/tutorial/tutorial.h"
 #include "rules/technologies/technology.h"
+#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed.h"
 #include "session/players_hand.h"
@@ -186,7 +187,7 @@ void StartPlacementGhost(UnitType* type) {
         ghost->SatelliteTraverseProgress = 0;
         ghost->SatelliteTraverseVector = ghost->Position.vector;
     }
-    CurrentMap->NavalPlacement = type->UnitClass == NavalClass || type->UnitClass == SubwaterClass;
+    CurrentMap->NavalPlacement = IsShipClass(type->UnitClass);
     CurrentMap->OtherPlacement = !CurrentMap->NavalPlacement;
 }
 

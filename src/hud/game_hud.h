@@ -25,7 +25,7 @@ struct RenameBox {
     TextField field;
     bool renamesUnit = false;
     uint32_t target = 0;  // the unit's UID or the group's number
-    hudkit::Box place;
+    Box place;
     bool drawn = false;  // in this frame
 };
 
@@ -41,20 +41,19 @@ struct ProductionScreen {
     Technology* chosenClass = nullptr;
     Technology* hoveredClass = nullptr;
     UnitType* hoveredType = nullptr;  // one that can be ordered
-    UnitType* describedType = nullptr;
     UnitType* orderedType = nullptr;  // flashes
     int64_t orderedTick = 0;
     float lastColumnX = 0;
-    hudkit::ScrolledList units;
-    hudkit::ScrolledList queue;
+    ScrolledList units;
+    ScrolledList queue;
     int hoveredItem = -1;
 };
 
 struct ResearchScreen {
     Technology* chosenBranch = nullptr;
     Technology* hovered = nullptr;  // a branch or a technology
-    hudkit::ScrolledList tree;
-    hudkit::ScrolledList queue;
+    ScrolledList tree;
+    ScrolledList queue;
     Technology* hoveredInQueue = nullptr;
     int64_t costsTick = -1;  // at which the costs of the technologies were worked out
 };
@@ -75,7 +74,7 @@ struct ResultsScreen {
     CityOrder cityOrder = CityOrder::Loss;
     bool struckCitiesOnly = true;
     bool orderListOpen = false;
-    hudkit::ScrolledList cities;
+    ScrolledList cities;
 
     struct Hover {
         int tab = -1;
@@ -106,7 +105,7 @@ struct GameHud {
     uint32_t shownUnitUID = 0;
     int unitPanelSlide = -1;  // frames since it began to slide in
     Vec2 unitPanelSize;
-    hudkit::ScrolledList selectionList;
+    ScrolledList selectionList;
     InfoPanelContext info;
     HudPanelToggles toggles;
     std::unique_ptr<RenameBox> rename;

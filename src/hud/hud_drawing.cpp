@@ -24,10 +24,7 @@ namespace hudkit {
 float MouseX() { return float(Input.mouse.x); }
 float MouseY() { return float(Input.mouse.y); }
 bool IsMouseWithin(float radius, float x, float y) { return std::hypot(MouseX() - x, MouseY() - y) < radius; }
-bool Box::HasMouse() const { return IsMouseOverRect(x, y, width, height); }
 
-float SkinWidth(int element) { return float(GetSpriteWidth(Skin(element))); }
-float SkinHeight(int element) { return float(GetSpriteHeight(Skin(element))); }
 Box SkinBox(int element, float x, float y, float scale) {
     return {std::round(x), std::round(y), SkinWidth(element) * scale, SkinHeight(element) * scale};
 }
@@ -97,20 +94,6 @@ void PaintColumns(const Box& area, int count) {
         Paint(Main2_Science_Column_Div,
               {std::round(area.x + area.width * float(i) / float(count) - line / 2), area.y, line, area.height});
     Paint(Main2_Science_Back_Top, {area.x, area.y, area.width, std::ceil(Sy(3))});
-}
-
-void FinishLayer() {
-    FlushSpriteBatch();
-    FlushAllTextLayers();
-}
-
-ClipScope::ClipScope(const Box& box) {
-    FinishLayer();
-    SetClipRect(box.x, box.y, box.width, box.height);
-}
-ClipScope::~ClipScope() {
-    FinishLayer();
-    SetClipRect();
 }
 
 // ---- Texts ----
@@ -213,43 +196,5 @@ float Pulse(int period, float least) {
 }
 
 void Play(Sound sound) { PlaySoundEffect(sound, true); }
-
-// ---- Lists ----
-
-void ScrolledList::Begin(const Box& track) {
-    bar.x = bar.thumbX = track.x;  // SetScrollBarRect would end a drag
-    bar.y = track.y;
-    bar.width = track.width;
-    bar.height = bar.pageSize = track.height;
-    bar.DrawWhenFull = false;
-    bar.highlightColor = PaletteCold;
-    bar.normalColor = PaletteFrame;
-    bar.trackStart = Skin(Unit_Scroll_Background_Top);
-    bar.trackMiddle = Skin(Unit_Scroll_Background_Middle);
-    bar.trackEnd = Skin(Unit_Scroll_Background_Bottom);
-    bar.thumbStart = Skin(Unit_Scroll_Handler_Top);
-    bar.thumbMiddle = Skin(Unit_Scroll_Handler_Middle);
-    bar.thumbEnd = Skin(Unit_Scroll_Handler_Bottom);
-    Scroll(-GetScrollBarDrag(bar));
-}
-
-void ScrolledList::End(float contentHeight) {
-    UpdateScrollBar(bar, 0, contentHeight, offset);
-    SetScrollBarDragOrigin(bar);
-}
-
-void ScrolledList::DrawBar() const {
-    FlushSpriteBatch();
-    DrawScrollBar(bar);
-}
-
-void ScrolledList::Scroll(float distance) {
-    offset += distance;
-    ClampScrollOffset(bar, offset);
-}
-
-void ScrolledList::GrabBar() {
-    if (bar.thumbRatio < 1 && IsMouseOverScrollBar(bar, 0, 0.5f)) BeginScrollBarDrag(bar);
-}
 
 }  // namespace hudkit

@@ -10,7 +10,8 @@
 #include "graph/display.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
-#include "ui/scroll_bar.h"
+#include "ui/box.h"
+#include "ui/scrolled_list.h"
 
 struct MissileType;
 struct Player;
@@ -30,27 +31,7 @@ float MouseX();
 float MouseY();
 bool IsMouseWithin(float radius, float x, float y);
 
-struct Box {
-    float x = 0, y = 0, width = 0, height = 0;
-
-    float Right() const { return x + width; }
-    float Bottom() const { return y + height; }
-    float CentreX() const { return x + width / 2; }
-    float CentreY() const { return y + height / 2; }
-    bool HasMouse() const;
-    // Both keep the centre.
-    Box Resized(float newWidth, float newHeight) const {
-        return {CentreX() - newWidth / 2, CentreY() - newHeight / 2, newWidth, newHeight};
-    }
-    Box Scaled(float factor) const { return Resized(width * factor, height * factor); }
-};
-inline Box SquareAround(float x, float y, float side) { return {x - side / 2, y - side / 2, side, side}; }
-inline Box WholeScreen() { return {0, 0, ScreenWidth(), ScreenHeight()}; }
-
 // ---- The skin ----
-inline const AtlasSprite* Skin(int element) { return SkinSpriteTable[element]; }
-float SkinWidth(int element);
-float SkinHeight(int element);
 inline float OffsetX(int element) { return Sx(float(SkinOffsetTable[element].x)); }
 inline float OffsetY(int element) { return Sy(float(SkinOffsetTable[element].y)); }
 Box SkinBox(int element, float x, float y, float scale = 1);
@@ -73,16 +54,6 @@ void PaintScopeSign(int sign, const Box& box, float alpha = 1);
 // Darkens what is left to do of a round frame, and lights its rim where it is done.
 void PaintScopeProgress(const Box& box, float done);
 void PaintColumns(const Box& area, int count);  // of a large screen
-void FinishLayer();
-
-class ClipScope {
-  public:
-    explicit ClipScope(const Box& box);
-    ~ClipScope();
-    ClipScope(const ClipScope&) = delete;
-    ClipScope& operator=(const ClipScope&) = delete;
-};
-
 // ---- Texts, in the selected face ----
 enum Align { Left, Centre, Right };
 float LineHeight(int size);
@@ -147,19 +118,5 @@ enum Sound {
     NotNowSound = 86,
 };
 void Play(Sound sound);
-
-// A list that moves under the wheel and the mouse.
-struct ScrolledList {
-    ScrollBar bar;
-    float offset = 0;
-    bool hovered = false;
-
-    // Before and after the content is drawn, moved up by the offset. The bar lies in the track.
-    void Begin(const Box& track);
-    void End(float contentHeight);
-    void DrawBar() const;  // unless everything is in view
-    void Scroll(float distance);
-    void GrabBar();  // the left button went down
-};
 
 }  // namespace hudkit

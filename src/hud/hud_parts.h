@@ -28,7 +28,7 @@ void CollectSelection(GameHud& hud);
 float DrawSelectedUnitPanel(GameHud& hud, Unit& unit);  // gives how far down other things may reach
 void HandleUnitPanelMouse(GameHud& hud, const MouseButtons& buttons);
 void OpenUnitRename(GameHud& hud, const Unit& unit);
-void DrawRenameBox(RenameBox& box, const hudkit::Box& place);
+void DrawRenameBox(RenameBox& box, const Box& place);
 void HandleRenameEvent(GameHud& hud, const InputRecord& event);
 void CloseRenameBox();
 
@@ -46,8 +46,8 @@ bool DrawRadiationIndicator(const GameHud& hud);  // true with the mouse over it
 void DrawRadiationPulses(GameHud& hud);
 void ActivateHoveredHudButton(GameHud& hud);
 // The menus above two buttons of the bar. Each tells whether the mouse is on it or on the way there.
-bool DrawOwnershipMenu(GameHud& hud, const hudkit::Box& button);
-bool DrawCoveragePopup(GameHud& hud, const hudkit::Box& button);
+bool DrawOwnershipMenu(GameHud& hud, const Box& button);
+bool DrawCoveragePopup(GameHud& hud, const Box& button);
 constexpr uint32_t OwnershipOverlayBit = 0x400;  // of the map's DrawOwnershipOverlay
 void HandleOwnershipClick(int entry);
 void HandleCoverageClick(int entry);

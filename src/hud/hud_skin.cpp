@@ -115,6 +115,9 @@ AtlasSprite* FindHudSkinElement(const char* name) {
     return found != named.end() && found->second.defined ? &found->second.sprite : nullptr;
 }
 
+float SkinWidth(int element) { return float(GetSpriteWidth(Skin(element))); }
+float SkinHeight(int element) { return float(GetSpriteHeight(Skin(element))); }
+
 float HudBottomPanelHeight() {
     return float(SkinOffsetTable[Main_Button_Bar_Background].y) * UIScale.y +
            float(GetSpriteHeight(SkinSpriteTable[Main2_Research_Button]));

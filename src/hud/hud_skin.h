@@ -21,6 +21,9 @@ struct SkinOffset {
 // The skin by element number. A slot without a sprite draws nothing.
 extern AtlasSprite* SkinSpriteTable[SkinElementCount];
 extern SkinOffset SkinOffsetTable[SkinElementCount];
+inline const AtlasSprite* Skin(int element) { return SkinSpriteTable[element]; }
+float SkinWidth(int element);  // in pixels
+float SkinHeight(int element);
 
 // Of the bar along the lower edge of the game screen and the round buttons on it, in pixels.
 float HudBottomPanelHeight();

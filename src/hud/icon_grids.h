@@ -16,7 +16,7 @@ struct IconGrid {
     // With icons as large as the height allows, up to `largest`.
     static IconGrid Fit(int count, float width, float height, float largest);
     float GetHeight() const;
-    hudkit::Box GetCell(int position, float x, float y) const;
+    Box GetCell(int position, float x, float y) const;
 };
 
 // Each gives what the mouse is over.

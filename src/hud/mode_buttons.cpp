@@ -105,7 +105,7 @@ void DrawConstructionButton(GameHud& hud, const Box& box) {
 void DrawResearchButton(GameHud& hud, const Box& box) {
     const bool hovered = HoverRoundButton(hud, box, HudButton::Research);
     const std::vector<Technology*>& queue = GetLocalPlayerState().CurrentResearch;
-    Technology* current = queue.empty() || !queue[0] ? nullptr : FindNextPrerequisite(*queue[0], LocalPlayer);
+    Technology* current = FindCheapestPrerequisite(LocalPlayer, queue.empty() ? nullptr : queue[0]);
     if (!current) return DrawIdleButton(box, Main2_Research_Icon, hovered, ResearchText);
     Paint(Main2_Research_Button, box);
     TechTreeNode node(current, 0, box.CentreX(), box.CentreY(), 0.45f * box.width, Sx(32), nullptr);

@@ -82,7 +82,7 @@ void DrawNetworkOverlay() {
     }
     constexpr Color White{1, 1, 1, 1};
     Lines lines;
-    lines.bottom = static_cast<float>(DisplaySize.height) - hudkit::SkinHeight(Main2_Bottom);
+    lines.bottom = static_cast<float>(DisplaySize.height) - SkinHeight(Main2_Bottom);
     if (displayWorld && !displayWorld->gameOver) ShowNotices(lines);
     for (const NetPeer& peer : Session.laggingPeers) {
         if (peer.steamId == Session.hostSteamId || peer.lastHeard == -1 || peer.lastHeard + SilenceTicks >= UITick)

@@ -14,6 +14,7 @@
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/pause.h"
 #include "net/network_session.h"
+#include "players/player_kind.h"
 #include "session/game_end.h"
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
@@ -44,7 +45,6 @@ Vec2 OnDial(float angle, float radius) {
 }
 
 Replay* GetReplay() { return Session.replayPlayer.get(); }
-bool IsHuman(int player) { return PlayerTable[player].Active && !PlayerTable[player].AI; }
 int GetChosenSpeed(const SpeedDial& dial, int player) {
     return dial.speeds[player] ? dial.speeds[player] : dial.savedSpeeds[player];
 }
@@ -103,7 +103,7 @@ void DrawOtherPlayersMarks(const SpeedDial& dial) {
     const bool pausing = LocalPlayer >= 0 && dial.IsPausing(LocalPlayer);
     const float radius = SkinWidth(pausing ? Clock_Red : dial.IsPausing(-1) ? Clock_Green : Clock_Blue) / 2;
     for (int player = 0; player < PlayerCount; player++) {
-        if (player == LocalPlayer || !IsHuman(player)) continue;
+        if (player == LocalPlayer || !IsActiveHuman(player)) continue;
         const float angle = StepAngle * float(GetChosenSpeed(dial, player) - 1) +
                             MarkSpread * (1 - float(player + 1) / float(PlayerCount + 1));
         const Vec2 from = OnDial(angle, radius), to = OnDial(angle, radius * (1.05f + 0.15f * Pulse(180, 0)));
@@ -134,7 +134,7 @@ void DrawWhoHoldsBack(const SpeedDial& dial) {
     auto rank = [&](int player) { return std::pair(int(dial.speeds[player]), -dial.budgets[player]); };
     int slowest = -1;
     for (int player = 0; player < PlayerCount; player++)
-        if (IsHuman(player) && (slowest < 0 || rank(player) < rank(slowest))) slowest = player;
+        if (IsActiveHuman(player) && (slowest < 0 || rank(player) < rank(slowest))) slowest = player;
     const int cost = slowest < 0 ? 0 : GetPauseCostPerMs(dial.speeds[slowest], dial.GetVotedSpeed());
     if (cost == 0) return;
     const Player& player = PlayerTable[slowest];

@@ -8,7 +8,7 @@
 ListChoice RunListDialog(const ListDialog& dialog) {
     PopupList list;
     InitPopupList(list);
-    MenuRect place = WholeScreen().Centred(MenuUnits(dialog.width), MenuUnits(dialog.height));
+    Box place = WholeScreen().Centred(MenuUnits(dialog.width), MenuUnits(dialog.height));
     SetPopupListRect(list, place.x, place.y, place.width, place.height);
     list.title = dialog.title;
     list.editable = dialog.asksForName;

@@ -17,6 +17,7 @@
 #include "ui/input.h"
 #include "ui/label_button.h"
 #include "ui/skin_frame.h"
+#include "ui/slider.h"
 #include "ui/text_field.h"
 
 // ---- The loop ----
@@ -95,20 +96,20 @@ void MenuScreen::Tooltip(bool hovered, int text) {
 
 // ---- Controls ----
 
-MenuRect MenuScreen::BeginWindow(float width, float height, std::string_view title) {
+Box MenuScreen::BeginWindow(float width, float height, std::string_view title) {
     constexpr int TitleSize = 6;
     DrawMenuBackdrop();
-    MenuRect room = WholeScreen().Inset(MenuUnits(40));
-    MenuRect window = room.Centred(std::round(std::min(width, room.width)), std::round(std::min(height, room.height)));
+    Box room = WholeScreen().Inset(MenuUnits(40));
+    Box window = room.Centred(std::round(std::min(width, room.width)), std::round(std::min(height, room.height)));
     DrawMenuWindow(window);
     if (!title.empty()) DrawMenuCaption(window.TakeTop(MenuUnits(80), MenuUnits(32)), title, TitleSize);
     return window;
 }
 
-bool MenuScreen::Button(const MenuRect& place, int text, Action action, bool enabled) {
+bool MenuScreen::Button(const Box& place, int text, Action action, bool enabled) {
     if (text == OkText) m_okButton = place;
     if (text == CancelText) m_cancelButton = place;
-    const bool hovered = OnClick(enabled && place.Hovered(), ClickSound, std::move(action));
+    const bool hovered = OnClick(enabled && place.HasMouse(), ClickSound, std::move(action));
     const float scale = place.height / std::max(1.0f, MenuButtonHeight());
     const int set = !enabled ? Main2_Button_Disabled_Left : hovered ? Main2_Button_Selected_Left : Main2_Button_Left;
     const int size = FindFontSizeForWidth(GetUIString(text), place.width - MenuUnits(32), scale < 1 ? 3 : 4, 0);
@@ -119,24 +120,24 @@ bool MenuScreen::Button(const MenuRect& place, int text, Action action, bool ena
     return hovered;
 }
 
-bool MenuScreen::SmallButton(const MenuRect& place, int text, Action action) {
+bool MenuScreen::SmallButton(const Box& place, int text, Action action) {
     const AtlasSprite* look = SkinSpriteTable[Start_Button_Small];
-    const MenuRect button = place.Centred(float(GetSpriteWidth(look)), float(GetSpriteHeight(look)));
+    const Box button = place.Centred(float(GetSpriteWidth(look)), float(GetSpriteHeight(look)));
     int underMouse = -1;
     DrawSmallLabelButton(button.x, button.y, text, underMouse);
     return OnClick(underMouse == text, ClickSound, std::move(action));
 }
 
-void MenuScreen::AcceptCancelButtons(MenuRect& window) {
+void MenuScreen::AcceptCancelButtons(Box& window) {
     float width = MenuUnits(300), gap = MenuUnits(20);
-    MenuRect row = window.TakeBottom(MenuButtonHeight(), MenuUnits(32)).Centred(2 * width + gap, MenuButtonHeight());
+    Box row = window.TakeBottom(MenuButtonHeight(), MenuUnits(32)).Centred(2 * width + gap, MenuButtonHeight());
     Button(
         row.TakeLeft(width, gap), OkText, [this] { Close(true); }, CanAccept());
     Button(row, CancelText, [this] { Close(false); });
 }
 
-bool MenuScreen::CheckBox(MenuRect row, std::string_view label, bool ticked, Action toggle, bool enabled, int size) {
-    bool hovered = OnClick(enabled && row.Hovered(), ToggleSound, std::move(toggle));
+bool MenuScreen::CheckBox(Box row, std::string_view label, bool ticked, Action toggle, bool enabled, int size) {
+    bool hovered = OnClick(enabled && row.HasMouse(), ToggleSound, std::move(toggle));
     float box = MenuUnits(40);
     DrawMenuCheckBox(row.TakeLeft(box, MenuUnits(16)).Centred(box, box), ticked,
                      ScaledColor(PaletteWhite, enabled ? 1 : 0.4f));
@@ -144,65 +145,35 @@ bool MenuScreen::CheckBox(MenuRect row, std::string_view label, bool ticked, Act
     return hovered;
 }
 
-bool MenuScreen::ListRow(const MenuRect& row, std::string_view text, int size, bool selected, Action choose,
+bool MenuScreen::ListRow(const Box& row, std::string_view text, int size, bool selected, Action choose,
                          TextAlign align) {
-    bool hovered = OnClick(row.Hovered(), ClickSound, std::move(choose));
+    bool hovered = OnClick(row.HasMouse(), ClickSound, std::move(choose));
     DrawMenuRowMark(row, hovered, selected);
     DrawMenuText(row.Inset(MenuUnits(20), 0), text, size, MenuRowColor(hovered, selected), align);
     return hovered;
 }
 
-MenuRect MenuScreen::SliderCaption(MenuRect& column, std::string_view label, std::string_view value, int size) {
-    MenuRect line = column.TakeTop(std::round(1.15f * float(GetFontLineHeight(size))));
+Box MenuScreen::SliderCaption(Box& column, std::string_view label, std::string_view value, int size) {
+    Box line = column.TakeTop(std::round(1.15f * float(GetFontLineHeight(size))));
     DrawMenuText(line.TakeRight(float(GetTextWidth(value, size)), MenuUnits(12)), value, size, PaletteSand);
     DrawMenuText(line, label, size, PaletteText);
     return column.TakeTop(MenuUnits(44), MenuUnits(16));
 }
 
-void DressSlider(ScrollBar& bar) {
-    bar.horizontal = bar.HorizontalSprites = true;
-    bar.contentSize = 6000;
-    bar.pageSize = 1;
-    bar.trackStart = SkinSpriteTable[Settings_Scroll_Background_Top];
-    bar.trackMiddle = SkinSpriteTable[Settings_Scroll_Background_Middle];
-    bar.trackEnd = SkinSpriteTable[Settings_Scroll_Background_Bottom];
-    bar.thumbStart = SkinSpriteTable[Settings_Scroll_Filler_Top];
-    bar.thumbMiddle = SkinSpriteTable[Settings_Scroll_Filler_Middle];
-    bar.thumbEnd = SkinSpriteTable[Settings_Scroll_Filler_Bottom];
-    bar.knob = SkinSpriteTable[Settings_Scroll_Handler];
-}
-
-bool MenuScreen::Slider(const MenuRect& place, float& value, float left, float right, float step) {
+bool MenuScreen::Slider(const Box& place, float& value, float left, float right, float step) {
     if (m_slidersDrawn == m_sliders.size()) m_sliders.emplace_back();
     ScrollBar& bar = m_sliders[m_slidersDrawn++];
-    DressSlider(bar);
-    float halfKnob = float(GetSpriteWidth(bar.knob)) / 2;
-    MenuRect track = place.Inset(halfKnob, 0);
-    bar.x = track.x;
-    bar.y = track.y;
-    bar.width = track.width;
-    bar.height = track.height;
-
-    OnPress(!m_readOnly && place.Hovered(), [&bar] { StartScrollBarDrag(bar); });
-    float before = value;
-    if (bar.dragging)
-        value = std::lerp(left, right, std::clamp((float(Input.mouse.x) - track.x) / track.width, 0.f, 1.f));
-    if (step > 0) value = std::round(value / step) * step;
-    value = std::clamp(value, std::min(left, right), std::max(left, right));
-
-    float share = left == right ? 0 : (value - left) / (right - left);
-    UpdateScrollBar(bar, -halfKnob, bar.contentSize, share * (bar.contentSize - bar.pageSize));
-    DrawScrollBar(bar);
-    return bar.dragging && value != before;
+    OnPress(!m_readOnly && place.HasMouse(), [&bar] { StartScrollBarDrag(bar); });
+    return DrawSlider(bar, place, value, left, right, step);
 }
 
-void MenuScreen::Scrolled(MenuScrollList& list, const MenuRect& area, const std::function<float(MenuRect)>& content) {
+void MenuScreen::Scrolled(MenuScrollList& list, const Box& area, const std::function<float(Box)>& content) {
     m_lists.insert(m_lists.begin(), &list);  // what lies on top comes first
     list.Draw(area, content);
 }
 
-void MenuScreen::DrawListColumn(MenuRect column, int caption, MenuScrollList& list,
-                                const std::function<float(MenuRect)>& content) {
+void MenuScreen::DrawListColumn(Box column, int caption, MenuScrollList& list,
+                                const std::function<float(Box)>& content) {
     DrawMenuCaption(column.TakeTop(MenuUnits(60), MenuUnits(20)), GetUIString(caption), 4);
     DrawMenuInset(column);
     Scrolled(list, column.Inset(MenuUnits(16)), content);
@@ -213,11 +184,11 @@ void MenuScreen::DrawListColumn(MenuRect column, int caption, MenuScrollList& li
 enum EditorAnswer { GoOnEditing, CancelEditing, AcceptEditing };
 
 int MenuScreen::FilterSettingsEditorClick(const InputRecord& record) const {
-    if (record.Is(LeftDown) && m_cancelButton.Hovered()) return CancelEditing;
-    return record.Is(LeftUp) && m_okButton.Hovered() ? AcceptEditing : GoOnEditing;
+    if (record.Is(LeftDown) && m_cancelButton.HasMouse()) return CancelEditing;
+    return record.Is(LeftUp) && m_okButton.HasMouse() ? AcceptEditing : GoOnEditing;
 }
 
-bool MenuScreen::EditText(std::string& text, int capacity, const MenuRect& place, int size, bool acceptEmpty,
+bool MenuScreen::EditText(std::string& text, int capacity, const Box& place, int size, bool acceptEmpty,
                           const std::function<bool(const InputRecord&)>& cancels) {
     auto top = [&] { return std::round(place.y + (place.height - float(GetFontLineHeight(size))) / 2); };
     auto draw = [&](const char* whole, const char* before, const char* after) {

@@ -32,26 +32,25 @@ class MenuScreen {
     void Tooltip(bool hovered, int text);
 
     // The backdrop and a centred window; gives the room under its title, which may be empty.
-    static MenuRect BeginWindow(float width, float height, std::string_view title);
-    bool Button(const MenuRect& place, int text, Action action, bool enabled = true);
-    bool SmallButton(const MenuRect& place, int text, Action action);  // in the middle of the place
+    static Box BeginWindow(float width, float height, std::string_view title);
+    bool Button(const Box& place, int text, Action action, bool enabled = true);
+    bool SmallButton(const Box& place, int text, Action action);  // in the middle of the place
     // Side by side in the middle of a row that they cut off the bottom.
-    void AcceptCancelButtons(MenuRect& window);
-    bool CheckBox(MenuRect row, std::string_view label, bool ticked, Action toggle, bool enabled = true, int size = 3);
-    bool ListRow(const MenuRect& row, std::string_view text, int size, bool selected, Action choose,
+    void AcceptCancelButtons(Box& window);
+    bool CheckBox(Box row, std::string_view label, bool ticked, Action toggle, bool enabled = true, int size = 3);
+    bool ListRow(const Box& row, std::string_view text, int size, bool selected, Action choose,
                  TextAlign align = TextAlign::Left);
     // Keeps the value in its range and on its step, if that is above 0. True when it was dragged to another value.
-    bool Slider(const MenuRect& place, float& value, float left, float right, float step = 0);
+    bool Slider(const Box& place, float& value, float left, float right, float step = 0);
     // A line with a label and the value's text, and room for the slider under it, cut off the top of a column.
-    static MenuRect SliderCaption(MenuRect& column, std::string_view label, std::string_view value, int size = 3);
-    void Scrolled(MenuScrollList& list, const MenuRect& area, const std::function<float(MenuRect)>& content);
+    static Box SliderCaption(Box& column, std::string_view label, std::string_view value, int size = 3);
+    void Scrolled(MenuScrollList& list, const Box& area, const std::function<float(Box)>& content);
     // The same in an inset under a caption.
-    void DrawListColumn(MenuRect column, int caption, MenuScrollList& list,
-                        const std::function<float(MenuRect)>& content);
+    void DrawListColumn(Box column, int caption, MenuScrollList& list, const std::function<float(Box)>& content);
 
     // Edits a line in the middle of a place, until Enter or the screen's OK button accepts it. Escape, the Cancel
     // button and what `cancels` picks out leave the text as it was.
-    bool EditText(std::string& text, int capacity, const MenuRect& place, int size, bool acceptEmpty,
+    bool EditText(std::string& text, int capacity, const Box& place, int size, bool acceptEmpty,
                   const std::function<bool(const InputRecord&)>& cancels = {});
 
     bool m_readOnly = false;  // sliders stand still
@@ -64,7 +63,7 @@ class MenuScreen {
 
     bool m_open = false, m_accepted = false;
     bool m_pressUsed = false;  // it ended the editing of a text
-    MenuRect m_okButton, m_cancelButton;
+    Box m_okButton, m_cancelButton;
     Action m_click, m_press;
     int m_clickSound = Silent;
     int m_tooltip = -1;
@@ -72,5 +71,3 @@ class MenuScreen {
     std::deque<ScrollBar> m_sliders;  // in the order of drawing
     size_t m_slidersDrawn = 0;
 };
-
-void DressSlider(ScrollBar& bar);  // with the sprites of the skin

@@ -15,66 +15,18 @@
 #include "hud/hud_skin.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
-#include "ui/message_popup.h"
 #include "ui/modal_loop.h"
 #include "ui/skin_frame.h"
-
-static const MenuRect* CurrentClip = nullptr;
 
 void PlayMenuSound(int sound) { PlayButtonSound(sound); }
 
 float MenuUnits(float layoutUnits) { return std::round(layoutUnits * UIScale.y); }
 
-// ---- Layout ----
-
-MenuRect WholeScreen() { return {0, 0, float(DisplaySize.width), float(DisplaySize.height)}; }
-
-MenuRect MenuRect::Centred(float innerWidth, float innerHeight) const {
-    return {std::round(x + (width - innerWidth) / 2), std::round(y + (height - innerHeight) / 2), innerWidth,
-            innerHeight};
-}
-
-MenuRect MenuRect::TakeTop(float size, float gap) {
-    MenuRect piece{x, y, width, size};
-    y += size + gap;
-    height -= size + gap;
-    return piece;
-}
-
-MenuRect MenuRect::TakeBottom(float size, float gap) {
-    MenuRect piece{x, Bottom() - size, width, size};
-    height -= size + gap;
-    return piece;
-}
-
-MenuRect MenuRect::TakeLeft(float size, float gap) {
-    MenuRect piece{x, y, size, height};
-    x += size + gap;
-    width -= size + gap;
-    return piece;
-}
-
-MenuRect MenuRect::TakeRight(float size, float gap) {
-    MenuRect piece{Right() - size, y, size, height};
-    width -= size + gap;
-    return piece;
-}
-
-bool MenuRect::Hovered() const {
-    auto holdsMouse = [](const MenuRect& rect) { return IsMouseOverRect(rect.x, rect.y, rect.width, rect.height); };
-    return holdsMouse(*this) && (!CurrentClip || holdsMouse(*CurrentClip));
-}
-
 float MenuButtonHeight() { return float(GetSpriteHeight(SkinSpriteTable[Main2_Button_Left])); }
 
 // ---- Drawing ----
 
-void FlushMenuDrawing() {
-    FlushSpriteBatch();
-    FlushAllTextLayers();
-}
-
-void DrawMenuText(const MenuRect& place, std::string_view text, int size, const Color& color, TextAlign align) {
+void DrawMenuText(const Box& place, std::string_view text, int size, const Color& color, TextAlign align) {
     size = FindFontSizeForWidth(text, place.width + 1, size, 0);
     float spare = place.width - float(GetTextWidth(text, size));
     float x = place.x + (align == TextAlign::Left ? 0 : align == TextAlign::Centre ? spare / 2 : spare);
@@ -84,7 +36,7 @@ void DrawMenuText(const MenuRect& place, std::string_view text, int size, const 
                       size);
 }
 
-float DrawMenuParagraph(const MenuRect& place, std::string_view text, int size, const Color& color, TextAlign align) {
+float DrawMenuParagraph(const Box& place, std::string_view text, int size, const Color& color, TextAlign align) {
     SetDrawColor(color);
     float x = std::round(place.x), y = std::round(place.y);
     return float(align == TextAlign::Left     ? QueueWrappedText(x, y, text, place.width, size)
@@ -96,42 +48,42 @@ Color MenuRowColor(bool hovered, bool selected) {
     return hovered ? PaletteHovered : selected ? PaletteTitle : PaletteText;
 }
 
-void DrawMenuWindow(const MenuRect& inner) { DrawWindowFrame(inner.x, inner.y, inner.width, inner.height); }
+void DrawMenuWindow(const Box& inner) { DrawWindowFrame(inner.x, inner.y, inner.width, inner.height); }
 
-void DrawMenuInset(const MenuRect& inner) {
+void DrawMenuInset(const Box& inner) {
     // Its corner pieces are larger than its line lies out.
-    MenuRect outer = inner.Inset(-MenuUnits(8));
+    Box outer = inner.Inset(-MenuUnits(8));
     DrawInsetFrame(outer.x, outer.y, outer.width, outer.height, 1);
 }
 
-void DrawMenuCaption(const MenuRect& bar, std::string_view text, int size) {
+void DrawMenuCaption(const Box& bar, std::string_view text, int size) {
     DrawTitleBarFitted(bar.x, bar.y, bar.width, bar.height);
     FontFaceScope bold(FontBold);
     DrawMenuText(bar.Inset(MenuUnits(12), 0), text, size, PaletteText, TextAlign::Centre);
 }
 
-void DrawMenuRowMark(const MenuRect& row, bool hovered, bool selected) {
+void DrawMenuRowMark(const Box& row, bool hovered, bool selected) {
     if (!hovered && !selected) return;
     int set = selected ? Green_Line_Left : Blue_Line_Left;
     float natural = GetSpriteNaturalHeight(SkinSpriteTable[set]) * UIScale.y;
     if (natural > 0) DrawThreeSlice(set, row.x, row.y, row.width, row.height / natural);
 }
 
-void DrawMenuSeparator(const MenuRect& place) {
-    MenuRect line = place.Centred(place.width, std::max(1.0f, MenuUnits(2.5f)));
+void DrawMenuSeparator(const Box& place) {
+    Box line = place.Centred(place.width, std::max(1.0f, MenuUnits(2.5f)));
     DrawSpriteSized(SkinSpriteTable[Main2_SeparatorLine], line.x, line.y, line.width, line.height);
 }
 
-void DrawMenuSprite(const AtlasSprite* sprite, const MenuRect& place, const Color& tint) {
+void DrawMenuSprite(const AtlasSprite* sprite, const Box& place, const Color& tint) {
     if (!sprite) return;
     float width = GetSpriteNaturalWidth(sprite), height = GetSpriteNaturalHeight(sprite);
     if (width <= 0 || height <= 0) return;
     float scale = std::min(place.width / width, place.height / height);
-    MenuRect fitted = place.Centred(width * scale, height * scale);
+    Box fitted = place.Centred(width * scale, height * scale);
     DrawSpriteQuadTinted(sprite, fitted.x, fitted.y, 0, fitted.width, fitted.height, tint);
 }
 
-void DrawMenuImage(LazyImage* image, const MenuRect& place, const Color& tint) {
+void DrawMenuImage(LazyImage* image, const Box& place, const Color& tint) {
     if (!image) return;
     int width, height;
     GetLazyImageSize(image, width, height);
@@ -141,17 +93,17 @@ void DrawMenuImage(LazyImage* image, const MenuRect& place, const Color& tint) {
                         shownHeight, place.x, place.y, 0, place.width, place.height, tint);
 }
 
-void FillMenuRect(const MenuRect& place, const Color& color) {
+void FillMenuRect(const Box& place, const Color& color) {
     BatchFilledRect(place.x, place.y, place.Right(), place.Bottom(), color);
     FlushSpriteBatch();
 }
 
-void DrawMenuCheckBox(const MenuRect& place, bool ticked, const Color& tint) {
+void DrawMenuCheckBox(const Box& place, bool ticked, const Color& tint) {
     DrawMenuSprite(SkinSpriteTable[ticked ? Info_CheckBoxFrame : Info_CheckBoxRoundFrame], place, tint);
     if (ticked) DrawMenuSprite(SkinSpriteTable[Info_CheckBoxAccept], place, tint);
 }
 
-void DrawColourSwatch(const MenuRect& place, const Color& color, bool hovered) {
+void DrawColourSwatch(const Box& place, const Color& color, bool hovered) {
     float strength = hovered ? 1 : 0.8f;
     DrawMenuSprite(SkinSpriteTable[Blue_Box], place, hovered ? PaletteHovered : PaletteFrame);
     FillMenuRect(place.Inset(std::round(0.14f * place.height)),
@@ -164,82 +116,49 @@ void DrawMenuTooltip(std::string_view heading, std::string_view text, float widt
     float headingHeight = heading.empty() ? 0 : 1.25f * float(GetFontLineHeight(HeadingSize));
     if (heading.empty()) width = std::min(width, float(GetTextWidth(text, TextSize)) + 2);
     float height = headingHeight + float(CountWrappedTextHeight(width, text, TextSize)), rim = MenuUnits(36);
-    MenuRect box{std::min(float(Input.mouse.x) + MenuUnits(20) + rim, float(DisplaySize.width) - width - rim),
-                 std::min(float(Input.mouse.y) + MenuUnits(32) + rim, float(DisplaySize.height) - height - rim), width,
-                 height};
-    FlushMenuDrawing();
+    Box box{std::min(float(Input.mouse.x) + MenuUnits(20) + rim, float(DisplaySize.width) - width - rim),
+            std::min(float(Input.mouse.y) + MenuUnits(32) + rim, float(DisplaySize.height) - height - rim), width,
+            height};
+    FinishLayer();
     DrawMenuWindow(box);
     if (!heading.empty()) DrawMenuParagraph(box.TakeTop(headingHeight), heading, HeadingSize, PaletteTitle);
     DrawMenuParagraph(box, text, TextSize, PaletteText);
 }
 
-void ShowMenuMessage(std::string_view text, int titleText) {
-    ShowMessagePopup(text, true);
-    MessagePopupState.title = GetUIString(titleText);
-    MessagePopupState.okButton = true;
-}
-
-// ---- Clipping and scrolling ----
-
-static void ClipTo(const MenuRect* place) {
-    FlushMenuDrawing();
-    CurrentClip = place;
-    place ? SetClipRect(place->x, place->y, place->width, place->height) : SetClipRect();
-}
-
-MenuClip::MenuClip(const MenuRect& place) : m_outer(CurrentClip), m_place(place) { ClipTo(&m_place); }
-MenuClip::~MenuClip() { ClipTo(m_outer); }
+// ---- Scrolling ----
 
 float MenuScrollList::BarWidth() { return float(GetSpriteWidth(SkinSpriteTable[Unit_Scroll_Background_Middle])); }
 
-void MenuScrollList::Draw(const MenuRect& area, const std::function<float(MenuRect)>& content) {
+void MenuScrollList::Draw(const Box& area, const std::function<float(Box)>& content) {
     m_area = area;
-    MenuRect page = area;
-    bool overflows = m_bar.contentSize > area.height;
-    MenuRect track = overflows ? page.TakeRight(BarWidth(), MenuUnits(12)) : MenuRect(page).TakeRight(BarWidth());
-    m_bar.x = track.x;
-    m_bar.y = track.y;
-    m_bar.width = track.width;
-    m_bar.height = m_bar.pageSize = track.height;
-    m_bar.DrawWhenFull = false;
-    m_bar.trackStart = SkinSpriteTable[Unit_Scroll_Background_Top];
-    m_bar.trackMiddle = SkinSpriteTable[Unit_Scroll_Background_Middle];
-    m_bar.trackEnd = SkinSpriteTable[Unit_Scroll_Background_Bottom];
-    m_bar.thumbStart = SkinSpriteTable[Unit_Scroll_Handler_Top];
-    m_bar.thumbMiddle = SkinSpriteTable[Unit_Scroll_Handler_Middle];
-    m_bar.thumbEnd = SkinSpriteTable[Unit_Scroll_Handler_Bottom];
-
-    m_offset -= GetScrollBarDrag(m_bar);
-    if (m_bar.contentSize > 0) ClampScrollOffset(m_bar, m_offset);
+    Box page = area;
+    bool overflows = m_list.bar.contentSize > area.height;
+    Box track = overflows ? page.TakeRight(BarWidth(), MenuUnits(12)) : Box(page).TakeRight(BarWidth());
+    m_list.Begin(track);
     float height;
     {
-        MenuClip clip(page);
-        height = content({page.x, page.y - std::round(m_offset), page.width, page.height});
+        ClipScope clip(page);
+        height = content({page.x, page.y - std::round(m_list.offset), page.width, page.height});
     }
-    UpdateScrollBar(m_bar, 0, height, m_offset);
-    SetScrollBarDragOrigin(m_bar);
-    DrawScrollBar(m_bar);
+    m_list.End(height);
+    m_list.DrawBar();
 }
 
 bool MenuScrollList::Handle(const InputRecord& record) {
-    if (record.Is(LeftDown) && IsMouseOverScrollBar(m_bar, 0, 0.5f)) {
-        BeginScrollBarDrag(m_bar);
+    if (record.Is(LeftDown) && m_list.GrabBar()) return true;
+    if (record.Is(LeftUp) && m_list.bar.dragging) {
+        EndScrollBarDrag(m_list.bar);
         return true;
     }
-    if (record.Is(LeftUp) && m_bar.dragging) {
-        EndScrollBarDrag(m_bar);
-        return true;
-    }
-    if (!record.Is(WheelTurned) || !m_area.Hovered()) return false;
+    if (!record.Is(WheelTurned) || !m_area.HasMouse()) return false;
     // A step of the wheel always moves a list by about a row.
     float step = ScaleScrollDelta(record.wheelZ) / 2;
-    m_offset += std::copysign(std::max(std::fabs(step), MenuUnits(64) * float(std::abs(record.wheelZ))), step);
-    ClampScrollOffset(m_bar, m_offset);
+    m_list.Scroll(std::copysign(std::max(std::fabs(step), MenuUnits(64) * float(std::abs(record.wheelZ))), step));
     return true;
 }
 
 void MenuScrollList::Reveal(float top, float bottom) {
-    m_offset = std::min(std::max(m_offset, bottom - m_area.height), top);
+    m_list.offset = std::min(std::max(m_list.offset, bottom - m_area.height), top);
 }
 
 // ---- Loops ----
@@ -248,7 +167,7 @@ void DrawWithoutMouse(const std::function<void()>& draw) {
     ScreenPoint mouse = std::exchange(Input.mouse, {-DisplaySize.width, -DisplaySize.height});
     draw();
     Input.mouse = mouse;
-    FlushMenuDrawing();
+    FinishLayer();
 }
 
 void RunMenuLoop(const std::function<bool(const InputRecord* record)>& handle, const std::function<void()>& draw) {
@@ -267,7 +186,7 @@ void RunMenuLoop(const std::function<bool(const InputRecord* record)>& handle, c
         if (wheel) Input.mouse = ToInterfacePoint(record.x, record.y);
         if (((click || wheel) && drawnAt != Input.mouse) || (click && scrolled)) {
             drawAndNote();
-            FlushMenuDrawing();
+            FinishLayer();
         }
         pressed |= record.Is(LeftDown);
         scrolled |= wheel;

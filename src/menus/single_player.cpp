@@ -166,7 +166,7 @@ static bool LoadResumeSave() {
 static bool AskToGoOnAfterDefeat() {
     constexpr int QuestionText = 2937;
     bool goOn = true;
-    ShowMenuMessage(GetUIString(QuestionText), AttentionText);
+    ShowNoticePopup(GetUIString(QuestionText));
     MessagePopupState.cancelButton = true;
     MessagePopupState.onCancel = [&goOn] { goOn = false; };
     RunModalLoop([](const InputRecord*) { return IsMessagePopupOpen(); }, DrawMenuBackdrop);

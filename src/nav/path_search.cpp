@@ -313,9 +313,8 @@ const GridSegment* FindBlockingSegmentForUnit(const MapStruct& map, const GreatC
     return FindBlockingSegment(map, arc, map.SelectWaterRasterForUnit(unit, raster));
 }
 
-const GridSegment* FindBlockingSegmentBetween(const MapStruct& map, const GlobePoint& from, const GlobePoint& to,
-                                              int layer) {
-    return FindBlockingSegment(map, GreatCircleArc(from.vector, to.vector), layer);
+const GridSegment* FindBlockingSegmentBetween(const MapStruct& map, const Vec3& from, const Vec3& to, int layer) {
+    return FindBlockingSegment(map, GreatCircleArc(from, to), layer);
 }
 
 const GridSegment* FindBlockingSegmentBetweenForUnit(const MapStruct& map, const GlobePoint& from, const GlobePoint& to,

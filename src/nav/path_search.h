@@ -70,7 +70,6 @@ bool ReplanLandingRoute(Route& route, const MapStruct& map, const Vec3& waterPoi
 // What stands in the way in a movement layer; null when it is free. Borders never do.
 const GridSegment* FindBlockingSegment(const MapStruct& map, const GreatCircleArc& arc, int layer);
 const GridSegment* FindBlockingSegmentForUnit(const MapStruct& map, const GreatCircleArc& arc, const Unit* unit);
-const GridSegment* FindBlockingSegmentBetween(const MapStruct& map, const GlobePoint& from, const GlobePoint& to,
-                                              int layer);
+const GridSegment* FindBlockingSegmentBetween(const MapStruct& map, const Vec3& from, const Vec3& to, int layer);
 const GridSegment* FindBlockingSegmentBetweenForUnit(const MapStruct& map, const GlobePoint& from, const GlobePoint& to,
                                                      const Unit* unit);

@@ -73,6 +73,3 @@ struct Route {
     void DrawLegs(const MapStruct& map, const RouteStyle& style, const RouteStyle& landingStyle,
                   const DrawOptions& options) const;
 };
-
-inline void ClearRoutePoints(Route& route) { route.Clear(); }
-inline void ResetRouteToPoint(Route& route, const GlobePoint& point) { route.ResetToPoint(point); }

@@ -6,6 +6,7 @@
 #include "net/network_frame.h"
 #include "online/player_stats.h"
 #include "players/player.h"
+#include "players/player_kind.h"
 #include "players/relations.h"
 #include "rules/achievement_names.h"
 #include "rules/technologies/research.h"
@@ -13,6 +14,7 @@
 #include "rules/units/availability.h"
 #include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
+#include "rules/units/unit_type_list.h"
 #include "session/achievements.h"
 #include "session/game_end.h"
 #include "session/game_modes.h"
@@ -31,9 +33,7 @@ struct Progress {
     int player;
 };
 
-int64_t Now() { return GetCurrentWorld()->tick; }
 bool TakesPart(int player) { return PlayerTable[player].Active || PlayerTable[player].SurrenderTick != -1; }
-bool HasSurrendered(int player) { return !PlayerTable[player].Active && PlayerTable[player].SurrenderTick != -1; }
 bool HasBit(int64_t value, int bit) { return value >> bit & 1; }
 
 template <class Test>
@@ -75,7 +75,7 @@ bool MarkedTechnologiesAre(Progress progress) {
     });
 }
 
-bool LastedTwoHours(Progress since) { return Now() - since.value > 2 * Hour; }
+bool LastedTwoHours(Progress since) { return CurrentWorldTick() - since.value > 2 * Hour; }
 
 bool CountdownRanOut(Progress) {
     return referenceWorld->EndGameCountdown != -1 && referenceWorld->tick >= referenceWorld->EndGameCountdown;
@@ -115,7 +115,7 @@ bool SurvivedWithFewestKills(Progress progress) {
 }
 
 bool AloneWithinAnHour(Progress since) {
-    return Now() <= since.value + Hour &&
+    return CurrentWorldTick() <= since.value + Hour &&
            !AnyOtherPlayer(since.player, [](int other) { return PlayerTable[other].Active; });
 }
 
@@ -174,7 +174,7 @@ bool WorldIsEmptied(Progress) {
     return initial > 0 && left < initial * 3 / 10;
 }
 
-bool QuickStandoff(Progress) { return Now() < 3 * Hour && GetGameModeText() == StandoffMode; }
+bool QuickStandoff(Progress) { return CurrentWorldTick() < 3 * Hour && GetGameModeText() == StandoffMode; }
 
 // ---- The achievements ----
 

@@ -12,6 +12,7 @@
 #include "rules/units/availability.h"
 #include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
+#include "rules/units/unit_type_list.h"
 #include "session/achievements.h"
 #include "session/world_events.h"
 #include "session/world_state.h"
@@ -80,7 +81,6 @@ enum Achievement {
 constexpr int AnyObject = -1;
 constexpr int64_t HalfAnHour = 108000;
 
-int64_t ThisTick() { return GetCurrentWorld()->tick; }
 bool Has(const Unit& unit, Achievement achievement) { return HasAchievementProperty(*unit.Type, achievement, -1); }
 bool Wants(const Unit& unit, Achievement achievement) {
     return Has(unit, achievement) && !IsAchievementSet(achievement);
@@ -113,14 +113,14 @@ void CountKillOfUnit(const Unit& killer, const Unit& victim) {
 void CountStrikeOnLand(int attacker, int victim) {
     constexpr int64_t Casualties = 20'000'000, Minute = 3600;
     if (victim == LocalPlayer) {
-        SetAchievementProgress(ShortWar, ThisTick());
+        SetAchievementProgress(ShortWar, CurrentWorldTick());
         RemoveAchievementTrigger(ShortWar, attacker);
         AddAchievementTrigger(ShortWar, attacker, std::max<int64_t>(UITick, 1), -1);
     }
     if (victim == attacker || !PlayerTable[victim].Active) return;
     InitAchievementProgress(FirstVictim, victim);
     if (victim == LocalPlayer && !IsAchievementSet(Retaliation))
-        AddAchievementTrigger(Retaliation, LocalPlayer, Casualties, ThisTick() + Minute);
+        AddAchievementTrigger(Retaliation, LocalPlayer, Casualties, CurrentWorldTick() + Minute);
     InitAchievementProgress(Retaliation, victim);
 }
 
@@ -157,7 +157,7 @@ void ForgetUnit(const Unit& unit) {
 void CountCalm(int player, int level) {
     if (player != LocalPlayer || IsAchievementSet(Calm)) return;
     if (level == 0)
-        AddAchievementCountdown(Calm, HalfAnHour, ThisTick() + HalfAnHour);
+        AddAchievementCountdown(Calm, HalfAnHour, CurrentWorldTick() + HalfAnHour);
     else
         RemoveAchievementTrigger(Calm, AnyObject);
 }
@@ -180,7 +180,7 @@ void CountLaunch(const Unit& launcher, const Unit& missile, int warheads) {
     if (HasChemicalExplosion(type)) AddPackedAchievementCounters(0, 1, 0);
     if (warheads == 0) return;
     if (int64_t peaceEnd = GetCurrentWorld()->peaceTimer; peaceEnd > 0)
-        LowerAchievementProgress(QuickLaunch, ThisTick() - peaceEnd);
+        LowerAchievementProgress(QuickLaunch, CurrentWorldTick() - peaceEnd);
     if (Is(launcher, AirborneClass)) {
         CountIf(type.Ballistic && Has(launcher, BallisticFromTheAir), BallisticFromTheAir);
         CountIf(HasNuclearExplosion(type) && Has(launcher, NuclearFromTheAir), NuclearFromTheAir);
@@ -199,7 +199,7 @@ void CountBlast(const StrikeFacts& strike, bool pollutedAlready, int landOwner) 
     if (type->Kilotons <= 0) return;
     if (type->TriggerResponse && landOwner >= 0 && landOwner < PlayerCount) CountStrikeOnLand(attacker, landOwner);
     if (attacker != LocalPlayer) return;
-    InitAchievementProgress(QuickVictory, ThisTick());
+    InitAchievementProgress(QuickVictory, CurrentWorldTick());
     CountIf(type->Kilotons > LargeKilotons, LargeBlasts);
 }
 
@@ -250,7 +250,7 @@ void CountTreason(int attacker, int victim) {
 }
 
 void CountPartnership(int player, int other) {
-    if (player == LocalPlayer || other == LocalPlayer) InitAchievementProgress(AlliedSince, ThisTick());
+    if (player == LocalPlayer || other == LocalPlayer) InitAchievementProgress(AlliedSince, CurrentWorldTick());
     SetAchievementProgress(AlliedPlayers, GetAchievementValue(AlliedPlayers) | 1 << player | 1 << other);
 }
 

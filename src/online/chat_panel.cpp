@@ -46,15 +46,13 @@ struct ChatPanel {
 
 float ChatLineHeight(int size = TextSize) { return static_cast<float>(GetFontLineHeight(size)); }
 float Width(std::string_view text, int size) { return static_cast<float>(GetTextWidth(text, size)); }
-float SkinWidth(int element) { return static_cast<float>(GetSpriteWidth(SkinSpriteTable[element])); }
-float SkinHeight(int element) { return static_cast<float>(GetSpriteHeight(SkinSpriteTable[element])); }
 
-bool NoteHover(const MenuRect& place, int part) {
-    if (place.Hovered()) Panel.hoveredPart = part;
-    return place.Hovered();
+bool NoteHover(const Box& place, int part) {
+    if (place.HasMouse()) Panel.hoveredPart = part;
+    return place.HasMouse();
 }
 
-void DrawBar(int firstElement, const MenuRect& place) {
+void DrawBar(int firstElement, const Box& place) {
     DrawThreeSlice(firstElement, place.x, place.y, place.width,
                    place.height / std::max(1.0f, SkinHeight(firstElement)));
 }
@@ -129,22 +127,22 @@ float StepSlide(float top) {
     return (static_cast<float>(DisplaySize.height) - top) * share;
 }
 
-void DrawBand(MenuRect band) {
+void DrawBand(Box band) {
     DrawBar(Journal_BlueBackround_Left, band);
-    MenuRect close = band.Inset(MenuUnits(8)).TakeRight(band.height - MenuUnits(16));
+    Box close = band.Inset(MenuUnits(8)).TakeRight(band.height - MenuUnits(16));
     bool hovered = IsSpriteOpaqueAt(SkinSpriteTable[Journal_Close_Button], close.x, close.y, close.width, close.height,
                                     static_cast<float>(Input.mouse.x), static_cast<float>(Input.mouse.y)) &&
                    NoteHover(close, ChatCloseButton);
     DrawMenuSprite(SkinSpriteTable[hovered ? Journal_Close_Button_Selected : Journal_Close_Button], close);
 }
 
-void DrawTypedText(const MenuRect& field) {
+void DrawTypedText(const Box& field) {
     constexpr int BlinkTicks = 30;
     std::vector<std::string_view> lines;
     SplitWrappedText(field.width, Panel.input, TextSize, lines);
     if (lines.empty()) lines.emplace_back(Panel.input);
     float top = field.y + (field.height - ChatLineHeight() * static_cast<float>(lines.size())) / 2;
-    MenuRect caret;
+    Box caret;
     for (std::string_view line : lines) {
         QueueTextColored(field.x, std::round(top), 0, line, PaletteTitle, TextSize);
         auto begin = static_cast<size_t>(line.data() - Panel.input.data());
@@ -156,13 +154,13 @@ void DrawTypedText(const MenuRect& field) {
     if (UITick / BlinkTicks % 2) FillMenuRect(caret, PaletteCold);
 }
 
-void DrawInput(MenuRect row) {
-    MenuRect send = row.TakeRight(Width(GetUIString(SendText), TextSize) + MenuUnits(56), MenuUnits(12));
+void DrawInput(Box row) {
+    Box send = row.TakeRight(Width(GetUIString(SendText), TextSize) + MenuUnits(56), MenuUnits(12));
     bool hovered = NoteHover(send, ChatSendButton);
     DrawBar(hovered ? Chat_Edit_Selected_Left : Chat_Edit_Left, send);
     DrawMenuText(send, GetUIString(SendText), TextSize, MenuRowColor(hovered, false), TextAlign::Centre);
     DrawBar(Chat_Edit_Left, row);
-    MenuRect field = row.Inset(MenuUnits(20), 0);
+    Box field = row.Inset(MenuUnits(20), 0);
     Panel.inputWidth = field.width;
     DrawTypedText(field);
 }
@@ -173,21 +171,21 @@ std::string UnreadText(int channel) {
 }
 
 // Cuts the tab off the row; `indent` is room before its label.
-MenuRect DrawTab(MenuRect& row, int channel, const std::string& label, float indent = 0) {
-    MenuRect tab = row.TakeLeft(indent + Width(label, TabSize), static_cast<float>(GetFontEmWidth(TabSize)));
+Box DrawTab(Box& row, int channel, const std::string& label, float indent = 0) {
+    Box tab = row.TakeLeft(indent + Width(label, TabSize), static_cast<float>(GetFontEmWidth(TabSize)));
     bool hovered = NoteHover(tab, FirstChatTab + channel), current = channel == Panel.channel;
     DrawMenuText(tab, label, TabSize, hovered || current ? MenuRowColor(hovered, current) : PaletteDim,
                  TextAlign::Right);
-    if (current) FillMenuRect(MenuRect(tab).TakeBottom(MenuUnits(5)), PaletteSand);
+    if (current) FillMenuRect(Box(tab).TakeBottom(MenuUnits(5)), PaletteSand);
     return tab;
 }
 
-void DrawPrivateTabs(MenuRect& row) {
+void DrawPrivateTabs(Box& row) {
     const float side = std::round(0.85f * ChatLineHeight(TabSize));
     for (int i = 0; i < PlayerCount; i++) {
         const Player& player = PlayerTable[i];
         if (i == LocalPlayer || !player.Active || player.AI) continue;
-        MenuRect square =
+        Box square =
             DrawTab(row, PrivateChat + i, UnreadText(PrivateChat + i), side).TakeLeft(side).Centred(side, side);
         BatchGlowFrame(square.x, square.y, square.Right(), square.Bottom(), MenuUnits(3), player.CurrentColor);
         FillMenuRect(square, ScaledColor(player.CurrentColor, 0.8f));
@@ -196,7 +194,7 @@ void DrawPrivateTabs(MenuRect& row) {
         DrawMenuText(row, PlayerTable[hovered].DisplayName, TabSize, PlayerTable[hovered].CurrentColor);
 }
 
-void DrawTabs(MenuRect row) {
+void DrawTabs(Box row) {
     for (int channel = ChatToAll; channel < PrivateChat; channel++)
         if (ChatChannelMask >> channel & 1)
             DrawTab(row, channel, GetUIString(FirstChannelText + channel) + UnreadText(channel));
@@ -214,7 +212,7 @@ void WrapChatLogEntry(ChatLogEntry& entry, float width) {
     if (entry.lines.empty()) entry.lines.emplace_back();
 }
 
-void DrawEntry(const ChatLogEntry& entry, const MenuRect& area, float top) {
+void DrawEntry(const ChatLogEntry& entry, const Box& area, float top) {
     float indent = PrefixWidth(entry, area.width);
     for (const std::string& line : entry.lines) {
         bool inside = top >= area.y - 1 && top + 0.75f * ChatLineHeight() < area.Bottom();
@@ -227,7 +225,7 @@ void DrawEntry(const ChatLogEntry& entry, const MenuRect& area, float top) {
     }
 }
 
-void DrawLog(const MenuRect& area) {
+void DrawLog(const Box& area) {
     FontFaceScope bold(FontBold);
     auto heightOf = [](const ChatLogEntry& entry) { return ChatLineHeight() * static_cast<float>(entry.lines.size()); };
     float content = 0;
@@ -286,7 +284,7 @@ void DrawChatPanel(float x, float y, float width, float height, bool bandAndClos
     FontFaceScope basic(FontBasic);
     const float rim = SkinWidth(Journal_Background_Top_Left);
     float right = x > 0 ? x + 0.5025f * width : static_cast<float>(DisplaySize.width) - rim;
-    MenuRect panel{std::round(right - 1.05f * width), std::round(y + StepSlide(y)), std::round(1.05f * width), height};
+    Box panel{std::round(right - 1.05f * width), std::round(y + StepSlide(y)), std::round(1.05f * width), height};
     Panel.hoveredPart = OutsideChat;
     NoteHover(backgroundAndTabs ? panel.Inset(-rim) : panel, ChatBody);
     if (backgroundAndTabs)

@@ -98,10 +98,10 @@ class GameRoom : public MenuScreen {
 
     void Draw() override;
     void FollowSession();
-    void DrawPage(MenuRect window);
-    void DrawMapAndChat(MenuRect& column);
-    void DrawSidesAndRules(MenuRect column);
-    void DrawButtons(MenuRect row);
+    void DrawPage(Box window);
+    void DrawMapAndChat(Box& column);
+    void DrawSidesAndRules(Box column);
+    void DrawButtons(Box row);
     void DrawStartDialog();
 
     GameParameters& m_setup;
@@ -243,8 +243,8 @@ void GameRoom::FollowSession() {
     RepaintSetupPreview(m_lastSide);
 }
 
-void GameRoom::DrawMapAndChat(MenuRect& column) {
-    MenuRect head = column.TakeTop(MenuUnits(60), MenuUnits(20));
+void GameRoom::DrawMapAndChat(Box& column) {
+    Box head = column.TakeTop(MenuUnits(60), MenuUnits(20));
     if (MayEdit()) Button(head.TakeRight(MenuUnits(248), MenuUnits(12)), OtherMapText, [this] { ChooseMap(); });
     if (MayEdit() && !m_setup.Regions.empty())
         Button(head.TakeRight(MenuUnits(248), MenuUnits(12)), RegionsText, [this] { ChooseRegions(); });
@@ -254,22 +254,22 @@ void GameRoom::DrawMapAndChat(MenuRect& column) {
         FontFaceScope bold(FontBold);
         DrawMenuText(head, Session.lobbyName, 7, PaletteTitle);
     }
-    MenuRect map = column.TakeTop(std::round(column.width / 2), MenuUnits(32));
+    Box map = column.TakeTop(std::round(column.width / 2), MenuUnits(32));
     DrawMenuInset(map);
     DrawMapPreview(*CurrentMap, FitPreviewToMap(*CurrentMap, map), GetSetupOwnerGrid(),
                    {.player = LocalPlayer, .pulse = !m_setup.RandomSide});
-    FlushMenuDrawing();
+    FinishLayer();
     // The chat lies over the map, on a shade that deepens towards its newest lines.
     BatchShadedRect(map.x, map.y + map.height / 2, map.Right(), map.Bottom(), PaletteClear,
                     ScaledColor(PaletteInk, 0.85f));
     FlushSpriteBatch();
-    MenuRect chat = map.Inset(MenuUnits(20));
+    Box chat = map.Inset(MenuUnits(20));
     float width = chat.width / 1.05f;
     ChatChannelMask = 1 << ChatToAll;
     DrawChatPanel(chat.Right() - 0.5025f * width, chat.y, width, chat.height, false, false);
 }
 
-void GameRoom::DrawSidesAndRules(MenuRect column) {
+void GameRoom::DrawSidesAndRules(Box column) {
     constexpr int Size = 2;
     SideListWidget& list = m_widgets.sideList;
     list.x = column.x;
@@ -293,7 +293,7 @@ void GameRoom::DrawSidesAndRules(MenuRect column) {
             [this, level = m_hoveredLevel] { m_setup.SetTechLevel(level); });
 }
 
-void GameRoom::DrawButtons(MenuRect row) {
+void GameRoom::DrawButtons(Box row) {
     const float gap = MenuUnits(12), width = std::floor((row.width - 2 * gap) / 3);
     bool fieldComplete = !IsTournamentGame() || !CurrentTournament ||
                          CountReadyPlayers() == CountExpectedTournamentPlayers(*CurrentTournament);
@@ -311,12 +311,12 @@ void GameRoom::DrawButtons(MenuRect row) {
 
 void GameRoom::DrawStartDialog() {
     const float gap = MenuUnits(20);
-    FlushMenuDrawing();
+    FinishLayer();
     FillMenuRect(WholeScreen(), ScaledColor(PaletteInk, 0.6f));
-    MenuRect dialog = WholeScreen().Centred(MenuUnits(960), MenuUnits(112) + 2 * MenuButtonHeight() + gap);
+    Box dialog = WholeScreen().Centred(MenuUnits(960), MenuUnits(112) + 2 * MenuButtonHeight() + gap);
     DrawMenuWindow(dialog);
     DrawMenuCaption(dialog.TakeTop(MenuUnits(80), MenuUnits(32)), GetUIString(StartQuestionText), 6);
-    MenuRect row = dialog.TakeTop(MenuButtonHeight(), gap);
+    Box row = dialog.TakeTop(MenuButtonHeight(), gap);
     const float width = (row.width - gap) / 2;
     Button(
         row.TakeLeft(width, gap), PlayersOnlyText, [this] { Start(false); }, CountReadyPlayers() > 1);
@@ -324,8 +324,8 @@ void GameRoom::DrawStartDialog() {
     Button(dialog.Centred(width, dialog.height), DialogCancelText, [this] { m_startDialogOpen = false; });
 }
 
-void GameRoom::DrawPage(MenuRect window) {
-    MenuRect left = window.TakeLeft(MenuUnits(880), MenuUnits(48));
+void GameRoom::DrawPage(Box window) {
+    Box left = window.TakeLeft(MenuUnits(880), MenuUnits(48));
     DrawButtons(left.TakeBottom(MenuButtonHeight()));
     DrawSidesAndRules(left);
     DrawMapAndChat(window);
@@ -342,7 +342,7 @@ void GameRoom::Draw() {
     }
     FollowSession();
     const float height = 0.825f * WholeScreen().height;
-    const MenuRect window = BeginWindow(1.65f * height, height + MenuUnits(128), {});
+    const Box window = BeginWindow(1.65f * height, height + MenuUnits(128), {});
     m_startDialogOpen || IsChooserOpen() ? DrawWithoutMouse([&] { DrawPage(window); }) : DrawPage(window);
     if (m_lastSide != -1) {
         DrawColourChooser(m_widgets.sideList, m_setup, false);

@@ -7,7 +7,7 @@
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/ui_clock.h"
-#include "menus/setup/teams.h"
+#include "menus/setup/side_widgets.h"
 #include "net/game_info.h"
 #include "net/network_session.h"
 #include "online/lobby_data.h"
@@ -25,12 +25,6 @@
 namespace {
 
 constexpr int WaitingForText = 2359;
-
-bool MayLeaveGame(int side) {
-    const GameParameters& setup = GetSessionSetup();
-    int dominant = setup.PredefinedTeams ? FindDominantTeam(setup.SideTeams) : -1;
-    return CountActivePlayers() > 2 && (dominant == -1 || setup.SideTeams[side] == dominant);
-}
 
 void Unseat(NetPeer& peer) {
     if (peer.slot == LocalPlayer) LocalPlayer = -1;
@@ -107,7 +101,7 @@ void ResetRoomSides() {
 }
 
 void ToggleLobbySideInGame(int side) {
-    if (PlayerTable[side].Active && !MayLeaveGame(side)) return;
+    if (PlayerTable[side].Active && !MayLeaveGame(GetSessionSetup(), side)) return;
     if (!(PlayerTable[side].Active ^= true)) {
         for (NetPeer& peer : Session.connectedPeers)
             if (peer.slot == side) Unseat(peer);

@@ -58,7 +58,7 @@ class LeaderboardScreen : public MenuScreen {
 
     void EveryFrame() override { PumpOnlineService(); }
 
-    static void DrawRow(MenuRect row, const LeaderboardEntry& entry) {
+    static void DrawRow(Box row, const LeaderboardEntry& entry) {
         DrawMenuSeparator(row.TakeBottom(MenuUnits(4)));
         DrawMenuText(row.TakeRight(MenuUnits(140)), FormatText("%d", int64_t{entry.value} + ShownRatingBase), Size,
                      entry.own ? PaletteTitle : PaletteSand, TextAlign::Right);
@@ -68,7 +68,7 @@ class LeaderboardScreen : public MenuScreen {
 
     void Draw() override {
         const float row = MenuUnits(52);
-        MenuRect window = BeginWindow(MenuUnits(720), (Rows + 2) * row + MenuUnits(216), GetUIString(TitleText));
+        Box window = BeginWindow(MenuUnits(720), (Rows + 2) * row + MenuUnits(216), GetUIString(TitleText));
         Button(window.TakeBottom(MenuButtonHeight()).Centred(MenuUnits(300), MenuButtonHeight()), OkText,
                [this] { Close(true); });
         if (IsLeaderboardPending())

@@ -63,11 +63,11 @@ float BrowserLineHeight(int size) { return std::round(1.15f * static_cast<float>
 // ---- A row ----
 
 // Both cut what they write off the line.
-void WriteLeft(MenuRect& line, std::string_view text, const Color& color) {
+void WriteLeft(Box& line, std::string_view text, const Color& color) {
     DrawMenuText(line.TakeLeft(static_cast<float>(GetTextWidth(text, RowSize)), MenuUnits(10)), text, RowSize, color);
 }
 
-void DrawLabelledValue(MenuRect& line, int label, std::string_view value, const Color& color) {
+void DrawLabelledValue(Box& line, int label, std::string_view value, const Color& color) {
     auto write = [&](std::string_view text, const Color& color, float gap) {
         float width = std::min(static_cast<float>(GetTextWidth(text, RowSize)), MenuUnits(320));
         DrawMenuText(line.TakeRight(width, gap), text, RowSize, color);
@@ -76,7 +76,7 @@ void DrawLabelledValue(MenuRect& line, int label, std::string_view value, const 
     write(GetUIString(label), color, MenuUnits(24));
 }
 
-void DrawHeadLine(MenuRect line, const LobbyEntry& entry, const Color& color) {
+void DrawHeadLine(Box line, const LobbyEntry& entry, const Color& color) {
     if (!entry.Password.empty())
         DrawMenuImage(GetLazyImage("Images/white-lock-icon.png"),
                       line.TakeLeft(line.height, MenuUnits(8)).Inset(MenuUnits(4)));
@@ -86,8 +86,8 @@ void DrawHeadLine(MenuRect line, const LobbyEntry& entry, const Color& color) {
     DrawMenuText(line, entry.Name, NameSize, PaletteTitle);
 }
 
-void DrawPlayers(MenuRect column, const LobbyEntry& entry, const Color& color) {
-    MenuRect line = column.TakeTop(BrowserLineHeight(RowSize));
+void DrawPlayers(Box column, const LobbyEntry& entry, const Color& color) {
+    Box line = column.TakeTop(BrowserLineHeight(RowSize));
     std::string rated = GetUIString(entry.IsRated ? RatedText : UnratedText);
     if (entry.Status != LobbyOpen) WriteLeft(line, GetUIString(RunningText), PaletteWarning);
     WriteLeft(line, entry.MinRating < 0 ? rated : rated + ". " + GetUIString(BrowserLeastRatingText), color);
@@ -106,7 +106,7 @@ std::string DescribeDifferences(const LobbyEntry& entry) {
     return text.empty() ? text : text + ")";
 }
 
-void DrawGameData(MenuRect column, const LobbyEntry& entry, const Color& color) {
+void DrawGameData(Box column, const LobbyEntry& entry, const Color& color) {
     auto write = [&](std::string_view text, const Color& color) {
         DrawMenuText(column.TakeTop(BrowserLineHeight(RowSize)), text, RowSize, color, TextAlign::Right);
     };
@@ -123,9 +123,9 @@ float MeasureLobbyEntry(const LobbyEntry& entry) {
     return BrowserLineHeight(NameSize) + static_cast<float>(lines) * BrowserLineHeight(RowSize) + MenuUnits(40);
 }
 
-void DrawLobbyEntry(MenuRect row, const LobbyEntry& entry, bool hovered, bool selected) {
+void DrawLobbyEntry(Box row, const LobbyEntry& entry, bool hovered, bool selected) {
     if (hovered || selected) FillMenuRect(row, ScaledColor(PaletteEdge, hovered ? 0.3f : 0.18f));
-    DrawMenuSeparator(MenuRect(row).TakeBottom(MenuUnits(4)));
+    DrawMenuSeparator(Box(row).TakeBottom(MenuUnits(4)));
     row = row.Inset(MenuUnits(20), MenuUnits(16));
     const Color color = MenuRowColor(hovered, selected);
     DrawHeadLine(row.TakeTop(BrowserLineHeight(NameSize)), entry, color);
@@ -151,8 +151,8 @@ class LobbyBrowser : public MenuScreen {
     void SortBy(int column);
 
     void Draw() override;
-    float DrawRows(MenuRect area);
-    void DrawPanel(MenuRect panel);
+    float DrawRows(Box area);
+    void DrawPanel(Box panel);
 
     const bool m_tournamentMode;
     LobbySearch m_search;
@@ -233,7 +233,7 @@ void LobbyBrowser::SortBy(int column) {
     ResortLobbyList(m_entries);
 }
 
-float LobbyBrowser::DrawRows(MenuRect area) {
+float LobbyBrowser::DrawRows(Box area) {
     constexpr int StatusSize = 5;
     const float top = area.y;
     auto isShown = [&](const LobbyEntry& entry) {
@@ -246,8 +246,8 @@ float LobbyBrowser::DrawRows(MenuRect area) {
     if (!m_searchText.empty()) writeStatus(FormatText(GetUIString(MatchesText), m_searchText, shown));
     for (const LobbyEntry& entry : m_entries) {
         if (!isShown(entry)) continue;
-        MenuRect row = area.TakeTop(MeasureLobbyEntry(entry));
-        bool hovered = OnClick(row.Hovered(), SelectSound, [this, id = entry.listing.lobbyId] { Pick(id); });
+        Box row = area.TakeTop(MeasureLobbyEntry(entry));
+        bool hovered = OnClick(row.HasMouse(), SelectSound, [this, id = entry.listing.lobbyId] { Pick(id); });
         DrawLobbyEntry(row, entry, hovered, entry.listing.lobbyId == m_chosenLobby);
     }
     const std::string status = m_search.GetStatusText();
@@ -258,12 +258,12 @@ float LobbyBrowser::DrawRows(MenuRect area) {
     return area.y - top;
 }
 
-void LobbyBrowser::DrawPanel(MenuRect panel) {
+void LobbyBrowser::DrawPanel(Box panel) {
     constexpr int CaptionSize = 5, ChoiceSize = 4;
     const float rowHeight = MenuUnits(60);
     DrawMenuText(panel.TakeTop(rowHeight, MenuUnits(12)), GetUIString(SortByText), CaptionSize, PaletteTitle);
     for (int column = ByPing; column <= ByMap; column++) {
-        MenuRect row = panel.TakeTop(rowHeight, MenuUnits(4));
+        Box row = panel.TakeTop(rowHeight, MenuUnits(4));
         bool current = column == BrowserSettings.LobbySortKey;
         ListRow(row, GetUIString(column), ChoiceSize, current, [this, column] { SortBy(column); });
         if (current)
@@ -277,23 +277,23 @@ void LobbyBrowser::DrawPanel(MenuRect panel) {
     }
     panel.TakeTop(MenuUnits(32));
     DrawMenuText(panel.TakeTop(rowHeight, MenuUnits(12)), GetUIString(SearchText), CaptionSize, PaletteTitle);
-    MenuRect field = panel.TakeTop(rowHeight).Inset(MenuUnits(8), 0);
+    Box field = panel.TakeTop(rowHeight).Inset(MenuUnits(8), 0);
     DrawMenuInset(field);
     DrawMenuText(field.Inset(MenuUnits(12), 0), m_searchText + (UITick / 30 % 2 ? "|" : ""), RowSize, PaletteTitle);
 }
 
 void LobbyBrowser::Draw() {
     ActiveScreen = ScreenLobbyBrowser;
-    MenuRect window = BeginWindow(MenuUnits(2360), MenuUnits(1500), GetUIString(BrowserTitleText));
+    Box window = BeginWindow(MenuUnits(2360), MenuUnits(1500), GetUIString(BrowserTitleText));
     DrawPanel(window.TakeRight(MenuUnits(560), MenuUnits(48)));
     const float buttonWidth = MenuUnits(340), gap = MenuUnits(20);
-    MenuRect buttons =
+    Box buttons =
         window.TakeBottom(MenuButtonHeight(), MenuUnits(32)).Centred(2 * buttonWidth + gap, MenuButtonHeight());
     Button(
         buttons.TakeLeft(buttonWidth, gap), SearchAgainText, [this] { Search(); }, !m_search.IsRunning());
     Button(buttons, CancelText, [this] { Close(false); });
     DrawMenuInset(window);
-    Scrolled(m_list, window, [this](MenuRect area) { return DrawRows(area); });
+    Scrolled(m_list, window, [this](Box area) { return DrawRows(area); });
 }
 
 }  // namespace

@@ -162,9 +162,9 @@ class MissingPlayersScreen : public MenuScreen {
 
     void Draw() override {
         const float width = MenuUnits(300), gap = MenuUnits(20);
-        MenuRect window =
+        Box window =
             BeginWindow(MenuUnits(1000), MenuUnits(400), FormatText(GetUIString(MultiplayerWaitingForText), ""));
-        MenuRect row = window.TakeBottom(MenuButtonHeight()).Centred(2 * width + gap, MenuButtonHeight());
+        Box row = window.TakeBottom(MenuButtonHeight()).Centred(2 * width + gap, MenuButtonHeight());
         Button(
             row.TakeLeft(width, gap), MultiplayerStartText, [this] { Close(true); }, CanAccept());
         Button(row, CancelText, [this] { Close(false); });

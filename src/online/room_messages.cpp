@@ -11,6 +11,7 @@
 #include "net/message_queue.h"
 #include "net/messages/chat.h"
 #include "net/messages/peer_forms.h"
+#include "players/player_kind.h"
 #include "players/player_names.h"
 #include "players/portraits.h"
 #include "session/distribution.h"
@@ -31,9 +32,9 @@ BitStream MakeMessage(GameMessageId id, std::initializer_list<int32_t> numbers =
     return stream;
 }
 
-bool IsSide(int slot) { return slot >= 0 && slot < PlayerCount; }
-bool IsLedByHuman(int slot) { return PlayerTable[slot].Active && !PlayerTable[slot].AI; }
-bool IsFreeOrNone(int slot) { return slot == -1 || (IsSide(slot) && PlayerTable[slot].Active && PlayerTable[slot].AI); }
+bool IsFreeOrNone(int slot) {
+    return slot == -1 || (IsPlayer(slot) && PlayerTable[slot].Active && PlayerTable[slot].AI);
+}
 
 template <class Value>
 int FindPlayerWith(Value Player::*field, Value value) {
@@ -76,7 +77,7 @@ void SetPeerReady(int slot, bool ready) {
 void ExchangePortraits(int slot, int index) {
     LazyImage* portrait = GetLeaderPortraitByIndex(index);
     int holder = FindPlayerWith(&Player::Portrait, portrait);
-    if (!portrait || (holder != -1 && holder != slot && IsLedByHuman(holder))) return;
+    if (!portrait || (holder != slot && IsActiveHuman(holder))) return;
     if (holder != -1) PlayerTable[holder].Portrait = PlayerTable[slot].Portrait;
     PlayerTable[slot].Portrait = portrait;
     SendGameInfoToAll(false);
@@ -84,7 +85,7 @@ void ExchangePortraits(int slot, int index) {
 
 void ExchangeColours(int slot, int32_t side) {
     int holder = FindPlayerWith(&Player::ColorRemap, side);
-    if (!IsSide(side) || holder == -1 || (holder != slot && IsLedByHuman(holder))) return;
+    if (!IsPlayer(side) || holder == -1 || (holder != slot && IsActiveHuman(holder))) return;
     std::swap(PlayerTable[holder].ColorRemap, PlayerTable[slot].ColorRemap);
     for (int i = 0; i < PlayerCount; i++) {
         Player& player = PlayerTable[i];
@@ -286,18 +287,18 @@ void RequestPlayerSlot(int slot) {
 }
 
 void RequestLeaderPortrait(int slot, int portrait) {
-    if (!IsSide(slot)) return;
+    if (!IsPlayer(slot)) return;
     Session.isHost ? ExchangePortraits(slot, portrait)
                    : SendToHost(MakeMessage(ID_ROOM_CHOOSE_PORTRAIT, {slot, portrait}));
 }
 
 void RequestMapSide(int slot, int side) {
-    if (!IsSide(slot)) return;
+    if (!IsPlayer(slot)) return;
     Session.isHost ? ExchangeColours(slot, side) : SendToHost(MakeMessage(ID_ROOM_CHOOSE_MAP_SIDE, {slot, side}));
 }
 
 void SendSideSetup(int slot) {
-    if (!IsSide(slot)) return;
+    if (!IsPlayer(slot)) return;
     GameParameters& setup = GetSessionSetup();
     if (Session.isHost) {
         setup.StoreWorkingIntoSide(slot);

@@ -45,8 +45,8 @@ struct Word {
 };
 
 // One after the other, over as many lines as they take off the top of the page.
-void DrawWords(MenuRect& page, const std::vector<Word>& words, int size) {
-    MenuRect line = page.TakeTop(LineHeight(size));
+void DrawWords(Box& page, const std::vector<Word>& words, int size) {
+    Box line = page.TakeTop(LineHeight(size));
     for (const Word& word : words) {
         float width = std::min(static_cast<float>(GetTextWidth(word.text, size)), page.width);
         if (width > line.width) line = page.TakeTop(LineHeight(size));
@@ -65,10 +65,10 @@ struct BracketColumn {
         for (const auto& match : matches) lines += match.size();
         return static_cast<float>(lines) * LineHeight(BracketSize) + static_cast<float>(matches.size()) * MenuUnits(28);
     }
-    void Draw(MenuRect place) const;
+    void Draw(Box place) const;
 };
 
-void BracketColumn::Draw(MenuRect place) const {
+void BracketColumn::Draw(Box place) const {
     DrawMenuCaption(place.TakeTop(MenuUnits(56), MenuUnits(28)), header, BracketSize);
     place = place.Inset(MenuUnits(24), (place.height - Height()) / 2);
     auto write = [&](const Word& name) {
@@ -91,12 +91,12 @@ class TournamentScreen : public MenuScreen {
   private:
     void EveryFrame() override;
     void Draw() override;
-    void DrawButtons(MenuRect row);
-    float DrawContent(MenuRect page) const;
-    void DrawDetails(MenuRect& page) const;
-    void DrawRegistration(MenuRect& page) const;
-    void DrawBracket(MenuRect& page) const;
-    void DrawNextOpponents(MenuRect& page) const;
+    void DrawButtons(Box row);
+    float DrawContent(Box page) const;
+    void DrawDetails(Box& page) const;
+    void DrawRegistration(Box& page) const;
+    void DrawBracket(Box& page) const;
+    void DrawNextOpponents(Box& page) const;
     BracketColumn ListRound(int round) const;
     Word NameOf(int slot, const Color& usual) const;
     bool MayPlay() const;
@@ -124,7 +124,7 @@ Word TournamentScreen::NameOf(int slot, const Color& usual) const {
     return {player.displayName, !player.IsActive() ? DroppedColor : own ? PaletteSand : usual};
 }
 
-void TournamentScreen::DrawDetails(MenuRect& page) const {
+void TournamentScreen::DrawDetails(Box& page) const {
     constexpr std::time_t LastDays = 48 * 3600;
     const Tournament& shown = m_tournament;
     const auto active = std::ranges::count_if(shown.slots, &TournamentSlot::IsActive);
@@ -150,7 +150,7 @@ void TournamentScreen::DrawDetails(MenuRect& page) const {
                   BracketSize);
 }
 
-void TournamentScreen::DrawRegistration(MenuRect& page) const {
+void TournamentScreen::DrawRegistration(Box& page) const {
     page.TakeTop(DrawMenuParagraph(page, GetUIString(AwaitingPlayersText), BracketSize, PaletteTitle), MenuUnits(12));
     std::vector<Word> words{{GetUIString(RegisteredText), PaletteTitle}};
     for (int i = 0; i < m_tournament.Players(); i++) {
@@ -181,20 +181,20 @@ BracketColumn TournamentScreen::ListRound(int round) const {
     return column;
 }
 
-void TournamentScreen::DrawBracket(MenuRect& page) const {
+void TournamentScreen::DrawBracket(Box& page) const {
     std::vector<BracketColumn> columns;
     for (int round = 0; round < m_tournament.rounds; round++) columns.push_back(ListRound(round));
     columns.push_back({GetUIString(WinnerText)});
     if (int champion = FindTournamentChampion(m_tournament); champion != -1)
         columns.back().waiting.push_back(NameOf(champion, PaletteText));
     float height = std::ranges::max(columns, {}, &BracketColumn::Height).Height() + MenuUnits(112);
-    MenuRect bracket = page.TakeTop(height + MenuUnits(16), MenuUnits(32)).Inset(MenuUnits(8));
+    Box bracket = page.TakeTop(height + MenuUnits(16), MenuUnits(32)).Inset(MenuUnits(8));
     DrawMenuInset(bracket);
     const float width = bracket.width / static_cast<float>(columns.size());
     for (const BracketColumn& column : columns) column.Draw(bracket.TakeLeft(width));
 }
 
-void TournamentScreen::DrawNextOpponents(MenuRect& page) const {
+void TournamentScreen::DrawNextOpponents(Box& page) const {
     if (!MayPlay()) return;
     const int own = FindLocalTournamentSlot(m_tournament);
     std::vector<Word> words{{GetUIString(OpponentsText), PaletteTitle}};
@@ -209,7 +209,7 @@ void TournamentScreen::DrawNextOpponents(MenuRect& page) const {
     DrawWords(page, words, Size);
 }
 
-float TournamentScreen::DrawContent(MenuRect page) const {
+float TournamentScreen::DrawContent(Box page) const {
     const float top = page.y;
     DrawDetails(page);
     m_tournament.HasEmptySlot() ? DrawRegistration(page) : DrawBracket(page);
@@ -217,7 +217,7 @@ float TournamentScreen::DrawContent(MenuRect page) const {
     return page.y - top;
 }
 
-void TournamentScreen::DrawButtons(MenuRect row) {
+void TournamentScreen::DrawButtons(Box row) {
     const float width = MenuUnits(340), gap = MenuUnits(20);
     const bool mayRegister = m_tournament.HasEmptySlot() && FindLocalTournamentSlot(m_tournament) == -1;
     const float others = mayRegister ? 1 : MayPlay() ? 2 : 0;
@@ -240,10 +240,10 @@ void TournamentScreen::DrawButtons(MenuRect row) {
 
 void TournamentScreen::Draw() {
     float width = std::max(MenuUnits(1500), static_cast<float>(m_tournament.rounds + 1) * MenuUnits(360));
-    MenuRect window = BeginWindow(width, MenuUnits(m_tournament.HasEmptySlot() ? 700 : 1000), m_tournament.name);
+    Box window = BeginWindow(width, MenuUnits(m_tournament.HasEmptySlot() ? 700 : 1000), m_tournament.name);
     DrawButtons(window.TakeBottom(MenuButtonHeight(), MenuUnits(32)));
     FontFaceScope face(FontAlt);
-    Scrolled(m_page, window, [this](MenuRect page) { return DrawContent(page); });
+    Scrolled(m_page, window, [this](Box page) { return DrawContent(page); });
 }
 
 }  // namespace

@@ -11,7 +11,9 @@
 #include "core/threads/world_slot.h"
 #include "net/messages/diplomacy.h"
 #include "players/offer_answers.h"
+#include "players/offers.h"
 #include "players/relations.h"
+#include "rules/units/unit_type_list.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"
 
@@ -24,7 +26,6 @@ constexpr const char* EventNames[] = {"Attacked",   "NukeUsed",           "ChemU
                                       "Betrayed",   "LandTaken",          "Allied",         "PeaceTreaty", "TechGiven",
                                       "UnitsGiven", "HelpedEconomically", "HelpedMilitary", "Dummy"};
 
-int64_t Now() { return GetCurrentWorld()->tick; }
 int CeaseFireTime() { return CurrentMap ? std::max<int>(CurrentMap->CeasefireTimeout, 1) : 36000; }
 int TreatyTime() { return CurrentMap ? std::max<int>(CurrentMap->PeaceTreatyTimeout, 1) : 90000; }
 bool HasTreaty(int player, int other) { return IsCeaseFireActive(player, other); }
@@ -35,9 +36,6 @@ int GetCeaseFireLength(float cost) {
 }
 int GetTreatyLength(float cost) { return TreatyTime() * std::min(4, static_cast<int>(cost) / TreatyTime() + 1); }
 
-bool HasItem(const OfferItemList& items, int type) {
-    return std::ranges::find(items, type, &OfferItem::type) != items.end();
-}
 bool CoversTypes(const OfferItemList& outer, const OfferItemList& inner) {
     return std::ranges::all_of(inner, [&](const OfferItem& item) { return HasItem(outer, item.type); });
 }
@@ -49,14 +47,14 @@ void AddMutual(DiplomaticOffer& offer, const OfferItem& item) {
 
 // Only when the present treaty ends soon.
 void AddPeaceTreatyItems(int player, int other, DiplomaticOffer& offer) {
-    if (GetCurrentWorld()->players[player].CeaseFire[other] >= Now() + TreatyTime() / 4) return;
+    if (GetCurrentWorld()->players[player].CeaseFire[other] >= CurrentWorldTick() + TreatyTime() / 4) return;
     AddMutual(offer, {OfferPeaceTreaty, GetTreatyLength(MissionValueAgainst(player, other))});
 }
 
 DiplomaticOffer MakeDemand(int player, int other, int attackKind) {
     DiplomaticOffer offer = MakeOffer(player, other, {}, {});
     offer.AllowsAttackIfRejected = attackKind;
-    offer.TimeoutTick = Now() + TimeToAnswer;
+    offer.TimeoutTick = CurrentWorldTick() + TimeToAnswer;
     return offer;
 }
 
@@ -122,7 +120,7 @@ bool AIDiplomacy::IsResting() const {
 void AIDiplomacy::RecordOutcome(const DiplomaticOffer& offer, int proposer, int other, bool accepted) {
     Outcome outcome;
     outcome.accepted = accepted;
-    outcome.tick = Now();
+    outcome.tick = CurrentWorldTick();
     outcome.proposer = proposer;
     outcome.other = other;
     outcome.received = offer.IsCounterOffer ? offer.Offers : offer.Requests;
@@ -165,7 +163,8 @@ void AIDiplomacy::ForgetOldOutcomes() {
         for (const OfferItemList* items : {&outcome.received, &outcome.given})
             for (const OfferItem& item : *items)
                 if (item.type >= 0 && item.type < OfferItemTypes) longest = std::max(longest, times[item.type]);
-        outcome.expired = outcome.tick + std::llround(static_cast<float>(longest) * outcome.WaitMultiplier) < Now();
+        outcome.expired =
+            outcome.tick + std::llround(static_cast<float>(longest) * outcome.WaitMultiplier) < CurrentWorldTick();
     }
     std::erase_if(m_outcomes, [](const Outcome& outcome) { return outcome.superseded; });
 }
@@ -187,12 +186,14 @@ int AIDiplomacy::GetApproval(int target, int kind) const {
     return m_approvals[target].state[kind == ApproveMissions];
 }
 
-void AIDiplomacy::SettleApproval(int target, int kind) { SetApproval(target, kind, ApprovalSettled, Now()); }
+void AIDiplomacy::SettleApproval(int target, int kind) {
+    SetApproval(target, kind, ApprovalSettled, CurrentWorldTick());
+}
 void AIDiplomacy::ResetApproval(int target, int kind) {
-    SetApproval(target, kind, NotApproved, kind == ApproveBoth ? Now() : 0);
+    SetApproval(target, kind, NotApproved, kind == ApproveBoth ? CurrentWorldTick() : 0);
 }
 void AIDiplomacy::ApproveAttack(int target, int kind, bool declareWar) {
-    SetApproval(target, kind, AttackApproved, Now());
+    SetApproval(target, kind, AttackApproved, CurrentWorldTick());
     if (declareWar && !IsPermanentAllyOf(m_player, target) && !HasTreaty(m_player, target) && !IsPeaceTimerActive())
         ChangeRelation(m_player, target, RelationWar, 0);
 }
@@ -209,7 +210,7 @@ bool AIDiplomacy::RequestAttackApproval(int target, int kind) {
     {
         std::lock_guard hold(m_lock);
         state = m_approvals[target].state[slot];
-        age = Now() - m_approvals[target].tick[slot];
+        age = CurrentWorldTick() - m_approvals[target].tick[slot];
     }
     if (state == AttackApproved) return true;
     if (state == ApprovalRequested) {
@@ -219,7 +220,7 @@ bool AIDiplomacy::RequestAttackApproval(int target, int kind) {
         return true;
     }
     if (state == ApprovalSettled && age <= CeaseFireTime()) return false;
-    SetApproval(target, kind, ApprovalRequested, Now());
+    SetApproval(target, kind, ApprovalRequested, CurrentWorldTick());
     return false;
 }
 
@@ -271,7 +272,7 @@ void AIDiplomacy::WarDiplomacy(WarAssessment& assessment) {
     // Nothing to ask for: in peace the matter rests, in war the attack goes on.
     auto conclude = [&] {
         if (approval == ApprovalRequested)
-            SetApproval(other, ApproveMissions, atWar ? AttackApproved : ApprovalSettled, Now());
+            SetApproval(other, ApproveMissions, atWar ? AttackApproved : ApprovalSettled, CurrentWorldTick());
     };
     if (!seeksPeace && !claims) return conclude();
 

@@ -20,9 +20,6 @@
 
 namespace {
 
-PlayerWorldState& EconomyOf(int player) { return GetCurrentWorld()->players[player]; }
-const StatisticsTable& CurrentStatistics() { return GetStatistics(GetCurrentWorld()->isHead); }
-
 ConstructionQueue::iterator FindItem(ConstructionQueue& queue, int id) {
     return std::ranges::find(queue, id, &ConstructionItem::id);
 }
@@ -45,14 +42,14 @@ ConstructionItem* FindMergeCandidate(ConstructionQueue& queue, ConstructionQueue
 
 }  // namespace
 
-int64_t GetPopulation(int player) { return EconomyOf(player).population; }
-float GetProductionDegradation(int player) { return EconomyOf(player).productionDegradation; }
-float GetScienceRate(int player) { return EconomyOf(player).scienceRate; }
-int GetTechnologyLevel(int player) { return EconomyOf(player).techLevelValue; }
+int64_t GetPopulation(int player) { return StateOf(player).population; }
+float GetProductionDegradation(int player) { return StateOf(player).productionDegradation; }
+float GetScienceRate(int player) { return StateOf(player).scienceRate; }
+int GetTechnologyLevel(int player) { return StateOf(player).techLevelValue; }
 
 float GetReparationTotal(int player) {
     float total = 0;
-    for (const Reparation& entry : EconomyOf(player).Reparations) total += entry.amount;
+    for (const Reparation& entry : StateOf(player).Reparations) total += entry.amount;
     return total;
 }
 
@@ -91,7 +88,7 @@ float GetRegionTotalsMean(int player, bool byOriginalOwner, const std::vector<Re
 }
 
 bool AppendConstructionItem(int player, ConstructionItem item) {
-    ConstructionQueue& queue = EconomyOf(player).Construction;
+    ConstructionQueue& queue = StateOf(player).Construction;
     if (queue.size() >= MostConstructionItems) return false;
     AwaitAnswer(player, EconomyChoice::Construction);
     queue.push_back(std::move(item));
@@ -99,7 +96,7 @@ bool AppendConstructionItem(int player, ConstructionItem item) {
 }
 
 ConstructionItem* RemoveConstructionItem(int player, int item) {
-    ConstructionQueue& queue = EconomyOf(player).Construction;
+    ConstructionQueue& queue = StateOf(player).Construction;
     auto found = FindItem(queue, item);
     if (found == queue.end()) return nullptr;
     AwaitAnswer(player, EconomyChoice::Construction);
@@ -109,7 +106,7 @@ ConstructionItem* RemoveConstructionItem(int player, int item) {
 }
 
 ConstructionItem* MoveConstructionItemToFront(int player, int item) {
-    ConstructionQueue& queue = EconomyOf(player).Construction;
+    ConstructionQueue& queue = StateOf(player).Construction;
     auto found = FindItem(queue, item);
     if (found == queue.end() || found == queue.begin()) return nullptr;
     AwaitAnswer(player, EconomyChoice::Construction);
@@ -126,7 +123,7 @@ void SetAPDistribution(int player, float production, float espionage, float scie
     // What has been worked out already stays as it is to the last bit, so that all worlds have the same.
     if (!snap && std::min(production, science) >= 0 && std::fabs(espionage - Third) < Rounding &&
         std::fabs(production + espionage + science - 1) < Rounding) {
-        EconomyOf(player).APValue = {production, espionage, science};
+        StateOf(player).APValue = {production, espionage, science};
         return;
     }
     if (snap && std::fabs(production - espionage) < 0.05f && std::fabs(production - science) < 0.05f)
@@ -146,7 +143,7 @@ void SetAPDistribution(int player, float production, float espionage, float scie
                 shares = {};
                 shares[i] = 1;
             }
-    EconomyOf(player).APValue = shares;
+    StateOf(player).APValue = shares;
 }
 
 int EstimateTicksForPoints(int player, int pointKind, float points) {
@@ -196,7 +193,7 @@ float GetCachedStrength(int player, int other, int which) {
     return which == 0 ? strengths[other].conventional : strengths[other].strategic;
 }
 
-int64_t GetConquestScore(int player) { return static_cast<int64_t>(EconomyOf(player).statisticsSum * 1000); }
+int64_t GetConquestScore(int player) { return static_cast<int64_t>(StateOf(player).statisticsSum * 1000); }
 
 bool IsDominating(int player) {
     if (!CurrentMap || GetGameDifficulty() <= 1 || CurrentMap->ScoringMode != ScoringConquest || PlayerTable[player].AI)

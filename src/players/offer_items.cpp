@@ -29,8 +29,6 @@ const char* const OfferItemNames[OfferItemTypes] = {
 
 namespace {
 
-PlayerWorldState& BelongingsOf(int player) { return GetCurrentWorld()->players[player]; }
-
 struct Hardware {
     UnitType* unitType = nullptr;
     MissileType* missileType = nullptr;
@@ -56,7 +54,7 @@ Technology* FindOfferedTechnology(int32_t uid) {
 }
 
 bool IsOldPartnership(int player, int other) {
-    int64_t since = BelongingsOf(player).PartnershipFrom[other] - 1;
+    int64_t since = StateOf(player).PartnershipFrom[other] - 1;
     return since >= 0 && since != PlayerWorldState::NoPartnership - 1 &&
            GetCurrentWorld()->tick - since > CurrentMap->MinPartnershipTimeToPermanentAlliance;
 }
@@ -87,7 +85,7 @@ void ShareIntelligence(int giver, int receiver) {
     constexpr int Kinds = 4;
     for (int third = 0; third < PlayerCount; third++) {
         if (third == giver || third == receiver) continue;
-        const auto& age = BelongingsOf(third).SpyUpdateOnMeOrder;
+        const auto& age = StateOf(third).SpyUpdateOnMeOrder;
         for (int kind = 0; kind < Kinds; kind++) {
             if (age[giver][kind] < age[receiver][kind]) RequestShareIntelligence(receiver, third, kind, giver);
         }
@@ -97,23 +95,23 @@ void ShareIntelligence(int giver, int receiver) {
 
 // A person's reserve has an entry for each delivery, and a change takes from the first alone.
 void TakeFromReserve(int player, UnitType* type, int count) {
-    UnitTypeCountList& reserve = BelongingsOf(player).AvailableUnits;
+    UnitTypeCountList& reserve = StateOf(player).AvailableUnits;
     while (count > 0) {
         auto entry = std::ranges::find(reserve, type, &UnitTypeCountNode::type);
         const int taken = entry == reserve.end() ? count : std::clamp(entry->count, 1, count);
         RemoveUnitTypeCount(reserve, type, taken);
-        for (int i = 0; i < PlayerCount; i++) RemoveUnitTypeCount(BelongingsOf(i).SpyUnit[player], type, taken);
+        for (int i = 0; i < PlayerCount; i++) RemoveUnitTypeCount(StateOf(i).SpyUnit[player], type, taken);
         SendReserveChange(player, type, nullptr, -taken, false);
         count -= taken;
     }
 }
 
 void MoveHardware(const Hardware& hardware, int giver, int receiver) {
-    PlayerWorldState& to = BelongingsOf(receiver);
+    PlayerWorldState& to = StateOf(receiver);
     if (MissileType* missile = hardware.missileType) {
         AddMissilesToList(to.AvailableMissiles, missile, hardware.count);
         SendReserveChange(receiver, nullptr, missile, hardware.count, false);
-        RemoveMissilesFromList(BelongingsOf(giver).AvailableMissiles, missile, hardware.count);
+        RemoveMissilesFromList(StateOf(giver).AvailableMissiles, missile, hardware.count);
         SendReserveChange(giver, nullptr, missile, -hardware.count, false);
     } else if (UnitType* type = hardware.unitType) {
         // What a person gets may deploy by itself later on.
@@ -191,7 +189,7 @@ bool IsOfferItemPossible(int type, int value, int giver, int receiver) {
         case OfferHardware: {
             const Hardware hardware(value);
             return (hardware.unitType || hardware.missileType) &&
-                   (PlayerTable[giver].AI || hardware.CountIn(BelongingsOf(giver)) >= hardware.count);
+                   (PlayerTable[giver].AI || hardware.CountIn(StateOf(giver)) >= hardware.count);
         }
         case OfferWar:
             return value >= 0 && value < PlayerCount && !IsAtWarWith(giver, value) &&

@@ -25,10 +25,9 @@
 
 namespace {
 
-const StatisticsTable& Statistics() { return GetStatistics(GetCurrentWorld()->isHead); }
-float ProductionOf(int player) { return Statistics().ownerOutputs[0][player]; }
-float ScienceOf(int player) { return Statistics().ownerOutputs[1][player]; }
-float EspionageOf(int player) { return Statistics().ownerOutputs[2][player]; }
+float ProductionOf(int player) { return CurrentStatistics().ownerOutputs[0][player]; }
+float ScienceOf(int player) { return CurrentStatistics().ownerOutputs[1][player]; }
+float EspionageOf(int player) { return CurrentStatistics().ownerOutputs[2][player]; }
 
 // 1 for even forces, 55 when one side has everything.
 float Steepness(float share) { return std::exp2(std::fabs(share - 0.5f) * 11.55f); }
@@ -158,7 +157,7 @@ struct Valuation {
         if (!region) return 0;
         if (IsLastRegion(*region)) return -1000000;
 
-        const StatisticsTable& statistics = Statistics();
+        const StatisticsTable& statistics = CurrentStatistics();
         const int index = region->Index;
         float worth = (statistics.outputs[1][index] / (ScienceOf(giver) + 0.001f) +
                        statistics.outputs[0][index] / (ProductionOf(giver) + 0.001f)) *

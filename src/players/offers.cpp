@@ -37,10 +37,6 @@ OfferRef FindOffer(Test&& test) {
     return found == book.offers.end() ? nullptr : *found;
 }
 
-bool HasItem(const OfferItemList& items, int type) {
-    return std::ranges::find(items, type, &OfferItem::type) != items.end();
-}
-
 bool IsFromTo(const DiplomaticOffer& offer, int offering, int receiving) {
     return offer.OfferingSide == offering && offer.ReceivingSide == receiving;
 }
@@ -141,6 +137,10 @@ void CheckOpenOffer(const OfferRef& offer) {
 }
 
 }  // namespace
+
+bool HasItem(const OfferItemList& items, int type) {
+    return std::ranges::find(items, type, &OfferItem::type) != items.end();
+}
 
 const OfferItem* DiplomaticOffer::FindOfferedItem(int type) const {
     auto found = std::ranges::find(Offers, type, &OfferItem::type);

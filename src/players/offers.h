@@ -36,6 +36,7 @@ struct OfferItem {
     bool operator==(const OfferItem&) const = default;
 };
 using OfferItemList = std::vector<OfferItem>;
+bool HasItem(const OfferItemList& items, int type);
 
 // So many units or missiles of a type, by its joint index.
 constexpr int32_t PackUnitTypeCount(int typeIndex, int count) { return typeIndex << 16 | (count & 0xFFFF); }

@@ -26,15 +26,13 @@ struct QueuedChange {
 // The two worlds of a process are never stepped at the same time, so one thread at a time uses it.
 std::vector<QueuedChange> queuedChanges;
 
-PlayerWorldState& RelationsOf(int player) { return GetCurrentWorld()->players[player]; }
-
 struct Pair {
     int first, second;
 
     template <class T>
     void Set(ByPlayer<T> PlayerWorldState::*field, T value) const {
-        (RelationsOf(first).*field)[second] = value;
-        (RelationsOf(second).*field)[first] = value;
+        (StateOf(first).*field)[second] = value;
+        (StateOf(second).*field)[first] = value;
     }
     template <class Action>
     void BothWays(Action&& action) const {
@@ -50,7 +48,7 @@ bool CanChangeRelation(int player, int other) {
 // Forces that must leave the other's territory learn of it at once.
 void BeginCeaseFire(const Pair& pair, int ticks) {
     pair.Set(&PlayerWorldState::CeaseFire, GetCurrentWorld()->tick + ticks);
-    pair.BothWays([](int player, int) { RelationsOf(player).blockedRecheckTick = 0; });
+    pair.BothWays([](int player, int) { StateOf(player).blockedRecheckTick = 0; });
 }
 
 void EndWarBetween(const Pair& pair, int duration) {
@@ -72,7 +70,7 @@ void BeginPartnership(const Pair& pair) {
 
 // Allies of an ally are allies. These pairs only follow: nothing else happens for them.
 void ExtendToAlliesOfAllies() {
-    auto relation = [](int player, int other) { return RelationsOf(player).Relations[other]; };
+    auto relation = [](int player, int other) { return StateOf(player).Relations[other]; };
     for (int i = 0; i < PlayerCount; i++)
         for (int j = 0; j < PlayerCount; j++)
             for (int k = 0; k < PlayerCount; k++) {
@@ -90,7 +88,7 @@ void BreakPartnership(const Pair& pair, bool tiedGoWithSecond) {
     bool nextTiedToFirst = pair.first > pair.second;
     for (int i = 0; i < PlayerCount; i++) {
         if (i == pair.first || i == pair.second) continue;
-        int toFirst = RelationsOf(i).Relations[pair.first], toSecond = RelationsOf(i).Relations[pair.second];
+        int toFirst = StateOf(i).Relations[pair.first], toSecond = StateOf(i).Relations[pair.second];
         if (std::max(toFirst, toSecond) < RelationPartnership) continue;
         bool withFirst = toSecond < toFirst;
         if (toFirst == toSecond && !tiedGoWithSecond) {
@@ -103,7 +101,7 @@ void BreakPartnership(const Pair& pair, bool tiedGoWithSecond) {
         for (int j = 0; j < PlayerCount; j++) {
             if (!(side >> i & 1) || !(otherSide >> j & 1) || !IsAlliedWith(i, j)) continue;
             Pair{i, j}.Set<int32_t>(&PlayerWorldState::Relations, RelationPeace);
-            Pair{i, j}.BothWays([](int player, int other) { ClearAgreementsWith(RelationsOf(player), other); });
+            Pair{i, j}.BothWays([](int player, int other) { ClearAgreementsWith(StateOf(player), other); });
         }
     RegroupAlliancesAfterSplit(side, otherSide, pair.first, pair.second);
 }
@@ -111,7 +109,7 @@ void BreakPartnership(const Pair& pair, bool tiedGoWithSecond) {
 void BeginWarBetween(const Pair& pair) {
     const WorldState& world = *GetCurrentWorld();
     pair.Set(&PlayerWorldState::PartnershipFrom, -world.tick);
-    pair.BothWays([](int player, int other) { SetReparation(RelationsOf(player), other, 0); });
+    pair.BothWays([](int player, int other) { SetReparation(StateOf(player), other, 0); });
     pair.BothWays([](int player, int other) {
         if (!AllianceHasPolicy(player, PolicyMutualDefence)) return;
         for (int i = 0; i < PlayerCount; i++)
@@ -132,7 +130,7 @@ void BeginWarBetween(const Pair& pair) {
 void SetRelation(int player, int other, int relation, int duration, bool tiedGoWithOther) {
     if (!CanChangeRelation(player, other) || relation < RelationWar || relation > RelationAlliance) return;
     const Pair pair{player, other};
-    const int before = RelationsOf(player).Relations[other];
+    const int before = StateOf(player).Relations[other];
     if (before == relation || before >= RelationAlliance) return;
     pair.Set(&PlayerWorldState::Relations, relation);
 
@@ -150,7 +148,7 @@ void SetRelation(int player, int other, int relation, int duration, bool tiedGoW
     }
 
     if (before >= RelationPartnership) BreakPartnership(pair, tiedGoWithOther);
-    pair.BothWays([](int one, int two) { ClearAgreementsWith(RelationsOf(one), two); });
+    pair.BothWays([](int one, int two) { ClearAgreementsWith(StateOf(one), two); });
     if (relation == RelationWar)
         BeginWarBetween(pair);
     else
@@ -159,7 +157,7 @@ void SetRelation(int player, int other, int relation, int duration, bool tiedGoW
 
 void ExtendCeaseFire(int player, int other, int duration) {
     if (!CanChangeRelation(player, other)) return;
-    int relation = RelationsOf(player).Relations[other];
+    int relation = StateOf(player).Relations[other];
     if (relation != RelationPeace && relation != RelationPartnership) return;
     int shortest = CurrentMap ? static_cast<int>(CurrentMap->PeaceTreatyTimeout) : 0;
     BeginCeaseFire({player, other}, std::max(duration, shortest));
@@ -167,8 +165,8 @@ void ExtendCeaseFire(int player, int other, int duration) {
 
 void OrderWithdrawal(int player, int other) {
     if (!CanChangeRelation(player, other)) return;
-    RelationsOf(player).ForceWithdrawTick[other] = GetCurrentWorld()->tick + 60;
-    RelationsOf(player).blockedRecheckTick = 0;
+    StateOf(player).ForceWithdrawTick[other] = GetCurrentWorld()->tick + 60;
+    StateOf(player).blockedRecheckTick = 0;
 }
 
 void LeaveAlliance(int player) {
@@ -185,7 +183,7 @@ void Surrender(int player) {
         if (!PlayerTable[i].Active) continue;
         const Pair pair{player, i};
         pair.BothWays([](int one, int two) {
-            SetReparation(RelationsOf(one), two, 0);
+            SetReparation(StateOf(one), two, 0);
             ClearWar(PlayerTable[one].WarStats[two]);
         });
         pair.Set<int32_t>(&PlayerWorldState::Relations, RelationPeace);

@@ -37,9 +37,6 @@ uint32_t MaskOfRelations(int player, Test&& test) {
     return MaskOfPlayers([&](int i) { return test(relations[i]); });
 }
 
-// The player and its allies.
-uint32_t GetSideMask(int player) { return GetAllyMask(player) | 1u << player; }
-
 constexpr int64_t NoWar = std::numeric_limits<int64_t>::max();
 
 // When the war between two players began; NoWar for partners, 0 in other times of peace.
@@ -59,6 +56,8 @@ bool IsBlockedByStrategy(int player, int other) {
 }
 
 }  // namespace
+
+uint32_t GetSideMask(int player) { return GetAllyMask(player) | 1u << player; }
 
 bool IsAtWarWith(int player, int other) {
     return AreTwoPlayers(player, other) && RelationTo(player, other) <= RelationWar;
@@ -121,7 +120,7 @@ bool HasAgreementWith(int player, int other, int agreementKind) {
     return GetAgreementMask(GetCurrentWorld()->players[player], agreementKind) >> other & 1;
 }
 bool SeesRadarOf(int player, int other) {
-    return player == other || (IsAlliedWith(player, other) && HasAgreementWith(player, other, RadarDataAgreementKind));
+    return player == other || (IsAlliedWith(player, other) && SharesRadarWith(player, other));
 }
 bool CanShareTechInstantlyWith(int player, int other) {
     return player == other || (CurrentMap && CurrentMap->AllowInstantTechSharing &&

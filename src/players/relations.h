@@ -15,6 +15,7 @@ bool IsPermanentAllyOf(int player, int other);
 uint32_t GetEnemyMask(int player);
 uint32_t GetLiveEnemyMask(int player);  // without those who surrendered
 uint32_t GetAllyMask(int player);
+uint32_t GetSideMask(int player);  // the player and its allies
 uint32_t GetPermanentAllyMask(int player);
 uint32_t GetCombinedEnemyMask(int player);  // also the enemies of its allies
 

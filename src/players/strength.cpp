@@ -70,7 +70,7 @@ float ComputeGlobalTension() {
     float computers = pollution * pollution, humans = 0;
     float lossSum = 0, readiness = 0;
     int counted = 0;
-    const StatisticsTable& statistics = GetStatistics(GetCurrentWorld()->isHead);
+    const StatisticsTable& statistics = CurrentStatistics();
     for (int i = 0; i < PlayerCount; i++) {
         const Player& player = PlayerTable[i];
         if (!player.Active) continue;

@@ -16,6 +16,7 @@
 #include "render/unit_sprites.h"
 #include "rules/units/availability.h"
 #include "rules/units/states.h"
+#include "rules/units/unit_class.h"
 #include "session/world_state.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
@@ -91,9 +92,7 @@ bool Overlap(const MarkerGroup& first, const MarkerGroup& second) {
 // From afar everything on land gathers, and everything at sea.
 bool MayMerge(const Unit& a, const Unit& b, bool abstractView) {
     if (!abstractView) return CanStackMarkers(a, b);
-    auto atSea = [](const Unit& unit) {
-        return unit.Type->UnitClass == NavalClass || unit.Type->UnitClass == SubwaterClass;
-    };
+    auto atSea = [](const Unit& unit) { return IsShipClass(unit.Type->UnitClass); };
     return atSea(a) ? atSea(b) : a.Type->UnitClass == GroundClass && b.Type->UnitClass == GroundClass;
 }
 

@@ -15,6 +15,7 @@
 #include "render/unit_display.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/pictures.h"
+#include "rules/units/unit_class.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
@@ -28,7 +29,7 @@ constexpr int NoSignal = -1;
 void DrawHighlightRing(const Unit& unit, const Color& color) {
     if (!IsOnScreen(unit)) return;
     int unitClass = unit.Type->UnitClass;
-    bool slim = unitClass == NavalClass || unitClass == SubwaterClass || unitClass == AirborneClass;
+    bool slim = IsShipClass(unitClass) || unitClass == AirborneClass;
     MarkerBox box = BoxInView(unit);
     BatchSoftRing(box.Centre().x, box.Centre().y, unit.DrawState.lift, 0.4f * box.height / (slim ? 1.35f : 1), color,
                   3 * UIScale.x);

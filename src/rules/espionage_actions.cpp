@@ -11,6 +11,7 @@
 #include "rules/missiles/values.h"
 #include "rules/technologies/research.h"
 #include "rules/technologies/technology.h"
+#include "rules/units/unit_class.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
 #include "session/lesson.h"
@@ -106,7 +107,7 @@ bool IsReserveUnknown(int spy, int target) {
 std::vector<int> IntelligencePartners(int spy, int target) {
     std::vector<int> partners;
     for (int i = 0; i < PlayerCount; i++)
-        if (i != spy && i != target && HasAgreementWith(spy, i, IntelligenceAgreementKind)) partners.push_back(i);
+        if (i != spy && i != target && SharesIntelligenceWith(spy, i)) partners.push_back(i);
     return partners;
 }
 
@@ -137,7 +138,7 @@ bool IsArmed(const Unit& unit) {
 Unit* PickUnitToReveal(const std::vector<Unit*>& hidden) {
     auto weightOf = [](const Unit& unit) {
         float weight = std::round(GetSize(*unit.Type, unit.Owner) * 1000);
-        bool atSea = unit.Type->UnitClass == NavalClass || unit.Type->UnitClass == SubwaterClass;
+        bool atSea = IsShipClass(unit.Type->UnitClass);
         return static_cast<int>(atSea ? weight * 2.5f : weight);
     };
     int total = 0, armed = 0;

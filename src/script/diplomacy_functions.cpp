@@ -23,7 +23,6 @@ using Type = ScriptVariableType;
 // ---- Relations ----
 
 using RelationMask = uint32_t (*)(int player);
-uint32_t AlliesAndSelf(int player) { return GetAllyMask(player) | 1u << player; }
 uint32_t PermanentAlliesAndSelf(int player) { return GetPermanentAllyMask(player) | 1u << player; }
 
 // With a second player, whether that one is in the mask.
@@ -158,10 +157,10 @@ Result SwitchOfferType(Call call) {
 }
 
 constexpr BuiltinFunction DiplomacyTable[] = {
-    {"ALLIES", Gives::Int, 0, Related<AlliesAndSelf>},
+    {"ALLIES", Gives::Int, 0, Related<GetSideMask>},
     {"PERMANENT_ALLIES", Gives::Int, 0, Related<PermanentAlliesAndSelf>},
     {"ENEMIES", Gives::Int, 0, Related<GetEnemyMask>},
-    {"GET_ALLIES", Gives::Ints, 0, ListRelated<AlliesAndSelf>},
+    {"GET_ALLIES", Gives::Ints, 0, ListRelated<GetSideMask>},
     {"GET_PERMANENT_ALLIES", Gives::Ints, 0, ListRelated<PermanentAlliesAndSelf>},
     {"GET_ENEMIES", Gives::Ints, 0, ListRelated<GetEnemyMask>},
     {"GET_RELATIONS", Gives::Int, 0, Relation},

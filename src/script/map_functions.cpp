@@ -11,6 +11,7 @@
 #include "graph/color.h"
 #include "graph/lazy_image.h"
 #include "nav/ownership_jobs.h"
+#include "players/player_kind.h"
 #include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
@@ -36,8 +37,6 @@ using Result = BuiltinResult;
 using Type = ScriptVariableType;
 
 // ---- Players ----
-
-bool HasSurrendered(int player) { return !PlayerTable[player].Active && PlayerTable[player].SurrenderTick != -1; }
 
 uint32_t GetFactions(bool withSurrendered) {
     uint32_t players = GetActivePlayerMask();
@@ -67,7 +66,7 @@ Result Statistic(Call call) {
     const int id = GetRegionStatId(name.c_str());
     if (id == RegionStatCount) return 0;
     const int index = !IsRegionStatId(id) ? call.Player(1) : call.Region(1) ? call.Region(1)->Index : -1;
-    return GetRegionStatValue(GetStatistics(GetCurrentWorld()->isHead), id, index);
+    return GetRegionStatValue(CurrentStatistics(), id, index);
 }
 
 // ---- Regions ----

@@ -222,13 +222,12 @@ ScriptValue ScriptReader::ReadUnitClasses() {
     ScriptValue value(UnitClassSet);
     while (!m_parser->MatchChar('}')) {
         if (m_parser->MatchChar(',')) continue;
-        int unitClass = 0;
-        while (unitClass < UnitClassCount && !m_parser->MatchKeyword(GetUnitClassName(unitClass))) unitClass++;
-        if (unitClass == UnitClassCount) {
+        const int position = m_parser->MatchNameInList(MakeUnitClassNameList());
+        if (!position) {
             Error("expected unit class\n");
             break;
         }
-        value.Bits |= ClassBit(unitClass);
+        value.Bits |= ClassBit(position - 1);
     }
     return value;
 }

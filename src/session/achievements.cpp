@@ -17,6 +17,7 @@
 #include "core/ui_clock.h"
 #include "net/network_session.h"
 #include "rules/achievement_names.h"
+#include "rules/units/unit_type_list.h"
 #include "session/world_state.h"
 
 namespace {
@@ -139,11 +140,6 @@ bool StepAccumulator(AchAccumulator& sum, int64_t tick) {
     return sum.entries.empty();
 }
 
-int64_t CurrentTick() {
-    const WorldState* world = GetCurrentWorld();
-    return world ? world->tick : 0;
-}
-
 int ReadSmallInt(Parser& reader) { return static_cast<int>(reader.ReadInt()); }
 
 }  // namespace
@@ -241,13 +237,13 @@ void AccumulateAchievementWindow(int achievement, int64_t threshold, int64_t win
     std::lock_guard lock(Lock);
     AchAccumulator* sum = FindAccumulator(achievement, key);
     if (!sum) sum = &State.accumulators.emplace_back(AchAccumulator{achievement, key, threshold, windowTicks});
-    sum->Add(CurrentTick(), amount);
+    sum->Add(CurrentWorldTick(), amount);
     AchievementDataChanged = true;
 }
 
 void UpdateAchievements() {
     std::lock_guard lock(Lock);
-    int64_t tick = CurrentTick();
+    int64_t tick = CurrentWorldTick();
     size_t done = std::erase_if(State.triggers, [&](const auto& entry) { return StepTrigger(entry.second, tick); });
     done += std::erase_if(State.accumulators, [&](AchAccumulator& sum) { return StepAccumulator(sum, tick); });
     if (done) AchievementDataChanged = true;

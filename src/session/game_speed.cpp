@@ -6,6 +6,7 @@
 #include "core/clock.h"
 #include "core/threads/world_slot.h"
 #include "net/network_session.h"
+#include "players/player_kind.h"
 #include "session/game_parameters.h"
 #include "session/world_events.h"
 #include "session/world_state.h"
@@ -15,8 +16,6 @@ std::unique_ptr<SpeedDial> TheSpeedDial;
 namespace {
 
 constexpr int BudgetPerMs = 30;
-
-bool Counts(int player) { return PlayerTable[player].Active && !PlayerTable[player].AI; }
 
 }  // namespace
 
@@ -65,7 +64,7 @@ void SpeedDial::ResumePlayer(int player, bool withSound) {
 bool SpeedDial::IsPausing(int player) const {
     if (player >= 0) return speeds[player] == 0;
     for (int i = 0; i < PlayerCount; i++)
-        if (Counts(i) && speeds[i] == 0) return true;
+        if (IsActiveHuman(i) && speeds[i] == 0) return true;
     return false;
 }
 
@@ -74,7 +73,7 @@ int SpeedDial::GetVotedSpeed() const {
     int voters = 0, sum = 0;
     for (int i = 0; i < PlayerCount; i++) {
         int speed = speeds[i];
-        if (!Counts(i) || speed < 1 || speed > Steps) continue;
+        if (!IsActiveHuman(i) || speed < 1 || speed > Steps) continue;
         votes[speed]++;
         voters++;
         sum += speed;
@@ -96,9 +95,9 @@ void SpeedDial::UpdatePauseBudgets() {
     lastBudgetUpdateMs = now;
     int voted = GetVotedSpeed();
     bool somePause = IsPausing(-1), allPause = true;
-    for (int i = 0; i < PlayerCount; i++) allPause &= !Counts(i) || speeds[i] == 0;
+    for (int i = 0; i < PlayerCount; i++) allPause &= !IsActiveHuman(i) || speeds[i] == 0;
     for (int i = 0; i < PlayerCount; i++) {
-        if (!Counts(i)) continue;
+        if (!IsActiveHuman(i)) continue;
         int speed = speeds[i], perMs;
         if (speed == 0)
             perMs = allPause ? 0 : -BudgetPerMs;
@@ -152,13 +151,13 @@ int GetGameSpeedLevel() {
     };
     int slowest = SpeedDial::Steps + 1;
     for (int i = 0; i < PlayerCount; i++)
-        if (Counts(i) && dial.budgets[i] > 0) slowest = std::min(slowest, chosen(i));
+        if (IsActiveHuman(i) && dial.budgets[i] > 0) slowest = std::min(slowest, chosen(i));
     if (slowest <= SpeedDial::Steps) return slowest;
     bool someHuman = std::any_of(PlayerTable.begin(), PlayerTable.begin() + PlayerCount,
                                  [](const Player& player) { return !player.AI; });
     int level = LocalPlayer >= 0 ? int(dial.speeds[LocalPlayer]) : someHuman;
     for (int i = 0; i < PlayerCount; i++)
-        if (Counts(i)) level = std::min(level, chosen(i));
+        if (IsActiveHuman(i)) level = std::min(level, chosen(i));
     return level;
 }
 

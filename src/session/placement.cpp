@@ -8,6 +8,7 @@
 #include "players/relations.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
+#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
 #include "session/game_end.h"
 #include "session/world_state.h"
@@ -32,13 +33,6 @@ int TerrainClassAt(float x, float y, int layer) {
 
 int LayerOf(const UnitType& type) { return GetTerrainDomain(type) == TerrainLand ? LandLayer : WaterLayer; }
 
-bool BuildsOnAlliedLand(int player) {
-    return CurrentMap->AllowBuildingOnAlliedTerritory && AllianceHasPolicy(player, PolicyBuildOnTerritory);
-}
-
-// Whose land and producers the player may use.
-uint32_t HostPlayers(int player) { return 1u << player | (BuildsOnAlliedLand(player) ? GetAllyMask(player) : 0); }
-
 bool HasOnlyOwners(float x, float y, uint32_t owners, float radius) {
     const MapStruct& map = *CurrentMap;
     RasterReader raster = map.OwnershipRaster.Read();
@@ -52,13 +46,13 @@ bool StandsOnLand(const UnitType& type) { return type.UnitClass == GroundClass |
 bool SuitsTerrain(const UnitType& type, float x, float y) {
     int terrain = TerrainClassAt(x, y, LayerOf(type));
     if (StandsOnLand(type)) return terrain == TerrainLand;
-    return (type.UnitClass != NavalClass && type.UnitClass != SubwaterClass) || terrain == TerrainWater;
+    return !IsShipClass(type.UnitClass) || terrain == TerrainWater;
 }
 
 // The player's or an ally's, away from shores and borders, and not held by an enemy.
 bool IsOpenToPlayer(const UnitType& type, float x, float y, int player) {
-    const uint32_t hosts = HostPlayers(player);
-    const auto isFree = BuildsOnAlliedLand(player) ? IsAreaFreeOfNonAlliedTerritory : IsAreaFreeOfForeignTerritory;
+    const uint32_t hosts = GetBaseOwners(player);
+    const auto isFree = SharesBases(player) ? IsAreaFreeOfNonAlliedTerritory : IsAreaFreeOfForeignTerritory;
     if (StandsOnLand(type) && !(IsShoreAreaOfClass(x, y, 0, WaterLayer) && isFree(x, y, player, 0))) return false;
     int owner = GetTerritoryOwnerAt(x, y);
     return owner < PlayerCount && hosts >> owner & 1 && !GetDominantEnemyAt(x, y, player, owner);
@@ -66,7 +60,7 @@ bool IsOpenToPlayer(const UnitType& type, float x, float y, int player) {
 
 bool IsNearProducer(const UnitType& type, float x, float y, int player) {
     const GlobePoint point(x, y);
-    const uint32_t hosts = HostPlayers(player);
+    const uint32_t hosts = GetBaseOwners(player);
     auto reaches = [&](const Unit* producer) {
         float radius = producer->Type->ProductionPlacementRadius;
         return radius <= 0 || DistanceKmToLocation(*producer, point) < radius;
@@ -99,6 +93,11 @@ Vec2 RandomPointInRing(const GlobePoint& centre, float minRadius, float ringWidt
 
 }  // namespace
 
+bool SharesBases(int player) {
+    return CurrentMap->AllowBuildingOnAlliedTerritory && AllianceHasPolicy(player, PolicyBuildOnTerritory);
+}
+uint32_t GetBaseOwners(int player) { return SharesBases(player) ? GetSideMask(player) : 1u << player; }
+
 bool CanPlaceUnitAt(const Unit& unit, float x, float y, int player, const Unit* ignoredUnit) {
     const UnitType& type = *unit.Type;
     if (type.UnitClass == SatelliteClass) return true;
@@ -126,7 +125,7 @@ bool IsClearOfOwnUnits(float x, float y, int player, const Unit* ignoredUnit) {
 bool CanPlayerEnterTerritoryAt(int player, float x, float y) {
     if (!CurrentMap) return true;
     int owner = GetTerritoryOwnerAt(x, y);
-    return owner == player || owner >= PlayerCount || (player >= 0 && HostPlayers(player) >> owner & 1);
+    return owner == player || owner >= PlayerCount || (player >= 0 && GetBaseOwners(player) >> owner & 1);
 }
 
 bool IsAreaFreeOfForeignTerritory(float x, float y, int player, float radius) {

@@ -11,6 +11,9 @@ struct UnitType;
 
 // Where units may be put. Distances are parts of the map's width; region and owner -1 stand for any.
 
+bool SharesBases(int player);        // its alliance lets members build on each other's land
+uint32_t GetBaseOwners(int player);  // whose land and producers the player may use
+
 bool CanPlaceUnitAt(const Unit& unit, float x, float y, int player, const Unit* ignoredUnit = nullptr);
 bool CanPlaceAt(const UnitType& type, float x, float y, int player);  // player -1: by the terrain alone
 // No unit of the player on the surface, nor one that is on its way into the world, stands too near.

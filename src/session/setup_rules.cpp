@@ -101,8 +101,7 @@ void GiveStartingForces(const GameParameters& setup) {
         const DistributionLists& side = setup.Side[player];
         PlayerWorldState& state = GetCurrentWorld()->players[player];
         AddUnitTypeCounts(state.AvailableUnits, side.units);
-        for (const MissileLoadEntry& entry : side.missiles)
-            AddMissilesToList(state.AvailableMissiles, entry.type, entry.Count);
+        AddMissileListCounts(state.AvailableMissiles, side.missiles);
         for (const TechnologyLink& link : side.technologies) {
             SetTechnologyProgress(*link.technology, player, link.value);
             if (IsTechnologyResearched(*link.technology, player)) ApplyResearchedTechnology(*link.technology, player);

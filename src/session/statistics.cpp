@@ -298,6 +298,7 @@ struct SavedStatistics {
 }  // namespace
 
 const StatisticsTable& GetStatistics(bool headWorld) { return Tables[headWorld]; }
+const StatisticsTable& CurrentStatistics() { return Tables[InHeadWorld()]; }
 const StatisticsTable& GetDisplayedStatistics() { return DisplayedTable; }
 const ByPlayer<OutputShares>& GetOutputShares() { return Shares; }
 

@@ -37,6 +37,7 @@ struct StatisticsTable {
 };
 
 const StatisticsTable& GetStatistics(bool headWorld);
+const StatisticsTable& CurrentStatistics();  // of the calling thread's world
 
 // Whose points go where while a queue is empty.
 enum StatisticsMode { ProductionAlways = 0, NormalStatistics = 1, ScienceAlways = 2, AllShares = 3 };

@@ -16,6 +16,7 @@
 #include "graph/sprite.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
+#include "ui/box.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
 
@@ -28,39 +29,32 @@ constexpr float UsualFit = 0.95f;
 constexpr int HintText = 2831;
 constexpr float LabelMargins = 8;
 
-struct LabelBox {
-    float x, y, width, height;
-
-    bool IsUnderMouse() const { return IsMouseOverRect(x, y, width, height); }
-    LabelBox Centred(float w, float h) const { return {x + (width - w) / 2, y + (height - h) / 2, w, h}; }
-};
-
-LabelBox MakeBox(float x, float y, const AtlasSprite* background, float scale) {
+Box MakeBox(float x, float y, const AtlasSprite* background, float scale) {
     return {std::round(x), std::round(y), float(GetSpriteWidth(background)) * scale,
             float(GetSpriteHeight(background)) * scale};
 }
 
 // As large as it goes into this part of the box, in its own shape.
-LabelBox Fit(const AtlasSprite* sprite, const LabelBox& box, float part) {
+Box Fit(const AtlasSprite* sprite, const Box& box, float part) {
     float width = GetSpriteNaturalWidth(sprite) * UIScale.x, height = GetSpriteNaturalHeight(sprite) * UIScale.y;
-    if (width <= 0 || height <= 0) return box.Centred(0, 0);
+    if (width <= 0 || height <= 0) return box.Resized(0, 0);
     float scale = part * std::min(box.width / width, box.height / height);
-    return box.Centred(width * scale, height * scale);
+    return box.Resized(width * scale, height * scale);
 }
 
-LabelBox PlaceIcon(const AtlasSprite* icon, const LabelBox& box, bool fit) {
-    return fit ? Fit(icon, box, UsualFit) : box.Centred(float(GetSpriteWidth(icon)), float(GetSpriteHeight(icon)));
+Box PlaceIcon(const AtlasSprite* icon, const Box& box, bool fit) {
+    return fit ? Fit(icon, box, UsualFit) : box.Resized(float(GetSpriteWidth(icon)), float(GetSpriteHeight(icon)));
 }
 
-LabelBox PlaceOverlay(const AtlasSprite* overlay, const LabelBox& box, float scale) {
-    return box.Centred(float(GetSpriteWidth(overlay)) * scale, float(GetSpriteHeight(overlay)) * scale);
+Box PlaceOverlay(const AtlasSprite* overlay, const Box& box, float scale) {
+    return box.Resized(float(GetSpriteWidth(overlay)) * scale, float(GetSpriteHeight(overlay)) * scale);
 }
 
-void Draw(const AtlasSprite* sprite, const LabelBox& box, float z) {
+void Draw(const AtlasSprite* sprite, const Box& box, float z) {
     if (sprite) DrawSpriteQuad(sprite, box.x, box.y, z, box.width, box.height);
 }
 
-void BatchGrey(const AtlasSprite* sprite, const LabelBox& box, float z, float grey) {
+void BatchGrey(const AtlasSprite* sprite, const Box& box, float z, float grey) {
     if (sprite) BatchSpriteQuadTinted(sprite, box.x, box.y, z, box.width, box.height, {grey, grey, grey, grey});
 }
 
@@ -84,18 +78,18 @@ bool DrawIconButton(float x, float y, const AtlasSprite* icon, const AtlasSprite
 
 bool DrawIconButtonCore(float x, float y, float z, const AtlasSprite* icon, const AtlasSprite* background,
                         const AtlasSprite* overlay, float scale, bool drawBackground, bool fit) {
-    LabelBox box = MakeBox(x, y, background, scale);
+    Box box = MakeBox(x, y, background, scale);
     DrawWithPulse([&] {
         if (drawBackground) Draw(background, box, z);
         Draw(overlay, PlaceOverlay(overlay, box, scale), z);
         Draw(icon, PlaceIcon(icon, box, fit), z);
     });
-    return box.IsUnderMouse();
+    return box.HasMouse();
 }
 
 void DrawIconButtonTinted(float x, float y, float z, float grey, const AtlasSprite* icon, const AtlasSprite* background,
                           const AtlasSprite* overlay, float scale, bool drawBackground, bool fit) {
-    LabelBox box = MakeBox(x, y, background, scale);
+    Box box = MakeBox(x, y, background, scale);
     if (drawBackground) BatchGrey(background, box, z, grey);
     BatchGrey(overlay, PlaceOverlay(overlay, box, scale), z, grey);
     BatchGrey(icon, PlaceIcon(icon, box, fit), z, grey);
@@ -104,7 +98,7 @@ void DrawIconButtonTinted(float x, float y, float z, float grey, const AtlasSpri
 void DrawIconButtonTwoIcons(float x, float y, float z, float grey, const AtlasSprite* icon,
                             const AtlasSprite* background, const AtlasSprite* secondIcon, float scale,
                             bool drawBackground, bool fit) {
-    LabelBox box = MakeBox(x, y, background, scale);
+    Box box = MakeBox(x, y, background, scale);
     if (drawBackground) BatchGrey(background, box, z, grey);
     BatchGrey(icon, PlaceIcon(icon, box, fit), z, grey);
     BatchGrey(secondIcon, Fit(secondIcon, box, UsualFit), z, grey);
@@ -112,7 +106,7 @@ void DrawIconButtonTwoIcons(float x, float y, float z, float grey, const AtlasSp
 
 void DrawIconButtonSized(float x, float y, const AtlasSprite* icon, const AtlasSprite* background,
                          const AtlasSprite* overlay, float overlayFactor, float scale, float fitFactor) {
-    LabelBox box = MakeBox(x, y, background, scale);
+    Box box = MakeBox(x, y, background, scale);
     Draw(background, box, 0);
     Draw(icon, Fit(icon, box, fitFactor), 0);
     Draw(overlay, PlaceOverlay(overlay, box, scale * overlayFactor), 0);
@@ -121,7 +115,7 @@ void DrawIconButtonSized(float x, float y, const AtlasSprite* icon, const AtlasS
 void DrawIconButtonTintedFit(float x, float y, float z, float grey, const AtlasSprite* icon,
                              const AtlasSprite* background, const AtlasSprite* overlay, float overlayFactor,
                              float scale, float fitFactor) {
-    LabelBox box = MakeBox(x, y, background, scale);
+    Box box = MakeBox(x, y, background, scale);
     BatchGrey(background, box, z, grey);
     BatchGrey(icon, Fit(icon, box, fitFactor), z, grey);
     BatchGrey(overlay, PlaceOverlay(overlay, box, scale * overlayFactor), z, grey);
@@ -129,23 +123,23 @@ void DrawIconButtonTintedFit(float x, float y, float z, float grey, const AtlasS
 
 bool DrawIconInFrame(float x, float y, float z, const AtlasSprite* icon, int frameSet, float width, float height,
                      const AtlasSprite* overlay) {
-    LabelBox box{std::round(x), std::round(y), width, height};
+    Box box{std::round(x), std::round(y), width, height};
     DrawWithPulse([&] {
         if (frameSet >= 0) DrawNineSliceFrame(frameSet, box.x, box.y, z, width, height, 1);
         if (GetSpriteWidth(overlay) > 0) {
             float overlayHeight = GetSpriteNaturalHeight(overlay) * width / GetSpriteNaturalWidth(overlay);
-            Draw(overlay, box.Centred(width, overlayHeight), z);
+            Draw(overlay, box.Resized(width, overlayHeight), z);
         }
         Draw(icon, Fit(icon, box, UsualFit), z);
     });
-    return box.IsUnderMouse();
+    return box.HasMouse();
 }
 
 void DrawIconOnBackground(float x, float y, float z, const AtlasSprite* icon, const AtlasSprite* background,
                           bool backgroundFirst, float scale, bool exactFit) {
-    LabelBox box = MakeBox(x, y, background, scale), place = Fit(icon, box, 1);
+    Box box = MakeBox(x, y, background, scale), place = Fit(icon, box, 1);
     if (!exactFit) {
-        place = Fit(icon, box.Centred(0.85f * box.width, 0.66f * box.height), 1);
+        place = Fit(icon, box.Resized(0.85f * box.width, 0.66f * box.height), 1);
         place.y = box.y + 0.6f * box.height - place.height / 2;
     }
     if (backgroundFirst) Draw(background, box, z);
@@ -157,7 +151,7 @@ float DrawIconTextBar(float x, float y, float z, float width, float height, cons
                       std::string_view text, int barElement, int size) {
     float textWidth = std::max(float(GetTextWidth(text, size)), 1.f), lineHeight = float(GetFontLineHeight(size));
     float barHeight = 1.2f * height, scale = std::min(width / textWidth, height / lineHeight);
-    LabelBox place{};
+    Box place{};
     if (GetSpriteWidth(icon) > 0) {
         float room = width - 0.7f * scale * textWidth;
         place = Fit(icon, {x, y - barHeight / 2, room, barHeight}, 1);

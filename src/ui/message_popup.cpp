@@ -25,6 +25,7 @@
 #include "hud/hud_skin.h"
 #include "menus/tutorial/tutorial.h"
 #include "session/lesson.h"
+#include "ui/box.h"
 #include "ui/input.h"
 #include "ui/sprite_button.h"
 
@@ -45,15 +46,8 @@ enum Answer { Ok = 0, Cancel = 1, Third = 2, Fourth = 3 };
 MessagePopup& popup = MessagePopupState;
 PopupDialog& dialog = MessagePopupDialog;
 
-struct PopupBox {
-    float x, y, width, height;
-
-    float Right() const { return x + width; }
-    float Bottom() const { return y + height; }
-};
-
 // The present layout, and the screen for which it was made.
-PopupBox body;
+Box body;
 Size2 bodyScreen;
 bool soundHeard = false;
 
@@ -93,9 +87,6 @@ void Confirm(const std::function<void()>& callback) {
     AdvanceTutorial();
 }
 
-float SkinWidth(int element) { return float(GetSpriteWidth(SkinSpriteTable[element])); }
-float SkinHeight(int element) { return float(GetSpriteHeight(SkinSpriteTable[element])); }
-
 // What doesn't fit the screen in the smallest letters is left out.
 std::string CutToHeight(std::string_view text, float width, float height, int size) {
     std::vector<std::string_view> lines;
@@ -107,7 +98,7 @@ std::string CutToHeight(std::string_view text, float width, float height, int si
 }
 
 // The text with its icon. A text that is too high for the screen gets a wider box and smaller letters.
-PopupBox MeasureBody(std::string& text, int& textSize) {
+Box MeasureBody(std::string& text, int& textSize) {
     constexpr int SmallestSize = 1;
     int iconWidth = 0, iconHeight = 0, size = popup.compact ? 5 : 6;
     if (popup.icon) GetLazyImageSize(popup.icon, iconWidth, iconHeight);
@@ -142,7 +133,7 @@ void DarkenScreen() {
     FlushSpriteBatch();
 }
 
-void PlaceAtAnchor(PopupBox& box) {
+void PlaceAtAnchor(Box& box) {
     float width = float(DisplaySize.width), height = float(DisplaySize.height);
     float marginX = 2 * SkinWidth(Win_Back_Top_Left), marginY = 2 * SkinHeight(Win_Back_Top_Left);
     int anchor = popup.anchor;
@@ -155,7 +146,7 @@ void PlaceAtAnchor(PopupBox& box) {
 }
 
 // Beside, below or above the highlight, where the way from the middle of the screen is shortest.
-void KeepClearOfHighlight(PopupBox& box) {
+void KeepClearOfHighlight(Box& box) {
     float margin = 48 * UIScale.x, gap = 6 * margin;
     float left = float(popup.highlightLeft), top = float(popup.highlightTop);
     float right = float(popup.highlightRight), bottom = float(popup.highlightBottom);
@@ -164,7 +155,7 @@ void KeepClearOfHighlight(PopupBox& box) {
             return std::hypot(x + box.width / 2 - float(DisplaySize.width / 2),
                               y + box.height / 2 - float(DisplaySize.height / 2));
         };
-        PopupBox best = box;
+        Box best = box;
         best.x = right + gap;
         float nearest = distance(best.x, box.y);
         auto consider = [&](float x, float y) {
@@ -260,7 +251,7 @@ void FindArrowTip(int centreX, int centreY) {
     tryEdge((bottom - float(centreY)) / dy, left, right, false);
 }
 
-void DrawArrow(const PopupBox& box) {
+void DrawArrow(const Box& box) {
     int centreX = int(std::lround(box.x + box.width / 2)), centreY = int(std::lround(box.y + box.height / 2));
     if (popup.arrowTarget) FindArrowTip(centreX, centreY);
     float dx = float(popup.arrowTipX - centreX), dy = float(popup.arrowTipY - centreY), length = std::hypot(dx, dy);
@@ -324,6 +315,13 @@ void ShowMessagePopup(std::string_view text, bool modal) {
     soundHeard = false;
 }
 
+MessagePopup& ShowNoticePopup(std::string_view text, int titleText) {
+    ShowMessagePopup(text, true);
+    popup.title = GetUIString(titleText);
+    popup.okButton = true;
+    return popup;
+}
+
 void AppendMessagePopup(std::string_view text, bool modal) {
     if (!IsMessagePopupOpen() || UITick > popup.blockUntil) return ShowMessagePopup(text, modal);
     popup.text += '\n';
@@ -366,7 +364,7 @@ void DrawMessagePopup() {
     SelectBasicFont();
     if (!dialog.laidOut || bodyScreen.width != DisplaySize.width || bodyScreen.height != DisplaySize.height) LayOut();
     if (popup.modal) DarkenScreen();
-    PopupBox box = body;
+    Box box = body;
     PlaceAtAnchor(box);
     if (popup.highlightOn) KeepClearOfHighlight(box);
     MoveDialog(box.x - 20 * UIScale.y, box.y - 60 * UIScale.y);

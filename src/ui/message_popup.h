@@ -49,6 +49,8 @@ extern PopupDialog MessagePopupDialog;
 
 // In place of an open one, whose question goes unanswered.
 void ShowMessagePopup(std::string_view text, bool modal);
+// With a title and an OK button, to which its creator may add more.
+MessagePopup& ShowNoticePopup(std::string_view text, int titleText = 599);  // "Attention"
 // Adds a line to a popup that has only just opened, else opens one.
 void AppendMessagePopup(std::string_view text, bool modal);
 // With an OK button. Before the interface stands it is a fatal error.

@@ -16,6 +16,7 @@
 #include "graph/sprite.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
+#include "ui/box.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
 #include "ui/modal_loop.h"
@@ -35,12 +36,6 @@ constexpr Color QuietTrash = Rgb(47, 80, 100);
 
 enum { No = 0, Yes = 1 };
 
-struct Rect {
-    float x, y, width, height;
-
-    bool IsUnderMouse() const { return IsMouseOverRect(x, y, width, height); }
-};
-
 // Where the name of the item that is being renamed stands.
 struct NamePlace {
     const PopupListItem* item = nullptr;
@@ -53,7 +48,7 @@ float RowHeight(const PopupList& list) { return 2 * float(GetFontLineHeight(list
 // Calls the function with each row that isn't hidden and its rectangle.
 template <class Function>
 void ForEachRow(const PopupList& list, Function function) {
-    Rect row{list.listX, list.listY - list.scrollOffset, list.listWidth, RowHeight(list)};
+    Box row{list.listX, list.listY - list.scrollOffset, list.listWidth, RowHeight(list)};
     for (const std::unique_ptr<PopupListItem>& item : list.items) {
         if (item->hidden) continue;
         function(*item, row);
@@ -62,8 +57,8 @@ void ForEachRow(const PopupList& list, Function function) {
 }
 
 // Rows that are mostly scrolled out of sight don't count.
-bool IsRowUnderMouse(const PopupList& list, const Rect& row) {
-    return row.IsUnderMouse() && list.listY <= row.y + 0.2f * row.height &&
+bool IsRowUnderMouse(const PopupList& list, const Box& row) {
+    return row.HasMouse() && list.listY <= row.y + 0.2f * row.height &&
            list.listY + list.listHeight >= row.y + 0.75f * row.height;
 }
 
@@ -72,7 +67,7 @@ LazyImage* TrashImage() {
     return image;
 }
 
-Rect MeasureTrash(const PopupList& list, const Rect& row) {
+Box MeasureTrash(const PopupList& list, const Box& row) {
     int width, height;
     GetLazyImageSize(TrashImage(), width, height);
     float iconHeight = float(GetFontLineHeight(list.size)), iconWidth = float(width) * iconHeight / float(height);
@@ -84,10 +79,10 @@ bool HasTrash(const PopupList& list, const PopupListItem& item) { return list.de
 PopupListItem* FindItemUnderMouse(const PopupList& list, bool& overTrash) {
     PopupListItem* found = nullptr;
     overTrash = false;
-    ForEachRow(list, [&](PopupListItem& item, const Rect& row) {
+    ForEachRow(list, [&](PopupListItem& item, const Box& row) {
         if (!IsRowUnderMouse(list, row)) return;
         found = &item;
-        overTrash = HasTrash(list, item) && MeasureTrash(list, row).IsUnderMouse();
+        overTrash = HasTrash(list, item) && MeasureTrash(list, row).HasMouse();
     });
     return found;
 }
@@ -117,7 +112,7 @@ class PopupListLoop {
 
 NamePlace renamed;
 
-void DrawRow(const PopupList& list, const PopupListItem& item, const Rect& row) {
+void DrawRow(const PopupList& list, const PopupListItem& item, const Box& row) {
     bool isRenamed = renamed.item == &item, hovered = !renamed.item && IsRowUnderMouse(list, row);
     float width = row.width - (HasTrash(list, item) ? 1.5f * MeasureTrash(list, row).width : 0), x = row.x;
     int size = list.size;
@@ -144,10 +139,10 @@ void DrawRow(const PopupList& list, const PopupListItem& item, const Rect& row) 
               row.y + (row.height - float(GetFontLineHeight(dataSize))) / 2, item.data, dataSize);
 }
 
-void DrawTrash(const PopupList& list, const Rect& row) {
-    Rect trash = MeasureTrash(list, row);
+void DrawTrash(const PopupList& list, const Box& row) {
+    Box trash = MeasureTrash(list, row);
     DrawLazyImageStretched(TrashImage(), trash.x, trash.y, 0, trash.width, trash.height,
-                           trash.IsUnderMouse() ? PaletteHovered : QuietTrash);
+                           trash.HasMouse() ? PaletteHovered : QuietTrash);
 }
 
 }  // namespace
@@ -179,8 +174,6 @@ PopupListItem& AddPopupListItem(PopupList& list, std::string_view text, std::str
     return item;
 }
 
-void ClearPopupListItems(PopupList& list) { list.items.clear(); }
-
 void DrawPopupList(PopupList& list, bool dimmed) {
     if (list.drawBackground) list.drawBackground(list, dimmed);
     FlushSpriteBatch();
@@ -193,7 +186,7 @@ void DrawPopupList(PopupList& list, bool dimmed) {
     SetClipRect(list.listX - 8 * UIScale.x, list.listY, list.listWidth + 16 * UIScale.x, list.listHeight);
     SelectBasicFont();
     float contentHeight = 0;
-    ForEachRow(list, [&](const PopupListItem& item, const Rect& row) {
+    ForEachRow(list, [&](const PopupListItem& item, const Box& row) {
         contentHeight += row.height;
         if (row.y + row.height < list.listY || row.y > list.listY + list.listHeight) return;
         DrawRow(list, item, row);

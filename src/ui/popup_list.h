@@ -41,7 +41,6 @@ void InitPopupListItem(PopupListItem& item, std::string_view text, std::string_v
 void InitPopupList(PopupList& list);
 void SetPopupListRect(PopupList& list, float x, float y, float width, float height);
 PopupListItem& AddPopupListItem(PopupList& list, std::string_view text, std::string_view data = {});
-void ClearPopupListItems(PopupList& list);
 void DrawPopupList(PopupList& list, bool dimmed);
 // Runs a loop of its own; gives the chosen item or null.
 PopupListItem* UpdatePopupList(PopupList& list);

@@ -51,7 +51,6 @@ struct SpriteButton {
 // is the image's own.
 void InitSpriteButton(SpriteButton& button, const char* normalImage, const char* pressedImage, float x, float y,
                       float width = 0, float height = 0, float scale = 0, const char* hoverImage = nullptr);
-inline void FreeSpriteButton(SpriteButton& button) { button = SpriteButton(); }
 // In units of the layout; 0 keeps a side.
 void SetSpriteButtonSize(SpriteButton& button, float width, float height);
 void SetSpriteButtonLabel(SpriteButton& button, std::string_view text, int size);

@@ -40,7 +40,6 @@ struct TextField {
 int CountLetters(std::string_view text);
 
 void InitTextField(TextField& field, char* target, int capacity, TextFieldDraw draw, TextFieldClick clickIndex);
-inline void FreeTextField(TextField& field) { field = TextField(); }
 // True when the record was used.
 bool HandleTextFieldEvent(TextField& field, const InputRecord* record);
 void RedrawTextField(TextField& field);

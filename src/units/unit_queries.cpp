@@ -14,6 +14,7 @@
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
+#include "rules/units/unit_class.h"
 #include "rules/units/values.h"
 #include "session/world_state.h"
 #include "units/movement/motion.h"
@@ -22,7 +23,7 @@
 #include "world/map_struct.h"
 
 bool IsOperational(const Unit& unit) { return unit.power > 0 && !unit.Withdrawn && unit.OnMap; }
-bool IsShip(const Unit& unit) { return unit.Type->UnitClass == NavalClass || unit.Type->UnitClass == SubwaterClass; }
+bool IsShip(const Unit& unit) { return IsShipClass(unit.Type->UnitClass); }
 
 bool IsDetected(const Unit& unit) { return LocalPlayer < 0 || unit.Visibility[LocalPlayer].vis != 0; }
 bool IsKnown(const Unit& unit) { return IsDetected(unit) || unit.Visibility[LocalPlayer].ghost; }
@@ -37,6 +38,8 @@ Unit* FindHostedByUID(Unit& unit, uint32_t uid) {
 }
 
 uint32_t GetUnitUIDOrZero(const Unit* unit) { return unit ? unit->UID : 0; }
+
+Unit* GetCarrier(const Unit& unit) { return unit.OnMap ? nullptr : unit.Host; }
 
 const Unit& GetTopCarrier(const Unit& unit) {
     const Unit* top = &unit;
@@ -122,7 +125,7 @@ float GetBoardTolerance(const Unit& unit, const Unit& other) { return GetBoardTo
 
 bool IsNavalAgainstGround(const Unit& unit, const Unit& other) {
     int unitClass = unit.Type->UnitClass;
-    return (unitClass == NavalClass || unitClass == SubwaterClass) && other.Type->UnitClass == GroundClass;
+    return IsShipClass(unitClass) && other.Type->UnitClass == GroundClass;
 }
 
 UnitType* GetVariantType(const Unit& unit, const UnitType& type) {

@@ -60,6 +60,7 @@ float GetBoardTolerance(const UnitType& type, const UnitType& other);
 
 // ---- Distances, measured from the outermost carrier ----
 const Unit& GetTopCarrier(const Unit& unit);
+Unit* GetCarrier(const Unit& unit);                // null unless it is aboard
 const Unit* GetOperationalHost(const Unit& unit);  // the first up the chain; null without one
 float DistanceKmToPoint(const Unit& unit, const Vec3& vector);
 float DistanceKmToLocation(const Unit& unit, const GlobePoint& point);

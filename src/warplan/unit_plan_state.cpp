@@ -14,8 +14,6 @@ void ResetWarPlanState(Unit& unit, bool attach) {
 
 void JoinWarPlan(Unit& unit) { ResetWarPlanState(unit, true); }
 
-Unit* GetCarrier(const Unit& unit) { return unit.OnMap ? nullptr : unit.Host; }
-
 std::vector<Unit*> GetUnitsOfPlanState(const Unit& unit) {
     std::vector<Unit*> units;
     if (unit.WarPlanState)

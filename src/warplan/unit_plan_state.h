@@ -45,5 +45,4 @@ struct UnitWarPlanState {
     bool Highlight = false;
 };
 
-void JoinWarPlan(Unit& unit);        // with a fresh state
-Unit* GetCarrier(const Unit& unit);  // null unless it is aboard
+void JoinWarPlan(Unit& unit);  // with a fresh state

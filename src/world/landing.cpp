@@ -31,7 +31,7 @@ void LandingStructLand::Set(float mapX, float mapY, const EncodedMapRaster& rast
 }
 
 bool Region::IsCityReachableFrom(const LandingStructLand& point, const GlobePoint& city) const {
-    return CurrentMap && !FindBlockingSegment(*CurrentMap, GreatCircleArc(point.vector, city.vector), LandLayer);
+    return CurrentMap && !FindBlockingSegmentBetween(*CurrentMap, point.vector, city.vector, LandLayer);
 }
 
 void LandingStructWater::Read(FileStruct& file) {

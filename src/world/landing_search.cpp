@@ -273,7 +273,7 @@ int PickFirstFree(std::vector<CrossingCandidate>& candidates, float& best, auto&
 }
 
 bool IsStraightWayFree(const Vec3& from, const Vec3& to) {
-    return !CurrentMap || !FindBlockingSegment(*CurrentMap, GreatCircleArc(from, to), LandLayer);
+    return !CurrentMap || !FindBlockingSegmentBetween(*CurrentMap, from, to, LandLayer);
 }
 
 int LandAreaAt(const GlobePoint& point) { return GetConnectionAreaAtPoint(point, LandLayer); }

@@ -293,9 +293,6 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     void SurfaceToScreen(float x, float y, float& sx, float& sy, float& depth) const {
         WorldToScreen(x, y, 0, sx, sy, depth);
     }
-    void PointToScreen(float x, float y, float altitude, float& sx, float& sy, float& depth) const {
-        WorldToScreen(x, y, altitude, sx, sy, depth);
-    }
     // At altitude 0, moved by the map's width when that brings it onto the screen.
     void ProjectRecordToScreen(float x, float y, float& sx, float& sy, float& depth) const;
     void ProjectSegment(const GlobePoint& from, const GlobePoint& to, Vec3& start, Vec3& end) const;

@@ -17,7 +17,9 @@
 #include "nav/border_set.h"
 #include "players/player.h"
 #include "players/relations.h"
+#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
+#include "rules/units/unit_type_list.h"
 #include "session/snapshot_version.h"
 #include "session/statistics.h"
 #include "session/world_state.h"
@@ -114,24 +116,18 @@ float Region::CountCityPresence(int (&cities)[10], float (&population)[10], floa
 
 bool Region::HasConnectionAreaOf(const Unit& unit) const {
     int unitClass = unit.Type ? unit.Type->UnitClass : NoClass;
-    const std::vector<int32_t>& areas =
-        unitClass == NavalClass || unitClass == SubwaterClass ? CoastalWaterAreas : LandAreas;
+    const std::vector<int32_t>& areas = IsShipClass(unitClass) ? CoastalWaterAreas : LandAreas;
     return std::ranges::binary_search(areas, GetConnectionAreaId(const_cast<Unit&>(unit)));
-}
-
-static int64_t CurrentTick() {
-    const WorldState* world = GetCurrentWorld();
-    return world ? world->tick : 0;
 }
 
 bool Region::IsProductionSettled() const {
     return OccupiedSince < 0 ||
-           (CurrentMap && CurrentTick() - OccupiedSince > CurrentMap->TimeToFullProductionAfterOccupation);
+           (CurrentMap && CurrentWorldTick() - OccupiedSince > CurrentMap->TimeToFullProductionAfterOccupation);
 }
 
 int Region::GetOccupationTicksLeft() const {
     if (OccupiedSince <= 0 || !CurrentMap) return 0;
-    return static_cast<int>(CurrentMap->TimeToFullProductionAfterOccupation + OccupiedSince - CurrentTick());
+    return static_cast<int>(CurrentMap->TimeToFullProductionAfterOccupation + OccupiedSince - CurrentWorldTick());
 }
 
 void Region::GetBounds(float& minX, float& minY, float& maxX, float& maxY) const {

@@ -194,13 +194,8 @@ void ScenarioInfo::Write(FileStruct& file) const {
     if (DrawPopulationBitscale != 0) file.Printf("DrawPopulationBitscale %d\n\n", DrawPopulationBitscale);
 }
 
-static bool IsInHeadWorld() {
-    const WorldState* world = GetCurrentWorld();
-    return world && world->isHead;
-}
-
-MissionList& ScenarioInfo::Primary() { return IsInHeadWorld() ? HeadPrimaryMissions : PrimaryMissions; }
-MissionList& ScenarioInfo::Secondary() { return IsInHeadWorld() ? HeadSecondaryMissions : SecondaryMissions; }
+MissionList& ScenarioInfo::Primary() { return InHeadWorld() ? HeadPrimaryMissions : PrimaryMissions; }
+MissionList& ScenarioInfo::Secondary() { return InHeadWorld() ? HeadSecondaryMissions : SecondaryMissions; }
 
 ScenarioMission* ScenarioInfo::FindMission(const char* name) {
     for (MissionList* missions : {&Primary(), &Secondary()})

@@ -15,7 +15,7 @@ static std::vector<int> Bytes(const BitStream& stream) { return {stream.Data(), 
 
 TEST(BitStream, HasOneFormToTheBit) {
     BitStream stream;
-    stream.WriteOneBit();
+    stream.WriteBit(true);
     stream.WriteUInt16(0x1234);
     uint8_t five = 0x15;
     stream.WriteBits(&five, 5);
@@ -44,7 +44,6 @@ TEST(BitStream, GivesBackWhatWasWrittenAtEveryOffset) {
         stream.WriteRangedInt(91, -5, 90);
         stream.WriteString(std::string(300, 'x'));
         stream.WriteVec3({1.5f, -2, 3e9f});
-        stream.Write128(block.data());
 
         BitStream copy = stream;
         BitStream reader(copy.Data(), copy.ByteCount());
@@ -59,14 +58,12 @@ TEST(BitStream, GivesBackWhatWasWrittenAtEveryOffset) {
         PooledString text;
         Vec3 vector;
         EXPECT_TRUE(reader.ReadFloat(number) && reader.ReadRangedInt(inside, -5, 90) &&
-                    reader.ReadRangedInt(outside, -5, 90) && reader.ReadString(text) && reader.ReadVec3(vector) &&
-                    reader.Read128(read.data()));
+                    reader.ReadRangedInt(outside, -5, 90) && reader.ReadString(text) && reader.ReadVec3(vector));
         EXPECT_EQ(number, 0.1f);
         EXPECT_EQ(inside, -3);
         EXPECT_EQ(outside, 91);
         EXPECT_EQ(text, std::string(300, 'x'));
         EXPECT_EQ(vector, (Vec3{1.5f, -2, 3e9f}));
-        EXPECT_TRUE(std::equal(read.begin(), read.begin() + 16, block.begin()));
         EXPECT_FALSE(reader.Exhausted());
     }
 }

@@ -1,3 +1,5 @@
+#include <utility>
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -167,18 +169,16 @@ TEST(Vectors, SegmentsMeet) {
     EXPECT_FALSE(FitLeastSquares({1}).valid);
 }
 
-// An outline of map points, land on the left, with the segments in the order in which a file may have them.
+// An outline of map points, land on the left.
 static ArcPolygon Outline(const std::vector<Vec2>& points) {
     ArcPolygon polygon;
     for (size_t i = points.size(); i-- > 0;) {
         Vec2 a = points[i];
         Vec2 b = points[(i + 1) % points.size()];
-        if (i % 2) std::swap(a, b);  // turned round
         CoastSegment* segment = NewCoastSegment();
         segment->arc.SetStartMapCoords(a.x, a.y);
         segment->arc.SetEndMapCoords(b.x, b.y);
-        if (i + 1 == points.size() && i % 2) segment->Reverse();
-        EXPECT_TRUE(polygon.AttachAtHead(segment));
+        segment->next = std::exchange(polygon.head, segment);
     }
     polygon.UpdateClosure();
     polygon.ComputeCorners();

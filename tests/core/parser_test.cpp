@@ -92,9 +92,8 @@ TEST(Parser, ReadsLinesColoursAndPlaces) {
     EXPECT_EQ(reader.ReadName(), "b");
     reader.SetCharacterClass('(', Parser::Single);
     reader.SetCharacterClass(')', Parser::Single);
-    EXPECT_EQ(reader.ReadWordRecoded(), "");
     EXPECT_TRUE(reader.MatchChar('('));
-    EXPECT_EQ(reader.ReadWordRecoded(), "x");
+    EXPECT_EQ(reader.ReadName(), "x");
     EXPECT_TRUE(reader.ExpectChar(')'));
 }
 

@@ -4,10 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "core/memory/by_player.h"
-#include "core/memory/hash_table.h"
-#include "core/memory/name_list.h"
 #include "core/memory/pool.h"
 #include "core/text/keyword_table.h"
+#include "core/text/pooled_string.h"
 
 TEST(ObjectPool, GivesFreshRecordsAndTakesThemBack) {
     struct Record {
@@ -64,41 +63,6 @@ TEST(ByPlayer, NobodyHasABlankEntryThatKeepsNothing) {
         EXPECT_EQ(record.names[nobody], "");
     }
     EXPECT_EQ(record.before + record.after, "beforeafter");
-}
-
-TEST(NameList, KeepsOrder) {
-    NameList list;
-    for (const char* name : {"c", "a", "b", "a"}) list.Insert(name, list.Count());
-    list.Append("0");
-    NameList copy = list;
-    EXPECT_TRUE(list.Remove("b"));
-    EXPECT_FALSE(list.Remove("b"));
-    std::string names;
-    for (const NameNode& node : copy) names += node.name.c_str() + std::to_string(node.value) + " ";
-    EXPECT_EQ(names, "a1 b2 c0 00 ");
-    EXPECT_EQ(list.Count(), 3);
-}
-
-TEST(StringHashTable, NewestAnswersAndTheLeastGoes) {
-    static std::vector<int64_t> destroyed;
-    destroyed.clear();
-    StringHashTable table(3, [](int64_t value) { destroyed.push_back(value); });
-    table.Insert("ALPHA", 1);
-    table.Insert("ALPHA", 2);
-    table.Insert("beta", 3);
-    EXPECT_EQ(table.Find("ALPHA")->value, 2);
-    EXPECT_EQ(table.Find("alpha"), nullptr);
-    EXPECT_EQ(table.FindNoCase("alpha")->value, 2);
-    EXPECT_EQ(table.FindNoCase("BETA"), nullptr);
-    table.Remove("ALPHA");
-    EXPECT_EQ(table.Find("ALPHA")->value, 1);
-    table.limit = 2;
-    table.score = [](const StringHashEntry& entry) { return entry.value; };
-    table.Insert("gamma", 4);
-    EXPECT_EQ(table.Find("ALPHA"), nullptr);
-    EXPECT_EQ(table.Count(), 2);
-    table.Clear();
-    EXPECT_THAT(destroyed, testing::UnorderedElementsAre(2, 1, 3, 4));
 }
 
 TEST(KeywordTable, FindsWithoutRegardToCase) {

@@ -22,8 +22,6 @@ TEST(Text, LetterCaseOfOtherAlphabets) {
         CopyStringBounded(buffer, pair.small);
         UpperCaseUtf8(buffer);
         EXPECT_STREQ(buffer, pair.capital);
-        for (std::string_view rest = pair.capital, small = pair.small; !rest.empty();)
-            EXPECT_EQ(LowerCase(TakeUtf8(rest)), TakeUtf8(small));
     }
     EXPECT_NE(CompareNoCase("a", "ab"), 0);
     EXPECT_NE(CompareNoCase("ä", "a"), 0);

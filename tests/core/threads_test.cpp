@@ -5,7 +5,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/memory/pool.h"
 #include "core/random.h"
 #include "core/threads/locks.h"
 #include "core/threads/parallel.h"
@@ -87,39 +86,12 @@ TEST(Parallel, ACancelledGroupDropsWhatHasNotBegun) {
     TaskGroup group;
     std::atomic<int> ran = 0;
     group.Cancel();
-    EXPECT_TRUE(group.IsCancelled());
     for (int i = 0; i < 10; ++i) group.Run([&] { ++ran; });
     group.Wait();
     EXPECT_EQ(ran, 0);
     group.Run([&] { ++ran; });
     group.Wait();
     EXPECT_EQ(ran, 1);
-}
-
-// Nodes are taken on one thread and given back on another, for a whole game long.
-TEST(ThreadPool, NodesWanderBetweenThreads) {
-    QueuingLock lock;
-    LinkNode<int>* shared = nullptr;
-    int value = 0;
-    OnThreads(4, [&](int thread) {
-        for (int i = 0; i < 4000; ++i) {
-            LinkNode<int>* node = AllocFromThreadPool(&value, static_cast<LinkNode<int>*>(nullptr), thread);
-            std::lock_guard hold(lock);
-            if (thread % 2) {
-                node->next = shared;
-                shared = node;
-            } else {
-                FreeToThreadPool(node);
-                if (!shared) continue;
-                EXPECT_EQ(shared->item, &value);
-                LinkNode<int>* taken = shared;
-                shared = shared->next;
-                FreeToThreadPool(taken);
-            }
-        }
-    });
-    FreeListToThreadPool(shared);
-    EXPECT_EQ(shared, nullptr);
 }
 
 TEST(Random, TheSimulationDrawsTheSameWhateverOthersDo) {

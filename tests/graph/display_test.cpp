@@ -57,7 +57,6 @@ TEST(DisplayTest, FaultyShadersAreNamed) {
     EXPECT_NE(failureOf("absent").find("SHADERS/GLSL/absent.glsl"), std::string::npos);
     EXPECT_NE(failureOf("faulty").find("SHADERS/GLSL/faulty.glsl, line 3: "), std::string::npos) << failureOf("faulty");
     EXPECT_NE(failureOf("faulty").find("nonsense"), std::string::npos);
-    EXPECT_EQ(TryCreateShader("absent", "std_vertex"), nullptr);
 }
 
 TEST(DisplayTest, BuffersSurviveANewDisplay) {

@@ -17,7 +17,7 @@ TEST(DrawingTest, TakesPlainAndTexturedShapesInOneCall) {
     int draws = CountBatchDraws();
     BatchFilledRect(0, 0, 100, 100, Rgb(0, 0, 255));
     BatchSpriteSized(&sprite, 100, 0, 100, 100);
-    BatchFilledCircle(250, 50, 40, Rgb(0, 0, 255));
+    BatchSoftDisc(250, 50, 0, 40, Rgb(0, 0, 255), 1);
     BatchSpriteSized(&sprite, 300, 0, -100, 100);  // mirrored
     FlushSpriteBatch();
     EXPECT_EQ(CountBatchDraws() - draws, 1);

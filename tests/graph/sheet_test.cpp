@@ -59,10 +59,6 @@ void AddShapes(Grid& grid) {
         BatchFilledRect(x + 16, y + 16, x + s - 16, y + s - 16, PaletteInk);
         BatchGlowFrame(x + 16, y + 16, x + s - 16, y + s - 16, 14, PaletteSand);
     });
-    grid.Add("outer glow", [&](float x, float y, float s) {
-        BatchFilledRect(x + 16, y + 16, x + s - 16, y + s - 16, PaletteInk);
-        BatchOuterGlowFrame(x + 16, y + 16, x + s - 16, y + s - 16, 14, PaletteHovered);
-    });
     grid.Add("glow", [&](float x, float y, float s) { BatchGlow(x + s / 2, y + s / 2, s / 2, s / 2, PaletteSand); });
     grid.Add("triangle", [&](float x, float y, float s) { BatchTriangle(x + s / 2, y, x + s, y + s, x, y + s, c); });
     grid.Add("fading", [&](float x, float y, float s) {
@@ -90,8 +86,6 @@ void AddShapes(Grid& grid) {
     });
     grid.Add("diamond",
              [&](float x, float y, float s) { BatchSoftDiamond(x + s / 2, y + s / 2, s / 2, 0, PaletteHovered); });
-    grid.Add("circle",
-             [&](float x, float y, float s) { BatchFilledCircle(x + s / 2, y + s / 2, s / 2, PaletteFrame); });
     grid.Add("soft disc",
              [&](float x, float y, float s) { BatchSoftDisc(x + s / 2, y + s / 2, 0, s / 2, PaletteGood, 18); });
     grid.Add("soft ring",
@@ -101,7 +95,7 @@ void AddShapes(Grid& grid) {
         BatchEllipseRing(x + s / 2, y + s / 2, 0, s / 3, s / 6, c, 3);
     });
     grid.Add("sector", [&](float x, float y, float s) {
-        BatchFilledCircle(x + s / 2, y + s / 2, s / 2 - 1, Rgb(43, 75, 92));
+        BatchSoftDisc(x + s / 2, y + s / 2, 0, s / 2 - 1, Rgb(43, 75, 92), 1);
         BatchEllipseSector(x + s / 2, y + s / 2, 0, s / 2 - 1, s / 2 - 1, -Pi / 2, 4, Rgb(0, 0, 0, 190));
     });
     grid.Add("arc bands", [&](float x, float y, float s) {
@@ -140,9 +134,6 @@ void AddPictures(Grid& grid, const TestDisplay& display) {
     shaded("silhouette", ShaderSet.silhouette, plane, PaletteCold);
     shaded("cut", ShaderSet.cutter, photo, PaletteWhite);
     grid.Add("missing", [&](float x, float y, float s) { BatchSpriteSized(&missing, x, y, s, s); });
-    grid.Add("pattern", [&](float x, float y, float s) {
-        BatchPatternRect(plane.image, x, y, x + s, y + s, ScaledColor(PaletteWhite, 0.7f), 0, 0.25f);
-    });
     grid.Add("skin", [&](float x, float y, float s) { BatchSpriteSized(&skin, x, y + 14, s, s * 94 / 138); });
 }
 

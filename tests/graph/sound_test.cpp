@@ -11,7 +11,6 @@
 #include "core/ui_clock.h"
 #include "core_folders.h"
 #include "graph/music_player.h"
-#include "graph/video.h"
 #include "test_display.h"
 #include "ui/music.h"
 
@@ -216,23 +215,6 @@ TEST_F(SoundTest, MusicFollowsTheScreenAndSurvivesBadTracks) {
     EXPECT_TRUE(WaitUntil([&] { return Hear().first > 0.05; }));
 }
 
-TEST(FilmTest, PlaysToItsEnd) {
-    TestDisplay display(320, 200);
-    std::string film = display.User() + "film.ogv";
-    ASSERT_EQ(std::system(("ffmpeg -v error -f lavfi -i testsrc=size=64x48:rate=24:duration=0.5 -c:v libtheora "
-                           "-page_duration 40000 " +
-                           film)
-                              .c_str()),
-              0);
-    Video video("film.ogv");
-    int shown = 0;
-    EXPECT_TRUE(WaitUntil([&] {
-        shown += video.GetFrame() != nullptr;
-        return video.HasEnded();
-    }));
-    EXPECT_GT(shown, 5);
-}
-
 TEST(SilentSoundTest, NothingHappensWithoutADevice) {
     ASSERT_TRUE(al_init());
     TestFolders folders;
@@ -244,9 +226,6 @@ TEST(SilentSoundTest, NothingHappensWithoutADevice) {
     LoadMusicTrackLists();
     UpdateMusic();
     SuspendMusic();
-    Video film("no film.ogv");
-    EXPECT_EQ(film.GetFrame(), nullptr);
-    EXPECT_TRUE(film.HasEnded());
     StopSoundSystem();
 }
 }  // namespace

@@ -94,7 +94,7 @@ TEST(TextTest, DrawsWhatItMeasured) {
                 al_clear_to_color(al_map_rgb(0, 0, 0));
                 std::string text = "HAVARNAH";
                 float width = float(GetTextWidth(text, size)) * scale;
-                QueueTextScaled(100, 50, text, size, scale);
+                QueueTextWithEffect(100, 50, TextPlain, text, size, scale);
                 FlushAllTextLayers();
                 Ink ink = FindInk(TestDisplay::Screen());
                 float slack = 2 + float(GetFontEmWidth(size)) * scale * 0.2f;

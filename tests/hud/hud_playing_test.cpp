@@ -345,7 +345,7 @@ TEST_F(HudPlaying, TheRenameBoxTakesTheMouseAndClosesWithTheSelection) {
     };
     beginTyping();
     game.Screenshot("rename");
-    const hudkit::Box field = TheHud().rename->place;
+    const Box field = TheHud().rename->place;
     game.Click({int(field.x) + 1, int(field.y) + 5});
     EXPECT_EQ(TheHud().rename->field.caret, 0);
     game.Click(game.OnScreen(0.49f, 0.23f));

@@ -182,7 +182,7 @@ TEST(BucketSort, GivesWhatAStableSortGives) {
 }
 
 TEST(PlanPreview, PointsOnBothSidesOfTheSeamGetTheNarrowBox) {
-    const hudkit::Box box = ComputeWrappedBounds({{0.95f, 0.2f}, {0.05f, 0.4f}});
+    const Box box = ComputeWrappedBounds({{0.95f, 0.2f}, {0.05f, 0.4f}});
     EXPECT_NEAR(box.x, 0.95f, 1e-5);
     EXPECT_NEAR(box.width, 0.1f, 1e-5);
     EXPECT_NEAR(box.height, 0.2f, 1e-5);

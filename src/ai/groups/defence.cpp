@@ -1,5 +1,6 @@
 #include "ai/groups/defence.h"
 
+#include "ai/plans/tools.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
 #include "ai/unit_roles.h"
@@ -9,6 +10,7 @@
 #include "core/text/text.h"
 #include "players/economy.h"
 #include "rules/definition_files.h"
+#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
 #include "rules/visit_stamps.h"
 #include "units/traversal.h"
@@ -247,7 +249,7 @@ int FindDefenceGroup(const UnitType& defender, const UnitType& asset) {
 DefenceCache EvaluateDefenceGroup(const DefenceGroup& group, int player, const Region* region) {
     DefenceCache cache;
     cache.tick = CurrentWorldTick();
-    for (Unit* unit : UnitsOf(player)) {
+    for (Unit* unit : ListUnitsOf(player)) {
         if (!IsOperational(*unit)) continue;
         const DefenceGroup::Weights& weights = group.Of(*unit->Type);
         if (weights.defender > 0) cache.defenders.push_back({unit, {}});
@@ -293,7 +295,7 @@ int PickDefenceAsset(AIStrategy& strategy, int group, const Region* region, bool
     for (int i = 0; i < std::ssize(cache.assets); i++) {
         const auto& [unit, need] = cache.assets[i];
         int unitClass = unit->Type->UnitClass;
-        bool suits = land ? IsOnLand(*unit->Type) : unitClass == NavalClass || unitClass == SubwaterClass;
+        bool suits = land ? IsOnLand(*unit->Type) : IsShipClass(unitClass);
         if (!suits || (region && GetRegion(*unit) != region)) continue;
         if (need > greatest) {
             greatest = need;

@@ -5,6 +5,7 @@
 #include "ai/plans/members.h"
 #include "ai/plans/points.h"
 #include "ai/plans/targets.h"
+#include "ai/plans/tools.h"
 #include "ai/strategy/definition.h"
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/steps.h"
@@ -98,7 +99,7 @@ void Allocation::CollectFreeUnits() {
     for (const AIRegionMission* mission : ListMissions(m_strategy.GetMissionSet()))
         if (mission->Kind == DefendMission || mission->Kind == InvadeMission)
             MarkUnits(mission->OwnSide, held.Slot(), held.Stamp());
-    for (Unit* unit : UnitsOf(m_player)) {
+    for (Unit* unit : ListUnitsOf(m_player)) {
         if (held.IsMarked(*unit) && GetPlan(*unit)) continue;
         if (!IsOperational(*unit) || unit->AISuspended || unit->Type->Slave) continue;
         if (unit->Host && unit->Type->UnitClass == AirborneClass) continue;

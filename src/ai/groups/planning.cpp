@@ -2,6 +2,7 @@
 
 #include "ai/missions/demand.h"
 #include "ai/plans/members.h"
+#include "ai/plans/tools.h"
 #include "ai/strategy/definition.h"
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/steps.h"
@@ -184,7 +185,7 @@ class Coverage {
     }
     // New groups keep away from each other, not from those that stand.
     void CoverByUnits() {
-        for (const Unit* unit : UnitsOf(m_player))
+        for (const Unit* unit : ListUnitsOf(m_player))
             if (!IsFlyingClass(unit->Type->UnitClass) && Serves(unit->Type)) Close(unit->Position, GetRegion(*unit));
     }
     void CoverByRequests() {

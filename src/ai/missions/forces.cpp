@@ -10,6 +10,7 @@
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/unit_roles.h"
+#include "players/player_kind.h"
 #include "rules/units/availability.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"

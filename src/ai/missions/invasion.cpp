@@ -8,6 +8,7 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/unit_roles.h"
 #include "net/messages/diplomacy.h"
+#include "players/player_kind.h"
 #include "players/relations.h"
 #include "session/player_world_state.h"
 #include "world/map_struct.h"

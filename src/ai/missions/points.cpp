@@ -14,6 +14,7 @@
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "session/placement.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 

@@ -12,6 +12,7 @@
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "session/placement.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 

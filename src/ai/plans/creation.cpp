@@ -18,6 +18,7 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "session/placement.h"
 #include "session/unit_placing.h"
 #include "session/world_state.h"
 #include "units/hosting/hosting.h"

@@ -17,6 +17,7 @@
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "session/placement.h"
 #include "session/world_state.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/unit_queries.h"

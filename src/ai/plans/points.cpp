@@ -10,6 +10,7 @@
 #include "core/random.h"
 #include "players/player.h"
 #include "players/relations.h"
+#include "session/placement.h"
 #include "world/map_struct.h"
 
 namespace {

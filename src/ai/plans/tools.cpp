@@ -12,6 +12,7 @@
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
+#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
 #include "session/placement.h"
 #include "session/statistics.h"
@@ -21,7 +22,6 @@
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 
-bool IsPlayer(int owner) { return owner >= 0 && owner < MaxPlayers; }
 bool IsInMask(uint32_t players, int owner) { return IsPlayer(owner) && players >> owner & 1; }
 
 bool HasCeaseFire(int player, int owner) {
@@ -30,19 +30,9 @@ bool HasCeaseFire(int player, int owner) {
 
 bool IsAlliedOwner(int player, int owner) { return IsPlayer(owner) && IsAlliedWith(player, owner); }
 
-bool HasSurrendered(int owner) {
-    return IsPlayer(owner) && !PlayerTable[owner].Active && PlayerTable[owner].SurrenderTick != -1;
-}
-
-bool SharesBases(int player) {
-    return CurrentMap->AllowBuildingOnAlliedTerritory && AllianceHasPolicy(player, PolicyBuildOnTerritory);
-}
-
-uint32_t GetBaseOwners(int player) { return 1u << player | (SharesBases(player) ? GetAllyMask(player) : 0); }
-
 // ---- Units ----
 
-bool IsShip(const UnitType& type) { return type.UnitClass == NavalClass || type.UnitClass == SubwaterClass; }
+bool IsShip(const UnitType& type) { return IsShipClass(type.UnitClass); }
 bool IsGround(const Unit& unit) { return unit.Type->UnitClass == GroundClass; }
 bool IsMainForce(const UnitType& type) { return ServesSupportType(type, MainForce); }
 bool ServesSupportType(const UnitType& type, int supportType) { return type.SupportType.any >> supportType & 1; }

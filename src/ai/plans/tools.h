@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/geometry/globe.h"
+#include "players/player_kind.h"
 #include "units/unit.h"
 
 struct LandingStructWater;
@@ -13,13 +14,9 @@ struct LandingStructWater;
 
 constexpr int EasyDifficulty = 1, NormalDifficulty = 2, HardDifficulty = 3;
 
-bool IsPlayer(int owner);  // not nobody
 bool IsInMask(uint32_t players, int owner);
 bool HasCeaseFire(int player, int owner);
 bool IsAlliedOwner(int player, int owner);  // nobody is no ally
-bool HasSurrendered(int owner);
-bool SharesBases(int player);  // its alliance lets members build on each other's land
-uint32_t GetBaseOwners(int player);
 
 template <class Range, class Value>
 bool Holds(const Range& range, const Value& value) {

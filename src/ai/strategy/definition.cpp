@@ -9,8 +9,7 @@
 namespace {
 
 bool IsRuledOut(const Technology& technology, int player) {
-    return BannedInCurrentWorld(technology) ||
-           (strategy_tools::IsPlayer(player) && HasBit(technology.disabledMask, player));
+    return BannedInCurrentWorld(technology) || (IsPlayer(player) && HasBit(technology.disabledMask, player));
 }
 
 bool LacksCritical(const AITechList& list, int player, bool waitingCounts) {

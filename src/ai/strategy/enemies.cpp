@@ -10,6 +10,7 @@
 #include "ai/unit_roles.h"
 #include "net/messages/ai_settings.h"
 #include "players/offer_values.h"
+#include "players/player_kind.h"
 #include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "session/lesson.h"
@@ -18,9 +19,7 @@
 
 namespace {
 
-bool IsConquest() { return CurrentMap->ScoringMode == ScoringConquest; }
 float ScoreSum(int player) { return PlayerTable[player].Score + PlayerTable[player].ScoreExtra; }
-uint32_t FriendsOf(int player) { return GetAllyMask(player) | Bit(player); }
 
 // ---- Whom the missions concern ----
 
@@ -43,7 +42,7 @@ PlayerStandings SurveyPlayers(const AIStrategy& strategy) {
     PlayerStandings to;
     to.self = Bit(player);
     to.everybody = PlayersWhere([](int) { return true; });
-    to.partners = FriendsOf(player);
+    to.partners = GetSideMask(player);
     to.permanent = GetPermanentAllyMask(player) | to.self;
     to.doubtful = to.partners & ~to.permanent;
     to.doubtful &= ~FindWeaker(player, to.doubtful & GetActivePlayerMask());
@@ -75,7 +74,7 @@ bool IsAtSeriousWar(int player, int other) {
 }
 
 uint32_t ChooseGlobalAttackMask(const AIStrategy& strategy, bool ready) {
-    if (ready && !IsConquest()) return AllPlayers;
+    if (ready && !InConquestMode()) return AllPlayers;
     return strategy.ForceGlobalAttackBitscale | PlayersWhere([&](int other) {
                return PlayerTable[other].Active &&
                       (ready ? IsAtWarWith(strategy.player, other) : IsAtSeriousWar(strategy.player, other));
@@ -95,7 +94,7 @@ uint32_t FindWartimeTargets(int player) {
 }
 
 bool HasLostTooManyPeople(int player) {
-    const StatisticsTable& statistics = GetStatistics(GetCurrentWorld()->isHead);
+    const StatisticsTable& statistics = CurrentStatistics();
     auto once = static_cast<float>(statistics.ownerInitialPopulation[player]);
     return once > 0 && (once - static_cast<float>(statistics.ownerPopulation[player])) / once > LossTolerance;
 }
@@ -160,7 +159,7 @@ uint32_t ChooseRetaliation(AIStrategy& strategy) {
     const uint32_t enemies = GetLiveEnemyMask(player);
     uint32_t targets = strategy.LimitedAttackBitscale | strategy.AttackersBitscale | enemies;
     for (int other = 0; other < PlayerCount; other++) {
-        bool forgiven = !IsConquest() && !HasBit(strategy.LimitedAttackBitscale, other) &&
+        bool forgiven = !InConquestMode() && !HasBit(strategy.LimitedAttackBitscale, other) &&
                         (PlayerTable[player].Score > PlayerTable[other].Score || IsAlliedWith(player, other));
         if (forgiven) strategy.AttackInfo[other].active = false;
         if (forgiven || (HasBit(targets & ~enemies, other) && !ContinueLimitedAttack(strategy, other)))
@@ -173,7 +172,7 @@ uint32_t ChooseRetaliation(AIStrategy& strategy) {
 uint32_t ChooseLastEnemies(int player, const AIDifficultyLimits& limits) {
     const float pollution = CurrentMap->GlobalPollution;
     const uint32_t others = GetActivePlayerMask() & ~Bit(player);
-    uint32_t targets = others & ~FriendsOf(player);
+    uint32_t targets = others & ~GetSideMask(player);
     if (!targets || pollution > limits.KillAllButAlliesWithLessScore)
         targets =
             others & ~PlayersWhere([&](int i) { return IsAlliedWith(player, i) && ScoreSum(i) < ScoreSum(player); });
@@ -183,7 +182,7 @@ uint32_t ChooseLastEnemies(int player, const AIDifficultyLimits& limits) {
 uint32_t WidenToGlobalAttack(AIStrategy& strategy, uint32_t targets) {
     AIStrategyJob& job = strategy.job;
     const AIDifficultyLimits& limits = GetDifficultyLimits();
-    if ((job.globalAttack && job.nuclearForcesReady) || (job.warStart && !IsConquest()) ||
+    if ((job.globalAttack && job.nuclearForcesReady) || (job.warStart && !InConquestMode()) ||
         (IsTutorialRunning() && TutorialLetsComputerAct())) {
         job.globalAttack = true;
         targets |= GetAttackMask(strategy, false);
@@ -193,7 +192,7 @@ uint32_t WidenToGlobalAttack(AIStrategy& strategy, uint32_t targets) {
         targets = strategy.ForceGlobalAttackBitscale;
         strategy.AttackersBitscale |= targets;
     }
-    if (!IsConquest() && CurrentMap->GlobalPollution > limits.KillAllButAllies) {
+    if (!InConquestMode() && CurrentMap->GlobalPollution > limits.KillAllButAllies) {
         job.globalAttack = true;
         targets = ChooseLastEnemies(strategy.player, limits);
     }
@@ -272,13 +271,13 @@ void ChooseAttackMasks(AIStrategy& strategy) {
         return;
     }
     const bool ready = NuclearNeedsMet(strategy.GetMissionSet(), strategy);
-    const bool calm = !IsConquest() && CurrentMap->GlobalPollution <= GetDifficultyLimits().StartWar;
+    const bool calm = !InConquestMode() && CurrentMap->GlobalPollution <= GetDifficultyLimits().StartWar;
     job.globalAttackMask = ChooseGlobalAttackMask(strategy, ready);
 
-    uint32_t cities = IsConquest() ? strategy.ForceGlobalAttackBitscale
-                      : calm       ? ChooseCitiesInPeace(strategy)
-                                   : AllPlayers;
-    if (IsConquest() && HasLostTooManyPeople(player)) {
+    uint32_t cities = InConquestMode() ? strategy.ForceGlobalAttackBitscale
+                      : calm           ? ChooseCitiesInPeace(strategy)
+                                       : AllPlayers;
+    if (InConquestMode() && HasLostTooManyPeople(player)) {
         cities |= GetLiveEnemyMask(player);
         job.globalAttack = true;
     }

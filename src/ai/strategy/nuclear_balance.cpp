@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "ai/missions/mission_set.h"
+#include "ai/plans/tools.h"
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
@@ -135,7 +136,7 @@ NuclearBalance& GetNuclearBalanceRecord(AIStrategy& strategy) { return GetNuclea
 
 void CollectNuclearUnits(AIMissionSet& set, int player) {
     NuclearBalance& balance = GetNuclearBalanceOf(set) = {};
-    for (Unit* unit : UnitsOf(player)) {
+    for (Unit* unit : ListUnitsOf(player)) {
         const uint32_t roles = IsAlive(*unit) ? GetNuclearRoles(*unit->Type, player) : 0;
         for (int role = 0; role < NuclearTypeCount(); role++) {
             if (!HasBit(roles, role) || (AINuclearTypes[role].AntiMissile && !CanStopMissiles(*unit->Type, player)))

@@ -7,6 +7,7 @@
 #include "ai/plans/creation.h"
 #include "ai/plans/members.h"
 #include "ai/plans/points.h"
+#include "ai/plans/tools.h"
 #include "ai/strategy/definition.h"
 #include "ai/strategy/steps.h"
 #include "ai/strategy/strategy_record.h"
@@ -204,7 +205,7 @@ void CheckPlanMembership(AIStrategy& strategy) {
             listed.Mark(*member);
             return false;
         });
-    for (Unit* unit : UnitsOf(strategy.player)) {
+    for (Unit* unit : ListUnitsOf(strategy.player)) {
         if (!listed.IsMarked(*unit)) SetPlan(*unit, nullptr);
         SettleGuests(*unit, listed);
     }
@@ -336,7 +337,7 @@ void ChooseSatelliteOrbit(AIStrategy& strategy, int region, const UnitType& type
     elevation = GetMinElevation(type, strategy.player);
     if (elevation >= GeostationaryKm) return;
     if (region < 0) region = GetRegionIndexAtPoint(launch);
-    std::vector<Unit*> satellites = UnitsOf(strategy.player);
+    std::vector<Unit*> satellites = ListUnitsOf(strategy.player);
     std::erase_if(satellites,
                   [](Unit* unit) { return unit->Type->UnitClass != SatelliteClass || IsGeostationary(*unit); });
     const uint32_t watched = strategy.GetMissionSet().TargetMask | strategy.GetMissionSet().SecondaryMask;

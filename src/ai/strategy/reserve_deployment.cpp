@@ -3,6 +3,7 @@
 #include "ai/steps.h"
 #include "ai/strategy/tools.h"
 #include "net/messages/unit_creation.h"
+#include "rules/units/unit_class.h"
 #include "rules/units/values.h"
 #include "session/lesson.h"
 #include "session/players_hand.h"
@@ -25,8 +26,7 @@ const AIPoint* ChoosePlace(const UnitType& type, int player) {
                                sides);
     };
     const uint32_t others = GetActivePlayerMask() & ~Bit(player);
-    if (type.UnitClass == NavalClass || type.UnitClass == SubwaterClass)
-        return find(PlacementNavalBase, Bit(player), false);
+    if (IsShipClass(type.UnitClass)) return find(PlacementNavalBase, Bit(player), false);
     if (type.UnitClass == SatelliteClass) return find(PlacementOrbit, others, true);
     for (int category : {ChooseLandCategory(type, player), int{PlacementOverHorizonRadar}, int{PlacementCityDefence},
                          int{PlacementObjectDefence}, int{PlacementMobileMissile}})

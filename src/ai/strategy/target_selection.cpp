@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "ai/plans/targets.h"
+#include "ai/plans/tools.h"
 #include "ai/strategy/steps.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
@@ -14,6 +15,7 @@
 #include "rules/units/hosting.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
+#include "rules/units/unit_class.h"
 #include "units/combat/weapon_choice.h"
 #include "units/movement/reach.h"
 #include "units/sieges/siege.h"
@@ -29,7 +31,6 @@ enum CarrierFlag : uint8_t { CarriedByAircraft = 0x04, CarriedOnLand = 0x08, Car
 using UnitCounts = std::unordered_map<const Unit*, int>;
 using UnitSet = std::unordered_set<const Unit*>;
 
-bool IsAtSea(int unitClass) { return unitClass == NavalClass || unitClass == SubwaterClass; }
 bool IsKnown(const Unit& unit, int player) { return unit.Visibility[player].ghost; }
 const AITargetRule& RuleOf(const TargetCandidate& candidate) {
     return candidate.plan->Composition->Target(*candidate.target->Type);
@@ -113,7 +114,7 @@ void Preselection::SeedThreats() {
 }
 
 void Preselection::SeedAttackers() {
-    for (const Unit* own : UnitsOf(m_player))
+    for (const Unit* own : ListUnitsOf(m_player))
         for (const UnitRefNode& attacker : own->LastAttacked) {
             if (!attacker.unit) continue;
             Unit& carrier = const_cast<Unit&>(GetTopCarrier(*attacker.unit));
@@ -184,7 +185,7 @@ std::vector<WeaponChoice> ListGuestWeapons(const Unit& host, const Unit& target)
 }
 
 uint8_t CarrierFlagOf(const UnitType& guest) {
-    return IsAtSea(guest.UnitClass)           ? CarriedAtSea
+    return IsShipClass(guest.UnitClass)       ? CarriedAtSea
            : guest.UnitClass == GroundClass   ? CarriedOnLand
            : guest.UnitClass == AirborneClass ? CarriedByAircraft
                                               : 0;
@@ -312,7 +313,7 @@ int DomainOf(const TargetCandidate& candidate) {
     if (candidate.flags & CarriedAtSea) return NavalClass;
     if (candidate.flags & CarriedOnLand) return GroundClass;
     if (candidate.flags & CarriedByAircraft) return AirborneClass;
-    return IsAtSea(own) ? NavalClass : own == GroundClass ? GroundClass : AirborneClass;
+    return IsShipClass(own) ? NavalClass : own == GroundClass ? GroundClass : AirborneClass;
 }
 
 bool CanReach(const TargetCandidate& candidate) {
@@ -323,7 +324,7 @@ bool CanReach(const TargetCandidate& candidate) {
         if (domain == AirborneClass) return true;
         if (domain == GroundClass && targetClass == GroundClass)
             return GetConnectionAreaId(attacker) == GetConnectionAreaId(target);
-        if (domain == NavalClass && IsAtSea(targetClass))
+        if (domain == NavalClass && IsShipClass(targetClass))
             return candidate.isExplicit ||
                    !FindBlockingSegmentBetweenForUnit(*CurrentMap, attacker.Position, place, &attacker);
     }

@@ -4,6 +4,7 @@
 #include "ai/missions/planning.h"
 #include "ai/plans/strikes.h"
 #include "ai/plans/targets.h"
+#include "ai/plans/tools.h"
 #include "ai/strategy/definition.h"
 #include "ai/strategy/enemies.h"
 #include "ai/strategy/nuclear_balance.h"
@@ -20,6 +21,7 @@
 #include "net/messages/player_settings.h"
 #include "net/messages/unit_orders.h"
 #include "players/economy.h"
+#include "players/player_kind.h"
 #include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
@@ -30,8 +32,6 @@
 #include "world/map_struct.h"
 
 namespace {
-
-bool InConquestMode() { return CurrentMap->ScoringMode == ScoringConquest; }
 
 // ---- The strategic decision ----
 
@@ -192,7 +192,7 @@ void CallOffAttack(Unit& unit) {
 
 void CallOffHopelessFlights(AIStrategy& strategy) {
     const uint32_t enemies = GetEnemyMask(strategy.player);
-    for (Unit* unit : UnitsOf(strategy.player)) {
+    for (Unit* unit : ListUnitsOf(strategy.player)) {
         if (!IsOperational(*unit) || !IsFlyingClass(unit->Type->UnitClass) || unit->Type->UnitClass == SatelliteClass)
             continue;
         const UnitOrder* attack = FindOrderOfKind(*unit, otAttack);

@@ -6,8 +6,10 @@
 #include <vector>
 
 #include "core/random.h"
+#include "players/player_kind.h"
 #include "session/world_state.h"
 #include "units/unit.h"
+#include "world/map_struct.h"
 
 // Small words that the files of the strategy share. All are about the calling thread's world.
 inline namespace strategy_tools {
@@ -17,7 +19,6 @@ constexpr float Unlimited = 2147483648.0f;
 
 constexpr uint32_t Bit(int index) { return index >= 0 && index < 32 ? 1u << index : 0; }
 constexpr bool HasBit(uint32_t mask, int index) { return mask & Bit(index); }
-constexpr bool IsPlayer(int index) { return index >= 0 && index < MaxPlayers; }
 
 template <class Range, class Value>
 bool IsListed(const Range& range, const Value& value) {
@@ -37,6 +38,8 @@ inline size_t DrawByWeight(const std::vector<double>& weights) {
     return 0;
 }
 
+inline bool InConquestMode() { return CurrentMap->ScoringMode == ScoringConquest; }
+
 // The players who take part and pass the test.
 template <class Test>
 uint32_t PlayersWhere(Test&& test) {
@@ -51,18 +54,6 @@ inline std::vector<int> PlayersOf(uint32_t mask) {
     for (int i = 0; i < PlayerCount; i++)
         if (HasBit(mask, i)) players.push_back(i);
     return players;
-}
-
-inline bool HasSurrendered(int player) {
-    return !PlayerTable[player].Active && PlayerTable[player].SurrenderTick != -1;
-}
-
-// A list of its own, which stays good while the world goes on.
-inline std::vector<Unit*> UnitsOf(int player) {
-    std::vector<Unit*> units;
-    for (const UnitNode& node : GetCurrentWorld()->units)
-        if (node.unit->Owner == player) units.push_back(node.unit);
-    return units;
 }
 
 }  // namespace strategy_tools

@@ -25,8 +25,6 @@ int PickPlayer(uint32_t mask) {
     return players.empty() ? -1 : players[RandomBelow(static_cast<int>(players.size()))];
 }
 
-uint32_t SideOf(int player) { return GetAllyMask(player) | Bit(player); }
-
 int64_t SumScores(uint32_t players) {
     int64_t sum = 0;
     for (int player : PlayersOf(players)) sum += GetConquestScore(player);
@@ -38,7 +36,7 @@ int64_t SumScores(uint32_t players) {
 bool ProposeAlliance(int player, int other, bool forced) {
     if (AIVoting[player].alliance[other].ticks > 0) return false;
     if (HasPendingPartnershipRequest(player) || HasPendingPartnershipRequest(other)) return false;
-    for (int member : PlayersOf(SideOf(other))) RollAllianceVoteTimer(player, member);
+    for (int member : PlayersOf(GetSideMask(other))) RollAllianceVoteTimer(player, member);
     const bool otherHasAllies = CountAllies(other) > 1;
     if (CountAllies(player) > 1) {
         StartVoteIfNone(otherHasAllies ? VoteMerger : VoteAdmitPartner, GetAllianceIndex(player),
@@ -56,7 +54,8 @@ bool ProposeAllianceAgainst(const AIStrategy& strategy, int enemy) {
     constexpr int LargeAlliance = 3;
     const int player = strategy.player;
     if (HasPendingPartnershipRequest(player)) return false;
-    const uint32_t possible = GetActivePlayerMask() & ~(GetCombinedEnemyMask(player) | SideOf(enemy) | Bit(player)) &
+    const uint32_t possible = GetActivePlayerMask() &
+                              ~(GetCombinedEnemyMask(player) | GetSideMask(enemy) | Bit(player)) &
                               PlayersWhere([&](int other) { return AIVoting[player].alliance[other].ticks < 1; });
     const uint32_t fitting =
         possible & ~(strategy.AttackersBitscale | strategy.PreferredEnemyBitscale) & PlayersWhere([](int other) {
@@ -86,14 +85,15 @@ bool MayProposePolicy(int player, int policy) {
 void StartAIPolicyVote(int player, int policy) {
     const int alliance = GetAllianceIndex(player);
     if (HasOpenVote(VoteAddPolicy, alliance, policy)) return;
-    for (int member : PlayersOf(SideOf(player))) RollPolicyVoteTimer(member, HasActiveHumanPartner(player), policy);
+    for (int member : PlayersOf(GetSideMask(player)))
+        RollPolicyVoteTimer(member, HasActiveHumanPartner(player), policy);
     StartVote(VoteAddPolicy, alliance, policy, "", player, true);
 }
 
 void ProposePolicies(const AIStrategy& strategy) {
     const int player = strategy.player;
     auto othersHave = [&](int policy) {
-        return GetActivePlayerMask() & ~SideOf(player) &
+        return GetActivePlayerMask() & ~GetSideMask(player) &
                PlayersWhere([&](int i) { return AllianceHasPolicy(i, policy); });
     };
     const struct {
@@ -153,10 +153,10 @@ uint32_t GatherOpposition(int leader) {
     uint32_t aggrieved = CurrentMap->PlayerNeighbourMasks[leader] | GetEnemyMask(leader);
     for (const auto& region : CurrentMap->Regions)
         if (region->Owner == leader) aggrieved |= Bit(region->OriginalOwner);
-    const uint32_t eligible = ~SideOf(leader) & ~PlayersWhere(IsDominating);
+    const uint32_t eligible = ~GetSideMask(leader) & ~PlayersWhere(IsDominating);
     uint32_t opposition = 0;
     for (int player : PlayersOf(aggrieved & eligible & GetActiveAIPlayerMask()))
-        opposition |= SideOf(player) & eligible;
+        opposition |= GetSideMask(player) & eligible;
     while (SumScores(opposition) < GetConquestScore(leader)) {
         int recruit = PickPlayer(GetActiveAIPlayerMask() & eligible & ~opposition);
         if (recruit < 0) break;
@@ -213,14 +213,15 @@ void RunAIAllianceDecisions() {
 void FormCoalitionAgainst(int leader) {
     for (uint32_t left = GatherOpposition(leader); left;) {
         const int first = std::countr_zero(left);
-        const uint32_t others = left & ~Bit(first) & ~GetCombinedEnemyMask(first) &
-                                PlayersWhere([&](int other) { return !(GetCombinedEnemyMask(other) & SideOf(first)); });
+        const uint32_t others = left & ~Bit(first) & ~GetCombinedEnemyMask(first) & PlayersWhere([&](int other) {
+                                    return !(GetCombinedEnemyMask(other) & GetSideMask(first));
+                                });
         const uint32_t group = others | Bit(first), speakers = group & GetActiveAIPlayerMask();
         left &= ~group;
         if (!others || !speakers) continue;
         // People come in as somebody's allies and propose nothing by themselves.
         const int speaker = std::countr_zero(speakers);
-        const uint32_t invited = group & ~SideOf(speaker);
+        const uint32_t invited = group & ~GetSideMask(speaker);
         for (int other : PlayersOf(invited)) ProposeAlliance(speaker, other, true);
         if (invited) continue;
         for (int policy : {PolicyRadarData, PolicyInstantResearchSharing, PolicyMutualDefence, PolicyConstruction,

@@ -8,6 +8,7 @@
 #include "ai/transport/requests.h"
 #include "ai/transport/task.h"
 #include "rules/units/states.h"
+#include "rules/units/unit_class.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -93,7 +94,7 @@ class TransportGroup {
 bool IsShip(const AIPlan* carrier) {
     if (!carrier || !carrier->Leader) return false;
     const UnitType& type = *carrier->Leader->Type;
-    return (type.UnitClass == NavalClass || type.UnitClass == SubwaterClass) && IsMobile(type);
+    return IsShipClass(type.UnitClass) && IsMobile(type);
 }
 
 std::vector<TransportGroup> BuildTransportGroups(const AIStrategy& strategy, Options& options) {

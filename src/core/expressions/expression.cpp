@@ -247,7 +247,6 @@ ExprValue ExprNode::Evaluate() const {
 
 int64_t ExprNode::EvaluateInt() const { return Evaluate().GetInt(); }
 float ExprNode::EvaluateFloat() const { return Evaluate().GetFloat(); }
-Vec2 ExprNode::EvaluateCoord() const { return Evaluate().GetCoord(); }
 std::string ExprNode::EvaluateText() const { return Evaluate().GetString(); }
 
 bool ExprNode::EvalBool() const {

@@ -136,7 +136,6 @@ class ExprNode {
     ExprValue EvaluateAs(ScriptVariableType type) const { return Evaluate().ConvertTo(type); }
     int64_t EvaluateInt() const;
     float EvaluateFloat() const;
-    Vec2 EvaluateCoord() const;
     std::string EvaluateText() const;
     bool EvalBool() const;
     ExprValue EvaluateSet(ScriptVariableType elementType = ScriptVariableType::Undefined) const;

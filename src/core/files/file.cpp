@@ -8,10 +8,8 @@
 #include <fcntl.h>
 #include <locale.h>
 #include <mutex>
-#include <shared_mutex>
 #include <sys/stat.h>
 #include <unistd.h>
-#include <unordered_set>
 #include <utility>
 
 #include "core/failure.h"
@@ -255,25 +253,3 @@ std::vector<std::string> ListDataFolderFiles(const char* folder, bool folders) {
 
 static std::shared_mutex KnownNamesLock;
 static std::unordered_set<std::string> KnownNames;
-
-void ScanFolderFileNames(const char* folder) {
-    const std::vector<std::string> names = ListDataFolderFiles(folder);
-    const std::unique_lock lock(KnownNamesLock);
-    for (const std::string& name : names) KnownNames.insert(FoldName(std::string(folder) + "/" + name));
-}
-
-bool IsKnownFileName(const char* name) {
-    {
-        const std::shared_lock lock(KnownNamesLock);
-        if (KnownNames.count(FoldName(name))) return true;
-    }
-    const std::shared_lock lock(LayersLock());
-    return std::any_of(ModList().begin(), ModList().end(), [name](const auto& mod) {
-        return IsModActive(mod.get()) && mod->Pack && mod->Pack->FindEntry(name);
-    });
-}
-
-void FreeKnownFileNames() {
-    const std::unique_lock lock(KnownNamesLock);
-    KnownNames.clear();
-}

@@ -47,7 +47,6 @@ class FileStruct {
     int64_t Size() const;
 
     void Close();
-    void Destroy() { Close(); }
 
     // These stay after closing.
     const std::string& Name() const { return m_name; }  // as it was found
@@ -79,8 +78,3 @@ bool DeleteUserFile(const char* name);
 
 // The names of a folder's files, or of its sub-folders, over all layers, each once, sorted without regard to case.
 std::vector<std::string> ListDataFolderFiles(const char* folder, bool folders = false);
-
-// A set of file names for questions that must not touch the disk: filled by folder, asked without regard to case.
-void ScanFolderFileNames(const char* folder);
-bool IsKnownFileName(const char* name);
-void FreeKnownFileNames();

@@ -151,12 +151,6 @@ static bool ReadStored(const PackEntry& entry, uint8_t* to) {
     return whole;
 }
 
-size_t PackEntry::ReadRaw(std::vector<uint8_t>& buffer) const {
-    if (buffer.size() < storedSize) buffer.resize(storedSize + 256);
-    if (!ReadStored(*this, buffer.data())) FailFileOperation(dataPath->c_str(), "read");
-    return storedSize;
-}
-
 static bool Inflate(const std::vector<uint8_t>& stored, std::vector<uint8_t>& bytes) {
     z_stream stream{};
     if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) return false;

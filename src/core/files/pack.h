@@ -18,9 +18,6 @@ struct PackEntry {
     uint32_t crc = 0;  // of the file itself
     bool compressed = false;
 
-    // The bytes as they stand in the archive, at the buffer's start; it grows when it is too small. Gives their
-    // number; a failure is fatal. Safe on any thread.
-    size_t ReadRaw(std::vector<uint8_t>& buffer) const;
     // The file itself; a damaged entry gives false and a line in the log.
     bool Read(std::vector<uint8_t>& bytes) const;
 };

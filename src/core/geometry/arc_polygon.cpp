@@ -59,19 +59,6 @@ void CoastSegment::Reverse() {
     endCornerDirection = -endCornerDirection;
 }
 
-bool ArcPolygon::AttachAtHead(CoastSegment* segment) {
-    if (head) {
-        if (!Meet(segment->arc.end, head->arc.start)) {
-            if (!Meet(segment->arc.start, head->arc.start)) return false;
-            segment->Reverse();
-        }
-    }
-    segment->next = head;
-    head = segment;
-    ++count;
-    return true;
-}
-
 void ArcPolygon::UpdateClosure() {
     closing = nullptr;
     count = 0;

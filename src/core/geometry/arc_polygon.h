@@ -29,8 +29,6 @@ struct ArcPolygon {
     ArcPolygon* next = nullptr;
     CoastSegment* closing = nullptr;  // the last segment when the polygon is closed
 
-    // Puts the segment, turned round if need be, before the head when it ends there.
-    bool AttachAtHead(CoastSegment* segment);
     void UpdateClosure();
     void ComputeCorners();
     // Marks the segments that start at a convex corner; gives how many there are. Land outlines turn the other way.

@@ -62,10 +62,6 @@ float MapCoordsAngularDistance(float x, float y, const Vec3& vector) {
     return AngularDistance(MapCoordsToVector(x, y), vector);
 }
 
-float AngularDistanceBetweenMapCoords(float x1, float y1, float x2, float y2) {
-    return AngularDistance(MapCoordsToVector(x1, y1), MapCoordsToVector(x2, y2));
-}
-
 float GetGlobeDistanceInRangeUnits(const GlobePoint& a, const GlobePoint& b) { return a.DistanceTo(b) * KmPerRadian; }
 
 float GetGlobeDistanceToVectorInRangeUnits(const GlobePoint& point, const Vec3& vector) {

@@ -42,7 +42,6 @@ struct GlobePoint {
 // The angle between two vectors of any length.
 float AngularDistance(const Vec3& a, const Vec3& b);
 float MapCoordsAngularDistance(float x, float y, const Vec3& vector);
-float AngularDistanceBetweenMapCoords(float x1, float y1, float x2, float y2);
 
 float GetGlobeDistanceInRangeUnits(const GlobePoint& a, const GlobePoint& b);
 float GetGlobeDistanceToVectorInRangeUnits(const GlobePoint& point, const Vec3& vector);

@@ -34,14 +34,6 @@ struct GreatCircleArc {
     float DistanceToPoint(const Vec3& point) const;
     float NearestPart(const Vec3& point, ArcPart& part) const;
     static bool Intersect(const GreatCircleArc& a, const GreatCircleArc& b, Vec3& crossing);
-
-    // Appends projected points along the way, at least three, the ends among them unless told otherwise.
-    template <class Project>
-    void AppendMapPolyline(std::vector<Vec2>& points, Project&& project, bool withEnds = true) const {
-        int steps = std::max(2, static_cast<int>(angle * 360 / Pi));
-        for (int i = withEnds ? 0 : 1; i <= (withEnds ? steps : steps - 1); ++i)
-            points.push_back(project(PointAt(static_cast<float>(i) / steps)));
-    }
 };
 
 // An arc that also knows the map position of its ends and a direction at each, in map space.

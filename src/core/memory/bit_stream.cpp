@@ -13,11 +13,6 @@
 
 // Bits beyond the last one, in its byte, are always 0: whatever begins a byte sets all of it.
 
-void ReverseBytes(const void* source, void* destination, size_t size) {
-    std::reverse_copy(static_cast<const uint8_t*>(source), static_cast<const uint8_t*>(source) + size,
-                      static_cast<uint8_t*>(destination));
-}
-
 BitStream::BitStream(const void* data, size_t bytes)
     : m_data(static_cast<uint8_t*>(const_cast<void*>(data))),
       m_bits(bytes * 8),
@@ -169,12 +164,6 @@ void BitStream::WriteUInt32(uint32_t value) { WriteNumber(*this, value); }
 void BitStream::WriteInt64(int64_t value) { WriteNumber(*this, static_cast<uint64_t>(value)); }
 void BitStream::WriteFloat(float value) { WriteNumber(*this, std::bit_cast<uint32_t>(value)); }
 
-void BitStream::Write128(const void* data) {
-    uint8_t bytes[16];
-    ReverseBytes(data, bytes, 16);
-    WriteBits(IsHostNetworkByteOrder() ? data : bytes, 128);
-}
-
 void BitStream::WriteFloatMilli(float value) {
     double thousandths = std::round(static_cast<double>(value * 1000));
     constexpr double Limit = std::numeric_limits<int32_t>::max();
@@ -243,27 +232,10 @@ bool BitStream::ReadInt64(int64_t& value) {
     return true;
 }
 
-bool BitStream::Read128(void* data) {
-    uint8_t bytes[16];
-    if (!ReadBits(bytes, 128)) return false;
-    if (IsHostNetworkByteOrder())
-        std::memcpy(data, bytes, 16);
-    else
-        ReverseBytes(bytes, data, 16);
-    return true;
-}
-
 bool BitStream::ReadFloat(float& value) {
     uint32_t read;
     if (!ReadUInt32(read)) return false;
     value = std::bit_cast<float>(read);
-    return true;
-}
-
-bool BitStream::ReadFloatMilli(float& value) {
-    int32_t read;
-    if (!ReadInt32(read)) return false;
-    value = static_cast<float>(read / 1000.0);
     return true;
 }
 

@@ -9,7 +9,6 @@ struct Vec3;
 class PooledString;
 
 constexpr bool IsHostNetworkByteOrder() { return __BYTE_ORDER__ == __ORDER_BIG_ENDIAN__; }
-void ReverseBytes(const void* source, void* destination, size_t size);
 
 // The packed bits of messages, snapshots and replays. Bits go most significant first; numbers most significant byte
 // first. A read that finds too few bits gives false, leaves its target alone and marks the stream as exhausted.
@@ -24,13 +23,11 @@ class BitStream {
 
     void WriteBits(const void* data, size_t bits, bool rightAligned = true);
     void WriteZeroBit() { WriteBit(false); }
-    void WriteOneBit() { WriteBit(true); }
     void WriteBit(bool bit);
     void WriteByte(uint8_t value);
     void WriteUInt16(uint16_t value);
     void WriteUInt32(uint32_t value);
     void WriteInt64(int64_t value);
-    void Write128(const void* data);  // 16 bytes, the last one first
     void WriteFloat(float value);
     void WriteFloatMilli(float value);  // thousandths, rounded half away from zero
     void WriteVec3(const Vec3& value);  // z, y, x
@@ -50,9 +47,7 @@ class BitStream {
     bool ReadUInt32(uint32_t& value);
     bool ReadInt32(int32_t& value);
     bool ReadInt64(int64_t& value);
-    bool Read128(void* data);
     bool ReadFloat(float& value);
-    bool ReadFloatMilli(float& value);
     bool ReadVec3(Vec3& value);
     bool ReadString(std::string& text);
     bool ReadString(PooledString& text);
@@ -109,7 +104,6 @@ class BitExchange {
     void operator()(std::string& v) { m_writing ? m_stream.WriteString(v) : void(m_stream.ReadString(v)); }
     void operator()(PooledString& v);
     void Bit(bool& v) { m_writing ? m_stream.WriteBit(v) : void(m_stream.ReadBit(v)); }
-    void FloatMilli(float& v) { m_writing ? m_stream.WriteFloatMilli(v) : void(m_stream.ReadFloatMilli(v)); }
     // Any number or enumeration in the width of Wire.
     template <class Wire, class T>
     void As(T& v) {

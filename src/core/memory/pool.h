@@ -87,35 +87,3 @@ class ObjectPool {
   private:
     RawPool m_pool;
 };
-
-// A node of a short list: what it points to, the next node and a spare value.
-template <class T>
-struct LinkNode {
-    T* item = nullptr;
-    LinkNode* next = nullptr;
-    int64_t value = 0;
-};
-
-void* TakeThreadNode();
-void ReturnThreadNode(void* node);
-
-// List nodes from the calling thread's own store: no lock is taken. A node may be given back on any thread.
-template <class T>
-LinkNode<T>* AllocFromThreadPool(T* item = nullptr, LinkNode<T>* next = nullptr, int64_t value = 0) {
-    return new (TakeThreadNode()) LinkNode<T>{item, next, value};
-}
-template <class T>
-void FreeToThreadPool(LinkNode<T>* node) {
-    if (node) ReturnThreadNode(node);
-}
-template <class T>
-void FreeListToThreadPool(LinkNode<T>*& first) {
-    while (LinkNode<T>* node = first) {
-        first = node->next;
-        ReturnThreadNode(node);
-    }
-}
-
-// The calling thread's scratch memory, at least `size` bytes. Its content is lost when a larger one is asked for.
-uint8_t* GetThreadScratchBuffer(size_t size);
-size_t GetThreadScratchCapacity();

@@ -65,13 +65,3 @@ char32_t UpperCase(char32_t letter) {
     char32_t capital = CapitalIn(*range, letter);
     return capital ? capital : letter;
 }
-
-char32_t LowerCase(char32_t letter) {
-    if (letter < 0x80) return letter >= 'A' && letter <= 'Z' ? letter + 32 : letter;
-    for (const CaseRange& range : Ranges) {
-        bool pair = range.toCapital >= PairEvenCapital;
-        char32_t small = pair ? letter + 1 : letter - range.toCapital;
-        if (small >= range.first && small <= range.last && CapitalIn(range, small) == letter) return small;
-    }
-    return letter;
-}

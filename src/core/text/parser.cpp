@@ -23,13 +23,7 @@
 
 namespace {
 
-struct Constant {
-    int64_t integer;
-    float real;
-    bool isReal;
-};
-
-using ConstantMap = std::unordered_map<std::string, Constant, TextHash, std::equal_to<>>;
+using ConstantMap = std::unordered_map<std::string, int64_t, TextHash, std::equal_to<>>;
 
 // A slash may begin a comment; else it is a letter. A zero ends the text, or is a blank within it.
 constexpr uint8_t Slash = Parser::Single + 1;
@@ -51,8 +45,7 @@ struct Parser::Source {
     std::string mod;
     int depth = 0;  // of files that use files
     // Looked up as written, else in capitals.
-    ConstantMap constants{
-        {"TRUE", {1, 1, false}}, {"YES", {1, 1, false}}, {"FALSE", {0, 0, false}}, {"NO", {0, 0, false}}};
+    ConstantMap constants{{"TRUE", 1}, {"YES", 1}, {"FALSE", 0}, {"NO", 0}};
     std::array<uint8_t, 256> classes = MakeClasses();
     enum { Unknown, Utf8, CodePage } encoding = Unknown;
     // The lines are counted as far as somebody asked.
@@ -65,7 +58,7 @@ struct Parser::Source {
     const char* AfterBlanks(const char* at) const;
     const char* AfterWord(const char* at) const;
 
-    const Constant* Find(std::string_view word) const {
+    const int64_t* Find(std::string_view word) const {
         auto found = constants.find(word);
         if (found == constants.end()) {
             std::string other(word);
@@ -213,12 +206,6 @@ std::string Parser::ReadName() {
     return name;
 }
 
-std::string Parser::ReadWordRecoded() {
-    std::string_view word = PeekWord();
-    if (word.size() == 1 && GetCharacterClass(word[0]) == Single) return {};
-    return ReadName();
-}
-
 void Parser::SkipWord() {
     std::string_view word = PeekWord();
     if (word.starts_with('"')) {
@@ -358,9 +345,9 @@ bool Parser::TryReadInt(int& value, bool commit) {
 int64_t Parser::ReadInt(bool optional) {
     int64_t value;
     if (TryReadInt(value)) return value;
-    if (const Constant* constant = m_source ? m_source->Find(PeekWord()) : nullptr) {
+    if (const int64_t* constant = FindConstant(PeekWord())) {
         TakePeeked(true);
-        return constant->integer;
+        return *constant;
     }
     if (!optional) ReportUnexpected();
     return 0;
@@ -385,9 +372,9 @@ bool Parser::TryReadFloat(float& value, bool commit) {
 float Parser::ReadFloat() {
     float value;
     if (TryReadFloat(value)) return value;
-    if (const Constant* constant = m_source ? m_source->Find(PeekWord()) : nullptr) {
+    if (const int64_t* constant = FindConstant(PeekWord())) {
         TakePeeked(true);
-        return constant->isReal ? constant->real : static_cast<float>(constant->integer);
+        return static_cast<float>(*constant);
     }
     if (!m_source) return 0;
     std::string word(PeekWord());
@@ -419,18 +406,10 @@ int64_t Parser::ReadConstant(int64_t unknown) {
 }
 
 void Parser::AddConstant(std::string_view name, int64_t value) {
-    if (m_source) m_source->constants.insert_or_assign(std::string(name), Constant{value, 0, false});
+    if (m_source) m_source->constants.insert_or_assign(std::string(name), value);
 }
 
-void Parser::AddFloatConstant(std::string_view name, float value) {
-    if (m_source)
-        m_source->constants.insert_or_assign(std::string(name), Constant{static_cast<int64_t>(value), value, true});
-}
-
-const int64_t* Parser::FindConstant(std::string_view name) const {
-    const Constant* constant = m_source ? m_source->Find(name) : nullptr;
-    return constant ? &constant->integer : nullptr;
-}
+const int64_t* Parser::FindConstant(std::string_view name) const { return m_source ? m_source->Find(name) : nullptr; }
 
 // --- Texts ---
 

@@ -36,9 +36,8 @@ class Parser {
     int LineNumber() const;  // of the last word read, from 1
 
     // Words
-    std::string_view ReadWord();    // tentative; empty at the end. Good until the reader closes
-    std::string ReadName();         // one word in the program's code page
-    std::string ReadWordRecoded();  // the same, but empty before a character that is a word of its own
+    std::string_view ReadWord();                        // tentative; empty at the end. Good until the reader closes
+    std::string ReadName();                             // one word in the program's code page
     std::string_view NextWord() { return PeekWord(); }  // which stays unread
     void SkipWord();
     char ReadChar();                    // the next character that is no blank, tentative; 0 at the end
@@ -69,21 +68,18 @@ class Parser {
     bool TryReadInt(int& value, bool commit = true);
     float ReadFloat();
     bool TryReadFloat(float& value, bool commit = true);
-    float ReadFloatOrConstant() { return ReadFloat(); }
     bool ReadBoolValue();
     bool TryReadBool(bool& value, bool commit = true);  // true, yes, 1, false, no, 0
     int64_t ReadConstant(int64_t unknown);              // a constant's name, else this value
 
     // Later numbers of this reader and of files it uses may be written so; the latest registration counts.
     void AddConstant(std::string_view name, int64_t value);
-    void AddFloatConstant(std::string_view name, float value);
     const int64_t* FindConstant(std::string_view name) const;
 
     // Texts, between quotes. \" is a quote, \n a line end, \\ a backslash.
     std::string ReadString(char quote = '"');  // empty when none follows
     bool TryReadString(std::string& text, char quote = '"', bool commit = true);
     bool TryReadString(PooledString& text, char quote = '"', bool commit = true);
-    bool ReadQuotedText(std::string& text) { return TryReadString(text); }
     std::string ReadLine();                 // the rest of the line
     std::string ReadUntil(char character);  // which stays unread
     // All entries that begin with the keyword: ID and the number of a UI text, a text, or a language code and a text.

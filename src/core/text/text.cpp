@@ -7,8 +7,6 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "core/memory/pool.h"
-
 namespace {
 
 constexpr std::array<uint8_t, 256> MakeAsciiCapitals() {
@@ -24,9 +22,6 @@ size_t CharacterBorder(std::string_view text, size_t size) {
     while (size > 0 && (text[size] & 0xC0) == 0x80) --size;
     return size;
 }
-
-constexpr size_t ScratchSize = 16384;
-char ScratchText[ScratchSize];
 
 constexpr size_t RingBufferSize = 32;
 char* NextRingBuffer() {
@@ -178,26 +173,10 @@ bool AppendStringBounded(char* destination, std::string_view source, size_t size
     return CopyStringBounded(destination + length, source, size - length);
 }
 
-char* DuplicateString(const char* text) {
-    if (!text) return nullptr;
-    size_t size = std::strlen(text) + 1;
-    return static_cast<char*>(std::memcpy(AllocZeroed(size), text, size));
-}
-
 void StripQuotes(std::string& text) {
     if (text.empty() || text[0] != '"') return;
     text.erase(0, 1);
     if (!text.empty() && text.back() == '"') text.pop_back();
-}
-
-const char* SetScratchText(std::string_view text) {
-    CopyStringBounded(ScratchText, text);
-    return ScratchText;
-}
-
-const char* AppendScratchText(std::string_view text) {
-    AppendStringBounded(ScratchText, text);
-    return ScratchText;
 }
 
 const char* FormatThousands(int64_t value) {
@@ -329,5 +308,3 @@ std::string EscapeQuotedText(std::string_view text) {
     }
     return escaped;
 }
-
-void EraseFromIntVector(std::vector<int>& values, int value) { std::erase(values, value); }

@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
-#include <vector>
 
 // 0 when the two UTF-8 texts are equal without regard to case, else 1. A null text equals an empty one.
 int CompareNoCase(const char* a, const char* b);
@@ -14,7 +13,6 @@ bool EqualNoCase(std::string_view a, std::string_view b);
 int OrderNoCase(std::string_view a, std::string_view b);
 
 char32_t UpperCase(char32_t character);
-char32_t LowerCase(char32_t character);
 void UpperCaseUtf8(std::string& text);
 void UpperCaseUtf8(char* text);   // in place; characters whose capital is longer stay
 void UpperCaseAscii(char* text);  // bytes below 128 alone
@@ -37,16 +35,11 @@ template <size_t Size>
 bool AppendStringBounded(char (&destination)[Size], std::string_view source) {
     return AppendStringBounded(destination, source, Size);
 }
-char* DuplicateString(const char* text);  // for free(); null for null
 
 // The text's beginning, at most so many bytes; never ends inside a character.
 std::string_view CutText(std::string_view text, size_t bytes);
 
 void StripQuotes(std::string& text);  // a leading double quote, and then the last one
-
-// The main thread's shared text of at most 16 KB; both give it back.
-const char* SetScratchText(std::string_view text);
-const char* AppendScratchText(std::string_view text);
 
 void RemoveUrls(std::string& text);       // web addresses and dotted host names
 void MaskLinksInText(std::string& text);  // asterisks in their place
@@ -62,8 +55,6 @@ bool ParseNumber(std::string_view text, int64_t& value);  // exact over all 64 b
 
 // Quotes and line ends so that a definition reader gets the same text back.
 std::string EscapeQuotedText(std::string_view text);
-
-void EraseFromIntVector(std::vector<int>& values, int value);
 
 // For tables that are asked with a view of a text.
 struct TextHash {

@@ -108,7 +108,6 @@ void TaskGroup::Wait() {
 }
 
 void TaskGroup::Cancel() { m_state->cancelled = true; }
-bool TaskGroup::IsCancelled() const { return m_state->cancelled; }
 
 #else
 
@@ -156,7 +155,6 @@ void TaskGroup::Cancel() {
     m_state->cancelled = true;
     m_state->group.cancel();
 }
-bool TaskGroup::IsCancelled() const { return m_state->cancelled; }
 
 #endif
 

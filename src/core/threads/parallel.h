@@ -21,9 +21,8 @@ class TaskGroup {
     void Run(std::function<void()> task);
     // Returns when every task has finished; throws what a task threw.
     void Wait();
-    // Drops the tasks that have not begun. Running ones ask IsCancelled. Wait makes the group usable again.
+    // Drops the tasks that have not begun. Running ones go on. Wait makes the group usable again.
     void Cancel();
-    bool IsCancelled() const;
 
   private:
     struct State;

@@ -323,5 +323,8 @@ bool ScrollDiplomacyPanel(DiplomacyPanel& panel, float distance) {
 
 void GrabDiplomacyScrollBar(DiplomacyPanel& panel) {
     for (ScrolledList* list : {&panel.chooser.list, &panel.picker.list, &panel.votes})
-        if (list->hovered) return list->GrabBar();
+        if (list->hovered) {
+            list->GrabBar();
+            return;
+        }
 }

@@ -24,7 +24,7 @@ void GrabDiplomacyScrollBar(DiplomacyPanel& panel);
 void DrawProductionAndResearchIcons(int player, float x, float centreY, float side, DiplomacyPanel& panel);
 
 enum VoteChoice { AllianceVotes, GlobalVotes, UnansweredVotes };
-void DrawVoteList(const hudkit::Box& box, VoteChoice choice, DiplomacyPanel& panel);
+void DrawVoteList(const Box& box, VoteChoice choice, DiplomacyPanel& panel);
 
 // The local player first, and behind each nation its allies; each run of allies is one list.
 std::vector<std::vector<int>> OrderNationsByAlliance();

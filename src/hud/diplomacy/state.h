@@ -94,7 +94,7 @@ struct DiplomacyPanel {
     int proposal = -1;  // the VoteType whose subject is being picked
     PickList picker;
     int markedAlliance = -1;  // its bracket pulses
-    hudkit::ScrolledList votes;
+    ScrolledList votes;
     std::unique_ptr<AllianceNameEdit> nameEdit;
 
     // What the other nation's page lists.

@@ -7,10 +7,10 @@
 
 struct Technology;
 
-void PaintTechnology(Technology& technology, const hudkit::Box& box, float alpha = 1);  // its picture
+void PaintTechnology(Technology& technology, const Box& box, float alpha = 1);  // its picture
 
 // The research screen. Gives what the mouse is over: a branch of the list, a technology or a level.
-Technology* DrawResearchScreen(float x, float y, Technology* branch, int player, hudkit::ScrolledList& scrolling,
+Technology* DrawResearchScreen(float x, float y, Technology* branch, int player, ScrolledList& scrolling,
                                bool& closeHovered);
 
 // Before a game, technologies are bought: the trees show prices in place of times.

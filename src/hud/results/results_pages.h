@@ -10,11 +10,11 @@ struct City;
 
 // The pages of the results screen behind the table.
 
-void DrawStatisticsChart(ResultsScreen& results, const hudkit::Box& area);
-void DrawChartLegend(ResultsScreen& results, const hudkit::Box& area);
+void DrawStatisticsChart(ResultsScreen& results, const Box& area);
+void DrawChartLegend(ResultsScreen& results, const Box& area);
 std::string FormatChartValue(int tab, int value);
 
-void DrawDestroyedCities(ResultsScreen& results, const hudkit::Box& area);
+void DrawDestroyedCities(ResultsScreen& results, const Box& area);
 std::vector<const City*> SortCityStatistics(uint32_t players, CityOrder order, bool struckOnly);
 
 bool TookPart(int player);  // also who has given up

@@ -24,15 +24,15 @@ void AddTextGap(InfoPanelBuilder& panel);  // before a row of text
 void WidenPanel(InfoPanelBuilder& panel, float right);
 float MeasurePanelText(const InfoPanelBuilder& panel, std::string_view text, int sizeDelta = 0);
 float GetPanelLineHeight(const InfoPanelBuilder& panel, int sizeDelta = 0);
-hudkit::Box GetCursorBox(const InfoPanelBuilder& panel, int element, float factor = 1);
+Box GetCursorBox(const InfoPanelBuilder& panel, int element, float factor = 1);
 // These do nothing while measuring.
 void PutText(const InfoPanelBuilder& panel, float x, float y, std::string_view text, const Color& color,
              int sizeDelta = 0);
-void PutSprite(const InfoPanelBuilder& panel, const AtlasSprite* sprite, const hudkit::Box& box, float alpha = 1);
-void PutIcon(const InfoPanelBuilder& panel, const hudkit::Box& box, int frame, const AtlasSprite* icon,
+void PutSprite(const InfoPanelBuilder& panel, const AtlasSprite* sprite, const Box& box, float alpha = 1);
+void PutIcon(const InfoPanelBuilder& panel, const Box& box, int frame, const AtlasSprite* icon,
              const AtlasSprite* overlay = nullptr);
 void PutBadge(const InfoPanelBuilder& panel, float right, float top, int count, bool red);
-bool IsPointerOver(const InfoPanelBuilder& panel, const hudkit::Box& box);
+bool IsPointerOver(const InfoPanelBuilder& panel, const Box& box);
 void ShowShiftHint(UsageCounter counter);
 
 // A panel's rows stand between these two. The second gives the height.
@@ -48,8 +48,8 @@ float AddLabelValueLine(InfoPanelBuilder& panel, std::string_view label, std::st
 float AddNumberLine(InfoPanelBuilder& panel, int label, float value);
 void AddWrappedText(InfoPanelBuilder& panel, std::string_view text, const Color& color, float maxWidth);
 bool AddCheckboxRow(InfoPanelBuilder& panel, std::string_view text, bool checked);  // true with the mouse over the box
-hudkit::Box AddImage(InfoPanelBuilder& panel, const AtlasSprite* image, float width, float alpha = 1);
-hudkit::Box AddUnitWindow(InfoPanelBuilder& panel, const AtlasSprite* icon);
+Box AddImage(InfoPanelBuilder& panel, const AtlasSprite* image, float width, float alpha = 1);
+Box AddUnitWindow(InfoPanelBuilder& panel, const AtlasSprite* icon);
 
 // ---- What happens to a unit or a city ----
 void AddOccupationTimer(InfoPanelBuilder& panel, const Unit& unit);
@@ -79,7 +79,7 @@ std::vector<WeaponConfig*> ListAvailableConfigs(UnitType& type, int owner);
 float BuildSelectedUnitPanel(InfoPanelBuilder& panel);
 float BuildRegionPanel(InfoPanelBuilder& panel);
 float BuildSelectionListPanel(InfoPanelBuilder& panel, const std::vector<Unit*>& selection, float minHeight,
-                              hudkit::ScrolledList& list);
+                              ScrolledList& list);
 float BuildMissileTypeTooltip(InfoPanelBuilder& panel, const MissileType& missile);
 float BuildRadarTypeTooltip(InfoPanelBuilder& panel, const RadarType& radar);
 float BuildConfigTooltip(InfoPanelBuilder& panel, const WeaponConfig& config, const UnitType& type);

@@ -36,7 +36,7 @@ enum {
 
 LazyImage* Avatar = nullptr;
 
-MenuRect NaturalSize(LazyImage* image, float scale = 1) {
+Box NaturalSize(LazyImage* image, float scale = 1) {
     int width, height;
     GetLazyImageSize(image, width, height);
     return {0, 0, MenuUnits(float(width) * scale), MenuUnits(float(height) * scale)};
@@ -50,8 +50,8 @@ float AspectOf(LazyImage* image) {
 
 LazyImage* PublisherLogo() { return GetLazyImage("Images/VM/logo.jpg"); }
 
-MenuRect PublisherLogoRect() {
-    MenuRect logo = NaturalSize(PublisherLogo(), 0.75f);
+Box PublisherLogoRect() {
+    Box logo = NaturalSize(PublisherLogo(), 0.75f);
     logo.x = WholeScreen().width - logo.width;
     return logo;
 }
@@ -84,7 +84,7 @@ void ReadElements(Parser& reader, std::vector<MenuDecoration>& decorations) {
     }
 }
 
-void DrawAvatar(const MenuRect& place) {
+void DrawAvatar(const Box& place) {
     if (PlayerAvatar.pixels.empty()) return;
     if (!Avatar) {
         Pixels pixels(PlayerAvatar.width, PlayerAvatar.height);
@@ -95,23 +95,23 @@ void DrawAvatar(const MenuRect& place) {
     DrawMenuImage(Avatar, place);
 }
 
-void DrawRankProgress(MenuRect place, int level) {
+void DrawRankProgress(Box place, int level) {
     int start = GetRankThreshold(level), goal = GetRankThreshold(std::min(level + 1, RankLevelCount - 1)) - start;
     if (goal <= 0) return;
     int points = GetRankPoints() - start;
-    MenuRect frame = place.TakeBottom(MenuUnits(18));
+    Box frame = place.TakeBottom(MenuUnits(18));
     DrawMenuText(place, FormatText(GetUIString(RankProgressText), points, goal), 1, PaletteSand);
     FillMenuRect(frame, PaletteFrame);
     FillMenuRect(frame.Inset(1), PaletteInk);
-    MenuRect fill = frame.Inset(MenuUnits(4));
+    Box fill = frame.Inset(MenuUnits(4));
     fill.width *= std::clamp(float(points) / float(goal), 0.0f, 1.0f);
     FillMenuRect(fill, PaletteSand);
 }
 
-void DrawProfile(MenuRect panel) {
+void DrawProfile(Box panel) {
     constexpr int LargeSize = 7, SmallSize = 4;
     const float largeLine = float(GetFontLineHeight(LargeSize)), smallLine = float(GetFontLineHeight(SmallSize));
-    MenuRect standing = panel.TakeRight(panel.width / 3, MenuUnits(20));
+    Box standing = panel.TakeRight(panel.width / 3, MenuUnits(20));
     DrawAvatar(panel.TakeLeft(panel.height, MenuUnits(32)));
 
     int level = GetRankLevel();
@@ -139,7 +139,7 @@ std::vector<MenuDecoration> ReadAdditionalElements() {
 
 void DrawMenuDecorations(const std::vector<MenuDecoration>& decorations) {
     for (const MenuDecoration& decoration : decorations) {
-        MenuRect place = NaturalSize(decoration.image);
+        Box place = NaturalSize(decoration.image);
         place.x = (decoration.x + 0.5f) * WholeScreen().width;
         place.y = (decoration.y + 0.5f) * WholeScreen().height;
         DrawMenuImage(decoration.image, place);
@@ -148,7 +148,7 @@ void DrawMenuDecorations(const std::vector<MenuDecoration>& decorations) {
 
 void DrawPublisherLogos(int frameCount) {
     constexpr int FadeFrames = 90;
-    MenuRect place = PublisherLogoRect();
+    Box place = PublisherLogoRect();
     DrawMenuImage(PublisherLogo(), place);
     if (frameCount < FadeFrames) return;
     LazyImage* companion = GetLazyImage("Images/VM/companion.png");
@@ -162,7 +162,7 @@ void DrawVersionText() {
     constexpr int Size = 1;
     std::string text = VersionText;
     if (LatestVersionText > text) text += FormatText("    %s %s", GetUIString(NewVersionText), LatestVersionText);
-    MenuRect line = WholeScreen().Inset(MenuUnits(16), MenuUnits(8)).TakeBottom(float(GetFontLineHeight(Size)));
+    Box line = WholeScreen().Inset(MenuUnits(16), MenuUnits(8)).TakeBottom(float(GetFontLineHeight(Size)));
     DrawMenuText(line, text, Size, PaletteDim, TextAlign::Right);
 }
 
@@ -170,17 +170,17 @@ bool DrawLinkIcon() {
     if (VideoLinks[0].empty()) return false;
     LazyImage* icon = GetLazyImage("Images/link.png");
     float width = MenuUnits(256);
-    MenuRect place{WholeScreen().width - 3 * PublisherLogoRect().width - width, 0, width, width / AspectOf(icon)};
-    DrawMenuImage(icon, place, ScaledColor(PaletteWhite, place.Hovered() ? 1 : 0.65f));
-    return place.Hovered();
+    Box place{WholeScreen().width - 3 * PublisherLogoRect().width - width, 0, width, width / AspectOf(icon)};
+    DrawMenuImage(icon, place, ScaledColor(PaletteWhite, place.HasMouse() ? 1 : 0.65f));
+    return place.HasMouse();
 }
 
-MenuRect GetAboutButtonRect() {
+Box GetAboutButtonRect() {
     const AtlasSprite* look = SkinSpriteTable[Start_Button_Small];
     return {MenuUnits(16), MenuUnits(16), float(GetSpriteWidth(look)), float(GetSpriteHeight(look))};
 }
 
-MenuRect GetPlayerPanelRect() {
+Box GetPlayerPanelRect() {
     const SkinOffset margin = SkinOffsetTable[Start_Name], size = SkinOffsetTable[Start_Menu_Back];
     return {MenuUnits(float(margin.x)), GetAboutButtonRect().Bottom() + MenuUnits(float(margin.y)),
             MenuUnits(float(size.x + 96)), MenuUnits(float(size.y))};
@@ -188,7 +188,7 @@ MenuRect GetPlayerPanelRect() {
 
 void DrawPlayerPanel() {
     if (IsOnlineProfileAvailable()) {
-        MenuRect panel = GetPlayerPanelRect();
+        Box panel = GetPlayerPanelRect();
         DrawSpriteSized(SkinSpriteTable[Start_Menu_Back], panel.x, panel.y, panel.width, panel.height);
         DrawProfile(panel.Inset(std::round(0.15f * panel.height), std::round(0.125f * panel.height)));
     } else if (!IsProfileUnavailable()) {

@@ -19,7 +19,7 @@ void DrawPublisherLogos(int frameCount);  // the second one fades in
 void DrawVersionText();
 bool DrawLinkIcon();  // true under the mouse
 
-MenuRect GetAboutButtonRect();
-MenuRect GetPlayerPanelRect();
+Box GetAboutButtonRect();
+Box GetPlayerPanelRect();
 void DrawPlayerPanel();
 void ForgetPlayerAvatar();  // it is made again when it is next drawn

@@ -111,7 +111,7 @@ void DoPendingWork() {
     ApplyPendingAchievementGrants();
     if (IsMessagePopupOpen()) return;
     ShowPendingOnlineNotice();
-    if (!PendingMessageText.empty()) ShowMenuMessage(std::exchange(PendingMessageText, {}), AttentionText);
+    if (!PendingMessageText.empty()) ShowNoticePopup(std::exchange(PendingMessageText, {}));
 }
 
 // ---- The menu ----
@@ -152,15 +152,15 @@ class MainMenuStruct : public MenuScreen {
     void Show(Page page);
 
     // Puts an element where it is drawn in this frame, and tells whether the mouse is over it.
-    bool PlaceElement(const Element& element, const MenuRect& place);
+    bool PlaceElement(const Element& element, const Box& place);
     void UpdateMainMenuFocus(std::string_view clicked);
     Color ChooseLabelColor(const Element& element, bool hovered);
 
     void DrawColumnPage();
     std::vector<Element> MainElements();
     std::vector<Element> LessonElements();
-    void DrawColumn(MenuRect panel, const std::vector<Element>& elements, float pitch);
-    void DrawCornerButton(MenuRect& row, const char* image, const Element& element);
+    void DrawColumn(Box panel, const std::vector<Element>& elements, float pitch);
+    void DrawCornerButton(Box& row, const char* image, const Element& element);
     void DrawTilePage();
     void ActOnTile(int tile);
 
@@ -269,12 +269,12 @@ void MainMenuStruct::UpdateMainMenuFocus(std::string_view clicked) {
     if (TakesFocus(clicked)) FocusedElement = FindElementByName(clicked);
 }
 
-bool MainMenuStruct::PlaceElement(const Element& element, const MenuRect& place) {
+bool MainMenuStruct::PlaceElement(const Element& element, const Box& place) {
     SpriteButton& button = *FindElementByName(element.name);
     SetSpriteButtonPosition(button, place.x, place.y);
     button.width = place.width;
     button.height = place.height;
-    if (!place.Hovered()) return false;
+    if (!place.HasMouse()) return false;
     OnPress(true, [this, name = element.name] { UpdateMainMenuFocus(name); });
     return IsSpriteButtonTutorialBlocked(button, false) ? OnClick(true, Silent, ShowMenuNotice)
                                                         : OnClick(true, ClickSound, element.action);
@@ -284,7 +284,7 @@ Color MainMenuStruct::ChooseLabelColor(const Element& element, bool hovered) {
     return MenuRowColor(hovered, FindElementByName(element.name) == FocusedElement);
 }
 
-void MainMenuStruct::DrawColumn(MenuRect panel, const std::vector<Element>& elements, float pitch) {
+void MainMenuStruct::DrawColumn(Box panel, const std::vector<Element>& elements, float pitch) {
     constexpr int LabelSize = 7;
     float width = float(GetSpriteWidth(SkinSpriteTable[Start_Button]));
     for (const Element& element : elements)
@@ -292,7 +292,7 @@ void MainMenuStruct::DrawColumn(MenuRect panel, const std::vector<Element>& elem
     float height = float(GetSpriteHeight(SkinSpriteTable[Journal_CloseAndContinue_Button]));
     float step = std::floor(std::min(pitch * height, panel.height / float(elements.size())));
     for (const Element& element : elements) {
-        MenuRect place = panel.TakeTop(step).Centred(std::min(width, panel.width), std::min(height, step));
+        Box place = panel.TakeTop(step).Centred(std::min(width, panel.width), std::min(height, step));
         bool hovered = PlaceElement(element, place);
         DrawSpriteSized(SkinSpriteTable[hovered ? Start_Button_Highlighted : Start_Button], place.x, place.y,
                         place.width, place.height);
@@ -301,8 +301,8 @@ void MainMenuStruct::DrawColumn(MenuRect panel, const std::vector<Element>& elem
     }
 }
 
-void MainMenuStruct::DrawCornerButton(MenuRect& row, const char* image, const Element& element) {
-    MenuRect place = row.TakeLeft(MenuUnits(336), MenuUnits(24));
+void MainMenuStruct::DrawCornerButton(Box& row, const char* image, const Element& element) {
+    Box place = row.TakeLeft(MenuUnits(336), MenuUnits(24));
     bool hovered = PlaceElement(element, place);
     DrawMenuImage(GetLazyImage(image), place);
     if (hovered) FillMenuRect(place.Inset(MenuUnits(4)).TakeBottom(MenuUnits(6)), PaletteHovered);
@@ -312,7 +312,7 @@ void MainMenuStruct::DrawCornerButton(MenuRect& row, const char* image, const El
 
 void MainMenuStruct::DrawColumnPage() {
     ActiveScreen = ScreenMainMenu;
-    MenuRect panel = WholeScreen().TakeRight(DrawSlideBackdrop());
+    Box panel = WholeScreen().TakeRight(DrawSlideBackdrop());
     const AtlasSprite* title = SkinSpriteTable[Start_Name];
     const float margin = MenuUnits(float(SkinOffsetTable[Start_Name].y));
     panel = panel.Inset(0, margin);
@@ -322,18 +322,18 @@ void MainMenuStruct::DrawColumnPage() {
     m_page == Page::Main ? DrawColumn(panel, MainElements(), 1.75f) : DrawColumn(panel, LessonElements(), 1.25f);
 
     if (m_page == Page::Main) {
-        const MenuRect about = GetAboutButtonRect();
+        const Box about = GetAboutButtonRect();
         int underMouse = -1;
         DrawSmallLabelButton(about.x, about.y, AboutText, underMouse);
         PlaceElement({"about", AboutText, [] {}}, about);
     }
-    const MenuRect player = GetPlayerPanelRect();
+    const Box player = GetPlayerPanelRect();
     DrawMenuDecorations(m_decorations);
     DrawPlayerPanel();
     m_mods.DrawModsPanel(player.x, player.Bottom() + MenuUnits(16));
     OnClick(DrawLinkIcon(), SelectSound, [] { OpenLink(VideoLinks[0]); });
 
-    MenuRect corner = WholeScreen().Inset(MenuUnits(32), MenuUnits(16)).TakeBottom(MenuUnits(92));
+    Box corner = WholeScreen().Inset(MenuUnits(32), MenuUnits(16)).TakeBottom(MenuUnits(92));
     DrawCornerButton(corner, "images/VM/settings.png", {"options", OptionsText, RunOptionsScreen});
     auto quit = [this] {
         if (SaveForResuming()) Close(true);
@@ -380,7 +380,7 @@ void MainMenuStruct::ActOnTile(int tile) {
 
 constexpr int PromptSize = 5;
 
-MenuRect PromptField() {
+Box PromptField() {
     constexpr int Letters = 32;
     return WholeScreen().Centred(float(Letters * GetFontEmWidth(PromptSize)), float(GetFontLineHeight(PromptSize)));
 }
@@ -438,8 +438,8 @@ void DrawMenuCallback() {
 
 void DrawMenuWithWaitFrame() {
     DrawMenuBackdrop();
-    const MenuRect field = PromptField();
-    MenuRect window = field.Centred(field.width + MenuUnits(80), MenuUnits(240));
+    const Box field = PromptField();
+    Box window = field.Centred(field.width + MenuUnits(80), MenuUnits(240));
     DrawMenuWindow(window);
     DrawMenuInset(field.Inset(-MenuUnits(8)));
     DrawMenuText(window.TakeTop(MenuUnits(72)), GetUIString(MenuPasswordText), PromptSize, PaletteText,
@@ -447,12 +447,12 @@ void DrawMenuWithWaitFrame() {
 }
 
 void DrawWaitFrameField(const char* text, const char* before, const char* after) {
-    const MenuRect field = PromptField();
+    const Box field = PromptField();
     SetDrawColor(PaletteTitle);
     DrawTextFieldContentCentred(text, before, after, field.x, field.y, field.width, PromptSize);
 }
 
 int GetWaitFrameClickIndex(const char* text, int caret) {
-    const MenuRect field = PromptField();
+    const Box field = PromptField();
     return GetTextFieldClickIndexCentred(text, caret, PromptSize, field.x, field.y, field.width);
 }

@@ -67,9 +67,9 @@ void LogInstalledMods() {
     }
 }
 
-void ModsPanel::DrawModEntry(const MenuRect& row, const ModRecord& mod, bool hovered) const {
-    MenuRect rest = row;
-    MenuRect box = rest.TakeLeft(row.height, MenuUnits(8)).Inset(MenuUnits(8));
+void ModsPanel::DrawModEntry(const Box& row, const ModRecord& mod, bool hovered) const {
+    Box rest = row;
+    Box box = rest.TakeLeft(row.height, MenuUnits(8)).Inset(MenuUnits(8));
     if (mod.Conflict.empty()) DrawMenuCheckBox(box, !mod.Disabled);
     Color color = !mod.Conflict.empty() ? PaletteWarning
                   : hovered             ? PaletteHovered
@@ -96,9 +96,9 @@ void ModsPanel::DrawModsPanel(float x, float y) {
             m_dropTarget = mod->Name;
             y += height;
         }
-        MenuRect row{x, y, 1.5f * height + float(GetTextWidth(ShownName(*mod), TextSize)), height};
-        if (row.Hovered() && !m_moved) m_hovered = mod->Name;
-        if (row.Hovered() && m_dragged.empty()) m_dragOffsetY = mouseY - y;
+        Box row{x, y, 1.5f * height + float(GetTextWidth(ShownName(*mod), TextSize)), height};
+        if (row.HasMouse() && !m_moved) m_hovered = mod->Name;
+        if (row.HasMouse() && m_dragged.empty()) m_dragOffsetY = mouseY - y;
         DrawModEntry(row, *mod, m_hovered == mod->Name);
         y += height;
     }

@@ -15,7 +15,7 @@ class ModsPanel {
     bool Handle(const InputRecord& record);  // true when it was for the panel
 
   private:
-    void DrawModEntry(const MenuRect& row, const ModRecord& mod, bool hovered) const;
+    void DrawModEntry(const Box& row, const ModRecord& mod, bool hovered) const;
 
     std::string m_hovered, m_dragged;
     std::string m_dropTarget;  // the dragged one would come before it; empty: to the end

@@ -67,7 +67,7 @@ void AdvanceSlideProgress() {
 }
 
 float DrawSlideBackdrop(const Color& tint) {
-    const MenuRect screen = WholeScreen();
+    const Box screen = WholeScreen();
     if (Slides.images.empty()) return screen.width * (1 - GlassColumn / UsualSlideWidth);
     LazyImage* slide = Slides.images[size_t(std::min(Slides.Current, Slides.LastIndex()))];
     DrawMenuImage(slide, screen, tint);

@@ -37,21 +37,21 @@ constexpr Tile Search{FindGameTile, 3354, "Images/VM/find_game.png"};
 constexpr Tile HostGame{HostGameTile, 3355, "Images/VM/multiplayer.png"};
 
 // Column -1 or 1; row -1, 0 or 1.
-MenuRect PlaceTile(int column, int row) {
+Box PlaceTile(int column, int row) {
     float height = std::round(0.325f * WholeScreen().height), width = std::round(1.618f * height);
-    MenuRect place = WholeScreen().Centred(width, height);
+    Box place = WholeScreen().Centred(width, height);
     place.x += std::round(float(column) * 1.15f * width / 2);
     place.y += std::round(float(row) * 1.1f * height / 2);
     return place;
 }
 
-void DrawTilePicture(const Tile& tile, const MenuRect& place, bool lit) {
-    MenuRect card = place.Inset(-MenuUnits(24));  // the picture stays inside the cut corner
+void DrawTilePicture(const Tile& tile, const Box& place, bool lit) {
+    Box card = place.Inset(-MenuUnits(24));  // the picture stays inside the cut corner
     DrawWindowFrame(card.x, card.y, card.width, card.height, 1);
     LazyImage* image = GetLazyImage(tile.image);
     if (lit) {
         DrawMenuImage(image, place);
-        return FillMenuRect(MenuRect(place).TakeBottom(MenuUnits(6)), PaletteHovered);
+        return FillMenuRect(Box(place).TakeBottom(MenuUnits(6)), PaletteHovered);
     }
     ShaderScope grey(ShaderSet.grayscale);
     SetShaderUniform("tint", PaletteText);
@@ -60,10 +60,10 @@ void DrawTilePicture(const Tile& tile, const MenuRect& place, bool lit) {
 }
 
 // The words stand on a shade that rises from the tile's lower edge.
-void DrawTileWords(const Tile& tile, const MenuRect& place, bool lit, bool described) {
+void DrawTileWords(const Tile& tile, const Box& place, bool lit, bool described) {
     constexpr int DescriptionSize = 5;
     const int nameSize = described ? 9 : 8;
-    MenuRect words = place.Inset(MenuUnits(described ? 40 : 24));
+    Box words = place.Inset(MenuUnits(described ? 40 : 24));
     BatchGradientRectVertical(place.x, place.y + 0.4f * place.height, place.Right(),
                               place.Bottom() - (lit ? MenuUnits(6) : 0), PaletteClear, Rgb(0, 0, 0, 215));
     FlushSpriteBatch();
@@ -75,25 +75,25 @@ void DrawTileWords(const Tile& tile, const MenuRect& place, bool lit, bool descr
                  lit ? PaletteTitle : PaletteText);
 }
 
-void DrawTile(const Tile& tile, const MenuRect& place, int& hovered) {
-    if (place.Hovered()) hovered = tile.name;
-    DrawTilePicture(tile, place, place.Hovered());
-    DrawTileWords(tile, place, place.Hovered(), true);
+void DrawTile(const Tile& tile, const Box& place, int& hovered) {
+    if (place.HasMouse()) hovered = tile.name;
+    DrawTilePicture(tile, place, place.HasMouse());
+    DrawTileWords(tile, place, place.HasMouse(), true);
 }
 
 void DrawModeFan(float progress, int& hovered) {
-    const MenuRect whole = PlaceTile(1, 0);
+    const Box whole = PlaceTile(1, 0);
     const float opened = std::pow(progress, 0.25f), scale = 0.65f * opened;
     float step = -1;
     for (const Tile& tile : {Blitz, Standoff, Conquest}) {
-        MenuRect place = whole.Centred(std::round(scale * whole.width), std::round(scale * whole.height));
+        Box place = whole.Centred(std::round(scale * whole.width), std::round(scale * whole.height));
         place.x = whole.x;
         place.y += std::round(opened * opened * step++ * 1.15f * place.height);
-        bool lit = progress == 1 && place.Hovered();
+        bool lit = progress == 1 && place.HasMouse();
         if (lit) hovered = tile.name;
         DrawTilePicture(tile, place, lit);
         DrawTileWords(tile, place, lit, false);
-        FlushMenuDrawing();
+        FinishLayer();
     }
 }
 
@@ -104,10 +104,10 @@ void DrawPageTitle(int text) {
 
 void DrawPageButtons(const std::vector<int>& texts, int& hovered) {
     const float width = MenuUnits(480), gap = MenuUnits(32);
-    MenuRect row =
+    Box row =
         WholeScreen().TakeBottom(PlaceTile(0, -1).y).Centred(float(texts.size()) * (width + gap) - gap, MenuUnits(96));
     for (int text : texts) {
-        MenuRect place = row.TakeLeft(width, gap);
+        Box place = row.TakeLeft(width, gap);
         DrawLabelButton(place.x, place.y, place.width, text, Main2_Button_Left, Message_Button_Blue_Left, hovered, 7,
                         place.height / std::max(1.0f, MenuButtonHeight()));
     }

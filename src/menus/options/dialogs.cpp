@@ -25,7 +25,7 @@ class AutopauseDialog : public MenuScreen {
 
   private:
     void Draw() override;
-    void DrawEntry(MenuRect row, AutopauseEntry& entry);
+    void DrawEntry(Box row, AutopauseEntry& entry);
 
     MenuScrollList m_list;
 };
@@ -37,10 +37,10 @@ void CycleState(AutopauseEntry& entry) {
     entry.pause = wasIgnored;
 }
 
-void AutopauseDialog::DrawEntry(MenuRect row, AutopauseEntry& entry) {
-    bool hovered = OnClick(row.Hovered(), ToggleSound, [&entry] { CycleState(entry); });
+void AutopauseDialog::DrawEntry(Box row, AutopauseEntry& entry) {
+    bool hovered = OnClick(row.HasMouse(), ToggleSound, [&entry] { CycleState(entry); });
     DrawMenuRowMark(row, hovered, false);
-    MenuRect box = row.TakeLeft(row.height, MenuUnits(12)).Inset(MenuUnits(8));
+    Box box = row.TakeLeft(row.height, MenuUnits(12)).Inset(MenuUnits(8));
     DrawMenuCheckBox(box, entry.pause && !entry.ignore);
     if (entry.ignore) DrawMenuSprite(SkinSpriteTable[Info_CheckBoxReject], box);
     DrawMenuText(row, GetUIString(entry.code), 3,
@@ -48,10 +48,10 @@ void AutopauseDialog::DrawEntry(MenuRect row, AutopauseEntry& entry) {
 }
 
 void AutopauseDialog::Draw() {
-    MenuRect window = BeginWindow(MenuUnits(1000), MenuUnits(1300), GetUIString(AutopauseTitle));
+    Box window = BeginWindow(MenuUnits(1000), MenuUnits(1300), GetUIString(AutopauseTitle));
     AcceptCancelButtons(window);
     DrawMenuInset(window);
-    Scrolled(m_list, window.Inset(MenuUnits(8)), [this](MenuRect area) {
+    Scrolled(m_list, window.Inset(MenuUnits(8)), [this](Box area) {
         const float row = MenuUnits(56);
         for (AutopauseEntry& entry : entries) DrawEntry(area.TakeTop(row), entry);
         return row * float(entries.size());
@@ -80,9 +80,9 @@ const int* FindShownFrameRateCap() { return std::ranges::upper_bound(FrameRateCa
 class GameplayOptionsDialog : public MenuScreen {
     void Draw() override;
     bool Intercept(const InputRecord& record) override;
-    float DrawRows(MenuRect area);
-    void DrawSwitches(MenuRect& area, std::span<const Switch> switches);
-    void DrawFrameRateCap(MenuRect& area);
+    float DrawRows(Box area);
+    void DrawSwitches(Box& area, std::span<const Switch> switches);
+    void DrawFrameRateCap(Box& area);
 
     MenuScrollList m_list;
 };
@@ -92,20 +92,20 @@ bool GameplayOptionsDialog::Intercept(const InputRecord& record) {
     return false;
 }
 
-void GameplayOptionsDialog::DrawSwitches(MenuRect& area, std::span<const Switch> switches) {
+void GameplayOptionsDialog::DrawSwitches(Box& area, std::span<const Switch> switches) {
     for (const Switch& option : switches)
         CheckBox(area.TakeTop(MenuUnits(54)), GetUIString(option.text), option.setting,
                  [&option] { option.setting = !option.setting; });
 }
 
-void GameplayOptionsDialog::DrawFrameRateCap(MenuRect& area) {
+void GameplayOptionsDialog::DrawFrameRateCap(Box& area) {
     const int* reached = FindShownFrameRateCap();
     float step = float(reached - FrameRateCaps);
-    MenuRect place = SliderCaption(area, GetUIString(FrameRateCapText), *reached ? std::to_string(*reached) : "-");
+    Box place = SliderCaption(area, GetUIString(FrameRateCapText), *reached ? std::to_string(*reached) : "-");
     if (Slider(place, step, 0, float(std::size(FrameRateCaps) - 1), 1)) CapFPS = FrameRateCaps[int(step)];
 }
 
-float GameplayOptionsDialog::DrawRows(MenuRect area) {
+float GameplayOptionsDialog::DrawRows(Box area) {
     const float top = area.y;
     for (std::span<const Switch> group : {std::span<const Switch>(MouseSwitches), {UnitSwitches}, {GraphicsSwitches}}) {
         DrawSwitches(area, group);
@@ -119,11 +119,11 @@ float GameplayOptionsDialog::DrawRows(MenuRect area) {
 }
 
 void GameplayOptionsDialog::Draw() {
-    MenuRect window = BeginWindow(MenuUnits(1000), MenuUnits(1400), GetUIString(OptionsTitle));
+    Box window = BeginWindow(MenuUnits(1000), MenuUnits(1400), GetUIString(OptionsTitle));
     Button(window.TakeBottom(MenuButtonHeight(), MenuUnits(32)).Centred(MenuUnits(300), MenuButtonHeight()), OkText,
            [this] { Close(true); });
     DrawMenuInset(window);
-    Scrolled(m_list, window.Inset(MenuUnits(20)), [this](MenuRect area) { return DrawRows(area); });
+    Scrolled(m_list, window.Inset(MenuUnits(20)), [this](Box area) { return DrawRows(area); });
 }
 
 }  // namespace

@@ -52,8 +52,8 @@ bool Bind(Cell cell, const InputRecord& press) {
 class HotkeysDialog : public MenuScreen {
     void Draw() override;
     bool Intercept(const InputRecord& record) override;
-    void DrawRow(MenuRect row, int action);
-    void DrawCell(const MenuRect& place, Cell cell, const Color& color);
+    void DrawRow(Box row, int action);
+    void DrawCell(const Box& place, Cell cell, const Color& color);
 
     std::optional<Cell> m_waiting;
     MenuScrollList m_list;
@@ -65,11 +65,11 @@ bool HotkeysDialog::Intercept(const InputRecord& record) {
     return true;
 }
 
-void HotkeysDialog::DrawCell(const MenuRect& place, Cell cell, const Color& color) {
+void HotkeysDialog::DrawCell(const Box& place, Cell cell, const Color& color) {
     constexpr int PulseTicks = 120;
-    bool hovered = OnClick(!m_waiting && place.Hovered(), ClickSound, [this, cell] { m_waiting = cell; });
+    bool hovered = OnClick(!m_waiting && place.HasMouse(), ClickSound, [this, cell] { m_waiting = cell; });
     DrawMenuRowMark(place, false, hovered || m_waiting == cell);
-    const MenuRect label = place.Inset(MenuUnits(16), 0);
+    const Box label = place.Inset(MenuUnits(16), 0);
     if (m_waiting == cell) {
         float pulse = std::fabs(std::sin(2 * std::numbers::pi_v<float> * float(UITick % PulseTicks) / PulseTicks));
         return DrawMenuText(label, GetUIString(PressKeyText), 3, ScaledColor(PaletteTitle, 0.35f + 0.65f * pulse));
@@ -79,10 +79,10 @@ void HotkeysDialog::DrawCell(const MenuRect& place, Cell cell, const Color& colo
                  hovered ? PaletteHovered : color);
 }
 
-void HotkeysDialog::DrawRow(MenuRect row, int action) {
+void HotkeysDialog::DrawRow(Box row, int action) {
     const HotkeyBinding& binding = Hotkeys[action];
     const bool troubled = binding.CollidingIndex != -1 || binding.Slots[0].IsEmpty();
-    DrawMenuRowMark(row, !m_waiting && row.Hovered(), false);
+    DrawMenuRowMark(row, !m_waiting && row.HasMouse(), false);
     DrawMenuText(row.TakeLeft(row.width / 2.35f).Inset(MenuUnits(16), 0), GetUIString(binding.TextNumber), 3,
                  troubled ? PaletteWarning : PaletteText);
     const float width = row.width / SlotCount;
@@ -91,11 +91,11 @@ void HotkeysDialog::DrawRow(MenuRect row, int action) {
 }
 
 void HotkeysDialog::Draw() {
-    MenuRect window = BeginWindow(MenuUnits(1400), MenuUnits(1400), GetUIString(TitleText));
+    Box window = BeginWindow(MenuUnits(1400), MenuUnits(1400), GetUIString(TitleText));
     if (m_waiting) LeaveOutCursorOnce();
     AcceptCancelButtons(window);
     DrawMenuInset(window);
-    Scrolled(m_list, window.Inset(MenuUnits(8)), [this](MenuRect area) {
+    Scrolled(m_list, window.Inset(MenuUnits(8)), [this](Box area) {
         const float row = MenuUnits(52);
         for (int action = 0; action < HotkeyCount; action++) DrawRow(area.TakeTop(row), action);
         return row * HotkeyCount;

@@ -67,7 +67,7 @@ int FindLanguage(const std::string& folder) {
 
 void ShowDisplayChangeNotice() {
     constexpr int DisplayChangedSound = 86;
-    ShowMenuMessage(GetUIString(DisplayChangedText), DisplayChangedTitle);
+    ShowNoticePopup(GetUIString(DisplayChangedText), DisplayChangedTitle);
     MessagePopupState.sizeKind = 1;
     RestartMenuFadeIn();
     PlayMenuSound(DisplayChangedSound);
@@ -75,13 +75,13 @@ void ShowDisplayChangeNotice() {
 
 class OptionsScreen : public MenuScreen {
     void Draw() override;
-    void DrawLanguages(MenuRect& column);
-    void DrawSliders(MenuRect& column);
-    void DrawSwitches(MenuRect column);
-    void DrawDisplayColumn(MenuRect column);
-    void DrawMonitors(MenuRect row);
-    float DrawModes(MenuRect area);
-    bool SettingSlider(const MenuRect& place, Setting<float>& setting, float left, float right);
+    void DrawLanguages(Box& column);
+    void DrawSliders(Box& column);
+    void DrawSwitches(Box column);
+    void DrawDisplayColumn(Box column);
+    void DrawMonitors(Box row);
+    float DrawModes(Box area);
+    bool SettingSlider(const Box& place, Setting<float>& setting, float left, float right);
     void ChooseMode(DisplayMode mode);
     void ChooseMonitor(int monitor);
 
@@ -106,14 +106,14 @@ void OptionsScreen::ChooseMonitor(int monitor) {
     ChooseMode(DesktopMode);
 }
 
-bool OptionsScreen::SettingSlider(const MenuRect& place, Setting<float>& setting, float left, float right) {
+bool OptionsScreen::SettingSlider(const Box& place, Setting<float>& setting, float left, float right) {
     float value = setting;
     bool moved = Slider(place, value, left, right, 1);
     if (moved) setting = value;
     return moved;
 }
 
-void OptionsScreen::DrawLanguages(MenuRect& column) {
+void OptionsScreen::DrawLanguages(Box& column) {
     DrawMenuCaption(column.TakeTop(MenuUnits(60), MenuUnits(12)), GetUIString(LanguageText), 4);
     for (int index = 0; const LanguageInfo& language : LanguageList()) {
         ListRow(column.TakeTop(MenuUnits(56)), language.Display, 4, language.Current,
@@ -123,7 +123,7 @@ void OptionsScreen::DrawLanguages(MenuRect& column) {
     column.TakeTop(MenuUnits(32));
 }
 
-void OptionsScreen::DrawSliders(MenuRect& column) {
+void OptionsScreen::DrawSliders(Box& column) {
     constexpr float LongestAutoSavePeriod = 120, SecondsPerPeriod = 20, SlowestScrolling = -2, FastestScrolling = -45;
     auto caption = [&](int text, std::string_view value = {}) {
         return SliderCaption(column, GetUIString(text), value);
@@ -138,17 +138,17 @@ void OptionsScreen::DrawSliders(MenuRect& column) {
     SettingSlider(caption(ScrollSpeedText), MouseScrollSpeed, SlowestScrolling, FastestScrolling);
 }
 
-void OptionsScreen::DrawSwitches(MenuRect column) {
+void OptionsScreen::DrawSwitches(Box column) {
     const float row = MenuUnits(56), gap = MenuUnits(12);
     CheckBox(column.TakeTop(row), GetUIString(InertialZoomText), InertialZoom, [] { InertialZoom = !InertialZoom; });
     CheckBox(column.TakeTop(row), GetUIString(InertialPanText), InertialPan, [] { InertialPan = !InertialPan; });
     SmallButton(column.TakeBottom(MenuUnits(60), gap), GameplayText, RunGameplayOptionsDialog);
-    MenuRect pair = column.TakeBottom(MenuUnits(60));
+    Box pair = column.TakeBottom(MenuUnits(60));
     SmallButton(pair.TakeLeft(std::floor((pair.width - gap) / 2), gap), HotkeysText, RunHotkeysDialog);
     SmallButton(pair, AutopauseText, RunAutopauseDialog);
 }
 
-float OptionsScreen::DrawModes(MenuRect area) {
+float OptionsScreen::DrawModes(Box area) {
     const float row = MenuUnits(56);
     for (DisplayMode mode : m_modes) {
         std::string name = mode == DesktopMode ? GetUIString(DesktopModeText)
@@ -161,39 +161,39 @@ float OptionsScreen::DrawModes(MenuRect area) {
     return row * float(m_modes.size());
 }
 
-void OptionsScreen::DrawMonitors(MenuRect row) {
+void OptionsScreen::DrawMonitors(Box row) {
     for (int monitor = m_monitors; monitor-- > 0;) {
-        MenuRect square = row.TakeRight(row.height, MenuUnits(12));
+        Box square = row.TakeRight(row.height, MenuUnits(12));
         DrawMenuCheckBox(square, false);
         auto choose = [this, monitor] {
             if (monitor != m_monitor) ChooseMonitor(monitor);
         };
-        bool hovered = OnClick(square.Hovered(), ClickSound, choose);
+        bool hovered = OnClick(square.HasMouse(), ClickSound, choose);
         DrawMenuText(square, std::to_string(monitor + 1), 4,
                      monitor == m_monitor ? PaletteSand : MenuRowColor(hovered, false), TextAlign::Centre);
     }
     DrawMenuText(row, GetUIString(MonitorText), 3, PaletteText);
 }
 
-void OptionsScreen::DrawDisplayColumn(MenuRect column) {
+void OptionsScreen::DrawDisplayColumn(Box column) {
     DrawMenuCaption(column.TakeTop(MenuUnits(60), MenuUnits(20)), GetUIString(DisplayText), 4);
     DrawMonitors(column.TakeBottom(MenuUnits(60), MenuUnits(12)));
-    MenuRect borderless = column.TakeBottom(MenuUnits(60), MenuUnits(20));
+    Box borderless = column.TakeBottom(MenuUnits(60), MenuUnits(20));
     if (SelectedMode() != DesktopMode)
         CheckBox(borderless, GetUIString(BorderlessText), NoWindowBorders, [] {
             NoWindowBorders = !NoWindowBorders;
             RecreateDisplay();
         });
     DrawMenuInset(column);
-    Scrolled(m_modeList, column.Inset(MenuUnits(8)), [this](MenuRect area) { return DrawModes(area); });
+    Scrolled(m_modeList, column.Inset(MenuUnits(8)), [this](Box area) { return DrawModes(area); });
 }
 
 void OptionsScreen::Draw() {
     ActiveScreen = ScreenOptions;
-    MenuRect window = BeginWindow(MenuUnits(1200), MenuUnits(1020 + 56 * float(LanguageList().size())),
-                                  GetUIString(OptionsTitleText));
+    Box window = BeginWindow(MenuUnits(1200), MenuUnits(1020 + 56 * float(LanguageList().size())),
+                             GetUIString(OptionsTitleText));
     AcceptCancelButtons(window);
-    MenuRect left = window.TakeLeft(MenuUnits(660), MenuUnits(48));
+    Box left = window.TakeLeft(MenuUnits(660), MenuUnits(48));
     DrawLanguages(left);
     DrawSliders(left);
     DrawSwitches(left);

@@ -43,7 +43,7 @@ bool ReachesLongest(float ticks, float longest) { return int(ticks / TimerStepTi
 
 std::string PercentOrNone(float share) { return share > 0 ? FormatSetupPercent(share) : GetUIString(NoneText); }
 
-void DrawGroupCaption(MenuRect& column, int text) {
+void DrawGroupCaption(Box& column, int text) {
     DrawMenuCaption(column.TakeTop(RowHeight(), MenuUnits(8)), GetUIString(text), 3);
 }
 
@@ -90,17 +90,17 @@ int FindSideOfColourSlot(int slot) {
 // ---- Sliders ----
 
 template <class Number>
-void AdvancedSettingsDialog::SettingSlider(MenuRect& column, int label, int tooltip, Number& value, Range range,
+void AdvancedSettingsDialog::SettingSlider(Box& column, int label, int tooltip, Number& value, Range range,
                                            const ValueText& text) {
     float moved = float(value);
-    const MenuRect rest = column;
-    MenuRect place = SliderCaption(column, GetUIString(label), text(moved));
-    Tooltip(MenuRect(rest).TakeTop(place.y - rest.y).Hovered(), tooltip);
+    const Box rest = column;
+    Box place = SliderCaption(column, GetUIString(label), text(moved));
+    Tooltip(Box(rest).TakeTop(place.y - rest.y).HasMouse(), tooltip);
     Slider(place, moved, range.least, std::max(range.least, range.most), range.step);
     value = Number(std::is_integral_v<Number> ? std::round(moved) : moved);
 }
 
-void AdvancedSettingsDialog::DrawStartSliders(MenuRect& column) {
+void AdvancedSettingsDialog::DrawStartSliders(Box& column) {
     constexpr float PointsStep = 2.5f, PointsSnap = 5;
     const GameLimitValues& limits = GameLimits;
     GameRules& rules = m_rules;
@@ -125,7 +125,7 @@ void AdvancedSettingsDialog::DrawStartSliders(MenuRect& column) {
                              Editing([this] { RunWeaponLimitsDialog(m_rules.DisabledMissiles); }));
 }
 
-void AdvancedSettingsDialog::DrawWarSliders(MenuRect& column) {
+void AdvancedSettingsDialog::DrawWarSliders(Box& column) {
     const GameLimitValues& limits = GameLimits;
     GameRules& rules = m_rules;
     SettingSlider(column, ContaminationText, 3369, rules.ContaminationSpeed, {limits.MinPollution, limits.MaxPollution},
@@ -154,7 +154,7 @@ void AdvancedSettingsDialog::DrawWarSliders(MenuRect& column) {
     SettingSlider(column, AutoSurrenderText, 3374, rules.AutoSurrenderThreshold, {0, 0.75f}, PercentOrNone);
 }
 
-void AdvancedSettingsDialog::DrawTreatySliders(MenuRect& column) {
+void AdvancedSettingsDialog::DrawTreatySliders(Box& column) {
     const GameLimitValues& limits = GameLimits;
     GameRules& rules = m_rules;
     SettingSlider(column, CeasefireText, 3375, rules.CeasefireTimeout,
@@ -174,13 +174,13 @@ void AdvancedSettingsDialog::DrawTreatySliders(MenuRect& column) {
 
 // ---- Choices and switches ----
 
-void AdvancedSettingsDialog::DrawRadioOption(MenuRect& column, int label, int tooltip, int32_t& choice, int value) {
-    MenuRect row = column.TakeTop(RowHeight());
+void AdvancedSettingsDialog::DrawRadioOption(Box& column, int label, int tooltip, int32_t& choice, int value) {
+    Box row = column.TakeTop(RowHeight());
     Tooltip(ListRow(row, GetUIString(label), 3, choice == value, Editing([&choice, value] { choice = value; })),
             tooltip);
 }
 
-void AdvancedSettingsDialog::DrawRadioGroups(MenuRect& column) {
+void AdvancedSettingsDialog::DrawRadioGroups(Box& column) {
     constexpr struct {
         int mode, tooltip;
     } ScoringOptions[] = {
@@ -195,13 +195,12 @@ void AdvancedSettingsDialog::DrawRadioGroups(MenuRect& column) {
     DrawMenuSeparator(column.TakeTop(MenuUnits(40)));
 }
 
-void AdvancedSettingsDialog::DrawSettingCheckbox(const MenuRect& row, bool& value, int label, int tooltip,
-                                                 bool enabled) {
+void AdvancedSettingsDialog::DrawSettingCheckbox(const Box& row, bool& value, int label, int tooltip, bool enabled) {
     CheckBox(row, GetUIString(label), value, Editing([&value] { value = !value; }), enabled);
-    Tooltip(row.Hovered(), tooltip);
+    Tooltip(row.HasMouse(), tooltip);
 }
 
-void AdvancedSettingsDialog::DrawCheckBoxes(MenuRect& column) {
+void AdvancedSettingsDialog::DrawCheckBoxes(Box& column) {
     EnforceRuleDependencies(m_rules);
     for (const RuleSwitch& rule : RuleSwitches) {
         if (rule.shown == Shown::InNetworkGames && m_newGame) continue;
@@ -211,11 +210,11 @@ void AdvancedSettingsDialog::DrawCheckBoxes(MenuRect& column) {
     }
 }
 
-void AdvancedSettingsDialog::DrawPasswordRow(MenuRect& column) {
+void AdvancedSettingsDialog::DrawPasswordRow(Box& column) {
     column.TakeTop(MenuUnits(20));
     DrawGroupCaption(column, PasswordText);
     m_passwordPlace = column.TakeTop(MenuUnits(72)).Inset(MenuUnits(8));
-    bool hovered = OnClick(m_passwordPlace.Hovered(), ClickSound, Editing([this] { EditLobbyPassword(); }));
+    bool hovered = OnClick(m_passwordPlace.HasMouse(), ClickSound, Editing([this] { EditLobbyPassword(); }));
     DrawMenuInset(m_passwordPlace);
     if (m_editedPlace == &m_passwordPlace) return;
     const std::string& password = Session.lobbyPassword;
@@ -225,7 +224,7 @@ void AdvancedSettingsDialog::DrawPasswordRow(MenuRect& column) {
 
 // ---- Teams ----
 
-void AdvancedSettingsDialog::DrawTeamEditor(MenuRect& column) {
+void AdvancedSettingsDialog::DrawTeamEditor(Box& column) {
     const TeamTable& teams = m_rules.SideTeams;
     const int dominant = FindDominantTeam(teams);
     int above = -1;
@@ -233,16 +232,16 @@ void AdvancedSettingsDialog::DrawTeamEditor(MenuRect& column) {
         if (!PlayerTable[side].Active) break;
         const bool joined = above >= 0 && teams[above] == teams[side];
         column.TakeTop(joined ? 0 : MenuUnits(12));
-        MenuRect row = column.TakeTop(RowHeight());
+        Box row = column.TakeTop(RowHeight());
         row.TakeLeft(MenuUnits(56));
         // Nobody may join the last opponent of all others, and so he can't be moved either.
         bool hovered =
-            OnClick(row.Hovered() && (dominant == -1 || teams[side] == dominant), ToggleSound, Editing([this, side] {
+            OnClick(row.HasMouse() && (dominant == -1 || teams[side] == dominant), ToggleSound, Editing([this, side] {
                         m_pickedSide = side;
                         m_pickerX = float(Input.mouse.x) + MenuUnits(64);
                         m_pickerY = float(Input.mouse.y) - MenuUnits(32);
                     }));
-        MenuRect swatch = row.TakeLeft(row.height, MenuUnits(16));
+        Box swatch = row.TakeLeft(row.height, MenuUnits(16));
         if (joined)
             FillMenuRect({swatch.x - MenuUnits(12), swatch.y - row.height, MenuUnits(6), 2 * row.height}, PaletteCold);
         DrawColourSwatch(swatch.Inset(MenuUnits(2)), PlayerTable[side].CurrentColor, hovered);
@@ -266,7 +265,7 @@ void AdvancedSettingsDialog::DrawTeamPickerIfOpen() {
     });
 }
 
-float AdvancedSettingsDialog::DrawControls(MenuRect column) {
+float AdvancedSettingsDialog::DrawControls(Box column) {
     const float top = column.y;
     DrawStartSliders(column);
     DrawWarSliders(column);

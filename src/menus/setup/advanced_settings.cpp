@@ -91,7 +91,7 @@ void AdvancedSettingsDialog::ChooseSettingsPreset(bool saving) {
 
 // ---- The room's name and password ----
 
-bool AdvancedSettingsDialog::EditInPlace(std::string& text, int capacity, const MenuRect& place, int size,
+bool AdvancedSettingsDialog::EditInPlace(std::string& text, int capacity, const Box& place, int size,
                                          bool acceptEmpty) {
     m_editedPlace = &place;
     bool accepted = EditText(text, capacity, place, size, acceptEmpty);
@@ -111,7 +111,7 @@ void AdvancedSettingsDialog::EditLobbyPassword() {
 
 // ---- Drawing ----
 
-void AdvancedSettingsDialog::DrawTitle(MenuRect bar) {
+void AdvancedSettingsDialog::DrawTitle(Box bar) {
     if (!m_readOnly && !m_newGame)
         SmallButton(bar.TakeRight(MenuUnits(248), MenuUnits(20)), RenameText, [this] { EditGameName(); });
     m_titlePlace = bar;
@@ -119,7 +119,7 @@ void AdvancedSettingsDialog::DrawTitle(MenuRect bar) {
     DrawMenuCaption(bar, m_editedPlace == &m_titlePlace ? "" : name, TitleSize);
 }
 
-void AdvancedSettingsDialog::DrawButtons(MenuRect row) {
+void AdvancedSettingsDialog::DrawButtons(Box row) {
     const float width = MenuUnits(300), gap = MenuUnits(20);
     Button(row.TakeRight(width, gap), CancelText, [this] { Close(false); });
     if (m_readOnly) return;
@@ -129,14 +129,14 @@ void AdvancedSettingsDialog::DrawButtons(MenuRect row) {
 }
 
 // The trees show what is allowed as researched.
-float AdvancedSettingsDialog::DrawTechnologyBanTree(MenuRect area) {
+float AdvancedSettingsDialog::DrawTechnologyBanTree(Box area) {
     TechnologyLinkList& banned = m_rules.DisabledTechnologies;
     ScratchResearch research(ChosenSide());
     for (Technology* technology : Technologies.all) research.MarkResearched(*technology);
     research.Ban(banned);
     float bottom = area.y;
     Technology* found = DrawStackedResearchTrees(area.x, bottom, area.width, ChosenSide());
-    m_hoveredTechnology = WholeScreen().Hovered() ? found : nullptr;
+    m_hoveredTechnology = WholeScreen().HasMouse() ? found : nullptr;
     OnClick(m_hoveredTechnology, ClickSound, Editing([&banned, found] {
                 if (found->points > 0 && !IsTechnologyListed(banned, *found))
                     BanTechnology(banned, *found);
@@ -147,19 +147,19 @@ float AdvancedSettingsDialog::DrawTechnologyBanTree(MenuRect area) {
 }
 
 void AdvancedSettingsDialog::DrawAdvancedSettings() {
-    const MenuRect screen = WholeScreen();
-    MenuRect window = BeginWindow(MenuUnits(860) + 0.5f * screen.width, 0.85f * screen.height, {});
-    const MenuRect whole = window;
+    const Box screen = WholeScreen();
+    Box window = BeginWindow(MenuUnits(860) + 0.5f * screen.width, 0.85f * screen.height, {});
+    const Box whole = window;
     auto drawPage = [&] {
         DrawTitle(window.TakeTop(MenuUnits(80), MenuUnits(20)));
         DrawButtons(window.TakeBottom(MenuButtonHeight(), MenuUnits(32)));
         DrawListColumn(window.TakeLeft(MenuUnits(820), MenuUnits(40)), RulesText, m_controls,
-                       [this](MenuRect area) { return DrawControls(area); });
-        DrawListColumn(window, TechnologiesText, m_tree, [this](MenuRect area) { return DrawTechnologyBanTree(area); });
+                       [this](Box area) { return DrawControls(area); });
+        DrawListColumn(window, TechnologiesText, m_tree, [this](Box area) { return DrawTechnologyBanTree(area); });
     };
     m_pickedSide >= 0 ? DrawWithoutMouse(drawPage) : drawPage();
     DrawTeamPickerIfOpen();
-    FlushMenuDrawing();
+    FinishLayer();
     DrawTechnologyTooltip(m_hoveredTechnology, whole.x, whole.y + MenuUnits(100), ChosenSide());
     if (m_limitsHovered) DrawWeaponLimitsPreview(m_rules.DisabledMissiles);
 }

@@ -18,11 +18,11 @@ class AdvancedSettingsDialog : public RoomDialog {
     void DrawAdvancedSettings();
     bool Intercept(const InputRecord& record) override;
     void InitAdvancedSettings();
-    void DrawTitle(MenuRect bar);
-    void DrawButtons(MenuRect row);
-    float DrawTechnologyBanTree(MenuRect area);
+    void DrawTitle(Box bar);
+    void DrawButtons(Box row);
+    float DrawTechnologyBanTree(Box area);
     void ChooseSettingsPreset(bool saving);
-    bool EditInPlace(std::string& text, int capacity, const MenuRect& place, int size, bool acceptEmpty);
+    bool EditInPlace(std::string& text, int capacity, const Box& place, int size, bool acceptEmpty);
     void EditGameName();
     void EditLobbyPassword();
     // Refused when the dialog is only to be read.
@@ -34,19 +34,19 @@ class AdvancedSettingsDialog : public RoomDialog {
         float least, most, step = 0;
     };
     using ValueText = std::function<std::string(float value)>;
-    float DrawControls(MenuRect column);
+    float DrawControls(Box column);
     template <class Number>
-    void SettingSlider(MenuRect& column, int label, int tooltip, Number& value, Range range, const ValueText& text);
-    void DrawStartSliders(MenuRect& column);
-    void DrawWarSliders(MenuRect& column);
-    void DrawTreatySliders(MenuRect& column);
-    void DrawRadioOption(MenuRect& column, int label, int tooltip, int32_t& choice, int value);
-    void DrawRadioGroups(MenuRect& column);
-    void DrawSettingCheckbox(const MenuRect& row, bool& value, int label, int tooltip, bool enabled);
-    void DrawCheckBoxes(MenuRect& column);
-    void DrawTeamEditor(MenuRect& column);
+    void SettingSlider(Box& column, int label, int tooltip, Number& value, Range range, const ValueText& text);
+    void DrawStartSliders(Box& column);
+    void DrawWarSliders(Box& column);
+    void DrawTreatySliders(Box& column);
+    void DrawRadioOption(Box& column, int label, int tooltip, int32_t& choice, int value);
+    void DrawRadioGroups(Box& column);
+    void DrawSettingCheckbox(const Box& row, bool& value, int label, int tooltip, bool enabled);
+    void DrawCheckBoxes(Box& column);
+    void DrawTeamEditor(Box& column);
     void DrawTeamPickerIfOpen();
-    void DrawPasswordRow(MenuRect& column);
+    void DrawPasswordRow(Box& column);
 
     GameParameters& m_setup;
     const bool m_newGame;
@@ -57,8 +57,8 @@ class AdvancedSettingsDialog : public RoomDialog {
     bool m_limitsHovered = false;
     int m_pickedSide = -1;  // whose team is being chosen
     float m_pickerX = 0, m_pickerY = 0;
-    MenuRect m_titlePlace, m_passwordPlace;
-    const MenuRect* m_editedPlace = nullptr;  // a text field stands there
+    Box m_titlePlace, m_passwordPlace;
+    const Box* m_editedPlace = nullptr;  // a text field stands there
 };
 
 // The missile types that are kept out of the game.

@@ -44,17 +44,17 @@ class DistributionEditor : public RoomDialog {
 
   private:
     struct Row {
-        MenuRect slot;
+        Box slot;
         bool hovered;
     };
 
     void Draw() override;
     void EveryFrame() override;
-    void DrawButtons(MenuRect row);
-    Row DrawRow(MenuRect& area, std::string_view name, int price, bool possible, Action action);
-    float DrawChosen(MenuRect area);
-    float DrawOffer(MenuRect area);
-    float DrawTree(MenuRect area);
+    void DrawButtons(Box row);
+    Row DrawRow(Box& area, std::string_view name, int price, bool possible, Action action);
+    float DrawChosen(Box area);
+    float DrawOffer(Box area);
+    float DrawTree(Box area);
     void RunDistributionPresetDialog(bool saving);
 
     GameParameters& m_setup;
@@ -95,20 +95,20 @@ void DistributionEditor::RunDistributionPresetDialog(bool saving) {
 }
 
 // Leaves the picture to the caller.
-DistributionEditor::Row DistributionEditor::DrawRow(MenuRect& area, std::string_view name, int price, bool possible,
+DistributionEditor::Row DistributionEditor::DrawRow(Box& area, std::string_view name, int price, bool possible,
                                                     Action action) {
-    MenuRect row = area.TakeTop(MenuUnits(96), MenuUnits(8));
+    Box row = area.TakeTop(MenuUnits(96), MenuUnits(8));
     bool hovered = OnClick(
-        row.Hovered(), possible ? ClickSound : RefusedSound, possible ? std::move(action) : [] {});
+        row.HasMouse(), possible ? ClickSound : RefusedSound, possible ? std::move(action) : [] {});
     DrawMenuRowMark(row, hovered, false);
-    MenuRect slot = row.TakeLeft(row.height, MenuUnits(16));
+    Box slot = row.TakeLeft(row.height, MenuUnits(16));
     row = row.Inset(0, MenuUnits(8));
     DrawMenuText(row.TakeTop(row.height / 2), name, 2, possible ? MenuRowColor(hovered, false) : MenuDisabledColor);
     DrawMenuText(row, std::to_string(price), 2, possible ? PaletteSand : PaletteRed);
     return {slot, hovered};
 }
 
-float DistributionEditor::DrawChosen(MenuRect area) {
+float DistributionEditor::DrawChosen(Box area) {
     const float top = area.y;
     DistributionLists& lists = shop.lists;
     auto markRemoval = [](const Row& row) {
@@ -141,7 +141,7 @@ float DistributionEditor::DrawChosen(MenuRect area) {
     return area.y - top;
 }
 
-float DistributionEditor::DrawOffer(MenuRect area) {
+float DistributionEditor::DrawOffer(Box area) {
     const float top = area.y;
     auto offer = [&](const auto& type, UnitType* described, Action buy) {
         int price = shop.PriceOf(type);
@@ -156,18 +156,18 @@ float DistributionEditor::DrawOffer(MenuRect area) {
     return area.y - top;
 }
 
-float DistributionEditor::DrawTree(MenuRect area) {
+float DistributionEditor::DrawTree(Box area) {
     const TechnologyShop prices{.budget = m_pointsLeft, .isForSale = {}};
     ComputeTechnologyTotalCosts();
     float bottom = area.y;
     Technology* found = DrawStackedResearchTrees(area.x, bottom, area.width, shop.Side(), &prices);
-    if (OnClick(found && WholeScreen().Hovered(), Silent,
+    if (OnClick(found && WholeScreen().HasMouse(), Silent,
                 [this, found] { PlayMenuSound(shop.BuyTechnology(*found) ? ClickSound : RefusedSound); }))
         m_hoveredTechnology = found;
     return bottom - area.y;
 }
 
-void DistributionEditor::DrawButtons(MenuRect row) {
+void DistributionEditor::DrawButtons(Box row) {
     const float width = MenuUnits(260), gap = MenuUnits(20);
     Button(row.TakeRight(width, gap), CancelText, [this] { Close(false); });
     Button(row.TakeRight(width), OkText, [this] { Close(true); });
@@ -183,22 +183,22 @@ void DistributionEditor::Draw() {
     m_pointsLeft = ShownPoints(shop.PointsLeft());
     std::string title = FormatText("%s %d", GetUIString(PointsLeftText), m_pointsLeft);
     if (m_mapStart) title = FormatText("%s    %s", GetUIString(ChooseForcesText), title);
-    MenuRect window = BeginWindow(MenuUnits(2640), 0.85f * WholeScreen().height, title);
+    Box window = BeginWindow(MenuUnits(2640), 0.85f * WholeScreen().height, title);
     DrawButtons(window.TakeBottom(MenuButtonHeight(), MenuUnits(32)));
 
     ScratchResearch research(shop.Side());
     shop.Suppose(research);
-    const MenuRect chosen = window.TakeLeft(MenuUnits(560), MenuUnits(40));
-    DrawListColumn(chosen, ChosenText, m_chosenList, [this](MenuRect area) { return DrawChosen(area); });
+    const Box chosen = window.TakeLeft(MenuUnits(560), MenuUnits(40));
+    DrawListColumn(chosen, ChosenText, m_chosenList, [this](Box area) { return DrawChosen(area); });
     DrawListColumn(window.TakeLeft(MenuUnits(560), MenuUnits(40)), OfferText, m_offerList,
-                   [this](MenuRect area) { return DrawOffer(area); });
-    DrawListColumn(window, ToTechnologiesText, m_tree, [this](MenuRect area) { return DrawTree(area); });
+                   [this](Box area) { return DrawOffer(area); });
+    DrawListColumn(window, ToTechnologiesText, m_tree, [this](Box area) { return DrawTree(area); });
 
     // Each panel stands over the columns that the mouse isn't in.
-    FlushMenuDrawing();
+    FinishLayer();
     const float panelY = window.y + MenuUnits(120);
     DrawUnitTypeTooltip(m_hoveredType, shop.Side(), window.x + MenuUnits(UnitPanelRoom), panelY);
-    DrawTechnologyTooltip(m_hoveredTechnology, window.Hovered() ? chosen.x : window.x + MenuUnits(48), panelY,
+    DrawTechnologyTooltip(m_hoveredTechnology, window.HasMouse() ? chosen.x : window.x + MenuUnits(48), panelY,
                           shop.Side());
 }
 

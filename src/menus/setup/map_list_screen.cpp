@@ -27,21 +27,21 @@ class MapListScreen : public MenuScreen {
 
   private:
     void Draw() override;
-    float DrawRows(MenuRect area);
-    void DrawPicture(const MenuRect& place);
+    float DrawRows(Box area);
+    void DrawPicture(const Box& place);
 
     const std::vector<MapInfoEntry> m_maps = ListMaps();
     MenuScrollList m_list;
 };
 
-float MapListScreen::DrawRows(MenuRect area) {
+float MapListScreen::DrawRows(Box area) {
     const float rowHeight = MenuUnits(64);
     for (const MapInfoEntry& map : m_maps)
         ListRow(area.TakeTop(rowHeight), map.name, 4, &map == selected, [this, &map] { selected = &map; });
     return rowHeight * float(m_maps.size());
 }
 
-void MapListScreen::DrawPicture(const MenuRect& place) {
+void MapListScreen::DrawPicture(const Box& place) {
     DrawMenuInset(place);
     if (selected)
         DrawMenuImage(selected->image, place);
@@ -51,11 +51,11 @@ void MapListScreen::DrawPicture(const MenuRect& place) {
 
 void MapListScreen::Draw() {
     ActiveScreen = ScreenMapList;
-    MenuRect window = BeginWindow(MenuUnits(1700), MenuUnits(1060), GetUIString(MapListTitleText));
+    Box window = BeginWindow(MenuUnits(1700), MenuUnits(1060), GetUIString(MapListTitleText));
     AcceptCancelButtons(window);
-    MenuRect list = window.TakeLeft(MenuUnits(500), MenuUnits(40));
+    Box list = window.TakeLeft(MenuUnits(500), MenuUnits(40));
     DrawMenuInset(list);
-    Scrolled(m_list, list.Inset(MenuUnits(8)), [this](MenuRect area) { return DrawRows(area); });
+    Scrolled(m_list, list.Inset(MenuUnits(8)), [this](Box area) { return DrawRows(area); });
 
     DrawPicture(window.TakeTop(std::round(window.width / 2), MenuUnits(32)));
     DrawMenuInset(window);

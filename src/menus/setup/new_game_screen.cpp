@@ -34,9 +34,9 @@ class NewGameScreen : public MenuScreen {
     void Draw() override;
     bool Intercept(const InputRecord& record) override;
     bool HandleWidgetClick();
-    void DrawMap(MenuRect& column);
-    int DrawSidesAndRules(MenuRect column);
-    void DrawButtons(MenuRect row);
+    void DrawMap(Box& column);
+    int DrawSidesAndRules(Box column);
+    void DrawButtons(Box row);
 
     void ChooseMap();
     void ChooseRegions();
@@ -129,8 +129,8 @@ bool NewGameScreen::HandleWidgetClick() {
     return true;
 }
 
-void NewGameScreen::DrawMap(MenuRect& column) {
-    MenuRect head = column.TakeTop(MenuUnits(60), MenuUnits(20));
+void NewGameScreen::DrawMap(Box& column) {
+    Box head = column.TakeTop(MenuUnits(60), MenuUnits(20));
     Button(head.TakeRight(MenuUnits(248), MenuUnits(12)), OtherMapText, [this] { ChooseMap(); });
     if (!m_setup.Regions.empty())
         Button(head.TakeRight(MenuUnits(248), MenuUnits(12)), RegionsText, [this] { ChooseRegions(); });
@@ -138,14 +138,14 @@ void NewGameScreen::DrawMap(MenuRect& column) {
         FontFaceScope bold(FontBold);
         DrawMenuText(head, FormatText(GetUIString(MapNameText), CurrentMap->Name), 7, PaletteTitle);
     }
-    MenuRect place = column.TakeTop(std::round(column.width / 2), MenuUnits(32));
+    Box place = column.TakeTop(std::round(column.width / 2), MenuUnits(32));
     DrawMenuInset(place);
     DrawMapPreview(*CurrentMap, FitPreviewToMap(*CurrentMap, place), GetSetupOwnerGrid(),
                    {.player = m_setup.SelectedSide});
 }
 
 // Gives the technology level under the mouse.
-int NewGameScreen::DrawSidesAndRules(MenuRect column) {
+int NewGameScreen::DrawSidesAndRules(Box column) {
     constexpr int Size = 2;
     SideListWidget& list = m_widgets.sideList;
     list.x = column.x;
@@ -161,7 +161,7 @@ int NewGameScreen::DrawSidesAndRules(MenuRect column) {
     return level;
 }
 
-void NewGameScreen::DrawButtons(MenuRect row) {
+void NewGameScreen::DrawButtons(Box row) {
     const float gap = MenuUnits(12), width = std::floor((row.width - 2 * gap) / 3);
     Button(row.TakeLeft(width, gap), StartText, [this] { Close(true); });
     Button(row.TakeLeft(width, gap), NewGameRulesText, [this] { EditRules(); });
@@ -171,10 +171,10 @@ void NewGameScreen::DrawButtons(MenuRect row) {
 void NewGameScreen::Draw() {
     ActiveScreen = ScreenNewGame;
     const float height = 0.825f * WholeScreen().height;
-    MenuRect window = BeginWindow(1.6f * height, height + MenuUnits(64), {});
+    Box window = BeginWindow(1.6f * height, height + MenuUnits(64), {});
     int hoveredLevel = -1;
     auto drawPage = [&] {
-        MenuRect left = window.TakeLeft(MenuUnits(800), MenuUnits(48));
+        Box left = window.TakeLeft(MenuUnits(800), MenuUnits(48));
         DrawButtons(left.TakeBottom(MenuButtonHeight()));
         hoveredLevel = DrawSidesAndRules(left);
         DrawMap(window);

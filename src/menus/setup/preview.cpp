@@ -5,7 +5,7 @@
 #include "players/player.h"
 #include "world/map_struct.h"
 
-MapPreview FitPreviewToMap(const MapStruct& map, const MenuRect& place) {
+MapPreview FitPreviewToMap(const MapStruct& map, const Box& place) {
     MapPreview preview{place.x, place.y, place.width, place.height};
     if (map.OwnershipSourceImage) return preview;  // painted owners can't be zoomed
     // Restrictions give half the width and height of what may be looked at.

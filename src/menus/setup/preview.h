@@ -6,7 +6,7 @@
 #include "world/region.h"
 
 // The preview of the loaded map that fills a rectangle with the part of the world on which the map is played.
-MapPreview FitPreviewToMap(const MapStruct& map, const MenuRect& place);
+MapPreview FitPreviewToMap(const MapStruct& map, const Box& place);
 
 // Of an owner in the sums, beside the strongest side.
 float GetEconomyShare(const MapStatistics& sums, int owner);

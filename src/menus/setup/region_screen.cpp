@@ -81,12 +81,12 @@ class RegionDistributionScreen : public MenuScreen {
     bool CanAccept() const override;
     void EveryFrame() override;
 
-    float DrawList(MenuRect area);
-    void DrawRegionRow(MenuRect row, Region& region, float strongest);
+    float DrawList(Box area);
+    void DrawRegionRow(Box row, Region& region, float strongest);
     void DrawPreview();
-    void DrawSideButtons(MenuRect area);
-    void DrawSideButton(MenuRect place, int side);
-    void DrawButtons(MenuRect& window);
+    void DrawSideButtons(Box area);
+    void DrawSideButton(Box place, int side);
+    void DrawButtons(Box& window);
 
     Region* FindRegionUnderMouse() const;
     int FindSideButtonUnderMouse() const;
@@ -102,8 +102,8 @@ class RegionDistributionScreen : public MenuScreen {
     int m_brush = 0;
     Region* m_hovered = nullptr;
     MenuScrollList m_list;
-    MenuRect m_box, m_brushLabel;
-    std::array<MenuRect, MaxPlayers> m_sideButtons;
+    Box m_box, m_brushLabel;
+    std::array<Box, MaxPlayers> m_sideButtons;
     MapPreview m_view{.zoom = 0};  // until it is first drawn
     bool m_panning = false, m_dragged = false, m_renaming = false;
     ScreenPoint m_lastMouse;
@@ -217,7 +217,7 @@ Region* RegionDistributionScreen::FindRegionUnderMouse() const {
 
 int RegionDistributionScreen::FindSideButtonUnderMouse() const {
     for (int side = 0; side < PlayerCount; side++)
-        if (m_sideButtons[side].Hovered()) return side;
+        if (m_sideButtons[side].HasMouse()) return side;
     return Nobody;
 }
 
@@ -227,14 +227,14 @@ void RegionDistributionScreen::EveryFrame() {
 
 bool RegionDistributionScreen::Intercept(const InputRecord& record) {
     const uint32_t panPress = MiddleDown | (ScrollMapWithLeftClick ? uint32_t(LeftDown) : 0);
-    if (record.Is(panPress) && m_box.Hovered()) {
+    if (record.Is(panPress) && m_box.HasMouse()) {
         m_panning = true;
         m_lastMouse = Input.mouse;
     } else if (record.Is(MiddleUp | LeftUp) && std::exchange(m_panning, false)) {
         return std::exchange(m_dragged, false);
     } else if (record.Is(RightUp)) {
         m_hovered ? Assign(*m_hovered, Nobody) : PlayMenuSound(RefusedSound);
-    } else if (record.Is(WheelTurned) && record.wheelZ && m_box.Hovered()) {
+    } else if (record.Is(WheelTurned) && record.wheelZ && m_box.HasMouse()) {
         ZoomPreview(record.wheelZ);
     } else if (record.Is(DoubleClick) && m_brush != Nobody && FindSideButtonUnderMouse() == m_brush) {
         RenameBrushSide();
@@ -246,8 +246,8 @@ bool RegionDistributionScreen::Intercept(const InputRecord& record) {
 
 // ---- Drawing ----
 
-void RegionDistributionScreen::DrawRegionRow(MenuRect row, Region& region, float strongest) {
-    if (row.Hovered()) m_hovered = &region;
+void RegionDistributionScreen::DrawRegionRow(Box row, Region& region, float strongest) {
+    if (row.HasMouse()) m_hovered = &region;
     const bool hovered = m_hovered == &region;
     DrawMenuRowMark(row, hovered, false);
     row = row.Inset(MenuUnits(24), 0);
@@ -259,7 +259,7 @@ void RegionDistributionScreen::DrawRegionRow(MenuRect row, Region& region, float
     DrawMenuText(row, region.DisplayName, 3, MenuRowColor(hovered, false));
 }
 
-float RegionDistributionScreen::DrawList(MenuRect area) {
+float RegionDistributionScreen::DrawList(Box area) {
     const float top = area.y;
     const MapStatistics sums = SumMapStatistics(regions);
     const float strongest = FindLargestProduction(regions);
@@ -291,9 +291,9 @@ void RegionDistributionScreen::DrawPreview() {
     CurrentMap->DrawInternalBorders = borders;
 }
 
-void RegionDistributionScreen::DrawSideButton(MenuRect place, int side) {
+void RegionDistributionScreen::DrawSideButton(Box place, int side) {
     const bool isBrush = side == m_brush;
-    bool hovered = OnClick(place.Hovered(), ClickSound, [this, side] { m_brush = side; });
+    bool hovered = OnClick(place.HasMouse(), ClickSound, [this, side] { m_brush = side; });
     if (side != Nobody) m_sideButtons[side] = place;
     DrawMenuRowMark(place, hovered, isBrush);
     place = place.Inset(MenuUnits(16), MenuUnits(4));
@@ -305,7 +305,7 @@ void RegionDistributionScreen::DrawSideButton(MenuRect place, int side) {
     DrawMenuText(place, NameOf(side), LabelSize, MenuRowColor(hovered, isBrush));
 }
 
-void RegionDistributionScreen::DrawSideButtons(MenuRect area) {
+void RegionDistributionScreen::DrawSideButtons(Box area) {
     constexpr int Columns = 3;
     const float width = std::floor(area.width / Columns), height = MenuUnits(64);
     for (int i = 0; i <= PlayerCount; i++)
@@ -314,8 +314,8 @@ void RegionDistributionScreen::DrawSideButtons(MenuRect area) {
                        i < PlayerCount ? i : Nobody);
 }
 
-void RegionDistributionScreen::DrawButtons(MenuRect& window) {
-    MenuRect row = MenuRect(window).TakeBottom(MenuButtonHeight());
+void RegionDistributionScreen::DrawButtons(Box& window) {
+    Box row = Box(window).TakeBottom(MenuButtonHeight());
     AcceptCancelButtons(window);
     Button(row.TakeRight(MenuUnits(300), MenuUnits(20)), SavePresetText, [this] { RunVariantPopup(true); });
     if (!CurrentMap->RegionVariants.empty())
@@ -324,9 +324,9 @@ void RegionDistributionScreen::DrawButtons(MenuRect& window) {
 
 void RegionDistributionScreen::Draw() {
     ActiveScreen = ScreenRegions;
-    MenuRect window = BeginWindow(MenuUnits(2900), MenuUnits(1680), {});
+    Box window = BeginWindow(MenuUnits(2900), MenuUnits(1680), {});
     DrawButtons(window);
-    MenuRect list = window.TakeLeft(MenuUnits(560), MenuUnits(40));
+    Box list = window.TakeLeft(MenuUnits(560), MenuUnits(40));
     DrawSideButtons(window.TakeBottom(4 * MenuUnits(64)));
     DrawMenuText(window.TakeBottom(MenuUnits(88)), GetUIString(HelpText), 4, PaletteText, TextAlign::Centre);
     const float height = std::floor(std::min(window.height, window.width / 2));
@@ -334,9 +334,9 @@ void RegionDistributionScreen::Draw() {
     if (m_view.zoom == 0) m_view = FitPreviewToMap(*CurrentMap, m_box);
     if (m_panning) MovePreview();
 
-    m_hovered = m_box.Hovered() ? FindRegionUnderMouse() : nullptr;
+    m_hovered = m_box.HasMouse() ? FindRegionUnderMouse() : nullptr;
     DrawMenuInset(list);
-    Scrolled(m_list, list.Inset(MenuUnits(16)), [this](MenuRect area) { return DrawList(area); });
+    Scrolled(m_list, list.Inset(MenuUnits(16)), [this](Box area) { return DrawList(area); });
     OnClick(m_hovered, Silent, [this, region = m_hovered] { Assign(*region, m_brush); });
     DrawPreview();
 }

@@ -26,7 +26,7 @@ void DrawStar(float x, float y, float radius, const Color& color) {
         BatchTriangle(x, y, corner(i).first, corner(i).second, corner(i + 1).first, corner(i + 1).second, color);
 }
 
-void DrawResult(MenuRect row, int result) {
+void DrawResult(Box row, int result) {
     constexpr int Size = 1;
     const char* label = GetUIString(BestResultText);
     DrawMenuText(row.TakeLeft(float(GetTextWidth(label, Size)), MenuUnits(16)), label, Size, PaletteSand);
@@ -47,9 +47,9 @@ class ScenarioListScreen : public MenuScreen {
     void Select(size_t index);
     void SelectFirstOpenMap();
     void Draw() override;
-    float DrawRows(MenuRect area);
-    void DrawMapRow(MenuRect& area, size_t index);
-    void DrawDescriptions(MenuRect place) const;
+    float DrawRows(Box area);
+    void DrawMapRow(Box& area, size_t index);
+    void DrawDescriptions(Box place) const;
 
     MenuScrollList m_list;
 };
@@ -63,15 +63,15 @@ void ScenarioListScreen::SelectFirstOpenMap() {
     map = scenario < scenarios.size() ? scenarios[scenario].FirstOpenMap() : 0;
 }
 
-void ScenarioListScreen::DrawMapRow(MenuRect& area, size_t index) {
+void ScenarioListScreen::DrawMapRow(Box& area, size_t index) {
     constexpr int NameSize = 2;
     const MapInfoEntry& entry = scenarios[scenario].maps[index];
     const bool unlocked = scenarios[scenario].IsUnlocked(index);
     const float indent = MenuUnits(24), rim = MenuUnits(12), resultHeight = entry.result ? MenuUnits(36) : 0;
     const float nameHeight = float(CountWrappedTextHeight(area.width - indent - 2 * rim, entry.name, NameSize));
-    MenuRect row = area.TakeTop(nameHeight + resultHeight + 2 * rim);
+    Box row = area.TakeTop(nameHeight + resultHeight + 2 * rim);
     row.TakeLeft(indent);
-    const bool hovered = OnClick(unlocked && row.Hovered(), ClickSound, [this, index] { map = index; });
+    const bool hovered = OnClick(unlocked && row.HasMouse(), ClickSound, [this, index] { map = index; });
     DrawMenuRowMark(row, hovered, index == map);
     row = row.Inset(rim);
     const Color color = hovered        ? PaletteHovered
@@ -83,10 +83,10 @@ void ScenarioListScreen::DrawMapRow(MenuRect& area, size_t index) {
     if (entry.result) DrawResult(row, entry.result);
 }
 
-float ScenarioListScreen::DrawRows(MenuRect area) {
+float ScenarioListScreen::DrawRows(Box area) {
     const float top = area.y;
     for (size_t index = 0; index < scenarios.size(); index++) {
-        MenuRect row = area.TakeTop(MenuUnits(72), MenuUnits(8));
+        Box row = area.TakeTop(MenuUnits(72), MenuUnits(8));
         if (index != scenario) {
             ListRow(row, scenarios[index].name, 5, false, [this, index] { Select(index); });
             continue;
@@ -99,7 +99,7 @@ float ScenarioListScreen::DrawRows(MenuRect area) {
 }
 
 // Both texts shrink in turn until they fit.
-void ScenarioListScreen::DrawDescriptions(MenuRect place) const {
+void ScenarioListScreen::DrawDescriptions(Box place) const {
     constexpr int LargestSize = 5, SmallestSize = 2;
     const MapInfoEntry& entry = scenarios[scenario].maps[map];
     const std::string &story = scenarios[scenario].description,
@@ -126,14 +126,14 @@ void ScenarioListScreen::Draw() {
     const float corner = float(GetSpriteWidth(SkinSpriteTable[Blue_Win_Back_Top_Left]));
     const float pictureWidth = 2 * listWidth - margin - corner, pictureHeight = std::round(pictureWidth * 10 / 16);
     const float height = 2 * corner + 1.75f * pictureHeight + 3 * gap + MenuButtonHeight();
-    MenuRect window = BeginWindow(3 * listWidth + 2 * margin, std::min(height, 0.9f * WholeScreen().height), {});
+    Box window = BeginWindow(3 * listWidth + 2 * margin, std::min(height, 0.9f * WholeScreen().height), {});
     AcceptCancelButtons(window);
     window = window.Inset(margin / 2, 0);
-    MenuRect list = window.TakeLeft(window.width - pictureWidth - gap, gap);
+    Box list = window.TakeLeft(window.width - pictureWidth - gap, gap);
     DrawMenuInset(list);
-    Scrolled(m_list, list.Inset(MenuUnits(8)), [this](MenuRect area) { return DrawRows(area); });
+    Scrolled(m_list, list.Inset(MenuUnits(8)), [this](Box area) { return DrawRows(area); });
 
-    MenuRect picture = window.TakeTop(pictureHeight, gap);
+    Box picture = window.TakeTop(pictureHeight, gap);
     LazyImage* own = scenarios[scenario].maps[map].image;
     DrawMenuInset(picture);
     DrawMenuImage(own ? own : scenarios[scenario].image, picture);

@@ -2,19 +2,18 @@
 
 #include "menus/setup/side_widgets.h"
 #include "menus/setup/teams.h"
+#include "players/player_kind.h"
 #include "players/player_names.h"
 #include "session/game_parameters.h"
 #include "session/loading.h"
 #include "world/map_struct.h"
-
-static bool IsSide(int side) { return side >= 0 && side < PlayerCount; }
 
 void RepaintSetupPreview(int side) {
     if (CurrentMap) CurrentMap->PaintOwnerGridImage(GetSetupOwnerGrid(), side);
 }
 
 int FindSideByShownColour(const GameParameters& setup) {
-    if (!IsSide(setup.SelectedSide)) return -1;
+    if (!IsPlayer(setup.SelectedSide)) return -1;
     const Color& shown = PlayerTable[setup.SelectedSide].CurrentColor;
     for (int side = 0; side < PlayerCount; side++)
         if (const Color& own = PlayerTable[side].Color; own.r == shown.r && own.g == shown.g && own.b == shown.b)
@@ -29,7 +28,7 @@ void SwapColour(const GameParameters& setup, int side) {
         PlayerTable[player].LabelColorClass = 0;
     };
     for (int player = 0; player < PlayerCount; player++) show(player, player);
-    if (IsSide(setup.SelectedSide) && IsSide(side)) {
+    if (IsPlayer(setup.SelectedSide) && IsPlayer(side)) {
         show(side, setup.SelectedSide);
         show(setup.SelectedSide, side);
     }
@@ -43,9 +42,9 @@ void ChooseSide(SetupScreenState& state, int side) {
         UpdateDisplayName(PlayerTable[player]);
     };
     GameParameters& setup = *state.setup;
-    if (IsSide(side) && PlayerTable[side].Active) {
+    if (IsPlayer(side) && PlayerTable[side].Active) {
         const int before = setup.SelectedSide, colour = FindSideByShownColour(setup);
-        if (IsSide(before)) handOver(before, true);
+        if (IsPlayer(before)) handOver(before, true);
         setup.SelectedSide = side;
         RepaintSetupPreview(side);
         handOver(side, false);
@@ -54,14 +53,13 @@ void ChooseSide(SetupScreenState& state, int side) {
     ResetSetupScreenState(state);
 }
 
-// A game needs two sides, and they must not all be of one team.
-static bool MayLeaveGame(const GameParameters& setup, int side) {
+bool MayLeaveGame(const GameParameters& setup, int side) {
     int dominant = setup.PredefinedTeams ? FindDominantTeam(setup.SideTeams) : -1;
     return CountActivePlayers() > 2 && (dominant == -1 || setup.SideTeams[side] == dominant);
 }
 
 void ToggleSideInGame(SetupScreenState& state, int side) {
-    if (!IsSide(side)) return;
+    if (!IsPlayer(side)) return;
     Player& player = PlayerTable[side];
     if (!player.Active) {
         player.Active = true;

@@ -26,7 +26,7 @@ enum {
 };
 constexpr int NameSize = 4, NoteSize = 2;
 
-void DrawBar(int set, const MenuRect& row) {
+void DrawBar(int set, const Box& row) {
     float natural = float(GetSpriteHeight(SkinSpriteTable[set]));
     if (natural > 0) DrawThreeSlice(set, row.x, row.y, row.width, row.height / natural);
 }
@@ -45,11 +45,11 @@ class SideListDrawing {
     float Draw();
 
   private:
-    void DrawSideRow(MenuRect row, int side, bool joinsNext);
-    void DrawColourBox(const MenuRect& box, int side, bool joinsNext);
-    void DrawPeer(MenuRect& bar, int side);
-    float DrawObservers(MenuRect row);
-    bool Hovers(const MenuRect& place) const { return !m_list.IsColourChooserOpen() && place.Hovered(); }
+    void DrawSideRow(Box row, int side, bool joinsNext);
+    void DrawColourBox(const Box& box, int side, bool joinsNext);
+    void DrawPeer(Box& bar, int side);
+    float DrawObservers(Box row);
+    bool Hovers(const Box& place) const { return !m_list.IsColourChooserOpen() && place.HasMouse(); }
 
     SideListWidget& m_list;
     const GameParameters& m_setup;
@@ -57,17 +57,17 @@ class SideListDrawing {
     const float m_gap = MenuUnits(8);
 };
 
-void SideListDrawing::DrawColourBox(const MenuRect& box, int side, bool joinsNext) {
+void SideListDrawing::DrawColourBox(const Box& box, int side, bool joinsNext) {
     bool hovered = side == (m_lobby ? LocalPlayer : m_setup.SelectedSide) && Hovers(box);
     if (hovered) m_list.hoveredColourBox = side;
     if (joinsNext) {
-        MenuRect link{box.x, box.y + box.height / 2, box.width, box.height + m_gap};
+        Box link{box.x, box.y + box.height / 2, box.width, box.height + m_gap};
         FillMenuRect(link.Centred(MenuUnits(12), link.height), PaletteCold);
     }
     DrawColourSwatch(box.Inset(MenuUnits(4)), PlayerTable[side].CurrentColor, hovered);
 }
 
-void SideListDrawing::DrawPeer(MenuRect& bar, int side) {
+void SideListDrawing::DrawPeer(Box& bar, int side) {
     DrawMenuSprite(SkinSpriteTable[IsSlotReady(side) ? Ready_Mark : NotReady_Mark],
                    bar.TakeRight(0.6f * bar.height, MenuUnits(12)));
     int rating = GetSlotBaseRating(side);
@@ -76,10 +76,10 @@ void SideListDrawing::DrawPeer(MenuRect& bar, int side) {
     DrawMenuText(bar.TakeRight(float(GetTextWidth(text, NoteSize)), MenuUnits(12)), text, NoteSize, PaletteSand);
 }
 
-void SideListDrawing::DrawSideRow(MenuRect row, int side, bool joinsNext) {
+void SideListDrawing::DrawSideRow(Box row, int side, bool joinsNext) {
     const Player& player = PlayerTable[side];
     const bool selected = side == m_setup.SelectedSide;
-    MenuRect colourBox = row.TakeLeft(row.height, m_gap), inGameBox = row.TakeRight(row.height, m_gap);
+    Box colourBox = row.TakeLeft(row.height, m_gap), inGameBox = row.TakeRight(row.height, m_gap);
     bool hovered = Hovers(row) && (!m_lobby || GetPlayerRating() >= m_setup.MinAllowedRating);
     if (hovered) m_list.hoveredSide = side;
     if (Hovers(inGameBox)) m_list.hoveredInGameBox = side;
@@ -94,14 +94,14 @@ void SideListDrawing::DrawSideRow(MenuRect row, int side, bool joinsNext) {
     DrawMenuSprite(SkinSpriteTable[player.Active ? Accept_Mark : Cancel_Mark], inGameBox.Inset(0.2f * row.height),
                    ScaledColor(PaletteWhite, m_list.hoveredInGameBox == side ? 1 : 0.7f));
 
-    MenuRect label = row.Inset(MenuUnits(20), 0);
+    Box label = row.Inset(MenuUnits(20), 0);
     if (m_lobby && player.Active && !player.AI) DrawPeer(label, side);
     DrawMenuText(label,
                  m_setup.RandomSide ? FormatDisplayName(player, GetUIString(RandomSideText)) : player.DisplayName,
                  NameSize, player.Active ? MenuRowColor(hovered, selected) : MenuDisabledColor);
 }
 
-float SideListDrawing::DrawObservers(MenuRect row) {
+float SideListDrawing::DrawObservers(Box row) {
     row = row.Inset(row.height + m_gap, 0);
     if (Hovers(row)) m_list.hoveredSide = PlayerCount;
     DrawBar(LocalPlayer < 0 ? Green_Line_Left : Transp_Line_Left, row);
@@ -117,7 +117,7 @@ float SideListDrawing::Draw() {
     std::vector<int> order = OrderSidesByTeam(m_setup.SideTeams);
     if (!m_setup.PredefinedTeams) std::iota(order.begin(), order.end(), 0);
 
-    MenuRect rest{m_list.x, m_list.y, m_list.width, 0};
+    Box rest{m_list.x, m_list.y, m_list.width, 0};
     for (size_t i = 0; i < order.size(); i++) {
         bool joinsNext = m_setup.PredefinedTeams && i + 1 < order.size() && PlayerTable[order[i + 1]].Active &&
                          m_setup.SideTeams[order[i + 1]] == m_setup.SideTeams[order[i]];

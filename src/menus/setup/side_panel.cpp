@@ -32,17 +32,17 @@ enum {
 };
 constexpr float PortraitShape = 368.0f / 512;
 
-void DrawLeader(SetupScreenState& state, MenuRect place, const Player& player) {
+void DrawLeader(SetupScreenState& state, Box place, const Player& player) {
     DrawPortrait(player, place.x, place.y, place.width, place.height, true);
     if (!player.Portrait) DrawMenuImage(GetLazyImage("Images/Missing_Portrait.png"), place);
-    state.portraitHovered = !state.portraitChooser && place.Hovered();
+    state.portraitHovered = !state.portraitChooser && place.HasMouse();
     if (!state.portraitHovered) return;
-    MenuRect band = place.TakeTop(MenuUnits(64));
+    Box band = place.TakeTop(MenuUnits(64));
     FillMenuRect(band, Rgb(0, 0, 0, 190));
     DrawMenuText(band, GetUIString(ChooseLeaderText), 3, PaletteHovered, TextAlign::Centre);
 }
 
-void DrawSideFigures(MenuRect& column, const GameParameters& setup, int side) {
+void DrawSideFigures(Box& column, const GameParameters& setup, int side) {
     constexpr int Size = 3;
     const MapStatistics sums = SumMapStatistics(setup.Regions);
     auto line = [&](int label, std::string_view value) {
@@ -57,14 +57,14 @@ void DrawSideFigures(MenuRect& column, const GameParameters& setup, int side) {
 }
 
 // Gives its height; `hoveredName` becomes the name of what the mouse is over.
-float DrawPurchaseSummary(MenuRect area, const DistributionLists& lists, int side, std::string_view& hoveredName) {
+float DrawPurchaseSummary(Box area, const DistributionLists& lists, int side, std::string_view& hoveredName) {
     const float top = area.y;
     SlotGrid forces(area, MenuUnits(96));
     auto drawForce = [&](const auto* type, int count) {
         if (!type || count <= 0) return;
-        MenuRect slot = forces.Next();
-        DrawTypeSlot(slot, *type, side, count, slot.Hovered());
-        if (slot.Hovered()) hoveredName = GetShownName(*type);
+        Box slot = forces.Next();
+        DrawTypeSlot(slot, *type, side, count, slot.HasMouse());
+        if (slot.HasMouse()) hoveredName = GetShownName(*type);
     };
     for (const UnitTypeCountNode& entry : lists.units) drawForce(entry.type, entry.count);
     for (const MissileLoadEntry& entry : lists.missiles) drawForce(entry.type, entry.Count);
@@ -75,9 +75,9 @@ float DrawPurchaseSummary(MenuRect area, const DistributionLists& lists, int sid
     DrawMenuSeparator(area.TakeTop(MenuUnits(4), MenuUnits(16)));
     SlotGrid research(area, MenuUnits(68));
     for (const TechnologyLink& link : lists.technologies) {
-        MenuRect slot = research.Next();
-        DrawTypeSlot(slot, *link.technology, slot.Hovered());
-        if (slot.Hovered()) hoveredName = link.technology->localizedName;
+        Box slot = research.Next();
+        DrawTypeSlot(slot, *link.technology, slot.HasMouse());
+        if (slot.HasMouse()) hoveredName = link.technology->localizedName;
     }
     return area.y - top + research.Height();
 }
@@ -98,13 +98,13 @@ void DrawSidePanel(SetupScreenState& state, int side) {
     if (side < 0 || side >= PlayerCount) return;
     const GameParameters& setup = *state.setup;
     DrawMenuInset(state.panel);
-    MenuRect rest = state.panel.Inset(MenuUnits(16));
+    Box rest = state.panel.Inset(MenuUnits(16));
     DrawLeader(state, rest.TakeLeft(std::round(rest.height * PortraitShape), MenuUnits(32)), PlayerTable[side]);
     {
         FontFaceScope bold(FontBold);
         DrawMenuText(rest.TakeTop(MenuUnits(64), MenuUnits(16)), PlayerTable[side].DisplayName, 6, PaletteTitle);
     }
-    MenuRect figures = rest.TakeLeft(MenuUnits(440), MenuUnits(20));
+    Box figures = rest.TakeLeft(MenuUnits(440), MenuUnits(20));
     DrawSideFigures(figures, setup, side);
     bool committed = IsNetworkGame() && !Session.isHost && IsSlotReady(side);
     if (!committed)
@@ -112,8 +112,7 @@ void DrawSidePanel(SetupScreenState& state, int side) {
                        state.hoveredEditButton);
 
     std::string_view hoveredName;
-    state.panelList.Draw(rest,
-                         [&](MenuRect area) { return DrawPurchaseSummary(area, setup.Working, side, hoveredName); });
+    state.panelList.Draw(rest, [&](Box area) { return DrawPurchaseSummary(area, setup.Working, side, hoveredName); });
     if (!hoveredName.empty()) DrawMenuTooltip({}, hoveredName, MenuUnits(512));
 }
 
@@ -122,20 +121,19 @@ void DrawSidePanel(SetupScreenState& state, int side) {
 constexpr int PortraitColumns = 4;
 constexpr float PortraitWidth = 184, PortraitHeight = 256, PortraitGap = 16;
 
-float PortraitChooser::DrawPortraits(MenuRect area) {
+float PortraitChooser::DrawPortraits(Box area) {
     const float pitchX = MenuUnits(PortraitWidth + PortraitGap), pitchY = MenuUnits(PortraitHeight + PortraitGap);
     int count = 0;
     for (const NumberedImage& portrait : LeaderPortraitList) {
         if (IsNetworkGame() && IsUsedByAnotherPlayer(portrait.image, m_side)) continue;
-        MenuRect place{area.x + float(count % PortraitColumns) * pitchX,
-                       area.y + float(count / PortraitColumns) * pitchY, MenuUnits(PortraitWidth),
-                       MenuUnits(PortraitHeight)};
+        Box place{area.x + float(count % PortraitColumns) * pitchX, area.y + float(count / PortraitColumns) * pitchY,
+                  MenuUnits(PortraitWidth), MenuUnits(PortraitHeight)};
         count++;
-        if (place.Hovered()) m_hoveredPortrait = portrait.image;
+        if (place.HasMouse()) m_hoveredPortrait = portrait.image;
         FillMenuRect(place, ScaledColor(PlayerTable[m_side].CurrentColor, 0.25f));
         DrawMenuImage(portrait.image, place);
-        if (place.Hovered() || portrait.image == PlayerTable[m_side].Portrait)
-            FillMenuRect(MenuRect(place).TakeBottom(MenuUnits(8)), place.Hovered() ? PaletteHovered : PaletteSand);
+        if (place.HasMouse() || portrait.image == PlayerTable[m_side].Portrait)
+            FillMenuRect(Box(place).TakeBottom(MenuUnits(8)), place.HasMouse() ? PaletteHovered : PaletteSand);
     }
     return float((count + PortraitColumns - 1) / PortraitColumns) * pitchY;
 }
@@ -143,15 +141,15 @@ float PortraitChooser::DrawPortraits(MenuRect area) {
 void PortraitChooser::Draw() {
     m_hoveredPortrait = nullptr;
     m_hoveredButton = -1;
-    FlushMenuDrawing();
+    FinishLayer();
     FillMenuRect(WholeScreen(), Rgb(0, 0, 0, 130));
-    MenuRect box =
+    Box box =
         WholeScreen().Centred(PortraitColumns * MenuUnits(PortraitWidth + PortraitGap) + MenuScrollList::BarWidth(),
                               std::round(WholeScreen().height / 2) + MenuButtonHeight());
     DrawMenuWindow(box);
-    MenuRect button = box.TakeBottom(MenuButtonHeight(), MenuUnits(20)).Centred(MenuUnits(256), MenuButtonHeight());
+    Box button = box.TakeBottom(MenuButtonHeight(), MenuUnits(20)).Centred(MenuUnits(256), MenuButtonHeight());
     DrawMenuButton(button.x, button.y, button.width, CancelText, false, m_hoveredButton);
-    list.Draw(box, [this](MenuRect area) { return DrawPortraits(area); });
+    list.Draw(box, [this](Box area) { return DrawPortraits(area); });
 }
 
 bool PortraitChooser::HandleClick() {

@@ -34,7 +34,7 @@ class PortraitChooser {
     MenuScrollList list;
 
   private:
-    float DrawPortraits(MenuRect area);
+    float DrawPortraits(Box area);
 
     int m_side;
     LazyImage* m_hoveredPortrait = nullptr;
@@ -46,7 +46,7 @@ constexpr int EditDistributionText = 2407;
 struct SetupScreenState {
     GameParameters* setup = nullptr;
     SideListWidget sideList;
-    MenuRect panel;  // inside its frame
+    Box panel;  // inside its frame
     MenuScrollList panelList;
     int hoveredEditButton = -1;  // EditDistributionText
     bool portraitHovered = false;
@@ -65,6 +65,8 @@ void ChooseSide(SetupScreenState& state, int side);
 void ToggleSideInGame(SetupScreenState& state, int side);
 // Sides without a region leave the game; with `add`, those with one join it.
 void SyncSidesWithRegions(SetupScreenState& state, bool add);
+// A game needs two sides, and they must not all be of one team.
+bool MayLeaveGame(const GameParameters& setup, int side);
 bool SideOwnsRegions(const GameParameters& setup, int side);  // true on a map without any
 // The selected side takes the own colour of `side`, which gets the selected side's.
 void SwapColour(const GameParameters& setup, int side);

@@ -91,11 +91,11 @@ float DrawTechLevelChooser(const GameParameters& setup, float x, float y, int si
     int cells = 0;
     for (int level = 0; const Technology* technology = FindLevel(level); level++) {
         if (!technology->image) continue;
-        MenuRect cell{std::round(x) + float(cells % Columns) * MenuUnits(150),
-                      std::round(y) + top + float(cells / Columns) * pitch, side, side};
+        Box cell{std::round(x) + float(cells % Columns) * MenuUnits(150),
+                 std::round(y) + top + float(cells / Columns) * pitch, side, side};
         cells++;
-        if (cell.Hovered()) hoveredLevel = level;
-        bool lit = cell.Hovered() || level == setup.TechLevel;
+        if (cell.HasMouse()) hoveredLevel = level;
+        bool lit = cell.HasMouse() || level == setup.TechLevel;
         Color shade = ScaledColor(PaletteWhite, level > setup.TechLevel && !lit ? 0.3f : 1);
         DrawMenuSprite(SkinSpriteTable[lit ? Main2_HostedSelected : Main2_HostedBackground], cell, shade);
         DrawMenuImage(technology->image, cell.Inset(MenuUnits(10)), shade);

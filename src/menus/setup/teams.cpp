@@ -60,17 +60,17 @@ int DrawTeamPicker(float x, float y, uint32_t hiddenMask, std::string_view title
         if (!(hiddenMask >> side & 1)) offered.push_back(side);
     const size_t rows = offered.size() > 4 ? 2 : 1, columns = std::max<size_t>(1, (offered.size() + rows - 1) / rows);
     const float cell = MenuUnits(76), titleHeight = MenuUnits(56);
-    MenuRect box{x, y, float(columns) * cell, titleHeight + float(rows) * cell};
+    Box box{x, y, float(columns) * cell, titleHeight + float(rows) * cell};
     box.y = std::min(box.y, WholeScreen().height - box.height - MenuUnits(40));
 
-    FlushMenuDrawing();
+    FinishLayer();
     DrawMenuWindow(box);
     DrawMenuText(box.TakeTop(titleHeight), title, 4, PaletteText, TextAlign::Centre);
     int hovered = -1;
     for (size_t i = 0; i < offered.size(); i++) {
-        MenuRect square{box.x + float(i % columns) * cell, box.y + float(i / columns) * cell, cell, cell};
-        if (square.Hovered()) hovered = offered[i];
-        DrawColourSwatch(square.Inset(MenuUnits(4)), PlayerTable[offered[i]].Color, square.Hovered());
+        Box square{box.x + float(i % columns) * cell, box.y + float(i / columns) * cell, cell, cell};
+        if (square.HasMouse()) hovered = offered[i];
+        DrawColourSwatch(square.Inset(MenuUnits(4)), PlayerTable[offered[i]].Color, square.HasMouse());
     }
     return hovered;
 }

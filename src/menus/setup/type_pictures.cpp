@@ -9,21 +9,21 @@
 #include "rules/units/pictures.h"
 #include "ui/icon_button.h"
 
-static void DrawSlot(const MenuRect& slot, const AtlasSprite* icon, int count, bool lit) {
+static void DrawSlot(const Box& slot, const AtlasSprite* icon, int count, bool lit) {
     DrawMenuSprite(SkinSpriteTable[lit ? Main2_HostedSelected : Main2_HostedBackground], slot);
     DrawMenuSprite(icon, slot.Inset(0.1f * slot.height));
     if (count > 0) DrawTintedNumberLabel(slot.Right(), slot.Bottom(), std::to_string(count), false, 1, 1);
 }
 
-void DrawTypeSlot(const MenuRect& slot, const UnitType& type, int player, int count, bool lit) {
+void DrawTypeSlot(const Box& slot, const UnitType& type, int player, int count, bool lit) {
     DrawSlot(slot, GetIconForPlayer(type, player), count, lit);
 }
 
-void DrawTypeSlot(const MenuRect& slot, const MissileType& type, int player, int count, bool lit) {
+void DrawTypeSlot(const Box& slot, const MissileType& type, int player, int count, bool lit) {
     DrawSlot(slot, GetIconForPlayer(type, player), count, lit);
 }
 
-void DrawTypeSlot(const MenuRect& slot, const Technology& technology, bool lit) {
+void DrawTypeSlot(const Box& slot, const Technology& technology, bool lit) {
     DrawSlot(slot, nullptr, 0, lit);
     DrawMenuImage(technology.image, slot.Inset(0.1f * slot.height));
 }
@@ -38,7 +38,7 @@ const char* GetShownName(const MissileType& type) {
 
 int SlotGrid::Columns() const { return std::max(1, int((m_area.width + Pitch() - m_side) / Pitch())); }
 
-MenuRect SlotGrid::Next() {
+Box SlotGrid::Next() {
     int index = m_count++;
     return {m_area.x + float(index % Columns()) * Pitch(), m_area.y + float(index / Columns()) * Pitch(), m_side,
             m_side};

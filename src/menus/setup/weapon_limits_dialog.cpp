@@ -19,7 +19,7 @@ class WeaponLimitsDialog : public RoomDialog {
 
   private:
     void Draw() override;
-    float DrawTypes(MenuRect area, bool ofLimited);
+    float DrawTypes(Box area, bool ofLimited);
     bool IsLimited(const MissileType* type) const {
         return std::ranges::find(limited, type, &MissileLoadEntry::type) != limited.end();
     }
@@ -28,12 +28,12 @@ class WeaponLimitsDialog : public RoomDialog {
     const MissileType* m_hovered = nullptr;
 };
 
-float WeaponLimitsDialog::DrawTypes(MenuRect area, bool ofLimited) {
+float WeaponLimitsDialog::DrawTypes(Box area, bool ofLimited) {
     const float top = area.y;
     for (MissileType* type : MissileTypes()) {
         if (IsLimited(type) != ofLimited || (!ofLimited && !type->CanBeLimited)) continue;
-        MenuRect row = area.TakeTop(MenuUnits(96), MenuUnits(8));
-        bool hovered = OnClick(row.Hovered(), ClickSound, [this, type, ofLimited] {
+        Box row = area.TakeTop(MenuUnits(96), MenuUnits(8));
+        bool hovered = OnClick(row.HasMouse(), ClickSound, [this, type, ofLimited] {
             if (!ofLimited)
                 limited.emplace_back(type, 1);
             else
@@ -49,13 +49,13 @@ float WeaponLimitsDialog::DrawTypes(MenuRect area, bool ofLimited) {
 
 void WeaponLimitsDialog::Draw() {
     m_hovered = nullptr;
-    MenuRect window = BeginWindow(MenuUnits(1360), 0.75f * WholeScreen().height, GetUIString(LimitedWeaponsText));
-    const MenuRect whole = window;
+    Box window = BeginWindow(MenuUnits(1360), 0.75f * WholeScreen().height, GetUIString(LimitedWeaponsText));
+    const Box whole = window;
     AcceptCancelButtons(window);
     DrawListColumn(window.TakeLeft(MenuUnits(660), MenuUnits(40)), LimitedText, m_limitedList,
-                   [this](MenuRect area) { return DrawTypes(area, true); });
-    DrawListColumn(window, AvailableText, m_availableList, [this](MenuRect area) { return DrawTypes(area, false); });
-    FlushMenuDrawing();
+                   [this](Box area) { return DrawTypes(area, true); });
+    DrawListColumn(window, AvailableText, m_availableList, [this](Box area) { return DrawTypes(area, false); });
+    FinishLayer();
     DrawUnitTypeTooltip(m_hovered ? m_hovered->CompanionUnitType : nullptr, std::max(0, LocalPlayer),
                         whole.Right() + MenuUnits(36 + UnitPanelRoom), whole.y);
 }

@@ -13,6 +13,7 @@
 #include "net/messages/peer_forms.h"
 #include "net/messages/ratings.h"
 #include "net/network_layer.h"
+#include "players/player_kind.h"
 #include "players/relations.h"
 #include "script/script_steps.h"
 #include "session/game_end.h"
@@ -28,8 +29,6 @@ namespace {
 
 constexpr int64_t PingPeriod = 90, SilenceBeforeLag = 180;  // UI ticks
 constexpr int64_t LongestPingPeriodMs = 3000;
-
-bool IsActiveHuman(int player) { return PlayerTable[player].Active && !PlayerTable[player].AI; }
 
 void SendPing() {
     uint16_t humans = 0;

@@ -41,18 +41,7 @@ T* ReadType(BitStream& stream, T* (*find)(int32_t)) {
     return stream.ReadUInt32(id) && id ? find(static_cast<int32_t>(id)) : nullptr;
 }
 
-// ---- Weapon configurations: by number from 1 in the list of the type, 0 for none ----
-
-int GetConfigNumber(const UnitType& type, const WeaponConfig* config) {
-    for (size_t i = 0; i < type.WeaponConfigs.size(); i++)
-        if (&type.WeaponConfigs[i] == config) return static_cast<int>(i) + 1;
-    return 0;
-}
-
-WeaponConfig* GetConfigByNumber(UnitType& type, int number) {
-    bool known = number >= 1 && number <= static_cast<int>(type.WeaponConfigs.size());
-    return known ? &type.WeaponConfigs[number - 1] : nullptr;
-}
+// ---- Weapon configurations ----
 
 void DecodeWeaponConfig(GameMessage& message, BitStream& stream) {
     message.flag = stream.ReadBit();
@@ -65,7 +54,7 @@ void DecodeWeaponConfig(GameMessage& message, BitStream& stream) {
 
 // The unit may get another type before the message counts.
 WeaponConfig* GetConfig(const GameMessage& message) {
-    return GetConfigByNumber(message.unitType ? *message.unitType : *message.unit->Type, message.int0);
+    return GetWeaponConfigByNumber(message.unitType ? *message.unitType : *message.unit->Type, message.int0);
 }
 
 void ApplyWeaponConfig(GameMessage& message) {
@@ -265,7 +254,7 @@ void SendUnitWeaponConfig(Unit& unit, UnitType* hostedType, WeaponConfig* config
     stream.WriteBit(counted);
     stream.WriteUInt32(unit.UID);
     stream.WriteUInt32(hostedType ? static_cast<uint32_t>(hostedType->Id) : 0);
-    stream.WriteByte(static_cast<uint8_t>(GetConfigNumber(hostedType ? *hostedType : *unit.Type, config)));
+    stream.WriteByte(static_cast<uint8_t>(GetWeaponConfigNumber(hostedType ? *hostedType : *unit.Type, config)));
     DeliverMessage(stream, request);
 }
 

@@ -31,8 +31,8 @@ MissileLoadEntry* AddMissilesToList(MissileList& list, MissileType* type, int32_
     return &*found;
 }
 
-void AddMissileListCounts(MissileList& list, const std::vector<std::pair<MissileType*, int32_t>>& counts) {
-    for (auto [type, count] : counts) AddMissilesToList(list, type, count);
+void AddMissileListCounts(MissileList& list, const MissileList& counts) {
+    for (const MissileLoadEntry& entry : counts) AddMissilesToList(list, entry.type, entry.Count);
 }
 
 int32_t RemoveMissilesFromList(MissileList& list, const MissileType* type, int32_t count) {

@@ -41,7 +41,7 @@ bool EntriesMatch(const MissileLoadEntry& a, const MissileLoadEntry& b);
 
 // Adds to the first entry of the type, or appends one. The result is valid until the list changes.
 MissileLoadEntry* AddMissilesToList(MissileList& list, MissileType* type, int32_t count);
-void AddMissileListCounts(MissileList& list, const std::vector<std::pair<MissileType*, int32_t>>& counts);
+void AddMissileListCounts(MissileList& list, const MissileList& counts);
 // From the first entry of the type, which goes when nothing is left of it. Gives how many there were to take.
 int32_t RemoveMissilesFromList(MissileList& list, const MissileType* type, int32_t count);
 // Types and counts alone.

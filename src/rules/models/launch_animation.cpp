@@ -9,6 +9,7 @@
 #include "rules/missiles/values.h"
 #include "rules/models/model_instance.h"
 #include "rules/units/pictures.h"
+#include "rules/units/unit_class.h"
 #include "rules/units/values.h"
 #include "units/movement/motion.h"
 #include "units/unit.h"
@@ -77,7 +78,7 @@ float GetProgress(const MissileAnimationData& launch, float later) {
 
 }  // namespace
 
-float GetModelFill(int unitClass) { return unitClass == NavalClass || unitClass == SubwaterClass ? 1 : 0.75f; }
+float GetModelFill(int unitClass) { return IsShipClass(unitClass) ? 1 : 0.75f; }
 float MissileAnimationData::GetFill() const { return GetModelFill(IsNavalType ? NavalClass : GroundClass); }
 
 bool MissileAnimationData::InitFromUnit(const Unit& launcher, int missileNumber, const GlobePoint& target) {

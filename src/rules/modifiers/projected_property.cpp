@@ -57,10 +57,7 @@ void ProjectedTable::CopyToHeadWorld() {
             rows[Players + player][property] = rows[player][property];
 }
 
-int CurrentWorldHalf() {
-    const WorldState* world = GetCurrentWorld();
-    return world && world->isHead;
-}
+int CurrentWorldHalf() { return InHeadWorld(); }
 
 static int RowOf(int player) { return player + CurrentWorldHalf() * ProjectedTable::Players; }
 

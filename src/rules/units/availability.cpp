@@ -234,10 +234,6 @@ int FillPlacementPoints(const UnitType& type, const GlobePoint& centre, int coun
     return copies;
 }
 
-float GlobeDistanceToMapPoint(const GlobePoint& point, float mapX, float mapY) {
-    return MapCoordsAngularDistance(mapX, mapY, point.vector) * KmPerRadian;
-}
-
 bool IsZeroVector(const Vec3& vector) {
     constexpr float Limit = 3.5762787e-7f;
     return std::fabs(vector.x) <= Limit && std::fabs(vector.y) <= Limit && std::fabs(vector.z) <= Limit;

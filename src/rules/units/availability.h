@@ -19,5 +19,4 @@ bool CanBePlacedAt(int player, float mapX, float mapY, const UnitType& type, int
 bool FindPlacementPoint(const UnitType& type, const GlobePoint& position, int player, GlobePoint& point);
 int FillPlacementPoints(const UnitType& type, const GlobePoint& centre, int count, int region, int owner,
                         float innerRadius, float outerRadius, std::vector<GlobePoint>& points, int layer);
-float GlobeDistanceToMapPoint(const GlobePoint& point, float mapX, float mapY);  // km
 bool IsZeroVector(const Vec3& vector);

@@ -13,6 +13,7 @@
 #include "rules/modifiers/references.h"
 #include "rules/technologies/technology.h"
 #include "rules/units/file.h"
+#include "rules/units/unit_class.h"
 
 // The keywords of a unit definition.
 
@@ -44,7 +45,7 @@ void ReadType(Parser& reader, UnitType& type) {
     int32_t unitClass = static_cast<int32_t>(ReadClass(reader));
     type.UnitClass = unitClass;
     if (unitClass == AirborneClass) type.AutoReturn = true;
-    if (unitClass == NavalClass || unitClass == SubwaterClass) type.MaxTiltDivider *= 5;
+    if (IsShipClass(unitClass)) type.MaxTiltDivider *= 5;
     type.TargetInPlanner = unitClass <= SubwaterClass;
     type.CanAccessUnitStockpile = type.CanAccessWeaponStockpile = unitClass == GroundClass;
 }

@@ -4,6 +4,7 @@
 
 #include "core/failure.h"
 #include "rules/missiles/values.h"
+#include "rules/units/unit_class.h"
 #include "rules/units/values.h"
 
 enum ShiftValue { ShiftToLow = 1, ShiftToHigh = 2 };
@@ -89,7 +90,7 @@ bool IsMobile(const UnitType& type) {
     return CanMove(type) || GetStateSwitchOrder(type, AutoOnMoveShift) != NoStateSwitch;
 }
 
-static bool IsShip(const UnitType& type) { return type.UnitClass == NavalClass || type.UnitClass == SubwaterClass; }
+static bool IsShip(const UnitType& type) { return IsShipClass(type.UnitClass); }
 
 bool CanFollowType(const UnitType& type, const UnitType& other) {
     if (type.Range > 0 || !IsMobile(type)) return false;

@@ -15,11 +15,7 @@ int FindUnitClassByName(std::string_view name) {
 
 const char* GetUnitClassName(int unitClass) { return ClassNames[unitClass]; }
 
-NameList MakeUnitClassNameList() {
-    NameList names;
-    for (const char* name : ClassNames) names.Append(name);
-    return names;
-}
+std::span<const char* const> MakeUnitClassNameList() { return ClassNames; }
 
 void RegisterUnitClassConstants(Parser& reader) {
     for (int i = 0; i < UnitClassCount; i++) reader.AddConstant(ClassNames[i], i);

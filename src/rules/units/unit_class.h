@@ -1,9 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string_view>
-
-#include "core/memory/name_list.h"
 
 class Parser;
 
@@ -24,6 +23,7 @@ constexpr int UnitClassCount = 10;
 
 constexpr uint32_t ClassBit(int unitClass) { return 1u << (unitClass & 31); }
 
+constexpr bool IsShipClass(int unitClass) { return unitClass == NavalClass || unitClass == SubwaterClass; }
 constexpr bool IsFlyingClass(int unitClass) {
     return unitClass == AirborneClass || unitClass == MissileClass || unitClass == HighMissileClass ||
            unitClass == SatelliteClass;
@@ -31,8 +31,8 @@ constexpr bool IsFlyingClass(int unitClass) {
 
 // "Ground", "Naval" ...: letter case counts. -1 for an unknown name.
 int FindUnitClassByName(std::string_view name);
-const char* GetUnitClassName(int unitClass);  // 0 to 9
-NameList MakeUnitClassNameList();             // in class order
+const char* GetUnitClassName(int unitClass);           // 0 to 9
+std::span<const char* const> MakeUnitClassNameList();  // in class order
 
 // The names of the classes, and "VirtualCity" for cities, as constants of a definition file.
 void RegisterUnitClassConstants(Parser& reader);

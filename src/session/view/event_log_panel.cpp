@@ -24,7 +24,7 @@
 
 namespace {
 
-using hudkit::Box, hudkit::Sx, hudkit::Sy;
+using hudkit::Sx, hudkit::Sy;
 
 constexpr int SlideFrames = 20;
 constexpr int GraceTicks = 25;
@@ -75,7 +75,7 @@ float Slide() {
 
 Box PaintCheckBox(bool on, float x, float middleY) {
     const int element = on ? Main2_CheckboxPressed : Main2_CheckboxEmpty;
-    return hudkit::PaintAt(element, x, middleY - hudkit::SkinHeight(element) / 2);
+    return hudkit::PaintAt(element, x, middleY - SkinHeight(element) / 2);
 }
 
 void DrawTitleBar(const Box& bar) {
@@ -85,11 +85,11 @@ void DrawTitleBar(const Box& bar) {
                                       icon.y + hudkit::OffsetY(Main2_Journal_Arrow_Right));
     Log.hover.closeButton = Box{bar.x, 0, arrow.Right() - bar.x, bar.height}.HasMouse();
     hudkit::Paint(Main2_Journal_Background_Top,
-                  {bar.x, bar.Bottom(), bar.width, hudkit::SkinHeight(Main2_Journal_Background_Top)});
+                  {bar.x, bar.Bottom(), bar.width, SkinHeight(Main2_Journal_Background_Top)});
     if (LocalPlayer < 0) return;  // who watches pauses for nothing
 
     const char* label = GetUIString(PauseOnEventsText);
-    const float width = hudkit::SkinWidth(Main2_CheckboxEmpty) + Sx(12) + hudkit::TextWidth(label, TextSize);
+    const float width = SkinWidth(Main2_CheckboxEmpty) + Sx(12) + hudkit::TextWidth(label, TextSize);
     const Box control{bar.Right() - width - Sx(24), bar.y, width, bar.height};
     Log.hover.pauseSwitch = control.HasMouse();
     const Box box = PaintCheckBox(!AutoPauseOff[LocalPlayer], control.x, bar.CentreY());
@@ -100,7 +100,7 @@ void DrawTitleBar(const Box& bar) {
 // Gives its height.
 float DrawEntry(const EventLogEntry& entry, int number, const Box& list, float y) {
     const std::string time = FormatElapsedTicks(entry.tick) + ": ";
-    const float timeX = list.x + hudkit::SkinWidth(Main2_CheckboxEmpty) + Sx(12);
+    const float timeX = list.x + SkinWidth(Main2_CheckboxEmpty) + Sx(12);
     const float textX = timeX + hudkit::TextWidth(time, TextSize), textWidth = list.Right() - textX;
     const float height = std::max(hudkit::WrappedHeight(textWidth, entry.text, TextSize), hudkit::LineHeight(TextSize));
     if (y + height < list.y) return height;
@@ -121,7 +121,7 @@ float DrawEntry(const EventLogEntry& entry, int number, const Box& list, float y
 }
 
 void DrawEntries(const Box& list) {
-    hudkit::ClipScope clip(list);
+    ClipScope clip(list);
     float y = list.y - Log.scroll;
     int number = static_cast<int>(EventLog.size());
     for (auto entry = EventLog.begin(); entry != EventLog.end() && y < list.Bottom(); ++entry)
@@ -225,19 +225,18 @@ float ScrollEventLog(float amount) {
 void DrawEventLog(float lowest) {
     ResetEventLogHover();
     const float width = hudkit::OffsetX(Main2_Journal_Background_Top), barHeight = Sy(96);
-    const Box panel{
-        -width * Slide(), 0, width,
-        std::min(0.55f * hudkit::ScreenHeight(), lowest - hudkit::SkinHeight(Main2_Journal_Background_Bottom))};
+    const Box panel{-width * Slide(), 0, width,
+                    std::min(0.55f * hudkit::ScreenHeight(), lowest - SkinHeight(Main2_Journal_Background_Bottom))};
     Log.hover.panel = panel.HasMouse();
 
     FontFaceScope face(FontCondensed);
     hudkit::Fill(panel, ScaledColor(PaletteInk, 0.7f));
     hudkit::Paint(Main2_Journal_Background_Center, panel);
     hudkit::Paint(Main2_Journal_Background_Bottom,
-                  {panel.x, panel.Bottom(), width, hudkit::SkinHeight(Main2_Journal_Background_Bottom)});
+                  {panel.x, panel.Bottom(), width, SkinHeight(Main2_Journal_Background_Bottom)});
     DrawTitleBar({panel.x, 0, width, barHeight});
     DrawEntries({panel.x + Sx(20), barHeight + Sy(16), width - Sx(40), panel.height - barHeight - Sy(28)});
-    hudkit::FinishLayer();
+    FinishLayer();
 
     if (!Log.open) ResetEventLogHover();
     if (!std::exchange(Log.announced, true)) RaiseTutorialEvent("JOURNAL");

@@ -24,7 +24,6 @@
 namespace {
 
 enum {
-    AttentionText = 599,
     SaveText = 1166,
     LeaveNetworkGameText = 2058,
     LeaveTutorialText = 2365,
@@ -40,15 +39,8 @@ enum {
 
 int CountActiveHumans() { return std::popcount(GetActivePlayerMask() & ~GetActiveAIPlayerMask()); }
 
-MessagePopup& ShowNotice(std::string_view text) {
-    ShowMessagePopup(text, true);
-    MessagePopupState.title = GetUIString(AttentionText);
-    MessagePopupState.okButton = true;
-    return MessagePopupState;
-}
-
 MessagePopup& AskToLeave(std::string_view question, std::function<void()> leave) {
-    MessagePopup& popup = ShowNotice(question);
+    MessagePopup& popup = ShowNoticePopup(question);
     popup.cancelButton = true;
     popup.okLabel = GetUIString(LeaveText);
     popup.cancelLabel = GetUIString(StayText);
@@ -143,5 +135,5 @@ void LeaveNetworkGameOnClose() {
 
 void ShowNetworkLeaveMessage() {
     constexpr int InputPause = 30;
-    ShowNotice(GetUIString(ConnectionLostText)).blockUntil = UITick + InputPause;
+    ShowNoticePopup(GetUIString(ConnectionLostText)).blockUntil = UITick + InputPause;
 }

@@ -6,6 +6,7 @@
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/units/reach.h"
+#include "rules/units/unit_class.h"
 #include "rules/units/values.h"
 #include "session/world_state.h"
 #include "units/combat/firing.h"
@@ -246,7 +247,7 @@ class Engagement {
         const int unitClass = attacker.Type->UnitClass;
         if (IsComputerPlayer(unit.Owner) || IsFlyingClass(unitClass)) return true;
         const bool leads = unit.Group && unit.Group->leader == &unit;
-        return !leads && (unitClass == NavalClass || unitClass == SubwaterClass) &&
+        return !leads && IsShipClass(unitClass) &&
                GetBestEngagementRange(attacker, attacker.Missiles, &unit) >= DistanceKmToUnit(attacker, &unit);
     }
 
@@ -275,7 +276,7 @@ class Engagement {
             if (!node.unit || now - node.value > recently) continue;
             int unitClass = node.unit->Type->UnitClass;
             bool hasAirways = node.unit->Type->HostingSlotCount > (node.unit->Type->CarrySlot >= 0 ? 1 : 0);
-            if ((unitClass == NavalClass || unitClass == SubwaterClass) && !hasAirways) SendMemberTo(*node.unit);
+            if (IsShipClass(unitClass) && !hasAirways) SendMemberTo(*node.unit);
         }
     }
 

@@ -10,6 +10,7 @@
 #include "rules/units/hosting.h"
 #include "rules/units/reach.h"
 #include "rules/units/values.h"
+#include "rules/weapons/weapon_config.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/schedule.h"
@@ -39,17 +40,6 @@ void SetWeaponConfig(Unit& unit, WeaponConfig* config, bool refill, bool redraw)
     if (unit.ContactSchedule) ResetContacts(unit);
 }
 
-// 1 for the first one, 0 for none.
-static int32_t GetConfigNumber(const UnitType& type, const WeaponConfig* config) {
-    for (size_t i = 0; i < type.WeaponConfigs.size(); i++)
-        if (&type.WeaponConfigs[i] == config) return int32_t(i) + 1;
-    return 0;
-}
-static WeaponConfig* GetConfigByNumber(UnitType& type, int32_t number) {
-    bool exists = number > 0 && size_t(number) <= type.WeaponConfigs.size();
-    return exists ? &type.WeaponConfigs[size_t(number) - 1] : nullptr;
-}
-
 static UnitTypeCountNode& GetHostedConfigNode(Unit& host, UnitType* hostedType) {
     auto node = std::ranges::find(host.HostedConfigs, hostedType, &UnitTypeCountNode::type);
     if (node != host.HostedConfigs.end()) return *node;
@@ -58,7 +48,7 @@ static UnitTypeCountNode& GetHostedConfigNode(Unit& host, UnitType* hostedType) 
 }
 
 void SetHostedTypeWeaponConfig(Unit& host, UnitType* hostedType, WeaponConfig* config) {
-    GetHostedConfigNode(host, hostedType).count = GetConfigNumber(*hostedType, config);
+    GetHostedConfigNode(host, hostedType).count = GetWeaponConfigNumber(*hostedType, config);
     for (const HostedEntry& hosted : host.Hosted)
         if (hosted.unit && hosted.unit->Type == hostedType) SetWeaponConfig(*hosted.unit, config, true, true);
     ShareHostedMissiles(host);
@@ -70,14 +60,14 @@ constexpr int32_t PendingConfig = 0x10000;
 
 void SetHostedTypeConfigChoice(Unit& host, UnitType* hostedType, WeaponConfig* config) {
     int32_t& value = GetHostedConfigNode(host, hostedType).count;
-    value = value % PendingConfig + GetConfigNumber(*hostedType, config) * PendingConfig;
+    value = value % PendingConfig + GetWeaponConfigNumber(*hostedType, config) * PendingConfig;
 }
 
 WeaponConfig* GetHostedTypeConfig(const Unit& host, const UnitType& hostedType, bool honourPending) {
     auto node = std::ranges::find(host.HostedConfigs, &hostedType, &UnitTypeCountNode::type);
     if (node == host.HostedConfigs.end()) return GetPreferredWeaponConfig(hostedType, host.Owner, nullptr);
     bool pending = honourPending && node->count >= PendingConfig;
-    return GetConfigByNumber(*node->type, pending ? node->count / PendingConfig : node->count % PendingConfig);
+    return GetWeaponConfigByNumber(*node->type, pending ? node->count / PendingConfig : node->count % PendingConfig);
 }
 
 static Unit* FindFirstHostedOfType(const Unit& host, const UnitType* type) {
@@ -92,7 +82,7 @@ void RequestWeaponConfig(Unit& unit, int hostedTypeNumber, WeaponConfig* config)
     if (hostedTypeNumber != 0) {
         hostedType = GetNthHostedType(*unit.Type, uint8_t(hostedTypeNumber));
         if (!hostedType) return;
-        int32_t number = GetConfigNumber(*hostedType, config);
+        int32_t number = GetWeaponConfigNumber(*hostedType, config);
         const Unit* guest = FindFirstHostedOfType(unit, hostedType);
         if (number == 0 || number >= mostConfigs || !guest || guest->ConfigUsed == config) return;
         if (InHeadWorld()) SetHostedTypeWeaponConfig(unit, hostedType, config);

@@ -10,6 +10,7 @@
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/modifiers/values.h"
+#include "rules/units/unit_class.h"
 #include "session/world_state.h"
 #include "units/damage/unit_damage.h"
 #include "units/tick/reactions.h"
@@ -24,7 +25,7 @@
 void CheckCarrierRetreat(Unit& unit) {
     const UnitType& type = *unit.Type;
     const bool flies = IsFlyingClass(type.UnitClass);
-    const bool ship = type.UnitClass == NavalClass || type.UnitClass == SubwaterClass;
+    const bool ship = IsShipClass(type.UnitClass);
     if (unit.Hosted.empty() || unit.Owner < 0 || !PlayerTable[unit.Owner].AI || type.CarrySlot < 0 || (!flies && !ship))
         return;
     if (unit.power < GetFullPower(unit) * (flies ? 0.55f : 0.25f)) unit.KillFlags |= Evacuate;

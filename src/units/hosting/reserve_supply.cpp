@@ -14,6 +14,7 @@
 #include "players/player.h"
 #include "rules/missiles/values.h"
 #include "rules/production.h"
+#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
 #include "rules/weapons/weapon_config.h"
 #include "session/unit_responses.h"
@@ -61,9 +62,7 @@ void SendToServicePoint(Unit& unit, uint8_t waitsFor) {
     std::vector<Unit*> ships;
     for (const UnitNode& node : GetCurrentWorld()->units) {
         const int unitClass = node.unit->Type->UnitClass;
-        if (node.unit != &unit && node.unit->Owner == unit.Owner &&
-            (unitClass == NavalClass || unitClass == SubwaterClass))
-            ships.push_back(node.unit);
+        if (node.unit != &unit && node.unit->Owner == unit.Owner && IsShipClass(unitClass)) ships.push_back(node.unit);
     }
     const AIPoint* base = FindNearestReachableAIPoint(unit.Owner, PlacementNavalBase, unit, ships);
     if (!base) return;

@@ -25,9 +25,7 @@ class Stockpile {
         if (!carrierOnly && unit.Owner >= 0 && GetCurrentWorld())
             m_list = CopiedStockpile ? CopiedStockpile : &GetCurrentWorld()->players[unit.Owner].AvailableMissiles;
     }
-    ~Stockpile() {
-        for (const MissileLoadEntry& entry : m_none) AddMissilesToList(m_unit.StoredMissiles, entry.type, entry.Count);
-    }
+    ~Stockpile() { AddMissileListCounts(m_unit.StoredMissiles, m_none); }
     Stockpile(const Stockpile&) = delete;
     Stockpile& operator=(const Stockpile&) = delete;
 
@@ -38,8 +36,6 @@ class Stockpile {
     MissileList m_none;  // what nobody had room for
     MissileList* m_list = &m_none;
 };
-
-Unit* GetCarrier(const Unit& unit) { return unit.OnMap ? nullptr : unit.Host; }
 
 const MissileList& GetWantedWeapons(Unit& unit) {
     static const MissileList none;

@@ -258,14 +258,10 @@ bool IsFullyLoaded(const Unit& unit, bool costlyOnly) {
            });
 }
 
-static void AddAll(MissileList& list, const MissileList& added) {
-    for (const MissileLoadEntry& entry : added) AddMissilesToList(list, entry.type, entry.Count);
-}
-
 void CollectMissingCostlyMissiles(const Unit& unit, MissileList& missing) {
     MissileList own;
     ListMissingLoadedMissiles(unit, nullptr, own, true);
-    AddAll(missing, own);
+    AddMissileListCounts(missing, own);
     for (const HostedEntry& hosted : unit.Hosted)
         if (hosted.unit) CollectMissingCostlyMissiles(*hosted.unit, missing);
 }
@@ -274,7 +270,7 @@ void CollectMissingStock(const Unit& unit, MissileList& missing) {
     MissileList own;
     if (IsShip(unit)) ListMissingLoadedMissiles(unit, nullptr, own, true);
     if (!unit.Type->CanAccessWeaponStockpile) ListMissingStoredMissiles(unit, own, false);
-    AddAll(missing, own);
+    AddMissileListCounts(missing, own);
 }
 
 int32_t CountCarriedWarheads(const Unit& unit) {

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
 #include "units/movement/motion.h"
 #include "units/tick/step_tools.h"
@@ -33,7 +34,7 @@ bool IsNavigable(int32_t cell) {
 
 void SnapToWater(Unit& unit) {
     int unitClass = unit.Type->UnitClass;
-    if (!CurrentMap || (unitClass != NavalClass && unitClass != SubwaterClass)) return;
+    if (!CurrentMap || !IsShipClass(unitClass)) return;
     const PublishedRaster* published = nullptr;
     CurrentMap->SelectWaterRasterForUnit(&unit, published);
     RasterReader raster = published->Read();

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
 #include "session/world_state.h"
 #include "units/hosting/hosting.h"
@@ -42,7 +43,7 @@ std::vector<Berth> ListBerths(Unit& host) {
 
 bool SendAboard(Unit& unit, Unit& transport) {
     const int unitClass = transport.Type->UnitClass;
-    const bool bySea = unitClass == NavalClass || unitClass == SubwaterClass;
+    const bool bySea = IsShipClass(unitClass);
     const LandingPair* port = nullptr;
     if (bySea) CurrentMap->FindLandingPairNearTarget(transport, unit.Position, port, false);
     return IssueBoardOrders(unit, transport, bySea, port, false);

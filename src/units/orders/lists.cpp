@@ -4,6 +4,7 @@
 #include "core/threads/world_slot.h"
 #include "players/relations.h"
 #include "rules/units/states.h"
+#include "rules/units/unit_class.h"
 #include "rules/units/unit_type_list.h"
 #include "rules/units/values.h"
 #include "units/orders/new_orders.h"
@@ -123,7 +124,7 @@ bool HasAttackOrderOnAllyOf(const Unit& unit, int player) {
 
 static bool CanTravel(const Unit& unit) {
     const UnitType& type = *unit.Type;
-    return type.UnitClass == NavalClass || type.UnitClass == SubwaterClass || GetVirtualSpeed(type, unit.Owner) > 0 ||
+    return IsShipClass(type.UnitClass) || GetVirtualSpeed(type, unit.Owner) > 0 ||
            (type.UnitClass == GroundClass && IsMobile(type));
 }
 

@@ -15,6 +15,7 @@
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
+#include "rules/units/unit_class.h"
 #include "session/world_state.h"
 #include "units/combat/target_search.h"
 #include "units/combat/weapon_ranges.h"
@@ -76,7 +77,7 @@ bool EvacuateGuests(Unit& unit) {
     const Unit& first = *unit.Hosted.front().unit;
     int unitClass = unit.Type->UnitClass;
     GlobePoint point = unit.Position;
-    if (unitClass == NavalClass || unitClass == SubwaterClass) {
+    if (IsShipClass(unitClass)) {
         const LandingPair* pair = nullptr;
         if (!CurrentMap || CurrentMap->FindNearestLandingPairForUnit(unit, true, pair) < 0 || !pair) return false;
         point = GlobePoint(pair->land.x, pair->land.y);

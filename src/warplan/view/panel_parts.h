@@ -33,7 +33,7 @@ class UnitTypeGrid {
         int priority;  // below 0: not chosen
     };
     float Pitch() const { return 1.1f * cellSize; }
-    void DrawCell(const Cell& cell, const hudkit::Box& box) const;
+    void DrawCell(const Cell& cell, const Box& box) const;
 
     PlanSide m_side;
     std::vector<Cell> m_cells;
@@ -68,15 +68,15 @@ void DrawSubPlanPanel(StrategicPlan& plan, float x, float y);
 
 // ---- What stands beside the list of sub-plans ----
 
-void DrawSubPlanDetails(SubPlanPanelState& state, const hudkit::Box& area);
-void DrawCollectionEditor(SubPlanPanelState& state, const hudkit::Box& area);
-void DrawPickMap(SubPlanPanelState& state, const hudkit::Box& area);
+void DrawSubPlanDetails(SubPlanPanelState& state, const Box& area);
+void DrawCollectionEditor(SubPlanPanelState& state, const Box& area);
+void DrawPickMap(SubPlanPanelState& state, const Box& area);
 std::string GetEditorTitle(PlanSide side);
 void StartPlacingArea(SubPlanPanelState& state);  // at the mouse
 void ZoomSubPlanPreview(SubPlanPanelState& state, float factor);
 void DrawRangeDisk(const PointPlusRadius& circle, const MapPreview& view, const Color& color);
 // The smallest box of map coordinates around the points, which may reach across the seam.
-hudkit::Box ComputeWrappedBounds(std::vector<Vec2> points);
+Box ComputeWrappedBounds(std::vector<Vec2> points);
 
 // ---- Input ----
 

@@ -65,11 +65,11 @@ struct SubPlanPanelState {
     PickMode pickMode = NoPicking;        // a large map in place of the editor
     std::optional<PlayerAIGroupArea> placing;
 
-    hudkit::ScrolledList rows, regionList, areaList, groupList;
+    ScrolledList rows, regionList, areaList, groupList;
     ScrollBar rangeSlider;
     std::unique_ptr<PlanNameBox> nameBox;
     Vec2 namePlace;
-    hudkit::Box previewPlace;
+    Box previewPlace;
     Vec2 mouseOnMap;  // in the preview
 };
 

@@ -4,8 +4,7 @@
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
-#include "graph/batch2d.h"
-#include "menus/menu_screen.h"
+#include "ui/slider.h"
 #include "warplan/view/panel_parts.h"
 
 using namespace hudkit;
@@ -41,24 +40,11 @@ void SetColumns(UnitTypeGrid& grid, float cellSize, float height, int fewestRows
 }
 
 void DrawRangeSlider(float& range, const Box& place, SubPlanPanelState& state) {
-    ScrollBar& bar = state.rangeSlider;
-    const float halfKnob = SkinWidth(Settings_Scroll_Handler) / 2;
-    const Box track = place.Resized(place.width - 2 * halfKnob, SkinHeight(Settings_Scroll_Background_Middle));
-    bar.x = track.x;
-    bar.y = track.y;
-    bar.width = track.width;
-    bar.height = track.height;
-    DressSlider(bar);
     state.hover.rangeSlider = place.HasMouse();
-    if (bar.dragging) {
-        const float wanted =
-            std::lerp(ShortestPlanRange, UnlimitedPlanRange, std::clamp((MouseX() - track.x) / track.width, 0.f, 1.f));
-        range = std::round(wanted / PlanRangeStep) * PlanRangeStep;
-    }
-    const float share = std::clamp((range - ShortestPlanRange) / (UnlimitedPlanRange - ShortestPlanRange), 0.f, 1.f);
-    UpdateScrollBar(bar, -halfKnob, bar.contentSize, share * (bar.contentSize - bar.pageSize));
-    FlushSpriteBatch();
-    DrawScrollBar(bar);
+    float wanted = range;
+    if (DrawSlider(state.rangeSlider, place.Resized(place.width, SkinHeight(Settings_Scroll_Background_Middle)), wanted,
+                   ShortestPlanRange, UnlimitedPlanRange, PlanRangeStep))
+        range = wanted;
 }
 
 void DrawRange(float& range, float x, float y, float width, SubPlanPanelState& state) {

@@ -92,6 +92,9 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     game.RunTicks(40);
     game.SetSpeed(0);
     ASSERT_TRUE(enemy->Visibility[0].vis);
+    // Before the fight: the head world may end it well ahead of what is shown.
+    SendEventAutopause(0, false);
+    for (EventCode& code : EventCodes()) code.pause[0] = code.parent && code.parent->code == 2119;
 
     game.Click(RunningGame::OnScreen(*tank));
     ASSERT_EQ(GetSelectedUnit(), tank);
@@ -100,9 +103,6 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     game.Do("click 1");
     game.SetSpeed(4);
     EXPECT_TRUE(game.RunUntil([&] { return GetUnitUIDOrZero(GetAttackTarget(*tank)) == enemyId; }, 50));
-
-    SendEventAutopause(0, false);
-    for (EventCode& code : EventCodes()) code.pause[0] = code.parent && code.parent->code == 2119;
     ASSERT_TRUE(game.RunUntil(IsEventLogOpen, 200));
     EXPECT_TRUE(IsPlayerPausing(0));
     const int64_t pausedAt = referenceWorld->tick;

@@ -77,6 +77,12 @@ int CountTechnologies(int player) {
     });
 }
 
+int CountOccupiedCities(int player) {
+    return std::ranges::count_if(CurrentMap->Cities, [&](const auto& city) {
+        return city->Owner == player && GetOccupierMask(*city->CityUnit[0], false);
+    });
+}
+
 int CountWars() {
     int wars = 0;
     for (int player = 0; player < PlayerCount; player++)
@@ -113,10 +119,11 @@ void PrintNation(int player) {
     for (const UnitTypeCountNode& node : state.AvailableUnits) reserve += node.count;
     const AIStrategy* strategy = PlayerTable[player].AI ? GetStrategy(player) : nullptr;
     std::printf(
-        "       %s (%s): %d regions, %d million, %d technologies, %d in reserve;", PlayerTable[player].Id.c_str(),
-        strategy ? strategy->definition->name.c_str() : "person",
+        "       %s (%s): %d regions, %d cities occupied, %d million, %d technologies, %d in reserve;",
+        PlayerTable[player].Id.c_str(), strategy ? strategy->definition->name.c_str() : "person",
         static_cast<int>(std::ranges::count(CurrentMap->Regions, player, [](auto& region) { return region->Owner; })),
-        static_cast<int>(state.population / 1'000'000), CountTechnologies(player), reserve);
+        CountOccupiedCities(player), static_cast<int>(state.population / 1'000'000), CountTechnologies(player),
+        reserve);
     for (const auto& [name, count] : units) std::printf(" %s %d", name.c_str(), count);
     if (!state.CurrentResearch.empty()) {
         const Technology& next = *FindNextPrerequisite(*state.CurrentResearch.front(), player);

@@ -1,6 +1,7 @@
 #include "platform/program.h"
 
 #include <cstdlib>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 
 #include "core_folders.h"
@@ -59,7 +60,9 @@ TEST_F(ProgramTest, ACrashLeavesAReport) {
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
     GTEST_SKIP() << "The sanitiser reports crashes itself";
 #endif
-    Play("Global War", "pkill -SEGV -P $game");
+    // A signal for the whole process may meet any of its threads.
+    Play("Global War",
+         "perl -e 'syscall(" + std::to_string(SYS_tgkill) + ", $_, $_, 11) for map int, @ARGV' $(pgrep -P $game)");
     std::string report;
     for (const auto& file : std::filesystem::directory_iterator(User()))
         if (file.path().filename().string().starts_with("crashinfo_")) report = TestFolders::Text(file.path());

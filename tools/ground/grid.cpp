@@ -3,21 +3,6 @@
 #include <algorithm>
 #include <numbers>
 
-float Grid::Wrapped(int x, int y) const {
-    if (x < 0) x += width;
-    if (x >= width) x -= width;
-    return At(x, std::clamp(y, 0, height - 1));
-}
-
-float Grid::Linear(double u, double v) const {
-    double px = u * width - 0.5, py = v * height - 0.5;
-    int x = int(std::floor(px)), y = int(std::floor(py));
-    float fx = float(px - x), fy = float(py - y);
-    float upper = Mix(Wrapped(x, y), Wrapped(x + 1, y), fx);
-    float lower = Mix(Wrapped(x, y + 1), Wrapped(x + 1, y + 1), fx);
-    return Mix(upper, lower, fy);
-}
-
 // The Catmull-Rom spline, which passes through the cells.
 static void CubicWeights(float t, float* weights) {
     float t2 = t * t, t3 = t2 * t;

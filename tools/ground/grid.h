@@ -1,9 +1,12 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
 #include "core/threads/parallel.h"
+
+inline float Mix(float a, float b, float share) { return a + (b - a) * share; }
 
 // A picture of the whole Earth in numbers: equirectangular, north up, 180 degrees west at the left edge. Columns wrap,
 // rows end at the poles.
@@ -17,10 +20,21 @@ struct Grid {
         : width(width), height(height), cells(size_t(width) * size_t(height), value) {}
     float& At(int x, int y) { return cells[size_t(y) * size_t(width) + size_t(x)]; }
     float At(int x, int y) const { return cells[size_t(y) * size_t(width) + size_t(x)]; }
-    float Wrapped(int x, int y) const;
+    float Wrapped(int x, int y) const {
+        if (x < 0) x += width;
+        if (x >= width) x -= width;
+        return At(x, std::clamp(y, 0, height - 1));
+    }
 
     // At map coordinates: u from 0 to 1 eastwards, v from 0 to 1 southwards.
-    float Linear(double u, double v) const;
+    float Linear(double u, double v) const {
+        double px = u * width - 0.5, py = v * height - 0.5;
+        int x = int(std::floor(px)), y = int(std::floor(py));
+        float fx = float(px - x), fy = float(py - y);
+        float upper = Mix(Wrapped(x, y), Wrapped(x + 1, y), fx);
+        float lower = Mix(Wrapped(x, y + 1), Wrapped(x + 1, y + 1), fx);
+        return Mix(upper, lower, fy);
+    }
     float Cubic(double u, double v) const;
 };
 
@@ -36,7 +50,6 @@ inline float Smoothstep(float value, float from, float to) {
     if (t >= 1) return 1;
     return t * t * (3 - 2 * t);
 }
-inline float Mix(float a, float b, float share) { return a + (b - a) * share; }
 
 // Every cell of a new grid by a function of its column and row.
 template <class Function>

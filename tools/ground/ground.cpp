@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <malloc.h>
 #include <stdexcept>
 
 #include "core/threads/parallel.h"
@@ -164,6 +165,8 @@ void PaintRow(const Painter& painter, const TownLights& towns, const TileWriter&
 
 int main(int count, char** arguments) try {
     if (count < 3) throw std::runtime_error("ground SOURCE_ROOT DATA_FOLDER");
+    mallopt(M_MMAP_THRESHOLD, 256 << 20);  // pieces follow one another in the same memory
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
     std::string inputs = std::string(arguments[1]) + "/tools/earth/inputs";
     TileWriter writer(std::string(arguments[2]) + "/Maps/Earth");
     Planet planet = ReadPlanet(inputs);

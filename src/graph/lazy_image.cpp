@@ -35,12 +35,6 @@ ImageCache& Cache() {
     return *cache;
 }
 
-std::string NormalName(const std::string& name) {
-    std::string normal = name;
-    for (char& c : normal) c = c == '\\' ? '/' : char(tolower(static_cast<unsigned char>(c)));
-    return normal;
-}
-
 // An image to paint on, "#abstract#WIDTH#HEIGHT#...", or a file in another way.
 struct Recipe {
     bool painted = false;
@@ -167,6 +161,12 @@ void DropImages() {
                                                     "images", [] {}, DropImages),
                                                 true);
 }  // namespace
+
+std::string NormalName(const std::string& name) {
+    std::string normal = name;
+    for (char& c : normal) c = c == '\\' ? '/' : char(tolower(static_cast<unsigned char>(c)));
+    return normal;
+}
 
 LazyImage* GetLazyImage(const std::string& name) {
     std::lock_guard guard(Cache().lock);

@@ -9,6 +9,9 @@ struct ALLEGRO_LOCKED_REGION;
 struct Color;
 struct Pixels;
 
+// A file's name as a key: in small letters, with forward slashes.
+std::string NormalName(const std::string& name);
+
 // The pixels of an image that is loaded at the moment.
 struct LoadedImage {
     ALLEGRO_BITMAP* bitmap = nullptr;

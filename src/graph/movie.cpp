@@ -14,14 +14,8 @@
 namespace {
 constexpr int MostFrames = 4096;
 
-std::mutex lock;
+std::mutex moviesLock;
 std::unordered_map<std::string, std::unique_ptr<Movie>> movies;
-
-std::string NormalName(const std::string& name) {
-    std::string normal = name;
-    for (char& c : normal) c = c == '\\' ? '/' : char(tolower(static_cast<unsigned char>(c)));
-    return normal;
-}
 
 bool IsMovieFile(const std::string& name) {
     std::string normal = NormalName(name);
@@ -122,7 +116,7 @@ class MovieReader {
 }  // namespace
 
 const Movie* GetMovie(const std::string& file) {
-    std::lock_guard guard(lock);
+    std::lock_guard guard(moviesLock);
     std::unique_ptr<Movie>& movie = movies[NormalName(file)];
     if (movie) return movie.get();
     auto fresh = std::make_unique<Movie>();
@@ -150,6 +144,6 @@ const AtlasSprite* GetMovieFrameForSize(const Movie* movie, int frame, float dra
 void CreateMovieTable() { FreeMovieTable(); }
 
 void FreeMovieTable() {
-    std::lock_guard guard(lock);
+    std::lock_guard guard(moviesLock);
     movies.clear();
 }

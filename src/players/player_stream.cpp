@@ -364,8 +364,6 @@ LazyImage* ReadImage(BitStream& stream, LazyImage* (*getByIndex)(int)) {
     return stream.ReadString(name) && FileExists(name.c_str()) ? GetLazyImage(name) : nullptr;
 }
 
-PlayerWorldState& StateOf(const Player& player) { return GetCurrentWorld()->players[player.SlotIndex]; }
-
 }  // namespace
 
 void WritePortraitAndIconStream(const Player& player, BitStream& stream) {
@@ -379,11 +377,11 @@ void ReadPortraitAndIconStream(Player& player, BitStream& stream) {
 }
 
 void WritePlayerStream(const Player& player, BitStream& stream) {
-    ExchangePlayer(BitExchange::Writer(stream), const_cast<Player&>(player), StateOf(player));
+    ExchangePlayer(BitExchange::Writer(stream), const_cast<Player&>(player), StateOf(player.SlotIndex));
 }
 
 void ReadPlayerStream(Player& player, BitStream& stream) {
-    ExchangePlayer(BitExchange::Reader(stream), player, StateOf(player));
+    ExchangePlayer(BitExchange::Reader(stream), player, StateOf(player.SlotIndex));
     if (player.SurrenderTick > UITick) player.SurrenderTick = UITick + TicksSurrenderIsShown;
     UpdateDisplayName(player);
 }

@@ -50,7 +50,7 @@ Result FactionName(Call call) {
     return player >= 0 && player < PlayerCount ? PlayerTable[player].DisplayName : "error";
 }
 
-Result Portrait(Call call) {
+Result PortraitOf(Call call) {
     const LazyImage* portrait = call.Player(0) < 0 ? nullptr : PlayerTable[call.Player(0)].Portrait;
     return portrait ? portrait->name : MissingPortrait;
 }
@@ -320,7 +320,7 @@ constexpr BuiltinFunction MapTable[] = {
     {"FACTION_ID", Gives::Int, 1,
      [](Call call) -> Result { return call.Text(0).empty() ? PlayerCount : GetPlayerIndexById(call.Text(0), false); }},
     {"FACTION_NAME", Gives::String, 1, FactionName},
-    {"PORTRAIT", Gives::String, 1, Portrait},
+    {"PORTRAIT", Gives::String, 1, PortraitOf},
     {"FACTION_ACTIVE", Gives::Int, 1,
      [](Call call) -> Result { return call.Player(0) >= 0 && GetFactions(call.Has(1)) >> call.Player(0) & 1; }},
     {"SURRENDERED", Gives::Int, 1,

@@ -284,20 +284,20 @@ bool AnswerByMouse(const InputRecord& record) {
     }
 }
 
-enum class Click { Taken, Answered, Free };
+enum class PopupClick { Taken, Answered, Free };
 
 // Whom a click belongs to.
-Click HandleClick(const InputRecord& record) {
+PopupClick HandleClick(const InputRecord& record) {
     if (!popup.activeElement) {
-        if (AnswerByMouse(record)) return Click::Answered;
+        if (AnswerByMouse(record)) return PopupClick::Answered;
     } else if (UITick >= popup.blockUntil) {
         if (IsMouseOverSpriteButton(*popup.activeElement)) {
             if (record.Is(LeftUp)) Confirm(nullptr);
-            return Click::Free;
+            return PopupClick::Free;
         }
         popup.activeElement->pressed = false;
     }
-    return DoesMessagePopupHoldMouse() ? Click::Taken : Click::Free;
+    return DoesMessagePopupHoldMouse() ? PopupClick::Taken : PopupClick::Free;
 }
 
 }  // namespace
@@ -383,13 +383,13 @@ bool DoesMessagePopupHoldMouse() { return TakesClicks() && (popup.modal || IsMou
 
 void MessagePopupMouseFilter(InputRecord& record) {
     if (!record.flags || !TakesClicks()) return;
-    Click click = record.Is(PopupButtonFlags) ? HandleClick(record) : Click::Taken;
+    PopupClick click = record.Is(PopupButtonFlags) ? HandleClick(record) : PopupClick::Taken;
     if (record.Is(WheelTurned) && popup.wheelPasses) {
         record.flags &= WheelTurned;
         return;
     }
-    if (click == Click::Free) return;
-    if (click == Click::Taken && record.Is(LeftUp | RightUp | WheelTurned) && popup.modal &&
+    if (click == PopupClick::Free) return;
+    if (click == PopupClick::Taken && record.Is(LeftUp | RightUp | WheelTurned) && popup.modal &&
         !IsMouseOverMessagePopup()) {
         ShowTutorialBlockedMessage();
     }

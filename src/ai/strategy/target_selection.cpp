@@ -28,7 +28,7 @@ namespace {
 enum CarrierFlag : uint8_t { CarriedByAircraft = 0x04, CarriedOnLand = 0x08, CarriedAtSea = 0x10 };
 
 // Only looked up, never walked.
-using UnitCounts = std::unordered_map<const Unit*, int>;
+using CountsByUnit = std::unordered_map<const Unit*, int>;
 using UnitSet = std::unordered_set<const Unit*>;
 
 bool IsKnown(const Unit& unit, int player) { return unit.Visibility[player].ghost; }
@@ -93,7 +93,7 @@ class Preselection {
     const uint32_t m_enemies, m_attackable, m_ceaseFire, m_friends;
     std::vector<TargetSeed> m_seeds;
     UnitSet m_seeded;
-    UnitCounts m_threats;
+    CountsByUnit m_threats;
     std::vector<TargetCandidate> m_candidates;
 };
 
@@ -258,7 +258,7 @@ void Discount(TargetCandidate& candidate, float factor, int times) {
 }
 
 void Preselection::DiscountTargetsOfPlans() {
-    UnitCounts plans;
+    CountsByUnit plans;
     for (const auto& plan : m_strategy.Plans)
         for (const AITargetEntry& entry : plan->AttackTargets) plans[entry.target]++;
     for (TargetCandidate& candidate : m_candidates)
@@ -272,7 +272,7 @@ void Preselection::DiscountTargetsOfMissiles() {
         return missile && missile->MissileType &&
                GetProjectedValue(*missile->MissileType, ProductionCostProperty, missile->Owner) > 0;
     };
-    UnitCounts missiles;
+    CountsByUnit missiles;
     UnitSet carriers;
     for (const UnitNode& node : GetCurrentWorld()->missiles) {
         if (!isCostly(node.unit) && !(isCostly(node.unit->Host) && carriers.insert(node.unit->Host).second)) continue;
@@ -336,7 +336,7 @@ bool CanReach(const TargetCandidate& candidate) {
 std::vector<TargetCandidate> PreselectTargets(AIStrategy& strategy) { return Preselection(strategy).Run(); }
 
 void SelectTargets(AIStrategy& strategy, std::vector<TargetCandidate>& candidates) {
-    UnitCounts taken;
+    CountsByUnit taken;
     for (const TargetCandidate& candidate : candidates) taken[candidate.target] = candidate.timesTargeted;
     for (const auto& plan : strategy.Plans) plan->AttackingCity = false;
     auto isOut = [&](const TargetCandidate& candidate) {

@@ -92,7 +92,7 @@ TrailGeometry BuildTrailGeometry(const TrailJob& job) {
 }
 
 auto& TrailThread = *new LatestJobThread<TrailJob, TrailGeometry>("trails", BuildTrailGeometry);
-CardMesh<TrailVertex> Mesh;
+CardMesh<TrailVertex> TrailMesh;
 std::vector<TrailEnd> Ends;
 
 // Of what was last handed to the thread.
@@ -101,11 +101,11 @@ struct TrailState {
     Vec3 last;
     bool operator==(const TrailState&) const = default;
 };
-std::vector<TrailState> Requested;
+std::vector<TrailState> RequestedTrails;
 float RequestedShortest = 0;
 
-void Show(TrailGeometry geometry) {
-    Mesh.Fill(std::move(geometry.triangles));
+void ShowTrails(TrailGeometry geometry) {
+    TrailMesh.Fill(std::move(geometry.triangles));
     Ends = std::move(geometry.ends);
 }
 
@@ -157,8 +157,8 @@ void RequestTrails(const WorldState& world, const MapStruct& map) {
     }
     TrailJob job;
     if (!missiles.empty()) job.shortest = ShortestPixels / GetPixelsPerKm(map) * RadiansPerKm;
-    if (states == Requested && job.shortest == RequestedShortest) return;
-    Requested = std::move(states);
+    if (states == RequestedTrails && job.shortest == RequestedShortest) return;
+    RequestedTrails = std::move(states);
     RequestedShortest = job.shortest;
 
     for (const Unit* missile : missiles) {
@@ -171,14 +171,14 @@ void RequestTrails(const WorldState& world, const MapStruct& map) {
 }
 
 void DrawTrails(const MapStruct& map) {
-    if (std::optional<TrailGeometry> published = TrailThread.Take()) Show(std::move(*published));
+    if (std::optional<TrailGeometry> published = TrailThread.Take()) ShowTrails(std::move(*published));
     if (Ends.empty()) return;
     SetMapProjectionUniforms(CreateShader("simple_tr", "ext_vertex_tr"), map, false);
     if (!map.GlobeView) SetShaderUniform("ScreenToTerrainTransform", map.ViewProjection);
     SetShaderUniform("Blend", map.GlobeView && !map.TerrainView ? (map.GetUnitZoomFactor() - 1) / 9 : 1.0f);
     SetShaderUniform("mid_screen_x", (float(DisplaySize.width) / 2 - map.MapShiftX) / map.FlatMapWidth);
     SetShaderUniform("ExtentMult", std::pow(map.MapScale, 0.3f));
-    Mesh.Draw(nullptr);
+    TrailMesh.Draw(nullptr);
     const Triangles<TrailVertex> joints = JoinMissiles(map);
     DrawTrianglesFromMemory(TrailVertex::Layout(), joints.vertices.data(), joints.indices, nullptr);
     UseShader(nullptr);
@@ -188,6 +188,6 @@ bool AreTrailsOnTheirWay() { return TrailThread.IsBusy(); }
 
 void ForgetTrails() {
     TrailThread.Forget();
-    Requested.clear();
-    Show({});
+    RequestedTrails.clear();
+    ShowTrails({});
 }

@@ -41,6 +41,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "session/game_parameters.h"
+#include "session/view/world_listeners.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_life.h"
@@ -74,6 +75,7 @@ MapStruct& Open() {
     InitWater();
     StartBigTextureStreaming();
     StartExplosionEffectThread();
+    ListenToWorld();  // a map that is read opens its pictures
     SetThreadWorldState(&world);
     displayWorld = &world;
     Parser reader;

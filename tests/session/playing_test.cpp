@@ -86,6 +86,7 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     Battle game;
     const GlobePoint here = Near("Madrid", -50, 130), there = Near("Madrid", -15, 130);
     game.LookAt(here.mapX, here.mapY, 80);
+    FindUnitTypeByName("Tank", true)->AutoAttack = false;  // or he wins before the click
     Unit* enemy = game.AddUnit("SupplyColumn", 1, there.mapX, there.mapY);
     Unit* tank = game.AddUnit("Tank", 0, here.mapX, here.mapY);
     const uint32_t enemyId = enemy->UID;

@@ -13,6 +13,7 @@
 #include "session/game_end.h"
 #include "session/saved_games.h"
 #include "session/unit_placing.h"
+#include "units/orders/new_orders.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
@@ -110,6 +111,31 @@ TEST_F(OneGame, ACapturedUnitIsAsDamagedAndAsWellArmedAsBeforeInEveryWorld) {
         ASSERT_EQ(captured->unit->Missiles.size(), 1u);
         EXPECT_EQ(captured->unit->Missiles.front().Count, 1);
     }
+}
+
+TEST_F(OneGame, AMissileThatIsFiredOnTheWayLeavesItsTruckWhereItWasInEveryWorld) {
+    ChangeRelation(0, 1, RelationWar, 0);
+    Technology& technology = *FindTechnologyByName("M_TacticalMissile", true);
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        const WorldScope scope(world);
+        SetTechnologyProgress(technology, 0, technology.points);
+        AddMissilesToList(world->players[0].AvailableMissiles, FindMissileTypeByName("TacticalMissile", true), 1);
+    }
+    Unit& truck = PlaceTank(0, CityOf(0), "MissileTruck");
+    GiveOrder(truck, InitUnitOrder(otAttack, FindCityByName("Milan", true)->Position), true);
+    auto placeIn = [](const WorldState* world) {
+        return world->missiles.empty() ? Vec3() : Vec3(world->missiles.front().unit->Position.vector);
+    };
+    std::map<int64_t, Vec3> decided;
+    int compared = 0;
+    while (referenceWorld->tick < 60000 && compared < 50 && !HasFailure()) {
+        Frames(1);
+        decided[headWorld->tick] = placeIn(headWorld);
+        if (referenceWorld->missiles.empty() || !decided.contains(referenceWorld->tick)) continue;
+        compared++;
+        EXPECT_EQ(placeIn(referenceWorld), decided[referenceWorld->tick]);
+    }
+    EXPECT_EQ(compared, 50);
 }
 
 TEST_F(OneGame, ARegionChangesHandsThoughAPauseComesBeforeItsAnnouncement) {

@@ -8,6 +8,7 @@
 #include "effects/effect_steps.h"
 #include "net/messages/construction.h"
 #include "net/messages/events.h"
+#include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
 #include "players/player.h"
 #include "players/relations.h"
@@ -92,8 +93,17 @@ class Shot {
             m_unit.LaunchedNuke = true;
             RestockFromStockpile(m_unit, MissileLoadEntry(Entry()));
         }
-        if (InHeadWorld()) SendUnitFire(m_unit, *missile, m_index, variant, m_launchPoint);
+        if (InHeadWorld()) {
+            if (missile->MissileAnimationData) TellWhereItFired();
+            SendUnitFire(m_unit, *missile, m_index, variant, m_launchPoint);
+        }
         return true;
+    }
+
+    // A missile's way out of its launcher begins where that stands, and the other worlds may have moved it on already.
+    void TellWhereItFired() {
+        SendUnitPathAndOrders(m_unit);
+        m_unit.NotifyFlags |= NotifyRoute;  // and where the rest of its step leads
     }
 
     Unit& m_unit;

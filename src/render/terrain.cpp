@@ -29,7 +29,6 @@ namespace {
 constexpr int TileWidth = BigTextureTile::Width, TileHeight = BigTextureTile::Height;
 constexpr int FirstGlobeWidth = 8192;  // coarser levels are the whole map's picture
 constexpr float FinerLevelZoom = 0.75f;
-constexpr float ReliefOverlap = 1.01f;  // on the globe a tile with relief reaches under the next row
 
 int FloorDivide(int a, int b) { return a >= 0 ? a / b : (a + 1) / b - 1; }
 int Wrap(int column, int across) { return ((column % across) + across) % across; }
@@ -239,6 +238,12 @@ int GetRowStep(const BigTexture::Level& level, int row) {
     return level.At(0, row).hasReduced ? level.rowSteps[size_t(row)] : 1;
 }
 
+// Relief meets that of the next row at the same points, unless tiles are wider there: then it reaches a little under
+// it.
+float GetReliefOverlap(const BigTexture::Level& level, int row) {
+    return row + 1 < level.down && GetRowStep(level, row) != GetRowStep(level, row + 1) ? 0.01f : 0;
+}
+
 // Calls visit(column, row, distance from the centre in tiles) for the tiles that the screen shows when the level is
 // drawn with the whole map this wide. A wider one than the view's leaves out the outer tiles.
 template <class Visit>
@@ -269,12 +274,13 @@ void AddGlobeLevel(TileDraws& draws, const MapStruct& map, const BigTexture::Lev
         const BigTextureTile::Variant& variant = tile.Get(true);
         HeightMesh* relief = map.TerrainView ? variant.relief.get() : nullptr;
         if (!variant.pictures) return;
-        constexpr float overlap = 1e-5f;  // against pinholes where edges are rounded differently
+        constexpr float rounding = 1e-5f;  // edges are rounded differently: against pinholes
+        const float overlap = relief ? GetReliefOverlap(level, row) : 0;
         const Rectangle place{variant.west * 2 * Pi, (tile.north - 0.5f) * Pi,
-                              (variant.east - variant.west) * 2 * Pi + overlap,
-                              (tile.south - tile.north) * Pi * (relief ? ReliefOverlap : 1) + overlap};
+                              (variant.east - variant.west) * 2 * Pi + rounding,
+                              (tile.south - tile.north) * Pi * (1 + overlap) + rounding};
         draws.push_back({relief ? relief : &Grid(GetRowStep(level, row), map.TerrainView), place, OwnPicture,
-                         variant.pictures->colour, variant.pictures->normal, false, relief ? ReliefOverlap - 1 : 0});
+                         variant.pictures->colour, variant.pictures->normal, false, overlap});
     });
 }
 
@@ -409,7 +415,8 @@ float GetReliefHeight(const MapStruct& map, float mapX, float mapY) {
     const float across = mapX * float(around);
     const HeightMesh* relief = level.At(int(across), int(down)).Get(map.GlobeView).relief.get();
     if (!relief) return 0;
-    const float height = relief->HeightAt((across - std::floor(across)) * TileWidth,
-                                          (down - std::floor(down)) * TileHeight / (map.GlobeView ? ReliefOverlap : 1));
+    const float height = relief->HeightAt(
+        (across - std::floor(across)) * TileWidth,
+        (down - std::floor(down)) * TileHeight / (map.GlobeView ? 1 + GetReliefOverlap(level, int(down)) : 1));
     return height * (map.GlobeView ? 2 * Pi * map.GlobeRadius : map.FlatMapWidth) / float(around * TileWidth);
 }

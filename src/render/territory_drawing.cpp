@@ -105,13 +105,19 @@ void AppendNames(const MapStruct& map, const Player& player, BorderSet& borders,
         FontFaceScope face(FontAlt);
         LayoutRegionLabel(borders, name);
     }
+    // Small letters grow into the room between them. Where they still can't be read, the name stands on the largest
+    // piece of the territory alone.
+    constexpr float Readable = 10, MostGrowth = 1.25f, FadedOut = 0.85f * Readable;
+    float largest = 0;
+    for (const LabelLayout& name : borders.LabelLayouts) largest = std::max(largest, name.glyphHeight);
     for (const LabelLayout& name : borders.LabelLayouts) {
-        Color color = ScaledColor(player.CurrentColor, strength);
-        color.a *= 0.5f;
-        // Small letters grow into the room between them.
-        constexpr float Readable = 10, Visible = 3, MostGrowth = 1.45f;
         const float height = std::clamp(Readable / map.FlatMapWidth, name.glyphHeight, MostGrowth * name.glyphHeight);
-        if (height * map.FlatMapWidth >= Visible) texts.push_back({name, height, color});
+        const float seen =
+            name.glyphHeight == largest ? 1 : (height * map.FlatMapWidth - FadedOut) / (Readable - FadedOut);
+        if (seen <= 0) continue;
+        Color color = ScaledColor(player.CurrentColor, strength * std::min(seen, 1.0f));
+        color.a *= 0.5f;
+        texts.push_back({name, height, color});
     }
 }
 

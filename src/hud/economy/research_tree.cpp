@@ -37,6 +37,8 @@ enum {
 constexpr Color NamePlateColour{0.04f, 0.08f, 0.1f, 0.9f};
 constexpr Color LineColour = Rgb(54, 83, 91), ResearchedColour = PaletteEdge, QueueColour = PaletteSand;
 constexpr float CellPart = 115.f / 225;  // of a column
+constexpr float LaneWidth = 9;
+constexpr int LaneCount = 3;
 constexpr float LargestCell = 128, TopMargin = 16, PricePerPoint = 800;
 
 using Cell = ResearchTree::Cell;
@@ -60,50 +62,42 @@ struct Grid {
                         std::max((rowHeight - side) / 2 - Sy(24), 0.f);
         return {std::round(x - side / 2), std::round(y), side, side};
     }
+    // Where lines that come from a technology pass the left edge of a column. Those of neighbours keep apart.
+    float GetLane(const Cell& from, int column, bool turnsBack) const {
+        const float distance = Sx(LaneWidth) * (float(from.row % LaneCount) + 0.75f);
+        return area.x + GetColumnWidth() * float(column) + (turnsBack ? distance : -distance);
+    }
+    // Names leave the lanes free.
+    float GetNameWidth() const { return GetColumnWidth() - 2 * Sx(LaneWidth) * (LaneCount + 0.25f); }
 };
 
 // ---- Connectors ----
 
-// What stands strictly between two places of a row or of a column.
-enum Obstacle { Nothing, OnlyIndented, Something };
-
-Obstacle FindObstacle(const ResearchTree& layout, Cell from, const Cell& to) {
-    const int stepX = (to.column > from.column) - (to.column < from.column);
-    const int stepY = (to.row > from.row) - (to.row < from.row);
-    Obstacle found = Nothing;
-    for (;;) {
-        from.column += stepX;
-        from.row += stepY;
-        if (from.column == to.column && from.row == to.row) return found;
-        if (const Cell* cell = layout.At(from.column, from.row))
-            found = std::max(found, cell->indented && stepY ? OnlyIndented : Something);
-    }
+// Whether pictures stand in a row between two columns, which don't count.
+bool IsRowBlocked(const ResearchTree& layout, int row, int left, int right) {
+    for (int column = left + 1; column < right; column++)
+        if (layout.At(column, row)) return true;
+    return false;
 }
 
-// From a prerequisite to what needs it, around other cells where there is a way.
+// From a prerequisite to what needs it. Lines run at the height of the pictures and turn between the columns, where no
+// name stands.
 std::vector<Vec2> RouteConnector(const Grid& grid, const Cell& from, const Cell& to) {
     const ResearchTree& layout = grid.layout;
-    const Vec2 a{grid.GetBox(from).CentreX(), grid.GetBox(from).CentreY()};
-    const Vec2 b{grid.GetBox(to).CentreX(), grid.GetBox(to).CentreY()};
-    const float side = grid.side, quarter = (to.row > from.row ? 0.25f : -0.25f) * side, beside = a.x - 0.6f * side;
-    if (from.row == to.row) {
-        if (FindObstacle(layout, from, to) == Nothing) return {a, b};
-        return {{a.x, a.y + 0.2f * side}, {b.x, b.y + 0.2f * side}, b};
-    }
-    if (from.column == to.column) return {a, {beside, a.y}, {beside, b.y - quarter}, {b.x, b.y - quarter}};
+    const Box start = grid.GetBox(from), end = grid.GetBox(to);
+    const bool sameRow = from.row == to.row, turnsBack = to.column <= from.column;
+    const float quarter = (to.row > from.row ? 0.25f : -0.25f) * grid.side;
+    const Vec2 a{start.CentreX(), start.CentreY() + (turnsBack ? quarter : 0)};
+    const Vec2 b{end.CentreX(), end.CentreY() - (sameRow ? 0 : quarter)};
+    if (sameRow && !IsRowBlocked(layout, from.row, from.column, to.column)) return {a, b};
 
-    const Cell below{from.column, to.row}, across{to.column, from.row};
-    const Obstacle down = FindObstacle(layout, from, below);
-    if (down != Something && !layout.At(below.column, below.row) && FindObstacle(layout, below, to) == Nothing) {
-        const float x = down == OnlyIndented ? a.x - 0.45f * side : a.x;
-        return {{x, a.y}, {x, b.y - quarter}, {b.x, b.y - quarter}};
-    }
-    if (std::abs(to.row - from.row) == 1) return {a, {a.x, (a.y + b.y) / 2}, {b.x, (a.y + b.y) / 2}, b};
-    if (!layout.At(across.column, across.row) && FindObstacle(layout, from, across) == Nothing &&
-        FindObstacle(layout, across, to) == Nothing)
-        return {{a.x, a.y + quarter}, {b.x - side / 4, a.y + quarter}, {b.x - side / 4, b.y}};
-    const float gutter = grid.area.x + grid.GetColumnWidth() * float(to.column) + side / 4;
-    return {{a.x, a.y + quarter}, {gutter, a.y + quarter}, {gutter, b.y - quarter}, {b.x, b.y - quarter}};
+    const float leaving = grid.GetLane(from, turnsBack ? from.column : from.column + 1, turnsBack);
+    if (turnsBack || !IsRowBlocked(layout, to.row, from.column, to.column))
+        return {a, {leaving, a.y}, {leaving, b.y}, b};
+    const float arriving = grid.GetLane(from, to.column, false);
+    if (!IsRowBlocked(layout, from.row, from.column, to.column)) return {a, {arriving, a.y}, {arriving, b.y}, b};
+    const float above = end.y - Sy(7);  // between the names of a row and the pictures of the next
+    return {a, {leaving, a.y}, {leaving, above}, {arriving, above}, {arriving, b.y}, b};
 }
 
 void DrawTreeConnectors(const Grid& grid, const Technology& technology, const Color& color) {
@@ -182,13 +176,16 @@ class TreeView {
 
     void DrawLabel(const Technology& technology) const {
         const Box box = GetBox(technology);
-        const float indent = grid.layout.Find(&technology)->indented ? grid.side / 4 : 0;
-        const float width = std::max(0.9f * grid.GetColumnWidth(), grid.side) - indent / 2;
+        const float width = std::max(grid.GetNameWidth(), grid.side);
         const float textWidth = std::min(TextWidth(technology.localizedName, 1), width);
-        Fill({box.CentreX() - textWidth / 2, box.Bottom() + Sy(6), textWidth,
+        // As near to the middle of its picture as the column allows.
+        const float middle =
+            grid.area.x + grid.GetColumnWidth() * (float(grid.layout.Find(&technology)->column) + 0.5f);
+        const float centre = middle + std::min(box.CentreX() - middle, (width - textWidth) / 2);
+        Fill({centre - textWidth / 2, box.Bottom() + Sy(6), textWidth,
               WrappedHeight(width, technology.localizedName, 1)},
-             NamePlateColour);  // lines pass behind it
-        WriteWrapped(box.CentreX() - width / 2, box.Bottom() + Sy(4), width, technology.localizedName, 1,
+             NamePlateColour);
+        WriteWrapped(centre - width / 2, box.Bottom() + Sy(4), width, technology.localizedName, 1,
                      IsResearched(technology) ? PaletteTitle : PaletteText, Centre);
         if (!IsResearched(technology)) DrawStatus(technology, box);
     }

@@ -29,7 +29,7 @@ float sea;  // 0 to 1
 // Its edge is soft, for the picture is read between its pixels.
 float shadow() {
     vec3 ray = texture2D(ShadowTexture, shadow_place.xy).rgb;
-    float below = clamp((ray.r - shadow_place.z * ray.b) * 50.0 + 0.4 * ray.b, 0.0, ray.b);
+    float below = clamp((ray.r - shadow_place.z * ray.b) * 25.0 + 0.4 * ray.b, 0.0, ray.b);
     return max(0.42 * below, 0.5 * ray.g);
 }
 

@@ -99,7 +99,8 @@ float GetScreenFlightAngle(const Unit& unit) {
     GlobePoint ahead = unit.Position;
     Vec3 place;
     PredictPosition(unit, 4 * TickTime, place, ahead.height);
-    if (AngularDistance(place, unit.Position.vector) <= 0)
+    constexpr float StraightUp = 1e-5f;  // radians
+    if (AngularDistance(place, unit.Position.vector) < StraightUp)
         return ScreenAngleOfDirection(unit.Position, unit.HeadingNormal);
     ahead.SetFromVector(place);
     return ScreenAngle(unit.Position, ahead);

@@ -173,8 +173,8 @@ Model MissileSubmarine() {
     model.parts = "MISSILE \"missile\" Axis y LaunchLength 5\n";
     model.Add("deck", OnHull)
         .Body(Plain,
-              {{-4.4f, 0.8f, 1.6f, 2.6f}, {-3.4f, 1.25f, 1.6f, 3.8f}, {2.4f, 1.25f, 1.6f, 3.8f}, {3, 0.7f, 1.6f, 3}});
-    model.Add("missile", OnHull).Tower(Bright, 0, 0, Rocket(-0.3f, 3.7f, 0.95f));
+              {{-4.8f, 0.8f, 1.6f, 2.6f}, {-3.4f, 1.6f, 1.6f, 4.2f}, {2.4f, 1.6f, 1.6f, 4.2f}, {3, 0.9f, 1.6f, 3.2f}});
+    model.Add("missile", OnHull).Tower(Bright, 0, 0, {{-0.6f, 1.4f}, {3.1f, 1.4f}, {3.8f, 0.9f}, {4.1f, 0}});
     return model;
 }
 

@@ -5,7 +5,7 @@
 #include "graph/fonts.h"
 #include "players/player.h"
 #include "players/relations.h"
-#include "ui/icon_button.h"
+#include "ui/check_box.h"
 #include "ui/label_button.h"
 #include "ui/skin_frame.h"
 
@@ -32,8 +32,7 @@ std::vector<int> ListPlayers(const PlayerChooser& chooser) {
 
 bool DrawCheckBox(float x, float y, bool checked, int text, int size) {
     const Box box = SkinBox(Info_CheckBoxFrame, x, y);
-    FlushSpriteBatch();
-    DrawIconButton(box.x, box.y, nullptr, Skin(Info_CheckBoxFrame), checked ? Skin(Info_CheckBoxFiller) : nullptr);
+    BatchCheckBox(box, TickIf(checked));
     const float width = Write(box.Right() + Sx(16), box.CentreY() - LineHeight(size) / 2, GetUIString(text), size);
     return Box{box.x, box.y, box.width + Sx(16) + width, box.height}.HasMouse();
 }
@@ -51,9 +50,7 @@ float GetMarkRowPitch() { return 0.85f * SkinHeight(Info_CheckBoxRoundFrame); }
 bool DrawMarkRow(float x, float y, bool on, const std::string& caption, const Color* square) {
     FontFaceScope face(FontCondensed);
     const Box mark = SkinBox(Info_CheckBoxRoundFrame, x, y, 0.75f);
-    FlushSpriteBatch();
-    DrawIconButton(mark.x, mark.y, Skin(on ? Info_CheckBoxAccept : Info_CheckBoxReject), Skin(Info_CheckBoxRoundFrame),
-                   nullptr, 0.75f);
+    BatchCheckBox(mark, on ? CheckMark::Tick : CheckMark::Cross);
     float textX = mark.Right() + Sx(12);
     if (square) {
         const float side = std::round(0.65f * LineHeight(2));

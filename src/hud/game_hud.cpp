@@ -13,6 +13,7 @@
 #include "rules/units/unit_type.h"
 #include "session/game_speed.h"
 #include "session/players_hand.h"
+#include "session/view/event_log_panel.h"
 #include "session/world_state.h"
 #include "ui/message_popup.h"
 #include "units/hosting/supply.h"
@@ -46,6 +47,7 @@ void CloseWithStrip(SlidePanel& panel, Vec2 home) {
 bool Open(SlidePanel& panel, Sound sound, float fullLength) {
     if (panel.open) return false;
     CloseAllSidePanels();
+    CloseEventLog();  // it would lie over the panel
     if (CurrentMap) CurrentMap->FilterDialog = false;
     Play(sound);
     panel.MoveTo({0, 0}, true, fullLength);

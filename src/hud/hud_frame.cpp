@@ -26,6 +26,7 @@
 #include "units/selection_group.h"
 #include "units/unit.h"
 #include "warplan/automatic_actions.h"
+#include "warplan/view/plan_editing.h"
 #include "warplan/view/plan_panels.h"
 #include "world/map_struct.h"
 #include "world/scenario_info.h"
@@ -210,7 +211,7 @@ void DrawPlayersHud(GameHud& hud, bool pointerOverHud) {
 
     FinishLayer();
     DrawDeploymentBar(hud, limit);
-    DrawRightPanel(hud);
+    if (!IsPlanOpen()) DrawRightPanel(hud);  // the plan would hide half of it
     DrawModeButtonBar(hud);
     if (!DrawRadiationIndicator(hud)) DrawStockpileStrip(hud);
     FinishLayer();

@@ -25,9 +25,9 @@ namespace {
 constexpr int GamePausedSound = 41, GameResumedSound = 42, WarheadsSound = 76;
 constexpr int WorldNoticeSize = 8;
 
-// They may lie over names on the map and over panels.
+// They may lie over names on the map.
 TimedMessage* ShowNotice(const std::string& text, Color color, int size = WorldNoticeSize) {
-    TimedMessage* message = ShowTimedMessage(text, size);
+    TimedMessage* message = ShowTimedMessage(text, FindNoticeSize(text, size));
     message->color = color;
     message->background = true;
     return message;

@@ -14,11 +14,13 @@
 #include "graph/text.h"
 #include "hud/hud_skin.h"
 #include "menus/main/main_menu.h"
+#include "ui/check_box.h"
 #include "ui/input.h"
 #include "ui/label_button.h"
 #include "ui/skin_frame.h"
 #include "ui/slider.h"
 #include "ui/text_field.h"
+#include "ui/tooltip.h"
 
 // ---- The loop ----
 
@@ -50,7 +52,7 @@ void MenuScreen::DrawFrame() {
     m_slidersDrawn = 0;
     SelectBasicFont();
     Draw();
-    if (m_tooltip >= 0) DrawMenuTooltip({}, GetUIString(m_tooltip), MenuUnits(768));
+    if (m_tooltip >= 0) DrawTooltip({GetUIString(m_tooltip), MenuUnits(768)});
 }
 
 void MenuScreen::Handle(const InputRecord& record) {
@@ -139,8 +141,8 @@ void MenuScreen::AcceptCancelButtons(Box& window) {
 bool MenuScreen::CheckBox(Box row, std::string_view label, bool ticked, Action toggle, bool enabled, int size) {
     bool hovered = OnClick(enabled && row.HasMouse(), ToggleSound, std::move(toggle));
     float box = MenuUnits(40);
-    DrawMenuCheckBox(row.TakeLeft(box, MenuUnits(16)).Centred(box, box), ticked,
-                     ScaledColor(PaletteWhite, enabled ? 1 : 0.4f));
+    BatchCheckBox(row.TakeLeft(box, MenuUnits(16)).Centred(box, box), TickIf(ticked),
+                  ScaledColor(PaletteWhite, enabled ? 1 : 0.4f));
     DrawMenuText(row, label, size, enabled ? MenuRowColor(hovered, false) : MenuDisabledColor);
     return hovered;
 }

@@ -98,31 +98,11 @@ void FillMenuRect(const Box& place, const Color& color) {
     FlushSpriteBatch();
 }
 
-void DrawMenuCheckBox(const Box& place, bool ticked, const Color& tint) {
-    DrawMenuSprite(SkinSpriteTable[ticked ? Info_CheckBoxFrame : Info_CheckBoxRoundFrame], place, tint);
-    if (ticked) DrawMenuSprite(SkinSpriteTable[Info_CheckBoxAccept], place, tint);
-}
-
 void DrawColourSwatch(const Box& place, const Color& color, bool hovered) {
     float strength = hovered ? 1 : 0.8f;
     DrawMenuSprite(SkinSpriteTable[Blue_Box], place, hovered ? PaletteHovered : PaletteFrame);
     FillMenuRect(place.Inset(std::round(0.14f * place.height)),
                  {color.r * strength, color.g * strength, color.b * strength, 1});
-}
-
-void DrawMenuTooltip(std::string_view heading, std::string_view text, float width) {
-    constexpr int HeadingSize = 3, TextSize = 2;
-    FontFaceScope basic(FontBasic);
-    float headingHeight = heading.empty() ? 0 : 1.25f * float(GetFontLineHeight(HeadingSize));
-    if (heading.empty()) width = std::min(width, float(GetTextWidth(text, TextSize)) + 2);
-    float height = headingHeight + float(CountWrappedTextHeight(width, text, TextSize)), rim = MenuUnits(36);
-    Box box{std::min(float(Input.mouse.x) + MenuUnits(20) + rim, float(DisplaySize.width) - width - rim),
-            std::min(float(Input.mouse.y) + MenuUnits(32) + rim, float(DisplaySize.height) - height - rim), width,
-            height};
-    FinishLayer();
-    DrawMenuWindow(box);
-    if (!heading.empty()) DrawMenuParagraph(box.TakeTop(headingHeight), heading, HeadingSize, PaletteTitle);
-    DrawMenuParagraph(box, text, TextSize, PaletteText);
 }
 
 // ---- Scrolling ----

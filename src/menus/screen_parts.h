@@ -41,10 +41,7 @@ void DrawMenuSeparator(const Box& place);
 void DrawMenuSprite(const AtlasSprite* sprite, const Box& place, const Color& tint = {});  // keeps its shape
 void DrawMenuImage(LazyImage* image, const Box& place, const Color& tint = {});            // fills the place
 void FillMenuRect(const Box& place, const Color& color);
-void DrawMenuCheckBox(const Box& place, bool ticked, const Color& tint = {});
 void DrawColourSwatch(const Box& place, const Color& color, bool hovered);
-// Beside the mouse, over everything drawn so far.
-void DrawMenuTooltip(std::string_view heading, std::string_view text, float width);
 float MenuButtonHeight();
 
 // An area whose content scrolls, with its bar inside the right edge.

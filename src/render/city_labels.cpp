@@ -367,4 +367,7 @@ float GetCityLabelAlpha(const MapStruct& map) {
     return 1 - (map.MapScale - map.ZoomFadeLimit) / (end - map.ZoomFadeLimit);
 }
 
-bool CityLabelsFadingIn(const MapStruct& map) { return map.MapScale >= 0.25f * map.ZoomFadeLimit; }
+// The farthest view is left to the names of the nations.
+float GetFirstCityLabelScale(const MapStruct& map) { return std::max(0.25f * map.ZoomFadeLimit, 1.15f * map.MinScale); }
+
+bool CityLabelsFadingIn(const MapStruct& map) { return map.MapScale >= GetFirstCityLabelScale(map); }

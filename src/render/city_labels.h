@@ -14,4 +14,5 @@ void DrawCityNames(MapStruct& map, int fontSize, float scale);
 void DrawCityBadges(MapStruct& map, int fontSize);
 // 1 from afar, 0 close to the ground, where cities are models.
 float GetCityLabelAlpha(const MapStruct& map);
+float GetFirstCityLabelScale(const MapStruct& map);  // from which zoom on cities show their names
 bool CityLabelsFadingIn(const MapStruct& map);

@@ -93,7 +93,7 @@ void DrawRegionName(const MapStruct& map, const Region& region, float strength) 
         FontFaceScope face(FontAlt);
         LayoutRegionLabel(*region.Borders, region.DisplayName);
     }
-    constexpr float Readable = 9, MostGrowth = 1.45f;  // pixels; small letters grow into the room between them
+    constexpr float Readable = 10, MostGrowth = 1.25f;  // pixels; small letters grow into the room between them
     Color outline = region.IsOwned() ? PaletteBlack : PaletteRed;
     for (const LabelLayout& name : region.Borders->LabelLayouts) {
         const float height = std::max(name.glyphHeight, Readable / map.FlatMapWidth);

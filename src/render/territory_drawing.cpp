@@ -19,6 +19,7 @@
 #include "nav/map_line.h"
 #include "players/player.h"
 #include "render/border_drawing.h"
+#include "render/city_labels.h"
 #include "render/region_labels.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
@@ -97,6 +98,12 @@ void DrawGroundTexts(const MapStruct& map, const std::vector<GroundText>& texts,
     UseShader(nullptr);
 }
 
+// They make room for those of the cities.
+float GetNameStrength(const MapStruct& map) {
+    constexpr float FadeLength = 0.15f;
+    return std::clamp(1 - (map.MapScale / GetFirstCityLabelScale(map) - 1) / FadeLength, 0.0f, 1.0f);
+}
+
 void AppendNames(const MapStruct& map, const Player& player, BorderSet& borders, float strength,
                  std::vector<GroundText>& texts) {
     if (borders.LabelLayouts.empty()) {
@@ -107,7 +114,7 @@ void AppendNames(const MapStruct& map, const Player& player, BorderSet& borders,
     }
     // Small letters grow into the room between them. Where they still can't be read, the name stands on the largest
     // piece of the territory alone.
-    constexpr float Readable = 10, MostGrowth = 1.25f, FadedOut = 0.85f * Readable;
+    constexpr float Readable = 10, MostGrowth = 1.25f, FadedOut = 0.95f * Readable;
     float largest = 0;
     for (const LabelLayout& name : borders.LabelLayouts) largest = std::max(largest, name.glyphHeight);
     for (const LabelLayout& name : borders.LabelLayouts) {
@@ -134,13 +141,14 @@ int DrawPlayerBorders(MapStruct& map, bool flat) {
         SetBorderFillUniforms(map, false);
     }
     bool valuesShown = map.DrawOverlayType != 3 && map.DrawOwnershipOverlay & 0x400;
+    const float namesShown = highlight * GetNameStrength(map);
     std::vector<GroundText> names;
     for (int i = 0; i < PlayerCount; i++) {
         BorderSet* borders = map.PlayerBorderSets[i].get();
         if (!borders || !PlayerTable[i].Active) continue;
         DrawBorderSet(map, flat, *borders, kind, PlayerTable[i].CurrentColor, 0,
                       map.CanLocalPlayerBuildOnTerritoryOf(i), valuesShown ? 0 : highlight);
-        if (highlight > 0) AppendNames(map, PlayerTable[i], *borders, highlight, names);
+        if (namesShown > 0) AppendNames(map, PlayerTable[i], *borders, namesShown, names);
     }
     if (triangles) {
         const Unit* selected = GetSelectedUnit();
@@ -152,7 +160,7 @@ int DrawPlayerBorders(MapStruct& map, bool flat) {
             if (marked->Highlighted && marked->Borders)
                 DrawBorderSet(map, flat, *marked->Borders, kind, marked->HighlightColor, 0, true, ChosenHighlight);
     }
-    DrawGroundTexts(map, names, ScaledColor(PaletteInk, 0.5f * highlight), false);
+    DrawGroundTexts(map, names, ScaledColor(PaletteInk, 0.5f * namesShown), false);
     UseShader(nullptr);
     return kind;
 }

@@ -10,12 +10,10 @@
 #include "graph/color.h"
 #include "graph/display.h"
 #include "graph/fonts.h"
-#include "graph/lazy_image.h"
-#include "graph/sprite.h"
 #include "graph/text.h"
-#include "ui/cursors.h"
 #include "ui/input.h"
 #include "ui/sprite_button.h"
+#include "ui/tooltip.h"
 
 namespace {
 
@@ -24,7 +22,6 @@ constexpr size_t LineBytes = 127;
 constexpr float LineStep = 1.25f;  // in line heights
 constexpr int HoverTicks = 60;
 constexpr int HoverSize = 4;
-constexpr Color PanelCentre = Rgb(47, 80, 100);
 
 std::list<TimedMessage> messages;  // the newest first
 
@@ -67,6 +64,12 @@ TimedMessage* ShowTimedMessage(std::string_view line1, std::string_view line2, s
     message.x = float(DisplaySize.width) / 2;
     message.y = float(DisplaySize.height) / 3;
     return &message;
+}
+
+int FindNoticeSize(std::string_view line, int size) {
+    constexpr int LeastSize = 4;
+    constexpr float RoomBetweenPanels = 1240;  // in units of the layout
+    return FindFontSizeForWidth(line, RoomBetweenPanels * UIScale.x, size, LeastSize);
 }
 
 void PositionTimedMessage(TimedMessage& message, float dx, float dy) {
@@ -127,10 +130,7 @@ HoverText* RequestHoverText(float x, float y, float width, float height, std::st
     request.height = height;
     request.owner = owner;
     request.text = text;
-    request.wrapped = CountWrappedLines(wrapWidth, text, HoverSize) >= 2;
-    request.textWidth = request.wrapped ? wrapWidth : float(GetTextWidth(text, HoverSize));
-    request.textHeight =
-        float(request.wrapped ? CountWrappedTextHeight(wrapWidth, text, HoverSize) : GetFontLineHeight(HoverSize));
+    request.wrapWidth = wrapWidth;
     return &request;
 }
 
@@ -149,25 +149,5 @@ void UpdateHoverTexts() {
 }
 
 void DrawHoverText(const HoverText& text) {
-    float u = UIScale.x, v = UIScale.y, mouseY = float(Input.mouse.y);
-    int hotX, hotY;
-    GetCursorHotSpot(hotX, hotY);
-    float width = text.textWidth + 20 * u, height = text.textHeight + 20 * v;
-    float x = float(Input.mouse.x);
-    if (x + width >= float(DisplaySize.width)) x = float(DisplaySize.width) - 1 - width;
-    float y = mouseY + float(GetSpriteHeight(GetCursorPicture(GetMouseCursor())) - hotY) + 10 * v;
-    if (y + 30 * v + text.textHeight >= float(DisplaySize.height)) y = mouseY - float(hotY) - 30 * v - text.textHeight;
-
-    static LazyImage* const texture = GetLazyImage("Images/VB/map_bg.png");
-    BatchRoundedRect(x + 8 * u, y + 8 * v, x + 8 * u + width, y + 8 * v + height, 8 * u, 8 * v, {0, 0, 0, 0.5f});
-    BatchGradientPanel(x, y, x + width, y + height, 8 * u, 8 * v, PanelCentre, PaletteEdge,
-                       GetLazyImageBitmap(texture));
-    SetDrawColor(text.color);
-    SelectBasicFont();
-    if (text.wrapped) {
-        QueueWrappedText(x + 10 * u, y + 10 * v, text.text, text.textWidth, HoverSize);
-    } else {
-        QueueText(x + 10 * u, y + 10 * v, text.text, HoverSize);
-    }
-    FlushAllTextLayers();
+    DrawTooltip({.text = text.text, .width = text.wrapWidth, .size = HoverSize, .color = text.color});
 }

@@ -24,6 +24,8 @@ struct TimedMessage {
 // Valid until the message expires.
 TimedMessage* ShowTimedMessage(std::string_view line1, std::string_view line2, std::string_view line3, int size);
 inline TimedMessage* ShowTimedMessage(std::string_view line, int size) { return ShowTimedMessage(line, {}, {}, size); }
+// The size, or a smaller one at which a line stays clear of the panels in the lower corners.
+int FindNoticeSize(std::string_view line, int size);
 // At the mouse, moved by dx and dy, kept on the screen.
 void PositionTimedMessage(TimedMessage& message, float dx, float dy);
 void UpdateTimedMessages();
@@ -35,8 +37,7 @@ void ClearTimedMessages();
 struct HoverText {
     float x = 0, y = 0, width = 0, height = 0;  // where the mouse calls it up
     const SpriteButton* owner = nullptr;
-    float textWidth = 0, textHeight = 0;
-    bool wrapped = false;
+    float wrapWidth = 0;
     int64_t restingSince = -1;  // the tick at which the mouse came; -1: it isn't there
     Color color = Rgb(220, 255, 255);
     std::string text;

@@ -31,7 +31,7 @@ TimedMessage& Show(const std::string& text, Color color, int size) {
 
 // At the foot of the screen, for twice the usual time.
 void ShowAtBottom(const std::string& text, Color color, int size) {
-    TimedMessage& message = Show(text, color, size);
+    TimedMessage& message = Show(text, color, FindNoticeSize(text, size));
     message.expiry = UITick + 240;
     message.y = static_cast<float>(DisplaySize.height) - BottomMargin * UIScale.y;
 }

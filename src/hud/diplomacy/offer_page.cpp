@@ -232,8 +232,9 @@ void DrawValueChooser(DiplomacyPanel& panel, const Box& box) {
     if (offer.choosing == OfferHardware)
         panel.hover.unitType = FindUnitTypeById(TypeIdFromGlobalIndex(UnpackTypeIndex(value)));
     if (offer.choosing == OfferTerritory) {
-        const float height = box.height + Sy(140);
-        DrawRegionPreview({box.Right() + Sx(96), box.y, 2 * height, height}, *GetRegionByIndex(value), choices);
+        const float height = box.height + Sy(206);  // over the nation's name and the whole offer
+        DrawRegionPreview({box.Right() + Sx(96), box.y - Sy(38), 2 * height, height}, *GetRegionByIndex(value),
+                          choices);
     }
 }
 

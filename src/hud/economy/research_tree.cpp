@@ -34,7 +34,6 @@ enum {
     FirstHintText = 3021,
     OnlyHintText = 3024
 };
-constexpr Color NamePlateColour{0.04f, 0.08f, 0.1f, 0.9f};
 constexpr Color LineColour = Rgb(54, 83, 91), ResearchedColour = PaletteEdge, QueueColour = PaletteSand;
 constexpr float CellPart = 115.f / 225;  // of a column
 constexpr float LaneWidth = 9;
@@ -182,9 +181,6 @@ class TreeView {
         const float middle =
             grid.area.x + grid.GetColumnWidth() * (float(grid.layout.Find(&technology)->column) + 0.5f);
         const float centre = middle + std::min(box.CentreX() - middle, (width - textWidth) / 2);
-        Fill({centre - textWidth / 2, box.Bottom() + Sy(6), textWidth,
-              WrappedHeight(width, technology.localizedName, 1)},
-             NamePlateColour);
         WriteWrapped(centre - width / 2, box.Bottom() + Sy(4), width, technology.localizedName, 1,
                      IsResearched(technology) ? PaletteTitle : PaletteText, Centre);
         if (!IsResearched(technology)) DrawStatus(technology, box);

@@ -8,6 +8,7 @@
 #include "hud/units/info_panel_rows.h"
 #include "players/player.h"
 #include "players/relations.h"
+#include "ui/check_box.h"
 #include "ui/icon_button.h"
 #include "ui/skin_frame.h"
 #include "units/unit.h"
@@ -145,13 +146,12 @@ void AddWrappedText(InfoPanelBuilder& panel, std::string_view text, const Color&
 
 bool AddCheckboxRow(InfoPanelBuilder& panel, std::string_view text, bool checked) {
     AddGap(panel, 0.25f);
-    const int element = checked ? Main2_CheckboxPressed : Main2_CheckboxEmpty;
-    Box box = GetCursorBox(panel, element);
+    Box box = GetCursorBox(panel, Main2_CheckboxEmpty);
     const float height = std::max(box.height, GetRowUnit(panel)), textX = panel.cursorX + 1.5f * box.width;
     box.y += (height - box.height) / 2;
     PutSprite(panel, Skin(Main2_BackgroundHighlight),
               {box.x, box.y + 0.05f * box.height, 0.8f * (panel.width - panel.cursorX), 0.9f * box.height});
-    PutSprite(panel, Skin(element), box);
+    if (panel.drawPass) BatchCheckBox(box, TickIf(checked), Faded(panel.alpha), panel.z);
     PutText(panel, panel.x + textX, panel.y + (height - GetRowUnit(panel)) / 2, text, InfoLabelColour);
     WidenPanel(panel, textX + MeasurePanelText(panel, text));
     panel.y += height;

@@ -13,6 +13,7 @@
 #include "graph/fonts.h"
 #include "menus/game_data.h"
 #include "menus/single_player.h"
+#include "ui/check_box.h"
 
 namespace {
 
@@ -70,7 +71,7 @@ void LogInstalledMods() {
 void ModsPanel::DrawModEntry(const Box& row, const ModRecord& mod, bool hovered) const {
     Box rest = row;
     Box box = rest.TakeLeft(row.height, MenuUnits(8)).Inset(MenuUnits(8));
-    if (mod.Conflict.empty()) DrawMenuCheckBox(box, !mod.Disabled);
+    if (mod.Conflict.empty()) BatchCheckBox(box, TickIf(!mod.Disabled));
     Color color = !mod.Conflict.empty() ? PaletteWarning
                   : hovered             ? PaletteHovered
                   : mod.Disabled        ? PaletteDim

@@ -11,6 +11,7 @@
 #include "menus/options/options_screen.h"
 #include "menus/user_files.h"
 #include "session/event_files.h"
+#include "ui/check_box.h"
 #include "ui/input.h"
 
 namespace {
@@ -41,8 +42,7 @@ void AutopauseDialog::DrawEntry(Box row, AutopauseEntry& entry) {
     bool hovered = OnClick(row.HasMouse(), ToggleSound, [&entry] { CycleState(entry); });
     DrawMenuRowMark(row, hovered, false);
     Box box = row.TakeLeft(row.height, MenuUnits(12)).Inset(MenuUnits(8));
-    DrawMenuCheckBox(box, entry.pause && !entry.ignore);
-    if (entry.ignore) DrawMenuSprite(SkinSpriteTable[Info_CheckBoxReject], box);
+    BatchCheckBox(box, entry.ignore ? CheckMark::Cross : TickIf(entry.pause));
     DrawMenuText(row, GetUIString(entry.code), 3,
                  entry.ignore && !hovered ? MenuDisabledColor : MenuRowColor(hovered, false));
 }

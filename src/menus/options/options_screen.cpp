@@ -15,6 +15,7 @@
 #include "menus/menu_screen.h"
 #include "menus/options/display_change.h"
 #include "menus/user_files.h"
+#include "ui/check_box.h"
 #include "ui/message_popup.h"
 #include "ui/music.h"
 
@@ -164,7 +165,7 @@ float OptionsScreen::DrawModes(Box area) {
 void OptionsScreen::DrawMonitors(Box row) {
     for (int monitor = m_monitors; monitor-- > 0;) {
         Box square = row.TakeRight(row.height, MenuUnits(12));
-        DrawMenuCheckBox(square, false);
+        BatchCheckBox(square, CheckMark::None);
         auto choose = [this, monitor] {
             if (monitor != m_monitor) ChooseMonitor(monitor);
         };

@@ -26,6 +26,7 @@
 #include "session/rule_editing.h"
 #include "session/statistics.h"
 #include "ui/input.h"
+#include "ui/tooltip.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -339,6 +340,7 @@ void RegionDistributionScreen::Draw() {
     Scrolled(m_list, list.Inset(MenuUnits(16)), [this](Box area) { return DrawList(area); });
     OnClick(m_hovered, Silent, [this, region = m_hovered] { Assign(*region, m_brush); });
     DrawPreview();
+    if (m_hovered && m_box.HasMouse() && !m_panning) DrawTooltip({m_hovered->DisplayName, m_box.width});
 }
 
 }  // namespace

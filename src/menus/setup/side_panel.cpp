@@ -20,6 +20,7 @@
 #include "session/statistics.h"
 #include "ui/input.h"
 #include "ui/label_button.h"
+#include "ui/tooltip.h"
 
 namespace {
 
@@ -113,7 +114,7 @@ void DrawSidePanel(SetupScreenState& state, int side) {
 
     std::string_view hoveredName;
     state.panelList.Draw(rest, [&](Box area) { return DrawPurchaseSummary(area, setup.Working, side, hoveredName); });
-    if (!hoveredName.empty()) DrawMenuTooltip({}, hoveredName, MenuUnits(512));
+    if (!hoveredName.empty()) DrawTooltip({hoveredName, MenuUnits(512)});
 }
 
 // ---- The portrait chooser ----

@@ -13,6 +13,7 @@
 #include "rules/level_rules.h"
 #include "session/game_limits.h"
 #include "session/game_parameters.h"
+#include "ui/tooltip.h"
 
 namespace {
 
@@ -105,5 +106,6 @@ float DrawTechLevelChooser(const GameParameters& setup, float x, float y, int si
 
 void DrawTechLevelTooltip(int level) {
     if (const Technology* technology = FindLevel(level))
-        DrawMenuTooltip(technology->localizedName, technology->localizedDescription, MenuUnits(512));
+        DrawTooltip(
+            {.text = technology->localizedDescription, .width = MenuUnits(640), .heading = technology->localizedName});
 }

@@ -7,6 +7,7 @@
 #include "menus/setup/type_pictures.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/pictures.h"
+#include "ui/tooltip.h"
 
 namespace {
 
@@ -70,6 +71,7 @@ void DrawWeaponLimitsPreview(const MissileList& limited) {
     std::string names;
     for (const MissileLoadEntry& entry : limited)
         if (entry.type) names += (names.empty() ? "" : "\n") + std::string(GetShownName(*entry.type));
-    DrawMenuTooltip(std::string(GetUIString(LimitedWeaponsText)) + ":",
-                    names.empty() ? GetUIString(LimitsNothingText) : names, MenuUnits(512));
+    DrawTooltip({.text = names.empty() ? GetUIString(LimitsNothingText) : names,
+                 .width = MenuUnits(512),
+                 .heading = std::string(GetUIString(LimitedWeaponsText)) + ":"});
 }

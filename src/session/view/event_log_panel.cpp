@@ -18,6 +18,7 @@
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
 #include "session/view/camera_focus.h"
+#include "ui/check_box.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/city.h"
@@ -73,9 +74,8 @@ float Slide() {
     return hidden;
 }
 
-Box PaintCheckBox(bool on, float x, float middleY) {
-    const int element = on ? Main2_CheckboxPressed : Main2_CheckboxEmpty;
-    return hudkit::PaintAt(element, x, middleY - SkinHeight(element) / 2);
+Box PlaceCheckBox(float x, float middleY) {
+    return hudkit::SkinBox(Main2_CheckboxEmpty, x, middleY - SkinHeight(Main2_CheckboxEmpty) / 2);
 }
 
 void DrawTitleBar(const Box& bar) {
@@ -92,7 +92,8 @@ void DrawTitleBar(const Box& bar) {
     const float width = SkinWidth(Main2_CheckboxEmpty) + Sx(12) + hudkit::TextWidth(label, TextSize);
     const Box control{bar.Right() - width - Sx(24), bar.y, width, bar.height};
     Log.hover.pauseSwitch = control.HasMouse();
-    const Box box = PaintCheckBox(!AutoPauseOff[LocalPlayer], control.x, bar.CentreY());
+    const Box box = PlaceCheckBox(control.x, bar.CentreY());
+    BatchCheckBox(box, TickIf(!AutoPauseOff[LocalPlayer]));
     hudkit::Write(box.Right() + Sx(12), bar.CentreY() - hudkit::LineHeight(TextSize) / 2, label, TextSize,
                   Log.hover.pauseSwitch ? PaletteHovered : PaletteText);
 }
@@ -106,7 +107,8 @@ float DrawEntry(const EventLogEntry& entry, int number, const Box& list, float y
     if (y + height < list.y) return height;
 
     if (const EventCode* code = FindEventCode(entry.code); code && LocalPlayer >= 0) {
-        const Box box = PaintCheckBox(code->pause[LocalPlayer], list.x, y + hudkit::LineHeight(TextSize) / 2);
+        const Box box = PlaceCheckBox(list.x, y + hudkit::LineHeight(TextSize) / 2);
+        BatchCheckBox(box, TickIf(code->pause[LocalPlayer]));
         if (list.HasMouse() && box.HasMouse()) Log.hover.code = entry.code;
     }
     const bool hovered = list.HasMouse() && Box{timeX, y, list.Right() - timeX, height}.HasMouse();
@@ -230,7 +232,7 @@ void DrawEventLog(float lowest) {
     Log.hover.panel = panel.HasMouse();
 
     FontFaceScope face(FontCondensed);
-    hudkit::Fill(panel, ScaledColor(PaletteInk, 0.7f));
+    hudkit::Fill(panel, ScaledColor(PaletteInk, 0.88f));
     hudkit::Paint(Main2_Journal_Background_Center, panel);
     hudkit::Paint(Main2_Journal_Background_Bottom,
                   {panel.x, panel.Bottom(), width, SkinHeight(Main2_Journal_Background_Bottom)});

@@ -134,12 +134,6 @@ std::string GetRegionLabel(int region) {
     return GetUIString(RemainingTerritoryText);
 }
 
-void DrawMouseLabel(const std::string& text) {
-    constexpr int Size = 2;
-    FinishLayer();
-    WritePlate(MouseX() + Sx(44) + TextWidth(text, Size) / 2, MouseY() + Sy(52), text, Size, PaletteTitle);
-}
-
 static const UnitType* FindLargestAttackerType(const PlayerAISubPlan& subPlan) {
     std::vector<const UnitType*> types;
     for (const Unit* unit : subPlan.Attacker) types.push_back(unit->Type);

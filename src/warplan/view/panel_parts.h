@@ -46,7 +46,6 @@ float GetFlagGridHeight();
 void DrawSubPlanFlagGrid(SubPlanSettings& subPlan, float x, float y, float width, PlanPanelHover& hover);
 PlayerChooser MakeTargetPlayerChooser(const SubPlanSettings& subPlan);
 std::string GetRegionLabel(int region);
-void DrawMouseLabel(const std::string& text);
 
 // ---- The two forms of the editor's body ----
 

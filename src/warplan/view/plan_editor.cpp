@@ -8,6 +8,7 @@
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "ui/skin_frame.h"
+#include "ui/tooltip.h"
 #include "warplan/strategic_plan.h"
 #include "warplan/view/panel_parts.h"
 #include "warplan/view/plan_panels.h"
@@ -78,12 +79,14 @@ void DrawFoot(const StrategicPlan& plan, const Box& window) {
     const float y = window.Bottom() - SkinHeight(Main2_Button_Left);
     float x = window.x;
     for (PlanButton button : left) DrawPlanButton(std::exchange(x, x + pitch), y, width, button, state.hover);
-    x = window.Right() + Sx(ButtonGap) - pitch * float(right.size());
+    // OK keeps its place: a second click must not cancel the plan.
+    const size_t places = right.size() + (state.editor != PlanSide::Neither);
+    x = window.Right() + Sx(ButtonGap) - pitch * float(places);
     for (PlanButton button : right) DrawPlanButton(std::exchange(x, x + pitch), y, width, button, state.hover);
 }
 
 void ShowPlannerHint(UsageCounter counter) {
-    if (IsHintShown(counter)) WriteHint(MouseX() + Sx(32), MouseY() + Sy(84), FirstHintText + int(counter), Left);
+    if (IsHintShown(counter)) WriteHint(MouseX() + Sx(32), MouseY() + Sy(144), FirstHintText + int(counter), Left);
 }
 
 void DrawTooltips(SubPlanPanelState& state) {
@@ -93,7 +96,7 @@ void DrawTooltips(SubPlanPanelState& state) {
         const int priority = TypePriorities(state.selected->Targets.AllowedTypes).Of(*hover.unitType);
         if (hover.side == PlanSide::Targets && priority >= 0)
             label += FormatText(" · %s %d", GetUIString(PriorityText), priority + 1);
-        DrawMouseLabel(label);
+        DrawTooltip({label, Sx(768)});
     }
     if (hover.area && !state.placing && !hover.unit && (hover.row || hover.preview))
         ShowPlannerHint(UsageCounter::RightClickRemovePoint);

@@ -153,6 +153,12 @@ void DrawPlanMenu() {
     if (!ThePlans.HoveredPlan) return;
     const FontFaceScope face(FontCondensed);
     FinishLayer();
+    if (!Menu.empty()) {
+        const Box &lowest = Menu.front().second, &highest = Menu.back().second;
+        Fill(Box{lowest.x, highest.y, lowest.width, lowest.Bottom() - highest.y}.Inset(-Sx(8)),
+             ScaledColor(PaletteInk, 0.9f));
+        FinishLayer();
+    }
     for (const auto& [option, place] : Menu) {
         const bool hovered = option == Hover.option;
         DrawThreeSlice(hovered ? Main2_Button_Selected_Left : Main2_Button_Left, place.x, place.y, place.width);

@@ -6,6 +6,7 @@
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "players/player.h"
+#include "ui/tooltip.h"
 #include "units/selection_group.h"
 #include "warplan/strategic_plan.h"
 #include "warplan/view/panel_parts.h"
@@ -230,5 +231,5 @@ void DrawSubPlanPanel(StrategicPlan& plan, float x, float y) {
         DrawCollectionEditor(state, area);
     else
         DrawSubPlanDetails(state, area);
-    if (hoveredPlayer >= 0) DrawMouseLabel(NameOf(PlayerTable[hoveredPlayer]));
+    if (hoveredPlayer >= 0) DrawTooltip({NameOf(PlayerTable[hoveredPlayer]), Sx(768)});
 }

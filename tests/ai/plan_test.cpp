@@ -101,13 +101,12 @@ TEST_F(Plans, ASatelliteStartsInTheOrbitOfItsDeployment) {
     EXPECT_NEAR(DotVec3(satellite.Position.vector, plan.Deployment->Normal), 0, 0.02);
 }
 
-TEST_F(Plans, TheLeaderIsOfTheLeadingTypeAndTheOthersFollowIt) {
+TEST_F(Plans, TheLeaderIsOfTheLeadingTypeAndTheOthersFollowItSoNearThatAllHoldTheCity) {
     AIPlan& plan = Form(Gallia, "InfantryGroup", {"Tank", "Infantry", "Infantry"}, At("Madrid"));
     plan.MissionDestination = {.Region = -1, .City = &Town("Zaragoza")};
-    auto arrived = [&] {
-        return std::ranges::all_of(plan.Members, [](const Unit* unit) { return Km(*unit, At("Zaragoza")) < 120; });
-    };
-    EXPECT_TRUE(RunPlansUntil(Gallia, arrived, 12000));
+    auto holdsCity = [](const Unit* unit) { return Km(*unit, At("Zaragoza")) < unit->Type->OccupationRadius; };
+    EXPECT_TRUE(RunPlansUntil(
+        Gallia, [&] { return std::ranges::all_of(plan.Members, holdsCity); }, 12000));
     EXPECT_EQ(plan.Leader, plan.Members[1]);
     EXPECT_TRUE(plan.LeaderIsPrimary);
     EXPECT_TRUE(HasOrderOfKind(*plan.Members[0], otFollow, plan.Leader));

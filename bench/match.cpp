@@ -110,6 +110,13 @@ void PrintLine(const MatchRecord& record, double ticksPerSecond) {
                 static_cast<float>(CurrentMap->GlobalPollution), ticksPerSecond);
 }
 
+void PrintMask(const char* relation, uint32_t players) {
+    players &= GetActivePlayerMask();
+    if (players) std::printf("; %s", relation);
+    for (int player = 0; player < PlayerCount; player++)
+        if (players >> player & 1) std::printf(" %s,", PlayerTable[player].Id.c_str());
+}
+
 void PrintNation(int player) {
     const PlayerWorldState& state = referenceWorld->players[player];
     std::map<std::string, int> units;
@@ -130,6 +137,9 @@ void PrintNation(int player) {
         std::printf("; researches %s, %.0f of %.0f points at %.2f times the price", next.name.c_str(),
                     GetProgress(next, player), next.points, GetTechLevelCostMultiplier(player, next));
     }
+    PrintMask("at war with", GetLiveEnemyMask(player));
+    PrintMask("in a cease-fire with", GetCeaseFirePlayers(player));
+    PrintMask("allied to", GetAllyMask(player) & ~(1u << player));
     std::puts("");
 }
 

@@ -28,14 +28,17 @@ struct RouteStyle {
 };
 
 // The path that a moving unit follows over the globe. Lengths are angles in radians.
-struct Route {
-    GlobePoint start;
-    GlobePoint end;
-    float total = 0;                  // of all steps
-    float processed = 0;              // already travelled
-    bool stale = false;               // the unit has come into another connection area since the steps were made
-    const void* drawMatch = nullptr;  // the polyline that onDrawMatch speaks of
+struct alignas(64) Route {
+    static void* operator new(size_t) { return PoolAllocator<Route>().allocate(1); }
+    static void operator delete(void* route) { PoolAllocator<Route>().deallocate(static_cast<Route*>(route), 1); }
+
     PooledList<RouteStep> steps;
+    float total = 0;      // of all steps
+    float processed = 0;  // already travelled
+    GlobePoint start;
+    bool stale = false;  // the unit has come into another connection area since the steps were made
+    GlobePoint end;
+    const void* drawMatch = nullptr;  // the polyline that onDrawMatch speaks of
 
     void Clear();  // start and end stay
     void ResetToPoint(const GlobePoint& point);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <iterator>
 #include <utility>
 
@@ -10,8 +11,9 @@
 // is on its way.
 
 inline void FetchMemory(const void* from, const void* end) {
-    constexpr size_t line = 64;
-    for (const char* at = static_cast<const char*>(from); at < end; at += line) __builtin_prefetch(at);
+    constexpr uintptr_t line = 64;
+    for (uintptr_t at = reinterpret_cast<uintptr_t>(from) & -line; at < reinterpret_cast<uintptr_t>(end); at += line)
+        __builtin_prefetch(reinterpret_cast<const void*>(at));
 }
 
 // What a step comes to through the unit, whose front must have come. Those without orders seldom need to be shown anew.
@@ -23,18 +25,26 @@ inline void FetchBelongings(const Unit& unit) {
     FetchMemory(&unit.Visibility, &unit.Timestamps);
 }
 
+// What it comes to through the route, which must have come.
+inline void FetchWay(const Unit& unit) {
+    if (!unit.Route || unit.Route->steps.empty()) return;
+    const RouteStep& step = unit.Route->steps.front();
+    FetchMemory(&step, &step + 1);
+}
+
 // Walks that read little of each unit get further ahead: `for (Unit& unit : FetchFronts(list))`. The list stays as it
 // is.
+// With a player also what he knows of each.
 template <class List>
 class FetchFronts {
     using NodeOfList = decltype(std::declval<List&>().begin());
 
   public:
-    explicit FetchFronts(List& list) : m_begin(list.begin()), m_end(list.end()) {}
+    explicit FetchFronts(List& list, int player = -1) : m_begin(list.begin()), m_end(list.end()), m_player(player) {}
 
     class Walk {
       public:
-        Walk(NodeOfList node, NodeOfList end) : m_node(node), m_ahead(node), m_end(end) {
+        Walk(NodeOfList node, NodeOfList end, int player) : m_node(node), m_ahead(node), m_end(end), m_player(player) {
             constexpr int lead = 8;
             for (int i = 0; i < lead; i++) FetchNext();
         }
@@ -52,16 +62,19 @@ class FetchFronts {
             if (m_ahead == m_end) return;
             constexpr size_t front = 128;
             FetchMemory(m_ahead->unit, reinterpret_cast<const char*>(m_ahead->unit) + front);
+            if (m_player >= 0) __builtin_prefetch(&m_ahead->unit->Visibility[m_player]);
             ++m_ahead;
         }
 
         NodeOfList m_node, m_ahead, m_end;
+        int m_player;
     };
-    Walk begin() const { return {m_begin, m_end}; }
+    Walk begin() const { return {m_begin, m_end, m_player}; }
     NodeOfList end() const { return m_end; }
 
   private:
     NodeOfList m_begin, m_end;
+    int m_player;
 };
 
 // Of short lists of other units: all are on their way before the first is read.
@@ -82,6 +95,7 @@ Node PassOver(Node node, Node end, int count) {
 template <class List, class Action>
 void ForEachUnit(List& list, Action&& action) {
     for (auto node = list.begin(); node != list.end(); ++node) {
+        if (auto next = PassOver(node, list.end(), 1); next != list.end()) FetchWay(*next->unit);
         if (auto soon = PassOver(node, list.end(), 2); soon != list.end()) {
             FetchBelongings(*soon->unit);
             if (auto later = PassOver(soon, list.end(), 2); later != list.end())

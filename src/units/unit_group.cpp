@@ -177,7 +177,15 @@ bool KeepGroups(const WorldState& world) {
     BuiltGroups& built = builtGroups[world.isHead];
     FollowList follows;
     follows.reserve(built.follows.size());
-    for (const Unit& unit : FetchFronts(world.units)) ListFollows(unit, follows);
+    auto next = PassOver(world.units.begin(), world.units.end(), 4);
+    for (const Unit& unit : FetchFronts(world.units)) {
+        if (next != world.units.end()) {
+            const Unit& soon = *(next++)->unit;
+            if (!soon.CurrentOrder.empty()) __builtin_prefetch(&soon.CurrentOrder.front());
+            if (!soon.Hosted.empty()) __builtin_prefetch(soon.Hosted.data());
+        }
+        ListFollows(unit, follows);
+    }
     if (built.world != &world || built.follows != follows || built.count != CountGroups()) {
         built = {&world, std::move(follows)};
         return false;

@@ -23,6 +23,7 @@
 #include "units/tick/step_tools.h"
 #include "units/unit.h"
 #include "units/unit_ids.h"
+#include "units/unit_removal.h"
 #include "world/city.h"
 
 UnitCounts TheUnitCounts;
@@ -143,6 +144,7 @@ void FreeUnit(Unit* unit) {
     if (!unit) return;
     TheUnitCounts.live--;
     TheUnitCounts.destroyed++;
+    ForgetOwnedUnits();
     unit->OnMap = false;
     if (unit->power > 0) unit->power = -1;
     if (IsMainThread()) ForgetUnit(*unit);

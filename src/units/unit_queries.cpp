@@ -22,13 +22,10 @@
 #include "units/unit.h"
 #include "world/map_struct.h"
 
-bool IsOperational(const Unit& unit) { return unit.power > 0 && !unit.Withdrawn && unit.OnMap; }
 bool IsShip(const Unit& unit) { return IsShipClass(unit.Type->UnitClass); }
 
 bool IsDetected(const Unit& unit) { return LocalPlayer < 0 || unit.Visibility[LocalPlayer].vis != 0; }
 bool IsKnown(const Unit& unit) { return IsDetected(unit) || unit.Visibility[LocalPlayer].ghost; }
-
-bool IsAlive(const Unit& unit) { return unit.power > 0 && !unit.Withdrawn; }
 
 Unit* FindHostedByUID(Unit& unit, uint32_t uid) {
     if (unit.UID == uid) return &unit;

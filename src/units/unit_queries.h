@@ -7,6 +7,7 @@
 #include "core/color.h"
 #include "core/geometry/globe.h"
 #include "units/orders/new_orders.h"
+#include "units/unit.h"
 #include "units/unit_place.h"
 
 struct ExplosionType;
@@ -28,8 +29,8 @@ uint32_t GetUnitUIDOrZero(const Unit* unit);
 std::string GetDisplayName(const Unit& unit);
 std::string GetNameKey(const Unit& unit);
 
-bool IsAlive(const Unit& unit);        // not destroyed, and in play
-bool IsOperational(const Unit& unit);  // alive and on the map
+inline bool IsAlive(const Unit& unit) { return unit.power > 0 && !unit.Withdrawn; }  // not destroyed, and in play
+inline bool IsOperational(const Unit& unit) { return IsAlive(unit) && unit.OnMap; }
 // By the local player; a spectator sees and knows everything.
 bool IsDetected(const Unit& unit);
 bool IsKnown(const Unit& unit);

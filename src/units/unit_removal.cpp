@@ -4,9 +4,11 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <mutex>
 #include <utility>
 
 #include "ai/strategy/strategy.h"
+#include "core/geometry/near_places.h"
 #include "core/log.h"
 #include "core/ui_clock.h"
 #include "net/message_queue.h"
@@ -41,6 +43,38 @@
 namespace {
 
 WorldState& ThisWorld() { return *GetCurrentWorld(); }
+
+// ---- Who has what on the map ----
+
+// A world's units by their owners, as they stand in its list. It is made when somebody asks.
+struct OwnedUnits {
+    const WorldState* world = nullptr;
+    size_t count = 0;
+    ByPlayer<std::vector<const Unit*>> lists;
+
+    bool IsOf(const WorldState& other) const { return world == &other && count == other.units.size(); }
+    void Add(const Unit& unit) {
+        count++;
+        if (unit.Owner >= 0) lists[unit.Owner].push_back(&unit);
+    }
+};
+std::array<OwnedUnits, 2> ownedUnits;  // of the reference world and the head world
+std::mutex ownedUnitsLock;
+
+void NoteArrival(const Unit& unit) {  // into the list a moment ago
+    std::lock_guard hold(ownedUnitsLock);
+    OwnedUnits& owned = ownedUnits[InHeadWorld()];
+    if (owned.world == &ThisWorld() && owned.count + 1 == ThisWorld().units.size()) owned.Add(unit);
+}
+
+}  // namespace
+
+void ForgetOwnedUnits() {
+    std::lock_guard hold(ownedUnitsLock);
+    for (OwnedUnits& owned : ownedUnits) owned.world = nullptr;
+}
+
+namespace {
 
 // ---- The hash of the world's units ----
 
@@ -137,12 +171,15 @@ std::vector<LostMember> RemoveDeadUnits() {
     std::vector<LostMember> members;
     uint32_t alertOwners = 0;
     for (auto node = world.units.begin(); node != world.units.end();) {
+        if (const auto soon = PassOver(node, world.units.end(), 4); soon != world.units.end())
+            __builtin_prefetch(soon->unit);
         Unit& unit = *node->unit;
         if (IsOperational(unit)) {
             ++node;
             continue;
         }
         node = world.units.erase(node);
+        ForgetOwnedUnits();
         if (unit.Type->CanSetDEFCON && unit.Owner >= 0) alertOwners |= 1u << unit.Owner;
         if (unit.Group) {
             members.push_back({&unit, unit.Group});
@@ -257,6 +294,26 @@ void AddUnitToWorldList(Unit& unit) {
     for (; place != fetched.end() && keyOf(*place) >= key; ++place)
         if (&*place == &unit) return;
     units.insert(place.Node(), {&unit, 0});
+    NoteArrival(unit);
+}
+
+bool HasUnitsNear(int player, const GlobePoint& point, float km) {
+    std::lock_guard hold(ownedUnitsLock);
+    OwnedUnits& owned = ownedUnits[InHeadWorld()];
+    if (!owned.IsOf(ThisWorld())) {
+        owned = {};
+        owned.world = &ThisWorld();
+        for (const Unit& unit : FetchFronts(ThisWorld().units)) owned.Add(unit);
+    }
+    const std::vector<const Unit*>& units = owned.lists[player];
+    for (size_t i = 0; i < units.size(); i++) {
+        constexpr size_t lead = 8;
+        if (i + lead < units.size()) __builtin_prefetch(units[i + lead]);
+        if (MayBeWithinKm(GetTopCarrier(*units[i]).Position.vector, point.vector, km) &&
+            DistanceKmToLocation(*units[i], point) <= km)
+            return true;
+    }
+    return false;
 }
 
 Unit* ResolveDummyUnit(Unit* unit) {

@@ -3,6 +3,7 @@
 #include <vector>
 
 struct Unit;
+struct GlobePoint;
 struct UnitGroup;
 
 // A unit refers to others and is referred to, so it leaves the game in steps: out of the world's lists, then, once
@@ -16,6 +17,9 @@ void SweepUnreferencedObjects();  // of the reference world, once in 60 ticks
 
 // In the order in which units are drawn. Does nothing for a unit that is there.
 void AddUnitToWorldList(Unit& unit);
+// Whether the player has anything on the map so near the point.
+bool HasUnitsNear(int player, const GlobePoint& point, float km);
+void ForgetOwnedUnits();  // before a unit is freed
 // The object that stands for an arriving unit from now on: itself, or the stand-in that others refer to.
 Unit* ResolveDummyUnit(Unit* unit);
 void ChangeOwner(Unit& unit, int owner, Unit* host);

@@ -3,6 +3,7 @@
 #include "core/random.h"
 
 float WrapMapX(float x) {
+    if (x >= 0 && x < 1) return x;
     float wrapped = x - std::floor(x);
     return wrapped >= 0 && wrapped < 1 ? wrapped : 0;  // a tiny negative x rounds to 1
 }

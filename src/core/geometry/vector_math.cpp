@@ -2,11 +2,6 @@
 
 LatLon Vec3::ToLatLon() const { return {std::atan2(z, std::sqrt(x * x + y * y)), std::atan2(y, x)}; }
 
-Vec3 NormalizeVec3(const Vec3& a) {
-    float length = LengthVec3(a);
-    return length > 0 ? a * (1 / length) : a;
-}
-
 Vec3 PerpendicularAxis(const Vec3& a, const Vec3& b) {
     // In double precision: of two points close together only the last digits differ.
     double x = double(a.y) * b.z - double(a.z) * b.y;

@@ -42,7 +42,10 @@ inline Vec3 CrossVec3(const Vec3& a, const Vec3& b) {
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
 inline float LengthVec3(const Vec3& a) { return std::sqrt(DotVec3(a, a)); }
-Vec3 NormalizeVec3(const Vec3& a);  // a vector without length stays as it is
+inline Vec3 NormalizeVec3(const Vec3& a) {  // a vector without length stays as it is
+    const float length = LengthVec3(a);
+    return length > 0 ? a * (1 / length) : a;
+}
 
 // The unit vector across both; when they are parallel, some unit vector across them.
 Vec3 PerpendicularAxis(const Vec3& a, const Vec3& b);

@@ -17,7 +17,7 @@ struct LastingExplosionEffect {
     uint8_t by = 255;         // the player who caused it, 255 none
 };
 
-// Explosions reach units and cities from other threads than the one that steps them: hold the lock.
+// Only the thread whose turn it is with a unit's world changes its list, others read it: hold the lock for both.
 struct LastingExplosionEffects {
     mutable SpinLock lock;
     std::vector<LastingExplosionEffect> list;

@@ -194,7 +194,12 @@ class Engagement {
 
     void Intercept() {
         std::vector<Unit*> covered;  // by enough interceptors, for now
-        for (Unit* missile : ListCurrent(contacts, MissilesInRange)) {
+        const ScratchList<Unit*> missiles = ListCurrent(contacts, MissilesInRange);
+        for (const Unit* missile : missiles) {
+            if (unit.Owner >= 0) __builtin_prefetch(&missile->Visibility[unit.Owner]);
+            __builtin_prefetch(&missile->CurrentOrder);
+        }
+        for (Unit* missile : missiles) {
             if (missile->TargetedCount >= MaxMissilesPerTarget || !IsForUsToStop(*missile)) continue;
             if (missile->TargetedCount < MinMissilesPerTarget)
                 FireInterceptor(*missile);
@@ -251,16 +256,24 @@ class Engagement {
                GetBestEngagementRange(attacker, attacker.Missiles, &unit) >= DistanceKmToUnit(attacker, &unit);
     }
 
+    bool IsInRange(const Unit& other) const {
+        if (!other.ContactSchedule || !IsOperational(other) || !MayHoldEvents(contacts, UnitsInRange)) return false;
+        const ContactSubject* subject = other.ContactSchedule->subject;
+        return std::ranges::any_of(contacts.queues[UnitsInRange].events, [subject](const ContactEvent& event) {
+            return event.subject == subject && IsCurrent(event);
+        });
+    }
+
     void AnswerAttackers() {
-        if (unit.LastAttacked.empty() || !HasFreeHand()) return;
+        if (unit.LastAttacked.empty() || unit.Hosted.empty() || !HasFreeHand()) return;
+        std::vector<Unit*> attackers;
+        for (const UnitRefNode& node : unit.LastAttacked)
+            if (node.unit && IsInRange(*node.unit)) attackers.push_back(node.unit);
+        if (attackers.empty()) return;
         std::vector<HostedEntry> guests;
         for (Unit* guest : ListLaunchableHosted(unit)) guests.push_back({guest});
         if (guests.empty()) return;
-        const ScratchList<Unit*> inRange = ListCurrent(contacts, UnitsInRange);
-        std::vector<Unit*> attackers;
-        for (const UnitRefNode& node : unit.LastAttacked)
-            if (node.unit && std::ranges::count(inRange.items, node.unit) && IsWorthAnswering(*node.unit))
-                attackers.push_back(node.unit);
+        std::erase_if(attackers, [&](const Unit* attacker) { return !IsWorthAnswering(*attacker); });
         Unit* target = FindBestTargetInList(unit, attackers, guests, true);
         if (!target) return;
         UnitOrder order = InitUnitOrder(otAttack, target->Position, target);

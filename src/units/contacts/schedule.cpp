@@ -26,7 +26,7 @@ ContactSubject* TakeSubject(Unit& unit) {
     return subject;
 }
 
-bool IsLater(const ContactEvent& a, const ContactEvent& b) { return a.tick > b.tick; }
+constexpr auto IsLater = [](const ContactEvent& a, const ContactEvent& b) { return a.tick > b.tick; };
 
 void DropFirst(ContactQueue& queue) {
     std::ranges::pop_heap(queue.events, IsLater);

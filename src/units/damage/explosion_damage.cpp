@@ -58,7 +58,7 @@ class Blast {
 
     void HitUnits() {
         const Vec3& centre = GetTopCarrier(m_source).Position.vector;
-        for (Unit& unit : FetchFronts(GetCurrentWorld()->units)) {
+        for (Unit& unit : FetchFronts(GetCurrentWorld()->units, m_type ? m_player : -1)) {
             if (&unit == &m_source || unit.power <= 0 || !CanReach(unit)) continue;
             if (MayBeWithinKm(centre, unit.Position.vector, m_farthest) || !Misses(unit, centre)) HitUnit(unit);
         }

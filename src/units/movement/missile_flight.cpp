@@ -76,11 +76,18 @@ class FlightStep {
             order.target = nullptr;
             AnnounceRoute(missile);  // the others learn of the loss later in their tick
         }
-        if (!order.target) return;
+        if (!order.target || StaysAt(*order.target, order.point)) return;
         const GlobePoint aim = LeadTarget(*order.target);
         if (ArePointsNearlyEqual(aim, order.point)) return;
         order.point = aim;
         missile.Route->ResetToPoint(missile.Position);
+    }
+
+    // There is nowhere else to meet it then.
+    static bool StaysAt(const Unit& target, const GlobePoint& place) {
+        return target.Position.vector == place.vector && !IsUnderway(target) &&
+               !IsFlyingClass(target.Type->UnitClass) && target.Type->UnitClass != SatelliteClass &&
+               !target.MissileAnimationData;
     }
 
     // Where it will meet the target, unless that way is longer than the one to the target itself.

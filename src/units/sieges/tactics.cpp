@@ -2,7 +2,6 @@
 #include <limits>
 
 #include "ai/unit_roles.h"
-#include "core/geometry/near_places.h"
 #include "players/relations.h"
 #include "rules/units/availability.h"
 #include "rules/units/reach.h"
@@ -17,6 +16,7 @@
 #include "units/unit_fetch.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "units/unit_removal.h"
 #include "world/map_struct.h"
 
 // What units that can occupy are about to do, and where they are best put down.
@@ -38,15 +38,9 @@ std::vector<Unit*> ListPrizesNear(const GlobePoint& point, float radius, uint32_
 }
 
 bool HasAnythingNear(int player, const GlobePoint& point, float radius) {
-    auto isNear = [&](const Unit& unit) {
-        return MayBeWithinKm(GetTopCarrier(unit).Position.vector, point.vector, radius) &&
-               DistanceKmToLocation(unit, point) <= radius;
-    };
     for (const Unit* city : CurrentMap->CollectUnitsInArea(point, radius, 1u << player))
-        if (isNear(*city)) return true;
-    for (const Unit& unit : FetchFronts(GetCurrentWorld()->units))
-        if (unit.Owner == player && isNear(unit)) return true;
-    return false;
+        if (DistanceKmToLocation(*city, point) <= radius) return true;
+    return HasUnitsNear(player, point, radius);
 }
 
 // Distances in a siege count in parts of each unit's own radius.

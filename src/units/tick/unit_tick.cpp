@@ -38,11 +38,22 @@ void ForEachCity(Action&& action) {
     if (!CurrentMap) return;
     const auto& cities = CurrentMap->Cities;
     for (size_t i = 0; i < cities.size(); i++) {
-        constexpr size_t lead = 4;
+        constexpr size_t lead = 6;
+        if (i + 2 * lead < cities.size()) __builtin_prefetch(&cities[i + 2 * lead]->CityUnit);
         if (i + lead < cities.size())
-            if (const Unit* next = GetCityUnit(*cities[i + lead])) FetchMemory(next, &next->Visibility);
+            if (const Unit* next = GetCityUnit(*cities[i + lead]))
+                for (const void* part :
+                     std::initializer_list<const void*>{&next->NotifyFlags, &next->PotentialBlockers,
+                                                        &next->OccupiedSince, &next->AffectedByExplosion})
+                    __builtin_prefetch(part);
         if (Unit* unit = GetCityUnit(*cities[i])) action(*cities[i], *unit);
     }
+}
+
+// Nobody is near most cities, and nothing befell them: a tick changes nothing about these.
+bool IsLeftAlone(const Unit& city) {
+    return city.PotentialBlockers.empty() && city.OccupiedSince == -1 && !city.NotifyFlags &&
+           city.AffectedByExplosion.list.empty();
 }
 
 // ---- Where units serve others ----
@@ -90,7 +101,7 @@ void PublishServiceAreas() {
 // ---- Before the steps ----
 
 void RevealBlockersOf(const Unit& unit) {
-    if (unit.Owner < 0) return;
+    if (unit.Owner < 0 || unit.PotentialBlockers.empty()) return;
     for (const UnitRefNode& node : unit.PotentialBlockers)
         if (node.unit && !IsAlliedWith(node.unit->Owner, unit.Owner)) node.unit->ForceRevealNextTurn |= 1 << unit.Owner;
 }
@@ -154,7 +165,7 @@ void PrepareHeadWorld() {
     WorldState& world = World();
     RecountTargetedUnits();
     ForEachCity([](const City&, Unit& unit) {
-        unit.NotifyFlags = 0;
+        if (unit.NotifyFlags) unit.NotifyFlags = 0;
         RevealBlockersOf(unit);
     });
     ForEachOnce(world.units, "unit", [](Unit& unit) {
@@ -239,6 +250,7 @@ void StepHeadWorldUnits(float dt) {
         ApplyQueuedUnitCommands();
     }
     ForEachCity([&](const City& city, Unit& unit) {
+        if (IsLeftAlone(unit)) return;
         if (city.IsInUnownedRegion())
             unit.PotentialBlockers.clear();
         else
@@ -259,6 +271,7 @@ void StepReferenceWorldUnits(float dt) {
     }
     ApplyDueMessages();  // what has struck a city in this tick came before the city's own step
     ForEachCity([&](const City& city, Unit& unit) {
+        if (IsLeftAlone(unit)) return;
         if (city.IsInUnownedRegion())
             unit.PotentialBlockers.clear();
         else

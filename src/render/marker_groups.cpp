@@ -5,6 +5,7 @@
 #include <deque>
 #include <string>
 
+#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/text.h"
@@ -59,6 +60,40 @@ struct SelectableUnit {
     MarkerBox row;
 };
 std::vector<SelectableUnit> SelectableUnits;
+
+// What the groups were made from. They stay while hardly anything has changed, since finding them takes longer than all
+// else that a frame does for the units.
+struct SeenMarker {
+    const Unit* unit;
+    uint32_t id;
+    const UnitType* type;
+    int32_t owner;
+    uint8_t state;
+    size_t guests;
+    MarkerBox box;
+
+    explicit SeenMarker(const Unit& unit)
+        : unit(&unit),
+          id(unit.UID),
+          type(unit.Type),
+          owner(unit.Owner),
+          state(unit.State),
+          guests(unit.Hosted.size()),
+          box(BoxOf(unit)) {}
+    bool IsLike(const SeenMarker& other) const {
+        constexpr float sight = 1;  // pixel
+        auto isNear = [](float a, float b) { return std::fabs(a - b) < sight; };
+        return unit == other.unit && id == other.id && type == other.type && owner == other.owner &&
+               state == other.state && guests == other.guests && isNear(box.x, other.box.x) &&
+               isNear(box.y, other.box.y) && isNear(box.width, other.box.width) && isNear(box.height, other.box.height);
+    }
+};
+struct SeenMarkers {
+    std::vector<SeenMarker> markers;
+    bool abstractView = false;
+    int64_t frame = 0;
+};
+SeenMarkers Seen;
 
 bool CarriesReportedUnit(const Unit& unit) {
     return std::ranges::any_of(unit.Hosted, [&](const HostedEntry& guest) {
@@ -167,6 +202,23 @@ bool TakesPart(const Unit& unit) {
            !HidesOwnershipFrom(unit, LocalPlayer);
 }
 
+void FindMarkerGroups(const std::vector<Unit*>& units, bool abstractView) {
+    Groups.clear();
+    AllGroups.clear();
+    Cells.Clear();
+    for (Unit* unit : units) {
+        MarkerGroup& group = AllGroups.emplace_back();
+        group.rows.push_back({{unit}, GetDrawSortKey(*unit)});
+        group.owner = unit->Owner;
+        group.box = group.listed = BoxOf(*unit);
+        if (Cells.Add(group.box, &group)) Groups.push_back(&group);
+    }
+    for (size_t pass = 1;; pass++) {
+        MergeMarkerGroups(abstractView);
+        if (pass == MostMergePasses || !PushMarkerGroupsApart()) break;
+    }
+}
+
 // Calls visit(row, box) for all rows, from the top of each group.
 template <class Visit>
 void VisitRows(Visit&& visit) {
@@ -178,6 +230,16 @@ void VisitRows(Visit&& visit) {
             y += height;
         }
     }
+}
+
+// False when the groups have to be found anew.
+bool KeepMarkerGroups(std::vector<SeenMarker>& markers, bool abstractView) {
+    constexpr int64_t longest = 30;  // frames, for what guests carry
+    if (FrameCounter - Seen.frame < longest && Seen.abstractView == abstractView &&
+        std::ranges::equal(markers, Seen.markers, &SeenMarker::IsLike))
+        return true;
+    Seen = {std::move(markers), abstractView, FrameCounter};
+    return false;
 }
 
 // At the lower right corner of the row.
@@ -212,23 +274,20 @@ void ClearMarkerGroups() {
     AllGroups.clear();
     SelectableUnits.clear();
     Cells.Clear();
+    Seen = {};
 }
 
 void BuildMarkerGroups(const WorldState& world, const MapStruct& map) {
-    ClearMarkerGroups();
-    for (const UnitNode& node : world.units) {
-        Unit& unit = *node.unit;
-        if (!TakesPart(unit)) continue;
-        MarkerGroup& group = AllGroups.emplace_back();
-        group.rows.push_back({{&unit}, GetDrawSortKey(unit)});
-        group.owner = unit.Owner;
-        group.box = group.listed = BoxOf(unit);
-        if (Cells.Add(group.box, &group)) Groups.push_back(&group);
-    }
-    for (size_t pass = 1;; pass++) {
-        MergeMarkerGroups(map.HelperAlpha >= 1);
-        if (pass == MostMergePasses || !PushMarkerGroupsApart()) break;
-    }
+    std::vector<Unit*> units;
+    std::vector<SeenMarker> markers;
+    for (const UnitNode& node : world.units)
+        if (TakesPart(*node.unit)) {
+            units.push_back(node.unit);
+            markers.emplace_back(*node.unit);
+        }
+    const bool abstractView = map.HelperAlpha >= 1;
+    if (!KeepMarkerGroups(markers, abstractView)) FindMarkerGroups(units, abstractView);
+    SelectableUnits.clear();
     VisitRows([](const MarkerRow& row, const MarkerBox& box) {
         for (Unit* unit : row.units) {
             unit->DrawState.drawn = false;

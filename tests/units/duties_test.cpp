@@ -1,5 +1,6 @@
 #include "effects/explosion_type.h"
 #include "nav/route.h"
+#include "net/messages/diplomacy.h"
 #include "net/messages/unit_settings.h"
 #include "rules/missiles/launch.h"
 #include "session/event_monitor.h"
@@ -113,6 +114,23 @@ TEST_F(Duties, AircraftAreTwiceAsFarFromABlast) {
         ResolveExplosionDamage(*missile, nullptr);
         EXPECT_EQ(victim.power < before, hurt) << share;
     }
+}
+
+TEST_F(Duties, TheJournalTellsOfWarsThatOthersDeclareAndOfPeace) {
+    const int other = CityNamed("Cairo").Owner;
+    auto relate = [&](int player, int towards, PlayerRelation relation) {
+        ClearEventLog();
+        HeadWorldScope scope;
+        ChangeRelation(player, towards, relation, 0);
+    };
+    ASSERT_TRUE(other != LocalPlayer && !IsAtWarWith(LocalPlayer, other));
+    relate(other, LocalPlayer, RelationWar);
+    EXPECT_TRUE(Play([] { return WasTold(2136); }, 50));
+    relate(LocalPlayer, other, RelationPeace);
+    EXPECT_TRUE(Play([] { return WasTold(2162); }, 50));
+    relate(LocalPlayer, other, RelationWar);
+    EXPECT_TRUE(Play([&] { return IsAtWarWith(LocalPlayer, other); }, 50));
+    EXPECT_FALSE(WasTold(2136));
 }
 
 }  // namespace

@@ -1,11 +1,14 @@
 #include "net/messages/diplomacy.h"
 
 #include "core/memory/bit_stream.h"
+#include "core/memory/by_player.h"
 #include "core/threads/world_slot.h"
+#include "net/messages/events.h"
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
 #include "players/alliance_members.h"
 #include "players/offers.h"
+#include "players/player_kind.h"
 #include "players/relations.h"
 #include "session/player_world_state.h"
 #include "session/world_events.h"
@@ -18,8 +21,29 @@ constexpr int CeaseFireLevel = 4;  // in place of a relation
 
 // ---- Relations ----
 
+// Tells people of war and peace, those among them whom an alliance draws in. Who declares a war knows of it.
+class WarNews {
+  public:
+    WarNews() {
+        for (int i = 0; i < PlayerCount; i++) m_enemies[i] = GetEnemyMask(i);
+    }
+    void Tell(int declarer) const {
+        constexpr int warDeclared = 2136, peaceMade = 2162;
+        for (int i = 0; i < PlayerCount; i++) {
+            if (!IsActiveHuman(i)) continue;
+            const uint32_t enemies = GetEnemyMask(i);
+            if (i != declarer && enemies & ~m_enemies[i]) SendEventNotify(i, warDeclared, 0, 0, nullptr, nullptr, 0);
+            if (m_enemies[i] & ~enemies) SendEventNotify(i, peaceMade, 0, 0, nullptr, nullptr, 0);
+        }
+    }
+
+  private:
+    ByPlayer<uint32_t> m_enemies;
+};
+
 void ApplyRelation(int player, int other, int level, int parameter) {
     if (level == CeaseFireLevel) return ExtendCeaseFire(player, other, parameter);
+    const WarNews news;
     bool sharesContacts = true;
     if (other == -1) {
         Happened.relationChanges(AllianceIsLeft, player, level == RelationPeace ? player : -1);
@@ -31,6 +55,7 @@ void ApplyRelation(int player, int other, int level, int parameter) {
     }
     if (sharesContacts) ResetContactSchedules();
     ResetOccupationContacts();  // pairs at peace aren't kept
+    if (InHeadWorld()) news.Tell(player);
 }
 
 void DecodeRelationChange(GameMessage& message, BitStream& stream) {

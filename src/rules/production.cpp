@@ -14,6 +14,7 @@
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/pictures.h"
+#include "script/script_events.h"
 #include "session/world_state.h"
 #include "units/unit_ids.h"
 #include "warplan/automatic_actions.h"
@@ -72,6 +73,7 @@ void DeliverUnit(UnitType& type, int player, PlayerWorldState& state) {
     else
         AddUnitTypeCountAtCurrentTick(state.AvailableUnits, &type, 1);
     SendReserveChange(player, &type, nullptr, 1, false);
+    PostBuiltEvent(player, type);
     if (isAI) return;
     bool queueEmpty = state.Construction.empty();
     SendEventNotifyType(player, type.UnitClass == AirborneClass ? AircraftProducedEvent : UnitProducedEvent, &type,

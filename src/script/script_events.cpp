@@ -181,6 +181,12 @@ void PostUnitEvent(int player, int type, const Unit& unit) {
     PostScriptEvent(player, type, {Value::OfUnit(&unit)}, &unit);
 }
 
+void PostBuiltEvent(int player, UnitType& type) {
+    Value built(ScriptValueKind::AnyUnitType);
+    built.UnitType = &type;
+    PostScriptEvent(player, ScriptEventBuilt, {built});
+}
+
 void PostUnitPairEvent(int player, int type, const Unit& unit, const Unit* other) {
     const int owner = type == ScriptEventVisible || !other ? unit.Owner : other->Owner;
     PostScriptEvent(player, type, {Value::OfUnit(&unit), Value::OfUnit(other), Value::OfPlayer(owner)}, &unit);

@@ -10,6 +10,7 @@ struct MissileType;
 struct ScriptValue;
 struct Technology;
 struct Unit;
+struct UnitType;
 
 // What a script can wait for. The numbers are stored and sent.
 enum ScriptEventType : int32_t {
@@ -78,6 +79,7 @@ void PostNuclearAttackEvent(int player, int attacker, int region);
 void PostMissionEvent(const std::string& mission, bool primary, bool completed, int failureType);
 
 void PostUnitEvent(int player, int type, const Unit& unit);  // about the unit, which also acts
+void PostBuiltEvent(int player, UnitType& type);             // the unit waits in the reserve
 // The unit went aboard the other, was launched by it or seen by it.
 void PostUnitPairEvent(int player, int type, const Unit& unit, const Unit* other);
 // The unit is besieged, free again or taken by the other player.

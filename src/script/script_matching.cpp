@@ -90,7 +90,7 @@ bool MatchReached(const ScriptValue& value, const ScriptValue& filter) {
     return int64_t(value.Bits) >= filter.GetInteger();
 }
 bool MatchBelow(const ScriptValue& value, const ScriptValue& filter) { return !MatchReached(value, filter); }
-bool MatchBits(const ScriptValue& value, const ScriptValue& filter) { return value.Bits == filter.Bits; }
+bool MatchBuilt(const ScriptValue& value, const ScriptValue& filter) { return AcceptsUnitType(filter, value.UnitType); }
 
 using Matcher = bool (*)(const ScriptValue& value, const ScriptValue& filter);
 using Matchers = std::array<Matcher, 3>;  // null accepts all
@@ -131,7 +131,7 @@ Matchers GetMatchers(ScriptEventType type) {
         case ScriptEventUnitDeployed:
             return {MatchUnit};
         case ScriptEventBuilt:
-            return {MatchBits};
+            return {MatchBuilt};
         case ScriptEventPopulation:
             return {MatchBelow, MatchFaction};
         case ScriptEventBesieged:

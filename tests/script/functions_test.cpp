@@ -2,6 +2,7 @@
 #include "net/messages/pause.h"
 #include "players/offers.h"
 #include "players/relations.h"
+#include "rules/production.h"
 #include "script/builtins.h"
 #include "script/script_runtime.h"
 #include "scripted_game.h"
@@ -178,6 +179,21 @@ TEST(ScriptActions, UnitsGetTheirOrdersInBothWorlds) {
     const uint32_t head = game.Fingerprint(*headWorld);
     game.RunTo(headWorld->tick);
     EXPECT_EQ(game.Fingerprint(*referenceWorld), head);
+}
+
+TEST(ScriptActions, TheyHearOfEachUnitOfATypeThatIsBuilt) {
+    ScriptedGame game;
+    game.Load("DEFINE int n FOR BOTH ON EACH BUILT ANY \"Tank\" n++ END");
+    {
+        HeadWorldScope scope;
+        ConstructionQueue& queue = headWorld->players[ScriptedGame::Gallia].Construction;
+        for (const char* type : {"Tank", "Infantry", "Tank"}) {
+            queue = {InitUnitConstructionItem(FindUnitTypeByName(type, true), ScriptedGame::Gallia, false)};
+            RunConstructionQueue(ScriptedGame::Gallia, queue.front().totalCost);
+        }
+    }
+    game.Run();
+    EXPECT_EQ(game.Value("n"), "2");
 }
 
 TEST(ScriptActions, AttackersSpreadOverTheirTargets) {

@@ -301,7 +301,7 @@ class OrderPath {
         float circleKm = turnSpeed > 0 ? GetSpeedForUnit(*unit.Type, unit) / turnSpeed / (Pi / 2) : 0;
         GlobePoint point = order.point;
         const Unit* host = unit.Host;
-        if (host && IsOperational(*host) && unit.AutoFlags & PatrolFollowsCarrier && MovesByItself(*host->Type))
+        if (PatrolTravelsWith(unit, host))
             point.SetFromVector(NormalizeVec3(host->Position.vector + order.point.vector));
         Color color = ScaledColor(PatrolColors.For(unit), unit.Selected ? 1 : 0.5f);
         if (DistanceKmToLocation(unit, point) > 2.5f * circleKm) {

@@ -92,6 +92,10 @@ bool IsTickOfPhase(int phase) {
 
 bool MovesByItself(const UnitType& type) { return type.Speed > 0 && type.UnitClass != SatelliteClass; }
 
+bool PatrolTravelsWith(const Unit& unit, const Unit* host) {
+    return (unit.AutoFlags & PatrolFollowsCarrier) && host && MovesByItself(*host->Type);
+}
+
 bool CanRelocate(const Unit& unit) {
     const UnitType& type = *unit.Type;
     return MovesByItself(type) || type.UnitClass == SatelliteClass || GetDisassembleTime(type, unit.Owner) > 0;

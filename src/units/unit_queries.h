@@ -52,6 +52,8 @@ class AssumeAttackState {
 bool IsShip(const Unit& unit);             // or submarine
 bool MovesByItself(const UnitType& type);  // in this form, and keeps to no orbit
 bool CanRelocate(const Unit& unit);
+// The points of its patrols are then told from the host.
+bool PatrolTravelsWith(const Unit& unit, const Unit* host);
 
 float GetFullPower(const Unit& unit);
 float GetFullRange(const Unit& unit);

@@ -217,4 +217,18 @@ TEST_F(War, AsManyDieOfGasInBothWorlds) {
     EXPECT_LT(city.Population[0], before - 100000);
 }
 
+TEST_F(War, APatrolStaysWhereItWasWhenItsCarrierIsSunk) {
+    Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
+    Unit& awacs = *FindHostedUnitOfType(carrier, *Type("Awacs"), true);
+    const GlobePoint post = AtSea(-150, 100);
+    GiveOrder(carrier, InitTargetOrder(post, &awacs, nullptr), true);
+    auto isOnPatrol = [&] { return awacs.OnMap && DistanceKmToLocation(awacs, post) < 20; };
+    ASSERT_TRUE(Play(isOnPatrol, 3000));
+    Play(200);
+    Deciding(carrier).KillFlags = 1;
+    ASSERT_TRUE(Play([&] { return awacs.Host != &carrier; }, 100));
+    Play(1000);
+    EXPECT_LT(DistanceKmToLocation(awacs, post), 100);
+}
+
 }  // namespace

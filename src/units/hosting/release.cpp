@@ -143,7 +143,7 @@ void OrderMoves(Unit& guest, const GlobePoint& point, const Release& release, bo
 
 void OrderPatrol(const Unit& host, Unit& guest, const GlobePoint& point) {
     UnitOrder patrol = InitUnitOrder(otPatrolPoint, point);
-    if (guest.AutoFlags & PatrolFollowsCarrier && MovesByItself(*host.Type))
+    if (PatrolTravelsWith(guest, &host))
         patrol.point.SetFromVector(point.vector - host.Position.vector);  // it travels with the host
     guest.CurrentOrder.push_front(patrol);
 }

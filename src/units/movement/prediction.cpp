@@ -179,8 +179,7 @@ float GetDesiredElevation(const Unit& unit) {
 
     // Helicopters stay low over the point that they guard.
     GlobePoint point = order.point;
-    if ((unit.AutoFlags & PatrolFollowsCarrier) && host && MovesByItself(*host->Type))
-        point.SetFromVector(NormalizeVec3(host->Position.vector + order.point.vector));
+    if (PatrolTravelsWith(unit, host)) point.SetFromVector(NormalizeVec3(host->Position.vector + order.point.vector));
     float tolerance = CurrentMap ? float(CurrentMap->BOARD_TOLERANCE) : MapSettings().BOARD_TOLERANCE;
     float distance = DistanceKmToLocation(unit, point);
     return distance < tolerance ? usual * (0.5f + 0.5f * distance / tolerance) : usual;

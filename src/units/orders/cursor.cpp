@@ -160,8 +160,7 @@ struct Command {
     // A patrol that follows its carrier keeps the way from there.
     UnitOrder MakePatrolOrder(const GlobePoint& destination) const {
         UnitOrder order = InitUnitOrder(otPatrolPoint, destination);
-        if (unit.AutoFlags & PatrolFollowsCarrier && unit.Host && MovesByItself(*unit.Host->Type))
-            order.point.vector = destination.vector - unit.Host->Position.vector;
+        if (PatrolTravelsWith(unit, unit.Host)) order.point.vector = destination.vector - unit.Host->Position.vector;
         return order;
     }
 

@@ -36,8 +36,8 @@ void Announce(Unit& unit, int32_t flags) {
 struct Patrol {
     Patrol(Unit& unit, UnitOrder& order) : unit(unit), order(order), route(UseRoute(unit)), point(order.point) {
         carrier = unit.Host && IsOperational(*unit.Host) ? unit.Host : nullptr;
-        travels = carrier && (unit.AutoFlags & PatrolFollowsCarrier) && MovesByItself(*carrier->Type);
-        if (travels) SetPoint(NormalizeVec3(carrier->Position.vector + order.point.vector));
+        travels = PatrolTravelsWith(unit, unit.Host);
+        if (travels) SetPoint(NormalizeVec3(unit.Host->Position.vector + order.point.vector));
     }
 
     void SetPoint(const Vec3& vector) { point.SetFromVector(vector); }
@@ -71,7 +71,7 @@ bool Patrol::MustKeepOut() const {
     if (!IsFlyingClass(unit.Type->UnitClass) || unit.Type->CanCrossBorderDuringPeaceTime) return false;
     if (!IsMoveBlocked(unit, unit.Position, unit.Position)) return false;
     int home = unit.Host ? GetTerritoryOwner(*unit.Host) : unit.Owner;
-    return GetTerritoryOwnerAt(order.point.mapX, order.point.mapY) != home;
+    return GetTerritoryOwnerAt(point.mapX, point.mapY) != home;
 }
 
 bool Patrol::CannotGoFarther() const {
@@ -114,7 +114,7 @@ void Patrol::MoveOn() {
     float step = IsWorldTick(2, 0) ? stepKm : -stepKm;
     SetPoint(NormalizeVec3(RotateVec3Copy(point.vector, unit.HeadingNormal, step * RadiansPerKm)));
     order.point = point;
-    if (travels) order.point.vector = point.vector - carrier->Position.vector;
+    if (travels) order.point.SetFromVector(point.vector - unit.Host->Position.vector);
     Change(point);
 }
 

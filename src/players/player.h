@@ -10,6 +10,7 @@
 #include "core/color.h"
 #include "core/memory/by_player.h"
 #include "core/memory/deep_ptr.h"
+#include "core/threads/relaxed.h"
 #include "players/war_stat.h"
 #include "rules/technologies/technology.h"
 
@@ -77,7 +78,7 @@ struct Player {
     std::array<std::vector<HistoryPoint>, HistorySeries> History;  // oldest first
 
     bool Active = true;  // neither eliminated nor surrendered
-    bool AI = true;
+    Relaxed<bool> AI = true;
     bool Suspended = false;  // the computer player rests
     int32_t NoSurrender = MaySurrender;
     bool ExecuteEventsForNonActive = false;

@@ -79,7 +79,9 @@ void ExchangeStock(BitExchange& form, List& list, SnapshotField wideCount, Excha
 bool Has(const BitExchange& form, SnapshotField field) { return form.Writing() || !AbsentSnapshotFields[field]; }
 
 void ExchangeSwitches(BitExchange& form, Player& player) {
-    form.Bit(player.AI);
+    bool isComputer = player.AI;
+    form.Bit(isComputer);
+    player.AI = isComputer;
     form.Bit(player.Suspended);
     if (Has(form, SnapshotSurrenderKinds)) {
         form(player.NoSurrender);

@@ -9,12 +9,17 @@ find_package(X11 REQUIRED)
 add_library(hands STATIC tests/hands.cpp)
 target_link_libraries(hands game X11::X11 GTest::gtest)
 
+set(THREADED_TESTS WholeWar.* Playing.ClosingTheWindow* TwoWorlds.* NetworkGame.* PlannerPlaying.* AIMatches.TheThreads*
+    Locks.* Parallel.* Log.* PathWorkers.* PublishedRaster.* GpuQueueTest.* Modifiers.AreRead* Effects.TheirThreads*)
+
 # Under the thread sanitiser a report fails the test, also one of a program that the test started.
 set(REPORTS "")
 set(CHOICE "")
 if(SANITIZE STREQUAL "thread")
   set(REPORTS "WARNING: ThreadSanitizer")
-  set(CHOICE "--gtest_filter=-LongGame.*:AIMatches.EverybodyResearches*")  # long matches on one thread
+  # Games on their real threads, and what threads share. The other tests use one thread.
+  list(JOIN THREADED_TESTS ":" CHOICE)
+  set(CHOICE "--gtest_filter=${CHOICE}")
 endif()
 
 file(GLOB TEST_FOLDERS CONFIGURE_DEPENDS tests/*)

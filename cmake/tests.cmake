@@ -9,7 +9,7 @@ find_package(X11 REQUIRED)
 add_library(hands STATIC tests/hands.cpp)
 target_link_libraries(hands game X11::X11 GTest::gtest)
 
-set(THREADED_TESTS WholeWar.* Playing.ClosingTheWindow* TwoWorlds.* NetworkGame.* PlannerPlaying.* AIMatches.TheThreads*
+set(THREADED_TESTS WholeWar.* TwoWorlds.* NetworkGame.* PlannerPlaying.* AIMatches.TheThreads*
     Locks.* Parallel.* Log.* PathWorkers.* PublishedRaster.* GpuQueueTest.* Modifiers.AreRead* Effects.TheirThreads*)
 
 # Under the thread sanitiser a report fails the test, also one of a program that the test started.

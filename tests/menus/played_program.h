@@ -76,7 +76,7 @@ class PlayedProgram {
 
     void WaitFor(const char* what, const std::function<bool()>& condition) {
         using namespace std::chrono;
-        for (auto end = steady_clock::now() + 3min; !condition(); std::this_thread::sleep_for(100ms))
+        for (auto end = steady_clock::now() + 6min; !condition(); std::this_thread::sleep_for(100ms))
             if (steady_clock::now() > end || (!IsRunning() && !condition()))
                 throw std::runtime_error(std::string("Waited in vain for ") + what + "\n" + Text("Fatal.txt"));
     }

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "ai/threads.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_settings.h"
@@ -224,7 +225,8 @@ bool EndsWaiting(const Unit& unit, const UnitOrder& order) {
            (order.kind == otAttack && MovesByItself(*unit.Type));
 }
 
-// The lists of a unit as they are, put back at the end of the scope: a request changes nothing here.
+// The lists of a unit as they are, put back at the end of the scope: a request changes nothing here. The computer
+// players' threads, which read them, stand still meanwhile.
 class KeptLists {
   public:
     explicit KeptLists(Unit& unit) : unit(unit), orders(unit.CurrentOrder), lastAttacked(unit.LastAttacked) {}
@@ -236,6 +238,7 @@ class KeptLists {
     KeptLists& operator=(const KeptLists&) = delete;
 
   private:
+    const AIHold thinkers{AIHold::ForReading};
     Unit& unit;
     OrderList orders;
     UnitRefList lastAttacked;
@@ -251,6 +254,7 @@ void RequestGiving(Unit& unit, const OrderList& given) {
     const UnitOrder& order = given.front();
     bool attackedByItself = IsAutomaticGuestAttack(unit);
     KeptLists kept(unit);
+    if (!unit.Route) unit.Route = std::make_unique<Route>();
     if (!unit.PendingOrders.empty()) unit.CurrentOrder = std::exchange(unit.PendingOrders, {});
     OrderGiving(unit, given, true).Apply();
 
@@ -282,8 +286,8 @@ void RequestStop(Unit& unit, bool keepFollowing) {
     StopFollowerAttacks(unit, true);
     uint8_t state = unit.State & ~(WaitsForGuests | WaitsForMissiles);
     if (IsAutomaticGuestAttack(unit)) state |= CalledBack;
-    SetState(unit, state);
     KeptLists kept(unit);
+    SetState(unit, state);
     unit.CurrentOrder = OrdersAfterStop(unit, keepFollowing);
     unit.LastAttacked.clear();
     RequestUnitOrder(unit, true);
@@ -314,8 +318,8 @@ void GiveOrder(Unit& unit, const OrderList& orders, bool request) {
         command.flag = request;
         return AddDeferredCommand(std::move(command));
     }
-    if (!unit.Route) unit.Route = std::make_unique<Route>();
     if (request) return RequestGiving(unit, orders);
+    if (!unit.Route) unit.Route = std::make_unique<Route>();
     OrderGiving(unit, orders, false).Apply();
     Notify(unit, NotifyOrders | NotifyRoute | (orders.front().kind == otGoto ? NotifyLastAttacked : 0));
 }

@@ -23,8 +23,8 @@ function(precompiled name)
   target_precompile_headers(${name} PRIVATE ${WITH_HEADERS})
 endfunction()
 
-# grouped(VARIABLE sources ...) makes sources that each include twelve files of one room, since reading the headers costs
-# more than compiling what stands behind them. So the private names of a room are unique in it, whatever the shelf.
+# grouped(VARIABLE sources ...) makes sources that each include two dozen files of one room, since reading the headers
+# costs more than compiling what stands behind them. So the private names of a room are unique in it, whatever the shelf.
 function(grouped variable)
   set(groups "")  # not those of an earlier call
   foreach(source ${ARGN})
@@ -38,7 +38,7 @@ function(grouped variable)
   foreach(folder ${folders})
     set(number 0)
     while(sources_of_${folder})
-      list(SUBLIST sources_of_${folder} 0 12 members)
+      list(SUBLIST sources_of_${folder} 0 24 members)
       list(REMOVE_ITEM sources_of_${folder} ${members})
       list(TRANSFORM members REPLACE "(.+)" "#include \"\\1\"\n")
       list(JOIN members "" text)

@@ -19,31 +19,32 @@
 namespace {
 
 // Of the map that was made last.
-int Width, Height;
+int ImageWidth, ImageHeight;
 float TrackSine;  // of the half width of what a satellite sees
 
 int RegionAtPixel(int column, int row) {
-    return std::min(GetRegionIndexAt(float(column) / float(Width), float(row) / float(Height)), NoRegion);
+    return std::min(GetRegionIndexAt(float(column) / float(ImageWidth), float(row) / float(ImageHeight)), NoRegion);
 }
 
 // Row by row, 0 to 1 within each region.
 std::vector<float> PaintScores(int category) {
     constexpr int reach = AIMapCell::Side / 2;
-    std::vector<float> scores(size_t(Width) * Height);
+    std::vector<float> scores(size_t(ImageWidth) * ImageHeight);
     std::array<float, NoRegion + 1> greatest{};
     for (int side = 0; side < AISideCount; side++)
         for (const AIPoint* point : AIPlayerPointTable.List(side, LocalPlayer, category)) {
-            int x = int(std::lround(point->X * float(Width))) % Width;
-            int y = int(std::lround(point->Y * float(Height))) % Height;
+            int x = int(std::lround(point->X * float(ImageWidth))) % ImageWidth;
+            int y = int(std::lround(point->Y * float(ImageHeight))) % ImageHeight;
             float& best = greatest[RegionAtPixel(x, y)];
             best = std::max(best, point->Score);
-            for (int row = std::max(0, y - reach); row < std::min(Height, y + reach); row++)
+            for (int row = std::max(0, y - reach); row < std::min(ImageHeight, y + reach); row++)
                 for (int column = x - reach; column < x + reach; column++)
-                    scores[size_t(row) * Width + (column + Width) % Width] = point->Score;
+                    scores[size_t(row) * ImageWidth + (column + ImageWidth) % ImageWidth] = point->Score;
         }
     for (size_t i = 0; i < scores.size(); i++)
         if (scores[i] > 0)
-            if (float best = greatest[RegionAtPixel(int(i % Width), int(i / Width))]; best > 0) scores[i] /= best;
+            if (float best = greatest[RegionAtPixel(int(i % ImageWidth), int(i / ImageWidth))]; best > 0)
+                scores[i] /= best;
     return scores;
 }
 
@@ -66,13 +67,13 @@ Vec3 FindOrbitAtMouse(const MapStruct& map) {
 void ShadeGroundTrack(const Vec3& normal, std::vector<float>& scores) {
     constexpr int side = AIMapCell::Side;
     constexpr float shade = 128.0f / 255;
-    for (int top = 0; top < Height; top += side)
-        for (int left = 0; left < Width; left += side) {
-            Vec3 centre =
-                MapCoordsToVector(float(left + side / 2) / float(Width), float(top + side / 2) / float(Height));
+    for (int top = 0; top < ImageHeight; top += side)
+        for (int left = 0; left < ImageWidth; left += side) {
+            Vec3 centre = MapCoordsToVector(float(left + side / 2) / float(ImageWidth),
+                                            float(top + side / 2) / float(ImageHeight));
             if (!(std::fabs(DotVec3(normal, centre)) < TrackSine)) continue;
             for (int row = top; row < top + side; row++)
-                for (float& score : std::span(scores).subspan(size_t(row) * Width + left, side))
+                for (float& score : std::span(scores).subspan(size_t(row) * ImageWidth + left, side))
                     score = std::max(score, shade);
         }
 }
@@ -80,10 +81,10 @@ void ShadeGroundTrack(const Vec3& normal, std::vector<float>& scores) {
 }  // namespace
 
 void PrepareAIMapOverlay(MapStruct& map, const AIMapSurvey& survey) {
-    Width = survey.width;
-    Height = survey.height;
+    ImageWidth = survey.width;
+    ImageHeight = survey.height;
     TrackSine = std::sin(std::min(float(survey.settings.SATELLITE_RANGE) * RadiansPerKm, Pi / 2));
-    map.AIMapImage = GetLazyImage(FormatText("#abstract#%d#%d#ai", Width, Height));
+    map.AIMapImage = GetLazyImage(FormatText("#abstract#%d#%d#ai", ImageWidth, ImageHeight));
 }
 
 void DrawAIMapOverlay(int category) {
@@ -91,7 +92,7 @@ void DrawAIMapOverlay(int category) {
     CurrentMap->AICacheState = category;
     std::vector<float> scores = PaintScores(category);
     if (category == PlacementOrbit) ShadeGroundTrack(FindOrbitAtMouse(*CurrentMap), scores);
-    Pixels picture(Width, Height);
+    Pixels picture(ImageWidth, ImageHeight);
     picture.multiplied = true;
     for (size_t i = 0; i < scores.size(); i++)
         std::memset(&picture.data[i * 4], int(std::lround(std::min(scores[i], 1.0f) * 255)), 4);

@@ -33,7 +33,7 @@ void DrawBackground(const TechTreeNode& node) {
                          0.03f * node.radius);
 }
 
-void DrawIcon(const TechTreeNode& node) {
+void DrawNodeIcon(const TechTreeNode& node) {
     const Box box = GetImageBox(node);
     if (node.image) DrawLazyImageQuad(node.image, box.x, box.y, 0, box.width, box.height);
 }
@@ -123,7 +123,7 @@ void DrawTechnologyTreeNodes(TechTreeNode* first, bool drawTexts, bool drawProgr
     {
         ShaderScope round(ShaderSet.cutter);
         SetShaderUniform("border_squared", IconRadius * IconRadius);
-        forEach(DrawIcon);
+        forEach(DrawNodeIcon);
     }
     if (drawTexts) {
         forEach(drawProgress ? DrawProgress : DrawLabel);

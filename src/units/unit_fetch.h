@@ -33,8 +33,7 @@ inline void FetchWay(const Unit& unit) {
 }
 
 // Walks that read little of each unit get further ahead: `for (Unit& unit : FetchFronts(list))`. The list stays as it
-// is.
-// With a player also what he knows of each.
+// is. With a player what he knows of each comes too, in place of half the front.
 template <class List>
 class FetchFronts {
     using NodeOfList = decltype(std::declval<List&>().begin());
@@ -60,7 +59,7 @@ class FetchFronts {
       private:
         void FetchNext() {
             if (m_ahead == m_end) return;
-            constexpr size_t front = 128;
+            const size_t front = m_player < 0 ? 128 : 64;
             FetchMemory(m_ahead->unit, reinterpret_cast<const char*>(m_ahead->unit) + front);
             if (m_player >= 0) __builtin_prefetch(&m_ahead->unit->Visibility[m_player]);
             ++m_ahead;

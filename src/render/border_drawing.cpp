@@ -16,6 +16,7 @@
 #include "nav/border_edges.h"
 #include "nav/border_set.h"
 #include "render/border_strips.h"
+#include "render/map_cells.h"
 #include "render/scene.h"
 #include "render/visible_area.h"
 #include "world/map_struct.h"
@@ -102,7 +103,7 @@ bool IsFarView(const BorderSet& set, const MapStruct& map) {
            HasShaderUniform(Graphics().lines, "BandColor") && HasShaderUniform(Graphics().dimmable, "BandColor");
 }
 
-void DrawEdgeRanges(const BorderSet& set, const MapStruct& map, bool wrap, int slot) {
+void DrawEdgeRanges(const BorderSet& set, const MapStruct& map, bool wrap, int slot, const MapCells* where = nullptr) {
     ALLEGRO_VERTEX_BUFFER* buffer = set.VertexBuffers[slot] ? set.VertexBuffers[slot]->Vertices() : nullptr;
     VisibleArea view(map);
     DrawCopies(map, wrap, [&](float shift) {
@@ -120,6 +121,7 @@ void DrawEdgeRanges(const BorderSet& set, const MapStruct& map, bool wrap, int s
         };
         for (const EdgeRange& range : set.EdgeRanges[slot]) {
             if (!view.Shows(range.minX, range.maxX, range.minY, range.maxY, shift)) continue;
+            if (where && !where->Touch(range.minX, range.maxX, range.minY, range.maxY)) continue;
             if (range.first != end) {
                 draw();
                 first = range.first;
@@ -294,12 +296,12 @@ void DrawFill(BorderSet& set, const MapStruct& map, const Color& color, bool wra
     UseShader(nullptr);
 }
 
-void DrawSplit(BorderSet& set, const MapStruct& map, const Color& color, bool wrap, int slot) {
+void DrawSplit(BorderSet& set, const MapStruct& map, const Color& color, bool wrap, int slot, const MapCells& where) {
     DrawFillTriangles(set, map, color, wrap, true);
     BuildEdgeBuffer(set, slot);
     SetBorderSplitPlainUniforms(map, true);
     SetShaderUniform("SplitColor", color);
-    DrawEdgeRanges(set, map, wrap, slot);
+    DrawEdgeRanges(set, map, wrap, slot, &where);
     UseShader(nullptr);
 }
 

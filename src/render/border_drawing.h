@@ -4,6 +4,7 @@
 
 struct BorderLine;
 struct BorderSet;
+class MapCells;
 struct MapStruct;
 struct Shader;
 struct TerrainTypeMap;
@@ -34,7 +35,7 @@ void DrawGlowingEdges(BorderSet& set, const MapStruct& map, const Color& border,
                       bool wrap);
 void DrawFill(BorderSet& set, const MapStruct& map, const Color& color, bool wrap, bool fakeZ);
 // The whole territory in one colour, up to its very edge, behind everything: a mask.
-void DrawSplit(BorderSet& set, const MapStruct& map, const Color& color, bool wrap, int slot);
+void DrawSplit(BorderSet& set, const MapStruct& map, const Color& color, bool wrap, int slot, const MapCells& where);
 void BuildFillBuffer(BorderSet& set);
 void BuildEdgeBuffer(BorderSet& set, int slot);
 

@@ -128,7 +128,7 @@ void DrawOccupationAreas(MapStruct& map) {
         al_set_render_state(ALLEGRO_DEPTH_TEST, 1);
         al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_DEPTH);
         al_clear_depth_buffer(0);
-        DrawSplit(*territory, map, PaletteWhite, !map.GlobeView, 0);
+        DrawSplit(*territory, map, PaletteWhite, !map.GlobeView, 0, GetOccupiedCells(player));
         al_set_render_state(ALLEGRO_DEPTH_FUNCTION, ALLEGRO_RENDER_LESS);
         al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_RGBA);
         DrawOccupationAreas(map, player);

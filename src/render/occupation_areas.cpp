@@ -119,40 +119,65 @@ struct OccupationGpuVertex {
         return layout;
     }
 };
-using TrianglesByTerritory = ByPlayer<Triangles<OccupationGpuVertex>>;
+struct AreasOfTerritory {
+    Triangles<OccupationGpuVertex> triangles;
+    MapCells cells;
+};
+using AreasByTerritory = ByPlayer<AreasOfTerritory>;
+
+void MarkCells(MapCells& cells, const OccupationMesh& mesh, float mapX) {
+    std::vector<Vec2> points;
+    for (const OccupationVertex& vertex : mesh.vertices) {
+        const GlobePoint point(vertex.position);
+        points.push_back({mapX + std::remainder(point.mapX - mapX, 1.0f), point.mapY});
+    }
+    for (size_t i = 0; i + 2 < mesh.indices.size(); i += 3) {
+        const Vec2 &a = points[size_t(mesh.indices[i])], &b = points[size_t(mesh.indices[i + 1])],
+                   &c = points[size_t(mesh.indices[i + 2])];
+        const auto [minX, maxX] = std::minmax({a.x, b.x, c.x});
+        const auto [minY, maxY] = std::minmax({a.y, b.y, c.y});
+        cells.Mark(minX, maxX, minY, maxY);
+    }
+}
 
 template <class ColourOf>
-void Add(Triangles<OccupationGpuVertex>& triangles, const OccupationMesh& mesh, float mapX, ColourOf&& colourOf) {
+void Add(AreasOfTerritory& areas, const OccupationMesh& mesh, float mapX, ColourOf&& colourOf) {
+    MarkCells(areas.cells, mesh, mapX);
+    Triangles<OccupationGpuVertex>& triangles = areas.triangles;
     for (int32_t index : mesh.indices) triangles.indices.push_back(int(triangles.vertices.size()) + index);
     for (const OccupationVertex& vertex : mesh.vertices)
         triangles.vertices.push_back({vertex.position, mapX, 0, colourOf(vertex)});
 }
 
-TrianglesByTerritory BuildTriangles(const Job& job) {
+AreasByTerritory BuildAreas(const Job& job) {
     const std::vector<OccupationGroup> groups = BuildOccupationAreas(job.sources);
-    TrianglesByTerritory triangles;
+    AreasByTerritory areas;
     for (const OccupationGroup& group : groups) {
         const OccupationSource& source = job.sources[group.firstSource];
         const Color& own = job.colours[source.owner];
         Color fill = ScaledColor(own, (1 - (0.299f * own.r + 0.587f * own.g + 0.114f * own.b)) * 0.425f + 0.5f);
         fill.a = -1;
-        Add(triangles[source.territoryOwner], group.fill, source.mapX, [&](const OccupationVertex&) { return fill; });
+        Add(areas[source.territoryOwner], group.fill, source.mapX, [&](const OccupationVertex&) { return fill; });
     }
     for (const OccupationGroup& group : groups) {  // above all fills
         const OccupationSource& source = job.sources[group.firstSource];
-        Add(triangles[source.territoryOwner], group.band, source.mapX, [&](const OccupationVertex& vertex) {
+        Add(areas[source.territoryOwner], group.band, source.mapX, [&](const OccupationVertex& vertex) {
             return ScaledColor(job.colours[source.owner], vertex.front ? 0.75f : 0);
         });
     }
-    return triangles;
+    return areas;
 }
 
-auto& OccupationAreaThread = *new LatestJobThread<Job, TrianglesByTerritory>("occupation", BuildTriangles);
+auto& OccupationAreaThread = *new LatestJobThread<Job, AreasByTerritory>("occupation", BuildAreas);
 std::array<CardMesh<OccupationGpuVertex>, MaxPlayers> Shown;
+std::array<MapCells, MaxPlayers> ShownCells;
 int64_t CollectedTick = -1;
 
-void Show(TrianglesByTerritory triangles) {
-    for (size_t player = 0; player < Shown.size(); player++) Shown[player].Fill(std::move(triangles[player]));
+void Show(AreasByTerritory areas) {
+    for (size_t player = 0; player < Shown.size(); player++) {
+        Shown[player].Fill(std::move(areas[player].triangles));
+        ShownCells[player] = areas[player].cells;
+    }
 }
 
 }  // namespace
@@ -175,7 +200,7 @@ std::vector<OccupationSource> CollectOccupationSources(const WorldState& world) 
 }
 
 void UpdateOccupationAreas() {
-    if (std::optional<TrianglesByTerritory> finished = OccupationAreaThread.Take()) Show(std::move(*finished));
+    if (std::optional<AreasByTerritory> finished = OccupationAreaThread.Take()) Show(std::move(*finished));
     if (!displayWorld || displayWorld->tick == CollectedTick) return;
     CollectedTick = displayWorld->tick;
     Job job{CollectOccupationSources(*displayWorld), {}};
@@ -184,6 +209,7 @@ void UpdateOccupationAreas() {
 }
 
 bool HasOccupationAreas(int player) { return !Shown[player].IsEmpty(); }
+const MapCells& GetOccupiedCells(int player) { return ShownCells[player]; }
 
 void DrawOccupationAreas(const MapStruct& map, int player) {
     static Shader* shader = CreateShader("occupation_area_f", "occupation_area_v");

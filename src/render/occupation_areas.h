@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "render/map_cells.h"
 #include "render/occupation_shapes.h"
 
 struct MapStruct;
@@ -19,4 +20,5 @@ std::vector<OccupationSource> CollectOccupationSources(const WorldState& world);
 // Once a frame: hands a new tick of the displayed world to the thread, and takes over what that has finished.
 void UpdateOccupationAreas();
 bool HasOccupationAreas(int player);
+const MapCells& GetOccupiedCells(int player);  // where they lie
 void DrawOccupationAreas(const MapStruct& map, int player);

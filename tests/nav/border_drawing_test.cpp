@@ -7,6 +7,7 @@
 #include "graph/shader.h"
 #include "nav/border_edges.h"
 #include "nav/earth_borders.h"
+#include "render/map_cells.h"
 #include "render/region_labels.h"
 #include "render/territory_drawing.h"
 #include "test_display.h"
@@ -105,12 +106,14 @@ TEST(BorderDrawing, TerritoriesFillAndMask) {
         float latitude, longitude;
         bool inside;
     } places[] = {{66, 178, true}, {66, -175, true}, {62, 155, true}, {60, -178, false}, {64, -160, false}};
+    MapCells everywhere;
+    everywhere.Mark(0, 1, 0, 1);
     for (bool globe : {false, true})
         for (bool mask : {false, true}) {
             LookAt(map, 3, 64, 179, globe);
             al_clear_to_color(al_map_rgb(255, 255, 255));
             if (mask)
-                DrawSplit(farEast, map, PaletteBlack, !globe, 0);
+                DrawSplit(farEast, map, PaletteBlack, !globe, 0, everywhere);
             else
                 DrawFill(farEast, map, PaletteBlack, !globe, false);
             Pixels screen = TestDisplay::Screen();

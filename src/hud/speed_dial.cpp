@@ -15,6 +15,7 @@
 #include "net/messages/pause.h"
 #include "net/network_session.h"
 #include "players/player_kind.h"
+#include "render/primitive_mesh.h"
 #include "session/game_end.h"
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
@@ -66,24 +67,17 @@ void PaintTurned(int element, int64_t period, float direction, const Color& tint
 
 // The lit steps are a fan cut from a picture of the whole quarter, whose lower right corner is the dial's centre.
 void PaintLitSteps(int speed) {
-    constexpr int SlicesPerStep = 6;
     const AtlasSprite* sprite = Skin(Clock2_Ticks_High);
     if (!sprite || speed < 1) return;
     const Box box = FromCorner(Clock2_Ticks_High);
-    const SpriteRegion region = GetSpriteRegion(sprite);
-    auto vertex = [&](float angle, float radius) {
-        const float u = 1 - radius * std::cos(angle), v = 1 - radius * std::sin(angle);
-        return BatchVertex{box.x + u * box.width,       box.y + v * box.height,       0,
-                           region.x + u * region.width, region.y + v * region.height, {}};
-    };
-    std::vector<BatchVertex> vertices{vertex(0, 0), vertex(0, 1)};
-    std::vector<int> indices;
-    for (int slice = 1; slice <= SlicesPerStep * std::min(speed, Steps); slice++) {
-        vertices.push_back(vertex(StepAngle * float(slice) / SlicesPerStep, 1));
-        indices.insert(indices.end(), {0, slice, slice + 1});
+    const auto fan = BuildSpriteSectorMesh(*sprite, Pi, StepAngle * float(std::min(speed, Steps)));
+    for (BatchVertex& vertex : fan->vertices) {
+        vertex.x += box.Right();
+        vertex.y += box.Bottom();
+        vertex.z = 0;
     }
     FlushBatchAndSetTexture(GetLazyImageBitmap(sprite->image));
-    AppendToBatch(vertices, indices);
+    AppendToBatch(fan->vertices, fan->indices);
 }
 
 void DrawFace(const SpeedDial& dial) {

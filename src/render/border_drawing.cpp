@@ -338,8 +338,3 @@ void DrawTerrainTypeAreas(const TerrainTypeMap& types, const MapStruct& map, boo
         if (withEdges) DrawEdges(*type.Area, map, edge, edge, !map.GlobeView, 0);
     }
 }
-
-void ReleaseTerrainTypeBorderBuffers(const TerrainTypeMap& types) {
-    for (const TerrainType& type : types.Types)
-        if (type.Area) type.Area->ReleaseBuffers();
-}

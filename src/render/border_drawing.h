@@ -55,7 +55,6 @@ void BatchEdges(BorderSet& set, const MapStruct& map, const Color& main, const C
                 int slot);
 
 void DrawTerrainTypeAreas(const TerrainTypeMap& types, const MapStruct& map, bool withEdges);
-void ReleaseTerrainTypeBorderBuffers(const TerrainTypeMap& types);
 
 // ---- For map makers ----
 

@@ -85,6 +85,7 @@ void DeliverUnit(UnitType& type, int player, PlayerWorldState& state) {
 void DeliverMissile(MissileType& type, int player, PlayerWorldState& state) {
     AddMissilesToList(state.AvailableMissiles, &type, 1);
     SendReserveChange(player, nullptr, &type, 1, false);
+    if (type.CompanionUnitType) PostBuiltEvent(player, *type.CompanionUnitType);
     if (PlayerTable[player].AI) return;
     SendEventNotifyType(player, MissileProducedEvent, type.CompanionUnitType, nullptr, false, 0);
     if (state.Construction.empty() && !PlayerHasAutoRefillUnit(player))

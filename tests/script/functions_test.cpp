@@ -183,7 +183,7 @@ TEST(ScriptActions, UnitsGetTheirOrdersInBothWorlds) {
 
 TEST(ScriptActions, TheyHearOfEachUnitOfATypeThatIsBuilt) {
     ScriptedGame game;
-    game.Load("DEFINE int n FOR BOTH ON EACH BUILT ANY \"Tank\" n++ END");
+    game.Load("DEFINE int n DEFINE int m FOR BOTH ON EACH BUILT ANY \"Tank\" n++ ON EACH BUILT ANY {Missile} m++ END");
     {
         HeadWorldScope scope;
         ConstructionQueue& queue = headWorld->players[ScriptedGame::Gallia].Construction;
@@ -191,9 +191,13 @@ TEST(ScriptActions, TheyHearOfEachUnitOfATypeThatIsBuilt) {
             queue = {InitUnitConstructionItem(FindUnitTypeByName(type, true), ScriptedGame::Gallia, false)};
             RunConstructionQueue(ScriptedGame::Gallia, queue.front().totalCost);
         }
+        MissileType* missile = FindMissileTypeByName("CruiseMissile", true);
+        queue = {InitMissileConstructionItem(missile, ScriptedGame::Gallia, false)};
+        RunConstructionQueue(ScriptedGame::Gallia, queue.front().totalCost);
     }
     game.Run();
     EXPECT_EQ(game.Value("n"), "2");
+    EXPECT_EQ(game.Value("m"), "1");
 }
 
 TEST(ScriptActions, AttackersSpreadOverTheirTargets) {

@@ -270,25 +270,17 @@ void GameRoom::DrawMapAndChat(Box& column) {
 }
 
 void GameRoom::DrawSidesAndRules(Box column) {
-    constexpr int Size = 2;
-    SideListWidget& list = m_widgets.sideList;
-    list.x = column.x;
-    list.y = column.y;
-    list.width = column.width;
-    list.rowHeight = MenuUnits(60);
-    column.TakeTop(DrawSideList(list, m_setup, false), MenuUnits(12));
-    column.TakeTop(DrawSetupTimersSummary(m_setup, column.x, column.y, Size));
-    column.TakeTop(DrawSetupRulesSummary(m_setup, column.x, column.y, Size));
+    DrawSidesAndSummary(m_widgets.sideList, m_setup, false, column);
     std::string pauseTime = FormatText(GetUIString(SecondsText), m_setup.PauseTime / 1000);
-    column.TakeTop(DrawSetupSummaryLine(column.x, column.y, PauseTimeText, pauseTime, Size));
+    column.TakeTop(DrawSetupSummaryLine(column.x, column.y, PauseTimeText, pauseTime, SummaryTextSize));
     m_hoveredLevel = -1;
     if (GetPlayerRating() < m_setup.MinAllowedRating) {
         DrawMenuText(column.TakeTop(MenuUnits(80)), GetUIString(RatingTooLowText), 3, PaletteWarning);
         DrawSetupSummaryLine(column.x, column.y, LeastRatingText,
-                             FormatText("%d", int64_t{m_setup.MinAllowedRating} + ShownRatingBase), Size);
+                             FormatText("%d", int64_t{m_setup.MinAllowedRating} + ShownRatingBase), SummaryTextSize);
         return;
     }
-    DrawTechLevelChooser(m_setup, column.x, column.y, Size, m_hoveredLevel);
+    DrawTechLevelChooser(m_setup, column.x, column.y, SummaryTextSize, m_hoveredLevel);
     OnClick(m_hoveredLevel >= 0 && MayEdit(), ToggleSound,
             [this, level = m_hoveredLevel] { m_setup.SetTechLevel(level); });
 }

@@ -19,6 +19,7 @@
 #include "players/player.h"
 #include "players/player_names.h"
 #include "players/relations.h"
+#include "render/nameplates.h"
 #include "render/screen_grid.h"
 #include "render/unit_view.h"
 #include "rules/missiles/targeting.h"
@@ -42,27 +43,28 @@ constexpr int FullLabelFade = 30;
 constexpr int OccupationPulse = 140;  // UI ticks
 constexpr int FramesUntilStale = 5;
 
-MarkerBox SquareAround(Vec2 centre, float half) { return {centre.x - half, centre.y - half, 2 * half, 2 * half}; }
+Box SquareAround(Vec2 centre, float half) { return {centre.x - half, centre.y - half, 2 * half, 2 * half}; }
 
 UnitDrawState& MarkerOf(const City& city) { return city.CityUnit[0]->DrawState; }
 Vec2 CentreOf(const City& city) { return BoxOf(*city.CityUnit[0]).Centre(); }
 
 ScreenCells<City*, 32> LabelGrid, BadgeGrid;
+float LabelHeight = 0;
 
-MarkerBox LabelBox(const City& city, float height) {
+Box LabelBox(const City& city, float height) {
     const CityMarker& label = city.Marker;
     return {label.LabelX + label.LabelMargin, label.LabelY, label.LabelWidth, height};
 }
 
-MarkerBox DotBox(const City& city) {
+Box DotBox(const City& city) {
     return SquareAround(CentreOf(city), MarkerOf(city).width * (city.Marker.BadgeShown ? 0.25f : DotShare));
 }
 
 // Names may cover each other, but no name covers the dot of another city.
 void PlaceLabel(City& city, float height) {
     CityMarker& label = city.Marker;
-    const MarkerBox box = LabelBox(city, height);
-    const MarkerBox cells{label.LabelX - label.LabelMargin, box.y, box.width + 2 * label.LabelMargin, height};
+    const Box box = LabelBox(city, height);
+    const Box cells{label.LabelX - label.LabelMargin, box.y, box.width + 2 * label.LabelMargin, height};
     LabelGrid.ForEachCell(cells, [&](std::vector<City*>& cell) {
         for (City* other : cell) {
             if (!label.LabelVisible && !other->Marker.LabelVisible) continue;
@@ -78,7 +80,7 @@ void PlaceBadge(City& city, bool small) {
     auto badgeBox = [&](const City& c) {
         return SquareAround(CentreOf(c), small ? float(GetFontLineHeight(1)) / 1.5f : MarkerOf(c).width * 0.25f);
     };
-    const MarkerBox box = badgeBox(city);
+    const Box box = badgeBox(city);
     CityMarker& marker = city.Marker;
     BadgeGrid.ForEachCell(box, [&](std::vector<City*>& cell) {
         for (City* other : cell) {
@@ -213,7 +215,7 @@ void DrawLabels(const MapStruct& map, std::vector<City*>& cities, int fontSize, 
     std::ranges::stable_sort(cities, {}, [](const City* city) { return city->Population[0]; });
     float height = float(GetFontLineHeight(fontSize)) * scale;
     struct Label {
-        MarkerBox box;
+        Box box;
         size_t level;
     };
     static ScreenCells<Label, 32> earlier;
@@ -261,7 +263,7 @@ void DrawDots(const MapStruct& map) {
 
 bool IsHovered(const City& city, float width, float height) {
     const float left = city.Marker.LabelX + city.Marker.LabelMargin, top = city.Marker.LabelY;
-    return MarkerBox{left, top, width, height}.Contains(float(Input.mouse.x), float(Input.mouse.y));
+    return Box{left, top, width, height}.Contains(float(Input.mouse.x), float(Input.mouse.y));
 }
 
 }  // namespace
@@ -305,11 +307,22 @@ void LayoutCityLabels(MapStruct& map, int fontSize, float scale, const MissileTy
     LabelGrid.Clear();
     BadgeGrid.Clear();
     FontFaceScope face(FontAlt);
+    LabelHeight = float(GetFontLineHeight(fontSize)) * scale;
     for (const auto& city : map.Cities)
         if (city->CityUnit[0]) LayOutCity(map, *city, fontSize, scale, weapon, carrier);
     float labelAlpha = GetCityLabelAlpha(map);
     for (const auto& city : map.Cities)
         if (city->CityUnit[0] && MarkerOf(*city).drawn) FadeModel(*city, labelAlpha);
+}
+
+bool CoversCityName(const Box& box) {
+    bool covers = false;
+    LabelGrid.ForEachCell(box, [&](const std::vector<City*>& cell) {
+        for (const City* city : cell)
+            covers |= city->Marker.LabelVisible && city->Marker.LabelFade > 0 && IsShown(*city) &&
+                      box.Overlaps(LabelBox(*city, LabelHeight));
+    });
+    return covers;
 }
 
 void DrawCityNames(MapStruct& map, int fontSize, float scale) {
@@ -323,7 +336,10 @@ void DrawCityNames(MapStruct& map, int fontSize, float scale) {
         label.Hovered = false;
         if (UITickAdvanced && label.LabelFade > 0) label.LabelFade--;
         if (!IsShown(*city) || !label.LabelVisible) continue;
-        if (UITickAdvanced && CityLabelsFadingIn(map) && label.LabelFade < FullLabelFade) label.LabelFade += 2;
+        const bool besieged = city->CityUnit[0]->OccupiedSince >= 0;
+        const bool readable = besieged || !IsHiddenByMarker(LabelBox(*city, height));
+        if (UITickAdvanced && readable && CityLabelsFadingIn(map) && label.LabelFade < FullLabelFade)
+            label.LabelFade += 2;
         if (label.LabelFade == 0) continue;
         float width = float(city->LabelWidths[fontSize].alternative) * scale;
         label.Hovered = IsHovered(*city, width, height);

@@ -1,5 +1,6 @@
 #pragma once
 
+struct Box;
 struct MapStruct;
 struct MissileType;
 struct Unit;
@@ -10,6 +11,7 @@ int PickCityLabelFontSize(const MapStruct& map, float& scale);
 // The selected unit's best weapon against cities, its own or one that it carries; null without one.
 const MissileType* FindBestStrikeWeapon(const MapStruct& map, Unit*& carrier);
 void LayoutCityLabels(MapStruct& map, int fontSize, float scale, const MissileType* weapon, Unit* carrier);
+bool CoversCityName(const Box& box);  // one that shows
 void DrawCityNames(MapStruct& map, int fontSize, float scale);
 void DrawCityBadges(MapStruct& map, int fontSize);
 // 1 from afar, 0 close to the ground, where cities are models.

@@ -90,7 +90,7 @@ void CityModel::Load() {
 }
 
 bool City::IsOnScreen() const {
-    const MarkerBox box = BoxOf(*CityUnit[0]);
+    const Box box = BoxOf(*CityUnit[0]);
     return box.x + 3 * box.width > 0 && box.Bottom() > 0 && float(DisplaySize.width) > box.x - 2 * box.width &&
            float(DisplaySize.height) > box.y - box.height;
 }

@@ -42,8 +42,8 @@ struct MarkerGroup {
     std::vector<MarkerRow> rows;
     int count = 1;  // of units; 0 once another group has taken them
     int owner = 0;
-    MarkerBox box;
-    MarkerBox listed;  // the box under which it stands in the cells
+    Box box;
+    Box listed;  // the box under which it stands in the cells
     bool done = false;
 
     bool IsSingle() const { return count == 1; }
@@ -57,7 +57,7 @@ ScreenCells<MarkerGroup*, 32> Cells;
 // What the selection box asks after the frame, when units may have gone.
 struct SelectableUnit {
     uint32_t id;
-    MarkerBox row;
+    Box row;
 };
 std::vector<SelectableUnit> SelectableUnits;
 
@@ -70,7 +70,7 @@ struct SeenMarker {
     int32_t owner;
     uint8_t state;
     size_t guests;
-    MarkerBox box;
+    Box box;
 
     explicit SeenMarker(const Unit& unit)
         : unit(&unit),
@@ -114,7 +114,7 @@ void ComputeGroupBox(MarkerGroup& group) {
 }
 
 bool Overlap(const MarkerGroup& first, const MarkerGroup& second) {
-    const MarkerBox &a = first.box, &b = second.box;
+    const Box &a = first.box, &b = second.box;
     if (first.IsSingle() && second.IsSingle()) {
         Vec2 apart = a.Centre() - b.Centre();
         float reach = 0.375f * (a.width + b.width);
@@ -226,7 +226,7 @@ void VisitRows(Visit&& visit) {
         float y = group->box.y;
         for (const MarkerRow& row : group->rows) {
             float height = BoxOf(row.Shown()).height;
-            visit(row, MarkerBox{group->box.x, y, group->box.width, height});
+            visit(row, Box{group->box.x, y, group->box.width, height});
             y += height;
         }
     }
@@ -243,7 +243,7 @@ bool KeepMarkerGroups(std::vector<SeenMarker>& markers, bool abstractView) {
 }
 
 // At the lower right corner of the row.
-void DrawCountBadge(const MarkerRow& row, const MarkerBox& box) {
+void DrawCountBadge(const MarkerRow& row, const Box& box) {
     FontFaceScope face(FontAlt);
     const std::string count = std::to_string(row.units.size());
     const float textWidth = float(GetTextWidth(count, 0)), line = float(GetFontLineHeight(0));
@@ -288,7 +288,7 @@ void BuildMarkerGroups(const WorldState& world, const MapStruct& map) {
     const bool abstractView = map.HelperAlpha >= 1;
     if (!KeepMarkerGroups(markers, abstractView)) FindMarkerGroups(units, abstractView);
     SelectableUnits.clear();
-    VisitRows([](const MarkerRow& row, const MarkerBox& box) {
+    VisitRows([](const MarkerRow& row, const Box& box) {
         for (Unit* unit : row.units) {
             unit->DrawState.drawn = false;
             if (unit->Owner == LocalPlayer) SelectableUnits.push_back({unit->UID, box});
@@ -298,7 +298,7 @@ void BuildMarkerGroups(const WorldState& world, const MapStruct& map) {
 
 void FindHoveredMarker(bool takesMouse) {
     HoveredMarkerUnit = nullptr;
-    VisitRows([&](const MarkerRow& row, const MarkerBox& box) {
+    VisitRows([&](const MarkerRow& row, const Box& box) {
         if (!takesMouse || !IsMouseOverRect(box.x, box.y, box.width, box.height)) return;
         // Its nameplate opens over the row.
         HoveredMarkerUnit = GetNextToSelect(row);
@@ -310,7 +310,7 @@ void FindHoveredMarker(bool takesMouse) {
 void DrawMarkerGroupFrames(const MapStruct& map) {
     Color back = ScaledColor(map.HelperColor, std::max(map.MinHelperTransparency, map.HelperAlpha));
     for (const MarkerGroup* group : Groups) {
-        const MarkerBox& box = group->box;
+        const Box& box = group->box;
         float corner = 0.15f * box.width;
         BatchBorderFrame(Main2_WhiteWindowTop_Left, box.x, box.y, 0, box.width, box.height, corner, back);
         BatchBorderFrame(Main2_WhiteEmptyBoldWindowTop_Left, box.x, box.y, 0, box.width, box.height, corner,
@@ -321,12 +321,12 @@ void DrawMarkerGroupFrames(const MapStruct& map) {
 void DrawMarkerGroups(const MapStruct& map) {
     {
         SpriteLayer layer(map.UnitShader);
-        VisitRows([&](const MarkerRow& row, const MarkerBox& box) {
+        VisitRows([&](const MarkerRow& row, const Box& box) {
             float width = BoxOf(row.Shown()).width;
             AddUnitPictures(layer, row.Shown(), map, {box.Centre().x - width / 2, box.y, width, box.height}, 1);
         });
     }
-    VisitRows([&](const MarkerRow& row, const MarkerBox& box) {
+    VisitRows([&](const MarkerRow& row, const Box& box) {
         if (std::ranges::any_of(row.units, &Unit::Selected))
             DrawSelectionBrackets(box, !std::ranges::count(row.units, GetSelectedUnit()));
         if (row.units.size() > 1) DrawCountBadge(row, box);
@@ -334,7 +334,7 @@ void DrawMarkerGroups(const MapStruct& map) {
 }
 
 void DrawMarkerGroupLabels(const ShownPlan& plan) {
-    VisitRows([&](const MarkerRow& row, const MarkerBox& box) { DrawLabelMarks(row.Shown(), box, &plan); });
+    VisitRows([&](const MarkerRow& row, const Box& box) { DrawLabelMarks(row.Shown(), box, &plan); });
 }
 
 std::vector<Unit*> FindGroupedUnitsInBox(float left, float top, float right, float bottom) {

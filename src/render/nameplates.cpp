@@ -37,7 +37,7 @@ struct Nameplate {
     Unit* unit;
     bool open;  // into a panel
     std::string name = {};
-    MarkerBox box = {};
+    Box box = {};
     float textScale = 1;
     float lineHeight = 0;
     float headHeight = 0;  // the name and the health bar
@@ -59,6 +59,7 @@ struct FontStep {
 std::deque<Nameplate> Plates;
 ScreenCells<Nameplate*, 32> PlateCells;
 ScreenCells<const Unit*, 32> MarkerCells;
+int64_t LaidOutFrame = -1;
 
 FontStep PickFontStep(const MapStruct& map) {
     float wanted = map.MaxScale > 0 ? map.MapScale * 2.25f * float(GetFontLineHeight(LargestSize)) / map.MaxScale : 0;
@@ -144,8 +145,8 @@ Nameplate MeasureNameplate(Unit& unit, bool open, const MapStruct& map) {
     plate.headHeight = plate.lineHeight * (ShowsOwner(plate) ? 2.1f : 1.1f) + 1.5f * plate.barHeight;
     if (unit.City && CityLabelsFadingIn(map)) plate.headHeight += plate.lineHeight / 4;
 
-    const MarkerBox marker = BoxOf(unit);
-    MarkerBox& box = plate.box;
+    const Box marker = BoxOf(unit);
+    Box& box = plate.box;
     box.width = std::round(width * (1 + 2 * Margin));
     box.height = std::round((plate.headHeight + panelHeight) * (1 + 2 * Margin));
     box.x = std::round(marker.Centre().x - box.width / 2);
@@ -167,8 +168,16 @@ bool CoversMarker(const Nameplate& plate) {
     return covers;
 }
 
+// The name of a city stays readable: the plate goes under its unit, or away.
+void ClearCityNames(Nameplate& plate) {
+    if (!CoversCityName(plate.box)) return;
+    plate.box.y = std::round(BoxOf(*plate.unit).Bottom());
+    plate.hidden = CoversCityName(plate.box);
+}
+
 // Of two plates that overlap, the one with the lower key stays.
 void Place(Nameplate& plate) {
+    if (!plate.open) ClearCityNames(plate);
     plate.hidden = plate.hidden || (!plate.open && CoversMarker(plate));
     PlateCells.ForEachCell(plate.box, [&](const std::vector<Nameplate*>& cell) {
         for (Nameplate* other : cell) {
@@ -215,7 +224,7 @@ void DrawNameplate(const Nameplate& plate, const MapStruct& map) {
         fade = int8_t(std::min(FullFade, fade + 2));
     if (fade < 1) return;
 
-    const MarkerBox& box = plate.box;
+    const Box& box = plate.box;
     const float outerAlpha = GetGlobalAlpha(), alpha = float(fade) / FullFade;
     float x = box.x + Margin * plate.InnerWidth(), top = box.y + Margin * box.height / (1 + 2 * Margin), y = top;
     SetGlobalAlpha(outerAlpha * alpha);
@@ -241,6 +250,7 @@ void LayoutNameplates(const WorldState& world, const MapStruct& map) {
     Plates.clear();
     PlateCells.Clear();
     MarkerCells.Clear();
+    LaidOutFrame = FrameCounter;
     Font = PickFontStep(map);
     Unit* described = GetHighlightedUnit();
     if (described && !BoxOf(*described).OverlapsScreen()) described = nullptr;
@@ -269,13 +279,22 @@ void LayoutNameplates(const WorldState& world, const MapStruct& map) {
     }
 }
 
+bool IsHiddenByMarker(const Box& text) {
+    bool hidden = false;
+    if (LaidOutFrame != FrameCounter) return hidden;
+    MarkerCells.ForEachCell(text, [&](const std::vector<const Unit*>& cell) {
+        for (const Unit* unit : cell) hidden |= text.Overlaps(BoxOf(*unit).Scaled(0.8f));
+    });
+    return hidden;
+}
+
 void DrawNameplatePass(const MapStruct& map, bool openPlate) {
     FontFaceScope face(FontAlt);
     for (const Nameplate& plate : Plates)
         if (plate.open == openPlate) DrawNameplate(plate, map);
 }
 
-void DrawNameplateFrame(const MarkerBox& box, float headHeight, float corner, const Color& color, const Color& back) {
+void DrawNameplateFrame(const Box& box, float headHeight, float corner, const Color& color, const Color& back) {
     BatchBorderFrame(Main2_WhiteWindowTop_Left, box.x, box.y, 0, box.width, box.height, corner, back);
     if (headHeight > 2 * corner)
         BatchBorderFrame(Main2_WhiteWindowTop_Left, box.x, box.y, 0, box.width, headHeight, corner,

@@ -10,7 +10,9 @@ struct WorldState;
 // one frame. A plate that would cover a marker or another plate fades out.
 
 void LayoutNameplates(const WorldState& world, const MapStruct& map);
+// Whether a marker of this frame's layout, of the player's own units, hides what is written there.
+bool IsHiddenByMarker(const Box& text);
 void DrawNameplatePass(const MapStruct& map, bool openPlate);  // the open one alone, or all the others
 
 // A dark card with a head of this height in the colour.
-void DrawNameplateFrame(const MarkerBox& box, float headHeight, float corner, const Color& color, const Color& back);
+void DrawNameplateFrame(const Box& box, float headHeight, float corner, const Color& color, const Color& back);

@@ -16,7 +16,7 @@ class ScreenCells {
     }
     // Calls visit(cell) for each cell under the box. False when the box lies beside the screen.
     template <class Visit>
-    bool ForEachCell(const MarkerBox& box, Visit&& visit) {
+    bool ForEachCell(const Box& box, Visit&& visit) {
         int left = Cell(box.x, DisplaySize.width), right = Cell(box.Right(), DisplaySize.width);
         int top = Cell(box.y, DisplaySize.height), bottom = Cell(box.Bottom(), DisplaySize.height);
         if (right < 0 || left >= Side || bottom < 0 || top >= Side) return false;
@@ -25,10 +25,10 @@ class ScreenCells {
                 visit(cells[size_t(row * Side + column)]);
         return true;
     }
-    bool Add(const MarkerBox& box, const Item& item) {
+    bool Add(const Box& box, const Item& item) {
         return ForEachCell(box, [&](std::vector<Item>& cell) { cell.push_back(item); });
     }
-    void Remove(const MarkerBox& box, const Item& item) {
+    void Remove(const Box& box, const Item& item) {
         ForEachCell(box, [&](std::vector<Item>& cell) { std::erase(cell, item); });
     }
 

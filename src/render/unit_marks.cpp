@@ -30,23 +30,23 @@ void DrawHighlightRing(const Unit& unit, const Color& color) {
     if (!IsOnScreen(unit)) return;
     int unitClass = unit.Type->UnitClass;
     bool slim = IsShipClass(unitClass) || unitClass == AirborneClass;
-    MarkerBox box = BoxInView(unit);
+    Box box = BoxInView(unit);
     BatchSoftRing(box.Centre().x, box.Centre().y, unit.DrawState.lift, 0.4f * box.height / (slim ? 1.35f : 1), color,
                   3 * UIScale.x);
 }
 
 // In the right third of the box.
-void DrawCornerIcon(const AtlasSprite* icon, const MarkerBox& box, float left) {
+void DrawCornerIcon(const AtlasSprite* icon, const Box& box, float left) {
     float natural = icon && icon->image ? GetSpriteNaturalWidth(icon) : 0, width = box.width / 3;
     if (natural > 0) BatchSpriteQuad(icon, left, box.y, 0, width, width * GetSpriteNaturalHeight(icon) / natural);
 }
 
-void DrawStateIcon(const Unit& unit, const MarkerBox& box) {
+void DrawStateIcon(const Unit& unit, const Box& box) {
     AtlasSprite icon{unit.Type->StateIcon};
     if (IsDetected(unit)) DrawCornerIcon(&icon, box, box.Right() - box.width / 3);
 }
 
-void DrawOrderIcon(const Unit& unit, const MarkerBox& box) {
+void DrawOrderIcon(const Unit& unit, const Box& box) {
     if (unit.CurrentOrder.empty()) return;
     const UnitOrder& order = unit.CurrentOrder.front();
     AtlasSprite change{order.kind == otStateUp ? unit.Type->ToHighStateIcon : unit.Type->ToLowStateIcon};
@@ -88,7 +88,7 @@ int ChooseSecondSignal(const Unit& unit, const ShownPlan* plan) {
 }
 
 // On the left rim, where they leave the unit to be seen.
-void DrawSignals(const Unit& unit, const MarkerBox& box, const ShownPlan* plan) {
+void DrawSignals(const Unit& unit, const Box& box, const ShownPlan* plan) {
     const float size = std::min(float(GetSpriteWidth(SkinSpriteTable[Signal_TranspGreen])), 0.4f * box.width);
     const float left = box.x - 0.15f * size;
     Signal first = ChooseSignal(unit, plan && plan->slot >= 0);
@@ -111,7 +111,7 @@ bool IsWithinCheckedReach(const Unit& unit) {
 }
 
 // Around an enemy that weapons of the player's side can reach; red when it is seen well enough to be hit.
-void DrawReachDarts(const Unit& unit, const MarkerBox& box) {
+void DrawReachDarts(const Unit& unit, const Box& box) {
     if (LocalPlayer < 0 || !IsWithinCheckedReach(unit) || !IsDetected(unit) ||
         !IsNotAlliedWith(LocalPlayer, unit.Owner))
         return;
@@ -127,7 +127,7 @@ void DrawReachDarts(const Unit& unit, const MarkerBox& box) {
     }
 }
 
-void DrawHostedTypeCounts(const Unit& unit, const MarkerBox& box) {
+void DrawHostedTypeCounts(const Unit& unit, const Box& box) {
     constexpr size_t MostTypes = 5;
     constexpr int LargestSize = 6;
     if (unit.Hosted.empty() || !unit.Type->HostsReportedType) return;
@@ -155,7 +155,7 @@ ShownPlan::ShownPlan() : slot(MarkOpenPlanAttackerTypes(*types.Get())) {}
 void DrawSelectionRing(Unit& unit) { DrawHighlightRing(unit, Rgb(31, 174, 246, 32)); }
 void DrawTargetRing(Unit& unit) { DrawHighlightRing(unit, Rgb(200, 0, 0, 32)); }
 
-void DrawSelectionBrackets(const MarkerBox& box, bool secondary) {
+void DrawSelectionBrackets(const Box& box, bool secondary) {
     AtlasSprite* const* corners = SkinSpriteTable + (secondary ? SelectionAlt_Top_Left : Selection_Top_Left);
     Color tint = ScaledColor(PaletteWhite, secondary ? 0.4f : QuickPulse(320) * 0.85f + 0.15f);
     float reference = float(SkinOffsetTable[Selection_Top_Left].x) * UIScale.x;
@@ -169,7 +169,7 @@ void DrawSelectionBrackets(const MarkerBox& box, bool secondary) {
 void DrawMarkerDisc(const Unit& unit, float strength, const Color& color) {
     if (!IsOnScreen(unit)) return;
     // Two pictures of the skin cost a tenth of the triangles of a disc and a ring.
-    MarkerBox box = BoxInView(unit);
+    Box box = BoxInView(unit);
     auto draw = [&](SkinElement element, float size, const Color& tint) {
         BatchSpriteQuadTinted(SkinSpriteTable[element], box.Centre().x - size / 2, box.Centre().y - size / 2,
                               unit.DrawState.lift, size, size, ScaledColor(tint, strength));
@@ -178,7 +178,7 @@ void DrawMarkerDisc(const Unit& unit, float strength, const Color& color) {
     draw(White_EmptyCircle, box.width, ScaledColor(GetDrawColor(unit), color.a));
 }
 
-void DrawLabelMarks(const Unit& unit, const MarkerBox& box, const ShownPlan* plan) {
+void DrawLabelMarks(const Unit& unit, const Box& box, const ShownPlan* plan) {
     if (!box.OverlapsScreen()) return;
     DrawStateIcon(unit, box);
     if (unit.Owner != LocalPlayer) return DrawReachDarts(unit, box);

@@ -16,8 +16,8 @@ struct ShownPlan {
 };
 
 // They pulse around the unit whose panel is shown, and are dim around the others.
-void DrawSelectionBrackets(const MarkerBox& box, bool secondary);
+void DrawSelectionBrackets(const Box& box, bool secondary);
 // What makes a unit readable on any ground.
 void DrawMarkerDisc(const Unit& unit, float strength, const Color& color);
 // Its state, what it waits for or lacks, and what it carries. Null for no plan.
-void DrawLabelMarks(const Unit& unit, const MarkerBox& box, const ShownPlan* plan);
+void DrawLabelMarks(const Unit& unit, const Box& box, const ShownPlan* plan);

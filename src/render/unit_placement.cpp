@@ -186,7 +186,7 @@ bool HitTestLabel(const Unit& unit, float x, float y) {
     const MapStruct& map = *CurrentMap;
     constexpr float NearTheRim = 0.75f;
     if (map.GlobeView && map.TerrainView && unit.DrawState.depth < NearTheRim) return false;
-    MarkerBox box = BoxOf(unit);
+    Box box = BoxOf(unit);
     if (unit.City) {
         float radius = std::max(10 * UIScale.x, box.width / 1.75f / (map.TerrainView ? 1.5f : 3));
         return std::hypot(x - box.Centre().x, y - box.Centre().y) <= radius;
@@ -195,7 +195,7 @@ bool HitTestLabel(const Unit& unit, float x, float y) {
     float nearness = std::clamp(box.Centre().y / float(DisplaySize.height), 0.0f, 1.0f),
           tilt = map.GetZoomBlendFactor();
     float cut = 0.6f * (1 - nearness) * box.height * tilt * tilt;
-    return MarkerBox{box.x, box.y + cut / 2, box.width, box.height - cut}.Contains(x, y);
+    return Box{box.x, box.y + cut / 2, box.width, box.height - cut}.Contains(x, y);
 }
 
 void ProjectLabelToScreen(const MapStruct& map, const GlobePoint& point, float width, float height, Vec3& place) {

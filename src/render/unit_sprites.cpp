@@ -45,13 +45,13 @@ SpriteLayer::~SpriteLayer() {
     SetShaderUniform("alpha_mult", 1.0f);
 }
 
-void SpriteLayer::Add(const AtlasSprite* sprite, const MarkerBox& box, float turn, const Color& tint, float alpha,
-                      int level, float z) {
+void SpriteLayer::Add(const AtlasSprite* sprite, const Box& box, float turn, const Color& tint, float alpha, int level,
+                      float z) {
     if (sprite && sprite->image && alpha > 0) pictures.push_back({sprite, box, turn, tint, alpha, level, z});
 }
 
 void SpriteLayer::Batch(const Picture& picture, const Color& color) {
-    const MarkerBox& box = picture.box;
+    const Box& box = picture.box;
     BatchTurnedSprite(picture.sprite, box.x, box.y, box.width, box.height, -picture.turn, color, picture.z);
 }
 
@@ -91,8 +91,8 @@ float GetSpriteAlpha(Unit& unit, const MapStruct& map) {
 // What a model leaves of the sprite.
 float GetSpriteShare(const Unit& unit) { return unit.MissileAnimationData ? 1 : 1 - GetModelShare(unit); }
 
-MarkerBox GetSpriteBox(const Unit& unit, const MapStruct& map) {
-    MarkerBox box = BoxInView(unit);
+Box GetSpriteBox(const Unit& unit, const MapStruct& map) {
+    Box box = BoxInView(unit);
     return unit.DrawState.fading ? box.Scaled(GetIconDrawSize(unit, map) * GetSpriteShare(unit) / box.width) : box;
 }
 
@@ -219,8 +219,7 @@ void DrawHeadingChevron(const Unit& unit, bool coloured) {
     }
 }
 
-bool AddUnitPictures(SpriteLayer& layer, const Unit& unit, const MapStruct& map, const MarkerBox& box, float alpha,
-                     float z) {
+bool AddUnitPictures(SpriteLayer& layer, const Unit& unit, const MapStruct& map, const Box& box, float alpha, float z) {
     const Movie* real = map.HelperAlpha < 1 ? GetMovieForPlayer(*unit.Type, unit.Owner) : nullptr;
     const Movie* abstract = map.HelperAlpha > 0 ? GetMovie(unit) : nullptr;
     if (abstract == real) abstract = nullptr;
@@ -232,7 +231,7 @@ bool AddUnitPictures(SpriteLayer& layer, const Unit& unit, const MapStruct& map,
         layer.Add(frame, box, GetFrameTurn(unit, *real), tint, alpha * (1 - blend), level, z);
         if (real->overlay.image) {
             int64_t period = std::max(1, real->overlayPeriod);
-            MarkerBox above = {box.x, box.y + box.height * frame->anchorY, box.width, box.height};
+            Box above = {box.x, box.y + box.height * frame->anchorY, box.width, box.height};
             layer.Add(&real->overlay, above, -2 * Pi * float(CurrentWorldTick() % period) / float(period), tint,
                       alpha * (1 - blend), level + OverlayLevel, z);
         }

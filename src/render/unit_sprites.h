@@ -20,13 +20,12 @@ class SpriteLayer {
     SpriteLayer(const SpriteLayer&) = delete;
 
     // The turn is to the left. Higher levels lie on top.
-    void Add(const AtlasSprite* sprite, const MarkerBox& box, float turn, const Color& tint, float alpha, int level,
-             float z);
+    void Add(const AtlasSprite* sprite, const Box& box, float turn, const Color& tint, float alpha, int level, float z);
 
   private:
     struct Picture {
         const AtlasSprite* sprite;
-        MarkerBox box;
+        Box box;
         float turn;
         Color tint;
         float alpha;
@@ -40,7 +39,7 @@ class SpriteLayer {
 };
 
 // The unit's frame in the box, blended with its abstract one as the zoom says. False when it has none.
-bool AddUnitPictures(SpriteLayer& layer, const Unit& unit, const MapStruct& map, const MarkerBox& box, float alpha,
+bool AddUnitPictures(SpriteLayer& layer, const Unit& unit, const MapStruct& map, const Box& box, float alpha,
                      float z = 0);
 // Of a unit or missile that is seen or dying; missiles without a picture go into the batch as symbols.
 void DrawSprite(SpriteLayer& layer, Unit& unit, const MapStruct& map);

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "graph/display.h"
 #include "players/player.h"
+#include "ui/box.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 
@@ -11,32 +11,13 @@ struct MapStruct;
 
 // What the passes ask about a unit that has been placed on the screen.
 
-// A rectangle on the screen, in pixels.
-struct MarkerBox {
-    float x = 0, y = 0, width = 0, height = 0;
-
-    float Right() const { return x + width; }
-    float Bottom() const { return y + height; }
-    Vec2 Centre() const { return {x + width / 2, y + height / 2}; }
-    bool Contains(float pointX, float pointY) const {
-        return pointX >= x && pointX < Right() && pointY >= y && pointY < Bottom();
-    }
-    bool Overlaps(const MarkerBox& other) const {
-        return x < other.Right() && other.x < Right() && y < other.Bottom() && other.y < Bottom();
-    }
-    MarkerBox Scaled(float factor) const {
-        return {x + width * (1 - factor) / 2, y + height * (1 - factor) / 2, width * factor, height * factor};
-    }
-    bool OverlapsScreen() const { return Overlaps({0, 0, float(DisplaySize.width), float(DisplaySize.height)}); }
-};
-
 // Where the screen shows it.
-inline MarkerBox BoxOf(const Unit& unit) {
+inline Box BoxOf(const Unit& unit) {
     const UnitDrawState& draw = unit.DrawState;
     return {draw.projectedX, draw.projectedY, draw.width * draw.nearness, draw.height * draw.nearness};
 }
 // Where it is drawn under the view's projection, at the z of DrawState.lift.
-inline MarkerBox BoxInView(const Unit& unit) {
+inline Box BoxInView(const Unit& unit) {
     const UnitDrawState& draw = unit.DrawState;
     return {draw.x, draw.y, draw.width, draw.height};
 }

@@ -45,6 +45,8 @@ Box Box::TakeRight(float size, float gap) {
     return piece;
 }
 
+bool Box::OverlapsScreen() const { return Overlaps(WholeScreen()); }
+
 Box WholeScreen() { return {0, 0, ScreenWidth(), ScreenHeight()}; }
 
 void FinishLayer() {

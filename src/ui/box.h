@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/geometry/vector_math.h"
+
 // A rectangle of the screen, in pixels. Screens are laid out by cutting pieces off one.
 struct Box {
     float x = 0, y = 0, width = 0, height = 0;
@@ -8,6 +10,14 @@ struct Box {
     float Bottom() const { return y + height; }
     float CentreX() const { return x + width / 2; }
     float CentreY() const { return y + height / 2; }
+    Vec2 Centre() const { return {CentreX(), CentreY()}; }
+    bool Contains(float pointX, float pointY) const {
+        return pointX >= x && pointX < Right() && pointY >= y && pointY < Bottom();
+    }
+    bool Overlaps(const Box& other) const {
+        return x < other.Right() && other.x < Right() && y < other.Bottom() && other.y < Bottom();
+    }
+    bool OverlapsScreen() const;
     bool HasMouse() const;  // not in what a ClipScope hides
 
     // These keep the centre; Centred puts the corner on a whole pixel.

@@ -20,6 +20,7 @@
 #include "ui/event_pump.h"
 #include "ui/input.h"
 #include "ui/modal_loop.h"
+#include "ui/scrolled_list.h"
 #include "ui/skin_frame.h"
 #include "ui/text_field.h"
 
@@ -102,6 +103,7 @@ class PopupListLoop {
     void AskToDelete(PopupListItem& item);
     void HandleConfirmation(const InputRecord& record);
     bool Choose(PopupListItem* item);
+    bool ChooseNew();
     bool Rename(PopupListItem& item);
 
     PopupList& list;
@@ -230,16 +232,7 @@ void PopupListLoop::LayOutScrollBar() {
     ScrollBar& bar = list.scrollBar;
     SetScrollBarRect(bar, list.x + list.width - 7.5f * UIScale.x, list.listY, 15 * UIScale.x, list.listHeight, false);
     SetScrollBarSizes(bar, list.listHeight);
-    bar.highlightColor = PaletteHovered;
-    bar.normalColor = PaletteEdge;
-    bar.DrawWhenFull = false;
-    bar.FilledThumb = true;
-    bar.trackStart = SkinSpriteTable[Unit_Scroll_Background_Top];
-    bar.trackMiddle = SkinSpriteTable[Unit_Scroll_Background_Middle];
-    bar.trackEnd = SkinSpriteTable[Unit_Scroll_Background_Bottom];
-    bar.thumbStart = SkinSpriteTable[Unit_Scroll_Handler_Top];
-    bar.thumbMiddle = SkinSpriteTable[Unit_Scroll_Handler_Middle];
-    bar.thumbEnd = SkinSpriteTable[Unit_Scroll_Handler_Bottom];
+    SetListBarLook(bar);
 }
 
 void PopupListLoop::AskToDelete(PopupListItem& item) {
@@ -296,15 +289,17 @@ bool PopupListLoop::Choose(PopupListItem* item) {
     return false;
 }
 
+// The name of a new file is asked for.
+bool PopupListLoop::ChooseNew() {
+    auto isNew = [](const auto& item) { return item->placeholder; };
+    auto found = std::find_if(list.items.begin(), list.items.end(), isNew);
+    return Choose(found == list.items.end() ? nullptr : found->get());
+}
+
 bool PopupListLoop::HandleClick(const InputRecord& record) {
     int answer = HandlePopupDialogClick(FileListDialog, record.Is(LeftDown), record.Is(LeftUp));
     if (answer == No) return false;
-    if (answer == Yes) {
-        // The name of a new file is asked for.
-        auto isNew = [](const auto& item) { return item->placeholder; };
-        auto found = std::find_if(list.items.begin(), list.items.end(), isNew);
-        return Choose(found == list.items.end() ? nullptr : found->get());
-    }
+    if (answer == Yes) return ChooseNew();
     bool overThumb = IsMouseOverScrollBar(list.scrollBar, 0, 0.5f);
     if (record.Is(LeftDown) && overThumb) BeginScrollBarDrag(list.scrollBar);
     if (!record.Is(LeftUp)) return true;
@@ -320,7 +315,8 @@ bool PopupListLoop::HandleClick(const InputRecord& record) {
 bool PopupListLoop::HandleKey(const InputRecord& record) {
     if (record.IsKeyPress(ALLEGRO_KEY_ESCAPE)) return GoBack();
     if (!record.IsKeyPress(ALLEGRO_KEY_ENTER) && !record.IsKeyPress(ALLEGRO_KEY_PAD_ENTER)) return true;
-    if (toDelete) toDelete->hidden = true;
+    if (!toDelete) return list.editable ? ChooseNew() : false;
+    toDelete->hidden = true;
     return GoBack();
 }
 

@@ -4,20 +4,25 @@
 #include "graph/color.h"
 #include "hud/hud_skin.h"
 
-void ScrolledList::Begin(const Box& track) {
-    bar.x = bar.thumbX = track.x;  // SetScrollBarRect would end a drag
-    bar.y = track.y;
-    bar.width = track.width;
-    bar.height = bar.pageSize = track.height;
+void SetListBarLook(ScrollBar& bar) {
     bar.DrawWhenFull = false;
-    bar.highlightColor = PaletteCold;
-    bar.normalColor = PaletteFrame;
+    bar.FilledThumb = true;
+    bar.highlightColor = PaletteHovered;
+    bar.normalColor = PaletteEdge;
     bar.trackStart = SkinSpriteTable[Unit_Scroll_Background_Top];
     bar.trackMiddle = SkinSpriteTable[Unit_Scroll_Background_Middle];
     bar.trackEnd = SkinSpriteTable[Unit_Scroll_Background_Bottom];
     bar.thumbStart = SkinSpriteTable[Unit_Scroll_Handler_Top];
     bar.thumbMiddle = SkinSpriteTable[Unit_Scroll_Handler_Middle];
     bar.thumbEnd = SkinSpriteTable[Unit_Scroll_Handler_Bottom];
+}
+
+void ScrolledList::Begin(const Box& track) {
+    bar.x = bar.thumbX = track.x;  // SetScrollBarRect would end a drag
+    bar.y = track.y;
+    bar.width = track.width;
+    bar.height = bar.pageSize = track.height;
+    SetListBarLook(bar);
     offset -= GetScrollBarDrag(bar);
     if (measured) ClampScrollOffset(bar, offset);
 }

@@ -17,3 +17,5 @@ struct ScrolledList {
     void Scroll(float distance);
     bool GrabBar();  // the left button went down; true when that was on the bar
 };
+
+void SetListBarLook(ScrollBar& bar);  // that all lists share

@@ -72,10 +72,12 @@ void DrawDeadline(const Box& slot, const UnitTypeCountNode& stock) {
     FontFaceScope face(FontCondensed);
     const Color color = LerpColor(PaletteRed, PaletteWhite, Pulse(90, 0));
     const int64_t left = std::max<int64_t>(CurrentMap->TimeToAutoDeploy + stock.tick - displayWorld->tick, 0);
-    const float y = slot.CentreY() - LineHeight(1) / 2;
-    Write(slot.CentreX(), y - LineHeight(1), GetUIString(DeployNowText), 1, color, Centre, TextOutlined);
-    Write(slot.CentreX(), y, GetUIString(DeploysInText), 1, color, Centre, TextOutlined);
-    Write(slot.CentreX(), y + LineHeight(1), FormatTicksAsTime(left, false), 4, color, Centre, TextOutlined);
+    float y = slot.y + Sy(4);  // the count keeps its corner
+    for (int text : {DeployNowText, DeploysInText}) {
+        Write(slot.CentreX(), y, GetUIString(text), 1, color, Centre, TextOutlined);
+        y += LineHeight(1);
+    }
+    Write(slot.CentreX(), y, FormatTicksAsTime(left, false), 3, color, Centre, TextOutlined);
 }
 
 // `dimmed`: the name of a slot further left runs over it.

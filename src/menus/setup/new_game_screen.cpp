@@ -146,17 +146,9 @@ void NewGameScreen::DrawMap(Box& column) {
 
 // Gives the technology level under the mouse.
 int NewGameScreen::DrawSidesAndRules(Box column) {
-    constexpr int Size = 2;
-    SideListWidget& list = m_widgets.sideList;
-    list.x = column.x;
-    list.y = column.y;
-    list.width = column.width;
-    list.rowHeight = MenuUnits(64);
-    column.TakeTop(DrawSideList(list, m_setup, true), MenuUnits(16));
-    column.TakeTop(DrawSetupTimersSummary(m_setup, column.x, column.y, Size));
-    column.TakeTop(DrawSetupRulesSummary(m_setup, column.x, column.y, Size));
+    DrawSidesAndSummary(m_widgets.sideList, m_setup, true, column);
     int level = -1;
-    DrawTechLevelChooser(m_setup, column.x, column.y, Size, level);
+    DrawTechLevelChooser(m_setup, column.x, column.y, SummaryTextSize, level);
     OnClick(level >= 0, ClickSound, [this, level] { m_setup.SetTechLevel(level); });
     return level;
 }

@@ -9,6 +9,7 @@
 #include "graph/text.h"
 #include "hud/hud_skin.h"
 #include "menus/screen_parts.h"
+#include "menus/setup/side_widgets.h"
 #include "menus/setup/texts.h"
 #include "rules/level_rules.h"
 #include "session/game_limits.h"
@@ -58,7 +59,7 @@ float DrawSetupSummaryLine(float x, float y, int labelText, std::string_view val
     return 1.25f * float(GetFontLineHeight(size));
 }
 
-float DrawSetupRulesSummary(const GameParameters& setup, float x, float y, int size) {
+static float DrawSetupRulesSummary(const GameParameters& setup, float x, float y, int size) {
     Summary lines{x, y, size};
     lines.Add(ScoringText, GetUIString(setup.ScoringMode));
     lines.Add(DifficultyText, GetUIString(FirstDifficultyText + setup.AIDifficulty));
@@ -71,7 +72,7 @@ float DrawSetupRulesSummary(const GameParameters& setup, float x, float y, int s
     return lines.height;
 }
 
-float DrawSetupTimersSummary(const GameParameters& setup, float x, float y, int size) {
+static float DrawSetupTimersSummary(const GameParameters& setup, float x, float y, int size) {
     Summary lines{x, y, size};
     lines.Add(PeaceTimerText, FormatSetupTimer(float(setup.PeaceTimer)));
     lines.Add(NoNukesTimerText, FormatSetupTimer(float(setup.NoNukesTimer)));
@@ -80,6 +81,16 @@ float DrawSetupTimersSummary(const GameParameters& setup, float x, float y, int 
     lines.Add(ProductionBoostText, FormatSetupPercent(setup.GlobalProductionBoost));
     lines.Add(ScienceBoostText, FormatSetupPercent(setup.GlobalScienceBoost));
     return lines.height;
+}
+
+void DrawSidesAndSummary(SideListWidget& sides, const GameParameters& setup, bool singlePlayer, Box& column) {
+    sides.x = column.x;
+    sides.y = column.y;
+    sides.width = column.width;
+    sides.rowHeight = MenuUnits(singlePlayer ? 64 : 60);
+    column.TakeTop(DrawSideList(sides, setup, singlePlayer), MenuUnits(singlePlayer ? 16 : 12));
+    column.TakeTop(DrawSetupTimersSummary(setup, column.x, column.y, SummaryTextSize));
+    column.TakeTop(DrawSetupRulesSummary(setup, column.x, column.y, SummaryTextSize));
 }
 
 float DrawTechLevelChooser(const GameParameters& setup, float x, float y, int size, int& hoveredLevel) {

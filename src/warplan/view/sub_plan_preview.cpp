@@ -224,7 +224,7 @@ void DrawUnitTooltip(Unit& unit) {
     auto build = [&] { return unit.City ? BuildCityInfoPanel(panel, false) : BuildUnitInfoPanel(panel); };
     build();
     const float margin = Sx(12), head = 1.5f * LineHeight(TitleSize);
-    MarkerBox frame{MouseX() + Sx(32), 0, panel.width + 2 * margin, head + panel.height + 2 * margin};
+    Box frame{MouseX() + Sx(32), 0, panel.width + 2 * margin, head + panel.height + 2 * margin};
     frame.y = MouseY() - frame.height / 2;
     if (frame.Right() > ScreenWidth()) frame.x -= frame.width + Sx(64);
     const bool owned = unit.Owner >= 0 && unit.Owner < PlayerCount;

@@ -65,9 +65,15 @@ std::array<ModeButton, 5> ListModeButtons(const GameHud& hud) {
     }};
 }
 
+// Clear of the speed dial, and over the names of the map.
 void WriteAbove(const Box& button, std::string_view text) {
-    Write(button.CentreX(), button.y - OffsetY(Main_Button_Bar_Background) - LineHeight(4) / 2, text, 4, PaletteTitle,
-          Centre, TextOutlined);
+    constexpr int Size = 4;
+    const float width = TextWidth(text, Size) + Sx(24);
+    const float left = std::min(button.CentreX() - width / 2, ScreenWidth() - SkinWidth(Clock2_Background) - width);
+    const Box plate{std::round(left), button.y - OffsetY(Main_Button_Bar_Background) - LineHeight(Size) / 2, width,
+                    LineHeight(Size)};
+    Fill(plate, ScaledColor(PaletteInk, 0.85f));
+    WriteCentred(plate, text, Size, PaletteTitle);
 }
 
 // ---- The round buttons ----

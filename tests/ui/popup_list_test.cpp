@@ -102,6 +102,10 @@ TEST_F(PopupListTest, ANameIsAskedForWhenAGameIsSaved) {
     ASSERT_TRUE(chosen);
     EXPECT_EQ(chosen->display, "Autumn war Київ");
     EXPECT_EQ(list.items[1]->display, "Autumn war 1");
+    list.items[0]->placeholder = true;
+    chosen = Choose({Do("key Return"), Do("type spring"), Do("key Return")});
+    ASSERT_TRUE(chosen);
+    EXPECT_EQ(chosen->display, "spring");
 }
 
 }  // namespace

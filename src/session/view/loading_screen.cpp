@@ -67,16 +67,23 @@ void DrawProgressBox(const char* message, const char* detail) {
     if (detail) QueueCentred(middle + LineHeight(MessageSize), detail, DetailSize, PaletteText);
 }
 
+void DrawHint(const char* hint) {
+    const float most = 0.8f * ScreenWidth(), top = ScreenHeight() - 8 * LineHeight(TitleSize), margin = 32 * UIScale.x;
+    const float half = std::min(most, static_cast<float>(GetTextWidth(hint, TitleSize))) / 2 + margin;
+    const float height = static_cast<float>(CountWrappedTextHeight(most, hint, TitleSize));
+    BatchRoundedRect(ScreenWidth() / 2 - half, top - margin / 2, ScreenWidth() / 2 + half, top + height + margin / 2,
+                     margin, {0, 0, 0, 0.45f});
+    FlushSpriteBatch();
+    SetDrawColor(PaletteTitle);
+    QueueWrappedTextCentered(0.1f * ScreenWidth(), top, hint, most, TitleSize, true);
+}
+
 void DrawLoadingScreen(const char* message, const char* detail) {
     ResetDrawingState();
     ClearToBackground();
     if (const char* image = LoadingImages.CurrentText()) CoverScreenWith(GetLazyImage(image));
     DrawProgressBox(message, detail);
-    if (const char* hint = LoadingTexts.CurrentText()) {
-        SetDrawColor(PaletteTitle);
-        QueueWrappedTextCentered(0.1f * ScreenWidth(), ScreenHeight() - 8 * LineHeight(TitleSize), hint,
-                                 0.8f * ScreenWidth(), TitleSize, true);
-    }
+    if (const char* hint = LoadingTexts.CurrentText()) DrawHint(hint);
     FlushAllTextLayers();
     PresentFrame();
     StartFadeFromBlack();

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <vector>
 
+#include "graph/display.h"
 #include "render/unit_view.h"
 
 // Things by coarse cells of the screen, so that only neighbours are compared.

@@ -221,11 +221,24 @@ bool GetPictureSize(const uint8_t* data, size_t size, int& width, int& height) {
 }
 
 std::vector<uint8_t> EncodeWebP(const Pixels& pixels, float quality) {
-    uint8_t* output = nullptr;
-    size_t size = WebPEncodeRGBA(pixels.data.data(), pixels.width, pixels.height, pixels.width * 4, quality, &output);
-    std::vector<uint8_t> data(output, output + size);
-    WebPFree(output);
-    return data;
+    WebPConfig config;
+    WebPConfigPreset(&config, WEBP_PRESET_DEFAULT, quality);
+    config.method = 2;  // half the usual work, for files that are hardly larger
+    WebPPicture picture;
+    WebPPictureInit(&picture);
+    picture.width = pixels.width;
+    picture.height = pixels.height;
+    std::vector<uint8_t> data;
+    picture.writer = [](const uint8_t* bytes, size_t size, const WebPPicture* written) {
+        auto& all = *static_cast<std::vector<uint8_t>*>(written->custom_ptr);
+        all.insert(all.end(), bytes, bytes + size);
+        return 1;
+    };
+    picture.custom_ptr = &data;
+    const bool encoded =
+        WebPPictureImportRGBA(&picture, pixels.data.data(), pixels.width * 4) && WebPEncode(&config, &picture);
+    WebPPictureFree(&picture);
+    return encoded ? data : std::vector<uint8_t>();
 }
 
 std::vector<uint8_t> EncodePng(const Pixels& pixels) {

@@ -108,6 +108,7 @@ TEST_F(Combat, LastingEffectsWeakenButSpareWhatTheyMust) {
         {LastingPercent, 10, 0.5f, 0, true, 5},
         {LastingFadingFixed, 10, 4, 0, true, 8},
         {LastingFixed, full, full, 0.5f, true, full / 2},
+        {LastingFixed, full, full, 0.5f, false, full / 2},  // nobody dies of that
         {LastingFixed, full - 1, -5, 0, true, full},
     };
     for (const Case& test : cases) {

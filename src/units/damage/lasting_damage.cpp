@@ -42,8 +42,8 @@ static void HurtUnit(Unit& unit, const LastingExplosionEffect& effect, float tim
     const float least = full * std::max(effect.minHealth, 0.0f);
     if (dose == 0) return;
     if (least < unit.power || dose < 0) {
-        // Only the head world takes the last hit points; the others hear of it.
-        if (dose < unit.power || headWorld) unit.power -= dose;
+        // Only the head world kills; the others hear of it.
+        if (dose < unit.power || least > 0 || headWorld) unit.power -= dose;
         unit.power = std::max(unit.power, least);
     }
     unit.power = std::min(unit.power, full);

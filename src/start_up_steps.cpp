@@ -37,6 +37,7 @@
 #include "graph/sound.h"
 #include "hud/hud_skin.h"
 #include "menus/main/main_menu.h"
+#include "menus/options/display_change.h"
 #include "online/user_management.h"
 #include "platform/crash_report.h"
 #include "platform/program.h"
@@ -53,6 +54,7 @@
 #include "session/view/loading_screen.h"
 #include "session/view/world_listeners.h"
 #include "ui/desktop.h"
+#include "ui/event_pump.h"
 #include "ui/load_error.h"
 #include "ui/music.h"
 #include "ui/video_links.h"
@@ -146,12 +148,14 @@ static void OpenInterface() {
     LoadHudSkin(DefaultSkinPath().c_str());
     LoadVideoLinks();
     InterfaceReady = true;
+    WindowResized = FitToDisplaySize;
     TellMissingSkin();
     SetReloadQuestion(ShowLoadError);
 }
 
 static void CloseInterface() {
     SetReloadQuestion(nullptr);
+    WindowResized = nullptr;
     InterfaceReady = false;
     FreeDesktop();
 }

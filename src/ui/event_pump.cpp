@@ -26,6 +26,7 @@
 
 bool DisplayInactive = false;
 bool DisplayLost = false;
+void (*WindowResized)(Size2 old) = nullptr;
 bool SlowFrames = false;
 std::atomic<bool> TextureStreamingPaused = false;
 
@@ -148,11 +149,13 @@ void SwitchOut() {
 }
 
 void TakeNewSize(ALLEGRO_DISPLAY* display) {
+    const Size2 old = DisplaySize;
     al_acknowledge_resize(display);
     SetDisplaySize(al_get_display_width(display), al_get_display_height(display));
     Input.clipX2 = DisplaySize.width;
     Input.clipY2 = DisplaySize.height;
     ResetDrawingState();
+    if (WindowResized && (old.width != DisplaySize.width || old.height != DisplaySize.height)) WindowResized(old);
 }
 
 void HandleEvent(const ALLEGRO_EVENT& event) {

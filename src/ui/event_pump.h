@@ -3,6 +3,7 @@
 #include <atomic>
 
 struct InputRecord;
+struct Size2;
 
 // There is no main loop: every screen runs its own, built from the same pieces.
 //
@@ -30,6 +31,8 @@ extern float GeneralWheelFactor;  // that a mod puts on top of the player's sett
 // The window is lost or switched out, or only lost.
 extern bool DisplayInactive;
 extern bool DisplayLost;
+// Follows a window that its player drew larger or smaller.
+extern void (*WindowResized)(Size2 old);
 // One frame a second, while the game has nothing to show.
 extern bool SlowFrames;
 // While set, the threads that stream map tiles rest.

@@ -364,3 +364,13 @@ TEST_F(HudPlaying, TheRenameBoxTakesTheMouseAndClosesWithTheSelection) {
     game.RunTicks(30);
     EXPECT_FALSE(IsRenameBoxOpen());
 }
+
+TEST_F(HudPlaying, PanelsFollowAWindowDrawnLarger) {
+    game.Do("windowsize " + GetWindowName() + " 1600 900");
+    ASSERT_TRUE(game.RunUntil([] { return DisplaySize.width == 1600; }));
+    Click(ResearchButton);
+    ASSERT_TRUE(IsLeftPanelOpen());
+    Click(CloseButton);
+    EXPECT_FALSE(IsSidePanelOpen());
+    EXPECT_EQ(TheHud().leftPanel.position.x, -1600);
+}

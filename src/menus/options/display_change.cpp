@@ -45,6 +45,20 @@ std::vector<DisplayMode> ListMonitorModes(int monitor) {
     return BuildDisplayModeList(modes);
 }
 
+void FitToDisplaySize(Size2 old) {
+    if (CurrentMap) {
+        CurrentMap->MapShiftX *= float(DisplaySize.width) / float(old.width);
+        CurrentMap->MapShiftY *= float(DisplaySize.height) / float(old.height);
+        CurrentMap->UpdateView();
+    }
+    RescaleMissileDrawSizes();
+    RecomputeUnitTypePixelSizes();
+    RescaleExplosionDrawSizes();
+    UpdateAllCityLabels();
+    UpdateDisplayNameWidths();
+    HudDisplayResized(old.width, old.height);
+}
+
 void RecreateDisplay() {
     const Size2 old = DisplaySize;
     if (CurrentMap) DestroyRenderResources(*CurrentMap);
@@ -57,19 +71,8 @@ void RecreateDisplay() {
     BuildDesktop();
     LoadFonts();
     RebuildMainMenuElements();
-
-    if (CurrentMap) {
-        CurrentMap->MapShiftX *= float(DisplaySize.width) / float(old.width);
-        CurrentMap->MapShiftY *= float(DisplaySize.height) / float(old.height);
-        CurrentMap->CreateShaders();
-        CurrentMap->UpdateView();
-    }
-    RescaleMissileDrawSizes();
-    RecomputeUnitTypePixelSizes();
-    RescaleExplosionDrawSizes();
-    UpdateAllCityLabels();
-    UpdateDisplayNameWidths();
-    HudDisplayResized(old.width, old.height);
+    if (CurrentMap) CurrentMap->CreateShaders();
+    FitToDisplaySize(old);
 }
 
 void ChangeLanguage(int index) {

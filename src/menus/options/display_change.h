@@ -3,6 +3,8 @@
 #include <array>
 #include <vector>
 
+#include "graph/display.h"
+
 // Width and height, as the setting ScreenSize holds them.
 using DisplayMode = std::array<int, 2>;
 constexpr DisplayMode DesktopMode{0, 0};
@@ -12,6 +14,8 @@ int CountMonitors();
 std::vector<DisplayMode> BuildDisplayModeList(std::vector<DisplayMode> modes);
 std::vector<DisplayMode> ListMonitorModes(int monitor);
 
+// What was laid out for a display of another size.
+void FitToDisplaySize(Size2 old);
 // Makes the display anew as the settings say, or in its old size when that fails; a loaded game goes on in it.
 void RecreateDisplay();
 // Also renames everything in a loaded game.

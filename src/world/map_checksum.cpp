@@ -79,21 +79,8 @@ void AddTolerances(Parser& reader, BitStream& stream) {
     for (float value : values) stream.WriteFloatMilli(value);
 }
 
-// False when the file lacks something that every playable map has.
-bool AddMap(Parser& reader, uint32_t& crc) {
-    constexpr const char* keywords[] = {"OwnershipMap",        "WaterMapLand",   "WaterMapNoIce", "WaterMap",
-                                        "ConditionalWaterMap", "TerrainTypeMap", "LandingPairs",  "HeightMap"};
-    bool hasData = false;
-    int keyword;
-    while ((keyword = reader.ScanForKeywords(keywords)) > 1) {
-        if (keyword == 2 || keyword == 3) AddRasterFileToCrc((reader.ReadString() + ".cmap").c_str(), crc);
-        if (keyword == 6) TerrainTypeMap::AddToChecksum(reader, crc);
-        if (keyword == 7) UpdateFileCrc32(reader.ReadString().c_str(), crc);
-        if (keyword == 8) AddRasterFileToCrc(reader.ReadString().c_str(), crc);
-        hasData |= keyword > 3;
-    }
-    if (keyword == 0 || !hasData) return false;
-
+// The nations and cities, which follow the name of the ownership map. False when the cities are missing.
+bool AddNations(Parser& reader, uint32_t& crc) {
     AddRasterFileToCrc((reader.ReadString() + ".cmap").c_str(), crc);
     bool multiCountry = reader.MatchKeyword("MultiCountry");
     if (multiCountry) SkipCountryFileNames(reader, crc);
@@ -111,6 +98,27 @@ bool AddMap(Parser& reader, uint32_t& crc) {
     return hasCities;
 }
 
+// False when the file and those that it uses lack something that every playable map has.
+bool AddMap(Parser& reader, uint32_t& crc, bool& hasData) {
+    constexpr const char* keywords[] = {"OwnershipMap",        "WaterMapLand",   "WaterMapNoIce", "WaterMap",
+                                        "ConditionalWaterMap", "TerrainTypeMap", "LandingPairs",  "HeightMap"};
+    while (!reader.AtEnd()) {
+        if (const std::unique_ptr<Parser> used = reader.ReadUseDirective()) {
+            if (AddMap(*used, crc, hasData)) return true;
+            continue;
+        }
+        int keyword = reader.MatchNameInList(keywords);
+        if (keyword == 0) reader.SkipWord();
+        if (keyword == 1) return hasData && AddNations(reader, crc);
+        if (keyword == 2 || keyword == 3) AddRasterFileToCrc((reader.ReadString() + ".cmap").c_str(), crc);
+        if (keyword == 6) TerrainTypeMap::AddToChecksum(reader, crc);
+        if (keyword == 7) UpdateFileCrc32(reader.ReadString().c_str(), crc);
+        if (keyword == 8) AddRasterFileToCrc(reader.ReadString().c_str(), crc);
+        hasData |= keyword > 3;
+    }
+    return false;
+}
+
 CheckedMap CheckMap(const char* path) {
     // One broken map must not end a list of maps.
     GuardedLoad guard;
@@ -123,7 +131,7 @@ CheckedMap CheckMap(const char* path) {
         reader.MatchKeyword("MAP");
         reader.ReadLocalizedText("Name", name);
         if (name.empty()) return {0, false};
-        bool complete = AddMap(reader, crc);
+        bool hasData = false, complete = AddMap(reader, crc, hasData);
         return {~crc, complete};
     } catch (const DataError&) {
         return {~crc, false};

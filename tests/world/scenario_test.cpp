@@ -148,6 +148,8 @@ TEST(Checksum, CoversWhatShapesTheGame) {
     EXPECT_TRUE(changed(replaced("Ada;1000000", "Ada;1000001")));
     EXPECT_TRUE(changed(replaced("\nEND\n\nEND", "\nEND\nHOST_TOLERANCE 30\nEND")));
     EXPECT_FALSE(changed(replaced("\"Small\"", "\"Other name\"")));
+    files.Put("Maps/used.txt", text);
+    EXPECT_FALSE(changed("MAP Name \"Of a mod\" USE \"Maps/used.txt\""));
     auto layerMatters = [&](const char* name) {
         FileStruct file;
         file.Open(name, "rb", true);

@@ -106,7 +106,7 @@ void JoinRunningGame(const LobbyChoice& choice) {
     if (asPlayer || !IsReconnectFileForLobby(choice.entry)) WriteReconnectFileForEntry(choice.entry, asPlayer);
     RejoinResult result = RejoinGame(true, choice.password);
     if (result == RejoinResult::Rejoined) PlayNetworkGame();
-    if (result == RejoinResult::Failed) ShowAttentionPopup(GetUIString(JoinFailedText));
+    TellWhyNotRejoined(result);
 }
 
 // ---- A saved game ----

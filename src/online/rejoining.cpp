@@ -15,6 +15,7 @@
 #include "online/lobby_data.h"
 #include "online/lobby_search.h"
 #include "online/multiplayer.h"
+#include "online/online_screens.h"
 #include "online/reconnect_file.h"
 #include "online/user_management.h"
 #include "session/game_end.h"
@@ -28,7 +29,7 @@
 
 namespace {
 
-constexpr int ConnectingText = 2427, WaitingForWorldText = 2341;
+constexpr int ConnectingText = 2427, WaitingForWorldText = 2341, OtherDataText = 2423, NotRejoinedText = 2829;
 
 std::optional<bool> ReconnectAvailable;
 std::function<void()> ProgressDrawing;
@@ -59,7 +60,8 @@ bool FindRunningLobby(const std::string& lobbyId, std::optional<LobbyListing>& f
 RejoinResult AwaitPhase(JoinPhase waiting, JoinPhase wanted) {
     while (Session.joinPhase == waiting)
         if (!WaitForNetwork(GetUIString(WaitingForWorldText))) return RejoinResult::Cancelled;
-    return Session.joinPhase == wanted && !Session.checksumMismatch ? RejoinResult::Rejoined : RejoinResult::Failed;
+    if (Session.checksumMismatch) return RejoinResult::DataDiffer;
+    return Session.joinPhase == wanted ? RejoinResult::Rejoined : RejoinResult::Failed;
 }
 
 // Before the lobby is entered: nobody waits for the reload of the data, and no other game shares the session.
@@ -123,6 +125,11 @@ RejoinResult RejoinGame(bool markUnavailableOnFail, std::string_view password) {
     return result;
 }
 
+void TellWhyNotRejoined(RejoinResult result) {
+    if (result == RejoinResult::Failed) ShowAttentionPopup(GetUIString(NotRejoinedText));
+    if (result == RejoinResult::DataDiffer) ShowAttentionPopup(GetUIString(OtherDataText));
+}
+
 bool IsReconnectAvailable() {
     if (!ReconnectAvailable) ReconnectAvailable = IsReconnectFileFresh();
     return *ReconnectAvailable;
@@ -134,7 +141,8 @@ void MarkReconnectUnavailable() { ReconnectAvailable = false; }
 bool ReconnectToGame() {
     RejoinResult result = RejoinGame(true);
     if (result == RejoinResult::Rejoined) PlayNetworkGame();
-    return result != RejoinResult::Failed;
+    TellWhyNotRejoined(result);
+    return result == RejoinResult::Rejoined || result == RejoinResult::Cancelled;
 }
 
 bool ReconnectDuringGame(bool markUnavailableOnFail, std::function<void()> progressDrawing) {

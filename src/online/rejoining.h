@@ -2,9 +2,10 @@
 
 #include <string_view>
 
-enum class RejoinResult { Rejoined, Cancelled, Failed };
+enum class RejoinResult { Rejoined, Cancelled, Failed, DataDiffer };
 // Joins the running game that "reconnect.mp" names and waits for its world. Only a newcomer needs the password.
 RejoinResult RejoinGame(bool markUnavailableOnFail, std::string_view password = {});
+void TellWhyNotRejoined(RejoinResult result);  // nothing to one who came in or gave up
 
 // The steps before and after a snapshot is read, for the session's set-up.
 bool BuildWorldForSnapshot();

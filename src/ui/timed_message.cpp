@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <list>
+#include <vector>
 
 #include "core/text/text.h"
 #include "core/ui_clock.h"
@@ -95,17 +97,27 @@ void DrawTimedMessage(const TimedMessage& message, float shiftY) {
     if (message.additive) SetBlendMode(BlendMode::Normal);
 }
 
-// The oldest keeps its place; each newer one stands above those before it.
+// The oldest keeps its place; each newer one stands above those before it, wherever they begin.
 void UpdateTimedMessages() {
     messages.remove_if([](const TimedMessage& message) { return UITick >= message.expiry; });
+    struct Span {
+        float top, bottom;
+    };
+    std::vector<Span> taken;
     float shift = 0;
-    bool first = true;
     for (auto message = messages.rbegin(); message != messages.rend(); ++message) {
-        if (!message->positioned) {
-            if (!first) shift -= BlockHeight(*message);
-            first = false;
+        if (message->positioned) {
+            DrawTimedMessage(*message, 0);
+            continue;
         }
-        DrawTimedMessage(*message, shift);
+        const float height = BlockHeight(*message);
+        if (!taken.empty()) shift -= height;
+        float top = message->y + shift;
+        std::ranges::sort(taken, std::greater(), &Span::top);
+        for (const Span& span : taken)
+            if (top < span.bottom - 1 && top + height > span.top + 1) top = span.top - height;
+        taken.push_back({top, top + height});
+        DrawTimedMessage(*message, top - message->y);
     }
 }
 

@@ -171,6 +171,9 @@ TEST_F(NetworkGame, ItGoesOnWithoutThoseWhoAreCutOffOrCrashInAPauseOfTheirs) {
     anna.Launch();
     ASSERT_EQ(anna.Ask("rejoin"), "playing");
     ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben}));
+
+    for (RemotePlayer* player : {&anna, &ben}) player->Ask("leave");
+    EXPECT_EQ(ben.Ask("continue"), "This room can't be entered.");
 }
 
 }  // namespace

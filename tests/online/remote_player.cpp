@@ -43,6 +43,7 @@
 #include "session/view/game_loop.h"
 #include "session/world_state.h"
 #include "start_up_steps.h"
+#include "ui/message_popup.h"
 #include "units/orders/new_orders.h"
 #include "units/unit.h"
 #include "units/unit_ids.h"
@@ -132,6 +133,13 @@ std::string Bracket(Words) {
 std::string Rejoin(Words) {
     Screen.reset();
     return EnterGame(RejoinGame(true) == RejoinResult::Rejoined);
+}
+
+// By the menu's button, which tells why when it can't be.
+std::string Continue(Words) {
+    Screen.reset();
+    ReconnectToGame();
+    return MessagePopupState.text;
 }
 
 std::string Watch(Words words) {
@@ -280,6 +288,7 @@ const std::map<std::string, std::function<std::string(Words)>> Commands = {
     {"start", Does([](Words words) { StartHostedGame(Next(words)); })},
     {"enter", [](Words) { return EnterGame(EnterStartedGame()); }},
     {"rejoin", Rejoin},
+    {"continue", Continue},
     {"watch", Watch},
     {"leave", Does([](Words) {
          Screen.reset();

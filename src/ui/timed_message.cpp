@@ -99,7 +99,9 @@ void DrawTimedMessage(const TimedMessage& message, float shiftY) {
 
 // The oldest keeps its place; each newer one stands above those before it, wherever they begin.
 void UpdateTimedMessages() {
-    messages.remove_if([](const TimedMessage& message) { return UITick >= message.expiry; });
+    messages.remove_if([](const TimedMessage& message) {
+        return UITick >= message.expiry || (message.belongs && !message.belongs());
+    });
     struct Span {
         float top, bottom;
     };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -16,9 +17,10 @@ struct TimedMessage {
     int size = 0;
     Color color;
     bool additive = true;
-    bool background = false;  // dark boxes behind the lines
-    bool positioned = false;  // stands where it was put; others stack
-    float x = 0, y = 0;       // the middle of the lines, the top of the first
+    bool background = false;        // dark boxes behind the lines
+    bool positioned = false;        // stands where it was put; others stack
+    float x = 0, y = 0;             // the middle of the lines, the top of the first
+    std::function<bool()> belongs;  // when it is there, the notice ends as soon as this is false
 };
 
 // Valid until the message expires.

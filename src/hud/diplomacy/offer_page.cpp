@@ -314,6 +314,7 @@ void ShowOfferAnswerInPanel(bool accepted, bool countered) {
     message.positioned = true;
     message.x = panel.answerPlace.x;
     message.y = panel.answerPlace.y - LineHeight(Size) / 2;
+    message.belongs = [player = panel.player] { return GetDiplomacyPanelPlayer() == player; };
 }
 
 void DrawOfferComposition(const Box& area, DiplomacyPanel& panel) {

@@ -18,18 +18,19 @@ void Measure(Trail& trail, size_t index) {
     trail.length -= point.toNext;
     point.toNext = last ? 0 : AngularDistance(point.place.vector, trail.points[index + 1].place.vector);
     trail.length += point.toNext;
-    point.bend = 1;
+    double& bend = trail.bends[index];
+    bend = 1;
     if (last || index == 0) return;
     const Vec3 back = trail.points[index - 1].place.vector - point.place.vector;
     const Vec3 ahead = trail.points[index + 1].place.vector - point.place.vector;
     auto dot = [](const Vec3& a, const Vec3& b) { return double(a.x) * b.x + double(a.y) * b.y + double(a.z) * b.z; };
-    if (double lengths = std::sqrt(dot(back, back) * dot(ahead, ahead)); lengths > 0)
-        point.bend = dot(back, ahead) / lengths;
+    if (double lengths = std::sqrt(dot(back, back) * dot(ahead, ahead)); lengths > 0) bend = dot(back, ahead) / lengths;
 }
 
 void Remove(Trail& trail, size_t index) {
     trail.length -= trail.points[index].toNext;
     trail.points.erase(trail.points.begin() + ptrdiff_t(index));
+    trail.bends.erase(trail.bends.begin() + ptrdiff_t(index));
     if (index > 0) Measure(trail, index - 1);
     Measure(trail, index);
 }
@@ -40,11 +41,11 @@ void Trail::Append(const GlobePoint& place, const TrailSettings& settings) {
     if (std::isnan(place.vector.x + place.vector.y + place.vector.z)) return;
     if (!points.empty() && IsWithinManhattanDistance(points.back().place.vector, place.vector, 1e-8f)) return;
     points.push_back({place});
+    bends.push_back(1);
     if (points.size() > 1) Measure(*this, points.size() - 2);
     while (length > settings.MaxLength && points.size() > 2) Remove(*this, 0);
     while (int(points.size()) > std::max(2, settings.MaxPoints))
-        Remove(*this, size_t(std::ranges::min_element(points.begin() + 1, points.end() - 1, {}, &Point::bend) -
-                             points.begin()));
+        Remove(*this, size_t(std::min_element(bends.begin() + 1, bends.end() - 1) - bends.begin()));
 }
 
 void ExtendTrail(Unit& missile) {

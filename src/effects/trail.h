@@ -15,10 +15,11 @@ struct Trail {
     struct Point {
         GlobePoint place;
         float toNext = 0;  // radians
-        double bend = 1;   // cosine between the ways to its neighbours: -1 on a straight line; 1 keeps it
     };
     std::vector<Point> points;  // the oldest first
-    float length = 0;           // radians
+    // Of each point the cosine between the ways to its neighbours: -1 on a straight line; 1 keeps it.
+    std::vector<double> bends;
+    float length = 0;  // radians
 
     // Old points go when it is too long, those on straight stretches when there are too many.
     void Append(const GlobePoint& place, const TrailSettings& settings);

@@ -74,8 +74,8 @@ Explosion* CreateExplosion(int32_t lightGroup, float mapX, float mapY, float hei
 
     const bool hasShape = type->shape != nullptr;
     PooledList<Explosion>& list = hasShape ? world->explosionsShared : world->explosions;
-    auto place = hasShape ? list.end()
-                          : std::ranges::find_if(list, [&](const Explosion& other) { return other.height > height; });
+    auto place = list.end();
+    while (!hasShape && place != list.begin() && std::prev(place)->height > height) --place;
     Explosion& explosion = *list.emplace(place);
     explosion.x = mapX;
     explosion.y = mapY;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <mutex>
 
 #include "core/threads/world_slot.h"
@@ -89,19 +90,31 @@ int GetConnectionAreaAtForType(float mapX, float mapY, const UnitType& type) {
     return raster ? DecodeCellConnectionArea(raster->SampleAt(mapX, mapY)) : 0;
 }
 
+// Several threads may ask at once. The column is written last, so that whoever reads it finds the rest.
 int GetTerrainType(const Unit& unit) {
     auto& cell = unit.Place.terrain;
-    if (cell.x < 0) {
-        TerrainTypeMap::Sample sample;
-        if (cell.x != UnitPlaceCache::NotLookedUp) sample = {LeftCell(cell.x), cell.y, cell.code, cell.type};
-        constexpr int32_t noRow = -1;
-        cell = {0, noRow, 0, 0};
-        if (unit.Type->UnitClass == GroundClass && CurrentMap && CurrentMap->TerrainTypeMap) {
-            CurrentMap->TerrainTypeMap->SampleCached(unit.Position.mapX, unit.Position.mapY, sample);
-            cell = {sample.column, sample.row, sample.raw, sample.type};
+    std::atomic_ref x(cell.x), y(cell.y);
+    std::atomic_ref code(cell.code), type(cell.type);
+    const int32_t column = x.load(std::memory_order_acquire);
+    if (column >= 0) return type.load(std::memory_order_relaxed);
+
+    constexpr int32_t noRow = -1;
+    TerrainTypeMap::Sample sample{0, noRow, 0, 0};
+    if (unit.Type->UnitClass == GroundClass && CurrentMap && CurrentMap->TerrainTypeMap) {
+        sample = {};
+        if (column != UnitPlaceCache::NotLookedUp) {
+            sample.column = LeftCell(column);
+            sample.row = y.load(std::memory_order_acquire);
+            sample.raw = code.load(std::memory_order_relaxed);
+            sample.type = type.load(std::memory_order_relaxed);
         }
+        CurrentMap->TerrainTypeMap->SampleCached(unit.Position.mapX, unit.Position.mapY, sample);
     }
-    return cell.type;
+    type.store(sample.type, std::memory_order_relaxed);
+    code.store(sample.raw, std::memory_order_relaxed);
+    y.store(sample.row, std::memory_order_release);
+    x.store(sample.column, std::memory_order_release);
+    return sample.type;
 }
 
 void UpdateCachedHeightCell(const Unit& unit) {

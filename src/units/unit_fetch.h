@@ -3,7 +3,9 @@
 #include <cstdint>
 #include <iterator>
 #include <utility>
+#include <vector>
 
+#include "core/threads/parallel.h"
 #include "units/contacts/schedule.h"
 #include "units/unit.h"
 
@@ -18,15 +20,21 @@ inline void FetchMemory(const void* from, const void* end) {
 
 // What a step comes to through the unit, whose front must have come. Those without orders seldom need to be shown anew.
 inline void FetchBelongings(const Unit& unit) {
-    if (const ContactSchedule* schedule = unit.ContactSchedule.get()) FetchMemory(schedule, &schedule->queues);
+    if (const ContactSchedule* schedule = unit.ContactSchedule.get()) {
+        __builtin_prefetch(schedule);
+        __builtin_prefetch(&schedule->queues[MissilesInRange]);
+    }
     if (const Route* route = unit.Route.get()) FetchMemory(route, route + 1);
     if (unit.CurrentOrder.empty()) return;
     FetchMemory(&unit.CurrentOrder.front(), &unit.CurrentOrder.front() + 1);
     FetchMemory(&unit.Visibility, &unit.Timestamps);
 }
 
-// What it comes to through the route, which must have come.
+// What it comes to through these, which must have come.
 inline void FetchWay(const Unit& unit) {
+    if (const ContactSchedule* schedule = unit.ContactSchedule.get();
+        schedule && MayHoldEvents(*schedule, MissilesInRange))
+        __builtin_prefetch(schedule->queues[MissilesInRange].events.data());
     if (!unit.Route || unit.Route->steps.empty()) return;
     const RouteStep& step = unit.Route->steps.front();
     FetchMemory(&step, &step + 1);
@@ -75,6 +83,24 @@ class FetchFronts {
     NodeOfList m_begin, m_end;
     int m_player;
 };
+
+// For walks by number.
+template <class List>
+std::vector<Unit*> ListUnits(const List& list) {
+    std::vector<Unit*> units;
+    units.reserve(list.size());
+    for (const auto& node : list) units.push_back(node.unit);
+    return units;
+}
+
+// For looks that change nothing of others: in large wars several threads share the numbers below `count`.
+template <class Action>
+void SideBySide(size_t count, size_t share, Action&& action) {
+    constexpr size_t few = 1536;  // the threads would wake up in vain
+    ParallelFor(0, count, count <= few ? few : share, [&](size_t first, size_t end) {
+        for (size_t i = first; i < end; i++) action(i);
+    });
+}
 
 // Of short lists of other units: all are on their way before the first is read.
 template <class List>

@@ -123,37 +123,43 @@ TEST_F(Contacts, ACityNoticesTroopsHoweverLongNobodyCame) {
     EXPECT_TRUE(city.PotentialBlockers.empty());
 }
 
-// Searches leave out far pairs; what they find must be what a look at all pairs would.
-TEST_F(Contacts, NobodyIsMissedWhereverHeComesFrom) {
-    constexpr int Owners = 4;
-    PlayerCount = Owners;
-    for (Technology* technology : Technologies.all)
-        for (auto& half : technology->progress) half.fill(technology->points);
-    RecomputeProjectedValues(-1);
-    for (int owner = 0; owner < Owners; owner++)
-        for (int other = 0; other < Owners; other++)
-            world.players[owner].Relations[other] = owner == other ? RelationAlliance : RelationWar;
-    std::mt19937 random(7);
-    auto fraction = [&] { return float(random() % 10001) / 10000; };
-    auto join = [&] {
+// Searches leave out far pairs, and in large wars several threads search; what they find must be what a look at all
+// pairs would.
+class ManyContacts : public Contacts {
+  protected:
+    static constexpr int Owners = 4;
+
+    ManyContacts() {
+        PlayerCount = Owners;
+        for (Technology* technology : Technologies.all)
+            for (auto& half : technology->progress) half.fill(technology->points);
+        RecomputeProjectedValues(-1);
+        for (int owner = 0; owner < Owners; owner++)
+            for (int other = 0; other < Owners; other++)
+                world.players[owner].Relations[other] = owner == other ? RelationAlliance : RelationWar;
+    }
+    float Fraction() { return float(random() % 10001) / 10000; }
+    void Join() {
         static constexpr std::array types{"Destroyer", "MissileBoat", "Artillery", "RadarTruck",
                                           "MobileSam", "Carrier",     "AirBase",   "RadarStation"};
-        Unit& unit = Add(types[random() % types.size()], int(random() % Owners), 0.3f + 0.04f * fraction(),
-                         0.48f + 0.04f * fraction());
+        Unit& unit = Add(types[random() % types.size()], int(random() % Owners), 0.3f + 0.04f * Fraction(),
+                         0.48f + 0.04f * Fraction());
         if (!unit.Type->WeaponConfigs.empty())
             unit.Missiles = GetMissilesForUnit(unit.Type->WeaponConfigs.front(), unit);
-        unit.HeadingNormal = PerpendicularAxis(unit.Position.vector, {fraction(), fraction(), fraction()});
-    };
-    for (int i = 0; i < 150; i++) join();
-
-    // Who is just crossing the border may be noticed a tick later.
-    constexpr float crossingKm = 0.5f;
-    int seen = 0, reached = 0;
-    for (int tick = 0; tick < 1500; tick++) {
-        if (tick % 100 == 50) join();
-        Look();
+        unit.HeadingNormal = PerpendicularAxis(unit.Position.vector, {Fraction(), Fraction(), Fraction()});
+    }
+    void Move() {
         for (const UnitNode& node : world.units) {
-            if (tick % 7) break;
+            Unit& unit = *node.unit;
+            unit.Position.SetFromVector(
+                RotateVec3Copy(unit.Position.vector, unit.HeadingNormal, GetSpeed(unit) * TickTime * RadiansPerKm));
+        }
+    }
+
+    void CompareWithAllPairs() {
+        // Who is just crossing the border may be noticed a tick later.
+        constexpr float crossingKm = 0.5f;
+        for (const UnitNode& node : world.units) {
             Unit& unit = *node.unit;
             ByPlayer<float> margins{};
             margins.fill(-crossingKm);
@@ -167,7 +173,7 @@ TEST_F(Contacts, NobodyIsMissedWhereverHeComesFrom) {
                 const float reach = GetDisplayedAttackRange(unit, &other) - distance;
                 if (std::fabs(reach) < crossingKm) continue;
                 ASSERT_EQ(std::ranges::count(targets, &other), reach > 0)
-                    << tick << ": " << unit.Type->Name << " at " << other.Type->Name << ' ' << reach;
+                    << world.tick << ": " << unit.Type->Name << " at " << other.Type->Name << ' ' << reach;
                 reached += reach > 0;
             }
             for (int player = 0; player < Owners; player++) {
@@ -175,15 +181,36 @@ TEST_F(Contacts, NobodyIsMissedWhereverHeComesFrom) {
                 const float margin = margins[size_t(player)];
                 if (player == unit.Owner || shared || (std::fabs(margin) < crossingKm)) continue;
                 ASSERT_EQ(unit.Visibility[size_t(player)].vis != 0, margin > 0)
-                    << tick << ": " << unit.Type->Name << " for " << player << ' ' << margin;
+                    << world.tick << ": " << unit.Type->Name << " for " << player << ' ' << margin;
                 seen += margin > 0;
             }
         }
-        for (const UnitNode& node : world.units) {
-            Unit& unit = *node.unit;
-            unit.Position.SetFromVector(
-                RotateVec3Copy(unit.Position.vector, unit.HeadingNormal, GetSpeed(unit) * TickTime * RadiansPerKm));
-        }
+    }
+
+    std::mt19937 random{7};
+    int seen = 0, reached = 0;
+};
+
+TEST_F(ManyContacts, NobodyIsMissedWhereverHeComesFrom) {
+    for (int i = 0; i < 150; i++) Join();
+    for (int tick = 0; tick < 1500; tick++) {
+        if (tick % 100 == 50) Join();
+        Look();
+        if (tick % 7 == 0) CompareWithAllPairs();
+        if (HasFatalFailure()) return;
+        Move();
+    }
+    EXPECT_GT(seen, 1000);
+    EXPECT_GT(reached, 1000);
+}
+
+TEST_F(ManyContacts, NobodyIsMissedInAWarOfThousands) {
+    for (int i = 0; i < 1600; i++) Join();
+    for (int tick = 0; tick < 60; tick++) {
+        Look();
+        if (tick % 30 == 1) CompareWithAllPairs();
+        if (HasFatalFailure()) return;
+        Move();
     }
     EXPECT_GT(seen, 1000);
     EXPECT_GT(reached, 1000);

@@ -20,6 +20,7 @@
 #include "units/orders/new_orders.h"
 #include "units/owners.h"
 #include "units/tick/step_tools.h"
+#include "units/unit_fetch.h"
 #include "units/unit_group.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
@@ -42,16 +43,44 @@ void ReserveWeaponsFor(Unit& unit, const UnitOrder& order, bool onlyInRange) {
             entry.ReservedTick = CurrentWorldTick();
 }
 
-ScratchList<Unit*> ListCurrent(const ContactSchedule& contacts, ContactSlot slot, int64_t dueBefore = INT64_MAX) {
+ScratchList<Unit*> ListCurrent(const std::vector<ContactEvent>& events) {
     ScratchList<Unit*> units;
-    if (!MayHoldEvents(contacts, slot)) return units;
-    for (const ContactEvent& event : contacts.queues[slot].events) {
-        if (event.tick >= dueBefore || !IsCurrent(event)) continue;
+    for (const ContactEvent& event : events) {
+        if (!IsCurrent(event)) continue;
         units.items.push_back(event.subject->unit);
         __builtin_prefetch(event.subject->unit);
     }
     std::erase_if(units.items, [](const Unit* unit) { return !IsOperational(*unit); });
     return units;
+}
+
+// Of a heap nothing stands in front of what is due earlier: most of it needn't be looked at.
+ScratchList<Unit*> ListDueBefore(const ContactSchedule& contacts, ContactSlot slot, int64_t tick) {
+    ScratchList<Unit*> units;
+    if (!MayHoldEvents(contacts, slot)) return units;
+    const std::vector<ContactEvent>& events = contacts.queues[slot].events;
+    ScratchList<size_t> due;
+    auto add = [&](size_t i) {
+        if (i < events.size() && events[i].tick < tick) due.items.push_back(i);
+    };
+    add(0);
+    for (size_t next = 0; next < due.items.size(); next++) {
+        const size_t i = due.items[next];
+        if (IsCurrent(events[i]) && IsOperational(*events[i].subject->unit))
+            units.items.push_back(events[i].subject->unit);
+        add(2 * i + 1);
+        add(2 * i + 2);
+    }
+    return units;
+}
+
+bool IsAimedAtFriendsOf(const Unit& unit, const Unit& missile) {
+    if (missile.CurrentOrder.empty() || missile.CurrentOrder.front().kind != otAttack) return true;
+    const Unit* aim = missile.CurrentOrder.front().target;
+    if (!aim || aim->Owner == unit.Owner || IsAlliedWith(unit.Owner, aim->Owner)) return true;
+    if (!aim->City || !CurrentMap || unit.Owner < 0) return false;
+    uint32_t friends = GetAllyMask(unit.Owner) | 1u << unit.Owner;
+    return CurrentMap->GetRegionOwnerMaskAt(aim->Position.mapX, aim->Position.mapY) & friends;
 }
 
 class Engagement {
@@ -98,6 +127,12 @@ class Engagement {
     bool HasFreeHand() const { return (unit.AutoFlags & AutoEngage) || IsComputerPlayer(unit.Owner); }
     bool MayAttackBoth(const Unit& target) const { return MayAttackUnit(unit, target) && MayAttack(unit, target); }
 
+    // Those in range; most that the owner doesn't know are left out already.
+    ScratchList<Unit*> ListKnownTargets() const {
+        if (contacts.knownTargetsTick == CurrentWorldTick()) return ListCurrent(contacts.knownTargets);
+        return ListCurrent(contacts.queues[UnitsInRange].events);
+    }
+
     // Its aircraft go for intruders: those that are out, else one from aboard.
     bool DefendHost() {
         if (!HasFreeHand() || (unit.Hosted.empty() && unit.LaunchedHosted.empty())) return false;
@@ -123,7 +158,7 @@ class Engagement {
         auto isThreat = [&](const Unit& other) {
             return abroad || IsThreatTo(unit, GetAttackableMask(unit.Owner), other, patrols);
         };
-        for (Unit* other : ListCurrent(contacts, UnitsInRange))
+        for (Unit* other : ListKnownTargets())
             if (other->Type->UnitClass == AirborneClass && OwnerKnows(unit, *other) && !isDealtWith(other) &&
                 isThreat(*other) && MayAttackBoth(*other))
                 intruders.push_back(other);
@@ -176,31 +211,16 @@ class Engagement {
 
     // ---- Missiles ----
 
-    bool IsForUsToStop(const Unit& missile) const {
-        if (!missile.MissileType || !OwnerSees(unit, missile)) return false;
-        if (GetValueForUnitAgainstUnit(*missile.MissileType, CanBeInterceptedProperty, missile, &unit) <= 0)
-            return false;
-        if (missile.CurrentOrder.empty() || missile.CurrentOrder.front().kind != otAttack) return true;
-        const Unit* aim = missile.CurrentOrder.front().target;
-        if (!aim || aim->Owner == unit.Owner || IsAlliedWith(unit.Owner, aim->Owner)) return true;
-        if (!aim->City || !CurrentMap || unit.Owner < 0) return false;
-        uint32_t friends = GetAllyMask(unit.Owner) | 1u << unit.Owner;
-        return CurrentMap->GetRegionOwnerMaskAt(aim->Position.mapX, aim->Position.mapY) & friends;
-    }
-
     void FireInterceptor(Unit& missile) {
         if (interceptors > 0 && Fire(missile, MovesByItself(*unit.Type), false)) interceptors--;
     }
 
     void Intercept() {
         std::vector<Unit*> covered;  // by enough interceptors, for now
-        const ScratchList<Unit*> missiles = ListCurrent(contacts, MissilesInRange);
-        for (const Unit* missile : missiles) {
-            if (unit.Owner >= 0) __builtin_prefetch(&missile->Visibility[unit.Owner]);
-            __builtin_prefetch(&missile->CurrentOrder);
-        }
-        for (Unit* missile : missiles) {
-            if (missile->TargetedCount >= MaxMissilesPerTarget || !IsForUsToStop(*missile)) continue;
+        for (Unit* missile : ListCurrent(contacts.missilesToStop)) {
+            if (missile->TargetedCount >= MaxMissilesPerTarget ||
+                GetValueForUnitAgainstUnit(*missile->MissileType, CanBeInterceptedProperty, *missile, &unit) <= 0)
+                continue;
             if (missile->TargetedCount < MinMissilesPerTarget)
                 FireInterceptor(*missile);
             else
@@ -212,7 +232,7 @@ class Engagement {
         constexpr int64_t soon = 60;
         Unit* next = nullptr;
         int fewest = 1024;
-        for (Unit* missile : ListCurrent(contacts, MissilesOutOfRange, CurrentWorldTick() + soon)) {
+        for (Unit* missile : ListDueBefore(contacts, MissilesOutOfRange, CurrentWorldTick() + soon)) {
             int count = missile->TargetedCount + missile->AutoTargetedCount;
             if (count >= fewest) continue;
             fewest = count;
@@ -226,7 +246,8 @@ class Engagement {
     // ---- Units ----
 
     void AttackUnits(bool engages, bool freely) {
-        for (Unit* target : ListCurrent(contacts, UnitsInRange)) {
+        if (weapons <= 0 && (fired || !freely)) return;
+        for (Unit* target : ListKnownTargets()) {
             if (weapons <= 0 && (fired || !freely)) return;
             bool submarine = target->Type->UnitClass == SubwaterClass;
             if (OwnerSees(unit, *target) && (engages || submarine) && MayAttackBoth(*target))
@@ -241,7 +262,7 @@ class Engagement {
         if (std::ranges::none_of(unit.Missiles, hitsSatellites)) return;
         for (const UnitOrder& order : unit.CurrentOrder)
             if (order.kind == otAttack) ReserveWeaponsFor(unit, order, false);
-        for (Unit* target : ListCurrent(contacts, UnitsInRange))
+        for (Unit* target : ListKnownTargets())
             if (target->Type->UnitClass == SatelliteClass && OwnerSees(unit, *target) && MayAttackBoth(*target))
                 Fire(*target, MovesByItself(*unit.Type), true);
     }
@@ -256,19 +277,37 @@ class Engagement {
                GetBestEngagementRange(attacker, attacker.Missiles, &unit) >= DistanceKmToUnit(attacker, &unit);
     }
 
-    bool IsInRange(const Unit& other) const {
-        if (!other.ContactSchedule || !IsOperational(other) || !MayHoldEvents(contacts, UnitsInRange)) return false;
-        const ContactSubject* subject = other.ContactSchedule->subject;
-        return std::ranges::any_of(contacts.queues[UnitsInRange].events, [subject](const ContactEvent& event) {
-            return event.subject == subject && IsCurrent(event);
-        });
+    std::vector<Unit*> ListAttackersInRange() const {
+        std::vector<Unit*> attackers;
+        if (!MayHoldEvents(contacts, UnitsInRange)) return attackers;
+        // Both lists may be long: most contacts are told from the attackers by a bit of their address.
+        auto bitOf = [](const ContactSubject* subject) {
+            return uint64_t(1) << (reinterpret_cast<uintptr_t>(subject) / alignof(ContactSubject) % 64);
+        };
+        std::vector<const ContactSubject*> sought;
+        uint64_t bits = 0;
+        FetchListed(unit.LastAttacked);
+        for (const UnitRefNode& node : unit.LastAttacked)
+            if (node.unit) __builtin_prefetch(node.unit->ContactSchedule.get());
+        for (const UnitRefNode& node : unit.LastAttacked) {
+            if (!node.unit || !node.unit->ContactSchedule || !IsOperational(*node.unit)) continue;
+            sought.push_back(node.unit->ContactSchedule->subject);
+            bits |= bitOf(sought.back());
+        }
+        std::vector<char> isInRange(sought.size());
+        for (const ContactEvent& event : contacts.queues[UnitsInRange].events) {
+            if (!(bits & bitOf(event.subject))) continue;
+            const auto found = std::ranges::find(sought, event.subject);
+            if (found != sought.end() && IsCurrent(event)) isInRange[size_t(found - sought.begin())] = true;
+        }
+        for (size_t i = 0; i < sought.size(); i++)
+            if (isInRange[i]) attackers.push_back(sought[i]->unit);
+        return attackers;
     }
 
     void AnswerAttackers() {
         if (unit.LastAttacked.empty() || unit.Hosted.empty() || !HasFreeHand()) return;
-        std::vector<Unit*> attackers;
-        for (const UnitRefNode& node : unit.LastAttacked)
-            if (node.unit && IsInRange(*node.unit)) attackers.push_back(node.unit);
+        std::vector<Unit*> attackers = ListAttackersInRange();
         if (attackers.empty()) return;
         std::vector<HostedEntry> guests;
         for (Unit* guest : ListLaunchableHosted(unit)) guests.push_back({guest});
@@ -332,6 +371,29 @@ class Engagement {
 };
 
 }  // namespace
+
+// What players know, and whom missiles are aimed at, stays the same until all units have had their steps.
+void PrepareEngagement(Unit& unit) {
+    ContactSchedule& contacts = *unit.ContactSchedule;
+    auto list = [&](ContactSlot slot, std::vector<ContactEvent>& listed, auto&& matters) {
+        listed.clear();
+        if (!MayHoldEvents(contacts, slot)) return;
+        const std::vector<ContactEvent>& events = contacts.queues[slot].events;
+        constexpr size_t lead = 8;
+        for (size_t i = 0; i < events.size(); i++) {
+            if (i + lead < events.size() && IsCurrent(events[i + lead]) && unit.Owner >= 0)
+                __builtin_prefetch(&events[i + lead].subject->unit->Visibility[unit.Owner]);
+            if (IsCurrent(events[i]) && matters(*events[i].subject->unit)) listed.push_back(events[i]);
+        }
+    };
+    list(MissilesInRange, contacts.missilesToStop, [&](const Unit& missile) {
+        return missile.MissileType && OwnerSees(unit, missile) && IsAimedAtFriendsOf(unit, missile);
+    });
+    if (unit.EngageCountdown > 0 && !(IsUnderway(unit) && unit.AttackReadiness > 0)) return;
+    list(UnitsInRange, contacts.knownTargets,
+         [&](const Unit& target) { return OwnerKnows(unit, target) || OwnerSees(unit, target); });
+    contacts.knownTargetsTick = CurrentWorldTick();
+}
 
 bool EngageAutomatically(Unit& unit) {
     if (IsPeaceTimerActive() || !unit.ContactSchedule) return false;

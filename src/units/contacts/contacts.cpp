@@ -1,6 +1,7 @@
 #include "units/contacts/contacts.h"
 
 #include <algorithm>
+#include <functional>
 #include <unordered_set>
 
 #include "rules/missiles/values.h"
@@ -45,7 +46,7 @@ class CityWatch {
         if (!unit) return 0;
         UpdateCityCoverage(*unit, field);
         if (city.IsInUnownedRegion()) return 0;
-        UpdateOccupationContacts(*unit, field);
+        if (LookForBlockers(*unit, field)) FollowBlockers(*unit);
         const ContactSchedule* schedule = unit->ContactSchedule.get();
         const bool isQuiet = schedule && unit->Type->CheckTargeting.empty() && unit->PotentialBlockers.empty() &&
                              schedule->queues[Blockers].events.empty();
@@ -57,31 +58,80 @@ class CityWatch {
     int64_t m_tick = 0, m_resets = 0;  // of the last update
 };
 
+// ---- Many at once ----
+
+// The action gets the unit and its number.
+template <class Action>
+void ForEachAtOnce(const std::vector<Unit*>& units, Action&& action) {
+    auto fetch = [&](size_t i) {
+        if (i + 4 < units.size()) FetchMemory(units[i + 4], &units[i + 4]->Visibility);
+        if (i + 2 >= units.size()) return;
+        const Unit& soon = *units[i + 2];
+        if (const ContactSchedule* schedule = soon.ContactSchedule.get()) FetchMemory(schedule, &schedule->queues);
+        FetchMemory(&soon.Visibility, &soon.Timestamps);
+    };
+    SideBySide(units.size(), 128, [&](size_t i) {
+        fetch(i);
+        action(*units[i], i);
+    });
+}
+
+bool IsSeenWithLauncher(const Unit& missile) {
+    return missile.MissileType && missile.MissileType->SimplifiedVisibilityCheck;
+}
+
+// What a unit is warned of may change how well others see: then each is looked at when those before it have been told.
+bool DependOnEachOther() {
+    return std::ranges::any_of(UnitTypes(), [](const UnitType* type) { return !type->CheckTargeting.empty(); });
+}
+
+template <class IsLookedAt, class Tell>
+void LookAtAll(const std::vector<Unit*>& units, ContactField& field, IsLookedAt&& isLookedAt, Tell&& tell) {
+    auto look = [&](Unit& unit) { return isLookedAt(unit) ? LookAtContacts(unit, field) : nullptr; };
+    if (DependOnEachOther()) {
+        for (Unit* unit : units) tell(*unit, look(*unit).get());
+        return;
+    }
+    std::vector<ContactNews> news(units.size());
+    ForEachAtOnce(units, [&](Unit& unit, size_t i) { news[i] = look(unit); });
+    for (size_t i = 0; i < units.size(); i++) tell(*units[i], news[i].get());
+}
+
+void LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactField& field) {
+    std::vector<char> hasBlockers(units.size());
+    ForEachAtOnce(units, [&](Unit& unit, size_t i) {
+        UpdateEngagementRangeContacts(unit, field);
+        const UnitType& type = *unit.Type;
+        if (type.OccupationRadius > 0 || type.TimeToOccupyMult > 0) hasBlockers[i] = LookForBlockers(unit, field);
+    });
+    for (size_t i = 0; i < units.size(); i++)
+        if (hasBlockers[i]) FollowBlockers(*units[i]);
+}
+
 }  // namespace
 
 std::vector<Unit*> StepContacts() {
-    const WorldState& world = *GetCurrentWorld();
     static ContactField field;
     static CityWatch cities;
     field.BeginTick();
+    const std::vector<Unit*> units = ListUnits(GetCurrentWorld()->units);
+    const std::vector<Unit*> missiles = ListUnits(GetCurrentWorld()->missiles);
     std::vector<Unit*> sighted, rescans;
-    ForEachUnit(world.units, [&](Unit& unit) {
-        if (UpdateContacts(unit, field)) sighted.push_back(&unit);
-    });
-    ForEachUnit(world.missiles, [&](Unit& missile) {
-        const MissileType* type = missile.MissileType;
-        if (type && type->SimplifiedVisibilityCheck)
+    LookAtAll(
+        units, field, [](const Unit&) { return true; },
+        [&](Unit& unit, ContactSnapshot* news) {
+            if (news && TellOfContacts(unit, *news)) sighted.push_back(&unit);
+        });
+    LookAtAll(missiles, field, std::not_fn(IsSeenWithLauncher), [&](Unit& missile, ContactSnapshot* news) {
+        if (IsSeenWithLauncher(missile))
             UpdateContactsSimplified(missile, field);
-        else
-            UpdateContacts(missile, field);
+        else if (news)
+            TellOfContacts(missile, *news);
         if (AsksForRescan(missile)) rescans.push_back(&missile);
     });
-    ForEachUnit(world.units, [&](Unit& unit) {
-        UpdateEngagementRangeContacts(unit, field);
-        const UnitType& type = *unit.Type;
-        if (type.OccupationRadius > 0 || type.TimeToOccupyMult > 0) UpdateOccupationContacts(unit, field);
-        if (AsksForRescan(unit)) rescans.push_back(&unit);
-    });
+    LookForTargetsAndBlockers(units, field);
+    for (Unit* unit : units)
+        if (AsksForRescan(*unit)) rescans.push_back(unit);
     cities.Update(field);
     for (Unit* missile : field.newMissiles) missile->ContactSchedule->RadarReady = true;
     for (Unit* unit : rescans) Rescan(*unit->ContactSchedule);

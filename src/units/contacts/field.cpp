@@ -19,7 +19,6 @@ namespace {
 
 constexpr int64_t PlacesAge = 16;                              // ticks for which the places are good enough
 constexpr float WideKm = 1000, WideBlockKm = 100, FastKm = 1;  // beyond these a body stands apart
-constexpr float NotWorkedOut = -2;
 
 // After so many ticks an object searches again.
 int64_t GetSearchPeriod(const Unit& unit) { return unit.MissileType ? 64 : 256; }
@@ -49,6 +48,22 @@ void AddWeapon(ReachByClass& reach, const MissileType& weapon, float way) {
         if (classes & ClassBit(unitClass)) Raise(reach[size_t(unitClass)], range);
 }
 
+// The subjects that a thread's present search leaves out.
+class LeftOut {
+  public:
+    void Begin() { m_search++; }
+    // Whether the subject had been added before.
+    bool Add(const ContactSubject& subject) {
+        if (subject.index >= m_marks.size()) m_marks.resize(2 * size_t(subject.index) + 1);
+        return std::exchange(m_marks[subject.index], m_search) == m_search;
+    }
+
+  private:
+    std::vector<uint32_t> m_marks;  // by subject: the last search that it was added to
+    uint32_t m_search = 0;
+};
+thread_local LeftOut leftOut;
+
 // Where a player believes a target to be while it is somewhere else.
 constexpr float GhostKm = 20;  // nearer ones are found with the target itself
 
@@ -64,12 +79,10 @@ const Vec3* GetGhostPlace(const Unit& target, int player) {
 
 // ---- What is on the field ----
 
-const ContactReach& ContactField::GetReach(const UnitType& type) {
-    ContactReach& reach = m_reaches[size_t(GetGlobalTypeIndex(type))];
-    if (reach.cover != NotWorkedOut) return reach;
+static ContactReach WorkOutReach(const UnitType& type) {
+    ContactReach reach;
     reach.sight.fill(-1);
     reach.weapons.fill(-1);
-    reach.cover = -1;
     for (const RadarEntry& entry : type.RadarEntries)
         for (const RadarReference& reference : entry.references) {
             if (!reference.radar) continue;
@@ -88,7 +101,9 @@ const ContactReach& ContactField::GetReach(const UnitType& type) {
     return reach;
 }
 
-ContactBody ContactField::MakeBody(const Unit& unit) {
+const ContactReach& ContactField::GetReach(const UnitType& type) const { return m_reaches[size_t(type.PoolIndex)]; }
+
+ContactBody ContactField::MakeBody(const Unit& unit) const {
     ContactBody body;
     body.place = unit.Position.vector;
     body.speed = GetKmPerTick(unit);
@@ -129,7 +144,8 @@ void ContactField::Lay(Layer& layer, std::vector<ContactBody> bodies) {
 void ContactField::TakeIn(const WorldState& world, bool all) {
     if (all) {
         m_laidAt = world.tick;
-        m_reaches.assign(GlobalTypeCount, {{}, {}, NotWorkedOut});
+        m_reaches.clear();
+        for (int i = 0; i < GetUnitTypeCount(); i++) m_reaches.push_back(WorkOutReach(*GetUnitTypeByPoolIndex(i)));
     }
     newMissiles.clear();
     for (Layer* layer : {&m_units, &m_missiles}) {
@@ -182,12 +198,13 @@ bool ContactField::BeginSearch(const Unit& unit, ContactKind kind) {
     const bool isFirst = next == 0;  // all may begin at once, but not go on so
     next = now + period - (isFirst ? unit.UID / 2048 % (period / 2) : 0);
 
-    m_mark++;
-    schedule.subject->mark = m_mark;
+    LeftOut& known = leftOut;
+    known.Begin();
+    known.Add(*schedule.subject);
     for (int slot = SlotsOfKind[kind].first; slot <= SlotsOfKind[kind].last; slot++)
         if (MayHoldEvents(schedule, slot))
             for (const ContactEvent& event : schedule.queues[size_t(slot)].events)
-                if (IsCurrent(event)) event.subject->mark = m_mark;
+                if (IsCurrent(event)) known.Add(*event.subject);
     return true;
 }
 
@@ -196,12 +213,13 @@ template <class May>
 ScratchList<Unit*> ContactField::Find(const Layer& layer, Among among, const Vec3& centre, float km,
                                       const May& may) const {
     ScratchList<Unit*> found;
+    LeftOut& known = leftOut;
     auto collect = [&](const ContactBody* body, const ContactBody* end) {
         for (; body != end; body++) {
             if (!may(*body)) continue;
-            ContactSubject& subject = *body->subject;
+            const ContactSubject& subject = *body->subject;
             if (subject.generation != body->generation || !IsOperational(*subject.unit)) continue;
-            if (among == Unknown && std::exchange(subject.mark, m_mark) == m_mark) continue;
+            if (among == Unknown && known.Add(subject)) continue;
             found.items.push_back(subject.unit);
         }
     };
@@ -256,7 +274,7 @@ ScratchList<Unit*> ContactField::FindShooters(const Unit& target, Among among) c
                 });
 }
 
-ReachByClass ContactField::GetStrikeReach(const Unit& unit) {
+ReachByClass ContactField::GetStrikeReach(const Unit& unit) const {
     ReachByClass strike;
     strike.fill(-1);
     const UnitType& type = *unit.Type;

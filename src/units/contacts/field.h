@@ -40,8 +40,9 @@ class ContactField {
     void BeginTick();  // takes in who is new, and at times where all the others are
 
     // Whether it is time for the unit to search for objects of the kind. Then those that its queues know are left out.
+    // Between two ticks' beginnings units may search side by side.
     static bool IsSearchDue(const ContactSchedule& schedule, ContactKind kind);
-    bool BeginSearch(const Unit& unit, ContactKind kind);
+    static bool BeginSearch(const Unit& unit, ContactKind kind);
     // Who may see the target, cover it with a weapon, come in reach of the unit or stand in its way before its next
     // search: of those that came in this tick, or of all for the search that has begun.
     enum Among { New, Unknown };
@@ -52,7 +53,7 @@ class ContactField {
     bool HasNewBlockers() const;  // anywhere
 
     // How far the unit or its guests can strike, at most.
-    ReachByClass GetStrikeReach(const Unit& unit);
+    ReachByClass GetStrikeReach(const Unit& unit) const;
 
     std::vector<Unit*> newMissiles;
     bool sharingChanged = false;  // somebody shares what he sees with others than in the last tick
@@ -71,15 +72,14 @@ class ContactField {
 
     void TakeIn(const WorldState& world, bool all);
     void Lay(Layer& layer, std::vector<ContactBody> bodies);
-    ContactBody MakeBody(const Unit& unit);
-    const ContactReach& GetReach(const UnitType& type);
+    ContactBody MakeBody(const Unit& unit) const;
+    const ContactReach& GetReach(const UnitType& type) const;
     template <class May>
     ScratchList<Unit*> Find(const Layer& layer, Among among, const Vec3& centre, float km, const May& may) const;
 
     Layer m_units, m_missiles;
-    std::vector<ContactReach> m_reaches;  // by type; a cover of NotWorkedOut marks the others
+    std::vector<ContactReach> m_reaches;  // by type
     ByPlayer<uint32_t> m_sharing{};
     const WorldState* m_world = nullptr;
     int64_t m_laidAt = 0;
-    uint32_t m_mark = 0;  // of the subjects that the present search leaves out
 };

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -20,9 +21,14 @@ struct ContactSnapshot {
 
     struct Known {
         int32_t vis = 0;
-        bool ghost = false, precise = false;
+        bool ghost = false;
+        uint8_t precise = 0;
     };
     ByPlayer<Known> before;       // what the players knew
+    ByPlayer<Known> after;        // what they know now, while the target doesn't show it yet
+    std::vector<Unit*> betrayed;  // aircraft on their way out that would fly on into the weapons of the target
+    bool examined = false;        // anybody
+    int32_t revealedTo = 0, hiddenFrom = 0;
     ByPlayer<Unit*> spotters{};   // by owner
     uint32_t launcherReveal = 0;  // players who learn from where a missile came
     float speed = 0;
@@ -59,14 +65,19 @@ std::optional<double> GetApproachTime(const Unit& missile, const Unit& from, dou
 bool IsBeyondFuel(const Unit& a, const Unit& b, double time);
 
 // ---- Radar ----
-bool UpdateContacts(Unit& target, ContactField& field);  // true when somebody sees a member of a group anew
+// A look changes nothing but what is known of the target and when it is due again, so that many may be looked at side
+// by side. It gives what others must be told of, one target after the other; null when there is nothing.
+using ContactNews = std::unique_ptr<ContactSnapshot>;
+ContactNews LookAtContacts(Unit& target, ContactField& field);
+bool TellOfContacts(Unit& target, ContactSnapshot& news);  // true when somebody sees a member of a group anew
 void UpdateContactsSimplified(Unit& missile, ContactField& field);
 
 // ---- Weapons ----
 void CoverageStep(Unit& unit, ContactSnapshot& snapshot, ContactField& field);
 void SendCoverageChanges(Unit& unit, const ContactSnapshot& snapshot);
 void UpdateCityCoverage(Unit& cityUnit, ContactField& field);
-void UpdateEngagementRangeContacts(Unit& unit, ContactField& field);
+void UpdateEngagementRangeContacts(Unit& unit, const ContactField& field);  // many may have their turn at once
 
 // ---- Occupation ----
-void UpdateOccupationContacts(Unit& unit, ContactField& field);
+bool LookForBlockers(Unit& unit, const ContactField& field);  // likewise; whether there is something to follow
+void FollowBlockers(Unit& unit);

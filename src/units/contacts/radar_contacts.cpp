@@ -121,7 +121,7 @@ void Spot(Unit& target, Unit& spotter, bool precise, bool findsLauncher, Contact
     // An aircraft on its way out doesn't fly on into the weapons that it discovers.
     if (!target.Visibility[spotter.Owner].vis && IsPendingHostedLaunch(spotter) &&
         EvaluateWeaponRange(target, &spotter, OwnWeapons) >= 0)
-        CancelOrders(spotter, false);
+        snapshot.betrayed.push_back(&spotter);
     auto see = [&](int player) {
         VisibilityRecord& record = target.Visibility[player];
         LearnPlace(record, target);
@@ -134,8 +134,9 @@ void Spot(Unit& target, Unit& spotter, bool precise, bool findsLauncher, Contact
 }
 
 float GetRadarRange(const RadarType& radar, const Unit& spotter, Unit& target) {
-    // A missile's launcher has no part in how well it is seen.
-    Unit* launcher = target.MissileType ? std::exchange(target.Host, nullptr) : target.Host;
+    if (!target.MissileType) return GetValueAgainstUnit(radar, RangeProperty, &spotter, &target);
+    // The launcher has no part in how well a missile is seen.
+    Unit* launcher = std::exchange(target.Host, nullptr);
     float range = GetValueAgainstUnit(radar, RangeProperty, &spotter, &target);
     target.Host = launcher;
     return range;
@@ -309,16 +310,47 @@ void RevealLauncher(Unit& target, ContactSnapshot& snapshot) {
     });
 }
 
+ContactSnapshot::Known Know(const VisibilityRecord& record) { return {record.vis, record.ghost, record.precise}; }
+void Show(VisibilityRecord& record, const ContactSnapshot::Known& known) {
+    record.vis = known.vis;
+    record.ghost = known.ghost;
+    record.precise = known.precise;
+}
+
+bool HasChanged(const ContactSnapshot::Known& before, const ContactSnapshot::Known& after) {
+    return after.vis != before.vis || after.ghost != before.ghost || bool(after.precise) != bool(before.precise);
+}
+
+bool HasNews(const Unit& target, const ContactSnapshot& snapshot) {
+    if (snapshot.launcherReveal || !snapshot.betrayed.empty()) return true;
+    if (target.InRangeBitscale != snapshot.enemyCoverage || target.InRangeBitscaleAllies != snapshot.allyCoverage)
+        return true;
+    for (int player = 0; player < MaxPlayers; player++) {
+        const VisibilityRecord& record = target.Visibility[player];
+        if (target.Group && record.vis && !snapshot.before[player].ghost) return true;
+        if (player != target.Owner && (IsAwaited(record) || HasChanged(snapshot.before[player], Know(record))))
+            return true;
+    }
+    return false;
+}
+
+// Until it is the target's turn the others find it as it was.
+void HoldBack(Unit& target, ContactSnapshot& snapshot) {
+    for (int player = 0; player < MaxPlayers; player++) {
+        snapshot.after[player] = Know(target.Visibility[player]);
+        Show(target.Visibility[player], snapshot.before[player]);
+    }
+}
+
 bool ApplyVisibilityChanges(Unit& target, ContactSnapshot& snapshot) {
     bool seenAnew = false;
     for (int player = 0; player < MaxPlayers; player++) {
-        const VisibilityRecord& now = target.Visibility[player];
-        const ContactSnapshot::Known& before = snapshot.before[player];
-        seenAnew |= now.vis && !before.ghost;
-        if (player == target.Owner) continue;
-        if (now.vis != before.vis || now.ghost != before.ghost || bool(now.precise) != before.precise)
-            SendUnitVisibility(target, player);
+        Show(target.Visibility[player], snapshot.after[player]);
+        seenAnew |= snapshot.after[player].vis && !snapshot.before[player].ghost;
     }
+    for (int player = 0; player < MaxPlayers; player++)
+        if (player != target.Owner && HasChanged(snapshot.before[player], snapshot.after[player]))
+            SendUnitVisibility(target, player);
     for (int player = 0; player < PlayerCount; player++) ReportSighting(target, player, snapshot);
     RevealLauncher(target, snapshot);
     for (int player = 0; player < PlayerCount; player++) {
@@ -326,17 +358,13 @@ bool ApplyVisibilityChanges(Unit& target, ContactSnapshot& snapshot) {
         if (player != target.Owner && IsAwaited(record)) Update(record, target);
     }
     SendCoverageChanges(target, snapshot);
-    target.ForceRevealNextTurn = target.ForceHideNextTurn = 0;
     return target.Group && seenAnew;
 }
 
 }  // namespace
 
 ContactSnapshot::ContactSnapshot(const Unit& target) {
-    for (int player = 0; player < MaxPlayers; player++) {
-        const VisibilityRecord& record = target.Visibility[player];
-        before[player] = {record.vis, record.ghost, record.precise != 0};
-    }
+    for (int player = 0; player < MaxPlayers; player++) before[player] = Know(target.Visibility[player]);
     speed = GetSpeed(target);
     submerged = GetEffectiveClass(target) == SubwaterClass;
     for (const TargetingCheck& check : target.Type->CheckTargeting)
@@ -367,10 +395,13 @@ bool IsBeyondFuel(const Unit& a, const Unit& b, double time) {
 // ---- Without news ----
 
 // What a full look saw stands until something comes up.
-static void Settle(Unit& target, int32_t revealedTo) {
+static void EndLook(Unit& target, const ContactSnapshot& snapshot) {
     ContactSchedule& schedule = *target.ContactSchedule;
-    schedule.isSettled = true;
-    schedule.revealedTo = revealedTo;
+    target.ForceRevealNextTurn = target.ForceHideNextTurn = 0;
+    schedule.isSettled =
+        !snapshot.examined && !snapshot.hiddenFrom && !snapshot.checkedWeapons && !schedule.RescanRequested;
+    if (!schedule.isSettled) return;
+    schedule.revealedTo = snapshot.revealedTo;
     schedule.seenBy = 0;
     for (int player = 0; player < MaxPlayers; player++) {
         const VisibilityRecord& record = target.Visibility[player];
@@ -398,22 +429,23 @@ static bool StaysAsSeen(const Unit& target, const ContactField& field) {
     return sameWatchers && field.FindSpotters(target, ContactField::New).items.empty();
 }
 
-bool UpdateContacts(Unit& target, ContactField& field) {
-    if (!target.ContactSchedule || !IsOperational(target)) return false;
+ContactNews LookAtContacts(Unit& target, ContactField& field) {
+    if (!target.ContactSchedule || !IsOperational(target)) return nullptr;
     ContactSchedule& schedule = *target.ContactSchedule;
     RevealToLandlords(target);
     if (StaysAsSeen(target, field)) {
         ForEachPlayer(schedule.seenBy, [&](int player) { LearnPlace(target.Visibility[player], target); });
         target.ForceRevealNextTurn = 0;
-        return false;
+        return nullptr;
     }
     ContactSnapshot snapshot(target);
-    const int32_t revealedTo = target.ForceRevealNextTurn, hiddenFrom = target.ForceHideNextTurn;
+    snapshot.revealedTo = target.ForceRevealNextTurn;
+    snapshot.hiddenFrom = target.ForceHideNextTurn;
     PrepareVisibility(target);
     target.InRangeBitscale = target.InRangeBitscaleAllies = 0;
-    bool examined = !schedule.RadarReady;
+    snapshot.examined = !schedule.RadarReady;
     auto examine = [&](Unit& spotter) {
-        examined = true;
+        snapshot.examined = true;
         ExamineSpotter(target, spotter, snapshot);
     };
     if (schedule.RadarReady) {
@@ -441,9 +473,19 @@ bool UpdateContacts(Unit& target, ContactField& field) {
     if (field.BeginSearch(target, RadarContacts))
         for (Unit* other : field.FindSpotters(target, ContactField::Unknown)) examine(*other);
     CoverageStep(target, snapshot, field);
-    const bool seenAnew = ApplyVisibilityChanges(target, snapshot);
-    schedule.isSettled = false;
-    if (!examined && !hiddenFrom && !snapshot.checkedWeapons && !schedule.RescanRequested) Settle(target, revealedTo);
+    if (!HasNews(target, snapshot)) {
+        EndLook(target, snapshot);
+        return nullptr;
+    }
+    HoldBack(target, snapshot);
+    return std::make_unique<ContactSnapshot>(std::move(snapshot));
+}
+
+bool TellOfContacts(Unit& target, ContactSnapshot& news) {
+    for (Unit* aircraft : news.betrayed)
+        if (IsPendingHostedLaunch(*aircraft)) CancelOrders(*aircraft, false);
+    const bool seenAnew = ApplyVisibilityChanges(target, news);
+    EndLook(target, news);
     return seenAnew;
 }
 

@@ -7,6 +7,7 @@
 #include "players/relations.h"
 #include "rules/missiles/targeting.h"
 #include "session/world_state.h"
+#include "units/combat/firing.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/pass.h"
 #include "units/owners.h"
@@ -111,6 +112,8 @@ void ExamineOccupation(Unit& unit, Unit& other) {
     if (inside || !IsBeyondFuel(unit, other, time)) File(other, unit, inside ? Blockers : FarBlockers, time);
 }
 
+}  // namespace
+
 void FollowBlockers(Unit& unit) {
     ContactQueue& near = unit.ContactSchedule->queues[Blockers];
     if (unit.PotentialBlockers.empty() && near.events.empty()) return;
@@ -132,9 +135,7 @@ void FollowBlockers(Unit& unit) {
     });
 }
 
-}  // namespace
-
-void UpdateEngagementRangeContacts(Unit& unit, ContactField& field) {
+void UpdateEngagementRangeContacts(Unit& unit, const ContactField& field) {
     if (!unit.ContactSchedule || !IsOperational(unit)) return;
     ContactSchedule& schedule = *unit.ContactSchedule;
     auto examine = [&](Unit& other) { ExamineEngagementRange(unit, other); };
@@ -150,6 +151,7 @@ void UpdateEngagementRangeContacts(Unit& unit, ContactField& field) {
     };
     if (schedule.ProximityReady || LooksOut(unit)) examineKind(schedule.ProximityReady, UnitTargets);
     if (unit.Type->HasAntiMissileWeapon) examineKind(schedule.MissilesReady, MissileTargets);
+    PrepareEngagement(unit);
 }
 
 void ExamineCoverage(Unit& unit, Unit& shooter, ContactSnapshot& snapshot) {
@@ -203,8 +205,8 @@ void UpdateCityCoverage(Unit& cityUnit, ContactField& field) {
     SendCoverageChanges(cityUnit, snapshot);
 }
 
-void UpdateOccupationContacts(Unit& unit, ContactField& field) {
-    if (!unit.ContactSchedule) return;
+bool LookForBlockers(Unit& unit, const ContactField& field) {
+    if (!unit.ContactSchedule) return false;
     ContactSchedule& schedule = *unit.ContactSchedule;
     bool examined = false;
     auto examine = [&](Unit& other) {
@@ -219,5 +221,5 @@ void UpdateOccupationContacts(Unit& unit, ContactField& field) {
         for (Unit* other : field.FindBlockers(unit, ContactField::Unknown)) examine(*other);
     const auto near =
         MayHoldEvents(schedule, Blockers) ? std::ranges::count_if(schedule.queues[Blockers].events, IsCurrent) : 0;
-    if (examined || near != std::ssize(unit.PotentialBlockers)) FollowBlockers(unit);
+    return examined || near != std::ssize(unit.PotentialBlockers);
 }

@@ -19,7 +19,10 @@ std::vector<ContactSubject*> freeSubjects;
 
 ContactSubject* TakeSubject(Unit& unit) {
     std::lock_guard guard(subjectLock);
-    if (freeSubjects.empty()) freeSubjects.push_back(&subjects.emplace_back());
+    if (freeSubjects.empty()) {
+        freeSubjects.push_back(&subjects.emplace_back());
+        freeSubjects.back()->index = uint32_t(subjects.size() - 1);
+    }
     ContactSubject* subject = freeSubjects.back();
     freeSubjects.pop_back();
     subject->unit = &unit;
@@ -143,6 +146,8 @@ void ResetProximity(ContactSchedule& schedule) {
     Clear(schedule, UnitTargets);
     Clear(schedule, MissileTargets);
     schedule.ProximityReady = schedule.MissilesReady = false;
+    schedule.missilesToStop.clear();
+    schedule.knownTargetsTick = -1;
 }
 
 void ResetCoverage(ContactSchedule& schedule) { Clear(schedule, CoverageContacts); }

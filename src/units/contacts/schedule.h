@@ -19,7 +19,7 @@ struct Unit;
 struct ContactSubject {
     Unit* unit = nullptr;
     uint32_t generation = 0;
-    uint32_t mark = 0;  // for searches
+    uint32_t index = 0;  // no other one has it
 };
 
 struct ContactEvent {
@@ -74,6 +74,11 @@ struct ContactSchedule {
     }
 
     ContactSubject* subject = nullptr;
+    uint32_t filled = 0;  // the slots whose queues have held events since the last reset
+    // Of those in range, as the units' steps begin. The owner knows the targets; they are listed only in a tick in
+    // which the unit is expected to look for some.
+    std::vector<ContactEvent> missilesToStop, knownTargets;
+    int64_t knownTargetsTick = -1;
     // While nothing happens the object stays as seen: by these players, for the sake of these spotters. In the
     // reference world it only tells that nobody waits for the object to show up again.
     bool isSettled = false;
@@ -87,7 +92,6 @@ struct ContactSchedule {
     int32_t revealedTo = 0;         // of them, those to whom it is shown without a spotter
     uint16_t LaunchRevealMask = 0;  // players whose radar finds launch places and saw this object in this pass
     uint16_t LauncherNotifiedMask = 0;
-    uint32_t filled = 0;  // the slots whose queues have held events since the last reset
     std::vector<ContactEvent> watchers;
     // Of the world, by kind: nothing is due before the one; at the other the object searches for those who came nearer.
     std::array<int64_t, ContactKindCount> nextDue{}, nextSearch{};

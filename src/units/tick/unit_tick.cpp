@@ -7,6 +7,7 @@
 #include "net/message_queue.h"
 #include "players/player.h"
 #include "players/relations.h"
+#include "rules/missiles/missile_type.h"
 #include "rules/units/sections.h"
 #include "session/player_world_state.h"
 #include "session/world_state.h"
@@ -158,8 +159,11 @@ void ShowToWatchers(Unit& unit) {
     }
 }
 
-// Then the passes over contacts have just shown it.
-bool StaysAsSeen(const Unit& unit) { return unit.ContactSchedule && unit.ContactSchedule->isSettled; }
+// Whom the passes over contacts look at, they have just shown.
+bool IsShownByContacts(const Unit& unit) {
+    const bool isSeenWithLauncher = unit.MissileType && unit.MissileType->SimplifiedVisibilityCheck;
+    return unit.ContactSchedule && IsOperational(unit) && !isSeenWithLauncher;
+}
 
 void PrepareHeadWorld() {
     WorldState& world = World();
@@ -176,9 +180,8 @@ void PrepareHeadWorld() {
     ForEachOnce(world.missiles, "missile", [](Unit& missile) { missile.NotifyFlags = 0; });
     const auto sighted = StepContacts();
     for (const UnitList* list : {&world.units, &world.missiles})
-        ForEachKnownUnit(*list, [](Unit& unit) {
-            if (!StaysAsSeen(unit)) ShowToWatchers(unit);
-        });
+        for (Unit& unit : FetchFronts(*list))
+            if (!IsShownByContacts(unit)) ShowToWatchers(unit);
     AttackGroupsInSight(sighted);
 }
 

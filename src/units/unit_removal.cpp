@@ -59,19 +59,37 @@ struct OwnedUnits {
     }
 };
 std::array<OwnedUnits, 2> ownedUnits;  // of the reference world and the head world
+
+// The same units in the order of the list, until one comes or goes.
+struct OrderedUnits {
+    const WorldState* world = nullptr;
+    std::vector<Unit*> units;
+};
+std::array<OrderedUnits, 2> orderedUnits;
 std::mutex ownedUnitsLock;
 
 void NoteArrival(const Unit& unit) {  // into the list a moment ago
     std::lock_guard hold(ownedUnitsLock);
+    orderedUnits[InHeadWorld()].world = nullptr;
     OwnedUnits& owned = ownedUnits[InHeadWorld()];
     if (owned.world == &ThisWorld() && owned.count + 1 == ThisWorld().units.size()) owned.Add(unit);
 }
 
 }  // namespace
 
+const std::vector<Unit*>& ListUnitsOnMap() {
+    std::lock_guard hold(ownedUnitsLock);
+    OrderedUnits& ordered = orderedUnits[InHeadWorld()];
+    const UnitList& units = ThisWorld().units;
+    if (ordered.world != &ThisWorld() || ordered.units.size() != units.size())
+        ordered = {&ThisWorld(), ListUnits(units)};
+    return ordered.units;
+}
+
 void ForgetOwnedUnits() {
     std::lock_guard hold(ownedUnitsLock);
     for (OwnedUnits& owned : ownedUnits) owned.world = nullptr;
+    for (OrderedUnits& ordered : orderedUnits) ordered.world = nullptr;
 }
 
 namespace {
@@ -292,11 +310,13 @@ void AddUnitToWorldList(Unit& unit) {
         like = &other;
         return keyOfThose;
     };
-    FetchFronts fetched(units);
-    auto place = fetched.begin();
-    for (; place != fetched.end() && keyOf(*place) >= key; ++place)
-        if (&*place == &unit) return;
-    units.insert(place.Node(), {&unit, 0});
+    auto place = units.begin();
+    for (auto ahead = PassOver(place, units.end(), 24); place != units.end(); ++place) {
+        if (ahead != units.end()) __builtin_prefetch((ahead++)->unit);
+        if (keyOf(*place->unit) < key) break;
+        if (place->unit == &unit) return;
+    }
+    units.insert(place, {&unit, 0});
     NoteArrival(unit);
 }
 

@@ -18,6 +18,7 @@
 #include "units/unit_fetch.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "units/unit_removal.h"
 #include "world/city.h"
 
 // What explosions do to units, missiles and cities.
@@ -36,6 +37,7 @@ namespace {
 constexpr size_t MostExplosions = 64;
 constexpr float SurelyMovedKm = 50;  // from where a player believed it to be
 constexpr float NearestShelter = 0.75f;
+constexpr float CloseToMissileKm = 2;  // there precision decides
 
 class Blast {
   public:
@@ -58,10 +60,21 @@ class Blast {
 
     void HitUnits() {
         const Vec3& centre = GetTopCarrier(m_source).Position.vector;
-        for (Unit& unit : FetchFronts(GetCurrentWorld()->units, m_type ? m_player : -1)) {
-            if (&unit == &m_source || unit.power <= 0 || !CanReach(unit)) continue;
-            if (MayBeWithinKm(centre, unit.Position.vector, m_farthest) || !Misses(unit, centre)) HitUnit(unit);
-        }
+        const std::vector<Unit*>& units = ListUnitsOnMap();
+        std::vector<char> isNear(units.size());
+        SideBySide(units.size(), 512, [&](size_t i) {
+            constexpr size_t lead = 8;
+            if (i + lead < units.size()) {
+                const Unit& soon = *units[i + lead];
+                __builtin_prefetch(&soon);
+                if (m_type && m_player >= 0) __builtin_prefetch(&soon.Visibility[size_t(m_player)]);
+            }
+            Unit& unit = *units[i];
+            if (&unit == &m_source || unit.power <= 0 || !CanReach(unit)) return;
+            isNear[i] = MayBeWithinKm(centre, unit.Position.vector, m_farthest) || !Misses(unit, centre);
+        });
+        for (size_t i = 0; i < units.size(); i++)
+            if (isNear[i]) HitUnit(*units[i]);
     }
 
     void HitCities() {
@@ -74,8 +87,14 @@ class Blast {
         constexpr uint32_t missiles =
             ClassBit(MissileClass) | ClassBit(HighMissileClass) | ClassBit(SubwaterMissileClass);
         if (!m_type || (!(m_type->Affects & missiles) && m_type->SpecificTargets.empty())) return;
-        for (Unit& missile : FetchFronts(GetCurrentWorld()->missiles))
-            if (&missile != &m_source && missile.power > 0 && CanAffectUnit(*m_type, &missile)) HitMissile(missile);
+        const Vec3& centre = GetTopCarrier(m_source).Position.vector;
+        for (Unit& missile : FetchFronts(GetCurrentWorld()->missiles, m_player)) {
+            if (&missile == &m_source || missile.power <= 0 || !CanAffectUnit(*m_type, &missile)) continue;
+            const bool isNear = MayBeWithinKm(centre, missile.Position.vector, m_farthest + CloseToMissileKm);
+            if (isNear || (KnowsGhostOf(missile) &&
+                           MayBeWithinKm(centre, missile.Visibility[size_t(m_player)].pos.vector, m_farthest)))
+                HitMissile(missile);
+        }
     }
 
     // Computer players learn what a human has hit them with; in a hard game also from where.
@@ -210,7 +229,6 @@ class Blast {
     }
 
     void HitMissile(Unit& missile) {
-        constexpr float close = 2;
         float distance = DistanceKm3DToLocation(m_source, missile.Position) - GetSizeOf(missile);
         bool ghostTested = m_player < 0;
         for (size_t i = 0; i < m_explosions.size(); i++) {
@@ -228,7 +246,7 @@ class Blast {
             }
             const Unit& launcher = m_source.Host ? *m_source.Host : m_source;
             const float precision = GetValueAgainstTarget(*m_type, PrecisionProperty, launcher, &missile, false);
-            if (distance < close && precision < close) distance = RandomUnitFloat() * precision;
+            if (distance < CloseToMissileKm && precision < CloseToMissileKm) distance = RandomUnitFloat() * precision;
             if (distance <= range) Hurt(missile, GetDamage(*explosion, missile, distance, range), i);
         }
     }

@@ -189,10 +189,11 @@ class Snapshot {
     bool refused = false;
 };
 
-// In a network game a side that a person leads takes part while that person is there.
+// In a network game a side that a person leads takes part while that person is there. The set-up that a newcomer got
+// still counts those who have surrendered since the start.
 void MarkPresentPlayers() {
     for (Player& player : std::span(PlayerTable).first(PlayerCount))
-        if (!player.AI) player.Active = false;
+        if (!player.AI || player.SurrenderTick != -1) player.Active = false;
     for (const NetPeer& peer : Session.connectedPeers)
         if (peer.slot >= 0 && peer.slot < PlayerCount) PlayerTable[peer.slot].Active = true;
 }

@@ -82,12 +82,15 @@ TEST_F(NetworkGame, PlayersMeetPlayDropOutComeBackAndKeepTheirRatings) {
 
     // Into the running game after a crash, into the paused one with the world still loaded.
     anna.Ask("resume");
+    anna.Ask("defeat 3");
+    EXPECT_TRUE(ben.Comes("nations", "3"));
     ben.Kill();
     EXPECT_TRUE(anna.Comes("sides", "0:Anna 1:Ben-"));
     ben.Launch();
     EXPECT_EQ(ben.Ask("rating"), "25 after 1");
     ASSERT_EQ(ben.Ask("rejoin"), "playing");
     EXPECT_EQ(ben.Ask("own"), "1");
+    EXPECT_EQ(ben.Ask("nations"), "3");
     ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben}));
     ben.Ask("leave");
     ASSERT_EQ(ben.Ask("rejoin"), "playing");

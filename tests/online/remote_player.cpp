@@ -272,6 +272,8 @@ const std::map<std::string, std::function<std::string(Words)>> Commands = {
     {"status", Does([](Words words) { SetLobbyStatus(LobbyStatus(Next(words))); })},
     {"cut_off", Does([](Words words) { GetLobbyLayer()->ClosePeer(FindPeerOfSlot(Next(words))->steamId); })},
     {"pollute", Does([](Words) { CurrentMap->GlobalPollution = 0.65f; })},
+    {"defeat", Does([](Words words) { SurrenderPlayer(Next(words)); })},
+    {"nations", Tells(CountActivePlayers)},
     {"speed_of", SpeedOf},
     {"join", Does([](Words) { JoinGameRoom(FindLobby(), ""); })},
     {"join_by_cable", JoinByCable},

@@ -252,7 +252,7 @@ void PlayNetworkGame() {
     } else {
         ForgetLastGame();  // a rejoin was broken off
     }
-    RefreshMultiSaveFlags();
+    ReturnToMainPage();
 }
 
 void AbandonNetworkGame() {

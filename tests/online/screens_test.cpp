@@ -11,7 +11,7 @@ using Place = PlayedProgram::Place;
 constexpr Place TournamentTile{652, 995}, RegisterButton{852, 727}, HostButton{780, 820}, FindRoomButton{960, 820},
     FirstRoom{1050, 210}, FirstSide{450, 83}, SecondSide{450, 117}, ReadyButton{312, 1003},
     StartButton = ReadyButton, SecondOfThreeButtons{489, 1003}, ForcesButton{1191, 993}, OkButton{720, 525},
-    SurrenderButton{871, 525};
+    SurrenderButton{871, 525}, FifthEntry{1590, 742};
 
 class OnlineScreens : public testing::Test {
   protected:
@@ -84,6 +84,8 @@ TEST_F(OnlineScreens, AFailedRejoinIsTriedAgainAndWhoGivesUpIsOutOfTheTournament
     ben.WaitFor("the count", [&] { return ben.Text("statistics.txt").find("GAMES_PLAYED 13") != std::string::npos; });
     ben.WaitFor("the achievement", [&] { return ben.Text("statistics.txt").find("ACH_64") != std::string::npos; });
     EXPECT_TRUE(anna.Comes("bracket", "Anna* Ben-")) << "Anna's program has recorded nothing";
+    ben.WaitFor("the menu", [&] { return ben.ShowsMenu() || (ben.Press("Escape"), false); });
+    ben.WaitFor("the replay", [&] { return ben.ShowsSomethingAt(FifthEntry); });
 }
 
 // A player at a computer of his own.

@@ -65,7 +65,7 @@ struct LabelLayout {
     std::vector<LabelGlyph> glyphs;
 };
 
-// Edges that lie together, in a buffer of a set.
+// Triangles that lie together, in a buffer of a set.
 struct EdgeRange {
     int first, count;
     float minX, maxX, minY, maxY;
@@ -81,7 +81,7 @@ struct BorderSet {
     // Made when the set is first drawn, dropped when its lines change.
     std::array<std::shared_ptr<GpuBuffer>, 3> VertexBuffers;
     std::array<std::shared_ptr<GpuBuffer>, 3> IndexBuffers;
-    std::array<std::vector<EdgeRange>, 2> EdgeRanges;
+    std::array<std::vector<EdgeRange>, 3> EdgeRanges;
     bool Marked = false;
     bool LabelDirty = true;
     std::vector<std::vector<LabelPathPoint>> LabelPaths;

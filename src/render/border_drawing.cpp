@@ -16,6 +16,7 @@
 #include "nav/border_edges.h"
 #include "nav/border_set.h"
 #include "render/border_strips.h"
+#include "render/kept_layer.h"
 #include "render/map_cells.h"
 #include "render/scene.h"
 #include "render/visible_area.h"
@@ -103,13 +104,71 @@ bool IsFarView(const BorderSet& set, const MapStruct& map) {
            HasShaderUniform(Graphics().lines, "BandColor") && HasShaderUniform(Graphics().dimmable, "BandColor");
 }
 
+// Triangles that lie near each other get numbers near each other, small ones apart from large ones.
+uint64_t GetTriangleOrder(const std::array<Vec2, 3>& corners) {
+    const auto [left, right] = std::minmax({corners[0].x, corners[1].x, corners[2].x});
+    const auto [top, bottom] = std::minmax({corners[0].y, corners[1].y, corners[2].y});
+    const float size = std::max(right - left, bottom - top);
+    const auto column = uint32_t(std::clamp((left + right) * 512, 0.0f, 4095.0f)),
+               row = uint32_t(std::clamp((top + bottom) * 512, 0.0f, 4095.0f));
+    uint64_t order = size > 1.0f / 8 ? 2 : size > 1.0f / 32 ? 1 : 0;
+    for (int bit = 11; bit >= 0; bit--) order = order << 2 | (row >> bit & 1) << 1 | (column >> bit & 1);
+    return order;
+}
+
+// Puts items, three for each triangle, into that order, and gives the ranges in which neighbours lie together.
+template <class Item, class PlaceOf>
+std::vector<EdgeRange> SortTriangles(std::vector<Item>& items, PlaceOf&& placeOf) {
+    constexpr size_t TrianglesOfRange = 48;
+    auto cornersOf = [&](size_t triangle) {
+        const Item* corners = &items[3 * triangle];
+        return std::array<Vec2, 3>{placeOf(corners[0]), placeOf(corners[1]), placeOf(corners[2])};
+    };
+    std::vector<std::pair<uint64_t, size_t>> order;
+    for (size_t i = 0; i < items.size() / 3; i++) order.emplace_back(GetTriangleOrder(cornersOf(i)), i);
+    std::ranges::sort(order);
+    std::vector<EdgeRange> ranges;
+    std::vector<Item> sorted;
+    sorted.reserve(items.size());
+    for (size_t i = 0; i < order.size(); i++) {
+        if (i % TrianglesOfRange == 0) ranges.push_back({int(sorted.size()), 0, 1e9f, -1e9f, 1e9f, -1e9f});
+        EdgeRange& range = ranges.back();
+        range.count += 3;
+        for (const Vec2& corner : cornersOf(order[i].second)) {
+            range.minX = std::min(range.minX, corner.x);
+            range.maxX = std::max(range.maxX, corner.x);
+            range.minY = std::min(range.minY, corner.y);
+            range.maxY = std::max(range.maxY, corner.y);
+        }
+        sorted.insert(sorted.end(), &items[3 * order[i].second], &items[3 * order[i].second] + 3);
+    }
+    items = std::move(sorted);
+    return ranges;
+}
+
+// Calls draw(first, end) for the parts of a buffer that the view shows of this copy of the map.
+template <class Draw>
+void VisitShownRanges(const std::vector<EdgeRange>& ranges, const VisibleArea& view, float shift, const MapCells* where,
+                      Draw&& draw) {
+    constexpr int LeastGap = 300;  // a further call costs more than drawing a few triangles beside the screen
+    int first = 0, end = 0;
+    for (const EdgeRange& range : ranges) {
+        if (!view.Shows(range.minX, range.maxX, range.minY, range.maxY, shift)) continue;
+        if (where && !where->Touch(range.minX, range.maxX, range.minY, range.maxY)) continue;
+        if (range.first > end + LeastGap || first == end) {
+            if (first < end) draw(first, end);
+            first = range.first;
+        }
+        end = range.first + range.count;
+    }
+    if (first < end) draw(first, end);
+}
+
 void DrawEdgeRanges(const BorderSet& set, const MapStruct& map, bool wrap, int slot, const MapCells* where = nullptr) {
     ALLEGRO_VERTEX_BUFFER* buffer = set.VertexBuffers[slot] ? set.VertexBuffers[slot]->Vertices() : nullptr;
     VisibleArea view(map);
     DrawCopies(map, wrap, [&](float shift) {
-        int first = 0, end = 0;
-        auto draw = [&] {
-            if (first == end) return;
+        VisitShownRanges(set.EdgeRanges[slot], view, shift, where, [&](int first, int end) {
             if (buffer) {
                 al_draw_vertex_buffer(buffer, nullptr, first, end, ALLEGRO_PRIM_TRIANGLE_LIST);
                 return;
@@ -118,17 +177,7 @@ void DrawEdgeRanges(const BorderSet& set, const MapStruct& map, bool wrap, int s
             const void* records = set.VertexBuffers[slot]->Lock(0, set.VertexBuffers[slot]->Count());
             if (records) al_draw_prim(records, Graphics().edges, nullptr, first, end, ALLEGRO_PRIM_TRIANGLE_LIST);
             set.VertexBuffers[slot]->Unlock();
-        };
-        for (const EdgeRange& range : set.EdgeRanges[slot]) {
-            if (!view.Shows(range.minX, range.maxX, range.minY, range.maxY, shift)) continue;
-            if (where && !where->Touch(range.minX, range.maxX, range.minY, range.maxY)) continue;
-            if (range.first != end) {
-                draw();
-                first = range.first;
-            }
-            end = range.first + range.count;
-        }
-        draw();
+        });
     });
 }
 
@@ -143,14 +192,17 @@ float LineDistanceFor(const MapStruct& map) {
     return map.MapScale < half ? LineDistance * std::pow(map.MapScale / half, 0.25f) : LineDistance;
 }
 
-bool DrawFillTriangles(BorderSet& set, const MapStruct& map, const Color& color, bool wrap, bool fakeZ) {
+bool DrawFillTriangles(BorderSet& set, const MapStruct& map, const Color& color, bool wrap, bool fakeZ,
+                       const MapCells* where = nullptr) {
     BuildFillBuffer(set);
     if (!set.VertexBuffers[2]) return false;
     SetBorderSplitUniforms(map, fakeZ);
     SetShaderUniform("SplitColor", color);
     VisibleArea view(map);
     DrawCopies(map, wrap, [&](float shift) {
-        if (view.Shows(set.MinX, set.MaxX, 0, 1, shift)) DrawGpuTriangles(*set.VertexBuffers[2], *set.IndexBuffers[2]);
+        VisitShownRanges(set.EdgeRanges[2], view, shift, where, [&](int first, int end) {
+            DrawGpuTriangles(*set.VertexBuffers[2], *set.IndexBuffers[2], nullptr, first, end - first);
+        });
     });
     return true;
 }
@@ -209,6 +261,16 @@ void SetMapProjectionUniforms(Shader* shader, const MapStruct& map, bool fakeZ) 
     SetShaderUniform("GlobeViewTransform", map.GlobeView && map.TerrainView ? map.OverlayTransform : screen);
 }
 
+void DescribeMapView(LayerKey& key, const MapStruct& map) {
+    key.Add(DisplaySize, map.MapShiftX, map.MapShiftY, map.FlatMapWidth, map.FlatMapHeight, map.FlatMapOffsetY,
+            map.GlobeRadius, map.GlobeView, map.TerrainView, map.ViewProjection, map.GlobeRotation,
+            map.OverlayTransform);
+    // A shader that pulses makes each tick another picture.
+    const BorderGraphics& graphics = Graphics();
+    for (const Shader* shader : {graphics.fill, graphics.lines, graphics.dimmable, graphics.glow, graphics.splitFill})
+        if (HasShaderUniform(shader, "ColorBlend")) key.Add(UITick);
+}
+
 void SetBorderFillUniforms(const MapStruct& map, bool fakeZ) {
     SetMapProjectionUniforms(Graphics().fill, map, fakeZ);
     SetShaderUniform("SupportPointMultiplier", SupportPointMultiplier);
@@ -238,6 +300,7 @@ void BuildFillBuffer(BorderSet& set) {
         vertices.insert(vertices.end(), line.Vertices.begin(), line.Vertices.end());
     }
     if (indices.empty()) return;
+    set.EdgeRanges[2] = SortTriangles(indices, [&](int32_t index) { return vertices[size_t(index)]; });
     set.VertexBuffers[2] =
         FillBuffer(GpuBuffer::OfVertices(Graphics().plain, sizeof(Vec2), int(vertices.size())), vertices);
     set.IndexBuffers[2] = FillBuffer(GpuBuffer::OfIndices(sizeof(int32_t), int(indices.size())), indices);
@@ -252,13 +315,10 @@ void BuildEdgeBuffer(BorderSet& set, int slot) {
 
     // The shaders know a side within the set by the 20 that is added to its x.
     std::vector<EdgeVertex> records;
-    set.EdgeRanges[slot].clear();
     for (const BorderLine& line : set.Lines)
         for (const BorderLine& edges : line.EdgeLines[slot]) {
             size_t first = records.size();
             for (const EdgeRecord& record : edges.Edges) records.push_back({record});
-            set.EdgeRanges[slot].push_back(
-                {int(first), int(edges.Edges.size()), edges.MinX, edges.MaxX, edges.MinY, edges.MaxY});
             set.Marked |= !edges.Marks.empty();
             for (uint32_t code : edges.Marks) {
                 EdgeMark mark = UnpackEdgeMark(code);
@@ -270,6 +330,7 @@ void BuildEdgeBuffer(BorderSet& set, int slot) {
                     vertex.foreign = float(int(vertex.foreign) | 1 << mark.pair);
             }
         }
+    set.EdgeRanges[slot] = SortTriangles(records, [](const EdgeVertex& vertex) { return vertex.record.own; });
     if (records.empty()) records.emplace_back();
     set.VertexBuffers[slot] =
         FillBuffer(GpuBuffer::OfVertices(Graphics().edges, sizeof(EdgeVertex), int(records.size())), records);
@@ -297,7 +358,7 @@ void DrawFill(BorderSet& set, const MapStruct& map, const Color& color, bool wra
 }
 
 void DrawSplit(BorderSet& set, const MapStruct& map, const Color& color, bool wrap, int slot, const MapCells& where) {
-    DrawFillTriangles(set, map, color, wrap, true);
+    DrawFillTriangles(set, map, color, wrap, true, &where);
     BuildEdgeBuffer(set, slot);
     SetBorderSplitPlainUniforms(map, true);
     SetShaderUniform("SplitColor", color);

@@ -4,6 +4,7 @@
 
 struct BorderLine;
 struct BorderSet;
+struct LayerKey;
 class MapCells;
 struct MapStruct;
 struct Shader;
@@ -19,6 +20,8 @@ extern float BatchShiftX;
 
 // Makes the shader current, with the view. Whatever lies flat on the ground includes "map_place" in its vertex shader.
 void SetMapProjectionUniforms(Shader* shader, const MapStruct& map, bool fakeZ);
+// All of that, for a layer that shows it.
+void DescribeMapView(LayerKey& key, const MapStruct& map);
 void SetBorderFillUniforms(const MapStruct& map, bool fakeZ);
 void SetBorderEdgeUniforms(const MapStruct& map, bool fakeZ);
 void SetBorderEdgeDimmableUniforms(const MapStruct& map, bool fakeZ);

@@ -40,16 +40,6 @@ bool SeesRim(const MapStruct& map) {
     return !map.PickTerrainGlobe(0, 0, point) || !map.PickTerrainGlobe(0, ScreenHeight(), point);
 }
 
-// What lies beyond the globe's rim fails the test from now on.
-void HideFarSide(const MapStruct& map) {
-    FlushSpriteBatch();
-    al_set_render_state(ALLEGRO_DEPTH_TEST, true);
-    al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_DEPTH);
-    al_clear_depth_buffer(map.TerrainView ? 0.35f : 0.5f);
-    al_set_render_state(ALLEGRO_WRITE_MASK, ColourMask);
-    al_set_render_state(ALLEGRO_DEPTH_FUNCTION, ALLEGRO_RENDER_GREATER_EQUAL);
-}
-
 // The whole map's picture, and its lights over it.
 void DrawBase(MapStruct& map) {
     ALLEGRO_BITMAP* whole = GetLazyImageBitmap(map.TextureImage ? map.TextureImage : map.Texture->Image);
@@ -68,13 +58,10 @@ void DrawBase(MapStruct& map) {
 
 void DrawOverlays(MapStruct& map) {
     if (map.Generated && (map.NavalPlacement || map.OtherPlacement)) DrawGlobeOwnershipOverlay(map, true);
-    UseProjection(map.OverlayTransform);
+    if (!map.Generated) DrawPlayerBorders(map, false);
     HideFarSide(map);
     SetBlendMode(BlendMode::Normal);
-    if (!map.Generated) {
-        DrawPlayerBorders(map, false);
-        DrawChosenOverlay(map, false);
-    }
+    if (!map.Generated) DrawChosenOverlay(map, false);
     DrawOccupationAreas(map);
     FlushSpriteBatch();
     map.UseShader(nullptr);
@@ -96,6 +83,15 @@ void DrawGrid(MapStruct& map) {
 }
 
 }  // namespace
+
+void HideFarSide(const MapStruct& map) {
+    UseProjection(map.OverlayTransform);
+    al_set_render_state(ALLEGRO_DEPTH_TEST, true);
+    al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_DEPTH);
+    al_clear_depth_buffer(map.TerrainView ? 0.35f : 0.5f);
+    al_set_render_state(ALLEGRO_WRITE_MASK, ColourMask);
+    al_set_render_state(ALLEGRO_DEPTH_FUNCTION, ALLEGRO_RENDER_GREATER_EQUAL);
+}
 
 void DrawStarfield(MapStruct& map) {
     float size = float((DisplaySize.width + DisplaySize.height) / 2), nearest = size / 4;

@@ -66,6 +66,7 @@ void DrawFlatOverlays(MapStruct& map) {
         if (IsPlacing(map)) DrawPlacementTerritory(map, map.SpecularHighlight);
     } else if (map.SpecularHighlight) {
         DrawPlayerBorders(map, true);
+        UseViewProjection(map);
         DrawChosenOverlay(map, true);
     }
     SetBlendMode(BlendMode::Normal);
@@ -124,7 +125,7 @@ void DrawOccupationAreas(MapStruct& map) {
     UpdateOccupationAreas();
     for (int player = 0; player < PlayerCount; player++) {
         BorderSet* territory = map.PlayerBorderSets[player].get();
-        if (!territory || !PlayerTable[player].Active || !HasOccupationAreas(player)) continue;
+        if (!territory || !PlayerTable[player].Active || !ShowsOccupationAreas(map, player)) continue;
         al_set_render_state(ALLEGRO_DEPTH_TEST, 1);
         al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_DEPTH);
         al_clear_depth_buffer(0);
@@ -173,21 +174,19 @@ void DrawGraticule(MapStruct& map) {
         // Beyond both poles too, where the map has an end but the screen goes on. Bright at the crossings.
         for (int row = -1; row <= Rows + 1; row++) {
             float h = (float(row) - 0.5f) / Rows;
-            if (!view.Shows(a, a + 1.0f / Columns, h, h + 1.0f / Rows)) continue;
-            float ends[5] = {placeY(h), placeY(h + 1.0f / 72), placeY(h + 1.0f / 18), placeY(h + 7.0f / 72),
-                             placeY(h + 1.0f / 9)};
+            if (!view.Shows(a - 1.0f / 144, a + 1.0f / Columns, h - 1.0f / 72, h + 1.0f / Rows)) continue;
+            const float y = placeY(h);
+            const float ends[4] = {placeY(h - 1.0f / 72), placeY(h + 1.0f / 72), placeY(h + 1.0f / 18),
+                                   placeY(h + 7.0f / 72)};
             BatchGradientRectVertical(x - 0.5f, ends[0], x + 0.5f, ends[1], line, line);
             BatchGradientRectVertical(x - 0.5f, ends[1], x + 0.5f, ends[2], fade, faint);
             BatchGradientRectVertical(x - 0.5f, ends[2], x + 0.5f, ends[3], faint, fade);
-            BatchGradientRectVertical(x - 0.5f, ends[3], x + 0.5f, ends[4], line, line);
             if (h < 0 || h > 1) continue;
-            float top = ends[0] - 0.5f, bottom = ends[0] + 0.5f;
-            float stops[5] = {x, placeX(a + 1.0f / 144), placeX(a + 1.0f / 36), placeX(a + 7.0f / 144),
-                              placeX(a + 1.0f / 18)};
-            BatchGradientRectHorizontal(stops[0], top, stops[1], bottom, line, line);
-            BatchGradientRectHorizontal(stops[1], top, stops[2], bottom, fade, faint);
-            BatchGradientRectHorizontal(stops[2], top, stops[3], bottom, faint, fade);
-            BatchGradientRectHorizontal(stops[3], top, stops[4], bottom, line, line);
+            const float stops[4] = {placeX(a - 1.0f / 144), placeX(a + 1.0f / 144), placeX(a + 1.0f / 36),
+                                    placeX(a + 7.0f / 144)};
+            BatchGradientRectHorizontal(stops[0], y - 0.5f, stops[1], y + 0.5f, line, line);
+            BatchGradientRectHorizontal(stops[1], y - 0.5f, stops[2], y + 0.5f, fade, faint);
+            BatchGradientRectHorizontal(stops[2], y - 0.5f, stops[3], y + 0.5f, faint, fade);
         }
     }
     FlushSpriteBatch();

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "render/kept_layer.h"
 #include "render/terrain.h"
 
 struct LazyImage;
@@ -27,6 +28,7 @@ struct MapRenderState {
     int paintedPlayer = -1;              // in the picture of one player's land
     MapLights lights;                    // of this frame
     GroundTiles ground;                  // the same
+    KeptLayer territories;               // with their names
     std::shared_ptr<HeightMesh> sphere;  // the ball in map coordinates
 };
 MapRenderState& GetRenderState(MapStruct& map);

@@ -13,9 +13,11 @@
 #include "graph/color.h"
 #include "graph/lazy_image.h"
 #include "graph/shader.h"
+#include "nav/map_line.h"
 #include "players/player_kind.h"
 #include "players/relations.h"
 #include "render/border_drawing.h"
+#include "render/visible_area.h"
 #include "rules/units/unit_type.h"
 #include "session/world_state.h"
 #include "units/unit.h"
@@ -122,10 +124,17 @@ struct OccupationGpuVertex {
 struct AreasOfTerritory {
     Triangles<OccupationGpuVertex> triangles;
     MapCells cells;
+    // In map coordinates, over the date line in one piece.
+    struct Place {
+        float left = 2, right = -1, top = 1, bottom = 0;
+    };
+    std::vector<Place> places;
 };
 using AreasByTerritory = ByPlayer<AreasOfTerritory>;
 
-void MarkCells(MapCells& cells, const OccupationMesh& mesh, float mapX) {
+void MarkPlace(AreasOfTerritory& areas, const OccupationMesh& mesh, float mapX) {
+    if (mesh.indices.empty()) return;
+    AreasOfTerritory::Place& place = areas.places.emplace_back();
     std::vector<Vec2> points;
     for (const OccupationVertex& vertex : mesh.vertices) {
         const GlobePoint point(vertex.position);
@@ -136,13 +145,15 @@ void MarkCells(MapCells& cells, const OccupationMesh& mesh, float mapX) {
                    &c = points[size_t(mesh.indices[i + 2])];
         const auto [minX, maxX] = std::minmax({a.x, b.x, c.x});
         const auto [minY, maxY] = std::minmax({a.y, b.y, c.y});
-        cells.Mark(minX, maxX, minY, maxY);
+        areas.cells.Mark(minX, maxX, minY, maxY);
+        place = {std::min(place.left, minX), std::max(place.right, maxX), std::min(place.top, minY),
+                 std::max(place.bottom, maxY)};
     }
 }
 
 template <class ColourOf>
 void Add(AreasOfTerritory& areas, const OccupationMesh& mesh, float mapX, ColourOf&& colourOf) {
-    MarkCells(areas.cells, mesh, mapX);
+    MarkPlace(areas, mesh, mapX);
     Triangles<OccupationGpuVertex>& triangles = areas.triangles;
     for (int32_t index : mesh.indices) triangles.indices.push_back(int(triangles.vertices.size()) + index);
     for (const OccupationVertex& vertex : mesh.vertices)
@@ -171,12 +182,14 @@ AreasByTerritory BuildAreas(const Job& job) {
 auto& OccupationAreaThread = *new LatestJobThread<Job, AreasByTerritory>("occupation", BuildAreas);
 std::array<CardMesh<OccupationGpuVertex>, MaxPlayers> Shown;
 std::array<MapCells, MaxPlayers> ShownCells;
+std::array<std::vector<AreasOfTerritory::Place>, MaxPlayers> ShownPlaces;
 int64_t CollectedTick = -1;
 
 void Show(AreasByTerritory areas) {
     for (size_t player = 0; player < Shown.size(); player++) {
         Shown[player].Fill(std::move(areas[player].triangles));
         ShownCells[player] = areas[player].cells;
+        ShownPlaces[player] = std::move(areas[player].places);
     }
 }
 
@@ -211,16 +224,33 @@ void UpdateOccupationAreas() {
 bool HasOccupationAreas(int player) { return !Shown[player].IsEmpty(); }
 const MapCells& GetOccupiedCells(int player) { return ShownCells[player]; }
 
+// Calls visit(shift) for the copies of the map on which the view shows some of them.
+template <class Visit>
+static void VisitShownCopies(const MapStruct& map, int player, Visit&& visit) {
+    const VisibleArea view(map);
+    VisitMapCopies(map, map.MapShiftX - map.FlatMapWidth, map.MapShiftX + 2 * map.FlatMapWidth, [&](float shift) {
+        if (std::ranges::any_of(ShownPlaces[player], [&](const AreasOfTerritory::Place& place) {
+                return view.Shows(place.left, place.right, place.top, place.bottom, shift);
+            }))
+            visit(shift);
+    });
+}
+
+bool ShowsOccupationAreas(const MapStruct& map, int player) {
+    bool shown = false;
+    VisitShownCopies(map, player, [&](float) { shown = true; });
+    return shown;
+}
+
 void DrawOccupationAreas(const MapStruct& map, int player) {
     static Shader* shader = CreateShader("occupation_area_f", "occupation_area_v");
     static LazyImage* stripes = GetLazyImage("#wrap#1#Images/stripes.png");
 
     ALLEGRO_BITMAP* texture = GetLazyImageBitmap(stripes);
     SetMapProjectionUniforms(shader, map, map.IsTerrainView());
-    const float shifts[] = {0, map.FlatMapWidth, -map.FlatMapWidth};
-    for (float shift : std::span(shifts, map.IsGlobeView() ? 1 : 3)) {
+    VisitShownCopies(map, player, [&](float shift) {
         SetShaderUniform("MapShiftX", shift);
         Shown[player].Draw(texture);
-    }
+    });
     UseShader(nullptr);
 }

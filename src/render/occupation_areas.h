@@ -20,5 +20,6 @@ std::vector<OccupationSource> CollectOccupationSources(const WorldState& world);
 // Once a frame: hands a new tick of the displayed world to the thread, and takes over what that has finished.
 void UpdateOccupationAreas();
 bool HasOccupationAreas(int player);
-const MapCells& GetOccupiedCells(int player);  // where they lie
+bool ShowsOccupationAreas(const MapStruct& map, int player);  // in the view
+const MapCells& GetOccupiedCells(int player);                 // where they lie
 void DrawOccupationAreas(const MapStruct& map, int player);

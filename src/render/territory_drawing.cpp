@@ -20,6 +20,8 @@
 #include "players/player.h"
 #include "render/border_drawing.h"
 #include "render/city_labels.h"
+#include "render/globe.h"
+#include "render/map_render.h"
 #include "render/region_labels.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
@@ -128,41 +130,85 @@ void AppendNames(const MapStruct& map, const Player& player, BorderSet& borders,
     }
 }
 
-}  // namespace
+struct ShownBorders {
+    BorderSet& borders;
+    Color color;
+    bool filled;
+    float highlight;
+};
 
-int DrawPlayerBorders(MapStruct& map, bool flat) {
-    int kind = map.GetPlayerBorderKind();
-    bool triangles = kind >= 2;
-    float discolour = map.GetDiscolorFactor(), highlight = triangles ? 0.75f * discolour * discolour : 0;
+struct Territories {
+    int kind;
+    std::vector<ShownBorders> borders;
+    std::vector<GroundText> names;
+    Color outline;  // of the names
+};
+
+Territories CollectTerritories(const MapStruct& map) {
+    Territories shown{map.GetPlayerBorderKind(), {}, {}, {}};
+    const bool triangles = shown.kind >= 2, valuesShown = map.DrawOverlayType != 3 && map.DrawOwnershipOverlay & 0x400;
+    const float discolour = map.GetDiscolorFactor(), highlight = triangles ? 0.75f * discolour * discolour : 0;
+    const float namesShown = highlight * GetNameStrength(map);
+    shown.outline = ScaledColor(PaletteInk, 0.5f * namesShown);
+    for (int i = 0; i < PlayerCount; i++) {
+        BorderSet* borders = map.PlayerBorderSets[i].get();
+        if (!borders || !PlayerTable[i].Active) continue;
+        shown.borders.push_back({*borders, PlayerTable[i].CurrentColor, map.CanLocalPlayerBuildOnTerritoryOf(i),
+                                 valuesShown ? 0 : highlight});
+        if (namesShown > 0) AppendNames(map, PlayerTable[i], *borders, namesShown, shown.names);
+    }
+    if (!triangles) return shown;
+    const Unit* selected = GetSelectedUnit();
+    const Region* region = selected && selected->City ? GetRegionByIndex(selected->City->RegionIndex) : nullptr;
+    if (region && region->Borders && selected->City->Owner >= 0)
+        shown.borders.push_back(
+            {*region->Borders, PlayerTable[selected->City->Owner].CurrentColor, true, ChosenHighlight});
+    for (const auto& marked : map.Regions)
+        if (marked->Highlighted && marked->Borders)
+            shown.borders.push_back({*marked->Borders, marked->HighlightColor, true, ChosenHighlight});
+    return shown;
+}
+
+void DrawTerritories(MapStruct& map, bool flat, const Territories& shown) {
     SupportPointMultiplier = 1;
-    if (!triangles) {
+    if (shown.kind < 2) {
         if (map.DynamicBorderScaling > 0 && map.MapScale > 1)
             SupportPointMultiplier = std::pow(map.MapScale, -map.DynamicBorderScaling);
         SetBorderFillUniforms(map, false);
     }
-    bool valuesShown = map.DrawOverlayType != 3 && map.DrawOwnershipOverlay & 0x400;
-    const float namesShown = highlight * GetNameStrength(map);
-    std::vector<GroundText> names;
-    for (int i = 0; i < PlayerCount; i++) {
-        BorderSet* borders = map.PlayerBorderSets[i].get();
-        if (!borders || !PlayerTable[i].Active) continue;
-        DrawBorderSet(map, flat, *borders, kind, PlayerTable[i].CurrentColor, 0,
-                      map.CanLocalPlayerBuildOnTerritoryOf(i), valuesShown ? 0 : highlight);
-        if (namesShown > 0) AppendNames(map, PlayerTable[i], *borders, namesShown, names);
-    }
-    if (triangles) {
-        const Unit* selected = GetSelectedUnit();
-        const Region* region = selected && selected->City ? GetRegionByIndex(selected->City->RegionIndex) : nullptr;
-        if (region && region->Borders && selected->City->Owner >= 0)
-            DrawBorderSet(map, flat, *region->Borders, kind, PlayerTable[selected->City->Owner].CurrentColor, 0, true,
-                          ChosenHighlight);
-        for (const auto& marked : map.Regions)
-            if (marked->Highlighted && marked->Borders)
-                DrawBorderSet(map, flat, *marked->Borders, kind, marked->HighlightColor, 0, true, ChosenHighlight);
-    }
-    DrawGroundTexts(map, names, ScaledColor(PaletteInk, 0.5f * namesShown), false);
+    for (const auto& [borders, color, filled, highlight] : shown.borders)
+        DrawBorderSet(map, flat, borders, shown.kind, color, 0, filled, highlight);
+    DrawGroundTexts(map, shown.names, shown.outline, false);
     UseShader(nullptr);
-    return kind;
+}
+
+LayerKey Describe(const MapStruct& map, const Territories& shown) {
+    LayerKey key;
+    DescribeMapView(key, map);
+    key.Add(shown.kind, map.MapScale, map.MaxScale, map.DrawInternalBorders, map.DynamicBorderScaling, shown.outline);
+    for (const auto& [borders, color, filled, highlight] : shown.borders) {
+        key.Add(color, filled, highlight);
+        // Sets that change get new ones.
+        key.parts.insert(key.parts.end(), borders.VertexBuffers.begin(), borders.VertexBuffers.end());
+    }
+    for (const GroundText& name : shown.names) {
+        key.Add(name.color, name.height);
+        for (const LabelGlyph& letter : name.letters.glyphs) key.Add(letter);
+    }
+    return key;
+}
+
+}  // namespace
+
+int DrawPlayerBorders(MapStruct& map, bool flat) {
+    const Territories territories = CollectTerritories(map);
+    GetRenderState(map).territories.Draw(Describe(map, territories), [&] {
+        if (!flat) HideFarSide(map);
+        SetBlendMode(BlendMode::Normal);
+        DrawTerritories(map, flat, territories);
+        map.ResetDepthState();
+    });
+    return territories.kind;
 }
 
 void DrawBorderSet(MapStruct& map, bool flat, BorderSet& borders, int kind, const Color& color, float baseFactor,

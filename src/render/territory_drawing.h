@@ -5,7 +5,8 @@ struct Color;
 struct LabelLayout;
 struct MapStruct;
 
-// All players' borders and the names of their lands, on the flat map or on the globe. Gives the kind of borders that
+// All players' borders and the names of their lands, on the flat map or on the globe; they hardly cost anything while
+// they and the view stay as they are. Sets the projection and the depth test for itself. Gives the kind of borders that
 // MapStruct::GetPlayerBorderKind chose.
 int DrawPlayerBorders(MapStruct& map, bool flat);
 // Base factor 0: it follows the zoom.

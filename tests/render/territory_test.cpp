@@ -76,7 +76,8 @@ TEST_F(Territories, NamesAndTintsShowFromAfarOnly) {
 TEST_F(Territories, OwnLandIsTinted) {
     map->MinDiscolorZoom = -1;
     map->MaxDiscolorZoom = 0;
-    int strange = Draw(5, 8, "territories_strange");
+    const int strange = Draw(5, 8, "territories_strange");
+    for (int frame = 0; frame < 3; frame++) EXPECT_NEAR(Draw(5, 8, nullptr), strange, strange / 50);
     LocalPlayer = 0;
     EXPECT_GT(Draw(5, 8, "territories_own"), strange + 10000);
 }

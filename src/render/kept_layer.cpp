@@ -1,0 +1,57 @@
+#include "render/kept_layer.h"
+
+#include <allegro5/allegro.h>
+
+#include "graph/batch2d.h"
+#include "graph/bitmap.h"
+#include "graph/color.h"
+#include "graph/display.h"
+#include "graph/opengl.h"
+#include "graph/shader.h"
+#include "render/scene.h"
+
+static int LayerCount = 0;
+
+KeptLayer::KeptLayer() : name("layer " + std::to_string(LayerCount++)) {
+    RegisterGpuResources(
+        name, [] {}, [this] { Drop(); });
+}
+KeptLayer::~KeptLayer() { UnregisterGpuResources(name); }
+
+void KeptLayer::Drop() {
+    DestroyVideoBitmap(std::exchange(bitmap, nullptr));
+    painted = false;
+}
+
+// False when the card has no room for it.
+bool KeptLayer::Begin() {
+    const int width = DisplaySize.width, height = DisplaySize.height;
+    if (bitmap && (al_get_bitmap_width(bitmap) != width || al_get_bitmap_height(bitmap) != height)) Drop();
+    if (!bitmap) {
+        al_set_new_bitmap_depth(24);
+        bitmap = CreateBitmapWithFallback(width, height, ALLEGRO_NO_PRESERVE_TEXTURE);
+        al_set_new_bitmap_depth(0);
+    }
+    if (!bitmap || !al_get_opengl_texture(bitmap)) return false;
+    FlushSpriteBatch();
+    screen = al_get_target_bitmap();
+    al_set_target_bitmap(bitmap);
+    al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_RGBA);
+    al_clear_to_color({0, 0, 0, 0});
+    return true;
+}
+
+void KeptLayer::End() {
+    FlushSpriteBatch();
+    al_set_target_bitmap(screen);
+    painted = true;
+}
+
+void KeptLayer::Show() const {
+    RestoreScreenProjection();
+    SetBlendMode(BlendMode::Normal);
+    UseShader(ShaderSet.mixed);  // faster than the usual one, which tests the opacity of each pixel
+    BatchBitmapQuadTinted(bitmap, PaletteWhite, 0, 0, 0, float(DisplaySize.width), float(DisplaySize.height));
+    FlushBatchAndSetTexture(nullptr);
+    UseShader(nullptr);
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <string>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+struct ALLEGRO_BITMAP;
+
+// All that decides what a layer shows.
+struct LayerKey {
+    std::vector<std::byte> values;
+    std::vector<std::shared_ptr<const void>> parts;  // held, so that no others get their addresses
+
+    template <class... Values>
+    void Add(const Values&... more) {
+        static_assert((std::is_trivially_copyable_v<Values> && ...));
+        auto add = [&](const void* value, size_t size) {
+            const auto* bytes = static_cast<const std::byte*>(value);
+            values.insert(values.end(), bytes, bytes + size);
+        };
+        (add(&more, sizeof more), ...);
+    }
+    friend bool operator==(const LayerKey&, const LayerKey&) = default;
+};
+
+// A transparent picture over the whole display that stays for as long as its key does. While the view moves, no frame's
+// key is like the last one's, and everything is drawn as if there were no layer.
+class KeptLayer {
+  public:
+    KeptLayer();
+    ~KeptLayer();
+    KeptLayer(const KeptLayer&) = delete;
+
+    // With normal blending. `paint` chooses its own projection and leaves no shader behind.
+    template <class Paint>
+    void Draw(LayerKey key, Paint&& paint) {
+        const bool still = key == last;
+        last = std::move(key);
+        if (!still) painted = false;
+        if (!still || (!painted && !Begin())) return paint();
+        if (!painted) {
+            paint();
+            End();
+        }
+        Show();
+    }
+
+  private:
+    bool Begin();
+    void End();
+    void Show() const;
+    void Drop();
+
+    const std::string name;  // among the resources of the card
+    LayerKey last;
+    bool painted = false;
+    ALLEGRO_BITMAP *bitmap = nullptr, *screen = nullptr;
+};

@@ -21,7 +21,7 @@ constexpr auto UploadTime = std::chrono::microseconds(1500);  // a frame
 int64_t PlentyOfMemory() { return VideoMemoryBudget / 4 * 3; }
 
 // Without a card, textures come from the heap, from which the driver also borrows megabytes for each frame. Pages are
-// slow at their first use: that is now, a texture's worth at a time, and not all at once in some later frame.
+// slow at their first use: that is now, a few textures' worth at a time, and not all at once in some later frame.
 void KeepHeapWarm() {
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // their heaps hand out fresh pages every time
     constexpr size_t Cushion = 16 << 20, Page = 4096;
@@ -41,10 +41,12 @@ struct BitmapPool {
         // A driver may put off half of the work to the first drawing: that is now, with a triangle of no size.
         const ALLEGRO_VERTEX nothing[3] = {};
         al_draw_prim(nothing, nullptr, idle.back(), 0, 3, ALLEGRO_PRIM_TRIANGLE_LIST);
-        KeepHeapWarm();
     }
     ALLEGRO_BITMAP* Take() {
-        if (idle.empty()) Add();
+        if (idle.empty()) {
+            Add();
+            KeepHeapWarm();
+        }
         ALLEGRO_BITMAP* bitmap = idle.back();
         idle.pop_back();
         return bitmap;
@@ -190,7 +192,11 @@ void TileStore::EndFrame() {
 
 void TileStore::MakeSpareBitmaps(int count) {
     constexpr size_t Spares = 96;
-    for (int i = 0; i < 2 * count && Bitmaps.idle.size() < Spares; i++) Bitmaps.Add();
+    constexpr size_t BetweenWarmings = 4;  // they take but little of the cushion
+    for (int i = 0; i < 2 * count && Bitmaps.idle.size() < Spares; i++) {
+        Bitmaps.Add();
+        if (Bitmaps.idle.size() % BetweenWarmings == 0) KeepHeapWarm();
+    }
 }
 
 void TileStore::PutOnCard(LoadedTile& tile) {

@@ -11,6 +11,7 @@
 #include "graph/display.h"
 #include "graph/shader.h"
 #include "players/player.h"
+#include "render/kept_layer.h"
 #include "render/scene.h"
 #include "render/unit_view.h"
 #include "rules/models/model_mesh.h"
@@ -103,4 +104,10 @@ void City::DrawModel(MapStruct& map, float brightness) {
 
 void City::DrawGlobeModel(MapStruct& map, float brightness) {
     if (CanDraw(*this)) Draw(*this, map, ScaledColor(CityColors.silhouette, brightness), true);
+}
+
+void DescribeCityShadow(LayerKey& key, const City& city, const MapStruct& map) {
+    if (!CanDraw(city)) return;
+    key.Add(&city, bool(city.Model));
+    if (city.Model) key.Add(GetPlacement(city, map));
 }

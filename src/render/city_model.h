@@ -4,6 +4,9 @@
 #include <memory>
 #include <string>
 
+struct City;
+struct LayerKey;
+struct MapStruct;
 struct ModelMesh;
 
 // The 3D model of a city. Its meshes are read when it is first drawn, and leave when 25 others were drawn since.
@@ -21,3 +24,6 @@ struct CityModel {
     void Load();
     void DropCacheEntry();
 };
+
+// What City::DrawGlobeModel would draw.
+void DescribeCityShadow(LayerKey& key, const City& city, const MapStruct& map);

@@ -123,6 +123,7 @@ const FramePass Passes[] = {
     {"poses of models", PoseModels},
     {"work for the threads of effects", RequestEffects, nullptr, true},
     {"lights of explosions", CollectLights},
+    {"flicker of flames", PrepareFlames, &DrawExhaust, true},
     {"masks and shadows", DrawMasksAndShadows},
     {"ground", DrawGround},
     {"overlays of the flat map", DrawOverlaysOfFlatMap},

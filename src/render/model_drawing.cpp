@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
+#include <tuple>
 
 #include <allegro5/allegro.h>
 
@@ -11,6 +12,7 @@
 #include "effects/view/exhaust.h"
 #include "graph/batch2d.h"
 #include "graph/shader.h"
+#include "render/kept_layer.h"
 #include "render/map_frame.h"
 #include "render/pulse.h"
 #include "render/scene.h"
@@ -45,6 +47,7 @@ struct ShownModel {
 };
 
 std::vector<ShownModel> Models;
+std::vector<ExhaustFlame> ModelFlames;  // of this frame
 
 Mat4 GetPlacement(const ShownModel& shown, const MapStruct& map, float size = 1) {
     Mat4 place;
@@ -64,11 +67,17 @@ void SetModelUniforms(const Color& tint, bool tintOnly, float alpha, float sinkH
 }
 
 void DrawAll(const MapStruct& map, ShownModel::Kind kind) {
+    auto look = [](const ShownModel& shown) {
+        return std::tuple(shown.tint, shown.alpha, shown.sinkHeight, shown.sinkDepth);
+    };
+    const ShownModel* last = nullptr;
     for (const ShownModel& shown : Models) {
         if (shown.kind != kind) continue;
         const Mat4 place = GetPlacement(shown, map);
         al_use_transform(&place);
-        SetModelUniforms(shown.tint, kind == ShownModel::Ghost, shown.alpha, shown.sinkHeight, shown.sinkDepth);
+        if (!last || look(*last) != look(shown))
+            SetModelUniforms(shown.tint, kind == ShownModel::Ghost, shown.alpha, shown.sinkHeight, shown.sinkDepth);
+        last = &shown;
         DrawModelInstance(*shown.instance, shown.pose);
     }
 }
@@ -153,8 +162,8 @@ bool ThrowsShadow(const ShownModel& shown) { return shown.kind == ShownModel::Se
 
 }  // namespace
 
-ModelDrawing::ModelDrawing(const Mat4& projection) {
-    UseShader(GetModelShader());
+ModelDrawing::ModelDrawing(const Mat4& projection, bool skinned) {
+    UseShader(GetModelShader(skinned));
     UseProjection(projection);
     al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_RGBA | ALLEGRO_MASK_DEPTH);
     al_clear_depth_buffer(1);
@@ -182,6 +191,19 @@ void PoseUnitModels(const WorldState* world, const MapStruct& map) {
 
 bool HasModelShadows() { return std::ranges::any_of(Models, ThrowsShadow); }
 
+bool AreModelsSkinned() {
+    return std::ranges::any_of(Models, [](const ShownModel& shown) { return shown.instance->model->skinned; });
+}
+
+void DescribeModelShadows(LayerKey& key, const MapStruct& map) {
+    for (const ShownModel& shown : Models | std::views::filter(ThrowsShadow)) {
+        key.Add(shown.instance->model.get(), GetPlacement(shown, map, shown.shadowSize), shown.alpha, shown.sinkHeight,
+                shown.sinkDepth);
+        for (const BonePlace& bone : shown.pose) key.Add(bone);
+        for (bool visible : shown.instance->meshVisible) key.Add(visible);
+    }
+}
+
 void DrawModelShadows(const MapStruct& map) {
     for (const ShownModel& shown : Models | std::views::filter(ThrowsShadow)) {
         const Mat4 place = GetPlacement(shown, map, shown.shadowSize);
@@ -194,13 +216,13 @@ void DrawModelShadows(const MapStruct& map) {
 
 void DrawModelGhosts(const MapStruct& map) {
     if (!std::ranges::count(Models, ShownModel::Ghost, &ShownModel::kind)) return;
-    ModelDrawing drawing(GetSceneProjection(map));
+    ModelDrawing drawing(GetSceneProjection(map), AreModelsSkinned());
     DrawAll(map, ShownModel::Ghost);
 }
 
 void DrawUnitModels(const MapStruct& map) {
     if (Models.empty()) return;
-    ModelDrawing drawing(GetSceneProjection(map));
+    ModelDrawing drawing(GetSceneProjection(map), AreModelsSkinned());
     // A wreck that fades hides nothing.
     al_set_render_state(ALLEGRO_DEPTH_TEST, false);
     DrawAll(map, ShownModel::Wreck);
@@ -209,11 +231,11 @@ void DrawUnitModels(const MapStruct& map) {
 }
 
 // A flame begins at the forward end of its part.
-void DrawModelFlames(const MapStruct& map) {
-    if (std::ranges::all_of(Models, [](const ShownModel& shown) { return shown.flames.empty(); })) return;
-    RenderExhaustFlicker();
+void PrepareModelFlames(const MapStruct& map) {
+    ModelFlames.clear();
     const Mat4 projection = GetSceneProjection(map);
     for (const ShownModel& shown : Models) {
+        if (shown.flames.empty()) continue;
         Mat4 place = GetPlacement(shown, map);
         al_compose_transform(&place, &projection);
         auto onScreen = [&](Vec3 point) {
@@ -222,8 +244,13 @@ void DrawModelFlames(const MapStruct& map) {
         };
         uint32_t flicker = shown.uid;
         for (const auto& [ends, halfWidth] : shown.flames)
-            BatchExhaustFlame(flicker++, onScreen(ends.end), onScreen(ends.start), halfWidth);
+            ModelFlames.push_back({flicker++, onScreen(ends.end), onScreen(ends.start), halfWidth});
     }
+    if (!ModelFlames.empty()) RenderExhaustFlicker(ModelFlames);
+}
+
+void DrawModelFlames() {
+    for (const ExhaustFlame& flame : ModelFlames) BatchExhaustFlame(flame);
 }
 
 void DrawModelPreview(float x, float y, float width, float height, UnitModel* model, float alpha) {
@@ -233,7 +260,7 @@ void DrawModelPreview(float x, float y, float width, float height, UnitModel* mo
     Mat4 projection;
     al_orthographic_transform(&projection, 0, 0, DepthRange, float(DisplaySize.width), float(DisplaySize.height),
                               -DepthRange);
-    ModelDrawing drawing(projection);
+    ModelDrawing drawing(projection, model->skinned);
     const float scale = width / std::max(model->Length(), 2 * model->size.y);
     Mat4 place;
     al_scale_transform_3d(&place, -scale, scale, scale);

@@ -1,5 +1,6 @@
 #pragma once
 
+struct LayerKey;
 struct MapStruct;
 struct Mat4;
 struct WorldState;
@@ -10,15 +11,18 @@ struct WorldState;
 // Once a frame, when the units have their places; the other functions draw what this one found.
 void PoseUnitModels(const WorldState* world, const MapStruct& map);
 bool HasModelShadows();
+bool AreModelsSkinned();  // some of them
+void DescribeModelShadows(LayerKey& key, const MapStruct& map);
 void DrawModelShadows(const MapStruct& map);  // with the shader and the projection of the shadows
 void DrawModelGhosts(const MapStruct& map);   // enemies that are remembered, not seen
 void DrawUnitModels(const MapStruct& map);
-void DrawModelFlames(const MapStruct& map);  // in pixels of the screen
+void PrepareModelFlames(const MapStruct& map);  // before the ground, for it draws into a picture of its own
+void DrawModelFlames();                         // in pixels of the screen
 
 // Until the end of the scope models are drawn and hide one another. It leaves the projection of the screen.
 class ModelDrawing {
   public:
-    explicit ModelDrawing(const Mat4& projection);
+    explicit ModelDrawing(const Mat4& projection, bool skinned = false);
     ~ModelDrawing();
     ModelDrawing(const ModelDrawing&) = delete;
 };

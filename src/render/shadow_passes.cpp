@@ -14,8 +14,12 @@
 #include "graph/pixels.h"
 #include "graph/shader.h"
 #include "hud/hud.h"
+#include "render/border_drawing.h"
 #include "render/city_labels.h"
+#include "render/city_model.h"
+#include "render/kept_layer.h"
 #include "render/map_frame.h"
+#include "render/map_render.h"
 #include "render/model_drawing.h"
 #include "render/scene.h"
 #include "render/terrain.h"
@@ -55,7 +59,10 @@ class LightTarget {
             bitmap = CreateBitmapWithFallback(TargetSize, TargetSize, ALLEGRO_NO_PRESERVE_TEXTURE);
             al_set_new_bitmap_depth(0);
         }
-        if (!bitmap || !al_get_opengl_texture(bitmap)) return false;
+        if (!bitmap || !al_get_opengl_texture(bitmap)) {
+            held = {};
+            return false;
+        }
         ofScene = MakeLightTransform(light);
         ofGround = map.GlobeModel;
         al_compose_transform(&ofGround, &ofScene);
@@ -85,7 +92,15 @@ class LightTarget {
         SetShaderTexture(samplerName, drawn ? bitmap : blank, unit);
     }
 
+    // When it already holds what these throw, nothing need be drawn.
+    bool Holds(LayerKey casters) {
+        if (casters == held) return drawn = true;
+        held = std::move(casters);
+        return false;
+    }
+
     void Drop() {
+        held = {};
         DestroyVideoBitmap(std::exchange(bitmap, nullptr));
         DestroyVideoBitmap(std::exchange(blank, nullptr));
         drawn = false;
@@ -122,6 +137,7 @@ class LightTarget {
     Vec3 light;
     bool depth;
     ALLEGRO_BITMAP *bitmap = nullptr, *blank = nullptr, *screen = nullptr;
+    LayerKey held;
 };
 
 LightTarget ShadowHandler{"g_mWorldView", "ShadowTexture", ShadowTextureUnit, ShadowLight, true};
@@ -157,7 +173,8 @@ void DrawReliefShadows(MapStruct& map) {
 }
 
 void DrawObjectShadows(MapStruct& map, bool cities) {
-    UseCasterShader(map, "shadow_obj_f_s", "shadow_obj_v", ShadowHandler.ofScene, 1);
+    UseCasterShader(map, "shadow_obj_f_s", AreModelsSkinned() ? "shadow_obj_v" : "shadow_obj_v+RIGID",
+                    ShadowHandler.ofScene, 1);
     SetShaderUniform("SinkHeight", 0.0f);
     SetShaderUniform("SinkTranspDepth", 0.0f);
     SetShaderUniform("UseTextureForShadow", true);
@@ -167,10 +184,23 @@ void DrawObjectShadows(MapStruct& map, bool cities) {
     DrawModelShadows(map);
 }
 
+LayerKey DescribeCasters(MapStruct& map, bool cities, bool models) {
+    LayerKey key;
+    DescribeMapView(key, map);
+    key.Add(map.GlobeModel, cities, models);
+    if (map.TerrainView)
+        for (const GroundTiles::Draw& tile : GetRenderState(map).ground.draws) key.Add(tile.mesh, tile.place);
+    if (cities)
+        for (const auto& city : map.Cities) DescribeCityShadow(key, *city, map);
+    if (models) DescribeModelShadows(key, map);
+    return key;
+}
+
 void DrawShadowCasters(MapStruct& map) {
     const bool cities = GetCityLabelAlpha(map) <= 0;
     const bool objects = (cities || HasModelShadows()) && !(HudExists() && IsSidePanelOpen());
-    if ((!objects && !map.TerrainView) || !ShadowHandler.Begin(map)) return;
+    if (!objects && !map.TerrainView) return;
+    if (ShadowHandler.Holds(DescribeCasters(map, objects && cities, objects)) || !ShadowHandler.Begin(map)) return;
     SetBlendMode(BlendMode::Replace);
     map.EnableDepthTest(false);
     if (map.TerrainView) DrawReliefShadows(map);

@@ -160,7 +160,8 @@ void DrawEffects(WorldFrame& frame) {
     DrawBeams(*frame.world, frame.map);
 }
 
-void DrawExhaustPass(WorldFrame& frame) { DrawModelFlames(frame.map); }
+void PrepareFlames(WorldFrame& frame) { PrepareModelFlames(frame.map); }
+void DrawExhaustPass(WorldFrame&) { DrawModelFlames(); }
 
 void DrawTimedMarks(WorldFrame& frame) { DrawHighlights(frame.map); }
 

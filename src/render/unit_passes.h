@@ -22,6 +22,7 @@ void DrawModelsAndMissiles(WorldFrame& frame);
 void DrawUnitIcons(WorldFrame& frame);
 void DrawTargetIcons(WorldFrame& frame);
 void DrawEffects(WorldFrame& frame);  // smoke, explosions, beams
+void PrepareFlames(WorldFrame& frame);
 void DrawExhaustPass(WorldFrame& frame);
 void DrawTimedMarks(WorldFrame& frame);
 void DrawSelectionMarks(WorldFrame& frame);

@@ -62,7 +62,7 @@ TEST_F(Scene, InTheTiltedViewThingsAreShownWhereThePointerFindsThem) {
 
 TEST_F(Scene, MountainsCitiesAndShipsThrowShadows) {
     const GlobePoint sea = Place(6, 39);
-    Put("Carrier", 0, sea);
+    Unit& carrier = Put("Carrier", 0, sea);
     for (bool globe : {false, true})
         for (auto [place, reach] : {std::pair{Place(8, 46), 100}, {FindCity("Cairo").Position, 40}, {sea, 40}}) {
             SCOPED_TRACE(testing::Message() << globe << " " << place.mapX);
@@ -71,6 +71,8 @@ TEST_F(Scene, MountainsCitiesAndShipsThrowShadows) {
             EXPECT_GT(CountEffectOf(DrawShadows, OnScreen(place), reach), 50);
         }
     EXPECT_EQ(CountEffectOf(DrawShadows, OnScreen(sea) + Vec2{-150, 0}, 40), 0);
+    carrier.Position = Place(5, 39);  // the shadow goes with it, though the view stands still
+    EXPECT_EQ(CountEffectOf(DrawShadows, OnScreen(sea), 40), 0);
 }
 
 TEST_F(Scene, AMapsOwnShaderReadsTheMasks) {

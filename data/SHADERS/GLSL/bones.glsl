@@ -14,6 +14,14 @@ vec3 turn(vec4 rotation, vec3 v) {
     return v + 2.0 * cross(rotation.xyz, rotation.w * v + cross(rotation.xyz, v));
 }
 
+#ifdef RIGID
+// Each vertex follows one bone.
+void pose(out vec3 position, out vec3 normal) {
+    int bone = int(al_user_attr_1.x);
+    position = al_user_attr_2.x * (finalBonesPos[bone] + turn(finalBonesQuats[bone], al_pos.xyz));
+    normal = al_user_attr_2.x * turn(finalBonesQuats[bone], al_user_attr_0);
+}
+#else
 void pose(out vec3 position, out vec3 normal) {
     position = normal = vec3(0.0);
     for (int slot = 0; slot < 4; slot++) {
@@ -23,3 +31,4 @@ void pose(out vec3 position, out vec3 normal) {
         normal += al_user_attr_2[slot] * turn(finalBonesQuats[bone], al_user_attr_0);
     }
 }
+#endif

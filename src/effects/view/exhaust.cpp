@@ -1,5 +1,6 @@
 #include "effects/view/exhaust.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -14,7 +15,7 @@
 
 namespace {
 
-constexpr int Columns = 4, Rows = 2, Flames = Columns * Rows, CellWidth = 128, CellHeight = 256;
+constexpr int Columns = 4, Rows = 2, Flames = Columns * Rows, LargestCell = 256;
 constexpr int Bulges = 8;
 constexpr Color StartColor = Rgb(128, 202, 255, 50), EndColors[] = {Rgb(255, 84, 33, 50), Rgb(128, 42, 16, 25)};
 
@@ -38,14 +39,17 @@ struct ExhaustFlicker {
 };
 
 ALLEGRO_BITMAP* Atlas = nullptr;
+int CellHeight = LargestCell;  // twice the width; no larger than the flames of the frame
 [[maybe_unused]] const bool registered =
     (RegisterGpuResources(
          "flames", [] {}, [] { DestroyVideoBitmap(std::exchange(Atlas, nullptr)); }),
      true);
 
-Vec2 GetCell(int index) { return {float(index % Columns * CellWidth), float(index / Columns % Rows * CellHeight)}; }
+Vec2 GetCell(int index) {
+    return {float(index % Columns * CellHeight / 2), float(index / Columns % Rows * CellHeight)};
+}
 
-void PaintFlame(int index, ExhaustFlicker& flicker) {
+void PaintFlame(int index, ExhaustFlicker& flicker, bool shown) {
     float bulges[Bulges][4];
     for (int i = 0; i < Bulges; i++) {
         FlickerEntry& entry = flicker.entries[i];
@@ -54,50 +58,58 @@ void PaintFlame(int index, ExhaustFlicker& flicker) {
         bulges[i][1] = entry.width;
         bulges[i][2] = entry.strength;
     }
+    if (!shown) return;
     auto wave = [&](int period) {
         return std::sin(Pi * float((UITick + flicker.timeOffset) % period) / float(period));
     };
     const Vec2 cell = GetCell(index);
-    const float rectangle[] = {cell.x, cell.y, CellWidth, CellHeight},
-                waves[] = {wave(37), wave(90), wave(63), wave(125)};
+    const float width = float(CellHeight) / 2, height = float(CellHeight);
+    const float rectangle[] = {cell.x, cell.y, width, height}, waves[] = {wave(37), wave(90), wave(63), wave(125)};
     SetShaderUniform("DestinationShift", rectangle, 4);
     SetShaderUniform("sin_mod", waves, 4);
     SetShaderUniform("thrust_mod", 1.0f);
     SetShaderUniform("StartCol", StartColor);
     SetShaderUniform("EndCol", EndColors[index == 1]);
     SetShaderUniform("XAmplifier", bulges[0], 4, Bulges);
-    BatchFilledRect(cell.x, cell.y, cell.x + CellWidth - 1, cell.y + CellHeight - 1, PaletteWhite);
+    BatchFilledRect(cell.x, cell.y, cell.x + width - 1, cell.y + height - 1, PaletteWhite);
     FlushSpriteBatch();
 }
 
 }  // namespace
 
-void RenderExhaustFlicker() {
+void RenderExhaustFlicker(const std::vector<ExhaustFlame>& flames) {
     static ExhaustFlicker flickers[Flames];
     static Shader* const shader = CreateShader("exhaust_f", "exhaust_v");
     if (!Atlas)
-        Atlas = CreateBitmapWithFallback(Columns * CellWidth, Rows * CellHeight,
-                                         ALLEGRO_MIPMAP | ALLEGRO_NO_PRESERVE_TEXTURE);
+        Atlas = CreateBitmapWithFallback(Columns * LargestCell / 2, Rows * LargestCell, ALLEGRO_NO_PRESERVE_TEXTURE);
     if (!Atlas) return;
+    float longest = 0;
+    for (const ExhaustFlame& flame : flames)
+        longest = std::max(longest, std::hypot(flame.tip.x - flame.base.x, flame.tip.y - flame.base.y));
+    for (CellHeight = 32; CellHeight < LargestCell && float(CellHeight) < longest;) CellHeight *= 2;
     FlushBatchAndSetTexture(nullptr);
     FlushSpriteBatch();
     ALLEGRO_BITMAP* screen = al_get_target_bitmap();
     al_set_target_bitmap(Atlas);
     al_clear_to_color({0, 0, 0, 0});
     UseShader(shader);
-    for (int i = 0; i < Flames; i++) PaintFlame(i, flickers[i]);
+    for (int i = 0; i < Flames; i++)
+        PaintFlame(i, flickers[i], std::ranges::any_of(flames, [&](const ExhaustFlame& flame) {
+                       return int(flame.index % Flames) == i;
+                   }));
     UseShader(nullptr);
     al_set_target_bitmap(screen);
-    UpdateMipmaps(Atlas);
 }
 
-void BatchExhaustFlame(uint32_t index, Vec2 base, Vec2 tip, float halfWidth) {
+void BatchExhaustFlame(const ExhaustFlame& flame) {
     if (!Atlas) return;
-    const Vec2 cell = GetCell(int(index % Flames)), way = tip - base, side = Vec2{-way.y, way.x} * halfWidth;
+    const Vec2 base = flame.base, tip = flame.tip;
+    const Vec2 cell = GetCell(int(flame.index % Flames)), way = tip - base,
+               side = Vec2{-way.y, way.x} * flame.halfWidth;
     BatchMesh mesh(5, 9, Atlas);
     auto add = [&](Vec2 point, float across, float along) {
-        return mesh.Add(point.x, point.y, 0, PaletteWhite, cell.x + across * (CellWidth - 1),
-                        cell.y + 1 + along * 0.95f * CellHeight);
+        return mesh.Add(point.x, point.y, 0, PaletteWhite, cell.x + across * (float(CellHeight) / 2 - 1),
+                        cell.y + 1 + along * 0.95f * float(CellHeight));
     };
     const int left = add(base - side, 0, 0), right = add(base + side, 1, 0);
     const int tipRight = add(tip + side, 1, 1), tipLeft = add(tip - side, 0, 1);

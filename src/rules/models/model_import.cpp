@@ -184,7 +184,7 @@ class Importer {
     }
 
     // The four heaviest bones of each vertex; one without any goes with its own node.
-    void ComputeSkinWeights(const FbxMesh& source, ModelMesh& mesh) const {
+    void ComputeSkinWeights(const FbxMesh& source, ModelMesh& mesh) {
         auto posedBone = [&](int node) {
             return size_t(boneOf.at(node)) < MostPosedBones ? float(boneOf.at(node)) : 0;
         };
@@ -199,6 +199,7 @@ class Importer {
             if (bones.empty()) bones.emplace_back(1, posedBone(source.node));
             std::ranges::sort(bones, std::ranges::greater());
             bones.resize(vertex.boneIndex.size(), {0, -1});
+            model.skinned |= bones[1].second >= 0;
             const float sum = bones[0].first + bones[1].first + bones[2].first + bones[3].first;
             for (size_t slot = 0; slot < bones.size(); slot++) {
                 vertex.boneWeight[slot] = bones[slot].first / sum;

@@ -1,5 +1,30 @@
 #include "rules/models/model_instance.h"
 
+#include "graph/gpu_buffer.h"
+#include "graph/lazy_image.h"
+
+namespace {
+
+// Meshes with fewer only mark a place.
+bool IsDrawn(const ModelMesh& mesh) { return mesh.vertices.size() > 4; }
+
+void MakeBuffers(const UnitModel& model) {
+    std::vector<MeshVertex> vertices;
+    std::vector<uint32_t> indices;
+    for (const ModelMesh& mesh : model.meshes) {
+        if (!IsDrawn(mesh)) continue;
+        for (uint32_t index : mesh.indices) indices.push_back(uint32_t(vertices.size()) + index);
+        vertices.insert(vertices.end(), mesh.vertices.begin(), mesh.vertices.end());
+    }
+    if (indices.empty()) return;
+    model.vertexBuffer = GpuBuffer::OfVertices(GetMeshDeclaration(), sizeof(MeshVertex), int(vertices.size()));
+    model.indexBuffer = GpuBuffer::OfIndices(sizeof(uint32_t), int(indices.size()));
+    CopyToCard(*model.vertexBuffer, vertices);
+    CopyToCard(*model.indexBuffer, indices);
+}
+
+}  // namespace
+
 Quaternion GetModelOrientation(float heading, float tilt) {
     return MultiplyQuaternions(MakeTurn(2, heading - Pi / 2),
                                MultiplyQuaternions(MakeTurn(1, -tilt), MakeTurn(0, Pi / 2)));
@@ -29,13 +54,29 @@ std::vector<Vec3> ComputeLaunchPointPositions(const UnitModel& model, const Mode
     return positions;
 }
 
+// Neighbours with the same texture need one call.
 void DrawModelInstance(const ModelInstance& instance, const ModelPose& pose) {
-    constexpr size_t MarkerVertices = 4;  // such meshes only mark a place
+    const UnitModel& model = *instance.model;
+    if (!model.indexBuffer) MakeBuffers(model);
+    if (!model.indexBuffer) return;
     SetBoneUniforms(pose);
-    const std::vector<ModelMesh>& meshes = instance.model->meshes;
-    for (size_t i = 0; i < meshes.size(); i++)
-        if (instance.meshVisible[i] && meshes[i].vertices.size() > MarkerVertices)
-            DrawMesh(meshes[i], nullptr, nullptr);
+    int first = 0, end = 0;
+    LazyImage* texture = nullptr;
+    auto draw = [&] {
+        if (first < end)
+            DrawGpuTriangles(*model.vertexBuffer, *model.indexBuffer, texture ? GetLazyImageBitmap(texture) : nullptr,
+                             first, end - first);
+        first = end;
+    };
+    for (size_t i = 0; i < model.meshes.size(); i++) {
+        const ModelMesh& mesh = model.meshes[i];
+        if (!IsDrawn(mesh)) continue;
+        if (!instance.meshVisible[i] || mesh.texture != texture) draw();
+        texture = mesh.texture;
+        end += int(mesh.indices.size());
+        if (!instance.meshVisible[i]) first = end;
+    }
+    draw();
 }
 
 void DrawModelStatic(const UnitModel& model, const Quaternion& orientation) {

@@ -71,22 +71,9 @@ class PackedMeshReader {
     BitStream stream;
 };
 
-ALLEGRO_VERTEX_DECL* GetVertexDeclaration() {
-    static const ALLEGRO_VERTEX_ELEMENT elements[] = {
-        {ALLEGRO_PRIM_POSITION, ALLEGRO_PRIM_FLOAT_3, offsetof(MeshVertex, position)},
-        {ALLEGRO_PRIM_TEX_COORD_PIXEL, ALLEGRO_PRIM_FLOAT_2, offsetof(MeshVertex, texCoord)},
-        {ALLEGRO_PRIM_USER_ATTR, ALLEGRO_PRIM_FLOAT_3, offsetof(MeshVertex, normal)},
-        {ALLEGRO_PRIM_USER_ATTR + 1, ALLEGRO_PRIM_FLOAT_4, offsetof(MeshVertex, boneIndex)},
-        {ALLEGRO_PRIM_USER_ATTR + 2, ALLEGRO_PRIM_FLOAT_4, offsetof(MeshVertex, boneWeight)},
-        {0, 0, 0}};
-    static ALLEGRO_VERTEX_DECL* const declaration = al_create_vertex_decl(elements, sizeof(MeshVertex));
-    return declaration;
-}
-
 void CreateMeshBuffers(const ModelMesh& mesh) {
     if (!mesh.vertexBuffer && !mesh.vertices.empty()) {
-        mesh.vertexBuffer =
-            GpuBuffer::OfVertices(GetVertexDeclaration(), sizeof(MeshVertex), int(mesh.vertices.size()));
+        mesh.vertexBuffer = GpuBuffer::OfVertices(GetMeshDeclaration(), sizeof(MeshVertex), int(mesh.vertices.size()));
         CopyToCard(*mesh.vertexBuffer, mesh.vertices);
     }
     if (!mesh.indexBuffer && !mesh.indices.empty()) {
@@ -114,9 +101,20 @@ std::shared_ptr<ModelMesh> ReadPackedMesh(FileStruct& file, const ModelMesh* bas
     return mesh;
 }
 
-Shader* GetModelShader() {
-    static Shader* const shader = CreateShader("fbx_f", "fbx_v");
-    return shader;
+ALLEGRO_VERTEX_DECL* GetMeshDeclaration() {
+    static const ALLEGRO_VERTEX_ELEMENT elements[] = {
+        {ALLEGRO_PRIM_POSITION, ALLEGRO_PRIM_FLOAT_3, offsetof(MeshVertex, position)},
+        {ALLEGRO_PRIM_TEX_COORD_PIXEL, ALLEGRO_PRIM_FLOAT_2, offsetof(MeshVertex, texCoord)},
+        {ALLEGRO_PRIM_USER_ATTR, ALLEGRO_PRIM_FLOAT_3, offsetof(MeshVertex, normal)},
+        {ALLEGRO_PRIM_USER_ATTR + 1, ALLEGRO_PRIM_FLOAT_4, offsetof(MeshVertex, boneIndex)},
+        {ALLEGRO_PRIM_USER_ATTR + 2, ALLEGRO_PRIM_FLOAT_4, offsetof(MeshVertex, boneWeight)},
+        {0, 0, 0}};
+    static ALLEGRO_VERTEX_DECL* const declaration = al_create_vertex_decl(elements, sizeof(MeshVertex));
+    return declaration;
+}
+
+Shader* GetModelShader(bool skinned) {
+    return skinned ? CreateShader("fbx_f", "fbx_v") : CreateShader("fbx_f", "fbx_v+RIGID");
 }
 
 void DrawMesh(const ModelMesh& mesh, const ModelMesh* base, LazyImage* image) {

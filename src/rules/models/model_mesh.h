@@ -7,6 +7,7 @@
 
 #include "core/geometry/vector_math.h"
 
+struct ALLEGRO_VERTEX_DECL;
 class FileStruct;
 class GpuBuffer;
 struct LazyImage;
@@ -36,7 +37,8 @@ struct ModelMesh {
 // A mesh in packed form; one with a base differs from it in x and y alone. A damaged one is a fatal error.
 std::shared_ptr<ModelMesh> ReadPackedMesh(FileStruct& file, const ModelMesh* base);
 
-Shader* GetModelShader();
+ALLEGRO_VERTEX_DECL* GetMeshDeclaration();
+Shader* GetModelShader(bool skinned);
 // With that shader current. Without an image it has its own texture.
 void DrawMesh(const ModelMesh& mesh, const ModelMesh* base, LazyImage* image);
 // The shader draws meshes in their pose of rest.

@@ -35,7 +35,11 @@ struct UnitModel : std::enable_shared_from_this<UnitModel> {
     ModelSkeleton skeleton;
     Vec3 size;
     float minY = 0;
-    int listIndex = -1;  // saves name it by this
+    bool skinned = false;  // some vertices follow several bones
+    int listIndex = -1;    // saves name it by this
+
+    // Of all meshes, one after the other; made when the model is first drawn.
+    mutable std::shared_ptr<GpuBuffer> vertexBuffer, indexBuffer;
 
     float Length() const { return std::max({size.x, size.z, 1e-6f}); }
     ModelPose Pose(const PoseParameters& parameters) const { return ComposePose(skeleton, definition, parameters); }

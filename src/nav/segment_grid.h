@@ -31,14 +31,15 @@ class SegmentGrid {
     }
 
   private:
-    // A circle around so many segments in a row.
-    static constexpr size_t BlockSize = 16;
-    struct Block {
+    // Circles around so many segments in a row, and around so many of those circles.
+    static constexpr size_t BlockSize = 16, BlocksOfArea = 8;
+    struct Circle {
         Vec3 centre;
         float sine, cosine;  // of its radius
     };
+    std::vector<Circle> DrawCircles(size_t size) const;
     size_t NextCrossing(const GreatCircleArc& arc, size_t from) const;
 
     std::vector<GridSegment> segments;
-    std::vector<Block> blocks;
+    std::vector<Circle> blocks, areas;
 };

@@ -116,16 +116,29 @@ Node PassOver(Node node, Node end, int count) {
     return node;
 }
 
+// The unit that stands so many places ahead in a walk which calls Follow after each; null beyond the end.
+template <class List>
+class UnitAhead {
+  public:
+    UnitAhead(List& list, int count) : m_node(PassOver(list.begin(), list.end(), count)), m_end(list.end()) {}
+    void Follow() {
+        if (m_node != m_end) ++m_node;
+    }
+    Unit* Get() const { return m_node != m_end ? m_node->unit : nullptr; }
+
+  private:
+    decltype(std::declval<List&>().begin()) m_node, m_end;
+};
+
 // The action may add units to the list.
 template <class List, class Action>
 void ForEachUnit(List& list, Action&& action) {
+    UnitAhead next(list, 1), soon(list, 2), later(list, 4);
     for (auto node = list.begin(); node != list.end(); ++node) {
-        if (auto next = PassOver(node, list.end(), 1); next != list.end()) FetchWay(*next->unit);
-        if (auto soon = PassOver(node, list.end(), 2); soon != list.end()) {
-            FetchBelongings(*soon->unit);
-            if (auto later = PassOver(soon, list.end(), 2); later != list.end())
-                FetchMemory(later->unit, &later->unit->Visibility);
-        }
+        if (const Unit* unit = next.Get()) FetchWay(*unit);
+        if (const Unit* unit = soon.Get()) FetchBelongings(*unit);
+        if (const Unit* unit = later.Get()) FetchMemory(unit, &unit->Visibility);
+        for (auto* ahead : {&next, &soon, &later}) ahead->Follow();
         action(*node->unit);
     }
 }
@@ -133,13 +146,15 @@ void ForEachUnit(List& list, Action&& action) {
 // For looks at what players know, which is mostly as it was.
 template <class List, class Action>
 void ForEachKnownUnit(List& list, Action&& action) {
+    UnitAhead soon(list, 4), later(list, 8);
     for (auto node = list.begin(); node != list.end(); ++node) {
-        if (auto soon = PassOver(node, list.end(), 4); soon != list.end()) {
-            __builtin_prefetch(soon->unit->ContactSchedule.get());
-            if (soon->unit->Owner >= 0) __builtin_prefetch(&soon->unit->Visibility[soon->unit->Owner]);
-            if (auto later = PassOver(soon, list.end(), 4); later != list.end())
-                FetchMemory(later->unit, &later->unit->RangeLeft);
+        if (const Unit* unit = soon.Get()) {
+            __builtin_prefetch(unit->ContactSchedule.get());
+            if (unit->Owner >= 0) __builtin_prefetch(&unit->Visibility[unit->Owner]);
         }
+        if (const Unit* unit = later.Get()) FetchMemory(unit, &unit->RangeLeft);
+        soon.Follow();
+        later.Follow();
         action(*node->unit);
     }
 }

@@ -188,9 +188,9 @@ std::vector<LostMember> RemoveDeadUnits() {
     WorldState& world = ThisWorld();
     std::vector<LostMember> members;
     uint32_t alertOwners = 0;
-    for (auto node = world.units.begin(); node != world.units.end();) {
-        if (const auto soon = PassOver(node, world.units.end(), 4); soon != world.units.end())
-            __builtin_prefetch(soon->unit);
+    UnitAhead soon(world.units, 8);
+    for (auto node = world.units.begin(); node != world.units.end(); soon.Follow()) {
+        __builtin_prefetch(soon.Get());
         Unit& unit = *node->unit;
         if (IsOperational(unit)) {
             ++node;

@@ -111,10 +111,11 @@ void RevealBlockersOf(const Unit& unit) {
 template <class Action>
 void ForEachOnce(UnitList& list, const char* kind, Action&& action) {
     UnitWalk seen;
-    for (auto node = list.begin(); node != list.end();) {
-        if (auto later = PassOver(node, list.end(), 6); later != list.end()) {
-            __builtin_prefetch(&later->unit->Timestamps);
-            FetchMemory(later->unit, &later->unit->HeadingNormal);
+    UnitAhead later(list, 6);
+    for (auto node = list.begin(); node != list.end(); later.Follow()) {
+        if (const Unit* unit = later.Get()) {
+            __builtin_prefetch(&unit->Timestamps);
+            FetchMemory(unit, &unit->HeadingNormal);
         }
         if (seen.Visit(*node->unit)) {
             action(*node->unit);

@@ -31,6 +31,7 @@
 #include "units/tick/unit_tick.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
+#include "world/published_raster.h"
 
 namespace {
 
@@ -97,6 +98,7 @@ void AllowFurtherTicks() {
 
 void StepWorld() {
     WorldState& world = *GetCurrentWorld();
+    const RasterReadingScope reading;
     world.tickInProgress = true;
     UpdateExplosions(TickTime);
     UpdateBeams(TickTime);

@@ -16,19 +16,26 @@ extern thread_local constinit RasterReading* ThreadRasterReading;
 extern std::atomic<uint64_t> RasterEpoch;
 RasterReading* RegisterRasterReading();
 
+// Sets the calling thread's mark. Only the outermost one costs something: who reads often holds one all the while.
+class RasterReadingScope {
+  public:
+    RasterReadingScope() : reading(ThreadRasterReading ? ThreadRasterReading : RegisterRasterReading()) {
+        if (reading->depth++ == 0) reading->since.store(RasterEpoch.load());
+    }
+    ~RasterReadingScope() {
+        if (--reading->depth == 0) reading->since.store(0, std::memory_order_release);
+    }
+    RasterReadingScope(const RasterReadingScope&) = delete;
+    RasterReadingScope& operator=(const RasterReadingScope&) = delete;
+
+  private:
+    RasterReading* reading;
+};
+
 // A raster as it was when the reading began; it stays as it is, and alive, until the reader is gone.
 class RasterReader {
   public:
-    explicit RasterReader(const std::atomic<const EncodedMapRaster*>& published)
-        : reading(ThreadRasterReading ? ThreadRasterReading : RegisterRasterReading()) {
-        if (reading->depth++ == 0) reading->since.store(RasterEpoch.load());
-        raster = published.load();
-    }
-    ~RasterReader() {
-        if (--reading->depth == 0) reading->since.store(0, std::memory_order_release);
-    }
-    RasterReader(const RasterReader&) = delete;
-    RasterReader& operator=(const RasterReader&) = delete;
+    explicit RasterReader(const std::atomic<const EncodedMapRaster*>& published) : raster(published.load()) {}
 
     explicit operator bool() const { return raster; }
     const EncodedMapRaster& operator*() const { return *raster; }
@@ -36,7 +43,7 @@ class RasterReader {
     const EncodedMapRaster* Get() const { return raster; }
 
   private:
-    RasterReading* reading;
+    RasterReadingScope reading;  // before the raster is looked up
     const EncodedMapRaster* raster;
 };
 

@@ -106,19 +106,13 @@ struct Pass {
         for (const auto& city : map.Cities) {
             int region = city->RegionIndex;
             if (region < 0 || region >= StatisticsTable::Regions) continue;
-            std::array<float, Outputs> whole, left;
-            whole.fill(static_cast<float>(city->OriginalPopulation) / 245);
-            if (city->CityUnit[slot])
-                GetUnitOutputs(*city->CityUnit[slot], whole[Production], whole[Science], whole[Espionage]);
-            if (map.ProductionDegradesWithLosses)
-                city->GetOutputs(slot, left[Production], left[Science], left[Espionage]);
-            else
-                left = whole;
+            const CityOutputs made = city->GetOutputs(slot);
             table.initialPopulation[region] += city->OriginalPopulation;
             table.population[region] += city->Population[slot];
             for (int output = 0; output < Outputs; output++) {
-                table.initialOutputs[output][region] += whole[output];
-                table.outputs[output][region] += left[output];
+                const auto [whole, left] = made[output];
+                table.initialOutputs[output][region] += whole;
+                table.outputs[output][region] += map.ProductionDegradesWithLosses ? left : whole;
             }
         }
     }

@@ -28,6 +28,9 @@ struct CityMarker {
     bool Hovered = false;
 };
 
+// Production, science and espionage: each as it were with all its people alive, and of those who are left.
+using CityOutputs = std::array<std::array<float, 2>, 3>;
+
 // A populated place. What differs between the worlds stands twice: 0 the reference world, 1 the head world.
 struct City {
     // A name, a population and a place; with units it also gets its id and a city unit in each world.
@@ -88,8 +91,7 @@ struct City {
     int ApplyPopulationLoss(int base, float weight1, float strength1, float weight2, float strength2);
     void AddStrikeStat(const ExplosionType& explosion, const GlobePoint& location, bool headSlot);
 
-    // Each gives the mean of the three.
-    float GetOutputs(int slot, float& production, float& science, float& espionage) const;
+    CityOutputs GetOutputs(int slot) const;
     float GetOutputShare(int slot) const;
 
     bool IsOnScreen() const;
@@ -109,7 +111,7 @@ City* FindCityByDisplayName(const char* name, bool mustExist);
 
 float PopulationLossCurve(float strength);
 // What a city's unit makes of the values given; nothing while it is besieged.
-float GetUnitOutputs(const Unit& unit, float& production, float& science, float& espionage);
+void GetUnitOutputs(const Unit& unit, CityOutputs& outputs);
 void UpdateAllCityLabels();
 
 extern std::array<LazyImage*, 7> DestructionImages;

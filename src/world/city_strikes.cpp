@@ -82,27 +82,26 @@ void City::AddStrikeStat(const ExplosionType& explosion, const GlobePoint& locat
     StrikeLoad[headSlot] += radius * nearness * nearness * ThePollutionSettings.PollutionMultiplier;
 }
 
-float GetUnitOutputs(const Unit& unit, float& production, float& science, float& espionage) {
-    constexpr int productionProperty = 12, scienceProperty = 13, espionageProperty = 15;
+void GetUnitOutputs(const Unit& unit, CityOutputs& outputs) {
+    constexpr int properties[] = {12, 13, 15};  // production, science and espionage
     if (GetOccupierMask(unit, false) != 0) {
-        production = science = espionage = 0;
-        return 0;
+        outputs = {};
+        return;
     }
-    if (unit.Type && unit.Type->ModifierSet) {
-        ModifierContext context = ModifierContext::InitForLocalPlayer();
-        auto improve = [&](int property, float& value) {
-            EvaluateModifierTreeForUnit(*unit.Type->ModifierSet, property, value, unit, nullptr, context);
-        };
-        improve(productionProperty, production);
-        improve(scienceProperty, science);
-        improve(espionageProperty, espionage);
-    }
-    return (production + science + espionage) / 3;
+    if (!unit.Type || !unit.Type->ModifierSet) return;
+    ModifierContext context = ModifierContext::InitForLocalPlayer();
+    for (size_t i = 0; i < outputs.size(); i++)
+        EvaluateModifierTreeForUnit(*unit.Type->ModifierSet, properties[i], outputs[i], unit, context);
 }
 
-float City::GetOutputs(int slot, float& production, float& science, float& espionage) const {
-    production = science = espionage = Population[slot] * 0.0040816325f;
-    return CityUnit[slot] ? GetUnitOutputs(*CityUnit[slot], production, science, espionage) : production;
+CityOutputs City::GetOutputs(int slot) const {
+    CityOutputs outputs;
+    for (auto& [whole, left] : outputs) {
+        whole = static_cast<float>(OriginalPopulation) / 245;
+        left = Population[slot] * 0.0040816325f;
+    }
+    if (CityUnit[slot]) GetUnitOutputs(*CityUnit[slot], outputs);
+    return outputs;
 }
 
 float City::GetOutputShare(int slot) const {

@@ -326,16 +326,23 @@ namespace {
 
 // Walks the families for one property. Modifiers of a unit's weapon count only when that weapon is asked about.
 struct Pass {
+    Pass(const ModifierSet& set, int property, std::span<float> values, const MissileType* weapon,
+         ModifierContext& context)
+        : set(set), property(property), values(values), weapon(weapon), context(context) {}
+    Pass(const ModifierSet& set, int property, float& value, const MissileType* weapon, ModifierContext& context)
+        : Pass(set, property, {&value, 1}, weapon, context) {}
+
     const ModifierSet& set;
     int property;
-    float& value;
+    std::span<float> values;  // each is changed in the same way
     const MissileType* weapon;
     ModifierContext& context;
 
     template <class Qualifies>
     void ApplyOwn(ModifierFamily family, Qualifies&& qualifies) {
         for (const Modifier& modifier : set.List(family, property))
-            if (modifier.weapon == weapon && qualifies(modifier)) ApplyOwnValue(modifier, value, context);
+            if (modifier.weapon == weapon && qualifies(modifier))
+                for (float& value : values) ApplyOwnValue(modifier, value, context);
     }
 
     void Technology(ModifierFamily family, int player, bool testUnless = true) {
@@ -346,12 +353,14 @@ struct Pass {
 
     void CarriedByUnit(ModifierFamily family, const Unit& unit) {
         for (const Modifier& modifier : set.List(family, property))
-            if (modifier.weapon == weapon) ApplyUnitTechnologyForUnit(modifier, value, unit, context);
+            if (modifier.weapon == weapon)
+                for (float& value : values) ApplyUnitTechnologyForUnit(modifier, value, unit, context);
     }
 
     void CarriedByType(ModifierFamily family, const UnitType& type) {
         for (const Modifier& modifier : set.List(family, property))
-            if (modifier.weapon == weapon) ApplyUnitTechnologyForType(modifier, value, type, context);
+            if (modifier.weapon == weapon)
+                for (float& value : values) ApplyUnitTechnologyForType(modifier, value, type, context);
     }
 
     void Terrain(ModifierFamily family, const Unit& unit) {
@@ -373,7 +382,7 @@ struct Pass {
         context.SetSelf(player, nullptr, &type);
         for (const Modifier& modifier : set.List(ImprovedByUnit, property))
             if (modifier.weapon == weapon && IsResearched(modifier.technology, player, context))
-                ApplyUnitTechnologyForType(modifier, value, type, context);
+                for (float& value : values) ApplyUnitTechnologyForType(modifier, value, type, context);
         End();
     }
 
@@ -456,6 +465,14 @@ void EvaluateModifierTreeForUnit(const ModifierSet& set, int property, float& va
     context.SetOther(other ? other : &unit);
     Pass{set, property, value, nullptr, context}.ImprovementsForUnit(unit);
     ApplySituationAndOpponent(set, property, value, unit, other, context);
+}
+
+void EvaluateModifierTreeForUnit(const ModifierSet& set, int property, std::span<float> values, const Unit& unit,
+                                 ModifierContext& context) {
+    context.SetOther(&unit);
+    Pass pass{set, property, values, nullptr, context};
+    pass.ImprovementsForUnit(unit);
+    pass.Situation(unit);
 }
 
 void ApplyAllImprovements(const ModifierSet& set, int property, float& value, const UnitType* type,

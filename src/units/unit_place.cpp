@@ -221,6 +221,11 @@ static bool IsBlockedByOccupier(const Unit& unit, const GlobePoint& from, const 
     });
 }
 
+bool MayBeStopped(const Unit& unit) {
+    return !unit.Type->CanCrossBorder || IsPeaceTimerActive() || IsHuman(unit.Owner) ||
+           (unit.Type->OccupationRadius > 0 && !unit.PotentialBlockers.empty());
+}
+
 bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
     if (!unit.Type->CanCrossBorder || IsPeaceTimerActive()) {
         if (!CanPlayerEnterTerritoryAt(unit.Owner, to.mapX, to.mapY)) return true;

@@ -30,6 +30,7 @@ bool UnitCanEnterTerritoryHere(const Unit& unit, const UnitType& type);
 bool CanOperateAsType(const Unit& unit, const UnitType& type);
 // Borders, cease-fires and hostile occupiers stop a move.
 bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to);
+bool MayBeStopped(const Unit& unit);  // false where no move can be blocked
 
 int GetHangarSlotOfType(const Unit& unit, UnitType& type);
 float GetAltitudeFraction(const Unit& unit);  // 0 up to half the usual height, 1 at it

@@ -140,9 +140,9 @@ class RouteBefore {
 };
 
 // Those who may not cross borders in peace stay where they are, and know it.
-bool StopsAtBorder(Unit& unit, const GlobePoint& next, RouteBefore& before) {
-    bool blocked = IsMoveBlocked(unit, unit.Position, next);
-    if (blocked) before.Restore(*unit.Route);
+bool StopsAtBorder(Unit& unit, const GlobePoint& next, std::optional<RouteBefore>& before) {
+    bool blocked = before && IsMoveBlocked(unit, unit.Position, next);
+    if (blocked) before->Restore(*unit.Route);
     if (!unit.CurrentOrder.empty()) {
         UnitOrder& order = unit.CurrentOrder.front();
         if (order.kind == otGoto || order.kind == otPatrolPoint)
@@ -226,9 +226,9 @@ void StepAlongRoute(Unit& unit, float dt, bool groupHold) {
     if (TryMissileSplit(unit, speed * dt * RadiansPerKm) || !IsUnderway(unit)) return;
 
     int unitClass = unit.Type->UnitClass;
+    const bool mindsBorders = !unit.Type->CanCrossBorderDuringPeaceTime && !IsFlyingClass(unitClass);
     std::optional<RouteBefore> before;
-    if (!unit.Type->CanCrossBorderDuringPeaceTime && !IsFlyingClass(unitClass))
-        before.emplace(*unit.Route, speed * dt * RadiansPerKm);
+    if (mindsBorders && MayBeStopped(unit)) before.emplace(*unit.Route, speed * dt * RadiansPerKm);
     bool surface = unitClass != AirborneClass && unitClass != MissileClass && unitClass != HighMissileClass &&
                    unitClass != SubwaterMissileClass;
     if (surface)
@@ -236,7 +236,7 @@ void StepAlongRoute(Unit& unit, float dt, bool groupHold) {
     else
         StepInTheAir(unit, speed, dt);
     const GlobePoint next = GetRoutePlace(*unit.Route);
-    if (before && StopsAtBorder(unit, next, *before)) return;
+    if (mindsBorders && StopsAtBorder(unit, next, before)) return;
 
     const GlobePoint left = unit.Position;
     SetPosition(unit, next);

@@ -66,17 +66,20 @@ int32_t GetOccupierMask(const Unit& unit, bool wantAll) {
 }
 
 int32_t GetBesiegerMask(const Unit& unit, bool wantAll) {
+    auto defends = [&](const Unit& other) {
+        const bool known = IsPlayer(other.Owner) && IsPlayer(unit.Owner);
+        return other.Owner == unit.Owner || (known && IsAlliedWith(unit.Owner, other.Owner));
+    };
+    auto attacks = [&](const Unit& other) {
+        if (unit.City) return GetTerritoryOwner(other) == unit.Owner;
+        return IsPlayer(other.Owner) && IsPlayer(unit.Owner) && IsAtWarWith(unit.Owner, other.Owner);
+    };
     std::vector<Unit*> defenders, attackers;
-    for (const UnitRefNode& node : unit.PotentialBlockers) {
-        if (!node.unit) continue;
-        const int owner = node.unit->Owner;
-        const bool known = IsPlayer(owner) && IsPlayer(unit.Owner);
-        if (owner == unit.Owner || (known && IsAlliedWith(unit.Owner, owner)))
-            defenders.push_back(node.unit);
-        else if (unit.City ? GetTerritoryOwner(*node.unit) == unit.Owner : known && IsAtWarWith(unit.Owner, owner))
-            attackers.push_back(node.unit);
-    }
-    if (attackers.empty()) return 0;
+    for (const UnitRefNode& node : unit.PotentialBlockers)
+        if (node.unit && !defends(*node.unit) && attacks(*node.unit)) attackers.push_back(node.unit);
+    if (attackers.empty()) return 0;  // mostly only friends are near
+    for (const UnitRefNode& node : unit.PotentialBlockers)
+        if (node.unit && defends(*node.unit)) defenders.push_back(node.unit);
     const int32_t besiegers = GetDominantSideAt(unit.Position, defenders, attackers, wantAll);
     return IsPlayer(unit.Owner) ? besiegers & ~int32_t(GetCeaseFirePlayers(unit.Owner)) : besiegers;
 }

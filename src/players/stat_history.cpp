@@ -11,6 +11,7 @@
 #include "session/world_state.h"
 #include "units/hosting/unit_stock.h"
 #include "units/unit.h"
+#include "units/unit_fetch.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -39,8 +40,8 @@ int32_t CountWarheadStock(int player) {
     for (const UnitTypeCountNode& node : state.AvailableUnits)
         if (const WeaponConfig* config = node.type ? GetPreferredWeaponConfig(*node.type, player, nullptr) : nullptr)
             total += CountWarheads(GetMissilesForUnitType(*config, player, *node.type), player) * node.count;
-    for (const UnitNode& node : world.units)
-        if (node.unit->Owner == player) total += CountCarriedWarheads(*node.unit);
+    for (const Unit& unit : FetchFronts(world.units))
+        if (unit.Owner == player) total += CountCarriedWarheads(unit);
     return Round(static_cast<double>(total));
 }
 
@@ -61,8 +62,8 @@ double GetValueWithHosted(const Unit& unit, int player) {
 
 int32_t SumUnitValues(int player) {
     double total = 0;
-    for (const UnitNode& node : GetCurrentWorld()->units)
-        if (node.unit->Owner == player) total += GetValueWithHosted(*node.unit, player);
+    for (const Unit& unit : FetchFronts(GetCurrentWorld()->units))
+        if (unit.Owner == player) total += GetValueWithHosted(unit, player);
     return Round(total);
 }
 

@@ -15,6 +15,7 @@
 #include "session/statistics.h"
 #include "session/world_state.h"
 #include "units/unit.h"
+#include "units/unit_fetch.h"
 #include "units/unit_queries.h"
 #include "world/city.h"
 #include "world/map_struct.h"
@@ -114,8 +115,8 @@ float GetGlobalTension() {
 ByPlayer<StrengthPair> ComputeStrengthAgainst(int player) {
     const WorldState& world = *GetCurrentWorld();
     ForceCount forces;
-    for (const UnitNode& node : world.units)
-        if (node.unit->Owner == player) forces.Add(*node.unit);
+    for (const Unit& unit : FetchFronts(world.units))
+        if (unit.Owner == player) forces.Add(unit);
 
     const PlayerWorldState& state = world.players[player];
     float level = 1 + GetEffectiveLevel(ProductionEfficiencyRules, state.NuclearEfficiency, player) +

@@ -14,6 +14,7 @@
 #include "session/world_state.h"
 #include "units/hosting/supply.h"
 #include "units/unit.h"
+#include "units/unit_fetch.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -24,8 +25,8 @@ constexpr int BonusDifficulty = 2;  // above it computer players research faster
 bool TakesPart(int player) { return PlayerTable[player].ReferencePopulation > 0; }
 
 void RepairUnits(const WorldState& world, int player, float amount) {
-    for (const UnitNode& node : world.units)
-        if (node.unit->Owner == player) Repair(*node.unit, amount);
+    for (Unit& unit : FetchFronts(world.units))
+        if (unit.Owner == player) Repair(unit, amount);
 }
 
 // Gives the technology that is paid for now, or null.

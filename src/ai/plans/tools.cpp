@@ -19,6 +19,7 @@
 #include "session/world_state.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/movement/motion.h"
+#include "units/unit_fetch.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 
@@ -80,8 +81,8 @@ std::vector<UnitType*> ListHostedTypes(const UnitType& type) {
 
 std::vector<Unit*> ListUnitsOf(int player) {
     std::vector<Unit*> units;
-    for (const UnitNode& node : GetCurrentWorld()->units)
-        if (node.unit->Owner == player) units.push_back(node.unit);
+    for (Unit& unit : FetchFronts(GetCurrentWorld()->units))
+        if (unit.Owner == player) units.push_back(&unit);
     return units;
 }
 

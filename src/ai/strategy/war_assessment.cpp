@@ -105,9 +105,9 @@ bool IsRising(int trend) { return trend == WarTurnsFor || trend == WarTurnsForFa
 
 void JudgeFronts(WarAssessment& is, const AIMissionSet& set, bool atWar) {
     const int trend = is.warTrend;
-    const float ratio = is.GetForceRatio();
-    const bool slipping = IsFalling(trend) && ratio < 0.4f;
-    if (atWar && ((trend == WarTurnsAgainstFast && ratio < 0.4f) || is.balance <= 0)) {
+    // The ratio needs a count of both forces: it is asked for last.
+    const bool slipping = IsFalling(trend) && is.GetForceRatio() < 0.4f;
+    if (atWar && ((trend == WarTurnsAgainstFast && slipping) || is.balance <= 0)) {
         is.stopWar = true;
     } else if (is.lostOwn + is.lostTheirs > 0) {
         is.stopWar = is.defenceSum < 0 || slipping;
@@ -116,9 +116,9 @@ void JudgeFronts(WarAssessment& is, const AIMissionSet& set, bool atWar) {
         is.stopWar = atWar ? IsFalling(trend) || (!IsRising(trend) && outmatched) : outmatched;
         is.pressOn = is.keyMission;
     } else if (!is.keyMission) {
-        is.stopWar = is.losingAttacks <= 0 && atWar && !IsRising(trend) && ratio < 0.85f;
+        is.stopWar = is.losingAttacks <= 0 && atWar && !IsRising(trend) && is.GetForceRatio() < 0.85f;
     } else if (IsRising(trend) || is.losingAttacks < 1 || !set.InvadeMissions.empty()) {
-        is.stopWar = atWar && (slipping || (trend == WarTrendUnknown && ratio < 0.45f));
+        is.stopWar = atWar && (slipping || (trend == WarTrendUnknown && is.GetForceRatio() < 0.45f));
         (HasBit(set.HostileMask, is.opponent) ? is.pressOn : is.openFront) = true;
     } else if (!atWar && is.losingAttacks < is.winningDefences) {
         is.openFront = is.GetAdvantage() > 0.5f;
@@ -127,7 +127,9 @@ void JudgeFronts(WarAssessment& is, const AIMissionSet& set, bool atWar) {
 
 // Of two wars, the one that goes worse is ended.
 bool HasBetterWar(WarAssessment& is, const AIMissionSet& set) {
-    for (int other : PlayersOf(set.TargetMask & GetEnemyMask(is.player) & ~Bit(is.opponent))) {
+    const uint32_t others = set.TargetMask & GetEnemyMask(is.player) & ~Bit(is.opponent);
+    if (!others || is.GetForceRatio() >= 0.5f) return false;
+    for (int other : PlayersOf(others)) {
         WarAssessment war;
         if (AssessWar(war, is.player, other, false, false) && !war.stopWar && war.GetForceRatio() > is.GetForceRatio())
             return true;
@@ -143,8 +145,7 @@ void DecideWar(WarAssessment& is, const AIStrategy& strategy, bool lookAtThirdPa
     const AIMissionSet& set = strategy.GetMissionSet();
     const bool atWar = IsAtWarWith(is.player, is.opponent);
     JudgeFronts(is, set, atWar);
-    if (!is.stopWar && lookAtThirdParties && is.GetForceRatio() < 0.5f && !IsRising(is.warTrend))
-        is.stopWar = HasBetterWar(is, set);
+    if (!is.stopWar && lookAtThirdParties && !IsRising(is.warTrend)) is.stopWar = HasBetterWar(is, set);
     if (is.Claims() && GetPowerBalance(is.player, is.opponent, true, 0) * is.balance < TooRisky)
         is.pressOn = is.openFront = false;
     if (atWar && !is.Claims() && GetWarDuration(is.player, is.opponent) < ShortestWar) is.stopWar = false;

@@ -211,7 +211,8 @@ int DrawList(StrategicPlan& plan, const Box& view) {
 }  // namespace
 
 Vec2 GetSubPlanPanelSize() {
-    const float list = Sx(RowWidth + GutterWidth), height = std::round(0.7f * ScreenHeight());
+    // The whole window keeps clear of the warheads above it and the buttons below.
+    const float list = Sx(RowWidth + GutterWidth), height = std::round(0.65f * ScreenHeight());
     return {std::min(list + 2 * (height - Sy(UnderPreview)), ScreenWidth() - Sx(96)), height};
 }
 

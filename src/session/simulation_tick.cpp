@@ -69,7 +69,8 @@ void StepNations(const WorldState& world) {
     if (world.isHead) UpdateProducibleUnitTypes();
     StepCounter++;
     StepPlayerEconomy();
-    if (!world.isHead || !CurrentMap) return;
+    if (!CurrentMap) return;
+    if (!world.isHead) return CurrentMap->UpdateOccupationScores();
     const bool invasions = CurrentMap->OccupationThreshold > 0.5f;
     if (invasions || CurrentMap->RegionDestructionThreshold > 0) CheckRegionControl();
     if (invasions) CheckRegionInvasions();

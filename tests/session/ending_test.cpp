@@ -30,7 +30,7 @@ TEST(Ending, PollutionStartsACountdownAfterWhichTheBestScoreWins) {
     game.RunTicks(100);
     EXPECT_EQ(referenceWorld->EndGameCountdown, -1);
     CurrentMap->GlobalPollution = CurrentMap->CountdownTrigger + 0.01f;
-    PlayerTable[0].ScoreExtra = 1000;
+    PlayerTable[0].Score = 1000;
     ASSERT_TRUE(game.RunUntil([] { return referenceWorld->EndGameCountdown != -1; }, 100));
     ASSERT_TRUE(game.RunUntil(IsOver, 100));
     EXPECT_GE(referenceWorld->tick, referenceWorld->EndGameCountdown);

@@ -38,6 +38,7 @@ TEST_F(Duties, ACityFallsToASiegeAndIsFreeWhenTheBesiegerLeaves) {
     ASSERT_TRUE(Play([&] { return city.Captured[0]; }, int(due)));
     EXPECT_GE(referenceWorld->tick, due);
     EXPECT_TRUE(WasTold(2168));
+    EXPECT_GT(PlayerTable[LocalPlayer].ScoreExtra, 0) << "what is held counts before the game ends";
     ASSERT_TRUE(Click(tank, CursorMove, Near("Moscow", 300, 0)));
     EXPECT_TRUE(Play([&] { return city.CityUnit[0]->OccupiedSince < 0; }, 3000));
     EXPECT_FALSE(city.Captured[0] || city.Captured[1]);

@@ -96,6 +96,8 @@ void HudDisplayResized(int oldWidth, int oldHeight) {
         list->offset = 0;
 }
 
+Box GetRightPanelPlace() { return Hud ? Hud->rightPanelPlace : Box(); }
+
 void AddRadiationPulse() {
     constexpr int PulseTicks = 60;
     if (Hud) Hud->radiationPulses.push_back(UITick + PulseTicks);

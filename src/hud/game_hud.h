@@ -61,7 +61,7 @@ struct ResearchScreen {
 // The pages of the results screen: the table, a chart for each series of the players' histories, and the cities.
 constexpr int ResultsTableTab = 0, DestroyedCitiesTab = 9, ResultsTabCount = 10;
 // In the order of their texts.
-enum class CityOrder { Name, PopulationBefore, PopulationNow, Loss, ShareLeft, Strikes, Megatons, Count };
+enum class CityOrder { Name, PopulationBefore, PopulationNow, Loss, ShareLeft, Strikes, Destruction, Count };
 
 struct ResultsScreen {
     int tab = ResultsTableTab;
@@ -119,10 +119,11 @@ struct GameHud {
     HudButton hoveredButton = HudButton::None;
     int hoveredMenuEntry = -1;  // of the menu above that button
     int hoveredScoreRow = -1;
+    Box rightPanelPlace;  // names on the map keep clear of it
     bool objectivesHovered = false;
-    bool briefingHovered = false;
-    bool continueHovered = false;  // of the briefing
-    int hoveredSnapshot = -1;      // of a replay
+    bool briefingShown = false, briefingHovered = false;  // or the outcome
+    bool continueHovered = false;                         // of the briefing
+    int hoveredSnapshot = -1;                             // of a replay
     UnitType* tooltipUnitType = nullptr;
     Technology* tooltipTechnology = nullptr;
 

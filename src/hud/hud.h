@@ -7,6 +7,7 @@
 // It is drawn anew in every frame, and each control notes whether the mouse is over it; the next event acts on these
 // notes (hud_input.h). What wasn't drawn in the last frame takes no click.
 
+struct Box;
 struct SpeedDial;
 struct Technology;
 struct Unit;
@@ -21,6 +22,7 @@ void HudDisplayResized(int oldWidth, int oldHeight);
 // ---- Drawing, after the world ----
 // `pointerOverHud`: the mouse was over the HUD, or a unit is being placed; then nothing on the map is hovered.
 void DrawHud(bool pointerOverHud);
+Box GetRightPanelPlace();   // of the scores or objectives; empty while neither is shown
 void AddRadiationPulse();   // around the radiation sign
 void DrawNetworkOverlay();  // notices, silent peers and chat, over the game
 

@@ -52,7 +52,9 @@ void DrawBackdrop(const GameHud& hud) {
 
 // But for what a part must know of its last frame.
 void ForgetHover(GameHud& hud) {
-    hud.closeHovered = hud.objectivesHovered = hud.briefingHovered = hud.continueHovered = false;
+    hud.closeHovered = hud.objectivesHovered = false;
+    hud.briefingShown = hud.briefingHovered = hud.continueHovered = false;
+    hud.rightPanelPlace = {};
     hud.hoveredGroup = hud.hoveredScoreRow = hud.hoveredSnapshot = hud.toggles.hovered = -1;
     hud.hoveredUnit = hud.highlightedUnit = nullptr;
     hud.tooltipUnitType = hud.placement.hoveredType = hud.production.hoveredType = nullptr;

@@ -30,9 +30,12 @@ bool IsMouseOverChat() { return IsChatPanelOpen() && ChatPanelHitTest(false) != 
 bool IsMouseOverJournal() { return IsEventLogShown() && HandleEventLogClick(false) != NotOverEventLog; }
 bool IsNameBeingTyped(const GameHud& hud) { return hud.rename || hud.diplomacy.nameEdit; }
 
+bool IsEnter(const InputRecord& event) {
+    return event.IsKeyPress(ALLEGRO_KEY_ENTER) || event.IsKeyPress(ALLEGRO_KEY_PAD_ENTER);
+}
+
 bool TurnsSlide(const InputRecord& event) {
-    return event.IsKeyPress(ALLEGRO_KEY_ESCAPE) || event.IsKeyPress(ALLEGRO_KEY_SPACE) ||
-           event.IsKeyPress(ALLEGRO_KEY_ENTER) || event.IsKeyPress(ALLEGRO_KEY_PAD_ENTER) ||
+    return event.IsKeyPress(ALLEGRO_KEY_ESCAPE) || event.IsKeyPress(ALLEGRO_KEY_SPACE) || IsEnter(event) ||
            (event.kind == MouseInput && event.Is(LeftUp | RightUp));
 }
 
@@ -64,7 +67,7 @@ void GrabScrollBar(GameHud& hud) {
 
 void DismissBriefing(GameHud& hud) {
     Play(ClickSound);
-    hud.continueHovered = false;
+    hud.briefingShown = hud.continueHovered = false;
     hud.results.outcomeShown = false;
     CurrentMap->ScenarioInfo->Shown = true;
 }
@@ -224,6 +227,10 @@ bool HandleHudKey(const InputRecord& event) {
         return true;
     }
     if (IsChatPanelOpen()) return event.kind == KeyInput && HandleChatKey(event);
+    if (hud.briefingShown && IsEnter(event)) {  // as in every other window
+        DismissBriefing(hud);
+        return true;
+    }
     if (hud.bottomPanel.open && HandleDiplomacyPanelKey(hud.diplomacy, event)) return true;
     if (hud.rename) {
         HandleRenameEvent(hud, event);

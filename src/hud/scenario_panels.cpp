@@ -170,6 +170,7 @@ void DrawBriefingPopup(GameHud& hud, bool outcome) {
         WholeScreen().Resized(width, LayOutBriefing(scenario, slide, {0, 0, width}, false) + Sy(24) + buttonHeight);
     box.y = std::max(box.y - (outcome ? -Sy(32) : Sy(64)), Sy(40));
     FinishLayer();
+    hud.briefingShown = true;
     hud.briefingHovered = DrawWindowFrame(box.x, box.y, box.width, box.height);
     LayOutBriefing(scenario, slide, box, true);
     int hovered = 0;

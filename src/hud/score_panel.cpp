@@ -176,10 +176,12 @@ void DrawStatistic(float x, float y, float side, int icon, const std::string& va
     Write(x + 1.2f * side, y + (side - LineHeight(2)) / 2, value, 2, PaletteSand);
 }
 
-Box PlaceRightPanel(const GameHud& hud, float width, float height) {
+Box PlaceRightPanel(GameHud& hud, float width, float height) {
     const float border = SkinWidth(Main2_SkewedWindow_Top_Right);
-    return {std::round(ScreenWidth() - Sx(6) - border - width),
-            std::round(SkinHeight(Missile_Bar_Middle) + border - hud.GetPush()), width, height};
+    const Box box{std::round(ScreenWidth() - Sx(6) - border - width),
+                  std::round(SkinHeight(Missile_Bar_Middle) + border - hud.GetPush()), width, height};
+    hud.rightPanelPlace = {box.x - border, box.y - border, box.width + 2 * border, box.height + 2 * border};
+    return box;
 }
 
 void DrawScorePanel(GameHud& hud) {

@@ -27,5 +27,5 @@ std::string FormatPopulation(int player);
 std::string FormatOutputShare(int player, int output);  // 0 production, 1 science, 2 espionage
 void DrawStatistic(float x, float y, float side, int icon, const std::string& value);
 
-Box PlaceRightPanel(const GameHud& hud, float width, float height);
+Box PlaceRightPanel(GameHud& hud, float width, float height);
 void DrawScorePanel(GameHud& hud);

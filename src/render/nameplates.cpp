@@ -154,6 +154,7 @@ Nameplate MeasureNameplate(Unit& unit, bool open, const MapStruct& map) {
     if (open) {
         box.x = std::max(0.0f, std::min(box.x, float(DisplaySize.width) - box.width));
         if (box.y < 0) box.y = std::round(marker.Bottom());
+        if (const Box taken = GetRightPanelPlace(); box.Overlaps(taken)) box.x = std::round(taken.x - box.width);
     }
     return plate;
 }

@@ -290,7 +290,8 @@ TEST_F(HudPlaying, AScenarioRunsFromItsBriefingToItsResults) {
 
     CurrentMap->ScenarioInfo->PrimaryMissions[0].Status = MissionCompleted;
     referenceWorld->gameOver = true;
-    ClickAlong({1600, 800}, {1600, 1600}, [&] { return hud.continueHovered; });
+    ASSERT_TRUE(game.RunUntil([&] { return hud.results.outcomeShown; }));
+    game.Press("Return");
     EXPECT_FALSE(hud.results.outcomeShown);
     for (int tab : {1, DestroyedCitiesTab}) {
         ClickAlong({800, 1690}, {2400, 1690}, [&] { return hud.results.hover.tab == tab; });

@@ -22,7 +22,7 @@ enum {
     DeadText = 2912,
     DeadShareText = 2913,
     HitsText = 2914,
-    MegatonsText = 2915,
+    DestructionText = 2915,
     StruckOnlyText = 2916,
     SortByText = 2917,
     FirstOrderText = 2918,
@@ -45,7 +45,7 @@ double GetSortKey(const City& city, CityOrder order) {
             return -GetShareLeft(city);
         case CityOrder::Strikes:
             return city.StrikeCount[0];
-        case CityOrder::Megatons:
+        case CityOrder::Destruction:
             return city.StrikeLoad[0];
         default:
             return city.OriginalPopulation - city.Population[0];
@@ -71,7 +71,7 @@ void DrawCard(const City& city, const Box& card) {
         {DeadText, FormatCompactNumber(city.OriginalPopulation - city.Population[0])},
         {DeadShareText, FormatText("%3.2f%%", 100 * (1 - GetShareLeft(city)))},
         {HitsText, std::to_string(city.StrikeCount[0])},
-        {MegatonsText, std::to_string(std::lround(city.StrikeLoad[0]))}};
+        {DestructionText, std::to_string(std::lround(city.StrikeLoad[0]))}};
     for (const auto& [label, value] : facts) {
         Write(card.x, y, GetUIString(label), LineSize);
         Write(card.Right(), y, value, LineSize, PaletteSand, Right);

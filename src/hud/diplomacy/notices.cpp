@@ -43,6 +43,7 @@ struct Notice {
     std::string text;
     Color color = White;
     int sound = 0;
+    int size = 8;
 };
 
 Notice LeavingNotice(int player, int other) {
@@ -62,8 +63,9 @@ Notice ChangeNotice(int relation, int player, int other) {
     int before = GetCurrentWorld()->players[player].Relations[other];
     bool concernsLocal = player == LocalPlayer || other == LocalPlayer;
     auto about = [&](int text, Color colorForLocal, int sound = 0) {
+        constexpr int SizeForOthers = 5;  // at which all names fit, as many such lines may stand together
         return Notice{FormatText(GetUIString(text), DisplayNameOf(player), DisplayNameOf(other)),
-                      concernsLocal ? colorForLocal : White, sound};
+                      concernsLocal ? colorForLocal : White, sound, concernsLocal ? 8 : SizeForOthers};
     };
     switch (relation) {
         case RelationWar:
@@ -94,7 +96,7 @@ void ShowRelationChange(int relation, int player, int other) {
     if (other == -1 && relation != AllianceIsLeft) return;
     Notice notice = relation == AllianceIsLeft ? LeavingNotice(player, other) : ChangeNotice(relation, player, other);
     if (notice.sound) PlaySoundEffect(notice.sound, true, true);
-    if (!notice.text.empty()) ShowAtBottom(notice.text, notice.color, 8);
+    if (!notice.text.empty()) ShowAtBottom(notice.text, notice.color, notice.size);
 }
 
 void ShowAgreementMade(int kind, int player, int other) {

@@ -30,7 +30,6 @@ enum {
     WarIsOverText = 2076,
     FinalResultText = 2082,
     FirstColumnText = 2083,
-    AllianceOfText = 2317,
     SurrenderedText = 2719,
     FirstTabText = 2770,
     DestroyedCitiesText = 2910,
@@ -92,8 +91,7 @@ void DrawAllianceTotals(float y) {
     std::vector<ScoreGroup> groups = RankAlliances();
     std::erase_if(groups, [](const ScoreGroup& group) { return group.members.size() < 2; });
     auto describe = [](const ScoreGroup& group) {
-        const std::string name = FormatText(GetUIString(AllianceOfText), PlayerTable[group.leader].ResolvedName);
-        return FormatText("%s (%d)", name, group.score);
+        return FormatText("%s (%d)", GetAllianceName(group.leader), group.score);
     };
     float width = -Sx(96);
     for (const ScoreGroup& group : groups) width += TextWidth(describe(group), TableSize) + Sx(96);

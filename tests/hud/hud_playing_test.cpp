@@ -149,6 +149,19 @@ TEST_F(HudPlaying, AUnitIsOrderedBuiltDeployedAndCommanded) {
     EXPECT_TRUE(unit->CurrentOrder.empty());
 }
 
+TEST_F(HudPlaying, ADraggedMapFollowsAMouseThatCameFast) {
+    game.LookAt(0.52f, 0.27f, 4);
+    game.MoveMouse({300, 300});
+    float x = 0, y = 0;
+    CurrentMap->ScreenToMap(700, 400, false, x, y);
+    const ScreenPoint before = game.OnScreen(x, y);
+    game.Do("mousemove --window " + GetWindowName() + " 700 400 mousedown 2");  // no frame between the two
+    game.MoveMouse({720, 410});
+    EXPECT_NEAR(game.OnScreen(x, y).x, before.x + 20, 3);
+    EXPECT_NEAR(game.OnScreen(x, y).y, before.y + 10, 3);
+    game.Do("mouseup 2");
+}
+
 TEST_F(HudPlaying, AGroupIsSelectedAgainFromItsList) {
     game.LookAt(0.52f, 0.27f, 12);
     game.AddUnit("Tank", 0, 0.503f, 0.24f);

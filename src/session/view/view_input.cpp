@@ -55,10 +55,13 @@ void FollowDrags() {
     if (!IsPanDragActive()) {
         View.panFrom = Input.mouse;
         if (nothingWaits) Drags.map = false;
-    } else if (Drags.map || HasMouseLeft(View.panFrom, MapDragThreshold)) {
-        Drags.map = true;
-        View.pan = ToVec2(Input.mouse) - ToVec2(View.panFrom);
-        View.scrollTime = 0;
+    } else {
+        if (!Drags.map) View.panFrom = PanPress();  // the mouse may have come far since the last frame
+        if (Drags.map || HasMouseLeft(View.panFrom, MapDragThreshold)) {
+            Drags.map = true;
+            View.pan = ToVec2(Input.mouse) - ToVec2(View.panFrom);
+            View.scrollTime = 0;
+        }
     }
     if (!IsOtherButtonHeld()) {
         if (nothingWaits) Drags.box = false;

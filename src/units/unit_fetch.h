@@ -20,21 +20,15 @@ inline void FetchMemory(const void* from, const void* end) {
 
 // What a step comes to through the unit, whose front must have come. Those without orders seldom need to be shown anew.
 inline void FetchBelongings(const Unit& unit) {
-    if (const ContactSchedule* schedule = unit.ContactSchedule.get()) {
-        __builtin_prefetch(schedule);
-        __builtin_prefetch(&schedule->queues[MissilesInRange]);
-    }
+    __builtin_prefetch(unit.ContactSchedule.get());
     if (const Route* route = unit.Route.get()) FetchMemory(route, route + 1);
     if (unit.CurrentOrder.empty()) return;
     FetchMemory(&unit.CurrentOrder.front(), &unit.CurrentOrder.front() + 1);
     FetchMemory(&unit.Visibility, &unit.Timestamps);
 }
 
-// What it comes to through these, which must have come.
+// What it comes to through the route, which must have come.
 inline void FetchWay(const Unit& unit) {
-    if (const ContactSchedule* schedule = unit.ContactSchedule.get();
-        schedule && MayHoldEvents(*schedule, MissilesInRange))
-        __builtin_prefetch(schedule->queues[MissilesInRange].events.data());
     if (!unit.Route || unit.Route->steps.empty()) return;
     const RouteStep& step = unit.Route->steps.front();
     FetchMemory(&step, &step + 1);

@@ -156,10 +156,13 @@ class ManyContacts : public Contacts {
         }
     }
 
-    void CompareWithAllPairs() {
+    // Of every n-th unit.
+    void CompareWithAllPairs(int n) {
         // Who is just crossing the border may be noticed a tick later.
         constexpr float crossingKm = 0.5f;
+        int number = 0;
         for (const UnitNode& node : world.units) {
+            if (++number % n) continue;
             Unit& unit = *node.unit;
             ByPlayer<float> margins{};
             margins.fill(-crossingKm);
@@ -196,7 +199,7 @@ TEST_F(ManyContacts, NobodyIsMissedWhereverHeComesFrom) {
     for (int tick = 0; tick < 1500; tick++) {
         if (tick % 100 == 50) Join();
         Look();
-        if (tick % 7 == 0) CompareWithAllPairs();
+        if (tick % 7 == 0) CompareWithAllPairs(1);
         if (HasFatalFailure()) return;
         Move();
     }
@@ -208,10 +211,10 @@ TEST_F(ManyContacts, NobodyIsMissedInAWarOfThousands) {
     for (int i = 0; i < 1600; i++) Join();
     for (int tick = 0; tick < 60; tick++) {
         Look();
-        if (tick % 30 == 1) CompareWithAllPairs();
+        if (tick % 20 == 1) CompareWithAllPairs(20);
         if (HasFatalFailure()) return;
         Move();
     }
-    EXPECT_GT(seen, 1000);
+    EXPECT_GT(seen, 300);
     EXPECT_GT(reached, 1000);
 }

@@ -89,8 +89,7 @@ class Engagement {
 
     bool Run() {
         bool evaluates = TakeTurn();
-        if (!evaluates && (!MayHoldEvents(contacts, MissilesInRange) || IsEmpty(contacts.queues[MissilesInRange])))
-            return false;
+        if (!evaluates && !contacts.hasMissilesInRange) return false;
         if (evaluates && DefendHost()) fired = true;
         bool freely = unit.PatrolEnabledBitscale & EngagesFreely;
         bool engages = unit.Type->AutoAttack || !unit.LastAttacked.empty() || freely;
@@ -215,12 +214,17 @@ class Engagement {
         if (interceptors > 0 && Fire(missile, MovesByItself(*unit.Type), false)) interceptors--;
     }
 
+    bool CanBeIntercepted(const Unit& missile) const {
+        const MissileType& type = *missile.MissileType;
+        if (!type.Modifiers || type.Modifiers->kinds[CanBeInterceptedProperty] == NoModifiers)
+            return type.CanBeIntercepted > 0;  // most, and there is no need to look at the launcher
+        return GetValueForUnitAgainstUnit(type, CanBeInterceptedProperty, missile, &unit) > 0;
+    }
+
     void Intercept() {
         std::vector<Unit*> covered;  // by enough interceptors, for now
         for (Unit* missile : ListCurrent(contacts.missilesToStop)) {
-            if (missile->TargetedCount >= MaxMissilesPerTarget ||
-                GetValueForUnitAgainstUnit(*missile->MissileType, CanBeInterceptedProperty, *missile, &unit) <= 0)
-                continue;
+            if (missile->TargetedCount >= MaxMissilesPerTarget || !CanBeIntercepted(*missile)) continue;
             if (missile->TargetedCount < MinMissilesPerTarget)
                 FireInterceptor(*missile);
             else
@@ -307,11 +311,11 @@ class Engagement {
 
     void AnswerAttackers() {
         if (unit.LastAttacked.empty() || unit.Hosted.empty() || !HasFreeHand()) return;
-        std::vector<Unit*> attackers = ListAttackersInRange();
-        if (attackers.empty()) return;
         std::vector<HostedEntry> guests;
         for (Unit* guest : ListLaunchableHosted(unit)) guests.push_back({guest});
         if (guests.empty()) return;
+        std::vector<Unit*> attackers = ListAttackersInRange();
+        if (attackers.empty()) return;
         std::erase_if(attackers, [&](const Unit* attacker) { return !IsWorthAnswering(*attacker); });
         Unit* target = FindBestTargetInList(unit, attackers, guests, true);
         if (!target) return;
@@ -374,6 +378,7 @@ class Engagement {
 
 // What players know, and whom missiles are aimed at, stays the same until all units have had their steps.
 void PrepareEngagement(Unit& unit) {
+    if (!unit.ContactSchedule || !IsOperational(unit)) return;
     ContactSchedule& contacts = *unit.ContactSchedule;
     auto list = [&](ContactSlot slot, std::vector<ContactEvent>& listed, auto&& matters) {
         listed.clear();
@@ -386,7 +391,9 @@ void PrepareEngagement(Unit& unit) {
             if (IsCurrent(events[i]) && matters(*events[i].subject->unit)) listed.push_back(events[i]);
         }
     };
+    contacts.hasMissilesInRange = false;
     list(MissilesInRange, contacts.missilesToStop, [&](const Unit& missile) {
+        contacts.hasMissilesInRange = true;
         return missile.MissileType && OwnerSees(unit, missile) && IsAimedAtFriendsOf(unit, missile);
     });
     if (unit.EngageCountdown > 0 && !(IsUnderway(unit) && unit.AttackReadiness > 0)) return;

@@ -8,6 +8,7 @@
 #include "rules/radars/radar_type.h"
 #include "session/head_world.h"
 #include "session/world_state.h"
+#include "units/combat/firing.h"
 #include "units/contacts/pass.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_fetch.h"
@@ -135,6 +136,7 @@ std::vector<Unit*> StepContacts() {
     cities.Update(field);
     for (Unit* missile : field.newMissiles) missile->ContactSchedule->RadarReady = true;
     for (Unit* unit : rescans) Rescan(*unit->ContactSchedule);
+    ForEachAtOnce(units, [](Unit& unit, size_t) { PrepareEngagement(unit); });
     return sighted;
 }
 

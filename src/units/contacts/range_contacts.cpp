@@ -7,7 +7,6 @@
 #include "players/relations.h"
 #include "rules/missiles/targeting.h"
 #include "session/world_state.h"
-#include "units/combat/firing.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/pass.h"
 #include "units/owners.h"
@@ -151,7 +150,6 @@ void UpdateEngagementRangeContacts(Unit& unit, const ContactField& field) {
     };
     if (schedule.ProximityReady || LooksOut(unit)) examineKind(schedule.ProximityReady, UnitTargets);
     if (unit.Type->HasAntiMissileWeapon) examineKind(schedule.MissilesReady, MissileTargets);
-    PrepareEngagement(unit);
 }
 
 void ExamineCoverage(Unit& unit, Unit& shooter, ContactSnapshot& snapshot) {

@@ -147,6 +147,7 @@ void ResetProximity(ContactSchedule& schedule) {
     Clear(schedule, MissileTargets);
     schedule.ProximityReady = schedule.MissilesReady = false;
     schedule.missilesToStop.clear();
+    schedule.hasMissilesInRange = false;
     schedule.knownTargetsTick = -1;
 }
 

@@ -24,18 +24,21 @@ constexpr int BonusDifficulty = 2;  // above it computer players research faster
 
 bool TakesPart(int player) { return PlayerTable[player].ReferencePopulation > 0; }
 
-void RepairUnits(const WorldState& world, int player, float amount) {
+using UnitsByOwner = ByPlayer<std::vector<Unit*>>;
+UnitsByOwner SortByOwner(const WorldState& world) {
+    UnitsByOwner units;
     for (Unit& unit : FetchFronts(world.units))
-        if (unit.Owner == player) Repair(unit, amount);
+        if (unit.Owner >= 0) units[unit.Owner].push_back(&unit);
+    return units;
 }
 
 // Gives the technology that is paid for now, or null.
-Technology* SpendOutput(const WorldState& world, int index, const OutputShares& share) {
+Technology* SpendOutput(const WorldState& world, int index, const OutputShares& share, const UnitsByOwner& units) {
     const Player& player = PlayerTable[index];
     const PlayerWorldState& state = world.players[index];
     if (share.production > 0 && !player.AIProductionSuspended)
         RunConstructionQueue(index, state.productionRate * (player.AI && HasProductionBonus(index) ? 2 : 1));
-    RepairUnits(world, index, state.statisticsFactor);
+    for (Unit* unit : units[index]) Repair(*unit, state.statisticsFactor);
     if (share.science <= 0 || player.AIScienceSuspended) return nullptr;
     return AddResearchPoints(index,
                              state.scienceRate * (player.AI && GetGameDifficulty() > BonusDifficulty ? 1.25f : 1));
@@ -61,9 +64,10 @@ void StepPlayerEconomy() {
     }
     UpdatePlayerStatistics();
     const auto& shares = GetOutputShares();
+    const UnitsByOwner units = SortByOwner(world);
     ByPlayer<Technology*> paid{};
     for (int i = 0; i < PlayerCount; i++)
-        if (TakesPart(i)) paid[i] = SpendOutput(world, i, shares[i]);
+        if (TakesPart(i)) paid[i] = SpendOutput(world, i, shares[i], units);
     // What is learned changes the costs and aims of allies too. The other worlds hear of it after they have spent the
     // same, so it comes when everybody has.
     for (int i = 0; i < PlayerCount; i++)

@@ -25,14 +25,14 @@ static bool BelongsTo(Unit* unit, const Unit& host) {
 // Tells who comes for the second time, without a look at the units themselves. For the few hundred that a host has.
 class Meetings {
   public:
-    Meetings() { Met().clear(); }
+    Meetings() { m_met.clear(); }
     bool IsFirst(const Unit& unit) {
         const uint64_t hash = reinterpret_cast<uintptr_t>(&unit) / alignof(Unit) * 0x9E3779B97F4A7C15;
         uint64_t& word = m_maybeMet[hash >> 60];
         const uint64_t bit = uint64_t(1) << (hash >> 54 & 63);
-        if (word & bit && std::ranges::count(Met(), &unit)) return false;
+        if (word & bit && std::ranges::count(m_met, &unit)) return false;
         word |= bit;
-        Met().push_back(&unit);
+        m_met.push_back(&unit);
         return true;
     }
 
@@ -42,6 +42,7 @@ class Meetings {
         return met;
     }
     std::array<uint64_t, 16> m_maybeMet{};
+    std::vector<const Unit*>& m_met = Met();  // asked for once: a look-up by thread isn't free
 };
 
 static void TidyGuests(Unit& host, Meetings& meetings) {

@@ -36,6 +36,7 @@ bool HasGloss(const MapStruct& map) { return map.GlobeView || SpecularOnMap; }
 Shader* GetDefaultMapShader(const MapStruct& map, bool terrainView) {
     bool normals = map.Texture && map.Texture->NormalImage;
     std::string name = !normals ? "map" : terrainView ? "map_normal_lights" : "map_normal";
+    if (map.GetDiscolorFactor() <= 0) name += "+CLOSE";
     if (GetWaterBlend(map.MapScale) > 0) name += "+WATER";
     if (map.Render && map.Render->lights.used > 0) name += "+EXPLOSIONS";
     if (AreShadowsDrawn()) name += "+SHADOWS";

@@ -292,7 +292,7 @@ void PrepareCloseShaders(MapStruct& map) {
     const std::string name = !map.Texture->NormalImage ? "map" : relief ? "map_normal_lights" : "map_normal";
     if (relief) map.ResetDepthBuffer();
     for (const char* water : {"", "+WATER"}) {
-        map.UseShader(CreateShader((name + water + (relief ? "+SHADOWS" : "")).c_str(), "ext_vertex"));
+        map.UseShader(CreateShader((name + "+CLOSE" + water + (relief ? "+SHADOWS" : "")).c_str(), "ext_vertex"));
         DrawTile({&Quad(), {}, OwnPicture, GetLazyImageBitmap(map.Texture->Image), GetNormalBitmap(*map.Texture)});
     }
     map.ResetDepthState();

@@ -1,4 +1,5 @@
-// What the shaders of the ground share. WATER adds waves, EXPLOSIONS their light, SHADOWS and MASKS read those pictures.
+// What the shaders of the ground share. CLOSE leaves out the far view's paleness, WATER adds waves, EXPLOSIONS their
+// light, SHADOWS and MASKS read those pictures.
 uniform sampler2D al_tex;
 varying vec2 place;
 varying vec2 map_place;
@@ -53,7 +54,9 @@ vec4 ground_color() {
     float ripple = texture2D(env_tex, spot + wave * g_waveScale * 0.02).g - 0.5;
     color.rgb += color.rgb * (ripple * 0.9 * water_coeff_blend * sea);
 #endif
+#ifndef CLOSE
     color.rgb = paled(color.rgb, sea);
+#endif
 #ifdef SHADOWS
     color.rgb *= 1.0 - shadow() * vec3(1.0, 0.97, 0.88);
 #endif

@@ -23,6 +23,7 @@
 #include "session/view/event_log_panel.h"
 #include "session/view/game_loop.h"
 #include "session/world_state.h"
+#include "ui/timed_message.h"
 
 using namespace hudkit;
 
@@ -269,7 +270,10 @@ bool HandleSpeedDialClick(bool click, int hoveredSnapshot) {
         return true;
     }
     if (!click || !replay || hoveredSnapshot < 0) return false;
-    WhenWorldIsFree([replay, hoveredSnapshot] { replay->GoBackTo(hoveredSnapshot); })();
+    WhenWorldIsFree([replay, hoveredSnapshot] {
+        replay->GoBackTo(hoveredSnapshot);
+        ClearTimedMessages();  // of what has not happened yet
+    })();
     return true;
 }
 

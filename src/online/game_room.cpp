@@ -62,6 +62,7 @@ enum {
     PlayersOnlyText = 2652,
     ShowRulesText = 2726,
     NotReadyText = 2767,
+    RoomClosedText = 2828,
     DeclinedText = 2829,
     PlayersNotReadyText = 2833,
     RegionsText = 2886,
@@ -132,7 +133,11 @@ void GameRoom::Reset() {
 // ---- Input ----
 
 void GameRoom::EveryFrame() {
-    if (!IsNetworkGame() || Session.startReceived) return Close(Session.startReceived);
+    if (Session.startReceived) return Close(true);
+    if (!IsNetworkGame()) {  // the host has gone
+        ShowAttentionPopup(GetUIString(RoomClosedText));
+        return Close(false);
+    }
     bool refused = Session.checksumMismatch || Session.joinPhase == JoinDeclined;
     if (refused && !std::exchange(m_toldOfRefusal, true)) {
         ShowAttentionPopup(GetUIString(Session.checksumMismatch ? DataDifferText : DeclinedText));

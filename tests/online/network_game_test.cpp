@@ -107,6 +107,12 @@ TEST_F(NetworkGame, PlayersMeetPlayDropOutComeBackAndKeepTheirRatings) {
     ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben}));
 }
 
+TEST_F(NetworkGame, ARoomThatItsHostLeavesClosesWithAWord) {
+    ASSERT_NO_FATAL_FAILURE(MeetInTheRoom());
+    anna.Ask("leave");
+    EXPECT_EQ(ben.Ask("stay"), "This room is no longer open.");
+}
+
 TEST_F(NetworkGame, TheGameOutlivesRubbishAndItsHost) {
     ASSERT_NO_FATAL_FAILURE(MeetInTheRoom());
     RemotePlayer eve("Eve");

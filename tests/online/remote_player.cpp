@@ -18,6 +18,7 @@
 #include "net/messages/ratings.h"
 #include "net/messages/unit_creation.h"
 #include "net/network_session.h"
+#include "online/game_room.h"
 #include "online/hosted_game.h"
 #include "online/lobby_data.h"
 #include "online/lobby_layer.h"
@@ -139,6 +140,12 @@ std::string Rejoin(Words) {
 std::string Continue(Words) {
     Screen.reset();
     ReconnectToGame();
+    return MessagePopupState.text;
+}
+
+// In the room, until it closes; gives what the player is told then.
+std::string Stay(Words) {
+    RunGameRoom(GetSessionSetup());
     return MessagePopupState.text;
 }
 
@@ -291,6 +298,7 @@ const std::map<std::string, std::function<std::string(Words)>> Commands = {
     {"enter", [](Words) { return EnterGame(EnterStartedGame()); }},
     {"rejoin", Rejoin},
     {"continue", Continue},
+    {"stay", Stay},
     {"watch", Watch},
     {"leave", Does([](Words) {
          Screen.reset();

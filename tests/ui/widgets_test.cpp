@@ -1,6 +1,7 @@
 #include "core/text/language.h"
 #include "core/usage_counters.h"
 #include "graph/color.h"
+#include "graph/fonts.h"
 #include "graph/sprite.h"
 #include "test_window.h"
 #include "ui/icon_button.h"
@@ -193,6 +194,24 @@ TEST(WidgetsTest, NoticesStackAndFade) {
     Pixels gone = window.Screen();
     EXPECT_NE(shown.data, gone.data);
     EXPECT_EQ(*gone.At(640, 245), 10);
+}
+
+TEST(WidgetsTest, ANewerNoticeLeavesTheOlderOneInSight) {
+    TestWindow window;
+    ClearTimedMessages();
+    auto show = [&](const char* text, float y) {
+        TimedMessage& notice = *ShowTimedMessage(text, 8);
+        notice.y = y;
+        notice.background = true;
+        notice.expiry += 1000;
+        window.RunFrames(2);
+        return window.Screen(text);
+    };
+    const Pixels older = show("Italy falls to Gallia", 400), both = show("War", 415);
+    const int end = 400 + GetFontLineHeight(8);
+    EXPECT_TRUE(std::equal(older.At(0, 400), older.At(0, end), both.At(0, 400)));
+    EXPECT_NE(older.data, both.data);
+    ClearTimedMessages();
 }
 
 }  // namespace

@@ -18,6 +18,16 @@ KeptLayer::KeptLayer() : name("layer " + std::to_string(LayerCount++)) {
 }
 KeptLayer::~KeptLayer() { UnregisterGpuResources(name); }
 
+// Its pixels lie on those of the screen.
+static void ReadWithoutBlending(ALLEGRO_BITMAP* bitmap) {
+    GLint bound = 0;
+    glGetIntegerv(GL_TEXTURE_BINDING_2D, &bound);
+    glBindTexture(GL_TEXTURE_2D, al_get_opengl_texture(bitmap));
+    for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+        glTexParameteri(GL_TEXTURE_2D, filter, GL_NEAREST);
+    glBindTexture(GL_TEXTURE_2D, GLuint(bound));
+}
+
 void KeptLayer::Drop() {
     DestroyVideoBitmap(std::exchange(bitmap, nullptr));
     painted = false;
@@ -31,6 +41,7 @@ bool KeptLayer::Begin() {
         al_set_new_bitmap_depth(24);
         bitmap = CreateBitmapWithFallback(width, height, ALLEGRO_NO_PRESERVE_TEXTURE);
         al_set_new_bitmap_depth(0);
+        if (bitmap) ReadWithoutBlending(bitmap);
     }
     if (!bitmap || !al_get_opengl_texture(bitmap)) return false;
     FlushSpriteBatch();

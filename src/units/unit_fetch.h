@@ -87,11 +87,13 @@ std::vector<Unit*> ListUnits(const List& list) {
     return units;
 }
 
+// With fewer, waking other threads takes longer than doing their share.
+inline size_t ManyUnits = 4096;
+
 // For looks that change nothing of others: in large wars several threads share the numbers below `count`.
 template <class Action>
 void SideBySide(size_t count, size_t share, Action&& action) {
-    constexpr size_t few = 1536;  // the threads would wake up in vain
-    ParallelFor(0, count, count <= few ? few : share, [&](size_t first, size_t end) {
+    ParallelFor(0, count, count < ManyUnits ? ManyUnits : share, [&](size_t first, size_t end) {
         for (size_t i = first; i < end; i++) action(i);
     });
 }

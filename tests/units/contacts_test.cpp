@@ -12,6 +12,7 @@
 #include "units/combat/target_search.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/schedule.h"
+#include "units/unit_fetch.h"
 #include "units/unit_queries.h"
 
 class Contacts : public UnitWorld {
@@ -138,6 +139,7 @@ class ManyContacts : public Contacts {
             for (int other = 0; other < Owners; other++)
                 world.players[owner].Relations[other] = owner == other ? RelationAlliance : RelationWar;
     }
+    ~ManyContacts() override { ManyUnits = usual; }
     float Fraction() { return float(random() % 10001) / 10000; }
     void Join() {
         static constexpr std::array types{"Destroyer", "MissileBoat", "Artillery", "RadarTruck",
@@ -192,6 +194,7 @@ class ManyContacts : public Contacts {
 
     std::mt19937 random{7};
     int seen = 0, reached = 0;
+    const size_t usual = ManyUnits;
 };
 
 TEST_F(ManyContacts, NobodyIsMissedWhereverHeComesFrom) {
@@ -208,6 +211,7 @@ TEST_F(ManyContacts, NobodyIsMissedWhereverHeComesFrom) {
 }
 
 TEST_F(ManyContacts, NobodyIsMissedInAWarOfThousands) {
+    ManyUnits = 1000;
     for (int i = 0; i < 1600; i++) Join();
     for (int tick = 0; tick < 60; tick++) {
         Look();

@@ -13,7 +13,7 @@ using namespace hudkit;
 
 // In units of the layout.
 constexpr Vec2 FirstButton{110, 1655};
-constexpr float MenuPitch = 84, SimpleFoot = 1420, DetailedFoot = 1540, EditorGrid = 360;
+constexpr float MenuPitch = 84, SimpleFoot = 1420, DetailedFoot = 1495, EditorGrid = 405;
 
 class PlannerPlaying : public testing::Test {
   protected:
@@ -121,13 +121,13 @@ TEST_F(PlannerPlaying, SubPlansGetRegionsAndAreas) {
     ClickType(EditorGrid, "MissileSilo", PlanSide::Attackers);
     ClickButton(DetailedFoot, EditTargetsButton);
     ClickType(EditorGrid + 106, "VirtualCity", PlanSide::Targets);
-    game.Drag(OnScreen({1512, 700}), OnScreen({1512, 900}));
+    game.Drag(OnScreen({1542, 700}), OnScreen({1542, 900}));
     EXPECT_GT(State().regionList.offset, Sy(200));
-    ClickButton(1440, PickRegionsButton);
+    ClickButton(1395, PickRegionsButton);
     const PlayerAIGroupCollection& targets = plan.SubPlans.front()->Targets;
     game.Click(OnPreview(Near("Moscow", 200, 0)));
     EXPECT_TRUE(targets.HasRegion(CityNamed("Moscow").RegionIndex));
-    ClickButton(1325, PickAreasButton);
+    ClickButton(1280, PickAreasButton);
     game.Drag(OnPreview(Near("Cairo", 0, 0)), OnPreview(Near("Cairo", 0, 1000)));
     ASSERT_EQ(targets.Areas.size(), 2u);
     EXPECT_NEAR(targets.Areas[1].Circle.radius * KmPerRadian, 1000, 150);
@@ -141,14 +141,14 @@ TEST_F(PlannerPlaying, SubPlansGetRegionsAndAreas) {
     ASSERT_TRUE(IsPlanOpen());
     EXPECT_EQ(State().editor, PlanSide::Neither);
 
-    ClickAlong({610, 500}, {610, 1000}, &PlanPanelHover::addButton);
-    ClickAlong({630, 600}, {630, 1000}, &PlanPanelHover::planType);
+    ClickAlong({700, 500}, {700, 1000}, &PlanPanelHover::addButton);
+    ClickAlong({720, 600}, {720, 1000}, &PlanPanelHover::planType);
     ASSERT_EQ(plan.SubPlans.size(), 2u);
     EXPECT_EQ(plan.SubPlans[1]->PlanType, OccupationPlan);
     game.Screenshot("two sub-plans");
 
     plan.SubPlans[0]->Attackers.AllowedTypes.clear();
-    ClickAlong({630, 250}, {630, 500}, [](const PlanPanelHover& hover) { return hover.button == EditAttackersButton; });
+    ClickAlong({720, 250}, {720, 500}, [](const PlanPanelHover& hover) { return hover.button == EditAttackersButton; });
     EXPECT_EQ(State().selected, plan.SubPlans[0].get()) << "the button of another row selects it";
     EXPECT_EQ(State().editor, PlanSide::Attackers);
     game.Press("Escape");

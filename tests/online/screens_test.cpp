@@ -1,4 +1,7 @@
 // The game itself is played, with mouse and keys, beside programs that do what they are told.
+#include <chrono>
+#include <thread>
+
 #include "core/text/text_format.h"
 #include "menus/played_program.h"
 #include "online/lobby_layer.h"
@@ -49,9 +52,15 @@ class OnlineScreens : public testing::Test {
         anna.Ask("host_match");
         anna.Ask("side 0");
         ClickUntil({OkButton, FindRoomButton, FirstRoom}, "peers", "2");
-        ClickUntil({SecondSide}, "sides", "0:Anna+ 1:Ben");
-        ben.Click(ReadyButton);
-        ASSERT_TRUE(anna.Comes("sides", "0:Anna+ 1:Ben+"));
+        ben.WaitFor("both to be ready", [&] {
+            const std::string sides = anna.Ask("sides");
+            if (sides == "0:Anna+ 1:Ben+") return true;
+            ben.Click(sides == "0:Anna+ 1:Ben" ? ReadyButton : SecondSide);
+            // A second click before this one has counted would take it back.
+            for (int i = 0; i < 50 && anna.Ask("sides") == sides; i++)
+                std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            return false;
+        });
         anna.Ask("start 0");
         ASSERT_TRUE(anna.Comes("starting", "1"));
         ASSERT_EQ(anna.Ask("enter"), "playing");

@@ -18,12 +18,19 @@ inline void FetchMemory(const void* from, const void* end) {
         __builtin_prefetch(reinterpret_cast<const void*>(at));
 }
 
+// For what is going to change: the other threads' copies of it are taken back at once.
+inline void FetchToWrite(const void* from, const void* end) {
+    constexpr uintptr_t line = 64;
+    for (uintptr_t at = reinterpret_cast<uintptr_t>(from) & -line; at < reinterpret_cast<uintptr_t>(end); at += line)
+        asm volatile("prefetchw %0" : : "m"(*reinterpret_cast<const char*>(at)));
+}
+
 // What a step comes to through the unit, whose front must have come. Those without orders seldom need to be shown anew.
 inline void FetchBelongings(const Unit& unit) {
     __builtin_prefetch(unit.ContactSchedule.get());
-    if (const Route* route = unit.Route.get()) FetchMemory(route, route + 1);
+    if (const Route* route = unit.Route.get()) FetchToWrite(route, route + 1);
     if (unit.CurrentOrder.empty()) return;
-    FetchMemory(&unit.CurrentOrder.front(), &unit.CurrentOrder.front() + 1);
+    FetchToWrite(&unit.CurrentOrder.front(), &unit.CurrentOrder.front() + 1);
     FetchMemory(&unit.Visibility, &unit.Timestamps);
 }
 
@@ -87,13 +94,14 @@ std::vector<Unit*> ListUnits(const List& list) {
     return units;
 }
 
-// With fewer, waking other threads takes longer than doing their share.
-inline size_t ManyUnits = 4096;
+// With fewer, moving what each works with into other threads' caches costs as much as they gain.
+inline size_t ManyUnits = 1500;
 
 // For looks that change nothing of others: in large wars several threads share the numbers below `count`.
 template <class Action>
-void SideBySide(size_t count, size_t share, Action&& action) {
-    ParallelFor(0, count, count < ManyUnits ? ManyUnits : share, [&](size_t first, size_t end) {
+void SideBySide(size_t count, Action&& action) {
+    constexpr size_t share = 32;
+    ParallelForAtOnce(0, count, count < ManyUnits ? ManyUnits : share, [&](size_t first, size_t end) {
         for (size_t i = first; i < end; i++) action(i);
     });
 }
@@ -133,7 +141,7 @@ void ForEachUnit(List& list, Action&& action) {
     for (auto node = list.begin(); node != list.end(); ++node) {
         if (const Unit* unit = next.Get()) FetchWay(*unit);
         if (const Unit* unit = soon.Get()) FetchBelongings(*unit);
-        if (const Unit* unit = later.Get()) FetchMemory(unit, &unit->Visibility);
+        if (const Unit* unit = later.Get()) FetchToWrite(unit, &unit->Visibility);
         for (auto* ahead : {&next, &soon, &later}) ahead->Follow();
         action(*node->unit);
     }

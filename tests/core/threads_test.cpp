@@ -39,21 +39,41 @@ TEST(Locks, KeepOthersOut) {
     CheckExclusion<QueuingLock>();
 }
 
-TEST(Parallel, LoopsCoverEachIndexOnce) {
-    std::vector<int> visits(10007);
-    ParallelFor(3, visits.size(), 100, [&](size_t first, size_t end) {
-        ParallelFor(first, end, 30, [&](size_t from, size_t to) {
-            for (size_t i = from; i < to; ++i) ++visits[i];
+class ParallelLoops : public testing::TestWithParam<decltype(&ParallelFor)> {};
+
+TEST_P(ParallelLoops, CoverEachIndexOnce) {
+    const auto loop = GetParam();
+    for (int round = 0; round < 10; round++) {
+        std::vector<int> visits(10007);
+        loop(3, visits.size(), 100, [&](size_t first, size_t end) {
+            loop(first, end, 30, [&](size_t from, size_t to) {
+                for (size_t i = from; i < to; ++i) ++visits[i];
+            });
         });
-    });
-    EXPECT_EQ(std::accumulate(visits.begin(), visits.end(), 0), 10004);
-    EXPECT_EQ(std::count(visits.begin() + 3, visits.end(), 1), 10004);
-    EXPECT_THROW(ParallelFor(0, 100, 1,
-                             [](size_t first, size_t) {
-                                 if (first == 70) throw std::runtime_error("part");
-                             }),
+        EXPECT_EQ(std::accumulate(visits.begin(), visits.end(), 0), 10004);
+        EXPECT_EQ(std::count(visits.begin() + 3, visits.end(), 1), 10004);
+    }
+    EXPECT_THROW(loop(0, 100, 1,
+                      [](size_t first, size_t) {
+                          if (first == 70) throw std::runtime_error("part");
+                      }),
                  std::runtime_error);
 }
+
+TEST_P(ParallelLoops, OfSeveralThreadsDontMeet) {
+    std::array<std::vector<int>, 4> visits;
+    OnThreads(int(visits.size()), [&](int thread) {
+        std::vector<int>& own = visits[size_t(thread)];
+        own.resize(500);
+        for (int round = 0; round < 50; round++)
+            GetParam()(0, own.size(), 20, [&](size_t first, size_t end) {
+                for (size_t i = first; i < end; ++i) ++own[i];
+            });
+    });
+    for (const std::vector<int>& own : visits) EXPECT_THAT(own, testing::Each(50));
+}
+
+INSTANTIATE_TEST_SUITE_P(Of, ParallelLoops, testing::Values(&ParallelFor, &ParallelForAtOnce));
 
 TEST(Parallel, TasksWorkInTheWorldOfWhoGaveThem) {
     auto* reference = reinterpret_cast<WorldState*>(0x10);

@@ -1,7 +1,9 @@
 #include "core/threads/parallel.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
+#include <chrono>
 #include <exception>
 #include <mutex>
 #include <thread>
@@ -42,7 +44,107 @@ class InheritedSettings {
     GuardedLoad m_guard;
 };
 
+// Threads for loops of microseconds, for which waking others takes too long. Each has its own share of the indexes, the
+// same in loops of the same length, so that what it works with stays in its caches; who is ready early helps the others.
+class ReadyThreads {
+  public:
+    ReadyThreads() : m_count(std::clamp(std::thread::hardware_concurrency(), 1u, MostThreads)) {
+        for (unsigned i = 1; i < m_count; i++) std::thread([this, i] { Serve(i); }).detach();
+    }
+
+    // False when others have them.
+    bool Run(size_t begin, size_t end, size_t grain, const std::function<void(size_t, size_t)>& body) {
+        if (m_taken.exchange(true, std::memory_order_acquire)) return false;
+        Loop loop{body, begin, end, grain, (end - begin + m_count - 1) / m_count};
+        for (unsigned i = 0; i < m_count; i++) m_shares[i].taken.store(0, std::memory_order_relaxed);
+        m_loop = &loop;
+        m_calls++;  // odd while the loop is open
+        if (m_asleep) m_calls.notify_all();
+        Work(loop, 0);
+        m_calls++;
+        while (m_working) __builtin_ia32_pause();
+        m_taken.store(false, std::memory_order_release);
+        if (loop.failure) std::rethrow_exception(loop.failure);
+        return true;
+    }
+
+  private:
+    static constexpr unsigned MostThreads = 8;
+    struct alignas(64) Share {
+        std::atomic<size_t> taken;
+    };
+    struct Loop {
+        const std::function<void(size_t, size_t)>& body;
+        const size_t begin, end, grain, share;
+        InheritedSettings::Origin origin{};
+        std::atomic<bool> failed = false;
+        std::exception_ptr failure = nullptr;
+    };
+
+    void Work(Loop& loop, unsigned thread) {
+        try {
+            for (unsigned i = 0; i < m_count; i++) {
+                const unsigned share = (thread + i) % m_count;
+                const size_t begin = loop.begin + share * loop.share, end = std::min(begin + loop.share, loop.end);
+                std::atomic<size_t>& taken = m_shares[share].taken;
+                while (taken.load(std::memory_order_relaxed) < loop.share && !loop.failed) {
+                    const size_t first = begin + taken.fetch_add(loop.grain, std::memory_order_relaxed);
+                    if (first >= end) break;
+                    loop.body(first, std::min(first + loop.grain, end));
+                }
+            }
+        } catch (...) {
+            if (!loop.failed.exchange(true)) loop.failure = std::current_exception();
+        }
+    }
+
+    void Serve(unsigned thread) {
+        for (int seen = 0;;) {
+            seen = AwaitCall(seen);
+            if (seen % 2 == 0) continue;
+            m_working++;
+            if (m_calls == seen) {
+                InheritedSettings inherited(m_loop->origin);
+                Work(*m_loop, thread);
+            }
+            m_working--;
+        }
+    }
+
+    // The next one is most often near. While it isn't, short naps cost whoever calls nothing, as waking would.
+    int AwaitCall(int seen) {
+        using namespace std::chrono_literals;
+        constexpr int turns = 1000, naps = 50;
+        for (int i = 0; i < turns; i++) {
+            if (const int calls = m_calls; calls != seen) return calls;
+            __builtin_ia32_pause();
+        }
+        for (int i = 0; i < naps; i++) {
+            std::this_thread::sleep_for(50us);
+            if (const int calls = m_calls; calls != seen) return calls;
+        }
+        m_asleep++;
+        m_calls.wait(seen);
+        m_asleep--;
+        return m_calls;
+    }
+
+    const unsigned m_count;
+    std::atomic<bool> m_taken = false;
+    Loop* m_loop = nullptr;
+    std::array<Share, MostThreads> m_shares{};
+    alignas(64) std::atomic<int> m_calls = 0;
+    alignas(64) std::atomic<int> m_working = 0;
+    std::atomic<int> m_asleep = 0;
+};
+
 }  // namespace
+
+void ParallelForAtOnce(size_t begin, size_t end, size_t grain, const std::function<void(size_t, size_t)>& body) {
+    static ReadyThreads& threads = *new ReadyThreads;  // never destroyed: they end with the program
+    if (end <= begin) return;
+    if (end - begin <= grain || !threads.Run(begin, end, grain, body)) body(begin, end);
+}
 
 #if PLAIN_THREADS
 

@@ -61,8 +61,7 @@ class Blast {
     void HitUnits() {
         const Vec3& centre = GetTopCarrier(m_source).Position.vector;
         const std::vector<Unit*>& units = ListUnitsOnMap();
-        std::vector<char> isNear(units.size());
-        SideBySide(units.size(), 512, [&](size_t i) {
+        for (size_t i = 0; i < units.size(); i++) {
             constexpr size_t lead = 8;
             if (i + lead < units.size()) {
                 const Unit& soon = *units[i + lead];
@@ -70,11 +69,9 @@ class Blast {
                 if (m_type && m_player >= 0) __builtin_prefetch(&soon.Visibility[size_t(m_player)]);
             }
             Unit& unit = *units[i];
-            if (&unit == &m_source || unit.power <= 0 || !CanReach(unit)) return;
-            isNear[i] = MayBeWithinKm(centre, unit.Position.vector, m_farthest) || !Misses(unit, centre);
-        });
-        for (size_t i = 0; i < units.size(); i++)
-            if (isNear[i]) HitUnit(*units[i]);
+            if (&unit == &m_source || unit.power <= 0 || !CanReach(unit)) continue;
+            if (MayBeWithinKm(centre, unit.Position.vector, m_farthest) || !Misses(unit, centre)) HitUnit(unit);
+        }
     }
 
     void HitCities() {

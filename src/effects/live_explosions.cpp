@@ -66,6 +66,18 @@ static void CountStrike(const Explosion& explosion) {
     map.TicksWithoutWarheadsForPlayer = 0;
 }
 
+// Sprites are drawn from the lowest up. New ones stand near one of the ends, so that both are searched at once.
+static auto FindPlaceByHeight(PooledList<Explosion>& list, float height) {
+    auto first = list.begin(), end = list.end();
+    while (first != end && first->height <= height) {
+        const auto last = std::prev(end);
+        if (last->height <= height) return end;
+        end = last;
+        if (first != end) ++first;
+    }
+    return first;
+}
+
 Explosion* CreateExplosion(int32_t lightGroup, float mapX, float mapY, float height, ExplosionType* type, int variant) {
     WorldState* world = GetCurrentWorld();
     if (!type || !world) return nullptr;
@@ -74,9 +86,7 @@ Explosion* CreateExplosion(int32_t lightGroup, float mapX, float mapY, float hei
 
     const bool hasShape = type->shape != nullptr;
     PooledList<Explosion>& list = hasShape ? world->explosionsShared : world->explosions;
-    auto place = list.end();
-    while (!hasShape && place != list.begin() && std::prev(place)->height > height) --place;
-    Explosion& explosion = *list.emplace(place);
+    Explosion& explosion = *list.emplace(hasShape ? list.end() : FindPlaceByHeight(list, height));
     explosion.x = mapX;
     explosion.y = mapY;
     explosion.height = height;

@@ -97,11 +97,11 @@ std::vector<Unit*> ListUnits(const List& list) {
 // With fewer, moving what each works with into other threads' caches costs as much as they gain.
 inline size_t ManyUnits = 1500;
 
-// For looks that change nothing of others: in large wars several threads share the numbers below `count`.
+// For looks that change nothing of others: in a war of so many units several threads share the numbers below `count`.
 template <class Action>
-void SideBySide(size_t count, Action&& action) {
+void SideBySide(size_t count, size_t unitsAtWar, Action&& action) {
     constexpr size_t share = 32;
-    ParallelForAtOnce(0, count, count < ManyUnits ? ManyUnits : share, [&](size_t first, size_t end) {
+    ParallelForAtOnce(0, count, unitsAtWar < ManyUnits ? count : share, [&](size_t first, size_t end) {
         for (size_t i = first; i < end; i++) action(i);
     });
 }

@@ -1,3 +1,5 @@
+#include <random>
+
 #include "core/memory/bit_stream.h"
 #include "effects/effect_steps.h"
 #include "effects/explosion.h"
@@ -10,6 +12,7 @@
 #include "units/combat/weapon_ranges.h"
 #include "units/damage/unit_damage.h"
 #include "units/orders/new_orders.h"
+#include "units/unit_fetch.h"
 
 class Combat : public MovingUnits {
   protected:
@@ -89,6 +92,51 @@ TEST_F(Combat, ABlastReachesWhoeverIsNear) {
     EXPECT_EQ(missile->power, -1);
     EXPECT_EQ(world.explosions.size() + world.explosionsShared.size(), type.Explosions.size());
     EXPECT_FALSE(world.pollutionClouds.empty());
+}
+
+// Of units that stand still it asks a summary first, which must leave out nobody who is hit or no longer believed in.
+TEST_F(Combat, ABlastFindsTheSameUnitsWhileAllStandStill) {
+    MissileType& type = *FindMissileTypeByName("IntercontinentalMissile", true);
+    Unit& launcher = AddArmed("Tank", 0, 0.3f, 0.35f);
+    std::mt19937 random(3);
+    auto fraction = [&] { return float(random() % 1001) / 1000; };
+    std::vector<Unit*> units;
+    for (int i = 0; i < 300; i++) {
+        Unit& unit =
+            AddArmed(i % 3 ? "Tank" : "Destroyer", 1 + i % 2, 0.3f + 0.03f * fraction(), 0.35f + 0.03f * fraction());
+        VisibilityRecord& known = unit.Visibility[0];
+        known.vis = random() % 2;
+        known.ghost = known.vis || random() % 2;
+        if (!known.vis) known.pos.SetFromMapCoords(0.3f + 0.03f * fraction(), 0.35f + 0.03f * fraction());
+        units.push_back(&unit);
+    }
+    const auto usual = std::exchange(ManyUnits, 100);
+    int hit = 0, hidden = 0;
+    for (int round = 0; round < 24; round++) {
+        PlayerTable[0].AI = round % 2;
+        world.players[0].Agreements.ShareRadarData = round / 2 % 2 << 2;
+        const GlobePoint place(0.3f + 0.03f * fraction(), 0.35f + 0.03f * fraction());
+        auto strike = [&] {
+            std::vector<std::pair<float, int32_t>> outcome;
+            Unit* missile = LaunchMissile(&launcher, &type, place, nullptr, nullptr, 1, -1, -1);
+            missile->Position = place;
+            ResolveExplosionDamage(*missile, nullptr);
+            for (Unit* unit : units) {
+                outcome.emplace_back(unit->power, unit->ForceHideNextTurn);
+                hit += unit->power < GetFullPower(*unit);
+                hidden += unit->ForceHideNextTurn != 0;
+                unit->power = GetFullPower(*unit);
+                unit->ForceHideNextTurn = 0;
+            }
+            return outcome;
+        };
+        const auto expected = strike();
+        const UnitsStandStill still;
+        EXPECT_EQ(strike(), expected) << round;
+    }
+    ManyUnits = usual;
+    EXPECT_GT(hit, 50);
+    EXPECT_GT(hidden, 100);
 }
 
 TEST_F(Combat, LastingEffectsWeakenButSpareWhatTheyMust) {

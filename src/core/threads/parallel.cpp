@@ -45,7 +45,8 @@ class InheritedSettings {
 };
 
 // Threads for loops of microseconds, for which waking others takes too long. Each has its own share of the indexes, the
-// same in loops of the same length, so that what it works with stays in its caches; who is ready early helps the others.
+// same in loops of the same length, so that what it works with stays in its caches; who is ready early helps the
+// others.
 class ReadyThreads {
   public:
     ReadyThreads() : m_count(std::clamp(std::thread::hardware_concurrency(), 1u, MostThreads)) {

@@ -39,6 +39,24 @@ constexpr float SurelyMovedKm = 50;  // from where a player believed it to be
 constexpr float NearestShelter = 0.75f;
 constexpr float CloseToMissileKm = 2;  // there precision decides
 
+// What blasts ask of every unit, while all stand still.
+struct StandingUnit {
+    Vec3 place;
+    // Players who may believe the unit to be where it isn't: by themselves, and 16 bits on by what partners tell them.
+    uint32_t misjudgedBy = 0;
+};
+std::vector<StandingUnit> standingUnits;  // as ListUnitsOnMap has them; none while they may move
+
+StandingUnit LookAtStanding(const Unit& unit) {
+    StandingUnit standing{unit.Position.vector};
+    for (int player = 0; player < MaxPlayers; player++) {
+        const VisibilityRecord& known = unit.Visibility[size_t(player)];
+        const bool isSure = known.vis && MayBeWithinKm(known.pos.vector, unit.Position.vector, 0.98f * SurelyMovedKm);
+        if (!isSure) standing.misjudgedBy |= (known.ghost || known.vis ? 0x10001u : 0x10000u) << player;
+    }
+    return standing;
+}
+
 class Blast {
   public:
     explicit Blast(Unit& source) : m_source(source), m_type(source.MissileType), m_player(source.Owner) {
@@ -61,9 +79,14 @@ class Blast {
     void HitUnits() {
         const Vec3& centre = GetTopCarrier(m_source).Position.vector;
         const std::vector<Unit*>& units = ListUnitsOnMap();
+        const bool standStill = standingUnits.size() == units.size();
+        const uint32_t judges = m_type && m_player >= 0 ? (m_sharesRadar ? 0x10000u : 1u) << m_player : 0;
         for (size_t i = 0; i < units.size(); i++) {
+            if (standStill && !(standingUnits[i].misjudgedBy & judges) &&
+                !MayBeWithinKm(centre, standingUnits[i].place, m_farthest))
+                continue;
             constexpr size_t lead = 8;
-            if (i + lead < units.size()) {
+            if (!standStill && i + lead < units.size()) {
                 const Unit& soon = *units[i + lead];
                 __builtin_prefetch(&soon);
                 if (m_type && m_player >= 0) __builtin_prefetch(&soon.Visibility[size_t(m_player)]);
@@ -76,8 +99,11 @@ class Blast {
 
     void HitCities() {
         if (!m_type || !CurrentMap || !(m_type->Affects & ClassBit(CityClass))) return;
+        constexpr float largestScale = 1.75f;
+        const float farthest = m_farthest + GetCityRadius(largestScale);
         for (const auto& city : CurrentMap->Cities)
-            for (size_t i = 0; i < m_explosions.size(); i++) HitCity(*city, i);
+            if (MayBeWithinKm(city->Position.vector, m_source.Position.vector, farthest))
+                for (size_t i = 0; i < m_explosions.size(); i++) HitCity(*city, i);
     }
 
     void HitMissiles() {
@@ -211,12 +237,14 @@ class Blast {
         if (toGhost * (afloat ? NearestShelter : GetShelter(unit)) <= range) unit.ForceHideNextTurn |= 1 << m_player;
     }
 
+    static float GetCityRadius(float scale) { return GlobalCitySizeModifier * 2 * scale * 40; }
+
     void HitCity(City& city, size_t i) {
         const ExplosionType* explosion = m_explosions[i];
         Unit* unit = city.CityUnit[1];
         if (!explosion || !unit) return;
         const float distance = city.GetRangeDistanceTo(m_source.Position);
-        const float radius = GlobalCitySizeModifier * 2 * city.GetPopulationScale(1) * 40;
+        const float radius = GetCityRadius(city.GetPopulationScale(1));
         if (distance > GetAffectedRange(*explosion, unit) + radius) return;
         const DamageProfile profile = GetDamageProfile(*explosion, unit, &m_source, distance, radius);
         const int casualties = city.ApplyPopulationLoss(explosion->MinCasualties, profile.fullFraction,
@@ -257,6 +285,15 @@ class Blast {
 };
 
 }  // namespace
+
+UnitsStandStill::UnitsStandStill() {
+    const std::vector<Unit*>& units = ListUnitsOnMap();
+    if (units.size() < ManyUnits) return;
+    standingUnits.resize(units.size());
+    SideBySide(units.size(), units.size(), [&](size_t i) { standingUnits[i] = LookAtStanding(*units[i]); });
+}
+
+UnitsStandStill::~UnitsStandStill() { standingUnits.clear(); }
 
 void ResolveExplosionDamage(Unit& exploding, Unit* target) {
     if (!InHeadWorld()) return;

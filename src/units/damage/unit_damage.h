@@ -13,6 +13,15 @@ struct Unit;
 // In the head world: whom the explosions of the unit or missile reach, and what is left of them. The target is whom the
 // strike was aimed at, or null.
 void ResolveExplosionDamage(Unit& exploding, Unit* target);
+// While one lives, as when missiles have their steps, no unit on the map moves and no player learns anything about one:
+// in large wars that makes explosions much quicker.
+class UnitsStandStill {
+  public:
+    UnitsStandStill();
+    ~UnitsStandStill();
+    UnitsStandStill(const UnitsStandStill&) = delete;
+    UnitsStandStill& operator=(const UnitsStandStill&) = delete;
+};
 // `hits`: whom each explosion of the missile reached. Without explosions the unit is just dead.
 void Explode(Unit& unit, bool withExplosions, const std::vector<std::vector<ExplosionHit>>& hits, Unit* target);
 void ResolveDirectHit(Unit& target, Unit& missile);

@@ -14,6 +14,7 @@
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/contacts.h"
 #include "units/contacts/schedule.h"
+#include "units/damage/unit_damage.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
@@ -247,10 +248,13 @@ void FlushIfChanged(Unit& unit) {
 void StepHeadWorldUnits(float dt) {
     WorldState& world = World();
     for (const UnitList* list : {&world.units, &world.missiles}) {
+        std::optional<UnitsStandStill> still;
+        if (list == &world.missiles) still.emplace();
         ForEachUnit(*list, [&](Unit& unit) {
             HeadWorldStep(unit, dt);
             FlushIfChanged(unit);
         });
+        still.reset();
         ApplyQueuedUnitCommands();
     }
     ForEachCity([&](const City& city, Unit& unit) {

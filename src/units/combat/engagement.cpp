@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "core/geometry/near_places.h"
 #include "core/random.h"
 #include "players/player.h"
 #include "players/relations.h"
@@ -54,24 +55,26 @@ ScratchList<Unit*> ListCurrent(const std::vector<ContactEvent>& events) {
     return units;
 }
 
-// Of a heap nothing stands in front of what is due earlier: most of it needn't be looked at.
-ScratchList<Unit*> ListDueBefore(const ContactSchedule& contacts, ContactSlot slot, int64_t tick) {
-    ScratchList<Unit*> units;
-    if (!MayHoldEvents(contacts, slot)) return units;
+// Of a heap nothing stands in front of what is due earlier: most of it needn't be looked at. Until the action gives
+// false.
+template <class Action>
+void ForEachDueBefore(const ContactSchedule& contacts, ContactSlot slot, int64_t tick, Action&& action) {
+    if (!MayHoldEvents(contacts, slot)) return;
     const std::vector<ContactEvent>& events = contacts.queues[slot].events;
     ScratchList<size_t> due;
     auto add = [&](size_t i) {
-        if (i < events.size() && events[i].tick < tick) due.items.push_back(i);
+        if (i >= events.size() || events[i].tick >= tick) return;
+        due.items.push_back(i);
+        __builtin_prefetch(events[i].subject->unit);
     };
     add(0);
     for (size_t next = 0; next < due.items.size(); next++) {
         const size_t i = due.items[next];
-        if (IsCurrent(events[i]) && IsOperational(*events[i].subject->unit))
-            units.items.push_back(events[i].subject->unit);
+        if (IsCurrent(events[i]) && IsOperational(*events[i].subject->unit) && !action(*events[i].subject->unit))
+            return;
         add(2 * i + 1);
         add(2 * i + 2);
     }
-    return units;
 }
 
 bool IsAimedAtFriendsOf(const Unit& unit, const Unit& missile) {
@@ -236,12 +239,14 @@ class Engagement {
         constexpr int64_t soon = 60;
         Unit* next = nullptr;
         int fewest = 1024;
-        for (Unit* missile : ListDueBefore(contacts, MissilesOutOfRange, CurrentWorldTick() + soon)) {
-            int count = missile->TargetedCount + missile->AutoTargetedCount;
-            if (count >= fewest) continue;
-            fewest = count;
-            next = missile;
-        }
+        ForEachDueBefore(contacts, MissilesOutOfRange, CurrentWorldTick() + soon, [&](Unit& missile) {
+            const int count = missile.TargetedCount + missile.AutoTargetedCount;
+            if (count < fewest) {
+                fewest = count;
+                next = &missile;
+            }
+            return fewest > 0;
+        });
         for (Unit* missile : covered)
             if (missile->TargetedCount < fewest + MinMissilesPerTarget) FireInterceptor(*missile);
         if (!fired && next && next->AutoTargetedCount < 255) next->AutoTargetedCount++;
@@ -281,6 +286,20 @@ class Engagement {
                GetBestEngagementRange(attacker, attacker.Missiles, &unit) >= DistanceKmToUnit(attacker, &unit);
     }
 
+    // Most attackers are none that the loaded weapons of the guests are for.
+    bool HasGuestsAgainstAttackers(const std::vector<HostedEntry>& guests) const {
+        ScratchList<const MissileType*> weapons;
+        for (const HostedEntry& guest : guests) __builtin_prefetch(&guest.unit->Missiles);
+        for (const HostedEntry& guest : guests)
+            for (const MissileLoadEntry& entry : guest.unit->Missiles)
+                if (entry.Count > 0 && !std::ranges::count(weapons, entry.type)) weapons.items.push_back(entry.type);
+        return std::ranges::any_of(unit.LastAttacked, [&](const UnitRefNode& node) {
+            return node.unit && std::ranges::any_of(weapons, [&](const MissileType* weapon) {
+                       return CanBeUsedAgainstType(*weapon, node.unit->Type);
+                   });
+        });
+    }
+
     std::vector<Unit*> ListAttackersInRange() const {
         std::vector<Unit*> attackers;
         if (!MayHoldEvents(contacts, UnitsInRange)) return attackers;
@@ -313,7 +332,7 @@ class Engagement {
         if (unit.LastAttacked.empty() || unit.Hosted.empty() || !HasFreeHand()) return;
         std::vector<HostedEntry> guests;
         for (Unit* guest : ListLaunchableHosted(unit)) guests.push_back({guest});
-        if (guests.empty()) return;
+        if (guests.empty() || !HasGuestsAgainstAttackers(guests)) return;
         std::vector<Unit*> attackers = ListAttackersInRange();
         if (attackers.empty()) return;
         std::erase_if(attackers, [&](const Unit* attacker) { return !IsWorthAnswering(*attacker); });
@@ -376,6 +395,13 @@ class Engagement {
 
 }  // namespace
 
+// False when its step may make something else of the unit, or put it elsewhere.
+static bool StaysAsItIs(const Unit& unit) {
+    return std::ranges::none_of(unit.CurrentOrder, [](const UnitOrder& order) {
+        return order.kind == otStateUp || order.kind == otStateDown || order.kind == otDisassemble;
+    });
+}
+
 // What players know, and whom missiles are aimed at, stays the same until all units have had their steps.
 void PrepareEngagement(Unit& unit) {
     if (!unit.ContactSchedule || !IsOperational(unit)) return;
@@ -392,9 +418,17 @@ void PrepareEngagement(Unit& unit) {
         }
     };
     contacts.hasMissilesInRange = false;
+    const bool stays = StaysAsItIs(unit);
+    // The contacts are within the reach of its guests. Its own weapons reach fewer, wherever it goes in a tick.
+    auto mayReach = [&](const Unit& missile) {
+        constexpr float wayKm = 50;
+        const float reach = unit.Type->ClassReach[size_t(GetEffectiveClass(missile))];
+        return !stays || MayBeWithinKm(unit.Position.vector, missile.Position.vector, reach + wayKm);
+    };
     list(MissilesInRange, contacts.missilesToStop, [&](const Unit& missile) {
         contacts.hasMissilesInRange = true;
-        return missile.MissileType && OwnerSees(unit, missile) && IsAimedAtFriendsOf(unit, missile);
+        return missile.MissileType && OwnerSees(unit, missile) && mayReach(missile) &&
+               IsAimedAtFriendsOf(unit, missile);
     });
     if (unit.EngageCountdown > 0 && !(IsUnderway(unit) && unit.AttackReadiness > 0)) return;
     list(UnitsInRange, contacts.knownTargets,

@@ -7,6 +7,7 @@
 #include "core/text/text_exchange.h"
 #include "rules/missiles/missile_type.h"
 #include "session/world_state.h"
+#include "units/unit_fetch.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -48,11 +49,26 @@ void Trail::Append(const GlobePoint& place, const TrailSettings& settings) {
         Remove(*this, size_t(std::min_element(bends.begin() + 1, bends.end() - 1) - bends.begin()));
 }
 
+static thread_local TrailsGrowTogether* growing = nullptr;
+
+TrailsGrowTogether::TrailsGrowTogether(size_t unitsAtWar) : m_unitsAtWar(unitsAtWar) { growing = this; }
+
+TrailsGrowTogether::~TrailsGrowTogether() {
+    growing = nullptr;
+    SideBySide(m_growths.size(), m_unitsAtWar, [&](size_t i) {
+        const auto& [missile, place] = m_growths[i];
+        if (missile->Trajectory) missile->Trajectory->Append(place, missile->MissileType->Trajectory);
+    });
+}
+
 void ExtendTrail(Unit& missile) {
     const MissileType& type = *missile.MissileType;
     if (!type.Trajectory.Enabled || !DrawTraces || (!type.Ballistic && !IsKnown(missile))) return;
     if (!missile.Trajectory) missile.Trajectory = MakeDeep<Trail>();
-    missile.Trajectory->Append(missile.Position, type.Trajectory);
+    if (growing)
+        growing->m_growths.push_back({&missile, missile.Position});
+    else
+        missile.Trajectory->Append(missile.Position, type.Trajectory);
 }
 
 void ExchangeTrail(TextExchange& form, Unit& missile) {

@@ -27,4 +27,21 @@ struct Trail {
 
 // With where the missile is now, if the player may see that. Any thread that steps the missile.
 void ExtendTrail(Unit& missile);
+// While one lives, the trails that its thread extends only take note of it; in the end all grow side by side.
+class TrailsGrowTogether {
+  public:
+    explicit TrailsGrowTogether(size_t unitsAtWar);
+    ~TrailsGrowTogether();
+    TrailsGrowTogether(const TrailsGrowTogether&) = delete;
+    TrailsGrowTogether& operator=(const TrailsGrowTogether&) = delete;
+
+  private:
+    friend void ExtendTrail(Unit& missile);
+    struct Growth {
+        Unit* missile;
+        GlobePoint place;
+    };
+    std::vector<Growth> m_growths;
+    const size_t m_unitsAtWar;
+};
 void ExchangeTrail(TextExchange& form, Unit& missile);

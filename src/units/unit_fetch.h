@@ -147,18 +147,18 @@ void ForEachUnit(List& list, Action&& action) {
     }
 }
 
-// For looks at what players know, which is mostly as it was.
-template <class List, class Action>
-void ForEachKnownUnit(List& list, Action&& action) {
-    UnitAhead soon(list, 4), later(list, 8);
-    for (auto node = list.begin(); node != list.end(); ++node) {
-        if (const Unit* unit = soon.Get()) {
-            __builtin_prefetch(unit->ContactSchedule.get());
-            if (unit->Owner >= 0) __builtin_prefetch(&unit->Visibility[unit->Owner]);
+// For looks at what players know, which is mostly as it was. The action gets the unit and its number and changes
+// nothing of others.
+template <class Action>
+void ForEachKnownUnit(const std::vector<Unit*>& units, size_t unitsAtWar, Action&& action) {
+    SideBySide(units.size(), unitsAtWar, [&](size_t i) {
+        constexpr size_t soon = 4, later = 8;
+        if (i + soon < units.size()) {
+            const Unit& unit = *units[i + soon];
+            __builtin_prefetch(unit.ContactSchedule.get());
+            if (unit.Owner >= 0) __builtin_prefetch(&unit.Visibility[unit.Owner]);
         }
-        if (const Unit* unit = later.Get()) FetchMemory(unit, &unit->RangeLeft);
-        soon.Follow();
-        later.Follow();
-        action(*node->unit);
-    }
+        if (i + later < units.size()) FetchMemory(units[i + later], &units[i + later]->RangeLeft);
+        action(*units[i], i);
+    });
 }

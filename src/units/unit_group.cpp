@@ -175,17 +175,19 @@ size_t CountGroups() {
 // False when they have to be built anew.
 bool KeepGroups(const WorldState& world) {
     BuiltGroups& built = builtGroups[world.isHead];
+    const std::vector<Unit*> units = ListUnits(world.units);
+    std::vector<char> mayFollow(units.size());
+    SideBySide(units.size(), units.size(), [&](size_t i) {
+        constexpr size_t soon = 4, later = 12;
+        if (i + later < units.size()) FetchMemory(units[i + later], &units[i + later]->PotentialBlockers);
+        if (i + soon < units.size() && !units[i + soon]->CurrentOrder.empty())
+            __builtin_prefetch(&units[i + soon]->CurrentOrder.front());
+        mayFollow[i] = FindFollowOrder(*units[i]) || !units[i]->Hosted.empty();
+    });
     FollowList follows;
     follows.reserve(built.follows.size());
-    auto next = PassOver(world.units.begin(), world.units.end(), 4);
-    for (const Unit& unit : FetchFronts(world.units)) {
-        if (next != world.units.end()) {
-            const Unit& soon = *(next++)->unit;
-            if (!soon.CurrentOrder.empty()) __builtin_prefetch(&soon.CurrentOrder.front());
-            if (!soon.Hosted.empty()) __builtin_prefetch(soon.Hosted.data());
-        }
-        ListFollows(unit, follows);
-    }
+    for (size_t i = 0; i < units.size(); i++)
+        if (mayFollow[i]) ListFollows(*units[i], follows);
     if (built.world != &world || built.follows != follows || built.count != CountGroups()) {
         built = {&world, std::move(follows)};
         return false;

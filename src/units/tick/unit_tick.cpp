@@ -4,6 +4,7 @@
 #include <array>
 
 #include "core/log.h"
+#include "effects/trail.h"
 #include "net/message_queue.h"
 #include "players/player.h"
 #include "players/relations.h"
@@ -187,18 +188,20 @@ void PrepareHeadWorld() {
     AttackGroupsInSight(sighted);
 }
 
-// Players see their own objects, and what they see otherwise, where these are now.
-void RefreshKnownPlaces(Unit& unit) {
-    if (!IsOperational(unit)) return;
+// Players see their own objects, and what they see otherwise, where these are now. False when units wait for this one
+// to show up and `resumes` doesn't let them go on: then nothing is changed.
+bool RefreshKnownPlaces(Unit& unit, bool resumes) {
+    if (!IsOperational(unit)) return true;
     ContactSchedule* schedule = unit.ContactSchedule.get();
     if (schedule && schedule->isSettled && unit.Owner >= 0) {
         // What its owner knows is never older than what others see.
         const VisibilityRecord& own = unit.Visibility[unit.Owner];
         if (own.vis == -1 && own.head == unit.HeadingNormal && own.pos.vector == unit.Position.vector &&
             own.pos.height == unit.Position.height)
-            return;
+            return true;
     }
-    bool awaited = false;
+    const bool awaited = std::ranges::any_of(unit.Visibility, IsAwaited);
+    if (awaited && !resumes) return false;
     if (unit.Owner >= 0) {
         VisibilityRecord& own = unit.Visibility[unit.Owner];
         own.ghost = own.know_exists = true;
@@ -207,19 +210,26 @@ void RefreshKnownPlaces(Unit& unit) {
         own.ftseen = 0;
     }
     for (VisibilityRecord& record : unit.Visibility)
-        if (IsAwaited(record)) {
-            Update(record, unit);
-            awaited = true;
-        }
+        if (IsAwaited(record)) Update(record, unit);
     ShowToWatchers(unit);
     if (schedule) schedule->isSettled = !awaited;
+    return true;
+}
+
+void RefreshKnownPlaces(const UnitList& list) {
+    const std::vector<Unit*> units = ListUnits(list);
+    std::vector<char> waits(units.size());
+    ForEachKnownUnit(units, World().units.size(),
+                     [&](Unit& unit, size_t i) { waits[i] = !RefreshKnownPlaces(unit, false); });
+    for (size_t i = 0; i < units.size(); i++)
+        if (waits[i]) RefreshKnownPlaces(*units[i], true);
 }
 
 void PrepareReferenceWorld() {
     WorldState& world = World();
     for (Unit& unit : FetchFronts(world.units)) UpdateMedium(unit);
     ApplyDueVisibilityMessages();
-    for (const UnitList* list : {&world.units, &world.missiles}) ForEachKnownUnit(*list, RefreshKnownPlaces);
+    for (const UnitList* list : {&world.units, &world.missiles}) RefreshKnownPlaces(*list);
 }
 
 void RegisterAllAttacks() {
@@ -272,6 +282,7 @@ void StepHeadWorldUnits(float dt) {
 void StepReferenceWorldUnits(float dt) {
     WorldState& world = World();
     for (const UnitList* list : {&world.units, &world.missiles}) {
+        const TrailsGrowTogether trails(world.units.size());
         ForEachUnit(*list, [&](Unit& unit) {
             ReferenceWorldStep(unit, dt);
             ApplyDueMessagesOfUnit(unit);

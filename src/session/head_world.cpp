@@ -6,6 +6,7 @@
 
 #include "ai/threads.h"
 #include "core/files/settings.h"
+#include "core/memory/pool.h"
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
 #include "effects/effect_steps.h"
@@ -144,6 +145,7 @@ void RebuildHeadWorld() {
         usesHead[slot] = headWorld && GetWorldOfSlot(static_cast<WorldSlot>(slot)) == headWorld;
     delete std::exchange(headWorld, nullptr);
     ForgetAwaitedAnswers();
+    SortFreeItemsOfLargePages();  // the copies stand in the order in which a tick comes to them
     headWorld = CloneWorldState(*referenceWorld, true);
     for (int slot = 0; slot < WorldSlotCount; slot++)
         if (usesHead[slot]) SetWorldOfSlot(static_cast<WorldSlot>(slot), headWorld);

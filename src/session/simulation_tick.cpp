@@ -6,6 +6,7 @@
 #include "ai/strategy/strategy.h"
 #include "ai/threads.h"
 #include "core/files/settings.h"
+#include "core/memory/pool.h"
 #include "core/threads/world_slot.h"
 #include "effects/effect_steps.h"
 #include "nav/path_workers.h"
@@ -29,6 +30,7 @@
 #include "session/world_state.h"
 #include "units/position_checksum.h"
 #include "units/tick/unit_tick.h"
+#include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
 #include "world/published_raster.h"
@@ -36,6 +38,7 @@
 namespace {
 
 constexpr int EconomyPeriod = 20;
+constexpr int TidyPeriod = 600;
 constexpr int SyncPeriod = 10;  // how far the head world goes beyond what it has allowed
 constexpr int ToleratedMismatches = 5;
 
@@ -76,6 +79,18 @@ void StepNations(const WorldState& world) {
     if (invasions) CheckRegionInvasions();
 }
 
+// Units come and go, and leave the lists that every tick walks over scattered.
+void TidyMemory(WorldState& world) {
+    SortFreeItemsOfLargePages();
+    for (UnitList* list : {&world.units, &world.missiles}) {
+        MoveTogether(*list);
+        for (const UnitNode& node : *list) {
+            MoveTogether(node.unit->CurrentOrder);
+            if (node.unit->Route) MoveTogether(node.unit->Route->steps);
+        }
+    }
+}
+
 void CompareWithHeartbeat(int64_t tick) {
     if (Session.EarliestHeartbeatTick != tick) return;
     Session.EarliestHeartbeatTick = -1;
@@ -109,6 +124,7 @@ void StepWorld() {
     world.tick++;
     // What the head world sends from here on bears the new tick: the others apply it when they have done the same.
     if (HasEndedTickOf(EconomyPeriod)) StepNations(world);
+    if (HasEndedTickOf(TidyPeriod)) TidyMemory(world);
     for (int player = 0; player < PlayerCount; player++) StepDefcon(world.players[player]);
     ApplyQueuedRelationChanges();
     PurgePathJobs(world.isHead, world.tick);

@@ -41,6 +41,19 @@ TEST(ObjectPool, GivesFreshRecordsAndTakesThemBack) {
     EXPECT_LE(seen.size(), 12u);  // three chunks serve all rounds
 }
 
+TEST(ObjectPool, GivesSortedItemsInTheOrderOfMemory) {
+    RawPool pool(24, 8, 4);
+    std::vector<void*> items;
+    for (int i = 0; i < 10; i++) items.push_back(pool.Take());
+    for (int i : {7, 1, 9, 4, 0}) pool.Return(items[i]);
+    std::vector<void*> free = {items[0], items[1], items[4], items[7], items[9]}, taken;
+    std::ranges::sort(free);
+    pool.SortFreeItems();
+    for (size_t i = 0; i < free.size(); i++) taken.push_back(pool.Take());
+    EXPECT_EQ(taken, free);
+    EXPECT_FALSE(std::ranges::count(items, pool.Take()));
+}
+
 TEST(PooledString, OwnsItsText) {
     PooledString text("harbour");
     PooledString copy = text;

@@ -3,8 +3,12 @@
 #include <algorithm>
 #include <atomic>
 #include <cstdlib>
+#include <functional>
 #include <memory>
+#include <mutex>
 #include <sys/mman.h>
+#include <utility>
+#include <vector>
 
 #include "core/failure.h"
 #include "core/log.h"
@@ -29,6 +33,19 @@ struct RawPool::Chunk {
 
 constexpr size_t LargePage = 2 << 20;
 
+namespace {
+
+struct LargePagePools {
+    std::mutex lock;
+    std::vector<RawPool*> pools;
+};
+LargePagePools& PoolsOfLargePages() {
+    static auto* pools = new LargePagePools;  // never destroyed, like most of the pools
+    return *pools;
+}
+
+}  // namespace
+
 RawPool::RawPool(size_t itemSize, size_t alignment, size_t itemsPerChunk)
     : m_alignment(std::max(alignment, alignof(void*))), m_chunkAlignment(m_alignment), m_itemsPerChunk(itemsPerChunk) {
     size_t size = std::max(itemSize, sizeof(void*));
@@ -36,9 +53,15 @@ RawPool::RawPool(size_t itemSize, size_t alignment, size_t itemsPerChunk)
     if (itemsPerChunk != FillLargePage) return;
     m_chunkAlignment = LargePage;
     m_itemsPerChunk = (LargePage - std::max(sizeof(Chunk), m_alignment)) / m_itemSize;
+    std::lock_guard hold(PoolsOfLargePages().lock);
+    PoolsOfLargePages().pools.push_back(this);
 }
 
 RawPool::~RawPool() {
+    if (m_chunkAlignment == LargePage) {
+        std::lock_guard hold(PoolsOfLargePages().lock);
+        std::erase(PoolsOfLargePages().pools, this);
+    }
     size_t header = std::max(sizeof(Chunk), m_alignment);
     while (Chunk* chunk = m_chunks) {
         m_chunks = chunk->next;
@@ -53,21 +76,23 @@ void RawPool::AddChunk() {
     if (m_chunkAlignment == LargePage) madvise(block, LargePage, MADV_HUGEPAGE);
     LatestAllocID.fetch_add(1, std::memory_order_relaxed);
     m_chunks = new (block) Chunk{m_chunks};
-    char* items = static_cast<char*>(block) + header;
-    for (size_t i = m_itemsPerChunk; i-- > 0;) {
-        void* item = items + i * m_itemSize;
-        *static_cast<void**>(item) = m_free;
-        m_free = item;
-        ASAN_POISON_MEMORY_REGION(item, m_itemSize);
-    }
+    m_fresh = static_cast<char*>(block) + header;
+    m_freshItems = m_itemsPerChunk;
+    ASAN_POISON_MEMORY_REGION(m_fresh, m_itemSize * m_itemsPerChunk);
 }
 
 void* RawPool::Take() {
-    if (!m_free) AddChunk();
+    ++m_inUse;
+    if (!m_free) {
+        if (!m_freshItems) AddChunk();
+        --m_freshItems;
+        void* item = std::exchange(m_fresh, m_fresh + m_itemSize);
+        ASAN_UNPOISON_MEMORY_REGION(item, m_itemSize);
+        return item;
+    }
     void* item = m_free;
     ASAN_UNPOISON_MEMORY_REGION(item, m_itemSize);
     m_free = *static_cast<void**>(item);
-    ++m_inUse;
     return item;
 }
 
@@ -78,9 +103,32 @@ void RawPool::Return(void* item) {
     ASAN_POISON_MEMORY_REGION(item, m_itemSize);
 }
 
+void RawPool::SortFreeItems() {
+    std::vector<void*> items;
+    for (void* item = m_free; item; item = *static_cast<void**>(item)) {
+        ASAN_UNPOISON_MEMORY_REGION(item, sizeof(void*));
+        items.push_back(item);
+    }
+    std::ranges::sort(items, std::greater());
+    m_free = nullptr;
+    for (void* item : items) {
+        *static_cast<void**>(item) = std::exchange(m_free, item);
+        ASAN_POISON_MEMORY_REGION(item, m_itemSize);
+    }
+}
+
+void SortFreeItemsOfLargePages() {
+    std::lock_guard hold(PoolsOfLargePages().lock);
+    for (RawPool* pool : PoolsOfLargePages().pools) {
+        std::lock_guard holdPool(pool->lock);
+        pool->SortFreeItems();
+    }
+}
+
 void RawPool::Recycle() {
     size_t header = std::max(sizeof(Chunk), m_alignment);
     m_free = nullptr;
+    m_freshItems = 0;
     m_inUse = 0;
     for (Chunk* chunk = m_chunks; chunk; chunk = chunk->next) {
         char* items = reinterpret_cast<char*>(chunk) + header;

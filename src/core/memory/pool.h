@@ -25,6 +25,8 @@ class RawPool {
 
     void* Take();
     void Return(void* item);
+    // Those taken next stand in the order of memory, closely, whatever has come and gone before.
+    void SortFreeItems();
     // Every item is free again.
     void Recycle();
     size_t ItemsInUse() const { return m_inUse; }
@@ -41,8 +43,13 @@ class RawPool {
     size_t m_itemsPerChunk;
     size_t m_inUse = 0;
     void* m_free = nullptr;
+    char* m_fresh = nullptr;  // in the newest chunk: never taken yet
+    size_t m_freshItems = 0;
     Chunk* m_chunks = nullptr;
 };
+
+// Of all pools that fill large pages.
+void SortFreeItemsOfLargePages();
 
 // A pool of records of one type. Alloc gives a freshly constructed record, never null; Free destroys it.
 // A pool that several threads use is used through the Locked forms alone.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <iterator>
 #include <list>
 
 #include "core/memory/pool.h"
@@ -36,3 +37,11 @@ struct PoolAllocator {
 
 template <class T>
 using PooledList = std::list<T, PoolAllocator<T>>;
+
+// What has come and gone leaves the items of a list scattered. Here they move into free places, one beside the other
+// where the free items of the pools are sorted.
+template <class T>
+void MoveTogether(PooledList<T>& list) {
+    PooledList<T> moved(std::move_iterator(list.begin()), std::move_iterator(list.end()));
+    list.swap(moved);
+}

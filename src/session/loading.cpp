@@ -10,6 +10,7 @@
 #include "core/failure.h"
 #include "core/files/settings.h"
 #include "core/log.h"
+#include "core/memory/pool.h"
 #include "core/random.h"
 #include "core/text/language.h"
 #include "core/text/parser.h"
@@ -211,6 +212,7 @@ void ReadWorld(GameParameters& setup, const WorldLoad& how) {
     SeedSimulationRandom(RandomUInt32());
     Session.AllowedTick = world.tick;
     if (!how.referenceWorldOnly) headWorld = CloneWorldState(world, true);
+    PutHeapIntoLargePages();
     StartReplayRecording();
     ShowProgress(ReadyText);
 }

@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstdio>
 #include <cstdlib>
+#include <fstream>
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <string>
 #include <sys/mman.h>
 #include <utility>
 #include <vector>
@@ -122,6 +125,22 @@ void SortFreeItemsOfLargePages() {
     for (RawPool* pool : PoolsOfLargePages().pools) {
         std::lock_guard holdPool(pool->lock);
         pool->SortFreeItems();
+    }
+}
+
+void PutHeapIntoLargePages() {
+#ifndef MADV_COLLAPSE
+    constexpr int MADV_COLLAPSE = 25;
+#endif
+    std::ifstream areas("/proc/self/maps");
+    for (std::string line; std::getline(areas, line);) {
+        uintptr_t begin = 0, end = 0;
+        if (!line.ends_with("[heap]") || std::sscanf(line.c_str(), "%lx-%lx", &begin, &end) != 2) continue;
+        begin = (begin + LargePage - 1) / LargePage * LargePage;
+        end = end / LargePage * LargePage;
+        if (begin >= end) continue;
+        madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
+        madvise(reinterpret_cast<void*>(begin), end - begin, MADV_COLLAPSE);
     }
 }
 

@@ -51,6 +51,10 @@ class RawPool {
 // Of all pools that fill large pages.
 void SortFreeItemsOfLargePages();
 
+// What the heap holds moves into large pages, and what it takes from now on stands there; where the system has none,
+// all stays as it is. It takes some tenths of a second after much was loaded.
+void PutHeapIntoLargePages();
+
 // A pool of records of one type. Alloc gives a freshly constructed record, never null; Free destroys it.
 // A pool that several threads use is used through the Locked forms alone.
 template <class T>

@@ -48,6 +48,19 @@ class KeptLayer {
         Show();
     }
 
+    // The picture itself, transparent where `paint` draws nothing: what other shaders look up. It is painted in the
+    // frame in which the key changes. Null when the card has no room.
+    template <class Paint>
+    ALLEGRO_BITMAP* GetPicture(LayerKey key, Paint&& paint) {
+        if (painted && key == last) return bitmap;
+        last = std::move(key);
+        painted = false;
+        if (!Begin()) return nullptr;
+        paint();
+        End();
+        return bitmap;
+    }
+
   private:
     bool Begin();
     void End();

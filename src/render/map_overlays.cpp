@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <utility>
+#include <vector>
 
 #include <allegro5/allegro.h>
 
@@ -120,21 +121,29 @@ void DrawRegionValueOverlay(MapStruct& map, bool flat, int type) {
     }
 }
 
-// Each player's territory is a mask for the areas that others hold on it.
+// Areas end at the border of the territory in which others hold them: a picture says whose land a pixel shows.
 void DrawOccupationAreas(MapStruct& map) {
     UpdateOccupationAreas();
+    std::vector<int> players;
+    LayerKey key;
+    DescribeMapView(key, map);
     for (int player = 0; player < PlayerCount; player++) {
-        BorderSet* territory = map.PlayerBorderSets[player].get();
+        const BorderSet* territory = map.PlayerBorderSets[player].get();
         if (!territory || !PlayerTable[player].Active || !ShowsOccupationAreas(map, player)) continue;
-        al_set_render_state(ALLEGRO_DEPTH_TEST, 1);
-        al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_DEPTH);
-        al_clear_depth_buffer(0);
-        DrawSplit(*territory, map, PaletteWhite, !map.GlobeView, 0, GetOccupiedCells(player));
-        al_set_render_state(ALLEGRO_DEPTH_FUNCTION, ALLEGRO_RENDER_LESS);
-        al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_RGBA);
-        DrawOccupationAreas(map, player);
-        map.ResetDepthState();
+        players.push_back(player);
+        key.Add(player, GetOccupiedCells(player));
+        key.parts.insert(key.parts.end(), territory->VertexBuffers.begin(), territory->VertexBuffers.end());
     }
+    if (players.empty()) return;
+    map.ResetDepthState();
+    ALLEGRO_BITMAP* numbers = GetRenderState(map).territoryNumbers.GetPicture(std::move(key), [&] {
+        SetBlendMode(BlendMode::Replace);
+        for (int player : players)
+            DrawSplit(*map.PlayerBorderSets[player], map, {float(player + 1) / 255, 0, 0, 1}, !map.GlobeView, 0,
+                      GetOccupiedCells(player));
+        SetBlendMode(BlendMode::Normal);
+    });
+    if (numbers) DrawOccupationAreas(map, numbers);
 }
 
 void DrawOutlinesForMapMakers(MapStruct& map) {

@@ -29,6 +29,7 @@ struct MapRenderState {
     MapLights lights;                    // of this frame
     GroundTiles ground;                  // the same
     KeptLayer territories;               // with their names
+    KeptLayer territoryNumbers;          // red: whose land a pixel shows, from 1, where others may hold some
     std::shared_ptr<HeightMesh> sphere;  // the ball in map coordinates
 };
 MapRenderState& GetRenderState(MapStruct& map);

@@ -108,9 +108,9 @@ struct Job {
 
 struct OccupationGpuVertex {
     Vec3 position;
-    float mapX;  // of its source, so that an area stays in one piece across the date line
-    float spare;
-    Color color;  // an opacity below 0 asks for stripes
+    float mapX;       // of its source, so that an area stays in one piece across the date line
+    float territory;  // the number of its player, from 1
+    Color color;      // an opacity below 0 asks for stripes
 
     static const VertexLayout& Layout() {
         using Vertex = OccupationGpuVertex;
@@ -122,7 +122,6 @@ struct OccupationGpuVertex {
     }
 };
 struct AreasOfTerritory {
-    Triangles<OccupationGpuVertex> triangles;
     MapCells cells;
     // In map coordinates, over the date line in one piece.
     struct Place {
@@ -130,7 +129,10 @@ struct AreasOfTerritory {
     };
     std::vector<Place> places;
 };
-using AreasByTerritory = ByPlayer<AreasOfTerritory>;
+struct Areas {
+    Triangles<OccupationGpuVertex> triangles;
+    ByPlayer<AreasOfTerritory> territories;
+};
 
 void MarkPlace(AreasOfTerritory& areas, const OccupationMesh& mesh, float mapX) {
     if (mesh.indices.empty()) return;
@@ -152,45 +154,42 @@ void MarkPlace(AreasOfTerritory& areas, const OccupationMesh& mesh, float mapX) 
 }
 
 template <class ColourOf>
-void Add(AreasOfTerritory& areas, const OccupationMesh& mesh, float mapX, ColourOf&& colourOf) {
-    MarkPlace(areas, mesh, mapX);
+void Add(Areas& areas, const OccupationMesh& mesh, const OccupationSource& source, ColourOf&& colourOf) {
+    MarkPlace(areas.territories[source.territoryOwner], mesh, source.mapX);
     Triangles<OccupationGpuVertex>& triangles = areas.triangles;
     for (int32_t index : mesh.indices) triangles.indices.push_back(int(triangles.vertices.size()) + index);
     for (const OccupationVertex& vertex : mesh.vertices)
-        triangles.vertices.push_back({vertex.position, mapX, 0, colourOf(vertex)});
+        triangles.vertices.push_back(
+            {vertex.position, source.mapX, float(source.territoryOwner + 1), colourOf(vertex)});
 }
 
-AreasByTerritory BuildAreas(const Job& job) {
+Areas BuildAreas(const Job& job) {
     const std::vector<OccupationGroup> groups = BuildOccupationAreas(job.sources);
-    AreasByTerritory areas;
+    Areas areas;
     for (const OccupationGroup& group : groups) {
         const OccupationSource& source = job.sources[group.firstSource];
         const Color& own = job.colours[source.owner];
         Color fill = ScaledColor(own, (1 - (0.299f * own.r + 0.587f * own.g + 0.114f * own.b)) * 0.425f + 0.5f);
         fill.a = -1;
-        Add(areas[source.territoryOwner], group.fill, source.mapX, [&](const OccupationVertex&) { return fill; });
+        Add(areas, group.fill, source, [&](const OccupationVertex&) { return fill; });
     }
     for (const OccupationGroup& group : groups) {  // above all fills
         const OccupationSource& source = job.sources[group.firstSource];
-        Add(areas[source.territoryOwner], group.band, source.mapX, [&](const OccupationVertex& vertex) {
+        Add(areas, group.band, source, [&](const OccupationVertex& vertex) {
             return ScaledColor(job.colours[source.owner], vertex.front ? 0.75f : 0);
         });
     }
     return areas;
 }
 
-auto& OccupationAreaThread = *new LatestJobThread<Job, AreasByTerritory>("occupation", BuildAreas);
-std::array<CardMesh<OccupationGpuVertex>, MaxPlayers> Shown;
-std::array<MapCells, MaxPlayers> ShownCells;
-std::array<std::vector<AreasOfTerritory::Place>, MaxPlayers> ShownPlaces;
+auto& OccupationAreaThread = *new LatestJobThread<Job, Areas>("occupation", BuildAreas);
+CardMesh<OccupationGpuVertex> Shown;
+ByPlayer<AreasOfTerritory> ShownTerritories;
 int64_t CollectedTick = -1;
 
-void Show(AreasByTerritory areas) {
-    for (size_t player = 0; player < Shown.size(); player++) {
-        Shown[player].Fill(std::move(areas[player].triangles));
-        ShownCells[player] = areas[player].cells;
-        ShownPlaces[player] = std::move(areas[player].places);
-    }
+void Show(Areas areas) {
+    Shown.Fill(std::move(areas.triangles));
+    ShownTerritories = std::move(areas.territories);
 }
 
 }  // namespace
@@ -213,7 +212,7 @@ std::vector<OccupationSource> CollectOccupationSources(const WorldState& world) 
 }
 
 void UpdateOccupationAreas() {
-    if (std::optional<AreasByTerritory> finished = OccupationAreaThread.Take()) Show(std::move(*finished));
+    if (std::optional<Areas> finished = OccupationAreaThread.Take()) Show(std::move(*finished));
     if (!displayWorld || displayWorld->tick == CollectedTick) return;
     CollectedTick = displayWorld->tick;
     Job job{CollectOccupationSources(*displayWorld), {}};
@@ -221,36 +220,42 @@ void UpdateOccupationAreas() {
     OccupationAreaThread.Submit(std::move(job));
 }
 
-bool HasOccupationAreas(int player) { return !Shown[player].IsEmpty(); }
-const MapCells& GetOccupiedCells(int player) { return ShownCells[player]; }
+bool HasOccupationAreas(int player) { return !ShownTerritories[player].places.empty(); }
+const MapCells& GetOccupiedCells(int player) { return ShownTerritories[player].cells; }
 
-// Calls visit(shift) for the copies of the map on which the view shows some of them.
-template <class Visit>
-static void VisitShownCopies(const MapStruct& map, int player, Visit&& visit) {
-    const VisibleArea view(map);
-    VisitMapCopies(map, map.MapShiftX - map.FlatMapWidth, map.MapShiftX + 2 * map.FlatMapWidth, [&](float shift) {
-        if (std::ranges::any_of(ShownPlaces[player], [&](const AreasOfTerritory::Place& place) {
-                return view.Shows(place.left, place.right, place.top, place.bottom, shift);
-            }))
-            visit(shift);
+// Whether the view shows some of them on this copy of the map.
+static bool ShowsAreas(const VisibleArea& view, int player, float shift) {
+    return std::ranges::any_of(ShownTerritories[player].places, [&](const AreasOfTerritory::Place& place) {
+        return view.Shows(place.left, place.right, place.top, place.bottom, shift);
     });
 }
 
+template <class Visit>
+static void VisitAllCopies(const MapStruct& map, Visit&& visit) {
+    VisitMapCopies(map, map.MapShiftX - map.FlatMapWidth, map.MapShiftX + 2 * map.FlatMapWidth, visit);
+}
+
 bool ShowsOccupationAreas(const MapStruct& map, int player) {
+    const VisibleArea view(map);
     bool shown = false;
-    VisitShownCopies(map, player, [&](float) { shown = true; });
+    VisitAllCopies(map, [&](float shift) { shown = shown || ShowsAreas(view, player, shift); });
     return shown;
 }
 
-void DrawOccupationAreas(const MapStruct& map, int player) {
+void DrawOccupationAreas(const MapStruct& map, ALLEGRO_BITMAP* territoryNumbers) {
     static Shader* shader = CreateShader("occupation_area_f", "occupation_area_v");
     static LazyImage* stripes = GetLazyImage("#wrap#1#Images/stripes.png");
 
     ALLEGRO_BITMAP* texture = GetLazyImageBitmap(stripes);
     SetMapProjectionUniforms(shader, map, map.IsTerrainView());
-    VisitShownCopies(map, player, [&](float shift) {
+    SetShaderTexture("territories", territoryNumbers, MaskTextureUnit0);
+    const VisibleArea view(map);
+    VisitAllCopies(map, [&](float shift) {
+        bool shown = false;
+        for (int player = 0; player < PlayerCount; player++) shown = shown || ShowsAreas(view, player, shift);
+        if (!shown) return;
         SetShaderUniform("MapShiftX", shift);
-        Shown[player].Draw(texture);
+        Shown.Draw(texture);
     });
     UseShader(nullptr);
 }

@@ -5,6 +5,7 @@
 #include "render/map_cells.h"
 #include "render/occupation_shapes.h"
 
+struct ALLEGRO_BITMAP;
 struct MapStruct;
 struct WorldState;
 
@@ -22,4 +23,5 @@ void UpdateOccupationAreas();
 bool HasOccupationAreas(int player);
 bool ShowsOccupationAreas(const MapStruct& map, int player);  // in the view
 const MapCells& GetOccupiedCells(int player);                 // where they lie
-void DrawOccupationAreas(const MapStruct& map, int player);
+// The picture has the red of each territory's player, from 1, in the pixels that show it.
+void DrawOccupationAreas(const MapStruct& map, ALLEGRO_BITMAP* territoryNumbers);

@@ -1,9 +1,11 @@
 #version 120
 // Ground that units hold.
 attribute vec4 al_pos;  // a point of the unit sphere, and the map x of its area's source
+attribute vec2 al_texcoord;  // that x again, and the number of the territory's player
 attribute vec4 al_color;
 varying vec4 color;
 varying vec2 on_map;  // pixels
+varying float territory;
 #include "map_place"
 
 void main() {
@@ -11,6 +13,6 @@ void main() {
     point.x -= floor(point.x - al_pos.w + 0.5);  // in one piece across the date line
     color = al_color;
     on_map = point * DrawSize;
+    territory = al_texcoord.y;
     gl_Position = placeOnMap(point);
-    if (FakeZ > 0.5) gl_Position.z -= 0.1 * gl_Position.w;  // before the territory that masks it
 }

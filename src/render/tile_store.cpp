@@ -8,6 +8,7 @@
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_primitives.h>
 
+#include "core/threads/parallel.h"
 #include "graph/bitmap.h"
 #include "graph/display.h"
 #include "graph/opengl.h"
@@ -21,12 +22,14 @@ constexpr auto UploadTime = std::chrono::microseconds(1500);  // a frame
 int64_t PlentyOfMemory() { return VideoMemoryBudget / 4 * 3; }
 
 // Without a card, textures come from the heap, from which the driver also borrows megabytes for each frame. Pages are
-// slow at their first use: that is now, a few textures' worth at a time, and not all at once in some later frame.
+// slow at their first use: that is now, on another thread, and not all at once in some later frame.
 void KeepHeapWarm() {
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // their heaps hand out fresh pages every time
     constexpr size_t Cushion = 16 << 20, Page = 4096;
-    auto memory = std::make_unique_for_overwrite<char[]>(Cushion);
-    for (size_t i = 0; i < Cushion; i += Page) static_cast<volatile char&>(memory[i]) = 0;
+    // This thread's heap gives the memory, and has it back from wherever it is freed.
+    GlobalTaskGroup().Run([memory = std::make_shared_for_overwrite<char[]>(Cushion)] {
+        for (size_t i = 0; i < Cushion; i += Page) static_cast<volatile char&>(memory[i]) = 0;
+    });
 #endif
 }
 

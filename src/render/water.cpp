@@ -5,6 +5,8 @@
 
 #include "core/files/file.h"
 #include "core/files/settings.h"
+#include "core/stop_hooks.h"
+#include "core/threads/latest_job_thread.h"
 #include "core/ui_clock.h"
 #include "graph/bitmap.h"
 #include "graph/display.h"
@@ -18,12 +20,13 @@ namespace {
 constexpr float WaveStrength = 200, EnvironmentScale = 0.3f, StepFactor = 0.035f;
 constexpr double StepTime = 1.0 / 60;
 
-WaveField waves;
+WaveField waves;  // belongs to the thread while that runs
 double untilStep = 0;
-ALLEGRO_BITMAP* noise = nullptr;  // the waves on the card
+Pixels shown;                     // the waves that the card has
+ALLEGRO_BITMAP* noise = nullptr;  // there
 
 void MakeNoise() {
-    if (!noise) noise = MakeBitmap(Pixels(WaveField::Side, WaveField::Side), false, true);
+    if (!noise) noise = MakeBitmap(shown, false, true);
 }
 void DropNoise() {
     DestroyVideoBitmap(noise);
@@ -32,14 +35,30 @@ void DropNoise() {
 
 uint8_t ToByte(float slope) { return uint8_t(std::clamp(slope * 0.5f + 0.5f, 0.0f, 1.0f) * 255); }
 
-void UploadWaves() {
-    static Pixels pixels(WaveField::Side, WaveField::Side);
+Pixels PaintWaves() {
+    Pixels pixels(WaveField::Side, WaveField::Side);
     pixels.multiplied = true;
     for (size_t i = 0; i < waves.cells.size(); i++) {
         pixels.data[i * 4 + 1] = ToByte(waves.cells[i].v);
         pixels.data[i * 4 + 2] = ToByte(waves.cells[i].u);
     }
-    WriteBitmapPixels(noise, pixels);
+    return pixels;
+}
+
+struct NextWaves {};
+Pixels MoveWaves(const NextWaves&) {
+    waves.Step(StepFactor);
+    return PaintWaves();
+}
+auto& WaveThread = *new LatestJobThread<NextWaves, Pixels>("waves", MoveWaves);
+
+// What has been made ready since the last step.
+void ShowNextWaves() {
+    if (std::optional<Pixels> next = WaveThread.Take()) {
+        shown = std::move(*next);
+        WriteBitmapPixels(noise, shown);
+    }
+    WaveThread.Submit({});
 }
 
 }  // namespace
@@ -59,13 +78,19 @@ void WaveField::Step(float factor) {
 }
 
 void InitWater() {
+    WaveThread.Forget();
     FileStruct file;
     file.Open("Images/WaterBuffer.bin", "rb", true);
     file.Read(waves.cells.data(), sizeof waves.cells);
+    shown = PaintWaves();
     RegisterGpuResources("waves", MakeNoise, DropNoise);
+    WaveThread.Start();
+    WaveThread.Submit({});
+    AddStopHook(StopOrder::Effects, "waves", [] { WaveThread.Stop(); });
 }
 
 void ReleaseWaterResources() {
+    WaveThread.Stop();
     UnregisterGpuResources("waves");
     DropNoise();
 }
@@ -80,10 +105,7 @@ void SetWaterUniforms(float, float zoom, float targetZoom) {
     untilStep -= LastFrameTime;
     if (untilStep < 0) {
         untilStep = std::max(0.0, untilStep + StepTime);
-        if (blend > 0) {
-            waves.Step(StepFactor);
-            UploadWaves();
-        }
+        if (blend > 0) ShowNextWaves();
     }
     SetShaderUniform("water_coeff_blend", blend);
     if (blend <= 0) return;

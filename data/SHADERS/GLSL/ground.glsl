@@ -1,9 +1,8 @@
 // What the shaders of the ground share. CLOSE leaves out the far view's paleness, WATER adds waves, EXPLOSIONS their
 // light, SHADOWS and MASKS read those pictures.
 uniform sampler2D al_tex;
-varying vec2 place;
-varying vec2 map_place;
-varying vec2 screen;
+varying vec4 places;
+varying vec4 seen_places;
 
 #include "pale"
 
@@ -23,7 +22,6 @@ uniform sampler2D ShadowTexture;
 uniform sampler2D ShadowMaskTexture_0, ShadowMaskTexture_1;
 uniform float MaxPollutionAlpha;
 varying vec3 shadow_place;
-varying vec2 mask_place;
 
 float sea;  // 0 to 1
 
@@ -36,8 +34,8 @@ float shadow() {
 
 // However many marks overlap, the ground stays readable.
 vec4 marked(vec4 color) {
-    vec2 mark = texture2D(ShadowMaskTexture_0, mask_place).rg;
-    vec3 cloud = texture2D(ShadowMaskTexture_1, mask_place).rgb;
+    vec2 mark = texture2D(ShadowMaskTexture_0, seen_places.zw).rg;
+    vec3 cloud = texture2D(ShadowMaskTexture_1, seen_places.zw).rgb;
     float strength = max(max(cloud.r, cloud.g), max(cloud.b, 0.0001));
     float pollution = min(strength * 2.5, MaxPollutionAlpha + 0.1), scorch = mark.r * 0.85;
     vec3 sickly = mix(cloud / strength, vec3(0.8, 0.8, 0.3), 0.55) * 0.75;
@@ -46,10 +44,10 @@ vec4 marked(vec4 color) {
 }
 
 vec4 ground_color() {
-    vec4 color = texture2D(al_tex, place);
+    vec4 color = texture2D(al_tex, places.xy);
     sea = how_much_sea(color.rgb);
 #ifdef WATER
-    vec2 spot = map_place * vec2(512.0, 256.0);
+    vec2 spot = places.zw * vec2(512.0, 256.0);
     vec2 wave = texture2D(g_NoiseTexture, spot * 0.25 + vec2(NoiseShift.x * 8.0, 0.0)).bg * 2.0 - 1.0;
     float ripple = texture2D(env_tex, spot + wave * g_waveScale * 0.02).g - 0.5;
     color.rgb += color.rgb * (ripple * 0.9 * water_coeff_blend * sea);
@@ -70,7 +68,7 @@ vec4 ground_color() {
 vec3 explosion_light(vec3 normal) {
     vec3 light = vec3(0.0);
     for (int i = 0; i < light_count; i++) {
-        vec2 away = screen - LightPosition[i].xy;
+        vec2 away = seen_places.xy - LightPosition[i].xy;
         float distance = dot(away * away, 1.0 / max(LightSizeSq[i], vec2(0.000001)));
         float facing = max(0.0, normal.z - 2.0 * dot(normal.xy, vec2(away.x, -away.y)));
         // Fierce near the blast, and nothing at the rim.
@@ -79,7 +77,5 @@ vec3 explosion_light(vec3 normal) {
     return light;
 }
 #else
-vec3 explosion_light(vec3 normal) {
-    return vec3(0.0);
-}
+vec3 explosion_light(vec3 normal) { return vec3(0.0); }
 #endif

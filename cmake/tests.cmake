@@ -10,8 +10,8 @@ add_library(hands STATIC tests/hands.cpp)
 target_link_libraries(hands game X11::X11 GTest::gtest)
 
 set(THREADED_TESTS WholeWar.* TwoWorlds.* NetworkGame.* PlannerPlaying.* AIMatches.TheThreads*
-    ManyContacts.*AWarOfThousands Locks.* Parallel.* Log.* PathWorkers.* PublishedRaster.* GpuQueueTest.*
-    Modifiers.AreRead* Effects.TheirThreads*)
+    ManyContacts.*AWarOfThousands Combat.*StandStill Locks.* *Parallel*.* Log.* PathWorkers.* PublishedRaster.*
+    GpuQueueTest.* Modifiers.AreRead* Effects.TheirThreads*)
 
 # Under the thread sanitiser a report fails the test, also one of a program that the test started.
 set(REPORTS "")

@@ -51,11 +51,11 @@ void Trail::Append(const GlobePoint& place, const TrailSettings& settings) {
 
 static thread_local TrailsGrowTogether* growing = nullptr;
 
-TrailsGrowTogether::TrailsGrowTogether(size_t unitsAtWar) : m_unitsAtWar(unitsAtWar) { growing = this; }
+TrailsGrowTogether::TrailsGrowTogether() { growing = this; }
 
 TrailsGrowTogether::~TrailsGrowTogether() {
     growing = nullptr;
-    SideBySide(m_growths.size(), m_unitsAtWar, [&](size_t i) {
+    SideBySide(m_growths.size(), [&](size_t i) {
         const auto& [missile, place] = m_growths[i];
         if (missile->Trajectory) missile->Trajectory->Append(place, missile->MissileType->Trajectory);
     });

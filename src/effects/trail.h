@@ -30,7 +30,7 @@ void ExtendTrail(Unit& missile);
 // While one lives, the trails that its thread extends only take note of it; in the end all grow side by side.
 class TrailsGrowTogether {
   public:
-    explicit TrailsGrowTogether(size_t unitsAtWar);
+    TrailsGrowTogether();
     ~TrailsGrowTogether();
     TrailsGrowTogether(const TrailsGrowTogether&) = delete;
     TrailsGrowTogether& operator=(const TrailsGrowTogether&) = delete;
@@ -42,6 +42,5 @@ class TrailsGrowTogether {
         GlobePoint place;
     };
     std::vector<Growth> m_growths;
-    const size_t m_unitsAtWar;
 };
 void ExchangeTrail(TextExchange& form, Unit& missile);

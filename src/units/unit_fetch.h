@@ -96,12 +96,13 @@ std::vector<Unit*> ListUnits(const List& list) {
 
 // With fewer, moving what each works with into other threads' caches costs as much as they gain.
 inline size_t ManyUnits = 1500;
+bool HasManyUnits();  // the calling thread's world
 
-// For looks that change nothing of others: in a war of so many units several threads share the numbers below `count`.
+// For looks that change nothing of others: in a world of many units several threads share the numbers below `count`.
 template <class Action>
-void SideBySide(size_t count, size_t unitsAtWar, Action&& action) {
+void SideBySide(size_t count, Action&& action) {
     constexpr size_t share = 32;
-    ParallelForAtOnce(0, count, unitsAtWar < ManyUnits ? count : share, [&](size_t first, size_t end) {
+    ParallelForAtOnce(0, count, HasManyUnits() ? share : count, [&](size_t first, size_t end) {
         for (size_t i = first; i < end; i++) action(i);
     });
 }
@@ -150,8 +151,8 @@ void ForEachUnit(List& list, Action&& action) {
 // For looks at what players know, which is mostly as it was. The action gets the unit and its number and changes
 // nothing of others.
 template <class Action>
-void ForEachKnownUnit(const std::vector<Unit*>& units, size_t unitsAtWar, Action&& action) {
-    SideBySide(units.size(), unitsAtWar, [&](size_t i) {
+void ForEachKnownUnit(const std::vector<Unit*>& units, Action&& action) {
+    SideBySide(units.size(), [&](size_t i) {
         constexpr size_t soon = 4, later = 8;
         if (i + soon < units.size()) {
             const Unit& unit = *units[i + soon];

@@ -177,7 +177,7 @@ bool KeepGroups(const WorldState& world) {
     BuiltGroups& built = builtGroups[world.isHead];
     const std::vector<Unit*> units = ListUnits(world.units);
     std::vector<char> mayFollow(units.size());
-    SideBySide(units.size(), units.size(), [&](size_t i) {
+    SideBySide(units.size(), [&](size_t i) {
         constexpr size_t soon = 4, later = 12;
         if (i + later < units.size()) FetchMemory(units[i + later], &units[i + later]->PotentialBlockers);
         if (i + soon < units.size() && !units[i + soon]->CurrentOrder.empty())

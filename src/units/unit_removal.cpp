@@ -86,6 +86,8 @@ const std::vector<Unit*>& ListUnitsOnMap() {
     return ordered.units;
 }
 
+bool HasManyUnits() { return ThisWorld().units.size() >= ManyUnits; }
+
 void ForgetOwnedUnits() {
     std::lock_guard hold(ownedUnitsLock);
     for (OwnedUnits& owned : ownedUnits) owned.world = nullptr;

@@ -142,9 +142,10 @@ class ReadyThreads {
 }  // namespace
 
 void ParallelForAtOnce(size_t begin, size_t end, size_t grain, const std::function<void(size_t, size_t)>& body) {
-    static ReadyThreads& threads = *new ReadyThreads;  // never destroyed: they end with the program
     if (end <= begin) return;
-    if (end - begin <= grain || !threads.Run(begin, end, grain, body)) body(begin, end);
+    if (end - begin <= grain) return body(begin, end);
+    static ReadyThreads& threads = *new ReadyThreads;  // never destroyed: they end with the program
+    if (!threads.Run(begin, end, grain, body)) body(begin, end);
 }
 
 #if PLAIN_THREADS

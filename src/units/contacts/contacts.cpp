@@ -71,7 +71,7 @@ void ForEachAtOnce(const std::vector<Unit*>& units, Action&& action) {
         if (const ContactSchedule* schedule = soon.ContactSchedule.get()) FetchMemory(schedule, &schedule->queues);
         FetchMemory(&soon.Visibility, &soon.Timestamps);
     };
-    SideBySide(units.size(), GetCurrentWorld()->units.size(), [&](size_t i) {
+    SideBySide(units.size(), [&](size_t i) {
         fetch(i);
         action(*units[i], i);
     });

@@ -287,10 +287,10 @@ class Blast {
 }  // namespace
 
 UnitsStandStill::UnitsStandStill() {
+    if (!HasManyUnits()) return;
     const std::vector<Unit*>& units = ListUnitsOnMap();
-    if (units.size() < ManyUnits) return;
     standingUnits.resize(units.size());
-    SideBySide(units.size(), units.size(), [&](size_t i) { standingUnits[i] = LookAtStanding(*units[i]); });
+    SideBySide(units.size(), [&](size_t i) { standingUnits[i] = LookAtStanding(*units[i]); });
 }
 
 UnitsStandStill::~UnitsStandStill() { standingUnits.clear(); }

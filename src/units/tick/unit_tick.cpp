@@ -219,8 +219,7 @@ bool RefreshKnownPlaces(Unit& unit, bool resumes) {
 void RefreshKnownPlaces(const UnitList& list) {
     const std::vector<Unit*> units = ListUnits(list);
     std::vector<char> waits(units.size());
-    ForEachKnownUnit(units, World().units.size(),
-                     [&](Unit& unit, size_t i) { waits[i] = !RefreshKnownPlaces(unit, false); });
+    ForEachKnownUnit(units, [&](Unit& unit, size_t i) { waits[i] = !RefreshKnownPlaces(unit, false); });
     for (size_t i = 0; i < units.size(); i++)
         if (waits[i]) RefreshKnownPlaces(*units[i], true);
 }
@@ -282,7 +281,7 @@ void StepHeadWorldUnits(float dt) {
 void StepReferenceWorldUnits(float dt) {
     WorldState& world = World();
     for (const UnitList* list : {&world.units, &world.missiles}) {
-        const TrailsGrowTogether trails(world.units.size());
+        const TrailsGrowTogether trails;
         ForEachUnit(*list, [&](Unit& unit) {
             ReferenceWorldStep(unit, dt);
             ApplyDueMessagesOfUnit(unit);

@@ -12,33 +12,40 @@
 // A war of thousands doesn't fit into the processor's caches. While one unit has its turn, what the next ones will read
 // is on its way.
 
-inline void FetchMemory(const void* from, const void* end) {
-    constexpr uintptr_t line = 64;
-    for (uintptr_t at = reinterpret_cast<uintptr_t>(from) & -line; at < reinterpret_cast<uintptr_t>(end); at += line)
-        __builtin_prefetch(reinterpret_cast<const void*>(at));
+constexpr size_t LineOfCache = 64;
+
+template <size_t Bytes>
+inline void FetchMemory(const void* from) {
+    [&]<size_t... Line>(std::index_sequence<Line...>) {
+        (__builtin_prefetch(static_cast<const char*>(from) + Line * LineOfCache), ...);
+    }
+    (std::make_index_sequence<(Bytes + LineOfCache - 1) / LineOfCache>());
 }
 
 // For what is going to change: the other threads' copies of it are taken back at once.
-inline void FetchToWrite(const void* from, const void* end) {
-    constexpr uintptr_t line = 64;
-    for (uintptr_t at = reinterpret_cast<uintptr_t>(from) & -line; at < reinterpret_cast<uintptr_t>(end); at += line)
-        asm volatile("prefetchw %0" : : "m"(*reinterpret_cast<const char*>(at)));
+template <size_t Bytes>
+inline void FetchToWrite(const void* from) {
+    [&]<size_t... Line>(std::index_sequence<Line...>) {
+        (([&] { asm volatile("prefetchw %0" : : "m"(static_cast<const char*>(from)[Line * LineOfCache])); })(), ...);
+    }
+    (std::make_index_sequence<(Bytes + LineOfCache - 1) / LineOfCache>());
 }
+
+constexpr size_t FrontOfUnit = 6 * LineOfCache;  // up to what players know of it
 
 // What a step comes to through the unit, whose front must have come. Those without orders seldom need to be shown anew.
 inline void FetchBelongings(const Unit& unit) {
     __builtin_prefetch(unit.ContactSchedule.get());
-    if (const Route* route = unit.Route.get()) FetchToWrite(route, route + 1);
+    if (const Route* route = unit.Route.get()) FetchToWrite<sizeof(Route)>(route);
     if (unit.CurrentOrder.empty()) return;
-    FetchToWrite(&unit.CurrentOrder.front(), &unit.CurrentOrder.front() + 1);
-    FetchMemory(&unit.Visibility, &unit.Timestamps);
+    FetchToWrite<sizeof(UnitOrder)>(&unit.CurrentOrder.front());
+    FetchMemory<sizeof(unit.Visibility)>(&unit.Visibility);
 }
 
 // What it comes to through the route, which must have come.
 inline void FetchWay(const Unit& unit) {
     if (!unit.Route || unit.Route->steps.empty()) return;
-    const RouteStep& step = unit.Route->steps.front();
-    FetchMemory(&step, &step + 1);
+    FetchMemory<sizeof(RouteStep)>(&unit.Route->steps.front());
 }
 
 // Walks that read little of each unit get further ahead: `for (Unit& unit : FetchFronts(list))`. The list stays as it
@@ -68,9 +75,9 @@ class FetchFronts {
       private:
         void FetchNext() {
             if (m_ahead == m_end) return;
-            const size_t front = m_player < 0 ? 128 : 64;
-            FetchMemory(m_ahead->unit, reinterpret_cast<const char*>(m_ahead->unit) + front);
-            if (m_player >= 0) __builtin_prefetch(&m_ahead->unit->Visibility[m_player]);
+            FetchMemory<LineOfCache>(m_ahead->unit);
+            __builtin_prefetch(m_player < 0 ? static_cast<const void*>(&m_ahead->unit->ContactSchedule)
+                                            : &m_ahead->unit->Visibility[m_player]);
             ++m_ahead;
         }
 
@@ -142,7 +149,7 @@ void ForEachUnit(List& list, Action&& action) {
     for (auto node = list.begin(); node != list.end(); ++node) {
         if (const Unit* unit = next.Get()) FetchWay(*unit);
         if (const Unit* unit = soon.Get()) FetchBelongings(*unit);
-        if (const Unit* unit = later.Get()) FetchToWrite(unit, &unit->Visibility);
+        if (const Unit* unit = later.Get()) FetchToWrite<FrontOfUnit>(unit);
         for (auto* ahead : {&next, &soon, &later}) ahead->Follow();
         action(*node->unit);
     }
@@ -159,7 +166,7 @@ void ForEachKnownUnit(const std::vector<Unit*>& units, Action&& action) {
             __builtin_prefetch(unit.ContactSchedule.get());
             if (unit.Owner >= 0) __builtin_prefetch(&unit.Visibility[unit.Owner]);
         }
-        if (i + later < units.size()) FetchMemory(units[i + later], &units[i + later]->RangeLeft);
+        if (i + later < units.size()) FetchMemory<2 * LineOfCache>(units[i + later]);
         action(*units[i], i);
     });
 }

@@ -179,7 +179,7 @@ bool KeepGroups(const WorldState& world) {
     std::vector<char> mayFollow(units.size());
     SideBySide(units.size(), [&](size_t i) {
         constexpr size_t soon = 4, later = 12;
-        if (i + later < units.size()) FetchMemory(units[i + later], &units[i + later]->PotentialBlockers);
+        if (i + later < units.size()) FetchMemory<2 * LineOfCache>(units[i + later]);
         if (i + soon < units.size() && !units[i + soon]->CurrentOrder.empty())
             __builtin_prefetch(&units[i + soon]->CurrentOrder.front());
         mayFollow[i] = FindFollowOrder(*units[i]) || !units[i]->Hosted.empty();

@@ -65,11 +65,12 @@ class CityWatch {
 template <class Action>
 void ForEachAtOnce(const std::vector<Unit*>& units, Action&& action) {
     auto fetch = [&](size_t i) {
-        if (i + 4 < units.size()) FetchMemory(units[i + 4], &units[i + 4]->Visibility);
+        if (i + 4 < units.size()) FetchMemory<FrontOfUnit>(units[i + 4]);
         if (i + 2 >= units.size()) return;
         const Unit& soon = *units[i + 2];
-        if (const ContactSchedule* schedule = soon.ContactSchedule.get()) FetchMemory(schedule, &schedule->queues);
-        FetchMemory(&soon.Visibility, &soon.Timestamps);
+        if (const ContactSchedule* schedule = soon.ContactSchedule.get())
+            FetchMemory<offsetof(::ContactSchedule, queues)>(schedule);
+        FetchMemory<sizeof(soon.Visibility)>(&soon.Visibility);
     };
     SideBySide(units.size(), [&](size_t i) {
         fetch(i);

@@ -117,7 +117,7 @@ void ForEachOnce(UnitList& list, const char* kind, Action&& action) {
     for (auto node = list.begin(); node != list.end(); later.Follow()) {
         if (const Unit* unit = later.Get()) {
             __builtin_prefetch(&unit->Timestamps);
-            FetchMemory(unit, &unit->HeadingNormal);
+            FetchMemory<3 * LineOfCache>(unit);
         }
         if (seen.Visit(*node->unit)) {
             action(*node->unit);

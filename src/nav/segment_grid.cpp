@@ -12,7 +12,7 @@ std::vector<SegmentGrid::Circle> SegmentGrid::DrawCircles(size_t size) const {
     for (size_t first = 0; first < segments.size(); first += size) {
         size_t end = std::min(first + size, segments.size());
         Vec3 sum{0, 0, 0};
-        for (size_t i = first; i < end; i++) sum = sum + segments[i].arc.middle;
+        for (size_t i = first; i < end; i++) sum = sum + segments[i].arc.GetMiddle();
         Vec3 centre = NormalizeVec3(sum);
         float radius = 0;
         for (size_t i = first; i < end; i++)
@@ -29,10 +29,11 @@ std::vector<SegmentGrid::Circle> SegmentGrid::DrawCircles(size_t size) const {
 size_t SegmentGrid::NextCrossing(const GreatCircleArc& arc, size_t from) const {
     constexpr float Rounding = 1e-6f;
     const float sine = std::sin(arc.angle / 2), cosine = std::cos(arc.angle / 2);
+    const Vec3 middle = arc.GetMiddle();
     auto passesBy = [&](const Circle& circle) {
         if (std::fabs(DotVec3(circle.centre, arc.normal)) > circle.sine + Rounding) return true;
         const float farthest = cosine * circle.cosine - sine * circle.sine;
-        return DotVec3(circle.centre, arc.middle) < farthest - Rounding;
+        return DotVec3(circle.centre, middle) < farthest - Rounding;
     };
     for (size_t block = from / BlockSize; block < blocks.size(); block++) {
         if (block % BlocksOfArea == 0 && passesBy(areas[block / BlocksOfArea])) {

@@ -77,7 +77,8 @@ TEST(CoastLines, OutlinesAreClosed) {
         EXPECT_EQ(closed, outlines);
         // A little to the right, as the map shows it, lies land.
         for (const CoastSegment& segment : coast) {
-            Vec3 aside = NormalizeVec3(segment.arc.middle + segment.arc.normal * (0.45f * 2 * Pi / grid.Columns()));
+            Vec3 aside =
+                NormalizeVec3(segment.arc.GetMiddle() + segment.arc.normal * (0.45f * 2 * Pi / grid.Columns()));
             GlobePoint inland(aside);
             EXPECT_FALSE(grid.IsWater(int(inland.mapX * grid.Columns()), int(inland.mapY * grid.Rows())));
         }

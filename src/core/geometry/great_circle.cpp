@@ -10,16 +10,16 @@ void GreatCircleArc::Compute() {
     angle = AngularDistance(start, end);
     normal = PerpendicularAxis(start, end);
     tangent = CrossVec3(normal, start);
-    chord = end - start;
+}
+
+Vec3 GreatCircleArc::GetMiddle() const {
     constexpr float nearlyAround = 3;  // the ends of longer arcs don't tell on which side the middle is
-    middle = angle < nearlyAround ? NormalizeVec3(start + end) : PointAt(0.5f);
+    return angle < nearlyAround ? NormalizeVec3(start + end) : PointAt(0.5f);
 }
 
 void GreatCircleArc::ScaleLength(float factor) {
     end = PointAt(factor);
     angle *= factor;
-    chord = end - start;
-    middle = PointAt(0.5f);
 }
 
 Vec3 GreatCircleArc::PointAt(float t) const { return start * std::cos(t * angle) + tangent * std::sin(t * angle); }
@@ -59,8 +59,8 @@ bool GreatCircleArc::Intersect(const GreatCircleArc& a, const GreatCircleArc& b,
     float length = LengthVec3(line);
     if (length == 0) return false;
     line = line * (1 / length);
-    if (DotVec3(line, a.middle) < 0) line = -line;
-    if (DotVec3(line, b.middle) < 0) return false;  // they cross two opposite points
+    if (DotVec3(line, a.GetMiddle()) < 0) line = -line;
+    if (DotVec3(line, b.GetMiddle()) < 0) return false;  // they cross two opposite points
     crossing = line;
     return true;
 }

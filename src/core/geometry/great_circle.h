@@ -15,8 +15,6 @@ struct GreatCircleArc {
     // Derived by Compute:
     Vec3 normal;   // of the plane
     Vec3 tangent;  // the direction at the start
-    Vec3 chord;
-    Vec3 middle;
 
     GreatCircleArc() = default;
     GreatCircleArc(const Vec3& from, const Vec3& to) { Set(from, to); }
@@ -26,6 +24,7 @@ struct GreatCircleArc {
     void Compute();                  // after an end was changed
     void ScaleLength(float factor);  // keeps the start
 
+    Vec3 GetMiddle() const;
     // At a fraction of the way.
     Vec3 PointAt(float t) const;
     void PointAt(float t, GlobePoint& point) const;

@@ -139,16 +139,11 @@ class RouteBefore {
     std::optional<Route> m_whole;
 };
 
-// Those who may not cross borders in peace stay where they are, and know it.
-bool StopsAtBorder(Unit& unit, const GlobePoint& next, std::optional<RouteBefore>& before) {
-    bool blocked = before && IsMoveBlocked(unit, unit.Position, next);
-    if (blocked) before->Restore(*unit.Route);
-    if (!unit.CurrentOrder.empty()) {
-        UnitOrder& order = unit.CurrentOrder.front();
-        if (order.kind == otGoto || order.kind == otPatrolPoint)
-            order.opt = blocked ? order.opt | OrderWayBlocked : order.opt & ~OrderWayBlocked;
-    }
-    return blocked;
+void NoteBlockedWay(Unit& unit, bool blocked) {
+    if (unit.CurrentOrder.empty()) return;
+    UnitOrder& order = unit.CurrentOrder.front();
+    if (order.kind == otGoto || order.kind == otPatrolPoint)
+        order.opt = blocked ? order.opt | OrderWayBlocked : order.opt & ~OrderWayBlocked;
 }
 
 constexpr int32_t UnderIce = 1, OpenWater = 2, NeverSubmerged = 3;
@@ -226,17 +221,30 @@ void StepAlongRoute(Unit& unit, float dt, bool groupHold) {
     if (TryMissileSplit(unit, speed * dt * RadiansPerKm) || !IsUnderway(unit)) return;
 
     int unitClass = unit.Type->UnitClass;
-    const bool mindsBorders = !unit.Type->CanCrossBorderDuringPeaceTime && !IsFlyingClass(unitClass);
-    std::optional<RouteBefore> before;
-    if (mindsBorders && MayBeStopped(unit)) before.emplace(*unit.Route, speed * dt * RadiansPerKm);
     bool surface = unitClass != AirborneClass && unitClass != MissileClass && unitClass != HighMissileClass &&
                    unitClass != SubwaterMissileClass;
-    if (surface)
-        StepOnSurface(unit, speed, dt);
-    else
-        StepInTheAir(unit, speed, dt);
-    const GlobePoint next = GetRoutePlace(*unit.Route);
-    if (mindsBorders && StopsAtBorder(unit, next, before)) return;
+    auto advance = [&] {
+        if (surface)
+            StepOnSurface(unit, speed, dt);
+        else
+            StepInTheAir(unit, speed, dt);
+        return GetRoutePlace(*unit.Route);
+    };
+    GlobePoint next;
+    if (unit.Type->CanCrossBorderDuringPeaceTime || IsFlyingClass(unitClass)) {
+        next = advance();
+    } else if (!MayBeStopped(unit)) {
+        next = advance();
+        NoteBlockedWay(unit, false);
+    } else {
+        // Those who may not cross borders in peace stay where they are, and know it.
+        RouteBefore before(*unit.Route, speed * dt * RadiansPerKm);
+        next = advance();
+        const bool blocked = IsMoveBlocked(unit, unit.Position, next);
+        if (blocked) before.Restore(*unit.Route);
+        NoteBlockedWay(unit, blocked);
+        if (blocked) return;
+    }
 
     const GlobePoint left = unit.Position;
     SetPosition(unit, next);

@@ -171,7 +171,8 @@ void ContactField::TakeIn(const WorldState& world, bool all) {
 
 void ContactField::BeginTick() {
     const WorldState& world = *GetCurrentWorld();
-    const int64_t age = world.tick - m_laidAt;
+    m_tick = world.tick;
+    const int64_t age = m_tick - m_laidAt;
     const bool isOld = std::exchange(m_world, &world) != &world || age < 0 || age >= PlacesAge;
     TakeIn(world, isOld);
     constexpr size_t few = 64;
@@ -186,13 +187,8 @@ void ContactField::BeginTick() {
 
 // ---- Searches ----
 
-bool ContactField::IsSearchDue(const ContactSchedule& schedule, ContactKind kind) {
-    return schedule.nextSearch[kind] <= GetCurrentWorld()->tick;
-}
-
-bool ContactField::BeginSearch(const Unit& unit, ContactKind kind) {
+void ContactField::LeaveOutKnown(const Unit& unit, ContactKind kind) {
     ContactSchedule& schedule = *unit.ContactSchedule;
-    if (!IsSearchDue(schedule, kind)) return false;
     const int64_t now = GetCurrentWorld()->tick, period = GetSearchPeriod(unit);
     int64_t& next = schedule.nextSearch[kind];
     const bool isFirst = next == 0;  // all may begin at once, but not go on so
@@ -205,7 +201,6 @@ bool ContactField::BeginSearch(const Unit& unit, ContactKind kind) {
         if (MayHoldEvents(schedule, slot))
             for (const ContactEvent& event : schedule.queues[size_t(slot)].events)
                 if (IsCurrent(event)) known.Add(*event.subject);
-    return true;
 }
 
 // All that may be of interest are within so many km of the centre, but for those that stand apart.
@@ -235,7 +230,6 @@ ScratchList<Unit*> ContactField::Find(const Layer& layer, Among among, const Vec
 }
 
 ScratchList<Unit*> ContactField::FindSpotters(const Unit& target, Among among) const {
-    if (among == New && m_units.fresh.empty()) return {};
     const float speed = GetKmPerTick(target);
     const size_t unitClass = size_t(target.Type->UnitClass);
     const size_t otherClass = size_t(ResolveStateForSituation(*target.Type, AttackShift)->UnitClass);
@@ -295,7 +289,6 @@ ReachByClass ContactField::GetStrikeReach(const Unit& unit) const {
 ScratchList<Unit*> ContactField::FindTargets(const Unit& unit, const ReachByClass& strike, bool missiles,
                                              Among among) const {
     const Layer& layer = missiles ? m_missiles : m_units;
-    if (among == New && layer.fresh.empty()) return {};
     const float speed = GetKmPerTick(unit), farthest = *std::ranges::max_element(strike);
     if (farthest < 0) return {};
     return Find(layer, among, unit.Position.vector, farthest + GetApproach(unit, speed + layer.fastest),
@@ -308,7 +301,6 @@ ScratchList<Unit*> ContactField::FindTargets(const Unit& unit, const ReachByClas
 }
 
 ScratchList<Unit*> ContactField::FindBlockers(const Unit& unit, Among among) const {
-    if (among == New && m_units.fresh.empty()) return {};
     const float speed = GetKmPerTick(unit), radius = std::max(0.0f, unit.Type->OccupationRadius);
     auto getReach = [&](float occupation, float other) {
         return radius + occupation + GetApproach(unit, speed + other);

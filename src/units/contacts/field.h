@@ -41,11 +41,19 @@ class ContactField {
 
     // Whether it is time for the unit to search for objects of the kind. Then those that its queues know are left out.
     // Between two ticks' beginnings units may search side by side.
-    static bool IsSearchDue(const ContactSchedule& schedule, ContactKind kind);
-    static bool BeginSearch(const Unit& unit, ContactKind kind);
+    bool IsSearchDue(const ContactSchedule& schedule, ContactKind kind) const {
+        return schedule.nextSearch[kind] <= m_tick;
+    }
+    bool BeginSearch(const Unit& unit, ContactKind kind) const {
+        if (!IsSearchDue(*unit.ContactSchedule, kind)) return false;
+        LeaveOutKnown(unit, kind);
+        return true;
+    }
     // Who may see the target, cover it with a weapon, come in reach of the unit or stand in its way before its next
     // search: of those that came in this tick, or of all for the search that has begun.
     enum Among { New, Unknown };
+    bool HasNewUnits() const { return !m_units.fresh.empty(); }
+    bool HasNewMissiles() const { return !m_missiles.fresh.empty(); }
     ScratchList<Unit*> FindSpotters(const Unit& target, Among among) const;
     ScratchList<Unit*> FindShooters(const Unit& target, Among among) const;
     ScratchList<Unit*> FindTargets(const Unit& unit, const ReachByClass& strike, bool missiles, Among among) const;
@@ -71,6 +79,7 @@ class ContactField {
     };
 
     void TakeIn(const WorldState& world, bool all);
+    static void LeaveOutKnown(const Unit& unit, ContactKind kind);
     void Lay(Layer& layer, std::vector<ContactBody> bodies);
     ContactBody MakeBody(const Unit& unit) const;
     const ContactReach& GetReach(const UnitType& type) const;
@@ -81,5 +90,5 @@ class ContactField {
     std::vector<ContactReach> m_reaches;  // by type
     ByPlayer<uint32_t> m_sharing{};
     const WorldState* m_world = nullptr;
-    int64_t m_laidAt = 0;
+    int64_t m_laidAt = 0, m_tick = 0;
 };

@@ -30,8 +30,7 @@ uint32_t GetRadarPartners(int player) {
 
 template <class Action>
 void ForEachPlayer(uint32_t players, Action&& action) {
-    for (int player = 0; player < MaxPlayers; player++)
-        if (players >> player & 1) action(player);
+    for (players &= (1u << MaxPlayers) - 1; players; players &= players - 1) action(std::countr_zero(players));
 }
 
 void LearnPlace(VisibilityRecord& record, const Unit& target) {
@@ -426,7 +425,7 @@ static bool StaysAsSeen(const Unit& target, const ContactField& field) {
         const bool flies = watcher.parameter;
         return IsCurrent(watcher) && !(flies && IsPendingHostedLaunch(*watcher.subject->unit));
     });
-    return sameWatchers && field.FindSpotters(target, ContactField::New).items.empty();
+    return sameWatchers && (!field.HasNewUnits() || field.FindSpotters(target, ContactField::New).items.empty());
 }
 
 ContactNews LookAtContacts(Unit& target, ContactField& field) {
@@ -464,7 +463,8 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
             ExamineDue(schedule.queues[FarSpotters], examine);
             UpdateNextDue(schedule, RadarContacts);
         }
-        for (Unit* other : field.FindSpotters(target, ContactField::New)) examine(*other);
+        if (field.HasNewUnits())
+            for (Unit* other : field.FindSpotters(target, ContactField::New)) examine(*other);
     } else {
         ResetRadar(schedule);
         ResetCoverage(schedule);

@@ -142,7 +142,9 @@ void UpdateEngagementRangeContacts(Unit& unit, const ContactField& field) {
         const bool missiles = kind == MissileTargets;
         if (std::exchange(ready, true)) {
             ExamineDue(schedule, kind, examine);
-            for (Unit* other : field.FindTargets(unit, schedule.strike, missiles, ContactField::New)) examine(*other);
+            if (missiles ? field.HasNewMissiles() : field.HasNewUnits())
+                for (Unit* other : field.FindTargets(unit, schedule.strike, missiles, ContactField::New))
+                    examine(*other);
         }
         if (!field.BeginSearch(unit, kind)) return;
         schedule.strike = field.GetStrikeReach(unit);
@@ -213,7 +215,8 @@ bool LookForBlockers(Unit& unit, const ContactField& field) {
     };
     if (std::exchange(schedule.OccupationReady, true)) {
         ExamineDue(schedule, OccupationContacts, examine);
-        for (Unit* other : field.FindBlockers(unit, ContactField::New)) examine(*other);
+        if (field.HasNewUnits())
+            for (Unit* other : field.FindBlockers(unit, ContactField::New)) examine(*other);
     }
     if (field.BeginSearch(unit, OccupationContacts))
         for (Unit* other : field.FindBlockers(unit, ContactField::Unknown)) examine(*other);

@@ -157,7 +157,10 @@ bool ValidateOrderUnits(UnitOrder& order) {
 }
 
 bool DropInvalidOrders(Unit& unit) {
-    if (unit.MissileType) return false;
+    auto namesTheLiving = [](const UnitOrder& order) {
+        return (!order.target || IsAlive(*order.target)) && (!order.subject || IsAlive(*order.subject));
+    };
+    if (unit.MissileType || std::ranges::all_of(unit.CurrentOrder, namesTheLiving)) return false;
     bool changed = false;
     unit.CurrentOrder.remove_if([&](UnitOrder& order) {
         const Unit *target = order.target, *subject = order.subject;

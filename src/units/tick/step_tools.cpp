@@ -1,7 +1,7 @@
 #include "units/tick/step_tools.h"
 
 #include <algorithm>
-#include <array>
+#include <utility>
 
 #include "session/world_state.h"
 #include "units/unit_copy.h"
@@ -22,48 +22,36 @@ static bool BelongsTo(Unit* unit, const Unit& host) {
     return unit && unit->Host == &host;
 }
 
-// Tells who comes for the second time, without a look at the units themselves. For the few hundred that a host has.
-class Meetings {
-  public:
-    Meetings() { m_met.clear(); }
-    bool IsFirst(const Unit& unit) {
-        const uint64_t hash = reinterpret_cast<uintptr_t>(&unit) / alignof(Unit) * 0x9E3779B97F4A7C15;
-        uint64_t& word = m_maybeMet[hash >> 60];
-        const uint64_t bit = uint64_t(1) << (hash >> 54 & 63);
-        if (word & bit && std::ranges::count(m_met, &unit)) return false;
-        word |= bit;
-        m_met.push_back(&unit);
-        return true;
-    }
-
-  private:
-    static std::vector<const Unit*>& Met() {
-        static thread_local std::vector<const Unit*> met;
-        return met;
-    }
-    std::array<uint64_t, 16> m_maybeMet{};
-    std::vector<const Unit*>& m_met = Met();  // asked for once: a look-up by thread isn't free
-};
-
-static void TidyGuests(Unit& host, Meetings& meetings) {
-    FetchListed(host.Hosted);
-    std::erase_if(host.Hosted, [&](const HostedEntry& entry) {
-        return !BelongsTo(entry.unit, host) || IsOperational(*entry.unit) || !meetings.IsFirst(*entry.unit);
+// Out of a host's list go those that are somewhere else, have died, or stand in it twice.
+template <class List, class IsRight>
+static void TidyList(Unit& host, List& list, IsRight&& isRight) {
+    FetchListed(list);
+    uint32_t highest = 0;  // number so far: whoever has a higher one comes for the first time
+    std::erase_if(list, [&](const auto& entry) {
+        if (!BelongsTo(entry.unit, host) || !isRight(*entry.unit)) return true;
+        const uint32_t number = entry.unit->UID;
+        if (number <= highest)
+            return std::any_of(std::as_const(list).data(), &entry,
+                               [&](const auto& other) { return other.unit == entry.unit; });
+        highest = number;
+        return false;
     });
-    for (const HostedEntry& entry : host.Hosted) TidyGuests(*entry.unit, meetings);
+}
+
+static void TidyGuests(Unit& host) {
+    TidyList(host, host.Hosted, [](const Unit& guest) { return !IsOperational(guest); });
+    for (const HostedEntry& entry : host.Hosted)
+        if (!entry.unit->Hosted.empty()) TidyGuests(*entry.unit);
 }
 
 void TidyHostedLists(Unit& unit) {
-    if (unit.LaunchedHosted.empty() && unit.Hosted.empty()) return;
-    Meetings meetings;
-    FetchListed(unit.LaunchedHosted);
-    std::erase_if(unit.LaunchedHosted, [&](const UnitRefNode& node) {
-        return !BelongsTo(node.unit, unit) || !IsOperational(*node.unit) || !meetings.IsFirst(*node.unit);
-    });
-    TidyGuests(unit, meetings);
+    if (!unit.LaunchedHosted.empty())
+        TidyList(unit, unit.LaunchedHosted, [](const Unit& guest) { return IsOperational(guest); });
+    if (!unit.Hosted.empty()) TidyGuests(unit);
 }
 
 void TidyLastAttacked(Unit& unit) {
+    if (unit.LastAttacked.empty()) return;
     constexpr int64_t memory = 4000;
     int64_t now = GetCurrentWorld()->tick;
     FetchListed(unit.LastAttacked);
@@ -73,6 +61,7 @@ void TidyLastAttacked(Unit& unit) {
 }
 
 void TidyBlockers(Unit& unit) {
+    if (unit.PotentialBlockers.empty()) return;
     FetchListed(unit.PotentialBlockers);
     std::erase_if(unit.PotentialBlockers,
                   [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });

@@ -86,10 +86,9 @@ void WarnOfNextTarget(Unit& unit, OrderPosition finished) {
 // The orders of a unit in one tick. Each Run tells whether its order is finished; only the head world takes it out.
 class OrderWalk {
   public:
-    OrderWalk(Unit& unit, float dt) : unit(unit), dt(dt), m_readiness(unit) {}
+    OrderWalk(Unit& unit, float dt, ReadinessOfStep& readiness, OrdersOutcome& outcome)
+        : unit(unit), dt(dt), m_readiness(readiness), outcome(outcome) {}
     void RunOrders();
-
-    OrdersOutcome outcome;
 
   private:
     bool RunOrder(OrderPosition order);
@@ -112,7 +111,8 @@ class OrderWalk {
     Unit& unit;
     const float dt;
     const bool decides = InHeadWorld();
-    ReadinessOfStep m_readiness;
+    ReadinessOfStep& m_readiness;
+    OrdersOutcome& outcome;
     HeldBackOrders heldBack{};
     bool ledLanding = false;
 };
@@ -329,31 +329,32 @@ bool OrderWalk::RunChangeAttackState(UnitOrder& order) {
 }  // namespace
 
 void StepUpkeep(Unit& unit, float dt) {
-    const bool decides = InHeadWorld();
     // Whoever follows misses a unit that has died earlier in this tick only at its end.
-    if (DropInvalidOrders(unit) && decides) unit.NotifyFlags |= NotifyOrders;
-    AdvanceWeaponDelays(unit.Delays, dt);
-    ApplyLastingExplosionEffects(unit, dt, decides);
+    if (DropInvalidOrders(unit) && InHeadWorld()) unit.NotifyFlags |= NotifyOrders;
+    if (!unit.Delays.empty()) AdvanceWeaponDelays(unit.Delays, dt);
+    if (!unit.AffectedByExplosion.list.empty()) ApplyLastingExplosionEffects(unit, dt, InHeadWorld());
     StepHeadingTurn(unit, dt);
     TidyHostedLists(unit);
     if (const float decay = unit.Type->DecayRate; decay != 0) {
-        if (decides || decay < unit.power) unit.power -= decay;
+        if (InHeadWorld() || decay < unit.power) unit.power -= decay;
         unit.power = std::min(unit.power, GetFullPower(unit));
     }
 }
 
 OrdersOutcome StepOrders(Unit& unit, float dt) {
+    OrdersOutcome outcome;
     FuelOfStep fuel(unit, dt);
-    OrderWalk walk(unit, dt);
+    ReadinessOfStep readiness(unit);
     unit.Engaging = false;  // unless an attack says so again
-    if (unit.OccupiedSince < 0 || unit.Type->ExecuteOrdersWhenBesieged) walk.RunOrders();
-    for (UnitOrder& order : unit.CurrentOrder) walk.outcome.changed |= std::exchange(order.fresh, false);
+    const bool mayAct = unit.OccupiedSince < 0 || unit.Type->ExecuteOrdersWhenBesieged;
+    if (mayAct && !unit.CurrentOrder.empty()) OrderWalk(unit, dt, readiness, outcome).RunOrders();
+    for (UnitOrder& order : unit.CurrentOrder) outcome.changed |= std::exchange(order.fresh, false);
     fuel.Settle();
     if (!IsOperational(unit))
         ResetPlaceCache(unit);
     else if (unit.Type->UnitClass == SatelliteClass)
         StepOrbit(unit, dt);
-    return walk.outcome;
+    return outcome;
 }
 
 bool IsSettled(const Unit& unit) {

@@ -12,6 +12,7 @@
 #include "rules/missiles/values.h"
 #include "rules/models/unit_model.h"
 #include "rules/modifiers/references.h"
+#include "rules/modifiers/values.h"
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/technology.h"
 #include "rules/units/pictures.h"
@@ -222,6 +223,8 @@ void ResolveMissileSpecificTargets() {
         missile->SpecificTargetNames.clear();
     }
     for (UnitType* type : UnitTypes()) ComputeClassReach(*type);
+    for (MissileType* missile : MissileTypes())
+        missile->FarthestRange = GetUpperBound(missile->Modifiers.get(), RangeProperty, missile->Range);
 }
 
 void ResolveTerrainNames(TerrainTypeMap& terrains) {

@@ -79,6 +79,7 @@ struct MissileType {
     float CanBeIntercepted = 0;
     float ProductionCost = 0;
     float Range = 20;
+    float FarthestRange = 0;  // whatever raises it
     float Speed = 100;
     int32_t Heads = 0;
     int32_t FakeHeads = 0;

@@ -222,8 +222,8 @@ bool FireAt(Unit& unit, Unit& target, bool useEngagementRange, bool skipAutoLaun
     bool fired = false;
     for (int index = 0; index < std::ssize(unit.Missiles); index++) {
         const MissileLoadEntry& entry = unit.Missiles[size_t(index)];
-        if (!IsFreeToFire(unit, entry) || !(skipAutoLaunchTest || IsAutoLaunchAllowed(unit, entry)) ||
-            !IsWeaponReadyAgainst(unit, index, &target) ||
+        if (distance > entry.type->FarthestRange || !IsFreeToFire(unit, entry) ||
+            !(skipAutoLaunchTest || IsAutoLaunchAllowed(unit, entry)) || !IsWeaponReadyAgainst(unit, index, &target) ||
             !IsInSights(*entry.type, unit, target, distance, useEngagementRange))
             continue;
         if (GetAttackDelayForUnit(*unit.Type, unit) > unit.AttackReadiness) {

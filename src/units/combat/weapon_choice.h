@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -97,5 +98,7 @@ struct StrikeValueScorer {
 
     float operator()(const MissileType& missile, int32_t count);
 };
-// The distance from which the unit fights the enemy best; `fallback` when neither can shoot.
-float GetStandoffDistance(const Unit& unit, const Unit& enemy, float& ownRange, float& enemyRange, float fallback);
+// The distance from which the unit fights the enemy best; `fallback` when neither can shoot. `readyRange`, if known, is
+// that of its ready weapons from anywhere.
+float GetStandoffDistance(const Unit& unit, const Unit& enemy, float& ownRange, float& enemyRange, float fallback,
+                          std::optional<float> readyRange = std::nullopt);

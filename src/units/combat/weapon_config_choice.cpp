@@ -291,11 +291,19 @@ void SelectWeaponConfigsForTarget(Unit& unit, const Unit* target, const WeaponCo
 
 // ---- Where to fight from ----
 
-float GetStandoffDistance(const Unit& unit, const Unit& enemy, float& ownRange, float& enemyRange, float fallback) {
+static bool IsTooCloseForSome(const Unit& unit, const Unit& enemy, float distance) {
+    return distance > 0 && std::ranges::any_of(unit.Missiles, [&](const MissileLoadEntry& entry) {
+               return distance <= GetValueAgainstTarget(*entry.type, MinRangeProperty, unit, &enemy, false);
+           });
+}
+
+float GetStandoffDistance(const Unit& unit, const Unit& enemy, float& ownRange, float& enemyRange, float fallback,
+                          std::optional<float> readyRange) {
     constexpr float outOfReach = 4096;
     RangeQuestion question = ReadyWeapons;
     question.distance = fallback;
-    ownRange = EvaluateWeaponRange(unit, &enemy, question);
+    ownRange = readyRange && !IsTooCloseForSome(unit, enemy, fallback) ? *readyRange
+                                                                       : EvaluateWeaponRange(unit, &enemy, question);
     enemyRange = EvaluateWeaponRange(enemy, &unit, question);
     const float own = ownRange, other = enemyRange;
     if (own <= 0) return other <= 0 ? fallback : outOfReach;

@@ -97,11 +97,12 @@ class FlightStep {
         const float speed = std::max(valueOf(SpeedProperty), GetSpeed(*target.Type, target.Owner));
         if (guidance <= 0 || speed <= 0) return target.Position;
         const float direct = DistanceKm3DToLocation(missile, target.Position);
+        const float targetSpeed = GetSpeed(target);
         float distance = direct, before = -1;
         GlobePoint aim = target.Position;
         for (int i = 0; i < 10 && distance != before; i++) {  // further steps would change nothing
             before = distance;
-            PredictPosition(target, distance / speed * guidance, aim.vector, aim.height);
+            PredictPositionAtSpeed(target, targetSpeed, distance / speed * guidance, aim.vector, aim.height);
             distance = DistanceKm3DToLocation(missile, aim);
         }
         if (distance > direct) return target.Position;

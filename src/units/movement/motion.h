@@ -23,6 +23,7 @@ bool StepElevation(const Unit& unit, float dt, float speed, float& height);
 
 // Where the unit will be.
 void PredictPosition(const Unit& unit, float time, Vec3& vector, float& height);
+void PredictPositionAtSpeed(const Unit& unit, float speed, float time, Vec3& vector, float& height);  // its own, known
 void PredictPositionVector(const Unit& unit, float time, Vec3& vector);
 void PredictHeading(const Unit& unit, float time, Vec3& heading, float& tilt);
 

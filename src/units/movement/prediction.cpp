@@ -85,11 +85,14 @@ bool StepElevation(const Unit& unit, float dt, float speed, float& height) {
 }
 
 void PredictPosition(const Unit& unit, float time, Vec3& vector, float& height) {
+    PredictPositionAtSpeed(unit, GetSpeed(unit), time, vector, height);
+}
+
+void PredictPositionAtSpeed(const Unit& unit, float speed, float time, Vec3& vector, float& height) {
     vector = unit.Position.vector;
     height = unit.Position.height;
     if (!IsOperational(unit)) return;
     const UnitType& type = *unit.Type;
-    float speed = GetSpeed(unit);
     float travel = speed * time * RadiansPerKm;
     if (unit.Route && !unit.Route->steps.empty()) {
         const Route& route = *unit.Route;

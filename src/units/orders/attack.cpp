@@ -175,7 +175,7 @@ class UnitAttackStep : AttackStep {
             MeasureWay();
             withinRange = distance <= weaponRange;
             float enemyRange = 0;
-            wanted = GetStandoffDistance(unit, target, outerLimit, enemyRange, distance);
+            wanted = GetStandoffDistance(unit, target, outerLimit, enemyRange, distance, weaponRange);
             constexpr float leastDetection = 40;
             if (detection < wanted && detection > leastDetection) wanted = detection;
             plan.stopMargin = wanted * RadiansPerKm;

@@ -79,21 +79,25 @@ bool MayServe(const UnitType& type, int property, float range) {
     return range > 0 || (type.ModifierSet && type.ModifierSet->kinds[property] != NoModifiers);
 }
 
-void PublishServiceAreas() {
+void NoteServiceAreas(WorldState& world, const Unit& unit) {
+    const UnitType& type = *unit.Type;
+    const bool resupplies = MayServe(type, ResupplyRangeProperty, type.ResupplyRange);
+    const bool repairs = MayServe(type, RepairRangeProperty, type.RepairRange);
+    if (const float range = resupplies ? GetResupplyRangeForUnit(type, unit) : 0; range > 0)
+        world.resupplyCoverage[unit.Owner].staging.push_back({unit.Position, range});
+    if (const float range = repairs ? GetRepairRangeForUnit(type, unit) : 0; range > 0)
+        world.repairCoverage[unit.Owner].staging.push_back({unit.Position, range});
+}
+
+void PrepareUnits() {
     WorldState& world = World();
     const bool forgetsPlaces = HasMapChanged();
-    for (const Unit& unit : FetchFronts(world.units)) {
+    for (Unit& unit : FetchFronts(world.units)) {
         if (forgetsPlaces)
             unit.Place.territoryOwner = unit.Place.regionIndex = unit.Place.connectionArea =
                 UnitPlaceCache::NotLookedUp;
-        if (unit.Owner < 0 || unit.Owner >= PlayerCount) continue;
-        const UnitType& type = *unit.Type;
-        const bool resupplies = MayServe(type, ResupplyRangeProperty, type.ResupplyRange);
-        const bool repairs = MayServe(type, RepairRangeProperty, type.RepairRange);
-        if (const float range = resupplies ? GetResupplyRangeForUnit(type, unit) : 0; range > 0)
-            world.resupplyCoverage[unit.Owner].staging.push_back({unit.Position, range});
-        if (const float range = repairs ? GetRepairRangeForUnit(type, unit) : 0; range > 0)
-            world.repairCoverage[unit.Owner].staging.push_back({unit.Position, range});
+        if (unit.Owner >= 0 && unit.Owner < PlayerCount) NoteServiceAreas(world, unit);
+        UpdateMedium(unit);
     }
     for (int player = 0; player < PlayerCount; player++) {
         Publish(world.resupplyCoverage[player]);
@@ -177,7 +181,6 @@ void PrepareHeadWorld() {
     });
     ForEachOnce(world.units, "unit", [](Unit& unit) {
         unit.NotifyFlags = 0;
-        UpdateMedium(unit);
         RevealBlockersOf(unit);
     });
     ForEachOnce(world.missiles, "missile", [](Unit& missile) { missile.NotifyFlags = 0; });
@@ -226,7 +229,6 @@ void RefreshKnownPlaces(const UnitList& list) {
 
 void PrepareReferenceWorld() {
     WorldState& world = World();
-    for (Unit& unit : FetchFronts(world.units)) UpdateMedium(unit);
     ApplyDueVisibilityMessages();
     for (const UnitList* list : {&world.units, &world.missiles}) RefreshKnownPlaces(*list);
 }
@@ -350,7 +352,7 @@ void RecountTargetedUnits() {
 
 void PerformAll(float dt) {
     bool decides = World().isHead;
-    PublishServiceAreas();
+    PrepareUnits();
     if (decides)
         PrepareHeadWorld();
     else

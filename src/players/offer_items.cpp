@@ -77,6 +77,7 @@ void ShareIntelligence(int giver, int receiver) {
         Unit& unit = *node.unit;
         VisibilityRecord& learnt = unit.Visibility[receiver];
         if (unit.Owner == giver || unit.Owner == receiver || !unit.Visibility[giver].vis || learnt.vis) continue;
+        LearnsOf(receiver, unit);
         learnt.ghost = learnt.know_exists = true;
         learnt.pos = unit.Position;
         learnt.head = unit.HeadingNormal;

@@ -151,6 +151,8 @@ struct UnitPlaceCache {
 // that stand for cities. It belongs to one world; its copy in another world is another Unit with the same UID.
 // What each tick reads of every unit stands in front, in the order in which the tick comes to it.
 struct alignas(64) Unit {
+    static constexpr uint16_t EveryPlayer = (1 << MaxPlayers) - 1;
+
     Unit() = default;
     Unit(const Unit&) = delete;
     Unit& operator=(const Unit&) = delete;
@@ -176,8 +178,10 @@ struct alignas(64) Unit {
     OrderList CurrentOrder;
     std::unique_ptr<::Route> Route;
     Unit* Host = nullptr;  // who carries it; of a missile: who launched it
-    int32_t Medium = 0;    // 0 not known yet, 1 under ice, 2 open water, 3 never submerged
-    float RangeLeft = 0;   // fuel, in km
+    int16_t Medium = 0;    // 0 not known yet, 1 under ice, 2 open water, 3 never submerged
+    // Players who may see it or know where it was: the others' records need not be read. LearnsOf adds one.
+    uint16_t KnownTo = EveryPlayer;
+    float RangeLeft = 0;  // fuel, in km
 
     UnitRefList PotentialBlockers;  // of a city: its besiegers
     Vec3 HeadingNormal{0, 0, 1};

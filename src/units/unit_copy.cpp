@@ -50,6 +50,7 @@ void CopyReferences(Unit& copy, const Unit& source) {
     copy.PotentialBlockers = source.PotentialBlockers;
     copy.CurrentOrder = source.CurrentOrder;
     for (int player = 0; player < PlayerCount; player++) copy.Visibility[player] = source.Visibility[player];
+    copy.KnownTo = source.KnownTo;
 }
 
 void LinkCopy(Unit& copy) {

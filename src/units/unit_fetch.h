@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bit>
 #include <cstdint>
 #include <iterator>
 #include <utility>
@@ -31,6 +32,11 @@ inline void FetchToWrite(const void* from) {
     (std::make_index_sequence<(Bytes + LineOfCache - 1) / LineOfCache>());
 }
 
+inline void FetchKnowledge(const Unit& unit) {
+    for (uint32_t left = unit.KnownTo; left; left &= left - 1)
+        __builtin_prefetch(unit.Visibility.data() + std::countr_zero(left));
+}
+
 constexpr size_t FrontOfUnit = 6 * LineOfCache;  // up to what players know of it
 
 // What a step comes to through the unit, whose front must have come. Those without orders seldom need to be shown anew.
@@ -39,7 +45,7 @@ inline void FetchBelongings(const Unit& unit) {
     if (const Route* route = unit.Route.get()) FetchToWrite<sizeof(Route)>(route);
     if (unit.CurrentOrder.empty()) return;
     FetchToWrite<sizeof(UnitOrder)>(&unit.CurrentOrder.front());
-    FetchMemory<sizeof(unit.Visibility)>(&unit.Visibility);
+    FetchKnowledge(unit);
 }
 
 // What it comes to through the route, which must have come.

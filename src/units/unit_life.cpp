@@ -51,6 +51,7 @@ void ChooseConfigsOfGuests(Unit& unit) {
 
 void ShowToOwner(Unit& unit) {
     if (unit.Owner < 0 || unit.Owner >= MaxPlayers) return;
+    LearnsOf(unit.Owner, unit);
     VisibilityRecord& own = unit.Visibility[unit.Owner];
     own.vis = -1;
     own.ghost = own.know_exists = true;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bit>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -31,6 +32,23 @@ std::string GetNameKey(const Unit& unit);
 
 inline bool IsAlive(const Unit& unit) { return unit.power > 0 && !unit.Withdrawn; }  // not destroyed, and in play
 inline bool IsOperational(const Unit& unit) { return IsAlive(unit) && unit.OnMap; }
+// To be said whenever a player comes to see the unit, or to know where it is.
+inline void LearnsOf(int player, Unit& unit) {
+    if (player >= 0 && player < MaxPlayers) unit.KnownTo |= 1 << player;
+}
+// Who sees the unit knows where it is now.
+inline void ShowToWatchers(Unit& unit) {
+    for (uint32_t left = unit.KnownTo; left; left &= left - 1) {
+        const int player = std::countr_zero(left);
+        VisibilityRecord& record = unit.Visibility[player];
+        if (record.vis) {
+            record.pos = unit.Position;
+            record.head = unit.HeadingNormal;
+        } else if (!record.ghost) {
+            unit.KnownTo &= ~(1 << player);
+        }
+    }
+}
 // By the local player; a spectator sees and knows everything.
 bool IsDetected(const Unit& unit);
 bool IsKnown(const Unit& unit);

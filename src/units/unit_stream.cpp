@@ -224,7 +224,10 @@ void ExchangeMovement(BitExchange& form, Unit& unit) {
 }
 
 void ExchangeKnowledge(BitExchange& form, Unit& unit) {
-    if (!form.Writing()) ShowToOwner(unit);
+    if (!form.Writing()) {
+        ShowToOwner(unit);
+        unit.KnownTo = Unit::EveryPlayer;
+    }
     for (int player = 0; player < PlayerCount; player++) {
         if (player == unit.Owner) continue;
         if (form.Writing())

@@ -222,6 +222,7 @@ void ExchangeOrders(TextExchange& form, Unit& unit) {
 
 void ExchangeKnowledge(TextExchange& form, Unit& unit) {
     form.Line("  Visibility\n");
+    if (!form.Writing()) unit.KnownTo = Unit::EveryPlayer;
     for (int player = 0; player < PlayerCount; player++) {
         if (form.Writing()) {
             form.Line("    ");

@@ -155,15 +155,6 @@ bool HasUnit(const GameMessage& message, const char* name) {
     return false;
 }
 
-void ShowPlaceToWatchers(Unit& unit) {
-    for (int player = 0; player < PlayerCount; player++) {
-        VisibilityRecord& record = unit.Visibility[player];
-        if (!record.vis) continue;
-        record.pos = unit.Position;
-        record.head = unit.HeadingNormal;
-    }
-}
-
 void PlaceUnit(Unit& unit, const GameMessage& message) {
     unit.Position = message.point;
     unit.HeadingNormal = message.vec;
@@ -203,7 +194,7 @@ void ApplyOrder(GameMessage& message) {
     if (unit.Route) unit.Route->ResetToPoint(unit.Position);
     unit.QueuedRoutes.clear();
     if (message.int0) unit.LastAttacked.clear();
-    ShowPlaceToWatchers(unit);
+    ShowToWatchers(unit);
 }
 
 // Where the unit stands is for the head world to say.
@@ -238,7 +229,7 @@ void ApplyPathAndOrder(GameMessage& message) {
     if (HasRange(unit)) unit.RangeLeft = message.real1;
     if (HasAttackDelay(unit)) unit.AttackReadiness = message.real0;
     unit.State = static_cast<uint8_t>(message.int0);
-    ShowPlaceToWatchers(unit);
+    ShowToWatchers(unit);
 }
 
 constexpr MessageKind UnitOrderKinds[] = {
@@ -373,7 +364,7 @@ void SendUnitOrder(Unit& unit, bool request, bool forgetLastAttacked) {
         stream.WriteVec3(unit.TargetHeadingNormal);
     }
     DeliverMessage(stream, request);
-    if (!request) ShowPlaceToWatchers(unit);  // as it is shown where the message is applied
+    if (!request) ShowToWatchers(unit);  // as it is shown where the message is applied
 }
 
 void SendUnitPathAndOrders(Unit& unit) {
@@ -381,7 +372,7 @@ void SendUnitPathAndOrders(Unit& unit) {
     StartMessage(stream, ID_UNIT_SET_PATH_AND_ORDER);
     WriteMovementState(unit, stream, HasRange(unit), HasAttackDelay(unit), true);
     BroadcastMessage(stream);
-    ShowPlaceToWatchers(unit);
+    ShowToWatchers(unit);
 }
 
 void SendUnitPath(Unit& unit) {

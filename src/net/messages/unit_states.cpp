@@ -146,11 +146,7 @@ void ApplyLeaveHost(GameMessage& message) {
     unit.SatelliteTraverseProgress = host.SatelliteTraverseProgress;
     unit.SatelliteTraverseVector = host.SatelliteTraverseVector;
     ResetPlaceCache(unit);
-    for (VisibilityRecord& record : unit.Visibility)
-        if (record.vis) {
-            record.pos = unit.Position;
-            record.head = unit.HeadingNormal;
-        }
+    ShowToWatchers(unit);
     ComeOntoMap(unit);
 }
 
@@ -224,6 +220,7 @@ void ApplyVisibility(GameMessage& message) {
     const VisibilityRecord& now = message.visibility;
     if (headWorld && !record.vis && now.vis) AnswerIncomingMissile(unit, player);
     bool appeared = !record.ghost && now.ghost;
+    LearnsOf(player, unit);
     record.vis = now.vis;
     record.ghost = now.ghost;
     record.precise = now.precise;
@@ -379,6 +376,7 @@ void DecodeKnownPosition(GameMessage& message, BitStream& stream) {
 }
 
 void ApplyKnownPosition(GameMessage& message) {
+    LearnsOf(message.int0, *message.unit);
     VisibilityRecord& record = message.unit->Visibility[message.int0];
     record.ghost = record.know_exists = true;
     record.pos = message.point;

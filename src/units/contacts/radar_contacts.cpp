@@ -33,16 +33,18 @@ void ForEachPlayer(uint32_t players, Action&& action) {
     for (players &= (1u << MaxPlayers) - 1; players; players &= players - 1) action(std::countr_zero(players));
 }
 
-void LearnPlace(VisibilityRecord& record, const Unit& target) {
+VisibilityRecord& LearnPlace(Unit& target, int player) {
+    LearnsOf(player, target);
+    VisibilityRecord& record = target.Visibility[player];
     record.ghost = record.know_exists = true;
     record.pos = target.Position;
     record.head = target.HeadingNormal;
+    return record;
 }
 
 // Seen without a spotter.
 void Reveal(Unit& target, int player) {
-    VisibilityRecord& record = target.Visibility[player];
-    LearnPlace(record, target);
+    VisibilityRecord& record = LearnPlace(target, player);
     record.vis = -1;
     record.ftseen = 0;
 }
@@ -122,8 +124,7 @@ void Spot(Unit& target, Unit& spotter, bool precise, bool findsLauncher, Contact
         EvaluateWeaponRange(target, &spotter, OwnWeapons) >= 0)
         snapshot.betrayed.push_back(&spotter);
     auto see = [&](int player) {
-        VisibilityRecord& record = target.Visibility[player];
-        LearnPlace(record, target);
+        VisibilityRecord& record = LearnPlace(target, player);
         record.precise |= precise;
         record.vis = int32_t(spotter.UID);
     };
@@ -303,7 +304,7 @@ void RevealLauncher(Unit& target, ContactSnapshot& snapshot) {
     ForEachPlayer(snapshot.launcherReveal, [&](int player) {
         VisibilityRecord& record = launcher.Visibility[player];
         if (record.ghost && ArePointsNearlyEqual(record.pos, launcher.Position)) return;
-        LearnPlace(record, launcher);
+        LearnPlace(launcher, player);
         SendUnitVisibility(launcher, player);
         ReportToScripts(launcher, player, snapshot.spotters[player]);
     });
@@ -433,7 +434,7 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     ContactSchedule& schedule = *target.ContactSchedule;
     RevealToLandlords(target);
     if (StaysAsSeen(target, field)) {
-        ForEachPlayer(schedule.seenBy, [&](int player) { LearnPlace(target.Visibility[player], target); });
+        ForEachPlayer(schedule.seenBy, [&](int player) { LearnPlace(target, player); });
         target.ForceRevealNextTurn = 0;
         return nullptr;
     }
@@ -507,6 +508,7 @@ void UpdateContactsSimplified(Unit& missile, ContactField& field) {
             record.precise = 1;
         }
         if (!appears && !known) continue;
+        LearnsOf(player, missile);
         record.ghost = true;
         SendUnitVisibility(missile, player);
     }

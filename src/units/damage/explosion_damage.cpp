@@ -49,7 +49,9 @@ std::vector<StandingUnit> standingUnits;  // as ListUnitsOnMap has them; none wh
 
 StandingUnit LookAtStanding(const Unit& unit) {
     StandingUnit standing{unit.Position.vector};
-    for (int player = 0; player < MaxPlayers; player++) {
+    standing.misjudgedBy = uint32_t(~unit.KnownTo & Unit::EveryPlayer) << 16;
+    for (uint32_t left = unit.KnownTo; left; left &= left - 1) {
+        const int player = std::countr_zero(left);
         const VisibilityRecord& known = unit.Visibility[size_t(player)];
         const bool isSure = known.vis && MayBeWithinKm(known.pos.vector, unit.Position.vector, 0.98f * SurelyMovedKm);
         if (!isSure) standing.misjudgedBy |= (known.ghost || known.vis ? 0x10001u : 0x10000u) << player;

@@ -25,14 +25,6 @@ namespace {
 
 constexpr uint8_t ReturnsToHost = OrderUnitTravels;
 
-void ShowPlace(Unit& unit) {
-    for (VisibilityRecord& record : unit.Visibility)
-        if (record.vis != 0) {
-            record.pos = unit.Position;
-            record.head = unit.HeadingNormal;
-        }
-}
-
 Vec3 CourseOf(const RouteStep& step) { return NormalizeVec3(step.arc.normal); }
 
 void Stop(Unit& unit) { unit.Route->ResetToPoint(unit.Position); }
@@ -49,7 +41,7 @@ void StepBallisticFlight(Unit& missile, float dt) {
     }
     PlaceOnFlightCurve(missile);
     missile.HeadingNormal = missile.TargetHeadingNormal = CourseOf(route.steps.front());
-    ShowPlace(missile);
+    ShowToWatchers(missile);
 }
 
 float GetStepSpeed(const Unit& unit, bool groupHold) {
@@ -250,7 +242,7 @@ void StepAlongRoute(Unit& unit, float dt, bool groupHold) {
     SetPosition(unit, next);
     unit.Route->start = unit.Position;
     unit.Route->stale = false;
-    ShowPlace(unit);
+    ShowToWatchers(unit);
     if (IsFlyingClass(unitClass)) return;
     FollowMedium(unit);
     if (InHeadWorld()) JoinConnectionAreas(unit, left);

@@ -253,9 +253,5 @@ void StepOrbit(Unit& satellite, float dt) {
     satellite.SatelliteTraverseProgress = angle;
     SetPositionFromVector(satellite, RotateVec3Copy(satellite.SatelliteTraverseVector, satellite.HeadingNormal, angle));
     satellite.TargetHeadingNormal = satellite.HeadingNormal;
-    for (VisibilityRecord& record : satellite.Visibility) {
-        if (!record.vis) continue;
-        record.pos = satellite.Position;
-        record.head = satellite.HeadingNormal;
-    }
+    ShowToWatchers(satellite);
 }

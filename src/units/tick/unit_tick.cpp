@@ -157,15 +157,6 @@ void AttackGroupsInSight(const std::vector<Unit*>& sighted) {
     }
 }
 
-// What is seen is known to be where it is now.
-void ShowToWatchers(Unit& unit) {
-    for (VisibilityRecord& record : unit.Visibility) {
-        if (!record.vis) continue;
-        record.pos = unit.Position;
-        record.head = unit.HeadingNormal;
-    }
-}
-
 // Whom the passes over contacts look at, they have just shown.
 bool IsShownByContacts(const Unit& unit) {
     const bool isSeenWithLauncher = unit.MissileType && unit.MissileType->SimplifiedVisibilityCheck;
@@ -206,6 +197,7 @@ bool RefreshKnownPlaces(Unit& unit, bool resumes) {
     const bool awaited = std::ranges::any_of(unit.Visibility, IsAwaited);
     if (awaited && !resumes) return false;
     if (unit.Owner >= 0) {
+        LearnsOf(unit.Owner, unit);
         VisibilityRecord& own = unit.Visibility[unit.Owner];
         own.ghost = own.know_exists = true;
         own.vis = -1;

@@ -49,6 +49,13 @@ inline void ShowToWatchers(Unit& unit) {
         }
     }
 }
+// What the owner knows of a unit is never older than what others see.
+inline bool IsShownWhereItIs(const Unit& unit) {
+    if (unit.Owner < 0) return false;
+    const VisibilityRecord& own = unit.Visibility[unit.Owner];
+    return own.vis == -1 && own.head == unit.HeadingNormal && own.pos.vector == unit.Position.vector &&
+           own.pos.height == unit.Position.height;
+}
 // By the local player; a spectator sees and knows everything.
 bool IsDetected(const Unit& unit);
 bool IsKnown(const Unit& unit);

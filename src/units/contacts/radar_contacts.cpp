@@ -434,8 +434,9 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     ContactSchedule& schedule = *target.ContactSchedule;
     RevealToLandlords(target);
     if (StaysAsSeen(target, field)) {
-        ForEachPlayer(schedule.seenBy, [&](int player) { LearnPlace(target, player); });
-        target.ForceRevealNextTurn = 0;
+        if (!IsShownWhereItIs(target))
+            ForEachPlayer(schedule.seenBy, [&](int player) { LearnPlace(target, player); });
+        if (target.ForceRevealNextTurn) target.ForceRevealNextTurn = 0;
         return nullptr;
     }
     ContactSnapshot snapshot(target);

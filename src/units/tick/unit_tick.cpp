@@ -187,13 +187,7 @@ void PrepareHeadWorld() {
 bool RefreshKnownPlaces(Unit& unit, bool resumes) {
     if (!IsOperational(unit)) return true;
     ContactSchedule* schedule = unit.ContactSchedule.get();
-    if (schedule && schedule->isSettled && unit.Owner >= 0) {
-        // What its owner knows is never older than what others see.
-        const VisibilityRecord& own = unit.Visibility[unit.Owner];
-        if (own.vis == -1 && own.head == unit.HeadingNormal && own.pos.vector == unit.Position.vector &&
-            own.pos.height == unit.Position.height)
-            return true;
-    }
+    if (schedule && schedule->isSettled && IsShownWhereItIs(unit)) return true;
     const bool awaited = std::ranges::any_of(unit.Visibility, IsAwaited);
     if (awaited && !resumes) return false;
     if (unit.Owner >= 0) {

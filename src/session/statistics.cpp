@@ -103,14 +103,15 @@ struct Pass {
 
     void AddCities() {
         int slot = world.isHead;
-        for (const auto& city : map.Cities) {
+        const std::vector<CityOutputs> outputs = GetCityOutputs(map.Cities, slot);
+        for (size_t i = 0; i < outputs.size(); i++) {
+            const auto& city = map.Cities[i];
             int region = city->RegionIndex;
             if (region < 0 || region >= StatisticsTable::Regions) continue;
-            const CityOutputs made = city->GetOutputs(slot);
             table.initialPopulation[region] += city->OriginalPopulation;
             table.population[region] += city->Population[slot];
             for (int output = 0; output < Outputs; output++) {
-                const auto [whole, left] = made[output];
+                const auto [whole, left] = outputs[i][output];
                 table.initialOutputs[output][region] += whole;
                 table.outputs[output][region] += map.ProductionDegradesWithLosses ? left : whole;
             }

@@ -91,7 +91,6 @@ struct City {
     int ApplyPopulationLoss(int base, float weight1, float strength1, float weight2, float strength2);
     void AddStrikeStat(const ExplosionType& explosion, const GlobePoint& location, bool headSlot);
 
-    CityOutputs GetOutputs(int slot) const;
     float GetOutputShare(int slot) const;
 
     bool IsOnScreen() const;
@@ -110,8 +109,8 @@ City* FindCityByName(const char* name, bool mustExist);
 City* FindCityByDisplayName(const char* name, bool mustExist);
 
 float PopulationLossCurve(float strength);
-// What a city's unit makes of the values given; nothing while it is besieged.
-void GetUnitOutputs(const Unit& unit, CityOutputs& outputs);
+// Of each city in turn; nothing while it is besieged.
+std::vector<CityOutputs> GetCityOutputs(const CityList& cities, int slot);
 void UpdateAllCityLabels();
 
 extern std::array<LazyImage*, 7> DestructionImages;

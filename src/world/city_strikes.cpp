@@ -82,25 +82,57 @@ void City::AddStrikeStat(const ExplosionType& explosion, const GlobePoint& locat
     StrikeLoad[headSlot] += radius * nearness * nearness * ThePollutionSettings.PollutionMultiplier;
 }
 
-void GetUnitOutputs(const Unit& unit, CityOutputs& outputs) {
-    constexpr int properties[] = {12, 13, 15};  // production, science and espionage
-    if (GetOccupierMask(unit, false) != 0) {
-        outputs = {};
-        return;
-    }
-    if (!unit.Type || !unit.Type->ModifierSet) return;
-    ModifierContext context = ModifierContext::InitForLocalPlayer();
-    for (size_t i = 0; i < outputs.size(); i++)
-        EvaluateModifierTreeForUnit(*unit.Type->ModifierSet, properties[i], outputs[i], unit, context);
-}
+namespace {
 
-CityOutputs City::GetOutputs(int slot) const {
-    CityOutputs outputs;
-    for (auto& [whole, left] : outputs) {
-        whole = static_cast<float>(OriginalPopulation) / 245;
-        left = Population[slot] * 0.0040816325f;
+constexpr ProjectedProperty OutputProperties[] = {ProductionProperty, ScienceProperty, EspionageProperty};
+
+// Cities whose outputs follow the same modifiers.
+struct LikeCities {
+    const Unit* any = nullptr;
+    std::vector<CityOutputs*> outputs;
+
+    bool Holds(const Unit& unit) const {
+        return any->Owner == unit.Owner && any->Type == unit.Type &&
+               std::ranges::all_of(OutputProperties, [&](int property) {
+                   return unit.Type->ModifierSet->DependsOnPlayerAlone(property);
+               });
     }
-    if (CityUnit[slot]) GetUnitOutputs(*CityUnit[slot], outputs);
+
+    void Modify(std::vector<float>& values) const {
+        ModifierContext context = ModifierContext::InitForLocalPlayer();
+        for (size_t kind = 0; kind < std::size(OutputProperties); kind++) {
+            values.clear();
+            for (const CityOutputs* made : outputs)
+                values.insert(values.end(), (*made)[kind].begin(), (*made)[kind].end());
+            EvaluateModifierTreeForUnit(*any->Type->ModifierSet, OutputProperties[kind], values, *any, context);
+            auto value = values.cbegin();
+            for (CityOutputs* made : outputs)
+                for (float& output : (*made)[kind]) output = *value++;
+        }
+    }
+};
+
+}  // namespace
+
+std::vector<CityOutputs> GetCityOutputs(const CityList& cities, int slot) {
+    std::vector<CityOutputs> outputs(cities.size());
+    std::vector<LikeCities> groups;
+    for (size_t i = 0; i < cities.size(); i++) {
+        const City& city = *cities[i];
+        outputs[i].fill({static_cast<float>(city.OriginalPopulation) / 245, city.Population[slot] * 0.0040816325f});
+        const Unit* unit = city.CityUnit[slot];
+        if (!unit) continue;
+        if (GetOccupierMask(*unit, false) != 0) {
+            outputs[i] = {};
+            continue;
+        }
+        if (!unit->Type || !unit->Type->ModifierSet) continue;
+        auto group = std::ranges::find_if(groups, [&](const LikeCities& group) { return group.Holds(*unit); });
+        if (group == groups.end()) group = groups.insert(group, {.any = unit, .outputs = {}});
+        group->outputs.push_back(&outputs[i]);
+    }
+    std::vector<float> values;
+    for (const LikeCities& group : groups) group.Modify(values);
     return outputs;
 }
 

@@ -28,6 +28,11 @@ class Statistics : public testing::Test {
         return {own.productionRate, own.scienceRate, own.espionageRate};
     }
 
+    static void Research(const char* name, int player) {
+        Technology& technology = *FindTechnologyByName(name, true);
+        SetTechnologyProgress(technology, player, technology.points);
+    }
+
     HeadlessGame game;
 };
 
@@ -57,7 +62,10 @@ TEST_F(Statistics, SharesConquestsTreatiesAndDifficultyChangeTheRates) {
          [&] { foreign.Owner = 1, other.Reparations = {}, leftToComputer(0); },
          {0.65f, 0.69875f, 0.65f}},
         {"the hardest", [&] { leftToComputer(5); }, {1.75f, 1.88125f, 1.75f}},
-        {"nothing to build", [&] { PlayerTable[0].AI = false, own.Construction.clear(); }, {0, 1.5f, 1.5f}},
+        {"industry and the neighbour's universities",
+         [&] { PlayerTable[0].AI = false, Research("E_HeavyIndustry", 0), Research("E_Universities", 1); },
+         {1.15f, 1, 1}},
+        {"nothing to build", [&] { own.Construction.clear(); }, {0, 1.5f, 1.5f}},
         {"nor to research", [&] { own.CurrentResearch.clear(); }, {0, 0, 3}},
     };
     const std::array<float, 3> plain = Rates();

@@ -42,6 +42,11 @@ bool ModifierSet::HasPlayerValues() const {
                        [](uint8_t kind) { return kind == PerPlayer || kind == PerPlayerAndSituational; });
 }
 
+// What a unit carries may change with its situation.
+bool ModifierSet::DependsOnPlayerAlone(int property) const {
+    return kinds[property] == NoModifiers || (kinds[property] == PerPlayer && List(ImprovedByUnit, property).empty());
+}
+
 void ModifierSet::ClearImprovedBy() {
     for (ModifierFamily family : {ImprovedByTerrain, ImprovedByUnit, ImprovedByInRange, ImprovedByTechnology})
         for (ModifierList& list : lists[family]) list.clear();

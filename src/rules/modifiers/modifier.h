@@ -135,6 +135,8 @@ struct ModifierSet {
     void ComputeEvaluationKinds();
     // Whether some property has a table of its own.
     bool HasPlayerValues() const;
+    // Whether all units of the type that a player owns have the same value.
+    bool DependsOnPlayerAlone(int property) const;
 
     void ClearImprovedBy();
     void ClearAffectedBy();

@@ -187,19 +187,25 @@ static float GetCaseOperand(const ModifierCase& entry, const ModifierContext& co
     return operand;
 }
 
-void Apply(const Modifier& modifier, float& value, float operand, const ModifierContext& context) {
+// Changes each of the values in the same way.
+static void Apply(const Modifier& modifier, std::span<float> values, float operand, const ModifierContext& context) {
     if (modifier.operation == ComplexOperation) {
         if (const ModifierCase* entry = ChooseCase(modifier, context))
-            Apply(entry->modifier, value, GetCaseOperand(*entry, context), context);
+            Apply(entry->modifier, values, GetCaseOperand(*entry, context), context);
+        return;
+    }
+    if (modifier.operation == MultiplyOperation) {  // most are
+        for (float& value : values) value *= operand;
         return;
     }
     if (modifier.operation <= SubMinMaxOperation) operand *= context.scale;
-    value = Calculate(modifier.operation, value, operand, context.scale * modifier.minBound,
-                      context.scale * modifier.maxBound, context.selfPlayer);
+    for (float& value : values)
+        value = Calculate(modifier.operation, value, operand, context.scale * modifier.minBound,
+                          context.scale * modifier.maxBound, context.selfPlayer);
 }
 
-void ApplyOwnValue(const Modifier& modifier, float& value, const ModifierContext& context) {
-    Apply(modifier, value, modifier.value, context);
+void Apply(const Modifier& modifier, float& value, float operand, const ModifierContext& context) {
+    Apply(modifier, std::span(&value, 1), operand, context);
 }
 
 void ApplyUnitTechnologyForType(const Modifier& modifier, float& value, const UnitType& type,
@@ -341,8 +347,7 @@ struct Pass {
     template <class Qualifies>
     void ApplyOwn(ModifierFamily family, Qualifies&& qualifies) {
         for (const Modifier& modifier : set.List(family, property))
-            if (modifier.weapon == weapon && qualifies(modifier))
-                for (float& value : values) ApplyOwnValue(modifier, value, context);
+            if (modifier.weapon == weapon && qualifies(modifier)) Apply(modifier, values, modifier.value, context);
     }
 
     void Technology(ModifierFamily family, int player, bool testUnless = true) {

@@ -62,7 +62,6 @@ bool TestAll(const std::vector<ModifierCondition>& conditions, const ModifierCon
 bool IsSame(const ModifierCondition& a, const ModifierCondition& b);
 
 void Apply(const Modifier& modifier, float& value, float operand, const ModifierContext& context);
-void ApplyOwnValue(const Modifier& modifier, float& value, const ModifierContext& context);
 // No evaluation gives more than this, whatever is researched and wherever the sides stand. Infinite when it can't be
 // told.
 float GetUpperBound(const ModifierSet* set, int property, float value);

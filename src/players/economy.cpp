@@ -53,14 +53,14 @@ float GetReparationTotal(int player) {
     return total;
 }
 
-int64_t GetCityPopulation(int player, bool headWorld) {
-    if (!CurrentMap) return 0;
-    int64_t total = 0;
+ByPlayer<int64_t> GetCityPopulations(bool headWorld) {
+    ByPlayer<int64_t> totals{};
+    if (!CurrentMap) return totals;
     for (const auto& city : CurrentMap->Cities) {
         const Unit* unit = city->CityUnit[headWorld];
-        if (city->Owner == player && (!unit || unit->power > 0)) total += city->Population[headWorld];
+        if (!unit || unit->power > 0) totals[city->Owner] += city->Population[headWorld];
     }
-    return total;
+    return totals;
 }
 
 float GetAverageStatistic(int player) {

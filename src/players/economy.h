@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "core/memory/by_player.h"
 #include "rules/construction_item.h"
 
 struct City;
@@ -16,7 +17,7 @@ float GetProductionDegradation(int player);
 float GetScienceRate(int player);
 int GetTechnologyLevel(int player);
 float GetReparationTotal(int player);
-int64_t GetCityPopulation(int player, bool headWorld);  // of its cities that stand
+ByPlayer<int64_t> GetCityPopulations(bool headWorld);  // of the cities that stand
 float GetAverageStatistic(int player);
 
 // Sums over regions that the player owns, or once owned.

@@ -57,13 +57,15 @@ void PostLossOfGuests(const Unit& host, const Value& weapon, const Value& attack
     }
 }
 
-void CheckPopulation(int player, bool scriptsAllowed) {
-    const int64_t people = GetCityPopulation(player, true), now = GetCurrentWorld()->tick;
+// Whether something came of it.
+bool CheckPopulation(int player, int64_t people, bool scriptsAllowed) {
+    const int64_t now = GetCurrentWorld()->tick;
     const auto percent = int(std::lround(100.0 * double(people) / PlayerTable[player].ReferencePopulation));
     KnownPopulation& known = KnownPopulations[player];
     if (percent == known.percent && known.since < now) {
-        if (people < 1 && PlayerTable[player].NoSurrender == Player::NeverSurrenders) SurrenderPlayer(player);
-        return;
+        const bool isGone = people < 1 && PlayerTable[player].NoSurrender == Player::NeverSurrenders;
+        if (isGone) SurrenderPlayer(player);
+        return isGone;
     }
     known = {percent, now};
     if (scriptsAllowed)
@@ -71,6 +73,7 @@ void CheckPopulation(int player, bool scriptsAllowed) {
                         {Value(ScriptValueKind::Percent, percent), Value::OfPlayer(player)});
     const long threshold = std::lround(CurrentMap->AutoSurrenderThreshold * 100);
     if (threshold > 0 && percent <= threshold) SurrenderPlayer(player);
+    return true;
 }
 
 }  // namespace
@@ -135,10 +138,12 @@ void RunFinalScripts() {
 
 void CheckPopulationEvents(bool scriptsAllowed) {
     if (!CurrentMap) return;
+    ByPlayer<int64_t> people = GetCityPopulations(true);
     for (int player = 0; player < PlayerCount; player++) {
         const Player& nation = PlayerTable[player];
-        if ((nation.Active || nation.SurrenderTick != -1) && nation.ReferencePopulation > 0)
-            CheckPopulation(player, scriptsAllowed);
+        if ((nation.Active || nation.SurrenderTick != -1) && nation.ReferencePopulation > 0 &&
+            CheckPopulation(player, people[player], scriptsAllowed))
+            people = GetCityPopulations(true);
     }
 }
 

@@ -46,9 +46,9 @@ bool CanBeUsedAgainstType(const MissileType& type, const UnitType* target) {
 }
 
 bool CanBeUsedAgainstUnit(const MissileType& type, const Unit& launcher, const Unit* target) {
-    if (!IsWithinElevation(type, launcher, target, target ? target->Position.height : 0)) return false;
-    if (!target) return type.CanBeUsedAgainst & PointBit;
-    return CanBeUsedAgainst(type, GetEffectiveClass(*target), *target->Type);
+    const bool fits =
+        target ? CanBeUsedAgainst(type, GetEffectiveClass(*target), *target->Type) : type.CanBeUsedAgainst & PointBit;
+    return fits && IsWithinElevation(type, launcher, target, target ? target->Position.height : 0);
 }
 
 bool CanAffectUnit(const MissileType& type, const Unit* target) {

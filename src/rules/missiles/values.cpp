@@ -162,6 +162,7 @@ float GetValueForTypeAgainstUnit(const MissileType& type, int property, const Un
 }
 
 float GetValueForUnitAgainstUnit(const MissileType& type, int property, const Unit& launcher, const Unit* target) {
+    if (KindOf(type, property) == NoModifiers) return GetBaseValue(type, property);  // most, and it is asked often
     const Unit& unit = ActingUnit(launcher);
     return Project(
         type, property, unit.Type, unit.Owner,

@@ -145,8 +145,3 @@ void TeardownWorlds() {
     displayWorld = nullptr;
     delete std::exchange(referenceWorld, nullptr);
 }
-
-bool InHeadWorld() {
-    const WorldState* world = GetCurrentWorld();
-    return world && world->isHead;
-}

@@ -121,5 +121,8 @@ extern WorldState* referenceWorld;
 extern WorldState* displayWorld;
 
 // Of the calling thread's world.
-bool InHeadWorld();
+inline bool InHeadWorld() {
+    const WorldState* world = GetCurrentWorld();
+    return world && world->isHead;
+}
 inline PlayerWorldState& StateOf(int player) { return GetCurrentWorld()->players[player]; }

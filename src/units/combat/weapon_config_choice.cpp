@@ -11,6 +11,7 @@
 #include "rules/units/reach.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
+#include "session/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/schedule.h"

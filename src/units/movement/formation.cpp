@@ -8,6 +8,7 @@
 #include "players/player.h"
 #include "players/relations.h"
 #include "rules/units/values.h"
+#include "session/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/step_tools.h"

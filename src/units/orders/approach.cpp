@@ -7,6 +7,7 @@
 #include "rules/units/pictures.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
+#include "session/world_state.h"
 #include "units/combat/firing.h"
 #include "units/damage/unit_damage.h"
 #include "units/movement/motion.h"

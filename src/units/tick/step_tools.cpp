@@ -10,6 +10,10 @@
 
 bool IsWorldTick(int64_t period, int64_t phase) { return GetCurrentWorld()->tick % period == phase; }
 
+void AnnounceRoute(Unit& unit) {
+    if (InHeadWorld()) unit.NotifyFlags |= NotifyRoute;
+}
+
 bool IsOnWater(const GlobePoint& point) {
     int32_t cell = 0;
     if (CurrentMap) CurrentMap->SampleRaster(point.mapX, point.mapY, WaterLayer, cell);

@@ -12,7 +12,6 @@
 
 // What the steps of units share.
 
-bool InHeadWorld();
 bool IsWorldTick(int64_t period, int64_t phase);  // once in `period` ticks of the current world
 
 inline const MapSettings& GetMapSettings() {
@@ -30,9 +29,7 @@ inline Route& UseRoute(Unit& unit) {
 }
 
 // The head world announces changes of a route; the reference world makes those alone that it can work out itself.
-inline void AnnounceRoute(Unit& unit) {
-    if (InHeadWorld()) unit.NotifyFlags |= NotifyRoute;
-}
+void AnnounceRoute(Unit& unit);
 inline void StopWhereItIs(Unit& unit) {
     UseRoute(unit).ResetToPoint(unit.Position);
     AnnounceRoute(unit);

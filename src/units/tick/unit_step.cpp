@@ -7,6 +7,7 @@
 #include "net/messages/unit_supply.h"
 #include "players/player_kind.h"
 #include "rules/units/states.h"
+#include "session/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/contacts.h"

@@ -174,25 +174,6 @@ void AddScoreExtra(int player, float points) { PlayerTable[player].ScoreExtra +=
 float GetOccupationScore(float share) { return share * 2500 * ScoreRules().ScoreByOccupationCoeff; }
 float GetTerritoryLossScore(float share) { return share * 1000 * ScoreRules().ScoreByTerritoryLossCoeff; }
 
-float GetCachedStrength(int player, int other, int which) {
-    if (other < 0) other = player;
-    auto& cache = PlayerTable[player].OpponentValueCache;
-    const int64_t tick = GetCurrentWorld()->tick;
-    {
-        std::lock_guard hold(cache[other].lock);
-        if (cache[other].tick == tick) return cache[other].values[which];
-    }
-    // One walk over the units answers for all opponents.
-    const auto strengths = ComputeStrengthAgainst(player);
-    for (int i = 0; i < MaxPlayers; i++) {
-        std::lock_guard hold(cache[i].lock);
-        cache[i].tick = tick;
-        cache[i].values[0] = strengths[i].conventional;
-        cache[i].values[1] = strengths[i].strategic;
-    }
-    return which == 0 ? strengths[other].conventional : strengths[other].strategic;
-}
-
 int64_t GetConquestScore(int player) { return static_cast<int64_t>(StateOf(player).statisticsSum * 1000); }
 
 bool IsDominating(int player) {

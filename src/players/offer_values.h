@@ -13,12 +13,6 @@ float GetGlobalTension();
 // The player's share of both sides' strength, 0 to 1. The tension says how much weapons of mass destruction count.
 float GetPowerBalance(int player, int other, bool withAllies, float tension);
 
-struct StrengthPair {
-    float conventional = 0, strategic = 0;
-};
-// Against each player. Costly; GetCachedStrength remembers it for the tick.
-ByPlayer<StrengthPair> ComputeStrengthAgainst(int player);
-
 // The worth for `giver` of giving an offer item to `receiver`, as the assessing player sees it; a loss is below 0. When
 // the other side gives, the sign is turned.
 float ValueOfferItem(WarAssessment& assessment, int type, int value, int giver, int receiver, bool otherSideGives);

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cstdint>
-#include <mutex>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -91,12 +90,6 @@ struct Player {
     PendingRequestCounters WarPlanCounters;
 
     int64_t SurrenderTick = -1;  // UI tick at which the surrender has been shown long enough
-    struct OpponentValue {
-        std::mutex lock;    // computer players on several threads ask
-        int64_t tick = -1;  // world tick; -1 never worked out
-        float values[2]{};
-    };
-    ByPlayer<OpponentValue> OpponentValueCache;
     ByPlayer<WarStat> WarStats;  // by other slot
     std::vector<TechnologyLink> ResearchSeeds;
     float TechLevel = -1;

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <mutex>
+#include <optional>
 
 #include "ai/strategy/strategy_record.h"
 #include "core/threads/world_slot.h"
@@ -25,26 +26,52 @@
 
 namespace {
 
-// Units of one type fight alike, so the first one met speaks for all.
-class ForceCount {
+// What a player has, as it was when he was first asked about in a tick. Units of one type fight alike, so the first one
+// met speaks for all.
+class Strengths {
   public:
-    ForceCount() : m_types(GetUnitTypeCount()) {}
+    explicit Strengths(int player) : m_types(GetUnitTypeCount()) {
+        const WorldState& world = *GetCurrentWorld();
+        for (const Unit& unit : FetchFronts(world.units))
+            if (unit.Owner == player) Add(unit);
 
+        const PlayerWorldState& state = world.players[player];
+        float level = 1 + GetEffectiveLevel(ProductionEfficiencyRules, state.NuclearEfficiency, player) +
+                      GetEffectiveLevel(TechLevelRules, state.TechLevel, player);
+        float economy = GetAverageStatistic(player);
+        if (economy <= 0) economy = 0.01f;
+        m_weight = std::pow(economy * level, 1.25f) + 0.1f;
+    }
+
+    // Conventional and strategic. Costly, so that it is worked out for those alone whom somebody asks about.
+    const std::array<float, 2>& Against(int enemy) {
+        std::optional<std::array<float, 2>>& known = m_known[enemy];
+        if (!known) {
+            const SiegeStrength total = Sum(enemy);
+            known = {(total.value * 0.01f * total.occupation * 0.01f + 1) * m_weight, m_weight * total.cityValue};
+        }
+        return *known;
+    }
+
+  private:
     void Add(const Unit& unit) {
         if (!unit.Type || unit.Type->Slave) return;
         Entry& entry = m_types[GetUnitTypePoolIndex(*unit.Type)];
-        if (entry.count++ == 0) entry.first = &unit;
+        if (entry.count++ == 0) {
+            entry.type = unit.Type;
+            entry.owner = unit.Owner;
+        }
         for (const HostedEntry& hosted : unit.Hosted)
             if (hosted.unit && hosted.unit->Type && CanCarryType(*unit.Type, *hosted.unit->Type)) Add(*hosted.unit);
     }
 
-    SiegeStrength GetStrengthAgainst(int enemy) const {
+    SiegeStrength Sum(int enemy) const {
         SiegeStrength total;
         for (const Entry& entry : m_types) {
-            if (!entry.first) continue;
+            if (!entry.type) continue;
             auto count = static_cast<float>(entry.count);
             SiegeStrength strength;
-            GetSiegeStrengthValues(*entry.first, enemy, strength);
+            GetSiegeStrengthValues(*entry.type, entry.owner, enemy, strength);
             total.occupation += strength.occupation * count;
             total.value += strength.value * count;
             total.cityValue += strength.cityValue * count;
@@ -52,12 +79,14 @@ class ForceCount {
         return total;
     }
 
-  private:
     struct Entry {
         int count = 0;
-        const Unit* first = nullptr;
+        const UnitType* type = nullptr;
+        int owner = -1;
     };
     std::vector<Entry> m_types;
+    float m_weight = 0;
+    ByPlayer<std::optional<std::array<float, 2>>> m_known;
 };
 
 float ComputeGlobalTension() {
@@ -112,25 +141,21 @@ float GetGlobalTension() {
     return tension;
 }
 
-ByPlayer<StrengthPair> ComputeStrengthAgainst(int player) {
-    const WorldState& world = *GetCurrentWorld();
-    ForceCount forces;
-    for (const Unit& unit : FetchFronts(world.units))
-        if (unit.Owner == player) forces.Add(unit);
-
-    const PlayerWorldState& state = world.players[player];
-    float level = 1 + GetEffectiveLevel(ProductionEfficiencyRules, state.NuclearEfficiency, player) +
-                  GetEffectiveLevel(TechLevelRules, state.TechLevel, player);
-    float economy = GetAverageStatistic(player);
-    if (economy <= 0) economy = 0.01f;
-    const float weight = std::pow(economy * level, 1.25f) + 0.1f;
-
-    ByPlayer<StrengthPair> strengths;
-    for (int enemy = 0; enemy < PlayerCount; enemy++) {
-        const SiegeStrength total = forces.GetStrengthAgainst(enemy);
-        strengths[enemy] = {(total.value * 0.01f * total.occupation * 0.01f + 1) * weight, weight * total.cityValue};
+float GetCachedStrength(int player, int other, int which) {
+    struct Memory {
+        std::mutex lock;  // computer players on several threads ask
+        std::pair<int, int64_t> workedOutAt{0, -1};
+        std::optional<Strengths> strengths;
+    };
+    static ByPlayer<Memory> memories;
+    Memory& memory = memories[player];
+    const std::pair now{GetGameSerial(), GetCurrentWorld()->tick};
+    std::lock_guard hold(memory.lock);
+    if (!memory.strengths || memory.workedOutAt != now) {
+        memory.workedOutAt = now;
+        memory.strengths.emplace(player);
     }
-    return strengths;
+    return memory.strengths->Against(other < 0 ? player : other)[which];
 }
 
 float GetPowerBalance(int player, int other, bool withAllies, float tension) {

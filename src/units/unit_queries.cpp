@@ -133,11 +133,11 @@ UnitType* GetVariantType(const Unit& unit, const UnitType& type) {
     return FindHostFor(const_cast<UnitType&>(type), unit.Owner, *unit.Type);
 }
 
-uint32_t GetTypeCapabilityMask(const Unit& unit) {
-    const AIRoleMasks& roles = unit.Type->SupportType;
+uint32_t GetTypeCapabilityMask(const UnitType& type, int owner) {
+    const AIRoleMasks& roles = type.SupportType;
     uint32_t mask = roles.own;
     for (const auto& [hosted, bit] : roles.byHosted)
-        if (IsAvailableToPlayer(*hosted, unit.Owner)) mask |= 1u << bit;
+        if (IsAvailableToPlayer(*hosted, owner)) mask |= 1u << bit;
     return mask;
 }
 

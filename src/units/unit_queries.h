@@ -118,7 +118,8 @@ const PatrolPoint* GetNextPatrolPoint(const Unit& unit);
 bool IsOnPatrolRoute(const Unit& unit);
 
 // ---- Types and categories ----
-uint32_t GetTypeCapabilityMask(const Unit& unit);  // what computer players take it for: bits of their support types
+// What computer players take a unit of the type for: bits of their support types.
+uint32_t GetTypeCapabilityMask(const UnitType& type, int owner);
 UnitType* GetVariantType(const Unit& unit, const UnitType& type);
 bool IsAffectedByExplosion(const Unit& unit, const ExplosionType* type);
 bool IsNavalAgainstGround(const Unit& unit, const Unit& other);
@@ -127,7 +128,8 @@ struct SiegeStrength {
     float value = 0;       // against those who can occupy
     float cityValue = 0;
 };
-void GetSiegeStrengthValues(const Unit& unit, int player, SiegeStrength& strength);  // -1: the owner
+// Of a unit of the type, against a player; -1: the owner.
+void GetSiegeStrengthValues(const UnitType& type, int owner, int player, SiegeStrength& strength);
 bool HidesOwnershipFrom(const Unit& unit, int player);  // the player can't tell whose it is
 
 Color GetDrawColor(const Unit& unit);  // the owner's, turning into the besieger's during a siege

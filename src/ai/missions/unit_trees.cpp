@@ -52,7 +52,7 @@ std::optional<UnitTreeNode> BuildUnitTreeNode(Unit& unit) {
     node.Unit = &unit;
     node.Plan = GetPlan(unit);
     node.RegionAt = GetRegion(unit);
-    node.SupportCaps = GetTypeCapabilityMask(unit);
+    node.SupportCaps = GetTypeCapabilityMask(*unit.Type, unit.Owner);
     node.HomeRegion = GetUnitHomeRegion(unit, true);
     node.PlainHomeRegion = GetUnitHomeRegion(unit, false);
     node.CarrierRegion = GetRegion(GetTopCarrier(unit));

@@ -53,8 +53,8 @@ float GetTerritoryLossScore(float share);
 int64_t GetConquestScore(int player);
 bool IsDominating(int player);  // a human so far ahead that all others unite
 
-// Notes the player's figures for the statistics screens where they changed.
-void UpdateStatHistory(int player);
+// Notes the figures of active players for the statistics screens where they changed.
+void UpdateStatHistories();
 
 // What a strike would do to the city's people, of whom it reaches `cap`, and to the player's score. Without a missile:
 // `cap`, or all people. -1 warheads: as many as the launcher, or the player, puts on the missile.

@@ -4,6 +4,7 @@
 #include "core/threads/world_slot.h"
 #include "players/economy.h"
 #include "players/player.h"
+#include "players/player_kind.h"
 #include "rules/missiles/values.h"
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"
@@ -33,16 +34,13 @@ int64_t CountWarheads(const MissileList& missiles, int player) {
     return total;
 }
 
-int32_t CountWarheadStock(int player) {
-    const WorldState& world = *GetCurrentWorld();
-    const PlayerWorldState& state = world.players[player];
+int64_t CountStoredWarheads(int player) {
+    const PlayerWorldState& state = StateOf(player);
     int64_t total = CountWarheads(state.AvailableMissiles, player);
     for (const UnitTypeCountNode& node : state.AvailableUnits)
         if (const WeaponConfig* config = node.type ? GetPreferredWeaponConfig(*node.type, player, nullptr) : nullptr)
             total += CountWarheads(GetMissilesForUnitType(*config, player, *node.type), player) * node.count;
-    for (const Unit& unit : FetchFronts(world.units))
-        if (unit.Owner == player) total += CountCarriedWarheads(unit);
-    return Round(static_cast<double>(total));
+    return total;
 }
 
 int32_t SumResearch(int player) {
@@ -60,11 +58,18 @@ double GetValueWithHosted(const Unit& unit, int player) {
     return total;
 }
 
-int32_t SumUnitValues(int player) {
-    double total = 0;
-    for (const Unit& unit : FetchFronts(GetCurrentWorld()->units))
-        if (unit.Owner == player) total += GetValueWithHosted(unit, player);
-    return Round(total);
+struct UnitTotals {
+    int64_t warheads = 0;
+    double value = 0;
+};
+ByPlayer<UnitTotals> SumUnits() {
+    ByPlayer<UnitTotals> totals;
+    for (const Unit& unit : FetchFronts(GetCurrentWorld()->units)) {
+        if (!IsPlayer(unit.Owner)) continue;
+        totals[unit.Owner].warheads += CountCarriedWarheads(unit);
+        totals[unit.Owner].value += GetValueWithHosted(unit, unit.Owner);
+    }
+    return totals;
 }
 
 int32_t GetPopulationPercentage(int player) {
@@ -72,25 +77,31 @@ int32_t GetPopulationPercentage(int player) {
     return reference < 1 ? 1 : Round(static_cast<double>(GetPopulation(player)) * 100 / reference);
 }
 
-}  // namespace
-
-void UpdateStatHistory(int player) {
+void NoteFigures(int player, const UnitTotals& units) {
     Player& record = PlayerTable[player];
-    const WorldState* world = GetCurrentWorld();
-    if (!world) return;
     const std::array<int32_t, Player::HistorySeries> values = {
         CurrentMap ? Round(CurrentMap->GlobalPollution * 100) : 0,
         Round(record.Score + record.ScoreExtra),
         GetPopulationPercentage(player),
         record.Stats.launched,
         record.Stats.warheads,
-        CountWarheadStock(player),
+        Round(static_cast<double>(CountStoredWarheads(player) + units.warheads)),
         record.Stats.megatons,
         SumResearch(player),
-        SumUnitValues(player),
+        Round(units.value),
     };
     for (int series = 0; series < Player::HistorySeries; series++) {
         std::vector<HistoryPoint>& history = record.History[series];
-        if (history.empty() || history.back().value != values[series]) history.push_back({world->tick, values[series]});
+        if (history.empty() || history.back().value != values[series])
+            history.push_back({CurrentWorldTick(), values[series]});
     }
+}
+
+}  // namespace
+
+void UpdateStatHistories() {
+    if (!GetCurrentWorld()) return;
+    const ByPlayer<UnitTotals> units = SumUnits();
+    for (int player = 0; player < PlayerCount; player++)
+        if (PlayerTable[player].Active) NoteFigures(player, units[player]);
 }

@@ -237,8 +237,7 @@ void SaveWhenDue() {
 void UpdateHistory() {
     if (referenceWorld->tick <= Reference.lastStatisticsTick + StatisticsPeriod && !referenceWorld->gameOver) return;
     UpdatePlayerStatistics();
-    for (int i = 0; i < PlayerCount; i++)
-        if (PlayerTable[i].Active) UpdateStatHistory(i);
+    UpdateStatHistories();
     Reference.lastStatisticsTick = referenceWorld->tick;
 }
 

@@ -164,11 +164,11 @@ TEST_F(PlayerState, TheQueueMovesItsItems) {
 
 TEST_F(PlayerState, HistoriesNoteChanges) {
     PlayerTable[0].Score = 5;
-    UpdateStatHistory(0);
-    UpdateStatHistory(0);
+    UpdateStatHistories();
+    UpdateStatHistories();
     world.tick = 60;
     AddScoreExtra(0, 2);
-    UpdateStatHistory(0);
+    UpdateStatHistories();
     const std::vector<HistoryPoint>& score = PlayerTable[0].History[1];
     ASSERT_EQ(score.size(), 2u);
     EXPECT_TRUE(score[1].tick == 60 && score[1].value == 7 && PlayerTable[0].History[3].size() == 1);

@@ -44,7 +44,8 @@ size_t SegmentGrid::NextCrossing(const GreatCircleArc& arc, size_t from) const {
         size_t end = std::min((block + 1) * BlockSize, segments.size());
         for (size_t i = std::max(from, block * BlockSize); i < end; i++) {
             Vec3 crossing;
-            if (GreatCircleArc::Intersect(arc, segments[i].arc, crossing)) return i;
+            if (segments[i].arc.IsPartedBy(arc.normal) && GreatCircleArc::Intersect(arc, segments[i].arc, crossing))
+                return i;
         }
     }
     return segments.size();

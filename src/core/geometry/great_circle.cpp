@@ -49,12 +49,8 @@ float GreatCircleArc::NearestPart(const Vec3& point, ArcPart& part) const {
 }
 
 bool GreatCircleArc::Intersect(const GreatCircleArc& a, const GreatCircleArc& b, Vec3& crossing) {
-    // The ends of each lie on two sides of the other's plane. A point on the plane belongs to one side always, so a
-    // crossing at the joint of two arcs is found on one of them.
-    auto parted = [](const GreatCircleArc& arc, const Vec3& normal) {
-        return (DotVec3(arc.start, normal) >= 0) != (DotVec3(arc.end, normal) >= 0);
-    };
-    if (!parted(b, a.normal) || !parted(a, b.normal)) return false;
+    // So that a crossing at the joint of two arcs is found on one of them.
+    if (!b.IsPartedBy(a.normal) || !a.IsPartedBy(b.normal)) return false;
     Vec3 line = CrossVec3(a.normal, b.normal);
     float length = LengthVec3(line);
     if (length == 0) return false;

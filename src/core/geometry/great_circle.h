@@ -33,6 +33,8 @@ struct GreatCircleArc {
     float DistanceToPoint(const Vec3& point) const;
     float NearestPart(const Vec3& point, ArcPart& part) const;
     static bool Intersect(const GreatCircleArc& a, const GreatCircleArc& b, Vec3& crossing);
+    // Whether its ends lie on two sides of a plane. A point on the plane belongs to one side always.
+    bool IsPartedBy(const Vec3& normal) const { return (DotVec3(start, normal) >= 0) != (DotVec3(end, normal) >= 0); }
 };
 
 // An arc that also knows the map position of its ends and a direction at each, in map space.

@@ -83,8 +83,12 @@ class Sizer {
     }
     // Up to the limit.
     float ReachOf(const AIGroupComposition& composition) const {
-        if (m_sizing.reachLimit <= 0) return m_sizing.reachLimit;
-        return std::min(m_sizing.reachLimit, GetCompositionReferenceRange(composition, m_sizing.player));
+        if (ReachLimit() <= 0) return ReachLimit();
+        return std::min(ReachLimit(), GetCompositionReferenceRange(composition, m_sizing.player));
+    }
+    float ReachLimit() const {
+        if (!m_reachLimit) m_reachLimit = m_sizing.reachLimit ? m_sizing.reachLimit() : 0;
+        return *m_reachLimit;
     }
     float ValuePerTick(const AIGroupComposition& composition) const {
         auto ticks = std::max<int64_t>(0, EstimateCompositionBuildTicks(composition, m_sizing.player));
@@ -103,6 +107,7 @@ class Sizer {
     const SupportSizing& m_sizing;
     std::vector<AIPlan*> m_existing;
     const int m_mostSets;
+    mutable std::optional<float> m_reachLimit;
     AIWantedGroups m_set;
     float m_price = 0;  // the strength of one set
     int m_boughtSets = 0;
@@ -119,7 +124,7 @@ const AIGroupEntry* Sizer::ChooseVariant(const AIGroupEntry& entry) const {
         if (!isAvailable(other)) continue;
         const float value = ValuePerTick(*chosen->composition), reach = ReachOf(*other.composition);
         if (!isAvailable(*chosen) || ReachOf(*chosen->composition) < reach ||
-            ((value <= 0 || reach >= m_sizing.reachLimit) && value < ValuePerTick(*other.composition)))
+            ((value <= 0 || reach >= ReachLimit()) && value < ValuePerTick(*other.composition)))
             chosen = &other;
     }
     return ValueOf(*chosen->composition) > 0 ? chosen : nullptr;
@@ -177,7 +182,7 @@ AIPlan* Sizer::TakeExisting(const AIGroupComposition& wanted) {
     if (found == m_existing.end())
         found = find([&](const AIGroupComposition& other) {
             return IsListed(wanted.compatible, &other) &&
-                   (ReachOf(wanted) < m_sizing.reachLimit || ReachOf(other) >= m_sizing.reachLimit);
+                   (ReachOf(wanted) < ReachLimit() || ReachOf(other) >= ReachLimit());
         });
     if (found == m_existing.end() && !m_sizing.nuclear)
         found = find([&](const auto& other) { return IsListed(AISupport.types[m_sizing.type].compositions, &other); });

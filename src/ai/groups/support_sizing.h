@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -44,7 +45,8 @@ struct SupportSizing {
     SupportNeed need = {};
     bool allowOptional = false;  // optional groups are asked for like required ones
     bool onInvasion = false;
-    float reachLimit = 0;  // km; compositions that reach so far are preferred
+    // In km; compositions that reach so far are preferred. Asked only where there is a choice.
+    std::function<float()> reachLimit = {};
 };
 struct SizedGroups {
     AIWantedGroups required, optional;  // what no existing group stands for

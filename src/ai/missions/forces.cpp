@@ -55,11 +55,7 @@ float SumSupportTypeForce(const std::vector<AIPlan*>& plans, int supportType) {
 // Decides which groups a mission wants, and which of those that it has it keeps.
 class GroupChoice {
   public:
-    GroupChoice(AIRegionMission& mission, int player) : m_mission(mission), m_player(player) {
-        if (mission.Defensive) return;
-        m_landReach = MeasureRegionCoverage(player, mission.Region->Index, true).leastToCoverAll;
-        if (mission.Coastal) m_seaReach = MeasureRegionCoverage(player, mission.Region->Index, false).leastToCoverAll;
-    }
+    GroupChoice(AIRegionMission& mission, int player) : m_mission(mission), m_player(player) {}
 
     void Run() {
         AIRegionMission& mission = m_mission;
@@ -75,6 +71,14 @@ class GroupChoice {
     }
 
   private:
+    // The km that it takes to cover all cities from outside.
+    float MeasureReach(bool land) {
+        if (m_mission.Defensive || (!land && !m_mission.Coastal)) return 0;
+        std::optional<float>& reach = land ? m_landReach : m_seaReach;
+        if (!reach) reach = MeasureRegionCoverage(m_player, m_mission.Region->Index, land).leastToCoverAll;
+        return *reach;
+    }
+
     bool IsOnInvasion() const { return m_mission.Kind == DefendMission || m_mission.Kind == AttackMission; }
 
     bool IsUnderSeriousAttack() const {
@@ -108,7 +112,7 @@ class GroupChoice {
                                .need = MeasureNeed(type, row),
                                .allowOptional = IsUnderSeriousAttack(),
                                .onInvasion = IsOnInvasion(),
-                               .reachLimit = AISupport.types[type].NavalSupport ? m_seaReach : m_landReach},
+                               .reachLimit = [&] { return MeasureReach(!AISupport.types[type].NavalSupport); }},
                               groups);
         Append(required, sized.required);
         Append(optional, sized.optional);
@@ -122,7 +126,7 @@ class GroupChoice {
 
     AIRegionMission& m_mission;
     int m_player;
-    float m_landReach = 0, m_seaReach = 0;  // km that it takes to cover all cities from outside
+    std::optional<float> m_landReach, m_seaReach;
 };
 
 void EvaluateMissionSides(AIRegionMission& mission, int player, float superiority) {

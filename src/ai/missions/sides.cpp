@@ -48,6 +48,14 @@ class SideCensus {
         return city ? DistanceKmToLocation(unit, city->Position) : NoEstimate;
     }
 
+    bool IsNearACity(const Unit& unit, float rangeKm) const {
+        const Vec3& place = GetTopCarrier(unit).Position.vector;
+        return std::ranges::any_of(m_region.Cities, [&](const RegionCity& entry) {
+            const GlobePoint& city = entry.City->Position;
+            return MayBeWithinKm(place, city.vector, rangeKm) && DistanceKmToLocation(unit, city) < rangeKm;
+        });
+    }
+
     std::vector<Unit*>* ChooseMainForceList(const UnitTreeNode& node) const {
         if (node.RegionAt == &m_region) {
             const bool assigned = node.Plan && node.Plan->Region != -1;
@@ -97,7 +105,7 @@ class SideCensus {
     bool IsInReach(const UnitTreeNode& node, float rangeKm) const {
         const Region* home = node.PlainHomeRegion;
         if (home ? home == &m_region : node.RegionAt == &m_region) return true;
-        return (!home || node.RegionAt == home) && KmToNearestCity(*node.Unit) < rangeKm;
+        return (!home || node.RegionAt == home) && IsNearACity(*node.Unit, rangeKm);
     }
 
     bool ListSupport(const UnitTreeNode& node, bool listedAlready) {
@@ -117,7 +125,7 @@ class SideCensus {
             else if (DistanceKmToLocation(unit, m_region.Centre) <= node.RadarRange)
                 served |= caps & masks.CheckRadar;
         }
-        if ((caps & masks.CityInOccupationRange) && KmToNearestCity(unit) < unit.Type->OccupationRadius)
+        if ((caps & masks.CityInOccupationRange) && IsNearACity(unit, unit.Type->OccupationRadius))
             served |= caps & masks.CityInOccupationRange;
 
         for (int type = AuxForce; type < SupportTypeCount(); type++)

@@ -144,6 +144,7 @@ struct UnitPlaceCache {
         uint8_t code = 0;
         uint8_t type = 0;
     } terrain;
+    Relaxed<bool> heightIsKnown = false;  // the sample is that of the present position
     ElevationSample heightCell;
 };
 

@@ -36,10 +36,15 @@ bool HasCeaseFireWith(const Unit& unit, int player) {
 // Marks the column of a cell that the unit may have left, and tells it again.
 constexpr int32_t LeftCell(int32_t column) { return -2 - column; }
 
-void SampleHeight(const GlobePoint& point, ElevationSample& sample) {
-    if (!CurrentMap) return void(SampleElevation(nullptr, point.mapX, point.mapY, sample));
+// False where no heights are known.
+bool SampleHeight(const GlobePoint& point, ElevationSample& sample) {
+    if (!CurrentMap) {
+        SampleElevation(nullptr, point.mapX, point.mapY, sample);
+        return false;
+    }
     RasterReader raster = CurrentMap->HeightRaster.Read();
     SampleElevation(raster.Get(), point.mapX, point.mapY, sample);
+    return bool(raster);
 }
 
 }  // namespace
@@ -120,8 +125,11 @@ int GetTerrainType(const Unit& unit) {
 void UpdateCachedHeightCell(const Unit& unit) {
     UnitPlaceCache& place = unit.Place;
     if (unit.Type->UnitClass == GroundClass) {
-        SampleHeight(unit.Position, place.heightCell);
-    } else if (unit.MissileAnimationData && unit.Host) {
+        if (!place.heightIsKnown) place.heightIsKnown = SampleHeight(unit.Position, place.heightCell);
+        return;
+    }
+    place.heightIsKnown = false;
+    if (unit.MissileAnimationData && unit.Host) {
         place.heightCell = unit.Host->Place.heightCell;
         SampleHeight(unit.Host->Position, place.heightCell);
     } else {

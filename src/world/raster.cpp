@@ -5,9 +5,6 @@
 
 namespace {
 
-// Towards zero; coordinates that are no number or out of all proportion count as 0.
-int Truncate(float value) { return value > -1e9f && value < 1e9f ? static_cast<int>(value) : 0; }
-
 int Quadrant(int x, int y, int half) { return (x >= half) * 2 + (y >= half); }
 
 bool AllLeavesEqual(const RasterQuadNode* children) {
@@ -65,16 +62,6 @@ void DecodeNode(RasterQuadNode& node, const EncodedMapRaster& encoded, int index
 }
 
 }  // namespace
-
-FixedMapPoint MapToFixed(float x, float y) {
-    return {std::max(0, (FixedMapSize + Truncate(x * FixedMapSize)) % FixedMapSize),
-            std::clamp(Truncate(y * (FixedMapSize / 2)), 0, FixedMapSize / 2 - 1)};
-}
-
-RasterCell MapToCell(float x, float y, int width) {
-    int height = width / 2;
-    return {std::max(0, (width + Truncate(width * x)) % width), std::clamp(Truncate(height * y), 0, height - 1)};
-}
 
 void RasterQuadNode::Split() {
     Children = std::make_unique<RasterQuadNode[]>(4);

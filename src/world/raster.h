@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <functional>
@@ -16,18 +17,26 @@ class FileStruct;
 // once around the globe, y from north to south. The lower half lies beyond the map and holds 0.
 constexpr int FixedMapSize = 0x20000;
 
-struct FixedMapPoint {
-    int x, y;
-};
-// x wraps, y is clamped.
-FixedMapPoint MapToFixed(float x, float y);
-
 struct RasterCell {
     int column, row;
     bool operator==(const RasterCell&) const = default;
 };
-// The cell of a raster of this width that holds the map point.
-RasterCell MapToCell(float x, float y, int width);
+// The cell of a raster of this width that holds the map point. x wraps, y is clamped.
+inline RasterCell MapToCell(float x, float y, int width) {
+    // Towards zero; coordinates that are no number or out of all proportion count as 0.
+    auto truncate = [](float value) { return value > -1e9f && value < 1e9f ? static_cast<int>(value) : 0; };
+    int column = truncate(width * x);
+    if (column < 0 || column >= width) column = std::max(0, (width + column) % width);
+    return {column, std::clamp(truncate(width / 2 * y), 0, width / 2 - 1)};
+}
+
+struct FixedMapPoint {
+    int x, y;
+};
+inline FixedMapPoint MapToFixed(float x, float y) {
+    const RasterCell unit = MapToCell(x, y, FixedMapSize);
+    return {unit.column, unit.row};
+}
 
 struct RasterQuadNode {
     int32_t Value = 0;

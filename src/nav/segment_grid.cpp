@@ -5,7 +5,10 @@
 #include <utility>
 
 SegmentGrid::SegmentGrid(std::vector<GridSegment> list)
-    : segments(std::move(list)), blocks(DrawCircles(BlockSize)), areas(DrawCircles(BlockSize * BlocksOfArea)) {}
+    : segments(std::move(list)),
+      blocks(DrawCircles(BlockSize)),
+      areas(DrawCircles(BlockSize * BlocksOfArea)),
+      ends(ListEnds()) {}
 
 std::vector<SegmentGrid::Circle> SegmentGrid::DrawCircles(size_t size) const {
     std::vector<Circle> circles;
@@ -26,6 +29,29 @@ std::vector<SegmentGrid::Circle> SegmentGrid::DrawCircles(size_t size) const {
     return circles;
 }
 
+std::vector<SegmentGrid::Ends> SegmentGrid::ListEnds() const {
+    std::vector<Ends> list(blocks.size());
+    for (size_t i = 0; i < segments.size(); i++) {
+        Ends& block = list[i / BlockSize];
+        const GreatCircleArc& arc = segments[i].arc;
+        for (auto [numbers, point] : {std::pair{&block.start, arc.start}, std::pair{&block.end, arc.end}}) {
+            (*numbers)[0][i % BlockSize] = point.x;
+            (*numbers)[1][i % BlockSize] = point.y;
+            (*numbers)[2][i % BlockSize] = point.z;
+        }
+    }
+    return list;
+}
+
+std::array<int32_t, SegmentGrid::BlockSize> SegmentGrid::Ends::PartedBy(const Vec3& normal) const {
+    const Vec3 n = normal;
+    std::array<int32_t, BlockSize> parted;
+    for (size_t i = 0; i < BlockSize; i++)
+        parted[i] = (start[0][i] * n.x + start[1][i] * n.y + start[2][i] * n.z >= 0) !=
+                    (end[0][i] * n.x + end[1][i] * n.y + end[2][i] * n.z >= 0);
+    return parted;
+}
+
 size_t SegmentGrid::NextCrossing(const GreatCircleArc& arc, size_t from) const {
     constexpr float Rounding = 1e-6f;
     const float sine = std::sin(arc.angle / 2), cosine = std::cos(arc.angle / 2);
@@ -41,11 +67,11 @@ size_t SegmentGrid::NextCrossing(const GreatCircleArc& arc, size_t from) const {
             continue;
         }
         if (passesBy(blocks[block])) continue;
+        const auto parted = ends[block].PartedBy(arc.normal);
         size_t end = std::min((block + 1) * BlockSize, segments.size());
         for (size_t i = std::max(from, block * BlockSize); i < end; i++) {
             Vec3 crossing;
-            if (segments[i].arc.IsPartedBy(arc.normal) && GreatCircleArc::Intersect(arc, segments[i].arc, crossing))
-                return i;
+            if (parted[i % BlockSize] && GreatCircleArc::Intersect(arc, segments[i].arc, crossing)) return i;
         }
     }
     return segments.size();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <cstdint>
 #include <vector>
 
 #include "core/geometry/great_circle.h"
@@ -38,8 +40,18 @@ class SegmentGrid {
         float sine, cosine;  // of its radius
     };
     std::vector<Circle> DrawCircles(size_t size) const;
+    // The ends of a block's segments, side by side.
+    struct Ends {
+        using Numbers = std::array<float, BlockSize>;
+        std::array<Numbers, 3> start, end;
+
+        // Those whose ends lie on two sides of a plane.
+        std::array<int32_t, BlockSize> PartedBy(const Vec3& normal) const;
+    };
+    std::vector<Ends> ListEnds() const;
     size_t NextCrossing(const GreatCircleArc& arc, size_t from) const;
 
     std::vector<GridSegment> segments;
     std::vector<Circle> blocks, areas;
+    std::vector<Ends> ends;
 };

@@ -86,30 +86,32 @@ namespace {
 
 constexpr ProjectedProperty OutputProperties[] = {ProductionProperty, ScienceProperty, EspionageProperty};
 
-// Cities whose outputs follow the same modifiers.
+// Cities whose outputs follow the same modifiers: those of an owner, unless the units' situation counts too.
 struct LikeCities {
-    const Unit* any = nullptr;
-    std::vector<CityOutputs*> outputs;
-
-    bool Holds(const Unit& unit) const {
-        return any->Owner == unit.Owner && any->Type == unit.Type &&
-               std::ranges::all_of(OutputProperties, [&](int property) {
-                   return unit.Type->ModifierSet->DependsOnPlayerAlone(property);
-               });
+    explicit LikeCities(const Unit& unit) : any(unit), modifiers(*unit.Type->ModifierSet) {
+        areAlike = std::ranges::all_of(OutputProperties,
+                                       [&](int property) { return modifiers.DependsOnPlayerAlone(property); });
     }
+
+    bool Holds(const Unit& unit) const { return areAlike && any.Owner == unit.Owner && any.Type == unit.Type; }
 
     void Modify(std::vector<float>& values) const {
         ModifierContext context = ModifierContext::InitForLocalPlayer();
+        values.resize(2 * outputs.size());
         for (size_t kind = 0; kind < std::size(OutputProperties); kind++) {
-            values.clear();
-            for (const CityOutputs* made : outputs)
-                values.insert(values.end(), (*made)[kind].begin(), (*made)[kind].end());
-            EvaluateModifierTreeForUnit(*any->Type->ModifierSet, OutputProperties[kind], values, *any, context);
-            auto value = values.cbegin();
+            auto value = values.begin();
+            for (const CityOutputs* made : outputs) value = std::ranges::copy((*made)[kind], value).out;
+            EvaluateModifierTreeForUnit(modifiers, OutputProperties[kind], values, any, context);
+            value = values.begin();
             for (CityOutputs* made : outputs)
                 for (float& output : (*made)[kind]) output = *value++;
         }
     }
+
+    const Unit& any;
+    const ModifierSet& modifiers;
+    bool areAlike;
+    std::vector<CityOutputs*> outputs;
 };
 
 }  // namespace
@@ -128,8 +130,7 @@ std::vector<CityOutputs> GetCityOutputs(const CityList& cities, int slot) {
         }
         if (!unit->Type || !unit->Type->ModifierSet) continue;
         auto group = std::ranges::find_if(groups, [&](const LikeCities& group) { return group.Holds(*unit); });
-        if (group == groups.end()) group = groups.insert(group, {.any = unit, .outputs = {}});
-        group->outputs.push_back(&outputs[i]);
+        (group == groups.end() ? groups.emplace_back(*unit) : *group).outputs.push_back(&outputs[i]);
     }
     std::vector<float> values;
     for (const LikeCities& group : groups) group.Modify(values);

@@ -194,8 +194,9 @@ static void Apply(const Modifier& modifier, std::span<float> values, float opera
             Apply(entry->modifier, values, GetCaseOperand(*entry, context), context);
         return;
     }
-    if (modifier.operation == MultiplyOperation) {  // most are
-        for (float& value : values) value *= operand;
+    if (modifier.operation == MultiplyOperation || modifier.operation == MultiplyByMapMultipliersOperation) {
+        const float factor = Calculate(modifier.operation, 1, operand, 0, 0, context.selfPlayer);
+        for (float& value : values) value *= factor;
         return;
     }
     if (modifier.operation <= SubMinMaxOperation) operand *= context.scale;

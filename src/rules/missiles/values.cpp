@@ -79,13 +79,18 @@ static int KindOf(const MissileType& type, int property) {
 }
 static bool IsTabulated(int kind) { return kind == PerPlayer || kind == PerPlayerAndSituational; }
 
+// What few ask for stands apart from what all are asked for thousands of times in a tick.
+[[gnu::noinline]] static float ImproveForType(const MissileType& type, int property, const UnitType& unitType,
+                                              int player) {
+    float value = GetBaseValue(type, property);
+    ModifierContext context = MakeMissileContext(property);
+    ApplyImprovementsForType(*type.Modifiers, property, value, &unitType, player, context);
+    return value;
+}
+
 float GetTableValue(const MissileType& type, int property, const UnitType& unitType, int player) {
-    if (player < 0 || player >= ProjectedTable::Players) {  // nobody's units have no row
-        float value = GetBaseValue(type, property);
-        ModifierContext context = MakeMissileContext(property);
-        ApplyImprovementsForType(*type.Modifiers, property, value, &unitType, player, context);
-        return value;
-    }
+    // Nobody's units have no row.
+    if (player < 0 || player >= ProjectedTable::Players) return ImproveForType(type, property, unitType, player);
     size_t index = unitType.PoolIndex;
     if (index < type.UnitTypeSlots.size() && type.UnitTypeSlots[index] != NoSlot)
         return ReadProjectedTableValue(unitType.ProjectedTables[type.UnitTypeSlots[index]], player, property);
@@ -161,9 +166,8 @@ float GetValueForTypeAgainstUnit(const MissileType& type, int property, const Un
         });
 }
 
-float GetValueForUnitAgainstUnit(const MissileType& type, int property, const Unit& launcher, const Unit* target) {
-    if (KindOf(type, property) == NoModifiers) return GetBaseValue(type, property);  // most, and it is asked often
-    const Unit& unit = ActingUnit(launcher);
+[[gnu::noinline]] static float EvaluateAgainstUnit(const MissileType& type, int property, const Unit& unit,
+                                                   const Unit* target) {
     return Project(
         type, property, unit.Type, unit.Owner,
         [&](auto& set, float& value, auto& context) {
@@ -173,6 +177,14 @@ float GetValueForUnitAgainstUnit(const MissileType& type, int property, const Un
         [&](auto& set, float& value, auto& context) {
             EvaluateModifierTreeForUnit(set, property, value, unit, target, context);
         });
+}
+
+float GetValueForUnitAgainstUnit(const MissileType& type, int property, const Unit& launcher, const Unit* target) {
+    int kind = KindOf(type, property);
+    if (kind == NoModifiers) return GetBaseValue(type, property);
+    const Unit& unit = ActingUnit(launcher);
+    return kind == PerPlayer && unit.Type ? GetTableValue(type, property, *unit.Type, unit.Owner)
+                                          : EvaluateAgainstUnit(type, property, unit, target);
 }
 
 float GetFullyImprovedValue(const MissileType& type, int property, const UnitType* unitType) {

@@ -80,7 +80,8 @@ static ModifierContext MakeContext(int property) {
 
 static bool IsPlayer(int player) { return player >= 0 && player < ProjectedTable::Players; }
 
-static float ImproveForPlayer(const UnitType& type, int property, int player) {
+// What few properties need stands apart from what all are asked for thousands of times in a tick.
+[[gnu::noinline]] static float ImproveForPlayer(const UnitType& type, int property, int player) {
     float value = GetBaseValue(type, property);
     ModifierContext context = MakeContext(property);
     ApplyImprovementsForType(*type.ModifierSet, property, value, &type, player, context);
@@ -93,28 +94,26 @@ float GetTableValue(const UnitType& type, int property, int player) {
     return ReadProjectedTableValue(type.ProjectedTables.front(), player, property);
 }
 
-float GetProjectedValue(const UnitType& type, int property, int player) {
-    if (!type.ModifierSet) return GetBaseValue(type, property);
-    switch (type.ModifierSet->kinds[property]) {
-        case PerPlayer:
-        case PerPlayerAndSituational:
-            return GetTableValue(type, property, player);
-        case PerUnit: {
-            float value = GetBaseValue(type, property);
-            ModifierContext context = MakeContext(property);
-            ApplyTechnologyImprovements(*type.ModifierSet, property, value, player, context);
-            return value;
-        }
-        default:
-            return GetBaseValue(type, property);
-    }
+static int KindOf(const UnitType& type, int property) {
+    return type.ModifierSet ? type.ModifierSet->kinds[property] : int(NoModifiers);
 }
 
-float GetProjectedValueForUnit(const UnitType& type, int property, const Unit& unit, const Unit* other) {
-    int kind = type.ModifierSet ? type.ModifierSet->kinds[property] : int(NoModifiers);
-    if (kind == NoModifiers) return GetBaseValue(type, property);
-    if (kind == PerPlayer) return GetTableValue(type, property, unit.Owner);
+[[gnu::noinline]] static float ImproveByTechnology(const UnitType& type, int property, int player) {
+    float value = GetBaseValue(type, property);
+    ModifierContext context = MakeContext(property);
+    ApplyTechnologyImprovements(*type.ModifierSet, property, value, player, context);
+    return value;
+}
 
+float GetProjectedValue(const UnitType& type, int property, int player) {
+    int kind = KindOf(type, property);
+    if (kind == PerPlayer || kind == PerPlayerAndSituational) return GetTableValue(type, property, player);
+    return kind == PerUnit ? ImproveByTechnology(type, property, player) : GetBaseValue(type, property);
+}
+
+[[gnu::noinline]] static float EvaluateForUnit(const UnitType& type, int property, const Unit& unit,
+                                               const Unit* other) {
+    int kind = KindOf(type, property);
     bool hasTable = kind == PerPlayerAndSituational;
     float value = hasTable ? GetTableValue(type, property, unit.Owner) : GetBaseValue(type, property);
     ModifierContext context = MakeContext(property);
@@ -125,6 +124,12 @@ float GetProjectedValueForUnit(const UnitType& type, int property, const Unit& u
         ApplySituationAndOpponent(*type.ModifierSet, property, value, unit, other, context);
     }
     return value;
+}
+
+float GetProjectedValueForUnit(const UnitType& type, int property, const Unit& unit, const Unit* other) {
+    int kind = KindOf(type, property);
+    if (kind == NoModifiers) return GetBaseValue(type, property);
+    return kind == PerPlayer ? GetTableValue(type, property, unit.Owner) : EvaluateForUnit(type, property, unit, other);
 }
 
 float GetProjectedValueForLocalPlayer(const UnitType& type, int property) {

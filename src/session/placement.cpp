@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "core/geometry/near_places.h"
 #include "core/random.h"
 #include "net/queued_units.h"
 #include "players/relations.h"
@@ -180,12 +181,16 @@ std::vector<Vec2> ScatterPlacementPoints(const GlobePoint& centre, float minDist
     return points;
 }
 
+static bool MayHold(const Unit& unit, const GlobePoint& point) {
+    return MayBeWithinKm(GetTopCarrier(unit).Position.vector, point.vector, unit.Type->OccupationRadius);
+}
+
 int32_t GetDominantSideAt(const GlobePoint& point, const std::vector<Unit*>& defenders,
                           const std::vector<Unit*>& attackers, bool wantAll) {
-    // Below 1 within the unit's radius.
+    // Below 1 within the unit's radius; what lies beyond doesn't matter.
     auto relativeDistance = [&](const Unit& unit) {
         const float radius = unit.Type->OccupationRadius;
-        return radius > 0 ? DistanceKmToLocation(unit, point) / radius : 1;
+        return radius > 0 && MayHold(unit, point) ? DistanceKmToLocation(unit, point) / radius : 1;
     };
     float held = 1;
     for (const Unit* defender : defenders) held = std::min(held, relativeDistance(*defender));
@@ -199,13 +204,13 @@ int32_t GetDominantSideAt(const GlobePoint& point, const std::vector<Unit*>& def
     return wantAll || !all ? all : 1 << (strongest - strength.begin());
 }
 
-void CollectOccupyingUnits(int player, int territoryOwner, std::vector<Unit*>& allied,
-                           std::vector<Unit*>& inTerritory) {
+void CollectOccupyingUnits(int player, int territoryOwner, std::vector<Unit*>& allied, std::vector<Unit*>& inTerritory,
+                           const GlobePoint* held) {
     allied.clear();
     inTerritory.clear();
     for (const UnitNode& node : GetCurrentWorld()->units) {
         Unit& unit = *node.unit;
-        if (unit.Type->OccupationRadius <= 0 || unit.Owner < 0) continue;
+        if (unit.Type->OccupationRadius <= 0 || unit.Owner < 0 || (held && !MayHold(unit, *held))) continue;
         if (IsAlliedWith(player, unit.Owner))
             allied.push_back(&unit);
         else if (GetTerritoryOwner(unit) == territoryOwner)
@@ -215,7 +220,8 @@ void CollectOccupyingUnits(int player, int territoryOwner, std::vector<Unit*>& a
 
 int32_t GetDominantEnemyAt(float x, float y, int player, int territoryOwner, Unit* extraUnit) {
     std::vector<Unit*> defenders, attackers;
-    CollectOccupyingUnits(player, territoryOwner, defenders, attackers);
+    const GlobePoint point(x, y);
+    CollectOccupyingUnits(player, territoryOwner, defenders, attackers, &point);
     if (extraUnit) (extraUnit->Owner == player ? defenders : attackers).push_back(extraUnit);
-    return GetDominantSideAt(GlobePoint(x, y), defenders, attackers, false);
+    return GetDominantSideAt(point, defenders, attackers, false);
 }

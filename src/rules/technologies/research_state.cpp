@@ -46,7 +46,8 @@ void SetTechnologyProgress(Technology& technology, int player, float value) {
 
 bool BannedInCurrentWorld(const Technology& technology) { return technology.banned[CurrentWorldHalf()]; }
 
-static bool AreAllResearched(const TechnologyLinkList& prerequisites, int player, int world) {
+// Of groups alone, while all are asked about the rest thousands of times in a tick.
+[[gnu::noinline]] static bool AreAllResearched(const TechnologyLinkList& prerequisites, int player, int world) {
     return std::ranges::all_of(prerequisites, [=](const TechnologyLink& link) {
         return IsTechnologyResearchedInWorld(*link.technology, player, world);
     });

@@ -19,6 +19,7 @@
 #include "units/orders/order.h"
 #include "units/ranges/displays.h"
 #include "world/elevation.h"
+#include "world/owner_memory.h"
 
 struct City;
 struct ContactSchedule;
@@ -134,10 +135,10 @@ struct UnitDrawState {
 
 // What stands under the unit, looked up when first asked for after a move, by whatever thread asks.
 struct UnitPlaceCache {
-    static constexpr int32_t NotLookedUp = -1;
+    static constexpr int16_t NotLookedUp = -1;
 
-    Relaxed<int32_t> territoryOwner = NotLookedUp;  // 0 to 9 a player, 10 unowned
-    Relaxed<int32_t> regionIndex = NotLookedUp;
+    Relaxed<int16_t> territoryOwner = NotLookedUp;  // 0 to 9 a player, 10 unowned
+    Relaxed<int16_t> regionIndex = NotLookedUp;
     Relaxed<int32_t> connectionArea = NotLookedUp;
     struct {
         int32_t x = -1, y = 0;
@@ -145,7 +146,7 @@ struct UnitPlaceCache {
         uint8_t type = 0;
     } terrain;
     Relaxed<bool> heightIsKnown = false;  // the sample is that of the present position
-    ElevationSample heightCell;
+    ElevationSample heightCell;           // outlasts a move
 };
 
 // Everything that acts in a world: units on land, at sea, in the air and in orbit, missiles in flight, and the objects
@@ -212,6 +213,7 @@ struct alignas(64) Unit {
 
     ByPlayer<VisibilityRecord> Visibility;        // by player
     mutable std::array<int64_t, 8> Timestamps{};  // visit stamps, one for each traversal that may run at once
+    mutable OwnerMemory Territory;
 
     MissileList Missiles;  // ready to launch
     MissileList StoredMissiles;
@@ -251,9 +253,9 @@ struct alignas(64) Unit {
     bool MadeInHeadWorld = false;
 
     bool AISuspended = false;
-    void* AIGroup = nullptr;  // the computer player's force group that holds the unit
-    DeepPtr<UnitWarPlanState> WarPlanState;
     uint8_t ExcludedFromStrikePlan = 0;  // bits 0 to 4: plans that must not use the unit
+    void* AIGroup = nullptr;             // the computer player's force group that holds the unit
+    DeepPtr<UnitWarPlanState> WarPlanState;
 
     DeepPtr<std::vector<CoverageEntry>> Coverage;  // of the local player's coverage checks
     float CoverageMapX = 0;

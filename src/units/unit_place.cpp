@@ -52,17 +52,18 @@ bool SampleHeight(const GlobePoint& point, ElevationSample& sample) {
 void ResetPlaceCache(Unit& unit) { unit.Place = {}; }
 
 void MovePlaceCache(Unit& unit) {
-    auto terrain = unit.Place.terrain;
-    const ElevationSample height = unit.Place.heightCell;
-    unit.Place = {};
-    if (terrain.x >= 0) terrain.x = LeftCell(terrain.x);
-    unit.Place.terrain = terrain;
-    unit.Place.heightCell = height;
+    UnitPlaceCache& place = unit.Place;
+    place.territoryOwner = place.regionIndex = place.connectionArea = UnitPlaceCache::NotLookedUp;
+    place.heightIsKnown = false;
+    if (place.terrain.x >= 0) place.terrain.x = LeftCell(place.terrain.x);
 }
 
 int GetTerritoryOwner(const Unit& unit) {
-    Relaxed<int32_t>& cached = unit.Place.territoryOwner;
-    if (cached == UnitPlaceCache::NotLookedUp) cached = GetTerritoryOwnerAt(unit.Position.mapX, unit.Position.mapY);
+    Relaxed<int16_t>& cached = unit.Place.territoryOwner;
+    if (cached == UnitPlaceCache::NotLookedUp)
+        cached = CurrentMap ? static_cast<int16_t>(unit.Territory.GetOwnerAt(CurrentMap->OwnershipRaster,
+                                                                             unit.Position.mapX, unit.Position.mapY))
+                            : int16_t(0);
     if (cached != NoOwner || unit.Type->OccupationRadius <= 0 || IsPeaceTimerActive()) return cached;
     // Those who can take land see whose land it is even where the raster shows nobody, as on a coast.
     const Region* region = GetRegion(unit);
@@ -71,7 +72,7 @@ int GetTerritoryOwner(const Unit& unit) {
 }
 
 int GetRegionIndex(const Unit& unit) {
-    Relaxed<int32_t>& cached = unit.Place.regionIndex;
+    Relaxed<int16_t>& cached = unit.Place.regionIndex;
     if (cached == UnitPlaceCache::NotLookedUp)
         cached = unit.City ? unit.City->RegionIndex : GetRegionIndexAt(unit.Position.mapX, unit.Position.mapY);
     return cached;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <vector>
 
+#include "world/owner_memory.h"
+
 constinit thread_local RasterReading* ThreadRasterReading = nullptr;
 std::atomic<uint64_t> RasterEpoch{1};
 
@@ -63,6 +65,20 @@ void PublishedRaster::Publish(std::unique_ptr<const EncodedMapRaster> raster) {
     std::unique_ptr<const EncodedMapRaster> old(current.exchange(raster.release()));
     if (old) RetiredRasters().push_back({std::move(old), RasterEpoch.fetch_add(1)});
     FreeUnreadRasters();
+}
+
+int OwnerMemory::GetOwnerAt(const PublishedRaster& published, float x, float y) {
+    constexpr int ownerBits = 12, cellBits = 27, widest = 1 << (cellBits + 1) / 2;
+    const uint64_t epoch = RasterEpoch;  // before the raster, so that no answer counts for a later one
+    RasterReader raster = published.Read();
+    if (!raster) return 0;
+    auto search = [&] { return DecodeCellOwner(raster->SampleAt(x, y)); };
+    if (raster->Width() > widest) return search();
+    const RasterCell cell = raster->NormalisedToCell(x, y);
+    const uint64_t place = epoch << cellBits | static_cast<uint64_t>(cell.row * raster->Width() + cell.column);
+    uint64_t known = m_known;
+    if (known >> ownerBits != place) m_known = known = place << ownerBits | static_cast<uint64_t>(search());
+    return static_cast<int>(known & ((1 << ownerBits) - 1));
 }
 
 std::unique_ptr<EncodedMapRaster> PublishedRaster::Copy() const {

@@ -17,6 +17,14 @@ TEST_F(UnitPlace, AnswersFollowTheUnit) {
     EXPECT_FALSE(IsInSupplyArea(tank));
     world.resupplyCoverage[0].live = {{tank.Position, 0.01f}};
     EXPECT_TRUE(IsInSupplyArea(tank));
+
+    // The land changes hands under it, and it goes on within the same cell of the map.
+    map->Regions[1]->Owner = 0;
+    map->RebuildRegionOwnerTable();
+    map->ApplyOwnershipRaster(map->BuildOwnershipRaster(*map->RegionRaster.Read(), map->RegionShareRaster.Read().Get(),
+                                                        map->RegionOwnerTable));
+    SetPosition(tank, tank.Position);
+    EXPECT_EQ(GetTerritoryOwner(tank), 0);
 }
 
 TEST_F(UnitPlace, HostileOccupiersKeepOthersAway) {

@@ -37,6 +37,7 @@
 #include "render/water.h"
 #include "rules/technologies/research.h"
 #include "rules/technologies/technology.h"
+#include "rules/units/availability.h"
 #include "rules/units/pictures.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
@@ -157,24 +158,42 @@ void Flight(benchmark::State& state) {
 }
 BENCHMARK(Flight)->ArgName("globe")->Arg(0)->Arg(1)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// 2,000 units of all nations around their cities, all in sight, with groups and nameplates. They may add 8 ms to "own".
+// 2,000 units of ten nations at a hundred places, all in view, with groups and nameplates. Close to the ground they are
+// models, which cost ten times as much.
 void Armies(benchmark::State& state) {
     MapStruct& map = Open();
     LocalPlayer = 0;
     RecomputeProjectedValues(-1);
+    Look(map, state.range(0), float(state.range(1)), 0.53f, 0.28f);
+    Frame(map);  // turns the globe
+    displayWorld->units.clear();
     std::mt19937 random(1);
-    std::uniform_real_distribution<float> aside(-0.02f, 0.02f);
+    auto between = [&](float from, float to) { return from + (to - from) * float(random() >> 8) / float(1 << 24); };
     const char* const types[] = {"Tank", "Infantry", "Artillery", "MobileSam", "RadarStation", "Cruiser", "Fighter"};
-    while (displayWorld->units.size() < 2000) {
-        const City& city = *map.Cities[random() % map.Cities.size()];
-        Unit* unit =
-            NewUnit(FindUnitTypeByName(types[random() % std::size(types)], true), std::max(0, city.Owner), nullptr);
-        unit->Position.SetFromMapCoords(std::clamp(city.Position.mapX + aside(random), 0.f, 0.999f),
-                                        city.Position.mapY + aside(random));
-        unit->HeadingNormal = PerpendicularAxis(unit->Position.vector, {0, 1, 0});
-        for (VisibilityRecord& record : unit->Visibility)
-            record.vis = 1, record.ghost = true, record.pos = unit->Position;
-        displayWorld->units.push_back({unit});
+    float x = 0, y = 0;
+    auto isInView = [&](float screenX, float screenY) {
+        constexpr float awayFromTheRim = 0.1f;
+        float depth = 0;
+        if (!map.ScreenToMap(screenX, screenY, false, x, y)) return false;
+        map.WorldToScreen(x, y, 0, screenX, screenY, depth);
+        return depth >= awayFromTheRim;
+    };
+    for (int place = 0; place < 100;) {
+        const float centreX = between(120, 1160), centreY = between(60, 600);
+        if (!isInView(centreX, centreY)) continue;
+        for (int count = 0; count < 20;) {
+            UnitType* type = FindUnitTypeByName(types[random() % std::size(types)], true);
+            const float besideX = between(-50, 50), besideY = between(-50, 50);
+            if (!isInView(centreX + besideX, centreY + besideY) || !SuitsTerrainAt(x, y, *type)) continue;
+            Unit* unit = NewUnit(type, place % 10, nullptr);
+            unit->Position.SetFromMapCoords(x, y);
+            unit->HeadingNormal = PerpendicularAxis(unit->Position.vector, {0, 1, 0});
+            for (VisibilityRecord& record : unit->Visibility)
+                record.vis = 1, record.ghost = true, record.pos = unit->Position;
+            displayWorld->units.push_back({unit});
+            count++;
+        }
+        place++;
     }
     StandStill(state);
 }

@@ -32,10 +32,7 @@ BatchBall ball;
 
 void LayOnBall(std::span<BatchVertex> laid) {
     if (ball.radius <= 0) return;
-    for (BatchVertex& vertex : laid) {
-        const float x = vertex.x - ball.x, y = vertex.y - ball.y;
-        vertex.z += std::sqrt(std::max(0.0f, ball.radius * ball.radius - x * x - y * y)) - ball.radius;
-    }
+    for (BatchVertex& vertex : laid) vertex.z += GetBallHeight(vertex.x, vertex.y);
 }
 
 // Whether the shader knows the mark of plain vertices.
@@ -97,6 +94,13 @@ void AddQuad(float x, float y, float z, float width, float height, const SpriteR
 void SetBatchBall(const BatchBall& next) {
     FlushSpriteBatch();
     ball = next;
+}
+
+float GetBallHeight(float x, float y) {
+    if (ball.radius <= 0) return 0;
+    x -= ball.x;
+    y -= ball.y;
+    return std::sqrt(std::max(0.0f, ball.radius * ball.radius - x * x - y * y)) - ball.radius;
 }
 
 void FlushSpriteBatch() {

@@ -36,6 +36,7 @@ struct BatchBall {
     float x = 0, y = 0, radius = 0;
 };
 void SetBatchBall(const BatchBall& ball);
+float GetBallHeight(float x, float y);  // what it adds to z there
 
 // Room for a mesh of one's own, with the texture set before: write all of it before anything else is queued. Indices
 // count from `base`. No more than the batch holds.

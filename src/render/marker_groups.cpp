@@ -309,12 +309,10 @@ void FindHoveredMarker(bool takesMouse) {
 
 void DrawMarkerGroupFrames(const MapStruct& map) {
     Color back = ScaledColor(map.HelperColor, std::max(map.MinHelperTransparency, map.HelperAlpha));
+    BorderFramePairs frames(Main2_WhiteWindowTop_Left, Main2_WhiteEmptyBoldWindowTop_Left);
     for (const MarkerGroup* group : Groups) {
         const Box& box = group->box;
-        float corner = 0.15f * box.width;
-        BatchBorderFrame(Main2_WhiteWindowTop_Left, box.x, box.y, 0, box.width, box.height, corner, back);
-        BatchBorderFrame(Main2_WhiteEmptyBoldWindowTop_Left, box.x, box.y, 0, box.width, box.height, corner,
-                         GetDrawColor(group->First()));
+        frames.Add(box.x, box.y, box.width, box.height, 0.15f * box.width, back, GetDrawColor(group->First()));
     }
 }
 

@@ -7,6 +7,7 @@
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/movie.h"
+#include "graph/picture_pairs.h"
 #include "graph/text.h"
 #include "hud/hud.h"
 #include "hud/hud_skin.h"
@@ -166,16 +167,11 @@ void DrawSelectionBrackets(const Box& box, bool secondary) {
                                width, height, tint);
 }
 
-void DrawMarkerDisc(const Unit& unit, float strength, const Color& color) {
+void AddMarkerDisc(PicturePairs& discs, const Unit& unit, float strength, const Color& color) {
     if (!IsOnScreen(unit)) return;
-    // Two pictures of the skin cost a tenth of the triangles of a disc and a ring.
-    Box box = BoxInView(unit);
-    auto draw = [&](SkinElement element, float size, const Color& tint) {
-        BatchSpriteQuadTinted(SkinSpriteTable[element], box.Centre().x - size / 2, box.Centre().y - size / 2,
-                              unit.DrawState.lift, size, size, ScaledColor(tint, strength));
-    };
-    draw(White_Circle, 0.97f * box.width, color);
-    draw(White_EmptyCircle, box.width, ScaledColor(GetDrawColor(unit), color.a));
+    const Box box = BoxInView(unit);
+    discs.Add(box.x, box.Centre().y - box.width / 2, unit.DrawState.lift, box.width, box.width,
+              ScaledColor(color, strength), ScaledColor(GetDrawColor(unit), color.a * strength));
 }
 
 void DrawLabelMarks(const Unit& unit, const Box& box, const ShownPlan* plan) {

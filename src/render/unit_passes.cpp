@@ -10,8 +10,10 @@
 #include "effects/view/explosion_drawing.h"
 #include "effects/view/trail_drawing.h"
 #include "graph/batch2d.h"
+#include "graph/picture_pairs.h"
 #include "graph/shader.h"
 #include "hud/hud.h"
+#include "hud/hud_skin.h"
 #include "hud/units/selection.h"
 #include "players/relations.h"
 #include "render/highlights.h"
@@ -105,10 +107,11 @@ void DrawZoomHelperMarks(WorldFrame& frame) {
     const MapStruct& map = frame.map;
     float strength = std::max(map.MinHelperTransparency, map.HelperAlpha);
     if (strength <= 0 || !map.DrawZoomHelper) return;
+    PicturePairs discs(Skin(White_Circle), Skin(White_EmptyCircle), 0, 0.97f);
     for (const UnitNode& node : frame.world->units) {
         const Unit& unit = *node.unit;
         float left = map.HelperAlpha < map.MinHelperTransparency ? 1 - GetModelShare(unit) : 1;
-        if (IsDetected(unit) && left > 0) DrawMarkerDisc(unit, strength * left, map.HelperColor);
+        if (IsDetected(unit) && left > 0) AddMarkerDisc(discs, unit, strength * left, map.HelperColor);
     }
 }
 

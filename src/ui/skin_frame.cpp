@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "core/text/language.h"
 #include "graph/batch2d.h"
@@ -113,6 +114,41 @@ void BatchBorderFrame(int first, float x, float y, float z, float width, float h
         }
         top += heights[row];
     }
+}
+
+// The nine pieces as one picture, where the skin has them side by side around a square.
+static std::optional<AtlasSprite> JoinPieces(int first) {
+    const NineSlice set(first);
+    if (!set[TopLeft] || !set[Centre]) return std::nullopt;
+    AtlasSprite whole = *set[TopLeft];
+    const float rim = whole.sourceWidth, middle = set[Centre]->sourceWidth;
+    const float starts[3] = {0, rim, rim + middle}, sizes[3] = {rim, middle, rim};
+    for (int i = 0; i < 9; i++)
+        if (!set[i] || set[i]->image != whole.image || set[i]->sourceX != whole.sourceX + starts[i % 3] ||
+            set[i]->sourceY != whole.sourceY + starts[i / 3] || set[i]->sourceWidth != sizes[i % 3] ||
+            set[i]->sourceHeight != sizes[i / 3])
+            return std::nullopt;
+    whole.sourceWidth = whole.sourceHeight = 2 * rim + middle;
+    return whole;
+}
+
+BorderFramePairs::BorderFramePairs(int lowerFirst, int upperFirst) : lower(lowerFirst), upper(upperFirst) {
+    const std::optional<AtlasSprite> below = JoinPieces(lower), above = JoinPieces(upper);
+    if (!below || !above || below->image != above->image) return;
+    const float rim = Skin(upper)->sourceWidth;
+    if (rim == Skin(lower)->sourceWidth) pairs.emplace(&*below, &*above, rim);
+}
+
+void BorderFramePairs::Add(float x, float y, float width, float height, float border, const Color& lowerColor,
+                           const Color& upperColor) {
+    if (pairs) {
+        const float middleWidth = std::round(width - std::round(2 * border)),
+                    middleHeight = std::round(height - std::round(2 * border));
+        return pairs->Add(std::round(x), std::round(y), 0, middleWidth + 2 * border, middleHeight + 2 * border,
+                          lowerColor, upperColor, border);
+    }
+    BatchBorderFrame(lower, x, y, 0, width, height, border, lowerColor);
+    BatchBorderFrame(upper, x, y, 0, width, height, border, upperColor);
 }
 
 bool DrawThreeSlice(int first, float x, float y, float width, float heightFactor) {

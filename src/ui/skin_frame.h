@@ -1,6 +1,9 @@
 #pragma once
 
+#include <optional>
+
 #include "core/color.h"
+#include "graph/picture_pairs.h"
 
 // Frames and bars from the skin's elements, in pixels. A set is named by the number of its first element; nine-slice
 // sets run from the upper left to the lower right corner. Most of them tell whether the mouse is over what they drew.
@@ -19,6 +22,17 @@ bool DrawCityNameFrame(float x, float y, float z, float width, float height, flo
 // The border pieces are squeezed into a border of this thickness inside the rectangle. Queued.
 void BatchBorderFrame(int firstElement, float x, float y, float z, float width, float height, float border,
                       const Color& color = {});
+
+// Many such frames of one set, each over one of another set.
+class BorderFramePairs {
+  public:
+    BorderFramePairs(int lowerFirstElement, int upperFirstElement);
+    void Add(float x, float y, float width, float height, float border, const Color& lower, const Color& upper);
+
+  private:
+    int lower, upper;
+    std::optional<PicturePairs> pairs;  // while the skin has the pieces of each set side by side
+};
 
 // A left cap, a stretched middle and a right cap.
 bool DrawThreeSlice(int firstElement, float x, float y, float width, float heightFactor = 1);

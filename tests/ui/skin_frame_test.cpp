@@ -43,6 +43,36 @@ TEST(SkinFrameTest, FramesKnowWhetherTheMouseIsOverThem) {
     for (auto& c : cases) EXPECT_EQ(IsOver(c.x, c.y, c.draw), c.over) << c.x << " " << c.y;
 }
 
+TEST(SkinFrameTest, PairsOfFramesLookLikeOneDrawnOverTheOther) {
+    TestWindow window;
+    const Color back = ScaledColor(Rgb(25, 25, 25), 0.8f), front = Rgb(200, 40, 90);
+    auto show = [&](auto&& draw) {
+        al_clear_to_color(al_map_rgb(60, 120, 180));
+        for (int i = 0; i < 40; i++) {
+            const float width = 20 + 2.3f * float(i);
+            draw(float(i % 8) * 150.4f, float(i / 8) * 140.7f, width, 130 - width / 2, 0.15f * width);
+        }
+    };
+    show([&](float x, float y, float width, float height, float border) {
+        BatchBorderFrame(Main2_WhiteWindowTop_Left, x, y, 0, width, height, border, back);
+        BatchBorderFrame(Main2_WhiteEmptyBoldWindowTop_Left, x, y, 0, width, height, border, front);
+    });
+    FlushSpriteBatch();
+    const Pixels expected = TestDisplay::Screen();
+    {
+        BorderFramePairs frames(Main2_WhiteWindowTop_Left, Main2_WhiteEmptyBoldWindowTop_Left);
+        show([&](float x, float y, float width, float height, float border) {
+            frames.Add(x, y, width, height, border, back, front);
+        });
+    }
+    const Pixels pairs = TestDisplay::Screen("frame_pairs");
+    int farthest = 0;
+    for (int y = 0; y < pairs.height; y++)
+        for (int x = 0; x < pairs.width * 4; x++)
+            farthest = std::max(farthest, std::abs(int(pairs.At(0, y)[x]) - int(expected.At(0, y)[x])));
+    EXPECT_LE(farthest, 4) << "they are rounded once instead of twice";
+}
+
 // To look at: every frame and bar, the cursors, a tooltip and floating labels.
 TEST(SkinFrameTest, ShowsFramesBarsAndCursors) {
     TestWindow window;

@@ -18,6 +18,7 @@
 #include "render/map_render.h"
 #include "render/primitive_mesh.h"
 #include "render/scene.h"
+#include "render/still_ground.h"
 #include "render/terrain.h"
 #include "render/territory_drawing.h"
 #include "world/map_struct.h"
@@ -126,15 +127,17 @@ void DrawGlobe(MapStruct& map) {
     if (seesRim) DrawStarfield(map);
     SetBlendMode(BlendMode::Normal);
     SetBatchBall({});
-    map.UseFlatTransforms();
-    map.SetMapShaderUniforms();
-    if (seesRim || !GetRenderState(map).ground.complete) {
-        DrawBase(map);
-        if (map.TerrainView) map.ResetDepthBuffer();
-    }
-    DrawGroundTiles(map);
-    map.UseShader(nullptr);
-    map.ResetDepthState();
+    DrawStillGround(map, [&] {
+        map.UseFlatTransforms();
+        map.SetMapShaderUniforms();
+        if (seesRim || !GetRenderState(map).ground.complete) {
+            DrawBase(map);
+            if (map.TerrainView) map.ResetDepthBuffer();
+        }
+        DrawGroundTiles(map);
+        map.UseShader(nullptr);
+        map.ResetDepthState();
+    });
 
     DrawOverlays(map);
     DrawGrid(map);

@@ -25,9 +25,10 @@ struct MapRenderState {
     int displayWidth = 0;   // for which the sizes of units were worked out
     bool extenderPainted = false;
     bool closeShadersPrepared = false, blastsPrepared = false;
-    int paintedPlayer = -1;              // in the picture of one player's land
-    MapLights lights;                    // of this frame
-    GroundTiles ground;                  // the same
+    int paintedPlayer = -1;  // in the picture of one player's land
+    MapLights lights;        // of this frame
+    GroundTiles ground;      // the same
+    KeptLayer stillGround;
     KeptLayer territories;               // with their names
     KeptLayer territoryNumbers;          // red: whose land a pixel shows, from 1, where others may hold some
     std::shared_ptr<HeightMesh> sphere;  // the ball in map coordinates

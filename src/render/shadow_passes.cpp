@@ -72,6 +72,7 @@ class LightTarget {
         al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_RGBA | ALLEGRO_MASK_DEPTH);
         al_clear_to_color({0, 0, 0, depth ? 1.0f : 0});
         if (depth) al_clear_depth_buffer(0);
+        version++;
         return drawn = true;
     }
 
@@ -108,6 +109,7 @@ class LightTarget {
 
     Mat4 ofScene, ofGround;  // the latter from where the ground's shaders have their vertices
     bool drawn = false;      // in this frame
+    int version = 0;         // grows with each new picture
 
   private:
     // The screen shows a small part of the picture, and the rest need not be cleared.
@@ -236,6 +238,7 @@ void BindMasksAndShadows() {
     SetShaderUniform("g_vLightPos", &ShadowLight.x, 3);
 }
 
+int GetShadowVersion() { return ShadowHandler.drawn ? ShadowHandler.version : -1; }
 bool AreShadowsDrawn() { return ShadowHandler.drawn; }
 bool AreMasksDrawn() { return ShadowMaskHandler[0].drawn || ShadowMaskHandler[1].drawn; }
 

@@ -11,6 +11,7 @@ void DrawMasksAndShadows(WorldFrame& frame);  // before the ground
 // Gives them to the current shader, with their transforms.
 void BindMasksAndShadows();
 bool AreShadowsDrawn();
+int GetShadowVersion();  // another for each picture of shadows; -1 without one
 bool AreMasksDrawn();
 void ForgetMasksAndShadows();
 

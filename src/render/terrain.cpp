@@ -20,6 +20,7 @@
 #include "render/map_frame.h"
 #include "render/map_render.h"
 #include "render/scene.h"
+#include "render/still_ground.h"
 #include "render/tile_store.h"
 #include "render/visible_area.h"
 #include "world/map_struct.h"
@@ -167,14 +168,14 @@ void AddFlatTile(TileDraws& draws, const MapStruct& map, const BigTexture::Level
     BigTexture& set = *map.Texture;
     const BigTextureTile::Variant& tile = level.At(column, row).variants[0];
     HeightMesh& mesh = map.TerrainView && tile.relief ? *tile.relief : Quad();
-    if (tile.pictures) return draws.push_back({&mesh, place, OwnPicture, tile.pictures->colour, tile.pictures->normal});
+    auto add = [&](const std::array<float, 4>& piece, const TilePictures& pictures) {
+        draws.push_back({&mesh, place, piece, pictures.colour, pictures.normal, false, 0, pictures.number});
+    };
+    if (tile.pictures) return add(OwnPicture, *tile.pictures);
     if (level.number > 0) {
         const BigTexture::Level& coarser = set.Levels[size_t(level.number) - 1];
-        if (const TilePictures* quarter = coarser.At(column / 2, row / 2).variants[0].pictures.get()) {
-            const std::array<float, 4> piece{float(column % 2 * TileWidth / 2), float(row % 2 * TileHeight / 2), 0.5f,
-                                             TileWidth};
-            return draws.push_back({&mesh, place, piece, quarter->colour, quarter->normal});
-        }
+        if (const TilePictures* quarter = coarser.At(column / 2, row / 2).variants[0].pictures.get())
+            return add({float(column % 2 * TileWidth / 2), float(row % 2 * TileHeight / 2), 0.5f, TileWidth}, *quarter);
     }
     AddStandIn(draws, set, mesh, place, level, column, row);
 }
@@ -280,7 +281,7 @@ void AddGlobeLevel(TileDraws& draws, const MapStruct& map, const BigTexture::Lev
                               (variant.east - variant.west) * 2 * Pi + rounding,
                               (tile.south - tile.north) * Pi * (1 + overlap) + rounding};
         draws.push_back({relief ? relief : &Grid(GetRowStep(level, row), map.TerrainView), place, OwnPicture,
-                         variant.pictures->colour, variant.pictures->normal, false, overlap});
+                         variant.pictures->colour, variant.pictures->normal, false, overlap, variant.pictures->number});
     });
 }
 
@@ -386,12 +387,15 @@ void DrawGroundTiles(MapStruct& map) {
 
 void DrawFlatGround(MapStruct& map) {
     PrepareCloseShaders(map);
-    map.SetMapShaderUniforms();
-    DrawGroundTiles(map);
-    map.UseShader(nullptr);
-    map.ResetDepthState();
-    UseViewProjection(map);
-    DrawExtenderBands(map);
+    DrawStillGround(map, [&] {
+        UseViewProjection(map);
+        map.SetMapShaderUniforms();
+        DrawGroundTiles(map);
+        map.UseShader(nullptr);
+        map.ResetDepthState();
+        UseViewProjection(map);
+        DrawExtenderBands(map);
+    });
 }
 
 // Slopes that face the light lie before them and change nothing.

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstddef>
+#include <cstdint>
 #include <vector>
 
 struct ALLEGRO_BITMAP;
@@ -16,8 +17,9 @@ struct GroundTiles {
         std::array<float, 4> piece;  // "texture_shift"
         ALLEGRO_BITMAP* colour;
         ALLEGRO_BITMAP* normal;
-        bool lights = false;  // lies over the one before
-        float overlap = 0;    // how much of its height it reaches under the next row
+        bool lights = false;   // lies over the one before
+        float overlap = 0;     // how much of its height it reaches under the next row
+        int64_t pictures = 0;  // the number of a tile's own ones
     };
     std::vector<Draw> draws;
     size_t firstOfLevel = 0;  // those before it are of the coarser one

@@ -15,10 +15,14 @@ struct TilePictures {
     ALLEGRO_BITMAP* normal = nullptr;  // null without
     int damage = 0;                    // the version of it that it shows
     int contrast = 0;
+    const int64_t number = ++Made;  // no two have the same
 
     TilePictures() = default;
     TilePictures(const TilePictures&) = delete;
     ~TilePictures();
+
+  private:
+    inline static int64_t Made = 0;
 };
 
 // The tiles of a set that are on the card, and what is to come. Main thread only.

@@ -140,4 +140,28 @@ TEST_F(Scene, LightsGoOutWhereTheyWereHitAndComeBackWithAnEarlierState) {
     DrawNameplates = true;
 }
 
+TEST_F(Scene, WhatChangesOnTheGroundIsSeenWhileTheViewStandsStill) {
+    DrawNameplates = false;
+    // The whole map's lights, and those of a tile.
+    for (auto [name, zoom, globe] : {std::tuple{"Cairo", 6.0f, false}, {"Rome", 2.5f, true}}) {
+        const GlobePoint city = FindCity(name).Position;
+        LookAt(city, zoom, globe);
+        Settle();
+        auto measure = [&] {
+            int light = 0;
+            const Pixels screen = Picture();
+            for (int i = 0; i < 25; i++) light += screen.At(638 + i % 5, 358 + i / 5)[0];
+            return light;
+        };
+        const int whole = measure();
+        EXPECT_NEAR(measure(), whole, 25) << name;
+        Detonate("nuke_1000", city);
+        referenceWorld->explosionsShared.clear();
+        referenceWorld->pollutionClouds.clear();
+        Settle();
+        EXPECT_LT(measure(), whole * 9 / 10) << name;
+    }
+    DrawNameplates = true;
+}
+
 }  // namespace

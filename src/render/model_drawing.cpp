@@ -11,6 +11,7 @@
 #include "effects/view/effect_view.h"
 #include "effects/view/exhaust.h"
 #include "graph/batch2d.h"
+#include "graph/opengl.h"
 #include "graph/shader.h"
 #include "render/kept_layer.h"
 #include "render/map_frame.h"
@@ -71,6 +72,7 @@ void DrawAll(const MapStruct& map, ShownModel::Kind kind) {
         return std::tuple(shown.tint, shown.alpha, shown.sinkHeight, shown.sinkDepth);
     };
     const ShownModel* last = nullptr;
+    glCullFace(GL_BACK);
     for (const ShownModel& shown : Models) {
         if (shown.kind != kind) continue;
         const Mat4 place = GetPlacement(shown, map);
@@ -78,8 +80,15 @@ void DrawAll(const MapStruct& map, ShownModel::Kind kind) {
         if (!last || look(*last) != look(shown))
             SetModelUniforms(shown.tint, kind == ShownModel::Ghost, shown.alpha, shown.sinkHeight, shown.sinkDepth);
         last = &shown;
-        DrawModelInstance(*shown.instance, shown.pose);
+        // What looks away is hidden then, and need not be drawn.
+        const bool opaque = kind == ShownModel::Seen && shown.alpha >= 1;
+        if (opaque)
+            glEnable(GL_CULL_FACE);
+        else
+            glDisable(GL_CULL_FACE);
+        DrawModelInstance(*shown.instance, shown.pose, opaque);
     }
+    glDisable(GL_CULL_FACE);
 }
 
 // A colour that is not opaque tints less.

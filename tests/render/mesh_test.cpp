@@ -6,6 +6,8 @@
 #include "core/files/settings.h"
 #include "render/primitive_mesh.h"
 #include "render/water.h"
+#include "rules/models/model_mesh.h"
+#include "rules/models/outer_faces.h"
 
 TEST(PrimitiveMesh, ShapesLieOnTheUnitSphere) {
     auto cap = BuildSphereCapMesh(0.5f, 4, 32, PaletteWhite);
@@ -24,6 +26,40 @@ TEST(PrimitiveMesh, ShapesLieOnTheUnitSphere) {
     EXPECT_FLOAT_EQ(scaled.vertices[0].z, 3);
     ScalePrimitiveMesh(scaled, cap.get(), {1, 1, 1});
     EXPECT_FLOAT_EQ(scaled.vertices[9].x, cap->vertices[9].x);
+}
+
+// A box whose faces are wound at random, and beside it a sheet that is seen from both sides.
+TEST(ModelFaces, OfClosedPartsLookOutwards) {
+    ModelMesh mesh;
+    auto addSquare = [&](Vec3 corner, Vec3 right, Vec3 down, bool turned) {
+        const auto first = uint32_t(mesh.vertices.size());
+        for (const Vec3& place : {corner, corner + right, corner + right + down, corner + down})
+            mesh.vertices.push_back({.position = place, .texCoord = {}});
+        for (uint32_t i : turned ? std::array{0u, 1u, 2u, 0u, 3u, 2u} : std::array{2u, 1u, 0u, 0u, 2u, 3u})
+            mesh.indices.push_back(first + i);
+    };
+    const Vec3 x{2, 0, 0}, y{0, 2, 0}, z{0, 0, 2}, low{-1, -1, -1};
+    addSquare(low, x, y, true);
+    addSquare(low + z, x, y, false);
+    addSquare(low, y, z, false);
+    addSquare(low + x, y, z, false);
+    addSquare(low, x, z, true);
+    addSquare(low + y, x, z, true);
+    addSquare({5, 0, 0}, y, z, false);
+
+    const std::vector<uint32_t> faces = MakeOuterFaces(mesh);
+    ASSERT_EQ(faces.size(), size_t(3 * (12 + 4)));
+    int east = 0, west = 0;
+    for (size_t i = 0; i < faces.size(); i += 3) {
+        auto corner = [&](size_t k) { return mesh.vertices[faces[i + k]].position; };
+        const Vec3 front = CrossVec3(corner(1) - corner(0), corner(2) - corner(0));
+        if (corner(0).x < 5)
+            EXPECT_GT(DotVec3(front, corner(0)), 0) << i;
+        else
+            (front.x > 0 ? east : west)++;
+    }
+    EXPECT_EQ(east, 2);
+    EXPECT_EQ(west, 2);
 }
 
 // A bump leaves its row and column, also over the field's edges, and the waves stay bounded for hours.

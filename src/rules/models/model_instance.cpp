@@ -2,6 +2,7 @@
 
 #include "graph/gpu_buffer.h"
 #include "graph/lazy_image.h"
+#include "rules/models/outer_faces.h"
 
 namespace {
 
@@ -10,17 +11,24 @@ bool IsDrawn(const ModelMesh& mesh) { return mesh.vertices.size() > 4; }
 
 void MakeBuffers(const UnitModel& model) {
     std::vector<MeshVertex> vertices;
-    std::vector<uint32_t> indices;
+    std::vector<uint32_t> indices, outerIndices;
     for (const ModelMesh& mesh : model.meshes) {
-        if (!IsDrawn(mesh)) continue;
-        for (uint32_t index : mesh.indices) indices.push_back(uint32_t(vertices.size()) + index);
-        vertices.insert(vertices.end(), mesh.vertices.begin(), mesh.vertices.end());
+        if (IsDrawn(mesh)) {
+            const auto base = uint32_t(vertices.size());
+            for (uint32_t index : mesh.indices) indices.push_back(base + index);
+            for (uint32_t index : MakeOuterFaces(mesh)) outerIndices.push_back(base + index);
+            vertices.insert(vertices.end(), mesh.vertices.begin(), mesh.vertices.end());
+        }
+        model.allFaces.ends.push_back(int(indices.size()));
+        model.outerFaces.ends.push_back(int(outerIndices.size()));
     }
-    if (indices.empty()) return;
+    if (vertices.empty()) return;
     model.vertexBuffer = GpuBuffer::OfVertices(GetMeshDeclaration(), sizeof(MeshVertex), int(vertices.size()));
-    model.indexBuffer = GpuBuffer::OfIndices(sizeof(uint32_t), int(indices.size()));
     CopyToCard(*model.vertexBuffer, vertices);
-    CopyToCard(*model.indexBuffer, indices);
+    for (auto [faces, contents] : {std::pair{&model.allFaces, &indices}, {&model.outerFaces, &outerIndices}}) {
+        faces->indexBuffer = GpuBuffer::OfIndices(sizeof(uint32_t), int(contents->size()));
+        CopyToCard(*faces->indexBuffer, *contents);
+    }
 }
 
 }  // namespace
@@ -55,16 +63,17 @@ std::vector<Vec3> ComputeLaunchPointPositions(const UnitModel& model, const Mode
 }
 
 // Neighbours with the same texture need one call.
-void DrawModelInstance(const ModelInstance& instance, const ModelPose& pose) {
+void DrawModelInstance(const ModelInstance& instance, const ModelPose& pose, bool outerFaces) {
     const UnitModel& model = *instance.model;
-    if (!model.indexBuffer) MakeBuffers(model);
-    if (!model.indexBuffer) return;
+    if (model.allFaces.ends.empty()) MakeBuffers(model);
+    if (!model.vertexBuffer) return;
+    const ModelFaces& faces = outerFaces ? model.outerFaces : model.allFaces;
     SetBoneUniforms(pose);
     int first = 0, end = 0;
     LazyImage* texture = nullptr;
     auto draw = [&] {
         if (first < end)
-            DrawGpuTriangles(*model.vertexBuffer, *model.indexBuffer, texture ? GetLazyImageBitmap(texture) : nullptr,
+            DrawGpuTriangles(*model.vertexBuffer, *faces.indexBuffer, texture ? GetLazyImageBitmap(texture) : nullptr,
                              first, end - first);
         first = end;
     };
@@ -73,7 +82,7 @@ void DrawModelInstance(const ModelInstance& instance, const ModelPose& pose) {
         if (!IsDrawn(mesh)) continue;
         if (!instance.meshVisible[i] || mesh.texture != texture) draw();
         texture = mesh.texture;
-        end += int(mesh.indices.size());
+        end = faces.ends[i];
         if (!instance.meshVisible[i]) first = end;
     }
     draw();

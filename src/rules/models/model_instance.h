@@ -26,7 +26,8 @@ std::vector<PartEnds> ComputePartPointPairs(const UnitModel& model, const std::v
 std::vector<PartEnds> ComputeMissilePoints(const UnitModel& model, const ModelPose& pose);
 std::vector<Vec3> ComputeLaunchPointPositions(const UnitModel& model, const ModelPose& pose);
 
-// With the model shader current and its other uniforms set.
-void DrawModelInstance(const ModelInstance& instance, const ModelPose& pose);
+// With the model shader current and its other uniforms set. Outer faces are for opaque models, while the card leaves
+// out what looks away.
+void DrawModelInstance(const ModelInstance& instance, const ModelPose& pose, bool outerFaces = false);
 // At rest, without the missiles that its text hides.
 void DrawModelStatic(const UnitModel& model, const Quaternion& orientation);

@@ -28,6 +28,11 @@ struct ModelDefinition {
     float animateMin = 0, animateMax = 1;
 };
 
+struct ModelFaces {
+    std::shared_ptr<GpuBuffer> indexBuffer;
+    std::vector<int> ends;  // of each mesh there
+};
+
 // Its y axis points up and its z axis ahead. It never changes once it is loaded.
 struct UnitModel : std::enable_shared_from_this<UnitModel> {
     ModelDefinition definition;
@@ -39,7 +44,8 @@ struct UnitModel : std::enable_shared_from_this<UnitModel> {
     int listIndex = -1;    // saves name it by this
 
     // Of all meshes, one after the other; made when the model is first drawn.
-    mutable std::shared_ptr<GpuBuffer> vertexBuffer, indexBuffer;
+    mutable std::shared_ptr<GpuBuffer> vertexBuffer;
+    mutable ModelFaces allFaces, outerFaces;
 
     float Length() const { return std::max({size.x, size.z, 1e-6f}); }
     ModelPose Pose(const PoseParameters& parameters) const { return ComposePose(skeleton, definition, parameters); }

@@ -34,7 +34,7 @@ void KeptLayer::Drop() {
 }
 
 // False when the card has no room for it.
-bool KeptLayer::Begin() {
+bool KeptLayer::Begin(bool toStay) {
     const int width = DisplaySize.width, height = DisplaySize.height;
     if (bitmap && (al_get_bitmap_width(bitmap) != width || al_get_bitmap_height(bitmap) != height)) Drop();
     if (!bitmap) {
@@ -45,6 +45,9 @@ bool KeptLayer::Begin() {
     }
     if (!bitmap || !al_get_opengl_texture(bitmap)) return false;
     FlushSpriteBatch();
+    // A driver without a card takes a picture for unfinished, and waits for all that was drawn whenever somebody reads
+    // it, until the list of commands that painted it is used again. With nothing on its way that is the next frame.
+    if (toStay) glFinish();
     screen = al_get_target_bitmap();
     al_set_target_bitmap(bitmap);
     al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_RGBA);

@@ -40,7 +40,7 @@ class KeptLayer {
         const bool still = key == last;
         last = std::move(key);
         if (!still) painted = false;
-        if (!still || (!painted && !Begin())) return paint();
+        if (!still || (!painted && !Begin(true))) return paint();
         if (!painted) {
             paint();
             End();
@@ -49,26 +49,28 @@ class KeptLayer {
     }
 
     // The picture itself, transparent where `paint` draws nothing: what other shaders look up. It is painted in the
-    // frame in which the key changes. Null when the card has no room.
+    // frame in which the key changes, and once more in the next, to stay. Null when the card has no room.
     template <class Paint>
     ALLEGRO_BITMAP* GetPicture(LayerKey key, Paint&& paint) {
-        if (painted && key == last) return bitmap;
+        const bool still = painted && key == last;
+        if (still && stays) return bitmap;
         last = std::move(key);
         painted = false;
-        if (!Begin()) return nullptr;
+        stays = still;
+        if (!Begin(still)) return nullptr;
         paint();
         End();
         return bitmap;
     }
 
   private:
-    bool Begin();
+    bool Begin(bool toStay);
     void End();
     void Show() const;
     void Drop();
 
     const std::string name;  // among the resources of the card
     LayerKey last;
-    bool painted = false;
+    bool painted = false, stays = false;
     ALLEGRO_BITMAP *bitmap = nullptr, *screen = nullptr;
 };

@@ -8,6 +8,7 @@
 #include "core/memory/by_player.h"
 #include "rules/units/unit_class.h"
 #include "units/contacts/schedule.h"
+#include "units/unit.h"
 
 struct UnitType;
 struct WorldState;

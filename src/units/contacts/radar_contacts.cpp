@@ -434,8 +434,7 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     ContactSchedule& schedule = *target.ContactSchedule;
     RevealToLandlords(target);
     if (StaysAsSeen(target, field)) {
-        if (!IsShownWhereItIs(target))
-            ForEachPlayer(schedule.seenBy, [&](int player) { LearnPlace(target, player); });
+        if (!IsShownWhereItIs(target)) ForEachPlayer(schedule.seenBy, [&](int player) { LearnPlace(target, player); });
         if (target.ForceRevealNextTurn) target.ForceRevealNextTurn = 0;
         return nullptr;
     }

@@ -317,9 +317,21 @@ class LongGame {
         const WorldDigest reference(*referenceWorld);
         const std::string differences = reference.DescribeDifferences(WorldDigest(*headWorld));
         if (!differences.empty()) Fail("reference and head world differ in " + differences);
+        for (const WorldState* world : {referenceWorld, headWorld}) CheckWhoKnowsUnits(*world);
         m_report.comparisons++;
         if (!m_layer || !OneIn(5)) return;
         m_layer->Send(TurnLayer::Digest, reference);
+    }
+
+    // Where a unit is, only those are shown who may know of it: nobody else may.
+    void CheckWhoKnowsUnits(const WorldState& world) {
+        for (const UnitList* list : {&world.units, &world.missiles})
+            for (const UnitNode& node : *list)
+                for (int player = 0; player < PlayerCount; player++) {
+                    const VisibilityRecord& record = node.unit->Visibility[player];
+                    if ((record.vis || record.ghost) && !(node.unit->KnownTo >> player & 1))
+                        return Fail("player " + std::to_string(player) + " isn't shown a unit that he knows of");
+                }
     }
 
     // ---- The search for what differs first ----

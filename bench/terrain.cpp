@@ -114,18 +114,25 @@ void Frame(MapStruct& map) {
     al_flip_display();
 }
 
-void StandStill(benchmark::State& state) {
-    MapStruct& map = Open();
-    Look(map, state.range(0), float(state.range(1)), 0.53f, 0.28f);
+void Measure(benchmark::State& state, MapStruct& map, float pixelsAFrame) {
     do {
         Frame(map);
     } while (CountWaitingTiles() > 0);
     for (int i = 0; i < 10; i++) Frame(map);
     double own = Seconds(CLOCK_THREAD_CPUTIME_ID), all = Seconds(CLOCK_PROCESS_CPUTIME_ID);
-    for (auto _ : state) Frame(map);
+    for (int frame = 0; auto _ : state) {
+        map.MapShiftX += frame++ / 15 % 2 ? -pixelsAFrame : pixelsAFrame;
+        Frame(map);
+    }
     double frames = double(state.iterations()) / 1000;
     state.counters["own ms"] = (Seconds(CLOCK_THREAD_CPUTIME_ID) - own) / frames;
     state.counters["all ms"] = (Seconds(CLOCK_PROCESS_CPUTIME_ID) - all) / frames;
+}
+
+void StandStill(benchmark::State& state) {
+    MapStruct& map = Open();
+    Look(map, state.range(0), float(state.range(1)), 0.53f, 0.28f);
+    Measure(state, map, 0);
 }
 
 void EveryView(benchmark::internal::Benchmark* runs) {
@@ -160,7 +167,7 @@ BENCHMARK(Flight)->ArgName("globe")->Arg(0)->Arg(1)->Iterations(1)->UseRealTime(
 
 // 2,000 units of ten nations at a hundred places, all in view, with groups and nameplates. Close to the ground they are
 // models, which cost ten times as much.
-void Armies(benchmark::State& state) {
+void ShowArmies(benchmark::State& state, float pixelsAFrame) {
     MapStruct& map = Open();
     LocalPlayer = 0;
     RecomputeProjectedValues(-1);
@@ -195,9 +202,14 @@ void Armies(benchmark::State& state) {
         }
         place++;
     }
-    StandStill(state);
+    Measure(state, map, pixelsAFrame);
 }
+void Armies(benchmark::State& state) { ShowArmies(state, 0); }
 BENCHMARK(Armies)->Apply(EveryView);
+
+// The same while the map is dragged to and fro.
+void MovingArmies(benchmark::State& state) { ShowArmies(state, 2); }
+BENCHMARK(MovingArmies)->Apply(EveryView);
 
 // 500 nuclear blasts of all ages on cities, as time goes by; then what they leave on the ground. What they cost is what
 // they add to StandStill.

@@ -39,15 +39,16 @@ struct MarkerRow {
 };
 
 struct MarkerGroup {
-    std::vector<MarkerRow> rows;
+    Unit* first;  // the one that the first row shows
+    int owner;
     int count = 1;  // of units; 0 once another group has taken them
-    int owner = 0;
     Box box;
-    Box listed;  // the box under which it stands in the cells
     bool done = false;
+    Box listed;                   // the box under which it stands in the cells
+    std::vector<MarkerRow> rows;  // none for a single unit
 
+    explicit MarkerGroup(Unit& unit) : first(&unit), owner(unit.Owner), box(BoxOf(unit)), listed(box) {}
     bool IsSingle() const { return count == 1; }
-    const Unit& First() const { return rows.front().Shown(); }
 };
 
 std::deque<MarkerGroup> AllGroups;
@@ -113,15 +114,16 @@ void ComputeGroupBox(MarkerGroup& group) {
     group.box = {centres.x / count - width / 2, centres.y / count - height / 2, width, height};
 }
 
-bool Overlap(const MarkerGroup& first, const MarkerGroup& second) {
+// Asked a hundred thousand times in a frame, with no telling the answer, so it has no branches.
+inline bool Overlap(const MarkerGroup& first, const MarkerGroup& second) {
     const Box &a = first.box, &b = second.box;
-    if (first.IsSingle() && second.IsSingle()) {
-        Vec2 apart = a.Centre() - b.Centre();
-        float reach = 0.375f * (a.width + b.width);
-        return apart.x * apart.x + apart.y * apart.y < reach * reach;
-    }
-    return b.x <= a.x + 0.85f * a.width && b.x + 0.85f * b.width >= a.x && b.y <= a.y + 0.95f * a.height &&
-           b.y + 0.95f * b.height >= a.y;
+    const Vec2 apart = a.Centre() - b.Centre();
+    const float reach = 0.375f * (a.width + b.width);
+    const bool near = apart.x * apart.x + apart.y * apart.y < reach * reach;
+    const bool covered = (b.x <= a.x + 0.85f * a.width) & (b.x + 0.85f * b.width >= a.x) &
+                         (b.y <= a.y + 0.95f * a.height) & (b.y + 0.95f * b.height >= a.y);
+    const bool singles = first.IsSingle() & second.IsSingle();
+    return (singles & near) | (!singles & covered);
 }
 
 // From afar everything on land gathers, and everything at sea.
@@ -131,7 +133,13 @@ bool MayMerge(const Unit& a, const Unit& b, bool abstractView) {
     return atSea(a) ? atSea(b) : a.Type->UnitClass == GroundClass && b.Type->UnitClass == GroundClass;
 }
 
+void ListRows(MarkerGroup& group) {
+    if (group.rows.empty()) group.rows.push_back({{group.first}, GetDrawSortKey(*group.first)});
+}
+
 void Absorb(MarkerGroup& group, MarkerGroup& other) {
+    ListRows(group);
+    ListRows(other);
     for (MarkerRow& row : other.rows) {
         auto own = std::ranges::find_if(
             group.rows, [&](const MarkerRow& known) { return CanStackMarkers(known.Shown(), row.Shown()); });
@@ -142,6 +150,7 @@ void Absorb(MarkerGroup& group, MarkerGroup& other) {
         own = std::ranges::find_if(group.rows, [&](const MarkerRow& known) { return row.GoesBefore(known); });
         group.rows.insert(own, std::move(row));
     }
+    group.first = &group.rows.front().Shown();
     group.count += std::exchange(other.count, 0);
 }
 
@@ -150,7 +159,7 @@ bool AbsorbNeighbours(MarkerGroup& group, bool abstractView) {
     Cells.ForEachCell(group.box, [&](std::vector<MarkerGroup*>& cell) {
         for (MarkerGroup* other : cell) {
             if (other->done || other->count == 0 || other->owner != group.owner || !Overlap(group, *other) ||
-                !MayMerge(group.First(), other->First(), abstractView))
+                !MayMerge(*group.first, *other->first, abstractView))
                 continue;
             Absorb(group, *other);
             grew = true;
@@ -168,6 +177,8 @@ void MergeMarkerGroups(bool abstractView) {
             if (AbsorbNeighbours(*group, abstractView)) grown.push_back(group);
         }
         for (MarkerGroup* group : round) group->done = false;
+        if (grown.empty()) break;
+        Cells.RemoveIf([](const MarkerGroup* group) { return group->count == 0; });
         for (MarkerGroup* group : grown) {
             Cells.Remove(group->listed, group);
             ComputeGroupBox(*group);
@@ -207,10 +218,7 @@ void FindMarkerGroups(const std::vector<Unit*>& units, bool abstractView) {
     AllGroups.clear();
     Cells.Clear();
     for (Unit* unit : units) {
-        MarkerGroup& group = AllGroups.emplace_back();
-        group.rows.push_back({{unit}, GetDrawSortKey(*unit)});
-        group.owner = unit->Owner;
-        group.box = group.listed = BoxOf(*unit);
+        MarkerGroup& group = AllGroups.emplace_back(*unit);
         if (Cells.Add(group.box, &group)) Groups.push_back(&group);
     }
     for (size_t pass = 1;; pass++) {
@@ -312,7 +320,7 @@ void DrawMarkerGroupFrames(const MapStruct& map) {
     BorderFramePairs frames(Main2_WhiteWindowTop_Left, Main2_WhiteEmptyBoldWindowTop_Left);
     for (const MarkerGroup* group : Groups) {
         const Box& box = group->box;
-        frames.Add(box.x, box.y, box.width, box.height, 0.15f * box.width, back, GetDrawColor(group->First()));
+        frames.Add(box.x, box.y, box.width, box.height, 0.15f * box.width, back, GetDrawColor(*group->first));
     }
 }
 

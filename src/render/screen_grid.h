@@ -32,6 +32,10 @@ class ScreenCells {
     void Remove(const Box& box, const Item& item) {
         ForEachCell(box, [&](std::vector<Item>& cell) { std::erase(cell, item); });
     }
+    template <class Test>
+    void RemoveIf(const Test& test) {
+        for (std::vector<Item>& cell : cells) std::erase_if(cell, test);
+    }
 
   private:
     static int Cell(float position, int size) {

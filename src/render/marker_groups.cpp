@@ -62,8 +62,8 @@ struct SelectableUnit {
 };
 std::vector<SelectableUnit> SelectableUnits;
 
-// What the groups were made from. They stay while hardly anything has changed, since finding them takes longer than all
-// else that a frame does for the units.
+// What the groups were made from. They stay while hardly anything has changed but the place of the flat map, with which
+// they move, since finding them takes longer than all else that a frame does for the units.
 struct SeenMarker {
     const Unit* unit;
     uint32_t id;
@@ -91,6 +91,7 @@ struct SeenMarker {
 };
 struct SeenMarkers {
     std::vector<SeenMarker> markers;
+    Vec2 mapPlace;
     bool abstractView = false;
     int64_t frame = 0;
 };
@@ -240,13 +241,26 @@ void VisitRows(Visit&& visit) {
     }
 }
 
+void MoveMarkerGroups(Vec2 mapPlace) {
+    const Vec2 way = mapPlace - Seen.mapPlace;
+    Seen.mapPlace = mapPlace;
+    auto move = [&](Box& box) {
+        box.x += way.x;
+        box.y += way.y;
+    };
+    for (SeenMarker& marker : Seen.markers) move(marker.box);
+    for (MarkerGroup* group : Groups) move(group->box);
+}
+
 // False when the groups have to be found anew.
-bool KeepMarkerGroups(std::vector<SeenMarker>& markers, bool abstractView) {
+bool KeepMarkerGroups(std::vector<SeenMarker>& markers, const MapStruct& map, bool abstractView) {
     constexpr int64_t longest = 30;  // frames, for what guests carry
-    if (FrameCounter - Seen.frame < longest && Seen.abstractView == abstractView &&
-        std::ranges::equal(markers, Seen.markers, &SeenMarker::IsLike))
-        return true;
-    Seen = {std::move(markers), abstractView, FrameCounter};
+    const Vec2 mapPlace = map.GlobeView ? Vec2{} : Vec2{map.MapShiftX, map.MapShiftY};
+    if (FrameCounter - Seen.frame < longest && Seen.abstractView == abstractView) {
+        MoveMarkerGroups(mapPlace);
+        if (std::ranges::equal(markers, Seen.markers, &SeenMarker::IsLike)) return true;
+    }
+    Seen = {std::move(markers), mapPlace, abstractView, FrameCounter};
     return false;
 }
 
@@ -294,7 +308,7 @@ void BuildMarkerGroups(const WorldState& world, const MapStruct& map) {
             markers.emplace_back(*node.unit);
         }
     const bool abstractView = map.HelperAlpha >= 1;
-    if (!KeepMarkerGroups(markers, abstractView)) FindMarkerGroups(units, abstractView);
+    if (!KeepMarkerGroups(markers, map, abstractView)) FindMarkerGroups(units, abstractView);
     SelectableUnits.clear();
     VisitRows([](const MarkerRow& row, const Box& box) {
         for (Unit* unit : row.units) {

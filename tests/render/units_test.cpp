@@ -67,6 +67,14 @@ TEST_F(UnitsOnScreen, MarkersOfOneKindAndOwnerGather) {
     Draw();
     EXPECT_EQ(HoveredMarkerUnit, &second);
 
+    // The group goes with the map.
+    map.MapShiftX += 100;
+    Draw();
+    EXPECT_EQ(HoveredMarkerUnit, nullptr);
+    Input.mouse.x += 100;
+    Draw();
+    EXPECT_EQ(HoveredMarkerUnit, &second);
+
     Input.mouse = {};
     AutoGroupUnitsOnZoom = false;
     Draw();

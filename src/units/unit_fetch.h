@@ -17,19 +17,16 @@ constexpr size_t LineOfCache = 64;
 
 template <size_t Bytes>
 inline void FetchMemory(const void* from) {
-    [&]<size_t... Line>(std::index_sequence<Line...>) {
-        (__builtin_prefetch(static_cast<const char*>(from) + Line * LineOfCache), ...);
-    }
-    (std::make_index_sequence<(Bytes + LineOfCache - 1) / LineOfCache>());
+#pragma GCC unroll 16
+    for (size_t at = 0; at < Bytes; at += LineOfCache) __builtin_prefetch(static_cast<const char*>(from) + at);
 }
 
 // For what is going to change: the other threads' copies of it are taken back at once.
 template <size_t Bytes>
 inline void FetchToWrite(const void* from) {
-    [&]<size_t... Line>(std::index_sequence<Line...>) {
-        (([&] { asm volatile("prefetchw %0" : : "m"(static_cast<const char*>(from)[Line * LineOfCache])); })(), ...);
-    }
-    (std::make_index_sequence<(Bytes + LineOfCache - 1) / LineOfCache>());
+#pragma GCC unroll 16
+    for (size_t at = 0; at < Bytes; at += LineOfCache)
+        asm volatile("prefetchw %0" : : "m"(static_cast<const char*>(from)[at]));
 }
 
 inline void FetchKnowledge(const Unit& unit) {

@@ -40,7 +40,7 @@ size_t GetBand(float z, size_t bands) {
 void Raise(float& most, float value) { most = std::max(most, value); }
 
 void AddWeapon(ReachByClass& reach, const MissileType& weapon, float way) {
-    const float range = GetUpperBound(weapon.Modifiers.get(), RangeProperty, weapon.Range) + way;
+    const float range = weapon.FarthestRange + way;
     uint32_t classes = weapon.CanBeUsedAgainst;
     if (classes & ClassBit(AbstractPositionClass)) classes |= ClassBit(GroundClass) | ClassBit(NavalClass);
     for (const UnitTypeCountNode& target : weapon.SpecificTargets) classes |= ClassBit(target.type->UnitClass);
@@ -96,8 +96,7 @@ static ContactReach WorkOutReach(const UnitType& type) {
         for (const WeaponConfigVariant& variant : config.Variants)
             for (const MissileLoadEntry& entry : variant.weapons) AddWeapon(reach.weapons, *entry.type, 0);
     }
-    for (const MissileType* weapon : type.CheckedWeapons)
-        Raise(reach.cover, GetUpperBound(weapon->Modifiers.get(), RangeProperty, weapon->Range));
+    for (const MissileType* weapon : type.CheckedWeapons) Raise(reach.cover, weapon->FarthestRange);
     return reach;
 }
 

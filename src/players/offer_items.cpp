@@ -79,8 +79,7 @@ void ShareIntelligence(int giver, int receiver) {
         if (unit.Owner == giver || unit.Owner == receiver || !unit.Visibility[giver].vis || learnt.vis) continue;
         LearnsOf(receiver, unit);
         learnt.ghost = learnt.know_exists = true;
-        learnt.pos = unit.Position;
-        learnt.head = unit.HeadingNormal;
+        RememberPlace(learnt, unit);
         SendUnitVisibility(unit, receiver);
     }
     constexpr int Kinds = 4;

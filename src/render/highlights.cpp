@@ -13,8 +13,7 @@
 
 static const GlobePoint& GetShownPlace(const MapHighlight& highlight) {
     if (!highlight.unit) return highlight.position;
-    return highlight.atLastSeen && LocalPlayer >= 0 ? highlight.unit->Visibility[LocalPlayer].pos
-                                                    : highlight.unit->Position;
+    return highlight.atLastSeen ? GetSeenPosition(*highlight.unit, LocalPlayer) : highlight.unit->Position;
 }
 
 void DrawHighlights(MapStruct& map) {

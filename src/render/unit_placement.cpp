@@ -103,12 +103,6 @@ GlobePoint GetPositionInFrame(const Unit& unit) {
     return place;
 }
 
-const GlobePoint& GetSeenPosition(const Unit& unit, int player) {
-    if (player < 0 || unit.City) return unit.Position;
-    const VisibilityRecord& record = unit.Visibility[size_t(player)];
-    return record.vis != 0 ? unit.Position : record.pos;
-}
-
 float ScaleByMovieFrame(const Unit& unit, float value) {
     const AtlasSprite* frame = GetMovieFrameForSize(GetMovie(unit), unit.DrawState.movieFrame, value);
     float width = frame ? GetSpriteNaturalWidth(frame) : 0;

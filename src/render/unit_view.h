@@ -35,5 +35,3 @@ inline float GetModelShare(const Unit& unit) {
 
 // Where the unit is in the frame that is being drawn, which may lie between two ticks.
 GlobePoint GetPositionInFrame(const Unit& unit);
-// Where the player last saw it.
-const GlobePoint& GetSeenPosition(const Unit& unit, int player);

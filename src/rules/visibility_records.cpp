@@ -59,14 +59,14 @@ void ResumeAttack(Unit& attacker, const VisibilityRecord& record, Unit& target) 
     if (HasOrderOfKind(attacker, otAttack) ||
         !CanReachAndReturnWithExtra(attacker, DistanceKmToPoint(attacker, target.Position.vector)))
         return;
-    attacker.CurrentOrder.push_front(InitUnitOrder(otAttack, record.pos, &target));
+    attacker.CurrentOrder.push_front(InitUnitOrder(otAttack, GetSeenPosition(target, record), &target));
     attacker.CurrentOrder.front().automatic = true;
     attacker.NotifyFlags |= NotifyOrders;
 }
 
 void ResumeFollowing(Unit& follower, const VisibilityRecord& record, Unit& target) {
     if (HasOrderOfKind(follower, otFollow) || HasOrderOfKind(follower, otAttack)) return;
-    follower.CurrentOrder = {InitUnitOrder(otFollow, record.pos, &target)};
+    follower.CurrentOrder = {InitUnitOrder(otFollow, GetSeenPosition(target, record), &target)};
     follower.NotifyFlags |= NotifyOrders;
 }
 
@@ -85,11 +85,12 @@ void UpdateReferences(RareVector<UnitRefNode>& list, const VisibilityRecord& rec
 
 }  // namespace
 
-void WriteVisibilityRecord(const VisibilityRecord& record, FileStruct& file) {
+void WriteVisibilityRecord(const VisibilityRecord& record, const Unit& unit, FileStruct& file) {
     auto text = [](bool value) { return value ? "true" : "false"; };
-    const Vec3 &at = record.pos.vector, &head = record.head;
+    const GlobePoint& seen = GetSeenPosition(unit, record);
+    const Vec3 &at = seen.vector, &head = record.vis ? unit.HeadingNormal : record.head;
     file.Printf("visinfo vis %d ghost %s precise %s know_exists %s pos %f %f %f %f head %f %f %f ftseen %f", record.vis,
-                text(record.ghost), text(record.precise), text(record.know_exists), at.x, at.y, at.z, record.pos.height,
+                text(record.ghost), text(record.precise), text(record.know_exists), at.x, at.y, at.z, seen.height,
                 head.x, head.y, head.z, record.ftseen);
     WriteReferences("rattack", record.rattack.Get(), file);
     WriteReferences("rfollow", record.rfollow.Get(), file);

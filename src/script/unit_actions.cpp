@@ -118,7 +118,8 @@ bool MayAttack(const Unit& attacker, const Unit& target, const ScriptValue& weap
 
 void OrderAttack(Unit& attacker, Unit& target) {
     const VisibilityRecord& known = target.Visibility[attacker.Owner];
-    GiveOrder(attacker, InitUnitOrder(otAttack, known.ghost ? known.pos : target.Position, &target), false);
+    GiveOrder(attacker,
+              InitUnitOrder(otAttack, known.ghost ? GetSeenPosition(target, known) : target.Position, &target), false);
     OrderList change;
     const int kind = GetStateSwitchOrder(*attacker.Type, AttackShift);
     if (kind != NoStateSwitch && !HasOrderOfKind(attacker, kind)) {

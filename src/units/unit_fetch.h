@@ -1,6 +1,5 @@
 #pragma once
 
-#include <bit>
 #include <cstdint>
 #include <iterator>
 #include <utility>
@@ -29,20 +28,13 @@ inline void FetchToWrite(const void* from) {
         asm volatile("prefetchw %0" : : "m"(static_cast<const char*>(from)[at]));
 }
 
-inline void FetchKnowledge(const Unit& unit) {
-    for (uint32_t left = unit.KnownTo; left; left &= left - 1)
-        __builtin_prefetch(unit.Visibility.data() + std::countr_zero(left));
-}
-
 constexpr size_t FrontOfUnit = 6 * LineOfCache;  // up to what players know of it
 
-// What a step comes to through the unit, whose front must have come. Those without orders seldom need to be shown anew.
+// What a step comes to through the unit, whose front must have come.
 inline void FetchBelongings(const Unit& unit) {
     __builtin_prefetch(unit.ContactSchedule.get());
     if (const Route* route = unit.Route.get()) FetchToWrite<sizeof(Route)>(route);
-    if (unit.CurrentOrder.empty()) return;
-    FetchToWrite<sizeof(UnitOrder)>(&unit.CurrentOrder.front());
-    FetchKnowledge(unit);
+    if (!unit.CurrentOrder.empty()) FetchToWrite<sizeof(UnitOrder)>(&unit.CurrentOrder.front());
 }
 
 // What it comes to through the route, which must have come.

@@ -56,8 +56,6 @@ void ShowToOwner(Unit& unit) {
     own.vis = -1;
     own.ghost = own.know_exists = true;
     own.precise |= 1;
-    own.pos = unit.Position;
-    own.head = unit.HeadingNormal;
 }
 
 Unit* NewBareUnit() { return MakeUnit(InHeadWorld()); }

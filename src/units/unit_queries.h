@@ -36,25 +36,17 @@ inline bool IsOperational(const Unit& unit) { return IsAlive(unit) && unit.OnMap
 inline void LearnsOf(int player, Unit& unit) {
     if (player >= 0 && player < MaxPlayers) unit.KnownTo |= 1 << player;
 }
-// Who sees the unit knows where it is now.
-inline void ShowToWatchers(Unit& unit) {
-    for (uint32_t left = unit.KnownTo; left; left &= left - 1) {
-        const int player = std::countr_zero(left);
-        VisibilityRecord& record = unit.Visibility[player];
-        if (record.vis) {
-            record.pos = unit.Position;
-            record.head = unit.HeadingNormal;
-        } else if (!record.ghost) {
-            unit.KnownTo &= ~(1 << player);
-        }
-    }
+// Where it is for who sees it, else where he saw it last.
+inline const GlobePoint& GetSeenPosition(const Unit& unit, const VisibilityRecord& record) {
+    return record.vis ? unit.Position : record.pos;
 }
-// What the owner knows of a unit is never older than what others see.
-inline bool IsShownWhereItIs(const Unit& unit) {
-    if (unit.Owner < 0) return false;
-    const VisibilityRecord& own = unit.Visibility[unit.Owner];
-    return own.vis == -1 && own.head == unit.HeadingNormal && own.pos.vector == unit.Position.vector &&
-           own.pos.height == unit.Position.height;
+inline const GlobePoint& GetSeenPosition(const Unit& unit, int player) {
+    return player < 0 ? unit.Position : GetSeenPosition(unit, unit.Visibility[size_t(player)]);
+}
+// To be said before somebody loses sight of it.
+inline void RememberPlace(VisibilityRecord& record, const Unit& unit) {
+    record.pos = unit.Position;
+    record.head = unit.HeadingNormal;
 }
 // By the local player; a spectator sees and knows everything.
 bool IsDetected(const Unit& unit);

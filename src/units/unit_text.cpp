@@ -226,7 +226,7 @@ void ExchangeKnowledge(TextExchange& form, Unit& unit) {
     for (int player = 0; player < PlayerCount; player++) {
         if (form.Writing()) {
             form.Line("    ");
-            WriteVisibilityRecord(unit.Visibility[player], form.File());
+            WriteVisibilityRecord(unit.Visibility[player], unit, form.File());
         } else {
             ReadVisibilityRecord(unit.Visibility[player], form.Reader());
         }

@@ -158,5 +158,5 @@ bool IsSeenNow(const Unit& unit) { return unit.City || LocalPlayer < 0 || unit.V
 bool IsPlaceKnown(const Unit& unit) { return IsSeenNow(unit) || unit.Visibility[LocalPlayer].ghost; }
 
 const GlobePoint& GetKnownPlace(const Unit& unit) {
-    return IsSeenNow(unit) ? unit.Position : unit.Visibility[LocalPlayer].pos;
+    return unit.City ? unit.Position : GetSeenPosition(unit, LocalPlayer);
 }

@@ -250,7 +250,7 @@ void UpdateBlockedZones(AIStrategy& strategy) {
             const VisibilityRecord& sight = zone.unit->Visibility[strategy.player];
             if (!sight.vis) continue;
             zone.known = true;
-            zone.position = sight.pos;
+            zone.position = zone.unit->Position;
         }
     }
 }

@@ -43,7 +43,7 @@ bool NeedsProducerNearby(const UnitType& type) { return type.ProducedByAnotherUn
 bool IsSeenBy(int player, const Unit& unit) { return !IsPlayer(player) || unit.Visibility[player].vis != 0; }
 
 const GlobePoint& GetKnownPosition(int player, const Unit& unit) {
-    return IsPlayer(player) && !unit.City ? unit.Visibility[player].pos : unit.Position;
+    return IsPlayer(player) && !unit.City ? GetSeenPosition(unit, player) : unit.Position;
 }
 
 float GetAttackRangeAgainst(const Unit& unit, const Unit& target, bool withHosted, bool loadedOnly) {

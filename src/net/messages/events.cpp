@@ -165,8 +165,10 @@ void SendEventNotify(int player, int code, float x, float y, Unit* unit, Unit* u
     if (!StartEvent(stream, ID_EVENT_NOTIFY, player, code)) return;
     stream.WriteUInt32(GetUnitUIDOrZero(unit));
     stream.WriteUInt32(GetUnitUIDOrZero(unit2));
-    if (GetUnitUIDOrZero(unit2))
-        WritePlace(stream, unit2->Visibility[player].pos.mapX, unit2->Visibility[player].pos.mapY);
+    if (GetUnitUIDOrZero(unit2)) {
+        const GlobePoint& seen = GetSeenPosition(*unit2, player);
+        WritePlace(stream, seen.mapX, seen.mapY);
+    }
     stream.WriteUInt32(static_cast<uint32_t>(value));
     WritePlace(stream, x, y);
     BroadcastMessage(stream);

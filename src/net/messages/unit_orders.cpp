@@ -194,7 +194,6 @@ void ApplyOrder(GameMessage& message) {
     if (unit.Route) unit.Route->ResetToPoint(unit.Position);
     unit.QueuedRoutes.clear();
     if (message.int0) unit.LastAttacked.clear();
-    ShowToWatchers(unit);
 }
 
 // Where the unit stands is for the head world to say.
@@ -229,7 +228,6 @@ void ApplyPathAndOrder(GameMessage& message) {
     if (HasRange(unit)) unit.RangeLeft = message.real1;
     if (HasAttackDelay(unit)) unit.AttackReadiness = message.real0;
     unit.State = static_cast<uint8_t>(message.int0);
-    ShowToWatchers(unit);
 }
 
 constexpr MessageKind UnitOrderKinds[] = {
@@ -364,7 +362,6 @@ void SendUnitOrder(Unit& unit, bool request, bool forgetLastAttacked) {
         stream.WriteVec3(unit.TargetHeadingNormal);
     }
     DeliverMessage(stream, request);
-    if (!request) ShowToWatchers(unit);  // as it is shown where the message is applied
 }
 
 void SendUnitPathAndOrders(Unit& unit) {
@@ -372,7 +369,6 @@ void SendUnitPathAndOrders(Unit& unit) {
     StartMessage(stream, ID_UNIT_SET_PATH_AND_ORDER);
     WriteMovementState(unit, stream, HasRange(unit), HasAttackDelay(unit), true);
     BroadcastMessage(stream);
-    ShowToWatchers(unit);
 }
 
 void SendUnitPath(Unit& unit) {

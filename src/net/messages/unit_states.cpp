@@ -146,7 +146,6 @@ void ApplyLeaveHost(GameMessage& message) {
     unit.SatelliteTraverseProgress = host.SatelliteTraverseProgress;
     unit.SatelliteTraverseVector = host.SatelliteTraverseVector;
     ResetPlaceCache(unit);
-    ShowToWatchers(unit);
     ComeOntoMap(unit);
 }
 
@@ -228,8 +227,7 @@ void ApplyVisibility(GameMessage& message) {
     record.rattack.clear();
     record.rfollow.clear();
     if (now.vis || now.ghost) {
-        record.pos = unit.Position;
-        record.head = unit.HeadingNormal;
+        RememberPlace(record, unit);
         record.ftseen = 0;
     }
     if (appeared && PlayerTable[player].AI && PlayerTable[player].AIStrategy) RecordSightedDefence(player, unit);
@@ -607,8 +605,10 @@ constexpr MessageFamily UnitStateMessages = UnitStateKinds;
 void RequestDestroy(Unit& unit) {
     if (GetCurrentWorld()->isHead) return SendUnitDestroy(unit, false);
     if (unit.Owner >= 0) {
-        unit.Visibility[unit.Owner].vis = 0;
-        unit.Visibility[unit.Owner].ghost = false;
+        VisibilityRecord& own = unit.Visibility[unit.Owner];
+        RememberPlace(own, unit);
+        own.vis = 0;
+        own.ghost = false;
     }
     unit.Selected = false;
     SendUnitDestroy(unit, true);

@@ -15,7 +15,7 @@ void WriteUnitListsStream(BitStream& stream);
 bool ReadUnitListsStream(BitStream& stream);  // false when the stream is damaged
 
 // What a player knows of a unit.
-void WriteVisibilityRecord(const VisibilityRecord& record, FileStruct& file);
+void WriteVisibilityRecord(const VisibilityRecord& record, const Unit& unit, FileStruct& file);
 void ReadVisibilityRecord(VisibilityRecord& record, Parser& reader);
 void WriteVisibilityStream(const VisibilityRecord& record, BitStream& stream, const Unit& unit);
 bool ReadVisibilityStream(VisibilityRecord& record, BitStream& stream, const Unit& unit);

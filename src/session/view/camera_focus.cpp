@@ -11,6 +11,7 @@
 #include "session/view/view_input.h"
 #include "ui/cursors.h"
 #include "units/unit.h"
+#include "units/unit_queries.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -38,7 +39,7 @@ void FocusViewOnLocation(const GlobePoint& place, bool force) {
 void FocusViewOnUnit(const Unit& unit, bool force) {
     if (LocalPlayer < 0 || unit.Owner == LocalPlayer || unit.City) return FocusViewOnLocation(unit.Position, force);
     const VisibilityRecord& known = unit.Visibility[LocalPlayer];
-    if (known.ghost) FocusViewOnLocation(known.pos, force);
+    if (known.ghost) FocusViewOnLocation(GetSeenPosition(unit, known), force);
 }
 
 void SelectUnitAndShow(Unit& unit, bool refill, bool bringIntoView) {

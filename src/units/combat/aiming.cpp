@@ -24,7 +24,7 @@ static bool FindAimPoint(Unit& unit, GlobePoint& point, int64_t& due) {
     }
     const UnitOrder* attack = FindOrderOfKindAnyList(unit, otAttack);
     if (!attack) return false;
-    point = attack->target && unit.Owner >= 0 ? attack->target->Visibility[unit.Owner].pos : attack->point;
+    point = attack->target && unit.Owner >= 0 ? GetSeenPosition(*attack->target, unit.Owner) : attack->point;
     constexpr int64_t inNoHurry = 10000;
     due = tick + inNoHurry;
     return true;

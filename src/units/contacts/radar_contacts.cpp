@@ -37,8 +37,7 @@ VisibilityRecord& LearnPlace(Unit& target, int player) {
     LearnsOf(player, target);
     VisibilityRecord& record = target.Visibility[player];
     record.ghost = record.know_exists = true;
-    record.pos = target.Position;
-    record.head = target.HeadingNormal;
+    RememberPlace(record, target);
     return record;
 }
 
@@ -79,7 +78,10 @@ void RevealToLandlords(Unit& target) {
 }
 
 void PrepareVisibility(Unit& target) {
-    for (VisibilityRecord& record : target.Visibility) record.vis = record.precise = 0;
+    for (VisibilityRecord& record : target.Visibility) {
+        if (record.vis) RememberPlace(record, target);
+        record.vis = record.precise = 0;
+    }
     const WorldState& world = *GetCurrentWorld();
     if (target.Owner >= 0) {
         Reveal(target, target.Owner);
@@ -111,7 +113,8 @@ void NoteLauncher(Unit& target, int player, ContactSnapshot& snapshot) {
     record.ftseen = 0;
     const Unit& launcher = *target.Host;
     const VisibilityRecord& known = launcher.Visibility[player];
-    if (!known.ghost || !ArePointsNearlyEqual(known.pos, launcher.Position)) snapshot.launcherReveal |= 1u << player;
+    if (!known.ghost || !ArePointsNearlyEqual(GetSeenPosition(launcher, known), launcher.Position))
+        snapshot.launcherReveal |= 1u << player;
     ForEachPlayer(GetRadarPartners(player), [&](int partner) {
         if (!launcher.Visibility[partner].ghost) snapshot.launcherReveal |= 1u << partner;
     });
@@ -303,7 +306,7 @@ void RevealLauncher(Unit& target, ContactSnapshot& snapshot) {
     Unit& launcher = *target.Host;
     ForEachPlayer(snapshot.launcherReveal, [&](int player) {
         VisibilityRecord& record = launcher.Visibility[player];
-        if (record.ghost && ArePointsNearlyEqual(record.pos, launcher.Position)) return;
+        if (record.ghost && ArePointsNearlyEqual(GetSeenPosition(launcher, record), launcher.Position)) return;
         LearnPlace(launcher, player);
         SendUnitVisibility(launcher, player);
         ReportToScripts(launcher, player, snapshot.spotters[player]);
@@ -402,10 +405,10 @@ static void EndLook(Unit& target, const ContactSnapshot& snapshot) {
         !snapshot.examined && !snapshot.hiddenFrom && !snapshot.checkedWeapons && !schedule.RescanRequested;
     if (!schedule.isSettled) return;
     schedule.revealedTo = snapshot.revealedTo;
-    schedule.seenBy = 0;
+    target.KnownTo = 0;
     for (int player = 0; player < MaxPlayers; player++) {
         const VisibilityRecord& record = target.Visibility[player];
-        if (record.vis) schedule.seenBy |= 1 << player;
+        if (record.vis || record.ghost) LearnsOf(player, target);
         if (IsAwaited(record)) schedule.isSettled = false;
     }
     schedule.watchers.clear();
@@ -434,7 +437,6 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     ContactSchedule& schedule = *target.ContactSchedule;
     RevealToLandlords(target);
     if (StaysAsSeen(target, field)) {
-        if (!IsShownWhereItIs(target)) ForEachPlayer(schedule.seenBy, [&](int player) { LearnPlace(target, player); });
         if (target.ForceRevealNextTurn) target.ForceRevealNextTurn = 0;
         return nullptr;
     }

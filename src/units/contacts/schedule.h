@@ -89,7 +89,6 @@ struct ContactSchedule {
     bool MissilesReady = false;
     bool OccupationReady = false;
     bool RescanRequested = false;
-    uint16_t seenBy = 0;
     int32_t revealedTo = 0;         // of them, those to whom it is shown without a spotter
     uint16_t LaunchRevealMask = 0;  // players whose radar finds launch places and saw this object in this pass
     uint16_t LauncherNotifiedMask = 0;

@@ -129,7 +129,7 @@ void ReportSighting(Unit& target, int player, const ContactSnapshot& snapshot) {
     } else if (hadGhost && !record.ghost && spotter && !target.MissileType && target.Type->UnitClass != AirborneClass &&
                !IsSatellite(target)) {
         notice = FromOrbit(spotter) ? GhostGoneSatellite : GhostGone;
-        place = &record.pos;
+        place = &GetSeenPosition(target, record);
     }
     if (notice) SendEventNotify(player, notice, place->mapX, place->mapY, const_cast<Unit*>(spotter), &target, 0);
 }

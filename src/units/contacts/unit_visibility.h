@@ -21,11 +21,12 @@ struct VisibilityRecord {
     static constexpr float NeverSeen = 2147483648.0f;
 
     int32_t vis = 0;           // 0 unseen now; -1 for the owner
-    bool ghost = false;        // a last known position exists; it is kept up to date while the unit is seen
+    bool ghost = false;        // a last known position exists
     bool know_exists = false;  // the player knows that there is such a unit
     uint8_t precise = 0;       // bit 0: the known position is precise
-    GlobePoint pos;            // last known
-    Vec3 head{0, 0, 1};        // last known heading
+    // Where it was when it was last lost from sight; while it is seen it is where it is.
+    GlobePoint pos;
+    Vec3 head{0, 0, 1};
     float ftseen = NeverSeen;  // NeverSeen until the player has had the launcher of this missile revealed
     // The player's units that attacked or followed this one; they resume when it shows up again.
     RareVector<UnitRefNode> rattack;

@@ -53,8 +53,7 @@ StandingUnit LookAtStanding(const Unit& unit) {
     for (uint32_t left = unit.KnownTo; left; left &= left - 1) {
         const int player = std::countr_zero(left);
         const VisibilityRecord& known = unit.Visibility[size_t(player)];
-        const bool isSure = known.vis && MayBeWithinKm(known.pos.vector, unit.Position.vector, 0.98f * SurelyMovedKm);
-        if (!isSure) standing.misjudgedBy |= (known.ghost || known.vis ? 0x10001u : 0x10000u) << player;
+        if (!known.vis) standing.misjudgedBy |= (known.ghost ? 0x10001u : 0x10000u) << player;
     }
     return standing;
 }
@@ -116,8 +115,8 @@ class Blast {
         for (Unit& missile : FetchFronts(GetCurrentWorld()->missiles, m_player)) {
             if (&missile == &m_source || missile.power <= 0 || !CanAffectUnit(*m_type, &missile)) continue;
             const bool isNear = MayBeWithinKm(centre, missile.Position.vector, m_farthest + CloseToMissileKm);
-            if (isNear || (KnowsGhostOf(missile) &&
-                           MayBeWithinKm(centre, missile.Visibility[size_t(m_player)].pos.vector, m_farthest)))
+            if (isNear ||
+                (KnowsGhostOf(missile) && MayBeWithinKm(centre, GetSeenPosition(missile, m_player).vector, m_farthest)))
                 HitMissile(missile);
         }
     }
@@ -160,7 +159,7 @@ class Blast {
     bool Misses(Unit& unit, const Vec3& centre) const {
         if (!m_type || m_player < 0) return true;
         if (!HasBelief(unit)) return true;
-        const Vec3& known = unit.Visibility[size_t(m_player)].pos.vector;
+        const Vec3& known = GetSeenPosition(unit, m_player).vector;
         if (PlayerTable[m_player].AI && !MayBeWithinKm(known, unit.Position.vector, 0.99f * SurelyMovedKm)) {
             if (MayBeWithinKm(known, unit.Position.vector, SurelyMovedKm)) return false;
             unit.ForceHideNextTurn |= 1 << m_player;
@@ -202,8 +201,7 @@ class Blast {
 
     void HitUnit(Unit& unit) {
         const float straight = DistanceKmToLocation(m_source, unit.Position) - GetSizeOf(unit);
-        const float displaced =
-            m_player < 0 ? 0 : unit.Position.DistanceTo(unit.Visibility[size_t(m_player)].pos) * KmPerRadian;
+        const float displaced = unit.Position.DistanceTo(GetSeenPosition(unit, m_player)) * KmPerRadian;
         bool ghostTested = !m_type || m_player < 0 || !HasBelief(unit);
         if (!ghostTested && PlayerTable[m_player].AI && displaced > SurelyMovedKm) {
             unit.ForceHideNextTurn |= 1 << m_player;
@@ -234,7 +232,7 @@ class Blast {
         const bool moves = MovesByItself(*unit.Type) || unit.Type->DisassembleTime > 0;
         if ((!moves && displaced <= range) || !KnowsGhostOf(unit)) return;
         const float toGhost =
-            std::max(0.00001f, DistanceKmToLocation(m_source, unit.Visibility[size_t(m_player)].pos) - GetSizeOf(unit));
+            std::max(0.00001f, DistanceKmToLocation(m_source, GetSeenPosition(unit, m_player)) - GetSizeOf(unit));
         const bool afloat = GetEffectiveClass(unit) == NavalClass && IsOnWater(m_source.Position);
         if (toGhost * (afloat ? NearestShelter : GetShelter(unit)) <= range) unit.ForceHideNextTurn |= 1 << m_player;
     }
@@ -267,7 +265,7 @@ class Blast {
                 const bool moves = MovesByItself(*missile.Type) || missile.Type->DisassembleTime > 0;
                 if (moves && KnowsGhostOf(missile)) {
                     float toGhost =
-                        DistanceKm3DToLocation(m_source, missile.Visibility[size_t(m_player)].pos) - GetSizeOf(missile);
+                        DistanceKm3DToLocation(m_source, GetSeenPosition(missile, m_player)) - GetSizeOf(missile);
                     if (toGhost > 0 && toGhost <= range) missile.ForceHideNextTurn |= 1 << m_player;
                 }
             }

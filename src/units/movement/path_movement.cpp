@@ -41,7 +41,6 @@ void StepBallisticFlight(Unit& missile, float dt) {
     }
     PlaceOnFlightCurve(missile);
     missile.HeadingNormal = missile.TargetHeadingNormal = CourseOf(route.steps.front());
-    ShowToWatchers(missile);
 }
 
 float GetStepSpeed(const Unit& unit, bool groupHold) {
@@ -242,7 +241,6 @@ void StepAlongRoute(Unit& unit, float dt, bool groupHold) {
     SetPosition(unit, next);
     unit.Route->start = unit.Position;
     unit.Route->stale = false;
-    ShowToWatchers(unit);
     if (IsFlyingClass(unitClass)) return;
     FollowMedium(unit);
     if (InHeadWorld()) JoinConnectionAreas(unit, left);

@@ -65,7 +65,8 @@ bool AimBeforeFiring(Unit& unit, float dt, const UnitOrder& order) {
     const UnitModel* model = GetModelForUnit(type, unit);
     if (model && HasTurningPart(*model)) return true;
     if (unit.CurrentOrder.empty() || &order != &unit.CurrentOrder.front()) return false;
-    const GlobePoint& target = order.target && unit.Owner >= 0 ? order.target->Visibility[unit.Owner].pos : order.point;
+    const GlobePoint& target =
+        order.target && unit.Owner >= 0 ? GetSeenPosition(*order.target, unit.Owner) : order.point;
     Vec3 wanted = PerpendicularAxis(unit.Position.vector, target.vector);
     constexpr float aimed = 0.01f;
     if (IsWithinManhattanDistance(wanted, unit.HeadingNormal, aimed)) {

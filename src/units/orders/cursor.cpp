@@ -34,7 +34,7 @@ bool IsFriendOfLocalPlayer(const Unit& unit) {
 }
 
 const GlobePoint& GetKnownPlace(const Unit& unit, const Unit& other) {
-    return other.City || unit.Owner < 0 ? other.Position : other.Visibility[unit.Owner].pos;
+    return other.City ? other.Position : GetSeenPosition(other, unit.Owner);
 }
 
 UnitOrder WithOptions(UnitOrder order, uint8_t options) {

@@ -253,5 +253,4 @@ void StepOrbit(Unit& satellite, float dt) {
     satellite.SatelliteTraverseProgress = angle;
     SetPositionFromVector(satellite, RotateVec3Copy(satellite.SatelliteTraverseVector, satellite.HeadingNormal, angle));
     satellite.TargetHeadingNormal = satellite.HeadingNormal;
-    ShowToWatchers(satellite);
 }

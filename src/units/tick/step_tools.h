@@ -8,6 +8,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "units/unit.h"
+#include "units/unit_queries.h"
 #include "world/map_struct.h"
 
 // What the steps of units share.
@@ -37,7 +38,7 @@ inline void StopWhereItIs(Unit& unit) {
 
 // Where a unit's owner believes another one to be.
 inline const GlobePoint& GetKnownPosition(const Unit& unit, const Unit& other) {
-    return unit.Owner >= 0 ? other.Visibility[unit.Owner].pos : other.Position;
+    return GetSeenPosition(other, unit.Owner);
 }
 
 // For so long a unit that lost its target or leader takes its order up again when that shows up. Both worlds keep the

@@ -157,12 +157,6 @@ void AttackGroupsInSight(const std::vector<Unit*>& sighted) {
     }
 }
 
-// Whom the passes over contacts look at, they have just shown.
-bool IsShownByContacts(const Unit& unit) {
-    const bool isSeenWithLauncher = unit.MissileType && unit.MissileType->SimplifiedVisibilityCheck;
-    return unit.ContactSchedule && IsOperational(unit) && !isSeenWithLauncher;
-}
-
 void PrepareHeadWorld() {
     WorldState& world = World();
     RecountTargetedUnits();
@@ -175,19 +169,17 @@ void PrepareHeadWorld() {
         RevealBlockersOf(unit);
     });
     ForEachOnce(world.missiles, "missile", [](Unit& missile) { missile.NotifyFlags = 0; });
-    const auto sighted = StepContacts();
-    for (const UnitList* list : {&world.units, &world.missiles})
-        for (Unit& unit : FetchFronts(*list))
-            if (!IsShownByContacts(unit)) ShowToWatchers(unit);
-    AttackGroupsInSight(sighted);
+    AttackGroupsInSight(StepContacts());
 }
 
-// Players see their own objects, and what they see otherwise, where these are now. False when units wait for this one
-// to show up and `resumes` doesn't let them go on: then nothing is changed.
-bool RefreshKnownPlaces(Unit& unit, bool resumes) {
+bool IsSeenByOwner(const Unit& unit) { return unit.Owner < 0 || unit.Visibility[unit.Owner].vis == -1; }
+
+// Players see their own objects. False when units wait for this one to show up and `resumes` doesn't let them go on:
+// then nothing is changed.
+bool RefreshSight(Unit& unit, bool resumes) {
     if (!IsOperational(unit)) return true;
     ContactSchedule* schedule = unit.ContactSchedule.get();
-    if (schedule && schedule->isSettled && IsShownWhereItIs(unit)) return true;
+    if (schedule && schedule->isSettled && IsSeenByOwner(unit)) return true;
     const bool awaited = std::ranges::any_of(unit.Visibility, IsAwaited);
     if (awaited && !resumes) return false;
     if (unit.Owner >= 0) {
@@ -200,23 +192,22 @@ bool RefreshKnownPlaces(Unit& unit, bool resumes) {
     }
     for (VisibilityRecord& record : unit.Visibility)
         if (IsAwaited(record)) Update(record, unit);
-    ShowToWatchers(unit);
     if (schedule) schedule->isSettled = !awaited;
     return true;
 }
 
-void RefreshKnownPlaces(const UnitList& list) {
+void RefreshSight(const UnitList& list) {
     const std::vector<Unit*> units = ListUnits(list);
     std::vector<char> waits(units.size());
-    ForEachKnownUnit(units, [&](Unit& unit, size_t i) { waits[i] = !RefreshKnownPlaces(unit, false); });
+    ForEachKnownUnit(units, [&](Unit& unit, size_t i) { waits[i] = !RefreshSight(unit, false); });
     for (size_t i = 0; i < units.size(); i++)
-        if (waits[i]) RefreshKnownPlaces(*units[i], true);
+        if (waits[i]) RefreshSight(*units[i], true);
 }
 
 void PrepareReferenceWorld() {
     WorldState& world = World();
     ApplyDueVisibilityMessages();
-    for (const UnitList* list : {&world.units, &world.missiles}) RefreshKnownPlaces(*list);
+    for (const UnitList* list : {&world.units, &world.missiles}) RefreshSight(*list);
 }
 
 void RegisterAllAttacks() {

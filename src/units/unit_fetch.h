@@ -18,6 +18,7 @@ template <size_t Bytes>
 inline void FetchMemory(const void* from) {
 #pragma GCC unroll 16
     for (size_t at = 0; at < Bytes; at += LineOfCache) __builtin_prefetch(static_cast<const char*>(from) + at);
+    if constexpr (Bytes % LineOfCache) __builtin_prefetch(static_cast<const char*>(from) + Bytes - 1);
 }
 
 // For what is going to change: the other threads' copies of it are taken back at once.
@@ -35,12 +36,18 @@ inline void FetchBelongings(const Unit& unit) {
     __builtin_prefetch(unit.ContactSchedule.get());
     if (const Route* route = unit.Route.get()) FetchToWrite<sizeof(Route)>(route);
     if (!unit.CurrentOrder.empty()) FetchToWrite<sizeof(UnitOrder)>(&unit.CurrentOrder.front());
+    for (const void* list :
+         {static_cast<const void*>(unit.Delays.data()), static_cast<const void*>(unit.LastAttacked.data()),
+          static_cast<const void*>(unit.PotentialBlockers.data()), static_cast<const void*>(unit.Missiles.data())})
+        __builtin_prefetch(list);
 }
 
-// What it comes to through the route, which must have come.
-inline void FetchWay(const Unit& unit) {
-    if (!unit.Route || unit.Route->steps.empty()) return;
-    FetchMemory<sizeof(RouteStep)>(&unit.Route->steps.front());
+// What it comes to through its belongings, which must have come.
+inline void FetchWayAndOthers(const Unit& unit) {
+    if (!unit.CurrentOrder.empty()) __builtin_prefetch(unit.CurrentOrder.front().target);
+    for (const UnitRefList* list : {&unit.LastAttacked, &unit.PotentialBlockers})
+        for (const UnitRefNode& node : *list) __builtin_prefetch(node.unit);
+    if (unit.Route && !unit.Route->steps.empty()) FetchMemory<sizeof(RouteStep)>(&unit.Route->steps.front());
 }
 
 // Walks that read little of each unit get further ahead: `for (Unit& unit : FetchFronts(list))`. The list stays as it
@@ -140,11 +147,14 @@ class UnitAhead {
 // The action may add units to the list.
 template <class List, class Action>
 void ForEachUnit(List& list, Action&& action) {
-    UnitAhead next(list, 1), soon(list, 2), later(list, 4);
+    UnitAhead next(list, 2), soon(list, 4), later(list, 8);
     for (auto node = list.begin(); node != list.end(); ++node) {
-        if (const Unit* unit = next.Get()) FetchWay(*unit);
+        if (const Unit* unit = next.Get()) FetchWayAndOthers(*unit);
         if (const Unit* unit = soon.Get()) FetchBelongings(*unit);
-        if (const Unit* unit = later.Get()) FetchToWrite<FrontOfUnit>(unit);
+        if (const Unit* unit = later.Get()) {
+            FetchToWrite<FrontOfUnit>(unit);
+            __builtin_prefetch(&unit->Missiles);
+        }
         for (auto* ahead : {&next, &soon, &later}) ahead->Follow();
         action(*node->unit);
     }

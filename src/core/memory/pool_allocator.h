@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <iterator>
 #include <list>
 
@@ -29,8 +30,11 @@ struct PoolAllocator {
     friend bool operator==(const PoolAllocator&, const PoolAllocator&) { return true; }
 
   private:
+    // Those that fill a line of the processor's cache begin with one: so they lie on as few as can be.
+    static constexpr size_t Line = 64, Alignment = sizeof(T) < Line ? alignof(T) : std::max(alignof(T), Line);
+
     static RawPool& Pool() {
-        static RawPool* pool = new RawPool(sizeof(T), alignof(T), RawPool::FillLargePage);
+        static RawPool* pool = new RawPool(sizeof(T), Alignment, RawPool::FillLargePage);
         return *pool;  // never destroyed: lists may be static
     }
 };

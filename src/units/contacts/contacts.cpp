@@ -70,7 +70,6 @@ void ForEachAtOnce(const std::vector<Unit*>& units, Action&& action) {
         const Unit& soon = *units[i + 2];
         if (const ContactSchedule* schedule = soon.ContactSchedule.get())
             FetchMemory<offsetof(::ContactSchedule, queues)>(schedule);
-        FetchMemory<sizeof(soon.Visibility)>(&soon.Visibility);
     };
     SideBySide(units.size(), [&](size_t i) {
         fetch(i);

@@ -177,7 +177,7 @@ bool IsApplyingMessages() { return ApplyDepth > 0; }
 
 void QueuedUnits::Add(Unit* unit, TickKey key) {
     std::lock_guard hold(m_lock);
-    m_units.push_back({unit, key});
+    m_units.push_back({unit, key, unit->UID});
 }
 
 void QueuedUnits::Remove(const Unit* unit) {
@@ -201,12 +201,16 @@ bool QueuedUnits::IsEmpty() const {
     return m_units.empty();
 }
 
+Unit* QueuedUnits::Find(uint32_t uid) const {
+    std::lock_guard hold(m_lock);
+    if (auto named = std::ranges::find(m_units, uid, &Entry::uid); named != m_units.end()) return named->unit;
+    for (const Entry& entry : m_units)
+        if (Unit* guest = FindHostedByUID(*entry.unit, uid)) return guest;
+    return nullptr;
+}
+
 Unit* FindQueuedUnit(uint32_t uid, bool missile) {
-    Unit* found = nullptr;
-    (missile ? PendingLaunchedMissiles : PendingCreatedUnits).Any([&](Unit& unit) {
-        return (found = FindHostedByUID(unit, uid)) != nullptr;
-    });
-    return found;
+    return (missile ? PendingLaunchedMissiles : PendingCreatedUnits).Find(uid);
 }
 
 Unit* FindMessageUnit(GameMessage& message, uint32_t uid, int id) {

@@ -17,6 +17,7 @@ class QueuedUnits {
     void Remove(const Unit* unit);
     void DestroyAfter(TickKey key);
     bool IsEmpty() const;
+    Unit* Find(uint32_t uid) const;  // one of them or anything aboard
 
     // None leaves meanwhile.
     template <class Test>
@@ -29,6 +30,7 @@ class QueuedUnits {
     struct Entry {
         Unit* unit;
         TickKey key;
+        uint32_t uid;  // so that a search need not touch the unit
     };
     mutable std::mutex m_lock;
     std::vector<Entry> m_units;

@@ -41,10 +41,6 @@ struct UnitCollector {
     }
 };
 
-bool Contains(const std::vector<Unit*>& bucket, const Unit* unit) {
-    return std::ranges::find(bucket, unit) != bucket.end();
-}
-
 }  // namespace
 
 WorldState::WorldState() {
@@ -64,28 +60,36 @@ WorldState::~WorldState() {
             if (collector.seen.insert(unit).second) FreeUnit(unit);
 }
 
+UnitHash::Bucket& UnitHash::BucketOf(const Unit& unit) {
+    return buckets[BucketOf(unit.UID, unit.MissileType != nullptr)];
+}
+
+bool UnitHash::Holds(const Unit& unit) {
+    return std::ranges::any_of(BucketOf(unit), [&](const Entry& entry) { return entry.unit == &unit; });
+}
+
 void HashUnit(WorldState& world, Unit* unit) {
-    std::vector<Unit*>& bucket = world.unitHash.buckets[UnitHash::BucketOf(unit->UID, false)];
-    if (Contains(bucket, unit)) return;
-    bucket.insert(bucket.begin(), unit);
+    if (world.unitHash.Holds(*unit)) return;
+    UnitHash::Bucket& bucket = world.unitHash.BucketOf(*unit);
+    bucket.insert(bucket.begin(), {unit->UID, unit});
     for (const HostedEntry& guest : unit->Hosted)
         if (guest.unit) HashUnit(world, guest.unit);
 }
 
 void HashMissile(WorldState& world, Unit* missile) {
-    std::vector<Unit*>& bucket = world.unitHash.buckets[UnitHash::BucketOf(missile->UID, true)];
-    if (std::ranges::none_of(bucket, [&](const Unit* other) { return other->UID == missile->UID; }))
-        bucket.insert(bucket.begin(), missile);
+    UnitHash::Bucket& bucket = world.unitHash.BucketOf(*missile);
+    if (std::ranges::none_of(bucket, [&](const UnitHash::Entry& entry) { return entry.uid == missile->UID; }))
+        bucket.insert(bucket.begin(), {missile->UID, missile});
 }
 
 void UnhashUnit(WorldState& world, Unit* unit) {
-    std::erase(world.unitHash.buckets[UnitHash::BucketOf(unit->UID, unit->MissileType)], unit);
+    std::erase_if(world.unitHash.BucketOf(*unit), [&](const UnitHash::Entry& entry) { return entry.unit == unit; });
     for (const HostedEntry& guest : unit->Hosted)
         if (guest.unit) UnhashUnit(world, guest.unit);
 }
 
 void RebuildUnitHash(WorldState& world) {
-    for (std::vector<Unit*>& bucket : world.unitHash.buckets) bucket.clear();
+    for (UnitHash::Bucket& bucket : world.unitHash.buckets) bucket.clear();
     for (const UnitList* list : {&world.killedUnits, &world.units})
         for (const UnitNode& node : *list) HashUnit(world, node.unit);
     for (const UnitList* list : {&world.missiles, &world.killedMissiles})

@@ -43,14 +43,23 @@ struct PlayerZoneList {
     std::vector<ZoneCircle> staging;
 };
 
-// Units and missiles by UID.
+// Units and missiles by UID, which stands beside them: a look-up touches none but the one it finds.
 struct UnitHash {
+    struct Entry {
+        uint32_t uid = 0;
+        Unit* unit = nullptr;
+    };
+    using Bucket = std::vector<Entry>;
+
     static constexpr size_t BucketsOfAKind = 4096;
     static constexpr size_t BucketOf(uint32_t uid, bool missile) {
         return ((uid >> 11) & (BucketsOfAKind - 1)) + (missile ? BucketsOfAKind : 0);
     }
 
-    std::array<std::vector<Unit*>, 2 * BucketsOfAKind> buckets;
+    Bucket& BucketOf(const Unit& unit);
+    bool Holds(const Unit& unit);  // itself, not another one of its UID
+
+    std::array<Bucket, 2 * BucketsOfAKind> buckets;
 };
 
 // One complete state of the game. Threads reach theirs through GetCurrentWorld. It owns the units of its six lists.

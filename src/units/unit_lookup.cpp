@@ -33,8 +33,8 @@ Unit* FindInList(const UnitList& list, uint32_t uid, bool withHosted) {
 }
 
 Unit* FindInHash(const WorldState& world, uint32_t uid, bool missile) {
-    for (Unit* unit : world.unitHash.buckets[UnitHash::BucketOf(uid, missile)])
-        if (unit->UID == uid) return unit;
+    for (const UnitHash::Entry& entry : world.unitHash.buckets[UnitHash::BucketOf(uid, missile)])
+        if (entry.uid == uid) return entry.unit;
     return nullptr;
 }
 

@@ -98,13 +98,9 @@ namespace {
 
 // ---- The hash of the world's units ----
 
-std::vector<Unit*>& GetBucket(const Unit& unit) {
-    return ThisWorld().unitHash.buckets[UnitHash::BucketOf(unit.UID, unit.MissileType != nullptr)];
-}
-
 void AddToHash(Unit& unit) {
-    std::vector<Unit*>& bucket = GetBucket(unit);
-    if (std::ranges::find(bucket, &unit) == bucket.end()) bucket.push_back(&unit);
+    UnitHash& hash = ThisWorld().unitHash;
+    if (!hash.Holds(unit)) hash.BucketOf(unit).push_back({unit.UID, &unit});
 }
 
 // ---- Leaving the lists ----

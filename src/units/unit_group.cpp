@@ -166,6 +166,13 @@ void ListFollows(const Unit& unit, FollowList& follows) {
         if (hosted.unit) ListFollows(*hosted.unit, follows);
 }
 
+bool FollowsOrCarriesFollowers(const Unit& unit) {
+    if (FindFollowOrder(unit)) return true;
+    FetchListed(unit.Hosted);
+    return std::ranges::any_of(
+        unit.Hosted, [](const HostedEntry& hosted) { return hosted.unit && FollowsOrCarriesFollowers(*hosted.unit); });
+}
+
 size_t CountGroups() {
     size_t count = 0;
     for (int player = 0; player < MaxPlayers; player++) count += GetGroups(player).size();
@@ -182,7 +189,7 @@ bool KeepGroups(const WorldState& world) {
         if (i + later < units.size()) FetchMemory<2 * LineOfCache>(units[i + later]);
         if (i + soon < units.size() && !units[i + soon]->CurrentOrder.empty())
             __builtin_prefetch(&units[i + soon]->CurrentOrder.front());
-        mayFollow[i] = FindFollowOrder(*units[i]) || !units[i]->Hosted.empty();
+        mayFollow[i] = FollowsOrCarriesFollowers(*units[i]);
     });
     FollowList follows;
     follows.reserve(built.follows.size());

@@ -44,7 +44,11 @@ inline void FetchBelongings(const Unit& unit) {
 
 // What it comes to through its belongings, which must have come.
 inline void FetchWayAndOthers(const Unit& unit) {
-    if (!unit.CurrentOrder.empty()) __builtin_prefetch(unit.CurrentOrder.front().target);
+    if (const Unit* target = unit.CurrentOrder.empty() ? nullptr : unit.CurrentOrder.front().target) {
+        __builtin_prefetch(target);
+        __builtin_prefetch(&target->Missiles);
+        if (unit.Owner >= 0) __builtin_prefetch(&target->Visibility[unit.Owner]);
+    }
     for (const UnitRefList* list : {&unit.LastAttacked, &unit.PotentialBlockers})
         for (const UnitRefNode& node : *list) __builtin_prefetch(node.unit);
     if (unit.Route && !unit.Route->steps.empty()) FetchMemory<sizeof(RouteStep)>(&unit.Route->steps.front());

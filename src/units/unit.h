@@ -216,6 +216,7 @@ struct alignas(64) Unit {
     mutable OwnerMemory Territory;
 
     MissileList Missiles;  // ready to launch
+    std::vector<PatrolPoint> PatrolPoints;
     MissileList StoredMissiles;
     UnitTypeCountList PendingHostedRequests;  // asked for from the reserve; they count against the capacity
     UnitTypeCountList HostedConfigs;          // count: the configuration that guests of the type take, 0 none
@@ -238,7 +239,6 @@ struct alignas(64) Unit {
     Vec3 SatelliteTraverseVector{0, 0, 1};
     int32_t OccupiedBy = 0;  // player mask
     float _Experience = 0;
-    std::vector<PatrolPoint> PatrolPoints;
     // The formation that a leader laid out last.
     int32_t FormationGroundCount = -1;
     int32_t FormationAirCount = -1;

@@ -44,6 +44,7 @@ inline void FetchBelongings(const Unit& unit) {
 
 // What it comes to through its belongings, which must have come.
 inline void FetchWayAndOthers(const Unit& unit) {
+    if (unit.CurrentOrder.size() > 1) FetchMemory<sizeof(UnitOrder)>(&*std::next(unit.CurrentOrder.begin()));
     if (const Unit* target = unit.CurrentOrder.empty() ? nullptr : unit.CurrentOrder.front().target) {
         __builtin_prefetch(target);
         __builtin_prefetch(&target->Missiles);

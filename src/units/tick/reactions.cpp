@@ -109,8 +109,8 @@ void EndSupplyWaits(Unit& unit) {
 // ---- Patrol points: round the cycle, from the one after the nearest to the one before it ----
 
 bool WalkPatrolPoints(Unit& unit) {
-    size_t count = unit.PatrolPoints.size();
-    if (!unit.CurrentOrder.empty() || count < 2) return false;
+    if (!unit.CurrentOrder.empty() || unit.PatrolPoints.size() < 2) return false;
+    const size_t count = unit.PatrolPoints.size();
     auto nearest = std::ranges::min_element(
         unit.PatrolPoints, {}, [&](const PatrolPoint& patrol) { return DistanceKmToLocation(unit, patrol.point); });
     size_t first = size_t(nearest - unit.PatrolPoints.begin());

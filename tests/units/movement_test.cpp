@@ -39,7 +39,7 @@ TEST_F(Movement, UnitsArriveAfterTheTimeThatTheirSpeedTells) {
         if (Type(name).Range > 0) {
             EXPECT_NEAR(unit.RangeLeft, range - distance, distance / 50) << name;
         }
-        EXPECT_FLOAT_EQ(unit.Visibility[0].pos.mapX, unit.Position.mapX);
+        EXPECT_TRUE(unit.Visibility[0].vis) << name;
     }
 }
 

@@ -115,7 +115,11 @@ TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
         ASSERT_TRUE(Play([&] { return HasOrderOfKind(ship, otAttack); }, 30));
         auto putAt = [&](const GlobePoint& place) {
             RollbackHeadWorld(referenceWorld->tick);
-            for (Unit* unit : {&target, &Deciding(target)}) unit->Position = place;
+            for (Unit* unit : {&target, &Deciding(target)}) {
+                RememberPlace(unit->Visibility[LocalPlayer], *unit);
+                unit->Visibility[LocalPlayer].vis = 0;
+                unit->Position = place;
+            }
             watch = {};
         };
         const GlobePoint seenAt = target.Position;

@@ -61,7 +61,7 @@ float DistanceKmToUnit(const Unit& unit, const Unit* other) {
     return other ? DistanceKmToLocation(unit, GetTopCarrier(*other).Position) : 0;
 }
 float DistanceKm3DToLocation(const Unit& unit, const GlobePoint& point) {
-    return std::hypot(DistanceKmToLocation(unit, point), GetTopCarrier(unit).Position.height - point.height);
+    return Hypotenuse(DistanceKmToLocation(unit, point), GetTopCarrier(unit).Position.height - point.height);
 }
 
 // A heading is the normal of the great circle along which the unit moves.

@@ -57,7 +57,7 @@ float GlobePoint::DistanceTo(const GlobePoint& other) const { return AngularDist
 float GlobePoint::DistanceTo(const Vec3& other) const { return AngularDistance(vector, other); }
 float GlobePoint::DistanceToMapCoords(float x, float y) const { return MapCoordsAngularDistance(x, y, vector); }
 
-float AngularDistance(const Vec3& a, const Vec3& b) { return std::atan2(LengthVec3(CrossVec3(a, b)), DotVec3(a, b)); }
+float AngularDistance(const Vec3& a, const Vec3& b) { return ArcTangent(LengthVec3(CrossVec3(a, b)), DotVec3(a, b)); }
 
 float MapCoordsAngularDistance(float x, float y, const Vec3& vector) {
     return AngularDistance(MapCoordsToVector(x, y), vector);

@@ -36,11 +36,11 @@ float GreatCircleArc::DistanceToPoint(const Vec3& point) const {
 float GreatCircleArc::NearestPart(const Vec3& point, ArcPart& part) const {
     float along = DotVec3(point, start);
     float across = DotVec3(point, tangent);
-    float place = std::atan2(across, along);
+    float place = ArcTangent(across, along);
     if (place < 0 && angle > Pi) place += 2 * Pi;
     if (place >= 0 && place <= angle) {
         part = ArcPart::Inside;
-        return std::atan2(std::fabs(DotVec3(point, normal)), std::sqrt(along * along + across * across));
+        return ArcTangent(std::fabs(DotVec3(point, normal)), std::sqrt(along * along + across * across));
     }
     float toStart = AngularDistance(point, start);
     float toEnd = AngularDistance(point, end);

@@ -1,6 +1,6 @@
 #include "core/geometry/vector_math.h"
 
-LatLon Vec3::ToLatLon() const { return {std::atan2(z, std::sqrt(x * x + y * y)), std::atan2(y, x)}; }
+LatLon Vec3::ToLatLon() const { return {ArcTangent(z, std::sqrt(x * x + y * y)), ArcTangent(y, x)}; }
 
 Vec3 PerpendicularAxis(const Vec3& a, const Vec3& b) {
     // In double precision: of two points close together only the last digits differ.

@@ -116,7 +116,7 @@ class FlightStep {
         float height = missile.Position.height, time = dt;
         if (const float climb = targetHeight - height; climb != 0) {
             const float way = missile.Route->total * KmPerRadian;
-            const float flight = std::hypot(way, climb);
+            const float flight = Hypotenuse(way, climb);
             time *= way / flight;
             if (type.FreeFalling) time = std::pow(time, 0.75f);
             const float speed = GetProjectedValueForUnit(type, SpeedProperty, &missile);

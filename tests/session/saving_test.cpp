@@ -41,11 +41,12 @@ void ExpectSameText(const std::string& a, const std::string& b) {
 
 // Of what a player can see of the units.
 std::string DescribeUnits() {
+    constexpr float aside = 0.3f;  // 6.05 hit points then aren't on the border between two numbers
     std::ostringstream text;
     for (const UnitNode& node : referenceWorld->units) {
         const Unit& unit = *node.unit;
-        text << unit.UID << ' ' << unit.Type->Name << ' ' << unit.Owner << ' ' << std::lround(unit.power * 10) << ' '
-             << std::lround(unit.Position.mapX * 8192) << ' ' << std::lround(unit.Position.mapY * 4096) << ' '
+        text << unit.UID << ' ' << unit.Type->Name << ' ' << unit.Owner << ' ' << std::lround(unit.power * 10 + aside)
+             << ' ' << std::lround(unit.Position.mapX * 8192) << ' ' << std::lround(unit.Position.mapY * 4096) << ' '
              << unit.Hosted.size();
         for (const UnitOrder& order : unit.CurrentOrder) text << " order " << order.kind;
         for (const MissileLoadEntry& weapon : unit.Missiles) text << " weapon " << weapon.Count;

@@ -323,14 +323,14 @@ class LongGame {
         m_layer->Send(TurnLayer::Digest, reference);
     }
 
-    // Where a unit is, only those are shown who may know of it: nobody else may.
+    // Blasts take it that nobody else knows of a unit.
     void CheckWhoKnowsUnits(const WorldState& world) {
         for (const UnitList* list : {&world.units, &world.missiles})
             for (const UnitNode& node : *list)
                 for (int player = 0; player < PlayerCount; player++) {
                     const VisibilityRecord& record = node.unit->Visibility[player];
                     if ((record.vis || record.ghost) && !(node.unit->KnownTo >> player & 1))
-                        return Fail("player " + std::to_string(player) + " isn't shown a unit that he knows of");
+                        return Fail("player " + std::to_string(player) + " knows of a unit that keeps no note of him");
                 }
     }
 

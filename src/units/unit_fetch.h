@@ -36,10 +36,10 @@ inline void FetchBelongings(const Unit& unit) {
     __builtin_prefetch(unit.ContactSchedule.get());
     if (const Route* route = unit.Route.get()) FetchToWrite<sizeof(Route)>(route);
     if (!unit.CurrentOrder.empty()) FetchToWrite<sizeof(UnitOrder)>(&unit.CurrentOrder.front());
-    for (const void* list :
-         {static_cast<const void*>(unit.Delays.data()), static_cast<const void*>(unit.LastAttacked.data()),
-          static_cast<const void*>(unit.PotentialBlockers.data()), static_cast<const void*>(unit.Missiles.data())})
-        __builtin_prefetch(list);
+    __builtin_prefetch(unit.Delays.data());
+    __builtin_prefetch(unit.LastAttacked.data());
+    __builtin_prefetch(unit.PotentialBlockers.data());
+    __builtin_prefetch(unit.Missiles.data());
 }
 
 // What it comes to through its belongings, which must have come.

@@ -76,8 +76,8 @@ struct ContactSchedule {
     ContactSubject* subject = nullptr;
     uint32_t filled = 0;  // the slots whose queues have held events since the last reset
     bool hasMissilesInRange = false;
-    // While nothing happens the object stays as seen: by these players, for the sake of these spotters. In the
-    // reference world it only tells that nobody waits for the object to show up again.
+    // While nothing happens the object stays as seen, for the sake of its watchers. In the reference world it only
+    // tells that nobody waits for the object to show up again.
     bool isSettled = false;
     // Of those in range, as the units' steps begin. The owner knows the targets; they are listed only in a tick in
     // which the unit is expected to look for some.

@@ -15,6 +15,7 @@
 #include "rules/missiles/missile_list.h"
 #include "rules/units/lasting_effect.h"
 #include "rules/units/unit_type_list.h"
+#include "units/contacts/schedule.h"
 #include "units/contacts/unit_visibility.h"
 #include "units/orders/order.h"
 #include "units/ranges/displays.h"
@@ -22,7 +23,6 @@
 #include "world/owner_memory.h"
 
 struct City;
-struct ContactSchedule;
 struct CoverageEntry;
 struct MissileAnimationData;
 struct MissileType;
@@ -176,7 +176,8 @@ struct alignas(64) Unit {
     uint8_t EngageCountdown = 0;
     uint8_t PatrolCountdown = 0;
 
-    DeepPtr<::ContactSchedule> ContactSchedule;
+    std::unique_ptr<::ContactSchedule> ContactSchedule;
+    ::ContactSubject* ContactSubject = nullptr;  // while it has a schedule
     OrderList CurrentOrder;
     std::unique_ptr<::Route> Route;
     Unit* Host = nullptr;  // who carries it; of a missile: who launched it

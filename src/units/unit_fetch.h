@@ -53,6 +53,10 @@ inline void FetchWayAndOthers(const Unit& unit) {
     for (const UnitRefList* list : {&unit.LastAttacked, &unit.PotentialBlockers})
         for (const UnitRefNode& node : *list) __builtin_prefetch(node.unit);
     if (unit.Route && !unit.Route->steps.empty()) FetchMemory<sizeof(RouteStep)>(&unit.Route->steps.front());
+    if (const ContactSchedule* schedule = unit.ContactSchedule.get()) {
+        __builtin_prefetch(schedule->missilesToStop.data());
+        __builtin_prefetch(schedule->knownTargets.data());
+    }
 }
 
 // Walks that read little of each unit get further ahead: `for (Unit& unit : FetchFronts(list))`. The list stays as it
@@ -113,10 +117,16 @@ inline size_t ManyUnits = 1500;
 bool HasManyUnits();  // the calling thread's world
 
 // For looks that change nothing of others: in a world of many units several threads share the numbers below `count`.
+// The action gets the first of a share and the end.
+template <class Action>
+void ShareOut(size_t count, Action&& action) {
+    constexpr size_t share = 32;
+    ParallelForAtOnce(0, count, HasManyUnits() ? share : count, action);
+}
+// Likewise; it gets one number after the other.
 template <class Action>
 void SideBySide(size_t count, Action&& action) {
-    constexpr size_t share = 32;
-    ParallelForAtOnce(0, count, HasManyUnits() ? share : count, [&](size_t first, size_t end) {
+    ShareOut(count, [&](size_t first, size_t end) {
         for (size_t i = first; i < end; i++) action(i);
     });
 }

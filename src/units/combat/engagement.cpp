@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <bit>
 
 #include "core/geometry/near_places.h"
 #include "core/random.h"
@@ -55,12 +56,15 @@ ScratchList<Unit*> ListCurrent(const std::vector<ContactEvent>& events) {
     return units;
 }
 
+constexpr int64_t ComingSoon = 60;  // missiles, into range
+
 // Of a heap nothing stands in front of what is due earlier: most of it needn't be looked at. Until the action gives
 // false.
 template <class Action>
-void ForEachDueBefore(const ContactSchedule& contacts, ContactSlot slot, int64_t tick, Action&& action) {
-    if (!MayHoldEvents(contacts, slot)) return;
-    const std::vector<ContactEvent>& events = contacts.queues[slot].events;
+void ForEachMissileComing(const ContactSchedule& contacts, Action&& action) {
+    if (!contacts.hasMissilesComing) return;
+    const int64_t tick = CurrentWorldTick() + ComingSoon;
+    const std::vector<ContactEvent>& events = contacts.queues[MissilesOutOfRange].events;
     ScratchList<size_t> due;
     auto add = [&](size_t i) {
         if (i >= events.size() || events[i].tick >= tick) return;
@@ -77,12 +81,12 @@ void ForEachDueBefore(const ContactSchedule& contacts, ContactSlot slot, int64_t
     }
 }
 
-bool IsAimedAtFriendsOf(const Unit& unit, const Unit& missile) {
+bool IsAimedAtFriendsOf(int player, const Unit& missile) {
     if (missile.CurrentOrder.empty() || missile.CurrentOrder.front().kind != otAttack) return true;
     const Unit* aim = missile.CurrentOrder.front().target;
-    if (!aim || aim->Owner == unit.Owner || IsAlliedWith(unit.Owner, aim->Owner)) return true;
-    if (!aim->City || !CurrentMap || unit.Owner < 0) return false;
-    uint32_t friends = GetAllyMask(unit.Owner) | 1u << unit.Owner;
+    if (!aim || aim->Owner == player || IsAlliedWith(player, aim->Owner)) return true;
+    if (!aim->City || !CurrentMap || player < 0) return false;
+    uint32_t friends = GetAllyMask(player) | 1u << player;
     return CurrentMap->GetRegionOwnerMaskAt(aim->Position.mapX, aim->Position.mapY) & friends;
 }
 
@@ -236,10 +240,9 @@ class Engagement {
         if (interceptors == 0) return;
 
         // Those that are covered wait while others approach that nobody has taken on.
-        constexpr int64_t soon = 60;
         Unit* next = nullptr;
         int fewest = 1024;
-        ForEachDueBefore(contacts, MissilesOutOfRange, CurrentWorldTick() + soon, [&](Unit& missile) {
+        ForEachMissileComing(contacts, [&](Unit& missile) {
             const int count = missile.TargetedCount + missile.AutoTargetedCount;
             if (count < fewest) {
                 fewest = count;
@@ -305,7 +308,7 @@ class Engagement {
         if (!MayHoldEvents(contacts, UnitsInRange)) return attackers;
         // Both lists may be long: most contacts are told from the attackers by a bit of their address.
         auto bitOf = [](const ContactSubject* subject) {
-            return uint64_t(1) << (reinterpret_cast<uintptr_t>(subject) / alignof(ContactSubject) % 64);
+            return uint64_t(1) << (reinterpret_cast<uintptr_t>(subject) / sizeof(ContactSubject) % 64);
         };
         std::vector<const ContactSubject*> sought;
         uint64_t bits = 0;
@@ -402,38 +405,59 @@ static bool StaysAsItIs(const Unit& unit) {
     });
 }
 
+static uint16_t DefenderBit(int player) { return uint16_t(1 << (player < 0 ? MaxPlayers : player)); }
+
+void NoteDefenders(const Unit& missile) {
+    if (!missile.ContactSubject) return;
+    ContactSubject& subject = *missile.ContactSubject;
+    subject.place = missile.Position.vector;
+    subject.unitClass = int8_t(GetEffectiveClass(missile));
+    subject.defenders = 0;
+    auto note = [&](int player) {
+        if (IsAimedAtFriendsOf(player, missile)) subject.defenders |= DefenderBit(player);
+    };
+    note(-1);
+    for (uint32_t left = missile.KnownTo; left; left &= left - 1) {
+        const int player = std::countr_zero(left);
+        if (missile.Visibility[player].vis) note(player);
+    }
+}
+
 // What players know, and whom missiles are aimed at, stays the same until all units have had their steps.
 void PrepareEngagement(Unit& unit) {
     if (!unit.ContactSchedule || !IsOperational(unit)) return;
     ContactSchedule& contacts = *unit.ContactSchedule;
-    auto list = [&](ContactSlot slot, std::vector<ContactEvent>& listed, auto&& matters) {
-        listed.clear();
-        if (!MayHoldEvents(contacts, slot)) return;
-        const std::vector<ContactEvent>& events = contacts.queues[slot].events;
-        constexpr size_t lead = 8;
-        for (size_t i = 0; i < events.size(); i++) {
-            if (i + lead < events.size() && IsCurrent(events[i + lead]) && unit.Owner >= 0)
-                __builtin_prefetch(&events[i + lead].subject->unit->Visibility[unit.Owner]);
-            if (IsCurrent(events[i]) && matters(*events[i].subject->unit)) listed.push_back(events[i]);
-        }
-    };
+    contacts.missilesToStop.clear();
     contacts.hasMissilesInRange = false;
-    const bool stays = StaysAsItIs(unit);
-    // The contacts are within the reach of its guests. Its own weapons reach fewer, wherever it goes in a tick.
-    auto mayReach = [&](const Unit& missile) {
+    contacts.hasMissilesComing = contacts.queues[MissilesOutOfRange].next < CurrentWorldTick() + ComingSoon;
+    if (MayHoldEvents(contacts, MissilesInRange)) {
+        // The contacts are within the reach of its guests. Its own weapons reach fewer, wherever it goes in a tick.
         constexpr float wayKm = 50;
-        const float reach = unit.Type->ClassReach[size_t(GetEffectiveClass(missile))];
-        return !stays || MayBeWithinKm(unit.Position.vector, missile.Position.vector, reach + wayKm);
-    };
-    list(MissilesInRange, contacts.missilesToStop, [&](const Unit& missile) {
-        contacts.hasMissilesInRange = true;
-        return missile.MissileType && OwnerSees(unit, missile) && mayReach(missile) &&
-               IsAimedAtFriendsOf(unit, missile);
-    });
+        const bool stays = StaysAsItIs(unit);
+        const uint16_t defender = DefenderBit(unit.Owner);
+        for (const ContactEvent& event : contacts.queues[MissilesInRange].events) {
+            if (!IsCurrent(event)) continue;
+            contacts.hasMissilesInRange = true;
+            const ContactSubject& missile = *event.subject;
+            if ((missile.defenders & defender) &&
+                (!stays || MayBeWithinKm(unit.Position.vector, missile.place,
+                                         unit.Type->ClassReach[size_t(missile.unitClass)] + wayKm)))
+                contacts.missilesToStop.push_back(event);
+        }
+    }
     if (unit.EngageCountdown > 0 && !(IsUnderway(unit) && unit.AttackReadiness > 0)) return;
-    list(UnitsInRange, contacts.knownTargets,
-         [&](const Unit& target) { return OwnerKnows(unit, target) || OwnerSees(unit, target); });
+    contacts.knownTargets.clear();
     contacts.knownTargetsTick = CurrentWorldTick();
+    if (!MayHoldEvents(contacts, UnitsInRange)) return;
+    const std::vector<ContactEvent>& events = contacts.queues[UnitsInRange].events;
+    constexpr size_t lead = 8;
+    for (size_t i = 0; i < events.size(); i++) {
+        if (i + lead < events.size() && IsCurrent(events[i + lead]) && unit.Owner >= 0)
+            __builtin_prefetch(&events[i + lead].subject->unit->Visibility[unit.Owner]);
+        if (!IsCurrent(events[i])) continue;
+        const Unit& target = *events[i].subject->unit;
+        if (OwnerKnows(unit, target) || OwnerSees(unit, target)) contacts.knownTargets.push_back(events[i]);
+    }
 }
 
 bool EngageAutomatically(Unit& unit) {

@@ -16,7 +16,8 @@ bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const std::vector<HostedEn
 void SeparateWarheads(Unit& missile);
 
 // What units do without orders. Each tells whether something was fired.
-void PrepareEngagement(Unit& unit);  // before the steps of units; many may have their turn at once
+void NoteDefenders(const Unit& missile);  // who may want to stop it; before units prepare
+void PrepareEngagement(Unit& unit);       // before the steps of units; many may have their turn at once
 bool EngageAutomatically(Unit& unit);
 bool FireAt(Unit& unit, Unit& target, bool useEngagementRange, bool skipAutoLaunchTest);
 

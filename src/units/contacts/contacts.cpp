@@ -1,6 +1,7 @@
 #include "units/contacts/contacts.h"
 
 #include <algorithm>
+#include <bit>
 #include <functional>
 #include <unordered_set>
 
@@ -61,19 +62,40 @@ class CityWatch {
 
 // ---- Many at once ----
 
-// The action gets the unit and its number.
+constexpr uint32_t SlotBit(int slot) { return 1u << slot; }
+constexpr uint32_t SlotsOf(ContactKind kind) {
+    return 2 * SlotBit(SlotsOfKind[kind].last) - SlotBit(SlotsOfKind[kind].first);
+}
+
 template <class Action>
-void ForEachAtOnce(const std::vector<Unit*>& units, Action&& action) {
-    auto fetch = [&](size_t i) {
-        if (i + 4 < units.size()) FetchMemory<FrontOfUnit>(units[i + 4]);
-        if (i + 2 >= units.size()) return;
-        const Unit& soon = *units[i + 2];
-        if (const ContactSchedule* schedule = soon.ContactSchedule.get())
-            FetchMemory<offsetof(::ContactSchedule, queues)>(schedule);
+void ForEachQueue(ContactSchedule& schedule, uint32_t slots, Action&& action) {
+    for (uint32_t left = schedule.filled & slots; left; left &= left - 1)
+        action(schedule.queues[size_t(std::countr_zero(left))]);
+}
+
+// The action gets the unit and its number. `reads` tells of a unit's schedule which queues the action will look into:
+// they lie far apart, so they are on their way while others have their turn.
+template <class Reads, class Action>
+void ForEachAtOnce(const std::vector<Unit*>& units, Reads&& reads, Action&& action) {
+    auto fetchQueues = [&](size_t i) {
+        if (ContactSchedule* schedule = units[i]->ContactSchedule.get())
+            ForEachQueue(*schedule, reads(*schedule), [](const ContactQueue& queue) { __builtin_prefetch(&queue); });
     };
-    SideBySide(units.size(), [&](size_t i) {
-        fetch(i);
-        action(*units[i], i);
+    auto fetchEvents = [&](size_t i) {
+        if (ContactSchedule* schedule = units[i]->ContactSchedule.get())
+            ForEachQueue(*schedule, reads(*schedule),
+                         [](const ContactQueue& queue) { __builtin_prefetch(queue.events.data()); });
+    };
+    ShareOut(units.size(), [&](size_t first, size_t end) {
+        for (size_t i = first; i < end; i++) {
+            if (i + 6 < units.size()) FetchMemory<FrontOfUnit>(units[i + 6]);
+            if (i + 4 < units.size())
+                if (const ContactSchedule* schedule = units[i + 4]->ContactSchedule.get())
+                    FetchMemory<offsetof(::ContactSchedule, queues)>(schedule);
+            if (i + 2 < end) fetchQueues(i + 2);  // beyond the end others are at work
+            if (i + 1 < end) fetchEvents(i + 1);
+            action(*units[i], i);
+        }
     });
 }
 
@@ -94,16 +116,28 @@ void LookAtAll(const std::vector<Unit*>& units, ContactField& field, IsLookedAt&
         return;
     }
     std::vector<ContactNews> news(units.size());
-    ForEachAtOnce(units, [&](Unit& unit, size_t i) { news[i] = look(unit); });
+    auto reads = [&](const ContactSchedule& schedule) {
+        const bool looksAnew =
+            !schedule.isSettled || IsDue(schedule, RadarContacts) || field.IsSearchDue(schedule, RadarContacts);
+        return looksAnew ? SlotsOf(RadarContacts) : 0;
+    };
+    ForEachAtOnce(units, reads, [&](Unit& unit, size_t i) { news[i] = look(unit); });
     for (size_t i = 0; i < units.size(); i++) tell(*units[i], news[i].get());
 }
 
-void LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactField& field) {
+void LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactField& field, bool areAllKnown) {
     std::vector<char> hasBlockers(units.size());
-    ForEachAtOnce(units, [&](Unit& unit, size_t i) {
+    auto reads = [&](const ContactSchedule& schedule) {
+        uint32_t slots = SlotBit(Blockers) | SlotBit(MissilesInRange);
+        for (ContactKind kind : {UnitTargets, MissileTargets, OccupationContacts})
+            if (IsDue(schedule, kind) || field.IsSearchDue(schedule, kind)) slots |= SlotsOf(kind);
+        return slots;
+    };
+    ForEachAtOnce(units, reads, [&](Unit& unit, size_t i) {
         UpdateEngagementRangeContacts(unit, field);
         const UnitType& type = *unit.Type;
         if (type.OccupationRadius > 0 || type.TimeToOccupyMult > 0) hasBlockers[i] = LookForBlockers(unit, field);
+        if (areAllKnown) PrepareEngagement(unit);
     });
     for (size_t i = 0; i < units.size(); i++)
         if (hasBlockers[i]) FollowBlockers(*units[i]);
@@ -130,13 +164,19 @@ std::vector<Unit*> StepContacts() {
             TellOfContacts(missile, *news);
         if (AsksForRescan(missile)) rescans.push_back(&missile);
     });
-    LookForTargetsAndBlockers(units, field);
+    ForEachAtOnce(
+        missiles, [](const ContactSchedule&) { return 0u; }, [](Unit& missile, size_t) { NoteDefenders(missile); });
     for (Unit* unit : units)
         if (AsksForRescan(*unit)) rescans.push_back(unit);
+    // Who is looked at anew is nobody's target until that has been done.
+    LookForTargetsAndBlockers(units, field, rescans.empty());
     cities.Update(field);
     for (Unit* missile : field.newMissiles) missile->ContactSchedule->RadarReady = true;
     for (Unit* unit : rescans) Rescan(*unit->ContactSchedule);
-    ForEachAtOnce(units, [](Unit& unit, size_t) { PrepareEngagement(unit); });
+    if (!rescans.empty())
+        ForEachAtOnce(
+            units, [](const ContactSchedule&) { return SlotBit(MissilesInRange); },
+            [](Unit& unit, size_t) { PrepareEngagement(unit); });
     return sighted;
 }
 

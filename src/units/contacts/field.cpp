@@ -111,7 +111,7 @@ ContactBody ContactField::MakeBody(const Unit& unit) const {
     body.unitClass = int8_t(unit.Type->UnitClass);
     body.otherClass = int8_t(ResolveStateForSituation(*unit.Type, AttackShift)->UnitClass);
     body.reach = &GetReach(*unit.Type);
-    body.subject = unit.ContactSchedule->subject;
+    body.subject = unit.ContactSubject;
     body.generation = body.subject->generation;
     return body;
 }

@@ -41,7 +41,7 @@ struct ContactSnapshot {
 // Examines what is due of a queue.
 template <class Examine>
 void ExamineDue(ContactQueue& queue, Examine&& examine) {
-    if (queue.events.empty() || queue.events.front().tick > CurrentWorldTick()) return;
+    if (queue.next > CurrentWorldTick()) return;
     const ScratchList<ContactEvent> due = TakeDue(queue);
     for (const ContactEvent& event : due) __builtin_prefetch(event.subject->unit);
     for (const ContactEvent& event : due)

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <deque>
 #include <mutex>
+#include <utility>
 
 #include "session/world_state.h"
 #include "units/tick/step_tools.h"
@@ -31,6 +32,11 @@ ContactSubject* TakeSubject(Unit& unit) {
 
 constexpr auto IsLater = [](const ContactEvent& a, const ContactEvent& b) { return a.tick > b.tick; };
 
+void NoteNext(ContactQueue& queue) {
+    constexpr int64_t never = ContactQueue::Never;
+    queue.next = int32_t(queue.events.empty() ? never : std::min(queue.events.front().tick, never));
+}
+
 void DropFirst(ContactQueue& queue) {
     std::ranges::pop_heap(queue.events, IsLater);
     queue.events.pop_back();
@@ -52,13 +58,13 @@ void Clear(ContactSchedule& schedule, ContactKind kind) {
 }  // namespace
 
 void AttachContactSchedule(Unit& unit) {
-    unit.ContactSchedule = MakeDeep<ContactSchedule>();
-    unit.ContactSchedule->subject = TakeSubject(unit);
+    unit.ContactSchedule = std::make_unique<ContactSchedule>();
+    unit.ContactSchedule->subject = unit.ContactSubject = TakeSubject(unit);
 }
 
 void DetachContactSchedule(Unit& unit) {
     if (!unit.ContactSchedule) return;
-    ContactSubject* subject = unit.ContactSchedule->subject;
+    ContactSubject* subject = std::exchange(unit.ContactSubject, nullptr);
     unit.ContactSchedule.reset();
     std::lock_guard guard(subjectLock);
     subject->unit = nullptr;
@@ -73,13 +79,14 @@ void Unsettle(Unit& unit) {
 void FileContactEvent(Unit* object, ContactSchedule& holder, int slot, int32_t parameter, int32_t ticks) {
     if (!object || !object->ContactSchedule) return;
     ContactQueue& queue = holder.queues[size_t(slot)];
-    ContactSubject* subject = object->ContactSchedule->subject;
+    ContactSubject* subject = object->ContactSubject;
     const int64_t tick = GetCurrentWorld()->tick + ticks;
     queue.events.push_back({subject, subject->generation, parameter, tick});
     holder.filled |= 1u << slot;
     int64_t& nextDue = holder.nextDue[KindOfSlot[size_t(slot)]];
     nextDue = std::min(nextDue, tick);
     std::ranges::push_heap(queue.events, IsLater);
+    NoteNext(queue);
     if (queue.events.size() >= queue.purgeAt) PurgeStale(queue);
 }
 
@@ -97,6 +104,7 @@ ScratchList<ContactEvent> TakeDue(ContactQueue& queue) {
         if (IsCurrent(queue.events.front())) due.items.push_back(queue.events.front());
         DropFirst(queue);
     }
+    NoteNext(queue);
     return due;
 }
 
@@ -106,18 +114,16 @@ bool IsDue(const ContactSchedule& schedule, ContactKind kind) {
 
 void UpdateNextDue(ContactSchedule& schedule, ContactKind kind) {
     int64_t next = INT64_MAX;
-    for (int slot = SlotsOfKind[kind].first; slot <= SlotsOfKind[kind].last; slot++) {
-        if (!MayHoldEvents(schedule, slot)) continue;
-        if (const auto& events = schedule.queues[slot].events; !events.empty())
-            next = std::min(next, events.front().tick);
-    }
+    for (int slot = SlotsOfKind[kind].first; slot <= SlotsOfKind[kind].last; slot++)
+        if (MayHoldEvents(schedule, slot)) next = std::min<int64_t>(next, schedule.queues[slot].next);
     schedule.nextDue[kind] = next;
 }
 
 void PurgeStale(ContactQueue& queue) {
     std::erase_if(queue.events, [](const ContactEvent& event) { return !IsCurrent(event); });
     std::ranges::make_heap(queue.events, IsLater);
-    queue.purgeAt = std::max<size_t>(64, 2 * queue.events.size());
+    NoteNext(queue);
+    queue.purgeAt = uint32_t(std::max<size_t>(64, 2 * queue.events.size()));
 }
 
 void PurgeStaleTargets(ContactSchedule& schedule) { PurgeStale(schedule.queues[UnitsInRange]); }
@@ -147,7 +153,7 @@ void ResetProximity(ContactSchedule& schedule) {
     Clear(schedule, MissileTargets);
     schedule.ProximityReady = schedule.MissilesReady = false;
     schedule.missilesToStop.clear();
-    schedule.hasMissilesInRange = false;
+    schedule.hasMissilesInRange = schedule.hasMissilesComing = false;
     schedule.knownTargetsTick = -1;
 }
 

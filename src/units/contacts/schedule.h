@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "core/geometry/vector_math.h"
 #include "core/memory/pool_allocator.h"
 #include "core/memory/scratch_list.h"
 #include "rules/units/unit_class.h"
@@ -20,6 +21,10 @@ struct ContactSubject {
     Unit* unit = nullptr;
     uint32_t generation = 0;
     uint32_t index = 0;  // no other one has it
+    // Of a missile, as the steps begin: all that those in whose range it flies ask of it, and there are many.
+    Vec3 place;
+    int8_t unitClass = 0;
+    uint16_t defenders = 0;  // players who see it and may want to stop it; after them nobody, who owns some units
 };
 
 struct ContactEvent {
@@ -34,7 +39,8 @@ struct ContactQueue {
     static constexpr int32_t Never = 0x7FFFFFFF;
 
     std::vector<ContactEvent> events;
-    size_t purgeAt = 64;  // so many events make it worth looking for stale ones
+    uint32_t purgeAt = 64;  // so many events make it worth looking for stale ones
+    int32_t next = Never;   // tick of the one in front: most queues needn't be looked into
 };
 
 enum ContactSlot {
@@ -75,7 +81,7 @@ struct ContactSchedule {
 
     ContactSubject* subject = nullptr;
     uint32_t filled = 0;  // the slots whose queues have held events since the last reset
-    bool hasMissilesInRange = false;
+    bool hasMissilesInRange = false, hasMissilesComing = false;
     // While nothing happens the object stays as seen, for the sake of its watchers. In the reference world it only
     // tells that nobody waits for the object to show up again.
     bool isSettled = false;

@@ -56,26 +56,16 @@ ScratchList<Unit*> ListCurrent(const std::vector<ContactEvent>& events) {
     return units;
 }
 
-constexpr int64_t ComingSoon = 60;  // missiles, into range
-
-// Of a heap nothing stands in front of what is due earlier: most of it needn't be looked at. Until the action gives
-// false.
-template <class Action>
-void ForEachMissileComing(const ContactSchedule& contacts, Action&& action) {
-    if (!contacts.hasMissilesComing) return;
-    const int64_t tick = CurrentWorldTick() + ComingSoon;
-    const std::vector<ContactEvent>& events = contacts.queues[MissilesOutOfRange].events;
-    ScratchList<size_t> due;
+// Of a heap nothing stands in front of what is due earlier: most of it needn't be looked at.
+void ListDueBefore(const std::vector<ContactEvent>& events, int64_t tick, std::vector<ContactEvent>& due) {
+    ScratchList<size_t> places;
     auto add = [&](size_t i) {
-        if (i >= events.size() || events[i].tick >= tick) return;
-        due.items.push_back(i);
-        __builtin_prefetch(events[i].subject->unit);
+        if (i < events.size() && events[i].tick < tick) places.items.push_back(i);
     };
     add(0);
-    for (size_t next = 0; next < due.items.size(); next++) {
-        const size_t i = due.items[next];
-        if (IsCurrent(events[i]) && IsOperational(*events[i].subject->unit) && !action(*events[i].subject->unit))
-            return;
+    for (size_t next = 0; next < places.items.size(); next++) {
+        const size_t i = places.items[next];
+        if (IsCurrent(events[i])) due.push_back(events[i]);
         add(2 * i + 1);
         add(2 * i + 2);
     }
@@ -242,14 +232,16 @@ class Engagement {
         // Those that are covered wait while others approach that nobody has taken on.
         Unit* next = nullptr;
         int fewest = 1024;
-        ForEachMissileComing(contacts, [&](Unit& missile) {
+        for (const ContactEvent& event : contacts.missilesComing) __builtin_prefetch(event.subject->unit);
+        for (const ContactEvent& event : contacts.missilesComing) {
+            Unit& missile = *event.subject->unit;
+            if (!IsCurrent(event) || !IsOperational(missile)) continue;
             const int count = missile.TargetedCount + missile.AutoTargetedCount;
-            if (count < fewest) {
-                fewest = count;
-                next = &missile;
-            }
-            return fewest > 0;
-        });
+            if (count >= fewest) continue;
+            fewest = count;
+            next = &missile;
+            if (fewest == 0) break;
+        }
         for (Unit* missile : covered)
             if (missile->TargetedCount < fewest + MinMissilesPerTarget) FireInterceptor(*missile);
         if (!fired && next && next->AutoTargetedCount < 255) next->AutoTargetedCount++;
@@ -428,8 +420,8 @@ void PrepareEngagement(Unit& unit) {
     if (!unit.ContactSchedule || !IsOperational(unit)) return;
     ContactSchedule& contacts = *unit.ContactSchedule;
     contacts.missilesToStop.clear();
+    contacts.missilesComing.clear();
     contacts.hasMissilesInRange = false;
-    contacts.hasMissilesComing = contacts.queues[MissilesOutOfRange].next < CurrentWorldTick() + ComingSoon;
     if (MayHoldEvents(contacts, MissilesInRange)) {
         // The contacts are within the reach of its guests. Its own weapons reach fewer, wherever it goes in a tick.
         constexpr float wayKm = 50;
@@ -445,7 +437,13 @@ void PrepareEngagement(Unit& unit) {
                 contacts.missilesToStop.push_back(event);
         }
     }
-    if (unit.EngageCountdown > 0 && !(IsUnderway(unit) && unit.AttackReadiness > 0)) return;
+    const bool mayEvaluate = unit.EngageCountdown == 0 || (IsUnderway(unit) && unit.AttackReadiness > 0);
+    constexpr int64_t soon = 60;
+    const int64_t tick = CurrentWorldTick() + soon;
+    const ContactQueue& coming = contacts.queues[MissilesOutOfRange];
+    if ((mayEvaluate || contacts.hasMissilesInRange) && coming.next < tick)
+        ListDueBefore(coming.events, tick, contacts.missilesComing);
+    if (!mayEvaluate) return;
     contacts.knownTargets.clear();
     contacts.knownTargetsTick = CurrentWorldTick();
     if (!MayHoldEvents(contacts, UnitsInRange)) return;

@@ -148,9 +148,9 @@ void LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactFie
 std::vector<Unit*> StepContacts() {
     static ContactField field;
     static CityWatch cities;
-    field.BeginTick();
     const std::vector<Unit*> units = ListUnits(GetCurrentWorld()->units);
     const std::vector<Unit*> missiles = ListUnits(GetCurrentWorld()->missiles);
+    field.BeginTick(units, missiles);
     std::vector<Unit*> sighted, rescans;
     LookAtAll(
         units, field, [](const Unit&) { return true; },

@@ -13,6 +13,7 @@
 #include "rules/units/unit_type.h"
 #include "session/world_state.h"
 #include "units/unit.h"
+#include "units/unit_fetch.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -140,26 +141,33 @@ void ContactField::Lay(Layer& layer, std::vector<ContactBody> bodies) {
     for (const ContactBody& body : bodies) layer.banded[next[GetBand(body.place.z, Bands)]++] = body;
 }
 
-void ContactField::TakeIn(const WorldState& world, bool all) {
+void ContactField::TakeIn(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles, bool all) {
     if (all) {
-        m_laidAt = world.tick;
+        m_laidAt = m_tick;
         m_reaches.clear();
         for (int i = 0; i < GetUnitTypeCount(); i++) m_reaches.push_back(WorkOutReach(*GetUnitTypeByPoolIndex(i)));
     }
     newMissiles.clear();
     for (Layer* layer : {&m_units, &m_missiles}) {
-        const bool missiles = layer == &m_missiles;
+        const std::vector<Unit*>& list = layer == &m_missiles ? missiles : units;
+        enum : char { Passed, Known, Fresh };
+        std::vector<char> kinds(list.size());
+        SideBySide(list.size(), [&](size_t i) {
+            constexpr size_t lead = 8;
+            if (i + lead < list.size()) FetchMemory<2 * LineOfCache>(list[i + lead]);
+            const Unit& unit = *list[i];
+            if (unit.ContactSchedule && IsOperational(unit))
+                kinds[i] = unit.ContactSchedule->RadarReady ? Known : Fresh;
+        });
         std::vector<ContactBody> bodies;
         layer->fresh.clear();
-        for (const UnitNode& node : missiles ? world.missiles : world.units) {
-            const Unit& unit = *node.unit;
-            if (!unit.ContactSchedule || !IsOperational(unit)) continue;
-            const bool isNew = !unit.ContactSchedule->RadarReady;
-            if (!isNew && !all) continue;
-            const ContactBody body = MakeBody(unit);
+        for (size_t i = 0; i < list.size(); i++) {
+            if (kinds[i] == Passed || (kinds[i] == Known && !all)) continue;
+            const ContactBody body = MakeBody(*list[i]);
             if (all) bodies.push_back(body);
-            if (isNew) layer->fresh.push_back(body);
-            if (isNew && missiles) newMissiles.push_back(node.unit);
+            if (kinds[i] == Known) continue;
+            layer->fresh.push_back(body);
+            if (layer == &m_missiles) newMissiles.push_back(list[i]);
         }
         if (all)
             Lay(*layer, std::move(bodies));
@@ -168,14 +176,14 @@ void ContactField::TakeIn(const WorldState& world, bool all) {
     }
 }
 
-void ContactField::BeginTick() {
+void ContactField::BeginTick(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles) {
     const WorldState& world = *GetCurrentWorld();
     m_tick = world.tick;
     const int64_t age = m_tick - m_laidAt;
     const bool isOld = std::exchange(m_world, &world) != &world || age < 0 || age >= PlacesAge;
-    TakeIn(world, isOld);
+    TakeIn(units, missiles, isOld);
     constexpr size_t few = 64;
-    if (!isOld && m_units.fresh.size() + m_missiles.fresh.size() > few) TakeIn(world, true);
+    if (!isOld && m_units.fresh.size() + m_missiles.fresh.size() > few) TakeIn(units, missiles, true);
 
     ByPlayer<uint32_t> sharing{};
     for (int player = 0; player < MaxPlayers; player++)

@@ -38,7 +38,8 @@ struct ContactBody {
 
 class ContactField {
   public:
-    void BeginTick();  // takes in who is new, and at times where all the others are
+    // Takes in who is new of the world's units and missiles, and at times where all the others are.
+    void BeginTick(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles);
 
     // Whether it is time for the unit to search for objects of the kind. Then those that its queues know are left out.
     // Between two ticks' beginnings units may search side by side.
@@ -79,7 +80,7 @@ class ContactField {
         std::vector<ContactBody> fresh;  // who came in this tick
     };
 
-    void TakeIn(const WorldState& world, bool all);
+    void TakeIn(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles, bool all);
     static void LeaveOutKnown(const Unit& unit, ContactKind kind);
     void Lay(Layer& layer, std::vector<ContactBody> bodies);
     ContactBody MakeBody(const Unit& unit) const;

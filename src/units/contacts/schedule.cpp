@@ -153,7 +153,8 @@ void ResetProximity(ContactSchedule& schedule) {
     Clear(schedule, MissileTargets);
     schedule.ProximityReady = schedule.MissilesReady = false;
     schedule.missilesToStop.clear();
-    schedule.hasMissilesInRange = schedule.hasMissilesComing = false;
+    schedule.missilesComing.clear();
+    schedule.hasMissilesInRange = false;
     schedule.knownTargetsTick = -1;
 }
 

@@ -81,13 +81,14 @@ struct ContactSchedule {
 
     ContactSubject* subject = nullptr;
     uint32_t filled = 0;  // the slots whose queues have held events since the last reset
-    bool hasMissilesInRange = false, hasMissilesComing = false;
+    bool hasMissilesInRange = false;
     // While nothing happens the object stays as seen, for the sake of its watchers. In the reference world it only
     // tells that nobody waits for the object to show up again.
     bool isSettled = false;
     // Of those in range, as the units' steps begin. The owner knows the targets; they are listed only in a tick in
     // which the unit is expected to look for some.
     std::vector<ContactEvent> missilesToStop, knownTargets;
+    std::vector<ContactEvent> missilesComing;  // into range soon
     int64_t knownTargetsTick = -1;
     // Examined against all others; false marks a new object.
     bool RadarReady = false;

@@ -162,7 +162,7 @@ class UnitAhead {
 // The action may add units to the list.
 template <class List, class Action>
 void ForEachUnit(List& list, Action&& action) {
-    UnitAhead next(list, 2), soon(list, 4), later(list, 8);
+    UnitAhead next(list, 3), soon(list, 6), later(list, 12);
     for (auto node = list.begin(); node != list.end(); ++node) {
         if (const Unit* unit = next.Get()) FetchWayAndOthers(*unit);
         if (const Unit* unit = soon.Get()) FetchBelongings(*unit);

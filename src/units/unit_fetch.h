@@ -71,7 +71,7 @@ class FetchFronts {
     class Walk {
       public:
         Walk(NodeOfList node, NodeOfList end, int player) : m_node(node), m_ahead(node), m_end(end), m_player(player) {
-            constexpr int lead = 8;
+            constexpr int lead = 16;
             for (int i = 0; i < lead; i++) FetchNext();
         }
         Unit& operator*() const { return *m_node->unit; }

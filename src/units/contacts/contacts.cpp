@@ -88,12 +88,12 @@ void ForEachAtOnce(const std::vector<Unit*>& units, Reads&& reads, Action&& acti
     };
     ShareOut(units.size(), [&](size_t first, size_t end) {
         for (size_t i = first; i < end; i++) {
-            if (i + 6 < units.size()) FetchMemory<FrontOfUnit>(units[i + 6]);
-            if (i + 4 < units.size())
-                if (const ContactSchedule* schedule = units[i + 4]->ContactSchedule.get())
+            if (i + 10 < units.size()) FetchMemory<FrontOfUnit>(units[i + 10]);
+            if (i + 7 < units.size())
+                if (const ContactSchedule* schedule = units[i + 7]->ContactSchedule.get())
                     FetchMemory<offsetof(::ContactSchedule, queues)>(schedule);
-            if (i + 2 < end) fetchQueues(i + 2);  // beyond the end others are at work
-            if (i + 1 < end) fetchEvents(i + 1);
+            if (i + 4 < end) fetchQueues(i + 4);  // beyond the end others are at work
+            if (i + 2 < end) fetchEvents(i + 2);
             action(*units[i], i);
         }
     });

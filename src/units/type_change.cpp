@@ -8,6 +8,7 @@
 #include "units/movement/motion.h"
 #include "units/ranges/displays.h"
 #include "units/unit.h"
+#include "units/unit_removal.h"
 
 static float Fraction(float value, float full) { return full > 0 ? value / full : full; }
 
@@ -18,6 +19,7 @@ void ChangeType(Unit& unit, UnitType* type) {
     float fuel = Fraction(unit.RangeLeft, GetRange(*unit.Type, unit.Owner));
 
     unit.Type = type;
+    ForgetOwnedUnits();
     const WorldState* world = GetCurrentWorld();
     if (world && world->isHead) SendUnitChangeType(unit);
     unit.power = health * GetPower(*type, unit.Owner);

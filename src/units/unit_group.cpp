@@ -17,6 +17,7 @@
 #include "units/traversal.h"
 #include "units/unit_fetch.h"
 #include "units/unit_queries.h"
+#include "units/unit_removal.h"
 
 namespace {
 
@@ -182,7 +183,7 @@ size_t CountGroups() {
 // False when they have to be built anew.
 bool KeepGroups(const WorldState& world) {
     BuiltGroups& built = builtGroups[world.isHead];
-    const std::vector<Unit*> units = ListUnits(world.units);
+    const std::vector<Unit*>& units = ListUnitsOnMap();
     std::vector<char> mayFollow(units.size());
     SideBySide(units.size(), [&](size_t i) {
         constexpr size_t soon = 4, later = 12;

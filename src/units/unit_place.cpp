@@ -260,11 +260,18 @@ float GetAltitudeFraction(const Unit& unit) {
     return std::min(1.0f, (unit.Position.height / usual - 0.5f) * 2);
 }
 
-int32_t GetDrawSortKey(const Unit& unit) {
+static int32_t MakeDrawSortKey(UnitType& type, int unitClass) {
     static constexpr std::array<int32_t, UnitClassCount> classRanks = {
         0x4000000, 0x5000000, 0x7000000, 0x3000000, 0x2000000, 0x1000000, 0x7000000, 0, 0x6000000, 0x6000000};
-    const UnitType& type = *GetBaseStateType(*unit.Type);
-    return type.DrawOrder * 0x10000 + classRanks[GetEffectiveClass(unit)] + int32_t(type.DrawSize);
+    const UnitType& base = *GetBaseStateType(type);
+    return base.DrawOrder * 0x10000 + classRanks[unitClass] + int32_t(base.DrawSize);
+}
+
+int32_t GetDrawSortKey(const Unit& unit) { return MakeDrawSortKey(*unit.Type, GetEffectiveClass(unit)); }
+
+int32_t GetLowestDrawSortKey(UnitType& type) {
+    return std::min(MakeDrawSortKey(type, type.UnitClass),
+                    MakeDrawSortKey(type, ResolveStateForSituation(type, AttackShift)->UnitClass));
 }
 
 bool IsUnitOwnedByLocalPlayer(const Unit& unit) { return unit.Owner == LocalPlayer; }

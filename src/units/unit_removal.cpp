@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <mutex>
 #include <utility>
@@ -46,7 +47,7 @@ WorldState& ThisWorld() { return *GetCurrentWorld(); }
 
 // ---- Who has what on the map ----
 
-// A world's units by their owners, as they stand in its list. It is made when somebody asks.
+// A world's units by their owners. It is made when somebody asks, and follows who comes and goes.
 struct OwnedUnits {
     const WorldState* world = nullptr;
     size_t count = 0;
@@ -57,33 +58,65 @@ struct OwnedUnits {
         count++;
         if (unit.Owner >= 0) lists[unit.Owner].push_back(&unit);
     }
+    void Remove(const Unit& unit) {
+        count--;
+        if (unit.Owner >= 0) std::erase(lists[unit.Owner], &unit);
+    }
 };
 std::array<OwnedUnits, 2> ownedUnits;  // of the reference world and the head world
 
-// The same units in the order of the list, until one comes or goes.
+// The same units in the order of the list, likewise.
 struct OrderedUnits {
     const WorldState* world = nullptr;
     std::vector<Unit*> units;
+    // For drawing: no unit up to there ever has a lower one with its type.
+    std::vector<int32_t> lowestKeys;
+
+    bool IsOf(const WorldState& other) const { return world == &other && units.size() == other.units.size(); }
+    void Add(Unit& unit, size_t place) {
+        const int32_t key = GetLowestDrawSortKey(*unit.Type);
+        units.insert(units.begin() + ptrdiff_t(place), &unit);
+        lowestKeys.insert(lowestKeys.begin() + ptrdiff_t(place), place ? lowestKeys[place - 1] : key);
+        for (size_t i = place; i < lowestKeys.size() && lowestKeys[i] > key; i++) lowestKeys[i] = key;
+    }
+    void Remove(size_t place) {
+        units.erase(units.begin() + ptrdiff_t(place));
+        lowestKeys.erase(lowestKeys.begin() + ptrdiff_t(place));
+    }
 };
 std::array<OrderedUnits, 2> orderedUnits;
 std::mutex ownedUnitsLock;
 
-void NoteArrival(const Unit& unit) {  // into the list a moment ago
+// The lock must be held.
+OrderedUnits& GetOrderedUnits() {
+    OrderedUnits& ordered = orderedUnits[InHeadWorld()];
+    if (ordered.IsOf(ThisWorld())) return ordered;
+    ordered = {&ThisWorld(), ListUnits(ThisWorld().units), {}};
+    ordered.lowestKeys.reserve(ordered.units.size());
+    const UnitType* type = nullptr;
+    int32_t lowest = std::numeric_limits<int32_t>::max();
+    for (const Unit* unit : ordered.units) {
+        if (unit->Type != type) lowest = std::min(lowest, GetLowestDrawSortKey(*unit->Type));
+        type = unit->Type;
+        ordered.lowestKeys.push_back(lowest);
+    }
+    return ordered;
+}
+
+UnitList::iterator TakeFromList(UnitList::iterator node, size_t place) {
     std::lock_guard hold(ownedUnitsLock);
-    orderedUnits[InHeadWorld()].world = nullptr;
     OwnedUnits& owned = ownedUnits[InHeadWorld()];
-    if (owned.world == &ThisWorld() && owned.count + 1 == ThisWorld().units.size()) owned.Add(unit);
+    if (owned.IsOf(ThisWorld())) owned.Remove(*node->unit);
+    OrderedUnits& ordered = orderedUnits[InHeadWorld()];
+    if (ordered.IsOf(ThisWorld())) ordered.Remove(place);
+    return ThisWorld().units.erase(node);
 }
 
 }  // namespace
 
 const std::vector<Unit*>& ListUnitsOnMap() {
     std::lock_guard hold(ownedUnitsLock);
-    OrderedUnits& ordered = orderedUnits[InHeadWorld()];
-    const UnitList& units = ThisWorld().units;
-    if (ordered.world != &ThisWorld() || ordered.units.size() != units.size())
-        ordered = {&ThisWorld(), ListUnits(units)};
-    return ordered.units;
+    return GetOrderedUnits().units;
 }
 
 bool HasManyUnits() { return ThisWorld().units.size() >= ManyUnits; }
@@ -187,15 +220,16 @@ std::vector<LostMember> RemoveDeadUnits() {
     std::vector<LostMember> members;
     uint32_t alertOwners = 0;
     UnitAhead soon(world.units, 8);
+    size_t place = 0;
     for (auto node = world.units.begin(); node != world.units.end(); soon.Follow()) {
         __builtin_prefetch(soon.Get());
         Unit& unit = *node->unit;
         if (IsOperational(unit)) {
             ++node;
+            ++place;
             continue;
         }
-        node = world.units.erase(node);
-        ForgetOwnedUnits();
+        node = TakeFromList(node, place);
         if (unit.Type->CanSetDEFCON && unit.Owner >= 0) alertOwners |= 1u << unit.Owner;
         if (unit.Group) {
             members.push_back({&unit, unit.Group});
@@ -298,24 +332,24 @@ void AddUnitToWorldList(Unit& unit) {
     AddToHash(unit);
     for (const HostedEntry& guest : unit.Hosted)
         if (guest.unit) HashUnit(ThisWorld(), guest.unit);
-    UnitList& units = ThisWorld().units;
+
     const int32_t key = GetDrawSortKey(unit);
-    // It hangs on type and state, and those of one type stand together.
-    const Unit* like = &unit;
-    int32_t keyOfThose = key;
-    auto keyOf = [&](const Unit& other) {
-        if (other.Type != like->Type || other.State != like->State) keyOfThose = GetDrawSortKey(other);
-        like = &other;
-        return keyOfThose;
-    };
-    auto place = units.begin();
-    for (auto ahead = PassOver(place, units.end(), 24); place != units.end(); ++place) {
-        if (ahead != units.end()) __builtin_prefetch((ahead++)->unit);
-        if (keyOf(*place->unit) < key) break;
-        if (place->unit == &unit) return;
-    }
-    units.insert(place, {&unit, 0});
-    NoteArrival(unit);
+    std::lock_guard hold(ownedUnitsLock);
+    OrderedUnits& ordered = GetOrderedUnits();
+    const std::vector<Unit*>& units = ordered.units;
+    const std::vector<int32_t>& lowest = ordered.lowestKeys;
+    // In front of the first that has a lower key now. Few that stand before it must be asked for theirs.
+    size_t place = size_t(std::ranges::lower_bound(lowest, key, std::greater()) - lowest.begin());
+    for (; place < units.size() && (lowest[place] >= key || GetDrawSortKey(*units[place]) >= key); place++)
+        if (units[place] == &unit) return;
+
+    UnitList& list = ThisWorld().units;
+    const auto fromEnd = ptrdiff_t(units.size() - place);
+    auto next = fromEnd < ptrdiff_t(place) ? std::prev(list.end(), fromEnd) : std::next(list.begin(), ptrdiff_t(place));
+    OwnedUnits& owned = ownedUnits[InHeadWorld()];
+    if (owned.IsOf(ThisWorld())) owned.Add(unit);
+    ordered.Add(unit, place);
+    list.insert(next, {&unit, 0});
 }
 
 bool HasUnitsNear(int player, const GlobePoint& point, float km) {

@@ -13,6 +13,7 @@
 #include "units/contacts/pass.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_fetch.h"
+#include "units/unit_removal.h"
 
 namespace {
 
@@ -148,7 +149,7 @@ void LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactFie
 std::vector<Unit*> StepContacts() {
     static ContactField field;
     static CityWatch cities;
-    const std::vector<Unit*> units = ListUnits(GetCurrentWorld()->units);
+    const std::vector<Unit*> units = ListUnitsOnMap();  // as they are now, whoever comes or goes
     const std::vector<Unit*> missiles = ListUnits(GetCurrentWorld()->missiles);
     field.BeginTick(units, missiles);
     std::vector<Unit*> sighted, rescans;

@@ -196,8 +196,7 @@ bool RefreshSight(Unit& unit, bool resumes) {
     return true;
 }
 
-void RefreshSight(const UnitList& list) {
-    const std::vector<Unit*> units = ListUnits(list);
+void RefreshSight(const std::vector<Unit*>& units) {
     std::vector<char> waits(units.size());
     ForEachKnownUnit(units, [&](Unit& unit, size_t i) { waits[i] = !RefreshSight(unit, false); });
     for (size_t i = 0; i < units.size(); i++)
@@ -205,9 +204,9 @@ void RefreshSight(const UnitList& list) {
 }
 
 void PrepareReferenceWorld() {
-    WorldState& world = World();
     ApplyDueVisibilityMessages();
-    for (const UnitList* list : {&world.units, &world.missiles}) RefreshSight(*list);
+    RefreshSight(ListUnitsOnMap());
+    RefreshSight(ListUnits(World().missiles));
 }
 
 void RegisterAllAttacks() {

@@ -66,7 +66,8 @@ static void CountStrike(const Explosion& explosion) {
     map.TicksWithoutWarheadsForPlayer = 0;
 }
 
-// The reference world draws its sprites from the lowest up. New ones stand near one of the ends, so that both are searched at once.
+// The reference world draws its sprites from the lowest up. New ones stand near one of the ends, so that both are
+// searched at once.
 static auto FindPlaceByHeight(PooledList<Explosion>& list, float height) {
     auto first = list.begin(), end = list.end();
     while (first != end && first->height <= height) {

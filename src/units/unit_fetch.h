@@ -60,17 +60,17 @@ inline void FetchWayAndOthers(const Unit& unit) {
 }
 
 // Walks that read little of each unit get further ahead: `for (Unit& unit : FetchFronts(list))`. The list stays as it
-// is. With a player what he knows of each comes too, in place of half the front.
+// is.
 template <class List>
 class FetchFronts {
     using NodeOfList = decltype(std::declval<List&>().begin());
 
   public:
-    explicit FetchFronts(List& list, int player = -1) : m_begin(list.begin()), m_end(list.end()), m_player(player) {}
+    explicit FetchFronts(List& list) : m_begin(list.begin()), m_end(list.end()) {}
 
     class Walk {
       public:
-        Walk(NodeOfList node, NodeOfList end, int player) : m_node(node), m_ahead(node), m_end(end), m_player(player) {
+        Walk(NodeOfList node, NodeOfList end) : m_node(node), m_ahead(node), m_end(end) {
             constexpr int lead = 16;
             for (int i = 0; i < lead; i++) FetchNext();
         }
@@ -86,21 +86,17 @@ class FetchFronts {
       private:
         void FetchNext() {
             if (m_ahead == m_end) return;
-            FetchMemory<LineOfCache>(m_ahead->unit);
-            __builtin_prefetch(m_player < 0 ? static_cast<const void*>(&m_ahead->unit->ContactSchedule)
-                                            : &m_ahead->unit->Visibility[m_player]);
+            FetchMemory<2 * LineOfCache>(m_ahead->unit);
             ++m_ahead;
         }
 
         NodeOfList m_node, m_ahead, m_end;
-        int m_player;
     };
-    Walk begin() const { return {m_begin, m_end, m_player}; }
+    Walk begin() const { return {m_begin, m_end}; }
     NodeOfList end() const { return m_end; }
 
   private:
     NodeOfList m_begin, m_end;
-    int m_player;
 };
 
 // For walks by number.

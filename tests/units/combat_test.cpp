@@ -1,3 +1,4 @@
+#include <optional>
 #include <random>
 
 #include "core/memory/bit_stream.h"
@@ -94,48 +95,59 @@ TEST_F(Combat, ABlastReachesWhoeverIsNear) {
     EXPECT_FALSE(world.pollutionClouds.empty());
 }
 
-// Of units that stand still it asks a summary first, which must leave out nobody who is hit or no longer believed in.
+// While units stand still it asks a summary first, which must leave out nobody who is hit or no longer believed in.
 TEST_F(Combat, ABlastFindsTheSameUnitsWhileAllStandStill) {
     MissileType& type = *FindMissileTypeByName("IntercontinentalMissile", true);
+    const auto affected =
+        std::exchange(type.Affects, type.Affects | ClassBit(HighMissileClass) | ClassBit(MissileClass));
     Unit& launcher = AddArmed("Tank", 0, 0.3f, 0.35f);
     std::mt19937 random(3);
     auto fraction = [&] { return float(random() % 1001) / 1000; };
-    std::vector<Unit*> units;
-    for (int i = 0; i < 300; i++) {
-        Unit& unit =
-            AddArmed(i % 3 ? "Tank" : "Destroyer", 1 + i % 2, 0.3f + 0.03f * fraction(), 0.35f + 0.03f * fraction());
+    auto somewhere = [&] { return GlobePoint(0.3f + 0.015f * fraction(), 0.35f + 0.015f * fraction()); };
+    auto launch = [&] { return LaunchMissile(&launcher, &type, launcher.Position, nullptr, nullptr, 1, -1, -1); };
+    std::vector<std::pair<Unit*, float>> units;  // with their hit points
+    for (int i = 0; i < 400; i++) {
+        Unit& unit = i % 4 ? AddArmed(i % 3 ? "Tank" : "Destroyer", 1 + i % 2, 0, 0) : *launch();
+        unit.Position = somewhere();
         VisibilityRecord& known = unit.Visibility[0];
         known.vis = random() % 2;
         known.ghost = known.vis || random() % 2;
-        if (!known.vis) known.pos.SetFromMapCoords(0.3f + 0.03f * fraction(), 0.35f + 0.03f * fraction());
-        units.push_back(&unit);
+        known.pos = random() % 2 ? unit.Position : somewhere();
+        units.emplace_back(&unit, unit.power);
     }
     const auto usual = std::exchange(ManyUnits, 100);
-    int hit = 0, hidden = 0;
+    int hit = 0, shotDown = 0, hidden = 0;
     for (int round = 0; round < 24; round++) {
         PlayerTable[0].AI = round % 2;
         world.players[0].Agreements.ShareRadarData = round / 2 % 2 << 2;
-        const GlobePoint place(0.3f + 0.03f * fraction(), 0.35f + 0.03f * fraction());
-        auto strike = [&] {
+        const GlobePoint place = somewhere();
+        auto strike = [&](Unit& missile) {
             std::vector<std::pair<float, int32_t>> outcome;
-            Unit* missile = LaunchMissile(&launcher, &type, place, nullptr, nullptr, 1, -1, -1);
-            missile->Position = place;
-            ResolveExplosionDamage(*missile, nullptr);
-            for (Unit* unit : units) {
+            missile.Position = place;
+            ResolveExplosionDamage(missile, nullptr);
+            for (const auto& [unit, power] : units) {
                 outcome.emplace_back(unit->power, unit->ForceHideNextTurn);
-                hit += unit->power < GetFullPower(*unit);
+                (unit->MissileType ? shotDown : hit) += unit->power < power;
                 hidden += unit->ForceHideNextTurn != 0;
-                unit->power = GetFullPower(*unit);
+                unit->power = power;
                 unit->ForceHideNextTurn = 0;
             }
             return outcome;
         };
-        const auto expected = strike();
-        const UnitsStandStill still;
-        EXPECT_EQ(strike(), expected) << round;
+        Unit &first = *launch(), &second = *launch();
+        std::optional<UnitsStandStill> still(std::in_place);
+        for (const UnitNode& node : world.missiles) {
+            if (random() % 2) node.unit->Position = somewhere();
+            still->NoteStep(*node.unit);
+        }
+        const auto found = strike(first);
+        still.reset();
+        EXPECT_EQ(found, strike(second)) << round;
     }
     ManyUnits = usual;
+    type.Affects = affected;
     EXPECT_GT(hit, 50);
+    EXPECT_GT(shotDown, 50);
     EXPECT_GT(hidden, 100);
 }
 

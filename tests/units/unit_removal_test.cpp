@@ -77,3 +77,22 @@ TEST_F(UnitRemoval, AnArrivingUnitTakesOverItsStandIn) {
     EXPECT_EQ(world.units.size(), 1u);
     EXPECT_EQ(FindUnitByUID(standIn->UID), standIn);
 }
+
+TEST_F(UnitRemoval, UnitsStandInTheOrderOfDrawingWhoeverComesAndGoes) {
+    UnitSetUp bare;
+    bare.ranges = bare.refill = false;
+    auto arrive = [&](const char* type) {
+        Unit* unit = NewUnit(&Type(type), 0, nullptr, bare);
+        AddUnitToWorldList(*unit);
+        return unit;
+    };
+    for (int round = 0; round < 3; round++) {
+        Unit* first = arrive("Fighter");
+        for (const char* type : {"Tank", "Carrier", "Fighter", "Tank"}) arrive(type);
+        first->power = -1;
+        RemoveDeadUnits();
+    }
+    EXPECT_EQ(world.units.size(), 12u);
+    EXPECT_TRUE(std::ranges::is_sorted(world.units, std::greater(),
+                                       [](const UnitNode& node) { return GetDrawSortKey(*node.unit); }));
+}

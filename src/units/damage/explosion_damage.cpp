@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
 #include <mutex>
 
@@ -39,24 +41,80 @@ constexpr float SurelyMovedKm = 50;  // from where a player believed it to be
 constexpr float NearestShelter = 0.75f;
 constexpr float CloseToMissileKm = 2;  // there precision decides
 
-// What blasts ask of every unit, while all stand still.
-struct StandingUnit {
-    Vec3 place;
-    // Players who may believe the unit to be where it isn't: by themselves, and 16 bits on by what partners tell them.
-    uint32_t misjudgedBy = 0;
-};
-std::vector<StandingUnit> standingUnits;  // as ListUnitsOnMap has them; none while they may move
-
-StandingUnit LookAtStanding(const Unit& unit) {
-    StandingUnit standing{unit.Position.vector};
-    standing.misjudgedBy = uint32_t(~unit.KnownTo & Unit::EveryPlayer) << 16;
-    for (uint32_t left = unit.KnownTo; left; left &= left - 1) {
-        const int player = std::countr_zero(left);
-        const VisibilityRecord& known = unit.Visibility[size_t(player)];
-        if (!known.vis) standing.misjudgedBy |= (known.ghost ? 0x10001u : 0x10000u) << player;
+// What blasts ask of all units of a list, close together.
+class Bystanders {
+  public:
+    void LookAt(const std::vector<Unit*>& units) {
+        m_units = units;
+        m_groups.resize((units.size() + Group::Size - 1) / Group::Size);
+        SideBySide(units.size(), [&](size_t i) {
+            constexpr size_t soon = 4, later = 8;
+            if (i + later < units.size()) FetchMemory<2 * LineOfCache>(units[i + later]);
+            if (i + soon < units.size())
+                ForEachKnowing(*units[i + soon],
+                               [](const VisibilityRecord& known, int) { __builtin_prefetch(&known); });
+            SetPlace(i, units[i]->Position.vector);
+            m_groups[i / Group::Size].misjudgedBy[i % Group::Size] = ListMisjudging(*units[i]);
+        });
     }
-    return standing;
-}
+    void Forget() { m_units.clear(); }
+    size_t Count() const { return m_units.size(); }
+    const Unit* Get(size_t i) const { return i < m_units.size() ? m_units[i] : nullptr; }
+    void SetPlace(size_t i, const Vec3& place) {
+        Group& group = m_groups[i / Group::Size];
+        group.x[i % Group::Size] = place.x;
+        group.y[i % Group::Size] = place.y;
+        group.z[i % Group::Size] = place.z;
+    }
+
+    // In their order, those who may be so near and those whom one of the players may believe to be elsewhere.
+    std::vector<Unit*> ListConcerned(const Vec3& centre, float km, uint32_t players) const {
+        std::vector<Unit*> concerned;
+        for (size_t first = 0; first < m_units.size(); first += Group::Size) {
+            const Group& group = m_groups[first / Group::Size];
+            const size_t count = std::min(Group::Size, m_units.size() - first);
+            std::array<uint32_t, Group::Size> concerns;
+            uint32_t any = 0;
+            for (size_t i = 0; i < Group::Size; i++) {
+                const bool isNear = MayBeWithinKm(centre, {group.x[i], group.y[i], group.z[i]}, km);
+                any |= concerns[i] = (group.misjudgedBy[i] & players) | uint32_t(isNear);
+            }
+            for (size_t i = 0; any && i < count; i++)
+                if (concerns[i]) concerned.push_back(m_units[first + i]);
+        }
+        return concerned;
+    }
+
+  private:
+    // The compiler makes a few instructions of the looks at one.
+    struct Group {
+        static constexpr size_t Size = 16;
+        std::array<float, Size> x, y, z;
+        // Players who may believe the unit to be where it isn't: by themselves, and 16 bits on by what partners tell
+        // them.
+        std::array<uint32_t, Size> misjudgedBy;
+    };
+
+    template <class Action>
+    static void ForEachKnowing(const Unit& unit, Action&& action) {
+        for (uint32_t left = unit.KnownTo; left; left &= left - 1) {
+            const int player = std::countr_zero(left);
+            action(unit.Visibility[size_t(player)], player);
+        }
+    }
+    static uint32_t ListMisjudging(const Unit& unit) {
+        uint32_t players = uint32_t(~unit.KnownTo & Unit::EveryPlayer) << 16;
+        ForEachKnowing(unit, [&](const VisibilityRecord& known, int player) {
+            if (known.vis || (!unit.MissileType && known.pos.vector == unit.Position.vector)) return;
+            players |= (known.ghost ? 0x10001u : 0x10000u) << player;
+        });
+        return players;
+    }
+
+    std::vector<Unit*> m_units;
+    std::vector<Group> m_groups;
+};
+Bystanders standingUnits, flyingMissiles;  // nobody while units may move
 
 class Blast {
   public:
@@ -80,22 +138,13 @@ class Blast {
     void HitUnits() {
         const Vec3& centre = GetTopCarrier(m_source).Position.vector;
         const std::vector<Unit*>& units = ListUnitsOnMap();
-        const bool standStill = standingUnits.size() == units.size();
-        const uint32_t judges = m_type && m_player >= 0 ? (m_sharesRadar ? 0x10000u : 1u) << m_player : 0;
-        for (size_t i = 0; i < units.size(); i++) {
-            if (standStill && !(standingUnits[i].misjudgedBy & judges) &&
-                !MayBeWithinKm(centre, standingUnits[i].place, m_farthest))
-                continue;
-            constexpr size_t lead = 8;
-            if (!standStill && i + lead < units.size()) {
-                const Unit& soon = *units[i + lead];
-                __builtin_prefetch(&soon);
-                if (m_type && m_player >= 0) __builtin_prefetch(&soon.Visibility[size_t(m_player)]);
-            }
-            Unit& unit = *units[i];
-            if (&unit == &m_source || unit.power <= 0 || !CanReach(unit)) continue;
+        auto tryToHit = [&](Unit& unit) {
+            if (&unit == &m_source || unit.power <= 0 || !CanReach(unit)) return;
             if (MayBeWithinKm(centre, unit.Position.vector, m_farthest) || !Misses(unit, centre)) HitUnit(unit);
-        }
+        };
+        if (standingUnits.Count() != units.size()) return ForEachSeen(units, tryToHit);
+        const uint32_t judges = m_type && m_player >= 0 ? (m_sharesRadar ? 0x10000u : 1u) << m_player : 0;
+        ForEachSeen(standingUnits.ListConcerned(centre, m_farthest / NearestShelter, judges), tryToHit);
     }
 
     void HitCities() {
@@ -112,13 +161,17 @@ class Blast {
             ClassBit(MissileClass) | ClassBit(HighMissileClass) | ClassBit(SubwaterMissileClass);
         if (!m_type || (!(m_type->Affects & missiles) && m_type->SpecificTargets.empty())) return;
         const Vec3& centre = GetTopCarrier(m_source).Position.vector;
-        for (Unit& missile : FetchFronts(GetCurrentWorld()->missiles, m_player)) {
-            if (&missile == &m_source || missile.power <= 0 || !CanAffectUnit(*m_type, &missile)) continue;
+        auto tryToHit = [&](Unit& missile) {
+            if (&missile == &m_source || missile.power <= 0 || !CanAffectUnit(*m_type, &missile)) return;
             const bool isNear = MayBeWithinKm(centre, missile.Position.vector, m_farthest + CloseToMissileKm);
             if (isNear ||
                 (KnowsGhostOf(missile) && MayBeWithinKm(centre, GetSeenPosition(missile, m_player).vector, m_farthest)))
                 HitMissile(missile);
-        }
+        };
+        const UnitList& flying = GetCurrentWorld()->missiles;
+        if (flyingMissiles.Count() != flying.size()) return ForEachSeen(ListUnits(flying), tryToHit);
+        const uint32_t judge = m_player >= 0 ? 1u << m_player : 0;
+        ForEachSeen(flyingMissiles.ListConcerned(centre, m_farthest + CloseToMissileKm, judge), tryToHit);
     }
 
     // Computer players learn what a human has hit them with; in a hard game also from where.
@@ -141,6 +194,19 @@ class Blast {
     std::vector<std::vector<ExplosionHit>> hits;
 
   private:
+    // While one is looked at, the next ones and what the player knows of them are on their way.
+    template <class Action>
+    void ForEachSeen(const std::vector<Unit*>& units, Action&& action) const {
+        constexpr size_t lead = 8;
+        for (size_t i = 0; i < units.size(); i++) {
+            if (i + lead < units.size()) {
+                const Unit& soon = *units[i + lead];
+                __builtin_prefetch(&soon);
+                if (m_player >= 0) __builtin_prefetch(&soon.Visibility[size_t(m_player)]);
+            }
+            action(*units[i]);
+        }
+    }
     bool CanReach(const Unit& unit) const {
         if (m_type) return CanAffectUnit(*m_type, &unit);
         const int unitClass = GetEffectiveClass(unit);
@@ -288,12 +354,19 @@ class Blast {
 
 UnitsStandStill::UnitsStandStill() {
     if (!HasManyUnits()) return;
-    const std::vector<Unit*>& units = ListUnitsOnMap();
-    standingUnits.resize(units.size());
-    SideBySide(units.size(), [&](size_t i) { standingUnits[i] = LookAtStanding(*units[i]); });
+    standingUnits.LookAt(ListUnitsOnMap());
+    flyingMissiles.LookAt(ListUnits(GetCurrentWorld()->missiles));
 }
 
-UnitsStandStill::~UnitsStandStill() { standingUnits.clear(); }
+UnitsStandStill::~UnitsStandStill() {
+    standingUnits.Forget();
+    flyingMissiles.Forget();
+}
+
+void UnitsStandStill::NoteStep(const Unit& missile) {
+    if (flyingMissiles.Get(m_steps) == &missile) flyingMissiles.SetPlace(m_steps, missile.Position.vector);
+    m_steps++;
+}
 
 void ResolveExplosionDamage(Unit& exploding, Unit* target) {
     if (!InHeadWorld()) return;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <vector>
 
@@ -13,14 +14,18 @@ struct Unit;
 // In the head world: whom the explosions of the unit or missile reach, and what is left of them. The target is whom the
 // strike was aimed at, or null.
 void ResolveExplosionDamage(Unit& exploding, Unit* target);
-// While one lives, as when missiles have their steps, no unit on the map moves and no player learns anything about one:
-// in large wars that makes explosions much quicker.
+// Lives while missiles have their steps, in the order of their list: no unit on the map moves then, no missile but by
+// its own step, and no player learns anything about one. In large wars that makes explosions much quicker.
 class UnitsStandStill {
   public:
     UnitsStandStill();
     ~UnitsStandStill();
     UnitsStandStill(const UnitsStandStill&) = delete;
     UnitsStandStill& operator=(const UnitsStandStill&) = delete;
+    void NoteStep(const Unit& missile);  // after each
+
+  private:
+    size_t m_steps = 0;
 };
 // `hits`: whom each explosion of the missile reached. Without explosions the unit is just dead.
 void Explode(Unit& unit, bool withExplosions, const std::vector<std::vector<ExplosionHit>>& hits, Unit* target);

@@ -239,6 +239,7 @@ void StepHeadWorldUnits(float dt) {
         if (list == &world.missiles) still.emplace();
         ForEachUnit(*list, [&](Unit& unit) {
             HeadWorldStep(unit, dt);
+            if (still) still->NoteStep(unit);
             FlushIfChanged(unit);
         });
         still.reset();

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <bit>
+#include <limits>
 
 #include "core/geometry/near_places.h"
 #include "core/random.h"
@@ -56,20 +57,52 @@ ScratchList<Unit*> ListCurrent(const std::vector<ContactEvent>& events) {
     return units;
 }
 
-// Of a heap nothing stands in front of what is due earlier: most of it needn't be looked at.
-void ListDueBefore(const std::vector<ContactEvent>& events, int64_t tick, std::vector<ContactEvent>& due) {
-    ScratchList<size_t> places;
-    auto add = [&](size_t i) {
-        if (i < events.size() && events[i].tick < tick) places.items.push_back(i);
-    };
-    add(0);
-    for (size_t next = 0; next < places.items.size(); next++) {
-        const size_t i = places.items[next];
-        if (IsCurrent(events[i])) due.push_back(events[i]);
-        add(2 * i + 1);
-        add(2 * i + 2);
+// The missiles that come into range soon, the least targeted first and then as the queue has them. More may take aim at
+// one while units have their steps, never fewer: who looks for the least targeted one needn't ask them all.
+class MissilesComing {
+  public:
+    static void List(const ContactQueue& queue, std::vector<ContactEvent>& coming) {
+        constexpr int64_t soon = 60;
+        const int64_t tick = CurrentWorldTick() + soon;
+        const std::vector<ContactEvent>& events = queue.events;
+        // Of a heap nothing stands in front of what is due earlier: most of it needn't be looked at.
+        ScratchList<size_t> due;
+        auto add = [&](size_t i) {
+            if (i < events.size() && events[i].tick < tick) due.items.push_back(i);
+        };
+        if (queue.next < tick) add(0);
+        for (size_t next = 0; next < due.items.size(); next++) {
+            const ContactEvent& event = events[due.items[next]];
+            if (IsCurrent(event))
+                coming.push_back({event.subject, event.generation, GetRank(event.subject->targetedCount, int32_t(next)),
+                                  event.tick});
+            add(2 * due.items[next] + 1);
+            add(2 * due.items[next] + 2);
+        }
+        std::ranges::sort(coming, {}, &ContactEvent::parameter);
     }
-}
+
+    // Null when none is on its way.
+    static Unit* FindLeastTargeted(const std::vector<ContactEvent>& coming) {
+        Unit* found = nullptr;
+        int32_t lowest = std::numeric_limits<int32_t>::max();
+        for (const ContactEvent& event : coming) {
+            if (event.parameter > lowest) break;
+            Unit& missile = *event.subject->unit;
+            if (!IsCurrent(event) || !IsOperational(missile)) continue;
+            const int32_t rank = GetRank(CountTargeting(missile), event.parameter % Places);
+            if (rank >= lowest) continue;
+            lowest = rank;
+            found = &missile;
+        }
+        return found;
+    }
+    static int CountTargeting(const Unit& missile) { return missile.TargetedCount + missile.AutoTargetedCount; }
+
+  private:
+    static constexpr int32_t Places = 1 << 20;
+    static int32_t GetRank(int targetedCount, int32_t place) { return targetedCount * Places + place % Places; }
+};
 
 bool IsAimedAtFriendsOf(int player, const Unit& missile) {
     if (missile.CurrentOrder.empty() || missile.CurrentOrder.front().kind != otAttack) return true;
@@ -230,18 +263,9 @@ class Engagement {
         if (interceptors == 0) return;
 
         // Those that are covered wait while others approach that nobody has taken on.
-        Unit* next = nullptr;
-        int fewest = 1024;
-        for (const ContactEvent& event : contacts.missilesComing) __builtin_prefetch(event.subject->unit);
-        for (const ContactEvent& event : contacts.missilesComing) {
-            Unit& missile = *event.subject->unit;
-            if (!IsCurrent(event) || !IsOperational(missile)) continue;
-            const int count = missile.TargetedCount + missile.AutoTargetedCount;
-            if (count >= fewest) continue;
-            fewest = count;
-            next = &missile;
-            if (fewest == 0) break;
-        }
+        constexpr int many = 1024;
+        Unit* next = MissilesComing::FindLeastTargeted(contacts.missilesComing);
+        const int fewest = next ? MissilesComing::CountTargeting(*next) : many;
         for (Unit* missile : covered)
             if (missile->TargetedCount < fewest + MinMissilesPerTarget) FireInterceptor(*missile);
         if (!fired && next && next->AutoTargetedCount < 255) next->AutoTargetedCount++;
@@ -404,6 +428,7 @@ void NoteDefenders(const Unit& missile) {
     ContactSubject& subject = *missile.ContactSubject;
     subject.place = missile.Position.vector;
     subject.unitClass = int8_t(GetEffectiveClass(missile));
+    subject.targetedCount = missile.TargetedCount;
     subject.defenders = 0;
     auto note = [&](int player) {
         if (IsAimedAtFriendsOf(player, missile)) subject.defenders |= DefenderBit(player);
@@ -438,11 +463,8 @@ void PrepareEngagement(Unit& unit) {
         }
     }
     const bool mayEvaluate = unit.EngageCountdown == 0 || (IsUnderway(unit) && unit.AttackReadiness > 0);
-    constexpr int64_t soon = 60;
-    const int64_t tick = CurrentWorldTick() + soon;
-    const ContactQueue& coming = contacts.queues[MissilesOutOfRange];
-    if ((mayEvaluate || contacts.hasMissilesInRange) && coming.next < tick)
-        ListDueBefore(coming.events, tick, contacts.missilesComing);
+    if (mayEvaluate || contacts.hasMissilesInRange)
+        MissilesComing::List(contacts.queues[MissilesOutOfRange], contacts.missilesComing);
     if (!mayEvaluate) return;
     contacts.knownTargets.clear();
     contacts.knownTargetsTick = CurrentWorldTick();

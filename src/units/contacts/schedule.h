@@ -24,7 +24,8 @@ struct ContactSubject {
     // Of a missile, as the steps begin: all that those in whose range it flies ask of it, and there are many.
     Vec3 place;
     int8_t unitClass = 0;
-    uint16_t defenders = 0;  // players who see it and may want to stop it; after them nobody, who owns some units
+    uint8_t targetedCount = 0;  // grows as units fire
+    uint16_t defenders = 0;     // players who see it and may want to stop it; after them nobody, who owns some units
 };
 
 struct ContactEvent {
@@ -88,7 +89,7 @@ struct ContactSchedule {
     // Of those in range, as the units' steps begin. The owner knows the targets; they are listed only in a tick in
     // which the unit is expected to look for some.
     std::vector<ContactEvent> missilesToStop, knownTargets;
-    std::vector<ContactEvent> missilesComing;  // into range soon
+    std::vector<ContactEvent> missilesComing;  // into range soon; as MissilesComing has them
     int64_t knownTargetsTick = -1;
     // Examined against all others; false marks a new object.
     bool RadarReady = false;

@@ -18,6 +18,7 @@
 #include "units/tick/step_tools.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
+#include "units/unit_removal.h"
 #include "world/map_struct.h"
 #include "world/terrain_type_map.h"
 
@@ -49,7 +50,10 @@ bool SampleHeight(const GlobePoint& point, ElevationSample& sample) {
 
 }  // namespace
 
-void ResetPlaceCache(Unit& unit) { unit.Place = {}; }
+void ResetPlaceCache(Unit& unit) {
+    unit.Place = {};
+    if (unit.OnMap && !unit.MissileType) ForgetNeighbours();
+}
 
 void MovePlaceCache(Unit& unit) {
     UnitPlaceCache& place = unit.Place;

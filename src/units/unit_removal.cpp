@@ -53,14 +53,41 @@ struct OwnedUnits {
     size_t count = 0;
     ByPlayer<std::vector<const Unit*>> lists;
 
+    // Those that may come so near a point in a tick. While others take their turns, the same is asked again and again.
+    struct Neighbours {
+        int player = -1;
+        Vec3 point;
+        float km = 0;
+        std::vector<const Unit*> units;
+    };
+    std::vector<Neighbours> neighbours;
+    int64_t neighboursTick = -1;
+
     bool IsOf(const WorldState& other) const { return world == &other && count == other.units.size(); }
     void Add(const Unit& unit) {
         count++;
+        neighbours.clear();
         if (unit.Owner >= 0) lists[unit.Owner].push_back(&unit);
     }
     void Remove(const Unit& unit) {
         count--;
+        neighbours.clear();
         if (unit.Owner >= 0) std::erase(lists[unit.Owner], &unit);
+    }
+
+    const std::vector<const Unit*>& FindNeighbours(int player, const Vec3& point, float km) {
+        if (std::exchange(neighboursTick, ThisWorld().tick) != ThisWorld().tick) neighbours.clear();
+        for (const Neighbours& known : neighbours)
+            if (known.player == player && known.point == point && known.km == km) return known.units;
+        constexpr float farthestMoveKm = 500;
+        std::vector<const Unit*> found;
+        for (size_t i = 0; i < lists[player].size(); i++) {
+            constexpr size_t lead = 8;
+            if (i + lead < lists[player].size()) __builtin_prefetch(lists[player][i + lead]);
+            const Unit* unit = lists[player][i];
+            if (MayBeWithinKm(GetTopCarrier(*unit).Position.vector, point, km + farthestMoveKm)) found.push_back(unit);
+        }
+        return neighbours.emplace_back(player, point, km, std::move(found)).units;
     }
 };
 std::array<OwnedUnits, 2> ownedUnits;  // of the reference world and the head world
@@ -360,15 +387,15 @@ bool HasUnitsNear(int player, const GlobePoint& point, float km) {
         owned.world = &ThisWorld();
         for (const Unit& unit : FetchFronts(ThisWorld().units)) owned.Add(unit);
     }
-    const std::vector<const Unit*>& units = owned.lists[player];
-    for (size_t i = 0; i < units.size(); i++) {
-        constexpr size_t lead = 8;
-        if (i + lead < units.size()) __builtin_prefetch(units[i + lead]);
-        if (MayBeWithinKm(GetTopCarrier(*units[i]).Position.vector, point.vector, km) &&
-            DistanceKmToLocation(*units[i], point) <= km)
-            return true;
-    }
-    return false;
+    return std::ranges::any_of(owned.FindNeighbours(player, point.vector, km), [&](const Unit* unit) {
+        return MayBeWithinKm(GetTopCarrier(*unit).Position.vector, point.vector, km) &&
+               DistanceKmToLocation(*unit, point) <= km;
+    });
+}
+
+void ForgetNeighbours() {
+    std::lock_guard hold(ownedUnitsLock);
+    ownedUnits[InHeadWorld()].neighbours.clear();
 }
 
 Unit* ResolveDummyUnit(Unit* unit) {

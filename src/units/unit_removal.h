@@ -19,6 +19,7 @@ void SweepUnreferencedObjects();  // of the reference world, once in 60 ticks
 void AddUnitToWorldList(Unit& unit);
 // Whether the player has anything on the map so near the point.
 bool HasUnitsNear(int player, const GlobePoint& point, float km);
+void ForgetNeighbours();  // when a unit is put elsewhere
 // Those of the calling thread's world in the order of its list; good until one comes or goes.
 const std::vector<Unit*>& ListUnitsOnMap();
 void ForgetOwnedUnits();  // before a unit is freed, and when one has another type

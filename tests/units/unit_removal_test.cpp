@@ -83,6 +83,7 @@ TEST_F(UnitRemoval, UnitsStandInTheOrderOfDrawingWhoeverComesAndGoes) {
     bare.ranges = bare.refill = false;
     auto arrive = [&](const char* type) {
         Unit* unit = NewUnit(&Type(type), 0, nullptr, bare);
+        unit->Position.SetFromMapCoords(0.3f, 0.3f);
         AddUnitToWorldList(*unit);
         return unit;
     };
@@ -90,9 +91,18 @@ TEST_F(UnitRemoval, UnitsStandInTheOrderOfDrawingWhoeverComesAndGoes) {
         Unit* first = arrive("Fighter");
         for (const char* type : {"Tank", "Carrier", "Fighter", "Tank"}) arrive(type);
         first->power = -1;
+        EXPECT_TRUE(HasUnitsNear(0, first->Position, 1));
         RemoveDeadUnits();
     }
     EXPECT_EQ(world.units.size(), 12u);
     EXPECT_TRUE(std::ranges::is_sorted(world.units, std::greater(),
                                        [](const UnitNode& node) { return GetDrawSortKey(*node.unit); }));
+    for (const UnitNode& node : world.units) node.unit->Position.SetFromMapCoords(0.7f, 0.3f);
+    world.tick++;
+    GlobePoint left;
+    left.SetFromMapCoords(0.3f, 0.3f);
+    EXPECT_FALSE(HasUnitsNear(0, left, 1));
+    world.units.front().unit->Position = left;
+    ResetPlaceCache(*world.units.front().unit);
+    EXPECT_TRUE(HasUnitsNear(0, left, 1));
 }

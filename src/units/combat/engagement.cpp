@@ -440,32 +440,26 @@ void NoteDefenders(const Unit& missile) {
     }
 }
 
-// What players know, and whom missiles are aimed at, stays the same until all units have had their steps.
-void PrepareEngagement(Unit& unit) {
-    if (!unit.ContactSchedule || !IsOperational(unit)) return;
-    ContactSchedule& contacts = *unit.ContactSchedule;
+static void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
     contacts.missilesToStop.clear();
-    contacts.missilesComing.clear();
     contacts.hasMissilesInRange = false;
-    if (MayHoldEvents(contacts, MissilesInRange)) {
-        // The contacts are within the reach of its guests. Its own weapons reach fewer, wherever it goes in a tick.
-        constexpr float wayKm = 50;
-        const bool stays = StaysAsItIs(unit);
-        const uint16_t defender = DefenderBit(unit.Owner);
-        for (const ContactEvent& event : contacts.queues[MissilesInRange].events) {
-            if (!IsCurrent(event)) continue;
-            contacts.hasMissilesInRange = true;
-            const ContactSubject& missile = *event.subject;
-            if ((missile.defenders & defender) &&
-                (!stays || MayBeWithinKm(unit.Position.vector, missile.place,
-                                         unit.Type->ClassReach[size_t(missile.unitClass)] + wayKm)))
-                contacts.missilesToStop.push_back(event);
-        }
+    if (!MayHoldEvents(contacts, MissilesInRange)) return;
+    // The contacts are within the reach of its guests. Its own weapons reach fewer, wherever it goes in a tick.
+    constexpr float wayKm = 50;
+    const bool stays = StaysAsItIs(unit);
+    const uint16_t defender = DefenderBit(unit.Owner);
+    for (const ContactEvent& event : contacts.queues[MissilesInRange].events) {
+        if (!IsCurrent(event)) continue;
+        contacts.hasMissilesInRange = true;
+        const ContactSubject& missile = *event.subject;
+        const float reach = unit.Type->ClassReach[size_t(missile.unitClass)];
+        if ((missile.defenders & defender) &&
+            (!stays || MayBeWithinKm(unit.Position.vector, missile.place, reach + wayKm)))
+            contacts.missilesToStop.push_back(event);
     }
-    const bool mayEvaluate = unit.EngageCountdown == 0 || (IsUnderway(unit) && unit.AttackReadiness > 0);
-    if (mayEvaluate || contacts.hasMissilesInRange)
-        MissilesComing::List(contacts.queues[MissilesOutOfRange], contacts.missilesComing);
-    if (!mayEvaluate) return;
+}
+
+static void NoteKnownTargets(const Unit& unit, ContactSchedule& contacts) {
     contacts.knownTargets.clear();
     contacts.knownTargetsTick = CurrentWorldTick();
     if (!MayHoldEvents(contacts, UnitsInRange)) return;
@@ -478,6 +472,18 @@ void PrepareEngagement(Unit& unit) {
         const Unit& target = *events[i].subject->unit;
         if (OwnerKnows(unit, target) || OwnerSees(unit, target)) contacts.knownTargets.push_back(events[i]);
     }
+}
+
+// What players know, and whom missiles are aimed at, stays the same until all units have had their steps.
+void PrepareEngagement(Unit& unit) {
+    if (!unit.ContactSchedule || !IsOperational(unit)) return;
+    ContactSchedule& contacts = *unit.ContactSchedule;
+    NoteMissilesToStop(unit, contacts);
+    const bool mayEvaluate = unit.EngageCountdown == 0 || (IsUnderway(unit) && unit.AttackReadiness > 0);
+    contacts.missilesComing.clear();
+    if (mayEvaluate || contacts.hasMissilesInRange)
+        MissilesComing::List(contacts.queues[MissilesOutOfRange], contacts.missilesComing);
+    if (mayEvaluate) NoteKnownTargets(unit, contacts);
 }
 
 bool EngageAutomatically(Unit& unit) {

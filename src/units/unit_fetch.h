@@ -35,16 +35,24 @@ constexpr size_t FrontOfUnit = 6 * LineOfCache;  // up to what players know of i
 inline void FetchBelongings(const Unit& unit) {
     __builtin_prefetch(unit.ContactSchedule.get());
     if (const Route* route = unit.Route.get()) FetchToWrite<sizeof(Route)>(route);
-    if (!unit.CurrentOrder.empty()) FetchToWrite<sizeof(UnitOrder)>(&unit.CurrentOrder.front());
+    if (!unit.CurrentOrder.empty()) {
+        FetchToWrite<sizeof(UnitOrder)>(&unit.CurrentOrder.front());
+        __builtin_prefetch(&unit.CurrentOrder.back());
+    }
     __builtin_prefetch(unit.Delays.data());
     __builtin_prefetch(unit.LastAttacked.data());
     __builtin_prefetch(unit.PotentialBlockers.data());
     __builtin_prefetch(unit.Missiles.data());
+    __builtin_prefetch(unit.Hosted.data());
+    __builtin_prefetch(unit.LaunchedHosted.data());
 }
 
 // What it comes to through its belongings, which must have come.
 inline void FetchWayAndOthers(const Unit& unit) {
-    if (unit.CurrentOrder.size() > 1) FetchMemory<sizeof(UnitOrder)>(&*std::next(unit.CurrentOrder.begin()));
+    if (const size_t orders = unit.CurrentOrder.size(); orders > 1) {
+        FetchMemory<sizeof(UnitOrder)>(&*std::next(unit.CurrentOrder.begin()));
+        if (orders > 3) __builtin_prefetch(&*std::prev(unit.CurrentOrder.end(), 2));
+    }
     if (const Unit* target = unit.CurrentOrder.empty() ? nullptr : unit.CurrentOrder.front().target) {
         __builtin_prefetch(target);
         __builtin_prefetch(&target->Missiles);
@@ -52,6 +60,8 @@ inline void FetchWayAndOthers(const Unit& unit) {
     }
     for (const UnitRefList* list : {&unit.LastAttacked, &unit.PotentialBlockers})
         for (const UnitRefNode& node : *list) __builtin_prefetch(node.unit);
+    for (const HostedEntry& guest : unit.Hosted) FetchMemory<2 * LineOfCache>(guest.unit);
+    for (const UnitRefNode& guest : unit.LaunchedHosted) FetchMemory<2 * LineOfCache>(guest.unit);
     if (unit.Route && !unit.Route->steps.empty()) FetchMemory<sizeof(RouteStep)>(&unit.Route->steps.front());
     if (const ContactSchedule* schedule = unit.ContactSchedule.get()) {
         __builtin_prefetch(schedule->missilesToStop.data());

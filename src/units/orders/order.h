@@ -58,21 +58,22 @@ enum OrderOption : uint8_t {
     OrderExact = 0x80,
 };
 
-// One instruction of a unit. `target` is the unit it is aimed at, `subject` the hosted unit that a launch sends.
+// One instruction of a unit. `target` is the unit it is aimed at, `subject` the hosted unit that a launch sends. What
+// each tick asks of every order stands in front.
 struct UnitOrder {
     int32_t kind = otGoto;
     GlobePoint point;
+    uint8_t opt = 0;         // OrderOption bits; a follow order holds its formation slot here, 1 and up
+    bool automatic = false;  // "auto": given by the unit's own reactions
+    bool wp = false;         // given by the war planner
+    bool fresh = false;      // made or copied into a list since the unit's last step
     Unit* target = nullptr;
     Unit* subject = nullptr;
     // Name the two units while a world is being read, until the references are resolved.
     uint32_t targetUID = 0;
     uint32_t subjectUID = 0;
-    uint8_t opt = 0;           // OrderOption bits; a follow order holds its formation slot here, 1 and up
     uint8_t ConfigID = 0;      // weapon configuration, 1 and up; 0 the unit's current one
     uint8_t HostedTypeID = 0;  // whose configuration ConfigID names: hosted unit type, 1 and up; 0 the unit itself
-    bool automatic = false;    // "auto": given by the unit's own reactions
-    bool wp = false;           // given by the war planner
-    bool fresh = false;        // made or copied into a list since the unit's last step
     float compl_ = 0;          // "compl": game time still to run
     int64_t created = 0;       // world tick; display code keeps an estimate here
     // World tick of the last re-aiming at a moving target. Messages tell it as an age of 255 ticks at most; whoever

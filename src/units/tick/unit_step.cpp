@@ -349,7 +349,11 @@ OrdersOutcome StepOrders(Unit& unit, float dt) {
     unit.Engaging = false;  // unless an attack says so again
     const bool mayAct = unit.OccupiedSince < 0 || unit.Type->ExecuteOrdersWhenBesieged;
     if (mayAct && !unit.CurrentOrder.empty()) OrderWalk(unit, dt, readiness, outcome).RunOrders();
-    for (UnitOrder& order : unit.CurrentOrder) outcome.changed |= std::exchange(order.fresh, false);
+    for (UnitOrder& order : unit.CurrentOrder)
+        if (order.fresh) {
+            order.fresh = false;
+            outcome.changed = true;
+        }
     fuel.Settle();
     if (!IsOperational(unit))
         ResetPlaceCache(unit);

@@ -440,6 +440,8 @@ void NoteDefenders(const Unit& missile) {
     }
 }
 
+static bool StaysCurrent(const ContactEvent& event) { return IsCurrent(event) && !event.subject->isLookedAtAnew; }
+
 static void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
     contacts.missilesToStop.clear();
     contacts.hasMissilesInRange = false;
@@ -449,7 +451,7 @@ static void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
     const bool stays = StaysAsItIs(unit);
     const uint16_t defender = DefenderBit(unit.Owner);
     for (const ContactEvent& event : contacts.queues[MissilesInRange].events) {
-        if (!IsCurrent(event)) continue;
+        if (!StaysCurrent(event)) continue;
         contacts.hasMissilesInRange = true;
         const ContactSubject& missile = *event.subject;
         const float reach = unit.Type->ClassReach[size_t(missile.unitClass)];
@@ -468,7 +470,7 @@ static void NoteKnownTargets(const Unit& unit, ContactSchedule& contacts) {
     for (size_t i = 0; i < events.size(); i++) {
         if (i + lead < events.size() && IsCurrent(events[i + lead]) && unit.Owner >= 0)
             __builtin_prefetch(&events[i + lead].subject->unit->Visibility[unit.Owner]);
-        if (!IsCurrent(events[i])) continue;
+        if (!StaysCurrent(events[i])) continue;
         const Unit& target = *events[i].subject->unit;
         if (OwnerKnows(unit, target) || OwnerSees(unit, target)) contacts.knownTargets.push_back(events[i]);
     }

@@ -24,6 +24,7 @@ void Rescan(ContactSchedule& schedule) {
     ResetRadar(schedule);
     ResetCoverage(schedule);
     schedule.subject->generation++;
+    schedule.subject->isLookedAtAnew = false;
 }
 
 // Most cities are far from all forces: until their next search there is nothing to find out about them.
@@ -109,25 +110,43 @@ bool DependOnEachOther() {
     return std::ranges::any_of(UnitTypes(), [](const UnitType* type) { return !type->CheckTargeting.empty(); });
 }
 
-template <class IsLookedAt, class Tell>
-void LookAtAll(const std::vector<Unit*>& units, ContactField& field, IsLookedAt&& isLookedAt, Tell&& tell) {
-    auto look = [&](Unit& unit) { return isLookedAt(unit) ? LookAtContacts(unit, field) : nullptr; };
+struct Finding {
+    ContactNews news;
+    bool isSeenWithLauncher = false, asksForRescan = false;
+};
+
+Finding Look(Unit& unit, ContactField& field) {
+    if (IsSeenWithLauncher(unit)) return {nullptr, true};
+    ContactNews news = LookAtContacts(unit, field);
+    return {std::move(news), false, AsksForRescan(unit)};
+}
+
+// Gives members of groups that somebody sees anew.
+std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, ContactField& field, std::vector<Unit*>& rescans) {
+    std::vector<Unit*> sighted;
+    auto tell = [&](Unit& unit, const Finding& finding) {
+        if (finding.isSeenWithLauncher) UpdateContactsSimplified(unit, field);
+        if (finding.news && TellOfContacts(unit, *finding.news)) sighted.push_back(&unit);
+        const bool mayAsk = finding.isSeenWithLauncher || finding.news || finding.asksForRescan;
+        if (mayAsk && AsksForRescan(unit)) rescans.push_back(&unit);
+    };
     if (DependOnEachOther()) {
-        for (Unit* unit : units) tell(*unit, look(*unit).get());
-        return;
+        for (Unit* unit : units) tell(*unit, Look(*unit, field));
+        return sighted;
     }
-    std::vector<ContactNews> news(units.size());
+    std::vector<Finding> findings(units.size());
     auto reads = [&](const ContactSchedule& schedule) {
         const bool looksAnew =
             !schedule.isSettled || IsDue(schedule, RadarContacts) || field.IsSearchDue(schedule, RadarContacts);
         return looksAnew ? SlotsOf(RadarContacts) : 0;
     };
-    ForEachAtOnce(units, reads, [&](Unit& unit, size_t i) { news[i] = look(unit); });
-    for (size_t i = 0; i < units.size(); i++) tell(*units[i], news[i].get());
+    ForEachAtOnce(units, reads, [&](Unit& unit, size_t i) { findings[i] = Look(unit, field); });
+    for (size_t i = 0; i < units.size(); i++) tell(*units[i], findings[i]);
+    return sighted;
 }
 
-void LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactField& field, bool areAllKnown) {
-    std::vector<char> hasBlockers(units.size());
+void LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactField& field) {
+    std::vector<char> hasOtherBlockers(units.size());
     auto reads = [&](const ContactSchedule& schedule) {
         uint32_t slots = SlotBit(Blockers) | SlotBit(MissilesInRange);
         for (ContactKind kind : {UnitTargets, MissileTargets, OccupationContacts})
@@ -137,11 +156,11 @@ void LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactFie
     ForEachAtOnce(units, reads, [&](Unit& unit, size_t i) {
         UpdateEngagementRangeContacts(unit, field);
         const UnitType& type = *unit.Type;
-        if (type.OccupationRadius > 0 || type.TimeToOccupyMult > 0) hasBlockers[i] = LookForBlockers(unit, field);
-        if (areAllKnown) PrepareEngagement(unit);
+        if (type.OccupationRadius > 0 || type.TimeToOccupyMult > 0) hasOtherBlockers[i] = LookForBlockers(unit, field);
+        PrepareEngagement(unit);
     });
     for (size_t i = 0; i < units.size(); i++)
-        if (hasBlockers[i]) FollowBlockers(*units[i]);
+        if (hasOtherBlockers[i]) FollowBlockers(*units[i]);
 }
 
 }  // namespace
@@ -152,32 +171,16 @@ std::vector<Unit*> StepContacts() {
     const std::vector<Unit*> units = ListUnitsOnMap();  // as they are now, whoever comes or goes
     const std::vector<Unit*> missiles = ListUnits(GetCurrentWorld()->missiles);
     field.BeginTick(units, missiles);
-    std::vector<Unit*> sighted, rescans;
-    LookAtAll(
-        units, field, [](const Unit&) { return true; },
-        [&](Unit& unit, ContactSnapshot* news) {
-            if (news && TellOfContacts(unit, *news)) sighted.push_back(&unit);
-        });
-    LookAtAll(missiles, field, std::not_fn(IsSeenWithLauncher), [&](Unit& missile, ContactSnapshot* news) {
-        if (IsSeenWithLauncher(missile))
-            UpdateContactsSimplified(missile, field);
-        else if (news)
-            TellOfContacts(missile, *news);
-        if (AsksForRescan(missile)) rescans.push_back(&missile);
-    });
+    std::vector<Unit*> rescans;
+    std::vector<Unit*> sighted = LookAtAll(units, field, rescans);
+    LookAtAll(missiles, field, rescans);
     ForEachAtOnce(
         missiles, [](const ContactSchedule&) { return 0u; }, [](Unit& missile, size_t) { NoteDefenders(missile); });
-    for (Unit* unit : units)
-        if (AsksForRescan(*unit)) rescans.push_back(unit);
-    // Who is looked at anew is nobody's target until that has been done.
-    LookForTargetsAndBlockers(units, field, rescans.empty());
+    for (const Unit* unit : rescans) unit->ContactSubject->isLookedAtAnew = true;
+    LookForTargetsAndBlockers(units, field);
     cities.Update(field);
     for (Unit* missile : field.newMissiles) missile->ContactSchedule->RadarReady = true;
     for (Unit* unit : rescans) Rescan(*unit->ContactSchedule);
-    if (!rescans.empty())
-        ForEachAtOnce(
-            units, [](const ContactSchedule&) { return SlotBit(MissilesInRange); },
-            [](Unit& unit, size_t) { PrepareEngagement(unit); });
     return sighted;
 }
 

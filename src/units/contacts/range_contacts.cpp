@@ -113,6 +113,22 @@ void ExamineOccupation(Unit& unit, Unit& other) {
 
 }  // namespace
 
+// Whether FollowBlockers would find that somebody has come or gone.
+static bool HasOtherBlockers(const Unit& unit) {
+    const std::vector<ContactEvent>& near = unit.ContactSchedule->queues[Blockers].events;
+    auto isNear = [&](const UnitRefNode& known) {
+        return known.unit && IsOperational(*known.unit) && std::ranges::any_of(near, [&](const ContactEvent& event) {
+                   return event.subject->unit == known.unit && IsCurrent(event);
+               });
+    };
+    auto isKnown = [&](const ContactEvent& event) {
+        const Unit* blocker = event.subject->unit;
+        return !IsCurrent(event) || !IsOperational(*blocker) ||
+               std::ranges::find(unit.PotentialBlockers, blocker, &UnitRefNode::unit) != unit.PotentialBlockers.end();
+    };
+    return !std::ranges::all_of(unit.PotentialBlockers, isNear) || !std::ranges::all_of(near, isKnown);
+}
+
 void FollowBlockers(Unit& unit) {
     ContactQueue& near = unit.ContactSchedule->queues[Blockers];
     if (unit.PotentialBlockers.empty() && near.events.empty()) return;
@@ -222,5 +238,5 @@ bool LookForBlockers(Unit& unit, const ContactField& field) {
         for (Unit* other : field.FindBlockers(unit, ContactField::Unknown)) examine(*other);
     const auto near =
         MayHoldEvents(schedule, Blockers) ? std::ranges::count_if(schedule.queues[Blockers].events, IsCurrent) : 0;
-    return examined || near != std::ssize(unit.PotentialBlockers);
+    return (examined || near != std::ssize(unit.PotentialBlockers)) && HasOtherBlockers(unit);
 }

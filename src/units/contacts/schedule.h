@@ -20,7 +20,8 @@ struct Unit;
 struct ContactSubject {
     Unit* unit = nullptr;
     uint32_t generation = 0;
-    uint32_t index = 0;  // no other one has it
+    uint32_t index : 31 = 0;          // no other one has it
+    bool isLookedAtAnew : 1 = false;  // in this tick: nobody's target until that has been done
     // Of a missile, as the steps begin: all that those in whose range it flies ask of it, and there are many.
     Vec3 place;
     int8_t unitClass = 0;

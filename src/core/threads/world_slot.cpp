@@ -8,6 +8,7 @@ void SetThreadWorldState(WorldState* world) {
     WorldTable[ThreadSettings().worldSlot].store(world, std::memory_order_release);
     if (!world) return;
     for (auto& slot : WorldTable) {
+        if (slot.load(std::memory_order_relaxed)) continue;  // nearly always
         WorldState* none = nullptr;
         slot.compare_exchange_strong(none, world, std::memory_order_acq_rel);
     }

@@ -166,8 +166,11 @@ void UpdateExplosions(float dt) {
     WorldState& world = *GetCurrentWorld();
     StepSmoke(world.launchSmoke, dt);
     world.pollutionClouds.remove_if([&](PollutionCloud& cloud) { return StepCloud(cloud, dt); });
-    StepExplosions(world.explosions, dt);
-    StepExplosions(world.explosionsShared, dt);
+    for (PooledList<Explosion>* explosions : {&world.explosions, &world.explosionsShared})
+        if (world.isHead)
+            explosions->clear();  // nobody looks at it, so there they are over with their tick
+        else
+            StepExplosions(*explosions, dt);
 }
 
 void CreateLaunchSmoke(const GlobePoint& place, const Vec3& direction, Unit& launcher, const MissileType& type) {

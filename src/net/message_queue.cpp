@@ -1,12 +1,13 @@
 #include "net/message_queue.h"
 
 #include <algorithm>
-#include <list>
+#include <bitset>
 #include <unordered_map>
 #include <utility>
 
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
+#include "core/memory/pool_allocator.h"
 #include "net/messages/kinds.h"
 #include "net/messages/unit_creation.h"
 #include "net/network_session.h"
@@ -22,8 +23,19 @@ QueuedUnits PendingLaunchedMissiles;
 
 namespace {
 
+// Ten thousands may wait, nearly all of them changes of sight: these stand here whole, as does all that is asked of a
+// message before its turn.
+struct WaitingMessage {
+    TickKey stamp = 0;
+    Unit* unit = nullptr;
+    ReplayBlock* replayEntry = nullptr;  // the replay recorder's copy of the bytes
+    std::unique_ptr<GameMessage> message;
+    SightChange sight;
+    uint8_t id = 0;
+};
+
 // By time stamp; those of one stamp in the order in which they came.
-using MessageQueue = std::list<std::unique_ptr<GameMessage>>;
+using MessageQueue = PooledList<WaitingMessage>;
 MessageQueue Queue;
 int ApplyDepth = 0;
 
@@ -32,6 +44,9 @@ struct DueIndex {
     static constexpr TickKey Stale = -1;
     TickKey key = Stale;
     std::unordered_map<const Unit*, std::vector<MessageQueue::iterator>> ofUnit;
+    std::bitset<1 << 14> mayHave;  // units by their address, some together
+
+    static size_t BitOf(const Unit* unit) { return reinterpret_cast<uintptr_t>(unit) / alignof(Unit) % 16381; }
 } Due;
 
 struct ApplyScope {
@@ -44,51 +59,63 @@ TickKey CurrentKey() {
     return MakeTickKey(world.tick, world.tickInProgress);
 }
 
-bool IsBlocking(const std::unique_ptr<GameMessage>& message) {
-    const bool betweenTicks = message->stamp == MakeTickKey(TickOfKey(message->stamp), false);
-    return betweenTicks || FindMessageKind(message->id)->flags & BlockingMessage;
+bool IsBlocking(const WaitingMessage& waiting) {
+    const bool betweenTicks = waiting.stamp == MakeTickKey(TickOfKey(waiting.stamp), false);
+    return betweenTicks || FindMessageKind(waiting.id)->flags & BlockingMessage;
 }
 
-bool IsDue(const MessageQueue::iterator& message, TickKey key) {
-    return message != Queue.end() && (*message)->stamp <= key;
-}
+bool IsDue(const MessageQueue::iterator& place, TickKey key) { return place != Queue.end() && place->stamp <= key; }
 
 // What was researched counts for everything behind it, so that waits. A destruction names the
 // destroyer, and must not overtake the explosion that caused it and counts the kill.
 void IndexDueMessages(TickKey key) {
     Due.key = key;
     Due.ofUnit.clear();
+    Due.mayHave.reset();
     auto place = Queue.begin();
-    while (IsDue(place, key) && (*place)->id != ID_RESEARCH_UPDATE) ++place;
+    while (IsDue(place, key) && place->id != ID_RESEARCH_UPDATE) ++place;
     while (place != Queue.begin()) {
         --place;
-        if ((*place)->id != ID_UNIT_DESTROY) Due.ofUnit[(*place)->unit].push_back(place);
+        if (place->id == ID_UNIT_DESTROY) continue;
+        Due.ofUnit[place->unit].push_back(place);
+        Due.mayHave.set(DueIndex::BitOf(place->unit));
     }
+}
+
+const MessageKind* ReadStart(BitStream& stream, TickKey& stamp) {
+    uint8_t id = 0;
+    return stream.ReadByte(id) && stream.ReadInt64(stamp) ? FindMessageKind(id) : nullptr;
+}
+
+std::unique_ptr<GameMessage> Decode(const MessageKind& kind, TickKey stamp, BitStream& stream) {
+    if (!kind.decode) return nullptr;
+    auto message = std::make_unique<GameMessage>();
+    message->id = kind.id;
+    message->stamp = stamp;
+    kind.decode(*message, stream);
+    if (!message->valid || stream.Exhausted()) return nullptr;
+    return message;
 }
 
 // Takes the message out first: applying it may queue others.
 MessageQueue::iterator ApplyAndRemove(MessageQueue::iterator place) {
-    std::unique_ptr<GameMessage> message = std::move(*place);
+    const WaitingMessage waiting = std::move(*place);
     // Applying may add messages but takes none away, so the neighbour stays.
     MessageQueue::iterator next = Queue.erase(place);
-    if (message->replayEntry)
-        static_cast<ReplayBlock*>(message->replayEntry)->tick = static_cast<int32_t>(GetCurrentWorld()->tick);
-    ApplyGameMessage(*message);
+    if (waiting.replayEntry) waiting.replayEntry->tick = static_cast<int32_t>(GetCurrentWorld()->tick);
+    if (waiting.message)
+        ApplyGameMessage(*waiting.message);
+    else
+        FindMessageKind(waiting.id)->applySight(*waiting.unit, waiting.sight);
     return next;
 }
 
 }  // namespace
 
 std::unique_ptr<GameMessage> DecodeGameMessage(BitStream& stream) {
-    auto message = std::make_unique<GameMessage>();
-    uint8_t id = 0;
-    if (!stream.ReadByte(id) || !stream.ReadInt64(message->stamp)) return nullptr;
-    message->id = id;
-    const MessageKind* kind = FindMessageKind(id);
-    if (!kind || !kind->decode) return nullptr;
-    kind->decode(*message, stream);
-    if (!message->valid || stream.Exhausted()) return nullptr;
-    return message;
+    TickKey stamp = 0;
+    const MessageKind* kind = ReadStart(stream, stamp);
+    return kind ? Decode(*kind, stamp, stream) : nullptr;
 }
 
 void ApplyGameMessage(GameMessage& message) {
@@ -96,16 +123,26 @@ void ApplyGameMessage(GameMessage& message) {
     if (kind && kind->apply) kind->apply(message);
 }
 
-const GameMessage* QueueGameMessage(BitStream& stream) {
-    if (Session.joinPhase != JoinedNormally && Session.joinPhase != Rejoined) return nullptr;
-    std::unique_ptr<GameMessage> message = DecodeGameMessage(stream);
-    if (!message) return nullptr;
+void QueueGameMessage(BitStream& stream) {
+    if (Session.joinPhase != JoinedNormally && Session.joinPhase != Rejoined) return;
+    WaitingMessage waiting;
+    const MessageKind* kind = ReadStart(stream, waiting.stamp);
+    if (!kind) return;
+    waiting.id = kind->id;
+    if (kind->decodeSight) {
+        waiting.unit = kind->decodeSight(waiting.sight, stream);
+        if (!waiting.unit || stream.Exhausted()) return;
+    } else {
+        waiting.message = Decode(*kind, waiting.stamp, stream);
+        if (!waiting.message) return;
+        waiting.unit = waiting.message->unit;
+    }
     if (Session.replayRecorder)
-        message->replayEntry = Session.replayRecorder->AddBlock({stream.Data(), stream.ByteCount()});
+        waiting.replayEntry = Session.replayRecorder->AddBlock({stream.Data(), stream.ByteCount()});
     auto place = Queue.end();
-    while (place != Queue.begin() && (*std::prev(place))->stamp > message->stamp) --place;
-    if (message->stamp <= Due.key) Due.key = DueIndex::Stale;
-    return Queue.insert(place, std::move(message))->get();
+    while (place != Queue.begin() && std::prev(place)->stamp > waiting.stamp) --place;
+    if (waiting.stamp <= Due.key) Due.key = DueIndex::Stale;
+    Queue.insert(place, std::move(waiting));
 }
 
 void ClearMessageQueue() {
@@ -119,7 +156,7 @@ void ClearMessageQueue() {
 }
 
 void DropQueuedMessagesAfter(TickKey key) {
-    while (!Queue.empty() && Queue.back()->stamp > key) Queue.pop_back();
+    while (!Queue.empty() && Queue.back().stamp > key) Queue.pop_back();
     Due.key = DueIndex::Stale;
     Session.EarliestHeartbeatTick = -1;
     Session.FullSyncRequested = false;
@@ -128,14 +165,14 @@ void DropQueuedMessagesAfter(TickKey key) {
 }
 
 void DetachReplayEntries() {
-    for (auto& message : Queue) message->replayEntry = nullptr;
+    for (WaitingMessage& waiting : Queue) waiting.replayEntry = nullptr;
 }
 
 bool IsHeadRebuildAllowed() { return PendingCreatedUnits.IsEmpty() && std::ranges::none_of(Queue, IsBlocking); }
 
 int64_t DelayPastBlockingMessages(int64_t tick) {
     auto last = std::find_if(Queue.rbegin(), Queue.rend(), IsBlocking);
-    return last == Queue.rend() ? tick : std::max(tick, TickOfKey((*last)->stamp + 1));
+    return last == Queue.rend() ? tick : std::max(tick, TickOfKey(last->stamp + 1));
 }
 
 void ApplyDueMessages() {
@@ -150,6 +187,7 @@ void ApplyDueMessagesOfUnit(Unit& unit) {
     ApplyScope scope;
     while (IsDue(Queue.begin(), key)) {
         if (Due.key != key) IndexDueMessages(key);
+        if (!Due.mayHave[DueIndex::BitOf(&unit)]) return;
         const auto found = Due.ofUnit.find(&unit);
         if (found == Due.ofUnit.end() || found->second.empty()) return;
         const MessageQueue::iterator place = found->second.back();
@@ -163,14 +201,14 @@ void ApplyDueVisibilityMessages() {
     TickKey key = CurrentKey();
     Due.key = DueIndex::Stale;
     for (auto place = Queue.begin(); IsDue(place, key);) {
-        int id = (*place)->id;
+        const int id = place->id;
         bool visibility = id == ID_UNIT_VISIBILITY || id == ID_IN_RANGE_CHANGE || id == ID_BLOCKER_CHANGE;
         place = visibility ? ApplyAndRemove(place) : std::next(place);
     }
 }
 
 bool IsMessageWaiting(int id) {
-    return std::ranges::any_of(Queue, [id](const auto& message) { return message->id == id; });
+    return std::ranges::any_of(Queue, [id](const WaitingMessage& waiting) { return waiting.id == id; });
 }
 
 bool IsApplyingMessages() { return ApplyDepth > 0; }
@@ -213,13 +251,18 @@ Unit* FindQueuedUnit(uint32_t uid, bool missile) {
     return (missile ? PendingLaunchedMissiles : PendingCreatedUnits).Find(uid);
 }
 
-Unit* FindMessageUnit(GameMessage& message, uint32_t uid, int id) {
+Unit* FindMessageUnit(uint32_t uid, int id) {
     Unit* unit = FindUnitByUID(uid);
     if (unit) return unit;
-    message.valid = false;
     bool mayBeGone = IsMissileId(uid) && (id == ID_UNIT_DESTROY || id == ID_UNIT_VISIBILITY);
     if (IsNetworkGame() && !Session.isHost && !mayBeGone) ResyncRequested = true;
     return nullptr;
+}
+
+Unit* FindMessageUnit(GameMessage& message, uint32_t uid, int id) {
+    Unit* unit = FindMessageUnit(uid, id);
+    if (!unit) message.valid = false;
+    return unit;
 }
 
 Unit* ReadMessageUnit(GameMessage& message, BitStream& stream) {

@@ -16,7 +16,7 @@ struct Unit;
 std::unique_ptr<GameMessage> DecodeGameMessage(BitStream& stream);
 void ApplyGameMessage(GameMessage& message);  // to the current world
 
-const GameMessage* QueueGameMessage(BitStream& stream);  // null when it was refused
+void QueueGameMessage(BitStream& stream);  // unless it can't be used
 void ClearMessageQueue();
 void DropQueuedMessagesAfter(TickKey key);  // the head world starts anew there
 void DetachReplayEntries();                 // before the recorder goes

@@ -39,6 +39,15 @@ struct UnitStateRecord {
     float rangeLeft = -1;  // below 0: not sent
 };
 
+// Who sees a unit from now on, and what he knows of it.
+struct SightChange {
+    int32_t vis = 0;
+    uint8_t player = 0;
+    uint8_t precise = 0;
+    bool ghost = false;
+    bool know_exists = false;
+};
+
 // One decoded message. Each kind fills the fields it needs; the others stay as they are here.
 struct GameMessage {
     bool valid = true;
@@ -58,7 +67,6 @@ struct GameMessage {
     OrderList orders;
     std::vector<PatrolPoint> patrolPoints;
     WeaponDelayList delays;
-    VisibilityRecord visibility;
     std::vector<UnitStateRecord> unitSyncRecords;
 
     ::UnitType* unitType = nullptr;
@@ -87,6 +95,4 @@ struct GameMessage {
     std::vector<uint8_t> blob;
     std::string text;
     std::string text2;
-
-    void* replayEntry = nullptr;  // the replay recorder's copy of the bytes
 };

@@ -6,6 +6,7 @@
 
 class BitStream;
 struct GameMessage;
+struct SightChange;
 struct Unit;
 
 enum GameMessageId : uint8_t {
@@ -155,6 +156,10 @@ struct MessageKind {
     void (*decode)(GameMessage& message, BitStream& stream) = nullptr;
     // Changes the current world.
     void (*apply)(GameMessage& message) = nullptr;
+    // In place of both, for changes of sight: thousands wait at once, each in a few bytes. Gives the unit, null when
+    // the message is void.
+    Unit* (*decodeSight)(SightChange& change, BitStream& stream) = nullptr;
+    void (*applySight)(Unit& unit, const SightChange& change) = nullptr;
     // Where the game is decided: answers a request. The stream stands at the number, the current world is the head
     // world. Without it a received message is queued.
     void (*onHost)(BitStream& stream, const MessageSender& sender) = nullptr;
@@ -192,6 +197,7 @@ std::unique_ptr<GameMessage> TakeRequest(BitStream& stream);
 std::unique_ptr<GameMessage> TakeUnitRequest(BitStream& stream, const char* handler);
 // A unit that the message names; without it the message is void.
 Unit* FindMessageUnit(GameMessage& message, uint32_t uid, int id);
+Unit* FindMessageUnit(uint32_t uid, int id);
 Unit* ReadMessageUnit(GameMessage& message, BitStream& stream);  // by the id that comes next
 // A player's number; others make the message void and give 0.
 int ReadMessagePlayer(GameMessage& message, BitStream& stream);

@@ -191,10 +191,17 @@ void ApplyChangeHost(GameMessage& message) {
 
 // ---- Who sees it ----
 
-void DecodeVisibility(GameMessage& message, BitStream& stream) {
-    message.unit = ReadMessageUnit(message, stream);
-    message.int0 = ReadVisibilityFlags(stream, message.visibility);
-    if (message.int0 >= PlayerCount) message.valid = false;
+Unit* DecodeVisibility(SightChange& change, BitStream& stream) {
+    uint32_t uid = 0;
+    stream.ReadUInt32(uid);
+    VisibilityRecord record;
+    change.player = ReadVisibilityFlags(stream, record);
+    change.vis = record.vis;
+    change.precise = record.precise;
+    change.ghost = record.ghost;
+    change.know_exists = record.know_exists;
+    Unit* unit = FindMessageUnit(uid, ID_UNIT_VISIBILITY);
+    return change.player < PlayerCount ? unit : nullptr;
 }
 
 // The host's players answer to what they see coming.
@@ -212,11 +219,9 @@ void AnswerIncomingMissile(const Unit& missile, int player) {
     AnswerNuclearStrike(player, missile.Owner, order.point, order.target);
 }
 
-void ApplyVisibility(GameMessage& message) {
-    Unit& unit = *message.unit;
-    int player = message.int0;
+void ApplyVisibility(Unit& unit, const SightChange& now) {
+    const int player = now.player;
     VisibilityRecord& record = unit.Visibility[player];
-    const VisibilityRecord& now = message.visibility;
     if (headWorld && !record.vis && now.vis) AnswerIncomingMissile(unit, player);
     bool appeared = !record.ghost && now.ghost;
     LearnsOf(player, unit);
@@ -536,8 +541,8 @@ constexpr MessageKind UnitStateKinds[] = {
     {.id = ID_UNIT_VISIBILITY,
      .name = "ID_UNIT_VISIBILITY",
      .flags = AuthorityMessage,
-     .decode = DecodeVisibility,
-     .apply = ApplyVisibility},
+     .decodeSight = DecodeVisibility,
+     .applySight = ApplyVisibility},
     {.id = ID_UNIT_UPDATE_DELAYS,
      .name = "ID_UNIT_UPDATE_DELAYS",
      .flags = AuthorityMessage,

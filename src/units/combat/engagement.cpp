@@ -9,6 +9,7 @@
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/units/reach.h"
+#include "rules/units/states.h"
 #include "rules/units/unit_class.h"
 #include "rules/units/values.h"
 #include "session/world_state.h"
@@ -88,6 +89,7 @@ class MissilesComing {
         int32_t lowest = std::numeric_limits<int32_t>::max();
         for (const ContactEvent& event : coming) {
             if (event.parameter > lowest) break;
+            if (GetRank(event.subject->targetedCount, event.parameter % Places) >= lowest) continue;
             Unit& missile = *event.subject->unit;
             if (!IsCurrent(event) || !IsOperational(missile)) continue;
             const int32_t rank = GetRank(CountTargeting(missile), event.parameter % Places);
@@ -156,7 +158,7 @@ class Engagement {
     bool HasFreeHand() const { return (unit.AutoFlags & AutoEngage) || IsComputerPlayer(unit.Owner); }
     bool MayAttackBoth(const Unit& target) const { return MayAttackUnit(unit, target) && MayAttack(unit, target); }
 
-    // Those in range; most that the owner doesn't know are left out already.
+    // Those in range; most that the owner doesn't know or that are too far for its own weapons are left out already.
     ScratchList<Unit*> ListKnownTargets() const {
         if (contacts.knownTargetsTick == CurrentWorldTick()) return ListCurrent(contacts.knownTargets);
         return ListCurrent(contacts.queues[UnitsInRange].events);
@@ -269,6 +271,7 @@ class Engagement {
         for (Unit* missile : covered)
             if (missile->TargetedCount < fewest + MinMissilesPerTarget) FireInterceptor(*missile);
         if (!fired && next && next->AutoTargetedCount < 255) next->AutoTargetedCount++;
+        if (next) next->ContactSubject->targetedCount = uint8_t(std::min(MissilesComing::CountTargeting(*next), 255));
     }
 
     // ---- Units ----
@@ -442,13 +445,13 @@ void NoteDefenders(const Unit& missile) {
 
 static bool StaysCurrent(const ContactEvent& event) { return IsCurrent(event) && !event.subject->isLookedAtAnew; }
 
-static void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
+// The contacts are within the reach of a unit's guests. Its own weapons reach fewer, wherever it goes in a tick.
+constexpr float WayKm = 50;
+
+static void NoteMissilesToStop(const Unit& unit, bool stays, ContactSchedule& contacts) {
     contacts.missilesToStop.clear();
     contacts.hasMissilesInRange = false;
     if (!MayHoldEvents(contacts, MissilesInRange)) return;
-    // The contacts are within the reach of its guests. Its own weapons reach fewer, wherever it goes in a tick.
-    constexpr float wayKm = 50;
-    const bool stays = StaysAsItIs(unit);
     const uint16_t defender = DefenderBit(unit.Owner);
     for (const ContactEvent& event : contacts.queues[MissilesInRange].events) {
         if (!StaysCurrent(event)) continue;
@@ -456,22 +459,35 @@ static void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
         const ContactSubject& missile = *event.subject;
         const float reach = unit.Type->ClassReach[size_t(missile.unitClass)];
         if ((missile.defenders & defender) &&
-            (!stays || MayBeWithinKm(unit.Position.vector, missile.place, reach + wayKm)))
+            (!stays || MayBeWithinKm(unit.Position.vector, missile.place, reach + WayKm)))
             contacts.missilesToStop.push_back(event);
     }
 }
 
-static void NoteKnownTargets(const Unit& unit, ContactSchedule& contacts) {
+// An enemy that the unit won't fire at in this tick. Against aircraft its guests may go; and about those who are no
+// enemies somebody may have to be asked.
+static bool StaysOutOfReach(const Unit& unit, const Unit& target) {
+    UnitType& type = *target.Type;
+    if (type.UnitClass == AirborneClass || type.UnitClass == SatelliteClass || !IsAtWarWith(unit.Owner, target.Owner))
+        return false;
+    const float reach = std::max(unit.Type->ClassReach[size_t(type.UnitClass)],
+                                 unit.Type->ClassReach[size_t(ResolveStateForSituation(type, AttackShift)->UnitClass)]);
+    return !MayBeWithinKm(unit.Position.vector, target.Position.vector, std::max(reach, 0.0f) + 2 * WayKm) &&
+           StaysAsItIs(target);
+}
+
+static void NoteKnownTargets(const Unit& unit, bool stays, ContactSchedule& contacts) {
     contacts.knownTargets.clear();
     contacts.knownTargetsTick = CurrentWorldTick();
     if (!MayHoldEvents(contacts, UnitsInRange)) return;
     const std::vector<ContactEvent>& events = contacts.queues[UnitsInRange].events;
     constexpr size_t lead = 8;
     for (size_t i = 0; i < events.size(); i++) {
-        if (i + lead < events.size() && IsCurrent(events[i + lead]) && unit.Owner >= 0)
-            __builtin_prefetch(&events[i + lead].subject->unit->Visibility[unit.Owner]);
+        if (i + lead < events.size() && IsCurrent(events[i + lead]))
+            FetchMemory<2 * LineOfCache>(events[i + lead].subject->unit);
         if (!StaysCurrent(events[i])) continue;
         const Unit& target = *events[i].subject->unit;
+        if (stays && StaysOutOfReach(unit, target)) continue;
         if (OwnerKnows(unit, target) || OwnerSees(unit, target)) contacts.knownTargets.push_back(events[i]);
     }
 }
@@ -480,12 +496,13 @@ static void NoteKnownTargets(const Unit& unit, ContactSchedule& contacts) {
 void PrepareEngagement(Unit& unit) {
     if (!unit.ContactSchedule || !IsOperational(unit)) return;
     ContactSchedule& contacts = *unit.ContactSchedule;
-    NoteMissilesToStop(unit, contacts);
+    const bool stays = StaysAsItIs(unit);
+    NoteMissilesToStop(unit, stays, contacts);
     const bool mayEvaluate = unit.EngageCountdown == 0 || (IsUnderway(unit) && unit.AttackReadiness > 0);
     contacts.missilesComing.clear();
     if (mayEvaluate || contacts.hasMissilesInRange)
         MissilesComing::List(contacts.queues[MissilesOutOfRange], contacts.missilesComing);
-    if (mayEvaluate) NoteKnownTargets(unit, contacts);
+    if (mayEvaluate) NoteKnownTargets(unit, stays, contacts);
 }
 
 bool EngageAutomatically(Unit& unit) {

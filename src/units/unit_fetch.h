@@ -65,8 +65,18 @@ inline void FetchWayAndOthers(const Unit& unit) {
     if (unit.Route && !unit.Route->steps.empty()) FetchMemory<sizeof(RouteStep)>(&unit.Route->steps.front());
     if (const ContactSchedule* schedule = unit.ContactSchedule.get()) {
         __builtin_prefetch(schedule->missilesToStop.data());
-        __builtin_prefetch(schedule->knownTargets.data());
+        __builtin_prefetch(schedule->missilesComing.data());
     }
+}
+
+// What it comes to through these others.
+inline void FetchWhatOthersHave(const Unit& unit) {
+    if (const Unit* target = unit.CurrentOrder.empty() ? nullptr : unit.CurrentOrder.front().target)
+        __builtin_prefetch(target->Missiles.data());
+    const ContactSchedule* schedule = unit.ContactSchedule.get();
+    if (!schedule) return;
+    for (const ContactEvent& event : schedule->missilesToStop) __builtin_prefetch(event.subject->unit);
+    if (!schedule->missilesComing.empty()) __builtin_prefetch(schedule->missilesComing.front().subject->unit);
 }
 
 // Walks that read little of each unit get further ahead: `for (Unit& unit : FetchFronts(list))`. The list stays as it
@@ -168,15 +178,16 @@ class UnitAhead {
 // The action may add units to the list.
 template <class List, class Action>
 void ForEachUnit(List& list, Action&& action) {
-    UnitAhead next(list, 3), soon(list, 6), later(list, 12);
+    UnitAhead nearest(list, 1), next(list, 3), soon(list, 6), later(list, 12);
     for (auto node = list.begin(); node != list.end(); ++node) {
+        if (const Unit* unit = nearest.Get()) FetchWhatOthersHave(*unit);
         if (const Unit* unit = next.Get()) FetchWayAndOthers(*unit);
         if (const Unit* unit = soon.Get()) FetchBelongings(*unit);
         if (const Unit* unit = later.Get()) {
             FetchToWrite<FrontOfUnit>(unit);
             __builtin_prefetch(&unit->Missiles);
         }
-        for (auto* ahead : {&next, &soon, &later}) ahead->Follow();
+        for (auto* ahead : {&nearest, &next, &soon, &later}) ahead->Follow();
         action(*node->unit);
     }
 }

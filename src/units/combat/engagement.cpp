@@ -419,6 +419,8 @@ class Engagement {
 
 // False when its step may make something else of the unit, or put it elsewhere.
 static bool StaysAsItIs(const Unit& unit) {
+    const UnitType& type = *unit.Type;
+    if (MovesByItself(type) && !type.LowState && !type.HighState) return true;  // it has no such orders
     return std::ranges::none_of(unit.CurrentOrder, [](const UnitOrder& order) {
         return order.kind == otStateUp || order.kind == otStateDown || order.kind == otDisassemble;
     });
@@ -448,10 +450,11 @@ static bool StaysCurrent(const ContactEvent& event) { return IsCurrent(event) &&
 // The contacts are within the reach of a unit's guests. Its own weapons reach fewer, wherever it goes in a tick.
 constexpr float WayKm = 50;
 
-static void NoteMissilesToStop(const Unit& unit, bool stays, ContactSchedule& contacts) {
+static void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
     contacts.missilesToStop.clear();
     contacts.hasMissilesInRange = false;
     if (!MayHoldEvents(contacts, MissilesInRange)) return;
+    const bool stays = StaysAsItIs(unit);
     const uint16_t defender = DefenderBit(unit.Owner);
     for (const ContactEvent& event : contacts.queues[MissilesInRange].events) {
         if (!StaysCurrent(event)) continue;
@@ -476,10 +479,11 @@ static bool StaysOutOfReach(const Unit& unit, const Unit& target) {
            StaysAsItIs(target);
 }
 
-static void NoteKnownTargets(const Unit& unit, bool stays, ContactSchedule& contacts) {
+static void NoteKnownTargets(const Unit& unit, ContactSchedule& contacts) {
     contacts.knownTargets.clear();
     contacts.knownTargetsTick = CurrentWorldTick();
     if (!MayHoldEvents(contacts, UnitsInRange)) return;
+    const bool stays = StaysAsItIs(unit);
     const std::vector<ContactEvent>& events = contacts.queues[UnitsInRange].events;
     constexpr size_t lead = 8;
     for (size_t i = 0; i < events.size(); i++) {
@@ -496,13 +500,12 @@ static void NoteKnownTargets(const Unit& unit, bool stays, ContactSchedule& cont
 void PrepareEngagement(Unit& unit) {
     if (!unit.ContactSchedule || !IsOperational(unit)) return;
     ContactSchedule& contacts = *unit.ContactSchedule;
-    const bool stays = StaysAsItIs(unit);
-    NoteMissilesToStop(unit, stays, contacts);
+    NoteMissilesToStop(unit, contacts);
     const bool mayEvaluate = unit.EngageCountdown == 0 || (IsUnderway(unit) && unit.AttackReadiness > 0);
     contacts.missilesComing.clear();
     if (mayEvaluate || contacts.hasMissilesInRange)
         MissilesComing::List(contacts.queues[MissilesOutOfRange], contacts.missilesComing);
-    if (mayEvaluate) NoteKnownTargets(unit, stays, contacts);
+    if (mayEvaluate) NoteKnownTargets(unit, contacts);
 }
 
 bool EngageAutomatically(Unit& unit) {

@@ -87,10 +87,12 @@ struct ContactSchedule {
     // While nothing happens the object stays as seen, for the sake of its watchers. In the reference world it only
     // tells that nobody waits for the object to show up again.
     bool isSettled = false;
-    // Of those in range, as the units' steps begin. The owner knows the targets; they are listed only in a tick in
-    // which the unit is expected to look for some.
-    std::vector<ContactEvent> missilesToStop, knownTargets;
+    // As the units' steps begin.
+    std::vector<ContactEvent> missilesToStop;  // of those in range
     std::vector<ContactEvent> missilesComing;  // into range soon; as MissilesComing has them
+    // Of those in range. The owner knows them; they are listed only in a tick in which the unit is expected to look for
+    // some.
+    std::vector<ContactEvent> knownTargets;
     int64_t knownTargetsTick = -1;
     // Examined against all others; false marks a new object.
     bool RadarReady = false;

@@ -14,6 +14,7 @@
 #include "net/queued_units.h"
 #include "session/replay.h"
 #include "session/world_state.h"
+#include "units/unit_fetch.h"
 #include "units/unit_ids.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
@@ -95,6 +96,14 @@ std::unique_ptr<GameMessage> Decode(const MessageKind& kind, TickKey stamp, BitS
     kind.decode(*message, stream);
     if (!message->valid || stream.Exhausted()) return nullptr;
     return message;
+}
+
+// What applying a change of sight writes to.
+void FetchSeenUnit(const WaitingMessage& waiting) {
+    if (waiting.replayEntry) FetchToWrite<sizeof(ReplayBlock)>(waiting.replayEntry);
+    if (waiting.id != ID_UNIT_VISIBILITY) return;
+    FetchMemory<3 * LineOfCache>(waiting.unit);
+    FetchToWrite<sizeof(VisibilityRecord)>(&waiting.unit->Visibility[waiting.sight.player]);
 }
 
 // Takes the message out first: applying it may queue others.
@@ -200,7 +209,10 @@ void ApplyDueVisibilityMessages() {
     ApplyScope scope;
     TickKey key = CurrentKey();
     Due.key = DueIndex::Stale;
+    constexpr int lead = 8;
+    auto ahead = PassOver(Queue.begin(), Queue.end(), lead);
     for (auto place = Queue.begin(); IsDue(place, key);) {
+        if (ahead != Queue.end()) FetchSeenUnit(*ahead++);
         const int id = place->id;
         bool visibility = id == ID_UNIT_VISIBILITY || id == ID_IN_RANGE_CHANGE || id == ID_BLOCKER_CHANGE;
         place = visibility ? ApplyAndRemove(place) : std::next(place);

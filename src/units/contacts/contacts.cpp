@@ -110,12 +110,7 @@ bool DependOnEachOther() {
     return std::ranges::any_of(UnitTypes(), [](const UnitType* type) { return !type->CheckTargeting.empty(); });
 }
 
-struct Finding {
-    ContactNews news;
-    bool isSeenWithLauncher = false, asksForRescan = false;
-};
-
-Finding Look(Unit& unit, ContactField& field) {
+ContactFinding Look(Unit& unit, ContactField& field) {
     if (IsSeenWithLauncher(unit)) return {nullptr, true};
     ContactNews news = LookAtContacts(unit, field);
     return {std::move(news), false, AsksForRescan(unit)};
@@ -124,7 +119,7 @@ Finding Look(Unit& unit, ContactField& field) {
 // Gives members of groups that somebody sees anew.
 std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, ContactField& field, std::vector<Unit*>& rescans) {
     std::vector<Unit*> sighted;
-    auto tell = [&](Unit& unit, const Finding& finding) {
+    auto tell = [&](Unit& unit, const ContactFinding& finding) {
         if (finding.isSeenWithLauncher) UpdateContactsSimplified(unit, field);
         if (finding.news && TellOfContacts(unit, *finding.news)) sighted.push_back(&unit);
         const bool mayAsk = finding.isSeenWithLauncher || finding.news || finding.asksForRescan;
@@ -134,14 +129,17 @@ std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, ContactField& fiel
         for (Unit* unit : units) tell(*unit, Look(*unit, field));
         return sighted;
     }
-    std::vector<Finding> findings(units.size());
+    std::vector<ContactFinding> findings(units.size());
     auto reads = [&](const ContactSchedule& schedule) {
         const bool looksAnew =
             !schedule.isSettled || IsDue(schedule, RadarContacts) || field.IsSearchDue(schedule, RadarContacts);
         return looksAnew ? SlotsOf(RadarContacts) : 0;
     };
     ForEachAtOnce(units, reads, [&](Unit& unit, size_t i) { findings[i] = Look(unit, field); });
-    for (size_t i = 0; i < units.size(); i++) tell(*units[i], findings[i]);
+    for (size_t i = 0; i < units.size(); i++) {
+        FetchToTell(units, findings, i);
+        tell(*units[i], findings[i]);
+    }
     return sighted;
 }
 

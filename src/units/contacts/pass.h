@@ -70,6 +70,12 @@ bool IsBeyondFuel(const Unit& a, const Unit& b, double time);
 using ContactNews = std::unique_ptr<ContactSnapshot>;
 ContactNews LookAtContacts(Unit& target, ContactField& field);
 bool TellOfContacts(Unit& target, ContactSnapshot& news);  // true when somebody sees a member of a group anew
+struct ContactFinding {
+    ContactNews news;
+    bool isSeenWithLauncher = false, asksForRescan = false;
+};
+// While unit `i` has its turn, what telling of those behind it touches is on its way.
+void FetchToTell(const std::vector<Unit*>& units, const std::vector<ContactFinding>& findings, size_t i);
 void UpdateContactsSimplified(Unit& missile, ContactField& field);
 
 // ---- Weapons ----

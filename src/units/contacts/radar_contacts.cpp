@@ -17,6 +17,7 @@
 #include "units/hosting/unit_stock.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/step_tools.h"
+#include "units/unit_fetch.h"
 #include "units/unit_place.h"
 
 // Who sees whom.
@@ -490,6 +491,29 @@ bool TellOfContacts(Unit& target, ContactSnapshot& news) {
     const bool seenAnew = ApplyVisibilityChanges(target, news);
     EndLook(target, news);
     return seenAnew;
+}
+
+// From far to near each step reads what the one before has fetched.
+void FetchToTell(const std::vector<Unit*>& units, const std::vector<ContactFinding>& findings, size_t i) {
+    auto ahead = [&]() -> const Unit* {
+        constexpr size_t lead = 16;
+        i += lead;
+        return i < units.size() && findings[i].news ? units[i] : nullptr;
+    };
+    auto bucketOf = [](const Unit& unit) -> const UnitHash::Bucket& {
+        return referenceWorld->unitHash.buckets[UnitHash::BucketOf(unit.UID, unit.MissileType)];
+    };
+    if (const Unit* unit = ahead()) __builtin_prefetch(bucketOf(*unit).data());
+    if (const Unit* unit = ahead()) {
+        __builtin_prefetch(&bucketOf(*unit));
+        FetchToWrite<offsetof(::ContactSchedule, queues)>(unit->ContactSchedule.get());
+    }
+    if (const Unit* unit = ahead()) {
+        FetchMemory<sizeof(ContactSnapshot)>(findings[i].news.get());
+        FetchMemory<2 * LineOfCache>(unit);
+        FetchToWrite<sizeof(Unit::Visibility)>(&unit->Visibility);
+        __builtin_prefetch(&unit->InRangeBitscale);
+    }
 }
 
 void UpdateContactsSimplified(Unit& missile, ContactField& field) {

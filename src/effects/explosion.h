@@ -13,19 +13,19 @@ struct MissileType;
 struct Unit;
 struct UnitType;
 
-// One that is going on. Times are in game time unless they say otherwise.
+// One that is going on. Times are in game time unless they say otherwise. What each tick reads stands in front.
 struct Explosion {
     static constexpr float FirstProgress = 0.1f;
     static constexpr uint8_t MostLights = 128;
 
     float x = 0, y = 0;  // on the map
     float height = 0;    // grows with time while a sprite plays
-    float angle = 0;     // radians
-    int8_t territory = -1;
-    Vec3 up{1, 0, 0};
-    ExplosionType* type = nullptr;  // or a variant of it
-    ByPlayer<bool> visibleTo{};
     float progress = FirstProgress;
+    ExplosionType* type = nullptr;  // or a variant of it
+    float angle = 0;                // radians
+    Vec3 up{1, 0, 0};
+    int8_t territory = -1;
+    ByPlayer<bool> visibleTo{};
     int64_t flashEnd = 0;                     // UI tick; 0 no flash
     std::shared_ptr<ExplosionEffect> effect;  // made when it is first drawn
     int32_t lightGroup = 0;                   // the carrier whose warheads share one light

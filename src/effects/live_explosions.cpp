@@ -148,11 +148,17 @@ static bool StepCloud(PollutionCloud& cloud, float dt) {
     return false;
 }
 
+static void StepExplosion(Explosion& explosion, float dt) {
+    if (explosion.progress >= explosion.type->TimeTotal) return;
+    explosion.progress += dt;
+    if (!IsBlast(*explosion.type)) explosion.height += dt;
+}
+
 static void StepExplosions(PooledList<Explosion>& explosions, float dt) {
-    for (Explosion& explosion : explosions) {
-        if (explosion.progress >= explosion.type->TimeTotal) continue;
-        explosion.progress += dt;
-        if (!IsBlast(*explosion.type)) explosion.height += dt;
+    // From both ends: so two at once come from memory, which takes longer than their steps.
+    for (auto first = explosions.begin(), last = explosions.end(); first != last;) {
+        StepExplosion(*first++, dt);
+        if (first != last) StepExplosion(*--last, dt);
     }
     explosions.remove_if([](const Explosion& explosion) {
         return explosion.progress >= explosion.type->TimeTotal &&

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bitset>
-#include <unordered_map>
 #include <utility>
 
 #include "core/log.h"
@@ -40,14 +39,20 @@ using MessageQueue = PooledList<WaitingMessage>;
 MessageQueue Queue;
 int ApplyDepth = 0;
 
-// The due messages of each unit, the first one last. The units' step asks for each unit, most of them without any.
+// The due messages by their units, those of one unit in their order. The units' step asks for each unit, most of them
+// without any.
 struct DueIndex {
+    struct Entry {
+        const Unit* unit;
+        MessageQueue::iterator place;  // the queue's end once it has been applied
+    };
     static constexpr TickKey Stale = -1;
     TickKey key = Stale;
-    std::unordered_map<const Unit*, std::vector<MessageQueue::iterator>> ofUnit;
-    std::bitset<1 << 14> mayHave;  // units by their address, some together
+    std::vector<Entry> entries;
+    // Units by their address, some together. They stand at even distances, so the number is a prime.
+    std::bitset<16381> mayHave;
 
-    static size_t BitOf(const Unit* unit) { return reinterpret_cast<uintptr_t>(unit) / alignof(Unit) % 16381; }
+    size_t BitOf(const Unit* unit) const { return reinterpret_cast<uintptr_t>(unit) / alignof(Unit) % mayHave.size(); }
 } Due;
 
 struct ApplyScope {
@@ -71,16 +76,22 @@ bool IsDue(const MessageQueue::iterator& place, TickKey key) { return place != Q
 // destroyer, and must not overtake the explosion that caused it and counts the kill.
 void IndexDueMessages(TickKey key) {
     Due.key = key;
-    Due.ofUnit.clear();
+    Due.entries.clear();
     Due.mayHave.reset();
-    auto place = Queue.begin();
-    while (IsDue(place, key) && place->id != ID_RESEARCH_UPDATE) ++place;
-    while (place != Queue.begin()) {
-        --place;
+    for (auto place = Queue.begin(); IsDue(place, key) && place->id != ID_RESEARCH_UPDATE; ++place) {
         if (place->id == ID_UNIT_DESTROY) continue;
-        Due.ofUnit[place->unit].push_back(place);
-        Due.mayHave.set(DueIndex::BitOf(place->unit));
+        Due.entries.push_back({place->unit, place});
+        Due.mayHave.set(Due.BitOf(place->unit));
     }
+    std::ranges::stable_sort(Due.entries, {}, &DueIndex::Entry::unit);
+}
+
+// The first one that hasn't been applied.
+DueIndex::Entry* FindDueMessage(const Unit& unit) {
+    if (!Due.mayHave[Due.BitOf(&unit)]) return nullptr;
+    auto entry = std::ranges::lower_bound(Due.entries, &unit, {}, &DueIndex::Entry::unit);
+    while (entry != Due.entries.end() && entry->unit == &unit && entry->place == Queue.end()) ++entry;
+    return entry != Due.entries.end() && entry->unit == &unit ? &*entry : nullptr;
 }
 
 const MessageKind* ReadStart(BitStream& stream, TickKey& stamp) {
@@ -196,12 +207,9 @@ void ApplyDueMessagesOfUnit(Unit& unit) {
     ApplyScope scope;
     while (IsDue(Queue.begin(), key)) {
         if (Due.key != key) IndexDueMessages(key);
-        if (!Due.mayHave[DueIndex::BitOf(&unit)]) return;
-        const auto found = Due.ofUnit.find(&unit);
-        if (found == Due.ofUnit.end() || found->second.empty()) return;
-        const MessageQueue::iterator place = found->second.back();
-        found->second.pop_back();
-        ApplyAndRemove(place);
+        DueIndex::Entry* due = FindDueMessage(unit);
+        if (!due) return;
+        ApplyAndRemove(std::exchange(due->place, Queue.end()));
     }
 }
 

@@ -96,6 +96,7 @@ void* RawPool::Take() {
     void* item = m_free;
     ASAN_UNPOISON_MEMORY_REGION(item, m_itemSize);
     m_free = *static_cast<void**>(item);
+    __builtin_prefetch(m_free, 1);  // the next one taken
     return item;
 }
 

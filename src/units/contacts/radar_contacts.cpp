@@ -510,7 +510,7 @@ void FetchToTell(const std::vector<Unit*>& units, const std::vector<ContactFindi
     }
     if (const Unit* unit = ahead()) {
         FetchMemory<sizeof(ContactSnapshot)>(findings[i].news.get());
-        FetchMemory<2 * LineOfCache>(unit);
+        FetchMemory<FrontOfUnit>(unit);
         FetchToWrite<sizeof(Unit::Visibility)>(&unit->Visibility);
         __builtin_prefetch(&unit->InRangeBitscale);
     }

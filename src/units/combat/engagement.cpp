@@ -420,7 +420,8 @@ class Engagement {
 // False when its step may make something else of the unit, or put it elsewhere.
 static bool StaysAsItIs(const Unit& unit) {
     const UnitType& type = *unit.Type;
-    if (MovesByItself(type) && !type.LowState && !type.HighState) return true;  // it has no such orders
+    const bool mayChange = type.LowState || type.HighState || GetDisassembleTime(type, unit.Owner) > 0;
+    if (!mayChange) return true;
     return std::ranges::none_of(unit.CurrentOrder, [](const UnitOrder& order) {
         return order.kind == otStateUp || order.kind == otStateDown || order.kind == otDisassemble;
     });

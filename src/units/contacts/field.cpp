@@ -117,14 +117,15 @@ ContactBody ContactField::MakeBody(const Unit& unit) const {
     return body;
 }
 
-void ContactField::Lay(Layer& layer, std::vector<ContactBody> bodies) {
+void ContactField::Lay(Layer& layer) {
     auto getWidest = [](const ContactBody& body) {
         return std::max(*std::ranges::max_element(body.reach->sight), body.reach->cover);
     };
     layer.widest = layer.fastest = 0;
     layer.apart.clear();
     layer.bandStart.fill(0);
-    std::erase_if(bodies, [&](const ContactBody& body) {
+    std::erase_if(m_bodies, [&](const ContactBody& body) {
+        if (!body.subject) return true;
         const float widest = getWidest(body);
         if (widest > WideKm || body.occupation > WideBlockKm || body.speed > FastKm) {
             layer.apart.push_back(body);
@@ -137,8 +138,8 @@ void ContactField::Lay(Layer& layer, std::vector<ContactBody> bodies) {
     });
     for (size_t band = 0; band < Bands; band++) layer.bandStart[band + 1] += layer.bandStart[band];
     std::array<size_t, Bands + 1> next = layer.bandStart;
-    layer.banded.resize(bodies.size());
-    for (const ContactBody& body : bodies) layer.banded[next[GetBand(body.place.z, Bands)]++] = body;
+    layer.banded.resize(m_bodies.size());
+    for (const ContactBody& body : m_bodies) layer.banded[next[GetBand(body.place.z, Bands)]++] = body;
 }
 
 void ContactField::TakeIn(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles, bool all) {
@@ -150,27 +151,25 @@ void ContactField::TakeIn(const std::vector<Unit*>& units, const std::vector<Uni
     newMissiles.clear();
     for (Layer* layer : {&m_units, &m_missiles}) {
         const std::vector<Unit*>& list = layer == &m_missiles ? missiles : units;
-        enum : char { Passed, Known, Fresh };
-        std::vector<char> kinds(list.size());
+        std::vector<char> isNew(list.size());
+        m_bodies.assign(all ? list.size() : 0, {});
         SideBySide(list.size(), [&](size_t i) {
-            constexpr size_t lead = 8;
-            if (i + lead < list.size()) FetchMemory<2 * LineOfCache>(list[i + lead]);
+            constexpr size_t soon = 6, later = 16;
+            if (i + later < list.size()) FetchMemory<2 * LineOfCache>(list[i + later]);
+            if (i + soon < list.size()) __builtin_prefetch(list[i + soon]->ContactSchedule.get());
             const Unit& unit = *list[i];
-            if (unit.ContactSchedule && IsOperational(unit))
-                kinds[i] = unit.ContactSchedule->RadarReady ? Known : Fresh;
+            if (!unit.ContactSchedule || !IsOperational(unit)) return;
+            isNew[i] = !unit.ContactSchedule->RadarReady;
+            if (all) m_bodies[i] = MakeBody(unit);
         });
-        std::vector<ContactBody> bodies;
         layer->fresh.clear();
         for (size_t i = 0; i < list.size(); i++) {
-            if (kinds[i] == Passed || (kinds[i] == Known && !all)) continue;
-            const ContactBody body = MakeBody(*list[i]);
-            if (all) bodies.push_back(body);
-            if (kinds[i] == Known) continue;
-            layer->fresh.push_back(body);
+            if (!isNew[i]) continue;
+            layer->fresh.push_back(MakeBody(*list[i]));
             if (layer == &m_missiles) newMissiles.push_back(list[i]);
         }
         if (all)
-            Lay(*layer, std::move(bodies));
+            Lay(*layer);
         else
             layer->apart.insert(layer->apart.end(), layer->fresh.begin(), layer->fresh.end());
     }

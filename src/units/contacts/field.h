@@ -82,13 +82,14 @@ class ContactField {
 
     void TakeIn(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles, bool all);
     static void LeaveOutKnown(const Unit& unit, ContactKind kind);
-    void Lay(Layer& layer, std::vector<ContactBody> bodies);
+    void Lay(Layer& layer);  // of the bodies
     ContactBody MakeBody(const Unit& unit) const;
     const ContactReach& GetReach(const UnitType& type) const;
     template <class May>
     ScratchList<Unit*> Find(const Layer& layer, Among among, const Vec3& centre, float km, const May& may) const;
 
     Layer m_units, m_missiles;
+    std::vector<ContactBody> m_bodies;    // of all objects while a layer is laid; those without a subject aren't there
     std::vector<ContactReach> m_reaches;  // by type
     ByPlayer<uint32_t> m_sharing{};
     const WorldState* m_world = nullptr;

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
+#include <bit>
+#include <utility>
 
 #include "core/log.h"
 #include "effects/trail.h"
@@ -107,31 +110,57 @@ void PrepareUnits() {
 
 // ---- Before the steps ----
 
+// The action gets the unit and its number, and reads little of it.
+template <class Action>
+void ForEachFront(const std::vector<Unit*>& units, Action&& action) {
+    SideBySide(units.size(), [&](size_t i) {
+        constexpr size_t lead = 16;
+        if (i + lead < units.size()) FetchMemory<2 * LineOfCache>(units[i + lead]);
+        action(*units[i], i);
+    });
+}
+
+// Many units change the same one side by side.
 void RevealBlockersOf(const Unit& unit) {
     if (unit.Owner < 0 || unit.PotentialBlockers.empty()) return;
     for (const UnitRefNode& node : unit.PotentialBlockers)
-        if (node.unit && !IsAlliedWith(node.unit->Owner, unit.Owner)) node.unit->ForceRevealNextTurn |= 1 << unit.Owner;
+        if (node.unit && !IsAlliedWith(node.unit->Owner, unit.Owner))
+            std::atomic_ref(node.unit->ForceRevealNextTurn).fetch_or(1 << unit.Owner, std::memory_order_relaxed);
+}
+void CountTarget(Unit& target) {
+    std::atomic_ref count(target.TargetedCount);
+    for (uint8_t known = count; known < 255 && !count.compare_exchange_weak(known, uint8_t(known + 1));) {
+    }
+}
+
+bool HasDoubles(const std::vector<Unit*>& units) {
+    std::vector<const Unit*> places(std::bit_ceil(2 * units.size() + 1));
+    const size_t last = places.size() - 1;
+    for (const Unit* unit : units) {
+        constexpr uint64_t scatter = 0x9E3779B97F4A7C15;
+        size_t place = (reinterpret_cast<uintptr_t>(unit) / alignof(Unit) * scatter >> 32) & last;
+        while (places[place] && places[place] != unit) place = (place + 1) & last;
+        if (std::exchange(places[place], unit)) return true;
+    }
+    return false;
 }
 
 // One that stands twice in a list would move twice: the second entry goes.
-template <class Action>
-void ForEachOnce(UnitList& list, const char* kind, Action&& action) {
-    UnitWalk seen;
-    UnitAhead later(list, 6);
-    for (auto node = list.begin(); node != list.end(); later.Follow()) {
-        if (const Unit* unit = later.Get()) {
-            __builtin_prefetch(&unit->Timestamps);
-            FetchMemory<3 * LineOfCache>(unit);
-        }
-        if (seen.Visit(*node->unit)) {
-            action(*node->unit);
-            ++node;
-            continue;
-        }
-        LogInfo("%lld: Double added %s found %d %s!\n", static_cast<long long>(World().tick), kind,
-                int(node->unit->UID), GetDisplayName(*node->unit).c_str());
-        node = list.erase(node);
-    }
+void DropDoubles(UnitList& list, const char* kind) {
+    const UnitWalk seen;
+    std::erase_if(list, [&](const UnitNode& node) {
+        if (seen.Visit(*node.unit)) return false;
+        LogInfo("%lld: Double added %s found %d %s!\n", static_cast<long long>(World().tick), kind, int(node.unit->UID),
+                GetDisplayName(*node.unit).c_str());
+        return true;
+    });
+}
+
+std::vector<Unit*> ListUnitsAndMissiles() {
+    std::vector<Unit*> all = ListUnits(World().missiles);
+    const std::vector<Unit*>& units = ListUnitsOnMap();
+    all.insert(all.end(), units.begin(), units.end());
+    return all;
 }
 
 // Groups whose members somebody has just seen for the first time are attacked as groups.
@@ -158,17 +187,27 @@ void AttackGroupsInSight(const std::vector<Unit*>& sighted) {
 }
 
 void PrepareHeadWorld() {
-    WorldState& world = World();
-    RecountTargetedUnits();
+    std::vector<Unit*> all = ListUnitsAndMissiles();
+    if (HasDoubles(all)) {
+        DropDoubles(World().units, "unit");
+        DropDoubles(World().missiles, "missile");
+        all = ListUnitsAndMissiles();
+    }
     ForEachCity([](const City&, Unit& unit) {
         if (unit.NotifyFlags) unit.NotifyFlags = 0;
         RevealBlockersOf(unit);
     });
-    ForEachOnce(world.units, "unit", [](Unit& unit) {
+    ForEachFront(all, [](Unit& unit, size_t) {
         unit.NotifyFlags = 0;
+        unit.TargetedCount = unit.AutoTargetedCount = 0;
+        if (!unit.CurrentOrder.empty()) __builtin_prefetch(&unit.CurrentOrder.front());
+        __builtin_prefetch(unit.PotentialBlockers.data());
+    });
+    ForEachFront(all, [](const Unit& unit, size_t) {
+        for (const UnitOrder& order : unit.CurrentOrder)
+            if (order.kind == otAttack && order.target) CountTarget(*order.target);
         RevealBlockersOf(unit);
     });
-    ForEachOnce(world.missiles, "missile", [](Unit& missile) { missile.NotifyFlags = 0; });
     AttackGroupsInSight(StepContacts());
 }
 
@@ -210,9 +249,21 @@ void PrepareReferenceWorld() {
 }
 
 void RegisterAllAttacks() {
-    UnitWalk registered;
-    for (const UnitNode& node : World().units)
-        if (!registered.IsMarked(*node.unit)) RegisterAttacks(*node.unit, registered);
+    const std::vector<Unit*>& units = ListUnitsOnMap();
+    std::vector<const Unit*> targets(units.size());  // the first of each
+    ForEachFront(units, [&](const Unit& unit, size_t i) {
+        for (const UnitOrder& order : unit.CurrentOrder)
+            if (order.kind == otAttack && !targets[i]) targets[i] = order.target;
+    });
+    const UnitWalk registered;
+    for (size_t i = 0; i < units.size(); i++) {
+        constexpr size_t lead = 16;
+        if (i + lead < units.size() && targets[i + lead]) {
+            FetchMemory<FrontOfUnit>(units[i + lead]);
+            FetchMemory<FrontOfUnit>(targets[i + lead]);
+        }
+        if (targets[i] && !registered.IsMarked(*units[i])) RegisterAttacks(*units[i], registered);
+    }
 }
 
 void WithdrawForces() {
@@ -314,18 +365,6 @@ void TurnToOthersOfGroups(const std::vector<LostMember>& lost) {
 }
 
 }  // namespace
-
-void RecountTargetedUnits() {
-    WorldState& world = World();
-    UnitList* lists[] = {&world.units, &world.missiles};
-    for (const UnitList* list : lists)
-        for (Unit& unit : FetchFronts(*list)) unit.TargetedCount = unit.AutoTargetedCount = 0;
-    for (const UnitList* list : lists)
-        for (const Unit& unit : FetchFronts(*list))
-            for (const UnitOrder& order : unit.CurrentOrder)
-                if (order.kind == otAttack && order.target && order.target->TargetedCount < 255)
-                    order.target->TargetedCount++;
-}
 
 void PerformAll(float dt) {
     bool decides = World().isHead;

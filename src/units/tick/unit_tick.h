@@ -6,7 +6,6 @@ struct Unit;
 
 // One tick of the calling thread's world.
 void PerformAll(float dt);
-void RecountTargetedUnits();
 
 void HeadWorldStep(Unit& unit, float dt);
 void ReferenceWorldStep(Unit& unit, float dt);

@@ -1,6 +1,7 @@
 #include "moving_units.h"
 #include "rules/units/values.h"
 #include "units/orders/new_orders.h"
+#include "units/unit_fetch.h"
 #include "units/unit_group.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
@@ -54,4 +55,14 @@ TEST_F(UnitTick, FollowersKeepTheirPlacesAndGetANewLeader) {
     Tick();
     EXPECT_EQ(second.CurrentOrder.empty() + third.CurrentOrder.empty(), 1);
     EXPECT_EQ(third.Group->leader, second.CurrentOrder.empty() ? &second : &third);
+}
+
+TEST_F(UnitTick, WhoStandsTwiceInTheListHasOneStep) {
+    Unit& tank = Add("Tank", 0, 0.3f, 0.3f);
+    Unit& other = Add("Tank", 0, 0.301f, 0.3f);
+    for (Unit* unit : {&other, &tank}) world.units.push_back({unit, 0});
+    Tick();
+    std::vector<Unit*> left = ListUnits(world.units);
+    std::ranges::sort(left);
+    EXPECT_THAT(left, ElementsAre(std::min(&tank, &other), std::max(&tank, &other)));
 }

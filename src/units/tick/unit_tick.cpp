@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "core/log.h"
+#include "core/memory/scratch_list.h"
 #include "effects/trail.h"
 #include "net/message_queue.h"
 #include "players/player.h"
@@ -134,7 +135,9 @@ void CountTarget(Unit& target) {
 }
 
 bool HasDoubles(const std::vector<Unit*>& units) {
-    std::vector<const Unit*> places(std::bit_ceil(2 * units.size() + 1));
+    ScratchList<const Unit*> table;
+    std::vector<const Unit*>& places = table.items;
+    places.assign(std::bit_ceil(2 * units.size() + 1), nullptr);
     const size_t last = places.size() - 1;
     for (const Unit* unit : units) {
         constexpr uint64_t scatter = 0x9E3779B97F4A7C15;

@@ -233,6 +233,7 @@ void Blasts(benchmark::State& state) {
     TimeOfAFrame = 0;
     displayWorld->explosionsShared.clear();
     displayWorld->pollutionClouds.clear();
+    displayWorld->settledFallout.clear();
 }
 BENCHMARK(Blasts)
     ->ArgNames({"globe", "zoom", "over"})

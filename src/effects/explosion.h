@@ -47,6 +47,7 @@ struct PollutionCloud {
     int32_t seed = 0;
     int32_t period = 0;  // of the flicker
     bool fallout = false;
+    int64_t settledTick = 0;  // its amount, below 0, goes on falling from there
 };
 
 struct LaunchSmoke {

@@ -131,13 +131,22 @@ static LaunchSmoke ReadSmoke(Parser& reader) {
     return smoke;
 }
 
+static std::vector<PollutionCloud> ListClouds(const WorldState& world) {
+    std::vector<PollutionCloud> clouds(world.pollutionClouds.begin(), world.pollutionClouds.end());
+    for (PollutionCloud cloud : world.settledFallout) {
+        cloud.amount -= float(world.tick - cloud.settledTick) * TickTime;
+        clouds.push_back(cloud);
+    }
+    return clouds;
+}
+
 void WriteExplosionSections(FileStruct& file) {
     const WorldState& world = *GetCurrentWorld();
     file.Printf("[EXPLOSIONS]\n");
     for (const Explosion& explosion : world.explosions) WriteExplosion(file, explosion);
     for (const Explosion& explosion : world.explosionsShared) WriteExplosion(file, explosion);
     file.Printf("[POLLUTION]\n");
-    for (const PollutionCloud& cloud : world.pollutionClouds) WriteCloud(file, cloud);
+    for (const PollutionCloud& cloud : ListClouds(world)) WriteCloud(file, cloud);
     file.Printf("[SMOKE]\n");
     for (const LaunchSmoke& smoke : world.launchSmoke) WriteSmoke(file, smoke);
 }
@@ -215,7 +224,7 @@ static void Exchange(BitExchange& form, PollutionCloud& cloud) {
 }
 
 void WriteExplosionsToBitStream(BitStream& stream) {
-    const WorldState& world = *GetCurrentWorld();
+    const WorldState& world = *referenceWorld;  // the head world keeps none, and may be the one that is written
     BitExchange form = BitExchange::Writer(stream);
     for (const PooledList<Explosion>* list : {&world.explosions, &world.explosionsShared}) {
         stream.WriteUInt32(uint32_t(list->size()));
@@ -227,8 +236,9 @@ void WriteExplosionsToBitStream(BitStream& stream) {
             Exchange(form, explosion, type, viewers);
         }
     }
-    stream.WriteUInt32(uint32_t(world.pollutionClouds.size()));
-    for (PollutionCloud cloud : world.pollutionClouds) Exchange(form, cloud);
+    std::vector<PollutionCloud> clouds = ListClouds(world);
+    stream.WriteUInt32(uint32_t(clouds.size()));
+    for (PollutionCloud& cloud : clouds) Exchange(form, cloud);
 }
 
 bool ReadExplosionsFromBitStream(BitStream& stream) {
@@ -255,6 +265,7 @@ bool ReadExplosionsFromBitStream(BitStream& stream) {
         }
     }
     world.pollutionClouds.clear();
+    world.settledFallout.clear();
     if (!stream.ReadCount(count, cloudBits)) return false;
     while (count-- > 0) {
         PollutionCloud cloud;

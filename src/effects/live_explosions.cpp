@@ -168,15 +168,32 @@ static void StepExplosions(PooledList<Explosion>& explosions, float dt) {
 
 float RandomDirection() { return float(RandomBelow(360)) * Pi / 180; }
 
+// Fallout gathers through a long war. Once it has faded in, nothing about it changes any more that needs a step.
+static void SettleFallout(WorldState& world) {
+    for (auto cloud = world.pollutionClouds.begin(); cloud != world.pollutionClouds.end();) {
+        const auto next = std::next(cloud);
+        if (cloud->fallout && cloud->timer <= 0) {
+            cloud->settledTick = world.tick;
+            world.settledFallout.splice(world.settledFallout.begin(), world.pollutionClouds, cloud);
+        }
+        cloud = next;
+    }
+}
+
 void UpdateExplosions(float dt) {
     WorldState& world = *GetCurrentWorld();
+    if (world.isHead) {  // nobody looks at it: there all is over with its tick
+        world.launchSmoke.clear();
+        world.pollutionClouds.clear();
+        world.explosions.clear();
+        world.explosionsShared.clear();
+        return;
+    }
     StepSmoke(world.launchSmoke, dt);
     world.pollutionClouds.remove_if([&](PollutionCloud& cloud) { return StepCloud(cloud, dt); });
-    for (PooledList<Explosion>* explosions : {&world.explosions, &world.explosionsShared})
-        if (world.isHead)
-            explosions->clear();  // nobody looks at it, so there they are over with their tick
-        else
-            StepExplosions(*explosions, dt);
+    SettleFallout(world);
+    StepExplosions(world.explosions, dt);
+    StepExplosions(world.explosionsShared, dt);
 }
 
 void CreateLaunchSmoke(const GlobePoint& place, const Vec3& direction, Unit& launcher, const MissileType& type) {

@@ -90,9 +90,10 @@ struct WorldState {
     UnitHash unitHash;
     std::list<FadingUnit> fadingUnits;
 
-    PooledList<Explosion> explosions;        // drawn as sprites, lowest first
-    PooledList<Explosion> explosionsShared;  // with a 3D effect, in order of creation
-    std::list<PollutionCloud> pollutionClouds;
+    PooledList<Explosion> explosions;           // drawn as sprites, lowest first
+    PooledList<Explosion> explosionsShared;     // with a 3D effect, in order of creation
+    std::list<PollutionCloud> pollutionClouds;  // newest first
+    std::list<PollutionCloud> settledFallout;   // what is left of them for the rest of the game, likewise
     std::list<LaunchSmoke> launchSmoke;
     std::list<Beam> beams;
 

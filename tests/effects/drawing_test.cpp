@@ -36,6 +36,7 @@ TEST_F(Effects, ANuclearBlastRisesAndLeavesMarkedGroundOnMapAndGlobe) {
     for (bool globe : {false, true}) {
         SCOPED_TRACE(globe);
         referenceWorld->pollutionClouds.clear();
+        referenceWorld->settledFallout.clear();
         LookAt(Place(6, 33), 10, globe);
         const Vec2 foot = OnScreen(place), cap = foot + Vec2{0, -70}, beside = foot + Vec2{200, 0};
         Pixels before = Picture();

@@ -128,6 +128,7 @@ TEST_F(Scene, LightsGoOutWhereTheyWereHitAndComeBackWithAnEarlierState) {
     Detonate("nuke_1000", cairo);
     referenceWorld->explosionsShared.clear();
     referenceWorld->pollutionClouds.clear();
+    referenceWorld->settledFallout.clear();
     const std::array<int, 2> hit = measure();
     for (size_t i : {0u, 1u}) EXPECT_LT(hit[i], whole[i] * 9 / 10) << i;
     EXPECT_LT(map.Texture->copiedLightPixels - copied, 10000);
@@ -158,6 +159,7 @@ TEST_F(Scene, WhatChangesOnTheGroundIsSeenWhileTheViewStandsStill) {
         Detonate("nuke_1000", city);
         referenceWorld->explosionsShared.clear();
         referenceWorld->pollutionClouds.clear();
+        referenceWorld->settledFallout.clear();
         Settle();
         EXPECT_LT(measure(), whole * 9 / 10) << name;
     }

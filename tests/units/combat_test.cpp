@@ -181,6 +181,29 @@ TEST_F(Combat, LastingEffectsWeakenButSpareWhatTheyMust) {
     }
 }
 
+TEST_F(Combat, FalloutStaysForGoodAndGoesOnThinning) {
+    world.isHead = false;
+    CreateExplosion(0, 0.3f, 0.3f, 1, FindExplosionTypeByName("nuke_100"), GroundVariant);
+    auto step = [&](int times) {
+        constexpr int ticks = 20;
+        for (; times > 0; times--, world.tick += ticks) UpdateExplosions(ticks * TickTime);
+    };
+    step(2000);
+    EXPECT_TRUE(world.pollutionClouds.empty());
+    ASSERT_EQ(world.settledFallout.size(), 1u);
+    std::vector<float> amounts;
+    for (int i = 0; i < 2; i++) {
+        BitStream stream;
+        WriteExplosionsToBitStream(stream);
+        ASSERT_TRUE(ReadExplosionsFromBitStream(stream));
+        ASSERT_EQ(world.pollutionClouds.size(), 1u);
+        amounts.push_back(world.pollutionClouds.front().amount);
+        step(100);
+    }
+    EXPECT_LT(amounts[0], 0);
+    EXPECT_NEAR(amounts[0] - amounts[1], 5, 0.1f);
+}
+
 TEST_F(Combat, ExplosionsAreSavedAndSent) {
     ExplosionType* type = FindExplosionTypeByName("nuke_100");
     ASSERT_TRUE(type);

@@ -113,12 +113,13 @@ void DropSurplusGlows(std::vector<GroundMark>& glows, const MapStruct& map) {
 }
 
 void AppendClouds(const WorldState& world, std::vector<GroundMark>& scorch, std::vector<GroundMark>& pollution) {
-    for (const PollutionCloud& cloud : world.pollutionClouds) {
-        if (DrawScorchMarks) scorch.push_back({cloud.x, cloud.y, cloud.scorch, PaletteWhite, cloud.seed});
-        if (!DrawPollution || cloud.size <= 0) continue;
-        GroundMark& mark = pollution.emplace_back(GroundMark{cloud.x, cloud.y, 0});
-        mark.radiusKm = GetCloudColor(cloud, mark.color);
-    }
+    for (const std::list<PollutionCloud>* clouds : {&world.pollutionClouds, &world.settledFallout})
+        for (const PollutionCloud& cloud : *clouds) {
+            if (DrawScorchMarks) scorch.push_back({cloud.x, cloud.y, cloud.scorch, PaletteWhite, cloud.seed});
+            if (!DrawPollution || cloud.size <= 0) continue;
+            GroundMark& mark = pollution.emplace_back(GroundMark{cloud.x, cloud.y, 0});
+            mark.radiusKm = GetCloudColor(cloud, mark.color);
+        }
 }
 
 }  // namespace

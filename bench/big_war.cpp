@@ -42,6 +42,7 @@
 #include "session/game_speed_table.h"
 #include "session/head_world.h"
 #include "session/loading.h"
+#include "session/replay.h"
 #include "session/simulation_thread.h"
 #include "session/simulation_tick.h"
 #include "session/unit_placing.h"
@@ -319,15 +320,27 @@ void MeasureWar(size_t units, int64_t ticks) {
                 copied - start, firstTick, declaration, changeOfHands, Megabytes("VmHWM:"), fingerprint);
 }
 
+// A recording grows as long as the game goes on.
+long GetReplayMegabytes() {
+    size_t bytes = 0;
+    constexpr size_t besideData = sizeof(ReplayBlock) + 2 * sizeof(size_t);
+    if (Session.replayRecorder)
+        for (const ReplayBlock& block : Session.replayRecorder->blocks) bytes += block.data.capacity() + besideData;
+    return long(bytes >> 20);
+}
+
 void MeasureMatch(int64_t lastTick) {
     constexpr int64_t Minute = 3600, Period = 5 * Minute;
     StartGame(-1);
-    std::puts("Conquest on the Earth, computer players thinking\nminute  units  ticks/s  longest frame ms  memory MB");
+    std::puts(
+        "Conquest on the Earth, computer players thinking\nminute  units  ticks/s  longest frame ms  memory MB  of it "
+        "replay MB");
     while (referenceWorld->tick < lastTick) {
         const Stretch stretch = Play(std::min(Period, lastTick - referenceWorld->tick));
         if (!stretch.ticks) break;
-        std::printf("%6d %6zu %8.0f %17.0f %10ld\n", int(referenceWorld->tick / Minute), stretch.meanUnits,
-                    1000 * double(stretch.ticks) / stretch.milliseconds, stretch.longestFrame, Megabytes("VmRSS:"));
+        std::printf("%6d %6zu %8.0f %17.0f %10ld %16ld\n", int(referenceWorld->tick / Minute), stretch.meanUnits,
+                    1000 * double(stretch.ticks) / stretch.milliseconds, stretch.longestFrame, Megabytes("VmRSS:"),
+                    GetReplayMegabytes());
     }
     std::printf("fingerprint %08x at tick %lld\n", Fingerprint(), static_cast<long long>(referenceWorld->tick));
 }

@@ -66,8 +66,7 @@ static void CountStrike(const Explosion& explosion) {
     map.TicksWithoutWarheadsForPlayer = 0;
 }
 
-// The reference world draws its sprites from the lowest up. New ones stand near one of the ends, so that both are
-// searched at once.
+// Sprites are drawn from the lowest up. New ones stand near one of the ends, so that both are searched at once.
 static auto FindPlaceByHeight(PooledList<Explosion>& list, float height) {
     auto first = list.begin(), end = list.end();
     while (first != end && first->height <= height) {
@@ -87,8 +86,7 @@ Explosion* CreateExplosion(int32_t lightGroup, float mapX, float mapY, float hei
 
     const bool hasShape = type->shape != nullptr;
     PooledList<Explosion>& list = hasShape ? world->explosionsShared : world->explosions;
-    const bool isDrawnInOrder = !hasShape && !world->isHead;
-    Explosion& explosion = *list.emplace(isDrawnInOrder ? FindPlaceByHeight(list, height) : list.end());
+    Explosion& explosion = *list.emplace(hasShape ? list.end() : FindPlaceByHeight(list, height));
     explosion.x = mapX;
     explosion.y = mapY;
     explosion.height = height;

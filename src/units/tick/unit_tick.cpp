@@ -203,8 +203,6 @@ void PrepareHeadWorld() {
     ForEachFront(all, [](Unit& unit, size_t) {
         unit.NotifyFlags = 0;
         unit.TargetedCount = unit.AutoTargetedCount = 0;
-        if (!unit.CurrentOrder.empty()) __builtin_prefetch(&unit.CurrentOrder.front());
-        __builtin_prefetch(unit.PotentialBlockers.data());
     });
     ForEachFront(all, [](const Unit& unit, size_t) {
         for (const UnitOrder& order : unit.CurrentOrder)

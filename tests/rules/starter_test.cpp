@@ -27,7 +27,8 @@ TEST(StarterRules, LeadToEveryUnitAndWeapon) {
     RecomputeProjectedValues(-1);
 
     for (const UnitType* type : UnitTypes()) {
-        EXPECT_TRUE(IsAvailableToPlayer(*type, 0)) << type->Name;
+        EXPECT_TRUE(IsAvailableToPlayer(type->ChangeTypeOnTech ? *type->ChangeTypeOnTechTarget : *type, 0))
+            << type->Name;
         EXPECT_TRUE(type->Class) << type->Name << " has no tab of production";
         for (int property = 0; property < NumericPropertyCount; property++)
             EXPECT_TRUE(std::isfinite(GetProjectedValue(*type, property, 0))) << type->Name << " " << property;

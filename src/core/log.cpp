@@ -1,11 +1,16 @@
 #include "core/log.h"
 
+#include <algorithm>
 #include <cstdarg>
 #include <cstring>
 #include <ctime>
 #include <fcntl.h>
 #include <malloc.h>
+#include <map>
+#include <mutex>
 #include <string>
+#include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "core/files/folders.h"
@@ -34,6 +39,17 @@ void AppendLogLine(const char* mark, const std::string& text) {
     AppendLogText(std::string(stamp) + mark + " " + text);
 }
 
+// A full log becomes the old one, and the next line begins a new one. Of several writers that find it full only the one
+// that locks it does so, and only while it still has the name.
+static void PutAwayFullLog(int file, const std::string& path) {
+    constexpr off_t fullBytes = 8 << 20;
+    struct stat own {
+    }, named{};
+    if (fstat(file, &own) != 0 || own.st_size < fullBytes || flock(file, LOCK_EX | LOCK_NB) != 0) return;
+    if (stat(path.c_str(), &named) == 0 && named.st_ino == own.st_ino)
+        std::rename(path.c_str(), UserPath("Fatal_old.txt").c_str());
+}
+
 void AppendLogText(std::string text) {
     if (text.empty() || text.back() != '\n') text += '\n';
     const std::string path = UserPath("Fatal.txt");
@@ -41,8 +57,41 @@ void AppendLogText(std::string text) {
     if (file < 0 || write(file, text.data(), text.size()) != ssize_t(text.size()))
         // The log itself can't be written: the terminal is all that is left.
         std::fputs(text.c_str(), stderr);
-    if (file >= 0) close(file);
+    if (file < 0) return;
+    PutAwayFullLog(file, path);
+    close(file);
 }
+
+namespace {
+
+// What comes from outside may give cause for the same warning as often as somebody likes. Of each one so many are
+// written in a minute, the others are counted. Known by its format, which is a constant.
+class RepeatedWarnings {
+  public:
+    // False when it isn't to be written. `left` counts those that weren't before it.
+    bool Pass(const char* format, int& left) {
+        constexpr int mostInPeriod = 500;
+        constexpr time_t period = 60;
+        const time_t now = std::time(nullptr);
+        std::lock_guard hold(m_lock);
+        Count& count = m_counts[format];
+        if (now >= count.begun + period || now < count.begun) {
+            left = std::max(0, count.number - mostInPeriod);
+            count = {now, 0};
+        }
+        return ++count.number <= mostInPeriod;
+    }
+
+  private:
+    struct Count {
+        time_t begun = 0;
+        int number = 0;
+    };
+    std::mutex m_lock;
+    std::map<const char*, Count> m_counts;
+};
+
+}  // namespace
 
 void LogInfo(const char* format, ...) {
     va_list arguments;
@@ -52,6 +101,10 @@ void LogInfo(const char* format, ...) {
 }
 
 void LogWarning(const char* format, ...) {
+    static RepeatedWarnings& repeated = *new RepeatedWarnings;  // threads may warn until the very end
+    int left = 0;
+    if (!repeated.Pass(format, left)) return;
+    if (left > 0) AppendLogLine("WARNING::", std::to_string(left) + " more warnings like the next one were left out\n");
     va_list arguments;
     va_start(arguments, format);
     AppendLogLine("WARNING::", FormatList(format, arguments));

@@ -180,6 +180,13 @@ int ReadMessagePlayer(GameMessage& message, BitStream& stream) {
     return 0;
 }
 
+float ReadMessageShare(GameMessage& message, BitStream& stream) {
+    float share = 0;
+    stream.ReadFloat(share);
+    if (!(share >= 0 && share <= 1)) message.valid = false;
+    return share;
+}
+
 static int OwnerOfUnitAt(BitStream& stream, size_t bit) {
     uint32_t uid = 0;
     stream.SetReadPosition(bit);

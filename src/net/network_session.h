@@ -90,6 +90,7 @@ struct NetworkSession {
     std::string lobbyPassword;
     uint64_t lobbyId = 0;
     uint64_t hostSteamId = 0;
+    NetPeer introduction;             // what this process said of itself when it joined
     PeerList connectedPeers;          // newest first
     PeerList laggingPeers;            // copies
     PeerList leftPeers;               // their players stay reserved

@@ -73,6 +73,7 @@ void JoinSession(uint64_t hostSteamId, const char* reconnectName) {
     Session.joinPhase = reconnectName ? RejoinRequested : JoinedNormally;
     NetPeer own = MakeOwnPeer();
     if (reconnectName) own.idText = reconnectName;
+    Session.introduction = own;
     BitStream stream;
     stream.WriteByte(reconnectName ? ID_RECONNECT_REQUEST : ID_GAME_INFO_REQUEST);
     WriteJoinRequest(stream, own);

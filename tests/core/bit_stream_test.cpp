@@ -87,6 +87,17 @@ TEST(BitStream, ShortOrHostileStreamsFailWithoutEffect) {
     EXPECT_FALSE(stream.ReadBit());
 }
 
+TEST(BitStream, NumbersAreFinite) {
+    for (float number : {std::nanf(""), HUGE_VALF, -HUGE_VALF}) {
+        BitStream stream;
+        stream.WriteVec3({1, number, 3});
+        Vec3 read{4, 5, 6};
+        EXPECT_FALSE(stream.ReadVec3(read));
+        EXPECT_EQ(read, Vec3(4, 5, 6));
+        EXPECT_TRUE(stream.Exhausted());
+    }
+}
+
 namespace {
 
 struct Order {

@@ -38,6 +38,21 @@ TEST(Log, LinesOfManyThreadsStayWhole) {
     EXPECT_EQ(lines, 400);
 }
 
+TEST(Log, NobodyFillsTheDisk) {
+    const TestFolders folders;
+    for (int i = 0; i < 10000; ++i) LogWarning("refused %d\n", i);
+    LogWarning("Another\n");
+    const std::string log = folders.Log();
+    EXPECT_LT(log.size(), 100'000u);
+    EXPECT_THAT(log, testing::HasSubstr("refused 0\n"));
+    EXPECT_THAT(log, testing::EndsWith("Another\n"));
+
+    folders.Put(folders.User() + "Fatal.txt", std::string(9 << 20, 'x'));
+    for (const char* line : {"Last of the old\n", "First of the new\n"}) LogInfo("%s", line);
+    EXPECT_THAT(folders.Log(), testing::MatchesRegex(FormatText("%sINFO:: First of the new\n", Stamp)));
+    EXPECT_THAT(folders.Text(folders.User() + "Fatal_old.txt"), testing::EndsWith("Last of the old\n"));
+}
+
 TEST(Failure, GuardsAreOfTheirThread) {
     const GuardedLoad guard;
     bool other = true;

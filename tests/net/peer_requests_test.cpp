@@ -172,6 +172,24 @@ TEST_F(PeerRequests, ATechnologyStandsInTheQueueOnce) {
     EXPECT_EQ(headWorld->players[1].CurrentResearch.size(), 1u);
 }
 
+TEST_F(PeerRequests, SharesOfTheOutputArePartsOfAWhole) {
+    auto divide = [](std::array<float, 3> shares) {
+        BitStream stream;
+        StartPlayerMessage(stream, ID_SET_AP_SPLIT, 1);
+        for (float share : shares) stream.WriteFloat(share);
+        Receive(stream, WirePeer);
+        return headWorld->players[1].APValue;
+    };
+    const std::array<float, 3> sound = divide({0.6f, 0.3f, 0.1f});
+    EXPECT_GT(sound[0], sound[2]);
+    for (float wrong : {1001.0f, -1.0f, std::nanf("")})
+        for (int place = 0; place < 3; place++) {
+            std::array<float, 3> shares{0.3f, 0.3f, 0.3f};
+            shares[place] = wrong;
+            EXPECT_EQ(divide(shares), sound) << wrong;
+        }
+}
+
 TEST_F(PeerRequests, APauseComesAlsoWithoutTheConfirmationOfHimWhoAskedForIt) {
     BitStream stream;
     stream.WriteByte(ID_PAUSE_REQUEST);

@@ -1,5 +1,7 @@
 #include "headless_game.h"
+#include "net/messages/kinds.h"
 #include "net/messages/ratings.h"
+#include "remote_wire.h"
 
 namespace {
 
@@ -55,6 +57,36 @@ TEST(Rating, ALonePlayerGainsMoreAgainstATeam) {
     EXPECT_EQ(ComputeRating(1, false), 75);
     GetSessionSetup().RatedMatch = false;
     EXPECT_EQ(ComputeRating(0, false), 100);
+}
+
+// Its result is signed into the own account at once.
+TEST(Rating, AHostChangesItNoFurtherThanARatedGameCan) {
+    HeadlessGame game;
+    const std::vector<std::string>& told = ConnectWire(0, 1, true).sent;
+    Session.introduction.baseRating = 400;
+    Session.introduction.gamesCount = 20;
+    const struct {
+        bool rated;
+        SessionState state;
+        int rating, games;
+        bool counts;
+    } cases[] = {
+        {true, InGame, 440, 21, true},      {true, InGame, 360, 20, true},   {true, InGame, 460, 21, false},
+        {true, InGame, 0, 0, false},        {true, InGame, 440, 22, false},  {true, InGame, 440, 19, false},
+        {true, InGameRoom, 440, 21, false}, {false, InGame, 440, 21, false},
+    };
+    for (const auto& one : cases) {
+        const size_t before = told.size();
+        GetSessionSetup().RatedMatch = one.rated;
+        Session.sessionState = one.state;
+        BitStream stream;
+        stream.WriteByte(ID_RATING_RESULT);
+        stream.WriteInt64(WirePeer);
+        stream.WriteUInt32(uint32_t(one.rating));
+        stream.WriteUInt32(uint32_t(one.games));
+        Receive(stream, WireHost);
+        EXPECT_EQ(told.size(), before + one.counts) << one.rating << " after " << one.games;
+    }
 }
 
 }  // namespace

@@ -235,13 +235,20 @@ bool BitStream::ReadInt64(int64_t& value) {
 bool BitStream::ReadFloat(float& value) {
     uint32_t read;
     if (!ReadUInt32(read)) return false;
-    value = std::bit_cast<float>(read);
+    const float number = std::bit_cast<float>(read);
+    if (!std::isfinite(number)) {
+        Fail();
+        return false;
+    }
+    value = number;
     return true;
 }
 
 bool BitStream::ReadVec3(Vec3& value) {
-    if (!Has(96)) return false;
-    return ReadFloat(value.z) && ReadFloat(value.y) && ReadFloat(value.x);
+    Vec3 read;
+    if (!Has(96) || !ReadFloat(read.z) || !ReadFloat(read.y) || !ReadFloat(read.x)) return false;
+    value = read;
+    return true;
 }
 
 const char* BitStream::TakeString(size_t& length) {

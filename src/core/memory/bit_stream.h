@@ -11,7 +11,8 @@ class PooledString;
 constexpr bool IsHostNetworkByteOrder() { return __BYTE_ORDER__ == __ORDER_BIG_ENDIAN__; }
 
 // The packed bits of messages, snapshots and replays. Bits go most significant first; numbers most significant byte
-// first. A read that finds too few bits gives false, leaves its target alone and marks the stream as exhausted.
+// first. A read that finds too few bits, or a number that isn't finite, gives false, leaves its target alone and marks
+// the stream as exhausted.
 class BitStream {
   public:
     BitStream() = default;
@@ -63,7 +64,7 @@ class BitStream {
     size_t ReadPosition() const { return m_read; }
     void SetReadPosition(size_t bit) { m_read = bit < m_bits ? bit : m_bits; }
     size_t BitsLeft() const { return m_bits - m_read; }
-    bool Exhausted() const { return m_exhausted; }  // some read found too few bits
+    bool Exhausted() const { return m_exhausted; }  // some read failed
     void Fail() { m_exhausted = true; }             // what was read makes no sense
     void Clear();                                   // empty again; keeps its room
 

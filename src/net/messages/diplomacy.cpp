@@ -118,8 +118,7 @@ void HandleAllianceUpdateRequest(BitStream& stream, const MessageSender&) {
 void DecodePayment(GameMessage& message, BitStream& stream) {
     message.int1 = ReadMessagePlayer(message, stream);
     message.int0 = ReadMessagePlayer(message, stream);
-    stream.ReadFloat(message.real0);
-    if (!(message.real0 <= 1)) message.valid = false;
+    message.real0 = ReadMessageShare(message, stream);
 }
 
 void ApplyPayment(GameMessage& message) {

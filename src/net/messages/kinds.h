@@ -201,6 +201,8 @@ Unit* FindMessageUnit(uint32_t uid, int id);
 Unit* ReadMessageUnit(GameMessage& message, BitStream& stream);  // by the id that comes next
 // A player's number; others make the message void and give 0.
 int ReadMessagePlayer(GameMessage& message, BitStream& stream);
+// A part of a whole, 0 to 1; others make the message void.
+float ReadMessageShare(GameMessage& message, BitStream& stream);
 
 // Usual speakers: the owner of the unit that comes first, the player whose number comes first.
 int OwnerOfFirstUnit(BitStream& stream);

@@ -38,7 +38,7 @@ Technology* ReadTechnology(GameMessage& message, BitStream& stream) {
 
 void DecodeAPSplit(GameMessage& message, BitStream& stream) {
     message.int1 = ReadMessagePlayer(message, stream);
-    for (float* share : {&message.vec2.x, &message.vec2.y, &message.vec2.z}) stream.ReadFloat(*share);
+    for (float* share : {&message.vec2.x, &message.vec2.y, &message.vec2.z}) *share = ReadMessageShare(message, stream);
 }
 
 void ApplyAPSplit(GameMessage& message) {
@@ -233,6 +233,7 @@ constexpr MessageKind PlayerSettingKinds[] = {
      .speaker = FirstPlayer},
     {.id = ID_INTELLIGENCE_UPDATE,
      .name = "ID_INTELLIGENCE_UPDATE",
+     .flags = AuthorityMessage,
      .decode = DecodeIntelligence,
      .apply = ApplyIntelligence,
      .onHost = HandleIntelligenceRequest,

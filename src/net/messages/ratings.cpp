@@ -17,6 +17,7 @@ namespace {
 
 constexpr double DecisiveLead = 500;  // in score
 constexpr int GamesThatProtect = 200;
+constexpr double MostOdds = 10;  // of a small team against a large one
 
 std::vector<NetPeer*> AllPeers() {
     std::vector<NetPeer*> all;
@@ -73,7 +74,7 @@ double RatePairing(const Contender& own, const Contender& other, bool provisiona
     double result = provisional ? 0 : std::clamp((own.score - other.score) * 0.5 / DecisiveLead + 0.5, 0.0, 1.0);
     double surprise = result - 1 / (std::pow(10, (other.rating - own.rating) / 400) + 1);
     double odds = std::pow(double(other.members) / own.members, 2);
-    return surprise * (surprise > 0 ? std::min(10.0, odds) : std::min(5.0, 1 / odds));
+    return surprise * (surprise > 0 ? std::min(MostOdds, odds) : std::min(5.0, 1 / odds));
 }
 
 double LargestChange(const NetPeer& peer) {
@@ -85,10 +86,24 @@ double ShareOfLoss(int games) { return games <= 10 ? 0.25 : games <= 25 ? 0.5 : 
 
 // ---- The messages ----
 
+// The own account is signed here: no host changes it by more than a rated game can. Who has come back brings a rating
+// that may hold the provisional result already.
+bool MayBecomeOwnRating(int rating, int games) {
+    if (Session.isHost) return true;
+    const NetPeer& brought = Session.introduction;
+    if (!GetSessionSetup().RatedMatch || Session.sessionState != InGame || brought.baseRating < 0) return false;
+    const double most = LargestChange(brought) * (GetSessionSetup().PredefinedTeams ? MostOdds : 1) *
+                        (Session.joinPhase == Rejoined ? 2 : 1);
+    return std::abs(rating - brought.baseRating) <= most && games >= brought.gamesCount &&
+           games <= brought.gamesCount + 1;
+}
+
 void TakeRatingResult(NetPeer& peer, int rating, int games) {
+    const bool own = peer.steamId == GetOwnSteamId();
+    if (own && !MayBecomeOwnRating(rating, games)) return;
     peer.rating = rating;
     peer.gamesCount = std::max(games, 0);
-    if (peer.steamId != GetOwnSteamId() || peer.slot == -1) return;
+    if (!own || peer.slot == -1) return;
     peer.shownRating = rating;
     Happened.ratingEarned(rating, peer.gamesCount);
 }
@@ -206,6 +221,7 @@ void PublishOwnRating() {
     // Before the game has been rated its values are only those with which the player came.
     if (!own || !ThisAccount.signedIn || !Session.RatedGame || own->rating == -1 || own->slot == -1) return;
     if (own->rating == ThisAccount.rating && own->gamesCount == ThisAccount.games) return;
+    if (!MayBecomeOwnRating(own->rating, own->gamesCount)) return;
     own->shownRating = own->rating;
     Happened.ratingEarned(own->rating, own->gamesCount);
 }

@@ -59,7 +59,7 @@ TEST_F(Duties, ABaseKeepsItsPatrolsInTheAir) {
 }
 
 TEST_F(Duties, AnAircraftWhoseBaseIsGoneFliesOnFromWhereItIs) {
-    Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
     ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", 300, 0)));
     ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
     const Unit& aircraft = *base.LaunchedHosted.front().unit;
@@ -85,7 +85,7 @@ TEST_F(Duties, TroopsGoAboardAndAshoreAgain) {
 }
 
 TEST_F(Duties, AnIntruderIsReportedAndALostFighterIsReplacedFromTheReserve) {
-    Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
     Add("Fighter", enemy, Near("Madrid", -40, 200));
     EXPECT_TRUE(Play([] { return WasTold(2173); }, 200));
     ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", 300, 0)));

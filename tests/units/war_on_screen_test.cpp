@@ -59,6 +59,7 @@ TEST_F(WarOnScreen, ALessonHearsOfTheFightersThatABaseSendsUp) {
                                      "tutorial.txt");
     LoadTutorialScript(lesson);
     Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
+    ASSERT_TRUE(game.RunUntil([&] { return game.SetSpeed(4), GetLongestActivationDelay(base) == 0; }));
     Stock(enemy, "CruiseMissile", 16);
     Add("Bomber", enemy, Near("Madrid", -40, 260));
     game.LookAt(base.Position.mapX, base.Position.mapY, 12);

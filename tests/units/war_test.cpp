@@ -30,7 +30,7 @@ TEST_F(War, ABaseSendsFightersAgainstADistantBomberAtHomeAndAtAnAlly) {
         SCOPED_TRACE(city);
         Unit& bomber = Add("Bomber", enemy, Near(city, -40, 260));
         Move(bomber, Near(city, -2000, 260));
-        Unit& base = Add("AirBase", LocalPlayer, Near(city, -40, 60));
+        Unit& base = AddReadyBase(Near(city, -40, 60));
         ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 100));
         EXPECT_GT(DistanceKmToUnit(base, &bomber), 190);
         size_t most = 0;
@@ -75,7 +75,7 @@ TEST_F(War, TheBombersOfAStrikePlanDropWhatTheyCarry) {
 
 TEST_F(War, ABaseThatIsToldToAttackStrikesWithWhatItsBombersCarry) {
     Stock(LocalPlayer, "NuclearCruiseMissile", 16);
-    Unit& base = Add("AirBase", LocalPlayer, Near("Moscow", -1500, 100));
+    Unit& base = AddReadyBase(Near("Moscow", -1500, 100));
     Unit& city = *CityNamed("Moscow").CityUnit[0];
     WeaponConfig* nuclear = FindWeaponConfig(*Type("Bomber"), "Nuclear");
     RequestUnitWeaponConfig(base, Type("Bomber"), nuclear);

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "units/combat/firing.h"
 #include "units/orders/new_orders.h"
 #include "warplan/planning_game.h"
 
@@ -71,6 +72,12 @@ class WatchedWar : public PlanningGame {
     }
     void Play(int ticks) {
         Play([] { return false; }, ticks);
+    }
+    // Its aircraft may take off: a new base needs a while.
+    Unit& AddReadyBase(const GlobePoint& place) {
+        Unit& base = Add("AirBase", LocalPlayer, place);
+        EXPECT_TRUE(Play([&] { return GetLongestActivationDelay(base) == 0; }, 2000));
+        return base;
     }
     // As the head world has it; for staging what no command does.
     static Unit& Deciding(const Unit& unit) {

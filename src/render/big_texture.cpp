@@ -282,6 +282,8 @@ static void OpenGround(MapStruct& map) {
     map.Texture = OpenBigTexture(map.TextureMap.c_str(), true);
     PumpSteamCallbacksWhileLoading();
     if (!map.Texture) return;
+    map.Texture->LightBlendAlpha = map.Lights.BlendAlpha;
+    map.Texture->LightBlendPower = map.Lights.BlendPower;
     map.TextureImage = map.Texture->Image;
     int width = 0, height = 0;
     if (map.TextureImage) GetLazyImageSize(map.TextureImage, width, height);
@@ -291,10 +293,7 @@ static void OpenGround(MapStruct& map) {
 void ListenForGround() {
     Happened.groundChosen.Tell(OpenGround);
     Happened.lightsWentOut.Tell([](MapStruct& map, const LightDamageArea& area) {
-        if (!map.Texture) return;
-        map.Texture->LightBlendAlpha = map.Lights.BlendAlpha;
-        map.Texture->LightBlendPower = map.Lights.BlendPower;
-        InvalidateBigTextureArea(*map.Texture, area);
+        if (map.Texture) InvalidateBigTextureArea(*map.Texture, area);
     });
     Happened.lightsCameBack.Tell([](MapStruct& map) {
         if (map.Texture) ResetLightDamage(*map.Texture);

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "core/files/settings.h"
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
@@ -75,11 +76,23 @@ void PlaceLabel(City& city, float height) {
     label.LabelVisible &= LabelGrid.Add(cells, &city);
 }
 
+// A disc that holds the whole number.
+struct Badge {
+    float radius, textScale;
+};
+Badge MeasureBadge(const City& city, int fontSize) {
+    const float lineHeight = float(GetFontLineHeight(fontSize)), usual = MarkerOf(city).width / 3.75f;
+    Badge badge{usual, usual * 1.5f / lineHeight};
+    if (fontSize <= 1 && badge.textScale < 1) badge = {lineHeight / 1.5f, 1};
+    constexpr float DigitHeight = 0.62f;  // of the line
+    badge.radius = std::max(badge.radius,
+                            1 + badge.textScale / 2 * std::hypot(city.Marker.BadgeTextWidth, DigitHeight * lineHeight));
+    return badge;
+}
+
 // Where badges overlap, the one of the stronger strike stays.
-void PlaceBadge(City& city, bool small) {
-    auto badgeBox = [&](const City& c) {
-        return SquareAround(CentreOf(c), small ? float(GetFontLineHeight(1)) / 1.5f : MarkerOf(c).width * 0.25f);
-    };
+void PlaceBadge(City& city, int fontSize) {
+    auto badgeBox = [&](const City& c) { return SquareAround(CentreOf(c), MeasureBadge(c, fontSize).radius); };
     const Box box = badgeBox(city);
     CityMarker& marker = city.Marker;
     BadgeGrid.ForEachCell(box, [&](std::vector<City*>& cell) {
@@ -134,7 +147,8 @@ void LayOutCity(const MapStruct& map, City& city, int fontSize, float scale, con
     float zoom = map.MapScale / 10, growth = zoom > 1 ? std::min(3.0f, std::pow(zoom, 0.25f)) : zoom;
     float size = UIScale.x * map.CityScaling * 2 * city.GetPopulationScale(0) * MarkerSize * growth *
                  float(DisplaySize.width) / 4096;
-    if (weapon && LocalPlayer >= 0 && !IsPermanentAllyOf(LocalPlayer, city.Owner) && label.StrikeEstimate > 0) {
+    if (DrawNameplates && weapon && LocalPlayer >= 0 && !IsPermanentAllyOf(LocalPlayer, city.Owner) &&
+        label.StrikeEstimate > 0) {
         label.BadgeShown = true;
         label.BadgeTextWidth = float(GetTextWidthInFace(std::to_string(label.StrikeEstimate), fontSize, FontBasic));
         size = std::max(size, std::max(label.BadgeTextWidth, float(GetFontLineHeight(fontSize))) / 1.5f);
@@ -144,7 +158,8 @@ void LayOutCity(const MapStruct& map, City& city, int fontSize, float scale, con
     float imageWidth = image ? GetSpriteNaturalWidth(image) : 0;
     marker.width = 1.75f * size;
     marker.height = marker.width * (imageWidth > 0 ? GetSpriteNaturalHeight(image) / imageWidth : 1);
-    marker.drawn = label.LabelVisible = PlaceBoxes(marker, map, centre);
+    marker.drawn = PlaceBoxes(marker, map, centre);
+    label.LabelVisible = marker.drawn && DrawNameplates;
     if (!marker.drawn) return;
 
     float lineHeight = float(GetFontLineHeight(fontSize)) * scale;
@@ -154,8 +169,11 @@ void LayOutCity(const MapStruct& map, City& city, int fontSize, float scale, con
     label.LabelY = CentreOf(city).y - lineHeight / 2;
     label.LabelWidth = float(city.LabelWidths[fontSize].alternative) * scale + 1.5f * plate;
     label.LabelMargin = plate / 2 + size;
+    if (label.BadgeShown)
+        label.LabelMargin =
+            std::max(label.LabelMargin, CentreOf(city).x + MeasureBadge(city, fontSize).radius + plate - label.LabelX);
     PlaceLabel(city, lineHeight);
-    if (label.BadgeShown) PlaceBadge(city, fontSize <= 1 && scale <= 1);
+    if (label.BadgeShown) PlaceBadge(city, fontSize);
 }
 
 // Cities under siege pulse, and stay coloured once their occupation time is over.
@@ -355,13 +373,8 @@ void DrawCityBadges(MapStruct& map, int fontSize) {
     float lineHeight = float(GetFontLineHeight(fontSize));
     for (const auto& city : map.Cities) {
         if (!IsShown(*city) || !city->Marker.BadgeShown || city->Owner < 0) continue;
-        const UnitDrawState& marker = MarkerOf(*city);
-        Vec2 centre = CentreOf(*city);
-        float radius = marker.width / 3.75f, scale = radius * 1.5f / lineHeight;
-        if (fontSize <= 1 && scale < 1) {
-            radius = lineHeight / 1.5f;
-            scale = 1;
-        }
+        const Vec2 centre = CentreOf(*city);
+        const auto [radius, scale] = MeasureBadge(*city, fontSize);
         Player& owner = PlayerTable[city->Owner];
         Color color = owner.CurrentColor;
         color.a = 1;

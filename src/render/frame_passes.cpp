@@ -95,7 +95,8 @@ void DrawStrikes(WorldFrame& frame) { DrawCityBadges(frame.map, frame.cityFontSi
 // Close to the ground cities are models.
 void DrawCityModels(WorldFrame& frame) {
     float strength = 1 - GetCityLabelAlpha(frame.map);
-    if (strength <= 0 || std::ranges::none_of(frame.map.Cities, [](const auto& city) { return bool(city->Model); }))
+    if (strength <= 0 ||
+        std::ranges::all_of(frame.map.Cities, [](const auto& city) { return city->ModelFile.empty(); }))
         return;
     ModelDrawing drawing(GetSceneProjection(frame.map));
     for (const auto& city : frame.map.Cities) city->DrawModel(frame.map, strength);
@@ -115,7 +116,7 @@ constexpr FramePass::Space Upright = FramePass::Upright;
 const FramePass Passes[] = {
     {"camera", MoveCamera},
     {"choice of tiles", ChooseTiles},
-    {"layout of cities", LayOutCities, &DrawNameplates},
+    {"layout of cities", LayOutCities},
     {"ticks since the last frame", CountTicks, nullptr, true},
     {"zoom helper", UpdateZoomHelper},
     {"places of units", PlaceUnits, nullptr, true},
@@ -132,7 +133,7 @@ const FramePass Passes[] = {
     {"placement areas", DrawPlacementAreas, nullptr, true},
     {"ranges", DrawRangeDisplays, nullptr, true},
     {"city models", DrawCityModels},
-    {"city names", DrawCities, &DrawNameplates, false, Upright},
+    {"cities", DrawCities, nullptr, false, Upright},
     {"silhouettes", DrawSilhouettes, nullptr, true},
     {"frames of unit groups", DrawUnitGroupFrames, &AutoGroupUnitsOnZoom, true, Upright},
     {"discs behind units", DrawZoomHelperMarks, nullptr, true},
@@ -148,7 +149,7 @@ const FramePass Passes[] = {
     {"selection", DrawSelectionMarks, nullptr, true, Upright},
     {"orbit of the satellite in hand", DrawPlacedOrbit, nullptr, true},
     {"nameplates", DrawNameplatesOfUnits, &DrawNameplates, true, Upright},
-    {"strikes on cities", DrawStrikes, &DrawNameplates, true, Upright},
+    {"strikes on cities", DrawStrikes, nullptr, true, Upright},
     {"chosen nameplate", DrawChosenNameplate, &DrawNameplates, true, Upright},
     {"edge shade", DrawEdgeShade, nullptr, false, Upright},
 };

@@ -1,5 +1,6 @@
 #include "render/globe.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include <allegro5/allegro.h>
@@ -83,6 +84,30 @@ void DrawGrid(MapStruct& map) {
     DrawPrimitiveMesh(*grid);
 }
 
+// Along the rim that the view shows. The tilted one sees less than half of the globe, and that from aside.
+void DrawGlow(const MapStruct& map) {
+    float radius = map.GlobeRadius;
+    const Vec3 globe{ScreenWidth() / 2, ScreenHeight() / 2, -radius};
+    Mat4 place;
+    if (map.TerrainView) {
+        Mat4 camera, projection = GetSceneProjection(map), unused;
+        map.BuildFlatCamera(camera, unused);
+        const Mat4 back = InvertMat4(camera);
+        const Vec3 toEye = Vec3{back.m[3][0], back.m[3][1], back.m[3][2]} - globe;
+        const float sine = radius / LengthVec3(toEye);
+        StandInScene(map, globe + NormalizeVec3(toEye) * (radius * sine), place);
+        radius *= std::sqrt(1 - sine * sine);
+        for (auto& row : projection.m) row[2] = 0;  // at any depth
+        UseProjection(projection);
+    } else {
+        al_translate_transform(&place, globe.x, globe.y);
+    }
+    al_use_transform(&place);
+    DrawGlobeHalo(0, 0, 0, radius * 1.0001f, radius * 315 / 300, ScaledColor(map.AtmoGlow, AtmoGlowPower), 0, 0.6f,
+                  -Pi * 0.75f);
+    RestoreScreenProjection();
+}
+
 }  // namespace
 
 void HideFarSide(const MapStruct& map) {
@@ -95,7 +120,8 @@ void HideFarSide(const MapStruct& map) {
 }
 
 void DrawStarfield(MapStruct& map) {
-    float size = float((DisplaySize.width + DisplaySize.height) / 2), nearest = size / 4;
+    // The sky comes nearer the more the globe is magnified.
+    float size = float((DisplaySize.width + DisplaySize.height) / 2), nearest = size / 4 / std::max(1.0f, map.MapScale);
     float angle = Pi / 2 / (1.35f * std::pow(map.MapScale, 0.05f));
     float half = std::tan(angle / 2) * nearest, across = half * ScreenWidth() / ScreenHeight();
     Mat4 projection;
@@ -143,9 +169,7 @@ void DrawGlobe(MapStruct& map) {
     DrawGrid(map);
     map.ResetDepthState();
     RestoreScreenProjection();
-    if (AtmoGlowPower > 0 && map.UseAtmoGlow && (seesRim || !map.TerrainView))
-        DrawGlobeHalo(ScreenWidth() / 2, ScreenHeight() / 2, 0, map.GlobeRadius * 1.0001f, map.GlobeRadius * 315 / 300,
-                      ScaledColor(map.AtmoGlow, AtmoGlowPower), 0, 0.6f, -Pi * 0.75f);
+    if (AtmoGlowPower > 0 && map.UseAtmoGlow && (seesRim || !map.TerrainView)) DrawGlow(map);
     SetBlendMode(BlendMode::Normal);
 }
 

@@ -101,8 +101,7 @@ void MapStruct::SetMapShaderUniforms() {
     for (Vec3* vector : {&ViewUpVector, &ViewRightVector}) *vector = {-vector->x, vector->y, -vector->z};
     TargetMapScale = std::min(TargetMapScale, MaxScale);
 
-    Shader* own = TerrainView ? TerrainShader : MapShader;
-    UseShader(own ? own : GetDefaultMapShader(*this, TerrainView));
+    UseShader(GetGroundShader(*this));
     if (TerrainView && !GlobeView) {
         UseFlatProjection();
         ResetDepthBuffer();

@@ -12,6 +12,7 @@
 #include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "nav/border_set.h"
+#include "nav/coast_lines.h"
 #include "nav/map_line.h"
 #include "players/player.h"
 #include "render/border_drawing.h"
@@ -148,6 +149,8 @@ void DrawOccupationAreas(MapStruct& map) {
 
 void DrawOutlinesForMapMakers(MapStruct& map) {
     constexpr Color Yellow = Rgb(255, 255, 0);
+    if (const int layer = map.OwnershipDisplayLayer; layer < MovementLayerCount)
+        DrawCoastSegments(map, map.Coasts[size_t(layer)], layer == LandLayer, Yellow);
     if (map.Generated && map.DrawOwnershipOverlay & OverlayViewBit) return;
     for (const BorderSet* outline : {MapOutlineEditor.First.get(), MapOutlineEditor.Second.get()}) {
         if (!outline) continue;

@@ -23,7 +23,9 @@ void DestroyRenderResources(MapStruct& map) {
     for (Shader** shader : {&map.TerrainShader, &map.MapShader, &map.UnitShader, &map.SilhouetteShader})
         DestroyShader(std::exchange(*shader, nullptr));
     map.CurrentShader = nullptr;
-    if (!std::exchange(map.Render, nullptr)) return;
+    if (!map.Render) return;
+    for (auto& [names, shader] : map.Render->ownGroundShaders) DestroyShader(shader);
+    map.Render = nullptr;
     ForgetMasksAndShadows();
     ForgetBlasts();
     ForgetTrails();
@@ -33,13 +35,24 @@ static Setting<bool> SpecularOnMap{"SpecularOnMap", true};
 
 bool HasGloss(const MapStruct& map) { return map.GlobeView || SpecularOnMap; }
 
-Shader* GetDefaultMapShader(const MapStruct& map, bool terrainView) {
-    bool normals = map.Texture && map.Texture->NormalImage;
-    std::string name = !normals ? "map" : terrainView ? "map_normal_lights" : "map_normal";
-    if (map.GetDiscolorFactor() <= 0) name += "+CLOSE";
-    if (GetWaterBlend(map.MapScale) > 0) name += "+WATER";
-    if (map.Render && map.Render->lights.used > 0) name += "+EXPLOSIONS";
-    if (AreShadowsDrawn()) name += "+SHADOWS";
-    if (AreMasksDrawn()) name += "+MASKS";
-    return CreateShader(name.c_str(), "ext_vertex");
+Shader* GetGroundShader(MapStruct& map, bool terrainView, const std::string& options) {
+    if (const Shader* named = terrainView ? map.TerrainShader : map.MapShader) {
+        const std::string pixel = named->pixelName + options;
+        Shader*& own = GetRenderState(map).ownGroundShaders[{pixel, named->vertexName}];
+        if (!own) own = CreateOwnShader(pixel.c_str(), named->vertexName.c_str());
+        return own;
+    }
+    const bool normals = map.Texture && map.Texture->NormalImage;
+    const std::string name = !normals ? "map" : terrainView ? "map_normal_lights" : "map_normal";
+    return CreateShader((name + options).c_str(), "ext_vertex");
+}
+
+Shader* GetGroundShader(MapStruct& map) {
+    std::string options;
+    if (map.GetDiscolorFactor() <= 0) options += "+CLOSE";
+    if (GetWaterBlend(map.MapScale) > 0) options += "+WATER";
+    if (map.Render && map.Render->lights.used > 0) options += "+EXPLOSIONS";
+    if (AreShadowsDrawn()) options += "+SHADOWS";
+    if (AreMasksDrawn()) options += "+MASKS";
+    return GetGroundShader(map, map.TerrainView, options);
 }

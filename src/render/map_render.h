@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
+#include <string>
 
 #include "render/kept_layer.h"
 #include "render/terrain.h"
@@ -32,6 +34,8 @@ struct MapRenderState {
     KeptLayer territories;               // with their names
     KeptLayer territoryNumbers;          // red: whose land a pixel shows, from 1, where others may hold some
     std::shared_ptr<HeightMesh> sphere;  // the ball in map coordinates
+    // The map's own, by the names of both files and the options of the first.
+    std::map<std::pair<std::string, std::string>, Shader*> ownGroundShaders;
 };
 MapRenderState& GetRenderState(MapStruct& map);
 
@@ -43,5 +47,6 @@ bool HasGloss(const MapStruct& map);
 
 // Uniforms of the water for the current shader.
 void SetWaterUniforms(float globeRadius, float zoom, float targetZoom);
-// What stands in for a shader that the map doesn't name: of the terrain view, or of the far view.
-Shader* GetDefaultMapShader(const MapStruct& map, bool terrainView);
+// The map's own or the usual one, with what this frame shows compiled in.
+Shader* GetGroundShader(MapStruct& map);
+Shader* GetGroundShader(MapStruct& map, bool terrainView, const std::string& options);

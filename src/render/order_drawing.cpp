@@ -120,7 +120,7 @@ const UnitOrder* FindHoveredWaypoint(const Unit& unit, const MapStruct& map, con
     return found;
 }
 
-// Walks along a unit's orders.
+// Walks along the orders that a unit was given; what it does of its own accord isn't shown.
 class OrderPath {
   public:
     OrderPath(Unit& unit, const MapStruct& map)
@@ -137,6 +137,7 @@ class OrderPath {
     void Draw() {
         DrawPatrolLoop();
         for (auto order = orders.begin(); order != orders.end(); ++order) {
+            if (order->automatic) continue;
             if (order->kind == otTraverse) return DrawOrbit(*order);
             DrawOrder(order);
             highlighted |= &*order == hovered;
@@ -369,7 +370,7 @@ void DrawOrderTargetIcons(const Unit& unit, const MapStruct& map) {
         if (order.kind == otTraverse) return;
         bool launch = order.kind == otLaunchAircraft && !(order.opt & (OrderUnitTravels | OrderLaunchWaypoint)) &&
                       !HasLostTarget(order);
-        if (!order.subject || (!launch && order.kind != otLaunchAircraftModDestination)) continue;
+        if (order.automatic || !order.subject || (!launch && order.kind != otLaunchAircraftModDestination)) continue;
         const Unit& subject = *order.subject;
         float size = GetDrawSize(subject, map) / 2;
         if (size < 24 * map.OrdersScaling * UIScale.x) continue;

@@ -288,12 +288,11 @@ void AddGlobeLevel(TileDraws& draws, const MapStruct& map, const BigTexture::Lev
 // The driver makes code of a shader when it is first drawn with: better now than when the player comes close.
 void PrepareCloseShaders(MapStruct& map) {
     MapRenderState& state = GetRenderState(map);
-    if (std::exchange(state.closeShadersPrepared, true) || map.MapShader) return;
+    if (std::exchange(state.closeShadersPrepared, true)) return;
     const bool relief = GetReliefStartWidth(*map.Texture) < 2 * map.MaxScale * float(DisplaySize.width);
-    const std::string name = !map.Texture->NormalImage ? "map" : relief ? "map_normal_lights" : "map_normal";
     if (relief) map.ResetDepthBuffer();
     for (const char* water : {"", "+WATER"}) {
-        map.UseShader(CreateShader((name + "+CLOSE" + water + (relief ? "+SHADOWS" : "")).c_str(), "ext_vertex"));
+        map.UseShader(GetGroundShader(map, relief, std::string("+CLOSE") + water + (relief ? "+SHADOWS" : "")));
         DrawTile({&Quad(), {}, OwnPicture, GetLazyImageBitmap(map.Texture->Image), GetNormalBitmap(*map.Texture)});
     }
     map.ResetDepthState();

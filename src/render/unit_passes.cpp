@@ -82,7 +82,7 @@ void RequestEffects(WorldFrame& frame) {
 }
 
 void DrawPlacementAreas(WorldFrame&) {
-    if (DrawNameplates) CollectMapRangeRings();
+    CollectMapRangeRings();
     UpdatePlacementGhost();
 }
 

@@ -68,7 +68,7 @@ constexpr int UnderIce = 1;  // of Unit::Medium
 
 const AtlasSprite* GetFrame(const Unit& unit, const Movie* movie, float width) {
     const AtlasSprite* frame = GetMovieFrameForSize(movie, unit.DrawState.movieFrame, width);
-    if (frame) MakeLazyImageMipmapped(frame->image, unit.Type->ForceMipMap);
+    if (frame) MakeLazyImageMipmapped(frame->image, unit.Type->ForceMipMap || UnitMips);
     return frame;
 }
 

@@ -135,6 +135,8 @@ MapSectionKey ShaderPair(const char* keyword, MapFileNames::ShaderNames MapFileN
 void ReadTextureMap(Reading& in) {
     MapStruct& map = in.map;
     map.TextureMap = in.reader.ReadString();
+    if (in.reader.MatchKeyword("LightBlendAlpha")) map.Lights.BlendAlpha = in.reader.ReadBoolValue();
+    if (in.reader.MatchKeyword("LightBlendPower")) map.Lights.BlendPower = in.reader.ReadFloat();
     OpenMapPack(map.TextureMap.c_str());
     if (in.setupRead) {
         map.TextureImage = GetLazyImage(map.TextureMap + "/default_small.png");
@@ -143,8 +145,6 @@ void ReadTextureMap(Reading& in) {
         Happened.groundChosen(map);
         PumpSteamCallbacksWhileLoading();
     }
-    if (in.reader.MatchKeyword("LightBlendAlpha")) map.Lights.BlendAlpha = in.reader.ReadBoolValue();
-    if (in.reader.MatchKeyword("LightBlendPower")) map.Lights.BlendPower = in.reader.ReadFloat();
     while (in.reader.MatchKeyword("AffectedArea")) {
         float area[4];
         for (float& value : area) value = in.reader.ReadFloat();

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "core/geometry/arc_polygon.h"
 #include "core/memory/by_player.h"
 #include "core/threads/relaxed.h"
 #include "world/city.h"
@@ -139,6 +140,7 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     // ---- Ways ----
     std::array<std::shared_ptr<CPGraph>, MovementLayerCount> CPGraphSlots;
     std::shared_ptr<::ConnectionGrid> ConnectionGrid;  // while a map is made
+    std::array<std::vector<CoastSegment>, MovementLayerCount> Coasts;  // the same
     std::vector<MapModification> Modifications;
 
     // Each gives the layer number; `raster` is what to sample.

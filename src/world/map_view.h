@@ -40,7 +40,7 @@ struct MapView {
 
     int32_t OwnershipOverlayAlpha = 50;
     int32_t MapContrastAdjustment = 30;
-    bool UnitsInPlayerColor = false;
+    bool UnitsInPlayerColor = false;  // kept for map files; units always are
     float UnitScaling = 0.75f;
     float CityScaling = 1;
     float ExplosionScaling = 1;

@@ -46,5 +46,6 @@ void MapStruct::GenerateWaterLayer(int layer, const LayerSource& source) {
     ShowLoadingProgress("Saving Vector Map");
     WriteVectorMap(*made.graph, VectorMapNames[layer].c_str());
     CPGraphSlots[layer] = std::move(made.graph);
+    Coasts[layer] = std::move(made.coast);
     WriteLayerRasterCache(std::move(made.raster), layer);
 }

@@ -54,10 +54,27 @@ TEST_F(Scene, InTheTiltedViewThingsAreShownWhereThePointerFindsThem) {
 
         const Vec2 city = OnScreen(rome.Position);
         EXPECT_TRUE(HitTestLabel(*rome.CityUnit[0], city.x, city.y));
-        if (zoom < 20) {
-            EXPECT_GT(CountEffectOf(DrawNameplates, city, 2), 12);  // its dot
-        }
     }
+}
+
+TEST_F(Scene, CitiesAreSeenAndFoundWithoutShadowsAndNames) {
+    DrawNameplates = false;
+    DrawShadows = false;
+    const City& rome = FindCity("Rome");
+    for (bool globe : {false, true})
+        for (float zoom : {6.0f, 24.0f}) {
+            SCOPED_TRACE(testing::Message() << globe << " " << zoom);
+            LookAt(Place(10, 42), zoom, globe);
+            Settle();
+            const Vec2 city = OnScreen(rome.Position);
+            EXPECT_TRUE(HitTestLabel(*rome.CityUnit[0], city.x, city.y));
+            const Pixels with = Picture("city_without_name");
+            CityList cities = std::exchange(map.Cities, {});
+            EXPECT_GT(CountChanges(Picture(), with, city, 4), 12);
+            map.Cities = std::move(cities);
+        }
+    DrawNameplates = true;
+    DrawShadows = true;
 }
 
 TEST_F(Scene, MountainsCitiesAndShipsThrowShadows) {
@@ -106,6 +123,26 @@ TEST_F(Scene, AMapsOwnShaderReadsTheMasks) {
     EXPECT_LT(screen.At(int(hit.x) + 100, int(hit.y))[0], 40);
 }
 
+TEST_F(Scene, AMapThatNamesTheUsualShadersLooksLikeOneThatNamesNone) {
+    const GlobePoint hit = Place(3, 47);
+    Detonate("nuke_1000", hit);
+    UITick += 100;
+    UpdateExplosions(40);
+    for (float zoom : {5.0f, 12.0f}) {
+        LookAt(Place(5, 46), zoom);
+        auto show = [&](const char* vertex, const char* flat, const char* tilted) {
+            map.MapShaderNames = {vertex, flat};
+            map.TerrainShaderNames = {vertex, tilted};
+            map.CreateShaders();
+            Settle();
+            UITick = 1000;
+            return Picture();
+        };
+        const Pixels usual = show("", "", ""), named = show("ext_vertex", "map_normal", "map_normal_lights");
+        EXPECT_EQ(CountChanges(usual, named, OnScreen(hit), 100), 0) << zoom;
+    }
+}
+
 TEST_F(Scene, LightsGoOutWhereTheyWereHitAndComeBackWithAnEarlierState) {
     // The whole map's lights, and those of a tile.
     const GlobePoint cairo = FindCity("Cairo").Position;
@@ -120,6 +157,7 @@ TEST_F(Scene, LightsGoOutWhereTheyWereHitAndComeBackWithAnEarlierState) {
         return light;
     };
     DrawNameplates = false;
+    map.CityScaling = 0;  // no dots over the lights
     const std::array<int, 2> whole = measure();
     BitStream earlier;
     WriteGameSnapshot(earlier);
@@ -143,6 +181,7 @@ TEST_F(Scene, LightsGoOutWhereTheyWereHitAndComeBackWithAnEarlierState) {
 
 TEST_F(Scene, WhatChangesOnTheGroundIsSeenWhileTheViewStandsStill) {
     DrawNameplates = false;
+    map.CityScaling = 0;
     // The whole map's lights, and those of a tile.
     for (auto [name, zoom, globe] : {std::tuple{"Cairo", 6.0f, false}, {"Rome", 2.5f, true}}) {
         const GlobePoint city = FindCity(name).Position;

@@ -10,6 +10,7 @@
 #include "core/ui_clock.h"
 #include "nav/border_set.h"
 #include "players/player.h"
+#include "render/big_texture.h"
 #include "render/map_frame.h"
 #include "render/map_overlays.h"
 #include "render/map_preview.h"
@@ -88,6 +89,21 @@ TEST_F(Territories, ValuesOfRegionsNeedValues) {
     DrawRegionValueOverlay(*map, true, 0);  // no statistics yet: all 0
     Pixels screen = TestDisplay::Screen();
     EXPECT_TRUE(std::ranges::all_of(screen.data, [](uint8_t part) { return part == 0 || part == 255; }));
+}
+
+TEST_F(Territories, TheMapSaysHowItsLightsGoOut) {
+    std::vector<uint8_t> bytes;
+    ASSERT_TRUE(ReadWholeFile("Maps/middle_sea.txt", bytes));
+    std::string text(bytes.begin(), bytes.end());
+    const std::string picture = "\"Maps/Earth\"";
+    display.Put("Maps/dim.txt",
+                text.insert(text.find(picture) + picture.size(), " LightBlendAlpha 1 LightBlendPower 3"));
+    map.reset();
+    Parser reader;
+    ASSERT_TRUE(reader.OpenFile("Maps/dim.txt"));
+    map = std::make_unique<MapStruct>(reader, &setup, true);
+    EXPECT_TRUE(map->Texture->LightBlendAlpha);
+    EXPECT_EQ(map->Texture->LightBlendPower, 3);
 }
 
 // The first nation has the west of the Mediterranean, the second one its east.

@@ -107,7 +107,8 @@ TEST_F(Tour, TheEarthHasNoHoles) {
         {"tour_4_close", false, 9, 0.54f, 0.25f},           {"tour_5_closest", false, 24, 0.535f, 0.27f},
         {"tour_6_globe_africa", true, 1.4f, 0.55f, 0.4f},   {"tour_7_globe_asia", true, 1.4f, 0.8f, 0.4f},
         {"tour_8_globe_date_line", true, 1.4f, 0.0f, 0.4f}, {"tour_9_globe_america", true, 1.4f, 0.28f, 0.4f},
-        {"tour_north_edge", false, 24, 0.3f, 0.02f},
+        {"tour_north_edge", false, 24, 0.3f, 0.02f},        {"tour_tilted_north", true, 6.6f, 0.4f, 0.056f},
+        {"tour_tilted_pole", true, 20, 0.3f, 0.001f},
     };
     for (const Stop& stop : stops) {
         FlyTo(stop);

@@ -22,7 +22,7 @@ void main() {
     places.xy = vec2(pixel.x, texture_shift.w * 0.5 - pixel.y) / vec2(texture_shift.w, texture_shift.w * 0.5);
 
     vec4 position = tile_position();
-    if (RowOverlap > 0.0 && al_pos.y > 255.5) position.xyz *= 1.0 - 2.0 * vertex_shift.z / 512.0;  // under the next row
+    if (RowOverlap > 0.0 && al_pos.y > 255.5) position.xyz *= 0.9998;  // under the next row
     shadow_place = vec3(in_picture(g_mWorldView * position), tile_height() / HighestRelief);
     seen_places.zw = in_picture(g_mWorldViewMark_0 * position);
     gl_Position = al_projview_matrix * position;

@@ -90,12 +90,14 @@ void ScrollByKeysAndBorders(bool keysAreFree) {
     }
 }
 
-// Near a pole a turn of the globe moves the ground less.
-float GlobeDragFactor(const MapStruct& map) {
-    Vec2 halfway = LerpVec2(ToVec2(Input.mouse), ToVec2(View.panFrom), 0.5f);
-    float x = 0, y = 0;
-    if (!map.ScreenToGlobeMapCoords(halfway.x, halfway.y, x, y)) return 1;
-    float slope = std::fabs(std::tan(Pi * (0.5f - y)));
+// Near a pole a turn of the globe moves the ground less: under the mouse that drags it, else in the middle.
+float GetGlobePanFactor(const MapStruct& map) {
+    float x = 0, y = map.ViewCentre.mapY;
+    if (Drags.map) {
+        const Vec2 halfway = LerpVec2(ToVec2(Input.mouse), ToVec2(View.panFrom), 0.5f);
+        if (!map.ScreenToGlobeMapCoords(halfway.x, halfway.y, x, y)) return 1;
+    }
+    const float slope = std::fabs(std::tan(Pi * (0.5f - y)));
     return std::isfinite(slope) ? slope + 1 : 1;
 }
 
@@ -112,7 +114,7 @@ void PanMap(MapStruct& map) {
         if (UITickAdvanced) View.scrollTime = 0;
         if (InertialPan && View.scrollTime == 0) ApplyInertialDrag(way.x, way.y);
     }
-    if (Drags.map && map.IsGlobeView()) way.x *= GlobeDragFactor(map);
+    if (map.IsGlobeView()) way.x *= GetGlobePanFactor(map);
     if (Drags.map) View.panFrom = Input.mouse;
     if (way != Vec2{} && !ForwardScrollToPlan(way.x, way.y)) map.Pan(way.x, way.y);
 }

@@ -94,8 +94,10 @@ int ShownPoints(float points) { return int(std::lround(std::clamp(2 * points, -1
 
 void ValidateDistributionLists(DistributionLists& lists, const TechnologyLinkList& disabled) {
     ScratchResearch research(JudgingPlayer);
+    research.Ban(disabled);
     for (const TechnologyLink& banned : disabled)
-        while (RemoveTechnologyLink(lists.technologies, banned.technology)) research.Set(*banned.technology, 0);
+        while (RemoveTechnologyLink(lists.technologies, banned.technology)) {
+        }
     while (RemoveTechnologyWithoutPrerequisites(lists.technologies)) {
     }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "core/files/file.h"
 #include "core/text/definition_format.h"
@@ -145,9 +146,7 @@ void GameParameters::SetTechLevel(int level) {
     ApplyTechLevel(level);
     bool selected = SelectedSide >= 0 && SelectedSide < Sides;
     if (selected) TotalPointsToDistribute = ComputeDistributionCost(Side[SelectedSide], SelectedSide);
-    std::erase_if(Working.technologies,
-                  [level](const TechnologyLink& link) { return IsGrantedAtTechLevel(*link.technology, level); });
-    if (selected) FitSideDistribution(*this, SelectedSide, Working);
+    FitWorkingToRules();
 }
 
 void GameParameters::ApplyTechLevel(int level) {
@@ -168,6 +167,29 @@ void GameParameters::ApplyTechLevel(int level) {
 void GameParameters::ClearDistribution() {
     ClearWorkingLists();
     Side.fill({});
+}
+
+void GameParameters::LoadSideIntoWorking(int side) {
+    Wanted = Side.at(side);
+    FitWorkingToRules();
+}
+
+// What the technology level grants isn't bought, but is wanted again at a lower one.
+void GameParameters::ChooseForces(DistributionLists lists) {
+    Working = lists;
+    std::ranges::copy_if(Wanted.technologies, std::back_inserter(lists.technologies), [&](const TechnologyLink& link) {
+        return IsTechnologyListed(GrantedTechnologies, *link.technology) &&
+               !IsTechnologyListed(lists.technologies, *link.technology);
+    });
+    Wanted = std::move(lists);
+}
+
+void GameParameters::FitWorkingToRules() {
+    Working = Wanted;
+    std::erase_if(Working.technologies, [this](const TechnologyLink& link) {
+        return IsTechnologyListed(GrantedTechnologies, *link.technology);
+    });
+    FitSideDistribution(*this, std::clamp(SelectedSide, 0, Sides - 1), Working);
 }
 
 void GameParameters::ResetSideToMapDefaults(int side) {

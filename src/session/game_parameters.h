@@ -90,7 +90,8 @@ struct GameParameters : GameRules {
     std::array<uint8_t, Sides> SideColourSlots{0, 1, 2, 3, 4, 5, 6, 7, 8, 9};
     NamePairList RemapEntries;  // of a multi-country map
 
-    DistributionLists Working;  // of the selected side, while it is edited
+    DistributionLists Wanted;   // of the selected side, while it is edited
+    DistributionLists Working;  // as much of it as the rules allow
     std::array<DistributionLists, Sides> Side;
     std::vector<TechnologyLink> GrantedTechnologies;  // that the technology level gives every side
     std::vector<int32_t> UnresolvedDisabledMissiles;  // ids, as a stream brought them
@@ -113,9 +114,11 @@ struct GameParameters : GameRules {
     // Only the granted technologies and the players' research.
     void ApplyTechLevel(int level);
 
-    void ClearWorkingLists() { Working = {}; }
+    void ClearWorkingLists() { Wanted = Working = {}; }
     void ClearDistribution();
-    void LoadSideIntoWorking(int side) { Working = Side.at(side); }
+    void LoadSideIntoWorking(int side);
+    void ChooseForces(DistributionLists lists);  // for the selected side; they fit the rules
+    void FitWorkingToRules();                    // anew, after the rules or the technology level changed
     void StoreWorkingIntoSide(int side) { Side.at(side) = Working; }
     void ResetSideToMapDefaults(int side);
     void ValidateSide(int side);

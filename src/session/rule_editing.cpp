@@ -53,14 +53,18 @@ void ApplyAdvancedSettings(const GameRules& rules, GameParameters& setup) {
     for (MissileType* type : MissileTypes()) type->ChosenInWorld.fill(false);
     for (const MissileLoadEntry& entry : setup.DisabledMissiles)
         if (entry.type) entry.type->ChosenInWorld.fill(true);
-    for (int side = 0; side < GameRules::Sides; side++) setup.ValidateSide(side);
-    setup.LoadSideIntoWorking(std::max(0, setup.SelectedSide));
+    // From the map's lists, and not from what earlier rules had left.
+    for (int side = 0; side < GameRules::Sides; side++) setup.ResetSideToMapDefaults(side);
+    setup.FitWorkingToRules();
 }
 
 void LoadStandardSettings(GameParameters& setup) {
+    const DistributionLists chosen = setup.Wanted;
     static_cast<GameRules&>(setup) = {};
     setup.LoadNewGameSettings();
     setup.ApplyMapSettings();
+    setup.Wanted = chosen;
+    setup.SetTechLevel(setup.TechLevel);
 }
 
 void ShowRegionLayout(const RegionList& regions, const NamePairList& renames) {

@@ -311,6 +311,7 @@ bool GameParameters::Read(BitStream& stream) {
     read.GrantedTechnologies = std::move(GrantedTechnologies);
     if (EqualNoCase(read.MapPath, MapPath)) read.Regions = std::move(Regions);  // another map has regions of its own
     if (!extras.sideLists) {
+        read.Wanted = std::move(Wanted);
         read.Working = std::move(Working);
         read.Side = std::move(Side);
     }
@@ -354,6 +355,7 @@ void GameParameters::SaveDistributionSnapshot() {
     DistributionSnapshot = std::make_unique<BitStream>();
     BitStream& stream = *DistributionSnapshot;
     for (const DistributionLists& lists : Side) WriteDistributionLists(stream, lists);
+    WriteDistributionLists(stream, Wanted);
     WriteDistributionLists(stream, Working);
     WriteTechnologyList(stream, DisabledTechnologies, false);
     WriteMissileCountList(stream, DisabledMissiles);
@@ -366,6 +368,7 @@ void GameParameters::RestoreDistributionSnapshot() {
     BitStream& stream = *DistributionSnapshot;
     stream.SetReadPosition(0);
     for (DistributionLists& lists : Side) ReadDistributionLists(stream, lists);
+    ReadDistributionLists(stream, Wanted);
     ReadDistributionLists(stream, Working);
     ReadTechnologyList(stream, DisabledTechnologies, false);
     ReadMissileCountList(stream, DisabledMissiles);

@@ -392,14 +392,10 @@ MapStatistics SumMapStatistics(const RegionList& regions) {
             sums.population[owner] += city->OriginalPopulation;
             sums.cities[owner]++;
         }
-    auto normalise = [](auto& values, float& largest) {
-        largest = *std::max_element(values.begin(), values.begin() + PlayerCount);
-        if (largest <= 0 || largest >= 1) return;
-        for (float& value : values) value /= largest;
-        largest = 1;
-    };
-    normalise(sums.production, sums.largestProduction);
-    normalise(sums.science, sums.largestScience);
-    normalise(sums.espionage, sums.largestEspionage);
+    for (auto* values : {&sums.production, &sums.science, &sums.espionage}) {
+        const float largest = *std::max_element(values->begin(), values->begin() + PlayerCount);
+        if (largest > 0 && largest < 1)
+            for (float& value : *values) value /= largest;
+    }
     return sums;
 }

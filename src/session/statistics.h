@@ -70,6 +70,5 @@ struct MapStatistics {
     std::array<float, Owners> production{}, science{}, espionage{};  // the largest is 1 unless it is above
     std::array<int64_t, Owners> population{};
     std::array<int32_t, Owners> regions{}, cities{};
-    float largestProduction = 0, largestScience = 0, largestEspionage = 0;
 };
 MapStatistics SumMapStatistics(const std::vector<std::unique_ptr<Region>>& regions);

@@ -17,6 +17,7 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
 // A set-up of the small map, in the world in which the new-game screen judges it.
 class GameSetup : public testing::Test {
@@ -115,12 +116,36 @@ TEST_F(GameSetup, WhatLacksItsResearchOrThePointsIsDropped) {
 }
 
 TEST_F(GameSetup, AHigherLevelGrantsWhatWasBought) {
-    setup.Side[0] = setup.Working = {{Units("Tank", 1)}, {}, Techs({"U_Tank", "L_CompositeArmour"})};
+    setup.Side[0] = setup.Wanted = {{Units("Tank", 1)}, {}, Techs({"U_Tank", "L_CompositeArmour"})};
     setup.SetTechLevel(1);
     EXPECT_THAT(Names(setup.Working), ElementsAre("1 Tank", "L_CompositeArmour"));
     EXPECT_TRUE(IsTechnologyResearched(Tech("U_Tank"), 3));
     setup.SetTechLevel(0);
-    EXPECT_THAT(Names(setup.Working), IsEmpty());
+    EXPECT_THAT(Names(setup.Working), UnorderedElementsAre("1 Tank", "U_Tank", "L_CompositeArmour"));
+}
+
+TEST_F(GameSetup, ForcesThatRulesForbadeComeBackWithTheRules) {
+    CurrentMap->AvailableUnits = {Units("Infantry", 9)};
+    setup.ChooseForces({{Units("SupplyColumn", 2)}, {}, {}});
+    GameRules rules = setup;
+    for (float points : {0.0f, 1e6f}) {
+        rules.TotalPointsToDistribute = points;
+        ApplyAdvancedSettings(rules, setup);
+        EXPECT_EQ(setup.Side[3].units.empty(), points == 0);
+        EXPECT_EQ(setup.Working.units.empty(), points == 0);
+    }
+}
+
+TEST_F(GameSetup, ABanCountsForWhatTheLevelGrants) {
+    setup.SetTechLevel(4);
+    GameRules rules = setup;
+    rules.DisabledTechnologies = Techs({"U_Tank"});
+    rules.TotalPointsToDistribute = 1e6f;
+    setup.Wanted.units = CurrentMap->AvailableUnits = {Units("Tank", 2), Units("Infantry", 1)};
+    ApplyAdvancedSettings(rules, setup);
+    for (const DistributionLists* lists : {&setup.Side[3], &setup.Working})
+        EXPECT_THAT(Names(*lists),
+                    testing::AllOf(testing::Contains("1 Infantry"), testing::Not(testing::Contains("2 Tank"))));
 }
 
 TEST_F(GameSetup, TravelsWholeInItsStream) {
@@ -217,7 +242,7 @@ TEST_F(GameSetup, TheShopSellsResearchWithItsPrerequisitesWithinTheBudget) {
     ForceShop shop(setup, 1e6f);
     ASSERT_TRUE(shop.BuyTechnology(Tech("L_FireControl")));
     EXPECT_THAT(Names(shop.lists),
-                testing::UnorderedElementsAre("U_Artillery", "E_Universities", "E_Computers", "L_FireControl"));
+                UnorderedElementsAre("U_Artillery", "E_Universities", "E_Computers", "L_FireControl"));
     EXPECT_FALSE(shop.BuyTechnology(Tech("U_Artillery")));
 
     ForceShop poor(setup, 1e6f - shop.PointsLeft() - 10);

@@ -212,6 +212,6 @@ bool RunDistributionEditor(float& budget, GameParameters& setup, bool mapStart) 
     }
     if (!editor.Run()) return false;
     budget = editor.shop.PointsLeft();
-    setup.Working = std::move(editor.shop.lists);
+    setup.ChooseForces(std::move(editor.shop.lists));
     return true;
 }

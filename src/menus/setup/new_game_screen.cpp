@@ -15,7 +15,7 @@
 #include "menus/setup/summary.h"
 #include "players/portraits.h"
 #include "rules/technologies/research.h"
-#include "session/distribution.h"
+#include "session/game_parameters.h"
 #include "session/loading.h"
 #include "ui/input.h"
 #include "world/map_struct.h"
@@ -59,6 +59,7 @@ bool NewGameScreen::BuildPreviewWorld() {
     m_setup.ApplyMapSettings();
     m_setup.SelectedSide = -1;
     ChooseSide(m_widgets, 0);
+    if (m_setup.TechLevel > 0) m_setup.SetTechLevel(m_setup.TechLevel);  // chosen with another map
     return true;
 }
 
@@ -90,12 +91,9 @@ void NewGameScreen::ChooseRegions() {
 
 void NewGameScreen::EditRules() {
     TakeSidesFromPlayers();
-    DistributionLists forces = m_setup.Working;
     RunAdvancedSettingsDialog(m_setup, false, true);
     m_setup.ApplyTechLevel(m_setup.TechLevel);
-    // What the player has bought stays, as far as the new rules allow.
-    m_setup.Working = std::move(forces);
-    FitSideDistribution(m_setup, m_setup.SelectedSide, m_setup.Working);
+    m_setup.FitWorkingToRules();
     SyncSidesWithRegions(m_widgets, false);  // a preset brings its owners
 }
 

@@ -19,7 +19,5 @@ MapPreview FitPreviewToMap(const MapStruct& map, const Box& place) {
 }
 
 float GetEconomyShare(const MapStatistics& sums, int owner) {
-    return (sums.production[owner] / std::max(1.0f, sums.largestProduction) +
-            sums.science[owner] / std::max(1.0f, sums.largestScience)) /
-           2;
+    return (sums.production[owner] + sums.science[owner]) / 2;
 }

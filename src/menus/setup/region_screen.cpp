@@ -45,7 +45,8 @@ float FindLargestProduction(const RegionList& regions) {
     ByPlayer<float> sums{};
     for (const auto& region : regions)
         if (region->IsOwned()) sums[region->Owner] += region->Production;
-    return std::ranges::max(sums) > 0 ? std::ranges::max(sums) : 1;
+    const float largest = std::ranges::max(sums);
+    return largest > 0 && largest < 1 ? largest : 1;
 }
 
 // The large picture of the map, for as long as it may be zoomed.

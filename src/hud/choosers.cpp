@@ -66,7 +66,7 @@ float PlayerChooser::Measure() const {
            GetSwitchPitch() * float(bool(hideAllies) + bool(allEnemies)) + GetButtonPitch();
 }
 
-int PlayerChooser::Draw(float x, float y) const {
+int PlayerChooser::Draw(float x, float y, float width) const {
     int hovered = Nothing;
     for (int player : ListPlayers(*this)) {
         const bool on = mask >> player & 1 || (allEnemies && *allEnemies && IsAtWarWith(player, LocalPlayer));
@@ -79,8 +79,9 @@ int PlayerChooser::Draw(float x, float y) const {
         if (DrawCheckBox(x, y, *state, text, 2)) hovered = text;
         y += GetSwitchPitch();
     }
-    if (DrawTextButton(x, y, Sx(170), All)) hovered = All;
-    if (DrawTextButton(x + Sx(182), y, Sx(170), None)) hovered = None;
+    const float gap = Sx(12), buttonWidth = std::min(Sx(170), (width - gap) / 2);
+    if (DrawTextButton(x, y, buttonWidth, All)) hovered = All;
+    if (DrawTextButton(x + buttonWidth + gap, y, buttonWidth, None)) hovered = None;
     return hovered;
 }
 

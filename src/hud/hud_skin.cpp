@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "core/failure.h"
+#include "core/files/default_map.h"
 #include "core/log.h"
 #include "core/text/language.h"
 #include "core/text/parser.h"
@@ -92,7 +93,10 @@ void TellMissingSkin() {
     ShowErrorPopup("%s", FormatText(GetUIString(MissingSkinText), missingSkin).c_str());
 }
 
+static std::string skinInForce;
+
 void LoadHudSkin(const char* path) {
+    skinInForce = path;
     for (auto& [name, entry] : named) entry = {};
     Parser reader;
     if (!reader.OpenFile(path)) {
@@ -108,6 +112,13 @@ void LoadHudSkin(const char* path) {
         while (reader.MatchKeyword("Offset")) ReadOffset(reader);
     }
     InitMouseCursors();
+}
+
+void UseHudSkin(const std::string& ownOfMap) {
+    const std::string usual = DefaultSkinPath();
+    if (skinInForce == (ownOfMap.empty() ? usual : ownOfMap)) return;
+    LoadHudSkin(usual.c_str());
+    if (!ownOfMap.empty()) LoadHudSkin(ownOfMap.c_str());
 }
 
 AtlasSprite* FindHudSkinElement(const char* name) {

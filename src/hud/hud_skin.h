@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 // clang-format off
 // The numbered elements of the interface skin. The skin file may give a name for its number.
 enum SkinElement : int {
@@ -33,6 +35,9 @@ float HudBottomPanelHeight();
 // In place of one that is missing the usual one is read, and the player is told as soon as there is a screen to do it.
 void LoadHudSkin(const char* path);
 void TellMissingSkin();
+
+// Puts a map's own skin in force over the player's usual one, or with no name that one alone.
+void UseHudSkin(const std::string& ownOfMap);
 
 // The sprite that the skin file defines under a free name, in any case, or none. The sprite stays where it is for the
 // whole run; it draws nothing while the current skin lacks it.

@@ -149,12 +149,11 @@ bool FilledAllCounters(Progress) {
     return counters.a >= 200000 && counters.b >= 300 && counters.c >= 20000;
 }
 
-// The trigger's threshold holds when that player last struck, by the clock that also dates a surrender.
+// Who surrendered late has no trigger any more.
 bool EnemySurrenderedQuickly(Progress progress) {
     return AnyOtherPlayer(progress.player, [&](int other) {
         int64_t struck = 0;
-        return HasSurrendered(other) && FindAchievementTriggerThreshold(progress.achievement, other, struck) &&
-               PlayerTable[other].SurrenderTick - struck <= Hour / 2;
+        return HasSurrendered(other) && FindAchievementTriggerThreshold(progress.achievement, other, struck);
     });
 }
 

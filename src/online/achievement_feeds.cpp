@@ -112,16 +112,24 @@ void CountKillOfUnit(const Unit& killer, const Unit& victim) {
 
 void CountStrikeOnLand(int attacker, int victim) {
     constexpr int64_t Casualties = 20'000'000, Minute = 3600;
-    if (victim == LocalPlayer) {
+    if (victim == LocalPlayer && attacker >= 0 && PlayerTable[attacker].SurrenderTick == -1) {
         SetAchievementProgress(ShortWar, CurrentWorldTick());
         RemoveAchievementTrigger(ShortWar, attacker);
-        AddAchievementTrigger(ShortWar, attacker, std::max<int64_t>(UITick, 1), -1);
+        AddAchievementTrigger(ShortWar, attacker, std::max<int64_t>(CurrentWorldTick(), 1), -1);
     }
     if (victim == attacker || !PlayerTable[victim].Active) return;
     InitAchievementProgress(FirstVictim, victim);
     if (victim == LocalPlayer && !IsAchievementSet(Retaliation))
         AddAchievementTrigger(Retaliation, LocalPlayer, Casualties, CurrentWorldTick() + Minute);
     InitAchievementProgress(Retaliation, victim);
+}
+
+// The threshold of its trigger is the tick of its last strike.
+void CountSurrender(int loser) {
+    constexpr int64_t HalfAnHour = 108000;
+    int64_t struck = 0;
+    if (FindAchievementTriggerThreshold(ShortWar, loser, struck) && CurrentWorldTick() - struck > HalfAnHour)
+        RemoveAchievementTrigger(ShortWar, loser);
 }
 
 void CountForces() {
@@ -303,6 +311,7 @@ void ListenForAchievements() {
     Happened.timeProlonged.Tell([] { MarkAchievementSet(Prolonged); });
     Happened.alertChanged.Tell(CountCalm);
     Happened.scoreChanged.Tell(CountScore);
+    Happened.sideSurrendered.Tell(CountSurrender);
     Happened.sideGivenUp.Tell([](int side) {
         constexpr int64_t Casualties = 1'000'000;
         if (side == LocalPlayer) AddAchievementTrigger(CasualtiesAfterSurrender, side, Casualties, -1);

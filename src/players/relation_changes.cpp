@@ -191,7 +191,9 @@ void Surrender(int player) {
     }
     loser.Score = -2000;
     loser.ScoreExtra = 0;
-    if (loser.SurrenderTick == -1) loser.SurrenderTick = UITick + 240;
+    if (loser.SurrenderTick != -1) return;
+    loser.SurrenderTick = UITick + 240;
+    Happened.sideSurrendered(player);
 }
 
 void QueueRelationChange(int player, int other, int relation, int parameter) {

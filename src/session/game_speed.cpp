@@ -5,6 +5,7 @@
 
 #include "core/clock.h"
 #include "core/threads/world_slot.h"
+#include "net/network_frame.h"
 #include "net/network_session.h"
 #include "players/player_kind.h"
 #include "session/game_parameters.h"
@@ -21,7 +22,8 @@ constexpr int BudgetPerMs = 30;
 
 int GetFullPauseBudget() {
     constexpr int longest = std::numeric_limits<int>::max() / BudgetPerMs;  // a host or a file may have named any time
-    return std::clamp(Session.setup ? Session.setup->PauseTime : 30000, 0, longest) * BudgetPerMs;
+    const bool chosen = IsNetworkGame() && Session.setup;                   // an earlier room may have left its choice
+    return std::clamp(chosen ? Session.setup->PauseTime : 30000, 0, longest) * BudgetPerMs;
 }
 
 int GetPauseCostPerMs(int speed, int votedSpeed) {

@@ -1,8 +1,8 @@
 #include "world/map_struct.h"
 
 #include "ai/map/points.h"
+#include "core/files/default_map.h"
 #include "core/files/mods.h"
-#include "core/files/settings.h"
 #include "core/text/parser.h"
 #include "graph/bitmap.h"
 #include "nav/border_set.h"
@@ -33,7 +33,7 @@ MapStruct::MapStruct(const char* path, OwnerGrid& ownerGrid, GameParameters* set
     Parser reader;
     if (!reader.OpenFile(path)) return;
     RegisterScriptKeywords(reader);
-    Happened.skinChosen(DefaultUI.Get().c_str());
+    Happened.skinChosen(DefaultSkinPath().c_str());
     reader.ExpectKeyword("MAP");
     ReadMap(reader, setup, true, true, ownerGrid, loadMapMod);
     MapContrast = MapContrastAdjustment;
@@ -42,7 +42,7 @@ MapStruct::MapStruct(const char* path, OwnerGrid& ownerGrid, GameParameters* set
 MapStruct::MapStruct(Parser& reader, GameParameters* setup, bool newGame) : MapStruct() {
     CurrentMap = this;
     if (reader.Failed()) return;
-    Happened.skinChosen(DefaultUI.Get().c_str());
+    Happened.skinChosen(DefaultSkinPath().c_str());
     reader.ExpectKeyword("MAP");
     OwnerGrid unused;
     ClearAIPointTables();  // a map may bring none

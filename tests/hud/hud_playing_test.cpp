@@ -8,12 +8,14 @@
 #include "hud/units/group_selection.h"
 #include "hud/units/selection.h"
 #include "menus/main/campaign.h"
+#include "net/messages/departure.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_states.h"
 #include "net/messages/votes.h"
 #include "players/alliance.h"
 #include "players/relations.h"
 #include "players/votes.h"
+#include "remote_wire.h"
 #include "render/unit_display.h"
 #include "rules/technologies/technology.h"
 #include "running_game.h"
@@ -21,6 +23,7 @@
 #include "units/selection_group.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
+#include "warplan/view/plan_editing.h"
 #include "world/scenario_info.h"
 
 namespace {
@@ -292,6 +295,18 @@ TEST_F(HudPlaying, AnObserverLooksAtUnitsAndNations) {
     OpenPageOf(3);
     game.Screenshot("observed nation");
     EXPECT_EQ(TheHud().diplomacy.player, 3);
+}
+
+TEST_F(HudPlaying, AFallenNationLeavesNothingOpenThatAnObserverDoesNotSee) {
+    ConnectWire(0, 1);
+    Click(ProductionButton);
+    StartPlacementGhost(FindUnitTypeByName("Tank", true));
+    OpenNewPlan();
+    BroadcastPlayerSurrender(0);
+    ASSERT_TRUE(game.RunUntil([] { return LocalPlayer == -1; }));
+    EXPECT_FALSE(GetPlacementUnit() || IsPlanOpen());
+    EXPECT_TRUE(game.RunUntil([] { return !IsAnySidePanelShown(); }));
+    Session.layer.reset();
 }
 
 TEST_F(HudPlaying, AScenarioRunsFromItsBriefingToItsResults) {

@@ -88,8 +88,11 @@ TEST_F(HudRules, APauseCostsBudgetUnlessAllPauseAndThoseWhoWaitGainSome) {
     EXPECT_EQ(GetPauseBudget(0), half);
     GetSessionSetup().PauseTime = std::numeric_limits<int32_t>::max();  // whatever the host has named
     EXPECT_GT(GetFullPauseBudget(), 0);
-    GetSessionSetup().PauseTime = 30000;
+    GetSessionSetup().PauseTime = 0;
+    EXPECT_EQ(GetFullPauseBudget(), 0);
     Session.layer.reset();
+    EXPECT_GT(GetFullPauseBudget(), 0) << "what a room had chosen ends with it";
+    GetSessionSetup().PauseTime = 30000;
 }
 
 TEST_F(HudRules, TheTimesOfAPreviewAreThoseOfAPassAndLeaveTheWorldAlone) {

@@ -1,4 +1,6 @@
+#include "online/chat_panel.h"
 #include "planning_game.h"
+#include "remote_wire.h"
 #include "running_game.h"
 #include "session/view/order_input.h"
 #include "units/orders/new_orders.h"
@@ -93,8 +95,14 @@ TEST_F(PlannerPlaying, AStrikeIsPlannedNamedStartedAndStopped) {
     game.Drag(OnScreen({2400, 1135}), OnScreen({2150, 1135}));
     EXPECT_LT(strike.MaxPlanRange, 12000);
     game.Click(OnScreen({800, 270}));
+    ConnectWire(0, 1);
     for (const char* key : {"End", "2", "quotedbl", "Return"}) game.Press(key);
     EXPECT_EQ(plan.Name, "Alpha2");
+    EXPECT_FALSE(IsChatPanelOpen()) << "Return was meant for the name";
+    game.Press("Return");
+    EXPECT_TRUE(IsChatPanelOpen());
+    CloseChatPanel();
+    Session.layer.reset();
     game.Screenshot("simple form");
     ClickButton(SimpleFoot, PlanOkButton);
     ASSERT_FALSE(IsPlanOpen());

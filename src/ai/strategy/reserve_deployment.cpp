@@ -8,6 +8,7 @@
 #include "session/lesson.h"
 #include "session/players_hand.h"
 #include "session/unit_placing.h"
+#include "units/hosting/hosting.h"
 #include "units/unit_life.h"
 
 namespace {
@@ -36,18 +37,20 @@ const AIPoint* ChoosePlace(const UnitType& type, int player) {
 
 // False when there is no place for it.
 bool AutoDeployUnit(int player, UnitType& type) {
-    // An aircraft needs a base, not a place.
-    const AIPoint* point = type.UnitClass == AirborneClass ? nullptr : ChoosePlace(type, player);
-    if (!point) return false;
+    const bool flies = type.UnitClass == AirborneClass;  // and so needs a base, not a place
+    Unit* base = flies ? FindLocalHostForType(type) : nullptr;
+    const AIPoint* point = flies ? nullptr : ChoosePlace(type, player);
+    if (!base && !point) return false;
+    const GlobePoint place = base ? base->Position : point->Position();
     RecentlyCreatedUnits.clear();
     Unit* unit = NewUnit(&type, player, nullptr);
-    unit->Position = point->Position();
+    unit->Position = place;
     if (type.UnitClass == SatelliteClass) {
-        unit->Position.SetFromVector(RotateVec3Copy(unit->Position.vector, point->Normal, Pi / 4));
+        unit->Position.SetFromVector(RotateVec3Copy(place.vector, point->Normal, Pi / 4));
         unit->Position.height = GetMinElevation(type, player);
         unit->HeadingNormal = unit->TargetHeadingNormal = point->Normal;
     }
-    IssueMoveOrderForUnits(point->X, point->Y, *unit, {}, nullptr, nullptr);
+    IssueMoveOrderForUnits(place.mapX, place.mapY, *unit, {}, nullptr, base);
     FreeUnit(unit);
     return true;
 }

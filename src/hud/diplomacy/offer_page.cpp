@@ -46,7 +46,7 @@ enum {
 };
 constexpr int DiplomatAchievement = 58;
 constexpr float MostReparations = 0.3f;  // of a nation's production
-constexpr float ButtonScale = 0.72f, ButtonWidth = 270;
+constexpr float ButtonScale = 0.72f, ButtonWidth = 270, LeastLeaderWidth = 200;
 
 bool IsFull(const OfferComposition& offer, OfferSide side) { return std::ssize(offer.lists[side]) >= OfferRowLimit; }
 
@@ -177,9 +177,9 @@ void DrawItemList(const DiplomacyPanel& panel, OfferSide side, const Box& list, 
 
 void DrawOfferButtons(DiplomacyPanel& panel, const Box& lists, bool pending) {
     const OfferComposition& offer = panel.offer;
+    const float width = std::min(Sx(ButtonWidth), lists.width / 2 - Sx(6));
     auto addButton = [&](OfferButton button, float part) {
-        if (DrawTextButton(lists.x + part * lists.width - Sx(ButtonWidth) / 2, lists.Bottom() + Sy(24), Sx(ButtonWidth),
-                           button))
+        if (DrawTextButton(lists.x + part * lists.width - width / 2, lists.Bottom() + Sy(24), width, button))
             panel.hover.offerButton = button;
     };
     if (offer.IsEmpty()) {
@@ -328,12 +328,19 @@ void DrawOfferComposition(const Box& area, DiplomacyPanel& panel) {
     }
 
     const float listsWidth = 0.44f * area.width, leaderX = area.x + 2 * buttonWidth + Sx(48);
-    const Box lists{area.Right() - listsWidth, area.y + Sy(16), listsWidth, blockHeight - Sy(16)};
-    const Box leader{leaderX, area.y, lists.x - Sx(48) - leaderX, blockHeight};
+    Box lists{area.Right() - listsWidth, area.y + Sy(16), listsWidth, blockHeight - Sy(16)};
+    Box leader{leaderX, area.y, lists.x - Sx(48) - leaderX, blockHeight};
+    Vec2 declareWar{leader.CentreX(), lists.Bottom() + Sy(24)};
+    if (leader.width < Sx(LeastLeaderWidth)) {  // no room beside the lists, so above them
+        leader = {leaderX, area.y, (area.Right() - leaderX) / 2, 0.42f * blockHeight};
+        lists = {leaderX, leader.Bottom() + Sy(24), 2 * leader.width, area.y + blockHeight - leader.Bottom() - Sy(24)};
+        declareWar = {leader.Right() + leader.width / 2, leader.Bottom() - SkinHeight(Main2_Button_Left)};
+    }
     DrawLeader(panel.player, leader);
-    if (CanDeclareWar(panel.player))
-        panel.hover.declareWar =
-            DrawTextButton(leader.CentreX() - Sx(150), lists.Bottom() + Sy(24), Sx(300), DeclareWarText);
+    if (CanDeclareWar(panel.player)) {
+        const float width = std::min(Sx(300), leader.width);
+        panel.hover.declareWar = DrawTextButton(declareWar.x - width / 2, declareWar.y, width, DeclareWarText);
+    }
 
     const float pitch = 1.6f * LineHeight(2), half = lists.width / 2;
     OfferRowLimit = std::max(int(lists.height / pitch) - 1, 1);

@@ -1,7 +1,12 @@
 // The local player's page of the diplomacy panel: espionage, the level of alert, and the overview of agreements.
 #include <algorithm>
 #include <cmath>
+#include <string>
+#include <vector>
 
+#include <allegro5/allegro.h>
+
+#include "core/geometry/transform.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/ui_clock.h"
@@ -74,7 +79,7 @@ float DrawEspionage(const Box& page, DiplomacyPanel& panel) {
         for (int column = 0; column < 3; column++)
             Write(x + pitch * float(column), page.y, GetUIString(FirstSpyHeadingText + column), 4, PaletteTitle);
     }
-    panel.hover.spyTarget = MakeSpyChooser().Draw(x, top);
+    panel.hover.spyTarget = MakeSpyChooser().Draw(x, top, pitch - Sx(24));
 
     float y = top;
     for (int bit : SpyOptions) {
@@ -187,16 +192,59 @@ void DrawAgreementCell(DiplomacyHover& hover, int other, int column, const Box& 
     hover.agreementColumn = column;
 }
 
-void DrawAgreementsOverview(const Box& area, DiplomacyHover& hover) {
-    const float namesWidth = Sx(360), columnWidth = (area.width - namesWidth) / float(AgreementColumns);
-    float headHeight = 0;
-    for (int column = 0; column < AgreementColumns; column++) {
-        const std::string heading = column < AgreementKinds
-                                        ? FormatText(GetUIString(SharingText), GetUIString(FirstSharedText + column))
-                                        : GetUIString(WePayText + column - WePayColumn);
-        headHeight = std::max(headHeight, WriteWrapped(area.x + namesWidth + columnWidth * float(column), area.y,
-                                                       columnWidth, heading, 2, PaletteTitle, Centre));
+std::string GetAgreementHeading(int column) {
+    if (column >= AgreementKinds) return GetUIString(WePayText + column - WePayColumn);
+    return FormatText(GetUIString(SharingText), GetUIString(FirstSharedText + column));
+}
+
+float MeasureLongestWord(std::string_view text, int size) {
+    float longest = 0;
+    for (size_t start = 0, end = 0; end != text.npos; start = end + 1) {
+        end = text.find(' ', start);
+        longest = std::max(longest, TextWidth(text.substr(start, end - start), size));
     }
+    return longest;
+}
+
+// Over columns too narrow for their words the headings run upwards. Gives their height.
+float DrawAgreementHeadings(float x, float y, float columnWidth) {
+    constexpr int Size = 2;
+    std::vector<std::string> headings;
+    float longestWord = 0;
+    for (int column = 0; column < AgreementColumns; column++)
+        longestWord =
+            std::max(longestWord, MeasureLongestWord(headings.emplace_back(GetAgreementHeading(column)), Size));
+    float height = 0;
+    if (longestWord <= columnWidth) {
+        for (int column = 0; column < AgreementColumns; column++)
+            height = std::max(height, WriteWrapped(x + columnWidth * float(column), y, columnWidth, headings[column],
+                                                   Size, PaletteTitle, Centre));
+        return height;
+    }
+
+    height = longestWord;
+    auto takesTooManyLines = [&](const std::string& text) { return WrappedHeight(height, text, Size) > columnWidth; };
+    while (height < 2 * longestWord && std::ranges::any_of(headings, takesTooManyLines)) height += Sy(8);
+    FinishLayer();
+    for (int column = 0; column < AgreementColumns; column++) {
+        const float thickness = WrappedHeight(height, headings[column], Size);
+        Mat4 upwards;
+        al_rotate_transform(&upwards, -Pi / 2);
+        al_translate_transform(&upwards, std::round(x + columnWidth * (float(column) + 0.5f) - thickness / 2),
+                               std::round(y + height));
+        al_use_transform(&upwards);
+        WriteWrapped(0, 0, height, headings[column], Size, PaletteTitle);
+        FinishLayer();
+    }
+    const Mat4 none;
+    al_use_transform(&none);
+    return height;
+}
+
+void DrawAgreementsOverview(const Box& area, DiplomacyHover& hover) {
+    const float namesWidth = std::min(Sx(360), 0.25f * area.width);
+    const float columnWidth = (area.width - namesWidth) / float(AgreementColumns);
+    const float headHeight = DrawAgreementHeadings(area.x + namesWidth, area.y, columnWidth);
     Box row{area.x, area.y + headHeight + Sy(12), area.width, 0};
     row.height = std::min(1.5f * SkinHeight(Info_CheckBoxFrame),
                           (area.Bottom() - row.y) / float(std::max(CountActivePlayers() - 1, 1)));

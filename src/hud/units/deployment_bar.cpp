@@ -64,7 +64,7 @@ bool CanJoin(const UnitType& type, const Unit* ghost) {
 
 // What others gave or a scenario left has to be researched first, unless the player has who makes it.
 bool IsDeployable(const UnitType& type) {
-    return (!type.Slave || CanLocalPlayerHostType(type, false)) &&
+    return (!type.Slave || FindLocalHostForType(type)) &&
            (!type.Tech || IsTechnologyResearched(*type.Tech, LocalPlayer) || IsProducibleNow(type, LocalPlayer));
 }
 
@@ -87,7 +87,8 @@ void DrawDeploymentSlot(Placement& placement, const UnitTypeCountNode& stock, co
     const bool canJoin = left > 0 && CanJoin(type, placement.ghost);
     const bool deployable = IsDeployable(type);
     const bool enabled = deployable && (!placement.ghost || placement.ghost->Type == &type || canJoin);
-    const bool due = left > 0 && !dimmed && !IsTutorialRunning() && !type.NoAutoDeploy && IsAutoDeployNear(stock);
+    const bool due = left > 0 && !dimmed && !IsTutorialRunning() && !type.NoAutoDeploy && IsAutoDeployNear(stock) &&
+                     (type.UnitClass != AirborneClass || FindLocalHostForType(type));
     FlushSpriteBatch();
     IconPulse = due;
     IconAlphaMult = dimmed ? 0.25f : enabled ? 1 : 0.6f;

@@ -197,6 +197,7 @@ void MainMenuStruct::Show(Page page) {
 }
 
 void MainMenuStruct::ShowMainPage() {
+    UseHudSkin("");
     Show(Page::Main);
     FrameCount = 0;
     RefreshSingleSaveFlags();

@@ -51,7 +51,10 @@ void SurrenderSide(int slot) {
     if (!PlayerTable[slot].Active && PlayerTable[slot].SurrenderTick != -1) return;
     Surrender(slot);
     ClearDeferredCommands(slot);
-    if (slot == LocalPlayer && IsNetworkGame()) LocalPlayer = -1;
+    if (slot == LocalPlayer && IsNetworkGame()) {
+        Happened.ownSideFalls();
+        LocalPlayer = -1;
+    }
     if (!headWorld) return;
     HeadWorldScope scope;
     Surrender(slot);

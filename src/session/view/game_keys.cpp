@@ -15,7 +15,6 @@
 #include "hud/units/selection.h"
 #include "menus/save_games.h"
 #include "menus/tutorial/tutorial.h"
-#include "net/messages/pause.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
 #include "online/chat_panel.h"
@@ -107,8 +106,7 @@ void TogglePauseByKey() {
         replay->paused = !replay->paused;
         PlaySoundEffect(replay->paused ? ReplayPauseSound : ReplayResumeSound);
     } else if (LocalPlayer >= 0 && CheckTutorialControlAllowed(TutorialControl::Clocks)) {
-        CloseEventLog();
-        IsPlayerPausing(LocalPlayer) ? RequestResume(true) : RequestPause(true);
+        TogglePause();
     }
 }
 
@@ -284,13 +282,20 @@ void HandleGameHotkey(int action) {
     }
 }
 
+// The chat opens with the release, for the press would go into its line. What closed a text field or a window with its
+// press is released here too.
 void HandleGameKeyEvent(const InputRecord& event) {
+    static bool chatKeyWaits = false;
+    if (event.Is(KeyDown)) chatKeyWaits = false;
     if (IsChatPanelOpen() && !event.IsKeyPress(ALLEGRO_KEY_ESCAPE) && HandleChatKey(event)) return;
     if (HandleHudKey(event)) return;
-    if (event.Is(KeyUp) && IsNetworkGame() && IsHotkeyPressed(ChatHotkey, event)) ToggleChatPanel();
+    if (event.Is(KeyUp) && IsHotkeyPressed(ChatHotkey, event) && std::exchange(chatKeyWaits, false)) ToggleChatPanel();
     if (!event.Is(KeyDown) || HandleGameKey(event.key)) return;
     for (int binding = 0; binding < HotkeyCount; binding++)
-        if (IsHotkeyPressed(binding, event)) return HandleGameHotkey(binding);
+        if (IsHotkeyPressed(binding, event)) {
+            chatKeyWaits = binding == ChatHotkey && IsNetworkGame();
+            return HandleGameHotkey(binding);
+        }
 }
 
 void ArmHeldCommands() {

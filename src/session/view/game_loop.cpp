@@ -9,6 +9,7 @@
 #include "graph/text.h"
 #include "hud/hud.h"
 #include "hud/hud_input.h"
+#include "hud/hud_skin.h"
 #include "hud/units/command_panel.h"
 #include "hud/units/panel_toggles.h"
 #include "hud/units/selection.h"
@@ -147,6 +148,7 @@ GameScreen::GameScreen() : m_outerScreen(ActiveScreen), m_uiTick(UITick), m_fram
     ActiveScreen = ScreenGame;
     GameLoop.exitRequested = LeaveGameRequested = false;
     NetworkGameUnfinished = GameLoop.networkGameAtStart = IsNetworkGame();
+    UseHudSkin(CurrentMap->UIToUse);
     if (!HudExists()) ResetHud();
     ResetViewInput();
     ResetOccupationAreas();

@@ -34,6 +34,7 @@
 #include "session/world_events.h"
 #include "ui/message_popup.h"
 #include "units/unit.h"
+#include "warplan/view/plan_editing.h"
 #include "world/map_struct.h"
 
 namespace {
@@ -54,6 +55,13 @@ void ListenForHud() {
     Happened.worldsClosing.Tell([] {
         ClearOrderPreview();
         if (HudExists()) DestroyHud();
+    });
+    Happened.ownSideFalls.Tell([] {
+        CloseAllSidePanels();
+        EndPlacement(true, true);
+        EndPlanEdit(false);
+        ClearUnitSelection();
+        ClearOrderPreview();
     });
     Happened.unitFreed.Tell(ForgetUnit);
     Happened.unitDeselected.Tell(ForgetHudUnit);

@@ -22,7 +22,7 @@ using PlannedBoarders = std::vector<std::pair<Unit*, int32_t>>;
 bool CanHostUnit(const Unit& host, const Unit& guest, bool inactiveHost = false, PlannedBoarders* boarders = nullptr);
 bool CanHostUnitInBatch(const Unit& host, const Unit& guest, bool inactiveHost, const std::vector<Unit*>& batch);
 bool CanHostUnitType(const Unit& host, const UnitType& type, bool inactiveHost, bool ignoreZones);
-bool CanLocalPlayerHostType(const UnitType& type, bool inactiveHost);
+Unit* FindLocalHostForType(const UnitType& type);  // a unit of the local player's with room for one more
 Unit* FindHostFor(const Unit& unit, const Unit& guest, PlannedBoarders* boarders);  // among its own guests
 // What the slots lack, and who is too many.
 void ComputeHostedShortfall(const Unit& host, UnitTypeCountList& missing, std::vector<Unit*>& excess,

@@ -185,10 +185,10 @@ bool CanHostUnitType(const Unit& host, const UnitType& type, bool inactiveHost, 
         host.Hosted, [&](const HostedEntry& hosted) { return CanHostUnitType(*hosted.unit, base, true, true); });
 }
 
-bool CanLocalPlayerHostType(const UnitType& type, bool inactiveHost) {
-    return std::ranges::any_of(GetCurrentWorld()->units, [&](const UnitNode& node) {
-        return node.unit->Owner == LocalPlayer && CanHostUnitType(*node.unit, type, inactiveHost, false);
-    });
+Unit* FindLocalHostForType(const UnitType& type) {
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (node.unit->Owner == LocalPlayer && CanHostUnitType(*node.unit, type, false, false)) return node.unit;
+    return nullptr;
 }
 
 void ComputeHostedShortfall(const Unit& host, UnitTypeCountList& missing, std::vector<Unit*>& excess,

@@ -116,7 +116,8 @@ void DrawColumns(SubPlanPanelState& state, const Box& area) {
     DrawPlanButton(middle.x, middle.Bottom() + Sy(Gap), width, PickAreasButton, hover);
     if (targets) {
         const float titleHeight = DrawPanelTitle(right.x, right.y, width, GetUIString(PlayersText), ColumnTitleSize);
-        hover.player = MakeTargetPlayerChooser(subPlan).Draw(right.x + Sx(Gap), right.y + titleHeight + Sy(Gap));
+        hover.player = MakeTargetPlayerChooser(subPlan).Draw(right.x + Sx(Gap), right.y + titleHeight + Sy(Gap),
+                                                             width - 2 * Sx(Gap));
     } else if (auto group = DrawPickList(right, GroupsText, ListGroups(collection), state.groupList)) {
         hover.group = *group;
     }

@@ -16,6 +16,21 @@ void Open(StrategicPlan& plan) {
     plan.UpdateDetailedView();
 }
 
+// The settings come back, but a wave that runs goes on, and what has stopped meanwhile stays stopped.
+void Restore(StrategicPlan& plan, const StrategicPlan& before) {
+    auto now = std::move(plan.SubPlans);
+    plan.CopyFrom(before);
+    for (size_t i = 0; i < plan.SubPlans.size(); i++) {
+        std::unique_ptr<PlayerAISubPlan>& subPlan = plan.SubPlans[i];
+        if (i < now.size() && now[i]->Started) {
+            static_cast<SubPlanSettings&>(*now[i]) = *subPlan;
+            subPlan = std::move(now[i]);
+        } else if (subPlan->Started) {
+            static_cast<SubPlanWave&>(*subPlan) = {};
+        }
+    }
+}
+
 void Close() {
     ThePlans.OpenPlan = nullptr;
     ThePlans.PlanBackup.reset();
@@ -51,7 +66,7 @@ void CancelPlanEdit() {
     StrategicPlan* plan = ThePlans.OpenPlan;
     if (!plan) return;
     if (ThePlans.PlanBackup)
-        plan->CopyFrom(*ThePlans.PlanBackup);
+        Restore(*plan, *ThePlans.PlanBackup);
     else
         ThePlans.Slots[GetPlanSlotIndex(*plan)].reset();
     Close();

@@ -103,8 +103,9 @@ void DrawGlow(const MapStruct& map) {
         al_translate_transform(&place, globe.x, globe.y);
     }
     al_use_transform(&place);
-    DrawGlobeHalo(0, 0, 0, radius * 1.0001f, radius * 315 / 300, ScaledColor(map.AtmoGlow, AtmoGlowPower), 0, 0.6f,
-                  -Pi * 0.75f);
+    // The tilted view soon comes too close for the rim, and its haze isn't to go with a jolt.
+    DrawGlobeHalo(radius * 1.0001f, radius * 315 / 300, map.TerrainView ? 0.85f : 0.4f,
+                  ScaledColor(map.AtmoGlow, AtmoGlowPower), 0, 0.6f, -Pi * 0.75f);
     RestoreScreenProjection();
 }
 

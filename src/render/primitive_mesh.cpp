@@ -168,8 +168,8 @@ std::shared_ptr<PrimitiveMesh> BuildGlobeGridMesh(int count) {
     return mesh;
 }
 
-void DrawGlobeHalo(float x, float y, float z, float innerRadius, float outerRadius, const Color& color,
-                   float brightness, float contrast, float angleOffset) {
+void DrawGlobeHalo(float radius, float outerRadius, float innerPart, const Color& color, float brightness,
+                   float contrast, float angleOffset) {
     constexpr int Pieces = 64;
     FlushSpriteBatch();
     auto drawStrip = [&](float otherRadius, float strength) {
@@ -180,16 +180,12 @@ void DrawGlobeHalo(float x, float y, float z, float innerRadius, float outerRadi
             float light = std::min(1.0f, (side * contrast * 0.7f + 0.3f) * 1.1f * (brightness + 0.95f)) * strength;
             light = std::max(0.0f, light);
             float c = std::cos(angle + angleOffset), s = std::sin(angle + angleOffset);
-            strip[size_t(i) * 2] = {x + innerRadius * c,
-                                    y + innerRadius * s,
-                                    z,
-                                    0,
-                                    0,
-                                    al_map_rgba_f(light * color.r, light * color.g, light * color.b, 1)};
-            strip[size_t(i) * 2 + 1] = {x + otherRadius * c, y + otherRadius * s, z, 0, 0, al_map_rgba_f(0, 0, 0, 0)};
+            strip[size_t(i) * 2] = {
+                radius * c, radius * s, 0, 0, 0, al_map_rgba_f(light * color.r, light * color.g, light * color.b, 1)};
+            strip[size_t(i) * 2 + 1] = {otherRadius * c, otherRadius * s, 0, 0, 0, al_map_rgba_f(0, 0, 0, 0)};
         }
         al_draw_prim(strip.data(), nullptr, nullptr, 0, int(strip.size()), ALLEGRO_PRIM_TRIANGLE_STRIP);
     };
     drawStrip(outerRadius, 1);
-    for (int i = 0; i < 2; i++) drawStrip(0.4f * innerRadius, 0.25f);
+    for (int i = 0; i < 2; i++) drawStrip(innerPart * radius, 0.25f);
 }

@@ -47,6 +47,7 @@ std::shared_ptr<PrimitiveMesh> BuildSkySphereMesh(int count, float textureWidth,
 // Meridians and parallels of the unit sphere, brightest where they meet.
 std::shared_ptr<PrimitiveMesh> BuildGlobeGridMesh(int count);
 
-// The light of the air around the globe, brighter on one side.
-void DrawGlobeHalo(float x, float y, float z, float innerRadius, float outerRadius, const Color& color,
-                   float brightness, float contrast, float angleOffset);
+// The light of the air around a globe at the origin, brighter on one side. Over the globe it ends at that part of its
+// radius.
+void DrawGlobeHalo(float radius, float outerRadius, float innerPart, const Color& color, float brightness,
+                   float contrast, float angleOffset);

@@ -97,7 +97,7 @@ struct WorldEvents {
     Event<int, float> scoreChanged;  // of whom, by how much
     Event<int> sideGivenUp;
     Event<int> sideSurrendered;  // in whichever world it does so first
-    Event<> ownSideFalls;  // in a network game, where its player goes on as an observer
+    Event<> ownSideFalls;        // in a network game, where its player goes on as an observer
     Event<const Technology&> technologyBecameAvailable;
     Event<std::string_view, int> built;  // for the local player: the type's name and id
     Event<> missilesOrdered;

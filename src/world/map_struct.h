@@ -139,7 +139,7 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
 
     // ---- Ways ----
     std::array<std::shared_ptr<CPGraph>, MovementLayerCount> CPGraphSlots;
-    std::shared_ptr<::ConnectionGrid> ConnectionGrid;  // while a map is made
+    std::shared_ptr<::ConnectionGrid> ConnectionGrid;                  // while a map is made
     std::array<std::vector<CoastSegment>, MovementLayerCount> Coasts;  // the same
     std::vector<MapModification> Modifications;
 

@@ -150,7 +150,10 @@ TEST_F(Earning, AnAttackerWhoSoonGivesUpMakesAShortWar) {
     EXPECT_FALSE(IsAchievementConditionMet(ShortWar, LocalPlayer));
     Surrender(enemy);
     EXPECT_TRUE(IsAchievementConditionMet(ShortWar, LocalPlayer));
-    PlayerTable[enemy].SurrenderTick += 108000;
+    PlayerTable[enemy].SurrenderTick = -1;
+    referenceWorld->tick += 108000;
+    UITick = 0;  // the game was loaded by another run of the program
+    Surrender(enemy);
     EXPECT_FALSE(IsAchievementConditionMet(ShortWar, LocalPlayer));
 }
 

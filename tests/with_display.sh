@@ -2,6 +2,8 @@
 # Runs a program in a virtual display of its own. The server picks a free number, so many can run side by side.
 # -noreset: otherwise the server starts afresh when its last client leaves, and refuses one that comes just then.
 set -uo pipefail
+# Tests keep their files in memory where there is room: the game waits for the disk with each file that it writes.
+[ "$(df -Pm /dev/shm 2>/dev/null | awk 'NR == 2 { print $4 }')" -gt 4000 ] 2>/dev/null && export TMPDIR=/dev/shm
 folder=$(mktemp -d)
 Xvfb -displayfd 3 -noreset -screen 0 1920x1080x24 -nolisten tcp 3>"$folder/number" 2>"$folder/log" &
 server=$!

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 class BitStream;
 
@@ -15,6 +16,8 @@ class NetworkLayerLib {
     virtual void ClosePeer(uint64_t) {}
     virtual void Disconnect() {}
     virtual int64_t GetServerTime() = 0;  // seconds, the same for all
+    // The account that this process has proved to be; empty for one that was never here.
+    virtual std::string GetAccount(uint64_t) { return {}; }
 
     // What the calling thread sends between the two goes out together.
     virtual void BeginBatch() {}

@@ -221,7 +221,7 @@ void LobbyBrowser::Confirm() {
         if (!RunTextInputDialog(password, sizeof password, DrawWaitFrameField, GetWaitFrameClickIndex,
                                 DrawMenuWithWaitFrame))
             return;
-        if (!KeyOpensLock(entry->Password, MakePasswordKey(entry->Password, password))) return;
+        if (!IsPasswordOf(entry->Password, password)) return;
     }
     if (!IsLobbyCompatible(*entry)) return PlayMenuSound(RefusedSound);
     choice = {*entry, password};

@@ -18,6 +18,7 @@
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "online/lobby_data.h"
+#include "online/reconnect_file.h"
 #include "online/user_management.h"
 #include "session/game_end.h"
 #include "session/head_world.h"
@@ -131,6 +132,11 @@ int64_t LobbyLayer::GetServerTime() {
     return m_lobby ? m_lobby->Time() : 0;
 }
 
+std::string LobbyLayer::GetAccount(uint64_t steamId) {
+    std::lock_guard lock(m_lock);
+    return m_lobby ? AccountIdOf(m_lobby->KeyOf(steamId)) : "";
+}
+
 void LobbyLayer::OnMemberLeft(uint64_t member, uint64_t owner) {
     ChangePresentPeers([&](NetPeer& peer) {
         if (peer.steamId != member) return;
@@ -146,6 +152,7 @@ void LobbyLayer::OnMemberLeft(uint64_t member, uint64_t owner) {
         Session.newHostAwaited = owner != ownSteamId;
         Session.AllowedTick = DelayPastBlockingMessages(Session.AllowedTick);  // what he has answered stands
         ReportOwnershipJobAgain();
+        RenewAccountsOfReconnectFile();
         if (owner == ownSteamId) TakeOverAsHost();
     }
     if (Session.isHost) RemoveLeftPeers();

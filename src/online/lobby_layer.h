@@ -31,6 +31,7 @@ class LobbyLayer : public NetworkLayerLib {
     void ClosePeer(uint64_t steamId) override;
     void Disconnect() override;
     int64_t GetServerTime() override;
+    std::string GetAccount(uint64_t steamId) override;
     void BeginBatch() override;
     void EndBatch() override;
 

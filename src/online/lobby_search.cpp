@@ -15,7 +15,8 @@ void LobbySearch::StartLobbySearch(int stage) {
 
 void LobbySearch::OnLobbyMatchList(std::vector<LobbyListing> lobbies) {
     for (LobbyListing& lobby : lobbies)
-        if (!std::ranges::count(m_found, lobby.lobbyId, &LobbyListing::lobbyId)) m_found.push_back(std::move(lobby));
+        if (std::ranges::none_of(m_found, [&](const LobbyListing& known) { return known.IsSame(lobby); }))
+            m_found.push_back(std::move(lobby));
 }
 
 bool LobbySearch::Poll() {

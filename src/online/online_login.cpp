@@ -197,6 +197,7 @@ LoginOutcome LoginToOnlineService(const LoginRequest& request, std::stop_token s
     login.outcome.title = ReadTitleData();
     login.CheckReachability(stop);
     if (stop.stop_requested() || !login.SignIn(configured)) return login.outcome;
+    if (!request.identity) login.outcome.standIn = configured;
     login.AgreeOnName();
     login.FetchAccountInfo();
     login.ReadStanding();

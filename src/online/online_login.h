@@ -37,6 +37,7 @@ struct LoginOutcome {
     bool InternetUnconfirmed = true;        // until both the identity and the accounts' folder have proved usable
     bool SteamOfflineButReachable = false;  // the folder is, the identity isn't
     int AccountMode = AccountOfTicket;
+    std::optional<Identity> standIn;  // whom the others meet when the player's own identity can't be used
     int notice = NoOnlineNotice;
     std::string name;
     int rating = 0, gamesPlayed = 0;

@@ -39,8 +39,18 @@ void Write(const ReconnectRecord& record) {
         bytes += text;
     }
     AppendInt(bytes, static_cast<uint32_t>(record.gameMode));
+    for (const std::string& account : record.accounts) {
+        AppendInt(bytes, static_cast<uint32_t>(account.size()));
+        bytes += account;
+    }
     if (!ReplaceSmallFile(UserPath(ReconnectFileName), bytes)) LogWarning("%s can't be written\n", ReconnectFileName);
     ForgetReconnectState();
+}
+
+std::vector<std::string> ListAccountsOfSession() {
+    std::vector<std::string> accounts;
+    for (const NetPeer& peer : Session.connectedPeers) accounts.push_back(Session.layer->GetAccount(peer.steamId));
+    return accounts;
 }
 
 }  // namespace
@@ -54,17 +64,29 @@ std::optional<ReconnectRecord> ReadReconnectFile() {
         !TakeText(bytes, record.label, LongestLabel) || !TakeInt(bytes, mode))
         return std::nullopt;
     record.gameMode = static_cast<int32_t>(mode);
+    for (std::string account; TakeText(bytes, account, LongestLabel);) record.accounts.push_back(account);
     return record;
 }
 
 void WriteReconnectFile() {
     if (const LobbyLayer* layer = GetLobbyLayer())
-        Write({SteamIdToText(Session.lobbyId), SteamIdToText(layer->ownSteamId), layer->sessionName, Session.gameMode});
+        Write({SteamIdToText(Session.lobbyId), SteamIdToText(layer->ownSteamId), layer->sessionName, Session.gameMode,
+               ListAccountsOfSession()});
+}
+
+void RenewAccountsOfReconnectFile() {
+    std::optional<ReconnectRecord> record = ReadReconnectFile();
+    if (!Session.layer || !record || record->lobbyId != SteamIdToText(Session.lobbyId)) return;
+    record->accounts = ListAccountsOfSession();
+    Write(*record);
 }
 
 void WriteReconnectFileForEntry(const LobbyEntry& entry, bool asPlayer) {
-    Write({SteamIdToText(entry.listing.lobbyId), asPlayer ? SteamIdToText(GetOwnIdentity().Id()) : "spectator",
-           entry.Label, entry.GameMode});
+    Write({SteamIdToText(entry.listing.lobbyId),
+           asPlayer ? SteamIdToText(GetOwnIdentity().Id()) : "spectator",
+           entry.Label,
+           entry.GameMode,
+           {AccountIdOf(entry.listing.ownerKey)}});
 }
 
 bool IsReconnectFileForLobby(const LobbyEntry& entry) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
 struct LobbyEntry;
 
@@ -14,10 +15,12 @@ struct ReconnectRecord {
     std::string joiner;  // the player's id, or "spectator"
     std::string label;
     int32_t gameMode = 0;
+    std::vector<std::string> accounts;  // of those who were in it: one of them is the host
 };
 std::optional<ReconnectRecord> ReadReconnectFile();  // nothing for a damaged one either
 
 // A failure is logged: the game goes on without the way back.
-void WriteReconnectFile();  // for the session's own lobby
+void WriteReconnectFile();            // for the session's own lobby
+void RenewAccountsOfReconnectFile();  // others are in it by now
 void WriteReconnectFileForEntry(const LobbyEntry& entry, bool asPlayer);
 bool IsReconnectFileForLobby(const LobbyEntry& entry);

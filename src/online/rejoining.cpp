@@ -1,5 +1,6 @@
 #include "online/rejoining.h"
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <utility>
@@ -42,15 +43,23 @@ bool IsReconnectFileFresh() {
 }
 
 // Searches more than once: the lobby may be changing its owner. False on Escape.
-bool FindRunningLobby(const std::string& lobbyId, std::optional<LobbyListing>& found) {
+bool FindRunningLobby(const ReconnectRecord& record, std::optional<LobbyListing>& found) {
     constexpr int Searches = 4;
+    // Anybody can name the lobby's id, and a host who was cut off may still do so.
+    auto goesBefore = [&](const LobbyListing& one, const LobbyListing& other) {
+        auto isKnown = [&](const LobbyListing& lobby) {
+            return std::ranges::count(record.accounts, AccountIdOf(lobby.ownerKey)) > 0;
+        };
+        return std::pair(isKnown(one), one.ownersBefore) > std::pair(isKnown(other), other.ownersBefore);
+    };
     for (int i = 0; i < Searches && !found; i++) {
         LobbySearch search;
         while (search.Poll(), search.IsRunning())
             if (!WaitForNetwork(GetUIString(ConnectingText))) return false;
         for (const LobbyListing& lobby : search.Found()) {
-            int status = GetLobbyStatus(lobby);
-            if (SteamIdToText(lobby.lobbyId) == lobbyId && (status == LobbyInGame || status == LobbyOfSavedGame))
+            const int status = GetLobbyStatus(lobby);
+            const bool running = status == LobbyInGame || status == LobbyOfSavedGame;
+            if (running && SteamIdToText(lobby.lobbyId) == record.lobbyId && (!found || goesBefore(lobby, *found)))
                 found = lobby;
         }
     }
@@ -114,7 +123,7 @@ RejoinResult RejoinGame(bool markUnavailableOnFail, std::string_view password) {
     if (!AwaitOnlineLogin()) return RejoinResult::Cancelled;
     std::optional<ReconnectRecord> record = ReadReconnectFile();
     std::optional<LobbyListing> lobby;
-    if (record && !FindRunningLobby(record->lobbyId, lobby)) return RejoinResult::Cancelled;
+    if (record && !FindRunningLobby(*record, lobby)) return RejoinResult::Cancelled;
     if (lobby && !MakeRoomForGame(*record)) return RejoinResult::Cancelled;
     if (!lobby || !JoinLobby(*lobby, record->label, password)) {
         if (markUnavailableOnFail) MarkReconnectUnavailable();

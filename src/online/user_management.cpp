@@ -123,6 +123,7 @@ bool FinishOnlineLogin() {
     LoginTask = {};
     OnlinePlayerName = outcome.name;
     AccountMode = outcome.AccountMode;
+    if (outcome.standIn) OwnIdentity = outcome.standIn;
     PendingOnlineNotice = outcome.notice;
     SteamOfflineButReachable = outcome.SteamOfflineButReachable;
     SetPlayerStanding(outcome.rating, outcome.gamesPlayed);

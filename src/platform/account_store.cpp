@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdlib>
 #include <filesystem>
 #include <tuple>
 #include <unistd.h>
@@ -13,8 +14,10 @@
 
 namespace {
 
-constexpr size_t LargestAccount = 16384, MostAccounts = 1024, LongestName = 255;
+constexpr size_t LargestAccount = 16384, MostAccounts = 1024, MostTreasured = 512, LongestName = 255;
+constexpr size_t AccountIdLetters = 24;
 constexpr char Extension[] = ".account";
+constexpr char TreasuredFile[] = "/met";  // ids, one behind the other
 constexpr char SignedHead[] = "account ";
 
 struct AccountForm {
@@ -42,12 +45,24 @@ struct SignedAccount {
     }
 };
 
-std::string AccountIdOf(std::string_view publicKey) { return ToHex(publicKey.substr(0, 12)); }
+// By the first half of the ids: a question has to be short.
+struct KnownVersions {
+    std::map<uint64_t, int64_t> versions;
 
-int64_t NowMs() {
-    using namespace std::chrono;
-    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+    static uint64_t Short(const std::string& id) { return std::strtoull(id.substr(0, 16).c_str(), nullptr, 16); }
+    void Exchange(BitExchange& form) {
+        ExchangeMap(form, versions, [&](uint64_t& id, int64_t& version) {
+            form.As<int64_t>(id);
+            form(version);
+        });
+    }
+};
+
+template <class Time>
+int64_t MillisecondsOf(Time time) {
+    return std::chrono::duration_cast<std::chrono::milliseconds>(time.time_since_epoch()).count();
 }
+int64_t NowMs() { return MillisecondsOf(std::chrono::system_clock::now()); }
 
 }  // namespace
 
@@ -69,8 +84,14 @@ AccountStore::AccountStore(std::string folder, const Identity& own)
     for (const auto& file : std::filesystem::directory_iterator(m_folder, error)) {
         if (file.path().extension() != Extension) continue;
         std::optional<Kept> kept = Verify(ReadSmallFile(file.path(), LargestAccount).value_or(""));
-        if (kept && file.path().stem() == kept->account.id) m_accounts[kept->account.id] = *kept;
+        if (!kept || file.path().stem() != kept->account.id) continue;
+        kept->heard = MillisecondsOf(std::chrono::file_clock::to_sys(file.last_write_time(error)));
+        m_accounts[kept->account.id] = *kept;
     }
+    const std::string treasured =
+        ReadSmallFile(m_folder + TreasuredFile, MostTreasured * AccountIdLetters).value_or("");
+    for (size_t i = 0; i + AccountIdLetters <= treasured.size(); i += AccountIdLetters)
+        m_treasured.push_back(treasured.substr(i, AccountIdLetters));
 }
 
 AccountStore::~AccountStore() = default;
@@ -88,6 +109,7 @@ std::optional<AccountStore::Kept> AccountStore::Verify(const std::string& bytes)
 bool AccountStore::Keep(Kept kept) {
     std::string id = kept.account.id;
     if (!ReplaceSmallFile(m_folder + "/" + id + Extension, kept.bytes)) return false;
+    kept.heard = NowMs();
     m_accounts[id] = std::move(kept);
     return true;
 }
@@ -126,10 +148,48 @@ std::vector<RankedAccount> AccountStore::Rank(const std::string& statistic) cons
     return ranking;
 }
 
-std::vector<std::string> AccountStore::Export() const {
+void AccountStore::Treasure(const std::vector<std::string>& ids) {
+    std::lock_guard lock(m_lock);
+    const std::vector<std::string> before = m_treasured;
+    for (const std::string& id : ids)
+        if (id.size() == AccountIdLetters && !std::ranges::count(m_treasured, id)) m_treasured.push_back(id);
+    if (m_treasured == before) return;
+    if (m_treasured.size() > MostTreasured) m_treasured.erase(m_treasured.begin(), m_treasured.end() - MostTreasured);
+    std::string text;
+    for (const std::string& id : m_treasured) text += id;
+    ReplaceSmallFile(m_folder + TreasuredFile, text);  // a failure costs a stranger's protection at most
+}
+
+// Drops the account that nobody here has met and that has been silent for longest.
+bool AccountStore::MakeRoom() {
+    if (m_accounts.size() < MostAccounts) return true;
+    auto oldest = m_accounts.end();
+    for (auto one = m_accounts.begin(); one != m_accounts.end(); ++one)
+        if (one->first != m_ownId && !std::ranges::count(m_treasured, one->first) &&
+            (oldest == m_accounts.end() || one->second.heard < oldest->second.heard))
+            oldest = one;
+    if (oldest == m_accounts.end()) return false;
+    std::error_code error;
+    std::filesystem::remove(m_folder + "/" + oldest->first + Extension, error);
+    m_accounts.erase(oldest);
+    return true;
+}
+
+std::string AccountStore::ListVersions() const {
+    std::lock_guard lock(m_lock);
+    KnownVersions known;
+    for (const auto& [id, kept] : m_accounts) known.versions[KnownVersions::Short(id)] = kept.account.version;
+    return ToBytes(known);
+}
+
+std::vector<std::string> AccountStore::Export(std::string_view knownVersions) const {
+    const KnownVersions known = FromBytes<KnownVersions>(knownVersions).value_or(KnownVersions());
     std::lock_guard lock(m_lock);
     std::vector<std::string> accounts;
-    for (const auto& [id, kept] : m_accounts) accounts.push_back(kept.bytes);
+    for (const auto& [id, kept] : m_accounts) {
+        const auto theirs = known.versions.find(KnownVersions::Short(id));
+        if (theirs == known.versions.end() || theirs->second < kept.account.version) accounts.push_back(kept.bytes);
+    }
     return accounts;
 }
 
@@ -138,14 +198,14 @@ bool AccountStore::Import(const std::string& signedAccount) {
     if (!kept) return false;
     std::lock_guard lock(m_lock);
     auto old = m_accounts.find(kept->account.id);
-    bool wanted = old == m_accounts.end() ? m_accounts.size() < MostAccounts
-                                          : kept->account.version > old->second.account.version;
+    const bool wanted = old == m_accounts.end() ? MakeRoom() : kept->account.version > old->second.account.version;
     return wanted && Keep(std::move(*kept));
 }
 
 void AccountStore::OfferToLan() {
     std::call_once(m_offered, [&] {
-        m_beacon = std::make_unique<LanBeacon>(LanService::Accounts, [this](std::string_view) { return Export(); });
+        m_beacon =
+            std::make_unique<LanBeacon>(LanService::Accounts, [this](std::string_view known) { return Export(known); });
     });
 }
 
@@ -154,6 +214,6 @@ void AccountStore::FetchFromLan() {
     const int before = m_fetches;
     std::lock_guard lock(m_fetchLock);
     if (m_fetches != before) return;
-    for (const LanAnswer& answer : AskLan(LanService::Accounts)) Import(answer.bytes);
+    for (const LanAnswer& answer : AskLan(LanService::Accounts, ListVersions())) Import(answer.bytes);
     m_fetches++;
 }

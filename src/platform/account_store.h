@@ -8,6 +8,7 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/identity.h"
@@ -52,28 +53,36 @@ class AccountStore {
     std::optional<Account> Find(const std::string& id) const;
     std::vector<RankedAccount> Rank(const std::string& statistic) const;  // the highest first
 
+    // These matter to the own player, who has met them in a game: no others take their places when the store is full.
+    void Treasure(const std::vector<std::string>& ids);
+
     // Nothing is sent or heard before one of these. Fetching takes half a second; who asks meanwhile
     // shares that fetch.
     void OfferToLan();
     void FetchFromLan();
 
-    // The accounts as they travel, and one that arrives: true when it is genuine and newer than the known one.
-    std::vector<std::string> Export() const;
+    // What is known, as a question names it; the accounts that are newer, as they travel; and one that arrives: true
+    // when it is genuine and newer than the known one.
+    std::string ListVersions() const;
+    std::vector<std::string> Export(std::string_view knownVersions = {}) const;
     bool Import(const std::string& signedAccount);
 
   private:
     struct Kept {
         Account account;
         std::string bytes;
+        int64_t heard = 0;  // when it came, in milliseconds since 1970
     };
     static std::optional<Kept> Verify(const std::string& bytes);
     bool Keep(Kept kept);
+    bool MakeRoom();
 
     const std::string m_folder;
     const Identity m_own;
     const std::string m_ownId;
     mutable std::mutex m_lock;
     std::map<std::string, Kept> m_accounts;
+    std::vector<std::string> m_treasured;  // ids, the oldest first
     std::mutex m_fetchLock;
     std::atomic<int> m_fetches = 0;  // that have ended
     std::once_flag m_offered;

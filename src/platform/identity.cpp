@@ -1,5 +1,6 @@
 #include "platform/identity.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstdlib>
 #include <filesystem>
@@ -8,6 +9,8 @@
 #include <openssl/evp.h>
 #include <openssl/rand.h>
 #include <openssl/sha.h>
+#include <openssl/ssl.h>
+#include <openssl/x509.h>
 
 #include "platform/whole_file.h"
 
@@ -76,6 +79,19 @@ std::string Identity::Sign(std::string_view text) const {
     return signature;
 }
 
+bool Identity::Certify(ssl_ctx_st& context) const {
+    const std::unique_ptr<X509, decltype(&X509_free)> certificate(X509_new(), X509_free);
+    const Key key = MakePrivateKey(m_privateKey);
+    return certificate && key && X509_set_version(certificate.get(), X509_VERSION_3) == 1 &&
+           ASN1_TIME_set_string(X509_getm_notBefore(certificate.get()), "20000101000000Z") == 1 &&
+           ASN1_TIME_set_string(X509_getm_notAfter(certificate.get()), "99991231235959Z") == 1 &&
+           X509_set_pubkey(certificate.get(), key.get()) == 1 && X509_sign(certificate.get(), key.get(), nullptr) > 0 &&
+           SSL_CTX_use_certificate(&context, certificate.get()) == 1 &&
+           SSL_CTX_use_PrivateKey(&context, key.get()) == 1;
+}
+
+std::string AccountIdOf(std::string_view publicKey) { return ToHex(publicKey.substr(0, 12)); }
+
 uint64_t IdOfPublicKey(std::string_view publicKey) {
     uint32_t account = 0;
     for (unsigned char byte : Digest(publicKey).substr(0, 4)) account = account << 8 | byte;
@@ -112,14 +128,20 @@ void HexDecodeInPlace(std::string& text) {
 }
 
 std::string MakePasswordLock(std::string_view password) {
-    std::string salt = ToHex(RandomBytes(SaltLetters / 2));
-    return salt + ToHex(Digest(MakePasswordKey(salt, password)));
+    const std::string salt = ToHex(RandomBytes(SaltLetters / 2));
+    return salt + ToHex(MakePasswordKey(salt, password).PublicKey());
 }
 
-std::string MakePasswordKey(std::string_view lock, std::string_view password) {
-    return DeriveKey(password, lock.substr(0, SaltLetters), PasswordRounds);
+Identity MakePasswordKey(std::string_view lock, std::string_view password) {
+    return Identity(DeriveKey(password, lock.substr(0, SaltLetters), PasswordRounds));
 }
 
-bool KeyOpensLock(std::string_view lock, std::string_view key) {
-    return lock.size() > SaltLetters && lock.substr(SaltLetters) == ToHex(Digest(key));
+bool IsPasswordOf(std::string_view lock, std::string_view password) {
+    return lock.ends_with(ToHex(MakePasswordKey(lock, password).PublicKey()));
+}
+
+bool OpensLock(std::string_view lock, std::string_view text, std::string_view signature) {
+    std::string publicKey(lock.substr(std::min(lock.size(), SaltLetters)));
+    HexDecodeInPlace(publicKey);
+    return IsSignedBy(publicKey, text, signature);
 }

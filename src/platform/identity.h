@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+struct ssl_ctx_st;
+
 // A player is a pair of keys. The id is worked out from the public one, so only its owner can appear under it.
 class Identity {
   public:
@@ -18,14 +20,19 @@ class Identity {
     uint64_t Id() const { return m_id; }
     const std::string& PublicKey() const { return m_publicKey; }
     std::string Sign(std::string_view text) const;
+    // Gives the TLS context the key, and a certificate that the key has signed itself.
+    bool Certify(ssl_ctx_st& context) const;
 
   private:
+    friend Identity MakePasswordKey(std::string_view lock, std::string_view password);
     explicit Identity(std::string privateKey);
     std::string m_privateKey, m_publicKey;
     uint64_t m_id = 0;
 };
 
 uint64_t IdOfPublicKey(std::string_view publicKey);
+// Under which the player's account is kept. Unlike the id it is too long to be hit by trying keys.
+std::string AccountIdOf(std::string_view publicKey);
 std::string Digest(std::string_view bytes);
 bool IsSignedBy(std::string_view publicKey, std::string_view text, std::string_view signature);
 
@@ -33,7 +40,9 @@ std::string RandomBytes(size_t count);
 std::string ToHex(std::string_view bytes);
 void HexDecodeInPlace(std::string& text);  // a pair that is no number gives 0
 
-// A lock is a text that may be shown to everybody; the password gives the key that opens it.
+// A lock is a text that may be shown to everybody; the password gives the key that opens it. The key is never shown: it
+// signs a text that means something only to whom it is said.
 std::string MakePasswordLock(std::string_view password);
-std::string MakePasswordKey(std::string_view lock, std::string_view password);
-bool KeyOpensLock(std::string_view lock, std::string_view key);
+bool IsPasswordOf(std::string_view lock, std::string_view password);
+Identity MakePasswordKey(std::string_view lock, std::string_view password);
+bool OpensLock(std::string_view lock, std::string_view text, std::string_view signature);

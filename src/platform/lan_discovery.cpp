@@ -1,5 +1,6 @@
 #include "platform/lan_discovery.h"
 
+#include <map>
 #include <poll.h>
 #include <set>
 
@@ -10,22 +11,44 @@ using namespace std::chrono_literals;
 constexpr uint16_t FirstPort = 28810, PortCount = 32;
 constexpr int Rounds = 2;  // a datagram may get lost
 constexpr auto RoundTime = 250ms;
-constexpr size_t MostAnswers = 2048;
+constexpr size_t MostAnswers = 2048, MostAnswersOfAMachine = 256;
 
 std::string Question(LanService service) { return std::string("GWLAN1?") + static_cast<char>(service); }
 std::string AnswerHead(LanService service) { return std::string("GWLAN1!") + static_cast<char>(service); }
 
+// What each machine may be told in a second. Answers are longer than questions, and anybody can ask in another's name.
+class Budget {
+  public:
+    bool HasLeft(uint32_t host) {
+        if (LanClock::now() > m_end) {
+            m_told.clear();
+            m_end = LanClock::now() + 1s;
+        }
+        const auto told = m_told.find(host);
+        return told == m_told.end() ? m_told.size() < MostMachines : told->second < MostBytes;
+    }
+    void Spend(uint32_t host, size_t bytes) { m_told[host] += bytes; }
+
+  private:
+    static constexpr size_t MostMachines = 1024, MostBytes = size_t{256} << 10;
+    std::map<uint32_t, size_t> m_told;
+    LanClock::time_point m_end;
+};
+
 void AnswerQuestions(const Socket& socket, const Waker& stop, LanService service, const LanBeacon::Answers& answers) {
-    for (;;) {
+    for (Budget budget;;) {
         pollfd waits[] = {{socket.Descriptor(), POLLIN, 0}, {stop.Descriptor(), POLLIN, 0}};
         poll(waits, 2, -1);
         if (waits[1].revents) return;
         LanAddress from;
         const std::string question = socket.ReceiveDatagram(from).value_or(""), head = Question(service);
         // Answers are longer than the question: nobody further away may have them sent to somebody else.
-        if (!question.starts_with(head) || !from.IsLocalNetwork()) continue;
-        for (const std::string& answer : answers(std::string_view(question).substr(head.size())))
+        if (!question.starts_with(head) || !budget.HasLeft(from.host) || !from.IsLocalNetwork()) continue;
+        for (const std::string& answer : answers(std::string_view(question).substr(head.size()))) {
+            if (!budget.HasLeft(from.host)) break;
             socket.SendDatagram(from, AnswerHead(service) + answer);
+            budget.Spend(from.host, answer.size());
+        }
     }
 }
 
@@ -47,6 +70,7 @@ std::vector<LanAnswer> AskLan(LanService service, std::string_view wish) {
     Socket socket = Socket::OpenDatagrams(0);
     const std::string head = AnswerHead(service);
     std::set<std::string> seen;
+    std::map<uint32_t, size_t> counts;  // of each machine
     for (int round = 0; socket && round < Rounds; round++) {
         for (uint32_t host : ListLanBroadcastHosts())
             for (uint16_t port = FirstPort; port < FirstPort + PortCount; port++)
@@ -56,8 +80,10 @@ std::vector<LanAnswer> AskLan(LanService service, std::string_view wish) {
             poll(&wait, 1, 25);
             LanAddress from;
             std::optional<std::string> answer = socket.ReceiveDatagram(from);
-            if (answer && answer->starts_with(head) && seen.insert(*answer).second)
-                answers.push_back({from, answer->substr(head.size())});
+            if (!answer || !answer->starts_with(head) || counts[from.host] == MostAnswersOfAMachine) continue;
+            if (!seen.insert(*answer).second) continue;
+            answers.push_back({from, answer->substr(head.size())});
+            counts[from.host]++;
         }
     }
     return answers;

@@ -1,10 +1,10 @@
 #include "platform/lan_lobby.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
 #include <ctime>
 #include <deque>
+#include <future>
 #include <list>
 #include <mutex>
 #include <poll.h>
@@ -12,122 +12,121 @@
 
 #include "core/memory/bit_stream.h"
 #include "platform/lan_discovery.h"
-#include "platform/lan_link.h"
+#include "platform/lan_line.h"
+#include "platform/lan_search.h"
 #include "platform/wire_form.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 
-constexpr size_t MostMembers = 16, MostStrangers = 32;
-constexpr size_t MostAdmitted = 256;  // who may return; beyond it those who have left are newcomers again
-constexpr size_t MostUnreadBytes = size_t{16} << 20;  // of one member
-constexpr auto GreetingTime = 4s;                     // to be admitted
-constexpr auto ReturnTime = 10s;                      // to find the new owner
-constexpr auto RecallPeriod = 200ms;                  // between two calls of an owner whose link has ended
+constexpr size_t MostMembers = 16, MostMembersOfAMachine = 6;
+constexpr size_t MostStrangers = 32, MostStrangersOfAMachine = 4, MostCallsOfAMachine = 20;  // the last in a second
+constexpr size_t MostFormerMembers = 256;  // who need no password; beyond it the oldest are newcomers again
+constexpr size_t MostUnreadBytes = size_t{16} << 20, MostUnreadOwnerBytes = size_t{256} << 20;
+constexpr size_t MostWaitingBytes = size_t{256} << 20;  // for one member
+constexpr auto GreetingTime = 4s;                       // to be admitted
+constexpr auto ReturnTime = 10s, RelinkTime = 5s;       // to find the new owner, and to come back after a broken link
+constexpr auto SilenceBeforeCall = 3s;                  // then a member calls the owner anew, beside the old link
+constexpr LanClock::duration RecallPeriod = 200ms,
+                             CallPeriod = 1s;  // between two calls, and while the last one is still open
+constexpr auto SuccessorSearchPeriod = 2s;
 constexpr uint64_t LobbyIdBase = 0x0186000000000000;
 
-// The called side challenges, the caller answers with its hello and gets the state or is turned away.
-enum FrameKind : char { ChallengeFrame = 1, HelloFrame, StateFrame, MessageFrame, TurnedAwayFrame };
+// The caller says hello and is welcomed or turned away. Then a line carries states and messages, until one says
+// farewell.
+enum FrameKind : char { HelloFrame = 2, WelcomeFrame, StateFrame, MessageFrame, FarewellFrame };
 
 struct Hello {
-    std::string publicKey, signature, passwordKey;
-    uint16_t port = 0;       // at which it would be the owner
+    std::string passwordProof;
+    uint16_t port = 0;       // at which the caller would be the owner
     bool returning = false;  // a member whose owner has gone
+    uint64_t line = 0;       // to go on with; 0 for a new one
+    uint64_t received = 0;   // on that line
 
     void Exchange(BitExchange& form) {
-        form(publicKey);
-        form(signature);
-        form(passwordKey);
+        form(passwordProof);
         form(port);
         form.Bit(returning);
+        form.As<int64_t>(line);
+        form.As<int64_t>(received);
     }
 };
 
-// What the caller signs: good for this challenge of this owner alone.
-std::string HelloText(std::string_view challenge, uint64_t lobbyId, uint64_t ownerId) {
-    return "lobby " + std::to_string(lobbyId) + " " + std::to_string(ownerId) + " " + std::string(challenge);
-}
+struct Welcome {
+    uint64_t line = 0, received = 0;
+
+    void Exchange(BitExchange& form) {
+        form.As<int64_t>(line);
+        form.As<int64_t>(received);
+    }
+};
 
 struct Member {
-    uint64_t id = 0;
+    Member() = default;
+    Member(std::string key, LanAddress address) : key(std::move(key)), address(address), id(IdOfPublicKey(this->key)) {}
+
+    void Exchange(BitExchange& form) {
+        form(key);
+        form(address.host);
+        form(address.port);
+        id = IdOfPublicKey(key);
+    }
+
+    std::string key;
     LanAddress address;
+    uint64_t id = 0;
 };
 
 // All that a member needs to become the owner.
 struct LobbyState {
     int64_t time = 0;
+    int32_t ownersBefore = 0;
     LobbyData data;
-    std::vector<Member> members;  // the owner, then the others from the oldest on
-    LobbyData admitted;           // the public key of everybody who has been in, by id
+    std::vector<Member> members;      // the owner, then the others from the oldest on
+    std::vector<std::string> former;  // the keys of those who have left, from the oldest on
 
     void Exchange(BitExchange& form) {
         form(time);
+        form(ownersBefore);
         ExchangeTexts(form, data);
-        ExchangeTexts(form, admitted);
-        constexpr size_t MemberBits = 112;
+        constexpr size_t LeastMemberBits = 64, LeastKeyBits = 16;
         form.List(
-            members,
-            [](BitExchange& form, Member& member) {
-                form.As<int64_t>(member.id);
-                form(member.address.host);
-                form(member.address.port);
-            },
-            MemberBits);
-    }
-};
-
-struct Advertisement : LobbyListing {
-    void Exchange(BitExchange& form) {
-        form.As<int64_t>(lobbyId);
-        form.As<int64_t>(ownerId);
-        form(address.port);
-        ExchangeTexts(form, data);
-    }
-};
-
-struct SearchWish {
-    std::vector<LobbyFilter> filters;
-
-    void Exchange(BitExchange& form) {
-        constexpr size_t LeastFilterBits = 64;
+            members, [](BitExchange& form, Member& member) { member.Exchange(form); }, LeastMemberBits);
         form.List(
-            filters,
-            [](BitExchange& form, LobbyFilter& filter) {
-                form(filter.key);
-                form(filter.least);
-                form(filter.most);
-            },
-            LeastFilterBits);
-    }
-    bool IsMetBy(const LobbyData& data) const {
-        return std::ranges::all_of(filters, [&](const LobbyFilter& filter) {
-            if (!data.contains(filter.key)) return false;
-            long number = std::strtol(data.at(filter.key).c_str(), nullptr, 10);
-            return number >= filter.least && number <= filter.most;
-        });
+            former, [](BitExchange& form, std::string& key) { form(key); }, LeastKeyBits);
     }
 };
 
 struct Connection {
     enum Role { Stranger, ToMember, Calling, ToOwner };
 
-    Connection(Socket socket, Role role, LanAddress address) : link(std::move(socket)), role(role), address(address) {}
+    Connection(Socket socket, const SecureIdentity& own, Role role, LanAddress address)
+        : link(std::move(socket), own, role == Calling ? SecureStream::Calls : SecureStream::IsCalled),
+          role(role),
+          address(address) {}
+
+    bool IsAdmitted() const { return role == ToMember || role == ToOwner; }
 
     LanLink link;
     Role role;
     LanAddress address;
     uint64_t member = 0;
     LanClock::time_point greetingEnd = LanClock::now() + GreetingTime;
-    std::string challenge;
     std::optional<Hello> hello;  // while the answer is open
+    bool greeted = false;        // a call that has said hello
 };
 
-uint64_t MakeLobbyId() {
-    uint32_t number = 0;
+uint64_t RandomNumber() {
+    uint64_t number = 0;
     std::memcpy(&number, RandomBytes(sizeof number).data(), sizeof number);
-    return LobbyIdBase + number;
+    return number | 1;
 }
+
+uint64_t MakeLobbyId() { return LobbyIdBase + static_cast<uint32_t>(RandomNumber() >> 32); }
+
+// Good for this link alone: whoever hears it can't use it with somebody else.
+std::string PasswordText(const LanLink& link) { return "password " + link.Name(); }
 
 }  // namespace
 
@@ -142,6 +141,8 @@ class LanLobby::Service {
     void SetData(const std::string& key, const std::string& value);
     void Remove(uint64_t member);
     std::optional<LobbyEvent> TakeEvent();
+    LineState GetLineState(uint64_t member);
+    std::string KeyOf(uint64_t member) const;
 
     std::mutex lock;
     const uint64_t lobbyId;
@@ -150,7 +151,7 @@ class LanLobby::Service {
 
   private:
     uint64_t Owner() const { return m_state.members.front().id; }
-    bool IsMember(uint64_t id) const { return std::ranges::count(m_state.members, id, &Member::id); }
+    const Member* FindMember(uint64_t id) const;
     Connection* FindConnection(uint64_t member);
     void Report(LobbyEvent::Kind kind, uint64_t member = 0, std::string bytes = {});
     void Lose();
@@ -159,45 +160,59 @@ class LanLobby::Service {
     void Wait(std::unique_lock<std::mutex>& held);
     void Step();
     void Serve(Connection& connection);
+    void ServeLine(Connection& connection);
+    void Leave(Connection& connection);
+    void TakeFrame(Connection& connection, LanLink::Frame& frame);
+    bool IsOverdue(const Connection& connection);
     void OnEnded(Connection& connection);
-    void Attach(Connection& connection, Connection::Role role, size_t largestFrame);
+    void Attach(Connection& connection, Connection::Role role, uint64_t arrived, size_t largestFrame);
 
     // As the owner
     void BecomeOwner();
     std::vector<std::string> Advertise(std::string_view wish);
     void AcceptStrangers();
-    bool IsProved(const Hello& hello, const Connection& connection) const;
+    bool MayCall(LanAddress from);
+    size_t CountMembersOf(uint32_t host) const;
     bool MayEnter(const Hello& hello, const Connection& connection) const;
     void AnswerHello(Connection& connection);
-    void ForgetThoseWhoLeft();
+    void ForgetFormer(const std::string& key);
     void TurnAway(Connection& connection);
     void DropAbsentMembers();
     void SendState();
+    void LookForSuccessor();
 
     // As a member
     void CallOwner();
-    void SayHello(Connection& connection, std::string_view challenge);
+    void CallOwnerAgain();
+    void OnCallFailed(bool refused);
+    void Doubt();
+    void SayHello(Connection& connection);
+    void TakeWelcome(Connection& connection, std::string_view bytes);
     void TakeState(Connection& connection, std::string_view bytes);
-    void RecallOwner();
+    void WatchOwner();
     bool HasWitness() const;
     void FollowNextOwner();
 
     const Identity m_own;
-    std::string m_passwordKey;
+    const SecureIdentity m_secure;
+    std::optional<Identity> m_passwordKey;
     LobbyState m_state;
     bool m_entered = false, m_lost = false, m_leaving = false, m_stateChanged = false;
-    LanClock::time_point m_returnEnd;
+    LanClock::time_point m_returnEnd, m_leavingEnd;
 
     // The link to the owner has ended, and it isn't known yet which of the two is gone.
-    struct Doubt {
-        LanClock::time_point end, nextCall;
-    };
-    std::optional<Doubt> m_doubt;
+    std::optional<LanClock::time_point> m_doubtEnd;
+    LanClock::time_point m_lastCall;
     bool m_cutOff = false;  // perhaps: an owner was given up who never refused a call
+
+    bool m_abandoned = false;  // an owner whose last member has gone
+    std::future<std::vector<LobbyListing>> m_successorSearch;
+    LanClock::time_point m_nextSuccessorSearch;
 
     Socket m_listener = Socket::Listen();
     std::list<Connection> m_connections;
-    std::map<uint64_t, std::vector<std::string>> m_held;  // for members who are changing their owner
+    std::deque<std::pair<LanClock::time_point, uint32_t>> m_calls;  // of the last second
+    std::map<uint64_t, LanLine> m_lines;                            // also for members who are changing their owner
     std::deque<LobbyEvent> m_events;
     std::map<uint64_t, size_t> m_unreadBytes;
 
@@ -207,15 +222,14 @@ class LanLobby::Service {
 };
 
 LanLobby::Service::Service(const Identity& own, const LobbyListing* lobby, std::string_view password)
-    : lobbyId(lobby ? lobby->lobbyId : MakeLobbyId()), m_own(own) {
+    : lobbyId(lobby ? lobby->lobbyId : MakeLobbyId()), m_own(own), m_secure(MakeSecureIdentity(own)) {
     std::lock_guard held(lock);
-    m_state.members = {lobby ? Member{lobby->ownerId, lobby->address} : Member{own.Id(), {}}};
+    m_state.members = {lobby ? Member(lobby->ownerKey, lobby->address) : Member(own.PublicKey(), {})};
     if (lobby) {
         auto passwordLock = lobby->data.find(LobbyPasswordKey);
         if (passwordLock != lobby->data.end()) m_passwordKey = MakePasswordKey(passwordLock->second, password);
         IsOwner() ? Lose() : CallOwner();
     } else {
-        m_state.admitted[std::to_string(own.Id())] = own.PublicKey();
         BecomeOwner();
         m_entered = m_listener && m_beacon->IsListening();
         m_entered ? Report(LobbyEvent::Entered) : Lose();
@@ -227,18 +241,21 @@ LanLobby::Service::~Service() {
     {
         std::lock_guard held(lock);
         m_leaving = true;
+        m_leavingEnd = LanClock::now() + 1s;
         m_listener = {};
-        for (Connection& connection : m_connections) connection.link.Close();
     }
     m_waker.Wake();
     m_thread.join();
 }
 
+const Member* LanLobby::Service::FindMember(uint64_t id) const {
+    const auto member = std::ranges::find(m_state.members, id, &Member::id);
+    return member == m_state.members.end() ? nullptr : &*member;
+}
+
 Connection* LanLobby::Service::FindConnection(uint64_t member) {
-    for (Connection& connection : m_connections) {
-        bool admitted = connection.role == Connection::ToMember || connection.role == Connection::ToOwner;
-        if (admitted && connection.member == member && !connection.link.IsClosing()) return &connection;
-    }
+    for (Connection& connection : m_connections)
+        if (connection.IsAdmitted() && connection.member == member && !connection.link.IsClosing()) return &connection;
     return nullptr;
 }
 
@@ -262,15 +279,24 @@ void LanLobby::Service::Lose() {
 }
 
 bool LanLobby::Service::Send(uint64_t member, std::string_view bytes) {
-    bool reachable = IsOwner() ? IsMember(member) && member != m_own.Id() : !m_lost && member == Owner();
+    const bool reachable = IsOwner() ? FindMember(member) && member != m_own.Id() : !m_lost && member == Owner();
     if (!reachable || bytes.size() > (IsOwner() ? LargestOwnerMessage : LargestMemberMessage)) return false;
-    if (Connection* connection = FindConnection(member)) {
-        connection->link.Send(MessageFrame, bytes);
-        if (connection->link.HasOutput()) m_waker.Wake();
-    } else {
-        m_held[member].emplace_back(bytes);
-    }
+    m_lines[member].Add(MessageFrame, bytes);
+    m_waker.Wake();
     return true;
+}
+
+LanLobby::LineState LanLobby::Service::GetLineState(uint64_t member) {
+    const auto line = m_lines.find(member);
+    const Connection* connection = FindConnection(member);
+    return {.delay = line == m_lines.end() ? LanClock::duration() : line->second.Delay(),
+            .silence = connection ? connection->link.Silence() : LanClock::duration::max()};
+}
+
+std::string LanLobby::Service::KeyOf(uint64_t id) const {
+    if (const Member* member = FindMember(id)) return member->key;
+    const auto former = std::ranges::find(m_state.former, id, IdOfPublicKey);
+    return former == m_state.former.end() ? "" : *former;
 }
 
 // ---- The thread ----
@@ -286,8 +312,11 @@ void LanLobby::Service::Run() {
 void LanLobby::Service::Wait(std::unique_lock<std::mutex>& held) {
     constexpr int LongestWaitMs = 100;
     std::vector<pollfd> waits{{m_waker.Descriptor(), POLLIN, 0}, {m_listener.Descriptor(), POLLIN, 0}};
-    for (const Connection& connection : m_connections)
-        waits.push_back({connection.link.Descriptor(), short(POLLIN | (connection.link.HasOutput() ? POLLOUT : 0)), 0});
+    for (const Connection& connection : m_connections) {
+        const bool hasMore = connection.IsAdmitted() && m_lines[connection.member].HasUnsent();
+        const bool writes = connection.link.HasOutput() || hasMore;
+        waits.push_back({connection.link.Descriptor(), short(POLLIN | (writes ? POLLOUT : 0)), 0});
+    }
     held.unlock();
     poll(waits.data(), waits.size(), LongestWaitMs);
     held.lock();
@@ -298,60 +327,90 @@ void LanLobby::Service::Step() {
     if (m_listener) AcceptStrangers();
     for (auto connection = m_connections.begin(); connection != m_connections.end();) {
         Serve(*connection);
-        bool greeting = connection->role == Connection::Stranger || connection->role == Connection::Calling;
-        if (!connection->link.IsOver() && !(greeting && LanClock::now() > connection->greetingEnd + GreetingTime)) {
+        if (!connection->link.IsOver() && !IsOverdue(*connection)) {
             ++connection;
             continue;
         }
         OnEnded(*connection);
         connection = m_connections.erase(connection);
     }
-    if (m_doubt && !m_lost && !m_leaving) RecallOwner();
-    if (!IsOwner() || m_leaving) return;
+    if (m_lost || m_leaving) return;
+    if (!IsOwner()) return WatchOwner();
     DropAbsentMembers();
     SendState();
+    LookForSuccessor();
 }
 
 void LanLobby::Service::Serve(Connection& connection) {
-    connection.link.longestSilence = longestSilence;
-    connection.link.Transfer();
-    while (std::optional<LanLink::Frame> frame = connection.link.TakeFrame()) {
-        bool fromOwner = connection.role == Connection::Calling || connection.role == Connection::ToOwner;
-        bool admitted = connection.role == Connection::ToMember || connection.role == Connection::ToOwner;
-        if (frame->kind == MessageFrame && admitted)
-            Report(LobbyEvent::Message, connection.member, std::move(frame->body));
-        else if (frame->kind == ChallengeFrame && connection.role == Connection::Calling)
-            m_doubt ? Lose()
-                    : SayHello(connection, frame->body);  // he is still there, and has gone on without this one
-        else if (frame->kind == StateFrame && fromOwner)
-            TakeState(connection, frame->body);
-        else if (frame->kind == HelloFrame && connection.role == Connection::Stranger && !connection.hello)
-            connection.hello = FromBytes<Hello>(frame->body).value_or(Hello());
-        else
-            fromOwner ? Lose() : TurnAway(connection);
-        if (connection.role == Connection::ToMember && m_unreadBytes[connection.member] > MostUnreadBytes)
-            TurnAway(connection);
+    LanLink& link = connection.link;
+    link.longestSilence = longestSilence;
+    if (connection.IsAdmitted() && !link.IsClosing()) ServeLine(connection);
+    link.Transfer();
+    if (connection.role == Connection::Calling && !link.OtherKey().empty()) SayHello(connection);
+    while (std::optional<LanLink::Frame> frame = link.TakeFrame()) TakeFrame(connection, *frame);
+    if (connection.hello && !link.IsClosing()) AnswerHello(connection);
+    if (m_leaving) Leave(connection);
+}
+
+void LanLobby::Service::ServeLine(Connection& connection) {
+    LanLine& line = m_lines[connection.member];
+    line.lastLinked = LanClock::now();
+    line.NoteArrived(connection.link.takenByOther);
+    line.Send(connection.link);
+    connection.link.taken = line.received;
+    const size_t unread = m_unreadBytes[connection.member];
+    if (connection.role == Connection::ToOwner) {
+        if (unread > MostUnreadOwnerBytes) Lose();
+    } else if (unread > MostUnreadBytes || line.WaitingBytes() > MostWaitingBytes) {
+        TurnAway(connection);
     }
-    if (connection.hello && !connection.link.IsClosing()) AnswerHello(connection);
+}
+
+void LanLobby::Service::Leave(Connection& connection) {
+    if (connection.link.IsClosing()) return;
+    if (connection.IsAdmitted() && m_lines[connection.member].HasUnsent() && LanClock::now() < m_leavingEnd) return;
+    if (connection.role == Connection::ToOwner) connection.link.Send(FarewellFrame);
+    connection.link.Close();
+}
+
+void LanLobby::Service::TakeFrame(Connection& connection, LanLink::Frame& frame) {
+    const bool fromOwner = connection.role == Connection::Calling || connection.role == Connection::ToOwner;
+    if (frame.kind == HelloFrame && connection.role == Connection::Stranger && !connection.hello) {
+        connection.hello = FromBytes<Hello>(frame.body);
+        if (!connection.hello) TurnAway(connection);
+    } else if (frame.kind == WelcomeFrame && connection.role == Connection::Calling) {
+        TakeWelcome(connection, frame.body);
+    } else if (frame.kind == MessageFrame && connection.IsAdmitted()) {
+        m_lines[connection.member].received++;
+        Report(LobbyEvent::Message, connection.member, std::move(frame.body));
+    } else if (frame.kind == StateFrame && connection.role == Connection::ToOwner) {
+        m_lines[connection.member].received++;
+        TakeState(connection, frame.body);
+    } else {
+        fromOwner ? Lose() : TurnAway(connection);
+    }
+}
+
+// Nobody has to be given long to say who he is.
+bool LanLobby::Service::IsOverdue(const Connection& connection) {
+    if (connection.IsAdmitted() || connection.link.IsClosing()) return false;
+    const bool another = connection.role == Connection::Calling && (m_doubtEnd || FindConnection(Owner()));
+    const bool unheard = another && connection.link.OtherKey().empty();
+    return LanClock::now() > connection.greetingEnd + (unheard ? 0s : GreetingTime);
 }
 
 void LanLobby::Service::OnEnded(Connection& connection) {
-    if (connection.link.IsClosing() || connection.role == Connection::Stranger) return;
-    if (connection.role == Connection::ToMember) return Remove(connection.member);
-    if (!m_entered) return Lose();
-    if (connection.role == Connection::ToOwner) {
-        m_doubt = {LanClock::now() + longestSilence, LanClock::now()};
-    } else if (connection.link.WasRefused() || !m_doubt) {
-        m_cutOff |= !connection.link.WasRefused();
-        FollowNextOwner();
-    }
+    if (connection.link.IsClosing() || m_lost) return;
+    if (connection.role == Connection::Calling) OnCallFailed(connection.link.WasRefused());
+    if (connection.role == Connection::ToOwner) Doubt();
 }
 
-void LanLobby::Service::Attach(Connection& connection, Connection::Role role, size_t largestFrame) {
+// The line goes on over this link.
+void LanLobby::Service::Attach(Connection& connection, Connection::Role role, uint64_t arrived, size_t largestFrame) {
     connection.role = role;
     connection.link.largestFrame = largestFrame;
-    for (const std::string& bytes : m_held[connection.member]) connection.link.Send(MessageFrame, bytes);
-    m_held.erase(connection.member);
+    connection.link.Compress();
+    m_lines[connection.member].GoOn(arrived);
 }
 
 // ---- As the owner ----
@@ -363,83 +422,110 @@ void LanLobby::Service::BecomeOwner() {
 }
 
 std::vector<std::string> LanLobby::Service::Advertise(std::string_view wish) {
-    std::lock_guard held(lock);
-    if (!IsOwner() || m_leaving || !FromBytes<SearchWish>(wish).value_or(SearchWish()).IsMetBy(m_state.data)) return {};
-    return {ToBytes(Advertisement{{lobbyId, m_own.Id(), {0, m_listener.Port()}, m_state.data}})};
+    std::unique_lock held(lock);
+    if (!IsOwner() || m_leaving) return {};
+    const LobbyListing listing{lobbyId, m_own.PublicKey(), m_state.ownersBefore, {0, m_listener.Port()}, m_state.data};
+    held.unlock();
+    return AdvertiseLobby(wish, listing, m_own);
+}
+
+size_t LanLobby::Service::CountMembersOf(uint32_t host) const {
+    return std::ranges::count(m_state.members, host, [](const Member& member) { return member.address.host; });
+}
+
+// A machine can neither take up the places of others nor keep this one busy. Its members get in again beside strangers.
+bool LanLobby::Service::MayCall(LanAddress from) {
+    while (!m_calls.empty() && LanClock::now() > m_calls.front().first + 1s) m_calls.pop_front();
+    size_t calls = 0, open = 0, allOpen = 0;
+    for (const auto& [time, host] : m_calls) calls += host == from.host;
+    for (const Connection& one : m_connections) {
+        if (one.role != Connection::Stranger || one.link.IsClosing()) continue;
+        open += one.address.host == from.host;
+        allOpen++;
+    }
+    const size_t members = CountMembersOf(from.host);
+    if (calls >= MostCallsOfAMachine || open >= MostStrangersOfAMachine + members) return false;
+    m_calls.emplace_back(LanClock::now(), from.host);
+    return members || allOpen < MostStrangers;
 }
 
 void LanLobby::Service::AcceptStrangers() {
     LanAddress from;
-    while (Socket socket = m_listener.Accept(from)) {
-        if (m_lost || !from.IsLocalNetwork() || m_connections.size() >= MostMembers + MostStrangers) continue;
-        Connection& stranger = m_connections.emplace_back(std::move(socket), Connection::Stranger, from);
-        stranger.challenge = RandomBytes(32);
-        stranger.link.Send(ChallengeFrame, stranger.challenge);
-    }
-}
-
-bool LanLobby::Service::IsProved(const Hello& hello, const Connection& connection) const {
-    return IsSignedBy(hello.publicKey, HelloText(connection.challenge, lobbyId, m_own.Id()), hello.signature);
+    while (Socket socket = m_listener.Accept(from))
+        if (!m_lost && from.IsLocalNetwork() && MayCall(from))
+            m_connections.emplace_back(std::move(socket), m_secure, Connection::Stranger, from);
 }
 
 bool LanLobby::Service::MayEnter(const Hello& hello, const Connection& connection) const {
-    uint64_t id = IdOfPublicKey(hello.publicKey);
-    if (!IsOwner() || id == m_own.Id() || !IsProved(hello, connection)) return false;
-    if (!IsMember(id) && (hello.returning || m_state.members.size() >= MostMembers)) return false;
-    auto known = m_state.admitted.find(std::to_string(id));
-    if (known != m_state.admitted.end()) return known->second == hello.publicKey;
-    auto passwordLock = m_state.data.find(LobbyPasswordKey);
-    return passwordLock == m_state.data.end() || KeyOpensLock(passwordLock->second, hello.passwordKey);
+    const std::string& key = connection.link.OtherKey();
+    if (!IsOwner() || key == m_own.PublicKey()) return false;
+    if (const Member* member = FindMember(IdOfPublicKey(key))) return member->key == key;
+    if (hello.returning || hello.line || m_state.members.size() >= MostMembers ||
+        CountMembersOf(connection.address.host) >= MostMembersOfAMachine)
+        return false;
+    const auto passwordLock = m_state.data.find(LobbyPasswordKey);
+    return passwordLock == m_state.data.end() || std::ranges::count(m_state.former, key) ||
+           OpensLock(passwordLock->second, PasswordText(connection.link), hello.passwordProof);
 }
 
 void LanLobby::Service::AnswerHello(Connection& connection) {
     // The caller may have noticed sooner that the owner has gone.
     if (!IsOwner() && LanClock::now() < connection.greetingEnd) return;
-    Hello hello = *std::exchange(connection.hello, std::nullopt);
+    const Hello hello = *std::exchange(connection.hello, std::nullopt);
     if (!MayEnter(hello, connection)) return TurnAway(connection);
-    connection.member = IdOfPublicKey(hello.publicKey);
-    if (!hello.returning || FindConnection(connection.member)) Remove(connection.member);  // its former self
-    if (!IsMember(connection.member))
-        m_state.members.push_back({connection.member, {connection.address.host, hello.port}});
-    m_state.admitted[std::to_string(connection.member)] = hello.publicKey;
-    if (m_state.admitted.size() > MostAdmitted) ForgetThoseWhoLeft();
-    m_state.time = std::time(nullptr) + timeOffset;
-    connection.link.Send(StateFrame, ToBytes(m_state));
-    Attach(connection, Connection::ToMember, LargestMemberMessage);
-    m_stateChanged = true;
-    SendState();
+    const std::string& key = connection.link.OtherKey();
+    connection.member = IdOfPublicKey(key);
+    Connection* const before = FindConnection(connection.member);
+    if (hello.line) {
+        if (hello.line != m_lines[connection.member].id) return TurnAway(connection);
+        if (before) before->link.Close();
+    } else {
+        if (!hello.returning || before) Remove(connection.member);  // his former self
+        if (!FindMember(connection.member))
+            m_state.members.emplace_back(key, LanAddress{connection.address.host, hello.port});
+        ForgetFormer(key);
+        m_state.time = std::time(nullptr) + timeOffset;
+        m_lines[connection.member].id = RandomNumber();
+        m_lines[connection.member].Add(StateFrame, ToBytes(m_state));
+        m_stateChanged = true;
+    }
+    m_abandoned = false;
+    const LanLine& line = m_lines[connection.member];
+    connection.link.Send(WelcomeFrame, ToBytes(Welcome{line.id, line.received}));
+    Attach(connection, Connection::ToMember, hello.received, LargestMemberMessage);
 }
 
-void LanLobby::Service::ForgetThoseWhoLeft() {
-    LobbyData present;
-    for (const Member& member : m_state.members) {
-        const std::string id = std::to_string(member.id);
-        present[id] = m_state.admitted[id];
-    }
-    m_state.admitted.swap(present);
+void LanLobby::Service::ForgetFormer(const std::string& key) {
+    std::erase(m_state.former, key);
+    if (m_state.former.size() > MostFormerMembers) m_state.former.erase(m_state.former.begin());
 }
 
 void LanLobby::Service::TurnAway(Connection& connection) {
-    bool member = connection.role == Connection::ToMember && !connection.link.IsClosing();
-    connection.link.Send(TurnedAwayFrame);
+    const bool member = connection.role == Connection::ToMember && !connection.link.IsClosing();
+    if (member) m_lines[connection.member].Send(connection.link);
+    connection.link.Send(FarewellFrame);
     connection.link.Close();
     if (member) Remove(connection.member);
 }
 
-void LanLobby::Service::Remove(uint64_t member) {
-    if (!IsOwner() || member == m_own.Id() || !IsMember(member)) return;
-    std::erase_if(m_state.members, [&](const Member& one) { return one.id == member; });
-    if (Connection* connection = FindConnection(member)) TurnAway(*connection);
-    m_held.erase(member);
-    Report(LobbyEvent::MemberLeft, member);
+void LanLobby::Service::Remove(uint64_t id) {
+    const Member* member = FindMember(id);
+    if (!IsOwner() || id == m_own.Id() || !member) return;
+    m_state.former.push_back(member->key);
+    std::erase_if(m_state.members, [&](const Member& one) { return one.id == id; });
+    m_abandoned = m_state.members.size() == 1;
+    if (Connection* connection = FindConnection(id)) TurnAway(*connection);
+    m_lines.erase(id);
+    Report(LobbyEvent::MemberLeft, id);
     m_stateChanged = true;
     m_waker.Wake();
 }
 
 void LanLobby::Service::DropAbsentMembers() {
-    if (LanClock::now() < m_returnEnd) return;
     for (const Member& member : std::vector(m_state.members))
-        if (!FindConnection(member.id)) Remove(member.id);
+        if (!FindConnection(member.id) &&
+            LanClock::now() > std::max(m_returnEnd, m_lines[member.id].lastLinked + RelinkTime))
+            Remove(member.id);
 }
 
 void LanLobby::Service::SetData(const std::string& key, const std::string& value) {
@@ -453,9 +539,26 @@ void LanLobby::Service::SetData(const std::string& key, const std::string& value
 void LanLobby::Service::SendState() {
     if (!std::exchange(m_stateChanged, false)) return;
     m_state.time = std::time(nullptr) + timeOffset;
-    std::string bytes = ToBytes(m_state);
-    for (Connection& connection : m_connections)
-        if (connection.role == Connection::ToMember) connection.link.Send(StateFrame, bytes);
+    const std::string bytes = ToBytes(m_state);
+    for (const Connection& connection : m_connections)
+        if (connection.role == Connection::ToMember && !connection.link.IsClosing())
+            m_lines[connection.member].Add(StateFrame, bytes);
+    m_waker.Wake();
+}
+
+// When nobody is left it may be the owner himself who was cut off, and the others have gone on without him.
+void LanLobby::Service::LookForSuccessor() {
+    if (!m_abandoned) return;
+    if (!m_successorSearch.valid()) {
+        if (LanClock::now() < m_nextSuccessorSearch) return;
+        m_successorSearch = std::async(std::launch::async, [] { return SearchLanLobbies(); });
+    } else if (m_successorSearch.wait_for(0s) == std::future_status::ready) {
+        m_nextSuccessorSearch = LanClock::now() + SuccessorSearchPeriod;
+        for (const LobbyListing& found : m_successorSearch.get())
+            if (found.lobbyId == lobbyId && found.ownersBefore > m_state.ownersBefore &&
+                std::ranges::count(m_state.former, found.ownerKey))
+                return Lose();
+    }
 }
 
 // ---- As a member ----
@@ -463,71 +566,120 @@ void LanLobby::Service::SendState() {
 void LanLobby::Service::CallOwner() {
     const Member& owner = m_state.members.front();
     Socket socket = owner.address.IsLocalNetwork() ? Socket::Connect(owner.address) : Socket();
-    Connection& call = m_connections.emplace_back(std::move(socket), Connection::Calling, owner.address);
-    call.member = owner.id;
-    call.link.largestFrame = LargestMemberMessage;
+    m_connections.emplace_back(std::move(socket), m_secure, Connection::Calling, owner.address).member = owner.id;
+    m_lastCall = LanClock::now();
 }
 
-void LanLobby::Service::SayHello(Connection& connection, std::string_view challenge) {
-    connection.link.Send(HelloFrame, ToBytes(Hello{.publicKey = m_own.PublicKey(),
-                                                   .signature = m_own.Sign(HelloText(challenge, lobbyId, Owner())),
-                                                   .passwordKey = m_passwordKey,
-                                                   .port = m_listener.Port(),
-                                                   .returning = m_entered}));
+void LanLobby::Service::CallOwnerAgain() {
+    const bool open = std::ranges::count(m_connections, Connection::Calling, &Connection::role);
+    if (LanClock::now() > m_lastCall + (open ? CallPeriod : RecallPeriod)) CallOwner();
+}
+
+void LanLobby::Service::OnCallFailed(bool refused) {
+    if (!m_entered) return Lose();
+    if (m_doubtEnd ? !refused : FindConnection(Owner()) != nullptr) return;
+    m_cutOff |= !refused;
+    FollowNextOwner();
+}
+
+void LanLobby::Service::Doubt() {
+    if (!m_entered) return Lose();
+    if (!m_doubtEnd) m_doubtEnd = LanClock::now() + longestSilence;
+}
+
+// Through one call at a time. The old link ends first: what it still brings could come twice.
+void LanLobby::Service::SayHello(Connection& connection) {
+    if (connection.greeted || connection.link.IsClosing()) return;
+    if (connection.link.OtherKey() != m_state.members.front().key) {
+        connection.link.Close();
+        return OnCallFailed(true);  // somebody else is there now
+    }
+    if (std::ranges::any_of(m_connections, [](const Connection& one) { return one.greeted && !one.link.IsClosing(); }))
+        return;
+    if (Connection* old = FindConnection(Owner())) {
+        if (old->link.Silence() < SilenceBeforeCall) return connection.link.Close();
+        old->link.Close();
+        Doubt();
+    }
+    connection.greeted = true;
+    const LanLine& line = m_lines[connection.member];
+    connection.link.Send(
+        HelloFrame,
+        ToBytes(Hello{.passwordProof = m_passwordKey ? m_passwordKey->Sign(PasswordText(connection.link)) : "",
+                      .port = m_listener.Port(),
+                      .returning = m_entered && !line.id,
+                      .line = line.id,
+                      .received = line.received}));
+}
+
+void LanLobby::Service::TakeWelcome(Connection& connection, std::string_view bytes) {
+    const std::optional<Welcome> welcome = FromBytes<Welcome>(bytes);
+    LanLine& line = m_lines[connection.member];
+    if (!welcome || connection.member != Owner() || (line.id && line.id != welcome->line)) return Lose();
+    line.id = welcome->line;
+    connection.greeted = false;
+    for (Connection& other : m_connections)
+        if (&other != &connection && other.role == Connection::Calling) other.link.Close();
+    Attach(connection, Connection::ToOwner, welcome->received, LargestOwnerMessage);
+    m_doubtEnd.reset();
+    m_cutOff = false;
 }
 
 void LanLobby::Service::TakeState(Connection& connection, std::string_view bytes) {
     std::optional<LobbyState> state = FromBytes<LobbyState>(bytes);
-    if (!state || std::ranges::count(state->members, m_own.Id(), &Member::id) != 1 ||
-        state->members.front().id != Owner())
+    if (!state || std::ranges::count(state->members, m_own.PublicKey(), &Member::key) != 1 ||
+        state->members.front().key != connection.link.OtherKey())
         return Lose();
     state->members.front().address = connection.address;  // he doesn't know it himself
     for (Member& member : state->members)
         if (member.address.IsLoopback()) member.address.host = connection.address.host;  // on the owner's machine
-    std::vector<Member> before = std::exchange(m_state, std::move(*state)).members;
+    const std::vector<Member> before = std::exchange(m_state, std::move(*state)).members;
     constexpr int64_t LatestTime = int64_t{1} << 40;
     timeOffset = std::clamp<int64_t>(m_state.time, 0, LatestTime) - std::time(nullptr);
-    if (connection.role == Connection::Calling) Attach(connection, Connection::ToOwner, LargestOwnerMessage);
-    m_cutOff = false;
     if (!std::exchange(m_entered, true)) Report(LobbyEvent::Entered);
     for (const Member& member : before)
-        if (!IsMember(member.id)) Report(LobbyEvent::MemberLeft, member.id);
+        if (!FindMember(member.id)) Report(LobbyEvent::MemberLeft, member.id);
 }
 
 // Another member has given up all who come before this one.
 bool LanLobby::Service::HasWitness() const {
     return std::ranges::any_of(m_connections, [&](const Connection& caller) {
-        const std::optional<Hello>& hello = caller.hello;
-        return hello && hello->returning && IsMember(IdOfPublicKey(hello->publicKey)) && IsProved(*hello, caller);
+        const Member* member = FindMember(IdOfPublicKey(caller.link.OtherKey()));
+        return caller.hello && caller.hello->returning && member && member->key == caller.link.OtherKey();
     });
 }
 
 // A refused call shows that the owner has gone, an answered one that he hasn't. Silence shows nothing.
-void LanLobby::Service::RecallOwner() {
+void LanLobby::Service::WatchOwner() {
+    if (!m_doubtEnd) {
+        const Connection* owner = FindConnection(Owner());
+        if (owner && owner->link.Silence() > SilenceBeforeCall) CallOwnerAgain();
+        return;
+    }
     const LanClock::time_point now = LanClock::now();
     const bool isNext = m_state.members[1].id == m_own.Id();
-    if (isNext ? HasWitness() : now > m_doubt->end) {
+    if (isNext ? HasWitness() : now > *m_doubtEnd) {
         m_cutOff = !isNext;
         return FollowNextOwner();
     }
-    if (now > m_doubt->end + (m_state.members.size() > 2 ? ReturnTime : 0s)) return Lose();
-    if (now < m_doubt->nextCall || std::ranges::count(m_connections, Connection::Calling, &Connection::role)) return;
-    m_doubt->nextCall = now + RecallPeriod;
-    CallOwner();
+    if (now > *m_doubtEnd + (m_state.members.size() > 2 ? ReturnTime : 0s)) return Lose();
+    CallOwnerAgain();
 }
 
 void LanLobby::Service::FollowNextOwner() {
     if (m_cutOff && m_state.members[1].id == m_own.Id()) {
         // Only a witness ends this doubt.
-        if (!m_doubt) m_doubt = {LanClock::now(), LanClock::now()};
+        if (!m_doubtEnd) m_doubtEnd = LanClock::now();
         return;
     }
-    m_doubt.reset();
+    m_doubtEnd.reset();
     for (Connection& connection : m_connections)
         if (connection.role == Connection::Calling) connection.link.Close();
-    uint64_t gone = Owner();
+    const uint64_t gone = Owner();
+    m_state.former.push_back(m_state.members.front().key);
     m_state.members.erase(m_state.members.begin());
-    m_held.erase(gone);
+    m_state.ownersBefore++;
+    m_lines.erase(gone);
     Report(LobbyEvent::MemberLeft, gone);
     IsOwner() ? BecomeOwner() : CallOwner();
 }
@@ -561,6 +713,16 @@ void LanLobby::SetLongestSilence(LanClock::duration silence) {
     m_service->longestSilence = silence;
 }
 
+LanLobby::LineState LanLobby::GetLineState(uint64_t member) const {
+    std::lock_guard held(m_service->lock);
+    return m_service->GetLineState(member);
+}
+
+std::string LanLobby::KeyOf(uint64_t member) const {
+    std::lock_guard held(m_service->lock);
+    return m_service->KeyOf(member);
+}
+
 bool LanLobby::Send(uint64_t member, std::string_view bytes) {
     std::lock_guard held(m_service->lock);
     return m_service->Send(member, bytes);
@@ -574,16 +736,4 @@ void LanLobby::SetData(const std::string& key, const std::string& value) {
 void LanLobby::Remove(uint64_t member) {
     std::lock_guard held(m_service->lock);
     m_service->Remove(member);
-}
-
-std::vector<LobbyListing> SearchLanLobbies(const std::vector<LobbyFilter>& filters) {
-    std::vector<LobbyListing> lobbies;
-    for (const LanAnswer& answer : AskLan(LanService::Lobbies, ToBytes(SearchWish{filters}))) {
-        if (lobbies.size() == MostLobbiesOfASearch) break;
-        std::optional<Advertisement> lobby = FromBytes<Advertisement>(answer.bytes);
-        if (!lobby || std::ranges::count(lobbies, lobby->lobbyId, &LobbyListing::lobbyId)) continue;
-        lobby->address.host = answer.from.host;
-        lobbies.push_back(std::move(*lobby));
-    }
-    return lobbies;
 }

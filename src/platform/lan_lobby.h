@@ -11,9 +11,10 @@
 #include "platform/identity.h"
 #include "platform/lan_socket.h"
 
-// Players who have come together on a local network. Every member is connected to the lobby's owner alone and has
-// proved its identity to it. When the owner goes, the oldest member takes its place and the others connect there.
-// A member that merely can't reach the owner never takes it by itself: there is one lobby under an id, not two.
+// Players who have come together on a local network. Every member is connected to the lobby's owner alone, and each of
+// the two has proved his identity to the other. When the owner goes, the oldest member takes his place and the others
+// connect there. A member that merely can't reach the owner never takes it by itself, and an owner whom nobody reaches
+// any more looks for the one who has followed him: there is one lobby under an id, not two.
 
 using LobbyData = std::map<std::string, std::string>;  // set by the owner, read by everybody
 
@@ -23,9 +24,13 @@ constexpr size_t LargestOwnerMessage = size_t{64} << 20, LargestMemberMessage = 
 
 struct LobbyListing {
     uint64_t lobbyId = 0;
-    uint64_t ownerId = 0;
+    std::string ownerKey;
+    int32_t ownersBefore = 0;
     LanAddress address;
     LobbyData data;
+
+    // Anybody can name the lobby's id; only the owner can answer under his key.
+    bool IsSame(const LobbyListing& other) const { return lobbyId == other.lobbyId && ownerKey == other.ownerKey; }
 };
 
 // The number under a key of the lobby's data lies between the two, or is one of them.
@@ -62,8 +67,15 @@ class LanLobby {
     uint64_t Id() const;
     int64_t Time() const;  // the owner's, in seconds since 1970
     std::optional<LobbyEvent> TakeEvent();
-    // So long a link may be silent; then a member calls the owner for as long again before it gives him up.
+    // So long a link may be silent; then a member calls the owner for as long again before it gives him up. He goes on
+    // where he was when he gets through in time.
     void SetLongestSilence(LanClock::duration silence);
+    // How long the oldest of what was sent to this member has been on its way, and how long nothing has come from him.
+    struct LineState {
+        LanClock::duration delay{}, silence{};
+    };
+    LineState GetLineState(uint64_t member) const;
+    std::string KeyOf(uint64_t member) const;  // his public key, also when he has left; empty for a stranger
 
     // The owner reaches every member, a member the owner.
     bool Send(uint64_t member, std::string_view bytes);

@@ -49,6 +49,17 @@ void SetOption(const Socket& socket, int level, int option, int value) {
     setsockopt(socket.Descriptor(), level, option, &value, sizeof value);
 }
 
+void SetLinkOptions(const Socket& link) {
+    constexpr int MostUnsentBytes = 8192;  // the rest waits with us, who can join and count it
+#ifndef TCP_RTO_MAX_MS
+    constexpr int TCP_RTO_MAX_MS = 44;  // newer systems know it
+#endif
+    constexpr int LongestPauseMs = 1000;  // between two tries to get through
+    SetOption(link, IPPROTO_TCP, TCP_NODELAY, 1);
+    SetOption(link, IPPROTO_TCP, TCP_NOTSENT_LOWAT, MostUnsentBytes);
+    SetOption(link, IPPROTO_TCP, TCP_RTO_MAX_MS, LongestPauseMs);
+}
+
 Socket OpenBound(int type, uint16_t port) {
     Socket opened(socket(AF_INET, type | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
     SystemAddress own({INADDR_ANY, port});
@@ -95,6 +106,13 @@ std::vector<uint32_t> ListLanBroadcastHosts() {
     return hosts;
 }
 
+std::vector<uint32_t> ListOwnHosts() {
+    if (ConfinedHost()) return {ConfinedHost()};
+    std::vector<uint32_t> hosts{INADDR_LOOPBACK};
+    for (const Subnet& subnet : ListOwnSubnets()) hosts.push_back(subnet.host);
+    return hosts;
+}
+
 Socket::~Socket() {
     if (m_descriptor >= 0) close(m_descriptor);
 }
@@ -108,14 +126,14 @@ Socket Socket::Connect(LanAddress address) {
     Socket link = OpenBound(SOCK_STREAM, 0);
     SystemAddress target(address);
     if (!link || (connect(link.m_descriptor, target.Pointer(), target.size) != 0 && errno != EINPROGRESS)) return {};
-    SetOption(link, IPPROTO_TCP, TCP_NODELAY, 1);
+    SetLinkOptions(link);
     return link;
 }
 
 Socket Socket::Accept(LanAddress& from) const {
     SystemAddress other;
     Socket link(accept4(m_descriptor, other.Pointer(), &other.size, SOCK_NONBLOCK | SOCK_CLOEXEC));
-    if (link) SetOption(link, IPPROTO_TCP, TCP_NODELAY, 1);
+    if (link) SetLinkOptions(link);
     from = other.Plain();
     return link;
 }

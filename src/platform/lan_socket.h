@@ -25,6 +25,7 @@ struct LanAddress {
 void ConfineLanToLoopback(const char* address);
 // Where a question to everybody goes: this machine and the broadcast address of each of its networks.
 std::vector<uint32_t> ListLanBroadcastHosts();
+std::vector<uint32_t> ListOwnHosts();  // the addresses at which neighbours can see this machine
 
 class Socket {
   public:

@@ -13,7 +13,7 @@ using testing::ElementsAre;
 
 LobbyListing Listing(const std::string& name, int status, LobbyData more = {}) {
     more.insert({{"NAME", name}, {"STATUS", std::to_string(status)}, {"V103", "103"}, {"VER", VersionText}});
-    return {.lobbyId = std::hash<std::string>()(name), .ownerId = 1, .address = {}, .data = more};
+    return {.lobbyId = std::hash<std::string>()(name), .ownerKey = name, .address = {}, .data = more};
 }
 
 std::vector<std::string> Names(const std::vector<LobbyEntry>& entries, std::string_view search = "") {

@@ -1,5 +1,6 @@
 #include "platform/lan_lobby.h"
 
+#include <netinet/in.h>
 #include <sys/socket.h>
 
 #include <gmock/gmock.h>
@@ -7,7 +8,9 @@
 
 #include "cable.h"
 #include "own_loopback.h"
+#include "platform/lan_discovery.h"
 #include "platform/lan_link.h"
+#include "platform/lan_search.h"
 
 namespace {
 
@@ -97,16 +100,38 @@ TEST_F(Lobby, TheLastMemberIsTheOwnerAsSoonAsTheOwnerHasGone) {
     EXPECT_LT(LanClock::now() - start, std::chrono::seconds(10)) << "only silence makes him wait";
 }
 
-TEST_F(Lobby, AMemberWhoseLinkBreaksLosesItAndDoesNotBecomeAnOwner) {
+TEST_F(Lobby, ABrokenLineGoesOnWhereItWas) {
+    Cable cable(Find());
+    auto member = Join(ben, cable.listing);
+    int number = 0;
+    auto talk = [&] {
+        for (int last = number + 20; number < last; number++) {
+            owner->Send(ben.Id(), std::to_string(number));
+            member->Send(anna.Id(), std::to_string(number));
+        }
+    };
     for (Cable::State trouble : {Cable::Resets, Cable::Cut}) {
-        Cable cable(Find());
-        auto member = Join(ben, cable.listing);
-        if (trouble == Cable::Cut) member->SetLongestSilence(std::chrono::milliseconds(300));
+        talk();
         cable.state = trouble;
-        ExpectEvent(*member, LobbyEvent::Lost);
+        talk();
+        if (trouble == Cable::Cut) std::this_thread::sleep_for(std::chrono::seconds(4));
         cable.state = Cable::Carries;
-        ExpectEvent(*owner, LobbyEvent::MemberLeft, ben.Id());
+        talk();
     }
+    for (int i = 0; i < number; i++) {
+        ExpectEvent(*member, LobbyEvent::Message, anna.Id(), std::to_string(i));
+        ExpectEvent(*owner, LobbyEvent::Message, ben.Id(), std::to_string(i));
+    }
+}
+
+TEST_F(Lobby, AMemberWhoIsCutOffForTooLongLosesItAndDoesNotBecomeAnOwner) {
+    Cable cable(Find());
+    auto member = Join(ben, cable.listing);
+    member->SetLongestSilence(std::chrono::milliseconds(300));
+    cable.state = Cable::Cut;
+    ExpectEvent(*member, LobbyEvent::Lost);
+    cable.state = Cable::Carries;
+    ExpectEvent(*owner, LobbyEvent::MemberLeft, ben.Id());
 }
 
 TEST_F(Lobby, MembersWhoAllHearNothingOfTheOwnerGoOnTogether) {
@@ -141,28 +166,77 @@ TEST_F(Lobby, OnlyNewcomersNeedThePasswordWhichNobodyCanRead) {
 
 TEST_F(Lobby, StrangersWithCutOversizedOrForgedFramesAreSentAway) {
     LobbyListing listing = Find();
-    auto frame = [](char kind, const std::string& body) {
-        return std::string{char(body.size()), 0, 0, 0, kind} + body;
+    const Identity eve = Identity::Generate();
+    struct Attack {
+        char kind;
+        std::string body;
     };
-    auto text = [](const std::string& bytes) { return std::string{0, char(bytes.size())} + bytes; };
-    const std::string attacks[] = {
-        std::string("\xff\xff\xff\x7f\x02", 5),
-        frame(4, "a message before any hello"),
-        frame(2, "\xff"),
-        frame(2, text(ben.PublicKey()) + text(cleo.Sign("lobby")) + text("") + "123"),
-        frame(3, "a state"),
+    const Attack attacks[] = {
+        {2, std::string(2000, 'x')},
+        {2, "\xff"},
+        {2, std::string(4, '\0') + std::string(20, '\xff')},  // returns, but never was here
+        {3, "a welcome"},
+        {4, "a state"},
+        {5, "a message before any hello"},
+        {1, "\x03"},  // compressed
     };
-    for (const std::string& attack : attacks) {
-        Socket socket = Socket::Connect(listing.address);
-        ASSERT_TRUE(Eventually([&] { return send(socket.Descriptor(), attack.data(), attack.size(), 0) > 0; }));
-        LanLink link(std::move(socket));
+    for (const Attack& attack : attacks) {
+        LanLink link(Socket::Connect(listing.address), MakeSecureIdentity(eve), SecureStream::Calls);
+        link.Send(attack.kind, attack.body);
         EXPECT_TRUE(Eventually([&] {
             link.Transfer();
-            while (auto answer = link.TakeFrame()) EXPECT_NE(answer->kind, 3) << "admitted";
+            while (auto answer = link.TakeFrame()) EXPECT_EQ(answer->kind, 6) << "admitted";
             return link.IsOver();
-        }));
+        })) << int(attack.kind);
     }
     EXPECT_FALSE(owner->TakeEvent());
+    Join(ben, listing);
+}
+
+TEST_F(Lobby, NobodyPassesForTheOwnerAtAnAddressOfHisOwn) {
+    const Identity eve = Identity::Generate();
+    const LobbyListing annas = Find();
+    LanLobby eves(eve);
+    ExpectEvent(eves, LobbyEvent::Entered);
+    for (const LobbyListing& found : SearchLanLobbies()) {
+        if (found.lobbyId != eves.Id()) continue;
+        LobbyListing forged = annas;
+        forged.address = found.address;
+        Join(ben, forged, "", LobbyEvent::Lost);
+    }
+    EXPECT_FALSE(eves.TakeEvent());
+
+    // Nor does a search take such an answer.
+    const std::string advertised = AdvertiseLobby("", annas, anna).at(0);
+    std::vector<std::string> answers{advertised, advertised, advertised};
+    answers[0][17] ^= 1;  // the port
+    answers[1].back() ^= 1;
+    answers[2] = AdvertiseLobby("", annas, eve).at(0);
+    const LanBeacon liar(LanService::Lobbies, [&](std::string_view) { return answers; });
+    for (int i = 0; i < 3; i++)
+        for (const LobbyListing& found : SearchLanLobbies())
+            EXPECT_TRUE(found.address.port == annas.address.port || found.lobbyId == eves.Id());
+}
+
+// A connection from another machine that says nothing.
+class SilentCaller {
+  public:
+    SilentCaller(int machine, LanAddress to) : m_socket(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0)) {
+        const sockaddr_in own = Address({0x7F636300u + machine, 0}), there = Address(to);
+        bind(m_socket.Descriptor(), reinterpret_cast<const sockaddr*>(&own), sizeof own);
+        connect(m_socket.Descriptor(), reinterpret_cast<const sockaddr*>(&there), sizeof there);
+    }
+
+  private:
+    static sockaddr_in Address(LanAddress address) { return {AF_INET, htons(address.port), {htonl(address.host)}, {}}; }
+    Socket m_socket;
+};
+
+TEST_F(Lobby, SilentConnectionsKeepNobodyOut) {
+    const LobbyListing listing = Find();
+    std::vector<SilentCaller> silent;
+    for (int i = 0; i < 100; i++) silent.emplace_back(1 + i % 4, listing.address);
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
     Join(ben, listing);
 }
 

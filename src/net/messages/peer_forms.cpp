@@ -5,6 +5,7 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/text.h"
 #include "net/message_queue.h"
+#include "net/network_layer.h"
 #include "players/player.h"
 
 namespace {
@@ -48,8 +49,8 @@ std::optional<NetPeer> ReadJoinRequest(BitStream& stream, const MessageSender& s
     ExchangeIntroduction(form, peer);
     form(peer.accountId);
     if (form.Failed()) return std::nullopt;
-    peer.accountId.resize(CutText(peer.accountId, LongestPeerText).size());
     peer.steamId = sender.steamId;
+    peer.accountId = Session.layer ? Session.layer->GetAccount(sender.steamId) : "";  // whatever he names
     if (peer.name.empty()) peer.name = "???";  // else it could pass for the game itself in the chat
     return peer;
 }

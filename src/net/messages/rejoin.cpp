@@ -26,10 +26,13 @@ namespace {
 
 constexpr size_t MostParticipants = 13;
 
-// Only the one who proved to have the id can come back under it; any other name is a spectator's.
-PeerList::iterator FindReturningPeer(const std::string& rejoinName, uint64_t steamId) {
+// Only the one who proved to have the id can come back under it; any other name is a spectator's. An id is short enough
+// to be hit by trying keys: the host, who knows it, compares the account too.
+PeerList::iterator FindReturningPeer(const std::string& rejoinName, uint64_t steamId, const std::string& account = {}) {
     return std::ranges::find_if(Session.leftPeers, [&](const NetPeer& peer) {
-        return peer.idText == rejoinName && rejoinName == SteamIdToText(steamId);
+        const bool unknown = account.empty() || peer.accountId.empty() || peer.accountId == NetPeer().accountId;
+        return peer.idText == rejoinName && rejoinName == SteamIdToText(steamId) &&
+               (unknown || peer.accountId == account);
     });
 }
 
@@ -71,7 +74,7 @@ void HandleRejoinRequest(BitStream& stream, const MessageSender& sender) {
     if (Session.startPending || Session.sessionState != InGame || !headWorld) return DeclineRequest(sender);
     std::optional<NetPeer> request = ReadJoinRequest(stream, sender);
     if (!request || FindConnectedPeer(sender.steamId)) return;
-    auto known = FindReturningPeer(request->idText, sender.steamId);
+    auto known = FindReturningPeer(request->idText, sender.steamId, request->accountId);
     bool returning = known != Session.leftPeers.end();
     if (!returning && !HasRoomForSpectator()) return DeclineRequest(sender);
     if (returning) FollowAccountRating(*known, *request);

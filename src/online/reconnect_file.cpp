@@ -64,7 +64,8 @@ std::optional<ReconnectRecord> ReadReconnectFile() {
         !TakeText(bytes, record.label, LongestLabel) || !TakeInt(bytes, mode))
         return std::nullopt;
     record.gameMode = static_cast<int32_t>(mode);
-    for (std::string account; TakeText(bytes, account, LongestLabel);) record.accounts.push_back(account);
+    while (!bytes.empty())
+        if (!TakeText(bytes, record.accounts.emplace_back(), LongestLabel)) return std::nullopt;
     return record;
 }
 

@@ -1,9 +1,12 @@
 #include "online/lobby_search.h"
 
+#include <netinet/in.h>
+#include <sys/socket.h>
+
 #include <gtest/gtest.h>
 
 #include "own_loopback.h"
-#include "platform/lan_discovery.h"
+#include "platform/lan_search.h"
 
 namespace {
 
@@ -24,23 +27,63 @@ TEST(LobbySearch, LobbiesAnswerWhenTheyPassTheFilters) {
     EXPECT_TRUE(SearchLanLobbies({{"Q_STAGE", 3, 3}}).empty());
 }
 
-// One machine has too few ports for so many lobbies: a beacon repeats what they said, a tenth to each further question.
-TEST(LobbySearch, MoreLobbiesThanOneSearchBringsAreFoundInStages) {
-    UseOwnLoopback();
-    constexpr size_t Count = 60, Tenth = Count / 10;
-    std::vector<std::string> answers;
-    while (answers.size() < Count) {
-        std::list<LanLobby> lobbies;
-        while (lobbies.size() < Count / 2) lobbies.emplace_back(Identity::Generate());
-        for (const LanAnswer& answer : AskLan(LanService::Lobbies)) answers.push_back(answer.bytes);
+// Machines of a network that isn't there, each with so many lobbies.
+class Neighbours {
+  public:
+    struct Machine {
+        int lobbies;
+        Socket socket;
+        std::vector<std::string> answers{};
+    };
+    explicit Neighbours(std::initializer_list<int> lobbyCounts) {
+        for (int count : lobbyCounts) {
+            const std::string address = "127.99.0." + std::to_string(m_machines.size() + 1);
+            ConfineLanToLoopback(address.c_str());
+            Machine& machine = m_machines.emplace_back(count, Socket::OpenDatagrams(0));
+            const Identity owner = Identity::Generate();
+            for (int i = 0; i < count; i++)
+                machine.answers.push_back(AdvertiseLobby("", {m_lobbies++, owner.PublicKey(), 0, {}, {}}, owner).at(0));
+        }
+        UseOwnLoopback();
+        m_ear = Socket::OpenDatagrams(28841);
+        m_thread = std::jthread([this](std::stop_token stop) {
+            while (!stop.stop_requested()) Answer();
+        });
     }
-    std::vector<std::string> wishes;
-    LanBeacon beacon(LanService::Lobbies, [&](std::string_view wish) {
-        if (wishes.empty() || wishes.back() != wish) wishes.emplace_back(wish);
-        const size_t stage = wishes.size() - 1, first = stage ? (stage - 1) * Tenth : 0;
-        return std::vector(&answers[first], &answers[first] + (stage ? Tenth : Count));
-    });
-    EXPECT_EQ(CountFound(), Count);
+
+  private:
+    // The first search is answered with everything, each further one with a tenth of what everybody has.
+    void Answer() {
+        LanAddress from;
+        const std::optional<std::string> question = m_ear.ReceiveDatagram(from);
+        if (!question) return std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        if (m_questions.empty() || m_questions.back() != *question) m_questions.push_back(*question);
+        const size_t stage = m_questions.size() - 1;
+        for (const Machine& machine : m_machines)
+            for (size_t i = 0; i < machine.answers.size(); i++)
+                if (stage == 0 || i % 10 == stage - 1) Send(machine.socket, from, "GWLAN1!L" + machine.answers[i]);
+    }
+    static void Send(const Socket& socket, LanAddress to, const std::string& bytes) {
+        const sockaddr_in there{AF_INET, htons(to.port), {htonl(to.host)}, {}};
+        sendto(socket.Descriptor(), bytes.data(), bytes.size(), 0, reinterpret_cast<const sockaddr*>(&there),
+               sizeof there);
+    }
+
+    uint64_t m_lobbies = 1;
+    std::vector<Machine> m_machines;
+    std::vector<std::string> m_questions;
+    Socket m_ear;
+    std::jthread m_thread;
+};
+
+TEST(LobbySearch, MoreLobbiesThanOneSearchBringsAreFoundInStages) {
+    const Neighbours neighbours{4, 4, 4, 4, 4, 4, 4, 4, 4, 4, 4, 4, 4, 4, 4};
+    EXPECT_EQ(CountFound(), 60);
+}
+
+TEST(LobbySearch, AMachineWithManyLobbiesHidesNoOthers) {
+    const Neighbours neighbours{200, 1};
+    EXPECT_EQ(CountFound(), 5);
 }
 
 }  // namespace

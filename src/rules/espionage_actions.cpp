@@ -202,21 +202,22 @@ void RevealOneTechnology(int spy, int target) {
 
 // ---- Chances ----
 
+constexpr double StrengthOfRate = 100;
+
 // How much of its strength a player turns against spies; it falls with the losses of its cities.
 double GetDefenceFactor(int target) {
-    constexpr double Factor = 0.05;
-    if (!CurrentMap || !CurrentMap->ProductionDegradesWithLosses) return Factor;
+    if (!CurrentMap || !CurrentMap->ProductionDegradesWithLosses) return StrengthOfRate;
     int64_t total = 0;
     for (const auto& city : CurrentMap->Cities)
         if (city->Owner == target) total += city->OriginalPopulation;
-    return total > 0 ? Factor * GetPopulation(target) / total : Factor;
+    return total > 0 ? StrengthOfRate * GetPopulation(target) / total : StrengthOfRate;
 }
 
 }  // namespace
 
-void RunEspionage(int spy, float points, const ByPlayer<float>& espionageRates, int activePlayers) {
+void RunEspionage(int spy, const ByPlayer<float>& espionageRates, int activePlayers) {
     if (IsTutorialRunning()) return;
-    double strength = points * 100;
+    double strength = espionageRates[spy] * StrengthOfRate;
     if (!(StateOf(spy).SpyingTypeEnabledBitscale & CounterEspionage)) strength *= 1.35;
 
     std::vector<int> targets;

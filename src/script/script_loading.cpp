@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/log.h"
 #include "core/text/text.h"
 #include "script/builtins.h"
 #include "script/scoped_value.h"
@@ -203,6 +204,9 @@ void ScriptReader::ReadBlocks(Script& script, int fileIndex) {
             if (fileIndex == 0) script.UsedFiles.push_back(m_parser->LastUseDirective());
             ScopedValue inFile(m_parser, used.get());
             ReadBlocks(script, fileIndex ? fileIndex : int(script.UsedFiles.size()));
+            if (!Failed() && !used->AtEnd() && !used->MatchKeyword("END"))
+                LogWarning("Only the blocks of a script can be used; the rest of it stays unread from (%s, %d) on\n",
+                           used->FileName().c_str(), used->LineNumber());
         } else {
             return;
         }

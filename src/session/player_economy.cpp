@@ -46,11 +46,11 @@ Technology* SpendOutput(const WorldState& world, int index, const OutputShares& 
 
 void Spy(const WorldState& world, const ByPlayer<OutputShares>& shares) {
     ByPlayer<float> rates{};
-    for (int i = 0; i < PlayerCount; i++) rates[i] = shares[i].espionage;
+    for (int i = 0; i < PlayerCount; i++) rates[i] = world.players[i].espionageRate;
     const int activePlayers = CountActivePlayers();
     for (int i = 0; i < PlayerCount; i++)
-        if (TakesPart(i) && PlayerTable[i].Active && rates[i] > 0 && !PlayerTable[i].AIEspionageSuspended)
-            RunEspionage(i, world.players[i].espionageRate, rates, activePlayers);
+        if (TakesPart(i) && PlayerTable[i].Active && shares[i].espionage > 0 && !PlayerTable[i].AIEspionageSuspended)
+            RunEspionage(i, rates, activePlayers);
 }
 
 }  // namespace

@@ -68,10 +68,11 @@ OutputShares ComputeShares(int player, const PlayerWorldState& state, Statistics
     return share;
 }
 
-// From the whole output to the points of a tick.
+// From the whole output, 1 for a nation's home, to the points of a tick. What things cost is made for PointsOfHome.
 std::array<float, Outputs> GetRateFactors(int player, const OutputShares& share) {
+    constexpr float PointsOfHome = 10;
     const Difficulty& level = GetDifficulty(player);
-    return {level.output * share.production / 60, level.science * share.science / 180,
+    return {level.output * share.production * PointsOfHome / 60, level.science * share.science * PointsOfHome / 180,
             level.output * share.espionage * 0.0005f};
 }
 

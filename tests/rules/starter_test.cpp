@@ -4,6 +4,7 @@
 #include "rules/level_rules.h"
 #include "rules/rule_fixture.h"
 #include "rules/units/availability.h"
+#include "rules/units/hosting.h"
 #include "rules/units/reach.h"
 #include "rules/units/values.h"
 
@@ -44,4 +45,29 @@ TEST(StarterRules, LeadToEveryUnitAndWeapon) {
                   -4)
             << type->Name << " is blind";
     }
+}
+
+// A base is paid for with the loads that its aircraft prefer.
+TEST(StarterRules, ABaseCostsNoMoreOnceNuclearBombsAreKnown) {
+    RuleData data;
+    ASSERT_EQ(data.Load(), "");
+    TestWorld world;
+    const UnitType& base = *FindUnitTypeByName("AirBase", true);
+    RecomputeProjectedValues(-1);
+    const float cost = GetTotalProductionCost(base, 0);
+    for (const char* name : {"M_Bombs", "M_NuclearBomb"}) {
+        Technology& technology = *FindTechnologyByName(name, true);
+        SetTechnologyProgress(technology, 0, technology.points);
+    }
+    RecomputeProjectedValues(-1);
+    EXPECT_EQ(GetTotalProductionCost(base, 0), cost);
+}
+
+TEST(StarterRules, SatellitesFlyAsHighAsTheirDescriptionsSay) {
+    RuleData data;
+    ASSERT_EQ(data.Load(), "");
+    for (const UnitType* type : UnitTypes())
+        if (type->UnitClass == SatelliteClass) {
+            EXPECT_GE(type->MinElevation, 300) << type->Name;
+        }
 }

@@ -28,7 +28,9 @@ TEST(ModdingGuide, ItsExampleCanBePlayed) {
     LoadLanguageTables();
     EXPECT_STREQ(GetLocalizedName("U_HeavyTank"), "Heavy Tank");
     game.RunTo(100);
-    EXPECT_EQ(ScriptedGame::UnitsOf(ScriptedGame::NileLeague, "HeavyTank").size(), 1u);
+    // The League's own script goes on beside it.
+    for (const auto& [type, count] : {std::pair("HeavyTank", 1u), {"MissileBoat", 3u}, {"Infantry", 2u}, {"Tank", 1u}})
+        EXPECT_EQ(ScriptedGame::UnitsOf(ScriptedGame::NileLeague, type).size(), count) << type;
     CloseMessagePopup();
     EXPECT_EQ(game.rules.Warnings(), "");
 }

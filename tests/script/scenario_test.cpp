@@ -1,4 +1,5 @@
 #include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "net/messages/unit_states.h"
 #include "scripted_game.h"
 #include "session/game_end.h"
@@ -112,6 +113,21 @@ TEST_F(Gibraltar, IsLostByWaiting) {
     EXPECT_NEAR(referenceWorld->tick, deadline + 240, 60);
     EXPECT_EQ(Scenario().GetMissionState(), OutcomeFailure1);
     EXPECT_TRUE(WasReported(5015) && WasReported(5018));
+}
+
+// An objective to keep something counts as done until it is lost.
+TEST(Tripoli, LosesItsObjectiveWithTunis) {
+    HeadlessGame game{"Scenario/NarrowSea/tripoli.txt"};
+    const GlobePoint& tunis = FindCityByName("Tunis", true)->Position;
+    ScriptedGame::Load(FormatText("DEFINE unit tank FOR BOTH tank = UNIT(CREATE_UNIT(\"Tank\", @(%.4f, %.4f))) END",
+                                  tunis.mapX + 2e-4f, tunis.mapY),
+                       ScriptedGame::NileLeague);
+    const ScenarioMission& keepTunis = *game.map->ScenarioInfo->FindMission("tunis");
+    EXPECT_EQ(keepTunis.Status, MissionCompleted);
+    TheSpeedDial->speeds.fill(4);
+    for (int frame = 0; frame < 3000 && keepTunis.Status == MissionCompleted; frame++) HeadlessGame::Frame();
+    EXPECT_EQ(keepTunis.Status, MissionFailed);
+    CloseMessagePopup();
 }
 
 }  // namespace

@@ -76,4 +76,11 @@ TEST_F(Statistics, SharesConquestsTreatiesAndDifficultyChangeTheRates) {
     }
 }
 
+TEST(NewGame, EachNationsHomeCountsAsOne) {
+    HeadlessGame game;
+    UpdatePlayerStatistics();
+    for (int player = 0; player < PlayerCount; player++)
+        for (const auto& output : CurrentStatistics().ownerOutputs) EXPECT_NEAR(output[player], 1, 1e-3) << player;
+}
+
 }  // namespace

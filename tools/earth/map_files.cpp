@@ -30,14 +30,14 @@ bool PlannedMap::AreNeighbours(int a, int b) const {
     return std::find(neighbours.begin(), neighbours.end(), plan.regions[size_t(b)].region) != neighbours.end();
 }
 
-// Each nation begins with ten points of each output, on small maps too: what things cost is made for that. Land without
-// an owner is shared out as if it were one more.
+// The weights of each nation's regions add up to 1, on small maps too. Land without an owner is shared out as if it
+// were one more.
 static double ShareOutput(const PlannedMap& map, const PlannedRegion& planned, double RegionRow::*output) {
     auto outputOf = [&](const PlannedRegion& of) { return map.geography.regions[size_t(of.region)].*output; };
     double total = 0;
     for (const PlannedRegion& other : map.plan.regions)
         if (other.owner == planned.owner) total += outputOf(other);
-    return 10 * outputOf(planned) / total;
+    return outputOf(planned) / total;
 }
 
 void WriteRegionFiles(const PlannedMap& map) {
@@ -61,7 +61,7 @@ void WriteRegionFiles(const PlannedMap& map) {
     for (size_t i = 0; i < plan.regions.size(); i++) {
         const RegionRow& region = geography.regions[size_t(plan.regions[i].region)];
         auto share = [&](double RegionRow::*output) { return ShareOutput(map, plan.regions[i], output); };
-        countries.Printf("\"%s\" Production %.2f Science %.2f Espionage %.2f %d\n", region.name.c_str(),
+        countries.Printf("\"%s\" Production %.4f Science %.4f Espionage %.4f %d\n", region.name.c_str(),
                          share(&RegionRow::production), share(&RegionRow::science), share(&RegionRow::espionage),
                          int(i));
         owners.Printf("\"%s\" %d\n", region.name.c_str(), plan.regions[i].owner);

@@ -134,9 +134,9 @@ void DrawSigns(Sheet& sheet, const Icons& icons, const Face& bold) {
     sheet.Put(Signal_ExclamationSign, shout);
 
     // Ranges that the map shows
-    const char* const coverage[] = {"jammer", "radar_missile",    "radar_surface",     "radar_air",
-                                    "sonar",  "radar_space",      "spy_satellite",     "interceptor",
-                                    "sam",    "tactical_missile", "ballistic_missile", "optics"};
+    const char* const coverage[] = {"jammer",      "radar_missile",    "radar_air",         "radar_surface",
+                                    "sonar",       "radar_space",      "spy_satellite",     "sam",
+                                    "interceptor", "tactical_missile", "ballistic_missile", "optics"};
     for (int i = 0; i < 12; i++) {
         sign(SkinElement(Coverage_Jammers + i), coverage[i], 48, kIcon);
         sign(SkinElement(Coverage_Jammers_Grey + i), coverage[i], 48, Faded(kFrame, 0.65));

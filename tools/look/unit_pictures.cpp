@@ -71,10 +71,12 @@ static int Nose(const std::string& outline) {
                                              "interceptor",
                                              "antisatellite_missile",
                                              "tactical_missile",
+                                             "nuclear_tactical_missile",
                                              "ballistic_missile",
                                              "sea_ballistic_missile",
                                              "nuclear_warhead",
                                              "chemical_warhead",
+                                             "pulse_warhead",
                                              "biological_warhead"};
     static const std::set<std::string> right = {
         "shell", "air_missile", "cruise_missile", "antiship_missile", "antiradar_missile", "glide_vehicle", "torpedo"};

@@ -61,6 +61,18 @@ Model TroopCarrier() {
     return model;
 }
 
+// Open, with a gun for whoever stands behind the driver.
+Model Jeep() {
+    Model model{"Jeep"};
+    AddWheels(model.Add("hull"), {-2.4f, 2.3f})
+        .Body(Plain, {{-3.9f, 1.4f, 0.8f, 2.1f}, {3.6f, 1.4f, 0.7f, 2, 0.9f}, {4.1f, 1.2f, 0.8f, 1.5f}})
+        .Box(Dark, {-1.1f, 2.1f, -2.9f}, {1.1f, 2.2f, 0.4f})
+        .Body(Bright, {{0.8f, 1.3f, 2, 3.2f, 0.9f}, {1.1f, 1.3f, 2, 3.1f, 0.9f}})
+        .Tower(Dull, 0, -1.4f, {{2.1f, 0.25f}, {3.5f, 0.2f}})
+        .Tube(Bright, 0, 3.6f, {{-2.3f, 0.25f}, {-0.6f, 0.25f}, {1.8f, 0.12f}});
+    return model;
+}
+
 Model AirDefence() {
     Model model{"AirDefence", "HEAD \"rack\"\n"};
     AddTrackedHull(model);
@@ -89,6 +101,18 @@ Model RadarLorry() {
     Model model{"RadarLorry"};
     AddLorry(model).Box(Plain, {-1.4f, 1.5f, -4.8f}, {1.4f, 2.8f, 2.4f});
     AddAntenna(model, -1.5f, 2.8f, 2.4f);
+    return model;
+}
+
+// Its mast stands still and sends in all directions.
+Model JammerLorry() {
+    Model model{"JammerLorry"};
+    AddLorry(model)
+        .Box(Plain, {-1.4f, 1.5f, -4.8f}, {1.4f, 2.8f, 2.4f})
+        .Tower(Dull, 0, -1.5f, {{2.8f, 0.4f}, {6.6f, 0.2f}})
+        .Box(Bright, {-2.6f, 4.4f, -1.65f}, {2.6f, 4.7f, -1.35f})
+        .Box(Bright, {-0.15f, 5.2f, -3.5f}, {0.15f, 5.5f, 0.5f})
+        .Tower(Bright, 0, -1.5f, {{6.4f, 0.3f}, {6.9f, 0.9f}, {7.4f, 0.9f}, {7.9f, 0.3f}});
     return model;
 }
 
@@ -131,6 +155,30 @@ Model Warship(const std::string& name, int funnels, float beam) {
         .Tower(Bright, 0, 5.6f, {{1.1f, 0.8f}, {1.9f, 0.55f}})
         .Tube(Dark, 0, 1.6f, {{6, 0.16f}, {8, 0.13f}});
     model.Add("radar", OnHull, {0, 5.2f, 1.2f}).Box(Bright, {-0.9f, 5.1f, 1.1f}, {0.9f, 5.5f, 1.3f});
+    return model;
+}
+
+// All its sides lean inwards, and nothing stands on them.
+Model StealthBoat() {
+    Model model{"StealthBoat"};
+    model.Add("hull")
+        .Body(Plain, {{-8, 2.3f, -0.4f, 1.2f, 0.8f}, {2, 2.3f, -0.4f, 1.2f, 0.8f}, {9.6f, 0.2f, 0.2f, 0.8f, 0.8f}})
+        .Body(Bright, {{-5, 1.6f, 1.1f, 1.6f, 0.7f},
+                       {-3, 1.7f, 1.1f, 3.5f, 0.35f},
+                       {1, 1.6f, 1.1f, 3.5f, 0.35f},
+                       {4.4f, 0.9f, 1, 1.4f, 0.7f}})
+        .Box(Dark, {-1, 1.2f, -7.5f}, {1, 1.26f, -5.3f});
+    return model;
+}
+
+// Half of it is under water.
+Model SeaMine() {
+    Model model{"SeaMine"};
+    model.Add("hull")
+        .Tower(Plain, 0, 0, {{-1.8f, 0.8f}, {-0.8f, 2.2f}, {0.6f, 2.7f}, {2, 2.2f}, {3, 0.9f}, {3.2f, 0}})
+        .Tower(Bright, 0, 0, {{3, 0.3f}, {4.4f, 0.25f}})
+        .Box(Bright, {-3.9f, 0.4f, -0.25f}, {3.9f, 0.9f, 0.25f})
+        .Box(Bright, {-0.25f, 0.4f, -3.9f}, {0.25f, 0.9f, 3.9f});
     return model;
 }
 
@@ -242,13 +290,17 @@ std::vector<Model> BuildStarterModels() {
     return {Gun("Tank", 0.2f, 1.1f, 6),
             Gun("Howitzer", -1.4f, 1.8f, 8),
             TroopCarrier(),
+            Jeep(),
             AirDefence(),
             MissileLorry(),
             RadarLorry(),
+            JammerLorry(),
             SupplyLorry(),
             RadarStation(),
             Warship("Frigate", 1, 1.7f),
             Warship("Cruiser", 2, 2),
+            StealthBoat(),
+            SeaMine(),
             Carrier(),
             Freighter(),
             Submarine("Submarine", 2.6f),

@@ -99,7 +99,7 @@ const PlayerNuclearBalance* FindNuclearBalance(const AIMissionSet& set, int agai
 }
 
 bool NuclearNeedsMet(const AIMissionSet& set, const AIStrategy& strategy) {
-    if (CurrentMap->UnitFilter || CurrentMap->AggressiveAISettings) return true;
+    if (CurrentMap->AggressiveAISettings) return true;
     const PlayerNuclearBalance* own = FindNuclearBalance(set, strategy.player);
     if (!own || own->required.empty()) return true;
     for (int type = 0; type < NuclearTypeCount(); type++)

@@ -8,6 +8,7 @@
 #include "hud/units/selection.h"
 #include "players/player.h"
 #include "render/unit_display.h"
+#include "rules/missiles/missile_type.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
@@ -44,7 +45,12 @@ enum {
 // ---- What a unit can do ----
 
 bool CanMove(const Unit& unit) { return IsMobile(*unit.Type); }
-bool CanAttack(const Unit& unit) { return !unit.Missiles.empty() || unit.Type->HostingSlotCount > 0; }
+// A field that only surrounds it is no weapon to attack with.
+bool CanAttack(const Unit& unit) {
+    return unit.Type->HostingSlotCount > 0 || std::ranges::any_of(unit.Missiles, [](const MissileLoadEntry& weapon) {
+               return weapon.type->CanBeUsedAgainst != 0 || !weapon.type->SpecificTargets.empty();
+           });
+}
 bool CanTakeFollowOrder(const Unit& unit) { return IsImmobileSurfaceType(*unit.Type); }
 bool HasOrders(const Unit& unit) { return !unit.CurrentOrder.empty() || !unit.PendingOrders.empty(); }
 bool HasLaunchedUnits(const Unit& unit) { return !unit.LaunchedHosted.empty(); }

@@ -2,6 +2,7 @@
 #include <limits>
 
 #include "core/random.h"
+#include "effects/explosion.h"
 #include "effects/explosion_type.h"
 #include "effects/live_explosions.h"
 #include "net/messages/events.h"
@@ -41,8 +42,8 @@ static std::vector<Explosion*> CreateExplosions(const Unit& unit) {
     std::vector<Explosion*> explosions;
     const GlobePoint& place = unit.Position;
     const int32_t carrier = unit.Host && unit.Host->MissileType ? int32_t(unit.Host->UID) : 0;
+    const int variant = IsOnWater(place) ? WaterVariant : GroundVariant;
     if (!unit.MissileType) {
-        const int variant = IsOnWater(place) ? WaterVariant : GroundVariant;
         if (unit.Type->Crash)
             explosions.push_back(
                 CreateExplosion(carrier, place.mapX, place.mapY, place.height, unit.Type->Crash, variant));
@@ -55,8 +56,7 @@ static std::vector<Explosion*> CreateExplosions(const Unit& unit) {
         if (flight.kind == otAttack && flight.target) lift = GetTerrainHeight(*flight.target) + aboveGround;
     }
     for (ExplosionType* type : unit.MissileType->Explosions)
-        explosions.push_back(
-            CreateExplosion(carrier, place.mapX, place.mapY, place.height + lift, type, GroundVariant));
+        explosions.push_back(CreateExplosion(carrier, place.mapX, place.mapY, place.height + lift, type, variant));
     return explosions;
 }
 
@@ -117,7 +117,9 @@ void Explode(Unit& unit, bool withExplosions, const std::vector<std::vector<Expl
         ExplosionType* type = unit.MissileType
                                   ? i < unit.MissileType->Explosions.size() ? unit.MissileType->Explosions[i] : nullptr
                                   : unit.Type->Crash;
-        if (type) ReportExplosion(unit, *type, i < explosions.size() ? explosions[i] : nullptr, hitsOf(i), target);
+        const Explosion* explosion = i < explosions.size() ? explosions[i] : nullptr;
+        if (explosion) type = explosion->type;  // what takes its place at sea, as the others are told
+        if (type) ReportExplosion(unit, *type, explosion, hitsOf(i), target);
     }
     // Its removal in the next tick would be forgotten if the game went back to before it.
     if (!GetCurrentWorld()->tickInProgress) SendUnitDestroy(unit, false);

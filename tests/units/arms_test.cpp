@@ -1,0 +1,101 @@
+#include "effects/explosion.h"
+#include "effects/explosion_type.h"
+#include "net/messages/player_settings.h"
+#include "net/messages/unit_settings.h"
+#include "net/messages/unit_supply.h"
+#include "rules/radars/radar_type.h"
+#include "rules/units/hosting.h"
+#include "session/statistics.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/hosting/hosting.h"
+#include "units/hosting/unit_stock.h"
+#include "units/unit_life.h"
+#include "units/watched_war.h"
+
+// What the game's own arms do beyond firing, in both worlds alike.
+
+namespace {
+
+using Arms = WatchedWar;
+
+TEST_F(Arms, JammersAndPulsesBlindEnemyRadars) {
+    Unit& base = Add("AirBase", enemy, Near("Moscow", -150, 0));
+    Unit& own = Add("AirBase", LocalPlayer, Near("Moscow", -200, 200));
+    Play(30);
+    const float range = GetRadarRange(base), ownRange = GetRadarRange(own);
+    Unit& jammer = Add("JammerTruck", LocalPlayer, Near("Moscow", -250, 0));
+    EXPECT_TRUE(Play([&] { return GetRadarRange(base) < 0.6f * range; }, 200));
+    Move(jammer, Near("Moscow", -700, 0));
+    EXPECT_TRUE(Play([&] { return GetRadarRange(base) == range; }, 5000));
+
+    Stock(LocalPlayer, "PulseMissile", 2);
+    Unit& launcher = Add("MissileTruckReady", LocalPlayer, Near("Moscow", -500, 0));
+    RequestUnitWeaponConfig(launcher, nullptr, FindWeaponConfig(*launcher.Type, "Pulse"));
+    Play(30);
+    Attack(launcher, base);
+    ASSERT_TRUE(Play([&] { return GetRadarRange(base) < 0.2f * range; }, 3000));
+    EXPECT_EQ(GetRadarRange(own), ownRange);
+    EXPECT_TRUE(Play([&] { return GetRadarRange(base) == range; }, 10000)) << "it passes";
+}
+
+TEST_F(Arms, ABlastAtSeaIsAnotherOneAndHurtsAlikeInBothWorlds) {
+    Stock(LocalPlayer, "NuclearCruiseMissile", 8);
+    Unit& submarine = Add("MissileSubmarineSurfaced", LocalPlayer, AtSea(0));
+    RequestUnitWeaponConfig(submarine, nullptr, FindWeaponConfig(*submarine.Type, "Cruise"));
+    Unit& target = Add("SupplyShip", enemy, AtSea(-300));
+    Unit& witness = Add("SupplyShip", enemy, AtSea(-300, 18));
+    Add("Frigate", LocalPlayer, AtSea(-180));  // sees them
+    Play(30);
+    Attack(submarine, target);
+    auto isOver = [&] { return !IsAlive(target); };
+    ASSERT_TRUE(Play(isOver, 5000));
+    const auto& blasts = referenceWorld->explosionsShared;
+    ASSERT_EQ(std::ranges::count(blasts, "nuke_100_1", [](const Explosion& blast) { return blast.type->name; }), 1);
+    for (const Unit* unit : {&witness, &Deciding(witness)}) {
+        ASSERT_EQ(unit->AffectedByExplosion.list.size(), 1u);
+        EXPECT_EQ(unit->AffectedByExplosion.list.front().type->name, "nuke_100_1");
+    }
+    Play(300);
+}
+
+TEST_F(Arms, TroopsTakeWhatIsLeftUnguarded) {
+    Add("RadarStation", enemy, Near("Moscow", -150, 0));
+    for (float south : {-8.f, -3.f, 3.f, 8.f}) Add("Tank", LocalPlayer, Near("Moscow", -160, south));
+    // It is a new one in its new owner's hands.
+    EXPECT_TRUE(Play(
+        [] {
+            return std::ranges::any_of(referenceWorld->units, [](const UnitNode& node) {
+                return node.unit->Type == Type("RadarStation") && node.unit->Owner == LocalPlayer;
+            });
+        },
+        3000));
+}
+
+TEST_F(Arms, AlertCostsWork) {
+    Add("CommandPost", LocalPlayer, Near("Madrid", -60, 60));
+    const int level = int(Technologies.defcon.size()) - 1;
+    auto output = [] {
+        UpdatePlayerStatistics();
+        return CurrentStatistics().ownerOutputs[0][LocalPlayer];
+    };
+    Play(60);
+    const float before = output();
+    RequestTargetDefcon(level);
+    ASSERT_TRUE(Play([&] { return referenceWorld->players[LocalPlayer].DEFCONLevel == level; }, 2000));
+    Play(60);
+    EXPECT_NEAR(output() / before, 0.8f, 0.01f);
+}
+
+TEST_F(Arms, AnAircraftNeedsABase) {
+    EXPECT_FALSE(CanLocalPlayerHostType(*Type("AttackPlane"), false));
+    Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -60, 60));
+    Play(30);
+    Unit* lost = FindHostedUnitOfType(base, *Type("AttackPlane"), false);
+    ASSERT_TRUE(lost);
+    RemoveHosted(base, *lost);
+    FreeUnit(lost);
+    EXPECT_TRUE(CanLocalPlayerHostType(*Type("AttackPlane"), false));
+    EXPECT_EQ(CollectReportedHostedTypes(base, 5).size(), 5u) << "all that it hosts";
+}
+
+}  // namespace

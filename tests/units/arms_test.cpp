@@ -31,8 +31,9 @@ TEST_F(Arms, JammersAndPulsesBlindEnemyRadars) {
     Stock(LocalPlayer, "PulseMissile", 2);
     Unit& launcher = Add("MissileTruckReady", LocalPlayer, Near("Moscow", -500, 0));
     RequestUnitWeaponConfig(launcher, nullptr, FindWeaponConfig(*launcher.Type, "Pulse"));
+    Unit& undefended = Add("RadarStation", enemy, Near("Moscow", -150, 150));
     Play(30);
-    Attack(launcher, base);
+    Attack(launcher, undefended);
     ASSERT_TRUE(Play([&] { return GetRadarRange(base) < 0.2f * range; }, 3000));
     EXPECT_EQ(GetRadarRange(own), ownRange);
     EXPECT_TRUE(Play([&] { return GetRadarRange(base) == range; }, 10000)) << "it passes";
@@ -87,14 +88,14 @@ TEST_F(Arms, AlertCostsWork) {
 }
 
 TEST_F(Arms, AnAircraftNeedsABase) {
-    EXPECT_FALSE(CanLocalPlayerHostType(*Type("AttackPlane"), false));
+    EXPECT_FALSE(FindLocalHostForType(*Type("AttackPlane")));
     Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -60, 60));
     Play(30);
     Unit* lost = FindHostedUnitOfType(base, *Type("AttackPlane"), false);
     ASSERT_TRUE(lost);
     RemoveHosted(base, *lost);
     FreeUnit(lost);
-    EXPECT_TRUE(CanLocalPlayerHostType(*Type("AttackPlane"), false));
+    EXPECT_TRUE(FindLocalHostForType(*Type("AttackPlane")));
     EXPECT_EQ(CollectReportedHostedTypes(base, 5).size(), 5u) << "all that it hosts";
 }
 

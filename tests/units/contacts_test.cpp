@@ -176,7 +176,8 @@ class ManyContacts : public Contacts {
                 float& margin = margins[size_t(other.Owner)];
                 margin = std::max(margin, GetRange(other, unit) - distance);
                 const float reach = GetDisplayedAttackRange(unit, &other) - distance;
-                if (std::fabs(reach) < crossingKm) continue;
+                const bool isNews = !other.ContactSchedule->RadarReady;  // looked at anew in the next tick
+                if (std::fabs(reach) < crossingKm || isNews) continue;
                 ASSERT_EQ(std::ranges::count(targets, &other), reach > 0)
                     << world.tick << ": " << unit.Type->Name << " at " << other.Type->Name << ' ' << reach;
                 reached += reach > 0;

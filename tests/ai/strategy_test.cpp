@@ -17,6 +17,7 @@
 #include "ai_match.h"
 #include "core/files/file.h"
 #include "net/messages/reserve.h"
+#include "net/messages/unit_creation.h"
 #include "players/offers.h"
 #include "players/relations.h"
 #include "session/saved_games.h"
@@ -218,6 +219,15 @@ TEST_F(Strategy, AHumansReserveIsPlacedWhenItHasWaitedTooLong) {
     ASSERT_EQ(left.size(), 1u);
     EXPECT_EQ(left[0].type, Type("Fighter"));
     EXPECT_GT(left[0].tick, 200);
+    Unit* base = NewUnit(Type("AirBase"), 0, nullptr, {.refill = false});
+    base->Position = FindCityByName("Madrid", true)->Position;
+    RequestCreate(*base, nullptr, false);
+    FreeUnit(base);
+    auto isAboard = [](const UnitNode& node) {
+        return node.unit->Type == Type("AirBase") && !node.unit->Hosted.empty();
+    };
+    EXPECT_TRUE(AIMatch::RunUntil([&] { return std::ranges::any_of(referenceWorld->units, isAboard); }, 600));
+    EXPECT_TRUE(left.empty());
     LocalPlayer = -1;
 }
 

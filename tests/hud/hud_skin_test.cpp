@@ -44,6 +44,17 @@ TEST(HudSkin, LaterFilesLieOverEarlierOnes) {
     EXPECT_FALSE(FindHudSkinElement("path/attack"));
 }
 
+TEST(HudSkin, AMapsOwnSkinEndsWithItsGame) {
+    const TestFolders folders;
+    folders.Put(folders.Data() + "UI/UI.txt", "Source \"a.png\" Element Info_Top 1 0 1 1 Element Info_Bottom 1 0 1 1");
+    folders.Put(folders.Data() + "UI/own.txt", "Source \"a.png\" Element Info_Top 2 0 1 1");
+    for (const auto& [own, top] : {std::pair("UI/own.txt", 2), {"", 1}, {"UI/own.txt", 2}}) {
+        UseHudSkin(own);
+        EXPECT_EQ(SkinSpriteTable[Info_Top]->sourceX, top);
+        EXPECT_EQ(SkinSpriteTable[Info_Bottom]->sourceX, 1);
+    }
+}
+
 TEST(HudSkin, TheUsualSkinTakesTheMissingOnesPlace) {
     const TestFolders folders;
     SkinSpriteTable[Info_Top] = nullptr;

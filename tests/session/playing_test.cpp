@@ -105,6 +105,7 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     game.SetSpeed(4);
     EXPECT_TRUE(game.RunUntil([&] { return GetUnitUIDOrZero(GetAttackTarget(*tank)) == enemyId; }, 50));
     ASSERT_TRUE(game.RunUntil(IsEventLogOpen, 200));
+    game.Press("space");  // just too late: it isn't to take the warning away
     EXPECT_TRUE(IsPlayerPausing(0));
     const int64_t pausedAt = referenceWorld->tick;
     game.Frames(25);

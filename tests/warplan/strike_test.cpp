@@ -168,9 +168,15 @@ TEST_F(Strikes, AUnitServesOneRunningPlanWhichPeaceEnds) {
     EXPECT_TRUE(second.Attacker.empty());
     ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(submarine, otAttack); }));
 
+    StrategicPlan& plan = *ThePlans.Slots[0];
+    OpenPlanForEdit(plan);
+    CancelPlanEdit();
+    ASSERT_TRUE(plan.IsRunning());
+    OpenPlanForEdit(plan);
     SetRelationInBothWorlds(enemy, RelationPeace);
     Frames(60);
-    EXPECT_FALSE(first.Started);
+    CancelPlanEdit();
+    EXPECT_FALSE(plan.IsRunning());
     EXPECT_FALSE(HasOrderOfKind(submarine, otAttack));
 }
 

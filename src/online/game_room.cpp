@@ -34,6 +34,7 @@
 #include "session/game_end.h"
 #include "session/game_parameters.h"
 #include "session/loading.h"
+#include "session/rule_editing.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
 #include "ui/timed_message.h"
@@ -185,6 +186,7 @@ bool GameRoom::HandleWidgetClick() {
 
 void GameRoom::Publish() {
     m_published = true;
+    DealForces(m_setup);
     TakeSideMasksFromPlayers(m_setup);
     WriteLobbyData(IsTournamentGame());
     ShowTimedMessage(GetUIString(PublishedText), NoticeSize);

@@ -145,7 +145,12 @@ void GameParameters::SetTechLevel(int level) {
     TechLevel = level;
     ApplyTechLevel(level);
     bool selected = SelectedSide >= 0 && SelectedSide < Sides;
-    if (selected) TotalPointsToDistribute = ComputeDistributionCost(Side[SelectedSide], SelectedSide);
+    if (selected) {
+        // As much as the map's forces cost, unless it gives less.
+        TotalPointsToDistribute = ComputeDistributionCost(GetMapDefaultLists(), SelectedSide);
+        if (CurrentMap && float(level) >= MapTechLevel)
+            TotalPointsToDistribute = std::min(TotalPointsToDistribute, CurrentMap->AvailablePoints);
+    }
     FitWorkingToRules();
 }
 

@@ -53,9 +53,12 @@ void ApplyAdvancedSettings(const GameRules& rules, GameParameters& setup) {
     for (MissileType* type : MissileTypes()) type->ChosenInWorld.fill(false);
     for (const MissileLoadEntry& entry : setup.DisabledMissiles)
         if (entry.type) entry.type->ChosenInWorld.fill(true);
-    // From the map's lists, and not from what earlier rules had left.
-    for (int side = 0; side < GameRules::Sides; side++) setup.ResetSideToMapDefaults(side);
     setup.FitWorkingToRules();
+}
+
+void DealForces(GameParameters& setup) {
+    for (int side = 0; side < GameRules::Sides; side++) setup.ResetSideToMapDefaults(side);
+    if (setup.SelectedSide >= 0) setup.StoreWorkingIntoSide(setup.SelectedSide);
 }
 
 void LoadStandardSettings(GameParameters& setup) {

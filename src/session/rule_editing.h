@@ -14,8 +14,11 @@ bool IsTechnologyListed(const TechnologyLinkList& list, const Technology& techno
 
 // Switches that exclude one another.
 void EnforceRuleDependencies(GameRules& rules);
-// Times are rounded, and the sides' forces are fitted to the new rules.
+// Times are rounded, and the player's forces are fitted to the new rules.
 void ApplyAdvancedSettings(const GameRules& rules, GameParameters& setup);
+// Once no rule changes any more: the player's side begins with what he chose, the others with what the rules leave of
+// the map's forces.
+void DealForces(GameParameters& setup);
 
 // Both change the rules and leave who plays, and where, as it is.
 void LoadStandardSettings(GameParameters& setup);

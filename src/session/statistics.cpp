@@ -381,9 +381,7 @@ MapStatistics SumMapStatistics(const RegionList& regions) {
     auto placeOf = [](const Region& region) { return IsPlayer(region.Owner) ? region.Owner : PlayerCount; };
     for (const auto& region : regions) {
         int owner = placeOf(*region);
-        sums.production[owner] += region->Production;
-        sums.science[owner] += region->Science;
-        sums.espionage[owner] += region->Espionage;
+        sums.economy[owner] += region->GetEconomy() / (CurrentMap ? CurrentMap->StrongestHome : 1);
         sums.regions[owner]++;
     }
     if (CurrentMap)
@@ -393,10 +391,5 @@ MapStatistics SumMapStatistics(const RegionList& regions) {
             sums.population[owner] += city->OriginalPopulation;
             sums.cities[owner]++;
         }
-    for (auto* values : {&sums.production, &sums.science, &sums.espionage}) {
-        const float largest = *std::max_element(values->begin(), values->begin() + PlayerCount);
-        if (largest > 0 && largest < 1)
-            for (float& value : *values) value /= largest;
-    }
     return sums;
 }

@@ -67,7 +67,7 @@ void RefreshStatisticsDisplayCopy();
 // By player, with the unowned regions last: for set-up screens.
 struct MapStatistics {
     static constexpr int Owners = MaxPlayers + 1;
-    std::array<float, Owners> production{}, science{}, espionage{};  // the largest is 1 unless it is above
+    std::array<float, Owners> economy{};  // 1 is the strongest home
     std::array<int64_t, Owners> population{};
     std::array<int32_t, Owners> regions{}, cities{};
 };

@@ -378,6 +378,10 @@ static void ScaleEconomies(const RegionList& regions) {
 
 void TakeSidesFromSetup(MapStruct& map, GameParameters& setup, bool setupRead) {
     if (setupRead) {
+        ByPlayer<float> homes{};
+        for (const auto& region : map.Regions)
+            if (region->IsOwned()) homes[region->Owner] += region->GetEconomy();
+        if (const float strongest = std::ranges::max(homes); strongest > 0) map.StrongestHome = strongest;
         setup.Regions = std::move(map.Regions);
         setup.RemapEntries = std::move(map.RegionRenames);
         map.Regions.clear();

@@ -232,6 +232,7 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     float AvailablePoints = 0;
     int32_t AvailablePointsLeft = 0;
     void ApplyTechLevelAndPoints();
+    float StrongestHome = 1;  // the economy that the map gives its strongest nation; for set-up screens
 
     // By player: what multiplies the outputs of the cities, which are worked out per 245 people.
     ByPlayer<std::vector<float>> OutputMultipliers = NormalOutputMultipliers();

@@ -73,6 +73,7 @@ struct Region {
     void Init(int index, const char* name);
     void Copy(const Region& source, bool keepBorders);
     bool IsOwned() const { return Owner >= 0 && Owner < 10; }
+    float GetEconomy() const { return (Production + Science) / 2; }
 
     void LoadImages();
     // By what is left of its population.

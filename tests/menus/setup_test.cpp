@@ -116,7 +116,10 @@ TEST_F(GameSetup, WhatLacksItsResearchOrThePointsIsDropped) {
 }
 
 TEST_F(GameSetup, AHigherLevelGrantsWhatWasBought) {
-    setup.Side[0] = setup.Wanted = {{Units("Tank", 1)}, {}, Techs({"U_Tank", "L_CompositeArmour"})};
+    CurrentMap->AvailableUnits = {Units("Tank", 1)};
+    CurrentMap->AvailableTechnologies = Techs({"U_Tank", "L_CompositeArmour"});
+    CurrentMap->AvailablePoints = 1e6f;
+    setup.Wanted = GetMapDefaultLists();
     setup.SetTechLevel(1);
     EXPECT_THAT(Names(setup.Working), ElementsAre("1 Tank", "L_CompositeArmour"));
     EXPECT_TRUE(IsTechnologyResearched(Tech("U_Tank"), 3));
@@ -131,8 +134,10 @@ TEST_F(GameSetup, ForcesThatRulesForbadeComeBackWithTheRules) {
     for (float points : {0.0f, 1e6f}) {
         rules.TotalPointsToDistribute = points;
         ApplyAdvancedSettings(rules, setup);
-        EXPECT_EQ(setup.Side[3].units.empty(), points == 0);
-        EXPECT_EQ(setup.Working.units.empty(), points == 0);
+        DealForces(setup);
+        const std::vector<std::string> none, ofMap{"9 Infantry"}, own{"2 SupplyColumn"};
+        EXPECT_EQ(Names(setup.Side[3]), points ? ofMap : none);
+        EXPECT_EQ(Names(setup.Side[0]), points ? own : none);
     }
 }
 
@@ -143,9 +148,8 @@ TEST_F(GameSetup, ABanCountsForWhatTheLevelGrants) {
     rules.TotalPointsToDistribute = 1e6f;
     setup.Wanted.units = CurrentMap->AvailableUnits = {Units("Tank", 2), Units("Infantry", 1)};
     ApplyAdvancedSettings(rules, setup);
-    for (const DistributionLists* lists : {&setup.Side[3], &setup.Working})
-        EXPECT_THAT(Names(*lists),
-                    testing::AllOf(testing::Contains("1 Infantry"), testing::Not(testing::Contains("2 Tank"))));
+    DealForces(setup);
+    for (int side : {0, 3}) EXPECT_THAT(Names(setup.Side[side]), ElementsAre("1 Infantry"));
 }
 
 TEST_F(GameSetup, TravelsWholeInItsStream) {

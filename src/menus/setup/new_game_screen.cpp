@@ -17,6 +17,7 @@
 #include "rules/technologies/research.h"
 #include "session/game_parameters.h"
 #include "session/loading.h"
+#include "session/rule_editing.h"
 #include "ui/input.h"
 #include "world/map_struct.h"
 
@@ -73,10 +74,8 @@ void NewGameScreen::TakeSidesFromPlayers() {
 
 void NewGameScreen::Confirm() {
     TakeSidesFromPlayers();
-    if (m_setup.SelectedSide >= 0) {
-        m_setup.StoreWorkingIntoSide(m_setup.SelectedSide);
-        m_setup.ComputerSides = GameParameters::AllSides & ~(1u << m_setup.SelectedSide);
-    }
+    DealForces(m_setup);
+    if (m_setup.SelectedSide >= 0) m_setup.ComputerSides = GameParameters::AllSides & ~(1u << m_setup.SelectedSide);
     m_setup.SaveDistributionSnapshot();
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "players/player.h"
 #include "world/map_struct.h"
 
 MapPreview FitPreviewToMap(const MapStruct& map, const Box& place) {
@@ -16,8 +15,4 @@ MapPreview FitPreviewToMap(const MapStruct& map, const Box& place) {
     preview.scrollX = scroll(map.CenterX, place.width);
     preview.scrollY = scroll(map.CenterY, place.height);
     return preview;
-}
-
-float GetEconomyShare(const MapStatistics& sums, int owner) {
-    return (sums.production[owner] + sums.science[owner]) / 2;
 }

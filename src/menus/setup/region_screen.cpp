@@ -41,14 +41,6 @@ const char* NameOf(int side) {
 }
 Color ColourOf(int side) { return side == Nobody ? PaletteWhite : PlayerTable[side].CurrentColor; }
 
-float FindLargestProduction(const RegionList& regions) {
-    ByPlayer<float> sums{};
-    for (const auto& region : regions)
-        if (region->IsOwned()) sums[region->Owner] += region->Production;
-    const float largest = std::ranges::max(sums);
-    return largest > 0 && largest < 1 ? largest : 1;
-}
-
 // The large picture of the map, for as long as it may be zoomed.
 class SharpPreview {
   public:
@@ -84,7 +76,7 @@ class RegionDistributionScreen : public MenuScreen {
     void EveryFrame() override;
 
     float DrawList(Box area);
-    void DrawRegionRow(Box row, Region& region, float strongest);
+    void DrawRegionRow(Box row, Region& region);
     void DrawPreview();
     void DrawSideButtons(Box area);
     void DrawSideButton(Box place, int side);
@@ -248,14 +240,16 @@ bool RegionDistributionScreen::Intercept(const InputRecord& record) {
 
 // ---- Drawing ----
 
-void RegionDistributionScreen::DrawRegionRow(Box row, Region& region, float strongest) {
+void RegionDistributionScreen::DrawRegionRow(Box row, Region& region) {
     if (row.HasMouse()) m_hovered = &region;
     const bool hovered = m_hovered == &region;
     DrawMenuRowMark(row, hovered, false);
     row = row.Inset(MenuUnits(24), 0);
     if (hovered) {
-        std::string share = FormatText("%s %3.1f%%", GetUIString(EconomyText),
-                                       100 * (region.Production + region.Science) / 2 / strongest);
+        std::string share = FormatText("%3.1f%%", 100 * region.GetEconomy() / CurrentMap->StrongestHome);
+        const std::string named = FormatText("%s %s", GetUIString(EconomyText), share);  // if there is room
+        if (float(GetTextWidth(named, 1) + GetTextWidth(region.DisplayName, 3)) + MenuUnits(8) < row.width)
+            share = named;
         DrawMenuText(row.TakeRight(float(GetTextWidth(share, 1)), MenuUnits(8)), share, 1, PaletteWhite);
     }
     DrawMenuText(row, region.DisplayName, 3, MenuRowColor(hovered, false));
@@ -264,7 +258,6 @@ void RegionDistributionScreen::DrawRegionRow(Box row, Region& region, float stro
 float RegionDistributionScreen::DrawList(Box area) {
     const float top = area.y;
     const MapStatistics sums = SumMapStatistics(regions);
-    const float strongest = FindLargestProduction(regions);
     auto region = regions.begin();
     for (int group = 0; group <= PlayerCount; group++) {
         const int side = group < PlayerCount ? group : Nobody;
@@ -273,10 +266,10 @@ float RegionDistributionScreen::DrawList(Box area) {
             DrawMenuText(area.TakeTop(MenuUnits(48)), NameOf(side), 4, ColourOf(side));
         }
         DrawMenuText(area.TakeTop(MenuUnits(40)),
-                     FormatText("%s %s", GetUIString(EconomyText), FormatSetupPercent(GetEconomyShare(sums, group))), 2,
+                     FormatText("%s %s", GetUIString(EconomyText), FormatSetupPercent(sums.economy[group])), 2,
                      PaletteSand);
         for (; region != regions.end() && ((*region)->Owner == side || side == Nobody); ++region)
-            DrawRegionRow(area.TakeTop(MenuUnits(44)), **region, strongest);
+            DrawRegionRow(area.TakeTop(MenuUnits(44)), **region);
         area.TakeTop(MenuUnits(20));
     }
     return area.y - top;

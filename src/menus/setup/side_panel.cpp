@@ -51,7 +51,7 @@ void DrawSideFigures(Box& column, const GameParameters& setup, int side) {
     };
     line(SidePanelRegionsText, std::to_string(sums.regions[side]));
     line(CitiesText, std::to_string(sums.cities[side]));
-    line(EconomyText, FormatSetupPercent(setup.EqualizeGDP ? 1 : GetEconomyShare(sums, side)));
+    line(EconomyText, FormatSetupPercent(setup.EqualizeGDP ? 1 : sums.economy[side]));
     line(PopulationText, FormatThousands(sums.population[side]));
     column.TakeTop(MenuUnits(20));
     line(PointsLeftText, std::to_string(ShownPoints(setup.TotalPointsToDistribute - WorkingDistributionCost(setup))));

@@ -3,9 +3,10 @@
 find_program(CCACHE ccache)
 if(CCACHE)
   # The cache sees paths below the root as relative ones, and must be told that a precompiled header is harmless.
-  # It neither runs the preprocessor a second time nor reads that header's 70 MB anew for every file.
+  # It neither runs the preprocessor a second time nor reads that header's 70 MB anew for every file. What is edited
+  # while it is compiled isn't remembered, or the new text would stand for the old program ever after.
   set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
-    CCACHE_INODECACHE=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+    CCACHE_INODECACHE=1 CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
 endif()
 
 # Only headers from outside, which never change. Sources still include what they use.

@@ -6,6 +6,7 @@
 #include "net/messages/diplomacy.h"
 #include "net/messages/kinds.h"
 #include "net/messages/pause.h"
+#include "net/messages/player_settings.h"
 #include "net/messages/reconnect.h"
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_states.h"
@@ -192,6 +193,35 @@ TEST_F(OneGame, WhatAnAllyLearnsLeavesResearchAlikeInBothWorlds) {
     }
     EXPECT_TRUE(IsTechnologyResearched(*wanted[0], 1));
     EXPECT_GT(progressIn(referenceWorld), 0);
+}
+
+TEST_F(OneGame, ResearchGoesOnWhenItsQueueIsChangedWhileATechnologyIsFinished) {
+    std::vector<Technology*> wanted;
+    for (Technology* technology : Technologies.all)
+        if (technology->points > 0 && FindNextPrerequisite(*technology, 0) == technology &&
+            !IsTechnologyResearched(*technology, 0))
+            wanted.push_back(technology);
+    ASSERT_GE(wanted.size(), 2u);
+    wanted.resize(2);
+    std::vector<Technology*>& queue = referenceWorld->players[0].CurrentResearch;
+    queue = wanted;
+    SetTechnologyProgress(*wanted[0], 0, wanted[0]->points * 0.999f);
+    RebuildHeadWorld();
+    auto isFinished = [&] { return IsTechnologyResearchedInWorld(*wanted[0], 0, 1); };
+    while (referenceWorld->tick < 10000 && !isFinished()) Frames(1);
+    ASSERT_EQ(queue, wanted) << "the screen hasn't heard of it";
+    RequestLocalResearchUpdate();
+    auto goesOn = [&] {
+        const float before = GetProgress(*wanted[1], 0);
+        RunTicks(100);
+        return GetProgress(*wanted[1], 0) > before;
+    };
+    EXPECT_TRUE(goesOn());
+    EXPECT_EQ(queue, std::vector{wanted[1]});
+    // As in a game that was saved so.
+    queue = wanted;
+    RebuildHeadWorld();
+    EXPECT_TRUE(goesOn());
 }
 
 TEST_F(OneGame, ASnapshotTakesBackWhatWasResearchedAfterIt) {

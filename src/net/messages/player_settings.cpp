@@ -182,15 +182,17 @@ void ApplyResearch(GameMessage& message) {
     for (const UnitNode& node : GetCurrentWorld()->units) RefreshUnitAfterResearch(*node.unit, player);
 }
 
-// The head world knows better how far its research has come. Each technology goes out with all that leads to it, so it
-// stands in the queue once.
+// The head world knows better how far its research has come: what it has finished or banned since is asked for no more.
+// Each technology goes out with all that leads to it, so it stands in the queue once.
 void HandleResearchUpdateRequest(BitStream& stream, const MessageSender&) {
     auto message = TakeRequest(stream);
     if (!message) return;
     std::vector<Technology*>& research = StateOf(message->int1).CurrentResearch;
     research.clear();
     for (Technology* wanted : message->queue)
-        if (!std::ranges::count(research, wanted)) research.push_back(wanted);
+        if (!IsTechnologyResearched(*wanted, message->int1) && !BannedInCurrentWorld(*wanted) &&
+            !std::ranges::count(research, wanted))
+            research.push_back(wanted);
     SendResearchUpdate(message->int1, research, false);
 }
 

@@ -162,7 +162,9 @@ void CompleteInHeadWorld(Technology& technology, int player, bool obtainedAnothe
 
 Technology* AddResearchPoints(int player, float points) {
     WorldState& world = *GetCurrentWorld();
-    const std::vector<Technology*>& queue = world.players[player].CurrentResearch;
+    std::vector<Technology*>& queue = world.players[player].CurrentResearch;
+    while (!queue.empty() && queue.front() && IsTechnologyResearched(*queue.front(), player))
+        queue.erase(queue.begin());
     if (queue.empty() || !queue.front()) return nullptr;
     if (player == LocalPlayer) AddLocalResearchPoints(world, points);
 

@@ -115,12 +115,13 @@ void InitCompanion(MissileType& missile) {
 
 void MakeCompanions() {
     for (MissileType* missile : MissileTypes()) {
-        CheckDefinition(PlaceOf(*missile), [&] {
-            InitCompanion(*missile);
-            for (AIHint& hint : missile->AIHints) ResolveAIHintType(hint);
-        });
+        CheckDefinition(PlaceOf(*missile), [&] { InitCompanion(*missile); });
         if (!CanBeUsedAgainstType(*missile, CityUnitType)) missile->AIHints[AIHint::CounterValue].value = 0;
     }
+    for (MissileType* missile : MissileTypes())
+        CheckDefinition(PlaceOf(*missile), [&] {
+            for (AIHint& hint : missile->AIHints) ResolveAIHintType(hint);
+        });
 }
 
 void AssignProductionClasses() {

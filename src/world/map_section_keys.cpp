@@ -267,16 +267,17 @@ void ReadCitiesKey(Reading& in) {
     if (map.ModelsPath.empty()) map.ModelsPath.emplace_back("Units/Images/City");
     if (in.setupRead) {
         map.ReadCities(in.reader, GameParameters::AllSides, false, true, false);
-        return;
+    } else {
+        ShowLoadingProgress(GetUIString(2351));
+        map.ReadCities(in.reader, in.setup ? in.setup->SidesInGame : GameParameters::AllSides,
+                       in.setup && in.setup->EqualizePopulation, false, in.newGame);
     }
-    ShowLoadingProgress(GetUIString(2351));
-    map.ReadCities(in.reader, in.setup ? in.setup->SidesInGame : GameParameters::AllSides,
-                   in.setup && in.setup->EqualizePopulation, false, in.newGame);
     if (!in.reader.MatchKeyword("SetTotalInitialPopulation")) return;
-    map.SetTotalInitialPopulation = true;
-    for (int player = 0; player < PlayerCount; player++) {
-        in.reader.ReadString();
-        PlayerTable[player].ReferencePopulation = static_cast<int32_t>(in.reader.ReadInt());
+    map.SetTotalInitialPopulation = !in.setupRead;
+    std::string id;
+    for (int player = 0; in.reader.TryReadString(id); player++) {
+        const auto population = static_cast<int32_t>(in.reader.ReadInt());
+        if (!in.setupRead && player < PlayerCount) PlayerTable[player].ReferencePopulation = population;
     }
 }
 

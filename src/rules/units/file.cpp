@@ -51,9 +51,7 @@ void DefineFromScratch(Parser& reader, UnitType& type) {
 
 void DefineNewType(Parser& reader, const std::string& name) {
     const UnitType* source = reader.MatchKeyword("COPY") ? FindUnitTypeByName(reader.ReadString(), true) : nullptr;
-    auto pending = FindPending(name);
-    UnitType& type = pending == pendingTypes.end() ? NewUnitType(name) : *pending->type;
-    if (pending != pendingTypes.end()) pendingTypes.erase(pending);
+    UnitType& type = *ReferToUnitType(name);  // pending until its body is read, which may name it
     if (source) {
         CopyFrom(type, *source);
         ReadUnitBody(reader, type);
@@ -61,6 +59,7 @@ void DefineNewType(Parser& reader, const std::string& name) {
         SetDefaults(type);
         DefineFromScratch(reader, type);
     }
+    pendingTypes.erase(FindPending(name));
     ListUnitType(type);
 }
 

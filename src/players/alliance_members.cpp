@@ -89,12 +89,14 @@ void ApplyAlliancePoliciesToMembers(int alliance) {
         if (StateOf(i).MyAlliance == alliance) ApplyAlliancePolicies(i);
 }
 
+bool IsVisibleName(std::string_view name) { return name.find_first_not_of(' ') != name.npos; }
+
 void RenameAlliance(int alliance, std::string_view name) {
     if (!IsAlliance(alliance)) return;
-    std::string& shown = GetCurrentWorld()->alliances[alliance].name;
-    shown = name.substr(0, Alliance::MaxNameLength);
+    std::string shown(name.substr(0, Alliance::MaxNameLength));
     for (char& character : shown)
         if (static_cast<unsigned char>(character) < ' ' || character == '"') character = ' ';
+    if (IsVisibleName(shown)) GetCurrentWorld()->alliances[alliance].name = shown;
 }
 
 void SetAlliancePolicies(int alliance, uint16_t policies) {
@@ -129,6 +131,13 @@ void JoinAlliances(int player, int other) {
     } else if (own != others) {
         MergeAlliances(player, other);
     }
+}
+
+void DropFromAlliance(int player) {
+    const int alliance = std::exchange(StateOf(player).MyAlliance, -1);
+    if (!IsAlliance(alliance) || std::popcount(GetMembers(alliance)) > 1) return;
+    MoveMembers(GetMembers(alliance), -1);
+    GetCurrentWorld()->alliances[alliance].Policies = 0;
 }
 
 void RegroupAlliancesAfterSplit(uint32_t side, uint32_t otherSide, int player, int other) {

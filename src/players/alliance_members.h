@@ -13,6 +13,7 @@ int JoinOrCreateAlliance(int player);
 // The members grant each other what the policies name.
 void ApplyAlliancePolicies(int player);
 void ApplyAlliancePoliciesToMembers(int alliance);
+bool IsVisibleName(std::string_view name);  // without a letter nobody could click on it
 void RenameAlliance(int alliance, std::string_view name);
 void SetAlliancePolicies(int alliance, uint16_t policies);  // new ones take effect at once
 uint32_t GetAllianceMemberMask(int alliance);               // active players
@@ -20,5 +21,7 @@ bool AnyAllianceSharesResearchInstantly();
 
 // When two players have become allies.
 void JoinAlliances(int player, int other);
+// When a player is out of the game. Whoever is left alone in it is in no alliance either.
+void DropFromAlliance(int player);
 // When two players are allies no more, and the sides that they lead were formed.
 void RegroupAlliancesAfterSplit(uint32_t side, uint32_t otherSide, int player, int other);

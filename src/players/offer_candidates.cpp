@@ -186,7 +186,7 @@ bool CanAddOfferItem(int type, int giver, int receiver, const OfferItemList& lis
 }
 
 OfferItemList CollectRelationOfferCandidates(int giver, int receiver, const OfferItemList& items) {
-    return CollectCandidates(OfferPeaceTreaty, OfferHardware, giver, receiver, items);
+    return CollectCandidates(OfferPartnership, OfferHardware, giver, receiver, items);
 }
 
 OfferItemList CollectAllOfferCandidates(int giver, int receiver, const OfferItemList& items) {

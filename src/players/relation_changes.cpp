@@ -8,6 +8,7 @@
 #include "players/alliance_members.h"
 #include "players/forces.h"
 #include "players/player.h"
+#include "players/player_kind.h"
 #include "players/relations.h"
 #include "players/war_stat.h"
 #include "script/script_events.h"
@@ -189,6 +190,7 @@ void Surrender(int player) {
         pair.Set<int32_t>(&PlayerWorldState::Relations, RelationPeace);
         pair.Set<int64_t>(&PlayerWorldState::CeaseFire, 0);
     }
+    DropFromAlliance(player);
     loser.Score = -2000;
     loser.ScoreExtra = 0;
     if (loser.SurrenderTick != -1) return;
@@ -212,5 +214,6 @@ void DiscardQueuedRelationChanges() { queuedChanges.clear(); }
 
 void ApplyQueuedRelationChanges() {
     for (const QueuedChange& change : std::exchange(queuedChanges, {}))
-        ChangeRelation(change.player, change.other, change.relation, change.parameter);
+        if (!HasSurrendered(change.player) && !HasSurrendered(change.other))
+            ChangeRelation(change.player, change.other, change.relation, change.parameter);
 }

@@ -27,7 +27,7 @@ void Ally(int player, int other, PlayerRelation relation, std::initializer_list<
     WorldState& world = *GetCurrentWorld();
     PlayerWorldState& state = world.players[player];
     state.Relations[other] = relation;
-    state.PartnershipFrom[other] = world.tick;
+    state.PartnershipFrom[other] = relation == RelationPartnership ? world.tick + 1 : PlayerWorldState::NoPartnership;
     for (int kind : agreements) SetAgreement(state, other, kind, true);
 }
 

@@ -151,6 +151,23 @@ TEST_F(Offers, WhoWantsPeaceAsksNoPriceForALongerCeaseFire) {
     EXPECT_TRUE(answer->Offers == OfferItemList{longer} && answer->Requests == OfferItemList{longer});
 }
 
+TEST_F(Offers, APartnerAsksForNoTreatyThatWouldKeepForcesApart) {
+    Relate(0, 1, RelationPartnership);
+    const OfferItem favour{OfferIntelligence, 0};
+    SubmitOffer(MakeOffer(0, 1, {}, {favour}), SubmitNewOffer);
+    const OfferRef offer = FindOfferFromTo(0, 1);
+    WarAssessment assessment;
+    assessment.player = 1;
+    assessment.opponent = 0;
+    OfferObjections objections;
+    EvaluateOffer(*offer, assessment, objections);
+    MakeComputerCounterOffer(offer, assessment, objections);
+    const OfferRef answer = FindOfferFromTo(1, 0);
+    ASSERT_TRUE(answer);
+    for (const OfferItemList* items : {&answer->Offers, &answer->Requests})
+        EXPECT_EQ(std::ranges::count(*items, OfferPeaceTreaty, &OfferItem::type), 0);
+}
+
 TEST_F(Offers, AttacksNeedARefusedDemand) {
     CreateDefaultAIStrategy(PlayerTable[0], ScoringDefault);
     AIDiplomacy& memory = *GetAIDiplomacy(0);

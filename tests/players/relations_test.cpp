@@ -4,6 +4,7 @@
 #include "net/messages/diplomacy.h"
 #include "players/alliance_members.h"
 #include "players/war_stat.h"
+#include "session/world_state.h"
 
 TEST_F(Diplomacy, AChangeHappensOnceInEachWorld) {
     AddWarStatEvent(0, 1, 6);
@@ -74,6 +75,19 @@ TEST_F(Diplomacy, MutualDefenceDrawsAlliesIntoWar) {
     Surrender(3);
     EXPECT_TRUE(GetEnemyMask(0) == 0 && !PlayerTable[3].Active && PlayerTable[3].Score == -2000);
     EXPECT_TRUE(PlayerTable[0].WarStats[3].war_progress.empty());
+
+    // What the fall of its last city had led to comes too late.
+    QueueRelationChange(3, 0, RelationWar, 0);
+    ApplyQueuedRelationChanges();
+    Follow();
+    EXPECT_EQ(GetEnemyMask(0), 0u);
+
+    // Whoever has lost the last partner may look for another one.
+    const int alliance = GetAllianceIndex(0);
+    Surrender(1);
+    EXPECT_EQ(GetAllianceMemberMask(alliance), 5u);
+    Surrender(2);
+    EXPECT_TRUE(GetAllianceIndex(0) == -1 && !IsAllianceActive(alliance));
 }
 
 TEST_F(Diplomacy, WhenAlliancesMergeTheGreaterOneStays) {

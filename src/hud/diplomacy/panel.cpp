@@ -17,6 +17,7 @@
 #include "hud/score_panel.h"
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/votes.h"
+#include "players/alliance_members.h"
 #include "players/portraits.h"
 #include "players/relations.h"
 #include "players/votes.h"
@@ -302,7 +303,7 @@ bool HandleDiplomacyPanelKey(DiplomacyPanel& panel, const InputRecord& event) {
     if (panel.nameEdit) {
         TextField& field = panel.nameEdit->field;
         HandleTextFieldEvent(field, &event);
-        if (field.finished && field.result == 1)
+        if (field.finished && field.result == 1 && IsVisibleName(field.text))
             StartLocalVote(VoteRename, GetAllianceIndex(LocalPlayer), 0, field.text);
         if (field.finished) panel.nameEdit.reset();
         return true;

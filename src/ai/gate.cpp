@@ -17,6 +17,10 @@ bool EnterAIGateShared() {
 
 void LeaveAIGateShared() { Holders--; }
 
+AwaitedAIGate::AwaitedAIGate() {
+    while (!EnterAIGateShared()) SleepForMilliseconds(1);
+}
+
 void EnterAIGateExclusive() {
     for (int nobody = 0; !Holders.compare_exchange_strong(nobody, Exclusive); nobody = 0) SleepForMilliseconds(2);
 }

@@ -22,6 +22,15 @@ class SharedAIGate {
     bool m_inside = EnterAIGateShared();
 };
 
+// For whoever can't do without: a new map takes some hundredths of a second.
+class AwaitedAIGate {
+  public:
+    AwaitedAIGate();
+    ~AwaitedAIGate() { LeaveAIGateShared(); }
+    AwaitedAIGate(const AwaitedAIGate&) = delete;
+    AwaitedAIGate& operator=(const AwaitedAIGate&) = delete;
+};
+
 class ExclusiveAIGate {
   public:
     ExclusiveAIGate() { EnterAIGateExclusive(); }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "ai/gate.h"
 #include "ai/map/making.h"
 #include "ai/map/places.h"
 #include "core/text/text_format.h"
@@ -90,6 +91,7 @@ void PrepareAIMapOverlay(MapStruct& map, const AIMapSurvey& survey) {
 void DrawAIMapOverlay(int category) {
     if (!CurrentMap || !CurrentMap->AIMapImage || category < 0 || category >= AIPointCategoryCount) return;
     CurrentMap->AICacheState = category;
+    const AwaitedAIGate gate;
     std::vector<float> scores = PaintScores(category);
     if (category == PlacementOrbit) ShadeGroundTrack(FindOrbitAtMouse(*CurrentMap), scores);
     Pixels picture(ImageWidth, ImageHeight);

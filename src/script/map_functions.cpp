@@ -2,6 +2,7 @@
 #include <cmath>
 #include <limits>
 
+#include "ai/gate.h"
 #include "ai/map/point_choice.h"
 #include "ai/map/points.h"
 #include "ai/plans/points.h"
@@ -217,6 +218,7 @@ Result RandomPointsInRegion(Call call) {
     const Region* region = call.Region(0);
     if (!region) return {};
     const auto count = int(std::clamp<int64_t>(call.Int(1, 1), 1, MostPoints));
+    const AwaitedAIGate gate;
     return MakeSet(Gives::Coords, region->PickPlacementPoints(count, call.Flag(2), int(call.Int(3, -1))),
                    std::identity());
 }
@@ -233,6 +235,7 @@ Result FindAIPoint(Call call) {
     const Vec2 nowhere{-1, -1};
     if (call.Int(0) < 0 || (call.Int(0) >= AIPointCategoryCount && call.Int(0) != PlacementAny)) return nowhere;
     const AIHold hold(AIHold::ForReading);
+    const AwaitedAIGate gate;
     AIPointQuery query{.player = call.PlayerNumber(5),
                        .category = int(call.Int(0)),
                        .fullCheck = call.Flag(4),

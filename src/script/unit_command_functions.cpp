@@ -131,10 +131,9 @@ Result SetConfig(Call call) {
     if (!unit) return NoSuchUnit;
     WeaponConfig* config = FindWeaponConfig(*unit->Type, call.Text(1));
     if (!config) return 0;
-    const bool refill = call.Flag(2);
-    SetWeaponConfig(*unit, config, !refill, false);
+    SetWeaponConfig(*unit, config, true, false);
     RequestUnitWeaponConfig(*unit, nullptr, config);
-    if (refill) {
+    if (call.Flag(2)) {
         RefillWeapons(*unit, true);
         RequestRefill(*unit, true, true);
     }

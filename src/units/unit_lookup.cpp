@@ -38,9 +38,14 @@ Unit* FindInHash(const WorldState& world, uint32_t uid, bool missile) {
     return nullptr;
 }
 
+// They came for the reference world.
+Unit* FindQueued(const WorldState& world, uint32_t uid, bool missile) {
+    return world.isHead ? nullptr : FindQueuedUnit(uid, missile);
+}
+
 Unit* FindMissile(const WorldState& world, uint32_t uid) {
     if (Unit* unit = FindInHash(world, uid, true)) return unit;
-    if (Unit* unit = FindQueuedUnit(uid, true)) return unit;
+    if (Unit* unit = FindQueued(world, uid, true)) return unit;
     for (const UnitList* list : {&world.missiles, &world.killedMissiles, &world.retiredMissiles})
         if (Unit* unit = FindInList(*list, uid, false)) return unit;
     return nullptr;
@@ -48,7 +53,7 @@ Unit* FindMissile(const WorldState& world, uint32_t uid) {
 
 Unit* FindUnit(const WorldState& world, uint32_t uid) {
     if (Unit* unit = FindInHash(world, uid, false)) return unit;
-    if (Unit* unit = FindQueuedUnit(uid, false)) return unit;
+    if (Unit* unit = FindQueued(world, uid, false)) return unit;
     if (Unit* unit = FindInList(world.units, uid, true)) return unit;
     for (const PlayerWorldState& player : world.players)
         for (Unit* stored : player.DisassembledUnits)

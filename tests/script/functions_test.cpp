@@ -181,6 +181,39 @@ TEST(ScriptActions, UnitsGetTheirOrdersInBothWorlds) {
     EXPECT_EQ(game.Fingerprint(*referenceWorld), head);
 }
 
+TEST(ScriptActions, AUnitThatIsCreatedAboardCanBeCommandedAtOnce) {
+    ScriptedGame game;
+    game.Load(R"(DEFINE unit ship DEFINE unit first DEFINE unit second DEFINE unit third DEFINE string r FOR BOTH
+        ship = CREATE_UNIT("LandingShip", @(0.4995, 0.2895))
+        first = CREATE_UNIT("Tank", ship) second = CREATE_UNIT("Tank", ship) third = CREATE_UNIT("Tank", ship)
+        SET_NAME(first, "Renamed") KILL(second) r = TYPE(HOST(first)) + TYPE(HOST(third))
+        UNIT ship LAUNCH third AT @(0.4975, 0.2860)
+    END)");
+    game.Run(100);
+    EXPECT_EQ(game.Value("r"), "\"LandingShipLandingShip\"");
+    for (const WorldState* world : {referenceWorld, headWorld}) {
+        const Unit& ship = *game.UnitsOf(0, "LandingShip", world).at(0);
+        ASSERT_EQ(ship.Hosted.size(), 1u + (ship.CurrentOrder.empty() ? 0 : 1));
+        EXPECT_EQ(ship.Hosted.front().unit->OwnName, "Renamed");
+    }
+}
+
+TEST(ScriptActions, AnExchangeOfWeaponsLoadsThemInBothWorldsAlsoWithARefill) {
+    ScriptedGame game;
+    for (WorldState* world : {referenceWorld, headWorld})
+        AddMissilesToList(world->players[0].AvailableMissiles, FindMissileTypeByName("GlideVehicle", true), 4);
+    game.Load(R"(DEFINE unit silo FOR BOTH GRANT_TECH(SELFID, "M_GlideVehicle")
+        silo = CREATE_UNIT("MissileSilo", @(0.49, 0.277))
+        ON TICK 30 SET_WEAPON_CONFIG(silo, "Glider", 1) END)");
+    game.Run(60);
+    for (const WorldState* world : {referenceWorld, headWorld}) {
+        const Unit& silo = *game.UnitsOf(0, "MissileSilo", world).at(0);
+        ASSERT_EQ(silo.Missiles.size(), 1u);
+        EXPECT_EQ(silo.Missiles.front().type->Name, "GlideVehicle");
+        EXPECT_EQ(silo.Missiles.front().Count, 1);
+    }
+}
+
 TEST(ScriptActions, TheyHearOfEachUnitOfATypeThatIsBuilt) {
     ScriptedGame game;
     game.Load("DEFINE int n DEFINE int m FOR BOTH ON EACH BUILT ANY \"Tank\" n++ ON EACH BUILT ANY {Missile} m++ END");

@@ -57,10 +57,7 @@ void WriteIntentions(const AIStrategy& strategy, FileStruct& file) {
 
 // The plans name points of the map, which must not be made anew meanwhile.
 void WritePlans(const AIStrategy& strategy, FileStruct& file) {
-    while (!EnterAIGateShared()) SleepForMilliseconds(1);
-    struct Leave {
-        ~Leave() { LeaveAIGateShared(); }
-    } leave;
+    const AwaitedAIGate gate;
     file.Printf("    MaxPlanID %" PRId64 " ", LowestPlanId(strategy));
     for (const auto& plan : strategy.Plans) plan->Write(file);
     WriteTransportQueue(strategy, file);

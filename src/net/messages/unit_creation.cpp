@@ -309,10 +309,12 @@ void RequestCreate(Unit& unit, Unit* host, bool counted) {
     if (GetCurrentWorld()->isHead) {
         SendCreateUnit(unit, host, counted, false);
         EquipNewUnit(unit);
-        if (host)
+        if (host) {
             EnterHost(*host, unit, true, BoardingInHeadWorld);
-        else
+            HashUnit(*headWorld, &unit);
+        } else {
             EnterWorld(unit);
+        }
         return;
     }
     if (host) AddUnitTypeCount(host->PendingHostedRequests, unit.Type, 1);

@@ -60,7 +60,7 @@ static double HitTarget(const Beam& beam, const ExplosionType& explosion, float 
 
 static void Strike(const Beam& beam) {
     Unit* target = beam.target;
-    if (!InHeadWorld() || !beam.host || !target || !IsAlive(*target)) return;
+    if (!InHeadWorld() || !beam.host || !target || !IsOperational(*target)) return;
     const MissileType& type = *beam.missileType;
     const float draw = RandomUnitFloat();
     const float chance = GetValueAgainstTarget(type, PrecisionProperty, *beam.host, target, false);

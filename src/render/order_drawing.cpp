@@ -80,9 +80,6 @@ void DrawIcon(const MapStruct& map, const GlobePoint& point, const AtlasSprite* 
 }
 
 float GetMarkerPulse() { return SlowPulse(75) * 0.5f + 0.75f; }
-const OrderList& GetShownOrders(const Unit& unit) {
-    return unit.PendingOrders.empty() ? unit.CurrentOrder : unit.PendingOrders;
-}
 bool HasLostTarget(const UnitOrder& order) { return order.target && !IsOperational(*order.target); }
 const GlobePoint& GetAim(const UnitOrder& order, int player) {
     return order.target ? GetSeenPosition(*order.target, player) : order.point;
@@ -126,7 +123,7 @@ class OrderPath {
     OrderPath(Unit& unit, const MapStruct& map)
         : unit(unit),
           map(map),
-          orders(GetShownOrders(unit)),
+          orders(GetLatestOrders(unit)),
           place(GetPositionInFrame(unit)),
           movePoint(unit.Position),
           targetPoint(place),
@@ -354,7 +351,7 @@ void DrawAttackLine(bool highlighted, bool withIcon, const GlobePoint& from, con
 }
 
 void DrawOrders(Unit& unit, const MapStruct& map) {
-    if (!GetShownOrders(unit).empty() || !unit.PatrolPoints.empty()) OrderPath(unit, map).Draw();
+    if (!GetLatestOrders(unit).empty() || !unit.PatrolPoints.empty()) OrderPath(unit, map).Draw();
     if (unit.Selected) DrawOrderPreviewRoute(unit);
 }
 
@@ -366,7 +363,7 @@ void DrawOrderTargetLine(const Unit& unit, const MapStruct& map, const GlobePoin
 }
 
 void DrawOrderTargetIcons(const Unit& unit, const MapStruct& map) {
-    for (const UnitOrder& order : GetShownOrders(unit)) {
+    for (const UnitOrder& order : GetLatestOrders(unit)) {
         if (order.kind == otTraverse) return;
         bool launch = order.kind == otLaunchAircraft && !(order.opt & (OrderUnitTravels | OrderLaunchWaypoint)) &&
                       !HasLostTarget(order);

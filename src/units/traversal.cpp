@@ -7,6 +7,7 @@
 
 #include "core/failure.h"
 #include "units/unit.h"
+#include "units/unit_queries.h"
 #include "warplan/unit_plan_links.h"
 
 namespace {
@@ -52,11 +53,14 @@ void StampLinkedUnits(const Unit& unit, int slot, int64_t stamp) {
         if (blocker.unit) GetVisitStamp(*blocker.unit, slot) = stamp;
     withHosts(unit.DestroyedByThisUnit);
     for (const Unit* planned : GetUnitsOfPlanState(unit)) withHosts(planned);
-    for (const OrderList* orders : {&unit.CurrentOrder, &unit.PendingOrders})
-        for (const UnitOrder& order : *orders) {
+    auto withOrders = [&](const OrderList& orders) {
+        for (const UnitOrder& order : orders) {
             withHosts(order.target);
             withHosts(order.subject);
         }
+    };
+    withOrders(unit.CurrentOrder);
+    if (unit.PendingOrders) withOrders(*unit.PendingOrders);
 }
 
 void MarkMadeInHeadWorld(Unit& unit) {

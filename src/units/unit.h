@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <list>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "core/geometry/globe.h"
@@ -165,7 +166,7 @@ struct alignas(64) Unit {
     bool OnMap = true;  // false inside a host, in the reserve and after destruction
     bool Withdrawn = false;
     uint8_t State = 0;      // bit 0 chooses the attack situation
-    uint8_t KillFlags = 0;  // bit 0: destroyed on the next tick; 1 to 3: automatic reactions due
+    uint8_t KillFlags = 0;  // see KillFlag
     int32_t Owner = -1;
     UnitType* Type = nullptr;              // of a missile: the companion type
     ::MissileType* MissileType = nullptr;  // set for missiles alone
@@ -266,8 +267,8 @@ struct alignas(64) Unit {
 
     // What players see and ask for.
     PooledString OwnName;
-    OrderList PendingOrders;          // asked for but not yet confirmed
-    std::list<::Route> QueuedRoutes;  // for display: from one order's point to the next
+    std::optional<OrderList> PendingOrders;  // asked for but not yet confirmed; empty for a stop
+    std::list<::Route> QueuedRoutes;         // for display: from one order's point to the next
     std::unique_ptr<::RangeDisplays> RangeDisplays;
     bool RangesBuilt = true;
     bool DrawFlightRange = true;

@@ -58,7 +58,7 @@ void LinkCopy(Unit& copy) {
     FollowCopy(copy.DestroyedByThisUnit);
     for (UnitRefList* list : {&copy.LaunchedHosted, &copy.LastAttacked, &copy.PotentialBlockers}) FollowCopies(*list);
     FollowCopies(copy.CurrentOrder);
-    FollowCopies(copy.PendingOrders);
+    if (copy.PendingOrders) FollowCopies(*copy.PendingOrders);
     for (int player = 0; player < PlayerCount; player++) {
         for (auto* list : {&copy.Visibility[player].rattack, &copy.Visibility[player].rfollow})
             if (!list->empty()) FollowCopies(list->Use());

@@ -20,6 +20,11 @@ struct Unit;
 struct UnitType;
 struct WeaponConfig;
 
+// What the unit was asked to do last, though it may not be confirmed yet.
+inline const OrderList& GetLatestOrders(const Unit& unit) {
+    return unit.PendingOrders ? *unit.PendingOrders : unit.CurrentOrder;
+}
+
 // In the calling thread's world, also inside hosts. With createDummy an unknown unit gets a stand-in that the real one
 // takes over when it arrives.
 Unit* FindUnitByUID(uint32_t uid, bool createDummy = false);
@@ -71,6 +76,9 @@ bool MovesByItself(const UnitType& type);  // in this form, and keeps to no orbi
 bool CanRelocate(const Unit& unit);
 // The points of its patrols are then told from the host.
 bool PatrolTravelsWith(const Unit& unit, const Unit* host);
+inline const Unit* GetPatrolBase(const Unit& unit, const Unit* host) {
+    return PatrolTravelsWith(unit, host) ? host : nullptr;
+}
 
 float GetFullPower(const Unit& unit);
 float GetFullRange(const Unit& unit);

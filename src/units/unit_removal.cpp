@@ -178,7 +178,7 @@ void StopActing(Unit& unit) {
 }
 
 void GoToReserve(Unit& unit) {
-    unit.PendingOrders.clear();
+    unit.PendingOrders.reset();
     unit.Delays.clear();
     if (unit.Route) unit.Route->Clear();
     unit.QueuedRoutes.clear();
@@ -214,7 +214,10 @@ void RemoveUnit(Unit& unit) {
         SendUnitDestroy(unit, false);
         PostDestroyedEvents(unit);
     }
-    if (unit.Host) RemoveLaunchedHosted(*unit.Host, unit);
+    if (unit.Host) {
+        RemoveLaunchedHosted(*unit.Host, unit);
+        RemoveHosted(*unit.Host, unit);
+    }
     PostLossNotices(unit);
     killed ? Bury(unit) : GoToReserve(unit);
 }
@@ -436,7 +439,7 @@ void ChangeOwner(Unit& unit, int owner, Unit* host) {
         for (const MissileLoadEntry& entry : *left)
             if (entry.Count > 0 && IsCostly(*entry.type, owner)) ChangeMissileReserve(owner, *entry.type, entry.Count);
     RequestCreate(taken, host, false);
-    taken.power = unit.power;
+    taken.power = std::min(unit.power, taken.power);  // the former owner may have known how to build them stronger
     taken.RangeLeft = unit.RangeLeft;
     if (InHeadWorld()) {
         // The others have made a new one.

@@ -66,7 +66,7 @@ void ResetDerivedState(Unit& unit, bool placement) {
     unit.PotentialBlockers.clear();
     unit.Delays.clear();
     unit.CurrentOrder.clear();
-    unit.PendingOrders.clear();
+    unit.PendingOrders.reset();
     unit.LaunchedHosted.clear();
     unit.PendingHostedRequests.clear();
     unit.Route.reset();

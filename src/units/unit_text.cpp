@@ -19,6 +19,7 @@
 #include "units/contacts/schedule.h"
 #include "units/orders/forms.h"
 #include "units/ranges/displays.h"
+#include "units/tick/reactions.h"
 #include "units/unit.h"
 #include "units/unit_forms.h"
 #include "units/unit_ids.h"
@@ -241,7 +242,7 @@ void ExchangeSiege(TextExchange& form, Unit& unit) {
     form.Optional(unit.OccupiedSince >= 0, "  OccupiedSince %\n", unit.OccupiedSince);
     form.Optional(unit.ForceRevealNextTurn, "  ForceRevealNextTurn %\n", unit.ForceRevealNextTurn);
     form.Optional(unit.ForceHideNextTurn, "  ForceHideNextTurn %\n", unit.ForceHideNextTurn);
-    if (form.Optional(unit.KillFlags & 1, "  KillMeNextTurn\n")) unit.KillFlags |= 1;
+    if (form.Optional(unit.KillFlags & EndsByOrder, "  KillMeNextTurn\n")) unit.KillFlags |= EndsByOrder;
 }
 
 void ExchangeLaunches(TextExchange& form, Unit& unit) {

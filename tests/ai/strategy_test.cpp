@@ -21,6 +21,8 @@
 #include "players/offers.h"
 #include "players/relations.h"
 #include "session/saved_games.h"
+#include "units/orders/new_orders.h"
+#include "units/unit_group.h"
 #include "units/unit_life.h"
 #include "units/unit_place.h"
 #include "units/unit_removal.h"
@@ -284,6 +286,12 @@ TEST(AIMatches, TheThreadsPlayAndCanBeStoppedAtAnyTime) {
         for (const UnitNode& node : referenceWorld->units) owners |= 1 << node.unit->Owner;
         return owners == GetActivePlayerMask();
     };
+    // As a click does it, while the followers' orders are read.
+    auto stopAGroup = [] {
+        for (const UnitNode& node : referenceWorld->units)
+            if (const UnitGroup* group = node.unit->Group; group && group->leader == node.unit && UITick % 100 == 0)
+                return CancelOrders(*node.unit, true);
+    };
     for (int round = 0; round < 20 || !everybodyHasUnits(); round++) {
         ASSERT_LT(referenceWorld->tick, 30000);
         ResetSimulationPacing();
@@ -291,6 +299,7 @@ TEST(AIMatches, TheThreadsPlayAndCanBeStoppedAtAnyTime) {
         for (const int64_t end = referenceWorld->tick + 100 + 17 * round; referenceWorld->tick < end;) {
             UITick++;
             ProcessNetworkFrame();
+            stopAGroup();
             StepReferenceWorld();
             std::this_thread::yield();
         }

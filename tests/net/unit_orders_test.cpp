@@ -37,7 +37,7 @@ TEST(UnitMessages, ANewUnitObeysInBothWorldsAlike) {
     ASSERT_EQ(FindUnitByUID(uid), tank);
     GlobePoint start = tank->Position, goal = Beside(*tank);
     GiveOrder(*tank, InitMoveOrder(goal), true);
-    EXPECT_EQ(tank->PendingOrders.size(), 1u);
+    EXPECT_EQ(tank->PendingOrders.value().size(), 1u);
 
     std::map<int64_t, uint32_t> head;
     int compared = 0;

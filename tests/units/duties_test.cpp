@@ -6,6 +6,7 @@
 #include "session/event_monitor.h"
 #include "session/view/order_input.h"
 #include "units/damage/unit_damage.h"
+#include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
 #include "units/orders/cursor.h"
@@ -56,6 +57,63 @@ TEST_F(Duties, ABaseKeepsItsPatrolsInTheAir) {
     EXPECT_TRUE(Play([&] { return refuelled |= first.RangeLeft > std::exchange(fuel, first.RangeLeft); }, 10000));
     EXPECT_TRUE(IsAlive(first));
     EXPECT_TRUE(Play([&] { return std::ssize(base.LaunchedHosted) == patrol.count; }, 3000));
+    RequestPatrolEnabled(base, 0);
+    EXPECT_TRUE(Play([&] { return base.LaunchedHosted.empty(); }, 10000)) << "they stay at home then";
+}
+
+TEST_F(Duties, AnAircraftThatWaitsComesHomeWhenItIsCalledBack) {
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", 300, 0)));
+    ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
+    Unit& aircraft = *base.LaunchedHosted.front().unit;
+    UnitOrder wait = InitUnitOrder(otWait, aircraft.Position);
+    wait.compl_ = 15;
+    GiveOrder(aircraft, wait, true);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(aircraft, otWait); }, 30));
+    RecallLaunchedHosted(base);
+    EXPECT_TRUE(Play([&] { return base.LaunchedHosted.empty(); }, 1500));
+}
+
+// The blast comes in the tick in which it lands, when the world still lists it.
+TEST_F(Duties, WhoHasJustLandedIsSafeFromABlastOutside) {
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    Unit& shooter = Add("Tank", enemy, Near("Moscow", 60, 0));
+    ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", 300, 0)));
+    ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
+    Unit& aircraft = *base.LaunchedHosted.front().unit;
+    const size_t places = base.Hosted.size() + 1;
+    {
+        HeadWorldScope scope;
+        Unit &host = Deciding(base), &guest = Deciding(aircraft);
+        ASSERT_TRUE(EnterHost(host, guest, true, 0));
+        for (int i = 0; i < 5; i++)
+            ResolveExplosionDamage(*LaunchMissile(&Deciding(shooter), FindMissileTypeByName("LongSam", true),
+                                                  guest.Position, nullptr, nullptr, 1, -1, -1),
+                                   nullptr);
+    }
+    Play(60);
+    EXPECT_TRUE(IsAlive(aircraft));
+    EXPECT_EQ(base.Hosted.size(), places);
+}
+
+TEST_F(Duties, OnlyAPatrolTravelsWithItsCarrier) {
+    Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
+    ASSERT_TRUE(Click(carrier, CursorLaunchFirst, AtSea(-300)));
+    ASSERT_TRUE(Play([&] { return !carrier.LaunchedHosted.empty(); }, 200));
+    Unit& aircraft = *carrier.LaunchedHosted.front().unit;
+    for (int kind : {otGoto, otPatrolPoint}) {
+        GiveOrder(aircraft, InitUnitOrder(kind, AtSea(-400, 50)), true);
+        ASSERT_TRUE(Play([&] { return HasOrderOfKind(aircraft, kind); }, 30));
+        for (int flags : {int(PatrolFollowsCarrier), 0}) {
+            RequestAutoState(aircraft, uint8_t(flags));
+            ASSERT_TRUE(Play([&] { return aircraft.AutoFlags == flags; }, 30));
+            const UnitOrder& order = *FindOrderOfKind(aircraft, kind);
+            const bool travels = flags && kind == otPatrolPoint;
+            const GlobePoint aim =
+                travels ? GlobePoint(NormalizeVec3(carrier.Position.vector + order.point.vector)) : order.point;
+            EXPECT_LT(aim.DistanceTo(AtSea(-400, 50)) * KmPerRadian, 5) << kind << " " << flags;
+        }
+    }
 }
 
 TEST_F(Duties, AnAircraftWhoseBaseIsGoneFliesOnFromWhereItIs) {

@@ -30,7 +30,7 @@ TEST_F(UnitCopies, CopiesReferToEachOther) {
     UnitOrder attack = InitUnitOrder(otAttack, enemy.Position, &enemy);
     attack.automatic = true;
     carrier.CurrentOrder = {InitTargetOrder(enemy.Position, &ship, &stranger), attack};
-    carrier.PendingOrders = {attack};
+    carrier.PendingOrders = OrderList{attack};
 
     Unit* carrierCopy = CopyUnit(carrier, false);
     Unit* enemyCopy = CopyUnit(enemy, true);
@@ -45,7 +45,7 @@ TEST_F(UnitCopies, CopiesReferToEachOther) {
     EXPECT_EQ(carrierCopy->CurrentOrder.front().target, nullptr);  // the stranger stayed behind
     EXPECT_EQ(carrierCopy->CurrentOrder.back().target, enemyCopy);
     EXPECT_TRUE(carrierCopy->CurrentOrder.back().automatic);
-    EXPECT_TRUE(carrierCopy->PendingOrders.empty());
+    EXPECT_FALSE(carrierCopy->PendingOrders);
     EXPECT_EQ(enemyCopy->LastAttacked.at(1).unit, carrierCopy);
     EXPECT_EQ(enemyCopy->Visibility[0].rattack.Get().at(0).unit, tankCopy);
     EXPECT_EQ(enemyCopy->KillFlags + enemyCopy->TargetedCount, 0);

@@ -52,7 +52,7 @@ bool CanAttack(const Unit& unit) {
            });
 }
 bool CanTakeFollowOrder(const Unit& unit) { return IsImmobileSurfaceType(*unit.Type); }
-bool HasOrders(const Unit& unit) { return !unit.CurrentOrder.empty() || !unit.PendingOrders.empty(); }
+bool HasOrders(const Unit& unit) { return !GetLatestOrders(unit).empty(); }
 bool HasLaunchedUnits(const Unit& unit) { return !unit.LaunchedHosted.empty(); }
 
 template <UnitType* UnitType::*Form>

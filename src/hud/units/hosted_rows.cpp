@@ -18,6 +18,7 @@
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/unit_stock.h"
 #include "units/unit.h"
+#include "units/unit_queries.h"
 
 using namespace hudkit;
 
@@ -268,7 +269,7 @@ float AddAbsentTypes(InfoPanelBuilder& panel, const std::vector<Guests>& absent,
 void AddHangarGrid(InfoPanelBuilder& panel) {
     std::vector<Guests> present, absent;
     for (const Guests& guests : ListGuests(*panel.unit, true)) (guests.aboard > 0 ? present : absent).push_back(guests);
-    if (panel.unit->CurrentOrder.empty() && panel.unit->PendingOrders.empty()) AddGap(panel, 0.75f);
+    if (GetLatestOrders(*panel.unit).empty()) AddGap(panel, 0.75f);
     AddFreeRoomLine(panel);
     const float top = panel.y;
     const float absentHeight = AddAbsentTypes(panel, absent, present.empty() && absent.size() < 6 ? 1 : 2);

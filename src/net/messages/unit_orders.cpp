@@ -188,7 +188,7 @@ void DecodeOrder(GameMessage& message, BitStream& stream) {
 void ApplyOrder(GameMessage& message) {
     if (!HasUnit(message, "ID_UNIT_SET_ORDER")) return;
     Unit& unit = *message.unit;
-    unit.PendingOrders.clear();
+    unit.PendingOrders.reset();
     if (!IsSatellite(unit)) PlaceUnit(unit, message);
     unit.CurrentOrder = std::move(message.orders);
     if (unit.Route) unit.Route->ResetToPoint(unit.Position);
@@ -223,7 +223,7 @@ void ApplyPathAndOrder(GameMessage& message) {
         unit.SatelliteTraverseVector = message.point2.vector;
     }
     unit.LastAttacked = std::move(message.unitRefs);
-    unit.PendingOrders.clear();
+    unit.PendingOrders.reset();
     unit.CurrentOrder = std::move(message.orders);
     if (HasRange(unit)) unit.RangeLeft = message.real1;
     if (HasAttackDelay(unit)) unit.AttackReadiness = message.real0;

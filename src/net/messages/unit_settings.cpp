@@ -87,20 +87,11 @@ void HandleUnitSetPatrolPointsRequest(BitStream& stream, const MessageSender&) {
 
 // ---- What the unit does by itself ----
 
-// While the patrol goes along with a carrier its points are told from there.
 void ApplyAutoState(GameMessage& message) {
     Unit& unit = *message.unit;
-    auto flags = static_cast<uint8_t>(message.int0);
-    bool changed = (unit.AutoFlags ^ flags) & PatrolFollowsCarrier;
-    unit.AutoFlags = unit.RequestedAutoFlags = flags;
-    const Unit* host = unit.Host;
-    bool onCarrier =
-        unit.Type->CanPatrolPoint && host && host->Type->Speed > 0 && host->Type->UnitClass != SatelliteClass;
-    if (!changed || !onCarrier) return;
-    for (UnitOrder& order : unit.CurrentOrder) {
-        const Vec3 &point = order.point.vector, &carrier = host->Position.vector;
-        order.point.SetFromVector(flags & PatrolFollowsCarrier ? point - carrier : point + carrier);
-    }
+    const Unit* before = GetPatrolBase(unit, unit.Host);
+    unit.AutoFlags = unit.RequestedAutoFlags = static_cast<uint8_t>(message.int0);
+    KeepPatrolInPlace(unit, before, GetPatrolBase(unit, unit.Host));
 }
 
 void HandleAutoStateRequest(BitStream& stream, const MessageSender&) {

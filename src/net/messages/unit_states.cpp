@@ -98,7 +98,10 @@ void ApplyDestroy(GameMessage& message) {
 
 // The unit's own end in the head world tells the others.
 void HandleDestroyRequest(BitStream& stream, const MessageSender&) {
-    if (auto message = TakeRequest(stream)) Explode(*message->unit2, false, {}, nullptr);
+    auto message = TakeRequest(stream);
+    if (!message) return;
+    message->unit2->KillFlags |= EndsByOrder;
+    Explode(*message->unit2, false, {}, nullptr);
 }
 
 // ---- Aboard and away ----

@@ -136,6 +136,7 @@ bool LaunchPatrol(Unit& host, Unit& aircraft) {
         return false;
     Release release;
     release.point = &point;
+    release.autoOrders = true;
     return ReleaseHosted(host, aircraft, release);
 }
 

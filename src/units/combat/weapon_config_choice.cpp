@@ -308,9 +308,10 @@ float GetStandoffDistance(const Unit& unit, const Unit& enemy, float& ownRange, 
     enemyRange = EvaluateWeaponRange(enemy, &unit, question);
     const float own = ownRange, other = enemyRange;
     if (own <= 0) return other <= 0 ? fallback : outOfReach;
-    const float comfortable = 0.85f * own;
+    const float share = GetMapSettings().DisableMaxRangeOptimization ? 0.99f : 0.85f;
+    const float comfortable = share * own;
     if (other >= own) return comfortable;
-    const float beyondEnemy = other + 0.85f * (own - other);
+    const float beyondEnemy = other + share * (own - other);
     const bool flies = IsFlyingClass(unit.Type->UnitClass);
     if (other <= 0) return flies ? comfortable : std::min(comfortable, fallback);
     if (!flies && fallback > other + 0.25f * (own - other) && fallback <= beyondEnemy) return fallback;

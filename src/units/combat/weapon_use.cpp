@@ -272,9 +272,9 @@ int GetHostedWeaponWarning(const Unit& host) {
 }
 
 static bool AttacksCity(const Unit& unit) {
-    const OrderList& orders = unit.PendingOrders.empty() ? unit.CurrentOrder : unit.PendingOrders;
-    return std::ranges::any_of(
-        orders, [](const UnitOrder& order) { return order.kind == otAttack && order.target && order.target->City; });
+    return std::ranges::any_of(GetLatestOrders(unit), [](const UnitOrder& order) {
+        return order.kind == otAttack && order.target && order.target->City;
+    });
 }
 
 int GetStatusHint(const Unit& unit, int32_t& argument) {

@@ -17,6 +17,7 @@
 #include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
 #include "units/owners.h"
+#include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
@@ -220,6 +221,6 @@ void PostLossNotices(const Unit& unit) {
     Unit* killer = unit.DestroyedByThisUnit;
     if (killer && killer->Owner != unit.Owner && killer->Owner >= 0 && unit.Visibility[size_t(killer->Owner)].ghost)
         post(killer->Owner, GetKillNotice(unit), killer);
-    const bool byOrder = unit.KillFlags & 1;
+    const bool byOrder = unit.KillFlags & EndsByOrder;
     post(unit.Owner, byOrder ? disbanded : GetLossNotice(unit), nullptr);
 }

@@ -139,7 +139,7 @@ class Blast {
         const Vec3& centre = GetTopCarrier(m_source).Position.vector;
         const std::vector<Unit*>& units = ListUnitsOnMap();
         auto tryToHit = [&](Unit& unit) {
-            if (&unit == &m_source || unit.power <= 0 || !CanReach(unit)) return;
+            if (&unit == &m_source || !IsOperational(unit) || !CanReach(unit)) return;
             if (MayBeWithinKm(centre, unit.Position.vector, m_farthest) || !Misses(unit, centre)) HitUnit(unit);
         };
         if (standingUnits.Count() != units.size()) return ForEachSeen(units, tryToHit);

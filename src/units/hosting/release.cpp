@@ -194,6 +194,7 @@ void Announce(Unit& host, Unit& guest, WeaponConfig* config) {
 }  // namespace
 
 bool ReleaseHosted(Unit& host, Unit& guest, const Release& release) {
+    if (!IsAlive(guest)) return false;
     if (std::ranges::find(host.Hosted, &guest, &HostedEntry::unit) == host.Hosted.end()) return false;
     if (!guest.Route) guest.Route = std::make_unique<Route>();
     if (!FindWay(host, guest, release)) {

@@ -91,7 +91,7 @@ void UpdateMedium(Unit& unit) {
     constexpr int32_t underIce = 1, openWater = 2, neverSubmerged = 3;
     if (unit.Type->UnitClass != SubwaterClass) {
         unit.Medium = neverSubmerged;
-    } else if (unit.Medium == 0 && CurrentMap) {
+    } else if ((unit.Medium == 0 || unit.Medium == neverSubmerged) && CurrentMap) {
         unit.Medium = IsOnWater(unit.Position) ? openWater : underIce;
     }
 }

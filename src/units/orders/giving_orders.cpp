@@ -60,8 +60,10 @@ class OrderGiving {
             case otChangeAttackState:
                 return Insert(orders.begin());
             case otSelfDestruct:
-                CancelOrders(unit, request);
-                return Insert(orders.begin());
+                StopFollowerAttacks(unit, request);
+                orders = CloneOrderChain(given);
+                unit.LastAttacked.clear();
+                return;
             default:
                 return;
         }
@@ -222,7 +224,7 @@ bool IsAutomaticGuestAttack(const Unit& unit) {
 // A player's command ends waiting for supplies.
 bool EndsWaiting(const Unit& unit, const UnitOrder& order) {
     return order.kind == otGoto || order.kind == otFollow || order.kind == otPatrolPoint ||
-           (order.kind == otAttack && MovesByItself(*unit.Type));
+           order.kind == otSelfDestruct || (order.kind == otAttack && MovesByItself(*unit.Type));
 }
 
 // The lists of a unit as they are, put back at the end of the scope: a request changes nothing here. The computer
@@ -244,6 +246,12 @@ class KeptLists {
     UnitRefList lastAttacked;
 };
 
+// What has been asked for last is what a further request changes.
+void TakeUpPendingOrders(Unit& unit) {
+    if (unit.PendingOrders) unit.CurrentOrder = std::move(*unit.PendingOrders);
+    unit.PendingOrders.reset();
+}
+
 void SetState(Unit& unit, uint8_t state) {
     if (unit.State == state) return;
     unit.State = state;
@@ -255,14 +263,14 @@ void RequestGiving(Unit& unit, const OrderList& given) {
     bool attackedByItself = IsAutomaticGuestAttack(unit);
     KeptLists kept(unit);
     if (!unit.Route) unit.Route = std::make_unique<Route>();
-    if (!unit.PendingOrders.empty()) unit.CurrentOrder = std::exchange(unit.PendingOrders, {});
+    TakeUpPendingOrders(unit);
     OrderGiving(unit, given, true).Apply();
 
     uint8_t state = unit.State;
     if (attackedByItself && !IsAutomaticGuestAttack(unit)) state |= CalledBack;
     if (EndsWaiting(unit, order)) state &= ~(WaitsForGuests | WaitsForMissiles);
     SetState(unit, state);
-    RequestUnitOrder(unit, order.kind == otGoto);
+    RequestUnitOrder(unit, order.kind == otGoto || order.kind == otSelfDestruct);
 }
 
 // What a stop leaves of the list. A unit that does nothing but follow stops following, unless it must keep that.
@@ -283,6 +291,7 @@ OrderList OrdersAfterStop(const Unit& unit, bool keepFollowing) {
 }
 
 void RequestStop(Unit& unit, bool keepFollowing) {
+    const AIHold thinkers{AIHold::ForReading};  // they read the followers' lists too
     StopFollowerAttacks(unit, true);
     uint8_t state = unit.State & ~(WaitsForGuests | WaitsForMissiles);
     if (IsAutomaticGuestAttack(unit)) state |= CalledBack;
@@ -347,7 +356,7 @@ void RequestOrderRemoval(Unit& unit, int kind) {
     if (DefersUnitCommands()) return AddDeferredCommand({.unit = &unit, .orders = {}, .code = kind});
     if (!IsAlive(unit) || !FindOrderOfKindAnyList(unit, kind)) return;
     KeptLists kept(unit);
-    if (!unit.PendingOrders.empty()) unit.CurrentOrder = std::exchange(unit.PendingOrders, {});
+    TakeUpPendingOrders(unit);
     RemoveOrdersOfKind(unit, kind);
     RequestUnitOrder(unit, false);
 }

@@ -55,7 +55,7 @@ UnitOrder* FindOrderOfKind(Unit& unit, int kind) {
 }
 
 const UnitOrder* FindOrderOfKindAnyList(const Unit& unit, int kind) {
-    const OrderList& orders = unit.PendingOrders.empty() ? unit.CurrentOrder : unit.PendingOrders;
+    const OrderList& orders = GetLatestOrders(unit);
     auto found = std::ranges::find(orders, kind, &UnitOrder::kind);
     return found == orders.end() ? nullptr : &*found;
 }
@@ -131,7 +131,7 @@ static bool CanTravel(const Unit& unit) {
 bool HasPendingMove(const Unit& unit) {
     if (!CanTravel(unit)) return false;
     constexpr float samePlace = 1e-8f;
-    for (const OrderList* orders : {&unit.CurrentOrder, &unit.PendingOrders}) {
+    for (const OrderList* orders : {&unit.CurrentOrder, &GetLatestOrders(unit)}) {
         if (orders->empty()) continue;
         bool movesAlone = std::ranges::all_of(
             *orders, [](const UnitOrder& order) { return order.kind == otGoto || order.kind == otDisassemble; });
@@ -168,5 +168,18 @@ bool DropInvalidOrders(Unit& unit) {
         changed |= !valid || order.target != target || order.subject != subject;
         return !valid;
     });
+    return changed;
+}
+
+bool KeepPatrolInPlace(Unit& unit, const Unit* before, const Unit* after) {
+    if (before == after) return false;
+    bool changed = false;
+    for (UnitOrder& order : unit.CurrentOrder) {
+        if (order.kind != otPatrolPoint) continue;
+        Vec3 point = order.point.vector;
+        if (before) point = NormalizeVec3(before->Position.vector + point);
+        order.point.SetFromVector(after ? point - after->Position.vector : point);
+        changed = true;
+    }
     return changed;
 }

@@ -45,6 +45,9 @@ UnitOrder* InsertStateChangeOrder(Unit& unit, const UnitOrder& order);  // likew
 bool RemoveOrdersOfKindWithOptions(Unit& unit, int kind, uint8_t options);
 bool RemoveOrdersExceptKind(Unit& unit, int kind);
 bool RemoveOrdersAgainstPlayer(Unit& unit, int player);
+// The points of a patrol that travels with a carrier are told from there. They stay where they are when it is another
+// one, or none.
+bool KeepPatrolInPlace(Unit& unit, const Unit* before, const Unit* after);
 
 // ---- Giving orders ----
 // A request leaves the unit's own list alone: the wanted list goes to whoever decides and comes back to all. Without,

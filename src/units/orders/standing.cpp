@@ -18,6 +18,7 @@
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
 #include "units/orders/steps.h"
+#include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
@@ -238,6 +239,7 @@ bool StepSelfDestruct(Unit& unit, UnitOrder& order, float dt) {
     if (order.compl_ > 0) return false;
     if (!InHeadWorld()) return true;
     bool disbands = order.opt & OrderUnitTravels;
+    unit.KillFlags |= EndsByOrder;
     Explode(unit, true, {}, nullptr);
     if (disbands) ReturnToReserve(unit);
     return true;

@@ -188,8 +188,7 @@ void HeadStep::ActByItself() {
 }
 
 bool MustEnd(const Unit& unit) {
-    constexpr uint8_t diesNow = 1;
-    if (unit.KillFlags & diesNow) return true;
+    if (unit.KillFlags & EndsByOrder) return true;
     if (unit.Owner < 0 || !unit.Type->DestroyOnFactionSurrender) return false;
     const Player& owner = PlayerTable[unit.Owner];
     return !owner.Active && owner.SurrenderTick != -1;

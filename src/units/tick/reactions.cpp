@@ -128,19 +128,6 @@ bool WalkPatrolPoints(Unit& unit) {
 
 // ---- Aircraft ----
 
-// Told from a carrier, the points of a patrol would lie elsewhere without it.
-void KeepPatrolInPlace(Unit& unit, const Unit* before, const Unit* after) {
-    const bool toldFromOld = PatrolTravelsWith(unit, before), toldFromNew = PatrolTravelsWith(unit, after);
-    if (!toldFromOld && !toldFromNew) return;
-    for (UnitOrder& order : unit.CurrentOrder) {
-        if (order.kind != otPatrolPoint) continue;
-        Vec3 point = order.point.vector;
-        if (toldFromOld) point = NormalizeVec3(before->Position.vector + point);
-        order.point.SetFromVector(toldFromNew ? point - after->Position.vector : point);
-        unit.NotifyFlags |= NotifyOrders;
-    }
-}
-
 void FindNewHost(Unit& unit) {
     if (unit.Host && CanHostUnit(*unit.Host, unit, true)) {
         if (IsOperational(*unit.Host)) return;
@@ -168,7 +155,8 @@ void FindNewHost(Unit& unit) {
     SetHost(unit, nearest);
     if (nearest) AddLaunchedHosted(*nearest, unit);
     if (nearest == before) return;
-    KeepPatrolInPlace(unit, before, unit.Host);
+    if (KeepPatrolInPlace(unit, GetPatrolBase(unit, before), GetPatrolBase(unit, nearest)))
+        unit.NotifyFlags |= NotifyOrders;
     SendUnitChangeHost(unit, nearest, true);
     unit.NotifyFlags |= NotifyRoute;  // where the old one still stood in this step it has gone on towards it
 }

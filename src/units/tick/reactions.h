@@ -6,8 +6,8 @@ class UnitWalk;
 struct Unit;
 struct UnitOrder;
 
-// Bits of Unit::KillFlags: reactions that are due.
-enum KillFlag : uint8_t { ReadyForAttack = 2, CoolDown = 4, Evacuate = 8 };
+// Bits of Unit::KillFlags: an end that its owner has ordered, and reactions that are due.
+enum KillFlag : uint8_t { EndsByOrder = 1, ReadyForAttack = 2, CoolDown = 4, Evacuate = 8 };
 
 // What units do by themselves.
 void RunAutomaticReactions(Unit& unit);

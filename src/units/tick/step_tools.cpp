@@ -43,7 +43,7 @@ static void TidyList(Unit& host, List& list, IsRight&& isRight) {
 }
 
 static void TidyGuests(Unit& host) {
-    TidyList(host, host.Hosted, [](const Unit& guest) { return !IsOperational(guest); });
+    TidyList(host, host.Hosted, [](const Unit& guest) { return IsAlive(guest) && !guest.OnMap; });
     for (const HostedEntry& entry : host.Hosted)
         if (!entry.unit->Hosted.empty()) TidyGuests(*entry.unit);
 }

@@ -92,7 +92,8 @@ TEST_F(Roads, AGameThatCannotBeKeptIsGivenUpOnlyWhenThePlayerSaysSo) {
     Click({330, 1042});  // the way out
     WaitFor("the failure",
             [&] { return Text("Fatal.txt").find("Error opening file SAVES/DATA") != std::string::npos; });
-    std::this_thread::sleep_for(std::chrono::seconds(2));
+    constexpr Place stay{852, 663};
+    WaitFor("the question", [&] { return !ShowsMenu() && ShowsSomethingAt(stay); });
     Press("Escape");  // stays
     std::filesystem::remove(Path("SAVES"));
     std::filesystem::rename(Path("aside"), Path("SAVES"));

@@ -34,7 +34,9 @@ struct Placement {
     std::vector<Unit*> companions;
     UnitType* hoveredType = nullptr;  // in the reserve
     bool hoveredCanJoin = false;      // as a companion of the ghost
+    std::string refusal;              // why the type under the mouse can't be taken
     bool overBar = false;
+    std::vector<const UnitType*> places;  // in the bar, with gaps
 };
 
 struct ProductionScreen {

@@ -60,6 +60,7 @@ void ForgetHover(GameHud& hud) {
     hud.tooltipUnitType = hud.placement.hoveredType = hud.production.hoveredType = nullptr;
     hud.tooltipTechnology = hud.production.hoveredClass = hud.research.hovered = nullptr;
     hud.placement.overBar = hud.selectionList.hovered = false;
+    hud.placement.refusal.clear();
     hud.production.queue.hovered = hud.research.queue.hovered = false;
     hud.production.hoveredItem = -1;
     hud.diplomacy.hover = {};

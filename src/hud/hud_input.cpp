@@ -14,6 +14,7 @@
 #include "session/game_speed.h"
 #include "session/view/event_log_panel.h"
 #include "session/world_state.h"
+#include "ui/cursors.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
 #include "units/selection_group.h"
@@ -143,6 +144,11 @@ bool HandlePlayersMouse(GameHud& hud, const MouseButtons& buttons) {
         HandleReserveClick(hud);
         return true;
     }
+    if (!hud.placement.refusal.empty()) {
+        Play(RefusedSound);
+        RefuseClick(hud.placement.refusal);
+        return true;
+    }
     if (hud.placement.ghost || !IsLeftOrRightPanelShown() || hud.hoveredButton != HudButton::None) return false;
     HandleEconomyClick(hud);
     return true;
@@ -192,7 +198,7 @@ bool IsDiplomacyPanelUnderMouse() {
 
 bool RouteWheelToLogs(int delta) {
     if (IsEventLogOpen() && IsMouseOverJournal())
-        ScrollEventLog(ScaleScrollDelta(delta));
+        ScrollEventLog(-ScaleScrollDelta(delta));  // it counts upwards
     else if (IsMouseOverChat())
         ScrollChatLog(ScaleScrollDelta(delta));
     else

@@ -129,6 +129,8 @@ void CollectRangeRings(Unit& unit) {
         if (ring.shown) AddAlone(ring.ring, unit.Position);
 }
 
+void CollectRing(const RangeDisplay& ring, const GlobePoint& centre) { AddToItsColor(ring, centre); }
+
 void CollectMapRangeRings() {
     if (!CurrentMap || !displayWorld) return;
     const MapStruct& map = *CurrentMap;

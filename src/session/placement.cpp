@@ -44,19 +44,22 @@ bool HasOnlyOwners(float x, float y, uint32_t owners, float radius) {
 
 bool StandsOnLand(const UnitType& type) { return type.UnitClass == GroundClass || type.UnitClass == CityClass; }
 
-bool SuitsTerrain(const UnitType& type, float x, float y) {
+PlacementObstacle FindTerrainObstacle(const UnitType& type, float x, float y) {
     int terrain = TerrainClassAt(x, y, LayerOf(type));
-    if (StandsOnLand(type)) return terrain == TerrainLand;
-    return !IsShipClass(type.UnitClass) || terrain == TerrainWater;
+    if (StandsOnLand(type)) return terrain == TerrainLand ? PlacementObstacle::None : PlacementObstacle::NeedsLand;
+    return !IsShipClass(type.UnitClass) || terrain == TerrainWater ? PlacementObstacle::None
+                                                                   : PlacementObstacle::NeedsWater;
 }
 
-// The player's or an ally's, away from shores and borders, and not held by an enemy.
-bool IsOpenToPlayer(const UnitType& type, float x, float y, int player) {
-    const uint32_t hosts = GetBaseOwners(player);
+// It must be the player's or an ally's, away from shores and borders, and not held by an enemy.
+PlacementObstacle FindTerritoryObstacle(const UnitType& type, float x, float y, int player) {
+    const int owner = GetTerritoryOwnerAt(x, y);
+    if (owner < 0 || owner >= PlayerCount || !(GetBaseOwners(player) >> owner & 1))
+        return PlacementObstacle::ForeignLand;
     const auto isFree = SharesBases(player) ? IsAreaFreeOfNonAlliedTerritory : IsAreaFreeOfForeignTerritory;
-    if (StandsOnLand(type) && !(IsShoreAreaOfClass(x, y, 0, WaterLayer) && isFree(x, y, player, 0))) return false;
-    int owner = GetTerritoryOwnerAt(x, y);
-    return owner < PlayerCount && hosts >> owner & 1 && !GetDominantEnemyAt(x, y, player, owner);
+    if (StandsOnLand(type) && !IsShoreAreaOfClass(x, y, 0, WaterLayer)) return PlacementObstacle::NearShore;
+    if (StandsOnLand(type) && !isFree(x, y, player, 0)) return PlacementObstacle::NearBorder;
+    return GetDominantEnemyAt(x, y, player, owner) ? PlacementObstacle::EnemyTroops : PlacementObstacle::None;
 }
 
 bool IsNearProducer(const UnitType& type, float x, float y, int player) {
@@ -99,18 +102,37 @@ bool SharesBases(int player) {
 }
 uint32_t GetBaseOwners(int player) { return SharesBases(player) ? GetSideMask(player) : 1u << player; }
 
-bool CanPlaceUnitAt(const Unit& unit, float x, float y, int player, const Unit* ignoredUnit) {
+PlacementObstacle FindPlacementObstacle(const Unit& unit, float x, float y, int player, const Unit* ignoredUnit) {
     const UnitType& type = *unit.Type;
-    if (type.UnitClass == SatelliteClass) return true;
-    if (player < 0 || !SuitsTerrain(type, x, y) || !IsOpenToPlayer(type, x, y, player)) return false;
-    if (StandsOnLand(type) && !IsClearOfOwnUnits(x, y, player, ignoredUnit)) return false;
-    return !type.ProducedByAnotherUnit || IsNearProducer(type, x, y, player);
+    if (type.UnitClass == SatelliteClass) return PlacementObstacle::None;
+    if (player < 0) return PlacementObstacle::ForeignLand;
+    PlacementObstacle obstacle = FindTerrainObstacle(type, x, y);
+    if (obstacle == PlacementObstacle::None) obstacle = FindTerritoryObstacle(type, x, y, player);
+    if (obstacle != PlacementObstacle::None) return obstacle;
+    if (StandsOnLand(type) && !IsClearOfOwnUnits(x, y, player, ignoredUnit)) return PlacementObstacle::OwnUnits;
+    return !type.ProducedByAnotherUnit || IsNearProducer(type, x, y, player) ? PlacementObstacle::None
+                                                                             : PlacementObstacle::NoProducer;
 }
 
 bool CanPlaceAt(const UnitType& type, float x, float y, int player) {
     if (type.UnitClass == SatelliteClass) return true;
-    return SuitsTerrain(type, x, y) && (player < 0 || IsOpenToPlayer(type, x, y, player)) &&
+    return FindTerrainObstacle(type, x, y) == PlacementObstacle::None &&
+           (player < 0 || FindTerritoryObstacle(type, x, y, player) == PlacementObstacle::None) &&
            !IsOnModifiedCell(type, x, y);
+}
+
+std::vector<const Unit*> ListSurfaceUnitsNear(const GlobePoint& point, int player, float km) {
+    std::vector<std::pair<float, const Unit*>> found;
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        const Unit& unit = *node.unit;
+        if (unit.Owner != player || IsFlyingClass(unit.Type->UnitClass)) continue;
+        if (const float distance = DistanceKmToLocation(unit, point); distance < km)
+            found.emplace_back(distance, &unit);
+    }
+    std::ranges::sort(found, {}, &std::pair<float, const Unit*>::first);
+    std::vector<const Unit*> units;
+    for (const auto& [distance, unit] : found) units.push_back(unit);
+    return units;
 }
 
 bool IsClearOfOwnUnits(float x, float y, int player, const Unit* ignoredUnit) {

@@ -14,9 +14,27 @@ struct UnitType;
 bool SharesBases(int player);        // its alliance lets members build on each other's land
 uint32_t GetBaseOwners(int player);  // whose land and producers the player may use
 
-bool CanPlaceUnitAt(const Unit& unit, float x, float y, int player, const Unit* ignoredUnit = nullptr);
+// Why a unit can't be put at a point.
+enum class PlacementObstacle {
+    None,
+    NeedsLand,
+    NeedsWater,
+    ForeignLand,
+    NearShore,
+    NearBorder,
+    EnemyTroops,
+    OwnUnits,  // stand too near
+    NoProducer,
+};
+PlacementObstacle FindPlacementObstacle(const Unit& unit, float x, float y, int player,
+                                        const Unit* ignoredUnit = nullptr);
+inline bool CanPlaceUnitAt(const Unit& unit, float x, float y, int player, const Unit* ignoredUnit = nullptr) {
+    return FindPlacementObstacle(unit, x, y, player, ignoredUnit) == PlacementObstacle::None;
+}
 bool CanPlaceAt(const UnitType& type, float x, float y, int player);  // player -1: by the terrain alone
-// No unit of the player on the surface, nor one that is on its way into the world, stands too near.
+// The player's units on the surface within so many km, the nearest first.
+std::vector<const Unit*> ListSurfaceUnitsNear(const GlobePoint& point, int player, float km);
+// None of them, nor one that is on its way into the world, stands too near.
 bool IsClearOfOwnUnits(float x, float y, int player, const Unit* ignoredUnit);
 bool CanPlayerEnterTerritoryAt(int player, float x, float y);
 // Within the map's least distance from borders or shores and the radius, which counts 4096ths of the map.

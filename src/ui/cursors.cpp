@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdio>
 #include <list>
+#include <vector>
 
 #include <allegro5/allegro.h>
 
@@ -30,6 +31,8 @@ constexpr Color DefaultColor2 = PaletteCold;
 constexpr int FrameTicks = 5;
 constexpr int LabelTicks = 20;
 constexpr int TextLabel = CursorShapeCount;  // in place of a cursor's number
+constexpr int TooltipSize = 2;
+constexpr int RefusalTicks = 120;
 
 struct MouseCursor {
     std::array<const AtlasSprite*, 20> frames{};
@@ -55,6 +58,13 @@ struct FloatingLabel {
 };
 std::list<FloatingLabel> labels;  // the newest first
 
+// Of the last click that could do nothing.
+struct {
+    std::string reason;
+    ScreenPoint place;
+    int64_t expiry = 0;
+} refusal;
+
 void SetFrames(int shape, std::initializer_list<int> elements, float hot) {
     MouseCursor& cursor = cursorTable[shape];
     cursor = {.frameCount = int(elements.size()), .hotX = hot, .hotY = hot};
@@ -77,6 +87,45 @@ void DrawCursor() {
         float iconHeight = GetSpriteNaturalHeight(DragIcon) * width / GetSpriteNaturalWidth(DragIcon);
         DrawSpriteQuad(DragIcon, x, y - iconHeight, 0, 1.5f * width, 1.5f * iconHeight);
     }
+}
+
+// The words keep clear of the name of what the pointer is on, which stands level with it.
+Vec2 PlaceBesidePointer(ScreenPoint pointer) {
+    const AtlasSprite* picture = cursorTable[currentCursor].First();
+    return {float(pointer.x - hotX + GetSpriteWidth(picture)),
+            float(pointer.y - hotY + GetSpriteHeight(picture)) + 12 * UIScale.y};
+}
+
+struct TooltipLine {
+    std::string_view text;
+    Color color;
+};
+
+// Gives the height of a line.
+float DrawTooltipLines(const std::vector<TooltipLine>& lines, float x, float y) {
+    const float lineHeight = 1.1f * float(GetFontLineHeight(TooltipSize));
+    const float marginX = 12 * UIScale.x, marginY = 6 * UIScale.y;
+    float width = 0;
+    for (const TooltipLine& line : lines) width = std::max(width, float(GetTextWidth(line.text, TooltipSize)));
+    const float height = lineHeight * float(lines.size());
+    x = std::max(marginX, std::min(x, float(DisplaySize.width) - width - marginX));
+    y = std::max(marginY, std::min(y, float(DisplaySize.height) - height - marginY));
+    BatchFilledRect(x - marginX, y - marginY, x + width + marginX, y + height + marginY,
+                    ScaledColor(PaletteInk, 0.82f));
+    FlushSpriteBatch();
+    for (const TooltipLine& line : lines) {
+        SetDrawColor(line.color);
+        QueueOutlinedText(x, y, line.text, TooltipSize);
+        y += lineHeight;
+    }
+    FlushAllTextLayers();
+    return lineHeight;
+}
+
+void DrawRefusal() {
+    if (UITick >= refusal.expiry) return;
+    const Vec2 place = PlaceBesidePointer(refusal.place);
+    DrawTooltipLines({{refusal.reason, PaletteRed}}, place.x, place.y);
 }
 
 void DrawLabel(const FloatingLabel& label) {
@@ -109,6 +158,15 @@ CursorTooltipLines CursorTooltip{{}, {}, {}, DefaultColor1, DefaultColor2};
 
 void ClearCursorTooltip() { CursorTooltip = {{}, {}, {}, DefaultColor1, DefaultColor2}; }
 
+void ShowRefusal(std::string_view reason) {
+    ClearCursorTooltip();
+    CursorTooltip.line1 = reason;
+}
+
+void RefuseClick(std::string_view reason) {
+    refusal = {std::string(reason), Input.mouse, reason.empty() ? 0 : UITick + RefusalTicks};
+}
+
 void InitMouseCursors() {
     SetFrames(0, {cursor_Standard}, 0);
     SetFrames(CursorStandard, {cursor_Standard}, 0);
@@ -134,6 +192,7 @@ void InitMouseCursors() {
     SetFrames(CursorDisassemble, {cursor_Disassemble}, 0.5f);
     ClearCursorTooltip();
     labels.clear();
+    refusal = {};
     frameIndex = 0;
     UpdateHotSpot();
 }
@@ -168,24 +227,13 @@ void AdvanceCursorAnimation() {
 }
 
 float DrawCursorTooltip(float x, float y) {
-    if (CursorTooltip.line1.empty() && CursorTooltip.line2.empty()) return 0;
-    constexpr int Size = 2;
-    float lineHeight = 1.1f * float(GetFontLineHeight(Size)), offset = 0;
-    auto draw = [&](const std::string& line, const Color& color) {
-        SetDrawColor(color);
-        QueueOutlinedText(x, y + offset, line, Size);
-    };
-    if (!CursorTooltip.line1.empty()) {
-        draw(CursorTooltip.line1, CursorTooltip.color1);
-        offset += lineHeight;
-    }
-    if (!CursorTooltip.line2.empty()) {
-        draw(CursorTooltip.line2, CursorTooltip.color2);
-        offset += lineHeight;
-    }
-    draw(CursorTooltip.line3, DefaultColor2);
-    FlushAllTextLayers();
-    return offset;
+    const CursorTooltipLines& tooltip = CursorTooltip;
+    if (tooltip.line1.empty() && tooltip.line2.empty()) return 0;
+    std::vector<TooltipLine> lines{{tooltip.line1, tooltip.color1}, {tooltip.line2, tooltip.color2}};
+    std::erase_if(lines, [](const TooltipLine& line) { return line.text.empty(); });
+    const auto above = float(lines.size());
+    if (!tooltip.line3.empty()) lines.push_back({tooltip.line3, DefaultColor2});
+    return above * DrawTooltipLines(lines, x, y);
 }
 
 void DrawCursorAndOverlays() {
@@ -194,9 +242,8 @@ void DrawCursorAndOverlays() {
     DrawMessagePopup();
     UpdateTimedMessages();
     DrawCursor();
-    // Beside the picture, level with its top.
-    float pictureRight = float(Input.mouse.x - hotX + GetSpriteWidth(cursorTable[currentCursor].First()));
-    DrawCursorTooltip(pictureRight + 6 * UIScale.x, float(Input.mouse.y - hotY));
+    const Vec2 words = PlaceBesidePointer(Input.mouse);
+    if (DrawCursorTooltip(words.x, words.y) == 0) DrawRefusal();
     DrawFloatingLabels();
     ClearCursorTooltip();
 }

@@ -47,9 +47,14 @@ struct CursorTooltipLines {
 extern CursorTooltipLines CursorTooltip;
 void ClearCursorTooltip();
 
+// Whatever a click can't do says why, in a few words at the pointer. The first is for a mouse that rests there, and
+// counts for one frame; the second for the click that has just been refused, and stays for a moment.
+void ShowRefusal(std::string_view reason);
+void RefuseClick(std::string_view reason);
+
 // Hover texts, the message popup, timed messages, the cursor and its labels: after a screen's own drawing.
 void DrawCursorAndOverlays();
-// Gives the height used.
+// On a plate of its own, kept on the screen. Gives the height used.
 float DrawCursorTooltip(float x, float y);
 // Where the cursor's picture lies from the mouse: texts are placed below it.
 void GetCursorHotSpot(int& x, int& y);

@@ -99,13 +99,12 @@ float DrawPlacementCursor(const Unit& unit, const Unit* const* further, int furt
     } else if (IsShiftDown()) {
         DrawStockBadge(unit, x + box.width / 2, y + box.height / 2);
     }
-    float iconWidth = box.width;
     if (const AtlasSprite* icon = GetCursorPicture(cursorShape); GetSpriteNaturalWidth(icon) > 0) {
-        iconWidth = std::min(64 * UIScale.x, box.width / 2);
+        const float iconWidth = std::min(64 * UIScale.x, box.width / 2);
         DrawSpriteQuad(icon, x, y, 0, iconWidth,
                        GetSpriteNaturalHeight(icon) * iconWidth / GetSpriteNaturalWidth(icon));
     }
-    const float height = DrawCursorTooltip(x - box.width / 2 + iconWidth / 2, y - box.height / 2 + 0.75f * box.height);
+    const float height = DrawCursorTooltip(x - box.width / 2, y + box.height / 2 + 8 * UIScale.y);
     ClearCursorTooltip();
     return height;
 }

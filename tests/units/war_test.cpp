@@ -202,6 +202,17 @@ TEST_F(War, ALauncherDrivesOnAlikeInBothWorldsOnceItIsPackedUp) {
     Play(60);
 }
 
+TEST_F(War, ALauncherThatIsToldToFireStandsUpFirst) {
+    Stock(LocalPlayer, "TacticalMissile", 2);
+    for (const float west : {200.0f, 700.0f}) {
+        Unit& launcher = Add("MissileTruck", LocalPlayer, Near("Moscow", -west, 0));
+        Play(30);
+        Attack(launcher, *CityNamed("Moscow").CityUnit[0]);
+        EXPECT_TRUE(Play([&] { return launcher.LaunchedNuke; }, 2000)) << west;
+        EXPECT_EQ(launcher.Type, Type("MissileTruckReady")) << west;
+    }
+}
+
 // Its gas goes on killing for a long time, each time by what is left of the dose.
 TEST_F(War, AsManyDieOfGasInBothWorlds) {
     Stock(LocalPlayer, "ChemicalMissile", 4);

@@ -40,6 +40,15 @@ enum {
     LoadForGuestsText = 2608,
     ReturnToHostText = 2697,
     RecallText = 3132,
+    CantMoveText = 3510,
+    NoWeaponsText = 3540,
+    CantFollowText = 3541,
+    CantChangeHereText = 3542,
+    FullyLoadedText = 3543,
+    HangarFullText = 3544,
+    NoOrdersText = 3545,
+    NobodyOutText = 3546,
+    NobodyAboardText = 3547,
 };
 
 // ---- What a unit can do ----
@@ -111,19 +120,22 @@ struct ButtonRule {
     PanelButton button;
     int text;
     SkinElement icon;
+    int refusal;  // while it isn't possible
     bool (*isPossible)(const Unit&);
     void (*action)() = nullptr;
 };
 constexpr ButtonRule ButtonRules[] = {
-    {MoveButton, MoveText, Main2_IconMove, CanMove},
-    {AttackButton, AttackText, Main2_IconAttack, CanAttack},
-    {FollowButton, FollowText, Main2_IconFollow, CanTakeFollowOrder},
-    {StateUpButton, NoText, Main2_IconShiftUp, CanChangeForm<&UnitType::HighState>, PressStateUpButton},
-    {StateDownButton, NoText, Main2_IconShiftDown, CanChangeForm<&UnitType::LowState>, PressStateDownButton},
-    {ResupplyButton, NoText, Main2_IconAddMissiles, CanResupplyHere, ResupplySelectedUnits},
-    {FillHostedButton, LoadAircraftText, Main2_IconAddAircraft, CanTakeGuests, FillSelectedHosts},
-    {StopButton, CancelOrdersText, Main2_IconCancelOrders, HasOrders, StopSelectedUnits},
-    {RecallButton, RecallText, Main2_IconReturnToBase, HasLaunchedUnits, RecallForSelectedUnits},
+    {MoveButton, MoveText, Main2_IconMove, CantMoveText, CanMove},
+    {AttackButton, AttackText, Main2_IconAttack, NoWeaponsText, CanAttack},
+    {FollowButton, FollowText, Main2_IconFollow, CantFollowText, CanTakeFollowOrder},
+    {StateUpButton, NoText, Main2_IconShiftUp, CantChangeHereText, CanChangeForm<&UnitType::HighState>,
+     PressStateUpButton},
+    {StateDownButton, NoText, Main2_IconShiftDown, CantChangeHereText, CanChangeForm<&UnitType::LowState>,
+     PressStateDownButton},
+    {ResupplyButton, NoText, Main2_IconAddMissiles, FullyLoadedText, CanResupplyHere, ResupplySelectedUnits},
+    {FillHostedButton, LoadAircraftText, Main2_IconAddAircraft, HangarFullText, CanTakeGuests, FillSelectedHosts},
+    {StopButton, CancelOrdersText, Main2_IconCancelOrders, NoOrdersText, HasOrders, StopSelectedUnits},
+    {RecallButton, RecallText, Main2_IconReturnToBase, NobodyOutText, HasLaunchedUnits, RecallForSelectedUnits},
 };
 
 const char* ExplainLoading(bool needed, bool waiting, bool possible) {
@@ -151,6 +163,8 @@ void RefineForSingleUnit(const Unit& unit, HudPanelToggles& panel) {
     resupply.description = ExplainLoading(NeedsResupply(unit), unit.State & WaitsForMissiles, supplied);
     commands[FillHostedButton].description =
         ExplainLoading(HasFreeHangarSpace(unit), unit.State & WaitsForGuests, ReachesReserve(unit));
+    for (PanelButton button : {ResupplyButton, FillHostedButton})
+        if (!commands[button].description.empty()) commands[button].refusal = commands[button].description;
 
     if (type.Slave && unit.Host)
         commands[StopButton].label = FormatText(GetUIString(ReturnToHostText), GetDisplayName(*unit.Host));
@@ -162,6 +176,7 @@ void FillLaunchButtons(const Unit& unit, HudPanelToggles& panel) {
     for (size_t i = 0; i < LaunchButtonCount; i++) {
         PanelCommand& command = panel.commands[FirstLaunchButton + i];
         command.label = GetUIString(LaunchText);
+        command.refusal = GetUIString(NobodyAboardText);
         if (i >= types.size()) continue;
         command.locked = types[i].count <= 0;
         command.sound = types[i].type->LaunchMeSoundUI;
@@ -181,6 +196,7 @@ void FillCommandPanel(Unit& unit, HudPanelToggles& panel) {
         command.label = rule.text == NoText ? "" : GetUIString(rule.text);
         command.icon = SkinSpriteTable[rule.icon];
         command.action = rule.action;
+        command.refusal = FormatText(GetUIString(rule.refusal), GetDisplayName(unit));
         command.locked = selection.empty()
                              ? !rule.isPossible(unit)
                              : std::ranges::none_of(selection, [&](Unit* member) { return rule.isPossible(*member); });

@@ -31,9 +31,20 @@ using namespace hudkit;
 
 namespace {
 
-enum { DeployNowText = 2727, DeploysInText = 2728, EfficiencyText = 2737, ShiftHintText = 2797, ReserveText = 3022 };
+enum {
+    DeployNowText = 2727,
+    DeploysInText = 2728,
+    EfficiencyText = 2737,
+    ShiftHintText = 2797,
+    ReserveText = 3022,
+    NoRoomForGuestText = 3508,
+    NotResearchedText = 3509,
+    JoinHintText = 3548,
+};
 constexpr float SlotPitch = 1.1f;
-constexpr int MaxColumns = 5;
+// The rows leave room for the panel of a unit, so that no icon moves when it comes and goes. In the production screen
+// further rows follow below the first columns.
+constexpr int BarRows = 3, BarColumns = 8, ReserveColumns = 4;
 
 // One entry for each type, as old as its oldest units.
 UnitTypeCountList SumReserve() {
@@ -51,6 +62,26 @@ UnitTypeCountList SumReserve() {
     return sums;
 }
 
+// A type keeps its place until it is used up; the next new one takes that.
+void AssignPlaces(std::vector<const UnitType*>& places, const UnitTypeCountList& reserve) {
+    for (const UnitType*& type : places)
+        if (std::ranges::count(reserve, type, &UnitTypeCountNode::type) == 0) type = nullptr;
+    for (const UnitTypeCountNode& stock : reserve)
+        if (std::ranges::count(places, stock.type) == 0) {
+            const auto free = std::ranges::find(places, nullptr);
+            free == places.end() ? places.push_back(stock.type) : void(*free = stock.type);
+        }
+}
+
+struct BarPlace {
+    int column, row;
+};
+BarPlace GetBarPlace(int index, int rows, bool inReserveColumn) {
+    const int first = rows * ReserveColumns;
+    if (!inReserveColumn || index < first) return {index / rows, index % rows};
+    return {(index - first) % ReserveColumns, rows + (index - first) / ReserveColumns};
+}
+
 // Without those that the mouse holds.
 int CountLeft(const Placement& placement, const UnitTypeCountNode& stock) {
     int left = stock.count - int(std::ranges::count(placement.companions, stock.type, &Unit::Type));
@@ -62,10 +93,13 @@ bool CanJoin(const UnitType& type, const Unit* ghost) {
     return ghost && !type.Slave && !ghost->Type->Slave && CanFollowType(type, *ghost->Type);
 }
 
-// What others gave or a scenario left has to be researched first, unless the player has who makes it.
-bool IsDeployable(const UnitType& type) {
-    return (!type.Slave || FindLocalHostForType(type)) &&
-           (!type.Tech || IsTechnologyResearched(*type.Tech, LocalPlayer) || IsProducibleNow(type, LocalPlayer));
+// 0, or the text that says why it can't be deployed. What others gave or a scenario left has to be researched first,
+// unless the player has who makes it.
+int FindHindrance(const UnitType& type) {
+    if (type.Slave && !FindLocalHostForType(type)) return NoRoomForGuestText;
+    const bool known =
+        !type.Tech || IsTechnologyResearched(*type.Tech, LocalPlayer) || IsProducibleNow(type, LocalPlayer);
+    return known ? 0 : NotResearchedText;
 }
 
 void DrawDeadline(const Box& slot, const UnitTypeCountNode& stock) {
@@ -85,7 +119,8 @@ void DrawDeploymentSlot(Placement& placement, const UnitTypeCountNode& stock, co
     const UnitType& type = *stock.type;
     const int left = CountLeft(placement, stock);
     const bool canJoin = left > 0 && CanJoin(type, placement.ghost);
-    const bool deployable = IsDeployable(type);
+    const int hindrance = FindHindrance(type);
+    const bool deployable = !hindrance;
     const bool enabled = deployable && (!placement.ghost || placement.ghost->Type == &type || canJoin);
     const bool due = left > 0 && !dimmed && !IsTutorialRunning() && !type.NoAutoDeploy && IsAutoDeployNear(stock) &&
                      (type.UnitClass != AirborneClass || FindLocalHostForType(type));
@@ -102,9 +137,13 @@ void DrawDeploymentSlot(Placement& placement, const UnitTypeCountNode& stock, co
 
     const float x = slot.x + 1.25f * slot.width, y = slot.CentreY() - LineHeight(5) / 2;
     Write(x, y, NameOf(type), 5, PaletteHovered);
-    if (left > 1 && IsHintShown(UsageCounter::DeployShift)) WriteHint(x, y + LineHeight(5), ShiftHintText, Left);
+    if (canJoin)
+        WriteHint(x, y + LineHeight(5), JoinHintText, Left);
+    else if (left > 1 && IsHintShown(UsageCounter::DeployShift))
+        WriteHint(x, y + LineHeight(5), ShiftHintText, Left);
     if (canJoin) PaintScopeSign(cursor_Follow, slot);
     placement.hoveredType = deployable ? stock.type : nullptr;
+    if (hindrance) placement.refusal = GetUIString(hindrance);
     placement.hoveredCanJoin = canJoin;
 }
 
@@ -126,21 +165,28 @@ void DrawStockpileIcon(const MissileLoadEntry& stock, const Box& box, float scal
 
 }  // namespace
 
-float GetReserveColumnWidth() { return 4 * SlotPitch * SkinWidth(Main2_HostedBackground); }
+float GetReserveColumnWidth() { return ReserveColumns * SlotPitch * SkinWidth(Main2_HostedBackground); }
 
 void DrawDeploymentBar(GameHud& hud, float bottomLimit) {
     DrawReserveColumn(hud);
     const float push = hud.leftPanel.position.x + ScreenWidth() + ScreenHeight() - hud.bottomPanel.position.y;
     const Box first = SkinBox(Main2_HostedBackground, Sx(8) - push, OffsetY(Main2_Journal_Background_Center) + Sy(16));
     if (first.height <= 0) return;
-    const int rows = std::max(int((bottomLimit - first.y) / (SlotPitch * first.height)), 1);
+    const float pitchX = SlotPitch * first.width, pitchY = SlotPitch * first.height;
+    const bool inColumn = hud.rightPanel.open;
+    const int fitting = std::max(int((bottomLimit - first.y) / pitchY), 1), rows = std::min(fitting, BarRows);
     const UnitTypeCountList reserve = SumReserve();
+    std::vector<const UnitType*>& places = hud.placement.places;
+    AssignPlaces(places, reserve);
     int hoveredRow = -1;
-    for (int i = 0; i < std::min(int(reserve.size()), rows * MaxColumns); i++) {
-        const Box slot = SkinBox(Main2_HostedBackground, first.x + SlotPitch * first.width * float(i / rows),
-                                 first.y + SlotPitch * first.height * float(i % rows));
-        DrawDeploymentSlot(hud.placement, reserve[i], slot, i % rows == hoveredRow);
-        if (slot.HasMouse() && !IsPlanStripHovered()) hoveredRow = i % rows;
+    for (int i = 0; i < std::ssize(places); i++) {
+        const auto stock = std::ranges::find(reserve, places[i], &UnitTypeCountNode::type);
+        const auto [column, row] = GetBarPlace(i, rows, inColumn);
+        if (stock == reserve.end() || column >= BarColumns || row >= fitting) continue;
+        const Box slot =
+            SkinBox(Main2_HostedBackground, first.x + pitchX * float(column), first.y + pitchY * float(row));
+        DrawDeploymentSlot(hud.placement, *stock, slot, row == hoveredRow);
+        if (slot.HasMouse() && !IsPlanStripHovered()) hoveredRow = row;
         hud.placement.overBar |= slot.Scaled(SlotPitch).HasMouse();
     }
 }

@@ -5,6 +5,7 @@
 #include "graph/sound.h"
 #include "hud/hud_drawing.h"
 #include "menus/tutorial/tutorial.h"
+#include "ui/cursors.h"
 #include "ui/skin_frame.h"
 
 using namespace hudkit;
@@ -125,6 +126,7 @@ bool HandleUnitPanelToggleClick(HudPanelToggles& strip, bool click) {
     const bool wasOpen = std::exchange(strip.open, {})[button];
     if (command.locked || wasOpen) {
         Play(command.locked ? RefusedSound : DisarmSound);
+        if (command.locked) RefuseClick(command.refusal);
         return true;
     }
     const int sound = OpeningSounds[button] != NoSound ? OpeningSounds[button] : command.sound;

@@ -27,6 +27,7 @@ struct PanelCommand {
     void (*action)() = nullptr;  // null: the button arms a command at the cursor
     std::string label;
     std::string description;
+    std::string refusal;  // what a click on the locked button is told
     const AtlasSprite* icon = nullptr;
     int sound = -1;  // of a launch button
 };

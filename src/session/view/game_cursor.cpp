@@ -13,13 +13,13 @@
 #include "hud/units/panel_toggles.h"
 #include "hud/units/selection.h"
 #include "players/player.h"
+#include "players/player_kind.h"
 #include "players/relations.h"
-#include "rules/missiles/missile_type.h"
-#include "rules/missiles/targeting.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed_table.h"
 #include "session/view/order_input.h"
 #include "session/view/placement_cursor.h"
+#include "session/view/refusals.h"
 #include "session/view/view_input.h"
 #include "ui/cursors.h"
 #include "ui/event_pump.h"
@@ -28,10 +28,12 @@
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"
 #include "units/movement/reach.h"
+#include "units/orders/new_orders.h"
 #include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "world/city.h"
+#include "world/map_struct.h"
 
 namespace {
 
@@ -40,14 +42,12 @@ enum {
     FlightTimeText = 2025,
     BeyondFuelText = 2027,
     NoReturnText = 2028,
-    NoWeaponText = 2386,
-    OutOfRangeText = 2387,
-    TooCloseText = 2388,
-    NoAmmunitionText = 2389,
     ImpossibleText = 2390,
     ClickHintText = 2844,
     KeepAttackingHintText = 3429,
     KeepsAttackingText = 3430,
+    MeansWarText = 3515,
+    OnTheWayText = 3516,
 };
 constexpr int HintUses = 10, KeepAttackingHintUses = 3;
 constexpr int FlashTicks = 30;
@@ -59,14 +59,22 @@ void ShowTime(int text, int64_t ticks) {
     CursorTooltip.color1 = PaletteCold;  // red is for refusals
 }
 
-void ShowWarning(int text) {
-    CursorTooltip.line2 = GetUIString(text);
+void ShowWarning(std::string_view text) {
+    CursorTooltip.line2 = text;
     CursorTooltip.color2 = PaletteWarning;
 }
 
-int Refuse(int text) {
-    ShowWarning(text);
+int Refuse(std::string_view reason) {
+    ShowRefusal(reason);
     return CursorDisabled;
+}
+
+// An attack waits for the end of the first peace, and on a nation at peace it begins a war.
+void WarnOfAttack(const Unit* target) {
+    if (IsPeaceTimerActive())
+        ShowWarning(FormatPeaceCountdownText());
+    else if (target && IsPlayer(target->Owner) && IsAtPeaceWith(LocalPlayer, target->Owner))
+        ShowWarning(FormatText(GetUIString(MeansWarText), PlayerTable[target->Owner].ResolvedName));
 }
 
 int Uses(UsageCounter counter) { return UsageCounters[static_cast<int>(counter)]; }
@@ -80,14 +88,15 @@ int DescribeLaunch(const Unit& host, const UnitOrder& order, const Route& route)
     const bool lands = subject.Type->UnitClass == GroundClass;
     if (lands &&
         (route.steps.empty() || !CanEnterTerritoryAt(subject, order.point.mapX, order.point.mapY, *subject.Type)))
-        return Refuse(ImpossibleText);
+        return Refuse(GetUIString(ImpossibleText));
 
     const bool attacks = target && target->Owner >= 0 && target->Owner < PlayerCount &&
                          IsNotAlliedWith(host.Owner, target->Owner) && CanAttackUnit(subject, *target, false);
     const float reach = attacks ? std::max(0.0f, EvaluateWeaponRange(subject, target, OwnWeapons)) : 0;
     if (GetFullRange(subject) > 0 && DistanceKmToLocation(host, order.point) > subject.RangeLeft + reach)
-        return Refuse(BeyondFuelText);
-    if (CannotReturnFrom(subject, order.point)) ShowWarning(NoReturnText);
+        return Refuse(FormatText(GetUIString(BeyondFuelText), GetDisplayName(subject)));
+    if (CannotReturnFrom(subject, order.point)) ShowWarning(GetUIString(NoReturnText));
+    if (attacks) WarnOfAttack(target);
     if (!attacks) return target && target != &host && CanHostUnit(*target, subject) ? CursorReturn : CursorLaunch;
 
     if (IsFlyingClass(subject.Type->UnitClass) && IsCtrlDown())
@@ -107,12 +116,13 @@ int DescribePreview(const OrderPreview& preview, bool several) {
         case otPatrolPoint:
             if (several) return CursorSelectPath;
             ShowTime(ArrivalText, GetTicksToCover(unit, preview.route.total));
-            if (order.kind == otGoto && CannotReturnFrom(unit, order.point)) ShowWarning(NoReturnText);
+            if (order.kind == otGoto && CannotReturnFrom(unit, order.point)) ShowWarning(GetUIString(NoReturnText));
             return order.target ? CursorReturn : CursorSelectPath;
         case otAttack:
+            WarnOfAttack(order.target);
             if (several) return CursorTarget;
             ShowTime(FlightTimeText, TimeToTicks(EstimateOrderTime(unit, order)));
-            if (CannotReturnFrom(unit, order.point)) ShowWarning(NoReturnText);
+            if (CannotReturnFrom(unit, order.point)) ShowWarning(GetUIString(NoReturnText));
             return CursorTarget;
         case otFollow:
             return CursorFollow;
@@ -132,6 +142,24 @@ int DescribePreview(const OrderPreview& preview, bool several) {
     return CursorStandard;
 }
 
+// Aircraft of the unit that attack the target already.
+int CountAttackersOnTheWay(const Unit& unit, const Unit& target) {
+    return int(std::ranges::count_if(unit.LaunchedHosted, [&](const UnitRefNode& away) {
+        const UnitOrder* attack = away.unit ? FindOrderOfKind(std::as_const(*away.unit), otAttack) : nullptr;
+        return attack && attack->target == &target;
+    }));
+}
+
+bool IsAlreadyOrdered(const OrderPreview& preview) {
+    const UnitOrder& wanted = preview.orders.back();
+    constexpr float samePlace = 20 * RadiansPerKm;
+    if (wanted.target && CountAttackersOnTheWay(*preview.unit, *wanted.target) > 0) return true;
+    return std::ranges::any_of(preview.unit->CurrentOrder, [&](const UnitOrder& order) {
+        return order.kind == wanted.kind && order.target == wanted.target &&
+               (order.target || AngularDistance(order.point.vector, wanted.point.vector) < samePlace);
+    });
+}
+
 int DescribeHovered() {
     const Unit *hovered = GetLiveHoveredHudUnit(), *selected = GetSelectedUnit();
     if (!hovered) {
@@ -143,7 +171,7 @@ int DescribeHovered() {
                          IsNotAlliedWith(LocalPlayer, hovered->Owner);
     if (selected && !selected->City && foreign) {
         UpdateTargetHintText(hovered);
-        return CursorDisabled;
+        return CursorTooltip.line1.empty() ? CursorStandard : CursorDisabled;
     }
     return hovered->City || IsUnitOwnedByLocalPlayer(*hovered) ? CursorSelect : CursorStandard;
 }
@@ -163,7 +191,7 @@ void ChooseCursor() {
     const std::list<OrderPreview>& previews = GetOrderPreviews();
     const int cursor = previews.empty() ? DescribeHovered() : DescribePreview(previews.back(), previews.size() > 1);
     SetMouseCursor(cursor);
-    FlashClickHint(cursor);
+    if (previews.empty() || !IsAlreadyOrdered(previews.back())) FlashClickHint(cursor);
 }
 
 void DrawSelectionBox(ScreenPoint from, ScreenPoint to) {
@@ -173,38 +201,20 @@ void DrawSelectionBox(ScreenPoint from, ScreenPoint to) {
     FlushSpriteBatch();
 }
 
-// 0 when the weapons aboard could be used.
-int FindLackOfWeapons(const Unit& unit, const Unit& target) {
-    int lack = NoWeaponText;
-    for (const MissileLoadEntry& entry : unit.Missiles) {
-        if (!IsLoadedMissileUsable(entry, unit.Owner) || !IsMissileTypeAvailable(*entry.type, unit.Owner)) continue;
-        if (!CanBeUsedAgainstType(*entry.type, target.Type)) continue;
-        if (entry.Count > 0) return 0;
-        lack = NoAmmunitionText;
-    }
-    for (const HostedEntry& guest : unit.Hosted) {
-        const int ofGuest = FindLackOfWeapons(*guest.unit, target);
-        if (ofGuest == 0) return 0;
-        if (ofGuest == NoAmmunitionText) lack = ofGuest;
-    }
-    return lack;
-}
-
 }  // namespace
 
 void UpdateTargetHintText(const Unit* hovered) {
     const Unit* unit = GetSelectedUnit();
-    if (!unit) return;
-    int text = 0;
-    if (!hovered) {
-        if (GetArmedCommand(GetHudPanelToggles()) == MoveButton) text = ImpossibleText;
-    } else if (!(text = FindLackOfWeapons(*unit, *hovered))) {
-        if (!FindStrikeCapableType(*unit, hovered, hovered->Position, {}))
-            text = OutOfRangeText;
-        else if (!FindStrikeCapableType(*unit, hovered, hovered->Position, {.checkMinRange = true}))
-            text = TooCloseText;
+    if (!unit || !IsUnitOwnedByLocalPlayer(*unit)) return;
+    if (hovered) {
+        if (const int attackers = CountAttackersOnTheWay(*unit, *hovered)) {
+            CursorTooltip.line2 = FormatText(GetUIString(OnTheWayText), attackers);
+        } else if (const std::string reason = ExplainNoAttack(*unit, *hovered); !reason.empty()) {
+            ShowRefusal(reason);
+        }
+    } else if (const auto point = GetMapPointAtMouse(); point && GetArmedCommand(GetHudPanelToggles()) == MoveButton) {
+        ShowRefusal(ExplainNoMove(*unit, *point, !GetSelectedUnitList().empty()));
     }
-    if (text) CursorTooltip.line1 = GetUIString(text);
 }
 
 void DrawCursorAndFrameEnd(bool pointerOnHud) {

@@ -16,6 +16,7 @@
 #include "session/placement.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/game_keys.h"
+#include "session/view/refusals.h"
 #include "session/view/view_input.h"
 #include "session/world_state.h"
 #include "ui/cursors.h"
@@ -121,6 +122,7 @@ bool BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, b
         if (unit.Group && unit.Group->leader != &unit && unit.Group->leader && unit.Group->leader->Selected)
             return false;
         AddFloatingIcon(CursorDisabled, several ? &unit : nullptr);
+        RefuseClick(ExplainNoMove(unit, point, several));
         PlaySoundEffect(NoOrderSound, true);
         return false;
     }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "core/ui_clock.h"
 #include "core/usage_counters.h"
 #include "graph/display.h"
@@ -24,6 +25,7 @@
 #include "session/unit_placing.h"
 #include "session/view/game_keys.h"
 #include "session/view/order_input.h"
+#include "session/view/refusals.h"
 #include "session/world_state.h"
 #include "ui/cursors.h"
 #include "ui/input.h"
@@ -40,12 +42,13 @@
 
 namespace {
 
-constexpr int RangeText = 384;
+constexpr int RangeOfText = 3517;
 constexpr float EarthRadiusKm = 6400;
 
 // Where a click would put the unit in hand.
 struct Drop {
     bool possible = false;
+    PlacementObstacle obstacle = PlacementObstacle::None;
     GlobePoint point;
     Unit* host = nullptr;
     Unit* followed = nullptr;
@@ -54,7 +57,8 @@ struct Drop {
 Drop FindDrop(const Unit& ghost) {
     const std::optional<GlobePoint> point = GetMapPointAtMouse();
     if (!point) return {};
-    Drop drop{CanPlaceUnitAt(ghost, point->mapX, point->mapY, LocalPlayer), *point};
+    const PlacementObstacle obstacle = FindPlacementObstacle(ghost, point->mapX, point->mapY, LocalPlayer);
+    Drop drop{obstacle == PlacementObstacle::None, obstacle, *point};
     Unit* hovered = GetLiveHoveredHudUnit();
     if (!hovered || hovered->City || !IsUnitOwnedByLocalPlayer(*hovered)) return drop;
     if (drop.possible && CanFollow(ghost, *hovered))
@@ -108,6 +112,16 @@ Unit* ChooseGuestToShow(const Unit& host) {
     return farthest;
 }
 
+// Round the units that another one must keep away from.
+void ShowOccupiedPlaces(const Unit& ghost, const GlobePoint& point) {
+    constexpr RangeDisplay Occupied{.color = {0.22f, 0.03f, 0.02f, 0.15f}};
+    if (ghost.Type->UnitClass != GroundClass) return;
+    RangeDisplay ring = Occupied;
+    ring.radius = CurrentMap->MIN_POSITIONING_DISTANCE;
+    for (const Unit* unit : ListSurfaceUnitsNear(point, LocalPlayer, 5 * ring.radius))
+        CollectRing(ring, unit->Position);
+}
+
 void ShowRangesFrom(Unit& guest, const Unit& host) {
     guest.Position = host.Position;
     guest.HeadingNormal = host.HeadingNormal;
@@ -143,11 +157,16 @@ int GetPlacementCursorShape() {
     constexpr int64_t HoldingTicks = 10;
     static std::tuple<ScreenPoint, const UnitType*, const Unit*, int64_t> asked;
     static int shape = -1;
+    static std::string reason;
     const Unit& ghost = *GetPlacementUnit();
     const decltype(asked) now{Input.mouse, ghost.Type, GetLiveHoveredHudUnit(), UITick / HoldingTicks};
-    if (std::exchange(asked, now) == now) return shape;
-    const Drop drop = FindDrop(ghost);
-    return shape = !drop.possible ? CursorDisabled : drop.host ? CursorReturn : drop.followed ? CursorFollow : -1;
+    if (std::exchange(asked, now) != now) {
+        const Drop drop = FindDrop(ghost);
+        shape = !drop.possible ? CursorDisabled : drop.host ? CursorReturn : drop.followed ? CursorFollow : -1;
+        reason = drop.possible ? "" : ExplainObstacle(drop.obstacle, drop.point);
+    }
+    if (!reason.empty()) ShowRefusal(reason);
+    return shape;
 }
 
 void UpdatePlacementGhost() {
@@ -159,10 +178,11 @@ void UpdatePlacementGhost() {
     const std::optional<GlobePoint> point = ghost ? GetMapPointAtMouse() : std::nullopt;
     if (!point) return;
     PutOnPoint(*ghost, point->mapX, point->mapY);
+    ShowOccupiedPlaces(*ghost, *point);
     if (ghost->Type->UnitClass == SatelliteClass) AimOrbit(*ghost);
     Unit* guest = ChooseGuestToShow(*ghost);
     if (!guest) return CollectRangeRings(*ghost);
     ShowRangesFrom(*guest, *ghost);
-    CursorTooltip.line1 = GetUIString(RangeText) + (" " + hudkit::NameOf(*guest->Type));
+    CursorTooltip.line1 = FormatText(GetUIString(RangeOfText), hudkit::NameOf(*guest->Type));
     CursorTooltip.color1 = CursorTooltip.color2;
 }

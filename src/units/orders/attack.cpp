@@ -8,6 +8,7 @@
 #include "rules/models/unit_model.h"
 #include "rules/units/pictures.h"
 #include "rules/units/sections.h"
+#include "rules/units/states.h"
 #include "session/world_state.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
@@ -67,6 +68,23 @@ class AttackStep {
     }
     bool CannotReturn() const {
         return !(order.opt & OrderBeyondReturnRange) && unit.Type->AutoReturn && !CanReachAndReturnWithExtra(unit, 0);
+    }
+
+    // Some must first stand up their launcher or rise: the order waits while they do. In the form that they have now
+    // they may still drive to the target, or use other weapons.
+    bool MustStandToFire() const {
+        return MovesByItself(*unit.Type) && !MovesByItself(*ResolveStateForSituation(*unit.Type, AttackShift));
+    }
+    bool IsArmedInAttackForm(const Unit* target) const {
+        if (GetStateSwitchOrder(*unit.Type, AttackShift) == NoStateSwitch) return false;
+        const AssumeAttackState form(unit);
+        return EvaluateWeaponRange(unit, target, ReadyWeapons) >= 0;
+    }
+    void TakeAttackForm() {
+        Stop();
+        if (!decides) return;
+        const int change = GetStateSwitchOrder(*unit.Type, AttackShift);
+        unit.NotifyFlags |= change == ToHighStateOrder ? NotifyStateUp : NotifyStateDown;
     }
 
     void TurnLauncher() {
@@ -163,6 +181,10 @@ class UnitAttackStep : AttackStep {
 
         bool needsPrecise = false;
         const float weaponRange = EvaluateWeaponRange(unit, &target, ReadyWeapons, &needsPrecise);
+        if (weaponRange < 0 && IsArmedInAttackForm(&target)) {
+            TakeAttackForm();
+            return false;
+        }
         if (weaponRange < 0 || HasLostTarget() || (decides && CannotReturn())) return true;
         const float detection = GetDetectionLimit(needsPrecise);
         if (detection <= 0 && !HasRangedWeapon(unit)) return true;
@@ -174,6 +196,10 @@ class UnitAttackStep : AttackStep {
         } else {
             MeasureWay();
             withinRange = distance <= weaponRange;
+            if (withinRange && MustStandToFire()) {
+                TakeAttackForm();
+                return false;
+            }
             float enemyRange = 0;
             wanted = GetStandoffDistance(unit, target, outerLimit, enemyRange, distance, weaponRange);
             constexpr float leastDetection = 40;
@@ -290,6 +316,10 @@ class PlaceAttackStep : AttackStep {
         Unit* city = order.target;
         const bool moves = MovesByItself(*unit.Type);
         const float weaponRange = EvaluateWeaponRange(unit, nullptr, ReadyWeapons);
+        if (weaponRange < 0 && moves && IsArmedInAttackForm(nullptr)) {
+            TakeAttackForm();
+            return false;
+        }
         if (weaponRange < 0 && (!city || moves)) return true;
         if (!MayBegin()) return false;
         if ((decides && CannotReturn()) || (city && IsSettled(*city))) return true;
@@ -300,6 +330,10 @@ class PlaceAttackStep : AttackStep {
         } else {
             MeasureWay();
             withinRange = distance <= weaponRange;
+            if (withinRange && MustStandToFire()) {
+                TakeAttackForm();
+                return false;
+            }
             wanted = weaponRange * (unit.Hosted.empty() ? 0.95f : 0.85f);
             if (TakePlace(weaponRange)) return true;
         }

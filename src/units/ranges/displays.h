@@ -6,6 +6,7 @@
 
 #include "core/color.h"
 
+struct GlobePoint;
 struct MissileType;
 struct RadarType;
 struct Unit;
@@ -80,4 +81,5 @@ struct PlacedRing {
 using RingsOfAFrame = std::vector<std::vector<PlacedRing>>;
 void CollectMapRangeRings();  // once a frame
 void CollectRangeRings(Unit& unit);
+void CollectRing(const RangeDisplay& ring, const GlobePoint& centre);
 RingsOfAFrame TakeCollectedRings();

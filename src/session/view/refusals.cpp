@@ -1,0 +1,116 @@
+#include "session/view/refusals.h"
+
+#include "core/text/language.h"
+#include "core/text/text_format.h"
+#include "players/player.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/missiles/targeting.h"
+#include "rules/units/states.h"
+#include "rules/units/unit_type.h"
+#include "rules/units/values.h"
+#include "session/game_speed_table.h"
+#include "session/placement.h"
+#include "session/world_state.h"
+#include "units/combat/weapon_choice.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/hosting/hosting.h"
+#include "units/movement/reach.h"
+#include "units/unit.h"
+#include "units/unit_queries.h"
+#include "world/city.h"
+#include "world/map_struct.h"
+
+namespace {
+
+enum {
+    NoWeaponText = 2386,
+    OutOfRangeText = 2387,
+    TooCloseText = 2388,
+    NoAmmunitionText = 2389,
+    NotPossibleText = 2390,
+    NeedsLandText = 3500,
+    NeedsWaterText = 3501,
+    ForeignLandText = 3502,
+    NearShoreText = 3503,
+    NearBorderText = 3504,
+    EnemyTroopsText = 3505,
+    OwnUnitsText = 3506,
+    NoProducerText = 3507,
+    CantMoveText = 3510,
+    NoWayText = 3511,
+    TooFarText = 3512,
+    TreatyText = 3513,
+    NobodysText = 3514,
+};
+
+std::string About(int text, const Unit& unit) { return FormatText(GetUIString(text), GetDisplayName(unit)); }
+
+// 0 when the weapons aboard could be used.
+int FindLackOfWeapons(const Unit& unit, const Unit& target) {
+    int lack = NoWeaponText;
+    for (const MissileLoadEntry& entry : unit.Missiles) {
+        if (!IsLoadedMissileUsable(entry, unit.Owner) || !IsMissileTypeAvailable(*entry.type, unit.Owner)) continue;
+        if (!CanBeUsedAgainstType(*entry.type, target.Type)) continue;
+        if (entry.Count > 0) return 0;
+        lack = NoAmmunitionText;
+    }
+    for (const HostedEntry& guest : unit.Hosted) {
+        const int ofGuest = FindLackOfWeapons(*guest.unit, target);
+        if (ofGuest == 0) return 0;
+        if (ofGuest == NoAmmunitionText) lack = ofGuest;
+    }
+    return lack;
+}
+
+}  // namespace
+
+std::string ExplainObstacle(PlacementObstacle obstacle, const GlobePoint& point) {
+    switch (obstacle) {
+        case PlacementObstacle::None:
+            return "";
+        case PlacementObstacle::NeedsLand:
+            return GetUIString(NeedsLandText);
+        case PlacementObstacle::NeedsWater:
+            return GetUIString(NeedsWaterText);
+        case PlacementObstacle::ForeignLand:
+            return GetUIString(ForeignLandText);
+        case PlacementObstacle::NearShore:
+            return GetUIString(NearShoreText);
+        case PlacementObstacle::NearBorder:
+            return GetUIString(NearBorderText);
+        case PlacementObstacle::EnemyTroops:
+            return GetUIString(EnemyTroopsText);
+        case PlacementObstacle::NoProducer:
+            return GetUIString(NoProducerText);
+        case PlacementObstacle::OwnUnits:
+            break;
+    }
+    const float apart = CurrentMap->MIN_POSITIONING_DISTANCE;
+    const std::vector<const Unit*> inTheWay = ListSurfaceUnitsNear(point, LocalPlayer, apart);
+    return FormatText(GetUIString(OwnUnitsText), int(std::lround(apart)),
+                      inTheWay.empty() ? "" : GetDisplayName(*inTheWay.front()));
+}
+
+std::string ExplainNoAttack(const Unit& unit, const Unit& target) {
+    if (target.City && target.City->IsInUnownedRegion()) return GetUIString(NobodysText);
+    if (IsPlayer(target.Owner) && IsCeaseFireActive(unit.Owner, target.Owner)) {
+        const WorldState& world = *GetCurrentWorld();
+        return FormatText(GetUIString(TreatyText), PlayerTable[target.Owner].ResolvedName,
+                          FormatTicksAsTime(world.players[unit.Owner].CeaseFire[target.Owner] - world.tick, true));
+    }
+    if (const int lack = FindLackOfWeapons(unit, target)) return About(lack, unit);
+    if (!FindStrikeCapableType(unit, &target, target.Position, {})) return About(OutOfRangeText, unit);
+    if (!FindStrikeCapableType(unit, &target, target.Position, {.checkMinRange = true}))
+        return About(TooCloseText, unit);
+    return "";
+}
+
+std::string ExplainNoMove(const Unit& unit, const GlobePoint& point, bool several) {
+    const UnitType& type = *unit.Type;
+    if (several && GetCombatRadius(unit) < DistanceKmToLocation(unit, point)) return About(TooFarText, unit);
+    if (IsMobile(type)) return About(NoWayText, unit);
+    if (GetDisassembleTime(type, unit.Owner) <= 0) return About(CantMoveText, unit);
+    const std::string obstacle =
+        ExplainObstacle(FindPlacementObstacle(unit, point.mapX, point.mapY, unit.Owner, &unit), point);
+    return obstacle.empty() ? GetUIString(NotPossibleText) : obstacle;
+}

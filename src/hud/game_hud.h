@@ -101,6 +101,7 @@ struct GameHud {
     SlidePanel leftPanel, rightPanel, bottomPanel;
     SlidePanel strip;  // the slider and the two queues, beside research or production
     bool closeHovered = false;
+    bool pressedOnMovingPanel = false;  // then the release is no click
 
     Unit* selectedUnit = nullptr;
     std::vector<Unit*> selection;  // empty while only one unit is selected

@@ -87,6 +87,8 @@ void PaintScopeProgress(const Box& box, float done) {
                      PaletteSand, 1, true);
 }
 
+void DimMap(const Box& area) { Fill(area, ScaledColor(PaletteInk, 0.8f)); }
+
 void PaintColumns(const Box& area, int count) {
     const float line = SkinWidth(Main2_Science_Column_Div);
     Paint(Main2_Science_Column, area);
@@ -168,13 +170,16 @@ void WriteRoundBadge(float x, float y, int count) {
     Write(x, y - LineHeight(3) / 2, std::to_string(count), 3, PaletteBlack, Centre, TextPlain);
 }
 
-Box DrawTab(float x, float y, const std::string& name, Align align, bool chosen) {
-    constexpr int Size = 5;
+constexpr int TabSize = 5;
+float TabWidth(const std::string& name) { return TextWidth(InCapitals(name), TabSize); }
+
+Box DrawTab(float x, float y, const std::string& name, Align align, bool chosen, float leastWidth) {
     const std::string text = InCapitals(name);
-    const float width = TextWidth(text, Size), height = LineHeight(Size);
-    const Box tab{x - width * float(align) / 2, y - height / 2, width, 2 * height};
-    Write(tab.x, y, text, Size, chosen ? PaletteTitle : tab.HasMouse() ? PaletteHovered : PaletteDim);
-    if (chosen) Fill({tab.x, std::round(y + 1.1f * height), width, std::round(Sy(5))}, PaletteSand);
+    const float width = TextWidth(text, TabSize), height = LineHeight(TabSize), reach = std::max(width, leastWidth);
+    const Box word{x - width * float(align) / 2, y - height / 2, width, 2 * height};
+    const Box tab{x - reach * float(align) / 2, word.y, reach, word.height};
+    Write(word.x, y, text, TabSize, chosen ? PaletteTitle : tab.HasMouse() ? PaletteHovered : PaletteDim);
+    if (chosen) Fill({word.x, std::round(y + 1.1f * height), width, std::round(Sy(5))}, PaletteSand);
     return tab;
 }
 

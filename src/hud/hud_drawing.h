@@ -54,6 +54,7 @@ void PaintScopeSign(int sign, const Box& box, float alpha = 1);
 // Darkens what is left to do of a round frame, and lights its rim where it is done.
 void PaintScopeProgress(const Box& box, float done);
 void PaintColumns(const Box& area, int count);  // of a large screen
+void DimMap(const Box& area);                   // under such a screen, so that no name shines through
 // ---- Texts, in the selected face ----
 enum Align { Left, Centre, Right };
 float LineHeight(int size);
@@ -73,8 +74,9 @@ void DrawHints();
 void WritePlate(float x, float y, std::string_view text, int size, const Color& color = PaletteText, float alpha = 1);
 void WriteCountBadge(const Box& slot, int count, float scale = 1);  // on the lower right corner
 void WriteRoundBadge(float x, float y, int count);
-// A word of a list from which one is chosen. Gives where the mouse can choose it.
-Box DrawTab(float x, float y, const std::string& name, Align align, bool chosen);
+// A word of a list from which one is chosen. Gives where the mouse can choose it: over this width at least.
+Box DrawTab(float x, float y, const std::string& name, Align align, bool chosen, float leastWidth = 0);
+float TabWidth(const std::string& name);
 std::string InCapitals(std::string text);
 
 const std::string& NameOf(const UnitType& type);

@@ -9,6 +9,7 @@
 #include "hud/hud.h"
 #include "hud/hud_input.h"
 #include "hud/hud_parts.h"
+#include "hud/news.h"
 #include "hud/units/group_selection.h"
 #include "menus/main/slides.h"
 #include "net/chat_log.h"
@@ -89,9 +90,9 @@ float DrawPlansAndGroups(GameHud& hud) {
     const float radius = SkinHeight(Main2_Research_Button) / 2;
     const float shift =
         hud.unitPanelSize.x * float(std::clamp(hud.unitPanelSlide, 0, UnitPanelSlideFrames)) / UnitPanelSlideFrames;
-    DrawPlanStrip(shift + radius / 2, radius);
+    const float lift = DrawPlanStrip(shift + radius / 2, radius);
     if (IsPlanStripHovered() || IsPlanOpen()) return ScreenHeight();
-    return DrawSelectionGroupList(shift + radius / 2, -2.5f * radius) - Sy(16);
+    return DrawSelectionGroupList(shift + radius / 2, -2.5f * radius - lift) - Sy(16);
 }
 
 // The times that they show are those that hold once something is ordered.
@@ -250,6 +251,7 @@ void DrawRunningGame(GameHud& hud, bool pointerOverHud) {
     else
         DrawHudReduced(hud);
     DrawRadiationPulses(hud);
+    DrawNews(hud);
     if (LocalPlayer >= 0 || IsEventLogShown()) DrawJournal(hud);
     DrawChat(hud);
     if (IsBriefingPending()) DrawBriefingPopup(hud, false);
@@ -258,6 +260,7 @@ void DrawRunningGame(GameHud& hud, bool pointerOverHud) {
 void DrawEndOfGame(GameHud& hud) {
     EndPlacement(true, false);
     CloseAllSidePanels();
+    ClearNews();
     hud.hoveredButton = HudButton::None;
     hud.info.hover = {};
     hud.unitPanelSize = {};

@@ -56,6 +56,12 @@ bool ReleaseScrollBars(GameHud& hud) {
     return dragged;
 }
 
+// What slides in isn't yet where the player sees it.
+bool IsPanelArriving(const GameHud& hud) {
+    auto arrives = [](const SlidePanel& panel) { return panel.open && panel.ticksLeft > 0; };
+    return arrives(hud.leftPanel) || arrives(hud.rightPanel) || arrives(hud.bottomPanel);
+}
+
 void GrabScrollBar(GameHud& hud) {
     if (IsSidePanelOpen()) {
         hud.production.queue.GrabBar();
@@ -162,7 +168,11 @@ bool HandleHudMouseEvent(const InputRecord* event) {
     const MouseButtons buttons{event->Is(LeftDown), event->Is(LeftUp), event->Is(DoubleClick), event->Is(RightUp)};
     if (!buttons.press && !buttons.click && !buttons.rightClick) return false;
     if (buttons.click && ReleaseScrollBars(hud)) return true;
-    if (buttons.press) GrabScrollBar(hud);
+    if (buttons.press) {
+        GrabScrollBar(hud);
+        hud.pressedOnMovingPanel = IsPanelArriving(hud);
+    }
+    if (buttons.click && hud.pressedOnMovingPanel) return true;
 
     if (hud.continueHovered && buttons.click) {
         DismissBriefing(hud);

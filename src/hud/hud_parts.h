@@ -41,6 +41,7 @@ bool HandleSpeedDialClick(bool click, int hoveredSnapshot);
 void DrawModeButtonBar(GameHud& hud);
 void DrawJournalStrip(GameHud& hud);
 void DrawLatestEventLine(const GameHud& hud);
+void DrawNews(const GameHud& hud);
 void DrawJournalOpenButton(GameHud& hud);
 bool DrawRadiationIndicator(const GameHud& hud);  // true with the mouse over it
 void DrawRadiationPulses(GameHud& hud);

@@ -12,6 +12,7 @@
 #include "net/chat_log.h"
 #include "session/event_monitor.h"
 #include "session/game_speed_table.h"
+#include "session/view/event_log_panel.h"
 #include "world/map_struct.h"
 
 using namespace hudkit;
@@ -51,7 +52,7 @@ void DrawLatestEventLine(const GameHud& hud) {
     constexpr int FlashTicks = 134, FlashPeriod = 90;
     if (EventLog.empty()) return;
     FontFaceScope face(FontCondensed);
-    const EventLogEntry& event = EventLog.front();
+    const EventLogEntry& event = GetLatestEvent();
     const Box band = GetJournalBand(hud);
     const int64_t age = UITick - event.postTime;
     const float flash = age < FlashTicks ? std::abs(std::cos(2 * Pi * float(age) / FlashPeriod)) : 0;
@@ -61,7 +62,8 @@ void DrawLatestEventLine(const GameHud& hud) {
     BatchRoundedRect(x - margin, Sy(24) - margin, x + indent + std::min(TextWidth(event.text, 3), room) + margin,
                      Sy(24) + WrappedHeight(room, event.text, 3) + margin, margin, {0.02f, 0.035f, 0.045f, 0.9f});
     Write(x, Sy(24), time, 3, PaletteSand);
-    WriteWrapped(x + indent, Sy(24), room, event.text, 3, LerpColor(PaletteText, PaletteWhite, flash));
+    WriteWrapped(x + indent, Sy(24), room, event.text, 3,
+                 LerpColor(GetEventColour(event, PaletteText), PaletteWhite, flash));
 }
 
 void DrawJournalOpenButton(GameHud& hud) {

@@ -93,7 +93,7 @@ void DrawIdleButton(const Box& box, int icon, bool hovered, int tooltip) {
 
 void WriteTimeLeft(const Box& box, PointKind kind, float points) {
     WritePlate(box.CentreX(), box.Bottom() - Sy(8),
-               FormatTicksAsTime(EstimateTicksForPoints(LocalPlayer, kind, 100 * points), true), 2);
+               FormatWait(EstimateTicksForPoints(LocalPlayer, kind, 100 * points), true), 2);
 }
 
 void DrawConstructionButton(GameHud& hud, const Box& box) {

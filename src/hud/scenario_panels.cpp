@@ -63,8 +63,7 @@ struct TextColumn {
                                mission.Decreasing ? mission.Value - mission.ValueToComplete : mission.ValueToComplete),
                     PaletteSand, Right);
         if (const int64_t left = mission.Timer - displayWorld->tick; left > 0 && mission.Status == MissionRunning)
-            AddText(FormatText("%s: %s", GetUIString(TimeLeftText), FormatTicksAsTime(left, false)), PaletteWarning,
-                    Right);
+            AddText(FormatText("%s: %s", GetUIString(TimeLeftText), FormatWait(left, false)), PaletteWarning, Right);
     }
 
     void AddObjectives(int heading, const MissionList& missions, bool withProgress) {

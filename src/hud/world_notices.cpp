@@ -4,59 +4,68 @@
 #include "core/text/text_format.h"
 #include "core/ui_clock.h"
 #include "graph/color.h"
-#include "graph/display.h"
-#include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "graph/sound.h"
 #include "hud/diplomacy/panel.h"
+#include "hud/hud_drawing.h"
 #include "hud/hud_skin.h"
+#include "hud/news.h"
+#include "hud/score_panel.h"
 #include "net/network_session.h"
 #include "players/offers.h"
 #include "players/player.h"
+#include "players/player_kind.h"
 #include "players/votes.h"
 #include "session/event_monitor.h"
 #include "session/world_events.h"
 #include "ui/message_popup.h"
-#include "ui/timed_message.h"
 #include "world/region.h"
 
 namespace {
 
 constexpr int GamePausedSound = 41, GameResumedSound = 42, WarheadsSound = 76;
-constexpr int WorldNoticeSize = 8;
 
-// They may lie over names on the map.
-TimedMessage* ShowNotice(const std::string& text, Color color, int size = WorldNoticeSize) {
-    TimedMessage* message = ShowTimedMessage(text, FindNoticeSize(text, size));
-    message->color = color;
-    message->background = true;
-    return message;
+void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
+    constexpr int OccupiedText = 2950, CededText = 3142, DestroyedText = 3452, LostText = 3550, TakenText = 3551;
+    auto nameOf = [](int player) { return IsPlayer(player) ? PlayerTable[player].ResolvedName : std::string(); };
+    const bool owned = region.IsOwned(), wasOurs = oldOwner == LocalPlayer, isOurs = region.Owner == LocalPlayer;
+    const int text = !owned                         ? DestroyedText
+                     : ceded                        ? CededText
+                     : wasOurs                      ? LostText
+                     : isOurs && IsPlayer(oldOwner) ? TakenText
+                                                    : OccupiedText;
+    const Color& lamp = wasOurs && !ceded ? WarColour
+                        : owned           ? PlayerTable[region.Owner].CurrentColor
+                                          : CityColors.neutral;
+    ShowNews(FormatText(GetUIString(text), region.DisplayName, nameOf(text == TakenText ? oldOwner : region.Owner)),
+             lamp, LocalPlayer >= 0 && (wasOurs || isOurs) ? NewsOf::Us : NewsOf::Others);
 }
 
-void AnnounceRegion(const Region& region, bool ceded) {
-    constexpr int OccupiedText = 2950, CededText = 3142, DestroyedText = 3452;
-    constexpr int RegionSize = 9, RegionTicks = 240;
-    if (!GetDisplay()) return;
-    const Player* owner = region.IsOwned() ? &PlayerTable[region.Owner] : nullptr;
-    int text = !owner ? DestroyedText : ceded ? CededText : OccupiedText;
-    TimedMessage* message =
-        ShowNotice(FormatText(GetUIString(text), region.DisplayName, owner ? owner->ResolvedName : ""),
-                   owner ? owner->CurrentColor : CityColors.neutral, RegionSize);
-    message->expiry = UITick + RegionTicks;
-    message->y = static_cast<float>(DisplaySize.height - 2 * GetFontLineHeight(RegionSize)) - HudBottomPanelHeight();
+// How far it was from what a computer player would take.
+int FindHintOf(const DiplomaticOffer& offer) {
+    constexpr int LittleMoreText = 3564, FarMoreText = 3565;
+    constexpr float NearlyEnough = -50;
+    if (offer.State != OfferDeclined || offer.Value >= 0) return 0;
+    return offer.Value > NearlyEnough ? LittleMoreText : FarMoreText;
 }
 
 void ShowAnswer(const DiplomaticOffer& offer) {
     if (offer.OfferingSide != LocalPlayer) return;
     bool accepted = offer.State == OfferAccepted, countered = offer.State == OfferCountered;
-    if (GetDiplomacyPanelPlayer() == offer.ReceivingSide) return ShowOfferAnswerInPanel(accepted, countered);
-    const Player& receiver = PlayerTable[offer.ReceivingSide];
+    if (GetDiplomacyPanelPlayer() == offer.ReceivingSide)
+        return ShowOfferAnswerInPanel(accepted, countered, FindHintOf(offer));
     const char* answer = GetUIString(accepted ? 3157 : countered ? 3252 : 3158);
-    ShowNotice(receiver.DisplayName + ": " + answer, receiver.CurrentColor);
+    const int hint = FindHintOf(offer);
+    ShowNews(FormatText("%s: %s%s%s", hudkit::NameOf(PlayerTable[offer.ReceivingSide]), answer, hint ? ". " : "",
+                        hint ? GetUIString(hint) : ""),
+             accepted    ? PaletteGood
+             : countered ? PaletteWarning
+                         : WarColour,
+             NewsOf::Us);
 }
 
-void AnnounceVote(const DiplomaticVote& vote, int text, Color color) {
-    ShowNotice(std::string(GetUIString(text)) + " " + vote.Describe().text, color);
+void AnnounceVote(const DiplomaticVote& vote, int text, const Color& lamp) {
+    ShowNews(FormatText("%s %s", GetUIString(text), vote.Describe().text), lamp, NewsOf::Us);
 }
 
 void PlaySoundOfEvent(EventCode& code) {
@@ -86,11 +95,11 @@ void ShowScriptMessage(const ScriptMessage& message) {
 void ListenForWorldNotices() {
     Happened.regionChangesHands.Tell(AnnounceRegion);
     Happened.offerAnswered.Tell(ShowAnswer);
-    Happened.voteAwaited.Tell([](const DiplomaticVote& vote) { AnnounceVote(vote, 3237, Rgb(255, 255, 0)); });
+    Happened.voteAwaited.Tell([](const DiplomaticVote& vote) { AnnounceVote(vote, 3237, PaletteWarning); });
     Happened.voteEnded.Tell([](const DiplomaticVote& vote) {
-        AnnounceVote(vote, vote.passed ? 2339 : 2340, vote.passed ? Rgb(37, 255, 69) : Rgb(255, 0, 0));
+        AnnounceVote(vote, vote.passed ? 2339 : 2340, vote.passed ? PaletteGood : WarColour);
     });
-    Happened.missilesOrdered.Tell([] { ShowTimedMessage(GetUIString(2630), 7); });
+    Happened.missilesOrdered.Tell([] { ShowNews(GetUIString(2630), PaletteCold, NewsOf::Us); });
     Happened.scriptSpeaks.Tell(ShowScriptMessage);
 
     Happened.journalSounds.Tell(PlaySoundOfEvent);

@@ -13,6 +13,7 @@ ListChoice RunListDialog(const ListDialog& dialog) {
     list.title = dialog.title;
     list.editable = dialog.asksForName;
     list.deletable = true;
+    list.namesOptional = dialog.namesOptional;
     list.drawBackground = [&](PopupList&, bool) { DrawWithoutMouse(dialog.drawBehind); };
     if (!dialog.firstEntry.empty()) AddPopupListItem(list, dialog.firstEntry).placeholder = true;
     const size_t first = list.items.size();

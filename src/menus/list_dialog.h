@@ -14,6 +14,7 @@ struct ListDialog {
     std::string title = {};           // empty: the words for saving and loading
     float width = 900, height = 640;  // in units of the layout
     bool asksForName = false;         // for saving
+    bool namesOptional = false;       // who enters none gets an empty one
     std::string firstEntry = {};      // a new one, or the standard; it can't be deleted. Empty: none
     std::vector<Entry> entries = {};
     std::function<void()> drawBehind = {};

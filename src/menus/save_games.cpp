@@ -23,6 +23,7 @@
 #include "menus/user_files.h"
 #include "net/game_info.h"
 #include "net/network_session.h"
+#include "players/player.h"
 #include "session/event_files.h"
 #include "session/game_end.h"
 #include "session/game_parameters.h"
@@ -32,9 +33,11 @@
 #include "session/saved_games.h"
 #include "session/setup_stream.h"
 #include "session/stream_file.h"
+#include "session/world_state.h"
 #include "ui/input.h"
 #include "ui/music.h"
 #include "ui/timed_message.h"
+#include "world/map_struct.h"
 
 namespace {
 
@@ -89,9 +92,15 @@ bool PutInPlace(const std::string& fresh, const std::string& slot) {
     return FlushFolder(fresh) && SwapFolders(fresh, slot) && FlushFolder(slot.substr(0, slot.rfind('/')));
 }
 
+// What a save is called that the player gives no name.
+std::string DescribeGame() {
+    const std::string nation = LocalPlayer >= 0 ? PlayerTable[LocalPlayer].ResolvedName + ", " : "";
+    return nation + CurrentMap->Name + ", " + FormatElapsedGameTime();
+}
+
 bool SaveToRotatingSlot(const char* kind, int nameText, bool multiplayer) {
-    return WriteSave(PickRotatingSlot(kind, multiplayer) + "/",
-                     FormatText(GetUIString(nameText), FormatElapsedGameTime()), multiplayer);
+    return WriteSave(PickRotatingSlot(kind, multiplayer) + "/", FormatText(GetUIString(nameText), DescribeGame()),
+                     multiplayer);
 }
 
 class MouseBlock {
@@ -137,6 +146,10 @@ bool LoadSinglePlayerSave(const std::string& folder) {
     setup.SaveDistributionSnapshot();
     if (!LoadGameWorld(setup, {})) return false;
     if (Parser journal; journal.OpenFile((folder + "monitor.st").c_str())) ReadEventJournal(journal);
+    if (referenceWorld) {  // scores are shown before the first tick counts them
+        const WorldScope scope(referenceWorld);
+        CurrentMap->UpdateOccupationScores();
+    }
     GameEndState = GameInProgress;
     ResetGameMusic();
     return true;
@@ -144,7 +157,8 @@ bool LoadSinglePlayerSave(const std::string& folder) {
 
 bool OpenSaveSlotDialog(bool saving, std::string& folder, std::string& name, bool multiplayer) {
     const std::vector<SaveSlotInfo> slots = ListSaveSlots(saving, multiplayer);
-    ListDialog dialog{.width = 1344, .height = 1308, .asksForName = saving, .drawBehind = DrawMenuCallback};
+    ListDialog dialog{
+        .width = 1344, .height = 1308, .asksForName = saving, .namesOptional = true, .drawBehind = DrawMenuCallback};
     if (saving) dialog.firstEntry = GetUIString(NewSaveText);
     for (const SaveSlotInfo& slot : slots) dialog.entries.push_back({slot.Name, slot.DateText + "  " + slot.TimeText});
 
@@ -153,7 +167,7 @@ bool OpenSaveSlotDialog(bool saving, std::string& folder, std::string& name, boo
     multiplayer ? RefreshMultiSaveFlags() : RefreshSingleSaveFlags();
     if (!choice.made) return false;
     folder = (choice.entry ? slots[*choice.entry].Folder : FindFreeSaveFolder(multiplayer)) + "/";
-    name = choice.name;
+    name = saving && choice.name.empty() ? DescribeGame() : choice.name;
     return true;
 }
 

@@ -30,6 +30,7 @@
 #include "session/lesson.h"
 #include "session/loading.h"
 #include "session/view/game_loop.h"
+#include "session/view/opening_words.h"
 #include "session/world_state.h"
 #include "ui/message_popup.h"
 #include "ui/modal_loop.h"
@@ -203,7 +204,10 @@ void StartNewGame(int modeText) {
     SelectGameMode(modeText, true, false);
     GameParameters setup;
     if (modeText != CampaignMode) setup.LoadNewGameSettings();
-    if (RunNewGameScreen(setup) && StartNewGameWorld(setup)) RunGameSession();
+    if (RunNewGameScreen(setup) && StartNewGameWorld(setup)) {
+        if (!CurrentMap->ScenarioInfo && LocalPlayer >= 0) ShowOpeningWords();
+        RunGameSession();
+    }
     ReturnToMainPage();
 }
 

@@ -278,6 +278,7 @@ void GameRoom::DrawMapAndChat(Box& column) {
 
 void GameRoom::DrawSidesAndRules(Box column) {
     DrawSidesAndSummary(m_widgets.sideList, m_setup, false, column);
+    Tooltip(m_widgets.sideList.hoveredRule >= 0, m_widgets.sideList.hoveredRule);
     std::string pauseTime = FormatText(GetUIString(SecondsText), m_setup.PauseTime / 1000);
     column.TakeTop(DrawSetupSummaryLine(column.x, column.y, PauseTimeText, pauseTime, SummaryTextSize));
     m_hoveredLevel = -1;

@@ -197,7 +197,8 @@ bool IsOfferItemPossible(int type, int value, int giver, int receiver) {
         case OfferContributions:
             return value <= 100 && GetReparationTotal(giver) < 0.3f;
         case OfferWithdrawForces:
-            return !IsAtWarWith(giver, value) && HasForeignUnitsInTerritory(receiver, giver, false);
+            return !IsAtWarWith(giver, receiver) && !IsAtWarWith(giver, value) &&
+                   HasForeignUnitsInTerritory(receiver, giver, false);
         default:
             return false;
     }

@@ -38,14 +38,25 @@ enum Word {
     OtherOwner,
     OtherOwnerIfKnown,
     PlayerName,
+    PlayerNames,
     RegionName,
 };
-enum Manner { Quiet = 0, Pauses = 1, Sounds = 2, Alarm = Pauses | Sounds, Category = 4 | Pauses };
+enum Manner {
+    Quiet = 0,
+    Pauses = 1,
+    Sounds = 2,
+    Alarm = Pauses | Sounds,
+    Category = 4 | Pauses,
+    Loss = 8,  // of the player's own
+    Where = 16,
+    ByWhom = 32,
+    Fallen = Loss | Where | ByWhom,
+};
 
 struct CodeRow {
     int code;
     int sound;
-    Manner manner;
+    int manner;
     Word first = Nothing, second = Nothing;
 };
 
@@ -53,76 +64,76 @@ constexpr CodeRow CodeRows[] = {
     {2100, 80, Category},  // research
     {2101, 91, Alarm, TechnologyName},
     {2102, 80, Pauses, TechnologyName},
-    {2147, 92, Alarm, TechnologyName},
+    {2147, 92, Alarm | Loss, TechnologyName},
 
     {2104, 78, Category},  // cities and regions
     {2105, 87, Alarm},
     {2145, 88, Alarm, TypeOrOtherName},
-    {2165, 22, Alarm, CityName},
-    {2166, 29, Alarm, CityName},
+    {2165, 22, Alarm | Loss, CityName},
+    {2166, 29, Alarm | Loss, CityName},
     {2167, 78, Quiet, CityName},
     {2168, 78, Quiet, CityName},
-    {2171, 36, Alarm, RegionName},
+    {2171, 36, Alarm | Loss, RegionName},
     {2108, 78, Quiet, CityName, GroupedNumber},
-    {2150, 85, Alarm, CityName, GroupedNumber},
-    {2106, 78, Quiet, CityName, GroupedNumber},
+    {2150, 85, Alarm | Loss, CityName, GroupedNumber},
+    {2106, 78, Loss, CityName, GroupedNumber},
     {2107, 78, Quiet, CityName, GroupedNumber},
 
     {2119, 78, Category},  // losses and victories
-    {2160, 95, Alarm, OtherType},
-    {2120, 96, Alarm, OtherType},
-    {2121, 97, Alarm, OtherType},
-    {2122, 98, Alarm, OtherType},
-    {2123, 78, Quiet, OtherType},
-    {2124, 78, Quiet, OtherType},
-    {2125, 78, Quiet},
-    {2126, 93, Alarm, OtherType},
-    {2127, 78, Pauses, CityName, Number},
-    {2161, 78, Pauses, OtherTypeAndSecretOwner},
-    {2128, 78, Pauses, OtherTypeAndSecretOwner},
-    {2129, 78, Pauses, OtherTypeAndSecretOwner},
-    {2130, 78, Pauses, OtherTypeAndSecretOwner},
-    {2131, 78, Quiet, OtherTypeAndSecretOwner},
-    {2132, 78, Quiet},
-    {2133, 78, Pauses, OtherTypeAndSecretOwner},
+    {2160, 95, Alarm | Fallen, OtherType},
+    {2120, 96, Alarm | Fallen, OtherType},
+    {2121, 97, Alarm | Fallen, OtherType},
+    {2122, 98, Alarm | Fallen, OtherType},
+    {2123, 78, Fallen, OtherType},
+    {2124, 78, Fallen, OtherType},
+    {2125, 78, Loss | Where},
+    {2126, 93, Alarm | Fallen, OtherType},
+    {2127, 78, Pauses | Loss, CityName, Number},
+    {2161, 78, Pauses | Where, OtherTypeAndSecretOwner},
+    {2128, 78, Pauses | Where, OtherTypeAndSecretOwner},
+    {2129, 78, Pauses | Where, OtherTypeAndSecretOwner},
+    {2130, 78, Pauses | Where, OtherTypeAndSecretOwner},
+    {2131, 78, Where, OtherTypeAndSecretOwner},
+    {2132, 78, Where},
+    {2133, 78, Pauses | Where, OtherTypeAndSecretOwner},
     {2134, 78, Pauses},
-    {2169, 78, Pauses, OtherName},
+    {2169, 78, Pauses | Loss | Where, OtherName},
     {2170, 78, Quiet, OtherName},
 
     {2109, 78, Category},  // units and missiles
-    {2110, 80, Pauses},
+    {2110, 80, Pauses | Where, UnitName},
     {2111, 80, Pauses, UnitName},
     {2141, 80, Pauses, OtherType},
-    {2156, 78, Pauses},
-    {2157, 94, Alarm},
-    {2158, 90, Alarm},
+    {2156, 78, Pauses, UnitName, OtherName},
+    {2157, 94, Alarm, UnitName},
+    {2158, 90, Alarm, UnitName},
     {2112, 0, Alarm, TypeName},
     {2154, 80, Quiet, TypeName},
     {2140, 80, Quiet, TypeName},
-    {2113, 77, Pauses},
-    {2163, 77, Pauses},
-    {2114, 78, Quiet},
-    {2151, 78, Quiet},
-    {2115, 79, Pauses, OtherType, OtherOwnerIfKnown},
-    {2172, 79, Pauses, OtherType, OtherOwnerIfKnown},
-    {2173, 79, Pauses, OtherType, OtherOwnerIfKnown},
-    {2174, 79, Pauses, OtherType, OtherOwnerIfKnown},
-    {2175, 79, Pauses, OtherType, OtherOwnerIfKnown},
-    {2176, 79, Pauses, OtherType, OtherOwnerIfKnown},
-    {2180, 79, Pauses, OtherType, OtherOwnerIfKnown},
-    {2116, 78, Quiet, OtherType, OtherOwnerIfKnown},
-    {2152, 78, Pauses, OtherType, OtherOwnerIfKnown},
-    {2155, 78, Quiet, OtherType, OtherOwnerIfKnown},
-    {2177, 78, Quiet, OtherType, OtherOwnerIfKnown},
-    {2178, 78, Quiet, OtherType, OtherOwnerIfKnown},
-    {2179, 78, Quiet, OtherType, OtherOwnerIfKnown},
-    {2117, 78, Pauses, OtherType, OtherOwnerIfKnown},
-    {2153, 78, Quiet, OtherType, OtherOwnerIfKnown},
+    {2113, 77, Pauses | Where},
+    {2163, 77, Pauses | Where},
+    {2114, 78, Where},
+    {2151, 78, Where},
+    {2115, 79, Pauses | Where, OtherType, OtherOwnerIfKnown},
+    {2172, 79, Pauses | Where, OtherType, OtherOwnerIfKnown},
+    {2173, 79, Pauses | Where, OtherType, OtherOwnerIfKnown},
+    {2174, 79, Pauses | Where, OtherType, OtherOwnerIfKnown},
+    {2175, 79, Pauses | Where, OtherType, OtherOwnerIfKnown},
+    {2176, 79, Pauses | Where, OtherType, OtherOwnerIfKnown},
+    {2180, 79, Pauses | Where, OtherType, OtherOwnerIfKnown},
+    {2116, 78, Where, OtherType, OtherOwnerIfKnown},
+    {2152, 78, Pauses | Where, OtherType, OtherOwnerIfKnown},
+    {2155, 78, Where, OtherType, OtherOwnerIfKnown},
+    {2177, 78, Where, OtherType, OtherOwnerIfKnown},
+    {2178, 78, Where, OtherType, OtherOwnerIfKnown},
+    {2179, 78, Where, OtherType, OtherOwnerIfKnown},
+    {2117, 78, Pauses | Where, OtherType, OtherOwnerIfKnown},
+    {2153, 78, Where, OtherType, OtherOwnerIfKnown},
     {2118, 78, Pauses, TypeOrOtherName},
 
     {2135, 80, Category},  // war and peace
-    {2136, 80, Pauses},
-    {2162, 80, Pauses},
+    {2136, 80, Pauses, PlayerNames},
+    {2162, 80, Pauses, PlayerNames},
     {2149, 80, Pauses, UnitOwner},
 
     {2137, 80, Category},  // espionage
@@ -133,14 +144,15 @@ constexpr CodeRow CodeRows[] = {
     {2164, 78, Quiet, PlayerName, TechnologyName},
     {2138, 80, Quiet, OtherType, OtherOwner},
     {2144, 80, Quiet, TypeName, PlayerName},
-    {2146, 80, Pauses, TypeName, PlayerName},
-    {2148, 80, Pauses, TechnologyName, PlayerName},
+    {2146, 80, Pauses | Loss, TypeName, PlayerName},
+    {2148, 80, Pauses | Loss, TechnologyName, PlayerName},
 
     {EventCode::Silent, 80, Category},
 };
 
 constexpr int FormatTextOffset = 100;
-constexpr int AllyInTerritoryEvent = 2149;
+constexpr int AllyInTerritoryEvent = 2149, CityLostEvent = 2166, ShotDownEvent = 2123;
+enum { NearText = 3552, FarFromText = 3553, LostToText = 3554, ShotDownByText = 3555, LostAgainText = 3556 };
 
 std::vector<EventCode> Codes;
 std::unordered_multimap<const Unit*, EventLogEntry*> EntriesAbout;  // they keep their addresses
@@ -185,10 +197,63 @@ std::string Spell(Word word, const EventParams& event) {
             return other && HidesOwnershipFrom(*other, LocalPlayer) ? "???" : OwnerOf(other);
         case PlayerName:
             return NameOfPlayer(event.value);
+        case PlayerNames: {
+            std::string names;
+            for (int player = 0; player < PlayerCount; player++)
+                if (event.value >> player & 1) names += (names.empty() ? "" : ", ") + NameOfPlayer(player);
+            return names;
+        }
         case RegionName:
             if (const Region* region = GetRegionByIndex(static_cast<int>(event.value))) return region->DisplayName;
     }
     return {};
+}
+
+std::string AddPlace(const std::string& text, const GlobePoint& point) {
+    constexpr float near = 300, step = 100;
+    const City* nearest = nullptr;
+    float distance = 0;
+    for (const auto& city : CurrentMap->Cities)
+        if (const float km = city->Position.DistanceTo(point) * KmPerRadian; !nearest || km < distance) {
+            nearest = city.get();
+            distance = km;
+        }
+    if (!nearest) return text;
+    if (distance < near) return FormatText(GetUIString(NearText), text, nearest->ShownName);
+    return FormatText(GetUIString(FarFromText), text, int(std::lround(distance / step) * long(step)),
+                      nearest->ShownName);
+}
+
+// Whoever was seen.
+std::string AddKiller(const std::string& text, int code, int64_t uid) {
+    const Unit* killer = uid ? FindUnitByUID(uint32_t(uid)) : nullptr;
+    if (!killer || killer->Owner < 0 || !killer->Visibility[LocalPlayer].ghost) return text;
+    return FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text, NameOf(killer->Type),
+                      HidesOwnershipFrom(*killer, LocalPlayer) ? "???" : OwnerOf(killer));
+}
+
+// A like event of a moment ago, which stands for this one too. What is counted adds up.
+bool JoinWithLikeEvent(int number, const EventParams& params) {
+    constexpr size_t lookedAt = 8;
+    constexpr int64_t uiTicks = 600;
+    const CodeRow& row = *std::ranges::find(CodeRows, number, &CodeRow::code);
+    const bool adds = row.second == Number || row.second == GroupedNumber;
+    const std::string text = FormatEvent(number, params);
+    auto counted = [](const std::string& event, int count) {
+        return count > 1 ? FormatText("%s  x%d", event, count) : event;
+    };
+    for (size_t i = 0; i < std::min(lookedAt, EventLog.size()); i++) {
+        EventLogEntry& entry = EventLog[i];
+        if (entry.code != number || UITick - entry.postTime > uiTicks) continue;
+        if (adds ? entry.about.city != params.city : entry.text != counted(text, entry.count)) continue;
+        if (adds) entry.about.value += params.value;
+        entry.count++;
+        entry.tick = GetCurrentWorld()->tick;
+        entry.postTime = UITick;
+        entry.text = counted(adds ? FormatEvent(number, entry.about) : text, entry.count);
+        return true;
+    }
+    return false;
 }
 
 EventLogEntry::Kind KindOf(const EventParams& event) {
@@ -209,6 +274,7 @@ void BuildEventCodeTree() {
         code.code = row.code;
         code.sound = row.sound;
         code.ownSound = row.manner & Sounds;
+        code.ownLoss = row.manner & Loss;
         code.pause.fill(row.manner & Pauses && row.code != EventCode::Silent);
         code.ignore.fill(row.code == EventCode::Silent);
         if (row.manner == Category)
@@ -242,21 +308,37 @@ void ClearEventMonitor() {
 std::string FormatEvent(int code, const EventParams& params) {
     const CodeRow* row = std::ranges::find(CodeRows, code, &CodeRow::code);
     if (row == std::end(CodeRows)) return {};
-    const char* format = GetUIString(code + FormatTextOffset);
+    const char* format = GetUIString(code == CityLostEvent && params.value ? LostAgainText : code + FormatTextOffset);
     if (row->second == Number) return FormatText(format, Spell(row->first, params), params.value);
-    return FormatText(format, Spell(row->first, params), Spell(row->second, params));
+    std::string text = FormatText(format, Spell(row->first, params), Spell(row->second, params));
+    if (row->manner & Where && CurrentMap && (params.position.mapX != 0 || params.position.mapY != 0))
+        text = AddPlace(text, params.position);
+    return row->manner & ByWhom && LocalPlayer >= 0 ? AddKiller(text, code, params.value) : text;
 }
 
-bool PostEvent(int number, const GlobePoint& position, const EventParams& params) {
+const EventLogEntry& GetLatestEvent() {
+    constexpr int64_t uiTicks = 360;
+    const auto loss = std::ranges::find_if(EventLog, [](const EventLogEntry& entry) {
+        const EventCode* code = FindEventCode(entry.code);
+        return UITick - entry.postTime > uiTicks || (code && code->ownLoss);
+    });
+    return loss != EventLog.end() && UITick - loss->postTime <= uiTicks ? *loss : EventLog.front();
+}
+
+bool PostEvent(int number, const GlobePoint& position, const EventParams& event) {
+    EventParams params = event;
+    params.position = position;
     EventCode* code = FindEventCode(number);
     if (!code || LocalPlayer < 0) return false;
     Happened.journalConcerned();
     if (code->ignore[LocalPlayer]) return false;
     WorldState& world = *GetCurrentWorld();
-    EventLog.push_front({KindOf(params), FormatEvent(number, params), world.tick, params, position, UITick,
-                         number == EventCode::Silent ? 0 : number});
-    for (const Unit* unit : {params.unit, params.unit2})
-        if (unit) EntriesAbout.emplace(unit, &EventLog.front());
+    if (!JoinWithLikeEvent(number, params)) {
+        EventLog.push_front({KindOf(params), FormatEvent(number, params), world.tick, params, position, UITick,
+                             number == EventCode::Silent ? 0 : number});
+        for (const Unit* unit : {params.unit, params.unit2})
+            if (unit) EntriesAbout.emplace(unit, &EventLog.front());
+    }
     if (number == AllyInTerritoryEvent && params.unit && params.unit->Owner >= 0)
         world.players[LocalPlayer].allyEntryReported[params.unit->Owner] = true;
 

@@ -25,6 +25,7 @@ struct EventCode {
     int32_t code = 0;
     int32_t sound = -1;
     bool ownSound = false;  // heard also when it doesn't pause
+    bool ownLoss = false;
     // By player.
     ByPlayer<Relaxed<bool>> pause{};
     ByPlayer<Relaxed<bool>> ignore{};
@@ -46,6 +47,7 @@ struct EventParams {
     City* city = nullptr;
     Technology* technology = nullptr;
     int64_t value = 0;
+    GlobePoint position{};  // all 0: none
 };
 // True when it paused the game.
 bool PostEvent(int code, const GlobePoint& position, const EventParams& params);
@@ -61,9 +63,12 @@ struct EventLogEntry {
     GlobePoint position;   // all 0: none
     int64_t postTime = 0;  // UI tick
     int32_t code = 0;      // 0: none
+    int count = 1;         // of like events that it stands for
 
     bool HasPosition() const { return position.mapX != 0 || position.mapY != 0; }
 };
 extern std::deque<EventLogEntry> EventLog;  // newest first
+// The newest, but for a loss of a moment ago, which other news would hide.
+const EventLogEntry& GetLatestEvent();
 void ClearEventLog();
 void ForgetUnitInLog(const Unit& unit);

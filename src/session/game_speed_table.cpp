@@ -40,7 +40,7 @@ void ReadTable(Parser& reader, const char* name, SpeedTable& table) {
 }
 
 std::string Countdown(int textNumber, int64_t end) {
-    return FormatText(GetUIString(textNumber), FormatTicksAsTime(end - displayWorld->tick, false));
+    return FormatText(GetUIString(textNumber), FormatWait(end - displayWorld->tick, false));
 }
 
 }  // namespace
@@ -75,6 +75,12 @@ std::string FormatTicksAsTime(int64_t ticks, bool capAt100Hours) {
     else
         std::snprintf(text, sizeof text, "%02d", seconds);
     return text;
+}
+
+std::string FormatWait(int64_t ticks, bool capAt100Hours) {
+    constexpr int SecondsText = 2628;
+    return ticks >= 0 && ticks < Minute ? FormatText(GetUIString(SecondsText), ticks / Second)
+                                        : FormatTicksAsTime(ticks, capAt100Hours);
 }
 
 std::string FormatElapsedTicks(int64_t ticks) {

@@ -72,8 +72,8 @@ struct WorldEvents {
     Event<> worldPolluted;
 
     // ---- Land ----
-    Event<const Region&, bool> regionChangesHands;  // ceded by agreement
-    Event<const Region&> regionOccupied;            // either world
+    Event<const Region&, int, bool> regionChangesHands;  // whose it was, -1 for nobody's; ceded by agreement
+    Event<const Region&> regionOccupied;                 // either world
     Event<> landChanged;
     Event<int> regionInvaded;              // of that player; head world
     Event<const Unit&> cityBesieged;       // head world

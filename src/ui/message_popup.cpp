@@ -67,7 +67,9 @@ void ClearAnswers() {
     popup.onOk = popup.onCancel = popup.onThird = popup.onFourth = nullptr;
     popup.enterAccepts = true;
     popup.textAlignment = 1;
-    if (popup.gameOnly && !IsTutorialRunning()) popup.anchor = 0;  // a script places one message, a lesson all
+    if (!popup.gameOnly || IsTutorialRunning()) return;  // a lesson settles these for all its messages
+    popup.anchor = 0;
+    popup.keysPass = popup.wheelPasses = false;
 }
 
 // The popup goes first: what the answer does may open the next one.

@@ -274,6 +274,7 @@ bool PopupListLoop::Rename(PopupListItem& item) {
     int capacity = std::clamp(list.nameCapacity, 1, MaxNameBytes);
     TextEditOptions options;
     options.dialogButtons = true;
+    options.acceptEmpty = list.namesOptional;
     bool accepted = EditTextModal(
                         name, capacity, draw, findCaret, [this] { DrawPopupList(list, false); }, options) == 1;
     renamed.item = nullptr;

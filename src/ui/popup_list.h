@@ -28,6 +28,7 @@ struct PopupList {
     int dataSize = 2;       // the largest of the data texts
     bool editable = false;  // the chosen item's name is edited
     bool deletable = false;
+    bool namesOptional = false;  // the item's new name may be empty
     int nameCapacity = 64;
     std::function<void(PopupList& list, bool dimmed)> drawBackground;
     PopupDialogLayout layout;

@@ -46,7 +46,7 @@ int ApplyRegionOwnerChange(Region& region, int owner, const OwnershipMapJob& job
     if (job.setsOriginalOwner)
         region.OriginalOwner = region.Owner;
     else
-        Happened.regionChangesHands(region, job.hasList);
+        Happened.regionChangesHands(region, oldOwner, job.hasList);
     region.OccupiedSince = IsAtHome(region, job.hasList) ? -1 : GetCurrentWorld()->tick;
     ResetLabelsOf(oldOwner);
     ResetLabelsOf(region.Owner);

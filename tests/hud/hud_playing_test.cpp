@@ -19,6 +19,10 @@
 #include "render/unit_display.h"
 #include "rules/technologies/technology.h"
 #include "running_game.h"
+#include "session/placement.h"
+#include "session/view/placement_cursor.h"
+#include "ui/cursors.h"
+#include "ui/message_popup.h"
 #include "units/combat/weapon_choice.h"
 #include "units/selection_group.h"
 #include "units/unit_queries.h"
@@ -76,6 +80,14 @@ class HudPlaying : public testing::Test {
     void OpenPageOf(int player) {
         if (!TheHud().bottomPanel.open) Click(DiplomacyButton);
         ClickAlong({400, 100}, {400, 1700}, [&] { return TheHud().diplomacy.hover.player == player; });
+    }
+
+    void Agree() {
+        ASSERT_TRUE(IsMessagePopupOpen());
+        game.Frames(2);
+        const DialogButton& ok = MessagePopupDialog.leftButtons[0];
+        game.Click({int(ok.x + ok.width / 2), int(ok.y + ok.height / 2)});
+        game.Frames(3);
     }
 
     // How many pixels differ between two corners.
@@ -169,6 +181,7 @@ TEST_F(HudPlaying, AGroupIsSelectedAgainFromItsList) {
     game.LookAt(0.52f, 0.27f, 12);
     game.AddUnit("Tank", 0, 0.503f, 0.24f);
     game.AddUnit("Tank", 0, 0.512f, 0.24f);
+    game.Frames(60);  // the view goes to the new units
     game.Drag(game.OnScreen(0.495f, 0.228f), game.OnScreen(0.52f, 0.25f));
     ASSERT_EQ(GetSelectedUnitList().size(), 2u);
     AssignSelectionGroup(0);
@@ -205,6 +218,9 @@ TEST_F(HudPlaying, AnOfferIsSentAnotherAcceptedAndWarDeclared) {
     EXPECT_TRUE(sent->FindOfferedItem(OfferIntelligence));
     game.Screenshot("offer");
     ClickAlong({1700, 700}, {1700, 1200}, [&] { return panel.hover.declareWar; });  // without waiting for the answer
+    game.RunTicks(10);
+    EXPECT_FALSE(IsAtWarWith(0, 1));
+    Agree();
 
     const OfferItemList agreement{{OfferCooperationAgreement, 0}};
     SubmitOffer(MakeOffer(2, 0, agreement, agreement), SubmitNewOffer);
@@ -213,6 +229,50 @@ TEST_F(HudPlaying, AnOfferIsSentAnotherAcceptedAndWarDeclared) {
     game.RunTicks(20);
     EXPECT_TRUE(HasAgreementWith(0, 2, 0));
     EXPECT_TRUE(IsAtWarWith(0, 1));
+}
+
+TEST_F(HudPlaying, LandIsGivenAwayOnlyAfterAQuestion) {
+    const DiplomacyHover& hover = TheHud().diplomacy.hover;
+    PlayerTable[1].AI = false;
+    OpenPageOf(1);
+    ClickAlong({1045, 150}, {1045, 900}, [&] { return hover.itemType[GiveSide] == OfferTerritory; });
+    ClickAlong({1190, 150}, {1190, 900}, [] { return TheHud().diplomacy.chooser.hovered == 0; });
+    ClickAlong({2370, 700}, {2370, 1200}, [&] { return hover.offerButton == SendOfferButton; });
+    EXPECT_FALSE(FindOpenOfferBetween(0, 1));
+    Agree();
+    EXPECT_TRUE(FindOpenOfferBetween(0, 1));
+}
+
+TEST_F(HudPlaying, ThePointerSaysWhyAUnitCantBePlacedThere) {
+    for (WorldState* world : {headWorld, referenceWorld})
+        AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("Tank", true), 2);
+    game.LookAt(0.508f, 0.24f, 12);
+    const Unit& base = *game.AddUnit("AirBase", 0, 0.508f, 0.24f);
+    StartPlacementGhost(FindUnitTypeByName("AirBase", true));
+    auto explain = [&](float x, float y) {
+        game.MoveMouse(game.OnScreen(x, y));
+        EXPECT_EQ(GetPlacementCursorShape(), CursorDisabled);
+        return std::exchange(CursorTooltip.line1, {});
+    };
+    EXPECT_EQ(explain(0.49f, 0.25f), "Only on land");
+    EXPECT_EQ(explain(0.5085f, 0.2405f), "Keep 100 km away from the " + GetDisplayName(base));
+}
+
+TEST_F(HudPlaying, TheReserveKeepsItsPlaces) {
+    for (WorldState* world : {headWorld, referenceWorld})
+        for (const char* type : {"Tank", "Infantry", "Artillery", "SupplyColumn", "Frigate"})
+            AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName(type, true), 1);
+    GameHud& hud = TheHud();
+    const auto isOver = [&](const char* type) {
+        return [&hud, type] { return hud.placement.hoveredType && hud.placement.hoveredType->Name == type; };
+    };
+    game.Frames(2);
+    const Vec2 ship = FindAlong({60, 150}, {500, 600}, isOver("Frigate"));
+    AddAndSelect("Tank");  // its panel needs room
+    for (WorldState* world : {headWorld, referenceWorld})
+        RemoveUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("Infantry", true), 1);
+    game.Frames(2);
+    FindAlong(ship, ship, isOver("Frigate"));
 }
 
 TEST_F(HudPlaying, AnUltimatumShowsWhatItDemands) {

@@ -8,6 +8,8 @@
 #include "core/ui_clock.h"
 #include "hud/game_hud.h"
 #include "hud/hud.h"
+#include "hud/units/info_panel_context.h"
+#include "hud/units/selection.h"
 #include "menus/save_games.h"
 #include "menus/single_player.h"
 #include "menus/tutorial/tutorial.h"
@@ -157,13 +159,14 @@ TEST_F(Lesson, BuildingAndResearch) {
     ASSERT_TRUE(Comes(5121));
     game.Press("p");
     ASSERT_TRUE(Comes(5122));
-    ClickAlong({2540, 300}, {2540, 900},
-               [&] { return hud.production.hoveredType && hud.production.hoveredType->Name == "Infantry"; });
+    for (int i = 0; i < 2; i++)
+        ClickAlong({2540, 300}, {2540, 900},
+                   [&] { return hud.production.hoveredType && hud.production.hoveredType->Name == "Infantry"; });
     ASSERT_TRUE(Comes(5123));
     game.Press("p");
     game.Press("space");
     ASSERT_TRUE(Comes(5124, 400));
-    ClickAlong({60, 150}, {60, 600}, [&] { return hud.placement.hoveredType; });
+    for (int i = 0; i < 2; i++) ClickAlong({60, 150}, {60, 600}, [&] { return hud.placement.hoveredType; });
     ASSERT_TRUE(Comes(5125));
     game.Click(game.OnScreen(0.4895f, 0.2840f));
     ASSERT_TRUE(Comes(5126));
@@ -176,8 +179,38 @@ TEST_F(Lesson, BuildingAndResearch) {
     EXPECT_EQ(NextTutorialMission, "TUTORIAL/MISSION3/");
 }
 
-TEST_F(Lesson, Diplomacy) {
+TEST_F(Lesson, TakingACity) {
     Begin("TUTORIAL/MISSION3/");
+    const auto land = [&](const std::string& type, float x) {
+        ClickAlong({x, 1200}, {x, 1480}, [&] {
+            const UnitType* hovered = GetPanelHover().unitType;
+            return hovered && hovered->Name == type;
+        });
+        game.Click(game.OnScreen(0.4998f, 0.3042f));
+    };
+    ASSERT_TRUE(Comes(5180));
+    Confirm();
+    ASSERT_TRUE(Comes(5181));
+    game.Press("space");
+    ASSERT_TRUE(Comes(5182));
+    ASSERT_TRUE(game.RunUntil([] { return GetSelectedUnit() && GetSelectedUnit()->Hosted.size() == 4; }));
+    land("Tank", 700);
+    ASSERT_TRUE(Comes(5183));
+    land("Infantry", 310);
+    ASSERT_TRUE(Comes(5184));
+    game.Press("F4");
+    game.RunTicks(1500);
+    const ScreenPoint oran = game.OnScreen(0.4982f, 0.3018f);
+    game.Press("Escape");
+    game.Drag({oran.x - 60, oran.y - 40}, {oran.x + 90, oran.y + 90});
+    game.Click(oran, game.Right);
+    ASSERT_TRUE(Comes(5186, 4000));
+    Confirm();
+    EXPECT_EQ(NextTutorialMission, "TUTORIAL/MISSION4/");
+}
+
+TEST_F(Lesson, Diplomacy) {
+    Begin("TUTORIAL/MISSION4/");
     const auto& hover = TheHud().diplomacy.hover;
     ASSERT_TRUE(Comes(5140));
     Confirm();
@@ -196,7 +229,7 @@ TEST_F(Lesson, Diplomacy) {
     ASSERT_TRUE(Comes(5145, 500));
     EXPECT_FALSE(IsAtWarWith(0, 3));
     Confirm();
-    EXPECT_EQ(GameEndState, GameWon);
+    EXPECT_EQ(NextTutorialMission, "TUTORIAL/MISSION5/");
 }
 
 }  // namespace

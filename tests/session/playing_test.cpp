@@ -111,9 +111,45 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     game.Frames(25);
     game.Screenshot("journal");
     EXPECT_EQ(referenceWorld->tick, pausedAt);
-    EXPECT_EQ(std::ranges::count(EventLog, "Destroyed: Supply Column", &EventLogEntry::text), 1);
+    EXPECT_EQ(std::ranges::count_if(
+                  EventLog, [](const auto& entry) { return entry.text.starts_with("Destroyed: Supply Column"); }),
+              1);
     game.Press("Escape");
     EXPECT_TRUE(game.RunUntil([&] { return referenceWorld->tick > pausedAt + 30; }));
+}
+
+TEST(Playing, WhatTheReserveDeploysByItselfLeavesTheSelectionAlone) {
+    Battle game([](GameParameters& setup) {
+        AddUnitTypeCount(setup.Side[0].units, FindUnitTypeByName("RadarStation", true), 1);
+    });
+    const GlobePoint here = Near("Madrid", -50, 130);
+    game.LookAt(here.mapX, here.mapY, 16);
+    const Unit* tank = game.Add("Tank", 0, here);
+    game.Click(RunningGame::OnScreen(*tank));
+    ASSERT_EQ(GetSelectedUnit(), tank);
+    CurrentMap->TimeToAutoDeploy = 1;
+    auto isPlaced = [] {
+        return std::ranges::any_of(referenceWorld->units, [](const UnitNode& node) {
+            return node.unit->Owner == 0 && node.unit->Type->Name == "RadarStation";
+        });
+    };
+    game.SetSpeed(4);
+    ASSERT_TRUE(game.RunUntil(isPlaced));
+    game.Frames(5);
+    EXPECT_EQ(GetSelectedUnit(), tank);
+}
+
+TEST(Playing, ACityThatIsTakenAndLostAgainIsInTheJournal) {
+    Battle game;
+    const char* city = "Zagreb";
+    Unit* tank = game.Add("Tank", 0, Near(city, 10, 10));
+    auto isTold = [](const char* text) {
+        return [text] { return std::ranges::count(EventLog, text, &EventLogEntry::text) > 0; };
+    };
+    game.SetSpeed(4);
+    ASSERT_TRUE(game.RunUntil(isTold("We have taken Zagreb"), 3000));
+    GiveOrder(*tank, InitMoveOrder(Near(city, -600, 0)), true);
+    EXPECT_TRUE(game.RunUntil(isTold("Zagreb is lost again"), 3000));
 }
 
 TEST(Playing, APlacedBaseComesWithArmedAircraftAndOrdersThoseThatItLacks) {

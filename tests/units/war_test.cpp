@@ -203,8 +203,8 @@ TEST_F(War, ALauncherDrivesOnAlikeInBothWorldsOnceItIsPackedUp) {
 }
 
 TEST_F(War, ALauncherThatIsToldToFireStandsUpFirst) {
-    Stock(LocalPlayer, "TacticalMissile", 2);
     for (const float west : {200.0f, 700.0f}) {
+        Stock(LocalPlayer, "TacticalMissile", 2);
         Unit& launcher = Add("MissileTruck", LocalPlayer, Near("Moscow", -west, 0));
         Play(30);
         Attack(launcher, *CityNamed("Moscow").CityUnit[0]);

@@ -21,6 +21,7 @@ enum {
     FirstAgreementText = 3145,
     PeaceForText = 3151,
     ShareText = 3152,
+    LeaveLandText = 3563,
 };
 
 void AddItem(OfferComposition& offer, OfferSide side, OfferItem item) {
@@ -46,9 +47,9 @@ std::string FormatOfferItem(const OfferItem& item) {
     const int value = item.value;
     switch (item.type) {
         case OfferCeaseFire:
-            return FormatText(GetUIString(PeaceForText), FormatTicksAsTime(value, false));
+            return FormatText(GetUIString(PeaceForText), FormatWait(value, false));
         case OfferPeaceTreaty:
-            return FormatText(GetUIString(CeaseFireForText), FormatTicksAsTime(value, false));
+            return FormatText(GetUIString(CeaseFireForText), FormatWait(value, false));
         case OfferCooperationAgreement:
             return FormatText(GetUIString(ShareText),
                               GetUIString(FirstAgreementText + std::clamp(value, 0, AgreementKinds - 1)));
@@ -65,6 +66,8 @@ std::string FormatOfferItem(const OfferItem& item) {
                               value >= 0 && value < PlayerCount ? hudkit::NameOf(PlayerTable[value]) : "");
         case OfferContributions:
             return FormatText(GetUIString(ReparationsText), value);
+        case OfferWithdrawForces:
+            return GetUIString(LeaveLandText);
     }
     return item.type >= 0 && item.type < OfferItemTypes ? GetUIString(FirstItemText + item.type) : "";
 }

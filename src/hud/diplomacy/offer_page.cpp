@@ -10,7 +10,9 @@
 #include "hud/diplomacy/offer_composition.h"
 #include "hud/diplomacy/pages.h"
 #include "hud/diplomacy/panel.h"
+#include "hud/diplomacy/questions.h"
 #include "hud/game_hud.h"
+#include "hud/hud.h"
 #include "hud/score_panel.h"
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/diplomacy.h"
@@ -258,6 +260,19 @@ void TellTutorial(const char* event, int player) {
     RaiseTutorialEventInt(event, player, player);
 }
 
+void PressOfferButton(DiplomacyPanel& panel, OfferButton button);
+
+// Sending and accepting hand over what is on the list at once, or as soon as the other side agrees.
+void AskAndPressOfferButton(DiplomacyPanel& panel, OfferButton button) {
+    if (button != SendOfferButton && button != AcceptOfferButton) return PressOfferButton(panel, button);
+    AskBeforeCession(panel.player, panel.offer.lists[GiveSide], [player = panel.player, offer = panel.offer, button] {
+        if (!HudExists()) return;
+        DiplomacyPanel& panel = TheHud().diplomacy;
+        if (panel.player == player && std::ranges::equal(panel.offer.lists, offer.lists))
+            PressOfferButton(panel, button);
+    });
+}
+
 void PressOfferButton(DiplomacyPanel& panel, OfferButton button) {
     OfferRef loaded = FindOfferById(panel.offer.loadedOffer);
     if (loaded && loaded->State != OfferOpen) loaded = nullptr;
@@ -301,20 +316,25 @@ void PressItemButton(DiplomacyPanel& panel, OfferSide side, int type) {
 
 }  // namespace
 
-void ShowOfferAnswerInPanel(bool accepted, bool countered) {
+void ShowOfferAnswerInPanel(bool accepted, bool countered, int hint) {
     constexpr int Size = 8;
+    static int answers = 0;
     DiplomacyPanel& panel = TheHud().diplomacy;
     panel.offer = {};
     TimedMessage& message = *ShowTimedMessage(GetUIString(accepted    ? AcceptedText
                                                           : countered ? CounteredText
                                                                       : DeclinedText),
-                                              Size);
+                                              hint ? GetUIString(hint) : "", {}, Size);
     message.color = accepted ? PaletteGood : countered ? PaletteWarning : WarColour;
     message.expiry = UITick + (countered ? 120 : 240);
     message.positioned = true;
     message.x = panel.answerPlace.x;
     message.y = panel.answerPlace.y - LineHeight(Size) / 2;
-    message.belongs = [player = panel.player] { return GetDiplomacyPanelPlayer() == player; };
+    // Until the next answer, or until a counter-offer has been dealt with.
+    message.belongs = [player = panel.player, number = ++answers, countered] {
+        return GetDiplomacyPanelPlayer() == player && number == answers &&
+               !(countered && TheHud().diplomacy.offer.IsEmpty() && !FindOpenOffer(player, LocalPlayer));
+    };
 }
 
 void DrawOfferComposition(const Box& area, DiplomacyPanel& panel) {
@@ -376,9 +396,11 @@ void HandleOfferClick(DiplomacyPanel& panel) {
     else if (hover.closeChoice)
         offer.choosing = -1;
     else if (hover.offerButton != NoOfferButton)
-        PressOfferButton(panel, hover.offerButton);
+        AskAndPressOfferButton(panel, hover.offerButton);
     else if (hover.declareWar)
-        ChangeRelation(LocalPlayer, panel.player, RelationWar, 0);
+        AskBeforeWar(panel.player, [player = panel.player] {
+            if (LocalPlayer >= 0 && CanDeclareWar(player)) ChangeRelation(LocalPlayer, player, RelationWar, 0);
+        });
     else
         return;
     Play(SwitchSound);

@@ -71,7 +71,7 @@ std::string DescribeRelation(int player) {
     if (IsAtWarWith(LocalPlayer, player)) return GetUIString(WarText);
     if (!IsCeaseFireActive(LocalPlayer, player)) return GetUIString(PeaceText);
     return FormatText(GetUIString(CeaseFireText),
-                      FormatTicksAsTime(GetLocalPlayerState().CeaseFire[player] - displayWorld->tick, true));
+                      FormatWait(GetLocalPlayerState().CeaseFire[player] - displayWorld->tick, true));
 }
 
 // The element that says that an offer or a vote waits; -1 for none.
@@ -255,6 +255,7 @@ void DrawDiplomacyPanel(float top, bool& closeHovered, DiplomacyPanel& panel) {
     panel.hover.inside = screen.HasMouse();
     panel.chooser.list.hovered = panel.picker.list.hovered = panel.votes.hovered = false;
     RefreshStatisticsDisplayCopy();
+    DimMap(screen);
     Paint(Main2_Science_Background, {screen.Right(), top, -screen.width, screen.height});
     Paint(Main2_Science_Background, screen);
 

@@ -9,6 +9,7 @@
 #include "graph/sprite.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
+#include "net/network_session.h"
 #include "players/player.h"
 #include "players/votes.h"
 #include "ui/label_button.h"
@@ -23,7 +24,9 @@ constexpr int YesText = 62, VoteNoText = 63;
 // How it stands: the result, or the time that is left.
 std::string GetStatus(const DiplomaticVote& vote, Color& color) {
     color = Sand;
-    if (!vote.closed) return FormatText(GetUIString(2338), vote.SecondsLeft());
+    constexpr int ClosesInText = 2338, ClosesInGameTimeText = 3566;
+    if (!vote.closed)
+        return FormatText(GetUIString(IsNetworkGame() ? ClosesInText : ClosesInGameTimeText), vote.SecondsLeft());
     if (!vote.ended) return GetUIString(2840);
     color = vote.passed ? VoteGreen : VoteRed;
     return GetUIString(vote.passed ? 2339 : 2340);
@@ -34,19 +37,22 @@ std::string GetStatus(const DiplomaticVote& vote, Color& color) {
 float Draw(const DiplomaticVote& vote, float x, float y, float width, int& choice) {
     choice = 0;
     const auto line = static_cast<float>(GetFontLineHeight(TextSize));
-    const float left = x + width * 0.3f, textWidth = width * 0.7f;
 
-    // On the left the counts, each over its name.
+    // On the left the counts, each in the middle over its name.
     const struct {
         int count, text;
     } counts[] = {{std::popcount(vote.yes), 2335}, {std::popcount(vote.no), 2336}, {vote.CountOutstanding(), 2337}};
     float column = x;
     for (const auto& entry : counts) {
-        QueueTextColored(column, y, 0, std::to_string(entry.count), SoftBlue, CountSize);
+        const std::string count = std::to_string(entry.count);
+        const auto nameWidth = static_cast<float>(GetTextWidth(GetUIString(entry.text), TextSize - 1));
+        QueueTextColored(column + (nameWidth - static_cast<float>(GetTextWidth(count, CountSize))) / 2, y, 0, count,
+                         SoftBlue, CountSize);
         QueueTextColored(column, y + static_cast<float>(GetFontLineHeight(CountSize)), 0, GetUIString(entry.text), Sand,
                          TextSize - 1);
-        column += static_cast<float>(GetTextWidth(GetUIString(entry.text), TextSize - 1)) + width * 0.015f;
+        column += nameWidth + width * 0.025f;
     }
+    const float left = std::max(x + width * 0.3f, column + width * 0.025f), textWidth = x + width - left;
 
     float bottom = y;
     Color statusColor;

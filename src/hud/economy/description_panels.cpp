@@ -5,6 +5,7 @@
 
 #include "core/log.h"
 #include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
@@ -18,13 +19,28 @@
 #include "rules/technologies/tree.h"
 #include "rules/units/pictures.h"
 #include "rules/units/unit_type.h"
+#include "rules/units/values.h"
+#include "rules/weapons/weapon_config.h"
 #include "ui/skin_frame.h"
 
 using namespace hudkit;
 
 namespace {
 
-enum { UnitsText = 2070, AlsoNeedsText = 2071, NewLooksText = 2097, ImprovementsText = 2098 };
+enum {
+    DescribedRangeText = 384,
+    DescribedSpeedText = 387,
+    UnitsText = 2070,
+    AlsoNeedsText = 2071,
+    NewLooksText = 2097,
+    ImprovementsText = 2098,
+    DescribedLeastRangeText = 2695,
+    StrengthText = 3580,
+    WeaponsReachText = 3581,
+    AgainstText = 3582,
+    LaunchedFromText = 3583,
+    NotResearchedYetText = 3584,
+};
 constexpr uint8_t OutOfReach = 3;
 
 // What was shown last fades out. It is remembered by its id, since the rules may be read anew meanwhile.
@@ -65,10 +81,35 @@ struct Column {
         AddText(GetUIString(text), 4, color);
         y += Sy(8);
     }
+    // A figure at the right end of its line; nothing for 0.
+    void AddValue(int label, float value) {
+        if (std::lround(value) <= 0) return;
+        if (alpha > 0) {
+            Write(x, y, GetUIString(label), 3, ScaledColor(PaletteText, alpha));
+            Write(x + width, y, std::to_string(std::lround(value)), 3, ScaledColor(PaletteSand, alpha), Right);
+        }
+        y += LineHeight(3);
+    }
     void PutPicture(const AtlasSprite* picture, const Box& box) const {
         if (alpha > 0) PaintFitted(picture, box, Faded(alpha));
     }
 };
+
+// A missile is worth nothing without who launches it.
+void AddLaunchers(Column& column, const MissileType& missile, int player) {
+    std::string launchers;
+    bool usable = false;
+    for (const UnitType* type : UnitTypes()) {
+        bool known = false;
+        if (type->SpecialState || !type->Tech || !CarriesMissileType(*type, &missile, player, known)) continue;
+        known = known && IsTechnologyResearched(*type->Tech, player);
+        usable |= known;
+        launchers += (launchers.empty() ? "" : ", ") +
+                     (known ? NameOf(*type) : FormatText(GetUIString(NotResearchedYetText), NameOf(*type)));
+    }
+    if (!launchers.empty())
+        column.AddText(FormatText(GetUIString(LaunchedFromText), launchers), 2, usable ? PaletteSand : PaletteWarning);
+}
 
 // ---- A technology ----
 
@@ -121,6 +162,7 @@ struct TechnologyFacts {
                 needs += (needs.empty() ? std::string(GetUIString(AlsoNeedsText)) + " " : ", ") + other.localizedName;
         }
         column.AddText(needs, 2, PaletteWarning);
+        if (type.CompanionMissile) AddLaunchers(column, *type.CompanionMissile, player);
         column.y += Sy(16);
     }
 
@@ -201,9 +243,46 @@ float DrawTypePicture(const UnitType& type, int player, const Box& panel, float 
     return box.height;
 }
 
+std::string NameTargets(int32_t classes) {
+    constexpr std::pair<int, int> names[] = {{GroundClass, 3585},   {CityClass, 3586},     {NavalClass, 3587},
+                                             {SubwaterClass, 3588}, {AirborneClass, 3589}, {MissileClass, 3590},
+                                             {SatelliteClass, 3591}};
+    std::string text;
+    for (const auto& [unitClass, name] : names)
+        if (classes >> unitClass & 1) text += (text.empty() ? "" : ", ") + std::string(GetUIString(name));
+    return text;
+}
+
+// What one compares before buying.
+void AddFigures(Column& column, const UnitType& type, int player) {
+    if (const MissileType* missile = type.CompanionMissile) {
+        column.AddValue(DescribedRangeText, GetProjectedValue(*missile, RangeProperty, player));
+        column.AddValue(DescribedLeastRangeText, GetProjectedValue(*missile, MinRangeProperty, player));
+        column.AddValue(DescribedSpeedText,
+                        GetProjectedValue(*missile, SpeedProperty, player) / GlobalMissileSpeedModifier);
+        return AddLaunchers(column, *missile, player);
+    }
+    column.AddValue(DescribedSpeedText, GetSpeed(type, player) / GlobalSpeedModifier);
+    column.AddValue(DescribedRangeText, GetRange(type, player));
+    column.AddValue(StrengthText, GetPower(type, player));
+    const WeaponConfig* config = GetPreferredWeaponConfig(type, player, nullptr);
+    if (!config) return;
+    float reach = 0;
+    int32_t targets = 0;
+    for (const MissileLoadEntry& weapon : GetMissilesForUnitType(*config, player, type)) {
+        if (weapon.type->HideRange || !IsMissileTypeAvailable(*weapon.type, player)) continue;
+        reach = std::max(reach, GetProjectedValueForUnitType(*weapon.type, RangeProperty, &type, player));
+        targets |= weapon.type->CanBeUsedAgainst;
+    }
+    column.AddValue(WeaponsReachText, reach);
+    if (targets) column.AddText(FormatText(GetUIString(AgainstText), NameTargets(targets)), 2, PaletteDim, Left);
+}
+
 void AddTypeDescription(Column& column, const UnitType& type, int player) {
     column.y += DrawTypePicture(type, player, {column.x, column.y, column.width}, column.alpha) + Sy(16);
     column.AddText(NameOf(type), 5, PaletteSand);
+    column.y += Sy(16);
+    AddFigures(column, type, player);
     column.y += Sy(16);
     if (type.Tech) column.AddText(type.Tech->localizedDescription, 3, PaletteText, Left);
 }

@@ -13,6 +13,7 @@
 #include "players/economy.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
+#include "rules/technologies/research.h"
 #include "rules/technologies/technology.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
@@ -43,6 +44,8 @@ enum {
     BuiltByText = 2956,
     OrText = 2957,
     ProductionTitleText = 3019,
+    NothingYetText = 3593,
+    NothingToBuildText = 3594,
 };
 constexpr int FlashTicks = 60;
 constexpr size_t ManyNodes = 15, ManyTabs = 10, MostClasses = 31;
@@ -186,7 +189,7 @@ void AddNodeText(NodeText& text, const Node& node) {
     }
     if (const int efficiency = GetProductionEfficiencyPercent(); degrades && efficiency < 100)
         text.AddLine(FormatText("%s %d%%", GetUIString(ProductionEfficiencyText), efficiency), 2,
-                     efficiency >= 50 ? InfoValueColour : PaletteRed);
+                     efficiency >= 50 ? InfoValueColour : PaletteWarning);
     text.AddIcons(CarriedByText, ListCarriers(type.CompanionMissile));
     text.AddIcons(BuildsText, ListProducts(type));
 }
@@ -220,7 +223,7 @@ void DrawScope(GameHud& hud, const Node& node, const Box& scope, const Box& view
     const float cost = type.CompanionMissile ? GetDisplayedProductionCost(*type.CompanionMissile, LocalPlayer)
                                              : GetTotalProductionCost(type, LocalPlayer);
     const int ticks = EstimateTicksForPoints(LocalPlayer, ProductionPoints, cost);
-    WritePlate(scope.CentreX(), plateY, FormatTicksAsTime(ticks, true), 3);
+    WritePlate(scope.CentreX(), plateY, FormatWait(ticks, true), 3);
     if (!hovered) return;
     screen.hoveredType = node.type;
     PaintScopeSign(IsShiftDown() ? CES_Bld_Move_Up_Sign : CES_Bld_Add_Sign, scope);
@@ -280,15 +283,33 @@ void DrawNodes(GameHud& hud, const std::vector<Node>& nodes, const Box& area) {
     }
 }
 
+// With the research that would change it.
+void WriteNothingYet(const Technology& unitClass, const Box& area) {
+    const Technology* nearest = nullptr;
+    auto consider = [&](const Technology* technology) {
+        if (technology && technology->points > 0 && technology->canBeResearched && !BannedInCurrentWorld(*technology) &&
+            (!nearest || technology->totalCost < nearest->totalCost))
+            nearest = technology;
+    };
+    for (const UnitType* type : UnitTypes())
+        if (type->Class == &unitClass && !type->SpecialState) consider(type->Tech);
+    for (const MissileType* missile : MissileTypes())
+        if (missile->Class == &unitClass) consider(missile->Tech);
+    const std::string text =
+        nearest ? FormatText(GetUIString(NothingYetText), nearest->localizedName) : GetUIString(NothingToBuildText);
+    WriteWrapped(area.x, area.y + 0.3f * area.height, area.width, text, 4, PaletteDim, Centre);
+}
+
 // Gives their left edge.
 float DrawClassTabs(ProductionScreen& screen, float right, float y) {
     const std::vector<Technology*>& classes = Technologies.unitClasses;
     if (classes.size() > MostClasses) FatalError("Too many unit classes - max %d\n", int(MostClasses));
     const float room = ScreenHeight() - SkinHeight(Clock2_Background) - y;
     const float pitch = std::min((classes.size() > ManyTabs ? 2 : 2.5f) * LineHeight(5), room / float(classes.size()));
-    float left = right;
+    float left = right, widest = 0;
+    for (const Technology* unitClass : classes) widest = std::max(widest, TabWidth(unitClass->localizedName));
     for (Technology* unitClass : classes) {
-        const Box tab = DrawTab(right, y, unitClass->localizedName, Right, unitClass == screen.chosenClass);
+        const Box tab = DrawTab(right, y, unitClass->localizedName, Right, unitClass == screen.chosenClass, widest);
         if (tab.HasMouse()) screen.hoveredClass = unitClass;
         left = std::min(left, tab.x);
         y += pitch;
@@ -312,6 +333,7 @@ void DrawNewUnitPanel(GameHud& hud) {
     ProductionScreen& screen = hud.production;
     if (!screen.chosenClass) screen.chosenClass = Technologies.unitClasses.front();
     const float x = hud.rightPanel.position.x, right = x + ScreenWidth();
+    DimMap({x, 0, ScreenWidth(), ScreenHeight()});
     Paint(Main2_Science_Background, {x, 0, ScreenWidth(), ScreenHeight()});
 
     FontFaceScope face(FontCondensed);
@@ -320,6 +342,8 @@ void DrawNewUnitPanel(GameHud& hud) {
     const Box area{left, Sy(292), std::min(right - SkinWidth(Clock2_Background), tabsLeft) - Sx(32) - left,
                    ScreenHeight() - Sy(160 + 292)};
     Write(area.CentreX(), area.y - 1.25f * LineHeight(9), GetUIString(ProductionTitleText), 9, PaletteTitle, Centre);
-    DrawNodes(hud, ListNodes(screen.chosenClass), area);
+    const std::vector<Node> nodes = ListNodes(screen.chosenClass);
+    DrawNodes(hud, nodes, area);
+    if (nodes.empty()) WriteNothingYet(*screen.chosenClass, area);
     hud.closeHovered |= DrawPanelBottomButton(x, 0);
 }

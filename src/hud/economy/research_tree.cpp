@@ -164,12 +164,12 @@ class TreeView {
         if (BannedInCurrentWorld(technology) || (shop && shop->isForSale && !shop->isForSale(technology)))
             return show(GetUIString(UnavailableText), 1, PaletteWarning);
         if (const int64_t wait = MaxTicksUntilAvailable(technology); wait > 0)
-            return show(FormatText(GetUIString(AvailableInText), FormatTicksAsTime(wait, true)), 0, PaletteWarning);
+            return show(FormatText(GetUIString(AvailableInText), FormatWait(wait, true)), 0, PaletteWarning);
         if (shop)
             return show(std::to_string(GetPrice(technology)), 2,
                         GetPrice(technology) > shop->budget ? PaletteRed : PaletteSand);
         if (!stacked)
-            show(FormatTicksAsTime(EstimateTicksForPoints(player, SciencePoints, 100 * technology.totalCost), true), 1,
+            show(FormatWait(EstimateTicksForPoints(player, SciencePoints, 100 * technology.totalCost), true), 1,
                  PaletteText);
     }
 
@@ -223,9 +223,10 @@ class TreeView {
 Technology* DrawBranchList(float x, const Technology* chosen, float& right) {
     FontFaceScope face(FontCondensed);
     Technology* hovered = nullptr;
-    float y = Sy(434);
+    float y = Sy(434), widest = 0;
+    for (const Technology* branch : Technologies.types) widest = std::max(widest, TabWidth(branch->localizedName));
     for (Technology* branch : Technologies.types) {
-        const Box tab = DrawTab(x, y, branch->localizedName, Left, branch == chosen);
+        const Box tab = DrawTab(x, y, branch->localizedName, Left, branch == chosen, widest);
         if (tab.HasMouse()) hovered = branch;
         right = std::max(right, tab.Right());
         y += 2.5f * LineHeight(5);
@@ -286,6 +287,7 @@ void PaintTechnology(Technology& technology, const Box& box, float alpha) {
 Technology* DrawResearchScreen(float x, float y, Technology* branch, int player, ScrolledList& scrolling,
                                bool& closeHovered) {
     if (!branch && !Technologies.types.empty()) branch = Technologies.types.front();
+    DimMap({x, y, ScreenWidth(), ScreenHeight()});
     Paint(Main2_Science_Background, {x + ScreenWidth(), y, -ScreenWidth(), ScreenHeight()});
     Paint(Main2_Science_Background, {x, y, ScreenWidth(), ScreenHeight()});
     Write(x + Sx(66), Sy(150), GetUIString(TreeResearchText), 9, PaletteTitle);

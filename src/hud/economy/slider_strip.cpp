@@ -37,23 +37,24 @@ float GetStoredValue() {
     return both > 0 ? (shares[ProductionPoints] - shares[SciencePoints]) / both : 0;
 }
 
+// The larger share stands out.
 void DrawShareLabel(float x, float y, int text, int percent) {
+    const float strength = 0.45f + 0.55f * std::min(float(percent) / 50, 1.f);
     FontFaceScope face(FontBold);
-    Write(x, y, FormatText("%d%%", percent), 7, PaletteSand, Centre);
+    Write(x, y, FormatText("%d%%", percent), 7, ScaledColor(PaletteSand, strength), Centre);
     y += LineHeight(7);
     SelectCondensedFont();
-    Write(x, y, GetUIString(text), 5, PaletteTitle, Centre);
+    Write(x, y, GetUIString(text), 5, ScaledColor(PaletteTitle, strength), Centre);
 }
 
 void DrawSlider(const Box& track, float value) {
     const float production = (value + 1) / 2, cap = SkinWidth(Main2_SP_Controller_Science_Left);
     const Box bar = track.Resized(track.width, SkinHeight(Main2_SP_Controller_Science_Left));
-    // The side that the knob leaves grows dim.
-    const Color left = Faded(std::min(1 - 0.75f * value, 1.f)), right = Faded(std::min(1 + 0.75f * value, 1.f));
-    Paint(Main2_SP_Controller_Science_Left, {bar.x - cap, bar.y, cap, bar.height}, left);
-    Paint(Main2_SP_Controller_Science_Center, {bar.x, bar.y, bar.width / 2, bar.height}, left);
-    Paint(Main2_SP_Controller_Production_Center, {bar.CentreX(), bar.y, bar.width / 2, bar.height}, right);
-    Paint(Main2_SP_Controller_Production_Right, {bar.Right(), bar.y, cap, bar.height}, right);
+    // The knob stands nearer to what gets more. Both halves stay alike, or one of them would look like a filled bar.
+    Paint(Main2_SP_Controller_Science_Left, {bar.x - cap, bar.y, cap, bar.height});
+    Paint(Main2_SP_Controller_Science_Center, {bar.x, bar.y, bar.width / 2, bar.height});
+    Paint(Main2_SP_Controller_Production_Center, {bar.CentreX(), bar.y, bar.width / 2, bar.height});
+    Paint(Main2_SP_Controller_Production_Right, {bar.Right(), bar.y, cap, bar.height});
     const float knobX = track.CentreX() + value / 2 * (track.width - OffsetX(Main2_SP_Controller_Slider));
     PaintCentred(Main2_SP_Controller_Slider, {knobX, track.CentreY()});
 
@@ -80,7 +81,7 @@ struct QueueColumn {
 };
 
 void WriteTime(const Box& icon, int64_t ticks, float alpha) {
-    WritePlate(icon.CentreX(), icon.Bottom() - Sy(10), FormatTicksAsTime(ticks, true), 3, PaletteText, alpha);
+    WritePlate(icon.CentreX(), icon.Bottom() - Sy(10), FormatWait(ticks, true), 3, PaletteText, alpha);
 }
 
 // Equal orders that follow each other.

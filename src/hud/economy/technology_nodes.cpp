@@ -68,9 +68,9 @@ void DrawTimeLeft(const TechTreeNode& node) {
     if (technology.banned[0] || IsHiddenFrom(technology, LocalPlayer))
         return show(GetUIString(NodeUnavailableText), size, PaletteWarning);
     if (const int64_t wait = node.big ? MaxTicksUntilAvailable(technology) : 0; wait > 0)
-        return show(FormatText(GetUIString(NodeAvailableInText), FormatTicksAsTime(wait, true)),
-                    node.labelShown ? 2 : 0, PaletteWarning);
-    show(FormatTicksAsTime(EstimateTicksForPoints(LocalPlayer, SciencePoints, 100 * technology.totalCost), true), size,
+        return show(FormatText(GetUIString(NodeAvailableInText), FormatWait(wait, true)), node.labelShown ? 2 : 0,
+                    PaletteWarning);
+    show(FormatWait(EstimateTicksForPoints(LocalPlayer, SciencePoints, 100 * technology.totalCost), true), size,
          PaletteWhite);
 }
 

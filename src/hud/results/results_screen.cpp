@@ -37,6 +37,10 @@ enum {
     DefeatText = 2884,
     NationWonText = 3459,
     AllianceWonText = 3460,
+    WeHaveWonText = 3573,
+    NoLandLeftText = 3574,
+    WeGaveUpText = 3575,
+    OthersAheadText = 3576,
 };
 constexpr int TableSize = 6, RatingColumn = 6;
 
@@ -60,6 +64,17 @@ std::string NameWinner() {
     if (groups[0].members.size() > 1)
         return FormatText(GetUIString(AllianceWonText), GetAllianceName(groups[0].leader));
     return FormatText(GetUIString(NationWonText), NameOf(PlayerTable[groups[0].members[0]]));
+}
+
+// How the war ended for the player, who isn't only watching.
+int GetOwnOutcomeText() {
+    if (!PlayerTable[LocalPlayer].Active) {
+        const bool ownsLand =
+            std::ranges::any_of(CurrentMap->Regions, [](const auto& region) { return region->Owner == LocalPlayer; });
+        return ownsLand ? WeGaveUpText : NoLandLeftText;
+    }
+    const std::vector<ScoreGroup> groups = RankAlliances();
+    return std::ranges::count(groups[0].members, LocalPlayer) ? WeHaveWonText : OthersAheadText;
 }
 
 std::string FormatRating(int player) {
@@ -103,6 +118,12 @@ void DrawAllianceTotals(float y) {
 void DrawTable() {
     DrawResultsTitle(NameWinner(), 10);
     float y = Sy(100) + 1.4f * LineHeight(10);
+    if (LocalPlayer >= 0 && !CurrentMap->ScenarioInfo) {
+        const int outcome = GetOwnOutcomeText();
+        Write(ScreenWidth() / 2, y, GetUIString(outcome), 7, outcome == WeHaveWonText ? PaletteGood : WarColour,
+              Centre);
+        y += 1.2f * LineHeight(7);
+    }
     Write(ScreenWidth() / 2, y, GetUIString(FinalResultText), 7, PaletteDim, Centre);
     y += 2 * LineHeight(7);
 

@@ -85,8 +85,7 @@ void AddRegionFacts(InfoPanelBuilder& panel, const Region& region) {
         AddFact(panel, FormatText(GetUIString(BesiegedByText), "", name), player.CurrentColor, 0);
     }
     if (const int ticks = region.GetOccupationTicksLeft(); ticks > 0)
-        AddFact(panel, FormatText("%s %s", GetUIString(RecoversInText), FormatTicksAsTime(ticks, false)),
-                InfoValueColour, -1);
+        AddFact(panel, FormatText("%s %s", GetUIString(RecoversInText), FormatWait(ticks, false)), InfoValueColour, -1);
 }
 
 // What the region gives its owner, in parts of the nation's production, science and espionage.

@@ -21,6 +21,7 @@
 #include "session/world_state.h"
 #include "ui/icon_button.h"
 #include "ui/input.h"
+#include "ui/timed_message.h"
 #include "units/hosting/hosting.h"
 #include "units/movement/motion.h"
 #include "units/unit.h"
@@ -40,6 +41,7 @@ enum {
     NoRoomForGuestText = 3508,
     NotResearchedText = 3509,
     JoinHintText = 3548,
+    EfficiencyMeaningText = 3592,
 };
 constexpr float SlotPitch = 1.1f;
 // The rows leave room for the panel of a unit, so that no icon moves when it comes and goes. In the production screen
@@ -111,7 +113,7 @@ void DrawDeadline(const Box& slot, const UnitTypeCountNode& stock) {
         Write(slot.CentreX(), y, GetUIString(text), 1, color, Centre, TextOutlined);
         y += LineHeight(1);
     }
-    Write(slot.CentreX(), y, FormatTicksAsTime(left, false), 3, color, Centre, TextOutlined);
+    Write(slot.CentreX(), y, FormatWait(left, false), 3, color, Centre, TextOutlined);
 }
 
 // `dimmed`: the name of a slot further left runs over it.
@@ -234,6 +236,8 @@ void DrawStockpileStrip(const GameHud& hud) {
           : efficiency >= 50 ? PaletteSand
                              : PaletteWarning,
           Right);
+    RequestHoverText(right - Sx(24) - width, y, width + Sx(16), LineHeight(2), GetUIString(EfficiencyMeaningText),
+                     Sx(700));
 }
 
 int GetProductionEfficiencyPercent() {

@@ -18,6 +18,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "session/game_speed_table.h"
+#include "session/view/refusals.h"
 #include "session/world_state.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
@@ -60,7 +61,7 @@ constexpr Color TimerColour = Rgb(255, 255, 0);
 constexpr int MaxOrderLines = 5, MaxPatrolBoxes = 7;
 
 constexpr float OneSecond = 60 * TickTime;
-std::string FormatGameTime(float time) { return FormatTicksAsTime(std::lround(time / TickTime), false); }
+std::string FormatGameTime(float time) { return FormatWait(std::lround(time / TickTime), false); }
 
 // ---- The window, with what lies on it ----
 
@@ -218,6 +219,8 @@ std::vector<std::string> DescribeOrders(const Unit& unit) {
             break;
         }
         lines.push_back(std::move(text));
+        if (&order != &orders.front()) continue;
+        if (std::string wait = ExplainWait(unit); !wait.empty()) lines.push_back(std::move(wait));
     }
     return lines;
 }
@@ -335,7 +338,7 @@ void AddOccupationTimer(InfoPanelBuilder& panel, const Unit& unit) {
     if (!panel.compact) AddGap(panel, 0.25f);
     const int64_t left = GetOccupationTime(unit) + unit.OccupiedSince - GetCurrentWorld()->tick;
     if (left < 1) return AddTextLine(panel, GetUIString(FallingText), PaletteRed, panel.compact ? -1 : 2);
-    const std::string time = FormatTicksAsTime(left, false);
+    const std::string time = FormatWait(left, false);
     if (!panel.compact) return AddTimedLine(panel, GetUIString(TakenInText), time);
     AddTextLine(panel, FormatText("%s %s", GetUIString(TakenInText), time), InfoValueColour, -2);
     AddGap(panel, 0.1f);

@@ -66,6 +66,7 @@ enum {
     DemoText = 2362,
     MenuPasswordText = 2445,
     OptionsText = 2451,
+    AboutTheGameText = 3578,
     FirstLessonText = 3299,  // the later ones count down
 };
 
@@ -326,6 +327,7 @@ void MainMenuStruct::DrawColumnPage() {
         const Box about = GetAboutButtonRect();
         int underMouse = -1;
         DrawSmallLabelButton(about.x, about.y, AboutText, underMouse);
+        Tooltip(underMouse != -1, AboutTheGameText);
         PlaceElement({"about", AboutText, [] {}}, about);
     }
     const Box player = GetPlayerPanelRect();

@@ -10,19 +10,32 @@
 #include "menus/menu_screen.h"
 #include "menus/options/options_screen.h"
 #include "menus/user_files.h"
+#include "net/messages/events.h"
+#include "players/player.h"
 #include "session/event_files.h"
+#include "session/event_monitor.h"
 #include "ui/check_box.h"
 #include "ui/input.h"
 
 namespace {
 
-enum { OptionsTitle = 2451, AutopauseTitle = 2785, FrameRateCapText = 3394, VerticalSyncText = 3395 };
+enum {
+    PauseOnEventsText = 2385,
+    OptionsTitle = 2451,
+    AutopauseTitle = 2785,
+    FrameRateCapText = 3394,
+    VerticalSyncText = 3395,
+    AutopauseMeaningText = 3560,
+    AutopauseRuleText = 3561,
+};
 
 // ---- Which events pause the game ----
 
 class AutopauseDialog : public MenuScreen {
   public:
     std::vector<AutopauseEntry> entries = ReadAutopauseSettings();
+    const bool inGame = GetCurrentWorld() && LocalPlayer >= 0;
+    bool pauses = !inGame || !AutoPauseOff[LocalPlayer];
 
   private:
     void Draw() override;
@@ -50,6 +63,13 @@ void AutopauseDialog::DrawEntry(Box row, AutopauseEntry& entry) {
 void AutopauseDialog::Draw() {
     Box window = BeginWindow(MenuUnits(1000), MenuUnits(1300), GetUIString(AutopauseTitle));
     AcceptCancelButtons(window);
+    window.TakeTop(DrawMenuParagraph(window, GetUIString(AutopauseMeaningText), 2, PaletteText), MenuUnits(12));
+    // The switch belongs to the game; the journal has it too.
+    if (inGame)
+        CheckBox(window.TakeTop(MenuUnits(56), MenuUnits(12)), GetUIString(PauseOnEventsText), pauses,
+                 [this] { pauses = !pauses; });
+    else
+        window.TakeTop(DrawMenuParagraph(window, GetUIString(AutopauseRuleText), 2, PaletteDim), MenuUnits(12));
     DrawMenuInset(window);
     Scrolled(m_list, window.Inset(MenuUnits(8)), [this](Box area) {
         const float row = MenuUnits(56);
@@ -133,6 +153,7 @@ void RunAutopauseDialog() {
     if (!dialog.Run()) return;
     if (!TryWriting([&] { WriteAutopauseSettings(dialog.entries); })) return ShowWriteFailure("autopause.txt");
     if (GetCurrentWorld()) ReadAutopauseConfig();
+    if (dialog.inGame) SendEventAutopause(LocalPlayer, !dialog.pauses);
 }
 
 void RunGameplayOptionsDialog() { GameplayOptionsDialog().Run(); }

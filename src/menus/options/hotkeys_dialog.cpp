@@ -83,8 +83,15 @@ void HotkeysDialog::DrawRow(Box row, int action) {
     const HotkeyBinding& binding = Hotkeys[action];
     const bool troubled = binding.CollidingIndex != -1 || binding.Slots[0].IsEmpty();
     DrawMenuRowMark(row, !m_waiting && row.HasMouse(), false);
-    DrawMenuText(row.TakeLeft(row.width / 2.35f).Inset(MenuUnits(16), 0), GetUIString(binding.TextNumber), 3,
-                 troubled ? PaletteWarning : PaletteText);
+    // The name stands for the first key.
+    const Box name = row.TakeLeft(row.width / 2.35f);
+    const bool hovered = OnClick(!m_waiting && name.HasMouse(), ClickSound, [this, action] {
+        m_waiting = {action, 0};
+    });
+    DrawMenuText(name.Inset(MenuUnits(16), 0), GetUIString(binding.TextNumber), 3,
+                 hovered    ? PaletteHovered
+                 : troubled ? PaletteWarning
+                            : PaletteText);
     const float width = row.width / SlotCount;
     for (int slot = 0; slot < SlotCount; slot++)
         DrawCell(row.TakeLeft(width), {action, slot}, troubled ? PaletteWarning : PaletteSand);

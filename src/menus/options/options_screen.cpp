@@ -37,6 +37,7 @@ enum {
     ScrollSpeedText = 2457,
     AutoSaveText = 2458,
     AutoSavePeriodText = 2459,
+    AutoSaveMinutesText = 3562,
     HotkeysText = 2764,
     AutopauseText = 2786,
     InertialZoomText = 2873,
@@ -86,7 +87,10 @@ class OptionsScreen : public MenuScreen {
     void ChooseMode(DisplayMode mode);
     void ChooseMonitor(int monitor);
 
-    static DisplayMode SelectedMode() { return FullScreen ? DesktopMode : ScreenSize.Get(); }
+    // A window has the size that it was given, whatever the settings say.
+    static DisplayMode SelectedMode() {
+        return FullScreen ? DesktopMode : DisplayMode{DisplaySize.width, DisplaySize.height};
+    }
 
     const int m_monitors = CountMonitors();
     int m_monitor = std::clamp<int>(MonitorNum, 0, m_monitors - 1);
@@ -132,9 +136,10 @@ void OptionsScreen::DrawSliders(Box& column) {
     if (SettingSlider(caption(SoundVolumeText), SoundVolume, 0, LoudestVolume))
         PlaySoundEffect(VolumeSampleSound, true, true);
     if (SettingSlider(caption(MusicVolumeText), MusicVolume, 0, LoudestVolume)) SetMusicVolume(MusicVolume);
-    std::string period =
-        AutoSavePeriod > 0 ? FormatText(GetUIString(AutoSavePeriodText), std::lround(AutoSavePeriod * SecondsPerPeriod))
-                           : GetUIString(OffText);
+    const long seconds = std::lround(AutoSavePeriod * SecondsPerPeriod);
+    std::string period = AutoSavePeriod <= 0        ? GetUIString(OffText)
+                         : seconds % 60 || !seconds ? FormatText(GetUIString(AutoSavePeriodText), seconds)
+                                                    : FormatText(GetUIString(AutoSaveMinutesText), seconds / 60);
     SettingSlider(caption(AutoSaveText, period), AutoSavePeriod, 0, LongestAutoSavePeriod);
     SettingSlider(caption(ScrollSpeedText), MouseScrollSpeed, SlowestScrolling, FastestScrolling);
 }
@@ -151,7 +156,9 @@ void OptionsScreen::DrawSwitches(Box column) {
 
 float OptionsScreen::DrawModes(Box area) {
     const float row = MenuUnits(56);
-    for (DisplayMode mode : m_modes) {
+    std::vector<DisplayMode> modes = m_modes;
+    if (!std::ranges::count(modes, SelectedMode())) modes.insert(modes.begin() + 1, SelectedMode());
+    for (DisplayMode mode : modes) {
         std::string name = mode == DesktopMode ? GetUIString(DesktopModeText)
                                                : FormatText(GetUIString(ModeSizeText), mode[0], mode[1]);
         auto choose = [this, mode] {
@@ -159,7 +166,7 @@ float OptionsScreen::DrawModes(Box area) {
         };
         ListRow(area.TakeTop(row), name, 4, mode == SelectedMode(), choose, TextAlign::Centre);
     }
-    return row * float(m_modes.size());
+    return row * float(modes.size());
 }
 
 void OptionsScreen::DrawMonitors(Box row) {

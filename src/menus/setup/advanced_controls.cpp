@@ -104,8 +104,7 @@ void AdvancedSettingsDialog::DrawStartSliders(Box& column) {
     constexpr float PointsStep = 2.5f, PointsSnap = 5;
     const GameLimitValues& limits = GameLimits;
     GameRules& rules = m_rules;
-    SettingSlider(column, PointsLeftText, 3364, rules.TotalPointsToDistribute,
-                  {0, rules.MaxPointsToDistribute, PointsStep},
+    SettingSlider(column, PointsText, 3364, rules.TotalPointsToDistribute, {0, rules.MaxPointsToDistribute, PointsStep},
                   [](float points) { return std::to_string(ShownPoints(points)); });
     if (std::fabs(rules.TotalPointsToDistribute - m_setup.TotalPointsToDistribute) <= PointsSnap)
         rules.TotalPointsToDistribute = m_setup.TotalPointsToDistribute;

@@ -137,13 +137,16 @@ void NewGameScreen::DrawMap(Box& column) {
     }
     Box place = column.TakeTop(std::round(column.width / 2), MenuUnits(32));
     DrawMenuInset(place);
-    DrawMapPreview(*CurrentMap, FitPreviewToMap(*CurrentMap, place), GetSetupOwnerGrid(),
-                   {.player = m_setup.SelectedSide});
+    const MapPreview preview = FitPreviewToMap(*CurrentMap, place);
+    DrawMapPreview(*CurrentMap, preview, GetSetupOwnerGrid(), {.player = m_setup.SelectedSide});
+    const Region* region = FindRegionUnderMouse(m_setup.Regions, preview);
+    OnClick(region && region->IsOwned(), ClickSound, [this, region] { ChooseSide(m_widgets, region->Owner); });
 }
 
 // Gives the technology level under the mouse.
 int NewGameScreen::DrawSidesAndRules(Box column) {
     DrawSidesAndSummary(m_widgets.sideList, m_setup, true, column);
+    Tooltip(m_widgets.sideList.hoveredRule >= 0, m_widgets.sideList.hoveredRule);
     int level = -1;
     DrawTechLevelChooser(m_setup, column.x, column.y, SummaryTextSize, level);
     OnClick(level >= 0, ClickSound, [this, level] { m_setup.SetTechLevel(level); });

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "nav/border_set.h"
+#include "ui/input.h"
 #include "world/map_struct.h"
 
 MapPreview FitPreviewToMap(const MapStruct& map, const Box& place) {
@@ -15,4 +17,14 @@ MapPreview FitPreviewToMap(const MapStruct& map, const Box& place) {
     preview.scrollX = scroll(map.CenterX, place.width);
     preview.scrollY = scroll(map.CenterY, place.height);
     return preview;
+}
+
+Region* FindRegionUnderMouse(const RegionList& regions, const MapPreview& preview) {
+    if (!Box{preview.x, preview.y, preview.width, preview.height}.HasMouse()) return nullptr;
+    const float x = (float(Input.mouse.x) - preview.x - preview.scrollX) / (preview.zoom * preview.width);
+    const float y = (float(Input.mouse.y) - preview.y - preview.scrollY) / (preview.zoom * preview.height);
+    for (const auto& region : regions)
+        for (float turn : {0.0f, 1.0f, -1.0f})
+            if (region->Borders && region->Borders->ContainsPoint(x + turn, y, true)) return region.get();
+    return nullptr;
 }

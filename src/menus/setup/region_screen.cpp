@@ -82,7 +82,9 @@ class RegionDistributionScreen : public MenuScreen {
     void DrawSideButton(Box place, int side);
     void DrawButtons(Box& window);
 
-    Region* FindRegionUnderMouse() const;
+    MapPreview GetPlacedView() const {
+        return {m_box.x, m_box.y, m_box.width, m_box.height, m_view.scrollX, m_view.scrollY, m_view.zoom};
+    }
     int FindSideButtonUnderMouse() const;
     void MovePreview();
     void ZoomPreview(int wheel);
@@ -198,15 +200,6 @@ void RegionDistributionScreen::MovePreview() {
     ClampPreviewPan();
 }
 
-Region* RegionDistributionScreen::FindRegionUnderMouse() const {
-    const float x = (float(Input.mouse.x) - m_box.x - m_view.scrollX) / (m_view.zoom * m_box.width);
-    const float y = (float(Input.mouse.y) - m_box.y - m_view.scrollY) / (m_view.zoom * m_box.height);
-    for (const auto& region : regions)
-        for (float turn : {0.0f, 1.0f, -1.0f})
-            if (region->Borders && region->Borders->ContainsPoint(x + turn, y, true)) return region.get();
-    return nullptr;
-}
-
 // ---- Input ----
 
 int RegionDistributionScreen::FindSideButtonUnderMouse() const {
@@ -280,9 +273,7 @@ void RegionDistributionScreen::DrawPreview() {
     for (const auto& region : regions) named.push_back(region.get());
     DrawMenuInset(m_box);
     const float borders = std::exchange(CurrentMap->DrawInternalBorders, 2);
-    DrawMapPreview(*CurrentMap,
-                   {m_box.x, m_box.y, m_box.width, m_box.height, m_view.scrollX, m_view.scrollY, m_view.zoom},
-                   GetSetupOwnerGrid(), {.region = m_hovered, .named = named});
+    DrawMapPreview(*CurrentMap, GetPlacedView(), GetSetupOwnerGrid(), {.region = m_hovered, .named = named});
     CurrentMap->DrawInternalBorders = borders;
 }
 
@@ -329,7 +320,7 @@ void RegionDistributionScreen::Draw() {
     if (m_view.zoom == 0) m_view = FitPreviewToMap(*CurrentMap, m_box);
     if (m_panning) MovePreview();
 
-    m_hovered = m_box.HasMouse() ? FindRegionUnderMouse() : nullptr;
+    m_hovered = FindRegionUnderMouse(regions, GetPlacedView());
     DrawMenuInset(list);
     Scrolled(m_list, list.Inset(MenuUnits(16)), [this](Box area) { return DrawList(area); });
     OnClick(m_hovered, Silent, [this, region = m_hovered] { Assign(*region, m_brush); });

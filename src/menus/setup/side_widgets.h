@@ -16,6 +16,7 @@ struct SideListWidget {
     int hoveredInGameBox = -1;
     int hoveredColourBox = -1;
     int hoveredColour = -1;
+    int hoveredRule = -1;       // the text that explains it
     float colourChooserY = -1;  // -1: closed
 
     bool IsColourChooserOpen() const { return colourChooserY >= 0; }

@@ -18,13 +18,18 @@
 
 namespace {
 
-// Lines one below the other.
+// Lines one below the other, of which the one under the mouse is explained.
 struct Summary {
-    float x, top;
-    int size;
+    SideListWidget& sides;
+    float top;
     float height = 0;
 
-    void Add(int label, std::string_view value) { height += DrawSetupSummaryLine(x, top + height, label, value, size); }
+    void Add(int label, std::string_view value, int explanation = -1) {
+        const float line = DrawSetupSummaryLine(sides.x, top + height, label, value, SummaryTextSize);
+        if (explanation >= 0 && Box{sides.x, top + height, sides.width, line}.HasMouse())
+            sides.hoveredRule = explanation;
+        height += line;
+    }
 };
 
 const Technology* FindLevel(int level) {
@@ -59,25 +64,25 @@ float DrawSetupSummaryLine(float x, float y, int labelText, std::string_view val
     return 1.25f * float(GetFontLineHeight(size));
 }
 
-static float DrawSetupRulesSummary(const GameParameters& setup, float x, float y, int size) {
-    Summary lines{x, y, size};
+static float DrawSetupRulesSummary(SideListWidget& sides, const GameParameters& setup, float y) {
+    Summary lines{sides, y};
     lines.Add(ScoringText, GetUIString(setup.ScoringMode));
     lines.Add(DifficultyText, GetUIString(FirstDifficultyText + setup.AIDifficulty));
     if (!setup.AllowAlliances)
-        lines.Add(AlliancesText, GetUIString(NoText));
+        lines.Add(AlliancesText, GetUIString(NoText), 3387);
     else if (setup.StartInAlliance)
-        lines.Add(StartInAllianceText, GetUIString(YesText));
+        lines.Add(StartInAllianceText, GetUIString(YesText), 3388);
     if (!setup.AllowInstantTechSharing) lines.Add(TechSharingText, GetUIString(NoText));
     if (!setup.GenevaRequiresConsensus) lines.Add(ConsensusText, GetUIString(NoText));
     return lines.height;
 }
 
-static float DrawSetupTimersSummary(const GameParameters& setup, float x, float y, int size) {
-    Summary lines{x, y, size};
-    lines.Add(PeaceTimerText, FormatSetupTimer(float(setup.PeaceTimer)));
-    lines.Add(NoNukesTimerText, FormatSetupTimer(float(setup.NoNukesTimer)));
-    lines.Add(OccupationThresholdText, FormatOccupationThreshold(setup.OccupationThreshold));
-    lines.Add(ContaminationText, FormatSetupPercent(setup.ContaminationSpeed));
+static float DrawSetupTimersSummary(SideListWidget& sides, const GameParameters& setup, float y) {
+    Summary lines{sides, y};
+    lines.Add(PeaceTimerText, FormatSetupTimer(float(setup.PeaceTimer)), 3367);
+    lines.Add(NoNukesTimerText, FormatSetupTimer(float(setup.NoNukesTimer)), 3368);
+    lines.Add(OccupationThresholdText, FormatOccupationThreshold(setup.OccupationThreshold), 3372);
+    lines.Add(ContaminationText, FormatSetupPercent(setup.ContaminationSpeed), 3369);
     lines.Add(ProductionBoostText, FormatSetupPercent(setup.GlobalProductionBoost));
     lines.Add(ScienceBoostText, FormatSetupPercent(setup.GlobalScienceBoost));
     return lines.height;
@@ -88,9 +93,10 @@ void DrawSidesAndSummary(SideListWidget& sides, const GameParameters& setup, boo
     sides.y = column.y;
     sides.width = column.width;
     sides.rowHeight = MenuUnits(singlePlayer ? 64 : 60);
+    sides.hoveredRule = -1;
     column.TakeTop(DrawSideList(sides, setup, singlePlayer), MenuUnits(singlePlayer ? 16 : 12));
-    column.TakeTop(DrawSetupTimersSummary(setup, column.x, column.y, SummaryTextSize));
-    column.TakeTop(DrawSetupRulesSummary(setup, column.x, column.y, SummaryTextSize));
+    column.TakeTop(DrawSetupTimersSummary(sides, setup, column.y));
+    column.TakeTop(DrawSetupRulesSummary(sides, setup, column.y));
 }
 
 float DrawTechLevelChooser(const GameParameters& setup, float x, float y, int size, int& hoveredLevel) {

@@ -8,7 +8,7 @@ enum SetupText {
     EconomyText = 2092,
     ScoringText = 2397,
     StartInAllianceText = 2401,
-    PointsLeftText = 2406,
+    PointsText = 2406,
     ContaminationText = 2413,
     NoneText = 2438,
     AnyRatingText = 2468,
@@ -28,4 +28,5 @@ enum SetupText {
     ConsensusText = 3448,
     ProductionBoostText = 3461,
     ScienceBoostText = 3463,
+    PointsLeftText = 3577,
 };

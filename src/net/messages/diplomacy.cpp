@@ -32,8 +32,11 @@ class WarNews {
         for (int i = 0; i < PlayerCount; i++) {
             if (!IsActiveHuman(i)) continue;
             const uint32_t enemies = GetEnemyMask(i);
-            if (i != declarer && enemies & ~m_enemies[i]) SendEventNotify(i, warDeclared, 0, 0, nullptr, nullptr, 0);
-            if (m_enemies[i] & ~enemies) SendEventNotify(i, peaceMade, 0, 0, nullptr, nullptr, 0);
+            // The value names those whom it concerns.
+            if (const uint32_t newEnemies = enemies & ~m_enemies[i]; newEnemies && i != declarer)
+                SendEventNotify(i, warDeclared, 0, 0, nullptr, nullptr, int(newEnemies));
+            if (const uint32_t former = m_enemies[i] & ~enemies)
+                SendEventNotify(i, peaceMade, 0, 0, nullptr, nullptr, int(former));
         }
     }
 

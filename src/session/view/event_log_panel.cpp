@@ -9,6 +9,7 @@
 #include "graph/sound.h"
 #include "hud/hud.h"
 #include "hud/hud_drawing.h"
+#include "hud/score_panel.h"
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/events.h"
 #include "net/messages/pause.h"
@@ -116,9 +117,7 @@ float DrawEntry(const EventLogEntry& entry, int number, const Box& list, float y
     const bool newest = entry.postTime == EventLog.front().postTime;
     hudkit::Write(timeX, y, time, TextSize, PaletteSand);
     hudkit::WriteWrapped(textX, y, textWidth, entry.text, TextSize,
-                         hovered  ? PaletteHovered
-                         : newest ? PaletteTitle
-                                  : PaletteDim);
+                         hovered ? PaletteHovered : GetEventColour(entry, newest ? PaletteTitle : PaletteDim));
     return height;
 }
 
@@ -204,7 +203,7 @@ void ResumeAfterOrderTo(const Unit& unit) {
 bool JumpToLogEntry(const EventLogEntry* entry) {
     CloseEventLog();
     if (!entry && EventLog.empty()) return false;
-    const EventLogEntry& event = entry ? *entry : EventLog.front();
+    const EventLogEntry& event = entry ? *entry : GetLatestEvent();
     if (event.kind == EventLogEntry::OfCity) {
         FocusViewOnLocation(event.about.city->Position, false);
         return true;
@@ -222,6 +221,11 @@ float ScrollEventLog(float amount) {
         Log.scrolledToEnd = false;
     }
     return Log.scroll;
+}
+
+Color GetEventColour(const EventLogEntry& entry, const Color& usual) {
+    const EventCode* code = FindEventCode(entry.code);
+    return code && code->ownLoss ? WarColour : usual;
 }
 
 void DrawEventLog(float lowest) {

@@ -1,5 +1,6 @@
 #pragma once
 
+struct Color;
 struct EventLogEntry;
 struct Unit;
 
@@ -24,6 +25,7 @@ void ResumeAfterOrderTo(const Unit& unit);
 bool JumpToLogEntry(const EventLogEntry* entry);
 float ScrollEventLog(float amount);  // pixels; gives the offset
 
+Color GetEventColour(const EventLogEntry& entry, const Color& usual);  // own losses stand out
 void DrawEventLog(float lowest);  // while it is shown, down to there; notes what lies under the mouse
 void ResetEventLogHover();
 enum EventLogAnswer {

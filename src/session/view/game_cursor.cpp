@@ -55,7 +55,7 @@ constexpr int FlashTicks = 30;
 void ShowTime(int text, int64_t ticks) {
     if (ticks <= 0) return;
     std::string& line = CursorTooltip.line1;
-    line += (line.empty() ? "" : "   ") + FormatText(GetUIString(text), FormatTicksAsTime(ticks, true));
+    line += (line.empty() ? "" : "   ") + FormatText(GetUIString(text), FormatWait(ticks, true));
     CursorTooltip.color1 = PaletteCold;  // red is for refusals
 }
 
@@ -73,7 +73,7 @@ int Refuse(std::string_view reason) {
 void WarnOfAttack(const Unit* target) {
     if (IsPeaceTimerActive())
         ShowWarning(FormatPeaceCountdownText());
-    else if (target && IsPlayer(target->Owner) && IsAtPeaceWith(LocalPlayer, target->Owner))
+    else if (BeginsWar(target))
         ShowWarning(FormatText(GetUIString(MeansWarText), PlayerTable[target->Owner].ResolvedName));
 }
 

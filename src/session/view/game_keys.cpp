@@ -138,8 +138,9 @@ void ToggleRadarCoverage(MapStruct& map) {
     RaiseTutorialEvent("RADAR COVERAGE");
 }
 
-void ToggleSidePanel(bool Player::*suspended, void (*toggle)()) {
+void ToggleSidePanel(TutorialControl control, bool Player::*suspended, void (*toggle)()) {
     if (LocalPlayer < 0 || PlayerTable[LocalPlayer].*suspended) return;
+    if (!CheckTutorialControlAllowed(TutorialControl::SCE) || !CheckTutorialControlAllowed(control)) return;
     PlaySoundEffect(PanelSound, true);
     toggle();
 }
@@ -262,11 +263,12 @@ void HandleGameHotkey(int action) {
         case RadarCoverageHotkey:
             return ToggleRadarCoverage(map);
         case ProductionHotkey:
-            return ToggleSidePanel(&Player::AIProductionSuspended, ToggleRightPanel);
+            return ToggleSidePanel(TutorialControl::ConstructUnit, &Player::AIProductionSuspended, ToggleRightPanel);
         case ResearchHotkey:
-            return ToggleSidePanel(&Player::AIScienceSuspended, ToggleLeftPanel);
+            return ToggleSidePanel(TutorialControl::Science, &Player::AIScienceSuspended, ToggleLeftPanel);
         case DiplomacyHotkey:
-            return ToggleBottomPanel();
+            if (CheckTutorialControlAllowed(TutorialControl::Diplomacy)) ToggleBottomPanel();
+            return;
         case QuickSaveHotkey:
             return SaveQuickly();
         case SelectAllHotkey:

@@ -3,12 +3,14 @@
 #include "core/usage_counters.h"
 #include "graph/color.h"
 #include "graph/sound.h"
+#include "hud/diplomacy/questions.h"
 #include "hud/hud.h"
 #include "hud/units/group_selection.h"
 #include "hud/units/panel_toggles.h"
 #include "hud/units/selection.h"
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/unit_settings.h"
+#include "players/relations.h"
 #include "render/unit_display.h"
 #include "rules/units/hosting.h"
 #include "rules/units/values.h"
@@ -36,6 +38,7 @@ namespace {
 constexpr float MapWidthKm = 40960;
 
 std::list<OrderPreview> Previews;
+std::list<OrderPreview> HeldBack;  // until the player has answered whether he wants the war
 
 // Who gets an order: the unit of the panel first, then the other selected ones.
 struct OrderedUnits {
@@ -250,10 +253,11 @@ std::list<OrderPreview>& GetOrderPreviews() { return Previews; }
 void ClearOrderPreview() { Previews.clear(); }
 
 void ForgetUnitInPreviews(const Unit& unit) {
-    std::erase_if(Previews, [&](const OrderPreview& preview) {
-        const UnitOrder& order = preview.orders.front();
-        return preview.unit == &unit || order.target == &unit || order.subject == &unit;
-    });
+    for (std::list<OrderPreview>* previews : {&Previews, &HeldBack})
+        std::erase_if(*previews, [&](const OrderPreview& preview) {
+            const UnitOrder& order = preview.orders.front();
+            return preview.unit == &unit || order.target == &unit || order.subject == &unit;
+        });
 }
 
 void BuildOrderPreview() {
@@ -283,14 +287,28 @@ void DrawOrderPreviewRoute(const Unit& unit) {
     }
 }
 
-void IssuePreviewOrders() {
-    std::list<OrderPreview> previews = std::exchange(Previews, {});
+static void Issue(std::list<OrderPreview> previews) {
     std::vector<Vec2> places;
     if (auto first = std::ranges::find(previews, true, &OrderPreview::simpleMove); first != previews.end())
         places =
             SpreadAround(first->orders.front().point, std::ranges::count(previews, true, &OrderPreview::simpleMove));
     for (OrderPreview& preview : previews)
         if (IsUnitOwnedByLocalPlayer(*preview.unit)) IssuePreview(preview, places);
+}
+
+bool BeginsWar(const Unit* target) {
+    return target && IsPlayer(target->Owner) && !IsPeaceTimerActive() && IsAtPeaceWith(LocalPlayer, target->Owner);
+}
+
+void IssuePreviewOrders() {
+    const auto first = std::ranges::find_if(Previews, [](const OrderPreview& preview) {
+        const UnitOrder& order = preview.orders.front();
+        return (order.kind == otAttack || order.kind == otLaunchAircraft) && BeginsWar(order.target);
+    });
+    if (first == Previews.end()) return Issue(std::exchange(Previews, {}));
+    const int other = first->orders.front().target->Owner;
+    HeldBack = std::exchange(Previews, {});
+    AskBeforeWar(other, [] { Issue(std::exchange(HeldBack, {})); });
 }
 
 void IssueOrdersAtCursor() {

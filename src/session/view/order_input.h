@@ -27,8 +27,9 @@ void ClearOrderPreview();
 void ForgetUnitInPreviews(const Unit& unit);
 void DrawOrderPreviewRoute(const Unit& unit);
 
-void IssuePreviewOrders();   // the left click
-void IssueOrdersAtCursor();  // the right click
+bool BeginsWar(const Unit* target);  // an attack on what belongs to a nation at peace
+void IssuePreviewOrders();           // the left click; asks first when it begins a war
+void IssueOrdersAtCursor();          // the right click
 
 // The command that sets down something that the unit carries, 0 without one. `deeper`: a guest's guest.
 int ChooseHostedSlotForOrder(const Unit& unit, bool& deeper);

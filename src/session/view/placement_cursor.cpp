@@ -129,7 +129,23 @@ void ShowRangesFrom(Unit& guest, const Unit& host) {
     CollectRangeRings(guest);
 }
 
+// Units on their way into the world.
+struct PlacedType {
+    const UnitType* type;
+    int64_t uiTick;
+};
+std::vector<PlacedType> PlacedTypes;
+
 }  // namespace
+
+bool WasPlacedByHand(const Unit& unit) {
+    constexpr int64_t LongestWay = 1200;
+    std::erase_if(PlacedTypes, [](const PlacedType& placed) { return UITick - placed.uiTick > LongestWay; });
+    const auto placed = std::ranges::find(PlacedTypes, unit.Type, &PlacedType::type);
+    if (placed == PlacedTypes.end()) return false;
+    PlacedTypes.erase(placed);
+    return true;
+}
 
 void PlaceUnitsAtCursor() {
     Unit& unit = *GetPlacementUnit();
@@ -140,6 +156,7 @@ void PlaceUnitsAtCursor() {
     UnitType* type = unit.Type;
     const std::vector<Unit*> companions = GetPlacementUnitList();
     PlaySoundEffect(GetPlacementSound(*type));
+    PlacedTypes.push_back({type, UITick});
     IssueMoveOrderForUnits(drop.point.mapX, drop.point.mapY, unit, companions, drop.followed, drop.host);
     EndPlacement(true, false);
 

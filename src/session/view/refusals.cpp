@@ -1,5 +1,7 @@
 #include "session/view/refusals.h"
 
+#include <algorithm>
+
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "players/player.h"
@@ -15,7 +17,9 @@
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"
 #include "units/movement/reach.h"
+#include "units/tick/step_tools.h"
 #include "units/unit.h"
+#include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "world/city.h"
 #include "world/map_struct.h"
@@ -41,6 +45,9 @@ enum {
     TooFarText = 3512,
     TreatyText = 3513,
     NobodysText = 3514,
+    OutOfSightText = 3518,
+    ReloadsText = 3519,
+    ExitIsTakenText = 3525,
 };
 
 std::string About(int text, const Unit& unit) { return FormatText(GetUIString(text), GetDisplayName(unit)); }
@@ -96,7 +103,7 @@ std::string ExplainNoAttack(const Unit& unit, const Unit& target) {
     if (IsPlayer(target.Owner) && IsCeaseFireActive(unit.Owner, target.Owner)) {
         const WorldState& world = *GetCurrentWorld();
         return FormatText(GetUIString(TreatyText), PlayerTable[target.Owner].ResolvedName,
-                          FormatTicksAsTime(world.players[unit.Owner].CeaseFire[target.Owner] - world.tick, true));
+                          FormatWait(world.players[unit.Owner].CeaseFire[target.Owner] - world.tick, true));
     }
     if (const int lack = FindLackOfWeapons(unit, target)) return About(lack, unit);
     if (!FindStrikeCapableType(unit, &target, target.Position, {})) return About(OutOfRangeText, unit);
@@ -113,4 +120,16 @@ std::string ExplainNoMove(const Unit& unit, const GlobePoint& point, bool severa
     const std::string obstacle =
         ExplainObstacle(FindPlacementObstacle(unit, point.mapX, point.mapY, unit.Owner, &unit), point);
     return obstacle.empty() ? GetUIString(NotPossibleText) : obstacle;
+}
+
+std::string ExplainWait(const Unit& unit) {
+    if (unit.CurrentOrder.empty() || IsUnderway(unit)) return "";
+    const UnitOrder& order = unit.CurrentOrder.front();
+    if (order.kind == otLaunchAircraft && order.subject) {
+        const int32_t exit = WeaponDelay::HostingKey(GetHangarSlotOfType(unit, *order.subject->Type));
+        return std::ranges::count(unit.Delays, exit, &WeaponDelay::key) ? GetUIString(ExitIsTakenText) : "";
+    }
+    if (order.kind != otAttack || !order.target || !IsPlayer(unit.Owner)) return "";
+    if (!order.target->City && !order.target->Visibility[unit.Owner].vis) return GetUIString(OutOfSightText);
+    return unit.Hosted.empty() && !CanFireLoadedWeaponAt(unit, order.target) ? GetUIString(ReloadsText) : "";
 }

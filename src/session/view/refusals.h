@@ -13,3 +13,5 @@ std::string ExplainObstacle(PlacementObstacle obstacle, const GlobePoint& point)
 std::string ExplainNoAttack(const Unit& unit, const Unit& target);
 // There is no order for the unit to go there, or to send there what it carries.
 std::string ExplainNoMove(const Unit& unit, const GlobePoint& point, bool several);
+// What the unit's first order waits for; empty when it doesn't.
+std::string ExplainWait(const Unit& unit);

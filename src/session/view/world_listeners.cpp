@@ -29,7 +29,9 @@
 #include "session/view/camera_focus.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/loading_screen.h"
+#include "session/view/opening_words.h"
 #include "session/view/order_input.h"
+#include "session/view/placement_cursor.h"
 #include "session/view/view_input.h"
 #include "session/world_events.h"
 #include "ui/message_popup.h"
@@ -44,8 +46,14 @@ void ForgetUnit(const Unit& unit) {
     if (!unit.MadeInHeadWorld) ForgetUnitInPreviews(unit);
 }
 
-// What the player has placed is selected, with the formation that it joined.
+// What the player has placed is selected, with the formation that it joined. What the reserve deploys by itself leaves
+// him the unit that he is busy with.
 void ShowNewUnit(Unit& unit, bool inFormation) {
+    const Unit* busyWith = GetSelectedUnit();
+    if (!WasPlacedByHand(unit) && busyWith && busyWith != &unit) {
+        unit.Selected = false;
+        return;
+    }
     SelectUnitAndShow(unit, false, true);
     if (inFormation && unit.Group) SelectMembers(*unit.Group);
 }
@@ -71,6 +79,7 @@ void ListenForHud() {
     Happened.selectionGroupGone.Tell(CloseRenameForGroup);
     Happened.radiationRose.Tell(AddRadiationPulse);
     Happened.landChanged.Tell(ResetScrollInput);
+    Happened.resumed.Tell(CloseOpeningWords);
 }
 
 void ListenForJournal() {

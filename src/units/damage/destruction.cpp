@@ -212,15 +212,17 @@ int GetLossNotice(const Unit& unit) {
 void PostLossNotices(const Unit& unit) {
     if (!InHeadWorld()) return;
     constexpr int backInReserve = 2141, disbanded = 2118;
-    auto post = [&](int player, int notice, Unit* killer) {
+    auto post = [&](int player, int notice, Unit* killer, uint32_t destroyer = 0) {
         if (notice != NoNotice && IsHuman(player))
             SendEventNotify(player, notice, unit.Position.mapX, unit.Position.mapY, killer, const_cast<Unit*>(&unit),
-                            0);
+                            int(destroyer));
     };
     if (unit.Withdrawn && unit.power > 0) return post(unit.Owner, backInReserve, nullptr);
     Unit* killer = unit.DestroyedByThisUnit;
     if (killer && killer->Owner != unit.Owner && killer->Owner >= 0 && unit.Visibility[size_t(killer->Owner)].ghost)
         post(killer->Owner, GetKillNotice(unit), killer);
     const bool byOrder = unit.KillFlags & EndsByOrder;
-    post(unit.Owner, byOrder ? disbanded : GetLossNotice(unit), nullptr);
+    // A city's notice counts the dead there.
+    const bool namesKiller = !byOrder && GetDestructionMessage(unit) != CityMessage;
+    post(unit.Owner, byOrder ? disbanded : GetLossNotice(unit), nullptr, namesKiller ? GetUnitUIDOrZero(killer) : 0);
 }

@@ -244,6 +244,6 @@ std::string DescribeOrder(const UnitOrder& order, Color& color, UnitType*& state
                           bool withTimes) {
     std::string text = NameOrder(order, color, stateType, unit);
     const int64_t ahead = order.created - CurrentWorldTick();
-    if (withTimes && !text.empty() && ahead > 0) text += "  ( " + FormatTicksAsTime(ahead, true) + " )";
+    if (withTimes && !text.empty() && ahead > 0) text += "  ( " + FormatWait(ahead, true) + " )";
     return text;
 }

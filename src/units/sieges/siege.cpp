@@ -148,7 +148,17 @@ void StartSiege(Unit& unit, int32_t players) {
     Happened.cityBesieged(unit);
 }
 
+// Those who had taken the city.
+static void TellOfLiberation(const Unit& unit) {
+    constexpr int lostAgain = 1;
+    for (int player = 0; player < PlayerCount; player++)
+        if (unit.OccupiedBy >> player & 1 && player != unit.Owner && IsHuman(player) &&
+            !(IsPlayer(unit.Owner) && IsAlliedWith(player, unit.Owner)))
+            SendEventNotifyCity(player, OwnCityTaken, unit.City, lostAgain);
+}
+
 void EndSiege(Unit& unit) {
+    if (unit.City && unit.City->CaptureBegun) TellOfLiberation(unit);
     unit.OccupiedSince = -1;
     unit.OccupiedBy = 0;
     unit.NotifyFlags |= NotifySiege;

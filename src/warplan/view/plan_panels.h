@@ -10,10 +10,10 @@ struct UnitType;
 
 // The war planner's part of the HUD: the strip of round buttons, and the editor of the open plan.
 
-void DrawPlanStrip(float x, float radius);
-void DrawPlanMenu();          // of the hovered plan, over whatever else stands there
-void ForgetPlanStripHover();  // in the frames in which the strip isn't drawn
-bool IsPlanStripHovered();    // one of its buttons, or the editor
+float DrawPlanStrip(float x, float radius);  // gives how far it gave way upwards
+void DrawPlanMenu();                         // of the hovered plan, over whatever else stands there
+void ForgetPlanStripHover();                 // in the frames in which the strip isn't drawn
+bool IsPlanStripHovered();                   // one of its buttons, or the editor
 void DrawOpenPlan();
 bool IsMouseOverOpenPlan();
 

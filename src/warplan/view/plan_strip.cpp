@@ -30,7 +30,7 @@ enum MenuOption {
     StartAtOnceOption = 2629,
     DeleteOption = 2782
 };
-constexpr int NewPlanText = 2611, RunningText = 2622;
+constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
 
@@ -55,11 +55,11 @@ void DrawButton(const StrategicPlan& plan, const Box& box) {
                   ScaledColor(PaletteRed, Pulse(180, 0)));
     PaintScope(running ? Planner_Icon_Background_Selected : Main2_Research_Button, box, GetIconSprite(plan), 0.55f);
     const float left = plan.GetTimeLeft();
-    WritePlate(box.CentreX(), box.Bottom(), FormatTicksAsTime(left < 0 ? -1 : TimeToTicks(left), true), 2,
+    WritePlate(box.CentreX(), box.Bottom(), FormatWait(left < 0 ? -1 : TimeToTicks(left), true), 2,
                running ? PaletteSand : PaletteText);
-    if (running && ThePlans.HoveredPlan != &plan)
-        Write(box.CentreX(), box.y - 1.1f * LineHeight(1), GetUIString(RunningText), 1, PaletteTitle, Centre,
-              TextOutlined);
+    if (ThePlans.HoveredPlan != &plan)
+        Write(box.CentreX(), box.y - 1.1f * LineHeight(1), GetUIString(running ? RunningText : TimeNeededText), 1,
+              running ? PaletteTitle : PaletteSand, Centre, TextOutlined);
 }
 
 std::string GetText(MenuOption option, const StrategicPlan& plan) {
@@ -126,13 +126,17 @@ void AddPlan() {
 
 }  // namespace
 
-void DrawPlanStrip(float x, float radius) {
+float DrawPlanStrip(float x, float radius) {
     StrategicPlan* hovered = ThePlans.HoveredPlan;
     ForgetPlanStripHover();
-    if (IsPlanOpen()) return;
+    if (IsPlanOpen()) return 0;
     const FontFaceScope face(FontCondensed);
     const std::vector<StrategicPlan*> plans = ThePlans.List();
-    const float y = ScreenHeight() - Sy(71) - radius;
+    // On a narrow screen the buttons for research and production stand in the way, and the strip goes above them.
+    const float end = x + 2.2f * radius * float(std::min(plans.size() + 1, size_t(PlanSlotCount)));
+    const bool crowded = end > ScreenWidth() + OffsetX(MiniMenu2_Background) + OffsetX(Main2_Research_Button) -
+                                   OffsetX(Main2_Construction_Icon);
+    const float lift = crowded ? 2.4f * radius : 0, y = ScreenHeight() - Sy(71) - radius - lift;
     auto placeOf = [&](size_t position) {
         return SquareAround(std::round(x + radius * (1 + 2.2f * float(position))), std::round(y), 2 * radius);
     };
@@ -147,6 +151,7 @@ void DrawPlanStrip(float x, float radius) {
         hovered->HighlightAttackers();
     else
         ThePlans.HoveredPlan = nullptr;
+    return lift;
 }
 
 void DrawPlanMenu() {

@@ -1,0 +1,77 @@
+#include "hud/diplomacy/questions.h"
+
+#include "core/text/language.h"
+#include "core/text/text_format.h"
+#include "hud/hud_drawing.h"
+#include "players/player.h"
+#include "players/relations.h"
+#include "session/view/game_loop.h"
+#include "ui/message_popup.h"
+#include "world/map_struct.h"
+
+namespace {
+
+enum {
+    DeclareItText = 3128,
+    WarQuestionText = 3520,
+    JoinsThemText = 3521,
+    MayStayOutText = 3522,
+    JoinsUsText = 3523,
+    OursMayStayOutText = 3524,
+    GiveLandText = 3530,
+    LastLandText = 3531,
+    GiveAwayText = 3532,
+};
+
+void Ask(const std::string& question, int answer, std::function<void()> goAhead) {
+    MessagePopup& popup = ShowNoticePopup(question);
+    popup.okLabel = GetUIString(answer);
+    popup.cancelButton = true;
+    popup.enterAccepts = false;
+    popup.onOk = WhenWorldIsFree(std::move(goAhead));
+}
+
+std::string ListNations(uint32_t players) {
+    std::string names;
+    for (int player = 0; player < PlayerCount; player++)
+        if (players >> player & 1) names += (names.empty() ? "" : ", ") + hudkit::NameOf(PlayerTable[player]);
+    return names;
+}
+
+// A line on the player's friends: those who must help in a war with the other, or else those who needn't.
+std::string DescribeFriends(int player, int other, int joinText, int stayOutText) {
+    const bool bound = AllianceHasPolicy(player, PolicyMutualDefence);
+    uint32_t friends = 0;
+    for (int i = 0; i < PlayerCount; i++)
+        if (i != player && i != other && PlayerTable[i].Active && IsAlliedWith(player, i) &&
+            !(bound && IsCeaseFireActive(i, other)))
+            friends |= 1u << i;
+    return friends ? "\n" + FormatText(GetUIString(bound ? joinText : stayOutText), ListNations(friends)) : "";
+}
+
+int CountRegionsOf(int player) {
+    return int(std::ranges::count_if(CurrentMap->Regions, [&](const auto& region) { return region->Owner == player; }));
+}
+
+}  // namespace
+
+void AskBeforeWar(int other, std::function<void()> goAhead) {
+    Ask(FormatText(GetUIString(WarQuestionText), hudkit::NameOf(PlayerTable[other])) +
+            DescribeFriends(other, LocalPlayer, JoinsThemText, MayStayOutText) +
+            DescribeFriends(LocalPlayer, other, JoinsUsText, OursMayStayOutText),
+        DeclareItText, std::move(goAhead));
+}
+
+void AskBeforeCession(int receiver, const OfferItemList& given, std::function<void()> goAhead) {
+    std::string regions;
+    int count = 0;
+    for (const OfferItem& item : given) {
+        const Region* region = item.type == OfferTerritory ? GetRegionByIndex(item.value) : nullptr;
+        if (!region) continue;
+        regions += (count++ ? ", " : "") + region->DisplayName;
+    }
+    if (!count) return goAhead();
+    std::string question = FormatText(GetUIString(GiveLandText), regions, hudkit::NameOf(PlayerTable[receiver]));
+    if (count >= CountRegionsOf(LocalPlayer)) question += std::string("\n") + GetUIString(LastLandText);
+    Ask(question, GiveAwayText, std::move(goAhead));
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <functional>
+
+#include "players/offers.h"
+
+// What can't be taken back is asked first. `goAhead` runs while the worlds may be changed.
+
+// Says who stands by whom.
+void AskBeforeWar(int other, std::function<void()> goAhead);
+// At once when the items hold no land of the local player's.
+void AskBeforeCession(int receiver, const OfferItemList& given, std::function<void()> goAhead);

@@ -1,0 +1,88 @@
+#include "hud/news.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "core/text/text_format.h"
+#include "core/ui_clock.h"
+#include "graph/fonts.h"
+#include "hud/hud_parts.h"
+
+using namespace hudkit;
+
+namespace {
+
+constexpr int ShownTicks = 240, NewsFadeTicks = 40, PatienceTicks = 600;
+constexpr int TextSize = 3;
+
+struct News {
+    std::string text;
+    Color lamp;
+    NewsOf whom;
+    int64_t arrival;
+    int64_t expiry = 0;  // 0 until it is shown
+    int count = 1;
+};
+std::vector<News> All;  // in the order in which they are shown
+
+struct NewsPlace {
+    float centreX, top, width;
+    int lines;
+};
+
+// Over the map below the upper edge; beside an open panel a single line above the clock.
+NewsPlace FindPlace(const GameHud& hud) {
+    const float above = ScreenHeight() - Sy(140), exitLeft = ScreenWidth() - SkinWidth(Clock2_Background) - Sx(400);
+    auto between = [&](float left, float right) {
+        return NewsPlace{(left + right) / 2, above, right - left - Sx(48), 1};
+    };
+    if (hud.rightPanel.IsShown()) return between(GetReserveColumnWidth() + Sx(SliderStripWidth), exitLeft);
+    if (hud.leftPanel.IsShown()) return between(0, exitLeft - Sx(SliderStripWidth) / 2);
+    if (hud.bottomPanel.IsShown()) return between(Sx(880), exitLeft);
+    return {ScreenWidth() / 2, Sy(116), Sx(1400), 4};
+}
+
+void DrawCard(const News& news, const NewsPlace& place, float y) {
+    const float alpha = std::clamp(float(news.expiry - UITick) / NewsFadeTicks, 0.f, 1.f);
+    const std::string text = news.count > 1 ? FormatText("%s  x%d", news.text, news.count) : news.text;
+    const float lampWidth = Sx(8), margin = Sx(20);
+    const int size = FindFontSizeForWidth(text, place.width - 2 * margin - lampWidth, TextSize, 1);
+    const float width = std::round(TextWidth(text, size) + 2 * margin + lampWidth);
+    const Box card{std::round(place.centreX - width / 2), std::round(y), width,
+                   std::round(1.4f * LineHeight(TextSize))};
+    Fill(card, ScaledColor(PaletteInk, 0.85f * alpha));
+    Fill({card.x, card.y, lampWidth, card.height}, ScaledColor(news.lamp, alpha));
+    Write(card.x + lampWidth + margin, card.CentreY() - LineHeight(size) / 2, text, size,
+          ScaledColor(news.whom == NewsOf::Us ? PaletteTitle : PaletteText, alpha));
+}
+
+}  // namespace
+
+void ShowNews(const std::string& text, const Color& lamp, NewsOf whom) {
+    const auto same = std::ranges::find(All, text, &News::text);
+    if (same != All.end()) {
+        same->count++;
+        if (same->expiry) same->expiry = UITick + ShownTicks;
+        return;
+    }
+    const auto place = whom == NewsOf::Us ? std::ranges::find(All, NewsOf::Others, &News::whom) : All.end();
+    All.insert(place, {text, lamp, whom, UITick});
+}
+
+void ClearNews() { All.clear(); }
+
+void DrawNews(const GameHud& hud) {
+    std::erase_if(All, [](const News& news) {
+        return news.expiry ? UITick >= news.expiry : UITick - news.arrival > PatienceTicks;
+    });
+    const NewsPlace place = FindPlace(hud);
+    FontFaceScope face(FontCondensed);
+    float y = place.top;
+    for (int i = 0; i < std::min(place.lines, int(All.size())); i++) {
+        News& news = All[size_t(i)];
+        if (!news.expiry) news.expiry = UITick + ShownTicks;
+        DrawCard(news, place, y);
+        y += 1.55f * LineHeight(TextSize);
+    }
+    FinishLayer();
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+
+#include "core/color.h"
+
+// News of the world: a few quiet lines where no panel has its content. What concerns the player's own nation comes
+// first, the same news counts up, and what finds no room waits a little.
+
+enum class NewsOf { Others, Us };
+void ShowNews(const std::string& text, const Color& lamp, NewsOf whom);
+void ClearNews();

@@ -12,6 +12,7 @@
 #include "graph/sound.h"
 #include "graph/sprite.h"
 #include "players/player.h"
+#include "players/player_names.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/technology.h"
@@ -192,9 +193,7 @@ const std::string& NameOf(const UnitType& type) { return type.Tech ? type.Tech->
 const std::string& NameOf(const MissileType& type) { return type.Tech ? type.Tech->localizedName : type.Name; }
 const std::string& NameOf(const RadarType& type) { return type.Tech ? type.Tech->localizedName : type.name; }
 
-const std::string& NameOf(const Player& player) {
-    return player.AI || player.SecondName.empty() ? player.ResolvedName : player.DisplayName;
-}
+const std::string& NameOf(const Player& player) { return GetNameInTexts(player); }
 
 float Pulse(int period, float least) {
     return least + (1 - least) * std::abs(std::sin(Pi * float(UITick % period) / float(period)));

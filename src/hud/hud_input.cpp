@@ -58,7 +58,8 @@ bool ReleaseScrollBars(GameHud& hud) {
 
 // What slides in isn't yet where the player sees it.
 bool IsPanelArriving(const GameHud& hud) {
-    auto arrives = [](const SlidePanel& panel) { return panel.open && panel.ticksLeft > 0; };
+    constexpr int NearlyThere = 8;
+    auto arrives = [](const SlidePanel& panel) { return panel.open && panel.ticksLeft > NearlyThere; };
     return arrives(hud.leftPanel) || arrives(hud.rightPanel) || arrives(hud.bottomPanel);
 }
 

@@ -52,7 +52,7 @@ bool IsOther(const NetPeer& peer) { return peer.slot != -1 && peer.slot != Local
 void ShowNotices(Lines& lines) {
     for (int i = 0; i < PlayerCount; i++)
         if (PlayerTable[i].SurrenderTick != -1)
-            lines.Notice(2926, i, PlayerTable[i].DisplayName, PlayerTable[i].SurrenderTick);
+            lines.Notice(2926, i, hudkit::NameOf(PlayerTable[i]), PlayerTable[i].SurrenderTick);
     for (const NetPeer& peer : Session.leftPeers)
         if (IsOther(peer)) lines.Notice(2096, peer.slot, peer.name, peer.lastHeard);
     for (const NetPeer& peer : Session.connectedPeers)

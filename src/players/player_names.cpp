@@ -24,6 +24,10 @@ void ResolveDisplayName(Player& player, const NamePairList& renames) {
     player.ResolvedName = CutName(TranslateKeyedText(key->c_str()));
 }
 
+const std::string& GetNameInTexts(const Player& player) {
+    return player.AI || player.SecondName.empty() ? player.ResolvedName : player.DisplayName;
+}
+
 std::string FormatDisplayName(const Player& player, std::string_view name) {
     constexpr int computerPlayer = 2476;
     std::string shown(name);

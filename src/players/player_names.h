@@ -13,6 +13,8 @@ void ResolveNationName(Player& player);
 void ResolveDisplayName(Player& player, const NamePairList& renames);
 void UpdateDisplayName(Player& player);
 
+// In texts: a nation that the computer leads is called by its name alone.
+const std::string& GetNameInTexts(const Player& player);
 // What the display name would be if the player were called so.
 std::string FormatDisplayName(const Player& player, std::string_view name);
 void UpdateDisplayNameWidths();

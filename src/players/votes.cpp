@@ -15,6 +15,7 @@
 #include "players/computer_votes.h"
 #include "players/offers.h"
 #include "players/player.h"
+#include "players/player_names.h"
 #include "players/relations.h"
 #include "players/vote_results.h"
 #include "rules/missiles/missile_type.h"
@@ -145,7 +146,7 @@ bool DiplomaticVote::HasPassed() const {
 static std::string DescribeMatter(int type, int subject, const std::string& name) {
     auto about = [](int text, const std::string& name) { return FormatText(GetUIString(text), name); };
     auto policyName = [&] { return subject >= 0 && subject < AlliancePolicies ? GetUIString(3176 + subject) : ""; };
-    auto playerName = [&] { return subject >= 0 && subject < MaxPlayers ? PlayerTable[subject].DisplayName : ""; };
+    auto playerName = [&] { return subject >= 0 && subject < MaxPlayers ? GetNameInTexts(PlayerTable[subject]) : ""; };
     switch (type) {
         case VoteExpelMember:
             return about(3195, playerName());
@@ -180,7 +181,7 @@ static std::string DescribeMatter(int type, int subject, const std::string& name
 }
 
 DiplomaticVote::Description DiplomaticVote::Describe() const {
-    const std::string proposerName = proposer >= 0 ? PlayerTable[proposer].DisplayName : std::string();
+    const std::string proposerName = proposer >= 0 ? GetNameInTexts(PlayerTable[proposer]) : std::string();
     return {FormatText(GetUIString(3194), proposerName), DescribeMatter(type, subject, name)};
 }
 

@@ -20,6 +20,7 @@
 #include "rules/technologies/technology.h"
 #include "running_game.h"
 #include "session/placement.h"
+#include "session/view/event_log_panel.h"
 #include "session/view/placement_cursor.h"
 #include "ui/cursors.h"
 #include "ui/message_popup.h"
@@ -273,6 +274,17 @@ TEST_F(HudPlaying, TheReserveKeepsItsPlaces) {
         RemoveUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("Infantry", true), 1);
     game.Frames(2);
     FindAlong(ship, ship, isOver("Frigate"));
+}
+
+TEST_F(HudPlaying, TheWheelScrollsTheJournalToOlderEntries) {
+    constexpr int ResearchCompleted = 2101;
+    for (Technology* technology : Technologies.all) PostEvent(ResearchCompleted, {}, {.technology = technology});
+    game.Press("j");
+    game.Frames(30);
+    game.MoveMouse(OnScreen({300, 900}));
+    ASSERT_EQ(ScrollEventLog(0), 0);
+    game.Do("click 5");
+    EXPECT_GT(ScrollEventLog(0), 0);
 }
 
 TEST_F(HudPlaying, AnUltimatumShowsWhatItDemands) {

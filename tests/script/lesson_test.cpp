@@ -204,7 +204,7 @@ TEST_F(Lesson, TakingACity) {
     game.Press("Escape");
     game.Drag({oran.x - 60, oran.y - 40}, {oran.x + 90, oran.y + 90});
     game.Click(oran, game.Right);
-    ASSERT_TRUE(Comes(5186, 4000));
+    ASSERT_TRUE(Comes(5185, 4000));
     Confirm();
     EXPECT_EQ(NextTutorialMission, "TUTORIAL/MISSION4/");
 }

@@ -34,7 +34,6 @@ enum {
     PartnershipText = 3337,
     AutoSurrenderText = 3357,
     RegionDestructionText = 3453,
-    FirstDifficultyTooltip = 3418,
 };
 
 float RowHeight() { return MenuUnits(52); }

@@ -67,7 +67,8 @@ float DrawSetupSummaryLine(float x, float y, int labelText, std::string_view val
 static float DrawSetupRulesSummary(SideListWidget& sides, const GameParameters& setup, float y) {
     Summary lines{sides, y};
     lines.Add(ScoringText, GetUIString(setup.ScoringMode));
-    lines.Add(DifficultyText, GetUIString(FirstDifficultyText + setup.AIDifficulty));
+    lines.Add(DifficultyText, GetUIString(FirstDifficultyText + setup.AIDifficulty),
+              FirstDifficultyTooltip + setup.AIDifficulty);
     if (!setup.AllowAlliances)
         lines.Add(AlliancesText, GetUIString(NoText), 3387);
     else if (setup.StartInAlliance)

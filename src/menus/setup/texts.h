@@ -25,6 +25,7 @@ enum SetupText {
     TechLevelText = 3350,
     TechSharingText = 3410,
     FirstDifficultyText = 3412,
+    FirstDifficultyTooltip = 3418,
     ConsensusText = 3448,
     ProductionBoostText = 3461,
     ScienceBoostText = 3463,

@@ -22,6 +22,8 @@
 #include "players/player.h"
 #include "rule_data.h"
 #include "rules/technologies/research.h"
+#include "rules/technologies/technology.h"
+#include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "script/script_steps.h"
 #include "session/game_parameters.h"
@@ -82,6 +84,15 @@ class HeadlessGame {
         for (int frame = 0; referenceWorld->tick < tick; frame++) {
             ASSERT_LT(frame, tick + 1000) << "the game stands still at tick " << referenceWorld->tick;
             Frame();
+        }
+    }
+
+    // Everybody can make such units.
+    static void Teach(const char* unitType) {
+        Technology& technology = *FindUnitTypeByName(unitType, true)->Tech;
+        for (WorldState* world : {referenceWorld, headWorld}) {
+            const WorldScope scope(world);
+            for (int i = 0; i < PlayerCount; i++) SetTechnologyProgress(technology, i, technology.points);
         }
     }
 

@@ -158,8 +158,8 @@ class ScriptedPerson {
     Effect Build() {
         std::vector<UnitType*> types;
         for (UnitType* type : UnitTypes())
-            if (!type->CompanionMissile && CanBeBuilt(*type, m_side) && GetRemainingBuildCount(*type, m_side) > 0 &&
-                !IsInConstructionQueue(*referenceWorld, m_side, type))
+            if (!type->CompanionMissile && IsAvailableToPlayer(*type, m_side) && CanBeBuilt(*type, m_side) &&
+                GetRemainingBuildCount(*type, m_side) > 0 && !IsInConstructionQueue(*referenceWorld, m_side, type))
                 types.push_back(type);
         UnitType* type = Pick(types);
         if (!type) return {};

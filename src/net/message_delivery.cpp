@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <deque>
+#include <limits>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -27,7 +28,6 @@
 
 namespace {
 
-constexpr size_t PayloadBit = 72;
 constexpr int LocalEventCode = 2139;  // concerns nobody else
 
 bool Receiving = false;  // a message may load a map, whose progress screen comes here again
@@ -103,9 +103,12 @@ bool StaysHere(BitStream& stream) {
 // In the game room there is no world that the game's own messages could be about.
 bool MakesSenseWithoutGame(const MessageKind& kind) { return !kind.decode && IsMessageOfRoom(kind.id); }
 
-// A request that speaks for somebody else than its sender is refused.
-bool MaySpeak(const MessageKind& kind, BitStream& stream, const MessageSender& sender) {
-    if (!sender.remote || !kind.speaker) return true;
+// Of another player's process. What else he may not have is left out as the request is taken.
+bool MaySend(const MessageKind& kind, BitStream& stream, const MessageSender& sender) {
+    if (kind.flags & AuthorityMessage) return false;
+    if (kind.flags & MemberMessage) return true;
+    if (sender.slot < 0) return false;
+    if (!kind.speaker) return kind.allows;
     WorldScope scope(headWorld ? headWorld : GetCurrentWorld());
     int speaker = kind.speaker(stream);
     return speaker == UnknownSpeaker || speaker == sender.slot;
@@ -158,18 +161,34 @@ void AskNewHost() {
     Unanswered.clear();  // once is enough
 }
 
-std::unique_ptr<GameMessage> TakeRequest(BitStream& stream) {
-    std::unique_ptr<GameMessage> message = DecodeGameMessage(stream);
-    if (!message)
-        if (const MessageKind* kind = FindMessageKind(MessageId(stream)))
-            LogWarning("%s: a request for something that isn't there\n", kind->name);
-    return message;
+void NoteRefusal(GameMessageId id, const MessageSender& sender) {
+    NetPeer* peer = sender.remote ? FindConnectedPeer(sender.steamId) : nullptr;
+    if (!peer) return;
+    peer->refusals++;
+    if (peer->refusedKinds[id]) return;
+    peer->refusedKinds[id] = true;
+    LogWarning("%s from player %d refused\n", FindMessageKind(id)->name, sender.slot);
 }
 
-std::unique_ptr<GameMessage> TakeUnitRequest(BitStream& stream, const char* handler) {
-    std::unique_ptr<GameMessage> message = DecodeGameMessage(stream);
-    if (!message) LogWarning("%s - unit not found!\n", handler);
-    return message;
+// Null when the sender may have nothing of it.
+static std::unique_ptr<GameMessage> Allow(std::unique_ptr<GameMessage> message, const MessageSender& sender) {
+    const auto allows = FindMessageKind(message->id)->allows;
+    if (!sender.remote || !allows || allows(*message, sender.slot)) return message;
+    NoteRefusal(GameMessageId(message->id), sender);
+    return nullptr;
+}
+
+std::unique_ptr<GameMessage> TakeRequest(BitStream& stream, const MessageSender& sender) {
+    if (std::unique_ptr<GameMessage> message = DecodeGameMessage(stream)) return Allow(std::move(message), sender);
+    if (const MessageKind* kind = FindMessageKind(MessageId(stream)))
+        LogWarning("%s: a request for something that isn't there\n", kind->name);
+    return nullptr;
+}
+
+std::unique_ptr<GameMessage> TakeUnitRequest(BitStream& stream, const MessageSender& sender, const char* handler) {
+    if (std::unique_ptr<GameMessage> message = DecodeGameMessage(stream)) return Allow(std::move(message), sender);
+    LogWarning("%s - unit not found!\n", handler);
+    return nullptr;
 }
 
 int ReadMessagePlayer(GameMessage& message, BitStream& stream) {
@@ -187,6 +206,12 @@ float ReadMessageShare(GameMessage& message, BitStream& stream) {
     return share;
 }
 
+int64_t ReadMessageTick(BitStream& stream) {
+    int64_t tick = -1;
+    stream.ReadInt64(tick);
+    return std::clamp<int64_t>(tick, -1, std::numeric_limits<int32_t>::max());
+}
+
 static int OwnerOfUnitAt(BitStream& stream, size_t bit) {
     uint32_t uid = 0;
     stream.SetReadPosition(bit);
@@ -198,10 +223,10 @@ static int OwnerOfUnitAt(BitStream& stream, size_t bit) {
 int OwnerOfFirstUnit(BitStream& stream) { return OwnerOfUnitAt(stream, PayloadBit); }
 int OwnerOfUnitBehindBit(BitStream& stream) { return OwnerOfUnitAt(stream, PayloadBit + 1); }
 
-int FirstPlayer(BitStream& stream) {
+int PlayerAt(BitStream& stream, size_t bit) {
     uint8_t player = 0;
-    stream.SetReadPosition(PayloadBit);
-    return stream.ReadByte(player) ? player : -1;
+    stream.SetReadPosition(bit);
+    return stream.ReadByte(player) ? player : UnknownSpeaker;
 }
 
 void BroadcastMessage(BitStream& stream) {
@@ -235,10 +260,7 @@ void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderSteamId
             QueueGameMessage(stream);
         return;
     }
-    if (kind->flags & AuthorityMessage || !MaySpeak(*kind, stream, sender)) {
-        LogWarning("%s from player %d refused\n", kind->name, sender.slot);
-        return;
-    }
+    if (sender.remote && !MaySend(*kind, stream, sender)) return NoteRefusal(kind->id, sender);
     stream.SetReadPosition(0);
     if (!kind->onHost) {
         QueueGameMessage(stream);

@@ -1,6 +1,7 @@
 #include "net/network_session.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/clock.h"
 #include "core/ui_clock.h"
@@ -120,7 +121,8 @@ bool IdentifySender(int id, uint64_t steamId, size_t bytes, MessageSender& sende
     }
     if (!Session.isHost) return false;  // a client hears from the host alone
     if (peer) peer->lastHeard = UITick;
-    return peer || id == ID_GAME_INFO_REQUEST || id == ID_RECONNECT_REQUEST;
+    if (peer) return peer->refusals <= MostRefusals;
+    return (id == ID_GAME_INFO_REQUEST || id == ID_RECONNECT_REQUEST) && !std::ranges::count(Session.putOut, steamId);
 }
 
 void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
@@ -128,6 +130,9 @@ void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
     if (lagging != Session.laggingPeers.end()) Session.laggingPeers.erase(lagging);
     auto found = FindIn(Session.connectedPeers, steamId);
     if (found == Session.connectedPeers.end()) return;
+    // Who led nobody is forgotten once his notice is over.
+    std::erase_if(Session.leftPeers,
+                  [](const NetPeer& left) { return left.KnownSlot() == -1 && left.lastHeard < UITick; });
     Session.leftPeers.splice(Session.leftPeers.begin(), Session.connectedPeers, found);
     NetPeer& peer = *found;
     peer.lastHeard = UITick + PeerNoticeTicks;
@@ -142,7 +147,10 @@ void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
     if (hostLeft && !Session.isHost && Session.sessionState != InGame) return LeaveNetworkSession();
     if (peer.slot != -1) {
         if (GetCurrentWorld() && !GetCurrentWorld()->gameOver) PlaySoundEffect(PeerSound);
-        if (!inGame) Happened.seatLeft(peer.slot);
+        if (!inGame) {
+            peer.secondSlot = -1;
+            Happened.seatLeft(std::exchange(peer.slot, -1));
+        }
     }
     // A pause no longer waits for it.
     if (Session.isHost && headWorld && Session.pauseAwaited) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <cstdint>
 #include <list>
 #include <memory>
@@ -58,6 +59,8 @@ struct NetPeer {
     int64_t lastHeard = -1;  // of one that left: the end of its notice
     int64_t noticeUntil = -1;
     bool left = false;
+    int32_t refusals = 0;  // host: since the last keep-alive pass
+    std::bitset<256> refusedKinds;
     // Units that the player took from the reserve and hasn't placed yet, and those of them that it no longer held: they
     // don't appear.
     UnitTypeCountList unitsToPlace, reserveCredits;
@@ -65,6 +68,8 @@ struct NetPeer {
     int32_t KnownSlot() const { return slot != -1 ? slot : secondSlot; }
 };
 using PeerList = std::list<NetPeer>;
+
+constexpr int32_t MostRefusals = 10'000;  // of what no honest program asks for; then the peer has to leave for good
 
 // When somebody comes or goes.
 constexpr int64_t PeerNoticeTicks = 120;
@@ -94,6 +99,7 @@ struct NetworkSession {
     PeerList connectedPeers;          // newest first
     PeerList laggingPeers;            // copies
     PeerList leftPeers;               // their players stay reserved
+    std::vector<uint64_t> putOut;     // host: who had to leave
     std::list<ChatLogEntry> chatLog;  // newest first
     int32_t gameMode = 0;             // 0 Conquest, 1 Blitz, 2 Standoff
     DeepPtr<GameParameters> setup;

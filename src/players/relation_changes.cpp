@@ -214,6 +214,6 @@ void DiscardQueuedRelationChanges() { queuedChanges.clear(); }
 
 void ApplyQueuedRelationChanges() {
     for (const QueuedChange& change : std::exchange(queuedChanges, {}))
-        if (!HasSurrendered(change.player) && !HasSurrendered(change.other))
+        if (headWorld && !HasSurrendered(change.player) && !HasSurrendered(change.other))
             ChangeRelation(change.player, change.other, change.relation, change.parameter);
 }

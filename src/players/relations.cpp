@@ -57,6 +57,11 @@ bool IsBlockedByStrategy(int player, int other) {
 
 }  // namespace
 
+bool CanDeclareWar(int player, int other) {
+    return !IsAtWarWith(player, other) && !IsPermanentAllyOf(player, other) && !IsCeaseFireActive(player, other) &&
+           !IsPeaceTimerActive();
+}
+
 uint32_t GetSideMask(int player) { return GetAllyMask(player) | 1u << player; }
 
 bool IsAtWarWith(int player, int other) {

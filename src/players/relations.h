@@ -29,6 +29,7 @@ bool HasActiveHumanPartner(int player);
 bool HasHumanPartner(int player);
 
 uint32_t GetCeaseFirePlayers(int player);
+bool CanDeclareWar(int player, int other);
 bool IsWithdrawingFrom(int player, int other);
 int64_t GetTicksSinceWarStart(int player, int other);  // far below 0 while they are partners
 int64_t GetWarDuration(int player, int other);         // -1 unless at war
@@ -67,7 +68,8 @@ void OrderWithdrawal(int player, int other);
 void LeaveAlliance(int player);
 void Surrender(int player);
 
-// Changes of relations that follow from a message wait for the end of the world's tick.
+// Changes of relations that follow from a message wait for the end of the world's tick. Where the game isn't decided
+// they come to nothing.
 void QueueRelationChange(int player, int other, int relation, int parameter);
 void ApplyQueuedRelationChanges();
 void DiscardQueuedRelationChanges();

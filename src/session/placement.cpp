@@ -114,6 +114,15 @@ PlacementObstacle FindPlacementObstacle(const Unit& unit, float x, float y, int 
                                                                              : PlacementObstacle::NoProducer;
 }
 
+bool MayHaveBeenPlacedAt(const UnitType& type, const GlobePoint& point, int player) {
+    if (type.UnitClass == SatelliteClass) return true;
+    const uint32_t side = GetSideMask(player);
+    const int owner = GetTerritoryOwnerAt(point.mapX, point.mapY);
+    if (owner >= 0 && owner < PlayerCount) return side >> owner & 1;
+    constexpr uint32_t everybody = (1u << MaxPlayers) - 1;
+    return !HasOnlyOwners(point.mapX, point.mapY, everybody & ~side, 0);
+}
+
 bool CanPlaceAt(const UnitType& type, float x, float y, int player) {
     if (type.UnitClass == SatelliteClass) return true;
     return FindTerrainObstacle(type, x, y) == PlacementObstacle::None &&

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 #include "units/contacts/unit_visibility.h"
@@ -28,6 +29,7 @@ void WriteHeaderBits(const Unit& unit, BitStream& stream);  // of a killed one
 // Units of a group follow the leader that came before them. Null when the message is damaged.
 void WriteMessageBits(const Unit& unit, BitStream& stream);
 Unit* ReadUnitMessageBits(BitStream& stream, int64_t tick, Unit* leader = nullptr);
+int ReadMessageOwner(BitStream& stream, size_t bit);  // of the unit that begins there; -1 when it can't be read
 // What the message doesn't carry: hit points, fuel, and weapons out of the stockpile. At the tick at which it appears.
 void EquipNewUnit(Unit& unit);
 

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <memory>
 
@@ -412,7 +413,11 @@ void TakeHost(const BitExchange& form, Unit& unit) {
 
 void ExchangePlace(BitExchange& form, Unit& unit) {
     form(unit.Position.vector);
-    if (!form.Writing()) unit.Position.UpdateMapCoords();
+    constexpr float rounding = 0.01f;
+    if (!form.Writing()) {
+        if (std::fabs(LengthVec3(unit.Position.vector) - 1) > rounding) form.Stream().Fail();  // not on the globe
+        unit.Position.UpdateMapCoords();
+    }
     form(unit.Position.height);
     form(unit.HeadingNormal);
     ExchangeOptional(form, unit.Tilt);
@@ -562,6 +567,16 @@ Unit* ReadUnitMessageBits(BitStream& stream, int64_t tick, Unit* leader) {
     BitExchange form = BitExchange::Reader(stream);
     MessageContext context{tick, leader};
     return ExchangeMessageUnit(form, *unit, false, context, 0) ? unit.release() : nullptr;
+}
+
+int ReadMessageOwner(BitStream& stream, size_t bit) {
+    stream.SetReadPosition(bit);
+    BitExchange form = BitExchange::Reader(stream);
+    Unit unit;
+    if (!ExchangeIdentity(form, unit)) return -1;
+    if (!unit.MissileType) ExchangeName(form, unit.OwnName);
+    ExchangeOwner(form, unit);
+    return form.Failed() ? -1 : unit.Owner;
 }
 
 void WriteDelayBits(const WeaponDelay& delay, BitStream& stream) {

@@ -40,7 +40,10 @@ void NamedLine(TextExchange& form, std::string_view layout, Type*& type, Find fi
 
 void ExchangePlace(TextExchange& form, GlobePoint& place) {
     form.Line("  Position %  Elevation %\n", place.vector, place.height);
-    if (!form.Writing()) place.UpdateMapCoords();
+    if (form.Writing()) return;
+    const Vec3& vector = place.vector;
+    if (!std::isfinite(vector.x + vector.y + vector.z + place.height)) place = GlobePoint();
+    place.UpdateMapCoords();
 }
 
 void ExchangeAngle(TextExchange& form, std::string_view layout, float& angle) {

@@ -102,6 +102,7 @@ TEST_F(PeerRequests, ACityStaysWithTheMap) {
 
 TEST_F(PeerRequests, AProductionQueueHasAnEndAndCostsWhatTheRulesSay) {
     const ConstructionQueue& queue = headWorld->players[1].Construction;
+    HeadlessGame::Teach("Tank");
     auto sendQueue = [&](uint16_t count) {
         BitStream stream;
         StartMessage(stream, ID_CONSTRUCTION_QUEUE);

@@ -42,13 +42,14 @@ TEST(UnitMessages, DriftedUnitsAreBroughtBack) {
 
 TEST(PlayerMessages, QueuesChangeOnlyThroughTheHeadWorld) {
     HeadlessGame game;
+    HeadlessGame::Teach("Tank");
     HeadlessGame::RunTo(20);
     const ConstructionQueue& head = headWorld->players[0].Construction;
     const ConstructionQueue& shown = referenceWorld->players[0].Construction;
     UnitType* tank = FindUnitTypeByName("Tank", true);
     RequestConstruction(0, InitUnitConstructionItem(tank, 0, false), false, 3);
     size_t count = head.size();
-    ASSERT_GT(count, 1u) << "the starter rules let the player build tanks";
+    ASSERT_GT(count, 1u);
     HeadlessGame::RunTo(headWorld->tick + 1);
     ASSERT_EQ(shown.size(), count);
     RequestConstructionRemove(0, shown.back());

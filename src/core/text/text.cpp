@@ -167,6 +167,19 @@ bool CopyStringBounded(char* destination, std::string_view source, size_t size) 
 
 std::string_view CutText(std::string_view text, size_t bytes) { return text.substr(0, CharacterBorder(text, bytes)); }
 
+std::string TakeLine(std::string_view text, size_t bytes) {
+    text = CutText(text, bytes);
+    std::string line;
+    while (!text.empty()) {
+        const std::string_view before = text;
+        const char32_t character = TakeUtf8(text);
+        const bool controls =
+            character < 0x20 || (character >= 0x7F && character < 0xA0) || character == 0x2028 || character == 0x2029;
+        line += controls ? " " : before.substr(0, before.size() - text.size());
+    }
+    return line;
+}
+
 bool AppendStringBounded(char* destination, std::string_view source, size_t size) {
     size_t length = strnlen(destination, size);
     if (length == size) return !source.empty();

@@ -195,11 +195,6 @@ void DrawOfferButtons(DiplomacyPanel& panel, const Box& lists, bool pending) {
     }
 }
 
-bool CanDeclareWar(int player) {
-    return !IsAtWarWith(LocalPlayer, player) && !IsPermanentAllyOf(LocalPlayer, player) &&
-           !IsCeaseFireActive(LocalPlayer, player) && !IsPeaceTimerActive();
-}
-
 // Zoomed in on the region, with the others that could be chosen named.
 void DrawRegionPreview(const Box& box, Region& region, const OfferItemList& choices) {
     constexpr float ClosestZoom = 8;
@@ -357,7 +352,7 @@ void DrawOfferComposition(const Box& area, DiplomacyPanel& panel) {
         declareWar = {leader.Right() + leader.width / 2, leader.Bottom() - SkinHeight(Main2_Button_Left)};
     }
     DrawLeader(panel.player, leader);
-    if (CanDeclareWar(panel.player)) {
+    if (CanDeclareWar(LocalPlayer, panel.player)) {
         const float width = std::min(Sx(300), leader.width);
         panel.hover.declareWar = DrawTextButton(declareWar.x - width / 2, declareWar.y, width, DeclareWarText);
     }

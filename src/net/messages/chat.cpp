@@ -5,6 +5,7 @@
 
 #include "core/clock.h"
 #include "core/files/settings.h"
+#include "core/log.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/text.h"
 #include "core/ui_clock.h"
@@ -53,6 +54,14 @@ void AnswerPing(BitStream& stream, const MessageSender&) {
     SendToHost(answer);
 }
 
+// Who asks for what nobody may have, again and again.
+bool MustLeave(NetPeer& peer) {
+    if (std::exchange(peer.refusals, 0) <= MostRefusals) return false;
+    LogWarning("%s is put out of the game\n", peer.name.c_str());
+    Session.putOut.push_back(peer.steamId);
+    return true;
+}
+
 // True when it has been silent for too long.
 bool WatchPeer(NetPeer& peer) {
     if (peer.steamId == Session.hostSteamId || peer.lastHeard == -1 || !peer.started) peer.lastHeard = UITick;
@@ -85,7 +94,7 @@ struct ChatLine {
     bool Decode(BitStream& stream) {
         SkipMessageId(stream);
         Exchange(BitExchange::Reader(stream));
-        text.resize(CutText(text, LongestChatText).size());
+        text = TakeLine(text, LongestChatText);
         return !stream.Exhausted() && channel >= ChatToAll && channel <= PrivateChat;
     }
 };
@@ -164,12 +173,13 @@ void ReceiveMapCellArea(BitStream& stream, const MessageSender&) {
 }
 
 constexpr MessageKind ChatKinds[] = {
-    {.id = ID_PING, .name = "ID_PING", .onHost = IgnoreMessage, .onClient = AnswerPing},
-    {.id = ID_PONG, .name = "ID_PONG", .onHost = IgnoreMessage},  // having come is all that it says
-    {.id = ID_CHAT, .name = "ID_CHAT", .onHost = HandleChat, .onClient = HandleChat},
+    {.id = ID_PING, .name = "ID_PING", .flags = AuthorityMessage, .onClient = AnswerPing},
+    // Having come is all that it says.
+    {.id = ID_PONG, .name = "ID_PONG", .flags = MemberMessage, .onHost = IgnoreMessage},
+    {.id = ID_CHAT, .name = "ID_CHAT", .flags = MemberMessage, .onHost = HandleChat, .onClient = HandleChat},
     {.id = ID_SAVE_REPLAY,
      .name = "ID_SAVE_REPLAY",
-     .flags = BlockingMessage,
+     .flags = BlockingMessage | MemberMessage,
      .decode = DecodeGameOver,
      .apply = ApplyGameOver,
      .onHost = HandleGameEndRequest},
@@ -189,7 +199,7 @@ void SendKeepAlive() {
     SendPing();
     std::vector<uint64_t> gone;
     for (NetPeer& peer : Session.connectedPeers)
-        if (WatchPeer(peer)) gone.push_back(peer.steamId);
+        if (MustLeave(peer) || WatchPeer(peer)) gone.push_back(peer.steamId);
     for (uint64_t steamId : gone) HandlePeerDeparture(steamId, false);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
+#include <map>
 #include <utility>
 
 #include "core/memory/bit_stream.h"
@@ -32,19 +33,46 @@ bool IsOfSameType(const ConstructionItem& a, const ConstructionItem& b) {
     return a.unitType == b.unitType && a.missileType == b.missileType;
 }
 
+ConstructionItem InitItem(UnitType& type, int player) {
+    return type.CompanionMissile ? InitMissileConstructionItem(type.CompanionMissile, player, false)
+                                 : InitUnitConstructionItem(&type, player, false);
+}
+
+UnitType& TypeOf(const ConstructionItem& item) {
+    return item.unitType ? *item.unitType : *item.missileType->CompanionUnitType;
+}
+
+// How many more the player may order: of what he knows how to make.
+int CountAllowed(const UnitType& type, int player) {
+    const bool known = type.CompanionMissile ? IsMissileTypeAvailable(*type.CompanionMissile, player)
+                                             : IsAvailableToPlayer(type, player);
+    return known ? GetRemainingBuildCount(type, player) : 0;
+}
+
 // What another player's program says of costs doesn't count: the items that stand in the queue keep what is paid of
-// them, the others are new.
-void TakeCostsFromRules(ConstructionQueue& items, int player, ConstructionQueue known) {
-    for (ConstructionItem& item : items) {
+// them, the others are new. Of these he gets as many as he may have.
+void HoldItemsToRules(ConstructionQueue& items, int player, ConstructionQueue known) {
+    std::map<const UnitType*, int> left;
+    items.remove_if([&](ConstructionItem& item) {
         auto same =
             std::ranges::find_if(known, [&](const ConstructionItem& other) { return IsOfSameType(item, other); });
-        const ConstructionItem right = same != known.end() ? *same
-                                       : item.unitType     ? InitUnitConstructionItem(item.unitType, player, false)
-                                                       : InitMissileConstructionItem(item.missileType, player, false);
-        if (same != known.end()) known.erase(same);
+        const bool isNew = same == known.end();
+        UnitType& type = TypeOf(item);
+        if (isNew && left.try_emplace(&type, CountAllowed(type, player)).first->second-- <= 0) return true;
+        const ConstructionItem right = isNew ? InitItem(type, player) : *same;
+        if (!isNew) known.erase(same);
         item.totalCost = right.totalCost;
         item.remainingCost = right.remainingCost;
-    }
+        return false;
+    });
+}
+bool HoldQueueToRules(GameMessage& message, int player) {
+    HoldItemsToRules(message.constructionItems, player, QueueOf(player));
+    return true;
+}
+bool HoldAdditionToRules(GameMessage& message, int player) {
+    HoldItemsToRules(message.constructionItems, player, {});
+    return true;
 }
 
 // A whole queue and what is added to one look alike.
@@ -105,18 +133,15 @@ void AnswerWithQueue(int player, bool counted, const MessageSender& sender) {
 }
 
 void HandleConstructionQueueRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream);
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
-    ConstructionQueue& queue = QueueOf(message->int1);
-    if (sender.remote) TakeCostsFromRules(message->constructionItems, message->int1, queue);
-    queue = std::move(message->constructionItems);
+    QueueOf(message->int1) = std::move(message->constructionItems);
     AnswerWithQueue(message->int1, message->flag, sender);
 }
 
 void HandleConstructionAppendRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream);
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
-    if (sender.remote) TakeCostsFromRules(message->constructionItems, message->int1, {});
     if (message->flag)
         for (const ConstructionItem& item : message->constructionItems) AppendConstructionItem(message->int1, item);
     AnswerWithQueue(message->int1, message->flag, sender);
@@ -168,12 +193,10 @@ void HandleConstructionRequest(BitStream& stream, const MessageSender& sender) {
         type = FindUnitTypeById(edit.typeId);
     }
     if (!type) return;
-    int count = std::min<int>(wanted, GetRemainingBuildCount(*type, edit.player));
+    int count = std::min<int>(wanted, CountAllowed(*type, edit.player));
     if (count <= 0) return;
     for (int i = 0; i < count; i++) {
-        const ConstructionItem item = type->CompanionMissile
-                                          ? InitMissileConstructionItem(type->CompanionMissile, edit.player, false)
-                                          : InitUnitConstructionItem(type, edit.player, false);
+        const ConstructionItem item = InitItem(*type, edit.player);
         if (!AppendConstructionItem(edit.player, item)) break;
         if (front) MoveConstructionItemToFront(edit.player, item.id);
     }
@@ -182,17 +205,8 @@ void HandleConstructionRequest(BitStream& stream, const MessageSender& sender) {
 
 void Ignore(BitStream&, const MessageSender&) {}
 
-int PlayerBehindNumber(BitStream& stream) {
-    uint8_t player = 0;
-    stream.SetReadPosition(8);
-    return stream.ReadByte(player) ? player : -1;
-}
-
-int PlayerBehindCount(BitStream& stream) {
-    uint8_t player = 0;
-    stream.SetReadPosition(72 + 1 + 16);
-    return stream.ReadByte(player) ? player : -1;
-}
+int PlayerBehindNumber(BitStream& stream) { return PlayerAt(stream, 8); }
+constexpr size_t AnswerAndCountBits = 1 + 16;
 
 constexpr MessageKind ConstructionKinds[] = {
     {.id = ID_CONSTRUCTION_QUEUE,
@@ -200,7 +214,8 @@ constexpr MessageKind ConstructionKinds[] = {
      .decode = DecodeItems,
      .apply = ApplyQueue,
      .onHost = HandleConstructionQueueRequest,
-     .speaker = PlayerBehindCount},
+     .speaker = PlayerBehind<AnswerAndCountBits>,
+     .allows = HoldQueueToRules},
     {.id = ID_CONSTRUCTION_REMOVE,
      .name = "ID_CONSTRUCTION_REMOVE",
      .onHost = HandleConstructionRemoveRequest,
@@ -221,7 +236,8 @@ constexpr MessageKind ConstructionKinds[] = {
      .decode = DecodeItems,
      .apply = ApplyAppend,
      .onHost = HandleConstructionAppendRequest,
-     .speaker = PlayerBehindCount},
+     .speaker = PlayerBehind<AnswerAndCountBits>,
+     .allows = HoldAdditionToRules},
 };
 
 void RequestEdit(GameMessageId id, int player, const ConstructionItem& item) {

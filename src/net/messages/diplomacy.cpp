@@ -75,16 +75,14 @@ void ApplyRelationChange(GameMessage& message) {
     ApplyRelation(message.int1, message.int0, message.int2, message.int3);
 }
 
-// Alone a player can only leave others. Whatever brings players closer takes an offer, which the host carries out.
-bool MayChangeRelation(const GameMessage& message, const MessageSender& sender) {
-    if (!sender.remote) return true;
-    if (message.int1 != sender.slot) return false;
-    return message.int0 == -1 || message.int2 < StateOf(message.int1).Relations[message.int0];
+// Alone a player can leave his alliance and declare war. All else takes an offer, which the host carries out.
+bool MayChangeRelation(GameMessage& message, int player) {
+    return message.int0 == -1 || (message.int2 == RelationWar && CanDeclareWar(player, message.int0));
 }
 
 void HandleRelationChangeRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream);
-    if (!message || !MayChangeRelation(*message, sender)) return;
+    auto message = TakeRequest(stream, sender);
+    if (!message) return;
     ApplyRelationChange(*message);
     SendRelationChange(message->int1, message->int0, message->int2, message->int3, false);
 }
@@ -109,8 +107,8 @@ void ApplyAllianceUpdate(GameMessage& message) {
         SetAlliancePolicies(message.int1, static_cast<uint16_t>(message.int0));
 }
 
-void HandleAllianceUpdateRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandleAllianceUpdateRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
     ApplyAllianceUpdate(*message);
     SendAllianceUpdate(message->int1, message->int0, message->flag ? message->text.c_str() : nullptr, false);
@@ -132,12 +130,14 @@ void ApplyPayment(GameMessage& message) {
     SetReparation(StateOf(message.int1), message.int0, message.real0);
 }
 
+// Either side may end payments and agreements. Beginning them takes an offer.
+bool TakesPart(const GameMessage& message, int player) { return message.int1 == player || message.int0 == player; }
+bool MayEndPayment(GameMessage& message, int player) { return TakesPart(message, player) && message.real0 == 0; }
+bool MayEndAgreement(GameMessage& message, int player) { return TakesPart(message, player) && !message.flag; }
+
 void HandlePaymentRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream);
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
-    // Who receives payments may end them too.
-    bool renounces = message->real0 <= 0 && message->int0 == sender.slot;
-    if (sender.remote && message->int1 != sender.slot && !renounces) return;
     ApplyPayment(*message);
     SendPayment(message->int1, message->int0, message->real0, false);
 }
@@ -159,10 +159,8 @@ void ApplyAgreement(GameMessage& message) {
 }
 
 void HandleAgreementRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream);
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
-    bool takesPart = message->int1 == sender.slot || message->int0 == sender.slot;
-    if (sender.remote && (message->flag || !takesPart)) return;  // making one takes an offer
     ApplyAgreement(*message);
     SendAgreement(message->int1, message->int0, message->int2, message->flag, false);
 }
@@ -185,7 +183,9 @@ constexpr MessageKind DiplomacyKinds[] = {
      .flags = BlockingMessage,
      .decode = DecodeRelationChange,
      .apply = ApplyRelationChange,
-     .onHost = HandleRelationChangeRequest},
+     .onHost = HandleRelationChangeRequest,
+     .speaker = FirstPlayer,
+     .allows = MayChangeRelation},
     {.id = ID_ALLIANCE_UPDATE,
      .name = "ID_ALLIANCE_UPDATE",
      .flags = AuthorityMessage,
@@ -197,13 +197,15 @@ constexpr MessageKind DiplomacyKinds[] = {
      .flags = BlockingMessage,
      .decode = DecodePayment,
      .apply = ApplyPayment,
-     .onHost = HandlePaymentRequest},
-    {.id = ID_OFFER, .name = "ID_OFFER", .onHost = AnswerOffer, .onClient = FollowOffer},
+     .onHost = HandlePaymentRequest,
+     .allows = MayEndPayment},
+    {.id = ID_OFFER, .name = "ID_OFFER", .flags = MemberMessage, .onHost = AnswerOffer, .onClient = FollowOffer},
     {.id = ID_SET_AGREEMENT,
      .name = "ID_SET_AGREEMENT",
      .decode = DecodeAgreement,
      .apply = ApplyAgreement,
-     .onHost = HandleAgreementRequest},
+     .onHost = HandleAgreementRequest,
+     .allows = MayEndAgreement},
 };
 
 }  // namespace

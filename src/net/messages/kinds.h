@@ -137,6 +137,8 @@ enum MessageFlag : uint8_t {
     BlockingMessage = 1,
     // Only whoever decides sends it: from a client it is refused.
     AuthorityMessage = 2,
+    // Anybody in the session may send it, those who only watch too: it counts for its sender, whomever it names.
+    MemberMessage = 4,
 };
 
 // Where a message came from: another player's process, or this one.
@@ -166,8 +168,11 @@ struct MessageKind {
     // Everywhere else, in place of the queue.
     void (*onClient)(BitStream& stream, const MessageSender& sender) = nullptr;
     // For requests of other players: in whose name the message speaks. The host refuses what doesn't come from that
-    // player. Null: anybody may send it.
+    // player, and every kind that says neither this nor with its flags who may send it.
     int (*speaker)(BitStream& stream) = nullptr;
+    // For the same: what the rules let the player have of it. The worlds of others are some ticks behind, so only what
+    // could never have been allowed, or what he won't miss, is taken out. False when nothing is left.
+    bool (*allows)(GameMessage& message, int player) = nullptr;
 };
 constexpr int UnknownSpeaker = -1;  // the message is void, and left to its handler
 
@@ -191,10 +196,13 @@ void StartMessage(BitStream& stream, GameMessageId id);
 void StartPlayerMessage(BitStream& stream, GameMessageId id, int player);  // which tells of that player
 // A request goes to whoever decides, which may be this process; anything else has happened and goes to all.
 void DeliverMessage(BitStream& stream, bool request);
-// The usual beginning of an answer: decodes the request in the head world. Null when it asks for what can't be.
-std::unique_ptr<GameMessage> TakeRequest(BitStream& stream);
+// The usual beginning of an answer: decodes the request in the head world. Null when it asks for what can't be, or for
+// what its sender may not have.
+std::unique_ptr<GameMessage> TakeRequest(BitStream& stream, const MessageSender& sender);
 // For requests that are void only for want of their unit: the log names the handler.
-std::unique_ptr<GameMessage> TakeUnitRequest(BitStream& stream, const char* handler);
+std::unique_ptr<GameMessage> TakeUnitRequest(BitStream& stream, const MessageSender& sender, const char* handler);
+// No honest program sends what is refused. Who does so thousands of times in a moment has to leave.
+void NoteRefusal(GameMessageId id, const MessageSender& sender);
 // A unit that the message names; without it the message is void.
 Unit* FindMessageUnit(GameMessage& message, uint32_t uid, int id);
 Unit* FindMessageUnit(uint32_t uid, int id);
@@ -203,8 +211,16 @@ Unit* ReadMessageUnit(GameMessage& message, BitStream& stream);  // by the id th
 int ReadMessagePlayer(GameMessage& message, BitStream& stream);
 // A part of a whole, 0 to 1; others make the message void.
 float ReadMessageShare(GameMessage& message, BitStream& stream);
+int64_t ReadMessageTick(BitStream& stream);  // of the past or the near future, or -1 for never
 
-// Usual speakers: the owner of the unit that comes first, the player whose number comes first.
+// Usual speakers: the owner of the unit that comes first, the player whose number comes so many bits behind the time
+// stamp.
 int OwnerOfFirstUnit(BitStream& stream);
 int OwnerOfUnitBehindBit(BitStream& stream);
-int FirstPlayer(BitStream& stream);
+constexpr size_t PayloadBit = 72;
+int PlayerAt(BitStream& stream, size_t bit);
+template <size_t Bits>
+int PlayerBehind(BitStream& stream) {
+    return PlayerAt(stream, PayloadBit + Bits);
+}
+inline int FirstPlayer(BitStream& stream) { return PlayerBehind<0>(stream); }

@@ -53,8 +53,8 @@ void DecodePlayerResumed(GameMessage& message, BitStream& stream) {
 
 void ApplyPlayerResumed(GameMessage& message) { SetPlayerPause(false, message.int1, message.int2 != 0); }
 
-void HandlePlayerResumed(BitStream& stream, const MessageSender&) {
-    if (auto message = TakeRequest(stream)) SendPlayerResumed(message->int1, message->int2 != 0, false);
+void HandlePlayerResumed(BitStream& stream, const MessageSender& sender) {
+    if (auto message = TakeRequest(stream, sender)) SendPlayerResumed(message->int1, message->int2 != 0, false);
 }
 
 void DecodePlayerGameSpeed(GameMessage& message, BitStream& stream) {
@@ -67,8 +67,8 @@ void DecodePlayerGameSpeed(GameMessage& message, BitStream& stream) {
 
 void ApplyPlayerGameSpeed(GameMessage& message) { SetPlayerSpeed(message.int1, message.int0); }
 
-void HandlePlayerGameSpeed(BitStream& stream, const MessageSender&) {
-    if (auto message = TakeRequest(stream)) SendPlayerGameSpeed(message->int1, message->int0, false);
+void HandlePlayerGameSpeed(BitStream& stream, const MessageSender& sender) {
+    if (auto message = TakeRequest(stream, sender)) SendPlayerGameSpeed(message->int1, message->int0, false);
 }
 
 // ---- Agreeing on its tick ----
@@ -154,7 +154,11 @@ constexpr MessageKind PauseKinds[] = {
      .onClient = IgnoreMessage,
      .speaker = PausingPlayer},
     {.id = ID_PAUSE_REPLY, .name = "ID_PAUSE_REPLY", .flags = AuthorityMessage, .onClient = ConfirmPause},
-    {.id = ID_PAUSE_CONFIRM, .name = "ID_PAUSE_CONFIRM", .onHost = HandlePauseConfirm, .onClient = IgnoreMessage},
+    {.id = ID_PAUSE_CONFIRM,
+     .name = "ID_PAUSE_CONFIRM",
+     .flags = MemberMessage,
+     .onHost = HandlePauseConfirm,
+     .onClient = IgnoreMessage},
 };
 
 }  // namespace

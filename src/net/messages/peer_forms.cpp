@@ -13,7 +13,7 @@ namespace {
 void ExchangeIntroduction(BitExchange& form, NetPeer& peer) {
     for (std::string* text : {&peer.name, &peer.idText}) {
         form(*text);
-        text->resize(CutText(*text, LongestPeerText).size());
+        *text = TakeLine(*text, LongestPeerText);
     }
     for (int32_t* rating : {&peer.baseRating, &peer.rating, &peer.shownRating}) {
         form(*rating);

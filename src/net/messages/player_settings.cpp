@@ -47,8 +47,8 @@ void ApplyAPSplit(GameMessage& message) {
 }
 
 // With the shares go the queues that they pay for.
-void HandleAPSplitRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandleAPSplitRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
     ApplyAPSplit(*message);
     int player = message->int1;
@@ -76,8 +76,8 @@ void ApplyEspionageSettings(GameMessage& message) {
     state.SpecificTechToSpy = message.technologies.empty() ? nullptr : message.technologies.front().technology;
 }
 
-void HandleEspionageSettingsRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandleEspionageSettingsRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
     ApplyEspionageSettings(*message);
     SendEspionageSettings(message->int1, false);
@@ -119,8 +119,8 @@ void ApplyIntelligence(GameMessage& message) {
         CopyIntelligence(message.int2, message.int1, message.int0, message.int3 - 1);
 }
 
-void HandleIntelligenceRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandleIntelligenceRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
     ApplyIntelligence(*message);
     SendIntelligenceUpdate(message->int1, message->int0, message->int2, message->unitType, TechnologyOf(*message),
@@ -184,8 +184,8 @@ void ApplyResearch(GameMessage& message) {
 
 // The head world knows better how far its research has come: what it has finished or banned since is asked for no more.
 // Each technology goes out with all that leads to it, so it stands in the queue once.
-void HandleResearchUpdateRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandleResearchUpdateRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
     std::vector<Technology*>& research = StateOf(message->int1).CurrentResearch;
     research.clear();
@@ -207,8 +207,8 @@ void DecodeTargetDefcon(GameMessage& message, BitStream& stream) {
 
 void ApplyTargetDefcon(GameMessage& message) { SetTargetDefcon(StateOf(message.int1), message.int0); }
 
-void HandleTargetDefconRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandleTargetDefconRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
     ApplyTargetDefcon(*message);
     SendTargetDefcon(message->int1, message->int0, false);

@@ -163,7 +163,11 @@ void ReceiveShownRating(BitStream& stream, const MessageSender& sender) {
 constexpr MessageKind RatingKinds[] = {
     {.id = ID_RATING_RESULT, .name = "ID_RATING_RESULT", .flags = AuthorityMessage, .onClient = ReceiveRatingResult},
     {.id = ID_RATING_FLAGS, .name = "ID_RATING_FLAGS", .flags = AuthorityMessage, .onClient = ReceiveRatingFlags},
-    {.id = ID_PLAYER_RATING, .name = "ID_PLAYER_RATING", .onHost = ReceiveShownRating, .onClient = ReceiveShownRating},
+    {.id = ID_PLAYER_RATING,
+     .name = "ID_PLAYER_RATING",
+     .flags = MemberMessage,
+     .onHost = ReceiveShownRating,
+     .onClient = ReceiveShownRating},
 };
 
 }  // namespace

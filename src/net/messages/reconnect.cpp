@@ -117,7 +117,10 @@ void HandleFullSyncRequest(BitStream&, const MessageSender& sender) {
 }
 
 constexpr MessageKind ReconnectKinds[] = {
-    {.id = ID_FULL_SYNC_REQUEST, .name = "ID_FULL_SYNC_REQUEST", .onHost = HandleFullSyncRequest},
+    {.id = ID_FULL_SYNC_REQUEST,
+     .name = "ID_FULL_SYNC_REQUEST",
+     .flags = MemberMessage,
+     .onHost = HandleFullSyncRequest},
     {.id = ID_FULL_SYNC,
      .name = "ID_FULL_SYNC",
      .flags = AuthorityMessage,

@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
+#include "core/text/text.h"
 #include "core/ui_clock.h"
 #include "graph/sound.h"
 #include "nav/ownership_jobs.h"
@@ -56,8 +57,8 @@ NetPeer& WelcomeSpectator(uint64_t steamId, std::string_view name, std::string_v
                   [&](const NetPeer& peer) { return peer.steamId == steamId && peer.KnownSlot() == -1; });
     NetPeer& peer = Session.connectedPeers.emplace_front();
     peer.steamId = steamId;
-    peer.name = name.substr(0, LongestPeerText);
-    peer.idText = rejoinName.substr(0, LongestPeerText);
+    peer.name = TakeLine(name, LongestPeerText);
+    peer.idText = TakeLine(rejoinName, LongestPeerText);
     peer.lastHeard = UITick;
     peer.confirmedTick = 0;
     return peer;
@@ -166,7 +167,7 @@ void ReceiveWorld(BitStream& stream, const MessageSender&) {
 }
 
 constexpr MessageKind RejoinKinds[] = {
-    {.id = ID_RECONNECT_REQUEST, .name = "ID_RECONNECT_REQUEST", .onHost = HandleRejoinRequest},
+    {.id = ID_RECONNECT_REQUEST, .name = "ID_RECONNECT_REQUEST", .flags = MemberMessage, .onHost = HandleRejoinRequest},
     {.id = ID_RECONNECT_ACCEPTED,
      .name = "ID_RECONNECT_ACCEPTED",
      .flags = AuthorityMessage,
@@ -177,7 +178,7 @@ constexpr MessageKind RejoinKinds[] = {
      .onClient = ReceiveDeclined},
     {.id = ID_RECONNECT_FULL_SYNC,
      .name = "ID_RECONNECT_FULL_SYNC",
-     .flags = BlockingMessage,
+     .flags = BlockingMessage | MemberMessage,
      .decode = DecodeWorldRequest,
      .apply = ApplyWorldRequest,
      .onHost = HandleWorldRequest,

@@ -106,8 +106,8 @@ void ApplyReserveChange(GameMessage& message) {
         TakeMissiles(player, *message.missileType, -count);
 }
 
-void HandleReserveChangeRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandleReserveChangeRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message || message->unit) return;
     ApplyReserveChange(*message);
     SendReserveChange(message->int1, message->unitType, message->missileType, message->int0, false);
@@ -130,7 +130,7 @@ void ApplyTakeReserveUnit(GameMessage& message) {
 }
 
 void HandleTakeReserveUnitRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream);
+    auto message = TakeRequest(stream, sender);
     if (!message || !message->unitType) return;
     int player = message->int1;
     const bool held = RemoveUnitTypeCount(GetCurrentWorld()->players[player].AvailableUnits, message->unitType, 1);
@@ -140,12 +140,6 @@ void HandleTakeReserveUnitRequest(BitStream& stream, const MessageSender& sender
     }
     ForgetInIntelligence(player, message->unitType, 1);
     SendTakeReserveUnit(player, message->unitType, message->int0 != 0, false);
-}
-
-int PlayerBehindType(BitStream& stream) {
-    uint8_t player = 0;
-    stream.SetReadPosition(72 + 32);
-    return stream.ReadByte(player) ? player : -1;
 }
 
 constexpr MessageKind ReserveKinds[] = {
@@ -161,7 +155,7 @@ constexpr MessageKind ReserveKinds[] = {
      .decode = DecodeTakeReserveUnit,
      .apply = ApplyTakeReserveUnit,
      .onHost = HandleTakeReserveUnitRequest,
-     .speaker = PlayerBehindType},
+     .speaker = PlayerBehind<32>},
 };
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "net/messages/unit_creation.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
@@ -8,6 +9,7 @@
 #include "net/message_queue.h"
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
+#include "net/messages/reserve.h"
 #include "net/network_session.h"
 #include "net/queued_units.h"
 #include "players/player.h"
@@ -15,13 +17,16 @@
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/unit_type_list.h"
+#include "rules/units/values.h"
 #include "script/script_events.h"
+#include "session/placement.h"
 #include "session/world_events.h"
 #include "session/world_state.h"
 #include "units/combat/firing.h"
 #include "units/dummy_units.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
+#include "units/orders/new_orders.h"
 #include "units/ranges/displays.h"
 #include "units/unit.h"
 #include "units/unit_forms.h"
@@ -84,12 +89,31 @@ void KeepToHangarRoom(Unit& unit) {
 // Another player's program places what it has taken from the reserve, with what the hangars hold.
 bool MayCreate(Unit& unit, const MessageSender& sender) {
     if (!sender.remote) return true;
-    if (unit.Owner < 0 || unit.Owner != sender.slot || unit.MissileType) return false;
+    if (unit.Owner != sender.slot || unit.MissileType) return false;
     if (GetCurrentWorld()->units.size() + DummyUnits[1].size() >= MostUnits) return false;
     NetPeer* peer = FindPeerOfSlot(sender.slot);
     if (!peer || !RemoveUnitTypeCount(peer->unitsToPlace, unit.Type, 1)) return false;
     KeepToHangarRoom(unit);
+    HoldToRules(unit, unit.CurrentOrder);
+    const float usual = GetElevation(*unit.Type, unit.Owner);
+    const float lowest = unit.Type->UnitClass == SatelliteClass ? GetMinElevation(*unit.Type, unit.Owner) : 0;
+    unit.Position.height = std::clamp(unit.Position.height, std::min(lowest, usual), std::max(lowest, usual));
     return true;
+}
+
+// On land of his side, or aboard.
+bool MayAppear(const Unit& unit, const Unit* host, const MessageSender& sender) {
+    if (!sender.remote) return true;
+    return host ? CanHostUnit(*host, unit) : MayHaveBeenPlacedAt(*unit.Type, unit.Position, unit.Owner);
+}
+
+void ReturnToReserve(Unit& unit, const MessageSender& sender) {
+    if (!UseReserveCredit(unit)) {
+        AddUnitTypeCountAtCurrentTick(GetCurrentWorld()->players[unit.Owner].AvailableUnits, unit.Type, 1);
+        SendReserveChange(unit.Owner, unit.Type, nullptr, 1, false);
+    }
+    NoteRefusal(ID_CREATE_UNIT, sender);
+    FreeUnit(&unit);
 }
 
 // Null for one that is refused.
@@ -180,6 +204,7 @@ void HandleCreateUnitRequest(BitStream& stream, const MessageSender& sender) {
     Unit* host = hostUid ? FindUnitByUID(hostUid) : nullptr;
     if (host && sender.remote && host->Owner != unit->Owner) host = nullptr;
     if (hostUid && !host) LogWarning("Unit not found in HandleCreateUnitRequest %d\n", static_cast<int>(hostUid));
+    if (!MayAppear(*unit, host, sender)) return ReturnToReserve(*unit, sender);
     if (UseReserveCredit(*unit)) {
         HoldBack(*unit);
         return;
@@ -235,6 +260,15 @@ void HandleCreateUnitGroupRequest(BitStream& stream, const MessageSender& sender
         for (Unit* unit : units) FreeUnit(unit);
         return;
     }
+    if (!MayAppear(*units.front(), nullptr, sender)) {
+        for (Unit* unit : units | std::views::reverse) ReturnToReserve(*unit, sender);  // they follow the first one
+        return;
+    }
+    std::erase_if(units, [&](Unit* unit) {
+        if (MayAppear(*unit, nullptr, sender)) return false;
+        ReturnToReserve(*unit, sender);
+        return true;
+    });
     LastCreatedGroupLeader = units.front();
     for (Unit*& unit : units) {
         if (UseReserveCredit(*unit)) {
@@ -273,8 +307,12 @@ void ApplyUnitDeploy(GameMessage& message) {
         message.unit->Selected = false;
 }
 
-void HandleUnitDeployRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+bool MayDeploy(GameMessage& message, int player) {
+    return MayHaveBeenPlacedAt(*message.unit->Type, message.point, player);
+}
+
+void HandleUnitDeployRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message || !IsInReserve(*message->unit)) return;
     PutOnMap(*message->unit, *message);
     SendUnitDeploy(*message->unit, false);
@@ -286,19 +324,22 @@ constexpr MessageKind UnitCreationKinds[] = {
      .flags = BlockingMessage,
      .decode = DecodeCreateUnit,
      .apply = ApplyCreateUnit,
-     .onHost = HandleCreateUnitRequest},
+     .onHost = HandleCreateUnitRequest,
+     .speaker = [](BitStream& stream) { return ReadMessageOwner(stream, PayloadBit + 1); }},
     {.id = ID_CREATE_UNIT_GROUP,
      .name = "ID_CREATE_UNIT_GROUP",
      .flags = BlockingMessage,
      .decode = DecodeCreateUnitGroup,
      .apply = ApplyCreateUnitGroup,
-     .onHost = HandleCreateUnitGroupRequest},
+     .onHost = HandleCreateUnitGroupRequest,
+     .speaker = [](BitStream& stream) { return ReadMessageOwner(stream, PayloadBit); }},
     {.id = ID_UNIT_DEPLOY,
      .name = "ID_UNIT_DEPLOY",
      .decode = DecodeUnitDeploy,
      .apply = ApplyUnitDeploy,
      .onHost = HandleUnitDeployRequest,
-     .speaker = OwnerOfFirstUnit},
+     .speaker = OwnerOfFirstUnit,
+     .allows = MayDeploy},
 };
 
 }  // namespace

@@ -196,9 +196,14 @@ void ApplyOrder(GameMessage& message) {
     if (message.int0) unit.LastAttacked.clear();
 }
 
+bool HoldOrdersToRules(GameMessage& message, int) {
+    HoldToRules(*message.unit, message.orders);
+    return true;
+}
+
 // Where the unit stands is for the head world to say.
-void HandleUnitOrderRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeUnitRequest(stream, __func__);
+void HandleUnitOrderRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeUnitRequest(stream, sender, __func__);
     if (!message) return;
     Unit& unit = *message->unit;
     unit.CurrentOrder = std::move(message->orders);
@@ -242,7 +247,8 @@ constexpr MessageKind UnitOrderKinds[] = {
      .decode = DecodeOrder,
      .apply = ApplyOrder,
      .onHost = HandleUnitOrderRequest,
-     .speaker = OwnerOfFirstUnit},
+     .speaker = OwnerOfFirstUnit,
+     .allows = HoldOrdersToRules},
     {.id = ID_UNIT_SET_PATH_AND_ORDER,
      .name = "ID_UNIT_SET_PATH_AND_ORDER",
      .flags = AuthorityMessage,

@@ -4,11 +4,14 @@
 
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
+#include "core/text/text.h"
 #include "core/threads/world_slot.h"
 #include "net/message_queue.h"
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
+#include "net/messages/peer_forms.h"
 #include "players/player.h"
+#include "rules/units/states.h"
 #include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
 #include "session/world_events.h"
@@ -47,8 +50,8 @@ void ApplyPatrolEnabled(GameMessage& message) {
     unit.PatrolEnabledBitscale = now;
 }
 
-void HandlePatrolEnabledRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandlePatrolEnabledRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
     auto patrols = static_cast<uint8_t>(message->int0);
     message->unit->PatrolEnabledBitscale = message->unit->RequestedPatrolBitscale = patrols;
@@ -94,8 +97,8 @@ void ApplyAutoState(GameMessage& message) {
     KeepPatrolInPlace(unit, before, GetPatrolBase(unit, unit.Host));
 }
 
-void HandleAutoStateRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandleAutoStateRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
     ApplyAutoState(*message);
     SendAutoState(*message->unit, static_cast<uint8_t>(message->int0), false);
@@ -103,8 +106,8 @@ void HandleAutoStateRequest(BitStream& stream, const MessageSender&) {
 
 void ApplyUnitState(GameMessage& message) { message.unit->State = static_cast<uint8_t>(message.int0); }
 
-void HandleUnitUpdateStateRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeUnitRequest(stream, __func__);
+void HandleUnitUpdateStateRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeUnitRequest(stream, sender, __func__);
     if (!message) return;
     ApplyUnitState(*message);
     SendUnitState(*message->unit, false);
@@ -117,7 +120,8 @@ void DecodeChangeType(GameMessage& message, BitStream& stream) {
     int32_t id = 0;
     stream.ReadInt32(id);
     message.unitType = FindUnitTypeById(id);
-    if (!message.unitType) message.valid = false;
+    if (!message.unitType || (message.unit && !CanTurnInto(*message.unit->Type, *message.unitType)))
+        message.valid = false;
 }
 
 void ApplyChangeType(GameMessage& message) {
@@ -129,12 +133,13 @@ void ApplyChangeType(GameMessage& message) {
 void DecodeName(GameMessage& message, BitStream& stream) {
     message.unit = ReadMessageUnit(message, stream);
     stream.ReadString(message.text);
+    message.text = TakeLine(message.text, LongestPeerText);
 }
 
 void ApplyName(GameMessage& message) { message.unit->OwnName = message.text; }
 
-void HandleUnitNameRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandleUnitNameRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
     ApplyName(*message);
     SendUnitName(*message->unit, false);

@@ -97,8 +97,8 @@ void ApplyDestroy(GameMessage& message) {
 }
 
 // The unit's own end in the head world tells the others.
-void HandleDestroyRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandleDestroyRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
     message->unit2->KillFlags |= EndsByOrder;
     Explode(*message->unit2, false, {}, nullptr);
@@ -257,9 +257,8 @@ void DecodeLastAttacked(GameMessage& message, BitStream& stream) {
     stream.ReadUInt16(count);
     for (int i = 0; i < count && !stream.Exhausted(); i++) {
         uint32_t uid = 0;
-        int64_t tick = 0;
         stream.ReadUInt32(uid);
-        stream.ReadInt64(tick);
+        const int64_t tick = ReadMessageTick(stream);
         if (Unit* attacker = FindUnitByUID(uid))
             message.unitRefs.push_back({.unit = attacker, .value = tick, .uid = 0});
     }
@@ -267,8 +266,8 @@ void DecodeLastAttacked(GameMessage& message, BitStream& stream) {
 
 void ApplyLastAttacked(GameMessage& message) { message.unit->LastAttacked = std::move(message.unitRefs); }
 
-void HandleLastAttackedRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandleLastAttackedRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
     ApplyLastAttacked(*message);
     SendLastAttacked(*message->unit, false);
@@ -356,6 +355,7 @@ void DecodeBeamStart(GameMessage& message, BitStream& stream) {
     if (!message.missileType) message.valid = false;
     uint8_t parameter = 0;
     stream.ReadInt32(message.int0);
+    if (message.int0 < 0 || message.int0 > UINT8_MAX) message.valid = false;  // which of its weapons it is
     stream.ReadFloat(message.real0);
     stream.ReadByte(parameter);
     message.int1 = parameter;
@@ -388,17 +388,11 @@ void ApplyKnownPosition(GameMessage& message) {
     record.pos = message.point;
 }
 
-void HandleKnownPositionRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandleKnownPositionRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message || message->unit->Visibility[message->int0].ghost) return;
     ApplyKnownPosition(*message);
     SendKnownPosition(*message->unit, message->int0, message->point, false);
-}
-
-int PlayerBehindUnit(BitStream& stream) {
-    uint8_t player = 0;
-    stream.SetReadPosition(72 + 32);
-    return stream.ReadByte(player) ? player : -1;
 }
 
 // ---- In range, besieged ----
@@ -433,7 +427,7 @@ void ApplyBlocker(GameMessage& message) {
 
 void DecodeOccupiedSince(GameMessage& message, BitStream& stream) {
     message.unit = ReadMessageUnit(message, stream);
-    stream.ReadInt64(message.extra);
+    message.extra = ReadMessageTick(stream);
 }
 
 void ApplyOccupiedSince(GameMessage& message) {
@@ -506,7 +500,7 @@ void ApplyMisc(GameMessage& message);
 // Of other players' processes nothing is needed: the host sees for itself what they tell of.
 void HandleMiscRequest(BitStream& stream, const MessageSender& sender) {
     if (sender.remote) return;
-    auto message = TakeRequest(stream);
+    auto message = TakeRequest(stream, sender);
     if (!message || message->subKind != ForceWithdraw) return;
     ApplyMisc(*message);
     SendForceWithdraw(message->int1, message->int0, false);
@@ -570,10 +564,10 @@ constexpr MessageKind UnitStateKinds[] = {
      .apply = ApplyChangeHost},
     {.id = ID_UNIT_SET_KNOWN_POSITION,
      .name = "ID_UNIT_SET_KNOWN_POSITION",
+     .flags = AuthorityMessage,
      .decode = DecodeKnownPosition,
      .apply = ApplyKnownPosition,
-     .onHost = HandleKnownPositionRequest,
-     .speaker = PlayerBehindUnit},
+     .onHost = HandleKnownPositionRequest},
     {.id = ID_IN_RANGE_CHANGE,
      .name = "ID_IN_RANGE_CHANGE",
      .flags = AuthorityMessage,
@@ -601,6 +595,7 @@ constexpr MessageKind UnitStateKinds[] = {
      .apply = ApplyMissileSetting},
     {.id = ID_MISC_UPDATE,
      .name = "ID_MISC_UPDATE",
+     .flags = MemberMessage,
      .decode = DecodeMisc,
      .apply = ApplyMisc,
      .onHost = HandleMiscRequest},

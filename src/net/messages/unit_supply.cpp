@@ -57,6 +57,16 @@ WeaponConfig* GetConfig(const GameMessage& message) {
     return GetWeaponConfigByNumber(message.unitType ? *message.unitType : *message.unit->Type, message.int0);
 }
 
+// Weapons that the player knows, where they can be had.
+bool MayChooseConfig(GameMessage& message, int player) {
+    const Unit& unit = *message.unit;
+    const WeaponConfig* config = GetConfig(message);
+    if (config && config != unit.ConfigUsed && !IsAvailableToPlayer(*config, player)) return false;
+    return CouldReachWeaponStockpile(unit) || (config && HasMissilesForWeaponConfig(unit, *config, message.unitType));
+}
+
+bool MayRefill(GameMessage& message, int) { return CouldReachWeaponStockpile(*message.unit); }
+
 void ApplyWeaponConfig(GameMessage& message) {
     Unit& unit = *message.unit;
     WeaponConfig* config = GetConfig(message);
@@ -69,8 +79,8 @@ void ApplyWeaponConfig(GameMessage& message) {
     CountAnswer(message);
 }
 
-void HandleUnitSetWeaponConfigRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeUnitRequest(stream, __func__);
+void HandleUnitSetWeaponConfigRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeUnitRequest(stream, sender, __func__);
     if (!message) return;
     Unit& unit = *message->unit;
     WeaponConfig* config = GetConfig(*message);
@@ -89,8 +99,8 @@ void DecodeRefillStorage(GameMessage& message, BitStream& stream) {
     if (!GetCurrentWorld()->isHead) CountAnswer(message);
 }
 
-void HandleUnitRefillStorageRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeUnitRequest(stream, __func__);
+void HandleUnitRefillStorageRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeUnitRequest(stream, sender, __func__);
     if (!message) return;
     RefillStoredMissiles(*message->unit, false);
     SendRefillStorage(*message->unit, message->flag, false);
@@ -107,8 +117,8 @@ void ApplyRefill(GameMessage& message) {
     if (message.int1) RebuildWeaponRangeDisplay(*message.unit);
 }
 
-void HandleUnitRefillRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeUnitRequest(stream, __func__);
+void HandleUnitRefillRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeUnitRequest(stream, sender, __func__);
     if (!message) return;
     RefillWeapons(*message->unit, message->int0 != 0);
     SendRefill(*message->unit, message->int0 != 0, message->int1 != 0, false);
@@ -128,8 +138,8 @@ void ApplySwitchMissile(GameMessage& message) {
         if (entry.type == message.missileType) entry.Enabled = message.int0 != 0;
 }
 
-void HandleSwitchMissileRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandleSwitchMissileRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
     ApplySwitchMissile(*message);
     ResetContacts(*message->unit);
@@ -157,8 +167,8 @@ void ApplyDefaultMissile(GameMessage& message) {
     SetDefaultMissile(message.int1, *message.unitType, *message.missileType, message.int0 != 0);
 }
 
-void HandleDefaultMissileRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandleDefaultMissileRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
     ApplyDefaultMissile(*message);
     SendDefaultMissile(message->int1, *message->unitType, *message->missileType, message->int0 != 0, false);
@@ -171,21 +181,24 @@ constexpr MessageKind UnitSupplyKinds[] = {
      .decode = DecodeWeaponConfig,
      .apply = ApplyWeaponConfig,
      .onHost = HandleUnitSetWeaponConfigRequest,
-     .speaker = OwnerOfUnitBehindBit},
+     .speaker = OwnerOfUnitBehindBit,
+     .allows = MayChooseConfig},
     {.id = ID_UNIT_REFILL_STORAGE,
      .name = "ID_UNIT_REFILL_STORAGE",
      .flags = BlockingMessage,
      .decode = DecodeRefillStorage,
      .apply = [](GameMessage& message) { RefillStoredMissiles(*message.unit, false); },
      .onHost = HandleUnitRefillStorageRequest,
-     .speaker = OwnerOfUnitBehindBit},
+     .speaker = OwnerOfUnitBehindBit,
+     .allows = MayRefill},
     {.id = ID_UNIT_REFILL,
      .name = "ID_UNIT_REFILL",
      .flags = BlockingMessage,
      .decode = DecodeRefill,
      .apply = ApplyRefill,
      .onHost = HandleUnitRefillRequest,
-     .speaker = OwnerOfFirstUnit},
+     .speaker = OwnerOfFirstUnit,
+     .allows = MayRefill},
     {.id = ID_SWITCH_MISSILE,
      .name = "ID_SWITCH_MISSILE",
      .decode = DecodeSwitchMissile,

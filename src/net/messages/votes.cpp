@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/memory/bit_stream.h"
+#include "core/text/text.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
@@ -30,7 +31,7 @@ void DecodeVoteStart(GameMessage& message, BitStream& stream) {
     stream.ReadInt64(vote.deadline);  // still the time at which it began
     vote.forced = stream.ReadBit();
     if (stream.ReadBit()) stream.ReadString(vote.name);
-    vote.name.resize(std::min(vote.name.size(), Alliance::MaxNameLength));
+    vote.name = TakeLine(vote.name, Alliance::MaxNameLength);
     vote.alliance = static_cast<int8_t>(alliance);
     vote.proposer = static_cast<int8_t>(proposer);
     if (!vote.IsWellFormed()) {
@@ -51,15 +52,15 @@ void ApplyVoteStart(GameMessage& message) {
     AppendVote(std::move(vote));
 }
 
+bool MayStartVote(GameMessage& message, int) {
+    message.vote->deadline = GetSessionTimeMs();  // a vote dated back would close before anybody could refuse it
+    return message.vote->MayBeProposed() && std::ssize(GetVotes()) < MostOpenProposals;
+}
+
 void HandleVoteStartRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream);
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
     DiplomaticVote& vote = *message->vote;
-    if (sender.remote) {
-        if (vote.proposer != sender.slot || !vote.MayBeProposed() || std::ssize(GetVotes()) >= MostOpenProposals)
-            return;
-        vote.deadline = GetSessionTimeMs();  // a vote dated back would close before anybody could refuse it
-    }
     // Who asks from afar no longer sees the last result, which may be shown here for a moment more.
     auto isHeld = sender.remote ? HasUnendedVote : HasOpenVote;
     if (isHeld(vote.type, vote.alliance, vote.subject)) return;
@@ -81,8 +82,8 @@ void ApplyVoteCast(GameMessage& message) {
     if (VoteRef vote = FindVoteById(message.int0)) vote->Cast(message.int1, message.flag);
 }
 void HandleVoteCastRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream);
-    if (!message || (sender.remote && message->int1 != sender.slot)) return;
+    auto message = TakeRequest(stream, sender);
+    if (!message) return;
     if (VoteRef vote = FindVoteById(message->int0); !vote || !vote->Concerns(message->int1)) return;
     SendVoteCast(message->int0, message->int1, message->flag, false);
 }
@@ -100,24 +101,29 @@ void DecodeVoteResolution(GameMessage& message, BitStream& stream) {
     stream.ReadInt32(message.int2);
 }
 void ApplyVoteResolution(GameMessage& message) { ApplyVoteResult(message.int0, message.int2); }
-void HandleVoteResolutionRequest(BitStream& stream, const MessageSender&) {
-    auto message = TakeRequest(stream);
+void HandleVoteResolutionRequest(BitStream& stream, const MessageSender& sender) {
+    auto message = TakeRequest(stream, sender);
     if (!message) return;
     ApplyVoteResolution(*message);
     SendVoteResolution(message->int0, message->int2, false);
 }
+
+constexpr size_t BitsBeforeProposer = 32 + 32 + 8 + 32;
 
 constexpr MessageKind VoteKinds[] = {
     {.id = ID_VOTE_START,
      .name = "ID_VOTE_START",
      .decode = DecodeVoteStart,
      .apply = ApplyVoteStart,
-     .onHost = HandleVoteStartRequest},
+     .onHost = HandleVoteStartRequest,
+     .speaker = PlayerBehind<BitsBeforeProposer>,
+     .allows = MayStartVote},
     {.id = ID_VOTE_CAST,
      .name = "ID_VOTE_CAST",
      .decode = DecodeVoteCast,
      .apply = ApplyVoteCast,
-     .onHost = HandleVoteCastRequest},
+     .onHost = HandleVoteCastRequest,
+     .speaker = PlayerBehind<32>},
     {.id = ID_VOTE_END,
      .name = "ID_VOTE_END",
      .flags = AuthorityMessage,

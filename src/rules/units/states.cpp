@@ -121,6 +121,18 @@ bool IsStateVariantOf(const UnitType& type, const UnitType& other) {
     return &type == &other || FindState(type, [&](const UnitType& state) { return &state == &other; });
 }
 
+bool CanTurnInto(const UnitType& type, const UnitType& other) {
+    constexpr int mostSteps = 10;
+    const UnitType* now = &type;
+    for (int step = 0; now && step < mostSteps; step++) {
+        if (IsStateVariantOf(*now, other)) return true;
+        if (!now->ChangeTypeOnTechTarget)
+            now = FindState(*now, [](const UnitType& state) { return state.ChangeTypeOnTechTarget; });
+        if (now) now = now->ChangeTypeOnTechTarget;
+    }
+    return false;
+}
+
 bool IsInTypeList(const UnitType& type, const UnitTypeCountList& list) {
     return std::ranges::any_of(
         list, [&](const UnitTypeCountNode& node) { return node.type && IsStateVariantOf(type, *node.type); });

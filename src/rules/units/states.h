@@ -20,6 +20,7 @@ int GetTerrainDomain(const UnitType& type);  // 1 land, 2 deep water, 0 neither
 bool HasClassOnStateChain(const UnitType& type, int unitClass);
 // Whether the other is the type itself or one of its forms.
 bool IsStateVariantOf(const UnitType& type, const UnitType& other);
+bool CanTurnInto(const UnitType& type, const UnitType& other);  // by changes of form and by research
 // Whether the type or one of its forms is listed.
 bool IsInTypeList(const UnitType& type, const UnitTypeCountList& list);
 // Whether the type is what a listed one becomes after research.

@@ -1,9 +1,26 @@
+#include "core/threads/world_slot.h"
 #include "rules/units/unit_type.h"
+#include "rules/units/values.h"
+#include "session/world_state.h"
+#include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/unit.h"
 #include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "world/map_struct.h"
 
 bool CanReachWeaponStockpile(const Unit& unit) {
     if (unit.Type->CanAccessWeaponStockpile) return true;
     return unit.Type->UnitClass <= SubwaterClass && IsInSupplyArea(unit);
+}
+
+bool CouldReachWeaponStockpile(const Unit& unit) {
+    const Unit& carrier = GetTopCarrier(unit);
+    if (unit.Type->CanAccessWeaponStockpile || carrier.Type->CanAccessWeaponStockpile || IsInSupplyArea(carrier))
+        return true;
+    constexpr float moment = 200 * TickTime;
+    const float way = GetSpeedForUnit(*carrier.Type, carrier) * moment * RadiansPerKm;
+    const GlobePoint before(RotateVec3Copy(carrier.Position.vector, carrier.HeadingNormal, -way));
+    return carrier.Owner >= 0 && (GetTerritoryOwnerAt(before.mapX, before.mapY) == carrier.Owner ||
+                                  Contains(GetCurrentWorld()->resupplyCoverage[carrier.Owner], before));
 }

@@ -11,6 +11,8 @@ bool RefillStoredMissiles(Unit& unit, bool carrierOnly);
 void ShareHostedMissiles(Unit& carrier);
 bool RefillRange(Unit& unit, bool force);
 bool CanReachWeaponStockpile(const Unit& unit);
+// For requests of other players, who see the world some ticks behind: now or a moment ago, by itself or by its carrier.
+bool CouldReachWeaponStockpile(const Unit& unit);
 void RequestResupply(Unit& unit, bool showMessage);
 void RestockFromStockpile(Unit& unit, const MissileLoadEntry& fired);
 void Repair(Unit& unit, float amount);

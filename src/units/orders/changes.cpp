@@ -3,6 +3,8 @@
 #include "players/relations.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
+#include "session/placement.h"
+#include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/unit.h"
 #include "units/unit_place.h"
@@ -90,6 +92,52 @@ UnitOrder* InsertStateChangeOrder(Unit& unit, const UnitOrder& order) {
     UnitOrder* inserted = insert(place);
     while (place != orders.end()) place = form.Keeps(*place) ? std::next(place) : orders.erase(place);
     return inserted;
+}
+
+static const UnitOrder* FindBegun(const Unit& unit, const UnitOrder& asked) {
+    auto isSame = [&](const UnitOrder& order) {
+        return order.kind == asked.kind && order.target == asked.target &&
+               (order.kind != otDisassemble || ArePointsNearlyEqual(order.point, asked.point));
+    };
+    const auto begun = std::ranges::find_if(unit.CurrentOrder, isSame);
+    return begun == unit.CurrentOrder.end() ? nullptr : &*begun;
+}
+
+void HoldToRules(const Unit& unit, OrderList& asked) {
+    FormWalk form{unit.Type, unit.Owner};
+    const GlobePoint* start = &unit.Position;
+    for (auto order = asked.begin(); order != asked.end();) {
+        const UnitOrder* begun = FindBegun(unit, *order);
+        auto lasts = [&](float time) {
+            order->compl_ = std::max(order->compl_, begun ? std::min(begun->compl_, time) : time);
+        };
+        bool possible = true;
+        switch (order->kind) {
+            case otStateUp:
+            case otStateDown:
+                if (form.After(order->kind)) lasts(GetStateSwitchTime(*form.type, order->kind));
+                form.Follow(order->kind);
+                break;
+            case otDisassemble:
+                if (ArePointsNearlyEqual(unit.Position, order->point)) break;  // it has just been done
+                possible = begun || (GetDisassembleTime(*unit.Type, unit.Owner) > 0 &&
+                                     MayHaveBeenPlacedAt(*unit.Type, order->point, unit.Owner));
+                if (!possible) break;
+                lasts(MakeRedeployOrder(unit, *start, {order->point}).compl_);
+                start = &order->point;
+                break;
+            case otSelfDestruct:
+                if (!begun) order->opt = 0;
+                lasts(unit.Type->SelfDestructTime);
+                break;
+            case otBoard:
+                order->compl_ = std::min(order->compl_, begun ? begun->compl_ : 0);
+                break;
+            default:
+                break;
+        }
+        order = possible ? std::next(order) : asked.erase(order);
+    }
 }
 
 bool RemoveOrdersOfKindWithOptions(Unit& unit, int kind, uint8_t options) {

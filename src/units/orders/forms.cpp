@@ -127,8 +127,9 @@ UnitOrder ReadOrderBits(BitStream& stream, Unit* followed, int64_t baseTick, boo
         order.targetUID = 0;
     }
     if (resolve && !form.Failed()) {
-        if (order.targetUID) order.target = FindUnitByUID(order.targetUID, order.kind == otFollow);
-        if (order.subjectUID) order.subject = FindUnitByUID(order.subjectUID, !IsCityId(order.subjectUID));
+        const bool mayCome = !InHeadWorld();  // which knows every unit that there is
+        if (order.targetUID) order.target = FindUnitByUID(order.targetUID, mayCome && order.kind == otFollow);
+        if (order.subjectUID) order.subject = FindUnitByUID(order.subjectUID, mayCome && !IsCityId(order.subjectUID));
         order.targetUID = order.subjectUID = 0;
     }
     return order;

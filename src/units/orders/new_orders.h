@@ -41,6 +41,9 @@ bool DropInvalidOrders(Unit& unit);  // gives whether the list has changed
 // ---- Changes of a list in place, as the rules of giving orders use them ----
 UnitOrder* InsertLaunchOrder(Unit& unit, const UnitOrder& order);       // null when it is refused
 UnitOrder* InsertStateChangeOrder(Unit& unit, const UnitOrder& order);  // likewise
+// Of a list that another player's program asks for: how long things take and where a unit may come down is for the
+// rules to say, and what has begun goes on from where the unit stands.
+void HoldToRules(const Unit& unit, OrderList& asked);
 // Each tells whether it removed something.
 bool RemoveOrdersOfKindWithOptions(Unit& unit, int kind, uint8_t options);
 bool RemoveOrdersExceptKind(Unit& unit, int kind);

@@ -1,0 +1,343 @@
+#include <set>
+
+#include "headless_game.h"
+#include "net/messages/departure.h"
+#include "net/messages/kinds.h"
+#include "net/senders.h"
+#include "online/room_messages.h"
+#include "players/relations.h"
+#include "players/votes.h"
+#include "remote_wire.h"
+#include "rules/production.h"
+#include "rules/technologies/research.h"
+#include "rules/units/availability.h"
+#include "rules/units/unit_type_list.h"
+#include "session/placement.h"
+#include "session/unit_placing.h"
+#include "units/orders/new_orders.h"
+#include "units/selection_group.h"
+#include "units/unit_life.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
+#include "world/city.h"
+
+// What the host refuses of a program that another player has changed: each kind of message has its place here.
+
+namespace {
+
+constexpr int HostSide = 0, PeerSide = 1;
+
+struct Nation {
+    int player;
+    Unit& tank;
+    GlobePoint capital;
+
+    ConstructionItem Item() const { return InitUnitConstructionItem(tank.Type, player, false); }
+};
+
+struct Request {
+    GameMessageId id;
+    void (*ask)(const Nation& nation);  // as the nation's own program does it
+};
+
+// Nobody asks for these in another one's name, and who only watches asks for none of them.
+const Request OfPlayers[] = {
+    {ID_PLAYER_RESUMED, [](const Nation& nation) { SendPlayerResumed(nation.player, true, true); }},
+    {ID_PLAYER_GAME_SPEED, [](const Nation& nation) { SendPlayerGameSpeed(nation.player, 1, true); }},
+    {ID_UNIT_SET_ORDER, [](const Nation& nation) { GiveOrder(nation.tank, InitMoveOrder(nation.capital), true); }},
+    {ID_CREATE_UNIT,
+     [](const Nation& nation) {
+         SendTakeReserveUnit(nation.player, nation.tank.Type, true, true);
+         SendCreateUnit(nation.tank, nullptr, false, true);
+     }},
+    {ID_CREATE_UNIT_GROUP,
+     [](const Nation& nation) {
+         SendTakeReserveUnit(nation.player, nation.tank.Type, true, true);
+         SendCreateUnitGroup(nation.tank, {}, true);
+     }},
+    {ID_UNIT_DEPLOY, [](const Nation& nation) { SendUnitDeploy(nation.tank, true); }},
+    {ID_UNIT_SET_WEAPON_CONFIG,
+     [](const Nation& nation) { SendUnitWeaponConfig(nation.tank, nullptr, nation.tank.ConfigUsed, false, true); }},
+    {ID_UNIT_REFILL_STORAGE, [](const Nation& nation) { SendRefillStorage(nation.tank, false, true); }},
+    {ID_UNIT_REFILL, [](const Nation& nation) { SendRefill(nation.tank, false, false, true); }},
+    {ID_SWITCH_MISSILE,
+     [](const Nation& nation) { SendSwitchMissile(nation.tank, *MissileTypes().front(), true, true); }},
+    {ID_SET_DEFAULT_MISSILE,
+     [](const Nation& nation) {
+         SendDefaultMissile(nation.player, *nation.tank.Type, *MissileTypes().front(), true, true);
+     }},
+    {ID_UNIT_PATROL_ENABLED_STATE, [](const Nation& nation) { SendPatrolEnabled(nation.tank, 1, true); }},
+    {ID_UNIT_SET_AUTO_STATE, [](const Nation& nation) { SendAutoState(nation.tank, 1, true); }},
+    {ID_UNIT_UPDATE_STATE, [](const Nation& nation) { SendUnitState(nation.tank, true); }},
+    {ID_UNIT_SET_PATROL_POINTS, [](const Nation& nation) { SendPatrolPoints(nation.tank, nullptr, true); }},
+    {ID_UNIT_SET_NAME, [](const Nation& nation) { SendUnitName(nation.tank, true); }},
+    {ID_UNIT_UPDATE_LAST_ATTACKED, [](const Nation& nation) { SendLastAttacked(nation.tank, true); }},
+    {ID_CONSTRUCTION_QUEUE,
+     [](const Nation& nation) { SendConstructionQueue(nation.player, {nation.Item()}, false, true); }},
+    {ID_CONSTRUCTION_REQUEST,
+     [](const Nation& nation) { RequestConstruction(nation.player, nation.Item(), false, 1); }},
+    {ID_CONSTRUCTION_APPEND, [](const Nation& nation) { AppendConstructionItems({nation.Item()}); }},
+    {ID_CONSTRUCTION_MOVE,
+     [](const Nation& nation) {
+         RequestConstructionMove(nation.player, referenceWorld->players[nation.player].Construction.front());
+     }},
+    {ID_CONSTRUCTION_REMOVE,
+     [](const Nation& nation) {
+         RequestConstructionRemove(nation.player, referenceWorld->players[nation.player].Construction.front());
+     }},
+    {ID_TAKE_RESERVE_UNIT,
+     [](const Nation& nation) { SendTakeReserveUnit(nation.player, nation.tank.Type, true, true); }},
+    {ID_SET_AP_SPLIT, [](const Nation& nation) { SendAPSplit(nation.player, true); }},
+    {ID_ESPIONAGE_SETTINGS, [](const Nation& nation) { SendEspionageSettings(nation.player, true); }},
+    {ID_RESEARCH_UPDATE, [](const Nation& nation) { SendResearchUpdate(nation.player, {}, true); }},
+    {ID_SET_TARGET_DEFCON, [](const Nation& nation) { SendTargetDefcon(nation.player, 1, true); }},
+    {ID_RELATION_CHANGE, [](const Nation& nation) { SendRelationChange(nation.player, 2, RelationWar, 0, true); }},
+    {ID_PAYMENT, [](const Nation& nation) { SendPayment(nation.player, 2, 0, true); }},
+    {ID_SET_AGREEMENT, [](const Nation& nation) { SendAgreement(nation.player, 2, 1, false, true); }},
+    {ID_VOTE_START,
+     [](const Nation& nation) { SendVoteStart(-1, VoteLengthenPeace, -1, 1, nullptr, nation.player, false, 0, true); }},
+    {ID_VOTE_CAST, [](const Nation& nation) { SendVoteCast(0, nation.player, true, true); }},
+    {ID_EVENT_FILTER, [](const Nation& nation) { SendEventFilter(nation.player, 2101, true, true); }},
+    {ID_EVENT_AUTOPAUSE, [](const Nation& nation) { SendEventAutopause(nation.player, true); }},
+    {ID_SELECTION_GROUP, [](const Nation&) { Send(SelectionGroup{}); }},
+    {ID_PLAYER_READY, [](const Nation&) { SendPlayerReady(true); }},
+    {ID_ROOM_CHOOSE_MAP_SIDE, [](const Nation& nation) { RequestMapSide(nation.player, 3); }},
+    {ID_ROOM_CHOOSE_PORTRAIT, [](const Nation& nation) { RequestLeaderPortrait(nation.player, 1); }},
+    {ID_ROOM_SIDE_SETUP, [](const Nation& nation) { SendSideSetup(nation.player); }},
+    {ID_PAUSE_REQUEST, [](const Nation&) { RequestPause(false); }},
+    {ID_UNIT_DESTROY, [](const Nation& nation) { SendUnitDestroy(nation.tank, true); }},
+    {ID_PLAYER_SURRENDER, [](const Nation& nation) { BroadcastPlayerSurrender(nation.player); }},
+};
+
+// These count for their sender, whomever they name.
+const std::set<int> OfAnybody = {ID_PONG,
+                                 ID_GAME_INFO_REQUEST,
+                                 ID_ROOM_CHANGE_REQUEST,
+                                 ID_CLIENT_STARTED,
+                                 ID_PAUSE_CONFIRM,
+                                 ID_CLIENT_DISCONNECTED,
+                                 ID_SAVE_REPLAY,
+                                 ID_CHAT,
+                                 ID_FULL_SYNC_REQUEST,
+                                 ID_LEAVE_SLOT,
+                                 ID_RECONNECT_REQUEST,
+                                 ID_RECONNECT_FULL_SYNC,
+                                 ID_PLAYER_RATING,
+                                 ID_REPORT_MAXIMUM,
+                                 ID_OFFER,
+                                 ID_MISC_UPDATE,
+                                 ID_OWNERSHIP_MAP_READY};
+
+// No other program says these to a host.
+const std::set<int> OfHostAlone = {ID_PING,
+                                   ID_GAME_INFO,
+                                   ID_ASSIGN_PLAYER_SLOT,
+                                   ID_START_GAME,
+                                   ID_PLAYER_PAUSED,
+                                   ID_UNIT_SET_PATH,
+                                   ID_UNIT_SET_PATH_AND_ORDER,
+                                   ID_UNIT_LEAVE_HOST,
+                                   ID_UNIT_ENTER_HOST,
+                                   ID_UNIT_VISIBILITY,
+                                   ID_UNIT_UPDATE_DELAYS,
+                                   ID_UNIT_FIRE,
+                                   ID_EXPLOSION_RESULT,
+                                   ID_EVENT_NOTIFY,
+                                   ID_EVENT_NOTIFY_TYPE,
+                                   ID_EVENT_NOTIFY_CITY,
+                                   ID_EVENT_NOTIFY_TECH,
+                                   ID_TICK_HEARTBEAT,
+                                   ID_PAUSE_REPLY,
+                                   ID_ROLLBACK,
+                                   ID_RESERVE_CHANGE,
+                                   ID_BEAM_START,
+                                   ID_UNIT_CHANGE_HOST,
+                                   ID_PEER_LAGGING,
+                                   ID_MAP_CELL_AREA,
+                                   ID_ALLIANCE_UPDATE,
+                                   ID_VOTE_END,
+                                   ID_FULL_SYNC,
+                                   ID_START_END_COUNTDOWN,
+                                   ID_UNIT_SET_KNOWN_POSITION,
+                                   ID_RECONNECT_ACCEPTED,
+                                   ID_RECONNECT_REQUEST_DECLINED,
+                                   ID_AI_SET_DISABLED_WEAPONS,
+                                   ID_RATING_RESULT,
+                                   ID_RATING_FLAGS,
+                                   ID_INTELLIGENCE_UPDATE,
+                                   ID_AI_SET_ATTACKERS,
+                                   ID_BEAM_RESULT,
+                                   ID_PLAYER_DISTRIBUTION,
+                                   ID_AI_SET_FORCE_SETTING,
+                                   ID_AI_SET_LIMITED_ATTACK,
+                                   ID_IN_RANGE_CHANGE,
+                                   ID_SIDE_CHANGE,
+                                   ID_BLOCKER_CHANGE,
+                                   ID_SCRIPT_STATE,
+                                   ID_SCRIPT_ACTION,
+                                   ID_SET_SESSION_WORD,
+                                   ID_SCRIPT_SUSPEND,
+                                   ID_MAP_REGION_UPDATE,
+                                   ID_DESTROY_RETIRED_UNITS,
+                                   ID_SCRIPT_SET_VARIABLE,
+                                   ID_SCRIPT_VARIABLE_REFS,
+                                   ID_SCRIPT_ADD_VARIABLES,
+                                   ID_UNIT_CHANGE_OCCUPIED_SINCE,
+                                   ID_UNIT_CHANGE_TYPE,
+                                   ID_VOTE_RESOLUTION,
+                                   ID_UNIT_UPDATE_HEALTH,
+                                   ID_MAP_REBUILD,
+                                   ID_SCRIPT_FLAGS,
+                                   ID_UNIT_MISSILE_SETTING,
+                                   ID_AI_SET_BLOCKED_ATTACK};
+
+class Refusals : public testing::Test {
+  protected:
+    Refusals() {
+        static const bool listening = (ListenForGameRoom(), true);
+        EXPECT_TRUE(listening);
+        HeadlessGame::Teach("Tank");
+        for (int player : {HostSide, PeerSide}) {
+            RequestConstruction(player, InitUnitConstructionItem(&Tank(), player, false), false, 2);
+            Unit* tank = NewUnit(&Tank(), player, nullptr);
+            const GlobePoint place = CapitalOf(player);
+            PrepareUnitWithoutReserve(*tank, nullptr, place.mapX, place.mapY);
+            RequestCreate(*tank, nullptr, false);
+            FreeUnit(tank);
+        }
+        HeadlessGame::RunTo(60);
+        for (int player : {HostSide, PeerSide})
+            for (const UnitNode& node : referenceWorld->units)
+                if (node.unit->Owner == player && node.unit->Type == &Tank())
+                    nations.push_back({player, *node.unit, CapitalOf(player)});
+    }
+
+    static UnitType& Tank() { return *FindUnitTypeByName("Tank", true); }
+    static GlobePoint CapitalOf(int player) {
+        return (*std::ranges::find_if(CurrentMap->Cities, [=](const auto& city) { return city->Owner == player; }))
+            ->Position;
+    }
+
+    // What the program of the nation's player sends when he does it.
+    template <class Act>
+    std::vector<std::string> Record(const Nation& nation, Act act) {
+        RemoteWire& wire = ConnectWire(HostSide, PeerSide, true);
+        WorldState* const head = std::exchange(headWorld, nullptr);
+        LocalPlayer = nation.player;
+        act(nation);
+        LocalPlayer = HostSide;
+        headWorld = head;
+        return std::move(wire.sent);
+    }
+    // By the program of another player, or of one who watches. Gives how much of it was refused.
+    int Send(const std::vector<std::string>& messages, int sender) {
+        RemoteWire& wire = ConnectWire(HostSide, PeerSide);
+        NetPeer& peer = *FindConnectedPeer(WirePeer);
+        peer.slot = sender;
+        for (const std::string& message : messages) Receive(message, WirePeer);
+        EXPECT_TRUE(wire.sent.empty() || peer.refusals < int(messages.size()));
+        return peer.refusals;
+    }
+
+    static Unit* FindInHeadWorld(const Unit& unit) {
+        const WorldScope scope(headWorld);
+        return FindUnitByUID(unit.UID);
+    }
+
+    HeadlessGame game;
+    std::vector<Nation> nations;
+};
+
+TEST_F(Refusals, EachKindIsForTheHostOrForAnybodyOrForOnePlayer) {
+    ASSERT_EQ(nations.size(), 2u);
+    std::set<int> kinds;
+    kinds.insert(OfHostAlone.begin(), OfHostAlone.end());
+    kinds.insert(OfAnybody.begin(), OfAnybody.end());
+    for (int id : OfHostAlone) {
+        std::vector<std::string> message(1, std::string(20, '\0'));
+        message[0][0] = char(id);
+        EXPECT_EQ(Send(message, PeerSide), 1) << id;
+    }
+    for (const Request& request : OfPlayers) {
+        const MessageKind& kind = *FindMessageKind(request.id);
+        SCOPED_TRACE(kind.name);
+        EXPECT_TRUE(kinds.insert(kind.id).second);
+        const std::vector<std::string> ofHost = Record(nations[HostSide], request.ask);
+        const std::vector<std::string> own = Record(nations[PeerSide], request.ask);
+        ASSERT_FALSE(own.empty());
+        EXPECT_EQ(uint8_t(own.back()[0]), kind.id);
+        EXPECT_EQ(Send(ofHost, PeerSide), std::ssize(ofHost)) << "in the name of the host's player";
+        EXPECT_EQ(Send(own, -1), std::ssize(own)) << "from one who only watches";
+        EXPECT_EQ(Send(own, PeerSide), 0) << "his own";
+    }
+    for (int id = 0; id < 256; id++) EXPECT_EQ(kinds.contains(id), FindMessageKind(id) != nullptr) << id;
+}
+
+// In his own name he asks for what nobody may have.
+TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
+    const Nation &own = nations[PeerSide], &enemy = nations[HostSide];
+    PlayerWorldState& state = headWorld->players[PeerSide];
+    Unit& tank = *FindInHeadWorld(own.tank);
+    UnitType& unknown = **std::ranges::find_if(UnitTypes(), [](UnitType* type) {
+        return !type->CompanionMissile && type->Tech && !IsTechnologyResearchedInWorld(*type->Tech, PeerSide, 1);
+    });
+    const ConstructionQueue wish{InitUnitConstructionItem(&unknown, PeerSide, false)};
+    auto isOrdered = [&] { return std::ranges::count(state.Construction, &unknown, &ConstructionItem::unitType) > 0; };
+    auto count = [] { return int(headWorld->units.size()); };
+    AddUnitTypeCount(state.AvailableUnits, &Tank(), 5);
+    Unit& ship = *NewUnit(FindUnitTypeByName("Destroyer", true), PeerSide, nullptr, {.contacts = false});
+    ship.Position = enemy.capital;
+    ship.Missiles.clear();
+    headWorld->units.push_back({&ship, 0});
+    HashUnit(*headWorld, &ship);
+    const int units = count(), stock = SumUnitTypeCount(state.AvailableUnits, &Tank());
+    state.CeaseFire[HostSide] = headWorld->players[HostSide].CeaseFire[PeerSide] = headWorld->tick + 1000;
+
+    const struct {
+        const char* what;
+        std::function<void(const Nation&)> ask;
+        std::function<bool()> gets;
+    } cases[] = {
+        {"a war during a cease-fire",
+         [](const Nation&) { SendRelationChange(PeerSide, HostSide, RelationWar, 0, true); },
+         [&] { return state.Relations[HostSide] == RelationWar; }},
+        {"an alliance without an offer",
+         [](const Nation&) { SendRelationChange(PeerSide, HostSide, RelationAlliance, 0, true); },
+         [&] { return state.Relations[HostSide] == RelationAlliance; }},
+        {"money that nobody has offered", [](const Nation&) { SendPayment(HostSide, PeerSide, 0.5f, true); },
+         [] { return !headWorld->players[HostSide].Reparations.empty(); }},
+        {"an agreement that nobody has offered",
+         [](const Nation&) { SendAgreement(PeerSide, HostSide, 1, true, true); },
+         [] {
+             const WorldScope scope(headWorld);
+             return HasAgreementWith(PeerSide, HostSide, 1);
+         }},
+        {"a queue with what he can't build", [&](const Nation&) { SendConstructionQueue(PeerSide, wish, false, true); },
+         isOrdered},
+        {"more of what he can't build", [&](const Nation&) { AppendConstructionItems(wish); }, isOrdered},
+        {"a unit in another's capital",
+         [&](const Nation&) {
+             SendTakeReserveUnit(PeerSide, &Tank(), true, true);
+             const GlobePoint before = std::exchange(own.tank.Position, enemy.capital);
+             SendCreateUnit(own.tank, nullptr, false, true);
+             own.tank.Position = before;
+         },
+         [&] { return count() != units || SumUnitTypeCount(state.AvailableUnits, &Tank()) != stock; }},
+        {"a move through the air",
+         [&](const Nation&) {
+             own.tank.CurrentOrder = {InitUnitOrder(otDisassemble, enemy.capital)};
+             SendUnitOrder(own.tank, true, false);
+             own.tank.CurrentOrder.clear();
+         },
+         [&] { return !tank.CurrentOrder.empty(); }},
+        {"weapons far from where they lie", [&](const Nation&) { SendRefill(ship, false, false, true); },
+         [&] { return !ship.Missiles.empty(); }},
+    };
+    for (const auto& one : cases) {
+        ASSERT_FALSE(one.gets()) << one.what;
+        Send(Record(own, one.ask), PeerSide);
+        EXPECT_FALSE(one.gets()) << one.what;
+    }
+}
+
+}  // namespace

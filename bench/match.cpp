@@ -7,15 +7,17 @@
 
 #include "build_folders.h"
 #include "core/files/folders.h"
+#include "core/text/parser.h"
 #include "free_match.h"
 #include "invasion_report.h"
 #include "match_record.h"
+#include "session/rule_editing.h"
 
 namespace {
 
 constexpr char Usage[] =
     "bench_match MODE MAP SEED LAST_TICK [--person SIDE] [--speed LEVEL] [--data FOLDER] [--nations]"
-    " [--invasions]\n"
+    " [--invasions] [--rules TEXT]\n"
     "  MODE       Conquest, Blitz or Standoff\n"
     "  MAP        earth_8 or middle_sea\n"
     "  LAST_TICK  216000 is an hour\n"
@@ -23,7 +25,8 @@ constexpr char Usage[] =
     "  --speed    1 to 4; the fastest unless given\n"
     "  --data     another data folder than the build's\n"
     "  --nations  the table of nations with every line, not only at the end\n"
-    "  --invasions  why invasions are given up, and what the nations wait for\n";
+    "  --invasions  why invasions are given up, and what the nations wait for\n"
+    "  --rules    changes, as in NewGameSettings.txt: \"AllowAlliances 0 GlobalScienceBoost 4\"\n";
 constexpr int64_t Minute = 3600, ReportPeriod = 10 * Minute;
 constexpr int MostFramesWithoutTick = 10000;
 
@@ -52,6 +55,14 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& words) {
             options.match.idlePerson = std::max(-1, std::atoi(words[++i].c_str()));
         else if (is("--speed"))
             options.match.speedLevel = std::clamp(std::atoi(words[++i].c_str()), 1, SpeedDial::Steps);
+        else if (is("--rules"))
+            options.match.setUp = [text = words[++i]](GameParameters& setup) {
+                GameRules rules = setup;
+                Parser reader = Parser::FromText(text, "--rules");
+                ReadRules(reader, rules);
+                if (!reader.AtEnd()) FatalError("Unknown rule: %s\n", std::string(reader.NextWord()).c_str());
+                ApplyAdvancedSettings(rules, setup);
+            };
         else if (is("--data"))
             options.data = words[++i];
         else

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_font.h>
 #include <allegro5/allegro_ttf.h>
@@ -28,7 +30,8 @@ struct MatchChoice {
     std::string map = "Maps/middle_sea.txt";
     unsigned seed = 1;
     int speedLevel = SpeedDial::Steps;
-    int idlePerson = -1;  // the side of a person who does nothing
+    int idlePerson = -1;                              // the side of a person who does nothing
+    std::function<void(GameParameters&)> setUp = {};  // what is changed on the screen of the new game
 };
 
 // A game of a mode as the menu starts it, played by the computer without a screen; a seed always gives the same match.
@@ -91,15 +94,15 @@ class FreeMatch {
         if (!LoadGameWorld(setup, how)) throw DataError("The map " + setup.MapPath + " can't be loaded\n");
     }
 
-    // What the screen of a new game hands over when nothing is changed on it.
+    // What the screen of a new game hands over.
     static GameParameters SetUp(const MatchChoice& choice) {
         GameParameters setup;
         setup.LoadNewGameSettings();
         setup.MapPath = choice.map;
         Load(setup, {.fromSetup = true});
-        setup.ApplyTechLevel(setup.TechLevel);
         setup.ApplyMapSettings();
         setup.SidesInGame = GetActivePlayerMask();
+        if (choice.setUp) choice.setUp(setup);
         setup.SelectedSide = choice.idlePerson < PlayerCount ? choice.idlePerson : -1;
         if (setup.SelectedSide >= 0) setup.ComputerSides &= ~(1u << setup.SelectedSide);
         return setup;

@@ -27,7 +27,6 @@ PollutionSettings ThePollutionSettings;
 namespace {
 
 std::vector<std::unique_ptr<ExplosionType>> types;
-std::vector<std::unique_ptr<ExplosionVideo>> videos;
 std::unordered_map<std::string, ExplosionType*> typesByName;
 
 constexpr float LastingEffectUnit = 0.005f;
@@ -48,23 +47,6 @@ ExplosionType MakeDefaults(std::string name, int32_t id) {
     type.InstantFlashColor = ThePollutionSettings.FlashColor;
     Rescale(type);
     return type;
-}
-
-const ExplosionVideo* FindOrReadVideo(const std::string& name) {
-    for (const auto& video : videos)
-        if (EqualNoCase(video->name, name)) return video.get();
-    auto video = std::make_unique<ExplosionVideo>();
-    video->name = name;
-    Parser reader;
-    if (reader.OpenFile(name.c_str())) {
-        reader.ExpectKeyword("VIDEO");
-        ReadWholeFile(reader.ReadString().c_str(), video->data);
-        if (reader.MatchKeyword("ALPHA")) ReadWholeFile(reader.ReadString().c_str(), video->alpha);
-        reader.ExpectKeyword("FRAMES");
-        video->frames = static_cast<int32_t>(reader.ReadInt());
-    }
-    videos.push_back(std::move(video));
-    return videos.back().get();
 }
 
 ModifierSet& Modifiers(ExplosionType& type) {
@@ -122,10 +104,13 @@ void ReadReset(Parser& reader, ExplosionType& type) {
                    type.name.c_str());
 }
 
+constexpr ModifiedProperty Properties[] = {
+    {LastingEffectProperty, LastingEffectUnit}, {LastingDamageProperty}, {MinHealthPercentageProperty}};
+
 const DefinitionFormat<ExplosionType>& Format() {
     static const DefinitionFormat<ExplosionType> format{
         {"Movie", [](Parser& reader, ExplosionType& type) { type.movie = GetMovie(reader.ReadString()); }},
-        {"Video", [](Parser& reader, ExplosionType& type) { type.video = FindOrReadVideo(reader.ReadString()); }},
+        DefinitionFormat<ExplosionType>::Row::Idle("Video"),
         {"Emulated",
          [](Parser& reader, ExplosionType& type) {
              type.shape = std::make_unique<ExplosionShape>();
@@ -184,8 +169,9 @@ const DefinitionFormat<ExplosionType>& Format() {
         {"TriggerResponse", &ExplosionType::TriggerResponse},
         {"TriggerNuclearAttackAlert", &ExplosionType::TriggerNuclearAttackAlert},
         {"LastingEffect", ReadLastingEffect},
-        {"ImprovedBy", [](Parser& reader, ExplosionType& type) { ImprovedBy(Modifiers(type), reader, 0, nullptr); }},
-        {"AffectedBy", [](Parser& reader, ExplosionType& type) { AddAffected(Modifiers(type), reader); }},
+        {"ImprovedBy",
+         [](Parser& reader, ExplosionType& type) { ImprovedBy(Modifiers(type), reader, 0, nullptr, Properties); }},
+        {"AffectedBy", [](Parser& reader, ExplosionType& type) { AddAffected(Modifiers(type), reader, Properties); }},
         {"Type", ReadCategory},
     };
     return format;
@@ -319,7 +305,6 @@ const std::vector<std::unique_ptr<ExplosionType>>& ExplosionTypes() { return typ
 void FreeExplosionTypes() {
     typesByName.clear();
     types.clear();
-    videos.clear();
 }
 
 void LoadExplosionDefinitions() {

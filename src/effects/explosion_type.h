@@ -12,7 +12,6 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/modifiers/modifier.h"
 
-struct ExplosionVideo;
 struct Movie;
 struct Unit;
 
@@ -43,7 +42,6 @@ struct ExplosionType {
     std::string name;
     int32_t id = 0;
     const Movie* movie = nullptr;
-    const ExplosionVideo* video = nullptr;
     std::unique_ptr<ExplosionShape> shape;  // instead of a sprite
     float drawSize = 32;
     float drawRadius = 64;  // drawSize x 2 x UI scale
@@ -100,14 +98,6 @@ struct PollutionSettings {
     float PollutionMultiplier = 1;
 };
 extern PollutionSettings ThePollutionSettings;
-
-// A film of an explosion; types share it.
-struct ExplosionVideo {
-    std::string name;
-    std::vector<uint8_t> data;
-    std::vector<uint8_t> alpha;  // may be absent
-    int32_t frames = 0;
-};
 
 // "units/pollution.txt" and "Units/explosion.txt", in place of what was loaded before.
 void LoadExplosionDefinitions();

@@ -49,7 +49,6 @@ void ActivateHoveredHudButton(GameHud& hud);
 // The menus above two buttons of the bar. Each tells whether the mouse is on it or on the way there.
 bool DrawOwnershipMenu(GameHud& hud, const Box& button);
 bool DrawCoveragePopup(GameHud& hud, const Box& button);
-constexpr uint32_t OwnershipOverlayBit = 0x400;  // of the map's DrawOwnershipOverlay
 void HandleOwnershipClick(int entry);
 void HandleCoverageClick(int entry);
 void DrawUnitFilterDialog(FilterDialogHover& hover);

@@ -54,7 +54,7 @@ struct ModeButton {
 
 std::array<ModeButton, 5> ListModeButtons(const GameHud& hud) {
     const MapStruct& map = *CurrentMap;
-    const bool overlay = map.DrawOwnershipOverlay & OwnershipOverlayBit;
+    const bool overlay = map.DrawOwnershipOverlay & OverlayViewBit;
     return {{
         {HudButton::Diplomacy, hud.bottomPanel.StandsOpen(), IsBriefingPending() ? BriefingFirstText : DiplomacyText},
         {HudButton::Filter, map.UnitFilter && map.UnitFilter->IsRestricting(),

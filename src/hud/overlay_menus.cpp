@@ -14,7 +14,7 @@ using namespace hudkit;
 
 namespace {
 
-constexpr int FirstOverlayText = 3030, OverlayCount = 5, TerrainOverlay = 4;
+constexpr int FirstOverlayText = 3030;
 constexpr int FirstOverlayEntry = MaxPlayers;  // the entries before it are players
 constexpr int FirstCoverageText = 2373, CoverageCount = 12, AlliesText = 2302, AllSelectedText = 3409;
 constexpr int AlliesEntry = CoverageCount, AllSelectedEntry = CoverageCount + 1;
@@ -89,7 +89,7 @@ int DrawPlayerSquares(const Box& foot, float pitch) {
 bool DrawOwnershipMenu(GameHud& hud, const Box& button) {
     FontFaceScope face(FontCondensed);
     std::vector<MenuRow> rows;
-    for (int mode = 0; mode < OverlayCount; mode++)
+    for (int mode = 0; mode < MapOverlays; mode++)
         rows.push_back({FirstOverlayEntry + mode, Overlay_Production + mode, FirstOverlayText + mode,
                         mode == CurrentMap->DrawOverlayType});
     const float pitch = Sx(36), footHeight = pitch + LineHeight(2);
@@ -105,8 +105,8 @@ bool DrawOwnershipMenu(GameHud& hud, const Box& button) {
 void HandleOwnershipClick(int entry) {
     MapStruct& map = *CurrentMap;
     if (entry < 0) {
-        map.DrawOwnershipOverlay ^= OwnershipOverlayBit;
-        return Play(map.DrawOwnershipOverlay & OwnershipOverlayBit ? OverlaySound : ClickSound);
+        map.DrawOwnershipOverlay ^= OverlayViewBit;
+        return Play(map.DrawOwnershipOverlay & OverlayViewBit ? OverlaySound : ClickSound);
     }
     Play(MenuEntrySound);
     if (entry < FirstOverlayEntry)

@@ -126,6 +126,15 @@ bool WriteSave(const std::string& folder, const std::string& name, bool multipla
 void AutoSave(bool multiplayer) { SaveToRotatingSlot("AUTO", AutomaticSaveText, multiplayer); }
 bool QuickSave(bool multiplayer) { return SaveToRotatingSlot("QUICK", QuickSaveText, multiplayer); }
 
+// A saved game keeps what it was told to pause for, until the player chooses anew in the options.
+static bool AutopauseChosenSince(const std::string& savedFile) {
+    std::error_code missing;
+    const auto saved = std::filesystem::last_write_time(UserPath(savedFile.c_str()), missing);
+    if (missing) return false;  // a lesson
+    const auto chosen = std::filesystem::last_write_time(UserPath("autopause.txt"), missing);
+    return !missing && chosen > saved;
+}
+
 bool LoadSinglePlayerSave(const std::string& folder) {
     const MouseBlock block;
     int version = ReadVersionFile(folder + "version.num", true, true);
@@ -145,7 +154,9 @@ bool LoadSinglePlayerSave(const std::string& folder) {
     setup.MapPath = folder + "world.txt";
     setup.SaveDistributionSnapshot();
     if (!LoadGameWorld(setup, {})) return false;
-    if (Parser journal; journal.OpenFile((folder + "monitor.st").c_str())) ReadEventJournal(journal);
+    const std::string journalName = folder + "monitor.st";
+    if (Parser journal; journal.OpenFile(journalName.c_str())) ReadEventJournal(journal);
+    if (AutopauseChosenSince(journalName)) ReadAutopauseConfig();
     if (referenceWorld) {  // scores are shown before the first tick counts them
         const WorldScope scope(referenceWorld);
         CurrentMap->UpdateOccupationScores();

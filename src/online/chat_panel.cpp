@@ -323,7 +323,7 @@ bool HandleChatKey(const InputRecord& record) {
     if (record.kind != KeyInput || !Panel.open) return false;
     FontFaceScope basic(FontBasic);
     if (record.Is(KeyCharacter)) Type(static_cast<char32_t>(record.character));
-    if (record.Is(KeyDown)) PressKey(record.key, record.modifiers & LeftCtrlHeld);
+    if (record.Is(KeyDown)) PressKey(record.key, record.modifiers & (LeftCtrlHeld | RightCtrlHeld));
     if (record.Is(KeyUp) && (record.key == ALLEGRO_KEY_ESCAPE || record.key == ALLEGRO_KEY_TAB)) ToggleChatPanel();
     return true;
 }

@@ -120,7 +120,6 @@ GameRoom::GameRoom(GameParameters& setup) : m_setup(setup) {
     m_widgets.setup = &setup;
     if (!Session.isHost) return;
     Reset();
-    m_setup.SetTechLevel(0);
     if (IsTournamentGame()) Publish();
 }
 
@@ -290,7 +289,7 @@ void GameRoom::DrawSidesAndRules(Box column) {
     }
     DrawTechLevelChooser(m_setup, column.x, column.y, SummaryTextSize, m_hoveredLevel);
     OnClick(m_hoveredLevel >= 0 && MayEdit(), ToggleSound,
-            [this, level = m_hoveredLevel] { m_setup.SetTechLevel(level); });
+            [this, level = m_hoveredLevel] { ChooseTechLevel(m_setup, level); });
 }
 
 void GameRoom::DrawButtons(Box row) {

@@ -85,7 +85,6 @@ bool LoadRoomMap() {
     for (int side = 0; side < MaxPlayers; side++) PlayerTable[side].ColorRemap = side;
     if (!LoadGameWorld(setup, {.fromSetup = true})) return false;
     AssignRandomPortraits();
-    setup.ApplyTechLevel(setup.TechLevel);
     setup.ApplyMapSettings();
     return true;
 }

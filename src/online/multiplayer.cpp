@@ -63,6 +63,7 @@ GameParameters& BeginAfresh() {
     ClearMapChecksumCache();
     LocalPlayer = -1;
     GetSessionSetup().ResetToDefaults();
+    GetSessionSetup().TechLevel = 0;
     return GetSessionSetup();
 }
 

@@ -80,7 +80,7 @@ void DrawOverlaysOfFlatMap(WorldFrame& frame) {
 
 void DrawOwners(WorldFrame& frame) {
     const MapStruct& map = frame.map;
-    bool shown = map.DrawOwnershipOverlay & 0x400;
+    bool shown = map.DrawOwnershipOverlay & OverlayViewBit;
     if (!map.Generated || !shown || map.NavalPlacement || map.OtherPlacement) return;
     if (map.GlobeView)
         DrawGlobeOwnershipOverlay(frame.map, false);

@@ -27,8 +27,6 @@
 
 namespace {
 
-constexpr uint32_t OverlayViewBit = 0x400;
-
 // Calls draw(x) for the place itself and, on the flat map, for the copies of the map beside it.
 template <class Draw>
 void DrawOnMapCopies(const MapStruct& map, float x, Draw&& draw) {
@@ -81,9 +79,9 @@ void DrawFlatOverlays(MapStruct& map) {
 
 void DrawChosenOverlay(MapStruct& map, bool flat) {
     if (!(map.DrawOwnershipOverlay & OverlayViewBit)) return;
-    if (map.DrawOverlayType >= 0 && map.DrawOverlayType < 3)
+    if (map.DrawOverlayType >= 0 && map.DrawOverlayType < TerritoriesOverlay)
         DrawRegionValueOverlay(map, flat, map.DrawOverlayType);
-    else if (map.DrawOverlayType == 4 && map.TerrainTypeMap)
+    else if (map.DrawOverlayType == TerrainOverlay && map.TerrainTypeMap)
         DrawTerrainTypeAreas(*map.TerrainTypeMap, map, true);
 }
 

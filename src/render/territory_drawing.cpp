@@ -146,7 +146,8 @@ struct Territories {
 
 Territories CollectTerritories(const MapStruct& map) {
     Territories shown{map.GetPlayerBorderKind(), {}, {}, {}};
-    const bool triangles = shown.kind >= 2, valuesShown = map.DrawOverlayType != 3 && map.DrawOwnershipOverlay & 0x400;
+    const bool triangles = shown.kind >= 2;
+    const bool valuesShown = map.DrawOverlayType != TerritoriesOverlay && map.DrawOwnershipOverlay & OverlayViewBit;
     const float discolour = map.GetDiscolorFactor(), highlight = triangles ? 0.75f * discolour * discolour : 0;
     const float namesShown = highlight * GetNameStrength(map);
     shown.outline = ScaledColor(PaletteInk, 0.5f * namesShown);

@@ -56,19 +56,6 @@ void InitCityType() {
     city.DisplayLabel = "CITY";
 }
 
-// A map may make a player's cities produce more or less.
-void AddMapMultipliers(UnitType& city) {
-    if (!city.ModifierSet) city.ModifierSet = MakeDeep<ModifierSet>();
-    for (int property : {ProductionProperty, ScienceProperty, EspionageProperty}) {
-        Modifier modifier;
-        modifier.technology = city.Tech;
-        modifier.operation = MultiplyByMapMultipliersOperation;
-        modifier.value = 1;
-        ModifierList& list = city.ModifierSet->List(ImprovedByTechnology, property);
-        list.insert(list.begin(), modifier);
-    }
-}
-
 UnitClass CompanionClass(const MissileType& missile) {
     if (missile.Subwater) return SubwaterMissileClass;
     return missile.Ballistic && GetBaseValue(missile, MaxElevationProperty) > 0 ? HighMissileClass : MissileClass;
@@ -258,7 +245,6 @@ void LoadUnitTypes() {
     LoadFile("Units/Missiles.txt", LoadMissileTypes);
     InitCityType();
     LoadFile("Units/Units.txt", LoadUnitFile);
-    AddMapMultipliers(*CityUnitType);
     MakeCompanions();
     AssignProductionClasses();
     mixedConfig = std::make_unique<WeaponConfig>("Mixed");

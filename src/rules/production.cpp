@@ -63,7 +63,8 @@ void SpendOn(ConstructionItem& item, float points, int player) {
 
 // Where another unit has to produce it, that unit may be gone.
 bool CanStillBeProduced(const ConstructionItem& item, int player) {
-    return !item.unitType || !item.unitType->ProducedByAnotherUnit || CanBeBuilt(*item.unitType, player);
+    const UnitType& type = item.unitType ? *item.unitType : *item.missileType->CompanionUnitType;
+    return !type.ProducedByAnotherUnit || CanBeBuilt(type, player);
 }
 
 void DeliverUnit(UnitType& type, int player, PlayerWorldState& state) {

@@ -12,16 +12,16 @@ using Limits = GameLimitValues;
 
 void ReadGameLimitsKeys(Parser& reader) {
     static const DefinitionFormat<Limits> format{
-        {"MinEfficiencyTime", &Limits::MinEfficiencyTime},
-        {"MaxEfficiencyTime", &Limits::MaxEfficiencyTime},
-        {"StepEfficiencyTime", &Limits::StepEfficiencyTime},
+        DefinitionFormat<Limits>::Row::Idle("MinEfficiencyTime"),
+        DefinitionFormat<Limits>::Row::Idle("MaxEfficiencyTime"),
+        DefinitionFormat<Limits>::Row::Idle("StepEfficiencyTime"),
         {"MinPeaceTimer", &Limits::MinPeaceTimer},
         {"MaxPeaceTimer", &Limits::MaxPeaceTimer},
         {"StepPeaceTimer", &Limits::StepPeaceTimer},
         {"MaxNoNukesTimer", &Limits::MaxNoNukesTimer},
         {"StepNoNukesTimer", &Limits::StepNoNukesTimer},
-        {"MaxConfigurableTimer", &Limits::MaxConfigurableTimer},
-        {"StepConfigurableTimer", &Limits::StepConfigurableTimer},
+        DefinitionFormat<Limits>::Row::Idle("MaxConfigurableTimer"),
+        DefinitionFormat<Limits>::Row::Idle("StepConfigurableTimer"),
         {"MinCeasefireTimer", &Limits::MinCeasefireTimer},
         {"MaxCeasefireTimer", &Limits::MaxCeasefireTimer},
         {"StepCeasefireTimer", &Limits::StepCeasefireTimer},
@@ -59,19 +59,15 @@ void MendRange(float& minimum, float& maximum) {
 }
 
 void MakeConsistent(Limits& limits) {
-    MendRange(limits.MinEfficiencyTime, limits.MaxEfficiencyTime);
     MendRange(limits.MinPeaceTimer, limits.MaxPeaceTimer);
     Raise(limits.MaxNoNukesTimer, limits.MaxPeaceTimer);
-    Raise(limits.MaxConfigurableTimer, limits.MaxNoNukesTimer);
     MendRange(limits.MinPollution, limits.MaxPollution);
     MendRange(limits.MinGlobalProductionBoost, limits.MaxGlobalProductionBoost);
     MendRange(limits.MinGlobalScienceBoost, limits.MaxGlobalScienceBoost);
     MendRange(limits.MinCountdown, limits.MaxCountdown);
     MendRange(limits.MinCountdownTime, limits.MaxCountdownTime);
     limits.MaxCountdown = std::min(limits.MaxCountdown, 1.0f);
-    for (float* step : {&limits.StepEfficiencyTime, &limits.StepPeaceTimer, &limits.StepNoNukesTimer,
-                        &limits.StepConfigurableTimer, &limits.StepCountdownTime})
-        Raise(*step, 1);
+    for (float* step : {&limits.StepPeaceTimer, &limits.StepNoNukesTimer, &limits.StepCountdownTime}) Raise(*step, 1);
 }
 
 }  // namespace

@@ -5,10 +5,8 @@ constexpr int TimerStepTicks = 1200;
 
 // The ranges of the sliders in the advanced settings. Timers count ticks.
 struct GameLimitValues {
-    float MinEfficiencyTime = 0, MaxEfficiencyTime = 720000, StepEfficiencyTime = 360;
     float MinPeaceTimer = 0, MaxPeaceTimer = 144000, StepPeaceTimer = 360;
     float MaxNoNukesTimer = 216000, StepNoNukesTimer = 360;
-    float MaxConfigurableTimer = 288000, StepConfigurableTimer = 360;
     float MinCeasefireTimer = 10800, MaxCeasefireTimer = 54000, StepCeasefireTimer = 120;
     float MaxPeaceTreatyTimer = 108000, StepPeaceTreatyTimer = 120;
     float MinPermanentAllianceTimer = 0, MaxPermanentAllianceTimer = 648000, StepPermanentAllianceTimer = 360;

@@ -11,6 +11,7 @@
 #include "session/distribution.h"
 #include "session/rule_editing.h"
 #include "session/settings_file.h"
+#include "session/setup_rules.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"
 
@@ -25,12 +26,11 @@ void GameParameters::ResetToDefaults() {
 
 // ---- "NewGameSettings.txt" ----
 
-void GameParameters::LoadNewGameSettings() {
+void ReadRules(Parser& reader, GameRules& rules) {
     using Setup = GameRules;
-    constexpr int NormalDifficulty = 2;
     static const DefinitionFormat<Setup> format{
-        {"ScoringMode", [](Parser& in, Setup& setup) { setup.ScoringMode = int(in.ReadConstant(ScoringDefault)); }},
-        {"AIDifficulty", [](Parser& in, Setup& setup) { setup.AIDifficulty = int(in.ReadConstant(NormalDifficulty)); }},
+        {"ScoringMode", [](Parser& in, Setup& setup) { setup.ScoringMode = ReadScoringMode(in); }},
+        {"AIDifficulty", [](Parser& in, Setup& setup) { setup.AIDifficulty = ReadDifficulty(in); }},
         {"StartInAlliance", &Setup::StartInAlliance},
         {"AllowObservers", &Setup::AllowObservers},
         {"AutoSlowDownAllowed", &Setup::AutoSlowDownAllowed},
@@ -45,7 +45,11 @@ void GameParameters::LoadNewGameSettings() {
         {"AggressiveAISettings", &Setup::AggressiveAISettings},
         {"RatedMatch", &Setup::RatedMatch},
         {"DisableMaxRangeOptimization", &Setup::DisableMaxRangeOptimization},
-        {"TotalPointsToDistribute", &Setup::TotalPointsToDistribute},
+        {"TotalPointsToDistribute",
+         [](Parser& in, Setup& setup) {
+             setup.TotalPointsToDistribute = in.ReadFloat();
+             setup.PointsGiven = true;
+         }},
         {"MaxPointsToDistribute", &Setup::MaxPointsToDistribute},
         {"MinAllowedRating", &Setup::MinAllowedRating},
         {"PauseTime", &Setup::PauseTime},
@@ -68,16 +72,12 @@ void GameParameters::LoadNewGameSettings() {
         {"ProductionDegradesWithLosses", &Setup::ProductionDegradesWithLosses},
         {"LimitedProductionBenefitFromExpansion", &Setup::LimitedProductionBenefitFromExpansion},
     };
+    ReadSettingsKeys<Setup>(reader, format, rules);
+}
+
+void GameParameters::LoadNewGameSettings() {
     Parser reader;
-    if (!reader.OpenFile("NewGameSettings.txt")) return;
-    reader.AddConstant("Default", ScoringDefault);
-    reader.AddConstant("Survival", ScoringSurvival);
-    reader.AddConstant("Genocide", ScoringGenocide);
-    reader.AddConstant("Conquest", ScoringConquest);
-    int difficulty = 0;
-    for (const char* name : {"VeryEasy", "Easy", "Normal", "Hard", "VeryHard", "Insane"})
-        reader.AddConstant(name, difficulty++);
-    ReadSettingsKeys<Setup>(reader, format, *this);
+    if (reader.OpenFile("NewGameSettings.txt")) ReadRules(reader, *this);
 }
 
 // ---- What the map fixes ----
@@ -113,30 +113,50 @@ static void TakeGivenRules(GameParameters& setup, const MapStruct& map) {
     take(setup.PredefinedTeams, map.PredefinedTeams);
     take(setup.AllowBuildingOnAlliedTerritory, map.AllowBuildingOnAlliedTerritory);
     take(setup.AutoSlowDownAllowed, map.AutoSlowDownAllowed);
+    take(setup.DisableMaxRangeOptimization, map.DisableMaxRangeOptimization);
+}
+
+// A level that the map doesn't give stays as it was chosen. A scenario's players have the research that it says.
+static void TakeTechLevel(GameParameters& setup, const MapStruct& map) {
+    setup.MapTechLevel = map.TechLevel;
+    if (map.ScenarioInfo) {
+        for (PlayerWorldState& player : GetCurrentWorld()->players) player.TechLevel = std::trunc(setup.MapTechLevel);
+        return;
+    }
+    if (map.TechLevel.Given) setup.TechLevel = std::max(0, int(setup.MapTechLevel));
+    setup.ApplyTechLevel(setup.TechLevel);
+}
+
+static void TakeBans(GameParameters& setup, const MapStruct& map) {
+    setup.DisabledTechnologies.clear();
+    for (const TechnologyLink& link : map.DisabledTechnologies)
+        BanTechnology(setup.DisabledTechnologies, *link.technology);
+    for (Technology* technology : map.BannedTechnologies) BanTechnology(setup.DisabledTechnologies, *technology);
+    setup.DisabledMissiles = map.LimitedModeDisabledMissiles;
+    setup.UnresolvedDisabledMissiles.clear();
+    BanMissiles(setup.DisabledMissiles);
 }
 
 void GameParameters::ApplyMapSettings() {
     if (!CurrentMap || !GetCurrentWorld()) return;
     const MapStruct& map = *CurrentMap;
-    TotalPointsToDistribute = map.AvailablePoints;
-    MaxPointsToDistribute = std::max(MaxPointsToDistribute, 1.5f * map.AvailablePoints);
-    MinAllowedRating = -1;
-    MapTechLevel = map.TechLevel;
+    TakeTechLevel(*this, map);
+    if (map.AvailablePoints.Given)
+        TotalPointsToDistribute = map.AvailablePoints;
+    else if (!PointsGiven)
+        TotalPointsToDistribute = ComputeDistributionCost(GetMapDefaultLists(), SelectedSide);
+    MaxPointsToDistribute = std::max(MaxPointsToDistribute, 1.5f * TotalPointsToDistribute);
+    TakeBans(*this, map);
+    TakeGivenRules(*this, map);
+    ScenarioTotalScore = map.ScenarioTotalScore;
+    NoNukesTimer = std::max(NoNukesTimer, PeaceTimer);
+    EnforceRuleDependencies(*this);
 
     for (int side = 0; side < Sides; side++) {
-        GetCurrentWorld()->players[side].TechLevel = std::trunc(MapTechLevel);
         ResetSideToMapDefaults(side);
         SidePortraits[side] = PlayerTable[side].Portrait;
     }
     LoadSideIntoWorking(0);
-
-    TakeGivenRules(*this, map);
-    ScenarioTotalScore = map.ScenarioTotalScore;
-    DisableMaxRangeOptimization = map.DisableMaxRangeOptimization;
-    NoNukesTimer = std::max(NoNukesTimer, PeaceTimer);
-    DisabledMissiles = map.LimitedModeDisabledMissiles;
-    UnresolvedDisabledMissiles.clear();
-    EnforceRuleDependencies(*this);
 }
 
 // ---- The technology level ----
@@ -144,13 +164,6 @@ void GameParameters::ApplyMapSettings() {
 void GameParameters::SetTechLevel(int level) {
     TechLevel = level;
     ApplyTechLevel(level);
-    bool selected = SelectedSide >= 0 && SelectedSide < Sides;
-    if (selected) {
-        // As much as the map's forces cost, unless it gives less.
-        TotalPointsToDistribute = ComputeDistributionCost(GetMapDefaultLists(), SelectedSide);
-        if (CurrentMap && float(level) >= MapTechLevel)
-            TotalPointsToDistribute = std::min(TotalPointsToDistribute, CurrentMap->AvailablePoints);
-    }
     FitWorkingToRules();
 }
 
@@ -197,10 +210,7 @@ void GameParameters::FitWorkingToRules() {
     FitSideDistribution(*this, std::clamp(SelectedSide, 0, Sides - 1), Working);
 }
 
-void GameParameters::ResetSideToMapDefaults(int side) {
-    Side.at(side) = GetMapDefaultLists();
-    ValidateSide(side);
-}
+void GameParameters::ResetSideToMapDefaults(int side) { Side.at(side) = BuyMapForces(*this, side); }
 
 void GameParameters::ValidateSide(int side) { FitSideDistribution(*this, side, Side.at(side)); }
 

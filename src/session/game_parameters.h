@@ -17,6 +17,7 @@
 #include "world/renames.h"
 
 class FileStruct;
+class Parser;
 struct MapStruct;
 struct OwnershipMapJob;
 
@@ -51,6 +52,7 @@ struct GameRules {
     bool AutoSlowDownAllowed = true;
 
     float TotalPointsToDistribute = 415;
+    bool PointsGiven = false;  // by "NewGameSettings.txt"
     float MaxPointsToDistribute = 860;
     int32_t PauseTime = 30000;
     int32_t TimeToFinish = 72000;
@@ -79,6 +81,9 @@ struct GameRules {
     std::vector<TechnologyLink> DisabledTechnologies;
     MissileList DisabledMissiles;
 };
+
+// Keys with their values, as "NewGameSettings.txt" has them.
+void ReadRules(Parser& reader, GameRules& rules);
 
 // Describes a game before it starts. Masks have a bit for each side.
 struct GameParameters : GameRules {
@@ -109,7 +114,7 @@ struct GameParameters : GameRules {
     void LoadNewGameSettings();  // "NewGameSettings.txt", where there is one
     void ApplyMapSettings();     // what the loaded map fixes; needs a world
 
-    // With all that follows from it for the points and the working lists.
+    // With all that follows from it for the working lists.
     void SetTechLevel(int level);
     // Only the granted technologies and the players' research.
     void ApplyTechLevel(int level);

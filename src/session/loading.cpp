@@ -126,7 +126,6 @@ void ReadPlayerAndDifficulty(Parser& reader, bool isSave) {
     } else if (isSave) {
         FatalError("The end of the saved game is missing: %s\n", reader.FileName().c_str());
     }
-    LoadedMap->Difficulty = MapSettings().Difficulty;
     if (reader.MatchKeyword("Difficulty")) LoadedMap->Difficulty.Give(static_cast<int>(reader.ReadInt()));
 }
 
@@ -154,8 +153,7 @@ void FitUnitToRules(Unit& unit) {
     }
 }
 
-void ApplySetup(GameParameters& setup, bool keepsScenarioRules) {
-    if (keepsScenarioRules) setup.ScoringMode = ScoringDefault;
+void ApplySetup(GameParameters& setup) {
     ApplySetupOptions(setup, *LoadedMap);
     ApplyStartingRelations(setup);
     GiveStartingForces(setup);
@@ -193,8 +191,7 @@ void ReadWorld(GameParameters& setup, const WorldLoad& how) {
         if (player.AIStrategy) FinishLoading(*player.AIStrategy);
         if (map.ScenarioInfo && how.applySetup) player.AIDiplomacySuspended = true;
     }
-    const bool keepsScenarioRules = map.ScenarioInfo && !IsNetworkGame();
-    if (how.applySetup && !keepsScenarioRules) setup.SetTechLevel(setup.TechLevel);
+    if (how.applySetup && (!map.ScenarioInfo || IsNetworkGame())) setup.SetTechLevel(setup.TechLevel);
     RebuildUnitHash(world);
     RecomputeProjectedValues(-1);
     for (const UnitNode& node : world.units) FitUnitToRules(*node.unit);
@@ -202,7 +199,7 @@ void ReadWorld(GameParameters& setup, const WorldLoad& how) {
 
     world.peaceTimer = map.PeaceTimer;
     world.noNukesTimer = map.NoNukesTimer;
-    if (how.applySetup) ApplySetup(setup, keepsScenarioRules);
+    if (how.applySetup) ApplySetup(setup);
     ApplyBans(map);
     for (Player& player : std::span(PlayerTable).first(PlayerCount))
         if (player.AI && player.AIStrategy) FitStrategyToGame(player, map.ScoringMode);

@@ -5,9 +5,10 @@
 #include "core/files/file.h"
 #include "players/player.h"
 #include "players/player_names.h"
-#include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
+#include "session/distribution.h"
 #include "session/game_limits.h"
+#include "session/setup_rules.h"
 #include "world/map_struct.h"
 
 bool IsTechnologyListed(const TechnologyLinkList& list, const Technology& technology) {
@@ -46,13 +47,20 @@ static void RoundTimes(GameRules& rules) {
     roundOrNever(rules.TimeToFullProductionAfterOccupation, GameLimits.MaxFullProductionAfterOccupation);
 }
 
+void ChooseTechLevel(GameParameters& setup, int level) {
+    // What was affordable stays so.
+    const DistributionLists lists = GetMapDefaultLists();
+    const float before = ComputeDistributionCost(lists, setup.SelectedSide);
+    setup.SetTechLevel(level);
+    if (before > 0) setup.TotalPointsToDistribute *= ComputeDistributionCost(lists, setup.SelectedSide) / before;
+    setup.FitWorkingToRules();
+}
+
 void ApplyAdvancedSettings(const GameRules& rules, GameParameters& setup) {
     static_cast<GameRules&>(setup) = rules;
     RoundTimes(setup);
     if (!setup.PredefinedTeams) setup.SideTeams = GameRules().SideTeams;
-    for (MissileType* type : MissileTypes()) type->ChosenInWorld.fill(false);
-    for (const MissileLoadEntry& entry : setup.DisabledMissiles)
-        if (entry.type) entry.type->ChosenInWorld.fill(true);
+    BanMissiles(setup.DisabledMissiles);
     setup.FitWorkingToRules();
 }
 

@@ -14,6 +14,8 @@ bool IsTechnologyListed(const TechnologyLinkList& list, const Technology& techno
 
 // Switches that exclude one another.
 void EnforceRuleDependencies(GameRules& rules);
+// With the points that what could be had before costs now.
+void ChooseTechLevel(GameParameters& setup, int level);
 // Times are rounded, and the player's forces are fitted to the new rules.
 void ApplyAdvancedSettings(const GameRules& rules, GameParameters& setup);
 // Once no rule changes any more: the player's side begins with what he chose, the others with what the rules leave of

@@ -22,4 +22,3 @@ bool ReadGameSnapshot(BitStream& stream);
 // The map stays; the worlds give way to an empty reference world, into which a snapshot can be read.
 void ResetWorldToEmpty();
 void ResetWorldToSetup(GameParameters& setup);  // with its rules and forces
-void ApplyScoringMode(int mode, MapStruct& map);

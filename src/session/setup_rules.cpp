@@ -33,22 +33,27 @@ void Ally(int player, int other, PlayerRelation relation, std::initializer_list<
 
 }  // namespace
 
-void ApplyScoringMode(int mode, MapStruct& map) {
+// What the map itself says of the scores holds, unless its own mode has given way to another one.
+static void ApplyScoringMode(int mode, MapStruct& map) {
+    const bool keepsScores = !map.ScoringMode.Given || map.ScoringMode == mode;
+    auto take = [&](MapRule<float>& score, float ofMode) {
+        if (!score.Given || !keepsScores) score = ofMode;
+    };
     for (const ScoringRule& rule : ScoringRules) {
         if (rule.mode != mode) continue;
-        map.ScoreByKillCoeff = rule.kill;
-        map.ScoreByLossCoeff = rule.loss;
-        map.ScoreByPollutionCoeff = rule.pollution;
-        map.ScoreByOccupationCoeff = rule.occupation;
-        map.ScoreByTerritoryLossCoeff = rule.territoryLoss;
+        take(map.ScoreByKillCoeff, rule.kill);
+        take(map.ScoreByLossCoeff, rule.loss);
+        take(map.ScoreByPollutionCoeff, rule.pollution);
+        take(map.ScoreByOccupationCoeff, rule.occupation);
+        take(map.ScoreByTerritoryLossCoeff, rule.territoryLoss);
     }
     if (mode == ScoringSurvival)
         for (int i = 0; i < PlayerCount; i++) PlayerTable[i].Score = SurvivalStartScore;
 }
 
 void ApplySetupOptions(const GameParameters& setup, MapStruct& map) {
-    map.ScoringMode.Give(setup.ScoringMode);
     ApplyScoringMode(setup.ScoringMode, map);
+    map.ScoringMode.Give(setup.ScoringMode);
     map.Difficulty.Give(setup.AIDifficulty);
     map.PollutionSpeedCoeff.Give(setup.ContaminationSpeed);
     map.TimeToFinish.Give(setup.TimeToFinish);
@@ -74,7 +79,7 @@ void ApplySetupOptions(const GameParameters& setup, MapStruct& map) {
     map.PeaceTreatyTimeout.Give(setup.PeaceTreatyTimeout);
     map.MinPartnershipTimeToPermanentAlliance.Give(setup.MinPartnershipTimeToPermanentAlliance);
     map.ScenarioTotalScore = setup.ScenarioTotalScore;
-    map.DisableMaxRangeOptimization = setup.DisableMaxRangeOptimization;
+    map.DisableMaxRangeOptimization.Give(setup.DisableMaxRangeOptimization);
 
     WorldState& world = *GetCurrentWorld();
     world.peaceTimer = setup.PeaceTimer;
@@ -115,13 +120,16 @@ void TakeBansFromSetup(const GameParameters& setup, MapStruct& map) {
     map.LimitedModeDisabledMissiles = setup.DisabledMissiles;
 }
 
-void ClearMissileBans() {
+void ClearMissileBans() { BanMissiles({}); }
+
+void BanMissiles(const MissileList& banned) {
     for (MissileType* type : MissileTypes()) type->ChosenInWorld.fill(false);
+    for (const MissileLoadEntry& entry : banned)
+        if (entry.type) entry.type->ChosenInWorld.fill(true);
 }
 
 void ApplyBans(const MapStruct& map) {
     for (Technology* technology : map.BannedTechnologies)
         for (int world : {0, 1}) BanWithSuccessors(*technology, world);
-    ClearMissileBans();
-    for (const MissileLoadEntry& entry : map.LimitedModeDisabledMissiles) entry.type->ChosenInWorld.fill(true);
+    BanMissiles(map.LimitedModeDisabledMissiles);
 }

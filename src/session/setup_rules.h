@@ -1,5 +1,7 @@
 #pragma once
 
+#include "rules/missiles/missile_list.h"
+
 struct GameParameters;
 struct MapStruct;
 
@@ -9,5 +11,6 @@ void ApplySetupOptions(const GameParameters& setup, MapStruct& map);  // with th
 void ApplyStartingRelations(const GameParameters& setup);
 void GiveStartingForces(const GameParameters& setup);  // reserves, stockpiles and technologies
 void TakeBansFromSetup(const GameParameters& setup, MapStruct& map);
-void ApplyBans(const MapStruct& map);  // of technologies and weapons, to both worlds
+void ApplyBans(const MapStruct& map);         // of technologies and weapons, to both worlds
+void BanMissiles(const MissileList& banned);  // these and no others, in both worlds
 void ClearMissileBans();

@@ -326,8 +326,10 @@ void RunHeadWorldBatch() {
     int64_t start = SteadyClockNow();
     if (DiplomacyAICycle.running) DiplomacyAICycle.Begin();
     int ticks = GetSpeedChoice().ticks;
-    if (KeepFPS && ticks > 1 && headWorld)
-        Session.SpeedMultiplier = SlowDownForMissiles(AdaptMultiplier(Session.SpeedMultiplier, ticks), ticks);
+    if (ticks > 1 && headWorld) {
+        const float adapted = KeepFPS ? AdaptMultiplier(Session.SpeedMultiplier, ticks) : 1;
+        Session.SpeedMultiplier = SlowDownForMissiles(adapted, ticks);
+    }
     if (headWorld && !headWorld->gameOver && !IsPlayerPausing(-1)) StepHeadWorld();
     if (headWorld && headWorld->lastStatisticsTick < headWorld->tick) {
         HeadWorldScope scope;

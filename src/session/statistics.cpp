@@ -56,8 +56,7 @@ OutputShares ComputeShares(int player, const PlayerWorldState& state, Statistics
     if (mode != AllShares) {
         float freed = 0;
         if (mode != ProductionAlways && state.Construction.empty()) freed += std::exchange(share.production, 0);
-        bool researches = !state.CurrentResearch.empty() && state.CurrentResearch.front();
-        if (mode != ScienceAlways && !researches) freed += std::exchange(share.science, 0);
+        if (mode != ScienceAlways && !FindResearchUnderWay(player)) freed += std::exchange(share.science, 0);
         float used = share.production + share.espionage + share.science;
         if (freed > 0 && used > 0)
             for (float* part : {&share.production, &share.espionage, &share.science}) *part += *part * freed / used;

@@ -55,6 +55,8 @@ uint16_t ModifierOfKey(int key) {
             return RightShiftHeld;
         case ALLEGRO_KEY_LCTRL:
             return LeftCtrlHeld;
+        case ALLEGRO_KEY_RCTRL:
+            return RightCtrlHeld;
         case ALLEGRO_KEY_ALT:
             return AltHeld;
         default:

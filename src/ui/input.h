@@ -36,7 +36,13 @@ enum InputFlags : uint32_t {
     SelectionDragMark = 0x2000,  // the same for the selection box
 };
 
-enum InputModifiers : uint16_t { RightShiftHeld = 1, LeftShiftHeld = 2, LeftCtrlHeld = 4, AltHeld = 8 };
+enum InputModifiers : uint16_t {
+    RightShiftHeld = 1,
+    LeftShiftHeld = 2,
+    LeftCtrlHeld = 4,
+    AltHeld = 8,
+    RightCtrlHeld = 16
+};
 
 // One event, as the screens read it from RunEventLoopStep.
 struct InputRecord {

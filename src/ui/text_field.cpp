@@ -51,7 +51,7 @@ void InsertCharacter(TextField& field, char32_t character) {
 
 bool HandleKey(TextField& field, const InputRecord& record) {
     int length = CountLetters(field.text);
-    bool toTheEnd = record.modifiers & LeftCtrlHeld;
+    bool toTheEnd = record.modifiers & (LeftCtrlHeld | RightCtrlHeld);
     switch (record.key) {
         case ALLEGRO_KEY_ESCAPE:
             Finish(field, field.result);

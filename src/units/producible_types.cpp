@@ -14,11 +14,11 @@ namespace {
 // Player masks. Nobody goes through them in their order.
 using Makers = std::unordered_map<const UnitType*, uint32_t>;
 
-void AddProducts(Makers& makers, const UnitType& producer, uint32_t players, uint32_t missilePlayers) {
+void AddProducts(Makers& makers, const UnitType& producer, uint32_t players) {
     for (const UnitTypeCountNode& node : producer.ProducesUnits)
         if (node.type) makers[node.type] |= players;
     for (const MissileLoadEntry& entry : producer.ProducesMissiles)
-        if (entry.type && entry.type->CompanionUnitType) makers[entry.type->CompanionUnitType] |= missilePlayers;
+        if (entry.type && entry.type->CompanionUnitType) makers[entry.type->CompanionUnitType] |= players;
 }
 
 // Other threads may be asking meanwhile, so a flag that stays set is never cleared.
@@ -35,11 +35,10 @@ void UpdateProducibleUnitTypes() {
     Makers makers;
     for (const UnitNode& node : GetCurrentWorld()->units) {
         if (node.unit->Owner < 0 || !IsOperational(*node.unit)) continue;
-        uint32_t owner = 1u << node.unit->Owner;
-        AddProducts(makers, *node.unit->Type, owner, owner);
+        AddProducts(makers, *node.unit->Type, 1u << node.unit->Owner);
     }
-    uint32_t everybody = (1u << MaxPlayers) - 1, local = LocalPlayer >= 0 ? 1u << LocalPlayer : 0;
-    if (CityUnitType) AddProducts(makers, *CityUnitType, everybody, local);
+    constexpr uint32_t Everybody = (1u << MaxPlayers) - 1;
+    if (CityUnitType) AddProducts(makers, *CityUnitType, Everybody);
 
     int half = CurrentWorldHalf();
     for (UnitType* type : UnitTypes()) SetFlags(*type, makers, half);

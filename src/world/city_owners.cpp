@@ -60,15 +60,16 @@ void ThinOutCities(CityList& cities, int player, int most) {
     }
 }
 
-// Every player begins with as many people, in cities of the same proportions.
+// Every player who has people begins with as many, in cities of the same proportions.
 void EqualisePopulations(CityList& cities) {
     ByPlayer<int64_t> people{};
     for (const auto& city : cities) people[city->Owner] += city->OriginalPopulation;
     double total = 0;
     for (int64_t sum : people) total += static_cast<double>(sum);
+    const auto nations = static_cast<double>(people.size() - std::ranges::count(people, 0));
     for (auto& city : cities)
         if (people[city->Owner] > 0) {
-            double share = total / PlayerCount / static_cast<double>(people[city->Owner]);
+            double share = total / nations / static_cast<double>(people[city->Owner]);
             city->OriginalPopulation = static_cast<int32_t>(std::lround(city->OriginalPopulation * share));
             city->Population[0] = city->Population[1] = city->OriginalPopulation;
         }

@@ -86,54 +86,47 @@ namespace {
 
 constexpr ProjectedProperty OutputProperties[] = {ProductionProperty, ScienceProperty, EspionageProperty};
 
-// Cities whose outputs follow the same modifiers: those of an owner, unless the units' situation counts too.
-struct LikeCities {
-    explicit LikeCities(const Unit& unit) : any(unit), modifiers(*unit.Type->ModifierSet) {
-        areAlike = std::ranges::all_of(OutputProperties,
-                                       [&](int property) { return modifiers.DependsOnPlayerAlone(property); });
-    }
+using OutputFactors = std::array<float, std::size(OutputProperties)>;
 
-    bool Holds(const Unit& unit) const { return areAlike && any.Owner == unit.Owner && any.Type == unit.Type; }
-
-    void Modify(std::vector<float>& values) const {
+// What the modifiers make of a city's outputs. Cities of an owner have the same, unless the units' situation counts
+// too.
+class CityFactors {
+  public:
+    const OutputFactors& Of(const Unit& city) {
+        const ModifierSet& modifiers = *city.Type->ModifierSet;
+        if (m_last && m_last->Owner == city.Owner && m_last->Type == city.Type && m_areAlike) return m_factors;
+        m_last = &city;
+        m_areAlike = std::ranges::all_of(OutputProperties,
+                                         [&](int property) { return modifiers.DependsOnPlayerAlone(property); });
         ModifierContext context = ModifierContext::InitForLocalPlayer();
-        values.resize(2 * outputs.size());
-        for (size_t kind = 0; kind < std::size(OutputProperties); kind++) {
-            auto value = values.begin();
-            for (const CityOutputs* made : outputs) value = std::ranges::copy((*made)[kind], value).out;
-            EvaluateModifierTreeForUnit(modifiers, OutputProperties[kind], values, any, context);
-            value = values.begin();
-            for (CityOutputs* made : outputs)
-                for (float& output : (*made)[kind]) output = *value++;
+        for (size_t kind = 0; kind < m_factors.size(); kind++) {
+            m_factors[kind] = 1;
+            EvaluateModifierTreeForUnit(modifiers, OutputProperties[kind], m_factors[kind], city, nullptr, context);
         }
+        return m_factors;
     }
 
-    const Unit& any;
-    const ModifierSet& modifiers;
-    bool areAlike;
-    std::vector<CityOutputs*> outputs;
+  private:
+    const Unit* m_last = nullptr;
+    bool m_areAlike = false;
+    OutputFactors m_factors{};
 };
 
 }  // namespace
 
 std::vector<CityOutputs> GetCityOutputs(const CityList& cities, int slot) {
     std::vector<CityOutputs> outputs(cities.size());
-    std::vector<LikeCities> groups;
+    ByPlayer<CityFactors> factors;
     for (size_t i = 0; i < cities.size(); i++) {
         const City& city = *cities[i];
-        outputs[i].fill({static_cast<float>(city.OriginalPopulation) / 245, city.Population[slot] * 0.0040816325f});
         const Unit* unit = city.CityUnit[slot];
-        if (!unit) continue;
-        if (GetOccupierMask(*unit, false) != 0) {
-            outputs[i] = {};
-            continue;
-        }
-        if (!unit->Type || !unit->Type->ModifierSet) continue;
-        auto group = std::ranges::find_if(groups, [&](const LikeCities& group) { return group.Holds(*unit); });
-        (group == groups.end() ? groups.emplace_back(*unit) : *group).outputs.push_back(&outputs[i]);
+        if (unit && GetOccupierMask(*unit, false) != 0) continue;  // yields nothing
+        outputs[i].fill({static_cast<float>(city.OriginalPopulation), static_cast<float>(city.Population[slot])});
+        if (!unit || !unit->Type || !unit->Type->ModifierSet) continue;
+        const OutputFactors& improved = factors[unit->Owner].Of(*unit);
+        for (size_t kind = 0; kind < improved.size(); kind++)
+            for (float& output : outputs[i][kind]) output *= improved[kind];
     }
-    std::vector<float> values;
-    for (const LikeCities& group : groups) group.Modify(values);
     return outputs;
 }
 

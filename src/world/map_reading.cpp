@@ -275,7 +275,7 @@ void MapStruct::ReadDefaultLists(Parser& reader, bool setupRead) {
     }
     if (reader.MatchKeyword("AvailableTechnologies")) ReadTechnologies(reader, setupRead, AvailableTechnologies);
     if (reader.MatchKeyword("DisabledTechnologies")) ReadTechnologies(reader, setupRead, DisabledTechnologies);
-    if (reader.MatchKeyword("TechLevel")) TechLevel = reader.ReadFloat();
+    if (reader.MatchKeyword("TechLevel")) TechLevel.Give(reader.ReadFloat());
 }
 
 MissileLoadEntry ReadMissileEntry(Parser& reader, bool tolerant) {
@@ -296,7 +296,7 @@ void ReadAvailablePoints(MapSectionReading& in) {
     if (GetCurrentWorld()) in.map.ApplyTechLevelAndPoints();
     if (points < 0) return;
     in.map.AvailablePointsLeft = static_cast<int32_t>(std::max(0.0f, points - in.map.AvailablePoints));
-    in.map.AvailablePoints = points;
+    in.map.AvailablePoints.Give(points);
 }
 
 void UnitFilter::Read(Parser& parser) {
@@ -353,27 +353,45 @@ void MapStruct::WriteHighlights(FileStruct& file) const {
 
 // ---- The set-up's part ----
 
-// Regions bring each player as much as its home did, measured by the strongest.
-static void ScaleEconomies(const RegionList& regions) {
-    struct Weights {
-        float production = 0, science = 0, espionage = 0;
-        float Mean() const { return (production + science + espionage) / 3; }
-    };
-    ByPlayer<Weights> home;
+// Production, science and espionage.
+using Economy = std::array<float, 3>;
+
+static std::array<float*, 3> BoostsOf(Player& player) {
+    return {&player.ProductionBoost, &player.ScienceBoost, &player.EspionageBoost};
+}
+
+static ByPlayer<Economy> SumHomes(const RegionList& regions) {
+    ByPlayer<Economy> homes{};
     for (const auto& region : regions) {
         if (region->OriginalOwner < 0 || region->OriginalOwner >= PlayerCount) continue;
-        Weights& weights = home[region->OriginalOwner];
-        weights.production += region->Production;
-        weights.science += region->Science;
-        weights.espionage += region->Espionage;
+        Economy& home = homes[region->OriginalOwner];
+        home[0] += region->Production;
+        home[1] += region->Science;
+        home[2] += region->Espionage;
     }
+    return homes;
+}
+
+// Regions bring each player as much as its home did, measured by the strongest.
+static void ScaleEconomies(const RegionList& regions) {
     float strongest = 0;
-    for (int i = 0; i < PlayerCount; i++) strongest = std::max(strongest, home[i].Mean());
+    for (const Economy& home : SumHomes(regions)) strongest = std::max(strongest, (home[0] + home[1] + home[2]) / 3);
     if (strongest <= 0 || strongest >= 1.0001f) return;
-    for (int i = 0; i < PlayerCount; i++)
-        for (float* boost :
-             {&PlayerTable[i].ProductionBoost, &PlayerTable[i].ScienceBoost, &PlayerTable[i].EspionageBoost})
-            *boost /= strongest;
+    for (Player& player : std::span(PlayerTable).first(PlayerCount))
+        for (float* boost : BoostsOf(player)) *boost /= strongest;
+}
+
+// Whatever regions they begin with, all who take part make as much.
+static void EqualiseEconomies(const RegionList& regions, uint32_t players) {
+    const ByPlayer<Economy> homes = SumHomes(regions);
+    for (size_t output = 0; output < Economy().size(); output++) {
+        float sum = 0, nations = 0;
+        auto makes = [&](int player) { return players >> player & 1 && homes[player][output] > 0; };
+        for (int player = 0; player < PlayerCount; player++)
+            if (makes(player)) sum += homes[player][output], nations++;
+        for (int player = 0; player < PlayerCount; player++)
+            if (makes(player)) *BoostsOf(PlayerTable[player])[output] *= sum / nations / homes[player][output];
+    }
 }
 
 void TakeSidesFromSetup(MapStruct& map, GameParameters& setup, bool setupRead) {
@@ -396,7 +414,8 @@ void TakeSidesFromSetup(MapStruct& map, GameParameters& setup, bool setupRead) {
         UpdateDisplayName(PlayerTable[i]);
         if (setup.SidePortraits[i]) PlayerTable[i].Portrait = setup.SidePortraits[i];
     }
-    if (!setupRead && !setup.EqualizeGDP) ScaleEconomies(map.Regions);
+    if (setupRead) return;
+    setup.EqualizeGDP ? EqualiseEconomies(map.Regions, setup.SidesInGame) : ScaleEconomies(map.Regions);
 }
 
 // ---- Requests to map making tools: read and left to them ----

@@ -527,7 +527,9 @@ std::vector<MapSectionKey> MakeKeys() {
         Value("BORDER_VERTICAL_SHIFT", &M::BORDER_VERTICAL_SHIFT, "\n\n"),
         Value("MinKilledToReport", &M::MinKilledToReport, "\n\n"),
 
-        Value("ScoringMode", &M::ScoringMode),
+        {"ScoringMode", [](Reading& in) { in.map.ScoringMode.Give(ReadScoringMode(in.reader)); },
+         [](FileStruct& file, const M& map) { file.Printf("ScoringMode %d\n", map.ScoringMode.Value); }},
+        {"AIDifficulty", [](Reading& in) { in.map.Difficulty.Give(ReadDifficulty(in.reader)); }},
         Value("ScoreByKillCoeff", &M::ScoreByKillCoeff),
         Value("ScoreByLossCoeff", &M::ScoreByLossCoeff),
         Value("ScoreByPollutionCoeff", &M::ScoreByPollutionCoeff),

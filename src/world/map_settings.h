@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+class Parser;
+
 // A rule that the set-up of a new game decides unless the map file gives it.
 template <class T>
 struct MapRule {
@@ -25,6 +27,10 @@ struct MapRule {
 
 // UI string numbers of the scoring modes.
 enum ScoringModes { ScoringDefault = 2398, ScoringSurvival = 2399, ScoringGenocide = 2400, ScoringConquest = 3361 };
+
+// Each a number, or a name that maps and settings have for it; the normal one for any other word.
+int ReadScoringMode(Parser& reader);
+int ReadDifficulty(Parser& reader);
 
 // The settings that a map or scenario fixes for a game. Times are ticks.
 struct MapSettings {
@@ -50,11 +56,11 @@ struct MapSettings {
 
     MapRule<int> ScoringMode = ScoringDefault;
     MapRule<int> Difficulty = 2;  // 0 very easy to 5 insane
-    float ScoreByKillCoeff = 1;
-    float ScoreByLossCoeff = 1;
-    float ScoreByPollutionCoeff = 1;
-    float ScoreByOccupationCoeff = 1;
-    float ScoreByTerritoryLossCoeff = 1;
+    MapRule<float> ScoreByKillCoeff = 1;
+    MapRule<float> ScoreByLossCoeff = 1;
+    MapRule<float> ScoreByPollutionCoeff = 1;
+    MapRule<float> ScoreByOccupationCoeff = 1;
+    MapRule<float> ScoreByTerritoryLossCoeff = 1;
     MapRule<float> PollutionSpeedCoeff = 1;
     MapRule<int> TimeToFinish = 72000;
     int ScenarioTotalScore = 0;
@@ -84,7 +90,7 @@ struct MapSettings {
     MapRule<bool> AllowBuildingOnAlliedTerritory = true;
     MapRule<bool> AutoSlowDownAllowed = true;
     MapRule<bool> AggressiveAISettings = false;
-    bool DisableMaxRangeOptimization = false;
+    MapRule<bool> DisableMaxRangeOptimization = false;
     bool SetTotalInitialPopulation = false;  // the map set the players' initial populations
     bool AIDisabled = false;
 };

@@ -228,19 +228,11 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     std::vector<TechnologyLink> DisabledTechnologies;
     std::vector<MissileLoadEntry> LimitedModeDisabledMissiles;
     std::vector<Technology*> BannedTechnologies;
-    float TechLevel = 0;
-    float AvailablePoints = 0;
+    MapRule<float> TechLevel = 0;
+    MapRule<float> AvailablePoints = 0;  // what the lists cost, unless the map gives it
     int32_t AvailablePointsLeft = 0;
     void ApplyTechLevelAndPoints();
     float StrongestHome = 1;  // the economy that the map gives its strongest nation; for set-up screens
-
-    // By player: what multiplies the outputs of the cities, which are worked out per 245 people.
-    ByPlayer<std::vector<float>> OutputMultipliers = NormalOutputMultipliers();
-    static ByPlayer<std::vector<float>> NormalOutputMultipliers() {
-        ByPlayer<std::vector<float>> multipliers;
-        multipliers.fill({245.0f});
-        return multipliers;
-    }
 
     // ---- Scenario and time ----
     std::unique_ptr<::ScenarioInfo> ScenarioInfo;

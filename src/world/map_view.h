@@ -24,6 +24,17 @@ struct CameraFlight {
     void Update(MapStruct& map);  // once a frame
 };
 
+// What the map's colours tell while the overlay view is on. The first three are the regions' values.
+enum MapOverlay {
+    ProductionOverlay,
+    ScienceOverlay,
+    EspionageOverlay,
+    TerritoriesOverlay,
+    TerrainOverlay,
+    MapOverlays
+};
+constexpr uint32_t OverlayViewBit = 0x400;  // of DrawOwnershipOverlay
+
 // How the world is looked at, and how it is drawn. Screen positions are pixels.
 struct MapView {
     // Flat: where the map's left and upper edge lie. Globe: its turn; the map point (0.5 - MapShiftX / FlatMapWidth,
@@ -78,14 +89,14 @@ struct MapView {
 
     float DrawInternalBorders = 1;
     float DynamicBorderScaling = 0;
-    int32_t OwnershipDisplayLayer = 3;        // 3 shows owners, 0 to 2 that movement layer
-    uint32_t DrawOwnershipOverlay = ~0x400u;  // bit n: player n; bit 10: the overlay view
-    bool NavalPlacement = false;              // the player places a ship
-    bool OtherPlacement = false;              // the player places another unit
+    int32_t OwnershipDisplayLayer = 3;                // 3 shows owners, 0 to 2 that movement layer
+    uint32_t DrawOwnershipOverlay = ~OverlayViewBit;  // bit n: player n
+    bool NavalPlacement = false;                      // the player places a ship
+    bool OtherPlacement = false;                      // the player places another unit
     bool FilterDialog = false;
     bool DrawRadarCoverage = false, DrawRadarCoverageForAllies = false;
     int32_t CoverageBitScale = 94;
-    int32_t DrawOverlayType = 3;
+    int32_t DrawOverlayType = TerritoriesOverlay;
     bool DrawPollution = true;
 };
 

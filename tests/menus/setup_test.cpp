@@ -79,7 +79,7 @@ TEST_F(GameSetup, SettingsFilesAreReadInAnyOrderUpToAnUnknownWord) {
     WriteUserText("Limits.txt",
                   "MaxPeaceTimer 300000 MinPollution 3 MaxCountdown 1.5 StepPeaceTimer 0 x 1 MinCountdown 0");
     LoadGameLimits();
-    EXPECT_EQ(std::tuple(GameLimits.MaxConfigurableTimer, GameLimits.MaxPollution, GameLimits.MaxCountdown,
+    EXPECT_EQ(std::tuple(GameLimits.MaxNoNukesTimer, GameLimits.MaxPollution, GameLimits.MaxCountdown,
                          GameLimits.StepPeaceTimer, GameLimits.MinCountdown),
               std::tuple(300000.f, 3.f, 1.f, 1.f, 0.5f));
 }
@@ -89,12 +89,12 @@ TEST_F(GameSetup, TheMapDecidesOnlyWhatItGives) {
     setup.StartInAlliance = true;
     CurrentMap->PeaceTimer.Give(36000);
     CurrentMap->PredefinedTeams.Give(true);
-    CurrentMap->AvailablePoints = 700;
+    CurrentMap->AvailablePoints.Give(700);
     CurrentMap->AvailableUnits = {Units("Infantry", 9), Units("SupplyColumn", 1)};
     setup.ApplyMapSettings();
     EXPECT_EQ(std::tuple(setup.TimeToFinish, setup.NoNukesTimer, setup.MaxPointsToDistribute, setup.StartInAlliance),
               std::tuple(5, 36000, 1050.f, false));
-    EXPECT_THAT(Names(setup.Side[3]), ElementsAre("1 SupplyColumn"));  // the points aren't enough for the rest
+    EXPECT_THAT(Names(setup.Side[3]), ElementsAre("1 Infantry"));  // the points aren't enough for more
 }
 
 TEST_F(GameSetup, WhatLacksItsResearchOrThePointsIsDropped) {
@@ -131,7 +131,8 @@ TEST_F(GameSetup, ForcesThatRulesForbadeComeBackWithTheRules) {
     CurrentMap->AvailableUnits = {Units("Infantry", 9)};
     setup.ChooseForces({{Units("SupplyColumn", 2)}, {}, {}});
     GameRules rules = setup;
-    for (float points : {0.0f, 1e6f}) {
+    const float ofNine = ComputeDistributionCost(GetMapDefaultLists(), 3);
+    for (float points : {0.0f, ofNine}) {
         rules.TotalPointsToDistribute = points;
         ApplyAdvancedSettings(rules, setup);
         DealForces(setup);
@@ -145,7 +146,7 @@ TEST_F(GameSetup, ABanCountsForWhatTheLevelGrants) {
     setup.SetTechLevel(4);
     GameRules rules = setup;
     rules.DisabledTechnologies = Techs({"U_Tank"});
-    rules.TotalPointsToDistribute = 1e6f;
+    rules.TotalPointsToDistribute = ComputeDistributionCost({{Units("Infantry", 1)}, {}, {}}, 0);
     setup.Wanted.units = CurrentMap->AvailableUnits = {Units("Tank", 2), Units("Infantry", 1)};
     ApplyAdvancedSettings(rules, setup);
     DealForces(setup);

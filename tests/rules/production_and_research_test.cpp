@@ -132,6 +132,19 @@ TEST_F(Research, PointsGoToWhatIsMissingFirst) {
     EXPECT_TRUE(IsTechnologyResearched(tank, 0));
     EXPECT_THAT(state.CurrentResearch, ElementsAre(&Tech("U_Frigate")));
 
+    // What isn't due yet waits, and the next one gets the points.
+    Technology &artillery = Tech("U_Artillery"), &frigate = Tech("U_Frigate");
+    artillery.availableFrom = 1000;
+    state.CurrentResearch = {&artillery, &frigate};
+    for (auto [tick, due] : {std::pair(999, &frigate), {1000, &artillery}}) {
+        world.tick = tick;
+        const float before = GetProgress(*due, 0);
+        spend(1);
+        EXPECT_GT(GetProgress(*due, 0), before) << tick;
+    }
+    artillery.availableFrom = 0;
+    state.CurrentResearch = {&frigate};
+
     // The world that follows waits for the message that completes it.
     world.isHead = false;
     spend(100000);

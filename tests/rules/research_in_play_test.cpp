@@ -1,5 +1,7 @@
 #include <map>
 
+#include "core/text/definition_format.h"
+#include "effects/explosion_type.h"
 #include "headless_game.h"
 #include "net/messages/player_settings.h"
 #include "net/messages/unit_creation.h"
@@ -189,6 +191,41 @@ TEST(ResearchInAGame, NewLoadoutsReplaceTheOldWhenTheirWeaponsAreThere) {
             EXPECT_EQ(play.WeaponsOf(units[entry.type], world), entry.weapons) << entry.type;
         }
     EXPECT_EQ(play.StockOf(headWorld), play.StockOf(referenceWorld));
+}
+
+TEST(ResearchInAGame, WhatItAddsIsMeasuredAsTheWordItselfIs) {
+    RuleData::ModFiles mod = RuleData::Addition("Units/Units.txt", R"(
+        [UNIT] "SupplyColumn" MODIFY ImprovedBy "N_DamageControl" { Add ResupplyRange 100 Add Max 170 RepairRange 900 }
+        [UNIT] "MissileSilo" MODIFY ImprovedBy "N_DamageControl" Sub AttackDelay 2
+        [UNIT] "VirtualCity" MODIFY ImprovedBy "N_DamageControl" Add Espionage 0.5
+    )");
+    mod.merge(RuleData::Addition("Units/Missiles.txt", R"(
+        [MISSILE] "TankGun" MODIFY ImprovedBy "N_DamageControl" { Add Damage 2 Add Speed 300 })"));
+    mod.merge(RuleData::Addition("Units/explosion.txt", R"(
+        [EXPLOSION] "biological_cloud" MODIFY ImprovedBy "N_DamageControl" Add LastingEffect 300)"));
+    ResearchInPlay play(mod);
+    const Unit& column = *FindUnitByUID(play.Add(*FindUnitTypeByName("SupplyColumn", true)));
+    const Unit& tank = *FindUnitByUID(play.Add(*FindUnitTypeByName("Tank", true)));
+    const MissileType& gun = *FindMissileTypeByName("TankGun", true);
+    const City& madrid = *FindCityByName("Madrid", true);
+    auto measure = [&] {
+        const auto city = std::ranges::find(CurrentMap->Cities, &madrid, [](const auto& entry) { return entry.get(); });
+        return std::array{
+            GetResupplyRangeForUnit(*column.Type, column) / RadiansPerKm,
+            GetRepairRangeForUnit(*column.Type, column) / RadiansPerKm,
+            GetAttackDelay(*FindUnitTypeByName("MissileSilo", true), 0) / GameMinutes,
+            GetExplosionDamage(gun, tank, nullptr, *gun.Explosions[0]),
+            GetProjectedValueForUnit(gun, SpeedProperty, &tank) / GlobalMissileSpeedModifier,
+            GetProjectedValue(*FindExplosionTypeByName("biological_cloud"), LastingEffectProperty, 0) / 0.005f,
+            GetCityOutputs(CurrentMap->Cities, 0)[size_t(city - CurrentMap->Cities.begin())][2][1]};
+    };
+    const auto before = measure();
+    play.Research(*FindTechnologyByName("N_DamageControl", true));
+    const auto after = measure();
+    const float people = float(madrid.Population[0]);
+    const std::array<float, 7> gains{100, 170 - before[1], -2, 2, 300, 300, people / 2};
+    for (size_t i = 0; i < gains.size(); i++)
+        EXPECT_NEAR(after[i] - before[i], gains[i], std::fabs(gains[i]) / 1000) << i;
 }
 
 }  // namespace

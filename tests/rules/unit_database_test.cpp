@@ -150,9 +150,8 @@ TEST(UnitFile, KeywordsActInTheirOrder) {
     EXPECT_TRUE(a.AutoReturn);
     EXPECT_TRUE(a.TargetInPlanner);
     EXPECT_FALSE(a.CanAccessUnitStockpile);
-    EXPECT_EQ(a.LaunchMeSoundSpeed, 2);
     EXPECT_EQ(a.Speed, 3);
-    EXPECT_EQ(a.DecayRate, 20 / 4.0f);
+    EXPECT_EQ(a.DecayTimer, 4);
     EXPECT_EQ(a.AutoRepair, 0);
     EXPECT_EQ(a.AttackOnMove, 0);
     EXPECT_THAT(a.WeaponConfigs[0].Missiles, IsEmpty());

@@ -26,10 +26,14 @@ TEST(Pacing, AClientThatLagsCatchesUp) {
     EXPECT_FLOAT_EQ(FrameTimeFraction, 0.75f * TickTime);
 }
 
-TEST(Pacing, AMissileOfThePlayerSlowsTheGameDownAndItRecoversGradually) {
+class PacingBy : public testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(Frames, PacingBy, testing::Bool());
+
+TEST_P(PacingBy, AMissileOfThePlayerSlowsTheGameDownAndItRecoversGradually) {
     HeadlessGame game;
     TheSpeedDial->speeds.fill(SpeedDial::Steps);
-    CurrentMap->AutoSlowDownAllowed = KeepFPS = true;
+    CurrentMap->AutoSlowDownAllowed = true;
+    KeepFPS = GetParam();
     auto ticksOfAFrame = [] { return Session.SpeedMultiplier * float(GameSpeeds.ticks[SpeedDial::Steps]); };
     headWorld->gameOver = true;  // batches take no time
 
@@ -49,6 +53,14 @@ TEST(Pacing, AMissileOfThePlayerSlowsTheGameDownAndItRecoversGradually) {
     for (int frame = 0; frame < 150; frame++) HeadlessGame::Frame(), fastest = std::max(fastest, ticksOfAFrame());
     EXPECT_NEAR(fastest, 11.5f, 1);
     for (int frame = 0; frame < 1000 && Session.SpeedMultiplier != 1; frame++) HeadlessGame::Frame();
+    EXPECT_EQ(Session.SpeedMultiplier, 1);
+}
+
+TEST(Pacing, WhoNoLongerSlowsDownForTheFramesPlaysAtFullSpeedAgain) {
+    HeadlessGame game;
+    TheSpeedDial->speeds.fill(SpeedDial::Steps);
+    Session.SpeedMultiplier = 0.15f;  // while the option was on
+    HeadlessGame::Frame();
     EXPECT_EQ(Session.SpeedMultiplier, 1);
 }
 

@@ -49,13 +49,13 @@ class InputStateTest : public testing::Test {
 TEST_F(InputStateTest, KeysAndModifiers) {
     HandleKeyboardEvent(KeyEvent(ALLEGRO_EVENT_KEY_DOWN, ALLEGRO_KEY_RCTRL));
     EXPECT_TRUE(IsCtrlDown());
-    EXPECT_EQ(Input.ring.Take()->modifiers, 0);  // only the left one is a modifier of records
+    EXPECT_EQ(Input.ring.Take()->modifiers, RightCtrlHeld);
     HandleKeyboardEvent(KeyEvent(ALLEGRO_EVENT_KEY_DOWN, ALLEGRO_KEY_LSHIFT));
     HandleKeyboardEvent(KeyEvent(ALLEGRO_EVENT_KEY_CHAR, ALLEGRO_KEY_K, 0x41A));
     Input.ring.Take();
     InputRecord* letter = Input.ring.Take();
     EXPECT_EQ(letter->character, 0x41A);
-    EXPECT_EQ(letter->modifiers, LeftShiftHeld);
+    EXPECT_EQ(letter->modifiers, RightCtrlHeld | LeftShiftHeld);
 
     // Its release takes all keys along: the system keeps theirs to itself.
     HandleKeyboardEvent(KeyEvent(ALLEGRO_EVENT_KEY_UP, ALLEGRO_KEY_COMMAND));

@@ -64,12 +64,17 @@ TEST(Cities, OfTooManyTheOneThatStandsNearestToAnotherGoes) {
 }
 
 TEST(Cities, SidesCanStartWithAsManyPeople) {
-    SmallMap map("", true, false);
-    map.setup.EqualizePopulation = true;
-    map.Read(SmallMap::Text("", "Absolute\nOne;100;0.3;0.4\nBlue;100;0.7;0.4\nAzure;200;0.6;0.4\nEND\n"));
-    std::vector<int> people;
-    for (const auto& city : map->Cities) people.push_back(city->Population[1]);
-    EXPECT_THAT(people, ElementsAre(200, 67, 133));
+    auto equalise = [](uint32_t sides) {
+        SmallMap map("", true, false);
+        map.setup.EqualizePopulation = true;
+        map.setup.SidesInGame = sides;
+        map.Read(SmallMap::Text("", "Absolute\nOne;100;0.3;0.4\nBlue;100;0.7;0.4\nAzure;200;0.6;0.4\nEND\n"));
+        std::vector<int> people;
+        for (const auto& city : map->Cities) people.push_back(city->Population[1]);
+        return people;
+    };
+    EXPECT_THAT(equalise(0b11), ElementsAre(200, 67, 133));
+    EXPECT_THAT(equalise(0b01), ElementsAre(100)) << "who doesn't take part takes no people away";
 }
 
 TEST(Cities, TheirStateTravelsInSnapshots) {

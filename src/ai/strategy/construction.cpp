@@ -55,7 +55,7 @@ std::vector<AIPlan*> SetPlanPriorities(AIStrategy& strategy, bool nuclearStage) 
 }
 
 bool CanBuild(const MissileType& type, int player) {
-    return IsMissileTypeAvailable(type, player) && CanBeBuilt(type, player);
+    return IsMissileTypeAvailable(type, player) && CanBeBuilt(*type.CompanionUnitType, player);
 }
 
 // ---- The draw among the needs of one priority ----

@@ -102,7 +102,6 @@ struct AIStrategyDef {
     AITechList DomesticRequiredTechs, DomesticOptionalTechs;
 
     AIGroupList InvasionMinimal;
-    std::vector<AIComplementRule> InvasionComplements;
     AISupportTable InvasionSupport;
     AIGroupList DefenseMinimal;
     std::vector<AIComplementRule> DefenseComplements;

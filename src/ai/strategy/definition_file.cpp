@@ -171,7 +171,9 @@ void ReadCoverage(Parser& reader, AICoverageRule& rule) {
 
 void ReadInvasionGroups(Parser& reader, AIStrategyDef& strategy) {
     if (reader.MatchKeyword("Minimal")) ReadGroupList(reader, strategy.InvasionMinimal);
-    ReadComplements(reader, strategy.InvasionComplements);
+    std::vector<AIComplementRule> complements;
+    ReadComplements(reader, complements);
+    if (!complements.empty()) ReportIdleWord(reader, "ComplementPer behind InvasionGroups");
 }
 
 void ReadDefenseGroups(Parser& reader, AIStrategyDef& strategy) {

@@ -1,5 +1,7 @@
 #include "ai/strategy/strategy.h"
 
+#include <functional>
+
 #include "ai/map/places.h"
 #include "ai/missions/mission_set.h"
 #include "ai/missions/regions.h"
@@ -30,13 +32,24 @@ const AIStrategyDef Idleness;
 const AIStrategyDef& ChooseDefinition(int player, const std::string& name) {
     if (const AIStrategyDef* named = FindAIStrategyDef(name)) return *named;
     if (AISupport.types.empty()) return Idleness;
-    std::vector<double> weights;
-    for (const AIStrategyDef& definition : AIStrategyDefs)
-        weights.push_back(definition.IsPlayableBy(player) ? std::max(0, definition.Probability)
-                                                          : std::max(1, definition.Probability / 10));
-    if (std::ranges::none_of(weights, [](double weight) { return weight > 0; }))
-        FatalError("No strategy selected for AI!\n");
-    return *std::next(AIStrategyDefs.begin(), static_cast<ptrdiff_t>(DrawByWeight(weights)));
+    // Who can play none of the usual ones gets a stand-in, and if need be one that he can't play to its end.
+    auto weighPlayable = [&](bool backup, int least) {
+        return [=](const AIStrategyDef& definition) {
+            return definition.Backup == backup && definition.IsPlayableBy(player)
+                       ? std::max(least, definition.Probability)
+                       : 0;
+        };
+    };
+    const std::function<int(const AIStrategyDef&)> choices[] = {
+        weighPlayable(false, 0), weighPlayable(true, 1),
+        [](const AIStrategyDef& definition) { return std::max(1, definition.Probability); }};
+    for (const auto& weigh : choices) {
+        std::vector<double> weights;
+        std::ranges::transform(AIStrategyDefs, std::back_inserter(weights), weigh);
+        if (std::ranges::any_of(weights, [](double weight) { return weight > 0; }))
+            return *std::next(AIStrategyDefs.begin(), static_cast<ptrdiff_t>(DrawByWeight(weights)));
+    }
+    FatalError("No strategy selected for AI!\n");
 }
 
 void AddNews(int player, std::vector<Technology*> AIStrategy::*queue, Technology* technology) {

@@ -37,6 +37,14 @@ class DefinitionFormat {
         requires std::is_invocable_v<Function, Parser&, Record&> Row(const char* word, Function handler)
             : keyword(word), read(std::move(handler)) {}
 
+        // A word that is accepted with its number or text and changes nothing, which the log tells.
+        static Row Idle(const char* word) {
+            return {word, [word](Parser& reader, Record&) {
+                        ReportIdleWord(reader, word);
+                        if (std::string text; !reader.TryReadString(text)) reader.SkipWord();
+                    }};
+        }
+
         const char* keyword;
         Handler read;
     };

@@ -737,6 +737,11 @@ void ReportParseError(const Parser& reader, const char* format, ...) {
     ReportParseErrorText("(" + reader.FileName() + ", " + std::to_string(reader.LineNumber()) + ") " + message);
 }
 
+void ReportIdleWord(const Parser& reader, std::string_view word) {
+    LogWarning("(%s, %d) %s changes nothing\n", reader.FileName().c_str(), reader.LineNumber(),
+               std::string(word).c_str());
+}
+
 void ReportParseErrorText(const std::string& text) {
     LogWarning("Error parsing file: %s%s", text.c_str(), text.ends_with('\n') ? "" : "\n");
     if (ErrorList)

@@ -145,6 +145,8 @@ class Parser {
 // reading goes on.
 void ReportParseError(const Parser& reader, const char* format, ...) __attribute__((format(printf, 2, 3)));
 void ReportParseErrorText(const std::string& text);
+// Tells the log of a word that is accepted and changes nothing.
+void ReportIdleWord(const Parser& reader, std::string_view word);
 
 // Collects the parse errors of the calling thread until the end of the scope.
 class ParseErrorList {

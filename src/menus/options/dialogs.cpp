@@ -8,6 +8,7 @@
 #include "graph/color.h"
 #include "hud/hud_skin.h"
 #include "menus/menu_screen.h"
+#include "menus/options/display_change.h"
 #include "menus/options/options_screen.h"
 #include "menus/user_files.h"
 #include "net/messages/events.h"
@@ -121,7 +122,8 @@ void GameplayOptionsDialog::DrawSwitches(Box& area, std::span<const Switch> swit
 void GameplayOptionsDialog::DrawFrameRateCap(Box& area) {
     const int* reached = FindShownFrameRateCap();
     float step = float(reached - FrameRateCaps);
-    Box place = SliderCaption(area, GetUIString(FrameRateCapText), *reached ? std::to_string(*reached) : "-");
+    const int cap = *reached ? *reached : CustomFrameRate.Get();
+    Box place = SliderCaption(area, GetUIString(FrameRateCapText), cap > 0 ? std::to_string(cap) : "-");
     if (Slider(place, step, 0, float(std::size(FrameRateCaps) - 1), 1)) CapFPS = FrameRateCaps[int(step)];
 }
 
@@ -156,4 +158,8 @@ void RunAutopauseDialog() {
     if (dialog.inGame) SendEventAutopause(LocalPlayer, !dialog.pauses);
 }
 
-void RunGameplayOptionsDialog() { GameplayOptionsDialog().Run(); }
+void RunGameplayOptionsDialog() {
+    const int before = VSYNC;
+    GameplayOptionsDialog().Run();
+    if (VSYNC != before) RecreateDisplay();
+}

@@ -32,7 +32,7 @@ void SetSlot(HotkeySlot& slot, int key, uint16_t modifiers) {
         return modifiers & mask ? KeyRule::Held : before == KeyRule::NotHeld ? before : KeyRule::Any;
     };
     slot = {key, rule(LeftShiftHeld | RightShiftHeld, slot.Shift), rule(AltHeld, slot.Alt),
-            rule(LeftCtrlHeld, slot.Ctrl)};
+            rule(LeftCtrlHeld | RightCtrlHeld, slot.Ctrl)};
 }
 
 // False while the key doesn't make a binding yet.

@@ -212,8 +212,9 @@ void OptionsScreen::Draw() {
 
 void RunOptionsScreen() {
     SettingsSnapshot display(MonitorNum, ScreenSize, FullScreen, NoWindowBorders);
+    SettingsSnapshot verticalSync(VSYNC);
     SettingsSnapshot others(SoundVolume, MusicVolume, AutoSavePeriod, InertialZoom, InertialPan, MouseScrollSpeed,
-                            ScrollWithMouseAtScreenBorderMainScreen, DrawFPS, CapFPS, VSYNC, AutoGroupUnitsOnZoom,
+                            ScrollWithMouseAtScreenBorderMainScreen, DrawFPS, CapFPS, AutoGroupUnitsOnZoom,
                             ScrollMapWithLeftClick, ShowUnitFaction, ShowRangesForAllSelectedUnits,
                             DoubleClickSelectsVisibleOnly, DrawTraces, DrawShadows, DrawExhaust, DrawPollution,
                             DrawScorchMarks, DrawNameplates, DrawWater, DrawExplosions, KeepFPS);
@@ -227,7 +228,8 @@ void RunOptionsScreen() {
     others.Restore();
     SetMusicVolume(MusicVolume);
     if (Locale.Get() != language) ChangeLanguage(FindLanguage(language));
-    if (!display.Changed()) return;
+    if (!display.Changed() && !verticalSync.Changed()) return;
     display.Restore();
+    verticalSync.Restore();
     RecreateDisplay();
 }

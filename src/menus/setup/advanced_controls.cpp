@@ -46,7 +46,7 @@ void DrawGroupCaption(Box& column, int text) {
     DrawMenuCaption(column.TakeTop(RowHeight(), MenuUnits(8)), GetUIString(text), 3);
 }
 
-enum class Shown { Always, InNetworkGames, WithRegions };
+enum class Shown { Always, AloneOnly, InNetworkGames, WithRegions };
 struct RuleSwitch {
     int label, tooltip;
     bool GameRules::*value;
@@ -56,8 +56,7 @@ constexpr RuleSwitch RuleSwitches[] = {
     {3424, 3425, &GameRules::AggressiveAISettings},
     {2721, 3379, &GameRules::RatedMatch, Shown::InNetworkGames},
     {2439, 3380, &GameRules::AllowObservers, Shown::InNetworkGames},
-    {2654, 3381, &GameRules::AutoSlowDownAllowed},
-    {2909, 3382, &GameRules::DisableMaxRangeOptimization, Shown::InNetworkGames},
+    {2654, 3381, &GameRules::AutoSlowDownAllowed, Shown::AloneOnly},
     {2446, 3383, &GameRules::EqualizePopulation},
     {2895, 3384, &GameRules::EqualizeGDP, Shown::WithRegions},
     {2741, 3385, &GameRules::ProductionDegradesWithLosses},
@@ -201,7 +200,7 @@ void AdvancedSettingsDialog::DrawSettingCheckbox(const Box& row, bool& value, in
 void AdvancedSettingsDialog::DrawCheckBoxes(Box& column) {
     EnforceRuleDependencies(m_rules);
     for (const RuleSwitch& rule : RuleSwitches) {
-        if (rule.shown == Shown::InNetworkGames && m_newGame) continue;
+        if (rule.shown == (m_newGame ? Shown::InNetworkGames : Shown::AloneOnly)) continue;
         if (rule.shown == Shown::WithRegions && m_setup.Regions.empty()) continue;
         DrawSettingCheckbox(column.TakeTop(RowHeight()), m_rules.*rule.value, rule.label, rule.tooltip,
                             CanBeOn(m_rules, rule.value));

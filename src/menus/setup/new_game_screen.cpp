@@ -56,11 +56,9 @@ bool NewGameScreen::BuildPreviewWorld() {
     for (int side = 0; side < GameParameters::Sides; side++) PlayerTable[side].ColorRemap = side;
     if (!LoadGameWorld(m_setup, {.fromSetup = true}) || !CurrentMap) return false;
     AssignRandomPortraits();
-    m_setup.ApplyTechLevel(m_setup.TechLevel);
     m_setup.ApplyMapSettings();
     m_setup.SelectedSide = -1;
     ChooseSide(m_widgets, 0);
-    if (m_setup.TechLevel > 0) m_setup.SetTechLevel(m_setup.TechLevel);  // chosen with another map
     return true;
 }
 
@@ -149,7 +147,7 @@ int NewGameScreen::DrawSidesAndRules(Box column) {
     Tooltip(m_widgets.sideList.hoveredRule >= 0, m_widgets.sideList.hoveredRule);
     int level = -1;
     DrawTechLevelChooser(m_setup, column.x, column.y, SummaryTextSize, level);
-    OnClick(level >= 0, ClickSound, [this, level] { m_setup.SetTechLevel(level); });
+    OnClick(level >= 0, ClickSound, [this, level] { ChooseTechLevel(m_setup, level); });
     return level;
 }
 

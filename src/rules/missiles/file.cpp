@@ -390,6 +390,24 @@ const Format& BehaviourFormat() {
     return format;
 }
 
+constexpr ModifiedProperty Properties[] = {{RangeProperty},
+                                           {MinRangeProperty},
+                                           {PrecisionProperty},
+                                           {DamageProperty},
+                                           {SpeedProperty},
+                                           {TurnSpeedProperty},
+                                           {CanBeInterceptedProperty},
+                                           {ProductionCostProperty},
+                                           {MaxElevationProperty},
+                                           {MinElevationProperty},
+                                           {PowerProperty},
+                                           {LeadGuidanceProperty},
+                                           {HeadsProperty},
+                                           {FakeHeadsProperty},
+                                           {FullEffectRangeProperty},
+                                           {AffectedRangeProperty},
+                                           {CanBeBuiltProperty}};
+
 const Format& RulesFormat() {
     static const Format format{
         {"Type", ReadTemplate},
@@ -402,8 +420,9 @@ const Format& RulesFormat() {
         {"Class", ReadProductionClass},
         {"delete", ReadDelete},
         {"reset", ReadReset},
-        {"ImprovedBy", [](Parser& reader, MissileType& type) { ImprovedBy(Modifiers(type), reader, 0, nullptr); }},
-        {"AffectedBy", [](Parser& reader, MissileType& type) { AddAffected(Modifiers(type), reader); }},
+        {"ImprovedBy",
+         [](Parser& reader, MissileType& type) { ImprovedBy(Modifiers(type), reader, 0, nullptr, Properties); }},
+        {"AffectedBy", [](Parser& reader, MissileType& type) { AddAffected(Modifiers(type), reader, Properties); }},
         {"ProductionCost", &MissileType::ProductionCost},
         Switch("ProductionCostDegrades", &MissileType::ProductionCostDegrades),
         Switch("ProducedByAnotherUnit", &MissileType::ProducedByAnotherUnit),

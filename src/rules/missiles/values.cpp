@@ -70,9 +70,8 @@ float GetBaseValue(const MissileType& type, int property) {
     }
 }
 
-static float ScaleOf(int property) { return property == SpeedProperty ? GlobalMissileSpeedModifier : 1; }
 static ModifierContext MakeMissileContext(int property) {
-    return ModifierContext::InitForLocalPlayer(ScaleOf(property));
+    return ModifierContext::InitForLocalPlayer(property == SpeedProperty ? GlobalMissileSpeedModifier : 1);
 }
 static int KindOf(const MissileType& type, int property) {
     return type.Modifiers ? type.Modifiers->kinds[property] : int(NoModifiers);
@@ -158,7 +157,6 @@ float GetValueForTypeAgainstUnit(const MissileType& type, int property, const Un
     return Project(
         type, property, unitType, player,
         [&](auto& set, float& value, auto& context) {
-            context.scale = 1;
             ApplyOpponentEffects(set, property, value, unitType, player, target, context);
         },
         [&](auto& set, float& value, auto& context) {
@@ -202,12 +200,11 @@ void SetUnitTypeSlot(MissileType& type, int unitTypePoolIndex, uint8_t slot) {
     type.UnitTypeSlots[unitTypePoolIndex] = slot;
 }
 
-static void FillRow(ProjectedTable& table, const MissileType& type, const UnitType* unitType, int player,
-                    bool scaleSpeed) {
+static void FillRow(ProjectedTable& table, const MissileType& type, const UnitType* unitType, int player) {
     for (int property = 0; property < NumericPropertyCount; property++) {
         float value = GetBaseValue(type, property);
         if (IsTabulated(type.Modifiers->kinds[property])) {
-            ModifierContext context = ModifierContext::InitForLocalPlayer(scaleSpeed ? ScaleOf(property) : 1);
+            ModifierContext context = MakeMissileContext(property);
             ApplyImprovementsForType(*type.Modifiers, property, value, unitType, player, context);
         }
         WriteProjectedTableValue(table, player, property, value);
@@ -219,9 +216,9 @@ void RecomputeProjectedValues(MissileType& type, int player) {
     for (size_t i = 0; i < type.UnitTypeSlots.size(); i++) {
         UnitType* unitType = GetUnitTypeByPoolIndex(int(i));
         if (type.UnitTypeSlots[i] != NoSlot && unitType)
-            FillRow(unitType->ProjectedTables[type.UnitTypeSlots[i]], type, unitType, player, false);
+            FillRow(unitType->ProjectedTables[type.UnitTypeSlots[i]], type, unitType, player);
     }
-    FillRow(type.ProjectedTable, type, type.CompanionUnitType, player, true);
+    FillRow(type.ProjectedTable, type, type.CompanionUnitType, player);
 }
 
 void RecomputeMissileProjectedValues(int player) {
@@ -238,26 +235,26 @@ void CopyMissileTablesToHeadWorld() {
 // ---- Explosions ----
 
 static float ModifyExplosion(const MissileType& type, const Unit& launcher, const Unit* target, int property,
-                             float value, float scale) {
+                             float value) {
     if (!type.Modifiers) return value;
-    ModifierContext context = ModifierContext::InitForLocalPlayer(scale);
+    ModifierContext context = ModifierContext::InitForLocalPlayer();
     EvaluateModifierTreeForUnit(*type.Modifiers, property, value, ActingUnit(launcher), target, context);
     return value;
 }
 
 float GetExplosionDamage(const MissileType& type, const Unit& launcher, const Unit* target,
                          const ExplosionType& explosion) {
-    return ModifyExplosion(type, launcher, target, DamageProperty, explosion.Damage, 3);
+    return ModifyExplosion(type, launcher, target, DamageProperty, explosion.Damage);
 }
 
 float GetExplosionAffectedRange(const MissileType& type, const Unit& launcher, const Unit* target,
                                 const ExplosionType& explosion) {
-    return ModifyExplosion(type, launcher, target, AffectedRangeProperty, explosion.Range, 1);
+    return ModifyExplosion(type, launcher, target, AffectedRangeProperty, explosion.Range);
 }
 
 float GetExplosionFullEffectRange(const MissileType& type, const Unit& launcher, const Unit* target,
                                   const ExplosionType& explosion) {
-    return ModifyExplosion(type, launcher, target, FullEffectRangeProperty, explosion.FullEffectRange, 1);
+    return ModifyExplosion(type, launcher, target, FullEffectRangeProperty, explosion.FullEffectRange);
 }
 
 static int32_t SumKilotons(const MissileType& type, int32_t heads) {

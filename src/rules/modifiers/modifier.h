@@ -32,7 +32,6 @@ enum ModifierOperation : int32_t {
     SubMaxOperation = 9,
     SubMinMaxOperation = 10,
     MultiplyOperation = 11,
-    MultiplyByMapMultipliersOperation = 12,  // and by every factor that the map holds for the player
     MultiplyMinOperation = 13,
     MultiplyMaxOperation = 14,
     MultiplyMinMaxOperation = 15,
@@ -77,9 +76,9 @@ struct Modifier {
     float value = 0;
     float minBound = 0;
     float maxBound = 0;
-    bool useTableValue = false;  // the value that the unit carries for the technology takes the place of `value`
-    Technology* tableTechnology = nullptr;      // ModifierProperty: whose value it changes
-    MissileType* weapon = nullptr;              // changes only the unit's entries of this weapon
+    bool useTableValue = false;             // the value that the unit carries for the technology counts, times `value`
+    Technology* tableTechnology = nullptr;  // ModifierProperty: whose value it changes
+    MissileType* weapon = nullptr;          // changes only the unit's entries of this weapon
     std::vector<ModifierCondition> conditions;  // all must hold
     std::vector<ModifierCondition> unless;      // none or one
     std::vector<ModifierCase> cases;

@@ -17,7 +17,7 @@
 
 constexpr size_t MaxConditions = 32;
 constexpr size_t MaxCases = 32;
-constexpr float SlotTime = 0.005f;
+constexpr float LaunchTimeUnit = 0.005f;
 
 static const char* const ValueOnlyForUnits =
     "VALUE keyword can by used only for AffectedBy Unit or ImprovedBy Unit modifiers\n";
@@ -112,7 +112,14 @@ std::vector<ModifierCondition> ReadUnlessClause(Parser& reader, bool asksSelf) {
     return {ReadModifierCondition(reader, asksSelf)};
 }
 
-std::vector<ModifierCase> ReadComplexCases(Parser& reader, bool isTime, bool asksSelf) {
+// From the measure of the definition files to the property's own. Factors have none.
+static void ConvertOperand(Modifier& modifier, float unit) {
+    if (modifier.operation <= SubMinMaxOperation) modifier.value *= unit;
+    modifier.minBound *= unit;
+    modifier.maxBound *= unit;
+}
+
+std::vector<ModifierCase> ReadComplexCases(Parser& reader, float unit, bool asksSelf) {
     std::vector<ModifierCase> cases;
     for (;;) {
         ModifierCase entry;
@@ -128,8 +135,9 @@ std::vector<ModifierCase> ReadComplexCases(Parser& reader, bool isTime, bool ask
             modifier.value = 1;
             modifier.useTableValue = true;
         } else {
-            modifier.value = reader.ReadFloat() * (isTime ? SlotTime : 1);
+            modifier.value = reader.ReadFloat();
         }
+        ConvertOperand(modifier, unit);
         if (isCase) {
             const ModifierCondition& condition = entry.condition[0];
             modifier.technology = condition.technology;
@@ -161,6 +169,7 @@ struct ClauseReader {
     Parser& reader;
     const char* unknownProperty;
     bool improves;
+    ModifiedProperties properties;
     int iconFrame = 0;
     UnitType* type = nullptr;
 
@@ -177,6 +186,7 @@ struct ClauseReader {
     void ReadModifierLine();
     void ReadLooksLine(Modifier looks);
     void RequireUnitDefinition(const char* keyword);
+    float UnitOf(const Modifier& modifier, int64_t property) const;
 };
 
 }  // namespace
@@ -266,6 +276,15 @@ static void CheckOperation(const Modifier& modifier, int64_t property) {
         FatalError("Only \"Modifier\" option can use the \"Delete\" operation!\n");
 }
 
+float ClauseReader::UnitOf(const Modifier& modifier, int64_t property) const {
+    if (modifier.weapon) return property == TimeProperty ? LaunchTimeUnit : 1;
+    auto found = std::ranges::find(properties, property, &ModifiedProperty::property);
+    if (found != properties.end()) return found->unit;
+    if (!properties.empty() && property < NumericPropertyCount)
+        ReportIdleWord(reader, "A modifier of a value that such a type doesn't have");
+    return 1;
+}
+
 void ClauseReader::ReadModifierLine() {
     Modifier modifier = subject.modifier;
     if (reader.MatchKeyword("Modify")) {
@@ -275,7 +294,7 @@ void ClauseReader::ReadModifierLine() {
     modifier.operation = ReadModifierOperation(reader, modifier.minBound, modifier.maxBound);
     int64_t property = reader.ReadConstant(-1);
     if (property < 0 || property >= ProjectedPropertyCount) FatalError("%s", unknownProperty);
-    bool isTime = modifier.weapon && property == TimeProperty && modifier.operation != MultiplyOperation;
+    const float unit = UnitOf(modifier, property);
     if (modifier.weapon && property != LoadProperty && property != LaunchProperty && property != TimeProperty)
         FatalError("Only Launch, Load or Time can be modified for the referenced weapon %s\n",
                    modifier.weapon->Name.c_str());
@@ -288,14 +307,15 @@ void ClauseReader::ReadModifierLine() {
 
     modifier.value = 1;
     if (modifier.operation == ComplexOperation) {
-        modifier.cases = ReadComplexCases(reader, isTime, asksSelf);
+        modifier.cases = ReadComplexCases(reader, unit, asksSelf);
         for (const ModifierCase& entry : modifier.cases) CheckOperation(entry.modifier, property);
     } else if (reader.MatchKeyword("value")) {
         if (!subject.unit) FatalError("%s", ValueOnlyForUnits);
         modifier.useTableValue = true;
     } else if (modifier.operation != DeleteOperation) {
-        modifier.value = reader.ReadFloat() * (isTime ? SlotTime : 1);
+        modifier.value = reader.ReadFloat();
     }
+    ConvertOperand(modifier, unit);
     modifier.conditions = conditions;
     modifier.unless = ReadUnlessClause(reader, asksSelf);
     set.List(Family(), int(property)).push_back(std::move(modifier));
@@ -338,12 +358,12 @@ void ClauseReader::ReadLooksLine(Modifier looks) {
     if (looks.model) known->model = looks.model;
 }
 
-void ImprovedBy(ModifierSet& set, Parser& reader, int iconFrame, UnitType* type) {
-    ClauseReader{set, reader, "Unknown parameter in ImprovedBy\n", true, iconFrame, type}.Read();
+void ImprovedBy(ModifierSet& set, Parser& reader, int iconFrame, UnitType* type, ModifiedProperties properties) {
+    ClauseReader{set, reader, "Unknown parameter in ImprovedBy\n", true, properties, iconFrame, type}.Read();
 }
 
-void AddAffected(ModifierSet& set, Parser& reader) {
-    ClauseReader{set, reader, "Unknown parameter in AddAffected\n", false}.Read();
+void AddAffected(ModifierSet& set, Parser& reader, ModifiedProperties properties) {
+    ClauseReader{set, reader, "Unknown parameter in AddAffected\n", false, properties}.Read();
 }
 
 void ReadWeaponConfigImprovedBy(Parser& reader, std::vector<WeaponConfigVariant>& variants) {

@@ -126,13 +126,7 @@ static float ClampMax(float value, float high) { return value > high ? high : va
 // The lower bound wins.
 static float ClampMinMax(float value, float low, float high) { return low > value ? low : ClampMax(value, high); }
 
-static float MultiplyByMap(float value, int player) {
-    if (CurrentMap && player >= 0 && player < MaxMapPlayers)
-        for (float multiplier : CurrentMap->OutputMultipliers[player]) value *= multiplier;
-    return value;
-}
-
-static float Calculate(int operation, float value, float operand, float low, float high, int player) {
+static float Calculate(int operation, float value, float operand, float low, float high) {
     switch (operation) {
         case SetOperation:
             return operand;
@@ -158,8 +152,6 @@ static float Calculate(int operation, float value, float operand, float low, flo
             return ClampMinMax(value - operand, low, high);
         case MultiplyOperation:
             return value * operand;
-        case MultiplyByMapMultipliersOperation:
-            return value * MultiplyByMap(operand, player);
         case MultiplyMinOperation:
             return ClampMin(value * operand, low);
         case MultiplyMaxOperation:
@@ -179,41 +171,30 @@ static const ModifierCase* ChooseCase(const Modifier& modifier, const ModifierCo
 
 // The value that the type which a case asks about carries for the case's technology.
 static float GetCaseOperand(const ModifierCase& entry, const ModifierContext& context) {
-    float operand = entry.modifier.value;
-    if (!entry.modifier.useTableValue || entry.condition.empty()) return operand;
+    float carried = 1;
+    if (!entry.modifier.useTableValue || entry.condition.empty()) return entry.modifier.value;
     bool asksOther = entry.condition[0].otherSide && context.otherPlayer != -1;
     if (const UnitType* type = asksOther ? context.otherType : context.selfType)
-        GetModifierValue(*type, entry.condition[0].technology, operand);
-    return operand;
-}
-
-// Changes each of the values in the same way.
-static void Apply(const Modifier& modifier, std::span<float> values, float operand, const ModifierContext& context) {
-    if (modifier.operation == ComplexOperation) {
-        if (const ModifierCase* entry = ChooseCase(modifier, context))
-            Apply(entry->modifier, values, GetCaseOperand(*entry, context), context);
-        return;
-    }
-    if (modifier.operation == MultiplyOperation || modifier.operation == MultiplyByMapMultipliersOperation) {
-        const float factor = Calculate(modifier.operation, 1, operand, 0, 0, context.selfPlayer);
-        for (float& value : values) value *= factor;
-        return;
-    }
-    if (modifier.operation <= SubMinMaxOperation) operand *= context.scale;
-    for (float& value : values)
-        value = Calculate(modifier.operation, value, operand, context.scale * modifier.minBound,
-                          context.scale * modifier.maxBound, context.selfPlayer);
+        GetModifierValue(*type, entry.condition[0].technology, carried);
+    return carried * entry.modifier.value;
 }
 
 void Apply(const Modifier& modifier, float& value, float operand, const ModifierContext& context) {
-    Apply(modifier, std::span(&value, 1), operand, context);
+    if (modifier.operation == ComplexOperation) {
+        if (const ModifierCase* entry = ChooseCase(modifier, context))
+            Apply(entry->modifier, value, GetCaseOperand(*entry, context), context);
+        return;
+    }
+    if (modifier.operation <= SubMinMaxOperation) operand *= context.scale;
+    value = Calculate(modifier.operation, value, operand, context.scale * modifier.minBound,
+                      context.scale * modifier.maxBound);
 }
 
 void ApplyUnitTechnologyForType(const Modifier& modifier, float& value, const UnitType& type,
                                 const ModifierContext& context) {
     float carried = 0;
     if (!GetModifierValue(type, modifier.technology, carried) || !TestAll(modifier.conditions, context)) return;
-    Apply(modifier, value, modifier.useTableValue ? carried : modifier.value, context);
+    Apply(modifier, value, modifier.useTableValue ? carried * modifier.value : modifier.value, context);
 }
 
 void ApplyUnitTechnologyForUnit(const Modifier& modifier, float& value, const Unit& unit,
@@ -222,7 +203,7 @@ void ApplyUnitTechnologyForUnit(const Modifier& modifier, float& value, const Un
     if (!GetTechnologyBonus(unit, modifier.technology, context.headWorld, carried) ||
         !TestAll(modifier.conditions, context))
         return;
-    Apply(modifier, value, modifier.useTableValue ? carried : modifier.value, context);
+    Apply(modifier, value, modifier.useTableValue ? carried * modifier.value : modifier.value, context);
 }
 
 namespace {
@@ -235,7 +216,7 @@ struct ValueBound {
         constexpr float unknown = std::numeric_limits<float>::infinity();
         for (const ModifierCase& entry : modifier.cases) Allow(entry.modifier);
         if (modifier.operation == ComplexOperation) return;
-        if (modifier.useTableValue || modifier.operation == MultiplyByMapMultipliersOperation) factor = unknown;
+        if (modifier.useTableValue) factor = unknown;
         const float operand = modifier.value;
         if (modifier.operation <= SetMinOperation)
             set = std::max(set, operand);
@@ -272,8 +253,8 @@ void ApplyToTechnologyTable(const Modifier& modifier, UnitTechnologyTable& table
         if (entry) entry->technology = nullptr;
         return;
     }
-    float value = Calculate(chosen->operation, entry ? entry->value : 0, chosen->value, chosen->minBound,
-                            chosen->maxBound, context.selfPlayer);
+    float value =
+        Calculate(chosen->operation, entry ? entry->value : 0, chosen->value, chosen->minBound, chosen->maxBound);
     if (entry)
         entry->value = value;
     else if (table.count < int(table.entries.size()))
@@ -333,22 +314,16 @@ namespace {
 
 // Walks the families for one property. Modifiers of a unit's weapon count only when that weapon is asked about.
 struct Pass {
-    Pass(const ModifierSet& set, int property, std::span<float> values, const MissileType* weapon,
-         ModifierContext& context)
-        : set(set), property(property), values(values), weapon(weapon), context(context) {}
-    Pass(const ModifierSet& set, int property, float& value, const MissileType* weapon, ModifierContext& context)
-        : Pass(set, property, {&value, 1}, weapon, context) {}
-
     const ModifierSet& set;
     int property;
-    std::span<float> values;  // each is changed in the same way
+    float& value;
     const MissileType* weapon;
     ModifierContext& context;
 
     template <class Qualifies>
     void ApplyOwn(ModifierFamily family, Qualifies&& qualifies) {
         for (const Modifier& modifier : set.List(family, property))
-            if (modifier.weapon == weapon && qualifies(modifier)) Apply(modifier, values, modifier.value, context);
+            if (modifier.weapon == weapon && qualifies(modifier)) Apply(modifier, value, modifier.value, context);
     }
 
     void Technology(ModifierFamily family, int player, bool testUnless = true) {
@@ -359,14 +334,12 @@ struct Pass {
 
     void CarriedByUnit(ModifierFamily family, const Unit& unit) {
         for (const Modifier& modifier : set.List(family, property))
-            if (modifier.weapon == weapon)
-                for (float& value : values) ApplyUnitTechnologyForUnit(modifier, value, unit, context);
+            if (modifier.weapon == weapon) ApplyUnitTechnologyForUnit(modifier, value, unit, context);
     }
 
     void CarriedByType(ModifierFamily family, const UnitType& type) {
         for (const Modifier& modifier : set.List(family, property))
-            if (modifier.weapon == weapon)
-                for (float& value : values) ApplyUnitTechnologyForType(modifier, value, type, context);
+            if (modifier.weapon == weapon) ApplyUnitTechnologyForType(modifier, value, type, context);
     }
 
     void Terrain(ModifierFamily family, const Unit& unit) {
@@ -388,7 +361,7 @@ struct Pass {
         context.SetSelf(player, nullptr, &type);
         for (const Modifier& modifier : set.List(ImprovedByUnit, property))
             if (modifier.weapon == weapon && IsResearched(modifier.technology, player, context))
-                for (float& value : values) ApplyUnitTechnologyForType(modifier, value, type, context);
+                ApplyUnitTechnologyForType(modifier, value, type, context);
         End();
     }
 
@@ -471,14 +444,6 @@ void EvaluateModifierTreeForUnit(const ModifierSet& set, int property, float& va
     context.SetOther(other ? other : &unit);
     Pass{set, property, value, nullptr, context}.ImprovementsForUnit(unit);
     ApplySituationAndOpponent(set, property, value, unit, other, context);
-}
-
-void EvaluateModifierTreeForUnit(const ModifierSet& set, int property, std::span<float> values, const Unit& unit,
-                                 ModifierContext& context) {
-    context.SetOther(&unit);
-    Pass pass{set, property, values, nullptr, context};
-    pass.ImprovementsForUnit(unit);
-    pass.Situation(unit);
 }
 
 void ApplyAllImprovements(const ModifierSet& set, int property, float& value, const UnitType* type,

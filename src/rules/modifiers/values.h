@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cstdint>
-#include <span>
 
 #include "rules/modifiers/modifier.h"
 
@@ -93,9 +92,6 @@ void ApplySituationAndOpponent(const ModifierSet& set, int property, float& valu
                                ModifierContext& context);
 void EvaluateModifierTreeForUnit(const ModifierSet& set, int property, float& value, const Unit& unit,
                                  const Unit* other, ModifierContext& context);
-// Several values in one go.
-void EvaluateModifierTreeForUnit(const ModifierSet& set, int property, std::span<float> values, const Unit& unit,
-                                 ModifierContext& context);
 
 // For a type, perhaps against a unit or another type.
 void ApplyAllImprovements(const ModifierSet& set, int property, float& value, const UnitType* type,

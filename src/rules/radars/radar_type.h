@@ -35,9 +35,6 @@ struct RadarType {
     GlobalTypeSet detectableTypeSet;
 
     float Range = 20;
-    float MinRange = 0;
-    float Sector = 6.2831855f;  // radians
-    float Precision = 1;
     float MaxHeight = 100;
 
     Color RadarColor{0, 0, 0.15f, 0.15f};

@@ -126,6 +126,8 @@ static void ReadReset(Parser& reader, RadarType& radar) {
     }
 }
 
+static constexpr ModifiedProperty PropertiesOfRadars[] = {{RangeProperty}, {MaxElevationProperty}};
+
 static const DefinitionFormat<RadarType> RadarFormat{
     {"Icon", [](Parser& reader, RadarType& radar) { radar.icon = MakeImageVariants(reader.ReadString()); }},
     {"DoNotShow", [](Parser& reader, RadarType& radar) { radar.shown = !ReadFlag(reader); }},
@@ -134,21 +136,23 @@ static const DefinitionFormat<RadarType> RadarFormat{
     {"CanSeeUnderIce", &RadarType::CanSeeUnderIce},
     {"CanDetect", ReadCanDetect},
     {"Range", &RadarType::Range},
-    {"MinRange", &RadarType::MinRange},
-    {"Sector", &RadarType::Sector},
+    DefinitionFormat<RadarType>::Row::Idle("MinRange"),
+    DefinitionFormat<RadarType>::Row::Idle("Sector"),
     {"RadarColor",
      [](Parser& reader, RadarType& radar) {
          for (float* component : {&radar.RadarColor.r, &radar.RadarColor.g, &radar.RadarColor.b, &radar.RadarColor.a})
              *component = reader.ReadFloat();
      }},
-    {"Precision", &RadarType::Precision},
+    DefinitionFormat<RadarType>::Row::Idle("Precision"),
     {"MaxHeight", &RadarType::MaxHeight},
     {"GlobalShowType", [](Parser& reader, RadarType& radar) { radar.GlobalShowType |= ReadBit(reader); }},
     {"Tech", [](Parser& reader, RadarType& radar) { radar.Tech = FindTechnologyByName(reader.ReadString(), true); }},
     {"delete", ReadDelete},
     {"reset", ReadReset},
-    {"ImprovedBy", [](Parser& reader, RadarType& radar) { ImprovedBy(ModifiersOf(radar), reader, 0, nullptr); }},
-    {"AffectedBy", [](Parser& reader, RadarType& radar) { AddAffected(ModifiersOf(radar), reader); }},
+    {"ImprovedBy",
+     [](Parser& reader, RadarType& radar) { ImprovedBy(ModifiersOf(radar), reader, 0, nullptr, PropertiesOfRadars); }},
+    {"AffectedBy",
+     [](Parser& reader, RadarType& radar) { AddAffected(ModifiersOf(radar), reader, PropertiesOfRadars); }},
 };
 
 // A radar takes the sensing and the looks of a template, not its numbers.
@@ -234,8 +238,7 @@ static void SerializeRadarType(const RadarType& radar, BitStream& stream) {
     for (bool detects : radar.CanDetect) stream.WriteBit(detects);
     for (const UnitTypeCountNode& node : radar.detectableTypes) stream.WriteUInt32(node.type->UnitClass);
     for (const std::string& name : radar.CanDetectNames) stream.WriteString(name);
-    for (float value : {radar.Range, radar.MinRange, radar.Sector, radar.Precision, radar.MaxHeight})
-        stream.WriteFloatMilli(value);
+    for (float value : {radar.Range, radar.MaxHeight}) stream.WriteFloatMilli(value);
     if (radar.Tech) stream.WriteUInt16(radar.Tech->uid);
     if (radar.Modifiers) Write(*radar.Modifiers, stream);
 }

@@ -79,10 +79,6 @@ float GetBaseValue(const RadarType& radar, int property) {
     switch (property) {
         case RangeProperty:
             return radar.Range;
-        case MinRangeProperty:
-            return radar.MinRange;
-        case PrecisionProperty:
-            return radar.Precision;
         case MaxElevationProperty:
             return radar.MaxHeight;
         default:

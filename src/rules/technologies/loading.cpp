@@ -96,7 +96,7 @@ static const DefinitionFormat<Technology> TechnologyFormat{
     {"Points", &Technology::points, PointsPerWritten},
     {"AvailableFrom", &Technology::availableFrom},
     {"Image", [](Parser& reader, Technology& t) { t.image = GetLazyImage(ReadText(reader)); }},
-    {"Movie", [](Parser& reader, Technology& t) { t.movie = GetMovie(ReadText(reader)); }},
+    DefinitionFormat<Technology>::Row::Idle("Movie"),
     {"LeadsTo",
      [](Parser& reader, Technology& t) {
          std::string name = ReadText(reader);

@@ -51,6 +51,7 @@ Technology* FindCheapestPrerequisite(int player, Technology* technology);
 
 // Doing research.
 float GetTechLevelCostMultiplier(int player, const Technology& technology);
+Technology* FindResearchUnderWay(int player);             // the first of the queue that is due; null when there is none
 Technology* AddResearchPoints(int player, float points);  // gives what is paid for and to be completed, or null
 void CompleteResearch(Technology& technology, int player, bool obtainedAnotherWay, bool shareWithAllies);
 void ApplyResearchedTechnology(Technology& technology, int player);

@@ -160,15 +160,24 @@ void CompleteInHeadWorld(Technology& technology, int player, bool obtainedAnothe
 
 }  // namespace
 
+Technology* FindResearchUnderWay(int player) {
+    for (Technology* queued : GetCurrentWorld()->players[player].CurrentResearch) {
+        Technology* next = queued ? FindNextPrerequisite(*queued, player) : nullptr;
+        if (next && TicksUntilAvailable(*next) == 0) return next;
+    }
+    return nullptr;
+}
+
 Technology* AddResearchPoints(int player, float points) {
     WorldState& world = *GetCurrentWorld();
     std::vector<Technology*>& queue = world.players[player].CurrentResearch;
     while (!queue.empty() && queue.front() && IsTechnologyResearched(*queue.front(), player))
         queue.erase(queue.begin());
-    if (queue.empty() || !queue.front()) return nullptr;
+    Technology* underWay = FindResearchUnderWay(player);
+    if (!underWay) return nullptr;
     if (player == LocalPlayer) AddLocalResearchPoints(world, points);
 
-    Technology& technology = *FindNextPrerequisite(*queue.front(), player);
+    Technology& technology = *underWay;
     float factor = GetTechLevelCostMultiplier(player, technology);
     float progress = GetProgress(technology, player);
     float missing = (technology.points - progress) * factor;

@@ -11,7 +11,6 @@
 
 struct ALLEGRO_BITMAP;
 struct LazyImage;
-struct Movie;
 struct TechTreeNode;
 struct Technology;
 
@@ -38,7 +37,6 @@ struct Technology {
     std::string descriptionKey;
     std::string localizedName;
     std::string localizedDescription;
-    const Movie* movie = nullptr;
     LazyImage* image = nullptr;
     ALLEGRO_BITMAP* atlasIcon = nullptr;  // a part of the atlas of icons
     TechTreeNode* treeNode = nullptr;     // while it is shown in a tree

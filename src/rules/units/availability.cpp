@@ -51,20 +51,24 @@ bool IsProducibleNow(const UnitType& type, int player) {
     return type.ProducibleFlags[half][player];
 }
 
+// A companion answers for its missile.
+static bool MayBeBuilt(const UnitType& type, int player) {
+    return type.CompanionMissile ? CanBeBuilt(*type.CompanionMissile, player)
+                                 : GetProjectedValue(type, CanBeBuiltProperty, player) > 0;
+}
+
 static bool LacksProducer(const UnitType& type, int player) {
     return type.ProducedByAnotherUnit && !IsProducibleNow(type, player);
 }
 
-bool CanBeBuilt(const UnitType& type, int player) {
-    return GetProjectedValue(type, CanBeBuiltProperty, player) > 0 && !LacksProducer(type, player);
-}
+bool CanBeBuilt(const UnitType& type, int player) { return MayBeBuilt(type, player) && !LacksProducer(type, player); }
 
 int GetBuildState(const UnitType& type, int player) {
     if (type.ProducedByAnotherUnit) {
         if (type.SpecialState) return 3;
         if (!IsProducibleNow(type, player)) return 2;
     }
-    return GetProjectedValue(type, CanBeBuiltProperty, player) > 0;
+    return MayBeBuilt(type, player);
 }
 
 // ---- How many more ----

@@ -22,6 +22,7 @@ namespace {
 using Format = DefinitionFormat<UnitType>;
 
 constexpr float SlotTimeUnit = 0.005f;
+constexpr float DisassembleUnit = 3;
 
 Format::Row Switch(const char* keyword, bool UnitType::*field) {
     return {keyword, [field](Parser& reader, UnitType& type) { type.*field = ReadFlag(reader); }};
@@ -61,11 +62,6 @@ void ReadChangeTypeOnTech(Parser& reader, UnitType& type) {
     type.ChangeTypeOnTechTarget = ReferToUnitType(reader.ReadString());
 }
 
-void ReadDecayTimer(Parser& reader, UnitType& type) {
-    float time = reader.ReadFloat();
-    type.DecayRate = time > 0 ? type.Power / time : time;
-}
-
 // Who supplies or repairs others draws on the stockpiles.
 template <float UnitType::*Field>
 void ReadServiceRange(Parser& reader, UnitType& type) {
@@ -100,12 +96,12 @@ const Format& ValuesFormat() {
         {"AttackOnMove", [](Parser& reader, UnitType& type) { type.AttackOnMove = ReadFactor(reader); }},
         {"ProductionCost", &UnitType::ProductionCost},
         {"MaxNumberOnMap", &UnitType::MaxNumberOnMap},
-        {"Disassemble", &UnitType::DisassembleTime, 3},
+        {"Disassemble", &UnitType::DisassembleTime, DisassembleUnit},
         {"MaxNumberToOrder", &UnitType::MaxNumberToOrder},
         {"CanBeBuilt", [](Parser& reader, UnitType& type) { type.CanBeBuilt = reader.ReadBoolValue() ? 1 : 0; }},
         {"AutoRepair", [](Parser& reader, UnitType& type) { type.AutoRepair = std::max(ReadFactor(reader), 0.0f); }},
         {"AutoHealing", [](Parser& reader, UnitType& type) { type.AutoRepair = std::max(ReadFactor(reader), 0.0f); }},
-        {"DecayTimer", ReadDecayTimer},
+        {"DecayTimer", &UnitType::DecayTimer},
         {"MaxAutoEngageRange", &UnitType::MaxAutoEngageRange},
         {"ResupplyRange", ReadServiceRange<&UnitType::ResupplyRange>},
         {"RepairRange", ReadServiceRange<&UnitType::RepairRange>},
@@ -122,12 +118,12 @@ void ReadLaunchPathIcon(Parser& reader, UnitType& type) {
     type.LaunchMePathIcon = reader.ReadString();
 }
 
-void ReadLaunchSound(Parser& reader, UnitType& type) {
-    type.LaunchMeSound = static_cast<int32_t>(reader.ReadInt());
-    if (reader.MatchKeyword("Priority")) type.LaunchMeSoundPriority = static_cast<int32_t>(reader.ReadInt());
-    if (reader.MatchKeyword("SoundSize")) type.LaunchMeSoundSize = reader.ReadFloat();
-    if (reader.MatchKeyword("Speed")) type.LaunchMeSoundSpeed = reader.ReadFloat();
-    if (reader.MatchKeyword("MuteLength")) type.LaunchMeSoundMuteLength = reader.ReadFloat();
+// Changes nothing.
+void ReadLaunchSound(Parser& reader, UnitType&) {
+    ReportIdleWord(reader, "LaunchMeSound");
+    reader.ReadInt();
+    for (const char* detail : {"Priority", "SoundSize", "Speed", "MuteLength"})
+        if (reader.MatchKeyword(detail)) reader.ReadFloat();
 }
 
 void ReadDestructionMessage(Parser& reader, UnitType& type) {
@@ -194,11 +190,6 @@ const Format& LooksFormat() {
 void SetDependent(UnitType& type, bool& field, bool value) {
     field = value;
     if (value) type.TargetInPlanner = false;
-}
-
-void IgnoreNameOrWord(Parser& reader, UnitType&) {
-    std::string name;
-    if (!reader.TryReadString(name)) reader.SkipWord();
 }
 
 void ReadBlockedZoneType(Parser& reader, UnitType& type) {
@@ -291,8 +282,8 @@ const Format& BehaviourFormat() {
         {"InfluencesAllies", &UnitType::InfluencesAllies},
         {"ShowDisabledOnDeploymentMarker", &UnitType::ShowDisabledOnDeploymentMarker},
         Switch("MoveToTargetInWarPlan", &UnitType::MoveToTargetInWarPlan),
-        {"Helper", IgnoreNameOrWord},
-        {"AIVarietyHint", IgnoreNameOrWord},
+        Format::Row::Idle("Helper"),
+        Format::Row::Idle("AIVarietyHint"),
         {"BlockedZoneTypeID", ReadBlockedZoneType},
         {"OccupationRadius",
          [](Parser& reader, UnitType& type) {
@@ -310,7 +301,7 @@ const Format& BehaviourFormat() {
         {"TimeToLowState", &UnitType::TimeToLowState, GameMinutes},
         Shift("RetreatShift", RetreatShift),
         Shift("AttackShift", AttackShift),
-        Shift("DefenceShift", DefenceShift),
+        Format::Row::Idle("DefenceShift"),
         Shift("FastMoveShift", FastMoveShift),
         Shift("UnderIceShift", UnderIceShift),
         Shift("AutoOnMoveShift", AutoOnMoveShift),
@@ -396,7 +387,7 @@ const Format& HostingFormat() {
         {"HangarMaxLoad", &UnitType::HangarMaxLoad},
         {"HangarSpaceRequired", &UnitType::HangarSpaceRequired},
         {"TimeToBoard", &UnitType::TimeToBoard, GameMinutes},
-        {"TimeToUnboard", &UnitType::TimeToUnboard, GameMinutes},
+        Format::Row::Idle("TimeToUnboard"),
     };
     return format;
 }
@@ -468,6 +459,31 @@ void ReadCheckTargeting(Parser& reader, UnitType& type) {
     type.HasTargetingCheck = true;
 }
 
+ModifiedProperties PropertiesOf(const UnitType& type) {
+    static constexpr ModifiedProperty OfCity[] = {
+        {SizeProperty},    {MaxNumberOnMapProperty}, {RepairRangeProperty, Kilometres},
+        {PowerProperty},   {ProductionProperty},     {ResupplyRangeProperty, Kilometres},
+        {ScienceProperty}, {EspionageProperty}};
+    static constexpr ModifiedProperty OfUnit[] = {{RangeProperty},
+                                                  {SizeProperty},
+                                                  {MaxNumberOnMapProperty},
+                                                  {VirtualSpeedProperty},
+                                                  {SpeedProperty},
+                                                  {TurnSpeedProperty},
+                                                  {RepairRangeProperty, Kilometres},
+                                                  {ProductionCostProperty},
+                                                  {MaxElevationProperty},
+                                                  {MinElevationProperty},
+                                                  {PowerProperty},
+                                                  {DisassembleTimeProperty, DisassembleUnit},
+                                                  {AttackDelayProperty, GameMinutes},
+                                                  {AttackOnMoveProperty},
+                                                  {ResupplyRangeProperty, Kilometres},
+                                                  {ModelLaunchTimeProperty, GameMinutes},
+                                                  {CanBeBuiltProperty}};
+    return &type == CityUnitType ? ModifiedProperties(OfCity) : OfUnit;
+}
+
 const Format& RulesFormat() {
     static const Format format{
         {"Config", [](Parser& reader, UnitType& type) { AddWeaponConfig(reader, type, reader.ReadString()); }},
@@ -478,8 +494,11 @@ const Format& RulesFormat() {
         {"AchievementProperty",
          [](Parser& reader, UnitType& type) { ReadAchievementProperty(reader, type.AchievementProperties); }},
         {"ImprovedBy",
-         [](Parser& reader, UnitType& type) { ImprovedBy(Modifiers(type), reader, type.IconIDX, &type); }},
-        {"AffectedBy", [](Parser& reader, UnitType& type) { AddAffected(Modifiers(type), reader); }},
+         [](Parser& reader, UnitType& type) {
+             ImprovedBy(Modifiers(type), reader, type.IconIDX, &type, PropertiesOf(type));
+         }},
+        {"AffectedBy",
+         [](Parser& reader, UnitType& type) { AddAffected(Modifiers(type), reader, PropertiesOf(type)); }},
         {"delete", ReadUnitDeleteClause},
         {"reset", ReadUnitResetClause},
         {"CheckCoverage", ReadCheckCoverage},

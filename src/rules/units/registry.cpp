@@ -80,8 +80,6 @@ void CopyFrom(UnitType& type, const UnitType& source) {
     copy.IconIDX = type.IconIDX;
     copy.LaunchMePathIcon = type.LaunchMePathIcon;
     copy.LaunchMePathIconElement = type.LaunchMePathIconElement;
-    // A copied radar needs its technology alone.
-    for (RadarEntry& entry : copy.RadarEntries) entry.clauses.clear();
     copy.ProjectedTables.clear();
     copy.SupportType = {};
     copy.NuclearType = {};

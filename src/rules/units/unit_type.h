@@ -24,8 +24,7 @@ struct LazyImage;
 // Situations in which a unit may change its form: positions in UnitType::SituationShifts.
 enum SituationShift {
     RetreatShift = 0,
-    AttackShift = 2,
-    DefenceShift = 4,
+    AttackShift = 2,  // 4 is free
     FastMoveShift = 6,
     UnderIceShift = 8,
     AutoOnMoveShift = 10,
@@ -82,7 +81,7 @@ struct UnitType {
     float RepairRange = 0;    // radians
     float CanBeBuilt = 1;     // 1 or 0; a number so that modifiers can change it
     float AutoRepair = 1;
-    float DecayRate = 0;
+    float DecayTimer = 0;  // ticks that it lasts; below 0: what it gains in a tick
     float MaxAutoEngageRange = 1000;
     int32_t MaxNumberToOrder = std::numeric_limits<int32_t>::max();
 
@@ -104,11 +103,6 @@ struct UnitType {
 
     int32_t Sound = -1;
     float Volume = 1;
-    int32_t LaunchMeSound = -1;
-    int32_t LaunchMeSoundPriority = 0;
-    float LaunchMeSoundSize = 0.5f;
-    float LaunchMeSoundSpeed = 1;
-    float LaunchMeSoundMuteLength = 0.25f;
     int32_t LaunchMeSoundUI = -1;
     int32_t DestructionMessage = 0;
 
@@ -167,7 +161,6 @@ struct UnitType {
     int32_t HangarMaxLoad = 0;
     int32_t HangarSpaceRequired = 1;
     float TimeToBoard = 0;
-    float TimeToUnboard = 0;
     MissileList CanStoreMissiles;
     ExplosionType* Crash = nullptr;
 

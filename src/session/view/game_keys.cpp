@@ -44,8 +44,6 @@ namespace {
 constexpr int GameSavedText = 731, TrackingText = 3359;
 constexpr int NoticeSize = 7;
 constexpr int SpeedCount = 4, GroupCount = 9, UnitCommandCount = 4;
-constexpr uint32_t OverlayShown = 0x400;
-constexpr int RelationsOverlay = 4;
 
 struct Modifiers {
     bool shift, alt, ctrl;
@@ -62,7 +60,7 @@ bool MatchesBinding(int binding, Modifiers held, IsKey isKey) {
 // With the modifiers of that moment: in a slow frame they may be up again.
 bool IsHotkeyPressed(int binding, const InputRecord& event) {
     const Modifiers held{bool(event.modifiers & (LeftShiftHeld | RightShiftHeld)), bool(event.modifiers & AltHeld),
-                         event.modifiers & LeftCtrlHeld || IsKeyHeld(ALLEGRO_KEY_RCTRL)};
+                         bool(event.modifiers & (LeftCtrlHeld | RightCtrlHeld))};
     return MatchesBinding(binding, held, [&](int key) { return key == event.key; });
 }
 
@@ -127,9 +125,16 @@ void PressPanelButton(int button) {
     toggles.open[button] = !wasOpen;
 }
 
-void ToggleOverlay(MapStruct& map) {
-    map.DrawOwnershipOverlay ^= OverlayShown;
-    if (map.DrawOwnershipOverlay & OverlayShown) PlaySoundEffect(OverlaySound);
+// Off again when it is what is shown already.
+void ToggleOverlay(MapStruct& map, MapOverlay overlay) {
+    const bool shown = map.DrawOwnershipOverlay & OverlayViewBit && map.DrawOverlayType == overlay;
+    map.DrawOverlayType = overlay;
+    if (shown) {
+        map.DrawOwnershipOverlay &= ~OverlayViewBit;
+    } else {
+        map.DrawOwnershipOverlay |= OverlayViewBit;
+        PlaySoundEffect(OverlaySound);
+    }
 }
 
 void ToggleRadarCoverage(MapStruct& map) {
@@ -255,11 +260,10 @@ void HandleGameHotkey(int action) {
         case GlobeHotkey:
             PlaySoundEffect(GlobeSound);
             return map.ToggleGlobeView();
-        case RelationsHotkey:
-            map.DrawOverlayType = RelationsOverlay;
-            [[fallthrough]];
-        case OverlayHotkey:
-            return ToggleOverlay(map);
+        case TerritoriesHotkey:
+            return ToggleOverlay(map, TerritoriesOverlay);
+        case TerrainHotkey:
+            return ToggleOverlay(map, TerrainOverlay);
         case RadarCoverageHotkey:
             return ToggleRadarCoverage(map);
         case ProductionHotkey:

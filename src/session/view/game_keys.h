@@ -12,7 +12,7 @@ enum GameHotkey {
     CloseEventLogHotkey = 8,
     EventLogHotkey = 9,
     GlobeHotkey = 10,
-    OverlayHotkey = 11,
+    TerritoriesHotkey = 11,
     RadarCoverageHotkey = 12,
     ProductionHotkey = 13,
     DiplomacyHotkey = 14,
@@ -27,7 +27,7 @@ enum GameHotkey {
     ScrollUpHotkey = 30,
     ScrollDownHotkey = 31,
     ChatHotkey = 32,
-    RelationsHotkey = 33,
+    TerrainHotkey = 33,
     ResearchHotkey = 34,
     FirstSelectGroupHotkey = 35,  // of nine
     FirstAssignGroupHotkey = 44,  // of nine

@@ -217,11 +217,13 @@ class RadarLook {
         if (ceiling < 0 || ceiling >= target.Position.height || target.Type->UnitClass == SatelliteClass) return;
         double time;
         if (target.MissileType && target.MissileType->Ballistic && target.Route) {
-            float top = GetElevation(*target.Type, target.Owner), length = target.Route->total;
-            if (top <= ceiling || length <= 0 || snapshot.speed <= 0) return;
-            float left = 0.5f + std::sqrt((1 - ceiling / top) / 4) - target.Route->processed / length;
-            if (left < 0) return;
-            time = double(left) * length * KmPerRadian / snapshot.speed;
+            const float length = target.Route->total;
+            const float top = GetProjectedValueForUnit(*target.MissileType, MaxElevationProperty, &target);
+            if (top <= 0 || length <= 0 || snapshot.speed <= 0) return;
+            // It may fly higher than its type says, and so come down later: then each tick looks again.
+            const float fall = 0.5f + std::sqrt(std::max(0.0f, 1 - ceiling / top) / 4);
+            time =
+                std::max(0.0, double(fall - target.Route->processed / length)) * length * KmPerRadian / snapshot.speed;
             if (FliesCurve(target)) time *= CurveHaste;
         } else {
             // Not all in the same tick.

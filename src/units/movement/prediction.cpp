@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "rules/missiles/targeting.h"
+#include "rules/missiles/values.h"
 #include "rules/models/launch_animation.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
@@ -140,8 +141,8 @@ float GetElevationAhead(const Unit& unit, float distanceAhead) {
     float now = unit.Position.height;
     if (!unit.Route) return now;
     const Route& route = *unit.Route;
-    if (unit.MissileType && unit.MissileType->Ballistic && GetElevation(*unit.Type, unit.Owner) > 0 &&
-        route.total > 0) {
+    if (unit.MissileType && unit.MissileType->Ballistic && route.total > 0 &&
+        GetProjectedValue(*unit.MissileType, MaxElevationProperty, unit.Owner) > 0) {
         float along = 0;
         GetFlightProgress(*unit.MissileType, unit.Owner, (distanceAhead + route.processed) / route.total,
                           unit.BBez.get(), along, now);

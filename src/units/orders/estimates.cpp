@@ -195,8 +195,11 @@ std::string WithNameOrPlace(OrderText text, const Unit* unit) {
     return unit ? WithName(text, unit) : FormatText(GetUIString(text), GetUIString(PlaceText));
 }
 
-std::string DescribeStateChange(UnitType*& type, bool up) {
-    const int own = up ? type->HighStateStringIDX : type->LowStateStringIDX;
+std::string DescribeStateChange(UnitType*& type, bool up, float timeLeft) {
+    int own = up ? type->HighStateStringIDX : type->LowStateStringIDX;
+    const int process = up ? type->ToHighStateProcessStringIDX : type->ToLowStateProcessStringIDX;
+    const bool underWay = timeLeft < (up ? type->TimeToHighState : type->TimeToLowState);
+    if (underWay && process >= 0) own = process;
     if (UnitType* next = up ? type->HighState : type->LowState) type = next;
     return GetUIString(own >= 0 ? own : up ? StateUpText : StateDownText);
 }
@@ -218,7 +221,7 @@ std::string NameOrder(const UnitOrder& order, Color& color, UnitType*& stateType
             return order.opt & OrderLaunchWaypoint ? "" : in(OtherColor, WithName(LaunchText, order.subject));
         case otStateUp:
         case otStateDown:
-            return in(OtherColor, DescribeStateChange(stateType, order.kind == otStateUp));
+            return in(OtherColor, DescribeStateChange(stateType, order.kind == otStateUp, order.compl_));
         case otDisassemble:
             return in(OtherColor, GetUIString(RelocateText));
         case otBoard:

@@ -336,9 +336,10 @@ void StepUpkeep(Unit& unit, float dt) {
     if (!unit.AffectedByExplosion.list.empty()) ApplyLastingExplosionEffects(unit, dt, InHeadWorld());
     StepHeadingTurn(unit, dt);
     TidyHostedLists(unit);
-    if (const float decay = unit.Type->DecayRate; decay != 0) {
+    if (const float time = unit.Type->DecayTimer; time != 0) {
+        const float full = GetFullPower(unit), decay = time > 0 ? full / time : time;
         if (InHeadWorld() || decay < unit.power) unit.power -= decay;
-        unit.power = std::min(unit.power, GetFullPower(unit));
+        unit.power = std::min(unit.power, full);
     }
 }
 

@@ -1,0 +1,84 @@
+#include <gtest/gtest.h>
+
+#include "build_folders.h"
+#include "core_folders.h"
+#include "free_match.h"
+#include "rules/technologies/research.h"
+#include "rules/units/availability.h"
+#include "session/distribution.h"
+#include "session/rule_editing.h"
+#include "session/statistics.h"
+
+// What the screen of a new game says, in the game that begins.
+
+namespace {
+
+class NewGame : public testing::Test {
+  protected:
+    NewGame() { SetDataFolder(BuiltDataFolder); }
+
+    static const Technology& Tech(const char* name) { return *FindTechnologyByName(name, true); }
+
+    const TestFolders folders;
+};
+
+TEST_F(NewGame, BeginsWithWhatItsMapGives) {
+    folders.Put(folders.User() + "Maps/own.txt", R"(MAP Name "Own" USE "Maps/middle_sea.txt"
+        Default DisabledTechnologies tech "U_Tank" TechLevel 2
+        BannedTechnologies tech "U_Artillery"
+        AIDifficulty Hard ScoringMode Conquest ScoreByKillCoeff 3 END)");
+    for (bool changed : {false, true}) {
+        const FreeMatch match({.mode = "Blitz", .map = "Maps/own.txt", .setUp = [changed](GameParameters& setup) {
+                                   if (!changed) return;
+                                   setup.ScoringMode = ScoringSurvival;
+                                   UnbanTechnology(setup.DisabledTechnologies, *FindTechnologyByName("U_Tank", true));
+                               }});
+        for (int world : {0, 1}) {
+            EXPECT_EQ(Tech("U_Tank").banned[world], !changed);
+            EXPECT_TRUE(Tech("U_Artillery").banned[world]);
+        }
+        EXPECT_EQ(IsAvailableToPlayer(*FindUnitTypeByName("Tank", true), 1), changed);
+        EXPECT_TRUE(IsTechnologyResearched(Tech("E_Computers"), 1)) << "it belongs to the second level";
+        EXPECT_EQ(GetGameDifficulty(), 3);
+        EXPECT_EQ(float(CurrentMap->ScoreByKillCoeff), changed ? 0 : 3);
+        EXPECT_EQ(float(CurrentMap->ScoreByLossCoeff), changed ? 1 : 0.5f);
+    }
+}
+
+TEST_F(NewGame, EqualProductionOutweighsTheRegions) {
+    for (bool equal : {false, true}) {
+        const FreeMatch match({.setUp = [equal](GameParameters& setup) {
+            setup.EqualizeGDP = equal;
+            auto foreign = std::ranges::find(setup.Regions, 1, [](const auto& region) { return region->Owner; });
+            (*foreign)->Owner = (*foreign)->OriginalOwner = 0;
+        }});
+        auto output = [](int player) {
+            return GetStatistics(false).ownerOutputs[0][player] * PlayerTable[player].ProductionBoost;
+        };
+        EXPECT_NEAR(output(0) / output(1), equal ? 1 : 3, equal ? 0.1 : 1.5);
+        EXPECT_NEAR(output(0) / output(2), equal ? 1 : 1.5, equal ? 0.1 : 0.4);
+    }
+}
+
+TEST_F(NewGame, ComputerPlayersSpendAllPoints) {
+    for (float factor : {0.3f, 0.5f, 1.0f, 1.5f})
+        const FreeMatch match({.mode = "Blitz", .setUp = [factor](GameParameters& setup) {
+                                   const DistributionLists usual = GetMapDefaultLists();
+                                   GameRules rules = setup;
+                                   rules.TotalPointsToDistribute *= factor;
+                                   ApplyAdvancedSettings(rules, setup);
+                                   for (int side = 0; side < PlayerCount; side++) {
+                                       const DistributionLists& lists = setup.Side[side];
+                                       const float cost = ComputeDistributionCost(lists, side);
+                                       EXPECT_LE(cost, rules.TotalPointsToDistribute + 1);
+                                       EXPECT_GT(cost, 0.98f * rules.TotalPointsToDistribute) << factor;
+                                       if (factor != 1) continue;
+                                       EXPECT_EQ(lists.technologies.size(), usual.technologies.size());
+                                       ASSERT_EQ(lists.units.size(), usual.units.size());
+                                       for (size_t i = 0; i < usual.units.size(); i++)
+                                           EXPECT_EQ(lists.units[i].count, usual.units[i].count);
+                                   }
+                               }});
+}
+
+}  // namespace

@@ -118,7 +118,7 @@ void DrawReachDarts(const Unit& unit, const Box& box) {
         return;
     bool locked = unit.Visibility[size_t(LocalPlayer)].precise & 1;
     float size = (box.width + box.height) / 2, turn = locked ? 0 : Phase(180) * Pi;
-    float distance = (locked ? SlowPulse(180) * 0.375f + 0.125f : 0.5f) * size * 0.25f;
+    float distance = (locked ? SlowPulse(180) * 0.375f + 0.125f : 0.5f) * size * 0.5f;
     const Color color = locked ? PaletteRed : Rgb(149, 149, 149);
     for (int i = 0; i < 4; i++) {
         float angle = Pi / 4 + float(i) * Pi / 2 + turn, sine = std::sin(angle), cosine = std::cos(angle);

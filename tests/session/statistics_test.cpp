@@ -1,6 +1,7 @@
 #include "session/statistics.h"
 
 #include "headless_game.h"
+#include "rules/espionage.h"
 #include "rules/production.h"
 #include "world/region.h"
 
@@ -81,6 +82,29 @@ TEST(NewGame, EachNationsHomeCountsAsOne) {
     UpdatePlayerStatistics();
     for (int player = 0; player < PlayerCount; player++)
         for (const auto& output : CurrentStatistics().ownerOutputs) EXPECT_NEAR(output[player], 1, 1e-3) << player;
+}
+
+TEST(NewGame, SpiesFindLessWhereOthersAreOnTheLookout) {
+    constexpr int Spy = 0, Target = 1, CounterEspionage = 64;
+    HeadlessGame game;
+    UpdatePlayerStatistics();
+    auto countSecrets = [](int stance) {
+        const HeadWorldScope scope;
+        for (Technology* technology : Technologies.all) SetTechnologyProgress(*technology, Target, technology->points);
+        UpdatePlayerStatistics();
+        ByPlayer<PlayerWorldState>& players = headWorld->players;
+        players[Spy].SpyingOn = 1 << Target;
+        players[Spy].SpyingTypeEnabledBitscale = 1 << RevealTechnology;
+        players[Target].SpyingTypeEnabledBitscale = uint8_t(stance);
+        players[Spy].SpyTech[Target].clear();
+        ByPlayer<float> rates{};
+        for (int i = 0; i < PlayerCount; i++) rates[i] = players[i].espionageRate;
+        for (int i = 0; i < 400; i++) RunEspionage(Spy, rates, PlayerCount);
+        return players[Spy].SpyTech[Target].size();
+    };
+    const size_t open = countSecrets(0), guarded = countSecrets(CounterEspionage);
+    EXPECT_GT(open, 2 * guarded);
+    EXPECT_GT(guarded, 0u);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "map_files.h"
 
 #include <algorithm>
+#include <cmath>
 #include <stdexcept>
 
 #include "core/files/file.h"
@@ -33,7 +34,10 @@ bool PlannedMap::AreNeighbours(int a, int b) const {
 // The weights of each nation's regions add up to 1, on small maps too. Land without an owner is shared out as if it
 // were one more.
 static double ShareOutput(const PlannedMap& map, const PlannedRegion& planned, double RegionRow::*output) {
-    auto outputOf = [&](const PlannedRegion& of) { return map.geography.regions[size_t(of.region)].*output; };
+    auto outputOf = [&](const PlannedRegion& of) {
+        constexpr double Contrast = 1.5;
+        return std::pow(map.geography.regions[size_t(of.region)].*output, Contrast);
+    };
     double total = 0;
     for (const PlannedRegion& other : map.plan.regions)
         if (other.owner == planned.owner) total += outputOf(other);

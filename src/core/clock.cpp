@@ -10,6 +10,8 @@ int64_t SteadyClockNow() {
 
 int64_t GetMicroseconds() { return SteadyClockNow() / 1000; }
 
+int64_t GetRealTick() { return GetMicroseconds() * 60 / 1'000'000; }
+
 void SleepForMilliseconds(int milliseconds) {
     if (milliseconds > 0) std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
 }

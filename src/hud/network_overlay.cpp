@@ -2,6 +2,7 @@
 #include <cmath>
 #include <ranges>
 
+#include "core/clock.h"
 #include "core/color.h"
 #include "core/files/settings.h"
 #include "core/text/language.h"
@@ -22,7 +23,7 @@
 namespace {
 
 constexpr int NoticeSize = 10, StatusSize = 5, ChatSize = 4;
-constexpr int TicksOfASecond = 30;  // as the notices count them
+constexpr int TicksOfASecond = 60;
 constexpr int64_t SilenceTicks = 90, HostSilenceTicks = 180;
 constexpr float ChatWidth = 0.5f;  // of the screen: clear of the corners' controls
 constexpr int64_t ChatTicks = 420, ChatFadesAfter = 300;
@@ -32,8 +33,8 @@ struct Lines {
     float top = 1.5f * static_cast<float>(GetFontLineHeight(NoticeSize));
     float bottom;
 
-    void Notice(int text, int slot, const std::string& name, int64_t end) {
-        float strength = std::min(1.0f, static_cast<float>(end - UITick) * 2 / 120);
+    void Notice(int text, int slot, const std::string& name, int64_t ticksLeft) {
+        float strength = std::min(1.0f, static_cast<float>(ticksLeft) * 2 / 120);
         if (strength <= 0) return;
         std::string line = FormatText(GetUIString(text), name);
         float x = (static_cast<float>(DisplaySize.width) - static_cast<float>(GetTextWidth(line, NoticeSize))) / 2;
@@ -52,11 +53,12 @@ bool IsOther(const NetPeer& peer) { return peer.slot != -1 && peer.slot != Local
 void ShowNotices(Lines& lines) {
     for (int i = 0; i < PlayerCount; i++)
         if (PlayerTable[i].SurrenderTick != -1)
-            lines.Notice(2926, i, hudkit::NameOf(PlayerTable[i]), PlayerTable[i].SurrenderTick);
+            lines.Notice(2926, i, hudkit::NameOf(PlayerTable[i]), PlayerTable[i].SurrenderTick - UITick);
     for (const NetPeer& peer : Session.leftPeers)
-        if (IsOther(peer)) lines.Notice(2096, peer.slot, peer.name, peer.lastHeard);
+        if (IsOther(peer)) lines.Notice(2096, peer.slot, peer.name, peer.lastHeard - GetRealTick());
     for (const NetPeer& peer : Session.connectedPeers)
-        if (IsOther(peer) && peer.noticeUntil != -1) lines.Notice(2766, peer.slot, peer.name, peer.noticeUntil);
+        if (IsOther(peer) && peer.noticeUntil != -1)
+            lines.Notice(2766, peer.slot, peer.name, peer.noticeUntil - GetRealTick());
 }
 
 void ShowChat(Lines& lines) {
@@ -81,18 +83,19 @@ void DrawNetworkOverlay() {
         return;
     }
     constexpr Color White{1, 1, 1, 1};
+    const int64_t now = GetRealTick();
     Lines lines;
     lines.bottom = static_cast<float>(DisplaySize.height) - SkinHeight(Main2_Bottom);
     if (displayWorld && !displayWorld->gameOver) ShowNotices(lines);
     for (const NetPeer& peer : Session.laggingPeers) {
-        if (peer.steamId == Session.hostSteamId || peer.lastHeard == -1 || peer.lastHeard + SilenceTicks >= UITick)
+        if (peer.steamId == Session.hostSteamId || peer.lastHeard == -1 || peer.lastHeard + SilenceTicks >= now)
             continue;
-        int64_t left = (peer.lastHeard + ConnectionTimeout - UITick + SilenceTicks) / TicksOfASecond;
+        int64_t left = (peer.lastHeard + ConnectionTimeout - now + SilenceTicks) / TicksOfASecond;
         if (left >= 1)
             lines.Status(FormatText(GetUIString(2095), peer.name, static_cast<int>(left)), White, StatusSize);
     }
-    if (!Session.isHost && Session.lastPingTick != -1 && Session.lastPingTick + HostSilenceTicks < UITick) {
-        int seconds = static_cast<int>((UITick - Session.lastPingTick) / TicksOfASecond);
+    if (!Session.isHost && Session.lastPingTick != -1 && Session.lastPingTick + HostSilenceTicks < now) {
+        int seconds = static_cast<int>((now - Session.lastPingTick) / TicksOfASecond);
         lines.Status(FormatText(GetUIString(2463), seconds), White, StatusSize);
     }
     ShowChat(lines);

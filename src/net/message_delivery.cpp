@@ -11,6 +11,7 @@
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
+#include "net/common_pace.h"
 #include "net/message_queue.h"
 #include "net/messages/chat.h"
 #include "net/messages/construction.h"
@@ -288,6 +289,7 @@ void ProcessNetworkFrame() {
         AnswerConstructionRequests();
         EndPauseWait();
         if (Session.sessionState == InGame) PublishOwnRating();
+        KeepCommonPace();
         if (Session.isHost && Session.keepAliveEnabled) SendKeepAlive();
     }
     RunWaitingRequests();  // before the player's next one

@@ -16,6 +16,10 @@ class NetworkLayerLib {
     virtual void ClosePeer(uint64_t) {}
     virtual void Disconnect() {}
     virtual int64_t GetServerTime() = 0;  // seconds, the same for all
+    // How many seconds its line takes for what has been sent to the process and still waits here.
+    virtual float GetBacklog(uint64_t) { return 0; }
+    // What was sent to the process is still on its way, and its line is alive: its silence means nothing.
+    virtual bool IsStillReceiving(uint64_t) { return false; }
     // The account that this process has proved to be; empty for one that was never here.
     virtual std::string GetAccount(uint64_t) { return {}; }
 

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "core/clock.h"
-#include "core/ui_clock.h"
 #include "graph/sound.h"
 #include "nav/ownership_jobs.h"
 #include "net/message_queue.h"
@@ -47,7 +46,6 @@ NetworkSession& NetworkSession::operator=(NetworkSession&&) = default;
 void InitNetworkSession() {
     ClearMessageQueue();
     Session = NetworkSession();
-    Session.lastPingMs = SteadyClockNow() / 1'000'000;
 }
 
 GameParameters& GetSessionSetup() {
@@ -111,16 +109,16 @@ NetPeer* FindPeerOfSlot(int slot) {
 }
 
 bool IdentifySender(int id, uint64_t steamId, size_t bytes, MessageSender& sender) {
-    Session.lastReceiveTick = UITick;
+    Session.lastReceiveTick = GetRealTick();
     Session.receivedBits += static_cast<int64_t>(bytes) * 8;
     NetPeer* peer = FindConnectedPeer(steamId);
     sender = {.steamId = steamId, .slot = peer ? peer->slot : -1, .remote = true};
     if (steamId == Session.hostSteamId) {
-        if (!Session.isHost) Session.lastPingTick = UITick;
+        if (!Session.isHost) Session.lastPingTick = GetRealTick();
         return true;
     }
     if (!Session.isHost) return false;  // a client hears from the host alone
-    if (peer) peer->lastHeard = UITick;
+    if (peer) peer->lastHeard = GetRealTick();
     if (peer) return peer->refusals <= MostRefusals;
     return (id == ID_GAME_INFO_REQUEST || id == ID_RECONNECT_REQUEST) && !std::ranges::count(Session.putOut, steamId);
 }
@@ -132,10 +130,10 @@ void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
     if (found == Session.connectedPeers.end()) return;
     // Who led nobody is forgotten once his notice is over.
     std::erase_if(Session.leftPeers,
-                  [](const NetPeer& left) { return left.KnownSlot() == -1 && left.lastHeard < UITick; });
+                  [](const NetPeer& left) { return left.KnownSlot() == -1 && left.lastHeard < GetRealTick(); });
     Session.leftPeers.splice(Session.leftPeers.begin(), Session.connectedPeers, found);
     NetPeer& peer = *found;
-    peer.lastHeard = UITick + PeerNoticeTicks;
+    peer.lastHeard = GetRealTick() + PeerNoticeTicks;
     bool inGame = Session.sessionState == InGame || Session.startReceived;
     if (inGame && peer.slot != -1) QueueSideChange(peer.slot, SideChange::Leaves);
     if (Session.isHost) {
@@ -177,7 +175,7 @@ void MarkPeerLagging(uint64_t steamId, bool lagging) {
         const NetPeer* peer = FindConnectedPeer(steamId);
         if (!peer) return;
         Session.laggingPeers.push_front(*peer);
-        if (!Session.isHost) Session.laggingPeers.front().lastHeard = UITick - SessionSilenceBeforeLag;
+        if (!Session.isHost) Session.laggingPeers.front().lastHeard = GetRealTick() - SessionSilenceBeforeLag;
     } else {
         Session.laggingPeers.erase(marked);
     }

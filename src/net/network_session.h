@@ -45,6 +45,7 @@ struct NetPeer {
     bool started = false;  // its game runs
     uint64_t steamId = 0;
     int64_t confirmedTick = -1;  // of a pause
+    int64_t reachedTick = -1;    // of its world; -1 until it tells
     int32_t slot = -1;           // the player that it controls
     int32_t secondSlot = -1;     // the one reserved for it while it controls none
     std::string name;
@@ -55,7 +56,7 @@ struct NetPeer {
     int32_t rating = 0;
     int32_t shownRating = 0;
     bool ratedInSave = false;  // these are the values of a saved game; the account may have gone on since
-    // In UI ticks.
+    // In real ticks.
     int64_t lastHeard = -1;  // of one that left: the end of its notice
     int64_t noticeUntil = -1;
     bool left = false;
@@ -85,8 +86,7 @@ struct NetworkSession {
     Relaxed<int32_t> joinPhase = JoinedNormally;
     std::unique_ptr<NetworkLayerLib> layer;
     std::unique_ptr<NetworkLayerLib> retiredLayer;  // goes with the next frame
-    int64_t lastPingMs = 0;
-    int64_t lastPingTick = -90;  // UI tick; on a client of the last message from the host
+    int64_t lastPingTick = -90;                     // real tick; on a client of the last message from the host
     bool keepAliveEnabled = false;
 
     bool gameInfoReceived = false;
@@ -115,7 +115,7 @@ struct NetworkSession {
     bool repaintRequested = false;  // of the game room's map
     bool connectionLost = false;    // the lobby went away under a game; the game loop clears it
     int32_t sessionState = NoSession;
-    int64_t lastReceiveTick = 0;  // UI tick
+    int64_t lastReceiveTick = 0;  // real tick
     int64_t receivedBits = 0;
     int64_t sessionWord = 0;
 
@@ -128,6 +128,7 @@ struct NetworkSession {
     bool PauseLimited = true;
     Relaxed<float> SpeedMultiplier = 1;
     int64_t LastSlowDownUiTick = -1;
+    Relaxed<float> paceOfSlowest = 1;  // host: the part of the full speed at which all players can follow
 
     // The next heartbeat to compare with, -1 for none.
     Relaxed<int64_t> EarliestHeartbeatTick = -1;

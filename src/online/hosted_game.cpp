@@ -4,9 +4,9 @@
 #include <cstdlib>
 #include <utility>
 
+#include "core/clock.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
-#include "core/ui_clock.h"
 #include "menus/setup/side_widgets.h"
 #include "net/game_info.h"
 #include "net/network_session.h"
@@ -142,7 +142,7 @@ void SeatPeersInLoadedGame() {
             if (peer.slot != -1) PlayerTable[peer.slot].Active = peers == &Session.connectedPeers;
             if (peer.steamId == GetOwnSteamId() && peers == &Session.connectedPeers) LocalPlayer = peer.slot;
         }
-    for (NetPeer& peer : Session.connectedPeers) peer.lastHeard = UITick;
+    for (NetPeer& peer : Session.connectedPeers) peer.lastHeard = GetRealTick();
 }
 
 bool EnterStartedGame() {

@@ -13,7 +13,6 @@
 #include "core/text/language.h"
 #include "core/text/text.h"
 #include "core/threads/thread_settings.h"
-#include "core/ui_clock.h"
 #include "nav/ownership_jobs.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
@@ -67,7 +66,7 @@ LobbyLayer* GetLobbyLayer() { return dynamic_cast<LobbyLayer*>(Session.layer.get
 // ---- Coming and going ----
 
 bool WaitForNetwork(const char* text) {
-    Session.lastPingTick = UITick;
+    Session.lastPingTick = GetRealTick();
     ProcessNetworkFrame();
     SleepForMilliseconds(10);
     if (!InterfaceReady) return true;
@@ -132,6 +131,19 @@ int64_t LobbyLayer::GetServerTime() {
     return m_lobby ? m_lobby->Time() : 0;
 }
 
+float LobbyLayer::GetBacklog(uint64_t steamId) {
+    std::lock_guard lock(m_lock);
+    return m_lobby ? static_cast<float>(m_lobby->GetLineState(steamId).left.count()) : 0;
+}
+
+bool LobbyLayer::IsStillReceiving(uint64_t steamId) {
+    using namespace std::chrono_literals;
+    std::lock_guard lock(m_lock);
+    if (!m_lobby) return false;
+    const LanLobby::LineState line = m_lobby->GetLineState(steamId);
+    return line.delay > 1s && line.silence < 3s;
+}
+
 std::string LobbyLayer::GetAccount(uint64_t steamId) {
     std::lock_guard lock(m_lock);
     return m_lobby ? AccountIdOf(m_lobby->KeyOf(steamId)) : "";
@@ -145,9 +157,9 @@ void LobbyLayer::OnMemberLeft(uint64_t member, uint64_t owner) {
     });
     if (member == ownerSteamId) {
         if (Session.sessionState != InGame || !referenceWorld) return OnDisconnected();
-        ChangePresentPeers([](NetPeer& peer) { peer.lastHeard = peer.left ? 0 : UITick; });
+        ChangePresentPeers([](NetPeer& peer) { peer.lastHeard = peer.left ? 0 : GetRealTick(); });
         Session.hostSteamId = ownerSteamId = owner;
-        Session.lastPingTick = UITick;
+        Session.lastPingTick = GetRealTick();
         Session.FullSyncRequested = Session.PausePending = false;
         Session.newHostAwaited = owner != ownSteamId;
         Session.AllowedTick = DelayPastBlockingMessages(Session.AllowedTick);  // what he has answered stands

@@ -31,6 +31,8 @@ class LobbyLayer : public NetworkLayerLib {
     void ClosePeer(uint64_t steamId) override;
     void Disconnect() override;
     int64_t GetServerTime() override;
+    float GetBacklog(uint64_t steamId) override;
+    bool IsStillReceiving(uint64_t steamId) override;
     std::string GetAccount(uint64_t steamId) override;
     void BeginBatch() override;
     void EndBatch() override;

@@ -5,9 +5,9 @@
 #include <filesystem>
 #include <utility>
 
+#include "core/clock.h"
 #include "core/files/folders.h"
 #include "core/text/language.h"
-#include "core/ui_clock.h"
 #include "menus/single_player.h"
 #include "net/message_queue.h"
 #include "net/messages/reconnect.h"
@@ -43,7 +43,8 @@ bool IsReconnectFileFresh() {
 }
 
 // Searches more than once: the lobby may be changing its owner. False on Escape.
-bool FindRunningLobby(const ReconnectRecord& record, std::optional<LobbyListing>& found) {
+bool FindRunningLobby(const ReconnectRecord& record, std::chrono::seconds patience,
+                      std::optional<LobbyListing>& found) {
     constexpr int Searches = 4;
     // Anybody can name the lobby's id, and a host who was cut off may still do so.
     auto goesBefore = [&](const LobbyListing& one, const LobbyListing& other) {
@@ -52,15 +53,18 @@ bool FindRunningLobby(const ReconnectRecord& record, std::optional<LobbyListing>
         };
         return std::pair(isKnown(one), one.ownersBefore) > std::pair(isKnown(other), other.ownersBefore);
     };
-    for (int i = 0; i < Searches && !found; i++) {
+    const auto end = std::chrono::steady_clock::now() + patience;
+    bool answered = false;
+    for (int i = 0; !found && (i < Searches || (!answered && std::chrono::steady_clock::now() < end)); i++) {
         LobbySearch search;
         while (search.Poll(), search.IsRunning())
             if (!WaitForNetwork(GetUIString(ConnectingText))) return false;
         for (const LobbyListing& lobby : search.Found()) {
             const int status = GetLobbyStatus(lobby);
             const bool running = status == LobbyInGame || status == LobbyOfSavedGame;
-            if (running && SteamIdToText(lobby.lobbyId) == record.lobbyId && (!found || goesBefore(lobby, *found)))
-                found = lobby;
+            if (SteamIdToText(lobby.lobbyId) != record.lobbyId) continue;
+            answered = true;
+            if (running && (!found || goesBefore(lobby, *found))) found = lobby;
         }
     }
     return true;
@@ -113,17 +117,17 @@ bool BuildWorldForSnapshot() {
 void ContinueFromSnapshot() {
     Session.joinPhase = JoinedNormally;
     Session.sessionState = InGame;
-    Session.lastPingTick = UITick;
+    Session.lastPingTick = GetRealTick();
     SeatPeersInLoadedGame();
     CurrentMap->PaintOwnershipImage(-1);
 }
 
-RejoinResult RejoinGame(bool markUnavailableOnFail, std::string_view password) {
+RejoinResult RejoinGame(bool markUnavailableOnFail, std::string_view password, std::chrono::seconds patience) {
     if (IsNetworkGame()) LeaveNetworkSession();
     if (!AwaitOnlineLogin()) return RejoinResult::Cancelled;
     std::optional<ReconnectRecord> record = ReadReconnectFile();
     std::optional<LobbyListing> lobby;
-    if (record && !FindRunningLobby(*record, lobby)) return RejoinResult::Cancelled;
+    if (record && !FindRunningLobby(*record, patience, lobby)) return RejoinResult::Cancelled;
     if (lobby && !MakeRoomForGame(*record)) return RejoinResult::Cancelled;
     if (!lobby || !JoinLobby(*lobby, record->label, password)) {
         if (markUnavailableOnFail) MarkReconnectUnavailable();
@@ -157,7 +161,8 @@ bool ReconnectToGame() {
 bool ReconnectDuringGame(bool markUnavailableOnFail, std::function<void()> progressDrawing) {
     ProgressDrawing = std::move(progressDrawing);
     if (ProgressDrawing) NetworkWaitBackground = [] { ProgressDrawing(); };
-    RejoinResult result = RejoinGame(markUnavailableOnFail);
+    constexpr std::chrono::minutes LongestCut{5};
+    RejoinResult result = RejoinGame(markUnavailableOnFail, {}, LongestCut);
     NetworkWaitBackground = nullptr;
     return result == RejoinResult::Rejoined;
 }

@@ -11,7 +11,7 @@ using namespace std::chrono_literals;
 
 constexpr size_t HeadBytes = 5, CountBytes = 8;
 enum OwnFrame : char { SignOfLife = 0, Packed = 1 };
-constexpr LanClock::duration SignOfLifePeriod = 1s, TakenPeriod = 100ms, LongestClosing = 1s;
+constexpr LanClock::duration SignOfLifePeriod = 1s, TakenPeriod = 50ms, LongestClosing = 1s;
 constexpr size_t MostBytesAtOnce = size_t{4} << 20;  // then the other links have their turn
 constexpr size_t LargestPiece = 65536;               // of what is compressed: nobody unpacks more than that at once
 constexpr int MostPiecesAtOnce = 2;

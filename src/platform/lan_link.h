@@ -29,7 +29,7 @@ class LanLink {
 
     // Leaves with the next transfer. What comes when there is no room is better kept by whoever sends it.
     void Send(char kind, std::string_view body = {});
-    bool HasRoom() const { return m_waiting.size() - m_waitingUsed < MostWaiting; }
+    bool HasRoom() const { return m_output.empty() && m_waiting.size() < MostWaiting; }
     void Transfer();  // what the system takes or has now
     std::optional<Frame> TakeFrame();
     // Sends what waits, then ends.
@@ -42,6 +42,7 @@ class LanLink {
     bool WasRefused() const { return m_refused; }  // the machine was reached, and nobody listens there
     bool IsClosing() const { return m_closing; }
     bool HasOutput() const { return !m_output.empty() || (!m_waiting.empty() && !OtherKey().empty()); }
+    bool OwesSign() const { return taken != m_takenTold; }
     LanClock::duration Silence() const { return LanClock::now() - m_lastHeard; }
     int Descriptor() const { return m_socket.Descriptor(); }
 
@@ -51,7 +52,7 @@ class LanLink {
     uint64_t taken = 0, takenByOther = 0;
 
   private:
-    static constexpr size_t MostWaiting = 65536;
+    static constexpr size_t MostWaiting = 4096;
     struct Compression;
 
     void Write();

@@ -27,39 +27,36 @@ constexpr size_t MostUnreadBytes = size_t{16} << 20, MostUnreadOwnerBytes = size
 constexpr size_t MostWaitingBytes = size_t{256} << 20;  // for one member
 constexpr auto GreetingTime = 4s;                       // to be admitted
 constexpr auto ReturnTime = 10s, RelinkTime = 5s;       // to find the new owner, and to come back after a broken link
-constexpr auto SilenceBeforeCall = 3s;                  // then a member calls the owner anew, beside the old link
+constexpr auto SilenceBeforeCall = 3s;                  // then a link is no help, and a member calls the owner anew
 constexpr LanClock::duration RecallPeriod = 200ms,
                              CallPeriod = 1s;  // between two calls, and while the last one is still open
 constexpr auto SuccessorSearchPeriod = 2s;
 constexpr uint64_t LobbyIdBase = 0x0186000000000000;
 
-// The caller says hello and is welcomed or turned away. Then a line carries states and messages, until one says
-// farewell.
-enum FrameKind : char { HelloFrame = 2, WelcomeFrame, StateFrame, MessageFrame, FarewellFrame };
+// The caller says hello and is welcomed or turned away. From then on the link is one of several that carry the line of
+// the two, until one of them says farewell.
+enum FrameKind : char { HelloFrame = LanLine::PieceFrame + 1, WelcomeFrame, FarewellFrame };
+enum MessageKind : char { StateMessage, PlainMessage };
+constexpr size_t LinksOfALine = 4;
 
 struct Hello {
     std::string passwordProof;
     uint16_t port = 0;       // at which the caller would be the owner
     bool returning = false;  // a member whose owner has gone
     uint64_t line = 0;       // to go on with; 0 for a new one
-    uint64_t received = 0;   // on that line
 
     void Exchange(BitExchange& form) {
         form(passwordProof);
         form(port);
         form.Bit(returning);
         form.As<int64_t>(line);
-        form.As<int64_t>(received);
     }
 };
 
 struct Welcome {
-    uint64_t line = 0, received = 0;
+    uint64_t line = 0;
 
-    void Exchange(BitExchange& form) {
-        form.As<int64_t>(line);
-        form.As<int64_t>(received);
-    }
+    void Exchange(BitExchange& form) { form.As<int64_t>(line); }
 };
 
 struct Member {
@@ -107,6 +104,7 @@ struct Connection {
           address(address) {}
 
     bool IsAdmitted() const { return role == ToMember || role == ToOwner; }
+    bool IsOpen() const { return !link.IsClosing() && !link.IsOver(); }
 
     LanLink link;
     Role role;
@@ -115,6 +113,7 @@ struct Connection {
     LanClock::time_point greetingEnd = LanClock::now() + GreetingTime;
     std::optional<Hello> hello;  // while the answer is open
     bool greeted = false;        // a call that has said hello
+    LanLine::Load load;
 };
 
 uint64_t RandomNumber() {
@@ -152,7 +151,7 @@ class LanLobby::Service {
   private:
     uint64_t Owner() const { return m_state.members.front().id; }
     const Member* FindMember(uint64_t id) const;
-    Connection* FindConnection(uint64_t member);
+    std::vector<Connection*> LinksTo(uint64_t member);
     void Report(LobbyEvent::Kind kind, uint64_t member = 0, std::string bytes = {});
     void Lose();
 
@@ -160,12 +159,14 @@ class LanLobby::Service {
     void Wait(std::unique_lock<std::mutex>& held);
     void Step();
     void Serve(Connection& connection);
-    void ServeLine(Connection& connection);
-    void Leave(Connection& connection);
     void TakeFrame(Connection& connection, LanLink::Frame& frame);
+    void TakeMessage(Connection& connection, LanLink::Frame& message);
+    void CheckLimits(Connection& connection);
+    void Leave(Connection& connection);
+    void SendLines();
     bool IsOverdue(const Connection& connection);
     void OnEnded(Connection& connection);
-    void Attach(Connection& connection, Connection::Role role, uint64_t arrived, size_t largestFrame);
+    void Admit(Connection& connection, Connection::Role role);
 
     // As the owner
     void BecomeOwner();
@@ -253,10 +254,11 @@ const Member* LanLobby::Service::FindMember(uint64_t id) const {
     return member == m_state.members.end() ? nullptr : &*member;
 }
 
-Connection* LanLobby::Service::FindConnection(uint64_t member) {
+std::vector<Connection*> LanLobby::Service::LinksTo(uint64_t member) {
+    std::vector<Connection*> links;
     for (Connection& connection : m_connections)
-        if (connection.IsAdmitted() && connection.member == member && !connection.link.IsClosing()) return &connection;
-    return nullptr;
+        if (connection.IsAdmitted() && connection.member == member && connection.IsOpen()) links.push_back(&connection);
+    return links;
 }
 
 void LanLobby::Service::Report(LobbyEvent::Kind kind, uint64_t member, std::string bytes) {
@@ -281,16 +283,16 @@ void LanLobby::Service::Lose() {
 bool LanLobby::Service::Send(uint64_t member, std::string_view bytes) {
     const bool reachable = IsOwner() ? FindMember(member) && member != m_own.Id() : !m_lost && member == Owner();
     if (!reachable || bytes.size() > (IsOwner() ? LargestOwnerMessage : LargestMemberMessage)) return false;
-    m_lines[member].Add(MessageFrame, bytes);
+    m_lines[member].Add(PlainMessage, bytes);
     m_waker.Wake();
     return true;
 }
 
 LanLobby::LineState LanLobby::Service::GetLineState(uint64_t member) {
-    const auto line = m_lines.find(member);
-    const Connection* connection = FindConnection(member);
-    return {.delay = line == m_lines.end() ? LanClock::duration() : line->second.Delay(),
-            .silence = connection ? connection->link.Silence() : LanClock::duration::max()};
+    LineState state{
+        .delay = m_lines[member].Delay(), .silence = LanClock::duration::max(), .left = m_lines[member].TimeLeft()};
+    for (const Connection* one : LinksTo(member)) state.silence = std::min(state.silence, one->link.Silence());
+    return state;
 }
 
 std::string LanLobby::Service::KeyOf(uint64_t id) const {
@@ -310,13 +312,10 @@ void LanLobby::Service::Run() {
 }
 
 void LanLobby::Service::Wait(std::unique_lock<std::mutex>& held) {
-    constexpr int LongestWaitMs = 100;
+    constexpr int LongestWaitMs = 50;
     std::vector<pollfd> waits{{m_waker.Descriptor(), POLLIN, 0}, {m_listener.Descriptor(), POLLIN, 0}};
-    for (const Connection& connection : m_connections) {
-        const bool hasMore = connection.IsAdmitted() && m_lines[connection.member].HasUnsent();
-        const bool writes = connection.link.HasOutput() || hasMore;
-        waits.push_back({connection.link.Descriptor(), short(POLLIN | (writes ? POLLOUT : 0)), 0});
-    }
+    for (const Connection& connection : m_connections)
+        waits.push_back({connection.link.Descriptor(), short(POLLIN | (connection.link.HasOutput() ? POLLOUT : 0)), 0});
     held.unlock();
     poll(waits.data(), waits.size(), LongestWaitMs);
     held.lock();
@@ -334,6 +333,7 @@ void LanLobby::Service::Step() {
         OnEnded(*connection);
         connection = m_connections.erase(connection);
     }
+    SendLines();
     if (m_lost || m_leaving) return;
     if (!IsOwner()) return WatchOwner();
     DropAbsentMembers();
@@ -344,73 +344,95 @@ void LanLobby::Service::Step() {
 void LanLobby::Service::Serve(Connection& connection) {
     LanLink& link = connection.link;
     link.longestSilence = longestSilence;
-    if (connection.IsAdmitted() && !link.IsClosing()) ServeLine(connection);
     link.Transfer();
     if (connection.role == Connection::Calling && !link.OtherKey().empty()) SayHello(connection);
     while (std::optional<LanLink::Frame> frame = link.TakeFrame()) TakeFrame(connection, *frame);
-    if (connection.hello && !link.IsClosing()) AnswerHello(connection);
-    if (m_leaving) Leave(connection);
-}
-
-void LanLobby::Service::ServeLine(Connection& connection) {
-    LanLine& line = m_lines[connection.member];
-    line.lastLinked = LanClock::now();
-    line.NoteArrived(connection.link.takenByOther);
-    line.Send(connection.link);
-    connection.link.taken = line.received;
-    const size_t unread = m_unreadBytes[connection.member];
-    if (connection.role == Connection::ToOwner) {
-        if (unread > MostUnreadOwnerBytes) Lose();
-    } else if (unread > MostUnreadBytes || line.WaitingBytes() > MostWaitingBytes) {
-        TurnAway(connection);
+    if (connection.hello && connection.IsOpen()) AnswerHello(connection);
+    if (connection.IsAdmitted() && !link.IsClosing()) {
+        m_lines[connection.member].NoteTaken(connection.load, link.takenByOther);
+        m_lines[connection.member].lastLinked = LanClock::now();
+        CheckLimits(connection);
     }
-}
-
-void LanLobby::Service::Leave(Connection& connection) {
-    if (connection.link.IsClosing()) return;
-    if (connection.IsAdmitted() && m_lines[connection.member].HasUnsent() && LanClock::now() < m_leavingEnd) return;
-    if (connection.role == Connection::ToOwner) connection.link.Send(FarewellFrame);
-    connection.link.Close();
+    if (m_leaving) Leave(connection);
 }
 
 void LanLobby::Service::TakeFrame(Connection& connection, LanLink::Frame& frame) {
     const bool fromOwner = connection.role == Connection::Calling || connection.role == Connection::ToOwner;
+    const size_t largest = fromOwner ? LargestOwnerMessage : LargestMemberMessage;
     if (frame.kind == HelloFrame && connection.role == Connection::Stranger && !connection.hello) {
         connection.hello = FromBytes<Hello>(frame.body);
         if (!connection.hello) TurnAway(connection);
     } else if (frame.kind == WelcomeFrame && connection.role == Connection::Calling) {
         TakeWelcome(connection, frame.body);
-    } else if (frame.kind == MessageFrame && connection.IsAdmitted()) {
-        m_lines[connection.member].received++;
-        Report(LobbyEvent::Message, connection.member, std::move(frame.body));
-    } else if (frame.kind == StateFrame && connection.role == Connection::ToOwner) {
-        m_lines[connection.member].received++;
-        TakeState(connection, frame.body);
+    } else if (frame.kind == LanLine::PieceFrame && connection.IsAdmitted() &&
+               m_lines[connection.member].Take(frame.body, largest)) {
+        connection.link.taken++;
+        while (!connection.link.IsClosing()) {
+            std::optional<LanLink::Frame> message = m_lines[connection.member].TakeMessage();
+            if (!message) break;
+            TakeMessage(connection, *message);
+        }
     } else {
         fromOwner ? Lose() : TurnAway(connection);
+    }
+}
+
+void LanLobby::Service::TakeMessage(Connection& connection, LanLink::Frame& message) {
+    if (message.kind == PlainMessage)
+        Report(LobbyEvent::Message, connection.member, std::move(message.body));
+    else if (connection.role == Connection::ToOwner)
+        TakeState(connection, message.body);
+    else
+        TurnAway(connection);
+}
+
+void LanLobby::Service::CheckLimits(Connection& connection) {
+    const size_t unread = m_unreadBytes[connection.member];
+    if (connection.role == Connection::ToOwner) {
+        if (unread > MostUnreadOwnerBytes) Lose();
+    } else if (unread > MostUnreadBytes || m_lines[connection.member].WaitingBytes() > MostWaitingBytes) {
+        TurnAway(connection);
+    }
+}
+
+// Only when all that was said has arrived.
+void LanLobby::Service::Leave(Connection& connection) {
+    if (connection.link.IsClosing()) return;
+    if (connection.IsAdmitted() && m_lines[connection.member].WaitingBytes() && LanClock::now() < m_leavingEnd) return;
+    if (connection.role == Connection::ToOwner) connection.link.Send(FarewellFrame);
+    connection.link.Close();
+}
+
+// Each link that has room takes a share, the one that owes least first.
+void LanLobby::Service::SendLines() {
+    for (auto& [member, line] : m_lines) {
+        if (!line.HasWork()) continue;
+        std::vector<Connection*> links = LinksTo(member);
+        std::ranges::sort(links, {}, [](const Connection* one) { return one->load.bytes; });
+        for (Connection* one : links)
+            if (line.HasWork()) line.Send(one->link, one->load);
     }
 }
 
 // Nobody has to be given long to say who he is.
 bool LanLobby::Service::IsOverdue(const Connection& connection) {
     if (connection.IsAdmitted() || connection.link.IsClosing()) return false;
-    const bool another = connection.role == Connection::Calling && (m_doubtEnd || FindConnection(Owner()));
+    const bool another = connection.role == Connection::Calling && (m_doubtEnd || !LinksTo(Owner()).empty());
     const bool unheard = another && connection.link.OtherKey().empty();
     return LanClock::now() > connection.greetingEnd + (unheard ? 0s : GreetingTime);
 }
 
 void LanLobby::Service::OnEnded(Connection& connection) {
+    if (connection.IsAdmitted()) m_lines[connection.member].Lose(connection.load);
     if (connection.link.IsClosing() || m_lost) return;
     if (connection.role == Connection::Calling) OnCallFailed(connection.link.WasRefused());
-    if (connection.role == Connection::ToOwner) Doubt();
+    if (connection.role == Connection::ToOwner && LinksTo(Owner()).empty()) Doubt();
 }
 
-// The line goes on over this link.
-void LanLobby::Service::Attach(Connection& connection, Connection::Role role, uint64_t arrived, size_t largestFrame) {
+void LanLobby::Service::Admit(Connection& connection, Connection::Role role) {
     connection.role = role;
-    connection.link.largestFrame = largestFrame;
+    connection.link.largestFrame = LanLine::LargestPiece;
     connection.link.Compress();
-    m_lines[connection.member].GoOn(arrived);
 }
 
 // ---- As the owner ----
@@ -475,24 +497,22 @@ void LanLobby::Service::AnswerHello(Connection& connection) {
     if (!MayEnter(hello, connection)) return TurnAway(connection);
     const std::string& key = connection.link.OtherKey();
     connection.member = IdOfPublicKey(key);
-    Connection* const before = FindConnection(connection.member);
     if (hello.line) {
         if (hello.line != m_lines[connection.member].id) return TurnAway(connection);
-        if (before) before->link.Close();
+        if (LinksTo(connection.member).size() >= 2 * LinksOfALine) return connection.link.Close();
     } else {
-        if (!hello.returning || before) Remove(connection.member);  // his former self
+        if (!hello.returning || !LinksTo(connection.member).empty()) Remove(connection.member);  // his former self
         if (!FindMember(connection.member))
             m_state.members.emplace_back(key, LanAddress{connection.address.host, hello.port});
         ForgetFormer(key);
         m_state.time = std::time(nullptr) + timeOffset;
         m_lines[connection.member].id = RandomNumber();
-        m_lines[connection.member].Add(StateFrame, ToBytes(m_state));
+        m_lines[connection.member].Add(StateMessage, ToBytes(m_state));
         m_stateChanged = true;
     }
     m_abandoned = false;
-    const LanLine& line = m_lines[connection.member];
-    connection.link.Send(WelcomeFrame, ToBytes(Welcome{line.id, line.received}));
-    Attach(connection, Connection::ToMember, hello.received, LargestMemberMessage);
+    connection.link.Send(WelcomeFrame, ToBytes(Welcome{m_lines[connection.member].id}));
+    Admit(connection, Connection::ToMember);
 }
 
 void LanLobby::Service::ForgetFormer(const std::string& key) {
@@ -502,7 +522,6 @@ void LanLobby::Service::ForgetFormer(const std::string& key) {
 
 void LanLobby::Service::TurnAway(Connection& connection) {
     const bool member = connection.role == Connection::ToMember && !connection.link.IsClosing();
-    if (member) m_lines[connection.member].Send(connection.link);
     connection.link.Send(FarewellFrame);
     connection.link.Close();
     if (member) Remove(connection.member);
@@ -514,7 +533,7 @@ void LanLobby::Service::Remove(uint64_t id) {
     m_state.former.push_back(member->key);
     std::erase_if(m_state.members, [&](const Member& one) { return one.id == id; });
     m_abandoned = m_state.members.size() == 1;
-    if (Connection* connection = FindConnection(id)) TurnAway(*connection);
+    for (Connection* connection : LinksTo(id)) TurnAway(*connection);
     m_lines.erase(id);
     Report(LobbyEvent::MemberLeft, id);
     m_stateChanged = true;
@@ -523,7 +542,7 @@ void LanLobby::Service::Remove(uint64_t id) {
 
 void LanLobby::Service::DropAbsentMembers() {
     for (const Member& member : std::vector(m_state.members))
-        if (!FindConnection(member.id) &&
+        if (member.id != m_own.Id() && LinksTo(member.id).empty() &&
             LanClock::now() > std::max(m_returnEnd, m_lines[member.id].lastLinked + RelinkTime))
             Remove(member.id);
 }
@@ -540,9 +559,8 @@ void LanLobby::Service::SendState() {
     if (!std::exchange(m_stateChanged, false)) return;
     m_state.time = std::time(nullptr) + timeOffset;
     const std::string bytes = ToBytes(m_state);
-    for (const Connection& connection : m_connections)
-        if (connection.role == Connection::ToMember && !connection.link.IsClosing())
-            m_lines[connection.member].Add(StateFrame, bytes);
+    for (const Member& member : m_state.members)
+        if (m_lines[member.id].id) m_lines[member.id].Add(StateMessage, bytes);
     m_waker.Wake();
 }
 
@@ -570,14 +588,17 @@ void LanLobby::Service::CallOwner() {
     m_lastCall = LanClock::now();
 }
 
+// More than one call at a time helps where packets get lost.
 void LanLobby::Service::CallOwnerAgain() {
-    const bool open = std::ranges::count(m_connections, Connection::Calling, &Connection::role);
-    if (LanClock::now() > m_lastCall + (open ? CallPeriod : RecallPeriod)) CallOwner();
+    const auto isCall = [](const Connection& one) { return one.role == Connection::Calling && one.IsOpen(); };
+    const auto open = static_cast<size_t>(std::ranges::count_if(m_connections, isCall));
+    const bool soon = !open && LinksTo(Owner()).empty();
+    if (open < LinksOfALine && LanClock::now() > m_lastCall + (soon ? RecallPeriod : CallPeriod)) CallOwner();
 }
 
 void LanLobby::Service::OnCallFailed(bool refused) {
     if (!m_entered) return Lose();
-    if (m_doubtEnd ? !refused : FindConnection(Owner()) != nullptr) return;
+    if (m_doubtEnd ? !refused : !LinksTo(Owner()).empty()) return;
     m_cutOff |= !refused;
     FollowNextOwner();
 }
@@ -587,29 +608,19 @@ void LanLobby::Service::Doubt() {
     if (!m_doubtEnd) m_doubtEnd = LanClock::now() + longestSilence;
 }
 
-// Through one call at a time. The old link ends first: what it still brings could come twice.
 void LanLobby::Service::SayHello(Connection& connection) {
-    if (connection.greeted || connection.link.IsClosing()) return;
+    if (connection.link.IsClosing() || std::exchange(connection.greeted, true)) return;
     if (connection.link.OtherKey() != m_state.members.front().key) {
         connection.link.Close();
         return OnCallFailed(true);  // somebody else is there now
     }
-    if (std::ranges::any_of(m_connections, [](const Connection& one) { return one.greeted && !one.link.IsClosing(); }))
-        return;
-    if (Connection* old = FindConnection(Owner())) {
-        if (old->link.Silence() < SilenceBeforeCall) return connection.link.Close();
-        old->link.Close();
-        Doubt();
-    }
-    connection.greeted = true;
-    const LanLine& line = m_lines[connection.member];
+    const uint64_t line = m_lines[connection.member].id;
     connection.link.Send(
         HelloFrame,
         ToBytes(Hello{.passwordProof = m_passwordKey ? m_passwordKey->Sign(PasswordText(connection.link)) : "",
                       .port = m_listener.Port(),
-                      .returning = m_entered && !line.id,
-                      .line = line.id,
-                      .received = line.received}));
+                      .returning = m_entered && !line,
+                      .line = line}));
 }
 
 void LanLobby::Service::TakeWelcome(Connection& connection, std::string_view bytes) {
@@ -617,10 +628,7 @@ void LanLobby::Service::TakeWelcome(Connection& connection, std::string_view byt
     LanLine& line = m_lines[connection.member];
     if (!welcome || connection.member != Owner() || (line.id && line.id != welcome->line)) return Lose();
     line.id = welcome->line;
-    connection.greeted = false;
-    for (Connection& other : m_connections)
-        if (&other != &connection && other.role == Connection::Calling) other.link.Close();
-    Attach(connection, Connection::ToOwner, welcome->received, LargestOwnerMessage);
+    Admit(connection, Connection::ToOwner);
     m_doubtEnd.reset();
     m_cutOff = false;
 }
@@ -649,11 +657,17 @@ bool LanLobby::Service::HasWitness() const {
     });
 }
 
-// A refused call shows that the owner has gone, an answered one that he hasn't. Silence shows nothing.
+// Sees to it that there are enough links, and to what follows when there is none. A refused call then shows that the
+// owner has gone, an answered one that he hasn't. Silence shows nothing.
 void LanLobby::Service::WatchOwner() {
     if (!m_doubtEnd) {
-        const Connection* owner = FindConnection(Owner());
-        if (owner && owner->link.Silence() > SilenceBeforeCall) CallOwnerAgain();
+        if (!m_entered || !m_lines[Owner()].id) return;
+        std::vector<Connection*> links = LinksTo(Owner());
+        const auto silent = std::ranges::partition(
+            links, [](const Connection* one) { return one->link.Silence() < SilenceBeforeCall; });
+        const size_t good = links.size() - silent.size();
+        if (good < LinksOfALine) return CallOwnerAgain();
+        for (Connection* one : silent) one->link.Close();
         return;
     }
     const LanClock::time_point now = LanClock::now();

@@ -70,9 +70,10 @@ class LanLobby {
     // So long a link may be silent; then a member calls the owner for as long again before it gives him up. He goes on
     // where he was when he gets through in time.
     void SetLongestSilence(LanClock::duration silence);
-    // How long the oldest of what was sent to this member has been on its way, and how long nothing has come from him.
     struct LineState {
-        LanClock::duration delay{}, silence{};
+        LanClock::duration delay{};            // of the oldest that was sent to him and hasn't arrived
+        LanClock::duration silence{};          // since anything came from him
+        std::chrono::duration<double> left{};  // until the link can take what waits here for him
     };
     LineState GetLineState(uint64_t member) const;
     std::string KeyOf(uint64_t member) const;  // his public key, also when he has left; empty for a stranger

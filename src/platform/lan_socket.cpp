@@ -50,7 +50,7 @@ void SetOption(const Socket& socket, int level, int option, int value) {
 }
 
 void SetLinkOptions(const Socket& link) {
-    constexpr int MostUnsentBytes = 8192;  // the rest waits with us, who can join and count it
+    constexpr int MostUnsentBytes = 4096;  // the rest waits with us, who can join and count it
 #ifndef TCP_RTO_MAX_MS
     constexpr int TCP_RTO_MAX_MS = 44;  // newer systems know it
 #endif

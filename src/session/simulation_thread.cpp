@@ -110,6 +110,15 @@ float SlowDownForMissiles(float multiplier, int ticks) {
     return cap < planned ? multiplier * cap / planned : multiplier;
 }
 
+// At which this computer plays well.
+float ChooseOwnPace(int ticks) {
+    return SlowDownForMissiles(KeepFPS ? AdaptMultiplier(Session.SpeedMultiplier, ticks) : 1, ticks);
+}
+
+float SlowDownForPlayers(float multiplier, int ticks) {
+    return std::min(multiplier, std::max<float>(Session.paceOfSlowest, 1.0f / ticks));
+}
+
 // ---- The head world ----
 
 bool MayRunAhead() {
@@ -326,10 +335,7 @@ void RunHeadWorldBatch() {
     int64_t start = SteadyClockNow();
     if (DiplomacyAICycle.running) DiplomacyAICycle.Begin();
     int ticks = GetSpeedChoice().ticks;
-    if (ticks > 1 && headWorld) {
-        const float adapted = KeepFPS ? AdaptMultiplier(Session.SpeedMultiplier, ticks) : 1;
-        Session.SpeedMultiplier = SlowDownForMissiles(adapted, ticks);
-    }
+    if (ticks > 1 && headWorld) Session.SpeedMultiplier = SlowDownForPlayers(ChooseOwnPace(ticks), ticks);
     if (headWorld && !headWorld->gameOver && !IsPlayerPausing(-1)) StepHeadWorld();
     if (headWorld && headWorld->lastStatisticsTick < headWorld->tick) {
         HeadWorldScope scope;

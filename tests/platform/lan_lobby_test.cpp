@@ -172,20 +172,20 @@ TEST_F(Lobby, StrangersWithCutOversizedOrForgedFramesAreSentAway) {
         std::string body;
     };
     const Attack attacks[] = {
-        {2, std::string(2000, 'x')},
-        {2, "\xff"},
-        {2, std::string(4, '\0') + std::string(20, '\xff')},  // returns, but never was here
-        {3, "a welcome"},
-        {4, "a state"},
-        {5, "a message before any hello"},
+        {3, std::string(20000, 'x')},
+        {3, "\xff"},
+        {3, std::string(4, '\0') + std::string(20, '\xff')},  // returns, but never was here
+        {4, "a welcome"},
+        {2, "a message before any hello"},
         {1, "\x03"},  // compressed
+        {9, ""},
     };
     for (const Attack& attack : attacks) {
         LanLink link(Socket::Connect(listing.address), MakeSecureIdentity(eve), SecureStream::Calls);
         link.Send(attack.kind, attack.body);
         EXPECT_TRUE(Eventually([&] {
             link.Transfer();
-            while (auto answer = link.TakeFrame()) EXPECT_EQ(answer->kind, 6) << "admitted";
+            while (auto answer = link.TakeFrame()) EXPECT_EQ(answer->kind, 5) << "admitted";
             return link.IsOver();
         })) << int(attack.kind);
     }

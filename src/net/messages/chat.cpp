@@ -8,7 +8,7 @@
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/text.h"
-#include "core/ui_clock.h"
+#include "net/common_pace.h"
 #include "net/message_queue.h"
 #include "net/messages/game_message.h"
 #include "net/messages/peer_forms.h"
@@ -28,8 +28,7 @@ namespace {
 
 // ---- Keeping alive ----
 
-constexpr int64_t PingPeriod = 90, SilenceBeforeLag = 180;  // UI ticks
-constexpr int64_t LongestPingPeriodMs = 3000;
+constexpr int64_t PingPeriod = 90, SilenceBeforeLag = 180;  // real ticks
 
 void SendPing() {
     uint16_t humans = 0;
@@ -54,6 +53,13 @@ void AnswerPing(BitStream& stream, const MessageSender&) {
     SendToHost(answer);
 }
 
+// Having come is all that it says, unless the tick follows that its sender's world has reached.
+void HandlePong(BitStream& stream, const MessageSender& sender) {
+    int64_t tick = 0;
+    SkipMessageId(stream);
+    if (stream.BitsLeft() >= 64 && stream.ReadInt64(tick)) NoteReachedTick(sender.steamId, tick);
+}
+
 // Who asks for what nobody may have, again and again.
 bool MustLeave(NetPeer& peer) {
     if (std::exchange(peer.refusals, 0) <= MostRefusals) return false;
@@ -64,11 +70,14 @@ bool MustLeave(NetPeer& peer) {
 
 // True when it has been silent for too long.
 bool WatchPeer(NetPeer& peer) {
-    if (peer.steamId == Session.hostSteamId || peer.lastHeard == -1 || !peer.started) peer.lastHeard = UITick;
-    bool lagging = peer.left || peer.lastHeard + SilenceBeforeLag < UITick;
+    const int64_t now = GetRealTick();
+    if (peer.steamId == Session.hostSteamId || peer.lastHeard == -1 || !peer.started ||
+        (!peer.left && Session.layer->IsStillReceiving(peer.steamId)))
+        peer.lastHeard = now;
+    bool lagging = peer.left || peer.lastHeard + SilenceBeforeLag < now;
     MarkPeerLagging(peer.steamId, lagging);
     int timeout = Session.sessionState == InGame && peer.slot == -1 ? SpectatorConnectionTimeout : ConnectionTimeout;
-    return peer.left || !IsValidSteamId(peer.steamId) || (lagging && peer.lastHeard + timeout + PingPeriod < UITick);
+    return peer.left || !IsValidSteamId(peer.steamId) || (lagging && peer.lastHeard + timeout + PingPeriod < now);
 }
 
 // ---- Chat ----
@@ -174,8 +183,7 @@ void ReceiveMapCellArea(BitStream& stream, const MessageSender&) {
 
 constexpr MessageKind ChatKinds[] = {
     {.id = ID_PING, .name = "ID_PING", .flags = AuthorityMessage, .onClient = AnswerPing},
-    // Having come is all that it says.
-    {.id = ID_PONG, .name = "ID_PONG", .flags = MemberMessage, .onHost = IgnoreMessage},
+    {.id = ID_PONG, .name = "ID_PONG", .flags = MemberMessage, .onHost = HandlePong},
     {.id = ID_CHAT, .name = "ID_CHAT", .flags = MemberMessage, .onHost = HandleChat, .onClient = HandleChat},
     {.id = ID_SAVE_REPLAY,
      .name = "ID_SAVE_REPLAY",
@@ -191,11 +199,8 @@ constexpr MessageKind ChatKinds[] = {
 constexpr MessageFamily ChatMessages = ChatKinds;
 
 void SendKeepAlive() {
-    int64_t nowMs = SteadyClockNow() / 1'000'000;
-    if (!Session.isHost || !Session.keepAliveEnabled) return;
-    if (UITick < Session.lastPingTick + PingPeriod && nowMs < Session.lastPingMs + LongestPingPeriodMs) return;
-    Session.lastPingTick = UITick;
-    Session.lastPingMs = nowMs;
+    if (!Session.isHost || !Session.keepAliveEnabled || GetRealTick() < Session.lastPingTick + PingPeriod) return;
+    Session.lastPingTick = GetRealTick();
     SendPing();
     std::vector<uint64_t> gone;
     for (NetPeer& peer : Session.connectedPeers)

@@ -1,9 +1,9 @@
 #include <algorithm>
 
+#include "core/clock.h"
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/text.h"
-#include "core/ui_clock.h"
 #include "graph/sound.h"
 #include "nav/ownership_jobs.h"
 #include "net/game_info.h"
@@ -40,13 +40,14 @@ PeerList::iterator FindReturningPeer(const std::string& rejoinName, uint64_t ste
 NetPeer& WelcomeBack(PeerList::iterator peer, uint64_t steamId) {
     Session.connectedPeers.splice(Session.connectedPeers.begin(), Session.leftPeers, peer);
     peer->steamId = steamId;
-    peer->lastHeard = UITick;
+    peer->lastHeard = GetRealTick();
     peer->started = peer->left = false;
     peer->confirmedTick = 0;  // no pause waits for it
+    peer->reachedTick = -1;
     if (peer->slot != -1) {
         QueueSideChange(peer->slot, SideChange::Returns);
         GiveSlotToHuman(peer->slot, peer->name.c_str());
-        peer->noticeUntil = UITick + PeerNoticeTicks;
+        peer->noticeUntil = GetRealTick() + PeerNoticeTicks;
         PlaySoundEffect(PeerSound);
     }
     return *peer;
@@ -59,7 +60,7 @@ NetPeer& WelcomeSpectator(uint64_t steamId, std::string_view name, std::string_v
     peer.steamId = steamId;
     peer.name = TakeLine(name, LongestPeerText);
     peer.idText = TakeLine(rejoinName, LongestPeerText);
-    peer.lastHeard = UITick;
+    peer.lastHeard = GetRealTick();
     peer.confirmedTick = 0;
     return peer;
 }
@@ -100,7 +101,7 @@ void SendSnapshot(uint64_t steamId) {
     WriteOwnershipJobState(stream);  // the one that the game information told may be done by now
     SendToPeer(steamId, stream);
     peer->started = true;
-    peer->lastHeard = UITick;
+    peer->lastHeard = GetRealTick();
 }
 
 // The head world waits until the reference world has caught up with it and has been sent.

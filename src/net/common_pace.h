@@ -1,0 +1,9 @@
+#pragma once
+
+#include <cstdint>
+
+// Nobody falls behind for good: every player's program tells the host how far its world has come. While one can't
+// follow, for want of a line or of a processor, the game is slower for all.
+
+void KeepCommonPace();                                 // in every network frame of a game
+void NoteReachedTick(uint64_t steamId, int64_t tick);  // host: what a player's program has told

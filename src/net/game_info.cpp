@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/files/crc32.h"
 #include "core/files/data_checksums.h"
+#include "core/files/file.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/text.h"
 #include "nav/ownership_jobs.h"
@@ -119,6 +121,17 @@ void TakePeers(RoomRecord& room) {
 
 }  // namespace
 
+static int32_t ComputeRuleFilesChecksum() {
+    uint32_t checksum = Crc32Start;
+    for (const char* file :
+         {"ProductionEfficiency.txt", "TechLevels.txt", "espionage.txt", "speed.txt", "Limits.txt"}) {
+        std::vector<uint8_t> bytes;
+        ReadWholeFile(file, bytes);
+        UpdateCrc32(bytes.data(), bytes.size(), checksum);
+    }
+    return static_cast<int32_t>(~checksum);
+}
+
 void ComputeDataChecksums() {
     uint32_t mapChecksum = 0;
     ComputeMapChecksum(GetSessionSetup().MapPath.c_str(), mapChecksum);
@@ -127,7 +140,10 @@ void ComputeDataChecksums() {
     // A map may bring a mod of its own: lobbies are compared by the data as they are without any map.
     if (Session.gameMode >= 0 && Session.gameMode < NoModeNumber) {
         auto& ofMode = Session.modeChecksums[Session.gameMode];
-        if (!CurrentMap || ofMode == decltype(Session.localChecksums){}) ofMode = Session.loadedChecksums;
+        if (!CurrentMap || ofMode == decltype(Session.localChecksums){}) {
+            ofMode = Session.loadedChecksums;
+            Session.modeRuleChecksums[Session.gameMode] = ComputeRuleFilesChecksum();
+        }
         Session.localChecksums = ofMode;
     }
     Session.localChecksums[MapChecksum] = Session.loadedChecksums[MapChecksum] = static_cast<int32_t>(mapChecksum);

@@ -106,6 +106,7 @@ struct NetworkSession {
     std::array<int32_t, 6> localChecksums{};
     std::array<int32_t, 6> loadedChecksums{};
     std::array<std::array<int32_t, 6>, 3> modeChecksums{};  // by game mode
+    std::array<int32_t, 3> modeRuleChecksums{};             // likewise, of the small files that none of the six covers
     bool checksumMismatch = false;
     bool RatedGame = false;
     bool RatingResultsSent = false;

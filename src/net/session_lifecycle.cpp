@@ -31,6 +31,7 @@ void ResetNetworkSession() {
     Session.localChecksums = old.localChecksums;
     Session.loadedChecksums = old.loadedChecksums;
     Session.modeChecksums = old.modeChecksums;
+    Session.modeRuleChecksums = old.modeRuleChecksums;
     Session.connectionLost = old.connectionLost;
 }
 

@@ -11,6 +11,7 @@
 #include "net/game_info.h"
 #include "net/network_session.h"
 #include "online/lobby_data.h"
+#include "online/online_service.h"
 #include "online/reconnect_file.h"
 #include "online/room_messages.h"
 #include "players/player_names.h"
@@ -155,6 +156,9 @@ bool EnterStartedGame() {
     if (!Session.isHost) SendClientStarted();
     if (!WaitForOtherWorlds()) return false;
     if (Session.connectedPeers.size() > 1) WriteReconnectFile();
+    std::vector<std::string> met;
+    for (const NetPeer& peer : Session.connectedPeers) met.push_back(peer.accountId);
+    TreasureAccounts(met);
     if (Session.isHost) {
         SendStartGame();
         SetLobbyStatus(LobbyInGame);

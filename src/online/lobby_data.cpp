@@ -34,7 +34,7 @@ constexpr char Name[] = "NAME", Owner[] = "UID", Version[] = "VER", MapName[] = 
                GameType[] = "GAME_TYPE", ScoringMode[] = "SCORING_MODE", MinRating[] = "MIN_RATING",
                Rated[] = "IS_RATED", Spectators[] = "SPECTATORS_ALLOWED", Tournament[] = "TOURNAMENT_ID",
                TournamentHost[] = "TOURNAMENT_HOST", GameMode[] = "GAME_MODE", Checksum[] = "CRC",
-               AllowedCount[] = "NUM_ALLOWED_PLAYERS", Allowed[] = "A_P_";
+               RuleChecksum[] = "CRC_RULES", AllowedCount[] = "NUM_ALLOWED_PLAYERS", Allowed[] = "A_P_";
 }
 
 std::string Numbered(const char* key, size_t index) { return key + std::to_string(index); }
@@ -97,6 +97,7 @@ void ReadGameData(const LobbyReader& lobby, LobbyEntry& entry) {
     entry.MapPath = lobby.Text(Key::MapPath);
     entry.Mods = lobby.List(Key::ModCount, Key::Mod, MostMods);
     for (size_t i = 0; i < entry.Checksums.size(); i++) entry.Checksums[i] = lobby.Number(Numbered(Key::Checksum, i));
+    entry.RuleChecksum = lobby.Number(Key::RuleChecksum);
     uint32_t checksum = 0;
     if (!entry.MapPath.empty()) ComputeMapChecksum(entry.MapPath.c_str(), checksum);
     entry.LocalMapChecksum = static_cast<int32_t>(checksum);
@@ -155,6 +156,7 @@ void WriteLobbyData(bool tournament) {
     Set(Key::GameMode, Session.gameMode);
     for (size_t i = 0; i < Session.localChecksums.size(); i++)
         Set(Numbered(Key::Checksum, i), Session.localChecksums[i]);
+    Set(Key::RuleChecksum, Session.modeRuleChecksums[Session.gameMode]);
     SetLobbyStatus(IsOwnVersionAccepted() ? LobbyOpen : LobbyOfOtherVersion);
 }
 

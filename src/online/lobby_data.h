@@ -37,6 +37,7 @@ struct LobbyEntry {
     int TournamentId = -1;
     std::string TournamentHost;
     std::array<int32_t, 6> Checksums{};
+    int32_t RuleChecksum = -1;
     int32_t LocalMapChecksum = 0;
     std::string SearchText;  // in capitals
 };

@@ -16,6 +16,7 @@ namespace {
 
 constexpr int MostInALobby = 12;
 constexpr int MapDiffersText = 2696, DataDiffersText = 2676;  // plus the checksum's number
+constexpr int RulesDifferText = 4711;
 
 bool SortsBefore(const LobbyEntry& a, const LobbyEntry& b) {
     switch (BrowserSettings.LobbySortKey) {
@@ -85,6 +86,8 @@ std::vector<std::string> ListLobbyDifferences(const LobbyEntry& entry) {
     for (int i = UnitTypeChecksum; i < DataChecksumCount; i++)
         if (!knownMode || entry.Checksums[i] != Session.modeChecksums[entry.GameMode][i])
             differences.push_back(GetUIString(DataDiffersText + i));
+    if (!knownMode || entry.RuleChecksum != Session.modeRuleChecksums[entry.GameMode])
+        differences.push_back(GetUIString(RulesDifferText));
     if (entry.Version != VersionText) differences.push_back(entry.Version.empty() ? "<1.0.0" : entry.Version);
     return differences;
 }

@@ -196,6 +196,10 @@ Ranking GetOnlineRanking(const char* statistic, bool fresh) {
     return RequestAndWait([=] { return Rank(statistic, fresh); }).value_or(Ranking());
 }
 
+void TreasureAccounts(const std::vector<std::string>& ids) {
+    if (std::shared_ptr<AccountStore> store = FindStore()) store->Treasure(ids);
+}
+
 std::string GetAccountFolder() { return UserPath("Accounts"); }
 
 std::string GetOnlinePlayerId() {

@@ -64,6 +64,9 @@ Ranking GetOnlineRanking(const char* statistic, bool fresh = false);  // all of 
 inline bool SetTournamentState(const std::string& text) { return SetOnlineUserData(TournamentStateKey, text); }
 inline bool PostTournamentWinners(int32_t tournament) { return PostStatistic(TournamentWinnersStatistic, tournament); }
 
+// These stay known, whatever strangers offer.
+void TreasureAccounts(const std::vector<std::string>& ids);
+
 // ---- The service itself ----
 
 std::string GetAccountFolder();

@@ -30,6 +30,8 @@
 
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr int ConnectingText = 2427, WaitingForWorldText = 2341, OtherDataText = 2423, NotRejoinedText = 2829;
 
 std::optional<bool> ReconnectAvailable;
@@ -70,8 +72,9 @@ bool FindRunningLobby(const ReconnectRecord& record, std::chrono::seconds patien
     return true;
 }
 
-RejoinResult AwaitPhase(JoinPhase waiting, JoinPhase wanted) {
-    while (Session.joinPhase == waiting)
+RejoinResult AwaitPhase(JoinPhase waiting, JoinPhase wanted, std::chrono::seconds longest) {
+    const auto end = std::chrono::steady_clock::now() + longest;
+    while (Session.joinPhase == waiting && std::chrono::steady_clock::now() < end)
         if (!WaitForNetwork(GetUIString(WaitingForWorldText))) return RejoinResult::Cancelled;
     if (Session.checksumMismatch) return RejoinResult::DataDiffer;
     return Session.joinPhase == wanted ? RejoinResult::Rejoined : RejoinResult::Failed;
@@ -90,12 +93,13 @@ RejoinResult FetchGame(const ReconnectRecord& record) {
     LocalPlayer = -1;
     GetSessionSetup().ResetToDefaults();
     JoinSession(Session.hostSteamId, record.joiner.c_str());
-    if (RejoinResult result = AwaitPhase(RejoinRequested, RejoinAccepted); result != RejoinResult::Rejoined)
+    if (RejoinResult result = AwaitPhase(RejoinRequested, RejoinAccepted, 1min); result != RejoinResult::Rejoined)
         return result;
     ClearMessageQueue();
     if (!BuildWorldForSnapshot() || !IsNetworkGame()) return RejoinResult::Failed;
     RequestWorldFromHost();
-    if (RejoinResult result = AwaitPhase(AwaitingWorld, Rejoined); result != RejoinResult::Rejoined) return result;
+    if (RejoinResult result = AwaitPhase(AwaitingWorld, Rejoined, 10min); result != RejoinResult::Rejoined)
+        return result;
     ContinueFromSnapshot();
     return RejoinResult::Rejoined;
 }
@@ -161,8 +165,10 @@ bool ReconnectToGame() {
 bool ReconnectDuringGame(bool markUnavailableOnFail, std::function<void()> progressDrawing) {
     ProgressDrawing = std::move(progressDrawing);
     if (ProgressDrawing) NetworkWaitBackground = [] { ProgressDrawing(); };
-    constexpr std::chrono::minutes LongestCut{5};
-    RejoinResult result = RejoinGame(markUnavailableOnFail, {}, LongestCut);
+    constexpr int Tries = 3;
+    RejoinResult result = RejoinResult::Failed;
+    for (int i = 0; i < Tries && result == RejoinResult::Failed; i++)
+        result = RejoinGame(markUnavailableOnFail, {}, i ? 0min : 5min);
     NetworkWaitBackground = nullptr;
     return result == RejoinResult::Rejoined;
 }

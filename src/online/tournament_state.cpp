@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <ranges>
 #include <span>
 #include <tuple>
 #include <utility>
@@ -13,6 +14,7 @@
 #include "online/tournament.h"
 #include "online/tournament_games.h"
 #include "online/user_management.h"
+#include "platform/whole_file.h"
 #include "session/game_parameters.h"
 
 namespace {
@@ -36,15 +38,38 @@ TournamentMatch ReadTournamentMatch(const Tournament& tournament, std::span<cons
 
 // ---- The steps of a refresh ----
 
+// Who has a place, in the order in which this program heard of them. Anybody can write an early date into his account,
+// but nobody loses his place to him.
+std::vector<std::string> AssignPlaces(const Tournament& tournament, const std::vector<RankedAccount>& registered) {
+    constexpr size_t LargestFile = 65536;
+    const std::string path = GetAccountFolder() + "/places", head = std::to_string(tournament.id) + ";";
+    const std::string known = ReadSmallFile(path, LargestFile).value_or("");
+    std::vector<std::string> places;
+    if (known.starts_with(head))
+        for (auto piece : std::views::split(std::string_view(known).substr(head.size()), ';'))
+            places.emplace_back(piece.begin(), piece.end());
+    std::erase_if(places,
+                  [&](const std::string& id) { return !std::ranges::count(registered, id, &RankedAccount::id); });
+    for (const RankedAccount& account : registered)
+        if (places.size() < tournament.slots.size() && !std::ranges::count(places, account.id))
+            places.push_back(account.id);
+    std::string text = head;
+    for (const std::string& id : places) text += (text == head ? "" : ";") + id;
+    if (text != known) ReplaceSmallFile(path, text);
+    TreasureAccounts(places);
+    return places;
+}
+
 void FillSlots(Tournament& tournament) {
     std::vector<RankedAccount> registered = GetOnlineRanking(TournamentStatistic);
     std::erase_if(registered, [&](const RankedAccount& account) { return account.value != tournament.id; });
+    const std::vector<std::string> places = AssignPlaces(tournament, registered);
     for (size_t i = 0; i < tournament.slots.size(); i++) {
         TournamentSlot& slot = tournament.slots[i] = {};
         slot.updated = slot.registered = tournament.minStart;
-        if (i >= registered.size()) continue;
-        slot.playerId = registered[i].id;
-        slot.displayName = registered[i].name;
+        if (i >= places.size()) continue;
+        slot.playerId = places[i];
+        slot.displayName = std::ranges::find(registered, places[i], &RankedAccount::id)->name;
     }
     for (int i = 0; i < tournament.Players() && tournament.slots[i].IsActive(); i++)
         ReadTournamentState(tournament, i,
@@ -77,21 +102,19 @@ void DropIdlePlayers(Tournament& tournament, std::time_t since, std::time_t now)
 }
 
 // An account may be older than what its player has done since: the matches that others have finished with him count.
-// True when the local player got one.
-bool TakeOverFinishedMatches(Tournament& tournament) {
-    bool involvedLocal = false;
+// The local player knows himself which ones he has begun.
+void TakeOverFinishedMatches(Tournament& tournament) {
+    const int own = FindLocalTournamentSlot(tournament);
     for (int round = 0; round < tournament.rounds; round++)
         for (const TournamentSlot& witness : tournament.slots) {
             if (witness.CompletedMatches() <= round) continue;
             for (const TournamentMatch::Entry& entry : witness.matches[round].entries) {
-                if (entry.slot == -1) continue;
+                if (entry.slot == -1 || entry.slot == own) continue;
                 TournamentSlot& named = tournament.slots[entry.slot];
                 if (named.inProgress || named.MatchCount() != round) continue;
                 named.matches.push_back(witness.matches[round]);
-                involvedLocal |= entry.slot == FindLocalTournamentSlot(tournament);
             }
         }
-    return involvedLocal;
 }
 
 // That an opponent's account doesn't know the match says something only when it was written after the match began.
@@ -153,7 +176,7 @@ void SettleTournamentMatches(Tournament& tournament) {
     bool ownChanged = false;
     for (int i = 0; i < tournament.Players(); i++)
         if (tournament.slots[i].inProgress && SettleMatch(tournament, tournament.slots[i])) ownChanged |= i == own;
-    ownChanged |= TakeOverFinishedMatches(tournament);
+    TakeOverFinishedMatches(tournament);
     if (GrantTournamentByes(tournament) || ownChanged) SaveTournamentState(tournament);
 }
 

@@ -6,6 +6,7 @@
 
 #include "graph/text.h"
 #include "net/senders.h"
+#include "session/view/game_loop.h"
 #include "ui/cursors.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
@@ -20,6 +21,7 @@ void RunModalLoop(const std::function<bool(const InputRecord* record)>& handle, 
     const ScreenFinderScope finder(CurrentScreenFinder);
     for (;;) {
         ProcessNetworkFrame();
+        PlayOnBehindDialog();
         SetMouseCursor(CursorStandard);
         UpdateMusic();
         const InputRecord* record = RunEventLoopStep(true);

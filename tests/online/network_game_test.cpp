@@ -80,8 +80,13 @@ TEST_F(NetworkGame, PlayersMeetPlayDropOutComeBackAndKeepTheirRatings) {
     EXPECT_TRUE(ben.Comes("rating", "25 after 1"));
     EXPECT_EQ(anna.Ask("rating"), "1 after 1");
 
-    // Into the running game after a crash, into the paused one with the world still loaded.
     anna.Ask("resume");
+    for (RemotePlayer* player : {&anna, &ben}) {
+        const int64_t tick = player->Number("tick");
+        EXPECT_GT(player->Number("dialog"), tick + 100) << "the game waits for somebody's dialog";
+    }
+
+    // Into the running game after a crash, into the paused one with the world still loaded.
     anna.Ask("defeat 3");
     EXPECT_TRUE(ben.Comes("nations", "3"));
     ben.Kill();

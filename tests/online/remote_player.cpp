@@ -45,6 +45,7 @@
 #include "session/world_state.h"
 #include "start_up_steps.h"
 #include "ui/message_popup.h"
+#include "ui/modal_loop.h"
 #include "units/orders/new_orders.h"
 #include "units/unit.h"
 #include "units/unit_ids.h"
@@ -309,6 +310,11 @@ const std::map<std::string, std::function<std::string(Words)>> Commands = {
     {"save", Tells([] { return WriteSave("SAVES_MP/SAVE1/", "test", true); })},
     {"rehost", [](Words) { return EnterGame(RehostMultiplayerSave("SAVES_MP/SAVE1/")); }},
     {"return", [](Words words) { return WriteReconnectFileForEntry(FindLobby(), true), Rejoin(words); }},
+    {"dialog", Tells([] {
+         int frames = 0;  // that it is open
+         RunModalLoop([&](const InputRecord*) { return ++frames < 200; }, [] {});
+         return referenceWorld->tick;
+     })},
     {"build", Build},
     {"speed", Does([](Words words) { RequestGameSpeed(Next(words)); })},
     {"pause", Does([](Words) { RequestPause(false); })},

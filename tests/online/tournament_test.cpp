@@ -115,7 +115,22 @@ TEST_F(TournamentPlay, AMatchStandsWhileOnlyOneOfItsPlayersIsHeardFrom) {
     TestFolders::Put(AccountFile(1), winnerAfter);
     TestFolders::Put(AccountFile(0), loserBefore);
     EXPECT_TRUE(LostNewestMatch(As(2), 0)) << "the others learn it from the winner";
-    EXPECT_TRUE(LostNewestMatch(As(0), 0));
+}
+
+TEST_F(TournamentPlay, NobodyIsThrownOutByWhatAnotherWrites) {
+    Register(2);
+    As(0);
+    ReadTournamentDescription("ID=7;players=2");
+    // A third one dates himself before all others, and has beaten the first.
+    AccountStore(GetAccountFolder(), identities[2]).ChangeOwnAccount([&](Account& third) {
+        third.statistics[TournamentStatistic] = {7, 0};
+        third.data[TournamentStateKey] = "7=1;in_progress=0;x_1=2;third=900;" + ids[0] + "=10;updated=2030/01/02 03:04";
+    });
+    As(0);
+    EXPECT_FALSE(LostNewestMatch(*CurrentTournament, 0)) << "his own program takes part in it";
+    ReadTournamentDescription("ID=7;players=2");
+    EXPECT_EQ(CurrentTournament->slots[0].playerId, ids[0]);
+    EXPECT_EQ(CurrentTournament->slots[1].playerId, ids[1]);
 }
 
 TEST_F(TournamentPlay, AMatchIsForgottenWhenTheOpponentHasGoneOnWithoutIt) {

@@ -45,6 +45,40 @@ TEST(AccountStore, AccountsTravelOverTheLanAndLastOverARestart) {
     EXPECT_EQ(ranking[1].value, 10);
 }
 
+TEST(AccountStore, MadeUpAccountsDisplaceNobodyWhomThePlayerHasMet) {
+    TestFolders folders;
+    AccountStore bens(folders.User() + "b", Identity::Generate());
+    Rate(bens, "Ben", 10);
+    auto meet = [&](const char* name) {
+        AccountStore other(folders.User() + name, Identity::Generate());
+        Rate(other, name, 1);
+        return other.Export().at(0);
+    };
+    ASSERT_TRUE(bens.Import(meet("Anna")));
+    bens.Treasure({bens.Rank("Rating").at(1).id});
+    const std::string folder = folders.User() + "x";
+    for (int i = 0; i < 1100; i++) {
+        std::filesystem::remove_all(folder);
+        AccountStore madeUp(folder, Identity::Generate());
+        Rate(madeUp, "x", 0);
+        ASSERT_TRUE(bens.Import(madeUp.Export().at(0))) << "one who is new is always taken in";
+    }
+    const std::vector<RankedAccount> known = bens.Rank("Rating");
+    EXPECT_EQ(known.size(), 1024u);
+    EXPECT_EQ(known.at(0).name, "Ben");
+    EXPECT_EQ(known.at(1).name, "Anna");
+}
+
+TEST(AccountStore, TellsOnlyWhatIsNewerThanTheOtherKnows) {
+    TestFolders folders;
+    AccountStore annas(folders.User() + "a", Identity::Generate()), bens(folders.User() + "b", Identity::Generate());
+    Rate(annas, "Anna", 40);
+    ASSERT_TRUE(bens.Import(annas.Export(bens.ListVersions()).at(0)));
+    EXPECT_TRUE(annas.Export(bens.ListVersions()).empty());
+    Rate(annas, "Anna", 50);
+    EXPECT_EQ(annas.Export(bens.ListVersions()).size(), 1u);
+}
+
 TEST(AccountStore, RefusesChangedCutAndOutdatedAccounts) {
     TestFolders folders;
     AccountStore annas(folders.User() + "a", Identity::Generate()), bens(folders.User() + "b", Identity::Generate());

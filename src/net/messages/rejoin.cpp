@@ -75,7 +75,11 @@ bool HasRoomForSpectator() {
 void HandleRejoinRequest(BitStream& stream, const MessageSender& sender) {
     if (Session.startPending || Session.sessionState != InGame || !headWorld) return DeclineRequest(sender);
     std::optional<NetPeer> request = ReadJoinRequest(stream, sender);
-    if (!request || FindConnectedPeer(sender.steamId)) return;
+    if (!request) return DeclineRequest(sender);
+    if (NetPeer* former = FindConnectedPeer(sender.steamId)) {
+        former->left = true;  // he is here anew, so the one that he was has gone
+        HandlePeerDeparture(sender.steamId, false);
+    }
     auto known = FindReturningPeer(request->idText, sender.steamId, request->accountId);
     bool returning = known != Session.leftPeers.end();
     if (!returning && !HasRoomForSpectator()) return DeclineRequest(sender);
@@ -107,7 +111,7 @@ void SendSnapshot(uint64_t steamId) {
 // The head world waits until the reference world has caught up with it and has been sent.
 void HandleWorldRequest(BitStream&, const MessageSender& sender) {
     const NetPeer* peer = FindConnectedPeer(sender.steamId);
-    if (!headWorld || !peer || peer->started || Session.sessionState != InGame) return;
+    if (!headWorld || !peer || peer->started || Session.sessionState != InGame) return DeclineRequest(sender);
     if (headWorld->gameOver) return SendSnapshot(sender.steamId);
     BitStream record;
     StartMessage(record, ID_RECONNECT_FULL_SYNC);
@@ -142,7 +146,7 @@ void ReceiveAccepted(BitStream& stream, const MessageSender&) {
 }
 
 void ReceiveDeclined(BitStream&, const MessageSender&) {
-    if (Session.joinPhase == RejoinRequested)
+    if (IsWorldBeingReceived())
         Session.joinPhase = RejoinDeclined;
     else if (Session.joinPhase == JoinedNormally && !Session.gameInfoReceived)
         Session.joinPhase = JoinDeclined;

@@ -161,6 +161,7 @@ GameScreen::GameScreen() : m_outerScreen(ActiveScreen), m_uiTick(UITick), m_fram
     NoteStartOfReplay();
 
     ResetSimulationPacing();
+    GameLoop.running = true;
     AddStopHook(StopOrder::HandOver, "network game", LeaveNetworkGameOnClose);
     StartWarPlanThread();
     StartOwnershipMapThread();
@@ -168,6 +169,7 @@ GameScreen::GameScreen() : m_outerScreen(ActiveScreen), m_uiTick(UITick), m_fram
 }
 
 GameScreen::~GameScreen() {
+    GameLoop.running = false;
     AddStopHook(StopOrder::HandOver, "network game", [] {});
     StopWarPlanThread();
     StopSimulationThread();
@@ -240,6 +242,12 @@ void GameScreen::FinishFrame() const {
         StepReferenceWorld();
     }
     GetSpeedDial().UpdatePauseBudgets();
+}
+
+void PlayOnBehindDialog() {
+    if (!GameLoop.running || !IsNetworkGame() || !referenceWorld) return;
+    KeepSimulationGoing();
+    if (IsWorldFree()) StepReferenceWorld();
 }
 
 std::function<void()> WhenWorldIsFree(std::function<void()> work) {

@@ -9,6 +9,7 @@ void RunSinglePlayerGame();
 void RunGameLoop();
 
 struct GameLoopFlags {
+    bool running = false;
     bool exitRequested = false;
     bool networkGameAtStart = false;
     bool rejoinAllowed = false;
@@ -16,6 +17,9 @@ struct GameLoopFlags {
 extern GameLoopFlags GameLoop;
 
 void DrawMapAsBackground();
+
+// In every frame of a dialog: a game with others goes on behind it.
+void PlayOnBehindDialog();
 
 // For the buttons of popups, which are pressed at any time: gives a function that has the game loop do the work as soon
 // as it may touch the worlds.

@@ -394,7 +394,7 @@ void HandleOfferClick(DiplomacyPanel& panel) {
         AskAndPressOfferButton(panel, hover.offerButton);
     else if (hover.declareWar)
         AskBeforeWar(panel.player, [player = panel.player] {
-            if (LocalPlayer >= 0 && CanDeclareWar(player)) ChangeRelation(LocalPlayer, player, RelationWar, 0);
+            if (LocalPlayer >= 0 && CanDeclareWar(LocalPlayer, player)) ChangeRelation(LocalPlayer, player, RelationWar, 0);
         });
     else
         return;

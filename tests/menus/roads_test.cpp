@@ -92,9 +92,8 @@ TEST_F(Roads, AGameThatCannotBeKeptIsGivenUpOnlyWhenThePlayerSaysSo) {
     Click({330, 1042});  // the way out
     WaitFor("the failure",
             [&] { return Text("Fatal.txt").find("Error opening file SAVES/DATA") != std::string::npos; });
-    constexpr Place stay{852, 663};
-    WaitFor("the question", [&] { return !ShowsMenu() && ShowsSomethingAt(stay); });
-    Press("Escape");  // stays
+    WaitFor("the question", [&] { return !ShowsMenu(); });
+    WaitFor("the menu again", [&] { return Click({852, 663}), ShowsMenu(); });  // stays
     std::filesystem::remove(Path("SAVES"));
     std::filesystem::rename(Path("aside"), Path("SAVES"));
     ASSERT_EQ(Quit(), 0);

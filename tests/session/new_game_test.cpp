@@ -67,6 +67,7 @@ TEST_F(NewGame, ComputerPlayersSpendAllPoints) {
                                    GameRules rules = setup;
                                    rules.TotalPointsToDistribute *= factor;
                                    ApplyAdvancedSettings(rules, setup);
+                                   DealForces(setup);
                                    for (int side = 0; side < PlayerCount; side++) {
                                        const DistributionLists& lists = setup.Side[side];
                                        const float cost = ComputeDistributionCost(lists, side);

@@ -77,14 +77,14 @@ TEST_F(Statistics, SharesConquestsTreatiesAndDifficultyChangeTheRates) {
     }
 }
 
-TEST(NewGame, EachNationsHomeCountsAsOne) {
+TEST(MapData, EachNationsHomeCountsAsOne) {
     HeadlessGame game;
     UpdatePlayerStatistics();
     for (int player = 0; player < PlayerCount; player++)
         for (const auto& output : CurrentStatistics().ownerOutputs) EXPECT_NEAR(output[player], 1, 1e-3) << player;
 }
 
-TEST(NewGame, SpiesFindLessWhereOthersAreOnTheLookout) {
+TEST(MapData, SpiesFindLessWhereOthersAreOnTheLookout) {
     constexpr int Spy = 0, Target = 1, CounterEspionage = 64;
     HeadlessGame game;
     UpdatePlayerStatistics();

@@ -394,7 +394,8 @@ void HandleOfferClick(DiplomacyPanel& panel) {
         AskAndPressOfferButton(panel, hover.offerButton);
     else if (hover.declareWar)
         AskBeforeWar(panel.player, [player = panel.player] {
-            if (LocalPlayer >= 0 && CanDeclareWar(LocalPlayer, player)) ChangeRelation(LocalPlayer, player, RelationWar, 0);
+            if (LocalPlayer >= 0 && CanDeclareWar(LocalPlayer, player))
+                ChangeRelation(LocalPlayer, player, RelationWar, 0);
         });
     else
         return;

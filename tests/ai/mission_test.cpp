@@ -122,6 +122,18 @@ TEST_F(Missions, FollowFromBordersAndIntrudersAndTheFightsComeFirst) {
     EXPECT_EQ(Find(set, "Madrid"), iberia);
 }
 
+TEST_F(Missions, SilosGiveAnEdgeAndWhoHasNoneHoldsItsWarheadsBack) {
+    CurrentMap->AggressiveAISettings = false;
+    GoToWar(Gallia, Adria);
+    for (const char* city : {"Madrid", "Barcelona", "Toulouse", "Paris"})
+        Form(Gallia, "Silo", {"MissileSilo"}, At(city));
+    auto has = [](int player, int other) { return Strategy(player).GetMissionSet().NuclearEdgeMask >> other & 1; };
+    auto isReady = [](int player) { return NuclearNeedsMet(Strategy(player).GetMissionSet(), Strategy(player)); };
+    EXPECT_TRUE(RunUntil([&] { return has(Gallia, Adria) && !isReady(Adria); }, 10000));
+    EXPECT_TRUE(isReady(Gallia));
+    EXPECT_FALSE(has(Adria, Gallia));
+}
+
 TEST_F(Missions, ARegionThatMustBeDefendedButIsLostHasOneMission) {
     StopThinking();
     Strategy(Gallia).ForcedDefenceRegion = {RegionOf("Rome").Index};

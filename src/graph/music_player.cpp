@@ -1,8 +1,10 @@
 #include "graph/music_player.h"
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <condition_variable>
+#include <memory>
 #include <mutex>
 #include <random>
 #include <thread>
@@ -10,8 +12,11 @@
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_audio.h>
 
+#include "core/files/file.h"
 #include "core/log.h"
+#include "core/text/text.h"
 #include "graph/memory_file.h"
+#include "graph/sound_file.h"
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
@@ -21,6 +26,7 @@ namespace {
 constexpr auto FadeStep = 50ms;
 constexpr float FadePerStep = 0.05f / 1.5f;  // a second and a half from full to silent
 constexpr auto PauseBetweenTracks = 3s;
+constexpr unsigned FragmentCount = 8, FragmentFrames = 8192;  // more than a second ahead
 
 class MusicPlayer {
   public:
@@ -28,7 +34,7 @@ class MusicPlayer {
         std::unique_lock lock(m_lock);
         while (!stop.stop_requested()) {
             Step(lock);
-            bool fading = m_stream && (m_fade < 1 || m_number != m_playingNumber);
+            const bool fading = m_stream && (m_fade < 1 || m_number != m_playingNumber);
             m_changed.wait_for(lock, stop, fading ? FadeStep : 250ms, [this] { return m_wake; });
             m_wake = false;
         }
@@ -57,7 +63,7 @@ class MusicPlayer {
         m_suspended = true;
         if (m_stream) {
             m_resumeFile = m_playing;
-            m_resumeSeconds = al_get_audio_stream_position_secs(m_stream);
+            m_resumeSeconds = HeardSeconds();
         }
         Close();
     }
@@ -78,6 +84,28 @@ class MusicPlayer {
     void Close() {
         if (m_stream) al_destroy_audio_stream(m_stream);
         m_stream = nullptr;
+        m_sound.reset();
+    }
+
+    // Hands what has been decoded over; false when all of it was heard.
+    bool Feed() {
+        if (!m_sound) return al_get_audio_stream_playing(m_stream);
+        const auto channels = size_t(m_sound->Channels());
+        while (!m_ended) {
+            auto* const samples = static_cast<int16_t*>(al_get_audio_stream_fragment(m_stream));
+            if (!samples) break;
+            const size_t frames = m_sound->Read(samples, FragmentFrames);
+            std::fill(samples + frames * channels, samples + FragmentFrames * channels, int16_t{0});
+            al_set_audio_stream_fragment(m_stream, samples);
+            m_fedFrames += FragmentFrames;
+            m_ended = frames < FragmentFrames;
+        }
+        return !m_ended || al_get_available_audio_stream_fragments(m_stream) < FragmentCount;
+    }
+    double HeardSeconds() const {
+        if (!m_sound) return al_get_audio_stream_position_secs(m_stream);
+        const int64_t waiting = FragmentCount - al_get_available_audio_stream_fragments(m_stream);
+        return double(std::max<int64_t>(0, m_fedFrames - waiting * FragmentFrames)) / m_sound->Rate();
     }
 
     void Step(std::unique_lock<std::mutex>& lock) {
@@ -89,7 +117,7 @@ class MusicPlayer {
             m_nextStart = Clock::now();
         }
         if (m_stream) {
-            if (al_get_audio_stream_playing(m_stream)) {
+            if (Feed()) {
                 m_fade = std::min(1.f, m_fade + FadePerStep);
                 return ApplyGain();
             }
@@ -116,7 +144,8 @@ class MusicPlayer {
         m_resumeFile = {};
         int number = m_number;
         lock.unlock();
-        ALLEGRO_AUDIO_STREAM* stream = OpenStream(track.file);
+        std::unique_ptr<SoundFile> sound;
+        ALLEGRO_AUDIO_STREAM* const stream = OpenStream(track.file, start, sound);
         lock.lock();
         m_playing = track;
         m_playingNumber = number;
@@ -125,31 +154,54 @@ class MusicPlayer {
             return;
         }
         m_stream = stream;
+        m_sound = std::move(sound);
         if (m_suspended) {
             m_resumeFile = track;
             m_resumeSeconds = start;
             return Close();
         }
-        al_set_audio_stream_playmode(stream, ALLEGRO_PLAYMODE_ONCE);
-        if (start > 0) al_seek_audio_stream_secs(stream, start);
+        m_ended = false;
+        m_fedFrames = m_sound ? int64_t(start * m_sound->Rate()) : 0;
+        Feed();
         m_fade = 0;
         ApplyGain();
         al_attach_audio_stream_to_mixer(stream, al_get_default_mixer());
     }
 
-    static ALLEGRO_AUDIO_STREAM* OpenStream(const std::string& name) {
-        ALLEGRO_FILE* file = OpenDataFile(name.c_str());
-        if (!file) {
+    static ALLEGRO_AUDIO_STREAM* OpenStream(const std::string& name, double start, std::unique_ptr<SoundFile>& sound) {
+        std::vector<uint8_t> bytes;
+        if (!ReadWholeFile(name.c_str(), bytes)) {
             LogWarning("Music %s not found.\n", name.c_str());
             return nullptr;
         }
-        size_t dot = name.rfind('.');
-        std::string extension = dot == std::string::npos ? "" : name.substr(dot);
-        ALLEGRO_AUDIO_STREAM* stream = al_load_audio_stream_f(file, extension.c_str(), 4, 4096);
+        ALLEGRO_AUDIO_STREAM* stream = nullptr;
+        if (IsTracker(name)) {
+            stream = OpenTracker(std::move(bytes), name, start);
+        } else if ((sound = SoundFile::Open(std::move(bytes), name))) {
+            sound->Seek(int64_t(start * sound->Rate()));
+            stream = al_create_audio_stream(FragmentCount, FragmentFrames, unsigned(sound->Rate()),
+                                            ALLEGRO_AUDIO_DEPTH_INT16,
+                                            sound->Channels() == 1 ? ALLEGRO_CHANNEL_CONF_1 : ALLEGRO_CHANNEL_CONF_2);
+        }
+        if (!stream) LogWarning("Music %s can't be read.\n", name.c_str());
+        return stream;
+    }
+
+    // Music in notes and instruments, which Allegro plays by itself.
+    static bool IsTracker(std::string_view name) {
+        return std::ranges::any_of(std::array{".mod", ".xm", ".it", ".s3m"}, [&](std::string_view ending) {
+            return name.size() > ending.size() && EqualNoCase(name.substr(name.size() - ending.size()), ending);
+        });
+    }
+    static ALLEGRO_AUDIO_STREAM* OpenTracker(std::vector<uint8_t> bytes, const std::string& name, double start) {
+        ALLEGRO_FILE* const file = OpenMemoryFile(std::move(bytes));
+        ALLEGRO_AUDIO_STREAM* const stream = al_load_audio_stream_f(file, name.c_str() + name.rfind('.'), 4, 4096);
         if (!stream) {  // else it owns the file
             al_fclose(file);
-            LogWarning("Music %s can't be read.\n", name.c_str());
+            return nullptr;
         }
+        al_set_audio_stream_playmode(stream, ALLEGRO_PLAYMODE_ONCE);
+        if (start > 0) al_seek_audio_stream_secs(stream, start);
         return stream;
     }
 
@@ -162,6 +214,9 @@ class MusicPlayer {
     float m_gain = 1;
 
     ALLEGRO_AUDIO_STREAM* m_stream = nullptr;
+    std::unique_ptr<SoundFile> m_sound;  // what it plays
+    int64_t m_fedFrames = 0;
+    bool m_ended = false;
     MusicTrack m_playing;
     int m_playingNumber = -1;
     float m_fade = 0;

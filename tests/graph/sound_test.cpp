@@ -10,7 +10,9 @@
 #include "core/files/settings.h"
 #include "core/ui_clock.h"
 #include "core_folders.h"
+#include "damage.h"
 #include "graph/music_player.h"
+#include "graph/sound_file.h"
 #include "test_display.h"
 #include "ui/music.h"
 
@@ -139,6 +141,30 @@ TEST_F(SoundTest, EffectsKeepTheirRateLimitAndEmptySlotsAreSilent) {
     PlaySoundEffect(5);
     SoundMuted.Reset();
     EXPECT_NE(SoundSlots[5].lastPlayedTick, UITick);
+}
+
+TEST(SoundFileTest, DamagedOnesEndEarlyAndEndNothingElse) {
+    const std::string data = std::string(BuiltDataFolder) + "/";
+    const std::pair<const char*, std::string> files[] = {{".wav", MakeWav(0.1, 440)},
+                                                         {".flac", TestFolders::Text(data + "SOUND/A/3.flac")},
+                                                         {".ogg", TestFolders::Text(data + "ogg/inbound.ogg")}};
+    Damage damage(1);
+    for (const auto& [format, whole] : files)
+        for (int round = 0; round < 400; round++) {
+            std::string bytes = whole.substr(0, 20000);
+            if (round > 0) bytes = damage.Bytes(bytes.substr(0, 200)) + damage.Bytes(bytes.substr(200));
+            const auto file = SoundFile::Open({bytes.begin(), bytes.end()}, format);
+            ASSERT_TRUE(file || round > 0) << format;
+            std::vector<int16_t> samples(2 * 4096);
+            size_t frames = 0;
+            while (file && frames < 1'000'000) {
+                const size_t more = file->Read(samples.data(), 4096);
+                if (more == 0) break;
+                frames += more;
+            }
+            ASSERT_LT(frames, 1'000'000u) << format << " " << round;
+            EXPECT_TRUE(frames > 1000 || round > 0) << format;
+        }
 }
 
 // The game's own effects, in whatever form they come.

@@ -57,6 +57,7 @@ constexpr RuleSwitch RuleSwitches[] = {
     {2721, 3379, &GameRules::RatedMatch, Shown::InNetworkGames},
     {2439, 3380, &GameRules::AllowObservers, Shown::InNetworkGames},
     {2654, 3381, &GameRules::AutoSlowDownAllowed, Shown::AloneOnly},
+    {2909, 3382, &GameRules::DisableMaxRangeOptimization, Shown::InNetworkGames},
     {2446, 3383, &GameRules::EqualizePopulation},
     {2895, 3384, &GameRules::EqualizeGDP, Shown::WithRegions},
     {2741, 3385, &GameRules::ProductionDegradesWithLosses},

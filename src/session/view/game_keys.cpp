@@ -49,19 +49,35 @@ struct Modifiers {
     bool shift, alt, ctrl;
 };
 
+// How many modifiers a matching binding asks for; -1 for one that doesn't match.
 template <class IsKey>
-bool MatchesBinding(int binding, Modifiers held, IsKey isKey) {
-    return Hotkeys[binding].CollidingIndex == -1 && std::ranges::any_of(Hotkeys[binding].Slots, [&](const auto& slot) {
-               return !slot.IsEmpty() && isKey(slot.Key) &&
-                      MatchesHotkeySlot(slot, slot.Key, held.shift, held.alt, held.ctrl);
-           });
+int MatchBinding(int binding, Modifiers held, IsKey isKey) {
+    int most = -1;
+    if (Hotkeys[binding].CollidingIndex != -1) return most;
+    for (const HotkeySlot& slot : Hotkeys[binding].Slots)
+        if (!slot.IsEmpty() && isKey(slot.Key) && MatchesHotkeySlot(slot, slot.Key, held.shift, held.alt, held.ctrl)) {
+            const KeyRule rules[] = {slot.Shift, slot.Alt, slot.Ctrl};
+            most = std::max(most, int(std::ranges::count(rules, KeyRule::Held)));
+        }
+    return most;
 }
 
 // With the modifiers of that moment: in a slow frame they may be up again.
-bool IsHotkeyPressed(int binding, const InputRecord& event) {
+int MatchPressedKey(int binding, const InputRecord& event) {
     const Modifiers held{bool(event.modifiers & (LeftShiftHeld | RightShiftHeld)), bool(event.modifiers & AltHeld),
                          bool(event.modifiers & (LeftCtrlHeld | RightCtrlHeld))};
-    return MatchesBinding(binding, held, [&](int key) { return key == event.key; });
+    return MatchBinding(binding, held, [&](int key) { return key == event.key; });
+}
+
+// Of "G" and "Shift + G" the second one is meant while Shift is held. -1 when the key is free.
+int FindPressedHotkey(const InputRecord& event) {
+    int found = -1;
+    for (int binding = 0, most = -1; binding < HotkeyCount; binding++)
+        if (const int modifiers = MatchPressedKey(binding, event); modifiers > most) {
+            most = modifiers;
+            found = binding;
+        }
+    return found;
 }
 
 // Closes the first thing that is open.
@@ -233,8 +249,8 @@ bool HandleNumberedHotkey(int action) {
 bool AreKeysFree() { return !IsChatPanelOpen() && !IsRenameBoxOpen() && !IsPlanOpen(); }
 
 bool IsHotkeyHeld(int binding) {
-    return MatchesBinding(binding, {IsShiftDown(), IsAltDown(), IsCtrlDown()},
-                          [](int slotKey) { return slotKey < 0 || IsKeyHeld(slotKey); });
+    return MatchBinding(binding, {IsShiftDown(), IsAltDown(), IsCtrlDown()},
+                        [](int slotKey) { return slotKey < 0 || IsKeyHeld(slotKey); }) >= 0;
 }
 
 bool HandleGameKey(int key) {
@@ -295,13 +311,12 @@ void HandleGameKeyEvent(const InputRecord& event) {
     if (event.Is(KeyDown)) chatKeyWaits = false;
     if (IsChatPanelOpen() && !event.IsKeyPress(ALLEGRO_KEY_ESCAPE) && HandleChatKey(event)) return;
     if (HandleHudKey(event)) return;
-    if (event.Is(KeyUp) && IsHotkeyPressed(ChatHotkey, event) && std::exchange(chatKeyWaits, false)) ToggleChatPanel();
+    if (event.Is(KeyUp) && MatchPressedKey(ChatHotkey, event) >= 0 && std::exchange(chatKeyWaits, false))
+        ToggleChatPanel();
     if (!event.Is(KeyDown) || HandleGameKey(event.key)) return;
-    for (int binding = 0; binding < HotkeyCount; binding++)
-        if (IsHotkeyPressed(binding, event)) {
-            chatKeyWaits = binding == ChatHotkey && IsNetworkGame();
-            return HandleGameHotkey(binding);
-        }
+    const int binding = FindPressedHotkey(event);
+    chatKeyWaits = binding == ChatHotkey && IsNetworkGame();
+    if (binding >= 0) HandleGameHotkey(binding);
 }
 
 void ArmHeldCommands() {

@@ -270,7 +270,7 @@ int AdvanceReferenceWorld() {
     const int64_t gap = Session.AllowedTick - referenceWorld->tick, now = GetRealTick();
     Reference.frameTime = now - std::exchange(Reference.lastFrame, now);
     int64_t planned = replay ? speed.ticks : PlanTicks(speed.ticks, gap);
-    if (!replay && !headWorld) planned = PlanTicksOfGuest(gap, planned);
+    if (!replay && !headWorld && IsNetworkGame()) planned = PlanTicksOfGuest(gap, planned);
     if (planned > 1) Reference.framesToTick = 0;
     bool ticked = false;
     const int64_t start = SteadyClockNow();

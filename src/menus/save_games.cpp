@@ -185,7 +185,9 @@ bool OpenSaveSlotDialog(bool saving, std::string& folder, std::string& name, boo
 bool SaveGameWithDialog(bool multiplayer) {
     constexpr int NoticeSize = 8;
     std::string folder, name;
-    if (!OpenSaveSlotDialog(true, folder, name, multiplayer) || !WriteSave(folder, name, multiplayer)) return false;
+    if (!OpenSaveSlotDialog(true, folder, name, multiplayer)) return false;
+    if (multiplayer && !IsNetworkGame()) return false;  // the others have gone meanwhile
+    if (!WriteSave(folder, name, multiplayer)) return false;
     TimedMessage* notice = ShowTimedMessage(GetUIString(GameSavedText), NoticeSize);
     notice->color = PaletteTitle;
     notice->background = true;

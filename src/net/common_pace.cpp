@@ -47,7 +47,7 @@ float GetPaceOf(const NetPeer& peer, int64_t now) {
         return std::clamp((to - seconds) / (to - from), 0.0f, 1.0f);
     };
     return std::min(fall(Session.layer->GetBacklog(peer.steamId), 0.1f, 0.5f),
-                    fall(GetSecondsBehind(peer, now), 0.7f, 1.6f));
+                    fall(GetSecondsBehind(peer, now), 1.0f, 2.0f));
 }
 
 void SetPaceForSlowest() {
@@ -55,8 +55,11 @@ void SetPaceForSlowest() {
     RememberTick(referenceWorld->tick, now);
     float pace = 1;
     const NetPeer* slowest = nullptr;
-    for (const NetPeer& peer : Session.connectedPeers)
-        if (const float own = GetPaceOf(peer, now); own < pace) pace = own, slowest = &peer;
+    for (NetPeer& peer : Session.connectedPeers) {
+        const float own = GetPaceOf(peer, now);
+        if (own > 0) peer.lastFollowed = now;
+        if (own < pace) pace = own, slowest = &peer;
+    }
     Session.paceOfSlowest = pace;
     constexpr int SlowerText = 4710;
     if (pace > 0.5f) LastFullPace = now;
@@ -81,6 +84,14 @@ void KeepCommonPace() {
     if (referenceWorld && Session.sessionState == InGame) Session.isHost ? SetPaceForSlowest() : TellReachedTick();
 }
 
+bool CannotFollow(const NetPeer& peer) {
+    constexpr int64_t LongestWait = 3600;
+    return peer.lastFollowed != -1 && peer.lastFollowed + LongestWait < GetRealTick();
+}
+
+// A world never goes back, whatever its program says.
 void NoteReachedTick(uint64_t steamId, int64_t tick) {
-    if (NetPeer* peer = FindConnectedPeer(steamId)) peer->reachedTick = std::max<int64_t>(tick, 0);
+    NetPeer* peer = FindConnectedPeer(steamId);
+    if (peer && referenceWorld)
+        peer->reachedTick = std::max({peer->reachedTick, std::min(tick, referenceWorld->tick), int64_t{0}});
 }

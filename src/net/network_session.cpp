@@ -137,7 +137,8 @@ void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
     bool inGame = Session.sessionState == InGame || Session.startReceived;
     if (inGame && peer.slot != -1) QueueSideChange(peer.slot, SideChange::Leaves);
     if (Session.isHost) {
-        if (Session.layer) Session.layer->ClosePeer(steamId);
+        // One that the lobby reported as gone may be in it again by now.
+        if (Session.layer && !peer.left) Session.layer->ClosePeer(steamId);
         NotifyDeparture(steamId, steamId == GetOwnSteamId(), false);
         Happened.roomChanged();
         RemoveOwnershipAck(steamId);

@@ -46,6 +46,7 @@ struct NetPeer {
     uint64_t steamId = 0;
     int64_t confirmedTick = -1;  // of a pause
     int64_t reachedTick = -1;    // of its world; -1 until it tells
+    int64_t lastFollowed = -1;   // real tick at which the game didn't stand still for it
     int32_t slot = -1;           // the player that it controls
     int32_t secondSlot = -1;     // the one reserved for it while it controls none
     std::string name;

@@ -116,9 +116,7 @@ void LobbyLayer::Disconnect() {
 
 void LobbyLayer::ClosePeer(uint64_t steamId) {
     std::lock_guard lock(m_lock);
-    // One that the lobby reported as gone may be in it again by now.
-    const NetPeer* peer = FindPeerBySteamId(steamId);
-    if (m_lobby && !(peer && peer->left)) m_lobby->Remove(steamId);
+    if (m_lobby) m_lobby->Remove(steamId);
 }
 
 void LobbyLayer::SetLobbyData(const std::string& key, const std::string& value) {

@@ -9,8 +9,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr uint16_t FirstPort = 28810, PortCount = 32;
-constexpr int Rounds = 2;  // a datagram may get lost
-constexpr auto RoundTime = 250ms;
+constexpr LanClock::duration Rounds[] = {100ms, 100ms, 400ms};  // a datagram may get lost, or take its time
 constexpr size_t MostAnswers = 2048, MostAnswersOfAMachine = 256;
 
 std::string Question(LanService service) { return std::string("GWLAN1?") + static_cast<char>(service); }
@@ -71,11 +70,12 @@ std::vector<LanAnswer> AskLan(LanService service, std::string_view wish) {
     const std::string head = AnswerHead(service);
     std::set<std::string> seen;
     std::map<uint32_t, size_t> counts;  // of each machine
-    for (int round = 0; socket && round < Rounds; round++) {
+    for (const LanClock::duration time : Rounds) {
+        if (!socket) break;
         for (uint32_t host : ListLanBroadcastHosts())
             for (uint16_t port = FirstPort; port < FirstPort + PortCount; port++)
                 socket.SendDatagram({host, port}, Question(service).append(wish));
-        for (auto end = LanClock::now() + RoundTime; LanClock::now() < end && answers.size() < MostAnswers;) {
+        for (auto end = LanClock::now() + time; LanClock::now() < end && answers.size() < MostAnswers;) {
             pollfd wait{socket.Descriptor(), POLLIN, 0};
             poll(&wait, 1, 25);
             LanAddress from;

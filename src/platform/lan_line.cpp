@@ -10,6 +10,7 @@ using namespace std::chrono_literals;
 constexpr size_t NumberBytes = 8, PieceHeadBytes = NumberBytes + 1;
 constexpr char MoreFollows = 0x40;
 constexpr uint64_t MostEarlyPieces = 65536;
+constexpr size_t MostDoubled = 32768, MostTripled = 6144;  // bytes that wait
 
 }  // namespace
 
@@ -31,7 +32,7 @@ void LanLine::Add(char kind, std::string_view message) {
 void LanLine::Give(uint64_t number, LanLink& link, Load& load) {
     Piece& piece = *Find(number);
     piece.sent = LanClock::now();
-    piece.carrier = &load;
+    piece.carriers.push_back(&load);
     link.Send(PieceFrame, piece.bytes);
     load.parts.push_back({number, piece.bytes.size()});
     load.bytes += piece.bytes.size();
@@ -47,13 +48,19 @@ void LanLine::Send(LanLink& link, Load& load) {
         const LanClock::time_point late = LanClock::now() - m_usualTime * 3 / 2;
         for (uint64_t number = Begin(); number < std::min(m_unsent, Begin() + MostAgain) && link.HasRoom(); number++) {
             const Piece& piece = *Find(number);
-            if (!piece.arrived && piece.sent < late && piece.carrier != &load) Give(number, link, load);
+            if (!piece.arrived && piece.sent < late && !piece.IsWith(load)) Give(number, link, load);
         }
     }
     for (; m_unsent < m_end && link.HasRoom(); m_unsent++) {
         m_unsentBytes -= Find(m_unsent)->bytes.size();
         Give(m_unsent, link, load);
     }
+    const size_t copies = m_waitingBytes < MostTripled ? 3 : m_waitingBytes < MostDoubled ? 2 : 1;
+    m_sparse = std::max(m_sparse, Begin());
+    auto wantsMore = [&](const Piece& piece) { return !piece.arrived && piece.carriers.size() < copies; };
+    for (uint64_t number = m_sparse; number < m_unsent && link.HasRoom(); number++)
+        if (const Piece& piece = *Find(number); wantsMore(piece) && !piece.IsWith(load)) Give(number, link, load);
+    while (m_sparse < m_unsent && !wantsMore(*Find(m_sparse))) m_sparse++;
 }
 
 void LanLine::NoteTaken(Load& load, uint64_t taken) {
@@ -64,11 +71,12 @@ void LanLine::NoteTaken(Load& load, uint64_t taken) {
         load.bytes -= part.bytes;
         Piece* const piece = Find(part.number);
         if (!piece) continue;
-        if (piece->carrier == &load) {
+        if (!piece->carriers.empty() && piece->carriers.back() == &load) {
             constexpr LanClock::duration Shortest = 200ms;
             m_usualTime = std::max(Shortest, std::min(m_usualTime + m_usualTime / 64, LanClock::now() - piece->sent));
         }
         if (!std::exchange(piece->arrived, true)) arrivedBytes += part.bytes;
+        m_lastArrival = LanClock::now();
     }
     while (!m_pieces.empty() && m_pieces.front().arrived) {
         m_waitingBytes -= m_pieces.front().bytes.size();
@@ -79,10 +87,8 @@ void LanLine::NoteTaken(Load& load, uint64_t taken) {
 
 void LanLine::Lose(Load& load) {
     for (const Load::Part& part : load.parts)
-        if (Piece* piece = Find(part.number); piece && piece->carrier == &load) {
-            piece->carrier = nullptr;
+        if (Piece* piece = Find(part.number); piece && std::erase(piece->carriers, &load) && piece->carriers.empty())
             piece->sent = {};
-        }
 }
 
 // Only a line that always had something to send shows how fast it is.
@@ -124,6 +130,10 @@ std::optional<LanLink::Frame> LanLine::TakeMessage() {
 
 LanClock::duration LanLine::Delay() const {
     return m_pieces.empty() ? LanClock::duration() : LanClock::now() - m_pieces.front().added;
+}
+
+LanClock::duration LanLine::Standstill() const {
+    return m_pieces.empty() ? LanClock::duration() : LanClock::now() - std::max(m_pieces.front().added, m_lastArrival);
 }
 
 std::chrono::duration<double> LanLine::TimeLeft() const {

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <deque>
 #include <map>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/lan_link.h"
 
@@ -25,8 +27,9 @@ class LanLine {
     };
 
     void Add(char kind, std::string_view message);
-    bool HasWork() const { return m_unsent < m_end || IsOverdue(); }
-    // Gives the link what it has room for: what is overdue elsewhere, then what nobody has carried yet.
+    bool HasWork() const { return m_unsent < m_end || m_sparse < m_end || IsOverdue(); }
+    // Gives the link what it has room for: what is overdue elsewhere, what nobody has carried yet, and while that is
+    // little, what too few others carry: then a packet that gets lost delays nothing.
     void Send(LanLink& link, Load& load);
     void NoteTaken(Load& load, uint64_t taken);
     void Lose(Load& load);  // its link has ended
@@ -37,6 +40,7 @@ class LanLine {
 
     size_t WaitingBytes() const { return m_waitingBytes; }
     LanClock::duration Delay() const;                // of the oldest piece that hasn't arrived
+    LanClock::duration Standstill() const;           // while something waits
     std::chrono::duration<double> TimeLeft() const;  // until the links can take what none has had
 
     uint64_t id = 0;  // the same at both ends; 0 before the first link
@@ -49,8 +53,10 @@ class LanLine {
     struct Piece {
         std::string bytes;
         LanClock::time_point added, sent{};
-        const Load* carrier = nullptr;  // the latest
+        std::vector<const Load*> carriers{};
         bool arrived = false;
+
+        bool IsWith(const Load& load) const { return std::ranges::count(carriers, &load) > 0; }
     };
     uint64_t Begin() const { return m_end - m_pieces.size(); }
     Piece* Find(uint64_t number) { return number >= Begin() && number < m_end ? &m_pieces[number - Begin()] : nullptr; }
@@ -61,7 +67,9 @@ class LanLine {
     std::deque<Piece> m_pieces;  // from the oldest that hasn't arrived on
     uint64_t m_end = 0;          // the number of the next that is added
     uint64_t m_unsent = 0;       // of the first that no link has had
+    uint64_t m_sparse = 0;       // of the first that could do with more
     size_t m_waitingBytes = 0, m_unsentBytes = 0;
+    LanClock::time_point m_lastArrival;
     LanClock::duration m_usualTime = std::chrono::milliseconds(200);  // in which a piece arrives when nothing is lost
 
     double m_speed = 1e6;  // bytes a second; of a line that was never full a guess

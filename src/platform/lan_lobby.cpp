@@ -24,10 +24,10 @@ constexpr size_t MostMembers = 16, MostMembersOfAMachine = 6;
 constexpr size_t MostStrangers = 32, MostStrangersOfAMachine = 4, MostCallsOfAMachine = 20;  // the last in a second
 constexpr size_t MostFormerMembers = 256;  // who need no password; beyond it the oldest are newcomers again
 constexpr size_t MostUnreadBytes = size_t{16} << 20, MostUnreadOwnerBytes = size_t{256} << 20;
-constexpr size_t MostWaitingBytes = size_t{256} << 20;  // for one member
-constexpr auto GreetingTime = 4s;                       // to be admitted
-constexpr auto ReturnTime = 10s, RelinkTime = 5s;       // to find the new owner, and to come back after a broken link
-constexpr auto SilenceBeforeCall = 3s;                  // then a link is no help, and a member calls the owner anew
+constexpr size_t MostWaitingBytes = 2 * LargestOwnerMessage;  // for one member
+constexpr auto GreetingTime = 4s;                             // to be admitted
+constexpr auto ReturnTime = 10s, RelinkTime = 5s;  // to find the new owner, and to come back after a broken link
+constexpr auto SilenceBeforeCall = 3s;             // then a link is no help, and a member calls the owner anew
 constexpr LanClock::duration RecallPeriod = 200ms,
                              CallPeriod = 1s;  // between two calls, and while the last one is still open
 constexpr auto SuccessorSearchPeriod = 2s;
@@ -388,9 +388,11 @@ void LanLobby::Service::TakeMessage(Connection& connection, LanLink::Frame& mess
 
 void LanLobby::Service::CheckLimits(Connection& connection) {
     const size_t unread = m_unreadBytes[connection.member];
+    const LanLine& line = m_lines[connection.member];
     if (connection.role == Connection::ToOwner) {
         if (unread > MostUnreadOwnerBytes) Lose();
-    } else if (unread > MostUnreadBytes || m_lines[connection.member].WaitingBytes() > MostWaitingBytes) {
+    } else if (unread > MostUnreadBytes || line.WaitingBytes() > MostWaitingBytes ||
+               line.Standstill() > longestSilence + RelinkTime) {  // he says that he lives, but reads nothing
         TurnAway(connection);
     }
 }
@@ -480,8 +482,9 @@ void LanLobby::Service::AcceptStrangers() {
 
 bool LanLobby::Service::MayEnter(const Hello& hello, const Connection& connection) const {
     const std::string& key = connection.link.OtherKey();
-    if (!IsOwner() || key == m_own.PublicKey()) return false;
-    if (const Member* member = FindMember(IdOfPublicKey(key))) return member->key == key;
+    const std::string known = KeyOf(IdOfPublicKey(key));  // an id is short enough to be hit by trying keys
+    if (!IsOwner() || key == m_own.PublicKey() || (!known.empty() && known != key)) return false;
+    if (FindMember(IdOfPublicKey(key))) return true;
     if (hello.returning || hello.line || m_state.members.size() >= MostMembers ||
         CountMembersOf(connection.address.host) >= MostMembersOfAMachine)
         return false;

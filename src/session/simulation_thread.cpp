@@ -188,16 +188,24 @@ void RunSimulationThread() {
 
 struct ReferencePace {
     int64_t lastUiTick = -1;
+    int64_t lastFrame = 0, frameTime = 1;  // real ticks
     int framesToTick = 0;
     int64_t lastStatisticsTick = INT64_MIN / 2;
 } Reference;
 
 int64_t PlanTicks(int speed, int64_t gap) {
-    int64_t planned = ScaledTicks(speed, Session.SpeedMultiplier);
+    const int64_t planned = ScaledTicks(speed, Session.SpeedMultiplier);
     if (gap > 200 * speed) return gap > 200 ? 200 : 10 * speed;
     if (gap > 40 * speed) return speed + (gap - speed) / 20;
     if (gap > 40 * planned) return planned + (gap - planned) / 20;
     return planned;
+}
+
+// By what he has in hand a guest is behind the host: a quarter of a second evens out the line.
+int64_t PlanTicksOfGuest(int64_t gap, int64_t planned) {
+    constexpr int64_t TicksInHand = 15, FewestFrames = 4, MostInAFrame = 200;
+    const int64_t frames = std::max(TicksInHand / std::max<int64_t>(Reference.frameTime, 1), FewestFrames);
+    return std::max(planned, std::min((gap - planned) / frames, MostInAFrame));
 }
 
 float AutoSaveInterval() { return IsNetworkGame() ? AutoSavePeriod / 4 : AutoSavePeriod; }
@@ -259,7 +267,10 @@ int AdvanceReferenceWorld() {
     }
     if (Reference.lastUiTick == UITick) return 0;
     SpeedChoice speed = GetSpeedChoice();
-    int64_t planned = replay ? speed.ticks : PlanTicks(speed.ticks, Session.AllowedTick - referenceWorld->tick);
+    const int64_t gap = Session.AllowedTick - referenceWorld->tick, now = GetRealTick();
+    Reference.frameTime = now - std::exchange(Reference.lastFrame, now);
+    int64_t planned = replay ? speed.ticks : PlanTicks(speed.ticks, gap);
+    if (!replay && !headWorld && IsNetworkGame()) planned = PlanTicksOfGuest(gap, planned);
     if (planned > 1) Reference.framesToTick = 0;
     bool ticked = false;
     const int64_t start = SteadyClockNow();

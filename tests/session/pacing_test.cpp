@@ -1,4 +1,5 @@
 #include "headless_game.h"
+#include "remote_wire.h"
 #include "rules/missiles/missile_type.h"
 #include "units/unit_queries.h"
 
@@ -24,6 +25,20 @@ TEST(Pacing, AClientThatLagsCatchesUp) {
     for (int frame = 0; frame < 12; frame++) HeadlessGame::Frame();
     EXPECT_EQ(referenceWorld->tick - before, 3);
     EXPECT_FLOAT_EQ(FrameTimeFraction, 0.75f * TickTime);
+}
+
+TEST(Pacing, AGuestKeepsNoMoreInHandThanAnUnevenLineNeeds) {
+    HeadlessGame game;
+    delete std::exchange(headWorld, nullptr);
+    ConnectWire(0, 1, true);
+    TheSpeedDial->speeds.fill(SpeedDial::Steps);
+    constexpr int Planned = 20, Second = 60 * Planned;
+    Session.AllowedTick = referenceWorld->tick + Second;
+    for (int frame = 0; frame < 120; frame++) {
+        Session.AllowedTick = Session.AllowedTick + Planned;
+        HeadlessGame::Frame();
+    }
+    EXPECT_LT(Session.AllowedTick - referenceWorld->tick, Second / 2);
 }
 
 class PacingBy : public testing::TestWithParam<bool> {};

@@ -204,7 +204,7 @@ void SendKeepAlive() {
     SendPing();
     std::vector<uint64_t> gone;
     for (NetPeer& peer : Session.connectedPeers)
-        if (MustLeave(peer) || WatchPeer(peer)) gone.push_back(peer.steamId);
+        if (MustLeave(peer) || WatchPeer(peer) || CannotFollow(peer)) gone.push_back(peer.steamId);
     for (uint64_t steamId : gone) HandlePeerDeparture(steamId, false);
 }
 

@@ -27,13 +27,18 @@ namespace {
 
 constexpr size_t MostParticipants = 13;
 
-// Only the one who proved to have the id can come back under it; any other name is a spectator's. An id is short enough
-// to be hit by trying keys: the host, who knows it, compares the account too.
-PeerList::iterator FindReturningPeer(const std::string& rejoinName, uint64_t steamId, const std::string& account = {}) {
+// Only the one who proved to have the id can come back under it; any other name is a spectator's.
+PeerList::iterator FindReturningPeer(const std::string& rejoinName, uint64_t steamId) {
     return std::ranges::find_if(Session.leftPeers, [&](const NetPeer& peer) {
-        const bool unknown = account.empty() || peer.accountId.empty() || peer.accountId == NetPeer().accountId;
-        return peer.idText == rejoinName && rejoinName == SteamIdToText(steamId) &&
-               (unknown || peer.accountId == account);
+        return peer.idText == rejoinName && rejoinName == SteamIdToText(steamId);
+    });
+}
+
+// An id is short enough to be hit by trying keys, an account isn't. Games of older versions may not know it.
+bool HasIdOfAnother(const NetPeer& request) {
+    return std::ranges::any_of(Session.leftPeers, [&](const NetPeer& peer) {
+        const bool known = !peer.accountId.empty() && peer.accountId != NetPeer().accountId;
+        return peer.steamId == request.steamId && known && peer.accountId != request.accountId;
     });
 }
 
@@ -43,7 +48,7 @@ NetPeer& WelcomeBack(PeerList::iterator peer, uint64_t steamId) {
     peer->lastHeard = GetRealTick();
     peer->started = peer->left = false;
     peer->confirmedTick = 0;  // no pause waits for it
-    peer->reachedTick = -1;
+    peer->reachedTick = peer->lastFollowed = -1;
     if (peer->slot != -1) {
         QueueSideChange(peer->slot, SideChange::Returns);
         GiveSlotToHuman(peer->slot, peer->name.c_str());
@@ -76,11 +81,12 @@ void HandleRejoinRequest(BitStream& stream, const MessageSender& sender) {
     if (Session.startPending || Session.sessionState != InGame || !headWorld) return DeclineRequest(sender);
     std::optional<NetPeer> request = ReadJoinRequest(stream, sender);
     if (!request) return DeclineRequest(sender);
+    if (HasIdOfAnother(*request)) return Session.layer->ClosePeer(sender.steamId);  // whom he would keep out
     if (NetPeer* former = FindConnectedPeer(sender.steamId)) {
         former->left = true;  // he is here anew, so the one that he was has gone
         HandlePeerDeparture(sender.steamId, false);
     }
-    auto known = FindReturningPeer(request->idText, sender.steamId, request->accountId);
+    auto known = FindReturningPeer(request->idText, sender.steamId);
     bool returning = known != Session.leftPeers.end();
     if (!returning && !HasRoomForSpectator()) return DeclineRequest(sender);
     if (returning) FollowAccountRating(*known, *request);

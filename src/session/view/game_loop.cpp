@@ -80,6 +80,10 @@ void KeepSimulationGoing() {
     StepOwnershipMapJobs();
 }
 
+void AwaitFreeWorld() {
+    for (KeepSimulationGoing(); !IsWorldFree();) SleepForMilliseconds(1);
+}
+
 void RepeatHeldKey() {
     InputRecord* repeated = nullptr;
     ProcessKeyRepeat(repeated);
@@ -246,8 +250,11 @@ void GameScreen::FinishFrame() const {
 
 void PlayOnBehindDialog() {
     if (!GameLoop.running || !IsNetworkGame() || !referenceWorld) return;
-    KeepSimulationGoing();
-    if (IsWorldFree()) StepReferenceWorld();
+    AwaitFreeWorld();
+    UpdateVotes();
+    StepReferenceWorld();
+    GetSpeedDial().UpdatePauseBudgets();
+    AwaitFreeWorld();  // for what the dialog does
 }
 
 std::function<void()> WhenWorldIsFree(std::function<void()> work) {

@@ -72,16 +72,6 @@ void GiveUpSide() {
     if (IsNetworkGame()) RequestLeaveSlot(GetOwnSteamId());
 }
 
-// While the host is in the dialog the game stands still for all, so it is a pause of his.
-void SaveNetworkGame() {
-    const bool pauses = Session.isHost && LocalPlayer >= 0 && !IsPlayerPausing(LocalPlayer);
-    if (pauses) RequestPause(false);
-    SaveGameWithDialog(true);
-    if (!pauses || !IsNetworkGame()) return;
-    GetSpeedDial().UpdatePauseBudgets();
-    RequestResume(false);
-}
-
 bool CountsAsDefeat() {
     return GameLoop.networkGameAtStart && GetSessionSetup().RatedMatch && CountActiveHumans() > 1 &&
            Session.RatedGame && !Session.RatingResultsSent;
@@ -113,7 +103,7 @@ void AskToLeaveNetworkGame() {
         popup.onThird = WhenWorldIsFree(GiveUpSide);
     }
     popup.fourthLabel = GetUIString(SaveText);
-    popup.onFourth = WhenWorldIsFree(SaveNetworkGame);
+    popup.onFourth = WhenWorldIsFree([] { SaveGameWithDialog(true); });
 }
 
 bool IsLastHumanPlayer() {

@@ -6,6 +6,7 @@
 #include "hud/diplomacy/panel.h"
 #include "hud/hud.h"
 #include "hud/hud_parts.h"
+#include "hud/news.h"
 #include "hud/units/selection.h"
 #include "menus/tutorial/tutorial.h"
 #include "rules/technologies/technology.h"
@@ -81,6 +82,7 @@ void ResetHud() {
 }
 
 void DestroyHud() {
+    ClearNews();
     if (!Hud) return;
     EndPlacement(true, false);
     Hud.reset();

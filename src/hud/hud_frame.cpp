@@ -21,9 +21,11 @@
 #include "rules/technologies/technology.h"
 #include "rules/technologies/tree.h"
 #include "rules/units/pictures.h"
+#include "session/lesson.h"
 #include "session/statistics.h"
 #include "session/view/event_log_panel.h"
 #include "session/world_state.h"
+#include "ui/message_popup.h"
 #include "units/selection_group.h"
 #include "units/unit.h"
 #include "warplan/automatic_actions.h"
@@ -261,6 +263,7 @@ void DrawEndOfGame(GameHud& hud) {
     EndPlacement(true, false);
     CloseAllSidePanels();
     ClearNews();
+    if (MessagePopupState.gameOnly && !IsTutorialRunning()) CloseMessagePopup();  // the outcome has outdated it
     hud.hoveredButton = HudButton::None;
     hud.info.hover = {};
     hud.unitPanelSize = {};

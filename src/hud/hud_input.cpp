@@ -73,13 +73,6 @@ void GrabScrollBar(GameHud& hud) {
     if (hud.bottomPanel.StandsOpen()) GrabDiplomacyScrollBar(hud.diplomacy);
 }
 
-void DismissBriefing(GameHud& hud) {
-    Play(ClickSound);
-    hud.briefingShown = hud.continueHovered = false;
-    hud.results.outcomeShown = false;
-    CurrentMap->ScenarioInfo->Shown = true;
-}
-
 bool HandleJournalMouse(const MouseButtons& buttons) {
     if (!IsEventLogShown()) return false;
     const EventLogAnswer answer = HandleEventLogClick(buttons.click);
@@ -162,6 +155,13 @@ bool HandlePlayersMouse(GameHud& hud, const MouseButtons& buttons) {
 }
 
 }  // namespace
+
+void DismissBriefing(GameHud& hud) {
+    Play(ClickSound);
+    hud.briefingShown = hud.continueHovered = false;
+    hud.results.outcomeShown = false;
+    CurrentMap->ScenarioInfo->Shown = true;
+}
 
 bool HandleHudMouseEvent(const InputRecord* event) {
     if (!HudExists() || !event) return false;

@@ -73,6 +73,7 @@ bool DrawPanelBottomButton(float x, float y);  // closes a sliding panel; true w
 // ---- Scores, objectives and the end ----
 void DrawRightPanel(GameHud& hud);
 void DrawBriefingPopup(GameHud& hud, bool outcome);
+void DismissBriefing(GameHud& hud);
 void DrawResultsScreen(GameHud& hud);
 bool HandleResultsMouse(GameHud& hud, const MouseButtons& buttons);
 void EvaluateGameEndAchievements(int player, bool victory);

@@ -11,6 +11,7 @@
 #include "hud/hud.h"
 #include "hud/hud_input.h"
 #include "hud/hud_parts.h"
+#include "hud/news.h"
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/pause.h"
 #include "net/network_session.h"
@@ -273,6 +274,7 @@ bool HandleSpeedDialClick(bool click, int hoveredSnapshot) {
     WhenWorldIsFree([replay, hoveredSnapshot] {
         replay->GoBackTo(hoveredSnapshot);
         ClearTimedMessages();  // of what has not happened yet
+        ClearNews();
     })();
     return true;
 }
@@ -283,8 +285,7 @@ void TogglePause() {
         Play(CloseJournalSound);
         CloseEventLog();
     }
-    if (IsPlayerPausing(LocalPlayer))
-        RequestResume(true);
-    else
-        RequestPause(true);
+    if (!IsPlayerPausing(LocalPlayer)) return RequestPause(true);
+    if (IsBriefingPending()) DismissBriefing(TheHud());  // else the war would begin behind it
+    RequestResume(true);
 }

@@ -30,6 +30,7 @@
 #include "session/statistics.h"
 #include "session/world_state.h"
 #include "ui/input.h"
+#include "ui/timed_message.h"
 #include "world/map_struct.h"
 
 using namespace hudkit;
@@ -44,6 +45,7 @@ enum {
     PartnershipText = 3088,
     AllianceText = 3139,
     CeaseFireText = 3140,
+    NoTalksText = 3243,
 };
 constexpr float RowWidth = 780, RowPitch = 1.1f;
 
@@ -52,6 +54,13 @@ void SetDiplomacyTab(DiplomacyPanel& panel, DiplomacyTab tab) {
     panel.votes = {};
     panel.proposal = -1;
     panel.nameEdit.reset();
+}
+
+void ShowNoTalksNotice() {
+    constexpr int TextSize = 5;
+    TimedMessage* notice = ShowTimedMessage(GetUIString(NoTalksText), TextSize);
+    notice->background = true;
+    PositionTimedMessage(*notice, 0, -LineHeight(TextSize));
 }
 
 void SelectDiplomacyPlayer(DiplomacyPanel& panel, int player) {
@@ -284,6 +293,8 @@ void HandleDiplomacyPanelClick(DiplomacyPanel& panel, bool doubleClick) {
         SelectDiplomacyPlayer(panel, hover.player);
         RaiseTutorialEvent("FACTION SELECTED", hover.player);
         RaiseTutorialEventInt("FACTION SELECTED", hover.player, hover.player);
+    } else if (hover.player >= 0) {
+        if (hover.player != LocalPlayer) ShowNoTalksNotice();
     } else if (hover.tab != 0 && IsDiplomacyAllowed()) {
         Play(PageSound);
         SetDiplomacyTab(panel, DiplomacyTab(hover.tab));

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int BestResultText = 2879, MostStars = 5;
+constexpr int BestResultText = 2879, LockedText = 2896, MostStars = 5;
 
 void DrawStar(float x, float y, float radius, const Color& color) {
     constexpr int Corners = 10;
@@ -72,6 +72,7 @@ void ScenarioListScreen::DrawMapRow(Box& area, size_t index) {
     Box row = area.TakeTop(nameHeight + resultHeight + 2 * rim);
     row.TakeLeft(indent);
     const bool hovered = OnClick(unlocked && row.HasMouse(), ClickSound, [this, index] { map = index; });
+    Tooltip(!unlocked && row.HasMouse(), LockedText);
     DrawMenuRowMark(row, hovered, index == map);
     row = row.Inset(rim);
     const Color color = hovered        ? PaletteHovered

@@ -22,6 +22,7 @@
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
 #include "session/loading.h"
+#include "session/rule_editing.h"
 #include "units/tick/unit_tick.h"
 #include "world/map_struct.h"
 
@@ -105,6 +106,7 @@ class FreeMatch {
         if (choice.setUp) choice.setUp(setup);
         setup.SelectedSide = choice.idlePerson < PlayerCount ? choice.idlePerson : -1;
         if (setup.SelectedSide >= 0) setup.ComputerSides &= ~(1u << setup.SelectedSide);
+        DealForces(setup);
         return setup;
     }
 

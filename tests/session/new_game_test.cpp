@@ -3,9 +3,14 @@
 #include "build_folders.h"
 #include "core_folders.h"
 #include "free_match.h"
+#include "net/messages/diplomacy.h"
+#include "players/alliance_members.h"
+#include "players/offers.h"
+#include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
 #include "session/distribution.h"
+#include "session/head_world.h"
 #include "session/rule_editing.h"
 #include "session/statistics.h"
 
@@ -80,6 +85,46 @@ TEST_F(NewGame, ComputerPlayersSpendAllPoints) {
                                            EXPECT_EQ(lists.units[i].count, usual.units[i].count);
                                    }
                                }});
+}
+
+// The others wait for what covers their troops.
+TEST_F(NewGame, AggressiveNationsFightOtherWars) {
+    std::array<uint32_t, 2> courses{};
+    for (bool aggressive : {false, true}) {
+        const FreeMatch match({.setUp = [aggressive](GameParameters& setup) {
+            setup.AggressiveAISettings = aggressive;
+            setup.PeaceTimer = 0;
+        }});
+        while (FreeMatch::Tick() < 14400) FreeMatch::Frame();
+        courses[aggressive] = WorldFingerprint(*referenceWorld);
+    }
+    EXPECT_NE(courses[0], courses[1]);
+}
+
+TEST_F(NewGame, AlliesMayDoWhatItsRulesAllow) {
+    const struct {
+        bool GameRules::*rule;
+        bool (*isAllowed)();
+    } rights[] = {
+        {&GameRules::AllowBuildingOnAlliedTerritory, [] { return CanBuildOnTerritoryOf(0, 1); }},
+        {&GameRules::AllowInstantTechSharing, [] { return CanShareTechInstantlyWith(0, 1); }},
+        {&GameRules::AllowAlliances, [] { return IsOfferItemPossible(OfferPartnership, 0, 0, 2); }},
+    };
+    for (bool allowed : {false, true}) {
+        const FreeMatch match({.setUp = [&](GameParameters& setup) {
+            for (const auto& right : rights) setup.*right.rule = allowed;
+            setup.MinPartnershipTimeToPermanentAlliance = allowed ? 0 : 1000;
+        }});
+        {
+            const HeadWorldScope scope;
+            ChangeRelation(0, 1, RelationPartnership, 0);
+        }
+        while (FreeMatch::Tick() < 10) FreeMatch::Frame();
+        ASSERT_TRUE(IsAlliedWith(0, 1));
+        SetAlliancePolicies(GetAllianceIndex(0), 1 << PolicyBuildOnTerritory | 1 << PolicyInstantResearchSharing);
+        for (const auto& right : rights) EXPECT_EQ(right.isAllowed(), allowed) << &right - rights;
+        EXPECT_EQ(IsOfferItemPossible(OfferAlliance, 0, 0, 1), allowed);
+    }
 }
 
 }  // namespace

@@ -455,6 +455,7 @@ void ReadCheckTargeting(Parser& reader, UnitType& type) {
     check.LockMessage = static_cast<int32_t>(reader.ReadInt());
     reader.ExpectKeyword("NoLock");
     check.NoLockMessage = static_cast<int32_t>(reader.ReadInt());
+    if (check.LockMessage != -1 || check.NoLockMessage != -1) ReportIdleWord(reader, "A text behind Lock or NoLock");
     type.CheckTargeting.insert(type.CheckTargeting.begin(), std::move(check));
     type.HasTargetingCheck = true;
 }

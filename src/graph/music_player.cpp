@@ -6,6 +6,7 @@
 #include <mutex>
 #include <random>
 #include <thread>
+#include <utility>
 
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_audio.h>
@@ -28,8 +29,7 @@ class MusicPlayer {
         std::unique_lock lock(m_lock);
         while (!stop.stop_requested()) {
             Step(lock);
-            bool fading = m_stream && (m_fade < 1 || m_number != m_playingNumber);
-            m_changed.wait_for(lock, stop, fading ? FadeStep : 250ms, [this] { return m_wake; });
+            m_changed.wait_for(lock, stop, GetWait(), [this] { return m_wake; });
             m_wake = false;
         }
         Close();
@@ -48,7 +48,7 @@ class MusicPlayer {
         std::lock_guard lock(m_lock);
         if (m_gain == gain) return;
         m_gain = gain;
-        if (m_stream) ApplyGain();
+        ApplyGain();
     }
 
     void Suspend() {
@@ -73,15 +73,34 @@ class MusicPlayer {
         m_changed.notify_all();
     }
 
-    void ApplyGain() { al_set_audio_stream_gain(m_stream, m_fade * m_gain * m_playing.volume); }
+    std::chrono::milliseconds GetWait() const {
+        if (!m_stream) return 250ms;
+        if (m_fade < 1 || m_number != m_playingNumber) return FadeStep;
+        return std::clamp(std::chrono::milliseconds(int64_t(GetSecondsToTail() * 1000)), 5ms, 250ms);
+    }
 
+    void ApplyGain() {
+        if (m_stream) al_set_audio_stream_gain(m_stream, m_fade * m_gain * m_playing.volume);
+        if (m_tail) al_set_audio_stream_gain(m_tail, m_fade * m_gain * m_tailVolume);
+    }
+
+    static void Close(ALLEGRO_AUDIO_STREAM*& stream) {
+        if (stream) al_destroy_audio_stream(stream);
+        stream = nullptr;
+    }
     void Close() {
-        if (m_stream) al_destroy_audio_stream(m_stream);
-        m_stream = nullptr;
+        Close(m_stream);
+        Close(m_tail);
+    }
+
+    double GetSecondsToTail() const {
+        if (m_playing.tail <= 0) return 1;
+        return al_get_audio_stream_length_secs(m_stream) - m_playing.tail - al_get_audio_stream_position_secs(m_stream);
     }
 
     void Step(std::unique_lock<std::mutex>& lock) {
         if (m_suspended) return;
+        if (m_tail && !al_get_audio_stream_playing(m_tail)) Close(m_tail);
         if (m_stream && m_number != m_playingNumber) {
             m_fade -= FadePerStep;
             if (m_fade > 0) return ApplyGain();
@@ -90,11 +109,19 @@ class MusicPlayer {
         }
         if (m_stream) {
             if (al_get_audio_stream_playing(m_stream)) {
-                m_fade = std::min(1.f, m_fade + FadePerStep);
-                return ApplyGain();
+                if (m_fade < 1) {
+                    m_fade = std::min(1.f, m_fade + FadePerStep);
+                    ApplyGain();
+                }
+                if (GetSecondsToTail() > 0) return;
+                Close(m_tail);
+                m_tail = std::exchange(m_stream, nullptr);
+                m_tailVolume = m_playing.volume;
+                m_nextStart = Clock::now();
+            } else {
+                Close();
+                m_nextStart = Clock::now() + PauseBetweenTracks;
             }
-            Close();
-            m_nextStart = Clock::now() + PauseBetweenTracks;
         }
         if (!m_tracks.empty() && Clock::now() >= m_nextStart) StartTrack(lock);
     }
@@ -132,7 +159,7 @@ class MusicPlayer {
         }
         al_set_audio_stream_playmode(stream, ALLEGRO_PLAYMODE_ONCE);
         if (start > 0) al_seek_audio_stream_secs(stream, start);
-        m_fade = 0;
+        m_fade = m_tail ? 1 : 0;
         ApplyGain();
         al_attach_audio_stream_to_mixer(stream, al_get_default_mixer());
     }
@@ -162,6 +189,8 @@ class MusicPlayer {
     float m_gain = 1;
 
     ALLEGRO_AUDIO_STREAM* m_stream = nullptr;
+    ALLEGRO_AUDIO_STREAM* m_tail = nullptr;  // the end of the track before
+    float m_tailVolume = 1;
     MusicTrack m_playing;
     int m_playingNumber = -1;
     float m_fade = 0;

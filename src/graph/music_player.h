@@ -8,6 +8,7 @@
 struct MusicTrack {
     std::string file;
     float volume = 1;
+    float tail = 0;  // seconds at the end over which the next track begins; without them there is a pause
 };
 
 void StartMusicPlayer();

@@ -178,7 +178,7 @@ TEST_F(SoundTest, MapSoundsComeFromTheirPlace) {
 
     // An engine goes on while it is refreshed and fades out after that.
     for (int tick = 0; tick < 40; tick++, UITick++) {
-        RefreshAmbientSound(77, 0.01, 0.5, 10);
+        RefreshAmbientSound(0.01, 0.5, 10);
         UpdatePositionalSounds();
     }
     EXPECT_GT(heard.Measure(0.65).first, 0.05);  // later than the sample's end

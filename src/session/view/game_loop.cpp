@@ -95,6 +95,15 @@ void DrawMap() {
     SetSoundListener(map.ViewCentre.mapX, map.ViewCentre.mapY, 1 / map.MapScale);
 }
 
+// Silence falls when the world stands still, be it in a pause or behind a dialog.
+void HearWorld() {
+    constexpr int64_t StandstillNanoseconds = 400'000'000;  // longer than a slow frame's work
+    static int64_t heardTick = -1, lastMove = 0;
+    const int64_t now = SteadyClockNow();
+    if (std::exchange(heardTick, referenceWorld->tick) != referenceWorld->tick) lastMove = now;
+    UpdatePositionalSounds(now - lastMove < StandstillNanoseconds);
+}
+
 // The worlds have drifted apart: this client leaves, to join anew.
 void ForceReconnect() {
     constexpr int Farewells = 10, FarewellMs = 50;
@@ -188,7 +197,7 @@ bool GameScreen::Pass() {
     UpdateMusic();
     if (m_newUiTick) {
         UpdateProducibleUnitTypes();
-        UpdatePositionalSounds();
+        if (referenceWorld) HearWorld();
     }
     if (m_newFrame) DrawMap();
     if (IsWorldFree()) UseFreeWorld();
@@ -245,7 +254,9 @@ void GameScreen::FinishFrame() const {
 }
 
 void PlayOnBehindDialog() {
-    if (!GameLoop.running || !IsNetworkGame() || !referenceWorld) return;
+    if (!GameLoop.running || !referenceWorld) return;
+    if (UITickAdvanced) HearWorld();
+    if (!IsNetworkGame()) return;
     KeepSimulationGoing();
     if (IsWorldFree()) StepReferenceWorld();
 }

@@ -334,7 +334,7 @@ static const Recipe kInterface[] = {
     {64, 0.24, -24, 0,
      [](Clip& c) { Switch(c, 0, 1250), Lamp(c, 0.02, 740, 0.1, 0.2), Lamp(c, 0.08, 988, 0.12, 0.2); }},
     {65, 0.24, -24, 0, [](Clip& c) { Switch(c, 0, 1100), Lamp(c, 0.02, 880, 0.16, 0.2); }},
-    {76, 3.6, -12, 0.3,
+    {76, 3.6, -10, 0.3,
      [](Clip& c) {
          for (int i = 0; i < 4; i++)
              for (int octave : {1, 2, 4}) Horn(c, i * 0.9, 0.75, (i % 2 ? 233 : 277) * octave, 0.4);

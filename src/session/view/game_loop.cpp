@@ -95,13 +95,13 @@ void DrawMap() {
     SetSoundListener(map.ViewCentre.mapX, map.ViewCentre.mapY, 1 / map.MapScale);
 }
 
-// Silence falls when the world stands still, be it in a pause or behind a dialog.
+// Silence falls with a pause, in which the world may still take some ticks, and wherever it stands still.
 void HearWorld() {
     constexpr int64_t StandstillNanoseconds = 400'000'000;  // longer than a slow frame's work
     static int64_t heardTick = -1, lastMove = 0;
     const int64_t now = SteadyClockNow();
     if (std::exchange(heardTick, referenceWorld->tick) != referenceWorld->tick) lastMove = now;
-    UpdatePositionalSounds(now - lastMove < StandstillNanoseconds);
+    UpdatePositionalSounds(!IsPlayerPausing(-1) && now - lastMove < StandstillNanoseconds);
 }
 
 // The worlds have drifted apart: this client leaves, to join anew.

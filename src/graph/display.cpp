@@ -53,9 +53,21 @@ ALLEGRO_MONITOR_INFO GetDesktop() {
     return known ? desktop : ALLEGRO_MONITOR_INFO{0, 0, 1920, 1080};
 }
 
+// Enough of the window to take hold of it: a screen may be gone since.
+bool IsWithinReach(std::array<int, 2> place, int width) {
+    constexpr int Hold = 64;
+    for (int i = 0; i < al_get_num_video_adapters(); i++) {
+        ALLEGRO_MONITOR_INFO screen;
+        if (al_get_monitor_info(i, &screen) && place[0] <= screen.x2 - Hold && place[0] >= screen.x1 - width + Hold &&
+            place[1] >= screen.y1 && place[1] <= screen.y2 - Hold)
+            return true;
+    }
+    return false;
+}
+
 void PlaceWindow(const ALLEGRO_MONITOR_INFO& desktop, int width, int height) {
     std::array<int, 2> place = WindowStartPosition.Get();
-    if (place[0] < 0 && place[1] < 0)
+    if ((place[0] < 0 && place[1] < 0) || !IsWithinReach(place, width))
         place = {(desktop.x1 + desktop.x2 - width) / 2, (desktop.y1 + desktop.y2 - height) / 2};
     al_set_new_window_position(place[0], place[1]);
 }

@@ -12,6 +12,7 @@
 #include <allegro5/allegro_ttf.h>
 
 #include "core/files/file.h"
+#include "core/files/paths.h"
 #include "core/files/settings.h"
 #include "core/log.h"
 #include "core/text/text.h"
@@ -56,12 +57,9 @@ int ClampFace(int face) { return face < 0 || face >= FontFaceCount ? FontBasic :
 float FontScaleOfDisplay() { return std::min(UIScale.x, UIScale.y); }
 
 bool ReadSystemFont(const std::string& name, std::vector<uint8_t>& bytes) {
-    if (name.find('/') != std::string::npos) return false;
-    ALLEGRO_FILE* file = al_fopen((SystemFontFolder + name).c_str(), "rb");
-    if (!file) return false;
-    bytes.resize(size_t(std::max<int64_t>(0, al_fsize(file))));
-    bytes.resize(al_fread(file, bytes.data(), bytes.size()));
-    al_fclose(file);
+    std::string text;
+    if (name.find('/') != std::string::npos || !ReadDiskFile(SystemFontFolder + name, text)) return false;
+    bytes.assign(text.begin(), text.end());
     return !bytes.empty();
 }
 

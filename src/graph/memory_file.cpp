@@ -70,10 +70,5 @@ ALLEGRO_FILE* OpenMemoryFile(SharedBytes bytes) {
     return al_create_file_handle(&MemoryInterface, new MemoryFile{std::move(bytes)});
 }
 
-ALLEGRO_FILE* OpenDataFile(const char* name) {
-    std::vector<uint8_t> bytes;
-    return ReadWholeFile(name, bytes) ? OpenMemoryFile(std::move(bytes)) : nullptr;
-}
-
 DataFileScope::DataFileScope() : before(al_get_new_file_interface()) { al_set_new_file_interface(&MemoryInterface); }
 DataFileScope::~DataFileScope() { al_set_new_file_interface(before); }

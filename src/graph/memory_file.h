@@ -12,8 +12,6 @@ using SharedBytes = std::shared_ptr<const std::vector<uint8_t>>;
 // Bytes as a file that Allegro's readers take. Closing it lets go of them. Never null.
 ALLEGRO_FILE* OpenMemoryFile(std::vector<uint8_t> bytes);
 ALLEGRO_FILE* OpenMemoryFile(SharedBytes bytes);
-// A file of the game's data, read whole; null when there is none. Unlike a path, it is looked for in every layer.
-ALLEGRO_FILE* OpenDataFile(const char* name);
 
 // While one lives, the files that Allegro opens by name on this thread, for reading, are those of the game's data.
 class DataFileScope {

@@ -8,7 +8,7 @@
 struct MusicTrack {
     std::string file;
     float volume = 1;
-    float tail = 0;  // seconds at the end over which the next track begins; without them there is a pause
+    double next = 0;  // seconds after which the next track joins in; 0 for a pause after the end
 };
 
 void StartMusicPlayer();

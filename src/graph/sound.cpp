@@ -1,6 +1,8 @@
 #include "graph/sound.h"
 
 #include <algorithm>
+#include <cstring>
+#include <memory>
 #include <mutex>
 #include <string>
 #include <thread>
@@ -17,8 +19,8 @@
 #include "core/ui_clock.h"
 #include "graph/display.h"
 #include "graph/map_mixer.h"
-#include "graph/memory_file.h"
 #include "graph/music_player.h"
+#include "graph/sound_file.h"
 #include "graph/sound_mixing.h"
 
 SoundSlot SoundSlots[SoundSlotCount];
@@ -39,14 +41,32 @@ constexpr const char* SoundFormats[] = {".wav", ".flac", ".ogg", ".opus"};
 
 std::string SoundFileName(int slot, const char* format) { return "SOUND/A/" + std::to_string(slot) + format; }
 
+// Null for what can't be read.
+ALLEGRO_SAMPLE* MakeSample(std::vector<uint8_t> bytes, const char* format) {
+    constexpr int LongestSeconds = 120;
+    const std::unique_ptr<SoundFile> file = SoundFile::Open(std::move(bytes), format);
+    if (!file) return nullptr;
+    const auto channels = size_t(file->Channels()), piece = size_t(file->Rate());
+    std::vector<int16_t> samples;
+    size_t frames = 0;
+    for (int second = 0; second < LongestSeconds && frames == piece * size_t(second); second++) {
+        samples.resize((frames + piece) * channels);
+        frames += file->Read(samples.data() + frames * channels, piece);
+    }
+    const size_t size = frames * channels * sizeof samples[0];
+    void* const buffer = size ? al_malloc(size) : nullptr;
+    if (!buffer) return nullptr;
+    std::memcpy(buffer, samples.data(), size);
+    return al_create_sample(buffer, unsigned(frames), unsigned(file->Rate()), ALLEGRO_AUDIO_DEPTH_INT16,
+                            channels == 1 ? ALLEGRO_CHANNEL_CONF_1 : ALLEGRO_CHANNEL_CONF_2, true);
+}
+
 void LoadSlot(int slot) {
     for (const char* format : SoundFormats) {
         std::string name = SoundFileName(slot, format);
         std::vector<uint8_t> bytes;
         if (!ReadWholeFile(name.c_str(), bytes)) continue;
-        ALLEGRO_FILE* file = OpenMemoryFile(std::move(bytes));
-        ALLEGRO_SAMPLE* sample = al_load_sample_f(file, format);
-        al_fclose(file);
+        ALLEGRO_SAMPLE* sample = MakeSample(std::move(bytes), format);
         if (!sample) LogWarning("Sound %s can't be read.\n", name.c_str());
         SoundSlots[slot].sample = sample;
         return;

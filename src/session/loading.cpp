@@ -82,6 +82,8 @@ void ShowProgress(int text) { ShowLoadingProgress(GetUIString(text)); }
 void TakeMap(MapStruct* map, const GameParameters& setup) {
     LoadedMap = map;
     map->MapPath = setup.MapPath;
+    if (map->OwnershipName.empty())
+        FatalError("%s has no OwnershipMap, so there are no nations to lead\n", setup.MapPath.c_str());
     map->StartTick = GetCurrentWorld()->tick;
     ComputeTechnologyDisabledMasks();
 }

@@ -72,7 +72,7 @@ void LoadMusicTrackLists() {
         }
         MusicTrack track{.file = parser.ReadString()};
         if (parser.MatchKeyword("Volume")) track.volume = std::clamp(parser.ReadFloat(), 0.f, 2.f);
-        if (parser.MatchKeyword("Tail")) track.tail = std::max(parser.ReadFloat(), 0.f);
+        if (parser.MatchKeyword("Next")) track.next = parser.ReadFloat();
         if (!track.file.empty()) tracks[row - 1].push_back(track);
     }
 }

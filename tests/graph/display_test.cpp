@@ -2,6 +2,9 @@
 
 #include "core/failure.h"
 #include "core/files/settings.h"
+#include "core/text/text_format.h"
+#include "core_folders.h"
+#include "graph/fonts.h"
 #include "graph/gpu_buffer.h"
 #include "graph/shader.h"
 #include "test_display.h"
@@ -40,6 +43,31 @@ TEST(DisplayTest, MakesRegisteredThingsAnewInOrder) {
     }
     EXPECT_EQ(calls, "+a+b-b-a+a+b-b-a+a+b-a-b");
     UnregisterGpuResources("b");
+}
+
+// The settings may be those of a screen that is gone, or name no font.
+TEST(DisplayTest, OpensWhereItIsSeenAndWithLetters) {
+    const struct {
+        const char *wanted, *font;
+        std::array<int, 2> place;
+    } cases[] = {{"40 50", "", {40, 50}},
+                 {"5000 50", "..", {800, 440}},
+                 {"40 -4000", "no.ttf", {800, 440}},
+                 {"-500 50", "DejaVuSans.ttf", {800, 440}},
+                 {"-1 -1", "DejaVuSans.ttf", {800, 440}}};  // as they are at first
+    for (const auto& [wanted, font, place] : cases) {
+        const TestFolders folders;
+        folders.Put(folders.User() + "VARN.CFG",
+                    FormatText("WindowStartPosition %s\nFontBasic \"%s\"\n", wanted, font));
+        ReadConfigFile();
+        TestDisplay display(320, 200);
+        int x = 0, y = 0;
+        al_get_new_window_position(&x, &y);  // there it was opened
+        EXPECT_EQ((std::array{x, y}), place) << wanted;
+        LoadFonts();
+        EXPECT_GT(GetTextWidth("Letters", 3), 20) << font;
+        FreeFonts();
+    }
 }
 
 TEST(DisplayTest, FaultyShadersAreNamed) {

@@ -6,7 +6,9 @@
 #include "core/files/settings.h"
 #include "core/ui_clock.h"
 #include "core_folders.h"
+#include "damage.h"
 #include "graph/music_player.h"
+#include "graph/sound_file.h"
 #include "loudness.h"
 #include "running_game.h"
 #include "test_display.h"
@@ -95,6 +97,30 @@ TEST_F(SoundTest, EffectsKeepTheirRateLimitAndEmptySlotsAreSilent) {
     PlaySoundEffect(5);
     SoundMuted.Reset();
     EXPECT_NE(SoundSlots[5].lastPlayedTick, UITick);
+}
+
+TEST(SoundFileTest, DamagedOnesEndEarlyAndEndNothingElse) {
+    const std::string data = std::string(BuiltDataFolder) + "/";
+    const std::pair<const char*, std::string> files[] = {{".wav", MakeWav(0.1, 440)},
+                                                         {".flac", TestFolders::Text(data + "SOUND/A/3.flac")},
+                                                         {".ogg", TestFolders::Text(data + "ogg/inbound.ogg")}};
+    Damage damage(1);
+    for (const auto& [format, whole] : files)
+        for (int round = 0; round < 400; round++) {
+            std::string bytes = whole.substr(0, 20000);
+            if (round > 0) bytes = damage.Bytes(bytes.substr(0, 200)) + damage.Bytes(bytes.substr(200));
+            const auto file = SoundFile::Open({bytes.begin(), bytes.end()}, format);
+            ASSERT_TRUE(file || round > 0) << format;
+            std::vector<int16_t> samples(2 * 4096);
+            size_t frames = 0;
+            while (file && frames < 1'000'000) {
+                const size_t more = file->Read(samples.data(), 4096);
+                if (more == 0) break;
+                frames += more;
+            }
+            ASSERT_LT(frames, 1'000'000u) << format << " " << round;
+            EXPECT_TRUE(frames > 1000 || round > 0) << format;
+        }
 }
 
 // The game's own effects, in whatever form they come.
@@ -216,7 +242,7 @@ TEST_F(SoundTest, MusicFollowsTheScreenAndSurvivesBadTracks) {
 TEST_F(SoundTest, MusicRunsOnOverTheTail) {
     folders.Put(folders.Data() + "ogg/first.wav", MakeWav(3, 220));
     folders.Put(folders.Data() + "ogg/second.wav", MakeWav(3, 330));
-    folders.Put(folders.Data() + "ogg/music.txt", "MENU \"ogg/first.wav\" Tail 1\nMENU \"ogg/second.wav\" Tail 1\n");
+    folders.Put(folders.Data() + "ogg/music.txt", "MENU \"ogg/first.wav\" Next 2\nMENU \"ogg/second.wav\" Next 2\n");
     LoadMusicTrackLists();
     ActiveScreen = ScreenMainMenu;
     UpdateMusic();

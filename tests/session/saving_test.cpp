@@ -89,6 +89,14 @@ TEST(Saving, AGameSavedAsTextLoadsToAnEqualWorld) {
     EXPECT_FALSE(LoadGameWorld(setup, {}));
     EXPECT_FALSE(referenceWorld);
     EXPECT_TRUE(IsMessagePopupOpen());
+
+    // A map without nations can't be played: its saves could not be read.
+    setup.MapPath = "Maps/odd.txt";
+    game.folders.Put(game.folders.User() + setup.MapPath, "MAP Name \"Odd\" TextureMap \"Maps/Earth\" END");
+    for (const WorldLoad& how : {WorldLoad{.fromSetup = true}, WorldLoad{.applySetup = true}}) {
+        EXPECT_FALSE(LoadGameWorld(setup, how));
+        EXPECT_THAT(MessagePopupState.text, testing::HasSubstr("OwnershipMap"));
+    }
 }
 
 TEST(Saving, AFolderHoldsTheFilesOfItsKindAndNoneOfTheSaveBefore) {

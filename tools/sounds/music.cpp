@@ -90,7 +90,7 @@ static void Drum(Clip& c, double start, double level) {
     Play(c, Hiss{.start = start, .length = 0.2, .low = 60, .high = 500, .level = level * 0.4, .fade = 0.04, .seed = 5});
 }
 
-constexpr double kTail = 8;  // seconds in which the last bar dies away; music.txt names them too
+constexpr double kTail = 8;  // seconds in which the last bar dies away
 
 struct Chord {
     int bass;
@@ -113,7 +113,7 @@ struct Piece {
     double strings, keys, pulse;               // levels
     double drum;
     double wind;
-    bool runsOn = false;  // at full strength to its last bar, for the next piece begins over its tail
+    bool runsOn = false;  // at full strength to its last bar; music.txt says when that is over
 };
 
 static const Piece kPieces[] = {

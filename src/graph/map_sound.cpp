@@ -3,22 +3,25 @@
 #include <array>
 #include <cmath>
 #include <mutex>
+#include <random>
 #include <vector>
 
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_audio.h>
 
 #include "core/ui_clock.h"
+#include "graph/map_mixer.h"
 #include "graph/sound.h"
 #include "graph/sound_mixing.h"
 
 namespace {
 
 constexpr int OnceChannels = 16;
-constexpr int AmbientChannels = 6;
+constexpr int AmbientChannels = 8;    // one for each kind of engine
 constexpr int AmbientHoldTicks = 15;  // without being refreshed
-constexpr float AmbientFadePerTick = 0.05f;
+constexpr float AmbientChangePerTick = 0.05f;
 constexpr float SilentGain = 0.02f;
+constexpr float PitchChance = 0.04f;  // or salvoes sound like one shot, played again and again
 constexpr int TicksPerSecond = 60;
 
 struct MapSound {
@@ -27,14 +30,18 @@ struct MapSound {
     float size = 1, volume = 1, speed = 1;
     int priority = 0;
     float muteLength = 0;
-    uint32_t source = 0;  // of ambient sounds
+    bool ambient = false;
+};
+
+struct Heard {
+    float gain = 0, pan = 0;
 };
 
 struct Channel {
     ALLEGRO_SAMPLE_INSTANCE* instance = nullptr;
     MapSound playing;
     int64_t refreshedTick = 0;
-    float fade = 0;  // of ambient sounds
+    Heard heard;  // of ambient sounds, which change gently
 
     bool IsPlaying() const { return instance && playing.sound >= 0 && al_get_sample_instance_playing(instance); }
 };
@@ -45,10 +52,7 @@ std::mutex requestsLock;
 std::vector<MapSound> requests;  // from any thread
 
 double listenerX = 0.5, listenerY = 0.5, listenerWidth = 1;
-
-struct Heard {
-    float gain, pan;
-};
+MapMixer mix;
 
 Heard HearAt(const MapSound& sound) {
     double aside = sound.x - listenerX;
@@ -63,18 +67,18 @@ Heard HearAt(const MapSound& sound) {
     return {float(nearness * nearness * height) * sound.volume, float(std::clamp(aside / halfView * 0.8, -0.8, 0.8))};
 }
 
-void ApplyMix(Channel& channel, const Heard& heard, float fade) {
-    al_set_sample_instance_gain(channel.instance, heard.gain * fade * GetEffectGain());
+void Apply(const Channel& channel, const Heard& heard) {
+    al_set_sample_instance_gain(channel.instance, heard.gain);
     al_set_sample_instance_pan(channel.instance, heard.pan);
 }
 
-bool Start(Channel& channel, const MapSound& sound, float fade, ALLEGRO_PLAYMODE mode) {
+bool Start(Channel& channel, const MapSound& sound, const Heard& heard, ALLEGRO_PLAYMODE mode) {
     ALLEGRO_SAMPLE* sample = GetSoundSample(sound.sound);
     if (!sample) return false;
     if (!channel.instance) {
         channel.instance = al_create_sample_instance(nullptr);
         if (!channel.instance) return false;
-        al_attach_sample_instance_to_mixer(channel.instance, al_get_default_mixer());
+        al_attach_sample_instance_to_mixer(channel.instance, mix.Open());
     }
     al_stop_sample_instance(channel.instance);
     if (!al_set_sample(channel.instance, sample)) return false;
@@ -82,8 +86,8 @@ bool Start(Channel& channel, const MapSound& sound, float fade, ALLEGRO_PLAYMODE
     al_set_sample_instance_speed(channel.instance, std::clamp(sound.speed, 0.1f, 8.f));
     channel.playing = sound;
     channel.refreshedTick = UITick;
-    channel.fade = fade;
-    ApplyMix(channel, HearAt(sound), fade);
+    channel.heard = heard;
+    Apply(channel, heard);
     return al_play_sample_instance(channel.instance);
 }
 
@@ -103,8 +107,9 @@ bool IsMuted(const MapSound& sound) {
     return false;
 }
 
-void StartOnce(const MapSound& sound) {
-    Heard heard = HearAt(sound);
+void StartOnce(MapSound sound) {
+    static std::minstd_rand chance;
+    const Heard heard = HearAt(sound);
     if (heard.gain < SilentGain || IsMuted(sound)) return;
     // A free channel, else the least important sound, the quietest of these.
     Channel* best = nullptr;
@@ -121,27 +126,40 @@ void StartOnce(const MapSound& sound) {
         std::pair(best->playing.priority, HearAt(best->playing).gain) >= std::pair(sound.priority, heard.gain)) {
         return;
     }
-    Start(*best, sound, 1, ALLEGRO_PLAYMODE_ONCE);
+    sound.speed *= std::uniform_real_distribution(1 - PitchChance, 1 + PitchChance)(chance);
+    Start(*best, sound, heard, ALLEGRO_PLAYMODE_ONCE);
 }
 
+// Of each kind of engine only the nearest is heard: a hundred of them hum like one.
 void RefreshAmbient(const MapSound& sound) {
-    Channel* best = nullptr;
-    float bestGain = HearAt(sound).gain;
-    if (bestGain < SilentGain) return;
+    const float gain = HearAt(sound).gain;
+    if (gain < SilentGain) return;
+    Channel* free = nullptr;
     for (int i = OnceChannels; i < int(channels.size()); i++) {
         Channel& channel = channels[i];
-        if (channel.playing.source == sound.source && channel.playing.sound == sound.sound) {
+        if (!channel.IsPlaying()) {
+            free = &channel;
+        } else if (channel.playing.sound == sound.sound) {
+            if (channel.refreshedTick == UITick && HearAt(channel.playing).gain >= gain) return;
             channel.playing = sound;
             channel.refreshedTick = UITick;
             return;
         }
-        float gain = channel.IsPlaying() ? HearAt(channel.playing).gain * 1.5f : 0;  // no quick changes
-        if (gain < bestGain) {
-            best = &channel;
-            bestGain = gain;
-        }
     }
-    if (best) Start(*best, sound, 0, ALLEGRO_PLAYMODE_LOOP);
+    if (free) Start(*free, sound, {0, HearAt(sound).pan}, ALLEGRO_PLAYMODE_LOOP);
+}
+
+// False when it has faded out.
+bool ChangeGently(Channel& channel) {
+    const bool held = UITick - channel.refreshedTick <= AmbientHoldTicks;
+    Heard wanted = HearAt(channel.playing);
+    if (!held) wanted.gain = 0;
+    auto approach = [](float& value, float target) {
+        value += std::clamp(target - value, -AmbientChangePerTick, AmbientChangePerTick);
+    };
+    approach(channel.heard.gain, wanted.gain);
+    approach(channel.heard.pan, wanted.pan);
+    return held || channel.heard.gain > 0;
 }
 
 void Request(const MapSound& sound) {
@@ -154,14 +172,14 @@ void Request(const MapSound& sound) {
 
 void PlayPositionalSound(double x, double y, int sound, float size, float volume, float speed, int priority,
                          float muteLength) {
-    Request({x, y, sound, size, volume, speed, priority, muteLength, 0});
+    Request({x, y, sound, size, volume, speed, priority, muteLength, false});
 }
 
-void RefreshAmbientSound(uint32_t source, double x, double y, int sound, float volume) {
-    Request({x, y, sound, 0.5f, volume, 1, 0, 0, source});
+void RefreshAmbientSound(double x, double y, int sound, float volume) {
+    Request({x, y, sound, 0.5f, volume, 1, 0, 0, true});
 }
 
-void UpdatePositionalSounds() {
+void UpdatePositionalSounds(bool worldMoves) {
     static std::vector<MapSound> due;
     due.clear();
     {
@@ -169,20 +187,19 @@ void UpdatePositionalSounds() {
         due.swap(requests);
     }
     if (!IsSoundAvailable()) return;
-    for (const MapSound& sound : due) sound.source ? RefreshAmbient(sound) : StartOnce(sound);
+    mix.SetVolume(GetEffectGain());
+    if (!mix.LetThrough(worldMoves && !IsSoundMuted())) return;
+    for (const MapSound& sound : due) sound.ambient ? RefreshAmbient(sound) : StartOnce(sound);
 
     for (size_t i = 0; i < channels.size(); i++) {
         Channel& channel = channels[i];
         if (!channel.IsPlaying()) continue;
-        if (i >= OnceChannels) {
-            bool held = UITick - channel.refreshedTick <= AmbientHoldTicks && !IsSoundMuted();
-            channel.fade = std::clamp(channel.fade + (held ? AmbientFadePerTick : -AmbientFadePerTick), 0.f, 1.f);
-            if (!held && channel.fade == 0) {
-                Stop(channel);
-                continue;
-            }
-        }
-        ApplyMix(channel, HearAt(channel.playing), channel.fade);
+        if (i < OnceChannels)
+            Apply(channel, HearAt(channel.playing));
+        else if (ChangeGently(channel))
+            Apply(channel, channel.heard);
+        else
+            Stop(channel);
     }
 }
 
@@ -197,6 +214,7 @@ void StopPositionalSounds() {
         std::lock_guard lock(requestsLock);
         requests.clear();
     }
+    if (std::ranges::any_of(channels, &Channel::IsPlaying)) mix.FadeOutNow();
     for (Channel& channel : channels) Stop(channel);
 }
 
@@ -206,4 +224,5 @@ void ReleaseMapChannels() {
         if (channel.instance) al_destroy_sample_instance(channel.instance);
         channel = {};
     }
+    mix.Close();
 }

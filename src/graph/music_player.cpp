@@ -8,6 +8,7 @@
 #include <mutex>
 #include <random>
 #include <thread>
+#include <utility>
 
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_audio.h>
@@ -28,14 +29,53 @@ constexpr float FadePerStep = 0.05f / 1.5f;  // a second and a half from full to
 constexpr auto PauseBetweenTracks = 3s;
 constexpr unsigned FragmentCount = 8, FragmentFrames = 8192;  // more than a second ahead
 
+// A track that is heard.
+struct Performance {
+    ALLEGRO_AUDIO_STREAM* stream = nullptr;
+    std::unique_ptr<SoundFile> sound;  // what it plays
+    int64_t fedFrames = 0;
+    bool ended = false;
+    float volume = 1;
+
+    void Close() {
+        if (stream) al_destroy_audio_stream(stream);
+        *this = {};
+    }
+    // Hands what has been decoded over; false when all of it was heard.
+    bool Feed() {
+        if (!sound) return al_get_audio_stream_playing(stream);
+        const auto channels = size_t(sound->Channels());
+        while (!ended) {
+            auto* const samples = static_cast<int16_t*>(al_get_audio_stream_fragment(stream));
+            if (!samples) break;
+            const size_t frames = sound->Read(samples, FragmentFrames);
+            std::fill(samples + frames * channels, samples + FragmentFrames * channels, int16_t{0});
+            al_set_audio_stream_fragment(stream, samples);
+            fedFrames += FragmentFrames;
+            ended = frames < FragmentFrames;
+        }
+        return !ended || al_get_available_audio_stream_fragments(stream) < FragmentCount;
+    }
+    double HeardSeconds() const {
+        if (!sound) return al_get_audio_stream_position_secs(stream);
+        const int64_t waiting = FragmentCount - al_get_available_audio_stream_fragments(stream);
+        return double(std::max<int64_t>(0, fedFrames - waiting * FragmentFrames)) / sound->Rate();
+    }
+    void SetGain(float gain) const {
+        if (stream) al_set_audio_stream_gain(stream, gain * volume);
+    }
+};
+
 class MusicPlayer {
   public:
     void Run(std::stop_token stop) {
         std::unique_lock lock(m_lock);
         while (!stop.stop_requested()) {
             Step(lock);
-            const bool fading = m_stream && (m_fade < 1 || m_number != m_playingNumber);
-            m_changed.wait_for(lock, stop, fading ? FadeStep : 250ms, [this] { return m_wake; });
+            const bool fading = m_now.stream && (m_fade < 1 || m_number != m_playingNumber);
+            auto wait = std::chrono::duration_cast<Clock::duration>(fading ? FadeStep : 250ms);
+            if (m_now.stream) wait = std::clamp<Clock::duration>(m_joinTime - Clock::now(), 1ms, wait);
+            m_changed.wait_for(lock, stop, wait, [this] { return m_wake; });
             m_wake = false;
         }
         Close();
@@ -54,23 +94,23 @@ class MusicPlayer {
         std::lock_guard lock(m_lock);
         if (m_gain == gain) return;
         m_gain = gain;
-        if (m_stream) ApplyGain();
+        ApplyGain();
     }
 
     void Suspend() {
         std::unique_lock lock(m_lock);
         if (m_suspended) return;
         m_suspended = true;
-        if (m_stream) {
+        if (m_now.stream) {
             m_resumeFile = m_playing;
-            m_resumeSeconds = HeardSeconds();
+            m_resumeSeconds = m_now.HeardSeconds();
         }
         Close();
     }
 
     std::string PlayingFile() {
         std::lock_guard lock(m_lock);
-        return m_stream ? m_playing.file : "";
+        return m_now.stream ? m_playing.file : "";
     }
 
   private:
@@ -79,50 +119,36 @@ class MusicPlayer {
         m_changed.notify_all();
     }
 
-    void ApplyGain() { al_set_audio_stream_gain(m_stream, m_fade * m_gain * m_playing.volume); }
-
+    void ApplyGain() const {
+        m_now.SetGain(m_fade * m_gain);
+        m_before.SetGain(m_fade * m_gain);
+    }
     void Close() {
-        if (m_stream) al_destroy_audio_stream(m_stream);
-        m_stream = nullptr;
-        m_sound.reset();
-    }
-
-    // Hands what has been decoded over; false when all of it was heard.
-    bool Feed() {
-        if (!m_sound) return al_get_audio_stream_playing(m_stream);
-        const auto channels = size_t(m_sound->Channels());
-        while (!m_ended) {
-            auto* const samples = static_cast<int16_t*>(al_get_audio_stream_fragment(m_stream));
-            if (!samples) break;
-            const size_t frames = m_sound->Read(samples, FragmentFrames);
-            std::fill(samples + frames * channels, samples + FragmentFrames * channels, int16_t{0});
-            al_set_audio_stream_fragment(m_stream, samples);
-            m_fedFrames += FragmentFrames;
-            m_ended = frames < FragmentFrames;
-        }
-        return !m_ended || al_get_available_audio_stream_fragments(m_stream) < FragmentCount;
-    }
-    double HeardSeconds() const {
-        if (!m_sound) return al_get_audio_stream_position_secs(m_stream);
-        const int64_t waiting = FragmentCount - al_get_available_audio_stream_fragments(m_stream);
-        return double(std::max<int64_t>(0, m_fedFrames - waiting * FragmentFrames)) / m_sound->Rate();
+        m_now.Close();
+        m_before.Close();
     }
 
     void Step(std::unique_lock<std::mutex>& lock) {
         if (m_suspended) return;
-        if (m_stream && m_number != m_playingNumber) {
+        if (m_before.stream && !m_before.Feed()) m_before.Close();
+        if (m_now.stream && m_number != m_playingNumber) {
             m_fade -= FadePerStep;
             if (m_fade > 0) return ApplyGain();
             Close();
             m_nextStart = Clock::now();
         }
-        if (m_stream) {
-            if (Feed()) {
+        if (m_now.stream) {
+            const bool goesOn = m_now.Feed();
+            if (goesOn && Clock::now() < m_joinTime) {
                 m_fade = std::min(1.f, m_fade + FadePerStep);
                 return ApplyGain();
             }
-            Close();
-            m_nextStart = Clock::now() + PauseBetweenTracks;
+            m_nextStart = Clock::now();
+            m_before.Close();
+            if (goesOn)
+                std::swap(m_before, m_now);
+            else
+                m_now.Close(), m_nextStart += PauseBetweenTracks;
         }
         if (!m_tracks.empty() && Clock::now() >= m_nextStart) StartTrack(lock);
     }
@@ -153,17 +179,17 @@ class MusicPlayer {
             std::erase_if(m_tracks, [&](const MusicTrack& other) { return other.file == track.file; });
             return;
         }
-        m_stream = stream;
-        m_sound = std::move(sound);
+        m_now = {.stream = stream, .sound = std::move(sound), .volume = track.volume};
         if (m_suspended) {
             m_resumeFile = track;
             m_resumeSeconds = start;
             return Close();
         }
-        m_ended = false;
-        m_fedFrames = m_sound ? int64_t(start * m_sound->Rate()) : 0;
-        Feed();
-        m_fade = 0;
+        m_now.fedFrames = m_now.sound ? int64_t(start * m_now.sound->Rate()) : 0;
+        m_now.Feed();
+        m_joinTime = track.next > 0 ? Clock::now() + std::chrono::milliseconds(int64_t((track.next - start) * 1000))
+                                    : Clock::time_point::max();
+        m_fade = m_before.stream ? 1 : 0;
         ApplyGain();
         al_attach_audio_stream_to_mixer(stream, al_get_default_mixer());
     }
@@ -213,10 +239,8 @@ class MusicPlayer {
     std::vector<MusicTrack> m_tracks;
     float m_gain = 1;
 
-    ALLEGRO_AUDIO_STREAM* m_stream = nullptr;
-    std::unique_ptr<SoundFile> m_sound;  // what it plays
-    int64_t m_fedFrames = 0;
-    bool m_ended = false;
+    Performance m_now, m_before;   // whose end still sounds
+    Clock::time_point m_joinTime;  // when the next track joins in
     MusicTrack m_playing;
     int m_playingNumber = -1;
     float m_fade = 0;

@@ -8,6 +8,7 @@
 struct MusicTrack {
     std::string file;
     float volume = 1;
+    double next = 0;  // seconds after which the next track joins in; 0 for a pause after the end
 };
 
 void StartMusicPlayer();

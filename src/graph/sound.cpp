@@ -18,6 +18,7 @@
 #include "core/stop_hooks.h"
 #include "core/ui_clock.h"
 #include "graph/display.h"
+#include "graph/map_mixer.h"
 #include "graph/music_player.h"
 #include "graph/sound_file.h"
 #include "graph/sound_mixing.h"
@@ -29,6 +30,12 @@ namespace {
 constexpr int RecentTicks = 5;
 std::atomic<bool> available = false;
 std::jthread loader;
+
+// Music, interface and map may come together at their loudest.
+void LimitOutput(void* samples, unsigned count, void*) {
+    static Limiter limiter(0.97f);
+    limiter.Apply(static_cast<float*>(samples), count);
+}
 
 constexpr const char* SoundFormats[] = {".wav", ".flac", ".ogg", ".opus"};
 
@@ -87,6 +94,7 @@ bool StartSoundSystem() {
         LogWarning("No sound channels.\n");
         return false;
     }
+    al_set_mixer_postprocess_callback(al_get_default_mixer(), LimitOutput, nullptr);
     available = true;
     StartMusicPlayer();
     AddStopHook(StopOrder::Sound, "sound", StopSoundSystem);

@@ -45,10 +45,11 @@ bool IsSoundMuted();
 // from any thread; heard with the next UpdatePositionalSounds.
 void PlayPositionalSound(double x, double y, int sound, float size = 1, float volume = 1, float speed = 1,
                          int priority = 0, float muteLength = 0.25f);
-// A sound that goes on while it is refreshed, at least every few ticks: the engines of the unit with this id.
-void RefreshAmbientSound(uint32_t source, double x, double y, int sound, float volume = 1);
-// Once every tick.
-void UpdatePositionalSounds();
+// A sound that goes on while it is refreshed, at least every few ticks: the engines of a unit. Of each sound only the
+// loudest place is heard.
+void RefreshAmbientSound(double x, double y, int sound, float volume = 1);
+// Once every tick. While the world stands still, its sounds halt too.
+void UpdatePositionalSounds(bool worldMoves = true);
 // Where the player looks: the view's centre and its width, as a part of the map's width.
 void SetSoundListener(double x, double y, double viewWidth);
 void StopPositionalSounds();

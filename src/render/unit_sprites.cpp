@@ -57,10 +57,12 @@ void SpriteLayer::Batch(const Picture& picture, const Color& color) {
 
 namespace {
 
-// The engines of a unit.
+// The engines of a unit, which idle where it has nothing to do.
 void UpdateAmbientSound(const Unit& unit) {
+    constexpr float Idle = 0.4f;
     if (!unit.Type || unit.Type->Sound < 0) return;
-    RefreshAmbientSound(unit.UID, unit.Position.mapX, unit.Position.mapY, unit.Type->Sound, unit.Type->Volume);
+    RefreshAmbientSound(unit.Position.mapX, unit.Position.mapY, unit.Type->Sound,
+                        unit.Type->Volume * (unit.CurrentOrder.empty() ? Idle : 1));
 }
 
 enum PictureLevel { SurfaceLevel = 0, OverlayLevel = 1, AbstractLevel = 2, FlyingLevels = 3 };

@@ -70,8 +70,9 @@ void LoadMusicTrackLists() {
             LogWarning("(%s, %d) Unexpected ident found: %s\n", TrackListFile, parser.LineNumber(), word.c_str());
             break;
         }
-        MusicTrack track{parser.ReadString(), 1};
+        MusicTrack track{.file = parser.ReadString()};
         if (parser.MatchKeyword("Volume")) track.volume = std::clamp(parser.ReadFloat(), 0.f, 2.f);
+        if (parser.MatchKeyword("Next")) track.next = parser.ReadFloat();
         if (!track.file.empty()) tracks[row - 1].push_back(track);
     }
 }
@@ -86,13 +87,13 @@ void UpdateMusic() {
     // The other screens keep what plays.
     if (ActiveScreen == ScreenMainMenu) mood = MusicMenu;
     if (ActiveScreen == ScreenGame) UpdateGameMood();
-    SetMusicGain(IsSoundMuted() ? 0 : std::max(0.f, MusicVolume.Get()) / 255);
+    SetMusicVolume(MusicVolume);
     PlayMood();
 }
 
 void SetMusicVolume(float volume) {
     MusicVolume = volume;
-    SetMusicGain(std::max(0.f, volume) / 255);
+    SetMusicGain(IsSoundMuted() ? 0 : std::max(0.f, volume) / 255);
 }
 
 void ResetGameMusic() {

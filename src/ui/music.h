@@ -4,9 +4,11 @@
 //
 //     MENU "ogg/night_watch.ogg"
 //     PEACE "ogg/long_orbit.opus" Volume 0.8
+//     TENSION "ogg/border.ogg" Next 120
 //
 // The first word is the mood: MENU, PEACE, TENSION (war near the player), MISSILES (missiles in flight that call for an
 // answer) or AFTERMATH (much of the world has died). A mood without tracks borrows from the one before it in this row.
+// After a track there is a pause, but Next lets the next one begin so many seconds after it, over its last notes.
 // Ogg Vorbis, Opus, FLAC and tracker modules are played.
 
 enum MusicMood { MusicMenu, MusicPeace, MusicTension, MusicMissiles, MusicAftermath, MusicMoodCount };

@@ -1,10 +1,6 @@
 #include "graph/sound.h"
 
-#include <chrono>
-#include <thread>
-
 #include <allegro5/allegro.h>
-#include <allegro5/allegro_audio.h>
 
 #include "build_folders.h"
 #include "core/files/settings.h"
@@ -13,20 +9,12 @@
 #include "damage.h"
 #include "graph/music_player.h"
 #include "graph/sound_file.h"
+#include "loudness.h"
+#include "running_game.h"
 #include "test_display.h"
 #include "ui/music.h"
 
 namespace {
-
-using namespace std::chrono_literals;
-
-bool WaitUntil(auto condition) {
-    for (int i = 0; i < 3000; i++) {
-        if (condition()) return true;
-        std::this_thread::sleep_for(20ms);
-    }
-    return false;
-}
 
 // A tone as 16-bit PCM.
 std::string MakeWav(double seconds, double pitch) {
@@ -52,60 +40,28 @@ std::string MakeWav(double seconds, double pitch) {
     return bytes;
 }
 
-// What the mixer gives out. Times are counted in its samples, which a busy machine doesn't change.
-struct Loudness {
-    std::mutex lock;
-    double left = 0, right = 0;
-    int64_t mixed = 0, from = 0, until = 0;
-
-    // Of both sides, over a tenth of a second that begins after so many seconds.
-    std::pair<double, double> Measure(double delay) {
-        const double rate = al_get_mixer_frequency(al_get_default_mixer());
-        {
-            std::lock_guard guard(lock);
-            left = right = 0;
-            from = mixed + int64_t(delay * rate);
-            until = from + int64_t(0.1 * rate);
-        }
-        EXPECT_TRUE(WaitUntil([this] {
-            std::lock_guard guard(lock);
-            return mixed >= until;
-        }));
-        return {left, right};
-    }
-    static void Listen(void* buffer, unsigned samples, void* data) {
-        auto* heard = static_cast<Loudness*>(data);
-        auto* values = static_cast<float*>(buffer);
-        std::lock_guard guard(heard->lock);
-        for (unsigned i = 0; i < samples; i++, heard->mixed++) {
-            if (heard->mixed < heard->from || heard->mixed >= heard->until) continue;
-            heard->left = std::max<double>(heard->left, std::abs(values[2 * i]));
-            heard->right = std::max<double>(heard->right, std::abs(values[2 * i + 1]));
-        }
-    }
-};
-
 class SoundTest : public testing::Test {
   protected:
     void SetUp() override {
         ASSERT_TRUE(al_init());
-        setenv("ALSOFT_DRIVERS", "null", 1);  // a device that nobody hears
+        UseUnheardDevice();
         ASSERT_TRUE(StartSoundSystem());
-        al_set_mixer_postprocess_callback(al_get_default_mixer(), Loudness::Listen, &heard);
+        heard.emplace();
         UITick = 10000;
         ActiveScreen = 0;
         SetSoundListener(0.5, 0.5, 0.1);
     }
     void TearDown() override {
+        heard.reset();
         FreeMusicTrackLists();
         FreeSoundSlots();
         StopSoundSystem();
         al_uninstall_audio();
     }
-    std::pair<double, double> Hear() { return heard.Measure(0.15); }  // after the device's buffers have passed
+    std::pair<double, double> Hear() { return heard->Measure(0.15); }  // after the device's buffers have passed
 
     TestFolders folders;
-    Loudness heard;
+    std::optional<Loudness> heard;
 };
 
 TEST_F(SoundTest, EffectsKeepTheirRateLimitAndEmptySlotsAreSilent) {
@@ -204,12 +160,50 @@ TEST_F(SoundTest, MapSoundsComeFromTheirPlace) {
 
     // An engine goes on while it is refreshed and fades out after that.
     for (int tick = 0; tick < 40; tick++, UITick++) {
-        RefreshAmbientSound(77, 0.01, 0.5, 10);
+        RefreshAmbientSound(0.01, 0.5, 10);
         UpdatePositionalSounds();
     }
-    EXPECT_GT(heard.Measure(0.65).first, 0.05);  // later than the sample's end
+    EXPECT_GT(heard->Measure(0.65).first, 0.05);  // later than the sample's end
     for (int tick = 0; tick < 60; tick++, UITick++) UpdatePositionalSounds();
     EXPECT_EQ(Hear().first, 0);
+}
+
+// With the game's own effects: a front of tanks hums evenly below a gun, and no barrage drowns the alarm.
+TEST_F(SoundTest, AWarLeavesRoomForTheAlarm) {
+    constexpr int Tracks = 110, Gun = 100, NuclearBlast = 123, Alarm = 76;
+    SetDataFolder(BuiltDataFolder);
+    LoadSoundSlots();
+    ASSERT_TRUE(WaitUntil([] { return SoundSlots[139].sample != nullptr; }));
+    SoundVolume = 255;
+    auto play = [&](int sound) {
+        UITick += 60;
+        for (int i = 0; i < 16; i++) PlayPositionalSound(0.5, 0.5, sound, 8, 1, 1, 0, 0);
+        UpdatePositionalSounds();
+    };
+    auto hum = [&] {
+        for (int tick = 0; tick < 30; tick++, UITick++) {
+            for (int i = 0; i < 50; i++) RefreshAmbientSound(0.49 + i * 0.0004, 0.5, Tracks);
+            UpdatePositionalSounds();
+        }
+    };
+    hum();
+    double softest = 1, loudest = 0;
+    for (int part = 0; part < 12; part++) {  // more than a round of the clip
+        const double level = heard->Measure(part ? 0.3 : 0.15).first;
+        softest = std::min(softest, level);
+        loudest = std::max(loudest, level);
+    }
+    EXPECT_GT(softest, loudest / 2);
+    PlayPositionalSound(0.5, 0.5, Gun);
+    UpdatePositionalSounds();
+    EXPECT_GT(heard->Measure(0).first, loudest * 3);
+
+    play(NuclearBlast);
+    const double barrage = heard->Measure(0.2).first;
+    StopPositionalSounds();
+    PlaySoundEffect(Alarm);
+    EXPECT_GT(heard->Measure(0.2).first, barrage);
+    SoundVolume.Reset();
 }
 
 TEST_F(SoundTest, MusicFollowsTheScreenAndSurvivesBadTracks) {
@@ -237,8 +231,43 @@ TEST_F(SoundTest, MusicFollowsTheScreenAndSurvivesBadTracks) {
     EXPECT_TRUE(WaitUntil([] { return GetPlayingTrack() == "ogg/calm.wav"; }));
     SetMusicVolume(0);
     EXPECT_EQ(Hear().first, 0);
+    SoundMuted = true;
+    SetMusicVolume(200);
+    EXPECT_EQ(Hear().first, 0);
+    SoundMuted.Reset();
     SetMusicVolume(200);
     EXPECT_TRUE(WaitUntil([&] { return Hear().first > 0.05; }));
+}
+
+TEST_F(SoundTest, MusicRunsOnOverTheTail) {
+    folders.Put(folders.Data() + "ogg/first.wav", MakeWav(3, 220));
+    folders.Put(folders.Data() + "ogg/second.wav", MakeWav(3, 330));
+    folders.Put(folders.Data() + "ogg/music.txt", "MENU \"ogg/first.wav\" Next 2\nMENU \"ogg/second.wav\" Next 2\n");
+    LoadMusicTrackLists();
+    ActiveScreen = ScreenMainMenu;
+    UpdateMusic();
+    ASSERT_TRUE(WaitUntil([] { return GetPlayingTrack() != ""; }));
+    const std::string first = GetPlayingTrack();
+    const double start = heard->Seconds();
+    EXPECT_TRUE(WaitUntil([&] { return GetPlayingTrack() != first && GetPlayingTrack() != ""; }));
+    EXPECT_LT(heard->Seconds() - start, 4);  // a pause would last until the sixth second
+}
+
+TEST(SoundInAGame, EnginesFallSilentInAPause) {
+    UseUnheardDevice();
+    RunningGame game("Maps/middle_sea.txt");
+    MusicVolume = 0;
+    const GlobePoint& city = CurrentMap->Cities.front()->Position;
+    game.AddUnit("Tank", LocalPlayer, city.mapX, city.mapY);
+    game.LookAt(city.mapX, city.mapY, 100);
+    {
+        Loudness heard;
+        for (const int speed : {1, 0, 1}) {
+            game.SetSpeed(speed);
+            EXPECT_TRUE(game.RunUntil([&] { return (heard.Measure(0).first > 0) == (speed > 0); }, 100)) << speed;
+        }
+    }
+    MusicVolume.Reset();
 }
 
 TEST(SilentSoundTest, NothingHappensWithoutADevice) {

@@ -90,6 +90,8 @@ static void Drum(Clip& c, double start, double level) {
     Play(c, Hiss{.start = start, .length = 0.2, .low = 60, .high = 500, .level = level * 0.4, .fade = 0.04, .seed = 5});
 }
 
+constexpr double kTail = 8;  // seconds in which the last bar dies away
+
 struct Chord {
     int bass;
     std::vector<int> notes;
@@ -111,6 +113,7 @@ struct Piece {
     double strings, keys, pulse;               // levels
     double drum;
     double wind;
+    bool runsOn = false;  // at full strength to its last bar; music.txt says when that is over
 };
 
 static const Piece kPieces[] = {
@@ -190,7 +193,27 @@ static const Piece kPieces[] = {
      0.15,
      0.3,
      0.16,
-     0},
+     0,
+     true},
+    {"no_mans_land",
+     6,
+     6,
+     3,
+     {{26, {57, 62, 65}},
+      {26, {58, 63, 67}},
+      {26, {58, 62, 67}},
+      {33, {57, 61, 67}},
+      {34, {58, 62, 65}},
+      {31, {55, 58, 62}},
+      {27, {58, 63, 67}},
+      {33, {57, 61, 64}}},
+     {{{1, 2, 0.5}}, {}, {{0, 1, 0.5}, {3, 2, 0.4}}, {{2, 0, 0.4}, {5, 1, 0.5}}, {}, {{4, 2, 0.5}}},
+     0.28,
+     0.16,
+     0.26,
+     0.14,
+     0.02,
+     true},
     {"inbound",
      4,
      8,
@@ -208,7 +231,27 @@ static const Piece kPieces[] = {
      0.13,
      0.36,
      0.4,
-     0},
+     0,
+     true},
+    {"nine_minutes",
+     3.5,
+     8,
+     5,
+     {{29, {56, 60, 65}},
+      {29, {56, 61, 65}},
+      {25, {56, 61, 65}},
+      {27, {55, 58, 63}},
+      {29, {56, 60, 67}},
+      {32, {56, 60, 63}},
+      {31, {55, 58, 61}},
+      {24, {55, 60, 64}}},
+     {{{0, 1, 0.5}, {1.5, 2, 0.4}, {3, 1, 0.4}}, {{4, 0, 0.4}}, {{0, 2, 0.5}, {1.5, 1, 0.4}}, {}, {{6, 2, 0.4}}},
+     0.26,
+     0.13,
+     0.34,
+     0.36,
+     0,
+     true},
     {"ash",
      11,
      8,
@@ -229,31 +272,33 @@ static const Piece kPieces[] = {
      0.09}};
 
 static void Perform(const Piece& p, const std::string& folder) {
-    const int bars = int(p.chords.size()) * p.rounds;
+    const int inRound = int(p.chords.size()), bars = inRound * p.rounds;
     const double length = bars * p.bar, beat = p.bar / p.beats;
-    Clip c(length + 8);
+    Clip c(length + kTail);
     Chance hand(7);
     for (int bar = 0; bar < bars; bar++) {
-        const Chord& chord = p.chords[bar % p.chords.size()];
+        const Chord& chord = p.chords[bar % inRound];
+        const int round = bar / inRound;
         const double start = bar * p.bar;
-        const double whole = std::min(1.0, (bar + 1) / 3.0) * std::min(1.0, (bars - bar) / 2.0);  // in and out gently
+        const double whole = p.runsOn ? 1 : std::min(1.0, (bar + 1) / 3.0) * std::min(1.0, (bars - bar) / 2.0);
         const double attack = std::min(2.6, p.bar * 0.4);
         for (int note : chord.notes) Strings(c, note, start, p.bar, p.strings * whole * (note > 66 ? 0.6 : 1), attack);
         Strings(c, chord.bass + 12, start, p.bar, p.strings * 0.8 * whole, attack);
-        Bass(c, chord.bass, start, p.bar + 0.4, 0.2 * whole);
+        Bass(c, chord.bass, start, p.bar + 0.4, (p.runsOn ? 0.12 : 0.2) * whole);
+        // No round is like the one before: the pulse leaps elsewhere, and every second one has no drum.
+        const int leap = 6 - 2 * (round % 3);
         if (p.pulse > 0)
             for (int i = 0; i < p.beats * 2; i++) {
-                const double accent = i % 8 == 0 ? 1 : i % 4 == 0 ? 0.75 : i % 2 == 0 ? 0.5 : 0.3;
-                Pulse(c, chord.bass + (i % 8 == 6 ? 19 : 12), start + i * beat / 2, p.pulse * accent * whole);
+                const double accent = i % 8 == 0 ? 1 : i % 4 == 0 ? 0.75 : i % 2 == 0 ? 0.5 : round % 2 ? 0.15 : 0.3;
+                Pulse(c, chord.bass + (i % 8 == leap ? 19 : 12), start + i * beat / 2, p.pulse * accent * whole);
             }
-        if (p.drum > 0)
+        if (p.drum > 0 && round % 2 == 0)
             for (int i = 0; i < p.beats; i += 4)
                 Drum(c, start + i * beat, p.drum * whole), Drum(c, start + (i + 0.75) * beat, p.drum * 0.6 * whole);
         if (bar == 0) continue;
-        for (const Stroke& s : p.figures[bar % p.figures.size()]) {
-            const int note = chord.notes[std::min<size_t>(s.step, chord.notes.size() - 1)] + (bar % 4 == 3   ? 12
-                                                                                              : bar % 8 >= 4 ? 12
-                                                                                                             : 0);
+        for (const Stroke& s : p.figures[(bar + round) % p.figures.size()]) {
+            const int note = chord.notes[std::min<size_t>(s.step, chord.notes.size() - 1)] +
+                             (bar % 4 == 3 || (bar / 4 + round) % 2 ? 12 : 0);
             Keys(c, note, start + s.beat * beat + hand.Between(0, 0.03), p.keys * s.level * hand.Between(0.85, 1),
                  hand.Between(-0.3, 0.3));
         }

@@ -39,7 +39,9 @@ void Play(Clip& clip, const Hiss& hiss) {
     const double to = hiss.highTo > 0 ? hiss.highTo : hiss.high;
     const size_t first = size_t(hiss.start * kRate), count = size_t(hiss.length * kRate);
     const double lowStep = 1 - std::exp(-kTurn * hiss.low / kRate);
+    const size_t round = size_t(hiss.round * kRate);
     for (size_t i = 0; i < count; i++) {
+        if (round > 0 && i % round == 0) noise = Chance(hiss.seed);
         const double t = double(i) / kRate;
         const double high = hiss.high * std::pow(to / hiss.high, t / hiss.length);
         const double highStep = 1 - std::exp(-kTurn * high / kRate);
@@ -104,4 +106,24 @@ void Finish(Clip& clip, double peak, double drive) {
         for (float& s : *side) s = float(s * peak / loudest);
         for (size_t i = 0; i < tail; i++) (*side)[side->size() - 1 - i] *= float(i) / tail;
     }
+}
+
+// The A curve: four steps up from the lowest notes, two down at the top.
+double MeasureLoudness(const Clip& clip) {
+    constexpr size_t kWindow = kRate / 10, kStep = kWindow / 10;
+    constexpr double kAtThousand = 1.259;
+    constexpr double kRises[] = {20.6, 20.6, 107.7, 737.9}, kFalls[] = {12194, 12194};
+    auto share = [](double frequency) { return 1 - std::exp(-kTurn * frequency / kRate); };
+    double rises[4] = {}, falls[2] = {};
+    std::vector<double> sums{0};
+    for (size_t i = 0; i < clip.left.size(); i++) {
+        double value = (clip.left[i] + clip.right[i]) / 2 * kAtThousand;
+        for (int k = 0; k < 4; k++) value -= rises[k] += (value - rises[k]) * share(kRises[k]);
+        for (int k = 0; k < 2; k++) value = falls[k] += (value - falls[k]) * share(kFalls[k]);
+        sums.push_back(sums.back() + value * value);
+    }
+    double loudest = 1e-12;
+    for (size_t from = 0; from < sums.size(); from += kStep)
+        loudest = std::max(loudest, sums[std::min(from + kWindow, sums.size() - 1)] - sums[from]);
+    return 10 * std::log10(loudest / kWindow);
 }

@@ -37,6 +37,7 @@ struct Hiss {
     double attack = 0.001, fade = 0.05;
     uint32_t seed = 1;
     double pan = 0;
+    double round = 0;  // after so many seconds the same noise begins again; 0 never
 };
 void Play(Clip& clip, const Hiss& hiss);
 
@@ -45,6 +46,8 @@ void Reverb(Clip& clip, double size, double amount);
 void LowPass(Clip& clip, double frequency);
 // Bends peaks softly and scales the loudest one to this level. Ends fade out, so that nothing clicks.
 void Finish(Clip& clip, double peak, double drive = 0);
+// The loudest tenth of a second as the ear weighs it, in dB: -3 is a full tone of 1000 Hz.
+double MeasureLoudness(const Clip& clip);
 
 // Both write the same bytes for the same sound. A failure ends the program.
 void SaveFlac(const Clip& clip, const std::string& path, bool stereo = false);

@@ -99,6 +99,15 @@ void DrawMap() {
     SetSoundListener(map.ViewCentre.mapX, map.ViewCentre.mapY, 1 / map.MapScale);
 }
 
+// Silence falls with a pause, in which the world may still take some ticks, and wherever it stands still.
+void HearWorld() {
+    constexpr int64_t StandstillNanoseconds = 400'000'000;  // longer than a slow frame's work
+    static int64_t heardTick = -1, lastMove = 0;
+    const int64_t now = SteadyClockNow();
+    if (std::exchange(heardTick, referenceWorld->tick) != referenceWorld->tick) lastMove = now;
+    UpdatePositionalSounds(!IsPlayerPausing(-1) && now - lastMove < StandstillNanoseconds);
+}
+
 // The worlds have drifted apart: this client leaves, to join anew.
 void ForceReconnect() {
     constexpr int Farewells = 10, FarewellMs = 50;
@@ -192,7 +201,7 @@ bool GameScreen::Pass() {
     UpdateMusic();
     if (m_newUiTick) {
         UpdateProducibleUnitTypes();
-        UpdatePositionalSounds();
+        if (referenceWorld) HearWorld();
     }
     if (m_newFrame) DrawMap();
     if (IsWorldFree()) UseFreeWorld();
@@ -249,7 +258,9 @@ void GameScreen::FinishFrame() const {
 }
 
 void PlayOnBehindDialog() {
-    if (!GameLoop.running || !IsNetworkGame() || !referenceWorld) return;
+    if (!GameLoop.running || !referenceWorld) return;
+    if (UITickAdvanced) HearWorld();
+    if (!IsNetworkGame()) return;
     AwaitFreeWorld();
     UpdateVotes();
     StepReferenceWorld();

@@ -36,6 +36,7 @@ static size_t StartDataSteps(std::span<const StartUpStep> steps, size_t first) {
         } catch (const DataError& error) {
             message = error.what();
         }
+        LogWarning("%s\n", message.c_str());  // with the place, which the line of the failure itself may lack
         // The step that failed has read a part.
         StopSteps(steps.subspan(first, next + 1 - first));
         if (!AskForReload || !AskForReload(message.c_str())) FatalError("%s", message.c_str());

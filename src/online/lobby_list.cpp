@@ -76,7 +76,7 @@ bool MatchTournamentLobby(const LobbyEntry& entry, bool tournamentMode) {
     if (!CurrentTournament || CurrentTournament->id != entry.TournamentId) return false;
     const Tournament& tournament = *CurrentTournament;
     int host = FindTournamentSlot(tournament, entry.TournamentHost), own = FindLocalTournamentSlot(tournament);
-    return host != -1 && own != -1 && tournament.slots[host].matches.size() == tournament.slots[own].matches.size();
+    return host != -1 && own != -1 && MayMeet(tournament, own, host);
 }
 
 std::vector<std::string> ListLobbyDifferences(const LobbyEntry& entry) {

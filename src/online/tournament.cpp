@@ -4,6 +4,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <ranges>
+#include <tuple>
+#include <utility>
 
 #include "core/text/text.h"
 #include "menus/setup/map_info.h"
@@ -40,17 +42,61 @@ void TakeItem(Tournament& tournament, const TournamentItem& item) {
     }
 }
 
+// Of so many players, those whom a round's matches send on, and who is too few to lose one.
+int CountNextRound(const Tournament& tournament, int players) {
+    return tournament.winners * (players / tournament.playersPerRound) +
+           std::min(tournament.winners, players % tournament.playersPerRound);
+}
+
 // False where the matches would never thin the field out.
 bool CountRounds(Tournament& tournament) {
+    if (tournament.playersPerRound > TournamentMatch::MostEntries) return false;
     if (tournament.roundRobin) {
         tournament.rounds = tournament.Players() - 1;
         tournament.winners = tournament.Players();
-        return tournament.playersPerRound > 0;
+        return tournament.playersPerRound > 1;
     }
     if (tournament.winners < 1 || tournament.playersPerRound <= tournament.winners) return false;
-    for (int left = tournament.Players(); left > tournament.winners; tournament.rounds++)
+    int inLastRound = tournament.Players();
+    for (int left = tournament.Players(); left > tournament.winners; tournament.rounds++) {
+        if (tournament.rounds > 0) inLastRound = CountNextRound(tournament, inLastRound);
         left = tournament.winners * (left / tournament.playersPerRound);
+    }
+    for (; inLastRound > TournamentMatch::MostEntries; tournament.rounds++)
+        inLastRound = CountNextRound(tournament, inLastRound);
     return true;
+}
+
+bool HaveMet(const TournamentSlot& player, int other) {
+    return std::ranges::any_of(player.matches,
+                               [other](const TournamentMatch& match) { return match.PositionOf(other) != -1; });
+}
+
+int CountOpponentsToMeet(const Tournament& tournament, int slot) {
+    int count = 0;
+    for (int i = 0; i < tournament.Players(); i++)
+        count += i != slot && tournament.slots[i].IsActive() && !HaveMet(tournament.slots[slot], i);
+    return count;
+}
+
+// When all have met: who has won most, and of these he with the highest scores.
+int FindRoundRobinChampion(const Tournament& tournament) {
+    int champion = -1;
+    if (tournament.HasEmptySlot()) return champion;
+    std::pair<int, int64_t> most;
+    for (int i = 0; i < tournament.Players(); i++) {
+        const TournamentSlot& slot = tournament.slots[i];
+        if (!slot.IsActive()) continue;
+        if (slot.inProgress || CountOpponentsToMeet(tournament, i) > 0) return -1;
+        std::pair<int, int64_t> own;
+        for (const TournamentMatch& match : slot.matches) {
+            const int position = match.PositionOf(i);
+            own.first += position == 0;
+            if (position != -1) own.second += match.entries[position].value;
+        }
+        if (champion == -1 || own > most) std::tie(champion, most) = std::pair(i, own);
+    }
+    return champion;
 }
 
 }  // namespace
@@ -144,6 +190,7 @@ int FindLocalTournamentSlot(const Tournament& tournament) {
 }
 
 int FindTournamentChampion(const Tournament& tournament) {
+    if (tournament.roundRobin) return FindRoundRobinChampion(tournament);
     for (int i = 0; i < tournament.Players(); i++) {
         const TournamentSlot& slot = tournament.slots[i];
         bool finished = !slot.matches.empty() && slot.MatchCount() >= tournament.rounds && !slot.inProgress;
@@ -159,20 +206,29 @@ bool LostNewestMatch(const Tournament& tournament, int slot) {
 }
 
 bool IsSlotStillInTournament(const Tournament& tournament, int slot) {
-    return slot != -1 && !tournament.slots[slot].inProgress && !LostNewestMatch(tournament, slot) &&
-           tournament.slots[slot].MatchCount() < tournament.rounds;
+    if (slot == -1 || tournament.slots[slot].inProgress) return false;
+    if (tournament.roundRobin) return CountOpponentsToMeet(tournament, slot) > 0;
+    return !LostNewestMatch(tournament, slot) && tournament.slots[slot].MatchCount() < tournament.rounds;
+}
+
+bool MayMeet(const Tournament& tournament, int slot, int other) {
+    const TournamentSlot &one = tournament.slots[slot], &two = tournament.slots[other];
+    return slot != other && (tournament.roundRobin ? !HaveMet(one, other) : one.MatchCount() == two.MatchCount());
 }
 
 // Fewer than usual when nobody else can reach the local player's round any more.
 int CountExpectedTournamentPlayers(const Tournament& tournament) {
-    int own = FindLocalTournamentSlot(tournament), inRound = 0;
-    if (own == -1) return tournament.playersPerRound;
-    int round = tournament.slots[own].MatchCount();
+    const int own = FindLocalTournamentSlot(tournament), usual = tournament.playersPerRound;
+    if (own == -1) return usual;
+    if (tournament.roundRobin) return std::min(usual, 1 + CountOpponentsToMeet(tournament, own));
+    const int round = tournament.slots[own].MatchCount();
+    const bool isLast = round == tournament.rounds - 1;
+    int inRound = 0;
     for (int i = 0; i < tournament.Players(); i++) {
         const TournamentSlot& slot = tournament.slots[i];
         if (!slot.IsActive() || LostNewestMatch(tournament, i)) continue;
-        if (slot.CompletedMatches() < round) return tournament.playersPerRound;
+        if (slot.CompletedMatches() < round) return isLast ? -1 : usual;
         inRound += slot.MatchCount() == round;
     }
-    return std::min(tournament.playersPerRound, inRound);
+    return isLast ? inRound : std::min(usual, inRound);
 }

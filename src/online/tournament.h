@@ -41,7 +41,7 @@ struct TournamentSlot {
 struct Tournament {
     std::string name, map, shownMap, info;
     int id = -1;
-    int rounds = 0;
+    int rounds = 0;   // of a knock-out, whose last match takes all who have reached it
     int winners = 1;  // of each match
     int playersPerRound = 2;
     bool roundRobin = false;
@@ -67,9 +67,11 @@ TournamentPhase GetTournamentPhase(const Tournament& tournament, std::time_t now
 int FindTournamentSlot(const Tournament& tournament, std::string_view playerId);
 int FindLocalTournamentSlot(const Tournament& tournament);
 int FindTournamentChampion(const Tournament& tournament);
+bool MayMeet(const Tournament& tournament, int slot, int other);  // in the next match of both
 bool LostNewestMatch(const Tournament& tournament, int slot);
 bool IsSlotStillInTournament(const Tournament& tournament, int slot);
-int CountExpectedTournamentPlayers(const Tournament& tournament);  // in the local player's next game
+// In the local player's next game; -1 while others may still come to the last round.
+int CountExpectedTournamentPlayers(const Tournament& tournament);
 
 // Descriptions and states are items "key=value;". Reading ends at the first that isn't one.
 struct TournamentItem {

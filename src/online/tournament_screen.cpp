@@ -167,6 +167,10 @@ BracketColumn TournamentScreen::ListRound(int round) const {
     for (int i = 0; i < m_tournament.Players(); i++) {
         const TournamentSlot& slot = m_tournament.slots[i];
         if (listed[i] || slot.MatchCount() <= round) continue;
+        // Where each meets all, one's first match may be another's second: it is shown as that of the first slot.
+        const auto& entries = slot.matches[round].entries;
+        const auto isBefore = [&](const TournamentMatch::Entry& entry) { return entry.slot != -1 && entry.slot < i; };
+        if (m_tournament.roundRobin && std::ranges::any_of(entries, isBefore)) continue;
         std::vector<Word>& names = column.matches.emplace_back();
         for (const TournamentMatch::Entry& entry : slot.matches[round].entries) {
             if (entry.slot != -1) listed[entry.slot] = true;
@@ -200,8 +204,7 @@ void TournamentScreen::DrawNextOpponents(Box& page) const {
     std::vector<Word> words{{GetUIString(OpponentsText), PaletteTitle}};
     for (int i = 0; i < m_tournament.Players(); i++) {
         const TournamentSlot& slot = m_tournament.slots[i];
-        bool sameRound = slot.MatchCount() == m_tournament.slots[own].MatchCount();
-        if (i == own || !slot.IsActive() || !sameRound || !IsSlotStillInTournament(m_tournament, i)) continue;
+        if (!slot.IsActive() || !MayMeet(m_tournament, own, i) || !IsSlotStillInTournament(m_tournament, i)) continue;
         if (words.size() > 1) words.back().text += ",";
         words.push_back(NameOf(i, PaletteText));
     }

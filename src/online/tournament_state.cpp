@@ -108,11 +108,14 @@ void TakeOverFinishedMatches(Tournament& tournament) {
     for (int round = 0; round < tournament.rounds; round++)
         for (const TournamentSlot& witness : tournament.slots) {
             if (witness.CompletedMatches() <= round) continue;
-            for (const TournamentMatch::Entry& entry : witness.matches[round].entries) {
+            const TournamentMatch match = witness.matches[round];
+            for (const TournamentMatch::Entry& entry : match.entries) {
                 if (entry.slot == -1 || entry.slot == own) continue;
                 TournamentSlot& named = tournament.slots[entry.slot];
-                if (named.inProgress || named.MatchCount() != round) continue;
-                named.matches.push_back(witness.matches[round]);
+                // In a knock-out, all play their matches in the same order.
+                if (named.inProgress || (!tournament.roundRobin && named.MatchCount() != round)) continue;
+                if (!std::ranges::count(named.matches, match.name, &TournamentMatch::name))
+                    named.matches.push_back(match);
             }
         }
 }
@@ -146,15 +149,17 @@ bool SettleMatch(Tournament& tournament, TournamentSlot& slot) {
     return true;
 }
 
-// Those who are left in the lowest round go on without a game when they are too few to lose one. True when the local
-// player was among them.
+// Those who are left in the lowest round go on without a game when they are too few to lose one. Not where each meets
+// all, nor past a last match that others have played. True when the local player was among them.
 bool GrantTournamentByes(Tournament& tournament) {
     bool involvedLocal = false;
-    while (!tournament.HasEmptySlot()) {
+    while (!tournament.HasEmptySlot() && !tournament.roundRobin) {
         int round = tournament.rounds;
+        bool decided = false;
         TournamentMatch bye;
         for (int i = 0; i < tournament.Players(); i++) {
             const TournamentSlot& slot = tournament.slots[i];
+            decided |= slot.CompletedMatches() >= tournament.rounds;
             if (!slot.IsActive() || LostNewestMatch(tournament, i) || slot.CompletedMatches() > round) continue;
             if (slot.CompletedMatches() < round) bye.entries.clear();
             round = slot.CompletedMatches();
@@ -162,8 +167,8 @@ bool GrantTournamentByes(Tournament& tournament) {
         }
         bool playing =
             std::ranges::any_of(bye.entries, [&](auto entry) { return tournament.slots[entry.slot].inProgress; });
-        int most = tournament.roundRobin ? 1 : tournament.winners;
-        if (round >= tournament.rounds || playing || std::ssize(bye.entries) > most) break;
+        if (round >= tournament.rounds || playing || std::ssize(bye.entries) > tournament.winners) break;
+        if (decided && round == tournament.rounds - 1) break;
         bye.name = MatchName(tournament.slots[bye.entries.back().slot], round + 1);
         for (const TournamentMatch::Entry& entry : bye.entries) tournament.slots[entry.slot].matches.push_back(bye);
         involvedLocal |= bye.PositionOf(FindLocalTournamentSlot(tournament)) != -1;
@@ -178,6 +183,15 @@ void SettleTournamentMatches(Tournament& tournament) {
         if (tournament.slots[i].inProgress && SettleMatch(tournament, tournament.slots[i])) ownChanged |= i == own;
     TakeOverFinishedMatches(tournament);
     if (GrantTournamentByes(tournament) || ownChanged) SaveTournamentState(tournament);
+}
+
+// His own program says so, also when the last match was one of others.
+void TellOwnVictory(const Tournament& tournament) {
+    const int champion = FindTournamentChampion(tournament);
+    if (champion == -1 || champion != FindLocalTournamentSlot(tournament)) return;
+    const std::vector<RankedAccount> winners = GetOnlineRanking(TournamentWinnersStatistic);
+    const auto known = std::ranges::find(winners, tournament.slots[champion].playerId, &RankedAccount::id);
+    if (known == winners.end() || known->value != tournament.id) PostTournamentWinners(tournament.id);
 }
 
 // ---- Games ----
@@ -271,6 +285,7 @@ bool RefreshTournament(Tournament& tournament, bool forced, std::time_t now) {
         for (TournamentSlot& slot : tournament.slots)
             if (slot.playerId.empty()) slot.playerId = TournamentSlot::Dropped;
     SettleTournamentMatches(tournament);
+    TellOwnVictory(tournament);
     return notice;
 }
 
@@ -322,7 +337,5 @@ void RecordTournamentResult() {
         slot.matches.back().entries = CollectTournamentEntries(participants);
         slot.inProgress = false;
     }
-    int own = FindLocalTournamentSlot(tournament);
-    if (SaveTournamentState(tournament) && FindTournamentChampion(tournament) == own)
-        PostTournamentWinners(tournament.id);
+    if (SaveTournamentState(tournament)) TellOwnVictory(tournament);
 }

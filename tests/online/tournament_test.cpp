@@ -19,6 +19,9 @@ TEST(TournamentDescription, GivesItsRoundsOrIsRefused) {
         {"type=Round robin;players=6", 5},
         {"players=8;players_per_round=0", -1},
         {"players=8;winners=2", -1},
+        {"players=3", 1},
+        {"players=20;players_per_round=11", -1},
+        {"players=150;players_per_round=10", 3},  // fifteen are too many for a last match
         {"name=Cup;broken;players=8", -1},
     };
     for (const auto& [text, rounds] : cases) {
@@ -40,7 +43,7 @@ class TournamentPlay : public testing::Test {
     Tournament& As(int player) {
         EXPECT_TRUE(LoginToOnlineService({identities[player], std::to_string(player)}).loggedIn);
         ids[player] = GetOnlinePlayerId();
-        ReadTournamentDescription("ID=7;players=4;inactivity_timeout=10");
+        ReadTournamentDescription(description);
         return *CurrentTournament;
     }
 
@@ -76,6 +79,7 @@ class TournamentPlay : public testing::Test {
         RecordTournamentResult();
     }
 
+    const char* description = "ID=7;players=4;inactivity_timeout=10";
     TestFolders folders;
     std::vector<Identity> identities{Identity::Generate(), Identity::Generate(), Identity::Generate(),
                                      Identity::Generate()};
@@ -95,6 +99,35 @@ TEST_F(TournamentPlay, IsDecidedByItsGamesAndNotByRegistering) {
     Play(2, 1);
     EXPECT_EQ(GetOnlineRanking(TournamentWinnersStatistic).at(0).id, ids[2]);
     EXPECT_EQ(FindTournamentChampion(As(0)), 2);
+}
+
+TEST_F(TournamentPlay, TheLastMatchOfAnOddFieldTakesAllWhoAreLeft) {
+    description = "ID=7;players=3";
+    Register(3);
+    EXPECT_EQ(CountExpectedTournamentPlayers(As(0)), 3);
+    Play(1, 0);  // by programs that didn't wait for the third
+    EXPECT_EQ(FindTournamentChampion(As(2)), 1) << "nobody wins without a game";
+}
+
+TEST_F(TournamentPlay, EachMeetsAllAndWhoWinsMostWins) {
+    description = "ID=7;players=4;type=round-robin";
+    Register(4);
+    Play(0, 1);
+    Play(2, 0);
+    for (int player = 0; player < 4; player++)
+        EXPECT_EQ(As(player).slots[2].MatchCount(), 1) << "as seen by " << player;
+    EXPECT_EQ(As(3).slots[3].MatchCount(), 0) << "no match against nobody";
+    EXPECT_FALSE(MayMeet(As(0), 0, 1));
+    EXPECT_TRUE(MayMeet(As(0), 0, 3));
+    Play(2, 3);
+    Play(2, 1);
+    EXPECT_FALSE(IsSlotStillInTournament(As(2), 2));
+    Play(3, 1);
+    EXPECT_EQ(FindTournamentChampion(As(1)), -1);
+    Play(0, 3);
+    EXPECT_EQ(FindTournamentChampion(As(1)), 2) << "who has won three of three, though others played last";
+    As(2);
+    EXPECT_EQ(GetOnlineRanking(TournamentWinnersStatistic).at(0).id, ids[2]);
 }
 
 TEST_F(TournamentPlay, AMatchStandsWhileOnlyOneOfItsPlayersIsHeardFrom) {

@@ -122,6 +122,13 @@ float DrawTooltipLines(const std::vector<TooltipLine>& lines, float x, float y) 
     return lineHeight;
 }
 
+// There the reason stands in the place of what a click would do.
+bool IsPointerOnRefusal() {
+    const float reach = 40 * UIScale.y;
+    return UITick < refusal.expiry && std::abs(float(Input.mouse.x - refusal.place.x)) < reach &&
+           std::abs(float(Input.mouse.y - refusal.place.y)) < reach;
+}
+
 void DrawRefusal() {
     if (UITick >= refusal.expiry) return;
     const Vec2 place = PlaceBesidePointer(refusal.place);
@@ -242,8 +249,10 @@ void DrawCursorAndOverlays() {
     DrawMessagePopup();
     UpdateTimedMessages();
     DrawCursor();
-    const Vec2 words = PlaceBesidePointer(Input.mouse);
-    if (DrawCursorTooltip(words.x, words.y) == 0) DrawRefusal();
+    if (DoesMessagePopupHoldMouse()) ClearCursorTooltip();  // of what lies behind it
+    if (const Vec2 words = PlaceBesidePointer(Input.mouse);
+        IsPointerOnRefusal() || DrawCursorTooltip(words.x, words.y) == 0)
+        DrawRefusal();
     DrawFloatingLabels();
     ClearCursorTooltip();
 }

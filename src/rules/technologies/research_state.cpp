@@ -165,10 +165,11 @@ void ResetTechnologyProgress() {
 }
 
 void CopyResearchToHeadWorld() {
-    for (Technology* technology : Technologies.all) {
-        technology->progress[1] = technology->progress[0];
-        technology->banned[1] = technology->banned[0];
-    }
+    for (auto* list : {&Technologies.all, &Technologies.defcon})
+        for (Technology* technology : *list) {
+            technology->progress[1] = technology->progress[0];
+            technology->banned[1] = technology->banned[0];
+        }
 }
 
 void BanWithSuccessors(Technology& technology, int world) {

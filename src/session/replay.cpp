@@ -3,41 +3,18 @@
 #include <algorithm>
 
 #include "core/failure.h"
-#include "nav/ownership_jobs.h"
 #include "net/message_queue.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "net/tick_key.h"
-#include "players/votes.h"
 #include "session/game_end.h"
 #include "session/saved_games.h"
 #include "session/simulation_thread.h"
 #include "session/world_state.h"
-#include "world/city.h"
-#include "world/map_struct.h"
-#include "world/region.h"
-#include "world/scenario_info.h"
 
 namespace {
 
 constexpr int64_t FeedAhead = 40, AllowAhead = 20;  // ticks
-
-std::function<void()> RememberMap(MapStruct& map) {
-    std::vector<std::function<void()>> values;
-    auto remember = [&](auto& value) { values.push_back([&value, then = value] { value = then; }); };
-    for (const auto& region : map.Regions) {
-        remember(region->OriginalOwner);
-        remember(region->OccupiedSince);
-    }
-    for (const auto& city : map.Cities) remember(city->OriginalOwner);
-    if (map.ScenarioInfo) {
-        remember(map.ScenarioInfo->PrimaryMissions);
-        remember(map.ScenarioInfo->SecondaryMissions);
-    }
-    return [values = std::move(values)] {
-        for (const auto& restore : values) restore();
-    };
-}
 
 }  // namespace
 
@@ -85,9 +62,7 @@ void Replay::TakeSeekPoint() {
     SeekPoint& point = seekPoints.emplace_back();
     point.tick = tick;
     point.block = cursor;
-    point.restoreMap = RememberMap(*CurrentMap);
     WriteGameSnapshot(point.snapshot);
-    WriteOwnershipJobState(point.snapshot);
 }
 
 void Replay::GoBackTo(int64_t tick) {
@@ -95,11 +70,8 @@ void Replay::GoBackTo(int64_t tick) {
     while (seekPoints.back().tick > tick) seekPoints.pop_back();
     SeekPoint& point = seekPoints.back();
     ResetWorldToEmpty();
-    ClearVotes();
-    point.restoreMap();
     point.snapshot.SetReadPosition(0);
     if (!ReadGameSnapshot(point.snapshot)) FatalError("A replay's own snapshot can't be read\n");
-    if (std::optional<OwnershipMapJob> job = ReadOwnershipJobState(point.snapshot)) SetPendingOwnershipJob(*job);
     Session.AllowedTick = nextTick = point.tick;
     cursor = point.block;
     ResetSimulationPacing();

@@ -3,7 +3,6 @@
 #include <array>
 #include <cstdint>
 #include <deque>
-#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -41,8 +40,7 @@ struct Replay {
     struct SeekPoint {
         int64_t tick = 0;
         BitStream snapshot;
-        std::function<void()> restoreMap;  // what a snapshot doesn't tell of it
-        size_t block = 0;                  // the next one to feed
+        size_t block = 0;  // the next one to feed
     };
     std::vector<SeekPoint> seekPoints;  // oldest first
     size_t cursor = 0;                  // the next block to feed

@@ -26,8 +26,8 @@ bool StartEvent(BitStream& stream, GameMessageId id, int player, int number, boo
     const EventCode* code = FindEventCode(number);
     if (player < 0 || player >= PlayerCount || !code) return false;
     const WorldState& world = *GetCurrentWorld();
-    const bool pauses =
-        mayPause && world.isHead && !PlayerTable[player].AI && code->pause[player] && !AutoPauseOff[player];
+    const bool isThere = !PlayerTable[player].AI && (IsNetworkGame() || player == LocalPlayer);  // to end the pause
+    const bool pauses = mayPause && world.isHead && isThere && code->pause[player] && !AutoPauseOff[player];
     if (pauses) HoldHeadWorld();
     StartMessage(stream, id);
     stream.WriteByte(static_cast<uint8_t>(player | (pauses ? PauseMark : 0)));
@@ -210,6 +210,13 @@ void SendEventFilter(int player, int code, bool pause, bool ignore) {
     stream.WriteBit(pause);
     stream.WriteBit(ignore);
     SendToHost(stream);
+}
+
+void TellPauseChoices() {
+    if (LocalPlayer < 0) return;
+    for (const EventCode& code : EventCodes())
+        SendEventFilter(LocalPlayer, code.code, code.pause[LocalPlayer], code.ignore[LocalPlayer]);
+    SendEventAutopause(LocalPlayer, AutoPauseOff[LocalPlayer]);
 }
 
 void SendEventAutopause(int player, bool off) {

@@ -160,6 +160,7 @@ static Preparation PrepareScenario(GameParameters& setup) {
 // ---- Running ----
 
 static bool LoadResumeSave() {
+    AwaitAutoSave();
     std::optional<SaveSlotInfo> newest = FindNewestResumeSave();
     return newest && LoadSinglePlayerSave(newest->Folder + "/");
 }

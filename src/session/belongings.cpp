@@ -10,6 +10,7 @@
 #include "core/text/parser.h"
 #include "nav/ownership_jobs.h"
 #include "players/computer_votes.h"
+#include "players/economy.h"
 #include "players/offers.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
@@ -43,6 +44,7 @@ constexpr Belonging Belongings[] = {
     {ExchangeDisabledMissiles, nullptr, true},
     {ExchangeKnownPopulations, DiscardDeferredScriptEvents},
     {ExchangeWishesForPlaces, nullptr},
+    {ExchangeOutputShares, nullptr},
 };
 
 void Write(BitStream& stream, bool asText) {

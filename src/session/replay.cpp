@@ -23,13 +23,18 @@ ReplayBlock* Replay::AddBlock(std::span<const uint8_t> message) {
     return &blocks.emplace_back(std::vector(message.begin(), message.end()), ReplayBlock::NotApplied);
 }
 
+void Replay::NoteApplied(ReplayBlock& block, int64_t tick) {
+    block.tick = static_cast<int32_t>(tick);
+    applied.push_back(&block);
+}
+
 // Who decides the game ends it before his own message of that has come round.
 void Replay::NoteEnd() {
     BitStream end;
     end.WriteByte(ID_SAVE_REPLAY);
     end.WriteInt64(MakeTickKey(referenceWorld->tick, false));
     end.WriteUInt32(0);
-    AddBlock({end.Data(), end.ByteCount()})->tick = static_cast<int32_t>(referenceWorld->tick);
+    NoteApplied(*AddBlock({end.Data(), end.ByteCount()}), referenceWorld->tick);
 }
 
 // No message is fed across a seek point: there the queue is empty, as it is after going back.

@@ -16,25 +16,28 @@ void __wrap__Z16UpdateExplosionsf(float dt) {  // the first step of a world's ti
 }
 
 // What follows the clock, like the votes of a network game, repeats from a seed too.
-int64_t __wrap__Z14SteadyClockNowv() { return UITick * 1'000'000'000 / 60; }
-int64_t __wrap__Z15GetMicrosecondsv() { return UITick * 1'000'000 / 60; }
+int64_t __wrap__Z14SteadyClockNowv() { return LongGame::rounds * 1'000'000'000 / 60; }
+int64_t __wrap__Z15GetMicrosecondsv() { return LongGame::rounds * 1'000'000 / 60; }
 }
 
 namespace {
 
 constexpr char Usage[] =
-    "bench_long_game alone|client SEED [LAST_TICK [RENEWAL_TICKS]]\n"
+    "bench_long_game alone|client SEED [LAST_TICK [UPHEAVAL_TICKS [RENEWAL_TICKS]]]\n"
     "  LAST_TICK      216000, an hour, unless given\n"
+    "  UPHEAVAL_TICKS between two things that happen to the game: it is saved, joined, left or taken over; 0 for none\n"
     "  RENEWAL_TICKS  between two renewals of the head world\n";
 
 bool Play(const LongGameChoice& choice) {
-    const LongGameReport report = LongGame(choice).Play();
+    LongGame game(choice);
+    LongGameReport report = game.Play();
+    if (report.failure.empty() && choice.upheavalPeriod > 0) report.failure = game.DescribeReplayDifferences();
     std::printf(
         "%s\n%lld ticks, %zu units at the end, %d commands, %d pauses, %d rebuilds of the head world, %d comparisons "
-        "with it and %d with the client, fingerprint %08x\n",
+        "with it and %d with the client, %d upheavals, fingerprint %08x\n",
         report.failure.empty() ? "It holds." : report.failure.c_str(), static_cast<long long>(report.tick),
         report.units, report.commands, report.pauses, report.rebuilds, report.comparisons, report.clientComparisons,
-        report.fingerprint);
+        report.upheavals, report.fingerprint);
     return report.failure.empty();
 }
 
@@ -49,7 +52,8 @@ int main(int count, char** arguments) {
     LongGameChoice choice{
         .seed = unsigned(std::atoi(arguments[2])), .withClient = company == "client", .explained = true};
     if (count > 3) choice.ticks = std::atoll(arguments[3]);
-    if (count > 4) choice.renewalTicks = std::atoi(arguments[4]);
+    if (count > 4) choice.upheavalPeriod = std::atoll(arguments[4]);
+    if (count > 5) choice.renewalTicks = std::atoi(arguments[5]);
     std::string userFolder = std::filesystem::temp_directory_path() / "long_gameXXXXXX";
     if (!mkdtemp(userFolder.data())) return 1;
     SetUserFolder(userFolder);

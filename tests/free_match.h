@@ -35,6 +35,30 @@ struct MatchChoice {
     std::function<void(GameParameters&)> setUp = {};  // what is changed on the screen of the new game
 };
 
+// The data of a game mode (a folder of GameMode), while it lives.
+class ModeRules {
+  public:
+    explicit ModeRules(const std::string& mode) {
+        // The load measures names in the game's fonts.
+        static const bool ready = al_init() && al_init_font_addon() && al_init_ttf_addon();
+        const GuardedLoad guard;
+        if (!ready || !MountDataLayer(("GameMode/" + mode).c_str(), false))
+            FatalError("No game mode %s\n", mode.c_str());
+        LoadTechnologies();
+        LoadUnitTypes();
+        LoadAIDefinitions();
+        LoadAIStrategyConfig();
+        ReadSpeedConfig();
+    }
+    ~ModeRules() {
+        FreeAIStrategyDefs();
+        FreeAIDefinitions();
+        FreeUnitTypes();
+        FreeTechnologies();
+        FreeMods();
+    }
+};
+
 // A game of a mode as the menu starts it, played by the computer without a screen; a seed always gives the same match.
 // The caller has set the data and the user folder. Throws a DataError when the game can't be built.
 class FreeMatch {
@@ -43,8 +67,7 @@ class FreeMatch {
         GetRandomEngine().seed(choice.seed);
         KeepFPS = false;  // else the pace depends on the machine
         AutoSavePeriod = 0;
-        GameParameters setup = SetUp(choice);
-        Load(setup, {.applySetup = true});
+        Load(SetUp(choice), {.applySetup = true});
         Begin(choice);
     }
     ~FreeMatch() {
@@ -66,29 +89,6 @@ class FreeMatch {
     static bool IsOver() { return referenceWorld->gameOver || CountActivePlayers() <= 1; }
 
   private:
-    class ModeRules {
-      public:
-        explicit ModeRules(const std::string& mode) {
-            // The load measures names in the game's fonts.
-            static const bool ready = al_init() && al_init_font_addon() && al_init_ttf_addon();
-            const GuardedLoad guard;
-            if (!ready || !MountDataLayer(("GameMode/" + mode).c_str(), false))
-                FatalError("No game mode %s\n", mode.c_str());
-            LoadTechnologies();
-            LoadUnitTypes();
-            LoadAIDefinitions();
-            LoadAIStrategyConfig();
-            ReadSpeedConfig();
-        }
-        ~ModeRules() {
-            FreeAIStrategyDefs();
-            FreeAIDefinitions();
-            FreeUnitTypes();
-            FreeTechnologies();
-            FreeMods();
-        }
-    };
-
     static void Load(GameParameters& setup, const WorldLoad& how) {
         CloseGame();
         ResetTechnologyResearchState();
@@ -96,8 +96,9 @@ class FreeMatch {
     }
 
     // What the screen of a new game hands over.
-    static GameParameters SetUp(const MatchChoice& choice) {
-        GameParameters setup;
+    static GameParameters& SetUp(const MatchChoice& choice) {
+        GameParameters& setup = GetSessionSetup();
+        setup.ResetToDefaults();
         setup.LoadNewGameSettings();
         setup.MapPath = choice.map;
         Load(setup, {.fromSetup = true});

@@ -8,6 +8,7 @@
 #include "net/network_layer.h"
 #include "net/network_session.h"
 #include "players/player.h"
+#include "session/event_monitor.h"
 
 constexpr uint64_t WireHost = 0x0110000100000001, WirePeer = 0x0110000100000002;
 
@@ -42,6 +43,7 @@ inline RemoteWire& ConnectWire(int hostSlot, int peerSlot, bool asPeer = false) 
     Session.layer = std::move(wire);
     Session.hostSteamId = WireHost;
     Session.isHost = !asPeer;
+    AutoPauseOff.fill(true);  // as such a game begins
     return made;
 }
 

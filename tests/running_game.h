@@ -75,6 +75,7 @@ class RunningGame {
 
     // Into the game that is loaded.
     void Enter() {
+        AutoPauseOff.fill(true);  // nobody would go on
         GameEndState = GameInProgress;
         screen.emplace();
         Frames(2);

@@ -36,7 +36,9 @@ class ScriptedPerson {
   public:
     static constexpr char Gift[] = "Infantry";  // what he accepts from a computer player, two or more at a time
 
-    explicit ScriptedPerson(unsigned seed) : m_side(LocalPlayer), m_random(seed * 16 + LocalPlayer) {}
+    // Who takes the place of an earlier one says from which frame on; names tell the frame.
+    explicit ScriptedPerson(unsigned seed, int64_t firstFrame = 0)
+        : m_side(LocalPlayer), m_random(seed * 16 + LocalPlayer), m_frame(firstFrame) {}
 
     int commands = 0, pauses = 0;
     std::string complaint;  // the first one
@@ -346,6 +348,6 @@ class ScriptedPerson {
 
     const int m_side;
     std::mt19937 m_random;
-    int64_t m_frame = 0;
+    int64_t m_frame;
     std::list<Watched> m_watched;
 };

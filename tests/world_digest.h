@@ -1,6 +1,8 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
+#include <cstring>
 #include <map>
 #include <sstream>
 #include <string>
@@ -8,15 +10,21 @@
 
 #include "core/threads/world_slot.h"
 #include "players/awaited_answers.h"
+#include "players/offers.h"
+#include "players/votes.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/modifiers/modifier.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
+#include "rules/units/values.h"
+#include "session/event_monitor.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_group.h"
 #include "units/unit_queries.h"
 #include "world/city.h"
 #include "world/map_struct.h"
+#include "world/scenario_info.h"
 
 // All that the worlds of a game must agree on, fact by fact, so that a difference can be named.
 class WorldDigest {
@@ -38,16 +46,25 @@ class WorldDigest {
         Research,
         Reserve,
         Clocks,
+        Values,
+        Bans,
         Movement,  // from here on only in detail
         Wishes,
         Knowledge,
+        Land,  // from here on what stands beside the worlds
+        Terms,
+        Offers,
+        Votes,
+        Choices,
+        Missions,
     };
+    enum Extent { OfWorld, InDetail, OfRecording, OfGame };  // a recording knows of no offers and choices
 
     // For each fact: whom it is about (a unit's id, or a player's number), its topic, how many values follow.
     std::vector<double> numbers;
 
     WorldDigest() = default;
-    explicit WorldDigest(WorldState& world, bool inDetail = false) : m_inDetail(inDetail) {
+    explicit WorldDigest(WorldState& world, Extent extent = OfWorld) : m_inDetail(extent == InDetail) {
         WorldScope scope(&world);
         const AnsweredEconomyScope answered(world);
         Note(0, Clocks, world.tick, world.peaceTimer, world.noNukesTimer, world.EndGameCountdown);
@@ -58,22 +75,36 @@ class WorldDigest {
             Note(city->UID, People, city->Population[world.isHead], city->Owner);
             AddSiege(*city->CityUnit[world.isHead]);
         }
+        AddBans();
+        if (extent >= OfRecording) AddGame();
+        if (extent == OfGame) AddOffersAndChoices();
     }
 
     int64_t Tick() const { return int64_t(numbers[3]); }
 
+    std::string Pack() const {
+        return {reinterpret_cast<const char*>(numbers.data()), numbers.size() * sizeof(double)};
+    }
+    static WorldDigest Unpack(const std::string& bytes) {
+        WorldDigest digest;
+        digest.numbers.resize(bytes.size() / sizeof(double));
+        std::memcpy(digest.numbers.data(), bytes.data(), bytes.size());
+        return digest;
+    }
+
     using Subject = std::pair<uint32_t, int>;  // with the topic
 
-    // What differs, each with its first different value.
-    std::map<Subject, std::string> ListDifferences(const WorldDigest& other) const {
+    // What differs by more than the tolerance, each with its first different value.
+    std::map<Subject, std::string> ListDifferences(const WorldDigest& other, double tolerance = 0) const {
         std::map<Subject, std::string> differences;
         if (numbers == other.numbers) return differences;
         Facts own = ListFacts(), others = other.ListFacts();
         for (const auto& fact : others) own[fact.first];
+        auto isEqual = [=](double a, double b) { return a == b || std::fabs(a - b) <= tolerance; };
         for (const auto& [about, values] : own) {
             const std::vector<double>& theirs = others[about];
-            if (values == theirs) continue;
-            const auto [mine, his] = std::ranges::mismatch(values, theirs);
+            const auto [mine, his] = std::ranges::mismatch(values, theirs, isEqual);
+            if (mine == values.end() && his == theirs.end()) continue;
             std::ostringstream text;
             text.precision(9);
             text << TopicNames[about.second] << " of " << NameOf(about.first) << " (value " << mine - values.begin()
@@ -82,24 +113,27 @@ class WorldDigest {
             his == theirs.end() ? text << " and none); " : text << " and " << *his << "); ";
             differences[about] = text.str();
         }
-        if (differences.empty()) differences[{0, Presence}] = "the order of the units";
+        if (differences.empty() && tolerance == 0) differences[{0, Presence}] = "the order of the units";
         return differences;
     }
 
     // Empty when there is none.
-    std::string DescribeDifferences(const WorldDigest& other) const {
+    std::string DescribeDifferences(const WorldDigest& other, double tolerance = 0) const {
+        return Describe(ListDifferences(other, tolerance));
+    }
+    static std::string Describe(const std::map<Subject, std::string>& differences) {
         constexpr size_t LongEnough = 600;
         std::string text;
-        for (const auto& difference : ListDifferences(other))
+        for (const auto& difference : differences)
             if (text.size() < LongEnough) text += difference.second;
         return text;
     }
 
   private:
-    static constexpr const char* TopicNames[] = {"presence", "place",     "health",       "fuel",     "orders",
-                                                 "weapons",  "guests",    "settings",     "siege",    "sight",
-                                                 "people",   "diplomacy", "construction", "research", "reserve",
-                                                 "clocks",   "movement",  "wishes",       "knowledge"};
+    static constexpr const char* TopicNames[] = {
+        "presence", "place",  "health",    "fuel",         "orders",   "weapons", "guests", "settings", "siege",
+        "sight",    "people", "diplomacy", "construction", "research", "reserve", "clocks", "values",   "bans",
+        "movement", "wishes", "knowledge", "land",         "terms",    "offers",  "votes",  "choices",  "missions"};
 
     static std::string NameOf(uint32_t subject) {
         if (subject < MaxPlayers) return "player " + std::to_string(subject);
@@ -146,6 +180,53 @@ class WorldDigest {
         for (const UnitTypeCountNode& stock : state.AvailableUnits) stocks[stock.type->Id] += stock.count;
         for (const auto& [type, count] : stocks) Add(type, count);
         AddMissiles(state.AvailableMissiles);
+        // What rules give, of each type that research or bans can change.
+        Note(player, Values);
+        for (UnitType* type : UnitTypes()) {
+            if (!type->ModifierSet || !type->ModifierSet->HasPlayerValues()) continue;
+            double sum = 0;
+            for (int property = 0; property < NumericPropertyCount; property++)
+                sum += GetTableValue(*type, property, player) * (property + 1);
+            Add(sum);
+        }
+    }
+
+    void AddBans() {
+        Note(0, Bans);
+        for (const Technology* technology : Technologies.all) Add(BannedInCurrentWorld(*technology));
+        for (const MissileType* type : MissileTypes())
+            Add(bool(type->ChosenInWorld[CurrentWorldHalf()]), uint16_t(type->DisabledForPlayers[CurrentWorldHalf()]));
+    }
+
+    // Beside the worlds.
+    void AddGame() {
+        const MapStruct& map = *CurrentMap;
+        for (const auto& region : map.Regions)
+            Note(region->Index, Land, region->Owner, region->OriginalOwner, region->OccupiedSince, region->Highlighted);
+        Note(0, Terms, map.PeaceTimer, map.NoNukesTimer, map.PeaceTimerAddedNum, map.NoNukeTimerAddedNum,
+             UseIntermediatePointForInvasion, map.BannedTechnologies.size());
+        for (int type = 0; type < OfferItemTypes; type++) Add(IsOfferTypeDisabled(type));
+        // Each process closes a vote by its own clock.
+        for (const VoteRef& vote : GetVotes())
+            if (!vote->closed && !vote->IsDecided() && vote->SecondsLeft() > 5)
+                Note(vote->id, Votes, vote->type, vote->subject, vote->proposer, vote->yes, vote->no);
+        if (!map.ScenarioInfo) return;
+        Note(0, Missions, map.ScenarioInfo->DrawPopulationBitscale);
+        for (const MissionList* missions : {&map.ScenarioInfo->PrimaryMissions, &map.ScenarioInfo->SecondaryMissions})
+            for (const ScenarioMission& mission : *missions)
+                Add(mission.Status, mission.CurrentCompletion, mission.Hidden);
+    }
+
+    void AddOffersAndChoices() {
+        for (int player = 0; player < PlayerCount; player++) {
+            if (PlayerTable[player].AI) continue;
+            Note(player, Choices, bool(AutoPauseOff[player]));
+            for (const EventCode& code : EventCodes()) Add(bool(code.pause[player]), bool(code.ignore[player]));
+        }
+        for (const OfferRef& offer : GetOffers())
+            if (offer->State == OfferOpen)
+                Note(offer->GlobalOfferID, Offers, offer->OfferingSide, offer->ReceivingSide, offer->Offers.size(),
+                     offer->Requests.size(), offer->TimeoutTick);
     }
 
     void AddUnit(const Unit& unit) {

@@ -1,5 +1,6 @@
 #include "menus/save_games.h"
 
+#include <atomic>
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
@@ -14,6 +15,7 @@
 #include "core/text/language.h"
 #include "core/text/parser.h"
 #include "core/text/text_format.h"
+#include "core/threads/parallel.h"
 #include "core/version.h"
 #include "graph/color.h"
 #include "menus/list_dialog.h"
@@ -61,11 +63,8 @@ bool WriteNetworkFiles(const std::string& folder) {
 
 bool WriteSinglePlayerFiles(const std::string& folder) {
     auto writeWorld = [&] { WriteWorldText((folder + "world.txt").c_str()); };
-    auto writeReplay = [&] {
-        if (Session.replayRecorder) Session.replayRecorder->WriteFile((folder + "replay.bin").c_str());
-    };
     return WriteUserFile(folder + "varn.rnt", WriteRandomTable) && TryWriting(writeWorld) &&
-           WriteUserFile(folder + "monitor.st", WriteEventJournal) && TryWriting(writeReplay);
+           WriteUserFile(folder + "monitor.st", WriteEventJournal);
 }
 
 // Names of files are on the disk only when their folder is.
@@ -98,10 +97,38 @@ std::string DescribeGame() {
     return nation + CurrentMap->Name + ", " + FormatElapsedGameTime();
 }
 
-bool SaveToRotatingSlot(const char* kind, int nameText, bool multiplayer) {
-    return WriteSave(PickRotatingSlot(kind, multiplayer) + "/", FormatText(GetUIString(nameText), DescribeGame()),
-                     multiplayer);
+// The automatic save whose recording is being written while the game goes on.
+struct SaveUnderWay {
+    std::string folder;
+    std::atomic<bool> failed = false;
+    TaskGroup task;
+};
+SaveUnderWay& UnderWay() {
+    static SaveUnderWay save;
+    return save;
 }
+
+// Writes what changes with the next tick, and gives what is left to do, which may happen on another thread. It says
+// whether all went well.
+std::function<bool()> BeginSave(const std::string& folder, const std::string& name, bool multiplayer) {
+    const std::string slot = folder.substr(0, folder.size() - 1), fresh = slot + ".new";
+    const std::string freshPath = UserPath(fresh.c_str());
+    std::error_code ignored;
+    std::filesystem::remove_all(freshPath, ignored);
+    const bool begun = (multiplayer ? WriteNetworkFiles(fresh + "/") : WriteSinglePlayerFiles(fresh + "/")) &&
+                       WriteVersionFile(fresh, name);
+    std::function<bool(const char*)> writeReplay;
+    if (!multiplayer && Session.replayRecorder) writeReplay = Session.replayRecorder->PrepareFile();
+    return [=] {
+        if (begun && writeReplay) writeReplay((fresh + "/replay.bin").c_str());
+        const bool saved = begun && PutInPlace(freshPath, UserPath(slot.c_str()));
+        std::error_code ignored;
+        std::filesystem::remove_all(freshPath, ignored);
+        return saved;
+    };
+}
+
+std::string NameRotatingSave(int nameText) { return FormatText(GetUIString(nameText), DescribeGame()); }
 
 class MouseBlock {
   public:
@@ -112,19 +139,32 @@ class MouseBlock {
 }  // namespace
 
 bool WriteSave(const std::string& folder, const std::string& name, bool multiplayer) {
-    const std::string slot = folder.substr(0, folder.size() - 1), fresh = slot + ".new";
-    const std::string freshPath = UserPath(fresh.c_str());
-    std::error_code ignored;
-    std::filesystem::remove_all(freshPath, ignored);
-    bool saved = (multiplayer ? WriteNetworkFiles(fresh + "/") : WriteSinglePlayerFiles(fresh + "/")) &&
-                 WriteVersionFile(fresh, name) && PutInPlace(freshPath, UserPath(slot.c_str()));
-    std::filesystem::remove_all(freshPath, ignored);
+    AwaitAutoSave();
+    const bool saved = BeginSave(folder, name, multiplayer)();
     if (!saved) ShowWriteFailure(folder);
     return saved;
 }
 
-void AutoSave(bool multiplayer) { SaveToRotatingSlot("AUTO", AutomaticSaveText, multiplayer); }
-bool QuickSave(bool multiplayer) { return SaveToRotatingSlot("QUICK", QuickSaveText, multiplayer); }
+void AutoSave(bool multiplayer) {
+    AwaitAutoSave();
+    const std::string folder = PickRotatingSlot("AUTO", multiplayer) + "/";
+    auto finish = BeginSave(folder, NameRotatingSave(AutomaticSaveText), multiplayer);
+    UnderWay().folder = folder;
+    UnderWay().task.Run([finish] { UnderWay().failed = !finish(); });
+}
+
+void AwaitAutoSave() {
+    UnderWay().task.Wait();
+    TellOfFailedAutoSave();
+}
+
+void TellOfFailedAutoSave() {
+    if (UnderWay().failed.exchange(false)) ShowWriteFailure(UnderWay().folder);
+}
+
+bool QuickSave(bool multiplayer) {
+    return WriteSave(PickRotatingSlot("QUICK", multiplayer) + "/", NameRotatingSave(QuickSaveText), multiplayer);
+}
 
 // A saved game keeps what it was told to pause for, until the player chooses anew in the options.
 static bool AutopauseChosenSince(const std::string& savedFile) {
@@ -137,6 +177,7 @@ static bool AutopauseChosenSince(const std::string& savedFile) {
 
 bool LoadSinglePlayerSave(const std::string& folder) {
     const MouseBlock block;
+    AwaitAutoSave();
     int version = ReadVersionFile(folder + "version.num", true, true);
     if (version <= 0) return false;
     LoadedSaveVersion = version;
@@ -167,6 +208,7 @@ bool LoadSinglePlayerSave(const std::string& folder) {
 }
 
 bool OpenSaveSlotDialog(bool saving, std::string& folder, std::string& name, bool multiplayer) {
+    AwaitAutoSave();
     const std::vector<SaveSlotInfo> slots = ListSaveSlots(saving, multiplayer);
     ListDialog dialog{
         .width = 1344, .height = 1308, .asksForName = saving, .namesOptional = true, .drawBehind = DrawMenuCallback};

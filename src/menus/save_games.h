@@ -9,8 +9,10 @@ bool WriteSave(const std::string& folder, const std::string& name, bool multipla
 // True when the game is loaded and may be run.
 bool LoadSinglePlayerSave(const std::string& folder);
 
-// Into the next of the rotating slots.
+// Into the next of the rotating slots. An automatic save is finished beside the game; whoever looks at saves awaits it.
 void AutoSave(bool multiplayer);
+void AwaitAutoSave();
+void TellOfFailedAutoSave();
 bool QuickSave(bool multiplayer);
 
 // Lets the player choose, name and delete slots. False when none was chosen.

@@ -160,6 +160,7 @@ static Preparation PrepareScenario(GameParameters& setup) {
 // ---- Running ----
 
 static bool LoadResumeSave() {
+    AwaitAutoSave();
     std::optional<SaveSlotInfo> newest = FindNewestResumeSave();
     return newest && LoadSinglePlayerSave(newest->Folder + "/");
 }
@@ -187,6 +188,7 @@ static bool StartFollowingScenario(bool won) {
 void RunGameSession() {
     if (GameEndState != GameInProgress && !IsLesson() && !LoadResumeSave()) return ReturnToMainPage();
     for (bool playing = GameEndState == GameInProgress; playing;) {
+        NextScenarioPath.clear();  // a network game may have left one
         RunSinglePlayerGame();
         if (const WorldState* world = GetCurrentWorld(); !world || world->gameOver) DecideGameOutcome();
         bool won = GameEndState == GameWon;

@@ -282,3 +282,18 @@ std::optional<OwnershipMapJob> ReadOwnershipJobState(BitStream& stream) {
     Exchange(BitExchange::Reader(stream), job);
     return stream.Exhausted() ? std::nullopt : std::optional(job);
 }
+
+void ExchangeQueuedOwnershipJobs(BitExchange& form) {
+    std::lock_guard lock(Ownership.lock);
+    std::vector<OwnershipMapJob> jobs(Ownership.waiting.begin(), Ownership.waiting.end());
+    if (form.Writing() && Ownership.stage != Stage::Idle) jobs.insert(jobs.begin(), Ownership.current);
+    constexpr size_t LeastBits = 66;
+    form.List(
+        jobs,
+        [](BitExchange& form, OwnershipMapJob& job) {
+            if (job.changes.empty()) job.changes.resize(1);
+            Exchange(form, job);
+        },
+        LeastBits);
+    if (!form.Writing() && Session.isHost) Ownership.waiting.assign(jobs.begin(), jobs.end());
+}

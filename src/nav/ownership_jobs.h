@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+class BitExchange;
 class BitStream;
 
 // Regions that change hands: whoever decides announces one job at a time, every process builds the new map of owners in
@@ -42,3 +43,5 @@ void ClearOwnershipJobs();
 // The job under way, for those who join.
 void WriteOwnershipJobState(BitStream& stream);
 std::optional<OwnershipMapJob> ReadOwnershipJobState(BitStream& stream);
+// All that haven't taken effect yet, for whoever decides how the game goes on.
+void ExchangeQueuedOwnershipJobs(BitExchange& form);

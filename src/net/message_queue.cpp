@@ -122,7 +122,7 @@ MessageQueue::iterator ApplyAndRemove(MessageQueue::iterator place) {
     const WaitingMessage waiting = std::move(*place);
     // Applying may add messages but takes none away, so the neighbour stays.
     MessageQueue::iterator next = Queue.erase(place);
-    if (waiting.replayEntry) waiting.replayEntry->tick = static_cast<int32_t>(GetCurrentWorld()->tick);
+    if (waiting.replayEntry) Session.replayRecorder->NoteApplied(*waiting.replayEntry, GetCurrentWorld()->tick);
     if (waiting.message)
         ApplyGameMessage(*waiting.message);
     else

@@ -18,6 +18,7 @@
 #include "players/portraits.h"
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"
+#include "session/event_files.h"
 #include "session/game_parameters.h"
 #include "session/loading.h"
 #include "session/world_state.h"
@@ -167,5 +168,6 @@ bool EnterStartedGame() {
     Session.sessionState = InGame;
     SeatPeersInLoadedGame();
     CurrentMap->PaintOwnershipImage(-1);
+    ReadAutopauseConfig();  // all can hear of it now
     return true;
 }

@@ -8,25 +8,21 @@
 #include "core/clock.h"
 #include "core/failure.h"
 #include "core/files/settings.h"
-#include "core/log.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/language.h"
 #include "core/text/text.h"
 #include "core/threads/thread_settings.h"
-#include "nav/ownership_jobs.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "online/lobby_data.h"
 #include "online/reconnect_file.h"
 #include "online/user_management.h"
-#include "session/game_end.h"
-#include "session/head_world.h"
+#include "session/host_change.h"
 #include "session/loading.h"
 #include "session/view/loading_screen.h"
 #include "session/world_state.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
-#include "warplan/world_lock.h"
 
 namespace {
 
@@ -156,29 +152,11 @@ void LobbyLayer::OnMemberLeft(uint64_t member, uint64_t owner) {
     if (member == ownerSteamId) {
         if (Session.sessionState != InGame || !referenceWorld) return OnDisconnected();
         ChangePresentPeers([](NetPeer& peer) { peer.lastHeard = peer.left ? 0 : GetRealTick(); });
-        Session.hostSteamId = ownerSteamId = owner;
-        Session.lastPingTick = GetRealTick();
-        Session.FullSyncRequested = Session.PausePending = false;
-        Session.newHostAwaited = owner != ownSteamId;
-        Session.AllowedTick = DelayPastBlockingMessages(Session.AllowedTick);  // what he has answered stands
-        ReportOwnershipJobAgain();
+        ownerSteamId = owner;
+        ChangeHost(owner);
         RenewAccountsOfReconnectFile();
-        if (owner == ownSteamId) TakeOverAsHost();
     }
     if (Session.isHost) RemoveLeftPeers();
-}
-
-// The game loop starts the simulation as soon as there is a head world.
-void LobbyLayer::TakeOverAsHost() {
-    LogInfo("The host has left: taking over at tick %lld\n", static_cast<long long>(int64_t{Session.AllowedTick}));
-    const PlanWorldHold plans;
-    RunPendingTicks();
-    Session.isHost = true;
-    Session.gameInfoReceived = true;
-    Session.PauseBarrierActive = false;
-    Session.keepAliveEnabled = true;
-    RebuildHeadWorld();
-    AskNewHost();
 }
 
 // ---- Receiving ----

@@ -49,7 +49,6 @@ class LobbyLayer : public NetworkLayerLib {
     std::optional<LobbyEvent> TakeEvent();
     void Handle(const LobbyEvent& event);
     void OnMemberLeft(uint64_t member, uint64_t owner);
-    void TakeOverAsHost();
     void SendPacketToAll(const std::string& packet);
     void FlushBatch();
 

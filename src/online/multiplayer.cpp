@@ -29,7 +29,6 @@
 #include "online/room_messages.h"
 #include "online/tournament.h"
 #include "online/user_management.h"
-#include "session/event_files.h"
 #include "session/event_monitor.h"
 #include "session/game_end.h"
 #include "session/game_modes.h"
@@ -238,8 +237,6 @@ void LoadMultiplayerSave() {
 void PlayNetworkGame() {
     GameEndState = GameInProgress;
     ResetGameMusic();
-    ResetEventLogFilters();
-    ReadAutopauseConfig();
     RunGame();
     SendClientDisconnected();
     ClearEventMonitor();

@@ -89,21 +89,6 @@ bool MakeRoomForGame(const ReconnectRecord& record) {
     return true;
 }
 
-RejoinResult FetchGame(const ReconnectRecord& record) {
-    LocalPlayer = -1;
-    GetSessionSetup().ResetToDefaults();
-    JoinSession(Session.hostSteamId, record.joiner.c_str());
-    if (RejoinResult result = AwaitPhase(RejoinRequested, RejoinAccepted, 1min); result != RejoinResult::Rejoined)
-        return result;
-    ClearMessageQueue();
-    if (!BuildWorldForSnapshot() || !IsNetworkGame()) return RejoinResult::Failed;
-    RequestWorldFromHost();
-    if (RejoinResult result = AwaitPhase(AwaitingWorld, Rejoined, 10min); result != RejoinResult::Rejoined)
-        return result;
-    ContinueFromSnapshot();
-    return RejoinResult::Rejoined;
-}
-
 }  // namespace
 
 bool BuildWorldForSnapshot() {
@@ -126,6 +111,21 @@ void ContinueFromSnapshot() {
     CurrentMap->PaintOwnershipImage(-1);
 }
 
+RejoinResult FetchRunningGame(const std::string& joiner) {
+    LocalPlayer = -1;
+    GetSessionSetup().ResetToDefaults();
+    JoinSession(Session.hostSteamId, joiner.c_str());
+    if (RejoinResult result = AwaitPhase(RejoinRequested, RejoinAccepted, 1min); result != RejoinResult::Rejoined)
+        return result;
+    ClearMessageQueue();
+    if (!BuildWorldForSnapshot() || !IsNetworkGame()) return RejoinResult::Failed;
+    RequestWorldFromHost();
+    if (RejoinResult result = AwaitPhase(AwaitingWorld, Rejoined, 10min); result != RejoinResult::Rejoined)
+        return result;
+    ContinueFromSnapshot();
+    return RejoinResult::Rejoined;
+}
+
 RejoinResult RejoinGame(bool markUnavailableOnFail, std::string_view password, std::chrono::seconds patience) {
     if (IsNetworkGame()) LeaveNetworkSession();
     if (!AwaitOnlineLogin()) return RejoinResult::Cancelled;
@@ -137,7 +137,7 @@ RejoinResult RejoinGame(bool markUnavailableOnFail, std::string_view password, s
         if (markUnavailableOnFail) MarkReconnectUnavailable();
         return RejoinResult::Failed;
     }
-    RejoinResult result = FetchGame(*record);
+    RejoinResult result = FetchRunningGame(record->joiner);
     if (result != RejoinResult::Rejoined) AbandonNetworkGame();
     return result;
 }

@@ -1,6 +1,8 @@
 #include "players/awaited_answers.h"
 
+#include <algorithm>
 #include <array>
+#include <mutex>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -18,6 +20,17 @@ struct Answered {
 };
 ByPlayer<Answered> AnsweredEconomy;
 
+struct TakenUnit {
+    int player;
+    UnitType* type;
+    uint32_t spies;
+};
+// Computer players take units on threads of their own.
+struct {
+    std::mutex lock;
+    std::vector<TakenUnit> units;
+} Taken;
+
 void SwapAnswered(WorldState& world) {
     if (world.isHead) return;
     auto exchange = [](auto& answered, auto& shown) {
@@ -29,6 +42,16 @@ void SwapAnswered(WorldState& world) {
         exchange(AnsweredEconomy[player].construction, state.Construction);
         exchange(AnsweredEconomy[player].research, state.CurrentResearch);
     }
+}
+
+bool PutBackTakenUnits(WorldState& world) {
+    std::lock_guard hold(Taken.lock);
+    for (const TakenUnit& unit : Taken.units) {
+        AddUnitTypeCount(world.players[unit.player].AvailableUnits, unit.type, 1);
+        for (int spy = 0; spy < MaxPlayers; spy++)
+            if (unit.spies >> spy & 1) AddUnitTypeCount(world.players[spy].SpyUnit[unit.player], unit.type, 1);
+    }
+    return !Taken.units.empty();
 }
 
 }  // namespace
@@ -51,7 +74,46 @@ void NoteAnswer(int player, EconomyChoice choice) {
     if (choice == EconomyChoice::Research) answered.research.reset();
 }
 
-void ForgetAwaitedAnswers() { AnsweredEconomy = {}; }
+void AwaitTakenUnit(int player, UnitType& type, uint32_t spies) {
+    std::lock_guard hold(Taken.lock);
+    Taken.units.push_back({player, &type, spies});
+}
+
+bool NoteTakenUnit(int player, const UnitType& type) {
+    std::lock_guard hold(Taken.lock);
+    auto taken = std::ranges::find_if(
+        Taken.units, [&](const TakenUnit& unit) { return unit.player == player && unit.type == &type; });
+    if (taken == Taken.units.end()) return false;
+    Taken.units.erase(taken);
+    return true;
+}
+
+void ForgetAwaitedAnswers() {
+    AnsweredEconomy = {};
+    std::lock_guard hold(Taken.lock);
+    Taken.units.clear();
+}
+
+void TakeBackUnanswered(WorldState& world) {
+    SwapAnswered(world);
+    PutBackTakenUnits(world);
+    ForgetAwaitedAnswers();
+}
 
 AnsweredEconomyScope::AnsweredEconomyScope(WorldState& world) : m_world(world) { SwapAnswered(world); }
 AnsweredEconomyScope::~AnsweredEconomyScope() { SwapAnswered(m_world); }
+
+AnsweredReserveScope::AnsweredReserveScope(WorldState& world) : m_world(world) {
+    if (world.isHead) return;
+    for (int player = 0; player < MaxPlayers; player++)
+        m_shown[player] = {world.players[player].AvailableUnits, world.players[player].SpyUnit};
+    m_changed = PutBackTakenUnits(world);
+}
+
+AnsweredReserveScope::~AnsweredReserveScope() {
+    if (!m_changed) return;
+    for (int player = 0; player < MaxPlayers; player++) {
+        m_world.players[player].AvailableUnits = std::move(m_shown[player].reserve);
+        m_world.players[player].SpyUnit = std::move(m_shown[player].known);
+    }
+}

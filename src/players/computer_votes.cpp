@@ -76,6 +76,20 @@ void WriteAIVotingWeights(FileStruct& file, int player) {
             file.Printf("  geneva %d %d mult %f\n", i, timer.ticks, timer.multiplier);
 }
 
+void ExchangeVotingTimers(BitExchange& form) {
+    auto exchange = [&](auto& timers) {
+        for (VotingTimer& timer : timers) {
+            form(timer.ticks);
+            form(timer.multiplier);
+        }
+    };
+    for (VotingTimers& timers : AIVoting) {
+        exchange(timers.alliance);
+        exchange(timers.policy);
+        exchange(timers.geneva);
+    }
+}
+
 void RollAllianceVoteTimer(int player, int other) {
     VotingTimer& timer = AIVoting[player].alliance[other];
     timer.ticks = Roll(0.5f, timer, HasActiveHumanPartner(other) ? 1 : 0, ShortWait);

@@ -7,6 +7,7 @@
 #include "players/player.h"
 #include "players/votes.h"
 
+class BitExchange;
 class FileStruct;
 class Parser;
 struct Technology;
@@ -24,6 +25,7 @@ struct VotingTimers {
 extern ByPlayer<VotingTimers> AIVoting;
 void ReadAIVotingWeights(Parser& reader, int player);
 void WriteAIVotingWeights(FileStruct& file, int player);
+void ExchangeVotingTimers(BitExchange& form);
 
 void RollAllianceVoteTimer(int player, int other);
 void RollPolicyVoteTimer(int player, bool urgent, int policy);

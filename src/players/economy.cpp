@@ -4,6 +4,7 @@
 #include <cmath>
 #include <mutex>
 
+#include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "effects/explosion_type.h"
 #include "players/awaited_answers.h"
@@ -144,6 +145,11 @@ void SetAPDistribution(int player, float production, float espionage, float scie
                 shares[i] = 1;
             }
     StateOf(player).APValue = shares;
+}
+
+void ExchangeOutputShares(BitExchange& form) {
+    for (int player = 0; player < PlayerCount; player++)
+        for (float& share : StateOf(player).APValue) form(share);
 }
 
 int EstimateTicksForPoints(int player, int pointKind, float points) {

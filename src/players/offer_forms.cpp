@@ -9,7 +9,7 @@
 
 namespace {
 
-void Exchange(BitExchange form, DiplomaticOffer& offer) {
+void ExchangeOffer(BitExchange& form, DiplomaticOffer& offer) {
     auto exchangeItem = [](BitExchange& item, OfferItem& value) {
         item(value.type);
         item(value.value);
@@ -93,13 +93,39 @@ bool HasValidSides(const DiplomaticOffer& offer) {
 
 void WriteOfferBits(const DiplomaticOffer& offer, BitStream& stream) {
     DiplomaticOffer copy = offer;
-    Exchange(BitExchange::Writer(stream), copy);
+    BitExchange form = BitExchange::Writer(stream);
+    ExchangeOffer(form, copy);
 }
 
-void ReadOfferBits(DiplomaticOffer& offer, BitStream& stream) { Exchange(BitExchange::Reader(stream), offer); }
+void ReadOfferBits(DiplomaticOffer& offer, BitStream& stream) {
+    BitExchange form = BitExchange::Reader(stream);
+    ExchangeOffer(form, offer);
+}
+
+void ExchangeOffers(BitExchange& form) {
+    std::vector<DiplomaticOffer> offers;
+    int32_t lastId = GetNextOfferId() - 1;
+    uint16_t disabled = 0;
+    if (form.Writing()) {
+        for (const OfferRef& offer : GetOffers())
+            if (offer->State == OfferOpen) offers.push_back(*offer);
+        for (int type = 0; type < OfferItemTypes; type++) disabled |= uint16_t(IsOfferTypeDisabled(type) << type);
+    }
+    constexpr size_t LeastBits = 195;
+    form.List(offers, ExchangeOffer, LeastBits);
+    form(lastId);
+    form(disabled);
+    if (form.Writing() || form.Failed()) return;
+    ClearOffers();
+    for (const DiplomaticOffer& offer : offers)
+        if (HasValidSides(offer)) AppendOffer(std::make_shared<DiplomaticOffer>(offer));
+    NoteOfferId(lastId);
+    for (int type = 0; type < OfferItemTypes; type++) SetOfferTypeDisabled(type, disabled >> type & 1);
+}
 
 void WriteOffersSection(FileStruct& file) {
-    for (const OfferRef& offer : GetOffers()) Write(*offer, file);
+    for (const OfferRef& offer : GetOffers())
+        if (offer->State == OfferOpen) Write(*offer, file);  // an answered one would be open again
     for (int type = 0; type < OfferItemTypes; type++)
         if (IsOfferTypeDisabled(type)) file.Printf("OfferTypeDisabled %d\n", type);
 }

@@ -178,6 +178,10 @@ int GetNextOfferId() {
     std::lock_guard hold(book.lock);
     return book.nextId;
 }
+void NoteOfferId(int id) {
+    std::lock_guard hold(book.lock);
+    book.nextId = std::max(book.nextId, id + 1);
+}
 
 // Others may be reading the offer, so a copy takes its place.
 void AddOfferItem(int id, OfferItem item, bool requested) {
@@ -227,9 +231,19 @@ int CountOpenOffersTo(int player) {
     }));
 }
 
-void ClearOffers() {
+void ForgetOffers() {
     std::lock_guard hold(book.lock);
     book.offers.clear();
+}
+
+void TellOffers() {
+    for (const OfferRef& offer : GetOffers())
+        if (offer->State == OfferOpen) SendOffer(*offer, SubmitNewOffer, false);
+}
+
+void ClearOffers() {
+    ForgetOffers();
+    std::lock_guard hold(book.lock);
     book.nextId = 0;
     for (Relaxed<bool>& disabled : book.disabledTypes) disabled = false;
     CurrentDiplomacyOverride = DiplomacyNormal;

@@ -6,6 +6,7 @@
 
 #include "core/threads/relaxed.h"
 
+class BitExchange;
 class BitStream;
 class FileStruct;
 class Parser;
@@ -93,7 +94,8 @@ using OfferRef = std::shared_ptr<DiplomaticOffer>;
 // The pending offers in order of arrival. Any thread may ask.
 std::vector<OfferRef> GetOffers();
 void AppendOffer(OfferRef offer);
-int GetNextOfferId();  // where the game is decided: the id that the next new offer gets
+int GetNextOfferId();      // where the game is decided: the id that the next new offer gets
+void NoteOfferId(int id);  // later offers get higher ones
 // For scripts, which make an offer and then fill it. Does nothing without such an offer.
 void AddOfferItem(int id, OfferItem item, bool requested);
 OfferRef FindOfferById(int id);
@@ -103,7 +105,9 @@ OfferRef FindOfferOffering(int type, int offering, int receiving);
 OfferRef FindOfferRequesting(int type, int offering, int receiving);
 OfferRef FindOfferToShow(int player);
 int CountOpenOffersTo(int player);
-void ClearOffers();
+void ForgetOffers();
+void ClearOffers();  // with what is disabled
+void TellOffers();   // whoever decides the game now sends those that are open
 
 // In the calling thread's world.
 bool IsOfferItemPossible(int type, int value, int giver, int receiver);
@@ -131,6 +135,7 @@ void UpdateOffers();
 // player may not do is passed over.
 void HandleOfferMessage(BitStream& stream, int sender);
 
+void ExchangeOffers(BitExchange& form);  // the open ones, and which kinds are disabled
 void WriteOfferBits(const DiplomaticOffer& offer, BitStream& stream);
 void ReadOfferBits(DiplomaticOffer& offer, BitStream& stream);
 // In a save.

@@ -16,6 +16,7 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/technologies/technology.h"
+#include "rules/units/values.h"
 #include "session/head_world.h"
 #include "session/world_events.h"
 #include "session/world_state.h"
@@ -110,6 +111,11 @@ void BanMissiles(int32_t subject, bool banned) {
         if (type->GenevaCategories & bit && (type->CanBeLimited || !banned)) set(*type);
 }
 
+// Of the calling thread's world alone, as the other one may have researched more.
+void FollowBans() {
+    for (int player = 0; player < PlayerCount; player++) RecomputeProjectedValues(player);
+}
+
 void DropBannedResearch() {
     for (int i = 0; i < PlayerCount; i++)
         std::erase_if(GetCurrentWorld()->players[i].CurrentResearch,
@@ -127,6 +133,7 @@ void BanTechnology(Technology& technology) {
         for (Technology* other : allowed)
             if (other->banned[world] && other->points > 0) CurrentMap->BannedTechnologies.push_back(other);
     DropBannedResearch();
+    FollowBans();
 }
 
 void ReleaseTechnology(Technology& technology) {
@@ -134,6 +141,7 @@ void ReleaseTechnology(Technology& technology) {
     UnbanWithPrerequisites(technology, world);
     if (world == 0 && CurrentMap)
         std::erase_if(CurrentMap->BannedTechnologies, [](const Technology* other) { return !other->banned[0]; });
+    FollowBans();
 }
 
 constexpr int64_t LongestTimer = int64_t(1) << 40;

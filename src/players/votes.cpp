@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "core/clock.h"
+#include "core/memory/bit_stream.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/threads/world_slot.h"
@@ -209,6 +210,33 @@ void ClearVotes() {
         book.lastId = 11;
     }
     ClearComputerVoteMemory();
+}
+
+// Clocks differ, so the time that is left counts.
+static void ExchangeVote(BitExchange& form, DiplomaticVote& vote) {
+    int64_t left = vote.deadline - Now();
+    for (int32_t* number : {&vote.id, &vote.type, &vote.subject, &vote.alliance, &vote.proposer}) form(*number);
+    form(vote.name);
+    form(left);
+    for (bool* mark : {&vote.closed, &vote.ended, &vote.passed, &vote.forced}) form.Bit(*mark);
+    form(vote.yes);
+    form(vote.no);
+    vote.deadline = Now() + left;
+}
+
+void ExchangeVotes(BitExchange& form) {
+    std::vector<DiplomaticVote> votes;
+    if (form.Writing())
+        for (const VoteRef& vote : GetVotes()) votes.push_back(*vote);
+    constexpr size_t LeastBits = 230;
+    form.List(votes, ExchangeVote, LeastBits);
+    int32_t lastId = book.lastId;
+    form(lastId);
+    if (form.Writing() || form.Failed()) return;
+    ClearVotes();
+    for (DiplomaticVote& vote : votes)
+        if (vote.IsWellFormed()) AppendVote(std::make_shared<DiplomaticVote>(std::move(vote)));
+    NoteVoteId(lastId);
 }
 
 int NextVoteId() {

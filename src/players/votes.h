@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+class BitExchange;
+
 // The numbers are stored and sent. The first six are votes of an alliance, the others of all players.
 enum VoteType : int32_t {
     VoteExpelMember = 0,  // subject: a player
@@ -63,6 +65,7 @@ std::vector<VoteRef> GetVotes();
 void AppendVote(VoteRef vote);  // announces it
 VoteRef FindVoteById(int id);
 void ClearVotes();
+void ExchangeVotes(BitExchange& form);
 int NextVoteId();
 void NoteVoteId(int id);  // later votes get higher ones
 // The deadline here of a vote that began at a time of the session.

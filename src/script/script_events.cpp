@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "core/files/settings.h"
+#include "core/memory/bit_stream.h"
 #include "effects/explosion.h"
 #include "net/network_session.h"
 #include "players/economy.h"
@@ -62,6 +63,8 @@ bool CheckPopulation(int player, int64_t people, bool scriptsAllowed) {
     const int64_t now = GetCurrentWorld()->tick;
     const auto percent = int(std::lround(100.0 * double(people) / PlayerTable[player].ReferencePopulation));
     KnownPopulation& known = KnownPopulations[player];
+    constexpr int64_t FirstCheck = 1;
+    if (known.percent < 0 && now > FirstCheck) known = {percent, 0};  // whoever decided before has told of it
     if (percent == known.percent && known.since < now) {
         const bool isGone = people < 1 && PlayerTable[player].NoSurrender == Player::NeverSurrenders;
         if (isGone) SurrenderPlayer(player);
@@ -134,6 +137,13 @@ void RunFinalScripts() {
         for (int player = 0; player < PlayerCount; player++)
             if (ScriptContext* context = FindScriptContext(player); context && TakesPartInScripts(player))
                 context->Run();
+}
+
+void ExchangeKnownPopulations(BitExchange& form) {
+    for (KnownPopulation& known : KnownPopulations) {
+        form(known.percent);
+        form(known.since);
+    }
 }
 
 void CheckPopulationEvents(bool scriptsAllowed) {

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "core/memory/bit_stream.h"
 #include "core/text/language.h"
 #include "core/text/text.h"
 #include "core/text/text_format.h"
 #include "core/ui_clock.h"
+#include "net/network_frame.h"
 #include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed.h"
@@ -282,6 +284,41 @@ void BuildEventCodeTree() {
         else
             code.parent = category;
     }
+    AutoPauseOff.fill(IsNetworkGame());
+}
+
+void ExchangePauseChoices(BitExchange& form) {
+    struct Choices {
+        int32_t code = 0;  // 0 for the switch
+        uint16_t pause = 0, ignore = 0;
+    };
+    auto maskOf = [](const ByPlayer<Relaxed<bool>>& marks) {
+        uint16_t mask = 0;
+        for (int player = 0; player < MaxPlayers; player++) mask |= uint16_t(marks[player] << player);
+        return mask;
+    };
+    auto take = [](ByPlayer<Relaxed<bool>>& marks, uint16_t mask) {
+        for (int player = 0; player < MaxPlayers; player++) marks[player] = mask >> player & 1;
+    };
+    std::vector<Choices> list{{0, maskOf(AutoPauseOff), 0}};
+    for (const EventCode& code : Codes) list.push_back({code.code, maskOf(code.pause), maskOf(code.ignore)});
+    constexpr size_t Bits = 64;
+    form.List(
+        list,
+        [](BitExchange& form, Choices& choices) {
+            form(choices.code);
+            form(choices.pause);
+            form(choices.ignore);
+        },
+        Bits);
+    if (form.Writing()) return;
+    for (const Choices& choices : list) {
+        if (choices.code == 0) take(AutoPauseOff, choices.pause);
+        EventCode* code = FindEventCode(choices.code);
+        if (!code) continue;
+        take(code->pause, choices.pause);
+        take(code->ignore, choices.ignore);
+    }
 }
 
 std::vector<EventCode>& EventCodes() { return Codes; }
@@ -290,8 +327,6 @@ EventCode* FindEventCode(int code) {
     auto found = std::ranges::find(Codes, code, &EventCode::code);
     return found == Codes.end() ? nullptr : &*found;
 }
-
-void ResetEventLogFilters() { AutoPauseOff.fill(true); }
 
 void ClearEventLog() {
     EntriesAbout.clear();

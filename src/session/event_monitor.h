@@ -10,6 +10,7 @@
 #include "core/memory/by_player.h"
 #include "core/threads/relaxed.h"
 
+class BitExchange;
 struct City;
 struct Technology;
 struct Unit;
@@ -32,12 +33,12 @@ struct EventCode {
     int64_t lastSoundTime = 0;          // UI tick
     const EventCode* parent = nullptr;  // its category
 };
-void BuildEventCodeTree();
+void BuildEventCodeTree();  // with the usual choices of what pauses the game; in a network game nothing does yet
+void ExchangePauseChoices(BitExchange& form);
 std::vector<EventCode>& EventCodes();  // categories, each followed by its members; empty outside a game
 EventCode* FindEventCode(int code);
 
 extern ByPlayer<Relaxed<bool>> AutoPauseOff;  // by player
-void ResetEventLogFilters();                  // off for all
 void ClearEventMonitor();
 
 struct EventParams {

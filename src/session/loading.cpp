@@ -34,6 +34,7 @@
 #include "script/script_events.h"
 #include "script/script_steps.h"
 #include "session/achievements.h"
+#include "session/belongings.h"
 #include "session/event_monitor.h"
 #include "session/game_end.h"
 #include "session/game_parameters.h"
@@ -160,6 +161,8 @@ void ApplySetup(GameParameters& setup) {
     ApplyStartingRelations(setup);
     GiveStartingForces(setup);
     TakeBansFromSetup(setup, *LoadedMap);
+    ApplyBans(*LoadedMap);
+    RecomputeProjectedValues(-1);
     Happened.gameSetUp(setup.TechLevel);
 }
 
@@ -173,7 +176,6 @@ void ReadWorld(GameParameters& setup, const WorldLoad& how) {
     CreateReferenceWorld();
     WorldState& world = *referenceWorld;
     BuildEventCodeTree();
-    ResetEventLogFilters();
     StepCounter = 0;
     const bool isSave = reader.MatchKeyword("Time");  // all behind the map is optional elsewhere
     if (isSave) {
@@ -195,14 +197,16 @@ void ReadWorld(GameParameters& setup, const WorldLoad& how) {
     }
     if (how.applySetup && (!map.ScenarioInfo || IsNetworkGame())) setup.SetTechLevel(setup.TechLevel);
     RebuildUnitHash(world);
+    ApplyBans(map);
+    ResearchDefconLevels(world);
     RecomputeProjectedValues(-1);
     for (const UnitNode& node : world.units) FitUnitToRules(*node.unit);
     ReadSessionState(reader);
 
     world.peaceTimer = map.PeaceTimer;
     world.noNukesTimer = map.NoNukesTimer;
+    ReadBelongingsText(reader);
     if (how.applySetup) ApplySetup(setup);
-    ApplyBans(map);
     for (Player& player : std::span(PlayerTable).first(PlayerCount))
         if (player.AI && player.AIStrategy) FitStrategyToGame(player, map.ScoringMode);
     UpdatePlayerStatistics();
@@ -282,14 +286,12 @@ bool LoadGameWorld(GameParameters& setup, const WorldLoad& how) {
 void CloseWorlds() {
     StopSimulationThread();
     StopOwnershipMapThread();
-    ClearOwnershipJobs();
     StopPathWorkers();
     Happened.worldsClosing();
     ClearAllPlans();
     FreeAllSelectionGroups();
     if (TheSpeedDial) TheSpeedDial->speeds.fill(1);  // other threads may still be reading it; nobody pauses any more
-    ClearEventLog();
-    DiscardDeferredScriptEvents();
+    ClearBelongings();
     DiscardQueuedRelationChanges();
     ClearDeferredCommands();
     ClearTickUnitCommands();
@@ -308,8 +310,6 @@ void CloseGame() {
     if (LoadedMap) ClearAIPointTables();
     delete std::exchange(ScratchWorld, nullptr);
     delete std::exchange(LoadedMap, nullptr);
-    ClearVotes();
-    ClearOffers();
     ResetAIGlobals();
     ClearMissileDisabledMasks();
     ResetCityIdCounter();

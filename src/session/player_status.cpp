@@ -5,6 +5,7 @@
 #include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
+#include "rules/units/values.h"
 #include "session/player_world_state.h"
 #include "session/world_events.h"
 #include "session/world_state.h"
@@ -20,6 +21,13 @@ Technology* DefconTechnology(int level) {
     return valid ? Technologies.defcon[level] : nullptr;
 }
 
+// A player has researched the technology of his level and of no other.
+void ResearchDefconLevel(const PlayerWorldState& state) {
+    const Technology* own = DefconTechnology(state.DEFCONLevel);
+    for (Technology* technology : Technologies.defcon)
+        SetTechnologyProgress(*technology, state.playerIndex, technology == own ? technology->points : 0);
+}
+
 template <class Test>
 bool AnyQueued(const WorldState& world, int player, Test&& test) {
     return player >= 0 && player < PlayerCount && std::ranges::any_of(world.players[player].Construction, test);
@@ -33,12 +41,15 @@ void StepDefcon(PlayerWorldState& state) {
         state.TicksLeft--;
         return;
     }
-    if (Technology* old = DefconTechnology(state.DEFCONLevel)) SetTechnologyProgress(*old, state.playerIndex, 0);
     if (!DefconTechnology(state.TargetDEFCONLevel)) state.TargetDEFCONLevel = 0;
     state.DEFCONLevel = state.TargetDEFCONLevel;
-    if (Technology* now = DefconTechnology(state.DEFCONLevel))
-        SetTechnologyProgress(*now, state.playerIndex, now->points);
+    ResearchDefconLevel(state);
+    RecomputeProjectedValues(state.playerIndex);
     if (!GetCurrentWorld()->isHead) Happened.alertChanged(state.playerIndex, state.DEFCONLevel);
+}
+
+void ResearchDefconLevels(const WorldState& world) {
+    for (int player = 0; player < PlayerCount; player++) ResearchDefconLevel(world.players[player]);
 }
 
 void SetTargetDefcon(PlayerWorldState& state, int level) {

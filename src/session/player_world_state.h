@@ -119,7 +119,8 @@ void RefreshSpyUnitList(PlayerWorldState& state, int other);
 void AddAvailableTechnology(PlayerWorldState& state, int fromPlayer, Technology* technology);
 
 // Levels of alert: indexes of the list of DEFCON technologies. A new one takes effect after some time.
-void StepDefcon(PlayerWorldState& state);  // once a tick
+void StepDefcon(PlayerWorldState& state);            // once a tick
+void ResearchDefconLevels(const WorldState& world);  // once the levels are read; the projected values follow them
 void SetTargetDefcon(PlayerWorldState& state, int level);
 bool CanSetDefcon(const PlayerWorldState& state);  // has a unit that may
 

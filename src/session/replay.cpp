@@ -3,41 +3,18 @@
 #include <algorithm>
 
 #include "core/failure.h"
-#include "nav/ownership_jobs.h"
 #include "net/message_queue.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "net/tick_key.h"
-#include "players/votes.h"
 #include "session/game_end.h"
 #include "session/saved_games.h"
 #include "session/simulation_thread.h"
 #include "session/world_state.h"
-#include "world/city.h"
-#include "world/map_struct.h"
-#include "world/region.h"
-#include "world/scenario_info.h"
 
 namespace {
 
 constexpr int64_t FeedAhead = 40, AllowAhead = 20;  // ticks
-
-std::function<void()> RememberMap(MapStruct& map) {
-    std::vector<std::function<void()>> values;
-    auto remember = [&](auto& value) { values.push_back([&value, then = value] { value = then; }); };
-    for (const auto& region : map.Regions) {
-        remember(region->OriginalOwner);
-        remember(region->OccupiedSince);
-    }
-    for (const auto& city : map.Cities) remember(city->OriginalOwner);
-    if (map.ScenarioInfo) {
-        remember(map.ScenarioInfo->PrimaryMissions);
-        remember(map.ScenarioInfo->SecondaryMissions);
-    }
-    return [values = std::move(values)] {
-        for (const auto& restore : values) restore();
-    };
-}
 
 }  // namespace
 
@@ -46,13 +23,18 @@ ReplayBlock* Replay::AddBlock(std::span<const uint8_t> message) {
     return &blocks.emplace_back(std::vector(message.begin(), message.end()), ReplayBlock::NotApplied);
 }
 
+void Replay::NoteApplied(ReplayBlock& block, int64_t tick) {
+    block.tick = static_cast<int32_t>(tick);
+    applied.push_back(&block);
+}
+
 // Who decides the game ends it before his own message of that has come round.
 void Replay::NoteEnd() {
     BitStream end;
     end.WriteByte(ID_SAVE_REPLAY);
     end.WriteInt64(MakeTickKey(referenceWorld->tick, false));
     end.WriteUInt32(0);
-    AddBlock({end.Data(), end.ByteCount()})->tick = static_cast<int32_t>(referenceWorld->tick);
+    NoteApplied(*AddBlock({end.Data(), end.ByteCount()}), referenceWorld->tick);
 }
 
 // No message is fed across a seek point: there the queue is empty, as it is after going back.
@@ -85,9 +67,7 @@ void Replay::TakeSeekPoint() {
     SeekPoint& point = seekPoints.emplace_back();
     point.tick = tick;
     point.block = cursor;
-    point.restoreMap = RememberMap(*CurrentMap);
     WriteGameSnapshot(point.snapshot);
-    WriteOwnershipJobState(point.snapshot);
 }
 
 void Replay::GoBackTo(int64_t tick) {
@@ -95,11 +75,8 @@ void Replay::GoBackTo(int64_t tick) {
     while (seekPoints.back().tick > tick) seekPoints.pop_back();
     SeekPoint& point = seekPoints.back();
     ResetWorldToEmpty();
-    ClearVotes();
-    point.restoreMap();
     point.snapshot.SetReadPosition(0);
     if (!ReadGameSnapshot(point.snapshot)) FatalError("A replay's own snapshot can't be read\n");
-    if (std::optional<OwnershipMapJob> job = ReadOwnershipJobState(point.snapshot)) SetPendingOwnershipJob(*job);
     Session.AllowedTick = nextTick = point.tick;
     cursor = point.block;
     ResetSimulationPacing();

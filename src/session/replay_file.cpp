@@ -43,7 +43,7 @@ struct Header {
 
 int GetMountedModeText() { return GameModeLayer ? GetGameModeText() : CampaignMode; }
 
-Header ReadHeader(const Replay& replay) {
+Header ReadHeader(const ReplayHead& replay) {
     BitStream stream(replay.header.data(), replay.header.size());
     Header header;
     header.Exchange(BitExchange::Reader(stream));
@@ -76,7 +76,7 @@ class ReplayFile {
   public:
     ReplayFile(const char* path, bool writing) : m_writing(writing) { m_file.Open(path, writing ? "wb" : "rb", true); }
 
-    void ExchangeSummary(Replay& replay) {
+    void ExchangeSummary(ReplayHead& replay) {
         Tag(Magic);
         Number(replay.lastTick);
         Counted<int32_t>(replay.dateText);
@@ -88,12 +88,17 @@ class ReplayFile {
         for (std::string& name : replay.names) Counted<int16_t>(name);
     }
 
-    void Exchange(Replay& replay) {
-        ExchangeSummary(replay);
-        for (uint32_t& checksum : replay.checksums) Number(checksum);
-        int32_t headerTick = 0;
-        Require(Block(replay.header, headerTick));
-        m_writing ? WriteBlocks(replay) : ReadBlocks(replay);
+    void Read(Replay& replay) {
+        ExchangeHead(replay);
+        ReadBlocks(replay);
+        m_file.Close();
+    }
+    void Write(ReplayHead& head, const std::vector<ReplayBlock*>& blocks) {
+        ExchangeHead(head);
+        for (ReplayBlock* block : blocks) Block(block->data, block->tick);
+        ReplayBlock end;
+        Block(end.data, end.tick);
+        Flush();
         m_file.Close();
     }
 
@@ -102,8 +107,24 @@ class ReplayFile {
         if (!sound) throw DataError("The replay is damaged\n");
     }
 
+    void ExchangeHead(ReplayHead& replay) {
+        ExchangeSummary(replay);
+        for (uint32_t& checksum : replay.checksums) Number(checksum);
+        int32_t headerTick = 0;
+        Require(Block(replay.header, headerTick));
+    }
+
+    // A game has a million of small messages.
     void Bytes(void* data, size_t size) {
-        m_writing ? m_file.Write(data, size) : Require(m_file.ReadUpTo(data, size) == size);
+        constexpr size_t LargePiece = 1 << 20;
+        if (!m_writing) return Require(m_file.ReadUpTo(data, size) == size);
+        const auto* bytes = static_cast<const uint8_t*>(data);
+        m_unwritten.insert(m_unwritten.end(), bytes, bytes + size);
+        if (m_unwritten.size() >= LargePiece) Flush();
+    }
+    void Flush() {
+        m_file.Write(m_unwritten.data(), m_unwritten.size());
+        m_unwritten.clear();
     }
 
     template <class T>
@@ -141,16 +162,6 @@ class ReplayFile {
         return true;
     }
 
-    void WriteBlocks(Replay& replay) {
-        std::vector<ReplayBlock*> applied;
-        for (ReplayBlock& block : replay.blocks)
-            if (block.tick != ReplayBlock::NotApplied) applied.push_back(&block);
-        std::ranges::stable_sort(applied, {}, &ReplayBlock::tick);
-        for (ReplayBlock* block : applied) Block(block->data, block->tick);
-        ReplayBlock end;
-        Block(end.data, end.tick);
-    }
-
     void ReadBlocks(Replay& replay) {
         for (ReplayBlock block; Block(block.data, block.tick); block = {}) {
             Require(block.tick >= (replay.blocks.empty() ? 0 : replay.blocks.back().tick));
@@ -160,6 +171,7 @@ class ReplayFile {
 
     FileStruct m_file;
     const bool m_writing;
+    std::vector<uint8_t> m_unwritten;
 };
 
 bool WriteCrashReplay(const char* path) { return Session.replayRecorder && Session.replayRecorder->WriteFile(path); }
@@ -179,19 +191,23 @@ const char* UnpackStart(const Header& header) {
 
 }  // namespace
 
-bool Replay::WriteFile(const char* path) {
-    if (header.empty()) return false;
-    lastTick = 0;
-    for (const ReplayBlock& block : blocks) lastTick = std::max(lastTick, block.tick);
-    dateText = FormatNow();
-    try {
-        GuardedLoad guard;
-        ReplayFile(path, true).Exchange(*this);
-        return true;
-    } catch (const DataError& error) {
-        LogWarning("The replay can't be written: %s", error.what());
-        return false;
-    }
+// The messages stay where they are for as long as the recorder lives.
+std::function<bool(const char* path)> Replay::PrepareFile() const {
+    ReplayHead head = *this;
+    head.dateText = FormatNow();
+    return [recorder = shared_from_this(), head, blocks = applied](const char* path) mutable {
+        if (head.header.empty()) return false;
+        std::ranges::stable_sort(blocks, {}, &ReplayBlock::tick);
+        head.lastTick = blocks.empty() ? 0 : blocks.back()->tick;
+        try {
+            GuardedLoad guard;
+            ReplayFile(path, true).Write(head, blocks);
+            return true;
+        } catch (const DataError& error) {
+            LogWarning("The replay can't be written: %s", error.what());
+            return false;
+        }
+    };
 }
 
 void StartReplayRecording() {
@@ -220,8 +236,8 @@ void NoteStartOfReplay() {
     replay->checksums = GetChecksums(header.mapPath);  // now: a crash is no time to read a map
     for (int player = 0; player < PlayerCount; player++)
         if (PlayerTable[player].Active) replay->names[player] = PlayerTable[player].DisplayName;
-    for (ReplayBlock& block : replay->blocks)
-        block.tick = ReplayBlock::NotApplied;  // what has happened is in the world
+    for (ReplayBlock* block : std::exchange(replay->applied, {}))
+        block->tick = ReplayBlock::NotApplied;  // what has happened is in the world
 }
 
 bool IsCrashReplay(const std::string& path) { return path.starts_with(CrashPrefix); }
@@ -257,7 +273,7 @@ bool LoadReplay(const char* path) {
     Header header;
     try {
         GuardedLoad guard;
-        ReplayFile(path, false).Exchange(*replay);
+        ReplayFile(path, false).Read(*replay);
         header = ReadHeader(*replay);
         setup.MapPath = UnpackStart(header);
     } catch (const DataError& error) {

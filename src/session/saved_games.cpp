@@ -7,6 +7,7 @@
 #include "nav/ownership_jobs.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
+#include "players/awaited_answers.h"
 #include "players/offers.h"
 #include "players/player_block.h"
 #include "players/player_stream.h"
@@ -14,6 +15,7 @@
 #include "rules/units/sections.h"
 #include "rules/units/values.h"
 #include "session/achievements.h"
+#include "session/belongings.h"
 #include "session/event_monitor.h"
 #include "session/game_parameters.h"
 #include "session/game_speed.h"
@@ -42,6 +44,7 @@ static void WriteModComment(FileStruct& file) {
 }
 
 void WriteWorldText(const char* path) {
+    const AnsweredReserveScope answered(*GetCurrentWorld());
     const WorldState& world = *GetCurrentWorld();
     const MapStruct& map = *CurrentMap;
     const std::string remapPath = std::string(path) + ".remap.txt";
@@ -62,6 +65,7 @@ void WriteWorldText(const char* path) {
     file.Printf("EndGameCountdown %lld\n", static_cast<long long>(world.EndGameCountdown));
     WriteSelectionGroups(file);
     WriteAchievementSection(file);
+    WriteBelongingsText(file);
     file.Close();
 }
 
@@ -142,6 +146,7 @@ class Snapshot {
         if (form.Writing()) return;
         if (LocalPlayer >= 0)
             for (UnitTypeCountNode& stock : world.players[LocalPlayer].AvailableUnits) stock.tick = world.tick;
+        ResearchDefconLevels(world);
         RecomputeProjectedValues(-1);
     }
 
@@ -200,10 +205,17 @@ void MarkPresentPlayers() {
 
 }  // namespace
 
-void WriteGameSnapshot(BitStream& stream) { Snapshot(BitExchange::Writer(stream)).Exchange(); }
+void WriteGameSnapshot(BitStream& stream) {
+    const AnsweredReserveScope answered(*GetCurrentWorld());
+    Snapshot(BitExchange::Writer(stream)).Exchange();
+    WriteOwnershipJobState(stream);
+    WriteBelongings(stream);
+}
 
 bool ReadGameSnapshot(BitStream& stream) {
     if (!Snapshot(BitExchange::Reader(stream)).Exchange()) return false;
+    if (std::optional<OwnershipMapJob> job = ReadOwnershipJobState(stream)) SetPendingOwnershipJob(*job);
+    if (!ReadBelongings(stream)) return false;
     if (IsNetworkGame()) MarkPresentPlayers();
     RebuildUnitHash(*GetCurrentWorld());
     return true;

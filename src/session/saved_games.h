@@ -16,7 +16,7 @@ extern std::atomic<int64_t> StepCounter;
 extern int64_t ActualPauseTime;  // passed on from save to save
 
 constexpr int32_t SnapshotDataVersion = 101027;
-void WriteGameSnapshot(BitStream& stream);
+void WriteGameSnapshot(BitStream& stream);  // with all that belongs to the game beside the world
 // Into a game built from the same set-up. False for a damaged stream, after which the game must be closed.
 bool ReadGameSnapshot(BitStream& stream);
 // The map stays; the worlds give way to an empty reference world, into which a snapshot can be read.

@@ -81,6 +81,8 @@ void ApplySetupOptions(const GameParameters& setup, MapStruct& map) {
     map.ScenarioTotalScore = setup.ScenarioTotalScore;
     map.DisableMaxRangeOptimization.Give(setup.DisableMaxRangeOptimization);
 
+    map.PeaceTimer.Give(setup.PeaceTimer);
+    map.NoNukesTimer.Give(setup.NoNukesTimer);
     WorldState& world = *GetCurrentWorld();
     world.peaceTimer = setup.PeaceTimer;
     world.noNukesTimer = setup.NoNukesTimer;
@@ -129,6 +131,7 @@ void BanMissiles(const MissileList& banned) {
 }
 
 void ApplyBans(const MapStruct& map) {
+    for (Technology* technology : Technologies.all) technology->banned.fill(0);
     for (Technology* technology : map.BannedTechnologies)
         for (int world : {0, 1}) BanWithSuccessors(*technology, world);
     BanMissiles(map.LimitedModeDisabledMissiles);

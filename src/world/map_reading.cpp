@@ -5,7 +5,6 @@
 
 #include "ai/map/places.h"
 #include "core/failure.h"
-#include "core/files/data_checksums.h"
 #include "core/files/file.h"
 #include "core/files/mods.h"
 #include "core/log.h"
@@ -121,11 +120,9 @@ void ReadMapSpecificMod(MapSectionReading& in) {
         MissingNamesTolerated = true;
         return;
     }
-    // Loading it reloads the game's data; what the loading screen shows stays, and so do the data that peers compare.
+    // Loading it reloads the game's data; what the loading screen shows stays.
     int text = LoadingTexts.Current, image = LoadingImages.Current;
-    DataChecksums before = LoadedChecksums;
     LoadMapSpecificMod(in.map.MapSpecificMod.c_str(), &in.map, true);
-    LoadedChecksums = before;
     for (auto [list, position] : {std::pair(&LoadingTexts, text), std::pair(&LoadingImages, image)}) {
         if (position == -1)
             list->ChooseRandom();

@@ -224,3 +224,19 @@ void MapStruct::ReadSnapshotState(BitStream& stream) {
         if (!Lights.Has(point, area.radius)) DimLightsAround(*this, point, area.radius);
     }
 }
+
+void MapStruct::ExchangeHistory(BitExchange& form) {
+    for (MapRule<int64_t>* timer : {&PeaceTimer, &NoNukesTimer}) form(timer->Value);
+    form(PeaceTimerAddedNum);
+    form(NoNukeTimerAddedNum);
+    form.Bit(UseIntermediatePointForInvasion);
+    for (auto& region : Regions) {
+        form.As<int32_t>(region->OriginalOwner);
+        form(region->OccupiedSince);
+        form.Bit(region->Highlighted);
+        if (!region->Highlighted) continue;
+        Color& color = region->HighlightColor;
+        for (float* part : {&color.r, &color.g, &color.b, &color.a}) form(*part);
+    }
+    for (auto& city : Cities) form.As<int32_t>(city->OriginalOwner);
+}

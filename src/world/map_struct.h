@@ -20,6 +20,7 @@
 #include "world/region.h"
 #include "world/renames.h"
 
+class BitExchange;
 class BitStream;
 class FileStruct;
 class Parser;
@@ -356,6 +357,8 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     // The map's part of a binary snapshot.
     void WriteCityChanges(BitStream& stream) const;
     void ReadSnapshotState(BitStream& stream);
+    // What happened to its land, and to the times that its set-up gave.
+    void ExchangeHistory(BitExchange& form);
 };
 
 // Null while no map is loaded.

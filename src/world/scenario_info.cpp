@@ -5,6 +5,7 @@
 
 #include "core/failure.h"
 #include "core/files/file.h"
+#include "core/memory/bit_stream.h"
 #include "core/text/language.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
@@ -243,6 +244,20 @@ void ScenarioInfo::CopyMissionsForHeadWorld() {
     HeadSecondaryMissions = SecondaryMissions;
     for (MissionList* missions : {&HeadPrimaryMissions, &HeadSecondaryMissions})
         for (ScenarioMission& mission : *missions) mission.HeadWorldCopy = true;
+}
+
+void ScenarioInfo::ExchangeProgress(BitExchange& form) {
+    for (MissionList* missions : {&PrimaryMissions, &SecondaryMissions})
+        for (ScenarioMission& mission : *missions) {
+            form.Bit(mission.Hidden);
+            for (int32_t* number : {&mission.Status, &mission.FailureType, &mission.Value, &mission.ValueToComplete,
+                                    &mission.CurrentCompletion, &mission.ProductionPoints})
+                form(*number);
+            form(mission.Timer);
+        }
+    form.Bit(Finished);
+    form(EndTick);
+    form(DrawPopulationBitscale);
 }
 
 void ScenarioInfo::CaptureStartingTechs() {

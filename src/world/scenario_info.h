@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+class BitExchange;
 class FileStruct;
 class Parser;
 struct GameParameters;
@@ -94,6 +95,7 @@ struct ScenarioInfo {
     int GetMissionState();
     int ComputeMissionPoints();
     void CopyMissionsForHeadWorld();
+    void ExchangeProgress(BitExchange& form);
     void CaptureStartingTechs();
 
     // Rates the outcome, writes the result file and chooses the next scenario.

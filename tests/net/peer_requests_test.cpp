@@ -247,9 +247,10 @@ TEST_F(PeerRequests, ANewHostIsAskedOnceForWhatTheOldOneLeftUnanswered) {
         beginning.WriteByte(ID_ROLLBACK);
         beginning.WriteInt64(MakeTickKey(referenceWorld->tick, false));
         Receive(beginning, WireHost);
-        ASSERT_EQ(asked.size(), 6u);
-        EXPECT_EQ(asked[4], asked[1]);
-        EXPECT_EQ(asked[5], asked[3]);
+        auto timesAsked = [&](size_t request) { return std::ranges::count(asked, asked[request]); };
+        EXPECT_EQ(timesAsked(0), 1);
+        EXPECT_EQ(timesAsked(1), 2);
+        EXPECT_EQ(timesAsked(3), 3);  // both pauses look alike
     }
 }
 

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+class BitExchange;
 struct AIStrategy;
 struct Technology;
 
@@ -22,6 +23,8 @@ void CreateInitialPlans(Player& player);
 void CreateNamedAIStrategy(Player& player, const std::string& definition);
 std::string GetAIStrategyName(const Player& player);
 void FinishLoading(AIStrategy& strategy);
+// Of all players: plans that are about to choose new places, which a save's text doesn't tell.
+void ExchangeWishesForPlaces(BitExchange& form);
 
 void MarkAIStrategiesForReplan();  // the rules have changed
 // After a change of relations: the strategy makes new plans.

@@ -13,6 +13,7 @@
 #include "ai/threads.h"
 #include "core/clock.h"
 #include "core/files/file.h"
+#include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
 #include "world/region.h"
@@ -233,4 +234,19 @@ void FinishLoading(AIStrategy& strategy) {
     for (TransportOrder& order : strategy.TransportQ)
         if (order.TargetPlan) UpdateTransportOrderAreas(order);
     ResolveBlockedZones(strategy);
+}
+
+void ExchangeWishesForPlaces(BitExchange& form) {
+    AIHold hold(AIHold::ForReading);
+    for (Player& player : std::span(PlayerTable).first(PlayerCount)) {
+        std::vector<int64_t> wishing;
+        if (form.Writing() && player.AIStrategy)
+            for (const auto& plan : player.AIStrategy->Plans)
+                if (plan->NeedNewPoints) wishing.push_back(plan->ID);
+        constexpr size_t LeastBits = 8;
+        form.List(
+            wishing, [](BitExchange& form, int64_t& plan) { form(plan); }, LeastBits);
+        if (form.Writing() || !player.AIStrategy) continue;
+        for (const auto& plan : player.AIStrategy->Plans) plan->NeedNewPoints |= IsListed(wishing, plan->ID);
+    }
 }

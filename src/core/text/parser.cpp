@@ -20,6 +20,7 @@
 #include "core/text/language.h"
 #include "core/text/pooled_string.h"
 #include "core/text/text.h"
+#include "core/text/text_lines.h"
 #include "core/threads/thread_settings.h"
 
 namespace {
@@ -631,6 +632,9 @@ std::unique_ptr<Parser> Parser::ReadUseDirective() {
     }
     FileStruct file;
     if (!name.empty() && file.OpenLayer(name.c_str(), choice)) {
+        if (choice.kind == LayerChoice::Previous)
+            m_useDirective =
+                "USE " + (file.Mod().empty() ? "ORIGINAL" : "MOD " + QuoteText(file.Mod())) + " " + QuoteText(name);
         *used = Parser(file);
         used->CopySettings(*this);
     } else if (!name.empty()) {

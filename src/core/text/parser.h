@@ -99,7 +99,8 @@ class Parser {
 
     // USE [ORIGINAL | PREVIOUS | MOD "mod"] [REPLACE] "file": a reader on that file, or null when no USE follows.
     std::unique_ptr<Parser> ReadUseDirective();
-    const std::string& LastUseDirective() const { return m_useDirective; }  // as it was written
+    // As it was written, or so that it means the same in a file of another layer.
+    const std::string& LastUseDirective() const { return m_useDirective; }
     // Handles one IF condition, ELSE or ENDIF; false when none follows.
     bool SkipConditionals() { return (m_openConditions > 0 || PeekWord().size() == 2) && HandleCondition(); }
 

@@ -4,6 +4,7 @@
 #include "net/message_queue.h"
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
+#include "net/network_session.h"
 #include "players/player.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/technology.h"
@@ -21,13 +22,19 @@ namespace {
 
 constexpr uint8_t PauseMark = 0x80;  // beside the player's number
 
+// Somebody leads the side, and is in the game already.
+bool MayResume(int player) {
+    if (!IsNetworkGame()) return player == LocalPlayer;
+    auto peer = std::ranges::find(Session.connectedPeers, player, &NetPeer::slot);
+    return peer != Session.connectedPeers.end() && peer->started;
+}
+
 // Every process is stopped at the tick of an event that pauses the game. False when there is nothing to send.
 bool StartEvent(BitStream& stream, GameMessageId id, int player, int number, bool mayPause = true) {
     const EventCode* code = FindEventCode(number);
     if (player < 0 || player >= PlayerCount || !code) return false;
     const WorldState& world = *GetCurrentWorld();
-    const bool pauses =
-        mayPause && world.isHead && !PlayerTable[player].AI && code->pause[player] && !AutoPauseOff[player];
+    const bool pauses = mayPause && world.isHead && MayResume(player) && code->pause[player] && !AutoPauseOff[player];
     if (pauses) HoldHeadWorld();
     StartMessage(stream, id);
     stream.WriteByte(static_cast<uint8_t>(player | (pauses ? PauseMark : 0)));
@@ -210,6 +217,13 @@ void SendEventFilter(int player, int code, bool pause, bool ignore) {
     stream.WriteBit(pause);
     stream.WriteBit(ignore);
     SendToHost(stream);
+}
+
+void TellPauseChoices() {
+    if (LocalPlayer < 0) return;
+    for (const EventCode& code : EventCodes())
+        SendEventFilter(LocalPlayer, code.code, code.pause[LocalPlayer], code.ignore[LocalPlayer]);
+    SendEventAutopause(LocalPlayer, AutoPauseOff[LocalPlayer]);
 }
 
 void SendEventAutopause(int player, bool off) {

@@ -16,3 +16,4 @@ void SendEventNotifyTech(int player, int code, Technology* technology, int value
 // Which events stop the game for the player, or don't interest it.
 void SendEventFilter(int player, int code, bool pause, bool ignore);
 void SendEventAutopause(int player, bool off);
+void TellPauseChoices();  // the local player's, to a new host

@@ -3,8 +3,10 @@
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "net/message_queue.h"
+#include "net/messages/events.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
+#include "players/offers.h"
 #include "session/world_state.h"
 #include "world/map_struct.h"
 #include "world/scenario_info.h"
@@ -39,7 +41,10 @@ void ReceiveRollback(BitStream& stream, const MessageSender&) {
     const bool fromNewHost = std::exchange(Session.newHostAwaited, false);
     if (fromNewHost && TickOfKey(key) != Session.AllowedTick) ResyncRequested = true;
     DropQueuedMessagesAfter(key);
-    if (fromNewHost) AskNewHost();
+    if (!fromNewHost) return;
+    ForgetOffers();  // he sends his
+    TellPauseChoices();
+    AskNewHost();
 }
 
 void DecodeNothing(GameMessage&, BitStream&) {}

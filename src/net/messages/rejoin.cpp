@@ -4,8 +4,8 @@
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/text.h"
+#include "core/threads/world_slot.h"
 #include "graph/sound.h"
-#include "nav/ownership_jobs.h"
 #include "net/game_info.h"
 #include "net/message_queue.h"
 #include "net/messages/departure.h"
@@ -14,6 +14,7 @@
 #include "net/messages/ratings.h"
 #include "net/messages/reconnect.h"
 #include "net/queued_units.h"
+#include "players/awaited_answers.h"
 #include "session/achievements.h"
 #include "session/game_parameters.h"
 #include "session/head_world.h"
@@ -107,8 +108,10 @@ void SendSnapshot(uint64_t steamId) {
     if (!peer) return;
     BitStream stream;
     stream.WriteByte(ID_RECONNECT_FULL_SYNC);
-    WriteGameSnapshot(stream);
-    WriteOwnershipJobState(stream);  // the one that the game information told may be done by now
+    {
+        const AnsweredEconomyScope answered(*GetCurrentWorld());  // the answers come to him too
+        WriteGameSnapshot(stream);
+    }
     SendToPeer(steamId, stream);
     peer->started = true;
     peer->lastHeard = GetRealTick();
@@ -168,7 +171,6 @@ void ReceiveWorld(BitStream& stream, const MessageSender&) {
         Session.joinPhase = RejoinDeclined;
         return;
     }
-    if (std::optional<OwnershipMapJob> job = ReadOwnershipJobState(stream)) SetPendingOwnershipJob(*job);
     ReadReconnectPlans();
     ReadReconnectAchievements();
     Session.AllowedTick = referenceWorld->tick;

@@ -9,6 +9,7 @@
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
+#include "players/awaited_answers.h"
 #include "players/player.h"
 #include "rules/missiles/missile_list.h"
 #include "rules/missiles/missile_type.h"
@@ -24,10 +25,12 @@
 
 namespace {
 
-// Others no longer know of what the player gave out.
-void ForgetInIntelligence(int owner, const UnitType* type, int count) {
+// Others no longer know of what the player gave out. Gives who did.
+uint32_t ForgetInIntelligence(int owner, const UnitType* type, int count) {
+    uint32_t spies = 0;
     for (int i = 0; i < PlayerCount; i++)
-        RemoveUnitTypeCount(GetCurrentWorld()->players[i].SpyUnit[owner], type, count);
+        if (RemoveUnitTypeCount(GetCurrentWorld()->players[i].SpyUnit[owner], type, count)) spies |= 1u << i;
+    return spies;
 }
 
 void AddUnits(int player, UnitType& type, int count) {
@@ -121,8 +124,7 @@ void DecodeTakeReserveUnit(GameMessage& message, BitStream& stream) {
 
 void ApplyTakeReserveUnit(GameMessage& message) {
     int player = message.int1;
-    bool takenHere = player == LocalPlayer || (PlayerTable[player].AI && headWorld);
-    if (message.int0 && takenHere) return;
+    if (message.int0 && message.unitType && NoteTakenUnit(player, *message.unitType)) return;
     if (message.unitType)
         TakeUnits(player, *message.unitType, 1);
     else
@@ -189,9 +191,12 @@ void SendUnitWithdrawn(int owner, Unit& unit) {
     BroadcastMessage(stream);
 }
 
-void RequestTakeReserveUnit(int player, UnitType& type) {
-    bool request = !GetCurrentWorld()->isHead;
+uint32_t RequestTakeReserveUnit(int player, UnitType& type) {
+    const bool request = !GetCurrentWorld()->isHead;
+    const uint32_t spies = ForgetInIntelligence(player, &type, 1);
+    if (request) AwaitTakenUnit(player, type, spies);
     SendTakeReserveUnit(player, &type, request, request);
+    return spies;
 }
 
 void SendTakeReserveUnit(int player, UnitType* type, bool taken, bool request) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 struct MissileType;
 struct Unit;
 struct UnitType;
@@ -9,5 +11,6 @@ void SendReserveChange(int player, UnitType* unitType, MissileType* missileType,
 void ChangeMissileReserve(int player, MissileType& type, int count);
 void ChangeUnitReserve(int player, UnitType& type, int count);  // the current world has them already
 void SendUnitWithdrawn(int owner, Unit& unit);
-void RequestTakeReserveUnit(int player, UnitType& type);  // the current world has given it out already
+// The caller takes it out of the current world's reserve. Gives the players who knew of it there.
+uint32_t RequestTakeReserveUnit(int player, UnitType& type);
 void SendTakeReserveUnit(int player, UnitType* type, bool taken, bool request);

@@ -16,6 +16,7 @@
 #include "rules/radars/radar_type.h"
 #include "rules/units/unit_type_list.h"
 
+class BitExchange;
 class Parser;
 
 // What a computer player thinks of shooting the missile at something.
@@ -193,5 +194,6 @@ void AllowMissileGenevaCategory(int category);
 void AllowMissileAICategory(int category);
 void AllowMissileExplosionKinds(uint32_t kinds);
 void ClearMissileDisabledMasks();
+void ExchangeDisabledMissiles(BitExchange& form);  // for which players, as scripts want it
 // The head world gets the reference world's choices.
 void CopyMissileChoicesToHeadWorld();

@@ -166,6 +166,28 @@ void ClearMissileDisabledMasks() {
     for (MissileType* type : ListedMissileTypes) type->DisabledForPlayers.fill(uint16_t(0));
 }
 
+void ExchangeDisabledMissiles(BitExchange& form) {
+    struct Disabled {
+        int32_t type = 0;
+        uint16_t players = 0;
+    };
+    std::vector<Disabled> list;
+    for (const MissileType* type : ListedMissileTypes)
+        if (const uint16_t players = type->DisabledForPlayers[CurrentWorldHalf()]) list.push_back({type->Id, players});
+    constexpr size_t Bits = 48;
+    form.List(
+        list,
+        [](BitExchange& form, Disabled& disabled) {
+            form(disabled.type);
+            form(disabled.players);
+        },
+        Bits);
+    if (form.Writing()) return;
+    ClearMissileDisabledMasks();
+    for (const Disabled& disabled : list)
+        if (MissileType* type = FindMissileTypeById(disabled.type)) type->DisabledForPlayers.fill(disabled.players);
+}
+
 void CopyMissileChoicesToHeadWorld() {
     for (MissileType* type : ListedMissileTypes) {
         type->ChosenInWorld[1] = type->ChosenInWorld[0];

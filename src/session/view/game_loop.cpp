@@ -286,7 +286,6 @@ void RunGame() {
     while (NetworkGameUnfinished && GameLoop.rejoinAllowed) {
         GameEndState = GameConnectionLost;
         if (!ReconnectDuringGame(false, DrawMapAsBackground)) break;
-        ResetEventLogFilters();
         GameEndState = GameInProgress;
         PlayOnce();
     }

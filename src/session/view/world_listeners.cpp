@@ -124,5 +124,6 @@ void ListenToWorld() {
     ListenForCampaign();
     ListenForOtherPlayers();
     Happened.frameStepped.Tell(TickTutorial);
+    Happened.frameStepped.Tell([](int) { TellOfFailedAutoSave(); });
     Happened.savingIsDue.Tell([] { AutoSave(IsNetworkGame()); });
 }

@@ -1,0 +1,101 @@
+#include "session/belongings.h"
+
+#include <charconv>
+#include <span>
+
+#include "ai/strategy/strategy.h"
+#include "core/files/file.h"
+#include "core/log.h"
+#include "core/memory/bit_stream.h"
+#include "core/text/parser.h"
+#include "nav/ownership_jobs.h"
+#include "players/computer_votes.h"
+#include "players/economy.h"
+#include "players/offers.h"
+#include "players/votes.h"
+#include "rules/missiles/missile_type.h"
+#include "script/script_steps.h"
+#include "session/event_monitor.h"
+#include "world/map_struct.h"
+#include "world/scenario_info.h"
+
+namespace {
+
+struct Belonging {
+    void (*exchange)(BitExchange& form);
+    void (*clear)();        // null: the map may give it, and it goes with the map
+    bool hasWords = false;  // in a save's text
+};
+
+void ExchangeMap(BitExchange& form) { CurrentMap->ExchangeHistory(form); }
+void ExchangeMissions(BitExchange& form) {
+    if (CurrentMap->ScenarioInfo) CurrentMap->ScenarioInfo->ExchangeProgress(form);
+}
+
+// New ones go to the end: a stream tells how many it holds.
+constexpr Belonging Belongings[] = {
+    {ExchangeMap, nullptr},
+    {ExchangeMissions, nullptr, true},
+    {ExchangeQueuedOwnershipJobs, ClearOwnershipJobs},
+    {ExchangeOffers, ClearOffers, true},
+    {ExchangeVotes, ClearVotes},
+    {ExchangeVotingTimers, nullptr, true},
+    {ExchangePauseChoices, ClearEventMonitor},
+    {ExchangeDisabledMissiles, nullptr, true},
+    {ExchangeKnownPopulations, DiscardDeferredScriptEvents},
+    {ExchangeWishesForPlaces, nullptr},
+    {ExchangeOutputShares, nullptr},
+};
+
+void Write(BitStream& stream, bool asText) {
+    BitExchange form = BitExchange::Writer(stream);
+    stream.WriteByte(static_cast<uint8_t>(std::size(Belongings)));
+    for (const Belonging& belonging : Belongings)
+        if (!asText || !belonging.hasWords) belonging.exchange(form);
+}
+
+bool Read(BitStream& stream, bool asText) {
+    if (stream.BitsLeft() < 8) return true;
+    BitExchange form = BitExchange::Reader(stream);
+    uint8_t count = 0;
+    stream.ReadByte(count);
+    for (const Belonging& belonging : std::span(Belongings).first(std::min<size_t>(count, std::size(Belongings))))
+        if ((!asText || !belonging.hasWords) && !form.Failed()) belonging.exchange(form);
+    return !form.Failed();
+}
+
+}  // namespace
+
+void WriteBelongings(BitStream& stream) { Write(stream, false); }
+bool ReadBelongings(BitStream& stream) { return Read(stream, false); }
+
+// As the snapshot has it, in hexadecimal digits.
+void WriteBelongingsText(FileStruct& file) {
+    constexpr size_t BytesInALine = 48;
+    BitStream stream;
+    Write(stream, true);
+    file.Printf("Belongings");
+    for (size_t i = 0; i < stream.ByteCount(); i++)
+        file.Printf("%s%02x", i % BytesInALine ? "" : "\n  ", stream.Data()[i]);
+    file.Printf("\n");
+}
+
+void ReadBelongingsText(Parser& reader) {
+    if (!reader.MatchKeyword("Belongings")) return;
+    BitStream stream;
+    while (!reader.AtEnd()) {
+        const std::string_view digits = reader.ReadWord();
+        reader.Commit();
+        for (size_t i = 0; i + 1 < digits.size(); i += 2) {
+            uint8_t byte = 0;
+            std::from_chars(&digits[i], &digits[i] + 2, byte, 16);
+            stream.WriteByte(byte);
+        }
+    }
+    if (!Read(stream, true)) LogWarning("%s: what belongs to the game can't be read\n", reader.FileName().c_str());
+}
+
+void ClearBelongings() {
+    for (const Belonging& belonging : Belongings)
+        if (belonging.clear) belonging.clear();
+}

@@ -1,0 +1,38 @@
+#include "session/host_change.h"
+
+#include "core/clock.h"
+#include "core/log.h"
+#include "nav/ownership_jobs.h"
+#include "net/message_queue.h"
+#include "net/network_session.h"
+#include "players/awaited_answers.h"
+#include "players/offers.h"
+#include "session/game_end.h"
+#include "session/head_world.h"
+#include "session/world_state.h"
+#include "warplan/world_lock.h"
+
+// The game loop starts the simulation as soon as there is a head world.
+static void TakeOver() {
+    LogInfo("The host has left: taking over at tick %lld\n", static_cast<long long>(int64_t{Session.AllowedTick}));
+    const PlanWorldHold plans;
+    RunPendingTicks();
+    Session.isHost = true;
+    Session.gameInfoReceived = true;
+    Session.PauseBarrierActive = false;
+    Session.keepAliveEnabled = true;
+    TakeBackUnanswered(*referenceWorld);  // asked again, it counts once
+    RebuildHeadWorld();
+    TellOffers();
+    AskNewHost();
+}
+
+void ChangeHost(uint64_t newHost) {
+    Session.hostSteamId = newHost;
+    Session.lastPingTick = GetRealTick();
+    Session.FullSyncRequested = Session.PausePending = false;
+    Session.newHostAwaited = newHost != GetOwnSteamId();
+    Session.AllowedTick = DelayPastBlockingMessages(Session.AllowedTick);  // what the old one has answered stands
+    ReportOwnershipJobAgain();
+    if (newHost == GetOwnSteamId()) TakeOver();
+}

@@ -296,7 +296,12 @@ const std::map<std::string, std::function<std::string(Words)>> Commands = {
          SendChat(channel, target, Next<std::string>(words));
      })},
     {"start", Does([](Words words) { StartHostedGame(Next(words)); })},
-    {"enter", [](Words) { return EnterGame(EnterStartedGame()); }},
+    {"enter",
+     [](Words) {
+         const bool entered = EnterStartedGame();
+         if (entered) StartTournamentMatch();
+         return EnterGame(entered);
+     }},
     {"rejoin", Rejoin},
     {"continue", Continue},
     {"stay", Stay},

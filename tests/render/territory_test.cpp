@@ -118,7 +118,7 @@ TEST_F(Territories, OfAMapMadeFromAPictureShowAsAPicture) {
     std::vector<uint8_t> bytes;
     ASSERT_TRUE(ReadWholeFile("Maps/middle_sea.txt", bytes));
     std::string text(bytes.begin(), bytes.end());
-    text.insert(text.find("TerrainTypeMap"), "Generate from \"Maps/owners.png\" ");
+    text.insert(text.find("Cities FromFile"), "Generate from \"Maps/owners.png\" ");
     const size_t section = text.find("OwnershipMap"), players = text.find("Player \"");
     display.Put("Maps/drawn.txt", text.replace(section, players - section, "OwnershipMap \"Maps/drawn\" "));
     map.reset();

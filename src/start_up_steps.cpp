@@ -36,6 +36,7 @@
 #include "graph/movie.h"
 #include "graph/sound.h"
 #include "hud/hud_skin.h"
+#include "menus/game_data.h"
 #include "menus/main/main_menu.h"
 #include "menus/options/display_change.h"
 #include "online/user_management.h"
@@ -55,7 +56,6 @@
 #include "session/view/world_listeners.h"
 #include "ui/desktop.h"
 #include "ui/event_pump.h"
-#include "ui/load_error.h"
 #include "ui/music.h"
 #include "ui/video_links.h"
 
@@ -150,7 +150,7 @@ static void OpenInterface() {
     InterfaceReady = true;
     WindowResized = FitToDisplaySize;
     TellMissingSkin();
-    SetReloadQuestion(ShowLoadError);
+    SetReloadQuestion(AskAboutMistake);
 }
 
 static void CloseInterface() {

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <sstream>
 #include <stdlib.h>
 #include <string>
@@ -10,6 +11,8 @@
 #include <gtest/gtest.h>
 
 #include "core/files/folders.h"
+#include "core/files/pack.h"
+#include "core/files/settings.h"
 
 // An empty user folder and an empty data folder for one test.
 class TestFolders {
@@ -41,6 +44,15 @@ class TestFolders {
     static void Put(const std::string& path, const std::string& text) {
         std::filesystem::create_directories(std::filesystem::path(path).parent_path());
         std::ofstream(path, std::ios::binary) << text;
+    }
+
+    // An archive of files by their names.
+    void PutPack(const std::string& archive, const std::map<std::string, std::string>& files) const {
+        const std::string source = m_root + "packed/";
+        for (const auto& [name, text] : files) Put(source + name, text);
+        std::filesystem::create_directories(std::filesystem::path(archive).parent_path());
+        WritePackArchive(source, archive, PackKey.Get());
+        std::filesystem::remove_all(source);
     }
 
   private:

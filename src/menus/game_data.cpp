@@ -11,6 +11,7 @@
 #include "core/log.h"
 #include "core/start_up.h"
 #include "core/text/language.h"
+#include "core/text/parser.h"
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "graph/movie.h"
@@ -24,6 +25,7 @@
 #include "session/loading.h"
 #include "session/view/loading_screen.h"
 #include "start_up_steps.h"
+#include "ui/load_error.h"
 #include "ui/message_popup.h"
 #include "ui/music.h"
 #include "ui/video_links.h"
@@ -31,11 +33,16 @@
 
 namespace {
 
-enum { MistakeText = 2846, ModsSetBackText = 2847 };
+enum {
+    MistakeText = 2846,
+    ModsSetBackText = 2847,
+    WithoutTheModText = 4059,
+    WithoutModsText = 4060,
+    ModSwitchedOffText = 4061
+};
 
-void FreeGameData(bool withFonts) {
-    for (size_t i = StartUpSteps().size(); i-- > 0;)
-        if (const StartUpStep& step = StartUpSteps()[i]; step.readsData && step.stop) step.stop();
+// What the rules don't need: packs, texts, pictures, sounds.
+void FreeMedia(bool withFonts) {
     ClearMapChecksumCache();
     AbortBigTextureCycle();
     EvictAllLazyImages();
@@ -47,7 +54,7 @@ void FreeGameData(bool withFonts) {
     if (withFonts) FreeFonts();
 }
 
-void LoadGameData() {
+void LoadMedia() {
     OpenDataPacks();
     LoadLanguageTables();
     LoadVideoLinks();
@@ -58,17 +65,20 @@ void LoadGameData() {
     LoadHudSkin(DefaultSkinPath().c_str());
     RebuildMainMenuElements();
     if (IsSoundAvailable()) LoadSoundSlots();
-    for (const StartUpStep& step : StartUpSteps())
-        if (step.readsData && step.start) step.start();
-    ApplyPlayerModelPrefixes();
 }
 
 // Gives the mistake, if there is one.
 std::optional<std::string> TryReload(bool withFonts) {
-    FreeGameData(withFonts);
+    for (size_t i = StartUpSteps().size(); i-- > 0;)
+        if (const StartUpStep& step = StartUpSteps()[i]; step.readsData && step.stop) step.stop();
+    FreeMedia(withFonts);
     try {
         const GuardedLoad guard;
-        LoadGameData();
+        const ParseErrorList none(false);  // that of a map whose reading brought this on
+        LoadMedia();
+        for (const StartUpStep& step : StartUpSteps())
+            if (step.readsData && step.start) step.start();
+        ApplyPlayerModelPrefixes();
         return std::nullopt;
     } catch (const DataError& error) {
         LogWarning("%s\n", error.what());
@@ -76,19 +86,30 @@ std::optional<std::string> TryReload(bool withFonts) {
     }
 }
 
-void SwitchAllModsOff() {
+// The one that the mistake names; without one, all.
+void SwitchFaultyModOff(const std::string& mistake) {
+    ModRecord* const named = FindModNamedIn(mistake);
     for (const auto& mod : ModList())
-        if (!mod->IsMounted) mod->Disabled = true;
+        if (!mod->IsMounted && (!named || named->IsMounted || mod.get() == named)) mod->Disabled = true;
 }
 
-void RestoreModBackupAndReload() {
-    RescanMods(ModBackupFile);
-    if (TryReload(true)) {
-        SwitchAllModsOff();
-        if (std::optional<std::string> mistake = TryReload(true)) {
-            const GuardedLoad final(false);
-            FatalError("%s", mistake->c_str());
-        }
+bool IsAnyModOn() {
+    return std::ranges::any_of(ModList(), [](const auto& mod) { return IsModActive(mod.get()) && !mod->IsMounted; });
+}
+
+// After a change of the mods that means the ones that worked before it.
+void ReloadWithoutMistake(std::optional<std::string> mistake, bool modsChanged) {
+    if (modsChanged) {
+        RescanMods(ModBackupFile);
+        mistake = TryReload(true);
+    }
+    while (mistake && IsAnyModOn()) {
+        SwitchFaultyModOff(*mistake);
+        mistake = TryReload(true);
+    }
+    if (mistake) {
+        const GuardedLoad final(false);
+        FatalError("%s", mistake->c_str());
     }
     WriteModConfig();  // or the next start would fail
 }
@@ -115,8 +136,24 @@ class SetupKeeper {
 void ReloadGameData(bool keepLoadingScreen, bool reloadFonts) {
     const SetupKeeper keeper(GetSessionSetup());
     if (keepLoadingScreen) BeginLoadingStages(LastLoadingStage);
-    std::optional<std::string> mistake = TryReload(reloadFonts);
-    if (mistake) RestoreModBackupAndReload();
+    const std::optional<std::string> mistake = TryReload(reloadFonts);
+    const bool isOfMap = mistake && UnmountMapMods();
+    if (mistake && (!isOfMap || TryReload(true))) ReloadWithoutMistake(mistake, keepLoadingScreen);
     EndLoadingStages();
-    if (mistake) ShowErrorPopup("%s%s%s", GetUIString(MistakeText), mistake->c_str(), GetUIString(ModsSetBackText));
+    if (isOfMap) throw DataError(*mistake);
+    if (mistake)
+        ShowErrorPopup("%s%s%s", GetUIString(MistakeText), mistake->c_str(),
+                       GetUIString(keepLoadingScreen ? ModsSetBackText : ModSwitchedOffText));
+}
+
+bool AskAboutMistake(const char* mistake) {
+    const char* const withoutMods = GetUIString(FindModNamedIn(mistake) ? WithoutTheModText : WithoutModsText);
+    const LoadErrorAnswer answer = AskAboutLoadError(mistake, IsAnyModOn() ? withoutMods : nullptr);
+    if (answer == LoadErrorAnswer::WithoutMods) {
+        SwitchFaultyModOff(mistake);
+        WriteModConfig();
+        FreeMedia(true);
+        LoadMedia();
+    }
+    return answer != LoadErrorAnswer::Quit;
 }

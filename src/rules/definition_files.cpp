@@ -7,8 +7,7 @@
 
 static std::string CurrentDefinition;
 
-DefinitionPlace::DefinitionPlace(const Parser& reader)
-    : text("(" + reader.FileName() + ", " + std::to_string(reader.LineNumber()) + ") ") {
+DefinitionPlace::DefinitionPlace(const Parser& reader) : text(reader.Place() + " ") {
     if (!CurrentDefinition.empty()) text += CurrentDefinition + ": ";
 }
 
@@ -26,10 +25,9 @@ void CheckDefinition(const DefinitionPlace& place, const std::function<void()>& 
 
 static void WarnOfUnknownWord(Parser& reader) {
     std::string word(reader.ReadWord());
-    int line = reader.LineNumber();
+    const std::string place = reader.Place();
     reader.Rewind();
-    LogWarning("(%s, %d) Unknown word %s: the rest of the file is skipped\n", reader.FileName().c_str(), line,
-               word.c_str());
+    LogWarning("%s Unknown word %s: the rest of the file is skipped\n", place.c_str(), word.c_str());
 }
 
 void ReadDefinitionFile(Parser& reader, const std::function<void(Parser&)>& readIncluded,

@@ -18,8 +18,7 @@ void LoadEspionageRules() {
     while (reader.MatchKeyword("Action")) {
         int64_t action = reader.ReadInt();
         if (action < 0 || action >= EspionageActionCount)
-            FatalError("(%s, %d) There is no espionage action %d\n", reader.FileName().c_str(), reader.LineNumber(),
-                       int(action));
+            FatalError("%s There is no espionage action %d\n", reader.Place().c_str(), int(action));
         reader.ExpectKeyword("weight");
         rules.weight[action] = int32_t(reader.ReadInt());
         reader.ExpectKeyword("success_rate");

@@ -34,9 +34,7 @@ void FoldUnitLiteral(ExprNode& node) {
 
 // ---- Words ----
 
-std::string ScriptReader::Source() const {
-    return FormatText("(%s, %d) ", m_parser->FileName(), m_parser->LineNumber());
-}
+std::string ScriptReader::Source() const { return m_parser->Place() + " "; }
 
 // Some words that may go on with a statement can begin the next one too. The reader stands behind the word.
 bool ScriptReader::BeginsNextStatement(std::string_view word) {

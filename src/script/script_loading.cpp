@@ -149,16 +149,15 @@ bool ScriptReader::ReadStatementList(StatementList& statements, const ListOwner&
             if (forAI && forPlayer) m_parser->ExpectKeyword("BOTH");
         } else if (TryWords("DEFINE|DEF")) {
             if (!ReadDefine(statements, owner, forAI, forPlayer))
-                ReportParseErrorText(
-                    FormatText("Error in DEFINE statement (%s, %d)\n", m_parser->FileName(), m_parser->LineNumber()));
+                ReportParseErrorText(FormatText("Error in DEFINE statement %s\n", m_parser->Place()));
         } else if (ScriptEvent statement; ReadStatement(statement, owner.base)) {
             statement.ForAI = forAI;
             statement.ForPlayer = forPlayer;
             statements.push_back(std::move(statement));
         } else if (!Failed()) {
             const std::string word(m_parser->ReadWord());
-            const int line = m_parser->LineNumber();
-            ReportParseErrorText(FormatText("Error reading event (%s, %d) -> \"%s\"\n", m_parser->FileName(), line,
+            const std::string place = m_parser->Place();
+            ReportParseErrorText(FormatText("Error reading event %s -> \"%s\"\n", place,
                                             CutText(word + " " + m_parser->ReadLine(), LongestQuote)));
         }
         if (std::max(statements.size(), owner.defines.size()) > UINT16_MAX) Error("the script is too long\n");
@@ -205,8 +204,8 @@ void ScriptReader::ReadBlocks(Script& script, int fileIndex) {
             ScopedValue inFile(m_parser, used.get());
             ReadBlocks(script, fileIndex ? fileIndex : int(script.UsedFiles.size()));
             if (!Failed() && !used->AtEnd() && !used->MatchKeyword("END"))
-                LogWarning("Only the blocks of a script can be used; the rest of it stays unread from (%s, %d) on\n",
-                           used->FileName().c_str(), used->LineNumber());
+                LogWarning("Only the blocks of a script can be used; the rest of it stays unread from %s on\n",
+                           used->Place().c_str());
         } else {
             return;
         }

@@ -193,8 +193,7 @@ void ScriptReader::ReadEmbeddedDeclarations(ScriptEvent& statement) {
         if (ReadConstantDeclaration(variable))
             DeclareEmbeddedVariable(std::move(variable));
         else
-            ReportParseErrorText(
-                FormatText("Error in EMBEDDED statement (%s, %d)\n", m_parser->FileName(), m_parser->LineNumber()));
+            ReportParseErrorText(FormatText("Error in EMBEDDED statement %s\n", m_parser->Place()));
     }
     if (!statement.EmbeddedVariables.empty()) m_declarations = Declarations::Mixed;
 }

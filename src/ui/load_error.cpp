@@ -4,16 +4,20 @@
 #include "ui/message_popup.h"
 #include "ui/modal_loop.h"
 
-bool ShowLoadError(const char* message) {
+LoadErrorAnswer AskAboutLoadError(const char* message, const char* withoutMods) {
     constexpr int MistakeText = 2846, ReadAgainText = 4057, QuitText = 4058;
-    bool again = false;
+    LoadErrorAnswer answer = LoadErrorAnswer::Quit;
     ShowErrorPopup("%s%s", GetUIString(MistakeText), message);
     MessagePopup& popup = MessagePopupState;
     popup.blockUntil = 0;  // nobody is typing for a screen yet
     popup.okLabel = GetUIString(ReadAgainText);
-    popup.onOk = [&again] { again = true; };
+    popup.onOk = [&answer] { answer = LoadErrorAnswer::ReadAgain; };
+    if (withoutMods) {
+        popup.thirdLabel = withoutMods;
+        popup.onThird = [&answer] { answer = LoadErrorAnswer::WithoutMods; };
+    }
     popup.cancelButton = true;
     popup.cancelLabel = GetUIString(QuitText);
     RunModalLoop([](const InputRecord*) { return IsMessagePopupOpen(); }, [] {});
-    return again;
+    return answer;
 }

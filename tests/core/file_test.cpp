@@ -19,21 +19,19 @@ static std::string Read(const char* name, const LayerChoice& choice = {}) {
     return text;
 }
 
-// Packs a folder that holds one file.
-static void PutPack(const TestFolders& folders, const std::string& archive, const std::string& name,
-                    const std::string& text) {
-    const std::string source = folders.User() + "packed/";
-    TestFolders::Put(source + name, text);
-    std::filesystem::create_directories(std::filesystem::path(archive).parent_path());
-    WritePackArchive(source, archive, PackKey.Get());
-    std::filesystem::remove_all(source);
-}
-
 TEST(Files, AreFoundInTheOrderOfTheLayers) {
     const TestFolders folders;
     // From the weakest layer to the strongest.
     folders.Put(folders.Data() + "Units/a.txt", "data");
     EXPECT_EQ(Read("units\\A.TXT"), "data");
+
+    folders.PutPack(folders.Data() + "Pack150", {{"units/a.TXT", "base pack"}});
+    OpenDataPacks();
+    EXPECT_EQ(Read("Units/a.txt"), "base pack");
+
+    folders.PutPack(folders.Data() + "Maps/Earth/map", {{"Units/A.txt", "map pack"}});
+    OpenMapPack("maps/earth");
+    EXPECT_EQ(Read("Units/a.txt"), "map pack");
 
     folders.Put(folders.Data() + "MODS/weak/info.txt", "MOD \"Weak\"");
     folders.Put(folders.Data() + "MODS/weak/UNITS/a.txt", "weak mod");
@@ -42,25 +40,18 @@ TEST(Files, AreFoundInTheOrderOfTheLayers) {
     folders.Put(folders.User() + "mod_config.txt", "MOD \"Weak\" Order 5\nMOD \"Strong\"  Order 1\n");
     RescanMods();
     EXPECT_EQ(Read("Units/a.txt"), "strong mod");
-    EXPECT_EQ(Read("Units/a.txt", {LayerChoice::Original, ""}), "data");
+    EXPECT_EQ(Read("Units/a.txt", {LayerChoice::Original, ""}), "map pack");
     EXPECT_EQ(Read("Units/a.txt", {LayerChoice::Previous, "Strong"}), "weak mod");
-    EXPECT_EQ(Read("Units/a.txt", {LayerChoice::Previous, "Weak"}), "data");
+    EXPECT_EQ(Read("Units/a.txt", {LayerChoice::Previous, "Weak"}), "map pack");
     EXPECT_EQ(Read("Units/a.txt", {LayerChoice::Mod, "Weak"}), "weak mod");
+
+    folders.PutPack(folders.User() + "mods/strong/mod", {{"Units/A.txt", "mod pack"}});
+    folders.PutPack(folders.Data() + "MODS/weak/mod", {{"Units/A.txt", "weak mod's pack"}});
+    RescanMods();
+    EXPECT_EQ(Read("Units/a.txt"), "mod pack");
 
     folders.Put(folders.User() + "Units/a.txt", "user");
     EXPECT_EQ(Read("Units/a.txt"), "user");
-
-    PutPack(folders, folders.Data() + "Pack150", "units/a.TXT", "base pack");
-    OpenDataPacks();
-    EXPECT_EQ(Read("Units/a.txt"), "base pack");
-
-    PutPack(folders, folders.Data() + "Maps/Earth/map", "Units/A.txt", "map pack");
-    OpenMapPack("maps/earth");
-    EXPECT_EQ(Read("Units/a.txt"), "map pack");
-
-    PutPack(folders, folders.User() + "mods/strong/mod", "Units/A.txt", "mod pack");
-    RescanMods();
-    EXPECT_EQ(Read("Units/a.txt"), "mod pack");
 
     ClearModelPrefixList();
     Parser prefixes = Parser::FromText("PREFIX \"RED\" [END]", "model_info.txt");
@@ -71,7 +62,7 @@ TEST(Files, AreFoundInTheOrderOfTheLayers) {
         EXPECT_EQ(Read("Units/a.txt"), "faction");
         EXPECT_TRUE(scope.FoundInFolder());
     }
-    EXPECT_EQ(Read("Units/a.txt"), "mod pack");
+    EXPECT_EQ(Read("Units/a.txt"), "user");
 
     folders.Put(folders.Data() + "Units/b.txt", "");
     EXPECT_THAT(ListDataFolderFiles("UNITS"), testing::ElementsAre(testing::StrCaseEq("a.txt"), "b.txt"));
@@ -179,7 +170,7 @@ TEST(Files, MissingAndShortOnesAreErrorsOfTheLoad) {
 TEST(Packs, DamageIsNoticed) {
     const TestFolders folders;
     const std::string archive = folders.Data() + "Pack150";
-    PutPack(folders, archive, "a.txt", std::string(1000, 'a'));
+    folders.PutPack(archive, {{"a.txt", std::string(1000, 'a')}});
     const std::string index = folders.Text(archive + ".k9i"), data = folders.Text(archive + ".k9p");
     EXPECT_LT(data.size(), 100u);
 

@@ -1,5 +1,7 @@
 #include "core/files/mods.h"
 
+#include <functional>
+
 #include "core/files/settings.h"
 #include "core/text/language.h"
 #include "core/text/parser.h"
@@ -59,6 +61,69 @@ TEST(Mods, MountedLayersStandFirstAndOutliveARescan) {
     UnmountMapMods(map);
     EXPECT_THAT(ActiveMods(), testing::IsEmpty());
     EXPECT_EQ(ModList().size(), 1u);
+    FreeMods();
+}
+
+// Each layer says its own name and takes in those below it.
+TEST(Mods, AddToTheGameToItsModesAndToEachOtherHoweverTheyArePacked) {
+    const std::string names[] = {"a.txt", "GameMode/Blitz/a.txt"};
+    for (const std::string& name : names)
+        for (int packed = 0; packed < 8; packed++) {
+            const TestFolders folders;
+            const auto put = [&](const std::string& place, const std::string& text, const char* pack) {
+                const std::string content = "USE PREVIOUS \"" + name + "\" " + text;
+                if (pack)
+                    folders.PutPack(place + pack, {{name, content}});
+                else
+                    folders.Put(place + name, content);
+            };
+            folders.PutPack(folders.Data() + "Pack150", {{"GameMode/Blitz/info.txt", "MODE \"Blitz\""}});
+            if (packed & 1)
+                folders.PutPack(folders.Data() + "Pack150",
+                                {{"GameMode/Blitz/info.txt", "MODE \"Blitz\""}, {name, "game"}});
+            else
+                folders.Put(folders.Data() + name, "game");
+            for (const char* mod : {"A", "B"})
+                folders.Put(folders.User() + "MODS/" + mod + "/info.txt", "MOD \"" + std::string(mod) + "\"");
+            put(folders.User() + "MODS/A/", "A", packed & 2 ? "mod" : nullptr);
+            put(folders.User() + "MODS/B/", "B", packed & 4 ? "mod" : nullptr);
+            put(folders.User(), "player", nullptr);
+            OpenDataPacks();
+            RescanMods();
+            ASSERT_NE(MountDataLayer("GameMode/Blitz", false), nullptr);
+            std::string read;
+            const std::function<void(Parser&)> take = [&](Parser& reader) {
+                while (std::unique_ptr<Parser> used = reader.ReadUseDirective()) take(*used);
+                read += std::string(reader.ReadWord()) + " ";
+            };
+            Parser reader;
+            reader.OpenFile("a.txt");
+            take(reader);
+            EXPECT_EQ(read, "game B A player ") << name << packed;
+            CloseDataPacks();
+            FreeMods();
+        }
+}
+
+TEST(Language, ModsOfOtherLanguagesOnlyFillGaps) {
+    const TestFolders folders;
+    folders.Put(folders.Data() + "Lang/English/UI.lng", "1 \"Yes\"\n");
+    folders.Put(folders.User() + "MODS/D/info.txt", "MOD \"D\"\n");
+    folders.Put(folders.User() + "MODS/D/Lang/Deutsch/UI.lng", "1 \"Ja\"\n2 \"Nein\"\n3 \"Panzer\"\n");
+    folders.Put(folders.User() + "MODS/F/info.txt", "MOD \"F\"\n");
+    folders.Put(folders.User() + "MODS/F/Lang/English/UI.lng", "3 \"Tank\"\n4 \"Ship\"\n");
+    folders.Put(folders.User() + "MODS/F/Lang/French/UI.lng", "1 \"Oui\"\n");
+    RescanMods();
+    const auto texts = [](const char* language) {
+        Locale = language;
+        LoadLanguageTables();
+        return std::vector<std::string>{GetUIString(1), GetUIString(2), GetUIString(3), GetUIString(4)};
+    };
+    EXPECT_THAT(texts("English"), testing::ElementsAre("Yes", "Nein", "Tank", "Ship"));
+    EXPECT_THAT(texts("Deutsch"), testing::ElementsAre("Ja", "Nein", "Panzer", "Ship"));
+    EXPECT_THAT(texts("French"), testing::ElementsAre("Oui", "Nein", "Tank", "Ship"));
+    Locale.Reset();
+    FreeLanguageTables();
     FreeMods();
 }
 

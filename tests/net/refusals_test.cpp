@@ -315,6 +315,9 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
         {"a queue with what he can't build", [&](const Nation&) { SendConstructionQueue(PeerSide, wish, false, true); },
          isOrdered},
         {"more of what he can't build", [&](const Nation&) { AppendConstructionItems(wish); }, isOrdered},
+        {"the technology that makes another player's units his own",
+         [](const Nation&) { SendResearchUpdate(PeerSide, {Technologies.playerSlots[HostSide]}, true); },
+         [&] { return !state.CurrentResearch.empty(); }},
         {"a unit in another's capital",
          [&](const Nation&) {
              SendTakeReserveUnit(PeerSide, &Tank(), true, true);

@@ -88,8 +88,8 @@ TEST(UnitDatabase, ErrorsNameThePlaceAndTheMendedFilesLoad) {
     for (const auto& bad : cases) {
         data.Mod(bad.file, bad.text);
         // The mod's first line takes in the game's file, so the definition begins in the second.
-        EXPECT_THAT(data.Load(),
-                    AllOf(HasSubstr(std::string("(") + bad.file + ", "), HasSubstr(" X: "), HasSubstr(bad.error)))
+        EXPECT_THAT(data.Load(), AllOf(HasSubstr("(" + NameWithMod(bad.file, "Test") + ", "), HasSubstr(" X: "),
+                                       HasSubstr(bad.error)))
             << bad.text;
     }
     data.DropMod();
@@ -112,7 +112,7 @@ TEST(UnitDatabase, AnUnknownWordEndsTheFileAndIsLogged) {
     RuleData data;
     data.Mod("Units/Units.txt", "Powr 3\n[UNIT] \"X\"\n");
     EXPECT_EQ(data.Load(), "");
-    EXPECT_THAT(data.Warnings(), AllOf(HasSubstr("(Units/Units.txt, 2)"), HasSubstr("Powr")));
+    EXPECT_THAT(data.Warnings(), AllOf(HasSubstr("(Units/Units.txt of the mod \"Test\", 2)"), HasSubstr("Powr")));
 }
 
 TEST(UnitFile, KeywordsActInTheirOrder) {

@@ -40,6 +40,7 @@ FileStruct& FileStruct::operator=(FileStruct&& other) noexcept {
     m_opened = std::move(other.m_opened);
     m_name = std::move(other.m_name);
     m_mod = std::move(other.m_mod);
+    m_layer = std::move(other.m_layer);
     m_faction = other.m_faction;
     return *this;
 }
@@ -71,6 +72,7 @@ bool FileStruct::OpenLayer(const char* name, const LayerChoice& choice) {
     m_opened = std::move(opened);
     m_name = std::move(found.name);
     m_mod = std::move(found.mod);
+    m_layer = std::move(found.layer);
     m_faction = found.faction;
     if (m_faction) NoteFactionFile();
     return true;
@@ -112,6 +114,7 @@ bool FileStruct::OpenForWriting(const char* name, const char* mode) {
     }
     m_opened = std::move(opened);
     m_mod.clear();
+    m_layer.clear();
     m_faction = 0;
     return true;
 }

@@ -12,8 +12,8 @@ struct LayerChoice {
     enum Kind {
         All,       // the first that holds it
         Original,  // the game's own data, no mods
-        Previous,  // those behind the mod named by `mod`; the same as Original when `mod` is empty
-        Mod,       // the mod named by `mod` alone
+        Previous,  // those behind the one named by `mod`, a FileStruct::Layer; Original for the game's own data
+        Mod,       // the mod or mounted folder named by `mod` alone
         User,      // the user folder alone
     };
     Kind kind = All;
@@ -21,9 +21,9 @@ struct LayerChoice {
 };
 
 // A file opened by its name in the game's data: "Units/Units.txt", in any letter case and with either slash.
-// Reading looks through the faction folder, the mods' packs, the map's pack, the base pack, the user folder, the mods'
-// folders and the data folder. Writing goes to the user folder: a new file is written beside the old one and takes
-// its place when it is closed, so a failure half-way leaves the old one.
+// Reading looks through the faction folder, the user folder, the mods in their order, the map's pack, the base pack and
+// the data folder; a mod's pack comes before its folder. Writing goes to the user folder: a new file is written beside
+// the old one and takes its place when it is closed, so a failure half-way leaves the old one.
 class FileStruct {
   public:
     FileStruct();
@@ -49,8 +49,9 @@ class FileStruct {
     void Close();
 
     // These stay after closing.
-    const std::string& Name() const { return m_name; }  // as it was found
-    const std::string& Mod() const { return m_mod; }    // the mod it came from; empty for the game's own data
+    const std::string& Name() const { return m_name; }    // as it was found
+    const std::string& Mod() const { return m_mod; }      // the mod it came from; empty for the game's own data
+    const std::string& Layer() const { return m_layer; }  // names that mod, the user folder or a mounted folder's part
     int Faction() const { return m_faction; }  // the faction whose folder it was found in, 1 and up; 0 for none
 
   private:
@@ -61,7 +62,7 @@ class FileStruct {
 
     std::unique_ptr<Opened> m_opened;
     std::string m_name;
-    std::string m_mod;
+    std::string m_mod, m_layer;
     int m_faction = 0;
 };
 

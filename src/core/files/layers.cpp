@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <dirent.h>
-#include <functional>
 #include <map>
 #include <sys/stat.h>
 
@@ -12,6 +11,7 @@
 #include "core/files/pack.h"
 #include "core/files/paths.h"
 #include "core/log.h"
+#include "core/text/text.h"
 
 std::shared_mutex& LayersLock() {
     static std::shared_mutex lock;
@@ -19,43 +19,94 @@ std::shared_mutex& LayersLock() {
 }
 
 namespace {
-// A pack, or a folder of the disk.
+// A pack, or a folder of the disk; perhaps only what lies below a mounted folder there.
 struct Layer {
     const PackArchive* pack = nullptr;
-    std::string folder;
-    const std::string& mod;
+    std::string folder = {};
+    std::string mod = {};      // whose it is
+    std::string name = {};     // among the layers; a mod's pack and its folder are one
+    std::string mounted = {};  // the name of the mounted folder
+    std::string below = {};    // that folder, with a slash
+
+    bool IsOwnData() const { return name.empty() || (!mounted.empty() && name.size() == mounted.size() + 1); }
 };
 }  // namespace
 
-// The active mods that the choice admits, the strongest first.
-static std::vector<const ModRecord*> ChooseMods(const LayerChoice& choice) {
-    std::vector<const ModRecord*> mods;
-    bool behind = false;
-    for (const auto& mod : ModList()) {
-        if (!IsModActive(mod.get())) continue;
-        const bool named = mod->Name == choice.mod;
-        if (choice.kind == LayerChoice::All || (choice.kind == LayerChoice::Mod && named) ||
-            (choice.kind == LayerChoice::Previous && behind))
-            mods.push_back(mod.get());
-        behind = behind || named;
-    }
-    return mods;
+// No mod's name holds a line end.
+static const std::string UsersLayer = "\n";
+
+static void AddMod(std::vector<Layer>& layers, const ModRecord& mod) {
+    if (mod.Pack) layers.push_back({.pack = mod.Pack.get(), .mod = mod.Name, .name = mod.Name});
+    layers.push_back({.folder = mod.Folder, .mod = mod.Name, .name = mod.Name});
 }
 
-// Shows the chosen layers in the order of the look-up, until `visit` gives true.
-static bool VisitLayers(const LayerChoice& choice, const std::function<bool(const Layer&)>& visit) {
-    static const std::string none;
-    const std::vector<const ModRecord*> mods = ChooseMods(choice);
-    const bool ownData = choice.kind != LayerChoice::Mod && choice.kind != LayerChoice::User;
-    const bool usersFiles = choice.kind == LayerChoice::All || choice.kind == LayerChoice::User;
-    for (const ModRecord* mod : mods)
-        if (mod->Pack && visit({mod->Pack.get(), "", mod->Name})) return true;
-    if (ownData && MapPack() && visit({MapPack(), "", none})) return true;
-    if (ownData && DataPack() && visit({DataPack(), "", none})) return true;
-    if (usersFiles && visit({nullptr, UserFolder(), none})) return true;
-    for (const ModRecord* mod : mods)
-        if (visit({nullptr, mod->Folder, mod->Name})) return true;
-    return ownData && visit({nullptr, DataFolder(), none});
+static void AddOwnData(std::vector<Layer>& layers) {
+    for (const PackArchive* pack : {MapPack(), DataPack()})
+        if (pack) layers.push_back({.pack = pack});
+    layers.push_back({.folder = DataFolder()});
+}
+
+// The strongest first: the user's files, the mods, the game's data. A mounted folder's files may lie in any of them.
+static std::vector<Layer> ListAllLayers() {
+    std::vector<Layer> places{{.folder = UserFolder(), .name = UsersLayer}};
+    for (const auto& mod : ModList())
+        if (IsModActive(mod.get()) && mod->DataFolder.empty()) AddMod(places, *mod);
+    AddOwnData(places);
+
+    std::vector<Layer> layers{places.front()};
+    for (const auto& mod : ModList()) {
+        if (!IsModActive(mod.get())) continue;
+        if (mod->DataFolder.empty()) {
+            AddMod(layers, *mod);
+            continue;
+        }
+        for (Layer layer : places) {
+            layer.name = mod->Name + "\n" + layer.name;
+            layer.mounted = mod->Name;
+            layer.below = mod->DataFolder;
+            layers.push_back(std::move(layer));
+        }
+    }
+    AddOwnData(layers);
+    return layers;
+}
+
+// What is asked for below a mounted folder by its whole name stands in that folder's layers, and loses its beginning.
+static bool EnterMountedFolder(std::vector<Layer>& layers, std::string& name) {
+    for (const auto& mod : ModList()) {
+        const size_t length = mod->DataFolder.size();
+        if (!length || !EqualNoCase(std::string_view(name).substr(0, length), mod->DataFolder)) continue;
+        std::erase_if(layers, [&](const Layer& layer) { return layer.below != mod->DataFolder; });
+        name.erase(0, length);
+        return true;
+    }
+    return false;
+}
+
+static std::vector<Layer> ChooseLayers(const LayerChoice& choice, std::string& name) {
+    std::vector<Layer> layers = ListAllLayers();
+    const bool entered = EnterMountedFolder(layers, name);
+    if (choice.kind == LayerChoice::Previous) {
+        const auto asking =
+            std::find_if(layers.rbegin(), layers.rend(), [&](const Layer& layer) { return layer.name == choice.mod; });
+        if (!choice.mod.empty() && asking != layers.rend()) {
+            layers.erase(layers.begin(), asking.base());
+            return layers;
+        }
+    }
+    std::erase_if(layers, [&](const Layer& layer) {
+        switch (choice.kind) {
+            case LayerChoice::All:
+                return false;
+            case LayerChoice::Mod:
+                return layer.mod != choice.mod && layer.mounted != choice.mod;
+            case LayerChoice::User:
+                return layer.name != UsersLayer;
+            default:
+                return !layer.IsOwnData() || (!layer.below.empty() && !entered);
+        }
+    });
+    return layers;
 }
 
 static bool IsFile(const std::string& path) {
@@ -63,22 +114,34 @@ static bool IsFile(const std::string& path) {
     return !path.empty() && stat(path.c_str(), &state) == 0 && S_ISREG(state.st_mode);
 }
 
-static FoundFile SearchLayers(const std::string& name, const LayerChoice& choice, bool load) {
+static FoundFile SearchLayer(const Layer& layer, const std::string& name, bool load) {
     FoundFile found;
-    if (name.empty()) return found;
-    VisitLayers(choice, [&](const Layer& layer) {
-        if (layer.pack) {
-            const PackEntry* entry = layer.pack->FindEntry(name);
-            found.packed = entry && (!load || entry->Read(found.bytes));
-        } else if (std::string path = FindBelow(layer.folder, name); IsFile(path)) {
-            found.path = std::move(path);
-        }
-        if (!found) return false;
-        found.name = name;
-        found.mod = layer.mod;
-        return true;
-    });
+    found.name = layer.below + name;
+    if (layer.pack) {
+        const PackEntry* entry = layer.pack->FindEntry(found.name);
+        found.packed = entry && (!load || entry->Read(found.bytes));
+    } else if (std::string path = FindBelow(layer.folder, found.name); IsFile(path)) {
+        found.path = std::move(path);
+    }
+    found.mod = layer.mod;
+    found.layer = layer.name;
     return found;
+}
+
+static FoundFile SearchLayers(std::string name, const LayerChoice& choice, bool load) {
+    if (name.empty()) return {};
+    for (const Layer& layer : ChooseLayers(choice, name))
+        if (FoundFile found = SearchLayer(layer, name, load)) return found;
+    return {};
+}
+
+std::vector<FoundFile> FindAllFiles(const char* name) {
+    const std::shared_lock lock(LayersLock());
+    std::string clean = CleanName(name);
+    std::vector<FoundFile> all;
+    for (const Layer& layer : ChooseLayers({}, clean))
+        if (FoundFile found = SearchLayer(layer, clean, true)) all.push_back(std::move(found));
+    return all;
 }
 
 FoundFile FindFile(const char* name, const LayerChoice& choice, bool load) {
@@ -130,15 +193,15 @@ static void ListFolder(const std::string& path, bool folders, std::map<std::stri
 // The game's own data come last, so their spelling of a name counts.
 static std::vector<std::string> ListLayers(const char* folder, const LayerChoice& choice, bool folders) {
     const std::shared_lock lock(LayersLock());
-    const std::string clean = CleanName(folder);
+    std::string clean = CleanName(folder);
     std::map<std::string, std::string> found;
-    VisitLayers(choice, [&](const Layer& layer) {
+    for (const Layer& layer : ChooseLayers(choice, clean)) {
+        const std::string place = CleanName(layer.below + clean);
         if (layer.pack)
-            ListPack(*layer.pack, clean, folders, found);
+            ListPack(*layer.pack, place, folders, found);
         else
-            ListFolder(FindBelow(layer.folder, clean), folders, found);
-        return false;
-    });
+            ListFolder(FindBelow(layer.folder, place), folders, found);
+    }
     std::vector<std::string> names;
     for (auto& [folded, name] : found) names.push_back(std::move(name));
     return names;

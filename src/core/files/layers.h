@@ -18,12 +18,15 @@ struct FoundFile {
     std::vector<uint8_t> bytes;
     bool packed = false;
     std::string name;  // under which it was found
-    std::string mod;
+    std::string mod, layer;
     int faction = 0;
     explicit operator bool() const { return packed || !path.empty(); }
 };
 // Without `load`, the bytes of packed files are not read.
 FoundFile FindFile(const char* name, const LayerChoice& choice = {}, bool load = true);
+
+// In every layer that has it, the strongest first; without regard to factions.
+std::vector<FoundFile> FindAllFiles(const char* name);
 
 // The real path of a file that stands in a folder, not in a pack; empty without one.
 std::string FindFilePath(const char* name);

@@ -25,6 +25,18 @@ ModRecord* FindMod(const char* name) {
 
 bool IsModActive(const ModRecord* mod) { return mod && !mod->Disabled && mod->Conflict.empty(); }
 
+static std::string Naming(const std::string& mod) { return " of the mod " + QuoteText(mod); }
+
+std::string NameWithMod(const std::string& file, const std::string& mod) {
+    return mod.empty() ? file : file + Naming(mod);
+}
+
+ModRecord* FindModNamedIn(const std::string& message) {
+    for (const auto& mod : Mods)
+        if (IsModActive(mod.get()) && message.find(Naming(mod->Name)) != message.npos) return mod.get();
+    return nullptr;
+}
+
 Event<bool> DataLayersChanged;
 std::vector<std::string> ApprovedMods;
 
@@ -41,11 +53,8 @@ static bool ReadModNumber(const std::string& word, int& number) {
     return error == std::errc() && stop == end;
 }
 
-// Null when the folder holds no valid "info.txt".
-static std::unique_ptr<ModRecord> ReadMod(const std::string& folder) {
-    std::string text;
-    const std::string path = FindBelow(folder, "info.txt");
-    if (path.empty() || !ReadDiskFile(path, text)) return nullptr;
+// Null when it isn't valid.
+static std::unique_ptr<ModRecord> ReadModInfo(const std::string& path, std::string_view text) {
     const TextLines file = SplitTextLines(path, text);
     if (file.lines.empty() || file.lines[0].words.size() != 2 || file.lines[0].words[1].empty()) {
         LogWarning("(%s, 1) Expected the kind and, in quotes, the name: the mod is left out\n", path.c_str());
@@ -54,7 +63,6 @@ static std::unique_ptr<ModRecord> ReadMod(const std::string& folder) {
     auto mod = std::make_unique<ModRecord>();
     mod->Kind = file.lines[0].words[0];
     mod->Name = file.lines[0].words[1];
-    mod->Folder = folder;
     for (auto line = file.lines.begin() + 1; line != file.lines.end(); ++line) {
         const auto& words = line->words;
         if (words.size() == 2 && EqualNoCase(words[0], "Excludes"))
@@ -63,6 +71,17 @@ static std::unique_ptr<ModRecord> ReadMod(const std::string& folder) {
                  !ReadModNumber(words[1], mod->StaticSwitch))
             file.Complain(*line, "Unexpected " + words[0]);
     }
+    return mod;
+}
+
+// Null when the folder holds no valid "info.txt".
+static std::unique_ptr<ModRecord> ReadMod(const std::string& folder) {
+    std::string text;
+    const std::string path = FindBelow(folder, "info.txt");
+    if (path.empty() || !ReadDiskFile(path, text)) return nullptr;
+    std::unique_ptr<ModRecord> mod = ReadModInfo(path, text);
+    if (!mod) return nullptr;
+    mod->Folder = folder;
     mod->Pack = PackArchive::Open(folder + "mod");
     return mod;
 }
@@ -161,12 +180,16 @@ static ModRecord* Mount(std::unique_ptr<ModRecord> layer) {
 }
 
 ModRecord* MountDataLayer(const char* folder, bool reloadFonts) {
-    const std::string info = FindFilePath((std::string(folder) + "/info.txt").c_str());
-    std::unique_ptr<ModRecord> layer = info.empty() ? nullptr : ReadMod(info.substr(0, info.rfind('/') + 1));
+    const std::string name = CleanName(folder) + "/", info = name + "info.txt";
+    std::vector<uint8_t> bytes;
+    std::unique_ptr<ModRecord> layer;
+    if (ReadWholeFile(info.c_str(), bytes))
+        layer = ReadModInfo(info, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
     if (!layer) {
         LogWarning("The folder %s holds no data layer\n", folder);
         return nullptr;
     }
+    layer->DataFolder = name;
     ModRecord* const mounted = Mount(std::move(layer));
     DataLayersChanged(reloadFonts);
     return mounted;
@@ -201,6 +224,10 @@ ModRecord* LoadMapSpecificMod(const char* name, const MapStruct* map, bool reloa
 
 void UnmountMapMods(const MapStruct* map) {
     if (map && Unmount([map](auto& mod) { return mod->OwnerMap == map; })) DataLayersChanged(false);
+}
+
+bool UnmountMapMods() {
+    return Unmount([](auto& mod) { return mod->OwnerMap != nullptr; });
 }
 
 void FreeMods() {

@@ -9,8 +9,8 @@
 
 struct MapStruct;
 
-// A mod that the player installed, or a data layer that the game mounts: a game mode, or a mod that belongs to a map.
-// Its folder holds "info.txt":
+// A mod that the player installed, or a data layer that the game mounts: a game mode, which is a folder of the data, or
+// a mod that belongs to a map. Its folder holds "info.txt":
 //     MOD "Name"             the kind word and the name
 //     StaticSwitch 2657      optional: the number of a UI text shown in place of the name
 //     Excludes "Other mod"   optional, any number: mods that can't be on beside this one
@@ -18,6 +18,8 @@ struct MapStruct;
 struct ModRecord {
     std::string Name;
     std::string Folder;  // a real path that ends with a slash
+    std::string
+        DataFolder;  // in place of it, for a folder of the data, which any mod may add to; ends with a slash too
     std::string Kind;
     bool Disabled = false;
     int Order = 0;
@@ -29,6 +31,10 @@ struct ModRecord {
     int GameModeText = -1;                // the UI text of the game mode that it is
     std::unique_ptr<PackArchive> Pack;
 };
+
+// A file's name for messages: one that a mod brought also names the mod, which can so be found again in the message.
+std::string NameWithMod(const std::string& file, const std::string& mod);
+ModRecord* FindModNamedIn(const std::string& message);  // null when no active one is named
 
 // The strongest first. Only the main thread changes the list; files that are looked up meanwhile wait.
 const std::vector<std::unique_ptr<ModRecord>>& ModList();
@@ -52,6 +58,7 @@ bool UnmountDataLayer(ModRecord* layer);
 // An installed mod as a map's own layer, until the map is freed. Both have the menu reload the game's data.
 ModRecord* LoadMapSpecificMod(const char* name, const MapStruct* map, bool reloadFonts);
 void UnmountMapMods(const MapStruct* map);
+bool UnmountMapMods();  // those of every map; false for none. The caller reloads the game's data
 // Other data hold than before: whoever has read them reads them again. With true, the fonts too.
 extern Event<bool> DataLayersChanged;
 void FreeMods();

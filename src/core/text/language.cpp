@@ -5,11 +5,13 @@
 #include <charconv>
 #include <cstdlib>
 #include <functional>
+#include <ranges>
 #include <unordered_map>
 
 #include "core/files/file.h"
 #include "core/files/layers.h"
 #include "core/files/mods.h"
+#include "core/files/paths.h"
 #include "core/files/settings.h"
 #include "core/log.h"
 #include "core/text/text.h"
@@ -28,8 +30,8 @@ struct Language : LanguageInfo {
 }  // namespace
 
 static std::vector<LanguageInfo> Languages;
+static std::vector<Language> LanguagesByRank;  // the player's own, then English, then the others
 static std::string CurrentCode = "ENG";
-static CodePage CurrentCodePage;
 static std::vector<std::string> UIStrings(MaxUIStrings);
 static std::unordered_map<std::string, std::string, TextHash, std::equal_to<>> KeyedTexts;
 
@@ -78,38 +80,27 @@ static Language ReadCodePageTable(const std::string& folder) {
     return language;
 }
 
-std::string RecodeText(std::string_view text) {
+static std::string Recode(std::string_view text, const CodePage& codePage) {
     if (IsValidUtf8(text)) return std::string(text);
     std::string recoded;
-    for (const unsigned char c : text) AppendUtf8(recoded, c < 128 ? c : CurrentCodePage[c - 128]);
+    for (const unsigned char c : text) AppendUtf8(recoded, c < 128 ? c : codePage[c - 128]);
     return recoded;
 }
 
-// A mod without texts in the player's language shows those that it has.
-static std::string ModLanguageFolder(const ModRecord& mod) {
-    const std::string own = Locale;
-    const std::vector<std::string> folders = ListLayerFolders("Lang", {LayerChoice::Mod, mod.Name});
-    const bool has = std::any_of(folders.begin(), folders.end(), [&](auto& name) { return EqualNoCase(name, own); });
-    return has || folders.empty() ? own : folders[0];
+std::string RecodeText(std::string_view text) {
+    return Recode(text, LanguagesByRank.empty() ? CodePage() : LanguagesByRank.front().codePage);
 }
 
-// Calls `take` for each line of a language file: the game's, each mod's, the user's own; the strongest last.
-static void ReadLanguageFile(const char* name, const std::function<void(const TextLines&, const TextLine&)>& take) {
-    const auto read = [&](const std::string& folder, const LayerChoice& layer) {
-        FileStruct file;
-        const std::string path = "Lang/" + folder + "/" + name;
-        if (!file.OpenLayer(path.c_str(), layer)) return;
-        std::string text(file.Size(), '\0');
-        text.resize(file.ReadUpTo(text.data(), text.size()));
-        const TextLines lines = SplitTextLines(path, RecodeText(text));
+// Calls `take` for each line that the game, the mods and the player have in a language file; the strongest last.
+static void ReadLanguageFile(const Language& language, const char* name,
+                             const std::function<void(const TextLines&, const TextLine&)>& take) {
+    const std::string path = "Lang/" + language.Folder + "/" + name;
+    for (const FoundFile& file : FindAllFiles(path.c_str()) | std::views::reverse) {
+        std::string text(file.bytes.begin(), file.bytes.end());
+        if (!file.packed) ReadDiskFile(file.path, text);
+        const TextLines lines = SplitTextLines(NameWithMod(path, file.mod), Recode(text, language.codePage));
         for (const TextLine& line : lines.lines) take(lines, line);
-    };
-    const std::string folder = Locale;
-    read(folder, {LayerChoice::Original, ""});
-    const auto& mods = ModList();
-    for (auto mod = mods.rbegin(); mod != mods.rend(); ++mod)
-        if (IsModActive(mod->get())) read(ModLanguageFolder(**mod), {LayerChoice::Mod, (*mod)->Name});
-    read(folder, {LayerChoice::User, ""});
+    }
 }
 
 static void TakeNumberedText(const TextLines& file, const TextLine& line) {
@@ -164,20 +155,28 @@ static void ScanLanguages() {
     current->Current = true;
     Locale = current->Folder;
     CurrentCode = current->Code;
-    CurrentCodePage = current->codePage;
     Languages.assign(found.begin(), found.end());
+    std::ranges::stable_sort(found, std::greater(), [&](const Language& language) {
+        return std::pair(language.Current, EqualNoCase(language.Folder, "English"));
+    });
+    LanguagesByRank = std::move(found);
 }
 
 void LoadLanguageTables() {
     FreeLanguageTables();
     ScanLanguages();
     if (Languages.empty()) return;
-    ReadLanguageFile("UI.lng", TakeNumberedText);
+    // A text that the player's language lacks is shown in another.
+    for (const Language& language : LanguagesByRank | std::views::reverse) {
+        ReadLanguageFile(language, "UI.lng", TakeNumberedText);
+        for (const char* name : {"city.lng", "unit.lng", "tech_t.lng", "scenario.lng"})
+            ReadLanguageFile(language, name, TakeKeyedText);
+    }
+    for (const Language& language : LanguagesByRank)
+        if (LoadingTexts.Entries.empty() && LoadingImages.Entries.empty())
+            ReadLanguageFile(language, "loading.lng", TakeLoadingEntry);
     if (std::all_of(UIStrings.begin(), UIStrings.end(), [](const std::string& text) { return text.empty(); }))
         LogWarning("Lang/%s/UI.lng is missing: the game has no texts\n", Locale.Get().c_str());
-    ReadLanguageFile("loading.lng", TakeLoadingEntry);
-    for (const char* name : {"city.lng", "unit.lng", "tech_t.lng", "scenario.lng"})
-        ReadLanguageFile(name, TakeKeyedText);
 }
 
 void FreeLanguageTables() {

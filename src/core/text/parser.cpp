@@ -13,6 +13,7 @@
 #include "core/expressions/parser.h"
 #include "core/failure.h"
 #include "core/files/file.h"
+#include "core/files/mods.h"
 #include "core/geometry/globe.h"
 #include "core/log.h"
 #include "core/text/keyword_table.h"
@@ -42,7 +43,7 @@ constexpr std::array<uint8_t, 256> MakeClasses() {
 struct Parser::Source {
     std::string text;
     std::string name;
-    std::string mod;
+    std::string mod, layer;
     int depth = 0;  // of files that use files
     // Looked up as written, else in capitals.
     ConstantMap constants{{"TRUE", 1}, {"YES", 1}, {"FALSE", 0}, {"NO", 0}};
@@ -80,6 +81,7 @@ Parser::Parser(FileStruct& file) {
     text.resize(file.ReadUpTo(text.data(), text.size()));
     Begin(std::move(text), file.Name());
     m_source->mod = file.Mod();
+    m_source->layer = file.Layer();
 }
 
 Parser Parser::FromText(std::string text, std::string name) {
@@ -127,6 +129,10 @@ int Parser::LineNumber() const {
     }
     for (; source.countedTo < m_position; ++source.countedTo) source.line += source.text[source.countedTo] == '\n';
     return source.line;
+}
+
+std::string Parser::Place() const {
+    return "(" + NameWithMod(FileName(), m_source ? m_source->mod : "") + ", " + std::to_string(LineNumber()) + ")";
 }
 
 // --- Parting words ---
@@ -379,7 +385,7 @@ float Parser::ReadFloat() {
     if (!m_source) return 0;
     std::string word(PeekWord());
     TakePeeked(true);
-    LogWarning("(%s, %d) Expected a number, found %s\n", FileName().c_str(), LineNumber(), word.c_str());
+    LogWarning("%s Expected a number, found %s\n", Place().c_str(), word.c_str());
     return 0;
 }
 
@@ -606,7 +612,7 @@ std::unique_ptr<Parser> Parser::ReadUseDirective() {
         choice.kind = LayerChoice::Original;
     } else if (MatchKeyword("PREVIOUS")) {
         choice.kind = LayerChoice::Previous;
-        choice.mod = m_source->mod;
+        choice.mod = m_source->layer;
     } else if (MatchKeyword("MOD")) {
         choice.kind = LayerChoice::Mod;
         choice.mod = ReadString();
@@ -628,7 +634,7 @@ std::unique_ptr<Parser> Parser::ReadUseDirective() {
         *used = Parser(file);
         used->CopySettings(*this);
     } else if (!name.empty()) {
-        LogWarning("(%s, %d) The file %s can't be opened\n", FileName().c_str(), LineNumber(), name.c_str());
+        LogWarning("%s The file %s can't be opened\n", Place().c_str(), name.c_str());
     }
     return used;
 }
@@ -725,7 +731,7 @@ thread_local ParseErrorList* ErrorList = nullptr;
 
 }  // namespace
 
-ParseErrorList::ParseErrorList() : m_outer(ErrorList) { ErrorList = this; }
+ParseErrorList::ParseErrorList(bool collects) : m_outer(ErrorList) { ErrorList = collects ? this : nullptr; }
 ParseErrorList::~ParseErrorList() { ErrorList = m_outer; }
 
 void ReportParseError(const Parser& reader, const char* format, ...) {
@@ -734,12 +740,11 @@ void ReportParseError(const Parser& reader, const char* format, ...) {
     va_start(arguments, format);
     std::vsnprintf(message, sizeof message, format, arguments);
     va_end(arguments);
-    ReportParseErrorText("(" + reader.FileName() + ", " + std::to_string(reader.LineNumber()) + ") " + message);
+    ReportParseErrorText(reader.Place() + " " + message);
 }
 
 void ReportIdleWord(const Parser& reader, std::string_view word) {
-    LogWarning("(%s, %d) %s changes nothing\n", reader.FileName().c_str(), reader.LineNumber(),
-               std::string(word).c_str());
+    LogWarning("%s %s changes nothing\n", reader.Place().c_str(), std::string(word).c_str());
 }
 
 void ReportParseErrorText(const std::string& text) {

@@ -33,7 +33,8 @@ class Parser {
     bool AtEnd();  // no word is left
 
     const std::string& FileName() const;
-    int LineNumber() const;  // of the last word read, from 1
+    int LineNumber() const;     // of the last word read, from 1
+    std::string Place() const;  // "(file, line)", for messages; names the mod too
 
     // Words
     std::string_view ReadWord();                        // tentative; empty at the end. Good until the reader closes
@@ -151,7 +152,7 @@ void ReportIdleWord(const Parser& reader, std::string_view word);
 // Collects the parse errors of the calling thread until the end of the scope.
 class ParseErrorList {
   public:
-    ParseErrorList();
+    explicit ParseErrorList(bool collects = true);  // with false they are errors again, whatever the outer scopes do
     ~ParseErrorList();
     ParseErrorList(const ParseErrorList&) = delete;
     ParseErrorList& operator=(const ParseErrorList&) = delete;

@@ -182,6 +182,11 @@ void ApplyResearch(GameMessage& message) {
     for (const UnitNode& node : GetCurrentWorld()->units) RefreshUnitAfterResearch(*node.unit, player);
 }
 
+bool HoldResearchToRules(GameMessage& message, int player) {
+    std::erase_if(message.queue, [&](const Technology* wanted) { return !IsObtainable(*wanted, player); });
+    return true;
+}
+
 // The head world knows better how far its research has come: what it has finished or banned since is asked for no more.
 // Each technology goes out with all that leads to it, so it stands in the queue once.
 void HandleResearchUpdateRequest(BitStream& stream, const MessageSender& sender) {
@@ -232,7 +237,8 @@ constexpr MessageKind PlayerSettingKinds[] = {
      .decode = DecodeResearch,
      .apply = ApplyResearch,
      .onHost = HandleResearchUpdateRequest,
-     .speaker = FirstPlayer},
+     .speaker = FirstPlayer,
+     .allows = HoldResearchToRules},
     {.id = ID_INTELLIGENCE_UPDATE,
      .name = "ID_INTELLIGENCE_UPDATE",
      .flags = AuthorityMessage,

@@ -19,7 +19,7 @@ constexpr char Usage[] =
     "bench_match MODE MAP SEED LAST_TICK [--person SIDE] [--speed LEVEL] [--data FOLDER] [--nations]"
     " [--invasions] [--rules TEXT]\n"
     "  MODE       Conquest, Blitz or Standoff\n"
-    "  MAP        earth_8 or middle_sea\n"
+    "  MAP        earth_8, middle_sea or two_blocs\n"
     "  LAST_TICK  216000 is an hour\n"
     "  --person   this side, from 0, belongs to a person who does nothing\n"
     "  --speed    1 to 4; the fastest unless given\n"
@@ -137,11 +137,12 @@ void PrintNation(int player) {
     for (const UnitTypeCountNode& node : state.AvailableUnits) reserve += node.count;
     const AIStrategy* strategy = PlayerTable[player].AI ? GetStrategy(player) : nullptr;
     std::printf(
-        "       %s (%s): %d regions, %d cities occupied, %d million, %d technologies, %d in reserve;",
+        "       %s (%s): %d regions, %d cities occupied, %d million (%.0f %%), %d technologies, %d in reserve;",
         PlayerTable[player].Id.c_str(), strategy ? strategy->definition->name.c_str() : "person",
         static_cast<int>(std::ranges::count(CurrentMap->Regions, player, [](auto& region) { return region->Owner; })),
-        CountOccupiedCities(player), static_cast<int>(state.population / 1'000'000), CountTechnologies(player),
-        reserve);
+        CountOccupiedCities(player), static_cast<int>(state.population / 1'000'000),
+        100.0 * static_cast<double>(state.population) / PlayerTable[player].ReferencePopulation,
+        CountTechnologies(player), reserve);
     for (const auto& [name, count] : units) std::printf(" %s %d", name.c_str(), count);
     if (!state.CurrentResearch.empty()) {
         const Technology& next = *FindNextPrerequisite(*state.CurrentResearch.front(), player);

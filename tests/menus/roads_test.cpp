@@ -1,3 +1,5 @@
+#include "build_folders.h"
+#include "core/text/text_format.h"
 #include "menus/played_program.h"
 
 using testing::ContainsRegex;
@@ -177,6 +179,34 @@ TEST_F(Roads, AcceptedOptionsLastAndCancelledOnesDoNot) {
     EXPECT_THAT(Text("VARN.CFG"), testing::AllOf(ContainsRegex("InertialZoom (0|false|No)"), HasSubstr("SoundVolume 0"),
                                                  ContainsRegex("InertialPan (1|true|Yes)")));
     EXPECT_THAT(Text("hotkeys.txt"), HasSubstr("\n0  11 0 0 1 "));  // K with Ctrl
+}
+
+// One at the start costs the mod, one in a map's own mod the map.
+TEST_F(Roads, MistakesInModsAreNamedAndLetThePlayerIn) {
+    const auto isNamed = [&](const char* mod) {
+        return Text("Fatal.txt").find(FormatText("of the mod \"%s\"", mod)) != std::string::npos;
+    };
+    Put("MODS/Broken/info.txt", "MOD \"Broken\"\n");
+    Put("MODS/Broken/tech.txt", "[TECHNOLOGY] \"Nothing\"\n");
+    Put("MODS/OfMap/info.txt", "MOD \"OfMap\"\n");
+    Put("MODS/OfMap/Units/Units.txt", "USE PREVIOUS \"Units/Units.txt\"\n[UNIT] \"Nothing\" Power 1\n");
+    Put("mod_config.txt", "MOD \"OfMap\" Disabled Order 0\nMOD \"Broken\" Order 1\n");
+    std::string map = TestFolders::Text(std::string(BuiltDataFolder) + "/Maps/middle_sea.txt");
+    map.insert(map.find("\nWaterMap "), "\nMapSpecificMod \"OfMap\"");
+    Put("Maps/first.txt", map.replace(map.find("Middle Sea"), 10, "A First One"));
+
+    Launch();
+    WaitFor("the complaint", [&] { return isNamed("Broken") && !ShowsMenu(); });
+    WaitFor("the menu", [&] { return ShowsMenu() || (Click({946, 570}), false); });  // without the mod
+    WaitForMenu();
+    EXPECT_EQ(Text("mod_config.txt"), "MOD \"OfMap\" Disabled Order 0\nMOD \"Broken\" Disabled Order 1\n");
+    OpenNewGame(0, Conquest);
+    Click({1600, 94});
+    Click({560, 320});
+    Press("Return");
+    WaitFor("the map's complaint", [&] { return isNamed("OfMap"); });
+    WaitFor("the menu", [&] { return ShowsMenu() || (Press("Return"), false); });
+    EXPECT_EQ(Quit(), 0) << Text("Fatal.txt");
 }
 
 TEST_F(Roads, ModsAreSwitchedAndABrokenOneIsSetBack) {

@@ -15,6 +15,7 @@
 #include "session/game_speed.h"
 #include "session/players_hand.h"
 #include "session/view/event_log_panel.h"
+#include "session/view/opening_words.h"
 #include "session/world_state.h"
 #include "ui/message_popup.h"
 #include "units/hosting/supply.h"
@@ -49,6 +50,7 @@ bool Open(SlidePanel& panel, Sound sound, float fullLength) {
     if (panel.open) return false;
     CloseAllSidePanels();
     CloseEventLog();  // it would lie over the panel
+    CloseOpeningWords();
     if (CurrentMap) CurrentMap->FilterDialog = false;
     Play(sound);
     panel.MoveTo({0, 0}, true, fullLength);

@@ -16,6 +16,8 @@ constexpr uint64_t WireHost = 0x0110000100000001, WirePeer = 0x0110000100000002;
 struct RemoteWire : NetworkLayerLib {
     std::vector<std::string> sent;
     size_t sentBytes = 0;
+    std::string account;  // that the other one has proved
+    std::vector<uint64_t> closed;
 
     void SendToAll(const BitStream& message) override {
         sentBytes += message.ByteCount();
@@ -24,6 +26,8 @@ struct RemoteWire : NetworkLayerLib {
     void SendToPeer(const BitStream& message, uint64_t) override { SendToAll(message); }
     void ReceiveMessages() override {}
     int64_t GetServerTime() override { return 0; }
+    std::string GetAccount(uint64_t) override { return account; }
+    void ClosePeer(uint64_t steamId) override { closed.push_back(steamId); }
 };
 
 // The running game becomes that of two people, of whom this process is the host, or with `asPeer` the other one.

@@ -13,6 +13,7 @@
 #include "net/queued_units.h"
 #include "session/replay.h"
 #include "session/world_state.h"
+#include "units/dummy_units.h"
 #include "units/unit_fetch.h"
 #include "units/unit_ids.h"
 #include "units/unit_life.h"
@@ -273,9 +274,13 @@ Unit* FindQueuedUnit(uint32_t uid, bool missile) {
 
 Unit* FindMessageUnit(uint32_t uid, int id) {
     Unit* unit = FindUnitByUID(uid);
+    // One that the host holds back is in no other process: nothing may be told about it.
+    if (unit && InHeadWorld() && std::ranges::count(DummyUnits[1], unit)) return nullptr;
     if (unit) return unit;
     bool mayBeGone = IsMissileId(uid) && (id == ID_UNIT_DESTROY || id == ID_UNIT_VISIBILITY);
-    if (IsNetworkGame() && !Session.isHost && !mayBeGone) ResyncRequested = true;
+    if (!IsNetworkGame() || Session.isHost || mayBeGone) return nullptr;
+    LogWarning("%s is about a unit that isn't there: %u\n", FindMessageKind(id)->name, uid);
+    ResyncRequested = true;
     return nullptr;
 }
 

@@ -6,6 +6,7 @@
 #include "rules/units/sections.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "session/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/unit.h"
 #include "units/unit_copy.h"
@@ -41,9 +42,10 @@ void ResolveUIDReferences(Unit& unit, bool createDummy) {
     ResolveReferences(unit.PotentialBlockers, false);
     if (unit.HostUID) SetHost(unit, FindUnitByUID(unit.HostUID, createDummy));
     if (unit.DestroyedByUID) unit.DestroyedByThisUnit = FindUnitByUID(unit.DestroyedByUID);
+    const bool mayCome = !InHeadWorld();  // which knows every unit that there is
     for (UnitOrder& order : unit.CurrentOrder) {
         if (order.targetUID) order.target = FindUnitByUID(order.targetUID);
-        if (order.subjectUID) order.subject = FindUnitByUID(order.subjectUID, true);
+        if (order.subjectUID) order.subject = FindUnitByUID(order.subjectUID, mayCome);
         order.targetUID = order.subjectUID = 0;
     }
     // Attackers and followers that come back to what they lost sight of.

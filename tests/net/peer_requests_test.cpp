@@ -7,6 +7,7 @@
 #include "rules/count_limits.h"
 #include "rules/production.h"
 #include "rules/units/unit_type_list.h"
+#include "units/dummy_units.h"
 #include "units/unit_forms.h"
 #include "units/unit_ids.h"
 #include "units/unit_life.h"
@@ -75,6 +76,31 @@ TEST_F(PeerRequests, AUnitDoesNotCarryItself) {
         ASSERT_NO_FATAL_FAILURE(ExpectGameGoesOn());
     }
     tank.Host = nullptr;
+}
+
+TEST_F(PeerRequests, NothingIsToldAboutAUnitThatTheReserveLacked) {
+    BitStream taken;
+    StartMessage(taken, ID_TAKE_RESERVE_UNIT);
+    taken.WriteUInt32(uint32_t(Tank().Id));
+    taken.WriteByte(1);
+    taken.WriteBit(true);
+    headWorld->players[1].AvailableUnits.clear();
+    Receive(taken, WirePeer);
+    BitStream created;
+    StartMessage(created, ID_CREATE_UNIT);
+    created.WriteBit(false);
+    WriteMessageBits(NewTank(), created);
+    created.WriteUInt32(0);
+    Receive(created, WirePeer);
+    ASSERT_EQ(DummyUnits[1].size(), 1u);
+
+    wire.sent.clear();
+    BitStream named;
+    StartMessage(named, ID_UNIT_SET_NAME);
+    named.WriteUInt32(DummyUnits[1][0]->UID);
+    named.WriteString("Ghost");
+    Receive(named, WirePeer);
+    EXPECT_TRUE(wire.sent.empty()) << "the others don't have it, and would join anew";
 }
 
 TEST_F(PeerRequests, ANewUnitBoardsNobodyElses) {

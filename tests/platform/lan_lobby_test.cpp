@@ -7,10 +7,12 @@
 #include <gtest/gtest.h>
 
 #include "cable.h"
+#include "core/memory/bit_stream.h"
 #include "own_loopback.h"
 #include "platform/lan_discovery.h"
 #include "platform/lan_link.h"
 #include "platform/lan_search.h"
+#include "platform/wire_form.h"
 
 namespace {
 
@@ -191,6 +193,33 @@ TEST_F(Lobby, StrangersWithCutOversizedOrForgedFramesAreSentAway) {
     }
     EXPECT_FALSE(owner->TakeEvent());
     Join(ben, listing);
+}
+
+TEST_F(Lobby, WhoSaysThatHeLivesButReadsNothingIsGivenUp) {
+    struct Hello {
+        std::string passwordProof;
+        uint16_t port = 0;
+        bool returning = false;
+        int64_t line = 0;
+
+        void Exchange(BitExchange& form) {
+            form(passwordProof);
+            form(port);
+            form.Bit(returning);
+            form(line);
+        }
+    };
+    owner->SetLongestSilence(std::chrono::seconds(2));
+    LanLink link(Socket::Connect(Find().address), MakeSecureIdentity(ben), SecureStream::Calls);
+    link.Send(3, ToBytes(Hello{}));
+    bool welcome = false;
+    EXPECT_TRUE(Eventually([&] {
+        link.Transfer();
+        if (!welcome && link.TakeFrame()) link.Compress(), welcome = true;
+        return link.IsOver();
+    }));
+    EXPECT_TRUE(welcome);
+    ExpectEvent(*owner, LobbyEvent::MemberLeft, ben.Id());
 }
 
 TEST_F(Lobby, NobodyPassesForTheOwnerAtAnAddressOfHisOwn) {

@@ -201,7 +201,7 @@ void HandleCreateUnitRequest(BitStream& stream, const MessageSender& sender) {
         FreeUnit(unit);
         return;
     }
-    Unit* host = hostUid ? FindUnitByUID(hostUid) : nullptr;
+    Unit* host = hostUid ? FindMessageUnit(hostUid, ID_CREATE_UNIT) : nullptr;
     if (host && sender.remote && host->Owner != unit->Owner) host = nullptr;
     if (hostUid && !host) LogWarning("Unit not found in HandleCreateUnitRequest %d\n", static_cast<int>(hostUid));
     if (!MayAppear(*unit, host, sender)) return ReturnToReserve(*unit, sender);

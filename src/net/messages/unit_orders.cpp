@@ -318,7 +318,7 @@ void ReadMovementState(Unit& unit, BitStream& stream, bool withUid, int64_t tick
 }
 
 void ReadMovementState(GameMessage& message, BitStream& stream, bool withUid, int64_t tick) {
-    if (withUid) message.unit = FindUnitByUID(ReadUid(stream), true);
+    if (withUid) message.unit = FindUnitByUID(ReadUid(stream), !InHeadWorld());  // which knows every unit
     MovementState movement = ReadMovement(stream, nullptr, tick, true);
     ReadEnd(movement, stream, message.unit && IsSatellite(*message.unit));
     message.int0 = movement.state;

@@ -78,7 +78,7 @@ void HandleUnitSetPatrolPointsRequest(BitStream& stream, const MessageSender&) {
     bool clear = stream.ReadBit();
     Vec3 vector{1, 0, 0};
     if (!clear) stream.ReadVec3(vector);
-    Unit* unit = FindUnitByUID(uid);
+    Unit* unit = FindMessageUnit(uid, ID_UNIT_SET_PATROL_POINTS);
     if (!unit) return LogWarning("Unit not found in HandleUnitSetPatrolPointsRequest %d\n", static_cast<int>(uid));
     if (stream.Exhausted()) return;
     if (clear)

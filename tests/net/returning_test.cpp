@@ -1,0 +1,48 @@
+#include "headless_game.h"
+#include "net/messages/kinds.h"
+#include "net/messages/peer_forms.h"
+#include "remote_wire.h"
+
+namespace {
+
+TEST(Returning, NobodyComesBackAsAnotherWhoseIdHeHasHit) {
+    HeadlessGame game;
+    RemoteWire& wire = ConnectWire(0, 1);
+    FindConnectedPeer(WirePeer)->accountId = "Ben";
+    FindConnectedPeer(WirePeer)->idText = SteamIdToText(WirePeer);
+    HandlePeerDeparture(WirePeer, false);
+    wire.closed.clear();
+    BitStream request;
+    request.WriteByte(ID_RECONNECT_REQUEST);
+    NetPeer named;
+    named.idText = SteamIdToText(WirePeer);
+    named.accountId = "Ben";
+    WriteJoinRequest(request, named);
+
+    wire.account = "Eve";
+    Receive(request, WirePeer);
+    EXPECT_FALSE(FindConnectedPeer(WirePeer));
+    EXPECT_EQ(wire.closed, std::vector{WirePeer}) << "there he would keep Ben out";
+    wire.account = "Ben";
+    Receive(request, WirePeer);
+    ASSERT_TRUE(FindConnectedPeer(WirePeer));
+    EXPECT_EQ(FindConnectedPeer(WirePeer)->slot, 1);
+}
+
+TEST(CommonPace, AWorldNeverGoesBackWhateverItsProgramSays) {
+    HeadlessGame game;
+    HeadlessGame::RunTo(40);
+    ConnectWire(0, 1);
+    const struct {
+        int64_t told, counts;
+    } reports[] = {{30, 30}, {5, 30}, {-7, 30}, {INT64_MAX, referenceWorld->tick}, {0, referenceWorld->tick}};
+    for (const auto& [told, counts] : reports) {
+        BitStream pong;
+        pong.WriteByte(ID_PONG);
+        pong.WriteInt64(told);
+        Receive(pong, WirePeer);
+        EXPECT_EQ(FindConnectedPeer(WirePeer)->reachedTick, counts) << told;
+    }
+}
+
+}  // namespace

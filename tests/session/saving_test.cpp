@@ -76,6 +76,7 @@ Region& ChangeTerms(RunningGame& game) {
     SubmitOffer(MakeOffer(0, 2, {{OfferIntelligence, 0}}, {}), SubmitNewOffer);
     game.Frames(2);
     EXPECT_TRUE(FindOpenOfferBetween(0, 2));
+    AutoPauseOff[0] = false;
     FindEventCode(2102)->pause[0] = !FindEventCode(2102)->pause[0];
     CurrentMap->Regions.front()->OccupiedSince = referenceWorld->tick;
     Region& given = **std::ranges::find(CurrentMap->Regions, 1, &Region::Owner);

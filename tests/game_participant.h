@@ -113,7 +113,7 @@ class GameParticipant {
                 if (PlayerTable[player].Active && PlayerTable[player + 1].Active && !IsAlliedWith(player, player + 1))
                     ChangeRelation(player, player + 1, RelationWar, 0);
         }
-        if (OneIn(100)) ChangeTerms();
+        if (OneIn(15)) ChangeTerms();
         const int giver = PlayerCount - 1, taker = PickPerson();
         if (taker < 0 || !OneIn(200) || !PlayerTable[giver].Active || FindOpenOfferBetween(giver, taker)) return;
         const int gift = GetGlobalTypeIndex(*FindUnitTypeByName(ScriptedPerson::Gift, true));
@@ -143,8 +143,7 @@ class GameParticipant {
                 return LocalPlayer < 0 ? void() : RequestTargetDefcon(int(m_random() % Technologies.defcon.size()));
             default:
                 const Region& region = *CurrentMap->Regions[m_random() % CurrentMap->Regions.size()];
-                if (region.IsOwned())
-                    QueueRegionOwnerChanges({{region.Index, int(m_random() % PlayerCount)}}, false, OneIn(2));
+                return QueueRegionOwnerChanges({{region.Index, int(m_random() % PlayerCount)}}, false, OneIn(2));
         }
     }
     Technology& PickTechnology() {

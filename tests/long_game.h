@@ -20,6 +20,7 @@
 #include "online/room_messages.h"
 #include "session/replay.h"
 #include "session/saved_games.h"
+#include "units/movement/motion.h"
 #include "waiting_copies.h"
 
 struct LongGameChoice {
@@ -261,10 +262,35 @@ class LongGame : public GameParticipant {
         const Line other = place.AwaitOther();
         std::string digest, failure;
         if (!other.Receive(digest) || !other.Receive(failure)) return Fail("a save can't be loaded elsewhere");
-        const std::string differences =
-            WorldDigest(*referenceWorld, WorldDigest::OfGame).DescribeDifferences(WorldDigest::Unpack(digest), InText);
+        const std::string differences = DigestAfterLoading().DescribeDifferences(WorldDigest::Unpack(digest), InText);
         if (!differences.empty()) Fail("the loaded game differs in " + differences);
         if (!failure.empty()) Fail("a loaded game at " + failure);
+    }
+
+    // A load puts ships that stand on the shore into the water, and gives nobody more than the rules allow now.
+    static WorldDigest DigestAfterLoading() {
+        struct Kept {
+            Unit* unit;
+            GlobePoint place;
+            float power, range;
+        };
+        std::vector<Kept> units;
+        for (const UnitNode& node : referenceWorld->units) {
+            Unit& unit = *node.unit;
+            units.push_back({&unit, unit.Position, unit.power, unit.RangeLeft});
+            SnapToWater(unit);
+            unit.power = std::min(unit.power, GetPowerForUnit(*unit.Type, unit));
+            unit.RangeLeft = std::min(unit.RangeLeft, GetRangeForUnit(*unit.Type, unit));
+        }
+        const WorldDigest digest(*referenceWorld, WorldDigest::OfGame);
+        for (const Kept& kept : units) {
+            kept.unit->power = kept.power;
+            kept.unit->RangeLeft = kept.range;
+            if (kept.unit->Position.vector == kept.place.vector) continue;
+            kept.unit->Position = kept.place;
+            ResetPlaceCache(*kept.unit);
+        }
+        return digest;
     }
 
     // ---- In a process without a past ----

@@ -166,7 +166,8 @@ class WorldDigest {
     }
 
     void AddPlayer(int player, const PlayerWorldState& state) {
-        Note(player, Diplomacy, PlayerTable[player].Active, state.MyAlliance, state.DEFCONLevel);
+        Note(player, Diplomacy, PlayerTable[player].Active, state.MyAlliance, state.DEFCONLevel,
+             state.TargetDEFCONLevel, state.TicksLeft);
         for (int other = 0; other < PlayerCount; other++)
             Add(state.Relations[other], state.CeaseFire[other], GetReparationAmount(state, other));
         for (int kind = 0; kind < AgreementKinds; kind++) Add(GetAgreementMask(state, kind));
@@ -201,11 +202,12 @@ class WorldDigest {
     // Beside the worlds.
     void AddGame() {
         const MapStruct& map = *CurrentMap;
+        for (const auto& city : map.Cities)
+            Note(city->UID, Land, city->OriginalPopulation, city->OriginalOwner, city->RegionIndex);
         for (const auto& region : map.Regions)
             Note(region->Index, Land, region->Owner, region->OriginalOwner, region->OccupiedSince, region->Highlighted);
         Note(0, Terms, map.PeaceTimer, map.NoNukesTimer, map.PeaceTimerAddedNum, map.NoNukeTimerAddedNum,
              UseIntermediatePointForInvasion, map.BannedTechnologies.size());
-        for (int type = 0; type < OfferItemTypes; type++) Add(IsOfferTypeDisabled(type));
         // Each process closes a vote by its own clock.
         for (const VoteRef& vote : GetVotes())
             if (!vote->closed && !vote->IsDecided() && vote->SecondsLeft() > 5)
@@ -223,6 +225,9 @@ class WorldDigest {
             Note(player, Choices, bool(AutoPauseOff[player]));
             for (const EventCode& code : EventCodes()) Add(bool(code.pause[player]), bool(code.ignore[player]));
         }
+        constexpr uint32_t AllOffers = ~0u;
+        Note(AllOffers, Offers);
+        for (int type = 0; type < OfferItemTypes; type++) Add(IsOfferTypeDisabled(type));
         for (const OfferRef& offer : GetOffers())
             if (offer->State == OfferOpen)
                 Note(offer->GlobalOfferID, Offers, offer->OfferingSide, offer->ReceivingSide, offer->Offers.size(),

@@ -47,9 +47,10 @@ enum { GameSavedText = 731, NewSaveText = 1156, QuickSaveText = 1173, AutomaticS
 constexpr int32_t VersionedStreamMarker = -1;
 
 bool WriteNetworkFiles(const std::string& folder) {
-    BitStream stream;
+    BitStream stream, cities;
     WriteGameInfo(stream, false, true);
     WriteGameSnapshot(stream);
+    WriteCitiesOfGame(cities);
     std::string mods;
     for (const auto& mod : ModList())
         if (IsModActive(mod.get())) mods += mod->Name + "\n";
@@ -57,6 +58,7 @@ bool WriteNetworkFiles(const std::string& folder) {
         WriteFileInt(file, VersionedStreamMarker);
         WriteFileInt(file, DataVersion);
         WriteFileStream(file, stream);
+        WriteFileStream(file, cities);
     };
     return WriteUserFile(folder + "network.bin", writeStream) && WriteUserText(folder + "modlist.txt", mods);
 }

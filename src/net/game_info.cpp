@@ -211,6 +211,32 @@ bool ReadGameInfo(BitStream& stream) {
     return true;
 }
 
+static void ExchangeCities(BitExchange form, std::vector<CityInGame>& cities) {
+    constexpr size_t Bits = 96;
+    form.List(
+        cities,
+        [](BitExchange& form, CityInGame& city) {
+            form(city.mapX);
+            form(city.mapY);
+            form(city.people);
+        },
+        Bits);
+}
+
+void WriteCitiesOfGame(BitStream& stream) {
+    std::vector<CityInGame> cities;
+    for (const auto& city : CurrentMap->Cities)
+        cities.push_back({city->Position.mapX, city->Position.mapY, city->OriginalPopulation});
+    ExchangeCities(BitExchange::Writer(stream), cities);
+}
+
+void ReadCitiesOfGame(BitStream& stream) {
+    std::vector<CityInGame> cities;
+    if (stream.BitsLeft() >= 32) ExchangeCities(BitExchange::Reader(stream), cities);
+    if (stream.Exhausted()) cities.clear();
+    GetSessionSetup().Cities = std::move(cities);
+}
+
 void SendGameInfoToAll(bool withSideLists) {
     BitStream stream;
     WriteGameInfo(stream, true, withSideLists);
@@ -221,5 +247,6 @@ void SendGameInfoWithSlot(uint64_t steamId, int slot) {
     BitStream stream;
     WriteGameInfo(stream, false, true);
     stream.WriteUInt32(static_cast<uint32_t>(slot));
+    WriteCitiesOfGame(stream);
     SendToPeer(steamId, stream);
 }

@@ -12,6 +12,10 @@ void WriteGameInfo(BitStream& stream, bool computeMasks, bool withSideLists);
 // From the message's number on. Outside a game it also loads the set-up's map. False for a damaged one.
 bool ReadGameInfo(BitStream& stream);
 
+// Behind that, for who comes into a running game: its cities, which the map can't tell once land has changed hands.
+void WriteCitiesOfGame(BitStream& stream);
+void ReadCitiesOfGame(BitStream& stream);  // into the set-up; none in an older stream
+
 void TakeSideMasksFromPlayers(GameParameters& setup);
 void SendGameInfoToAll(bool withSideLists);
 void SendGameInfoWithSlot(uint64_t steamId, int slot);

@@ -111,23 +111,28 @@ void JoinRunningGame(const LobbyChoice& choice) {
 
 // ---- A saved game ----
 
-bool ReadNetworkSave(const std::string& folder, int32_t& dataVersion, std::vector<uint8_t>& bytes) {
+bool ReadNetworkSave(const std::string& folder, int32_t& dataVersion, std::vector<uint8_t>& bytes,
+                     std::vector<uint8_t>& cities) {
     constexpr int32_t VersionFollows = -1, FirstDataVersion = 10000;
     FileStruct file;
     int32_t length = 0;
     dataVersion = FirstDataVersion;
     if (!file.Open((folder + "network.bin").c_str(), "rb") || !ReadFileInt(file, length)) return false;
     if (length == VersionFollows && !(ReadFileInt(file, dataVersion) && ReadFileInt(file, length))) return false;
-    return ReadFileBytes(file, length, bytes);
+    if (!ReadFileBytes(file, length, bytes)) return false;
+    if (ReadFileInt(file, length)) ReadFileBytes(file, length, cities);  // older saves end here
+    return true;
 }
 
 bool LoadSavedWorld(const std::string& folder) {
     int32_t dataVersion = 0;
-    std::vector<uint8_t> bytes;
-    if (!ReadNetworkSave(folder, dataVersion, bytes)) return false;
-    BitStream stream(bytes.data(), bytes.size());
+    std::vector<uint8_t> bytes, cities;
+    if (!ReadNetworkSave(folder, dataVersion, bytes, cities)) return false;
+    BitStream stream(bytes.data(), bytes.size()), citiesOfGame(cities.data(), cities.size());
     SetSnapshotVersionFlags(dataVersion);
-    bool loaded = ReadGameInfo(stream) && BuildWorldForSnapshot() && ReadGameSnapshot(stream);
+    bool loaded = ReadGameInfo(stream);
+    ReadCitiesOfGame(citiesOfGame);
+    loaded = loaded && BuildWorldForSnapshot() && ReadGameSnapshot(stream);
     ClearSnapshotVersionFlags();
     if (const auto& job = GetSessionSetup().OwnershipMapJob; loaded && job) SetPendingOwnershipJob(*job);
     return loaded;

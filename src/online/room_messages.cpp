@@ -198,6 +198,7 @@ void ReceiveGameInfo(BitStream& stream, const MessageSender&) {
     }
     Session.gameInfoReceived = true;
     if (!rejoining) return;
+    ReadCitiesOfGame(stream);
     LocalPlayer = slot;
     Session.joinPhase = RejoinAccepted;
 }

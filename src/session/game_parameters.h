@@ -85,6 +85,12 @@ struct GameRules {
 // Keys with their values, as "NewGameSettings.txt" has them.
 void ReadRules(Parser& reader, GameRules& rules);
 
+// A city that takes part in a running game, by its place.
+struct CityInGame {
+    float mapX = 0, mapY = 0;
+    int32_t people = 0;  // at the start
+};
+
 // Describes a game before it starts. Masks have a bit for each side.
 struct GameParameters : GameRules {
     std::string MapPath = "Maps/earth_8.txt";
@@ -108,6 +114,7 @@ struct GameParameters : GameRules {
     std::string TournamentId;
     RegionList Regions;                               // of a multi-country map
     DeepPtr<::OwnershipMapJob> OwnershipMapJob;       // started for their layout
+    std::vector<CityInGame> Cities;                   // of a game that runs already; else its rules choose them
     std::unique_ptr<BitStream> DistributionSnapshot;  // of all distribution lists
 
     void ResetToDefaults();

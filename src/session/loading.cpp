@@ -114,11 +114,11 @@ void ReadMapAndScripts(Parser& reader, GameParameters& setup, bool newGame) {
 }
 
 void ReadForces(Parser& reader, bool newGame) {
+    LoadedMap->ApplyModifications();  // ships may stand in water that the game has opened
     ReadUnitSections(reader, newGame);
     ReadExplosionSections(reader);
     ReadBeamSection(reader);
     LoadedMap->ReadHighlights(reader, false);
-    LoadedMap->ApplyModifications();
     ReadStrategicPlans(reader);
 }
 

@@ -5,6 +5,7 @@
 
 #include "players/economy.h"
 #include "players/player.h"
+#include "session/game_parameters.h"
 #include "session/world_events.h"
 #include "units/dummy_units.h"
 #include "units/sieges/siege.h"
@@ -108,6 +109,19 @@ void MapStruct::AssignCityOwners(bool giveUnowned, uint32_t allowedPlayers, bool
     if (equalise && PlayerCount > 0) EqualisePopulations(Cities);
     FreeDummyUnits();
     RegisterCities(*this);
+}
+
+void MapStruct::KeepCitiesOfGame(const std::vector<CityInGame>& game) {
+    std::erase_if(Cities, [&](const auto& city) {
+        auto known = std::ranges::find_if(game, [&](const CityInGame& other) {
+            return other.mapX == city->Position.mapX && other.mapY == city->Position.mapY;
+        });
+        if (known == game.end()) return true;
+        city->OriginalPopulation = city->Population[0] = city->Population[1] = known->people;
+        return false;
+    });
+    FreeDummyUnits();
+    RestoreCityOwners();
 }
 
 void MapStruct::RestoreCityOwners() {

@@ -65,7 +65,9 @@ MapStruct::MapStruct(Parser& reader, GameParameters* setup, bool newGame) : MapS
         RasterReader shares = RegionShareRaster.Read();
         ApplyOwnershipRaster(BuildOwnershipRaster(*regions, shares.Get(), RegionOwnerTable));
     }
-    if (newGame)
+    if (setup && !setup->Cities.empty())
+        KeepCitiesOfGame(std::exchange(setup->Cities, {}));
+    else if (newGame)
         AssignCityOwners(false, setup ? setup->SidesInGame : GameParameters::AllSides,
                          setup && setup->EqualizePopulation, MaxPerPlayer);
     else

@@ -28,6 +28,7 @@ struct BigTexture;
 struct BorderSet;
 struct ConnectionGrid;
 struct CPGraph;
+struct CityInGame;
 struct GameParameters;
 struct LazyImage;
 struct MapHighlight;
@@ -164,6 +165,7 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     std::vector<Unit*> CollectUnitsNear(const GlobePoint& point, float rangeUnits, int region) const;
     void AssignCitiesToRegions();
     void AssignCityOwners(bool giveUnowned, uint32_t allowedPlayers, bool equalise, int maxPerPlayer);
+    void KeepCitiesOfGame(const std::vector<CityInGame>& game);  // whatever owners its land has had
     // For a save: every city stays, with its id.
     void RestoreCityOwners();
     void UpdateOccupationScores();

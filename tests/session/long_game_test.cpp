@@ -27,6 +27,14 @@ TEST(LongGame, AllWorldsStayOneGameThroughWarPausesAndRenewals) {
     }
 }
 
+TEST(LongGame, GoesOnAsItWasWhereItIsLoadedJoinedReturnedToOrTakenOver) {
+    for (bool withClient : {false, true}) {
+        const LongGameReport report =
+            Play({.seed = 5, .ticks = 2200, .withClient = withClient, .upheavalPeriod = 2000, .ticksAfterwards = 200});
+        EXPECT_GE(report.upheavals, 1);
+    }
+}
+
 TEST(LongGame, AReplayEndsAsTheGameDidAlsoAfterGoingBack) {
     const TestFolders folders;
     SetDataFolder(BuiltDataFolder);

@@ -6,7 +6,9 @@
 #include "hud/units/group_selection.h"
 #include "menus/save_games.h"
 #include "menus/single_player.h"
+#include "nav/ownership_jobs.h"
 #include "render/unit_display.h"
+#include "script/published_actions.h"
 #include "session/event_files.h"
 #include "session/replay.h"
 #include "session/saved_games.h"
@@ -14,6 +16,7 @@
 #include "session/view/game_loop.h"
 #include "ui/message_popup.h"
 #include "units/selection_group.h"
+#include "world_digest.h"
 
 namespace {
 
@@ -55,6 +58,32 @@ std::string DescribeUnits() {
     return text.str();
 }
 
+void ForbidArmour() {
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        const WorldScope scope(world);
+        ApplyVoteResult(VoteBanTechnology, FindTechnologyByName("L_CompositeArmour", true)->uid);
+    }
+}
+
+// What treaties and scripts decide, and a player's choices. Gives a region that is about to get another owner.
+Region& ChangeTerms(RunningGame& game) {
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        const WorldScope scope(world);
+        ApplyVoteResult(VoteLengthenNoNukes, 500);
+        SetMissileTypeDisabled(*MissileTypes().front(), 1u << 2, true);
+    }
+    SetOfferTypeDisabled(OfferContributions, true);
+    SubmitOffer(MakeOffer(0, 2, {{OfferIntelligence, 0}}, {}), SubmitNewOffer);
+    game.Frames(2);
+    EXPECT_TRUE(FindOpenOfferBetween(0, 2));
+    AutoPauseOff[0] = false;
+    FindEventCode(2102)->pause[0] = !FindEventCode(2102)->pause[0];
+    CurrentMap->Regions.front()->OccupiedSince = referenceWorld->tick;
+    Region& given = **std::ranges::find(CurrentMap->Regions, 1, &Region::Owner);
+    QueueRegionOwnerChanges({{given.Index, 2}}, false, false);
+    return given;
+}
+
 void ExpectGameGoesOn(RunningGame& game) {
     const std::string before = DescribeUnits();
     game.Enter();
@@ -66,11 +95,14 @@ void ExpectGameGoesOn(RunningGame& game) {
 
 TEST(Saving, AGameSavedAsTextLoadsToAnEqualWorld) {
     Battle game;
+    ForbidArmour();
     game.Begin();
     game.Pause();
     Select(*referenceWorld->units.front().unit, false);
     game.Frames(2);
     AssignSelectionGroup(3);
+    const int given = ChangeTerms(game).Index;
+    const WorldDigest digest(*referenceWorld, WorldDigest::OfGame);
     const std::string units = DescribeUnits(), saved = SaveAsText(game, "world.txt");
     const int64_t tick = referenceWorld->tick;
 
@@ -81,8 +113,11 @@ TEST(Saving, AGameSavedAsTextLoadsToAnEqualWorld) {
     EXPECT_EQ(referenceWorld->tick, tick);
     EXPECT_EQ(DescribeUnits(), units);
     EXPECT_TRUE(IsAtWarWith(0, 1));
+    constexpr double inText = 1e-3;
+    EXPECT_EQ(digest.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfGame), inText), "");
     ExpectSameText(SaveAsText(game, "world.txt"), saved);
     ExpectGameGoesOn(game);
+    EXPECT_EQ(GetRegionByIndex(given)->Owner, 2);
 
     game.screen.reset();
     game.folders.Put(game.folders.User() + "world.txt", saved.substr(0, saved.size() / 2) + "\nTime [");
@@ -116,7 +151,7 @@ TEST(Saving, AFolderHoldsTheFilesOfItsKindAndNoneOfTheSaveBefore) {
 
     EXPECT_EQ(filesOfSave(true), (std::set<std::string>{"version.num", "network.bin", "modlist.txt"}));
     const std::string stream = Contents(folder + "network.bin");
-    const int32_t head[] = {-1, 101027, int32_t(stream.size()) - 12};
+    const int32_t head[] = {-1, 101027};
     EXPECT_EQ(stream.substr(0, sizeof head), std::string(reinterpret_cast<const char*>(head), sizeof head));
 }
 
@@ -145,9 +180,12 @@ TEST(Saving, TheJournalKeepsItsTextsAndWhatPauses) {
 
 TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     Battle game;
+    ForbidArmour();
     game.Begin();
     game.Pause();
+    const int given = ChangeTerms(game).Index;
     const std::string units = DescribeUnits();
+    const WorldDigest digest(*referenceWorld, WorldDigest::OfGame);
     const uint32_t fingerprint = HeadlessGame::Fingerprint(*referenceWorld);
     BitStream snapshot;
     WriteGameSnapshot(snapshot);
@@ -162,9 +200,12 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     ASSERT_TRUE(ReadGameSnapshot(snapshot));
     EXPECT_EQ(DescribeUnits(), units);
     EXPECT_EQ(HeadlessGame::Fingerprint(*referenceWorld), fingerprint);
+    constexpr double ofRoutes = 1e-4;
+    EXPECT_EQ(digest.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfGame), ofRoutes), "");
     Session.AllowedTick = referenceWorld->tick;
     RollbackHeadWorld(referenceWorld->tick);
     ExpectGameGoesOn(game);
+    EXPECT_EQ(GetRegionByIndex(given)->Owner, 2);
 }
 
 TEST(Saving, AReplayRepeatsTheGameAlsoAfterGoingBack) {

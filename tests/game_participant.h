@@ -11,6 +11,7 @@
 #include "online/rejoining.h"
 #include "players/awaited_answers.h"
 #include "players/relations.h"
+#include "rules_of_play.h"
 #include "scripted_person.h"
 #include "session/event_monitor.h"
 #include "session/game_end.h"
@@ -93,6 +94,7 @@ class GameParticipant {
             KeepTheWarGoing();
             Frame();
             CompareWorlds();
+            if (std::string broken = m_rules.Look(*headWorld); !broken.empty()) Fail(broken);
             LetClientsPlay();
             AfterEachRound();
             idle = Tick() == before ? idle + 1 : 0;
@@ -338,4 +340,5 @@ class GameParticipant {
 
   private:
     int64_t m_nextDeclaration = 0, m_roundOfChoice = 0;
+    RulesOfPlay m_rules;
 };

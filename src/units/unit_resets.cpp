@@ -67,6 +67,7 @@ void ResetDerivedState(Unit& unit, bool placement) {
     unit.Delays.clear();
     unit.CurrentOrder.clear();
     unit.PendingOrders.reset();
+    unit.DoneOrders.clear();
     unit.LaunchedHosted.clear();
     unit.PendingHostedRequests.clear();
     unit.Route.reset();

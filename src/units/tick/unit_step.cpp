@@ -129,7 +129,7 @@ void OrderWalk::RunOrders() {
             outcome.changed = true;
             break;
         }
-        order = done ? orders.erase(order) : std::next(order);
+        order = done ? FinishOrder(unit, order) : std::next(order);
         outcome.changed |= done;
     }
 }

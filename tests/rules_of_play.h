@@ -11,6 +11,7 @@
 #include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
 #include "session/statistics.h"
+#include "session/view/refusals.h"
 #include "session/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/orders/new_orders.h"
@@ -42,23 +43,28 @@ class RulesOfPlay {
     };
 
     // What may not last longer. It begins anew with each new state.
-    void Suspect(const char* fault, uint32_t uid, const std::string& who, int64_t ticks, double state = 0) {
-        Fault& known = m_faults.try_emplace({fault, uid}, m_tick, m_tick, state).first->second;
+    void Suspect(const char* fault, uint32_t subject, int64_t ticks, double state, auto&& describe) {
+        Fault& known = m_faults.try_emplace({fault, subject}, m_tick, m_tick, state).first->second;
         if (known.state != state) known = {m_tick, m_tick, state};
         known.seen = m_tick;
         if (m_tick - known.since > ticks && m_broken.empty())
-            m_broken = who + " " + fault + " since tick " + std::to_string(known.since);
+            m_broken = describe() + " " + fault + " since tick " + std::to_string(known.since);
     }
     void Suspect(const char* fault, const Unit& unit, int64_t ticks, double state = 0) {
-        Suspect(fault, unit.UID, Describe(unit), ticks, state);
+        Suspect(fault, unit.UID, ticks, state, [&] { return Describe(unit); });
+    }
+    static std::string NameOf(const Unit* unit) {
+        return unit ? " " + unit->Type->Name + " " + std::to_string(unit->UID) : "";
     }
     static std::string Describe(const Unit& unit) {
-        std::string text =
-            unit.Type->Name + " " + std::to_string(unit.UID) + " of player " + std::to_string(unit.Owner);
+        std::string text = "Player " + std::to_string(unit.Owner) + "'s" + NameOf(&unit);
+        if (unit.Host) text += " of" + NameOf(unit.Host);
+        for (const MissileLoadEntry& entry : unit.Missiles)
+            text += ", " + std::to_string(entry.Count) + " " + entry.type->Name;
         for (const UnitOrder& order : unit.CurrentOrder)
             text += " [" + std::to_string(order.kind) + "/" + std::to_string(order.opt) + (order.automatic ? "a" : "") +
-                    (order.target ? " " + order.target->Type->Name : "") +
-                    (order.subject ? " of " + order.subject->Type->Name : "") + "]";
+                    NameOf(order.target) + NameOf(order.subject) + " in " +
+                    std::to_string(int(DistanceKmToLocation(unit, order.point))) + " km]";
         return text;
     }
 
@@ -99,11 +105,13 @@ class RulesOfPlay {
         if (std::ranges::any_of(GetCurrentWorld()->units, hasRoom)) Suspect("looks for no new home", plane, AWhile);
     }
 
-    // A follower does what its leader does. Others say that their way is blocked, or that they take supplies.
+    // For a leader, or for guests who come by themselves. Others say what they wait for.
     static bool WaitsForOthers(const Unit& unit) {
         const UnitOrder& order = unit.CurrentOrder.front();
         if (order.kind == otFollow || unit.State & (WaitsForGuests | WaitsForMissiles)) return true;
-        return (order.kind == otGoto || order.kind == otPatrolPoint) && order.opt & OrderWayBlocked;
+        if ((order.kind == otGoto || order.kind == otPatrolPoint) && order.opt & OrderWayBlocked) return true;
+        if (order.kind == otBoard && order.opt & OrderOtherTravels) return true;
+        return !ExplainWait(unit).empty();
     }
     // Changes with whatever goes on.
     static double StateOf(const Unit& unit) {
@@ -122,17 +130,17 @@ class RulesOfPlay {
         const PlayerWorldState& state = GetCurrentWorld()->players[player];
         const Player& nation = PlayerTable[player];
         const OutputShares rates = GetOutputRates(player);
-        const std::string name = "Player " + std::to_string(player);
+        const auto name = [&] { return "Player " + std::to_string(player); };
         if (rates.science > 0 && !state.CurrentResearch.empty() && !nation.AIScienceSuspended) {
             double learned = 0;
             for (const Technology* technology : Technologies.all) learned += GetProgress(*technology, player);
-            Suspect("pays for research that stands still", uint32_t(player), name, AWhile, learned);
+            Suspect("pays for research that stands still", uint32_t(player), AWhile, learned, name);
         }
         const ConstructionQueue& queue = state.Construction;
         if (rates.production > 0 && !queue.empty() && !queue.front().hold && !nation.AIProductionSuspended) {
             double left = double(queue.size());
             for (const ConstructionItem& item : queue) left += item.remainingCost;
-            Suspect("pays for production that stands still", uint32_t(player), name, AWhile, left);
+            Suspect("pays for production that stands still", uint32_t(player), AWhile, left, name);
         }
     }
 

@@ -7,11 +7,14 @@
 #include "core/ui_clock.h"
 #include "nav/ownership_jobs.h"
 #include "net/messages/events.h"
+#include "net/messages/player_settings.h"
+#include "net/messages/scripts.h"
 #include "net/network_frame.h"
 #include "online/rejoining.h"
 #include "players/awaited_answers.h"
 #include "players/relations.h"
 #include "rules_of_play.h"
+#include "script/published_actions.h"
 #include "scripted_person.h"
 #include "session/event_monitor.h"
 #include "session/game_end.h"
@@ -98,20 +101,7 @@ class GameParticipant {
             LetClientsPlay();
             AfterEachRound();
             idle = Tick() == before ? idle + 1 : 0;
-            if (idle > MostIdleFrames) {
-                std::fprintf(stderr, "T allowed %lld head %lld ref %lld barrier %d awaited %d pending %d over %d\n",
-                             (long long)int64_t(Session.AllowedTick), (long long)headWorld->tick, (long long)Tick(),
-                             int(uint8_t(Session.PauseBarrierActive)), Session.pauseAwaited,
-                             int(uint8_t(Session.PausePending)), headWorld->gameOver);
-                for (int i = 0; i < PlayerCount; i++)
-                    std::fprintf(stderr, "T player %d active %d ai %d speed %d pausing %d off %d\n", i,
-                                 PlayerTable[i].Active, (int)bool(PlayerTable[i].AI),
-                                 (int)int32_t(TheSpeedDial->speeds[i]), IsPlayerPausing(i), (int)bool(AutoPauseOff[i]));
-                for (auto& p : Session.connectedPeers)
-                    std::fprintf(stderr, "T peer %d slot %d confirmed %lld started %d left %d\n",
-                                 (int)(p.steamId & 255), p.slot, (long long)p.confirmedTick, p.started, p.left);
-                Fail(referenceWorld->gameOver ? "the game is over" : "the game stands still");
-            }
+            if (idle > MostIdleFrames) Fail(referenceWorld->gameOver ? "the game is over" : "the game stands still");
         }
     }
     virtual void AfterEachRound() {}
@@ -125,11 +115,47 @@ class GameParticipant {
                 if (PlayerTable[player].Active && PlayerTable[player + 1].Active && !IsAlliedWith(player, player + 1))
                     ChangeRelation(player, player + 1, RelationWar, 0);
         }
+        if (OneIn(100)) ChangeTerms();
         const int giver = PlayerCount - 1, taker = PickPerson();
         if (taker < 0 || !OneIn(200) || !PlayerTable[giver].Active || FindOpenOfferBetween(giver, taker)) return;
         const int gift = GetGlobalTypeIndex(*FindUnitTypeByName(ScriptedPerson::Gift, true));
         SubmitOffer(MakeOffer(giver, taker, {{OfferHardware, PackUnitTypeCount(gift, 2)}}, {}), SubmitNewOffer);
     }
+    // What votes, treaties, scripts and levels of alert change.
+    void ChangeTerms() {
+        const bool on = OneIn(2);
+        switch (m_random() % 7) {
+            case 0:
+                return RequestVoteResolution(on ? VoteBanTechnology : VoteReleaseTechnology, PickTechnology().uid);
+            case 1:
+                return RequestVoteResolution(on ? VoteBanMissiles : VoteReleaseMissiles, PickMissile().Id);
+            case 2:
+                return RequestVoteResolution(on ? VoteLengthenNoNukes : VoteLengthenPeace, 200);
+            case 3: {
+                const HeadWorldScope scope;
+                MissileType& type = PickMissile();
+                const uint32_t player = 1u << m_random() % PlayerCount;
+                if (SetMissileTypeDisabled(type, player, on)) SendMissileAvailability(type, player, on);
+                return;
+            }
+            case 4:
+                SetOfferTypeDisabled(OfferContributions, on);
+                return SendOfferTypeSwitch(OfferContributions, on ? DisableOfferType : EnableOfferType);
+            case 5:
+                return LocalPlayer < 0 ? void() : RequestTargetDefcon(int(m_random() % Technologies.defcon.size()));
+            default:
+                const Region& region = *CurrentMap->Regions[m_random() % CurrentMap->Regions.size()];
+                if (region.IsOwned())
+                    QueueRegionOwnerChanges({{region.Index, int(m_random() % PlayerCount)}}, false, OneIn(2));
+        }
+    }
+    Technology& PickTechnology() {
+        for (;;)
+            if (Technology* technology = Technologies.all[m_random() % Technologies.all.size()]; technology->points > 0)
+                return *technology;
+    }
+    MissileType& PickMissile() { return *MissileTypes()[m_random() % MissileTypes().size()]; }
+
     int PickPerson() {
         std::vector<int> persons;
         for (int player = 0; player < PlayerCount; player++)
@@ -269,7 +295,21 @@ class GameParticipant {
         Session.layer = std::move(layer);
     }
     std::string PlaceOf(uint64_t process) const { return m_group + "_" + std::to_string(process & 0xFF); }
-    void Admit(uint64_t peer) { m_layer->Add(peer, m_place.AwaitOther()); }
+    Line Visit(uint64_t host, uint64_t own) const {
+        Line line = Line::ComeTo(PlaceOf(host));
+        line.Send(std::to_string(own));
+        return line;
+    }
+    // Others may come before him.
+    Line AwaitVisitOf(uint64_t peer) {
+        while (!m_visitors.contains(peer)) {
+            Line line = m_place.AwaitOther();
+            std::string name;
+            if (line.Receive(name)) m_visitors[std::stoull(name)] = std::move(line);
+        }
+        return std::move(m_visitors.extract(peer).mapped());
+    }
+    void Admit(uint64_t peer) { m_layer->Add(peer, AwaitVisitOf(peer)); }
 
     void CutLineOf(uint64_t peer) {
         m_layer->links.remove_if([&](const TurnLayer::Link& link) { return link.peer == peer; });
@@ -286,7 +326,7 @@ class GameParticipant {
         }
         if (IsNetworkGame()) LeaveNetworkSession();
         Connect(own);
-        m_layer->Add(host, Line::ComeTo(PlaceOf(host)));
+        m_layer->Add(host, Visit(host, own));
         m_layer->turnsWhileReceiving = true;
         Session.hostSteamId = host;
         Session.sessionState = EnteringLobby;
@@ -320,7 +360,7 @@ class GameParticipant {
         if (host == GetOwnSteamId())
             for (uint64_t other : others) Admit(other);
         else
-            m_layer->Add(host, Line::ComeTo(PlaceOf(host)));
+            m_layer->Add(host, Visit(host, GetOwnSteamId()));
         FindConnectedPeer(Session.hostSteamId)->left = true;
         ChangeHost(host);
         if (Session.isHost) RemoveLeftPeers();
@@ -335,6 +375,7 @@ class GameParticipant {
     TurnLayer* m_layer = nullptr;
     std::string m_group;  // names the places where its processes meet
     Line m_place;         // where others come to this one
+    std::map<uint64_t, Line> m_visitors;
     double m_tolerance = 0;
     bool m_justJoined = false;
 

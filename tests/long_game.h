@@ -8,7 +8,6 @@
 // been, in all that belongs to it.
 
 #include <csignal>
-#include <execinfo.h>
 #include <fstream>
 #include <functional>
 #include <map>
@@ -184,20 +183,10 @@ class LongGame : public GameParticipant {
         if (twin == 0) {
             FreshProcesses::DieWithParent();
             m_place = std::move(place);
-            client.line = m_place.AwaitOther();
+            client.line = AwaitVisitOf(FirstClient);
         }
         AwaitClient(client);
         if (twin == 0) {
-            signal(SIGSEGV, [](int) {
-                void* frames[40];
-                backtrace_symbols_fd(frames, backtrace(frames, 40), 2);
-                _exit(9);
-            });
-            signal(SIGABRT, [](int) {
-                void* frames[40];
-                backtrace_symbols_fd(frames, backtrace(frames, 40), 2);
-                _exit(9);
-            });
             m_inUpheaval = true;
             HostThroughUpheavals();
             (void)!write(verdict[1], m_report.failure.data(), m_report.failure.size());
@@ -258,7 +247,7 @@ class LongGame : public GameParticipant {
         m_inUpheaval = true;
         m_group = aside.bytes;
         m_place = Line::MakePlace(PlaceOf(GetOwnSteamId()));
-        host.line = Line::ComeTo(PlaceOf(FirstHost));
+        host.line = Visit(FirstHost, GetOwnSteamId());
         return true;
     }
 

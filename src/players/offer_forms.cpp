@@ -111,7 +111,7 @@ void ExchangeOffers(BitExchange& form) {
             if (offer->State == OfferOpen) offers.push_back(*offer);
         for (int type = 0; type < OfferItemTypes; type++) disabled |= uint16_t(IsOfferTypeDisabled(type) << type);
     }
-    constexpr size_t LeastBits = 200;
+    constexpr size_t LeastBits = 195;
     form.List(offers, ExchangeOffer, LeastBits);
     form(lastId);
     form(disabled);
@@ -124,7 +124,8 @@ void ExchangeOffers(BitExchange& form) {
 }
 
 void WriteOffersSection(FileStruct& file) {
-    for (const OfferRef& offer : GetOffers()) Write(*offer, file);
+    for (const OfferRef& offer : GetOffers())
+        if (offer->State == OfferOpen) Write(*offer, file);  // an answered one would be open again
     for (int type = 0; type < OfferItemTypes; type++)
         if (IsOfferTypeDisabled(type)) file.Printf("OfferTypeDisabled %d\n", type);
 }

@@ -6,6 +6,7 @@
 #include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
+#include "session/event_monitor.h"
 #include "session/unit_placing.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
@@ -63,6 +64,7 @@ class PlanningGame : public testing::Test {
         PlayerTable[LocalPlayer].AI = false;
         CurrentMap->AIDisabled = true;
         TheSpeedDial->speeds.fill(1);
+        AutoPauseOff.fill(true);  // nobody would go on
     }
 
     // The planner's thread is given the time that it needs.

@@ -287,7 +287,8 @@ bool ReadResearchState(BitStream& stream) {
     for (Technology* technology : Technologies.all) technology->banned.fill(uint8_t(0));
     for (const Entry& entry : entries) {
         if (!entry.technology) continue;  // of other rules
-        if (entry.banned) entry.technology->banned.fill(uint8_t(1));
+        for (int world : {0, 1})
+            if (entry.banned) BanWithSuccessors(*entry.technology, world);  // groups among them, which have no entry
         for (auto [player, progress] : entry.progress) SetTechnologyProgress(*entry.technology, player, progress);
     }
     return true;

@@ -13,6 +13,7 @@
 #include "online/rejoining.h"
 #include "players/awaited_answers.h"
 #include "players/relations.h"
+#include "rules_of_play.h"
 #include "script/published_actions.h"
 #include "scripted_person.h"
 #include "session/event_monitor.h"
@@ -96,6 +97,7 @@ class GameParticipant {
             KeepTheWarGoing();
             Frame();
             CompareWorlds();
+            if (std::string broken = m_rules.Look(*headWorld); !broken.empty()) Fail(broken);
             LetClientsPlay();
             AfterEachRound();
             idle = Tick() == before ? idle + 1 : 0;
@@ -378,4 +380,5 @@ class GameParticipant {
 
   private:
     int64_t m_nextDeclaration = 0, m_roundOfChoice = 0;
+    RulesOfPlay m_rules;
 };

@@ -49,6 +49,8 @@ class LongGame : public GameParticipant {
         GetSessionSetup().TimeToFinish = 0;
         GetSessionSetup().PeaceTimer = 0;
         GetSessionSetup().AllowObservers = true;
+        for (int side : {HostSide, ClientSide})
+            if (!PlayerTable[side].AI) UnitCommander::GiveForces(side);
         CurrentMap->TimeToFinish = 0;
         CurrentMap->PeaceTimer = 0;
         referenceWorld->peaceTimer = 0;

@@ -25,6 +25,7 @@
 #include "session/unit_placing.h"
 #include "session/world_state.h"
 #include "ui/input.h"
+#include "unit_commander.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
@@ -38,7 +39,7 @@ class ScriptedPerson {
 
     // Who takes the place of an earlier one says from which frame on; names tell the frame.
     explicit ScriptedPerson(unsigned seed, int64_t firstFrame = 0)
-        : m_side(LocalPlayer), m_random(seed * 16 + LocalPlayer), m_frame(firstFrame) {}
+        : m_side(LocalPlayer), m_random(seed * 16 + LocalPlayer), m_frame(firstFrame), m_units(m_random()) {}
 
     int commands = 0, pauses = 0;
     std::string complaint;  // the first one
@@ -59,6 +60,7 @@ class ScriptedPerson {
         if (!OneIn(IsPlayerPausing(-1) ? 3 : 6)) return;
         if (OneIn(80)) Try(&Person::Pause);
         Try(Commands[m_random() % std::size(Commands)]);
+        if (OneIn(2)) m_units.Act();
         if (OneIn(80)) Try(&Person::Pause);
         if (OneIn(120)) Try(&Person::SlowDown);
     }
@@ -349,5 +351,6 @@ class ScriptedPerson {
     const int m_side;
     std::mt19937 m_random;
     int64_t m_frame;
+    UnitCommander m_units;
     std::list<Watched> m_watched;
 };

@@ -58,7 +58,8 @@ class DifferenceTrace {
     }
     void Print(const char* worlds) const {
         std::multimap<int64_t, const std::string*> byTick;
-        for (const auto& [subject, entry] : m_since) byTick.emplace(entry.first, &entry.second);
+        for (const auto& [subject, entry] : m_since)
+            if (subject.second != WorldDigest::Knowledge) byTick.emplace(entry.first, &entry.second);
         int left = 40;
         for (const auto& [tick, text] : byTick)
             if (left-- > 0)

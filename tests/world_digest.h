@@ -240,6 +240,7 @@ class WorldDigest {
         if (m_inDetail) AddDetails(unit);
         if (unit.MissileType) return;
         Note(unit.UID, Health, unit.power);
+        if (!IsAlive(unit)) return;  // it leaves the lists of each world in its own time
         Note(unit.UID, Fuel, unit.RangeLeft);
         Note(unit.UID, Orders);
         for (const UnitOrder& order : unit.CurrentOrder) Add(order.kind, GetUnitUIDOrZero(order.target));

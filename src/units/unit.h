@@ -268,6 +268,7 @@ struct alignas(64) Unit {
     // What players see and ask for.
     PooledString OwnName;
     std::optional<OrderList> PendingOrders;  // asked for but not yet confirmed; empty for a stop
+    OrderList DoneOrders;                    // in the head world, of late; `created` says when
     std::list<::Route> QueuedRoutes;         // for display: from one order's point to the next
     std::unique_ptr<::RangeDisplays> RangeDisplays;
     bool RangesBuilt = true;

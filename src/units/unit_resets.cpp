@@ -69,6 +69,7 @@ void ResetDerivedState(Unit& unit, bool placement) {
     unit.Delays.clear();
     unit.CurrentOrder.clear();
     unit.PendingOrders.reset();
+    unit.DoneOrders.clear();
     unit.LaunchedHosted.clear();
     unit.PendingHostedRequests.clear();
     unit.Route.reset();

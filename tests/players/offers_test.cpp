@@ -6,6 +6,7 @@
 #include "players/ai_diplomacy.h"
 #include "players/economy.h"
 #include "players/offer_answers.h"
+#include "players/offer_candidates.h"
 #include "players/offer_values.h"
 #include "session/statistics.h"
 
@@ -153,19 +154,11 @@ TEST_F(Offers, WhoWantsPeaceAsksNoPriceForALongerCeaseFire) {
 
 TEST_F(Offers, APartnerAsksForNoTreatyThatWouldKeepForcesApart) {
     Relate(0, 1, RelationPartnership);
-    const OfferItem favour{OfferIntelligence, 0};
-    SubmitOffer(MakeOffer(0, 1, {}, {favour}), SubmitNewOffer);
-    const OfferRef offer = FindOfferFromTo(0, 1);
-    WarAssessment assessment;
-    assessment.player = 1;
-    assessment.opponent = 0;
-    OfferObjections objections;
-    EvaluateOffer(*offer, assessment, objections);
-    MakeComputerCounterOffer(offer, assessment, objections);
-    const OfferRef answer = FindOfferFromTo(1, 0);
-    ASSERT_TRUE(answer);
-    for (const OfferItemList* items : {&answer->Offers, &answer->Requests})
-        EXPECT_EQ(std::ranges::count(*items, OfferPeaceTreaty, &OfferItem::type), 0);
+    auto countTreaties = [](const OfferItemList& items) {
+        return std::ranges::count(items, OfferPeaceTreaty, &OfferItem::type);
+    };
+    ASSERT_GT(countTreaties(CollectAllOfferCandidates(1, 0, {})), 0);
+    EXPECT_EQ(countTreaties(CollectRelationOfferCandidates(1, 0, {})), 0);
 }
 
 TEST_F(Offers, AttacksNeedARefusedDemand) {

@@ -159,6 +159,34 @@ TEST_F(War, AGroupAttacksAlikeInBothWorlds) {
     EXPECT_GT(DistanceKmToLocation(member, start), 1);
 }
 
+TEST_F(War, StrikesThatAreAddedWhileTheFirstIsFlownAreFlownOnceEach) {
+    Unit& gun = Add("Artillery", LocalPlayer, Near("Madrid", 100, 130));
+    auto strike = [&](const GlobePoint& place) {
+        UnitOrder order = InitUnitOrder(otAttack, place);
+        order.opt = OrderJoinsAttacks | OrderExact;
+        GiveOrder(gun, order, true);
+    };
+    std::map<uint32_t, GlobePoint> aims;
+    auto note = [&] {
+        for (const UnitNode& node : headWorld->missiles)
+            if (!node.unit->CurrentOrder.empty()) aims.emplace(node.unit->UID, node.unit->CurrentOrder.front().point);
+        return !aims.empty();
+    };
+    const GlobePoint first = Near("Madrid", 120, 130), second = Near("Madrid", 100, 150);
+    strike(first);
+    ASSERT_TRUE(Play(note, 1000));
+    const size_t salvo = aims.size();
+    ASSERT_TRUE(HasOrderOfKind(gun, otAttack)) << "the screen shows it still";
+    strike(second);
+    Play([&] { return note(), false; }, 1500);
+    auto countAt = [&](const GlobePoint& place) {
+        return std::ranges::count_if(aims,
+                                     [&](const auto& aim) { return aim.second.DistanceTo(place) < RadiansPerKm; });
+    };
+    EXPECT_EQ(countAt(first), ssize_t(salvo));
+    EXPECT_GT(countAt(second), 0);
+}
+
 TEST_F(War, TheLastMissileInStockIsLoadedInBothWorlds) {
     for (WorldState* world : {referenceWorld, headWorld}) world->players[size_t(LocalPlayer)].AvailableMissiles.clear();
     Stock(LocalPlayer, "IntercontinentalMissile", 1);

@@ -206,6 +206,7 @@ void HandleUnitOrderRequest(BitStream& stream, const MessageSender& sender) {
     auto message = TakeUnitRequest(stream, sender, __func__);
     if (!message) return;
     Unit& unit = *message->unit;
+    DropDoneOrders(unit, message->orders, TickOfKey(message->stamp));
     unit.CurrentOrder = std::move(message->orders);
     if (unit.Route) unit.Route->ResetToPoint(unit.Position);
     if (message->int0) unit.LastAttacked.clear();

@@ -48,6 +48,7 @@ enum {
     OutOfSightText = 3518,
     ReloadsText = 3519,
     ExitIsTakenText = 3525,
+    WeaponsBannedText = 3526,
 };
 
 std::string About(int text, const Unit& unit) { return FormatText(GetUIString(text), GetDisplayName(unit)); }
@@ -129,7 +130,18 @@ std::string ExplainWait(const Unit& unit) {
         const int32_t exit = WeaponDelay::HostingKey(GetHangarSlotOfType(unit, *order.subject->Type));
         return std::ranges::count(unit.Delays, exit, &WeaponDelay::key) ? GetUIString(ExitIsTakenText) : "";
     }
-    if (order.kind != otAttack || !order.target || !IsPlayer(unit.Owner)) return "";
-    if (!order.target->City && !order.target->Visibility[unit.Owner].vis) return GetUIString(OutOfSightText);
-    return unit.Hosted.empty() && !CanFireLoadedWeaponAt(unit, order.target) ? GetUIString(ReloadsText) : "";
+    if (order.kind != otAttack || !IsPlayer(unit.Owner)) return "";
+    const Unit* target = order.target;
+    if (target && !target->City && !target->Visibility[unit.Owner].vis) return GetUIString(OutOfSightText);
+    if (!MovesByItself(*unit.Type)) {
+        if (!FindStrikeCapableType(unit, target, order.point, {})) return About(OutOfRangeText, unit);
+        if (!FindStrikeCapableType(unit, target, order.point, {.checkMinRange = true}))
+            return About(TooCloseText, unit);
+    }
+    if (!unit.Hosted.empty() || CanFireLoadedWeaponAt(unit, target)) return "";
+    const bool isBanned = std::ranges::any_of(unit.Missiles, [&](const MissileLoadEntry& entry) {
+        return entry.Count > 0 && !IsMissileTypeAllowed(*entry.type) && CanBeUsedAgainstUnit(*entry.type, unit, target);
+    });
+    if (isBanned) return GetUIString(WeaponsBannedText);
+    return unit.Delays.empty() ? "" : GetUIString(ReloadsText);
 }

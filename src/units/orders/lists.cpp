@@ -183,3 +183,31 @@ bool KeepPatrolInPlace(Unit& unit, const Unit* before, const Unit* after) {
     }
     return changed;
 }
+
+OrderList::iterator FinishOrder(Unit& unit, OrderList::iterator order) {
+    constexpr size_t mostRemembered = 16;
+    const auto next = std::next(order);
+    if (!InHeadWorld() || unit.MissileType) {
+        unit.CurrentOrder.erase(order);
+        return next;
+    }
+    order->created = CurrentWorldTick();
+    order->targetUID = GetUnitUIDOrZero(std::exchange(order->target, nullptr));
+    order->subjectUID = GetUnitUIDOrZero(std::exchange(order->subject, nullptr));
+    unit.DoneOrders.splice(unit.DoneOrders.end(), unit.CurrentOrder, order);
+    if (unit.DoneOrders.size() > mostRemembered) unit.DoneOrders.pop_front();
+    return next;
+}
+
+void DropDoneOrders(const Unit& unit, OrderList& wanted, int64_t askedAt) {
+    constexpr float samePlace = RadiansPerKm / 2;
+    for (const UnitOrder& done : unit.DoneOrders) {
+        if (done.created < askedAt) continue;
+        const auto again = std::ranges::find_if(wanted, [&](const UnitOrder& order) {
+            return order.kind == done.kind && GetUnitUIDOrZero(order.target) == done.targetUID &&
+                   GetUnitUIDOrZero(order.subject) == done.subjectUID &&
+                   (done.targetUID || order.point.DistanceTo(done.point) < samePlace);
+        });
+        if (again != wanted.end()) wanted.erase(again);
+    }
+}

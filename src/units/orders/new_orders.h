@@ -48,6 +48,11 @@ void HoldToRules(const Unit& unit, OrderList& asked);
 bool RemoveOrdersOfKindWithOptions(Unit& unit, int kind, uint8_t options);
 bool RemoveOrdersExceptKind(Unit& unit, int kind);
 bool RemoveOrdersAgainstPlayer(Unit& unit, int player);
+// An order has been carried out: gives the one behind it. The head world remembers it for a while, since others still
+// show it, and ask for it again with whatever they add.
+OrderList::iterator FinishOrder(Unit& unit, OrderList::iterator order);
+// Drops from what was asked for at that tick the orders that have been carried out since.
+void DropDoneOrders(const Unit& unit, OrderList& wanted, int64_t askedAt);
 // The points of a patrol that travels with a carrier are told from there. They stay where they are when it is another
 // one, or none.
 bool KeepPatrolInPlace(Unit& unit, const Unit* before, const Unit* after);

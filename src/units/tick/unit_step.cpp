@@ -129,7 +129,7 @@ void OrderWalk::RunOrders() {
             outcome.changed = true;
             break;
         }
-        order = done ? orders.erase(order) : std::next(order);
+        order = done ? FinishOrder(unit, order) : std::next(order);
         outcome.changed |= done;
     }
 }
@@ -241,8 +241,11 @@ bool OrderWalk::RunAttack(OrderPosition order) {
         done = TryConfigSwitch(*order);
     } else {
         const bool isUnit = order->target && !order->target->City;
+        const bool isFirst = !outcome.attacked, engages = unit.Engaging;
         done =
             isUnit ? StepAttackOnUnit(unit, *order, dt, withinRange) : StepAttackOnPlace(unit, *order, dt, withinRange);
+        // A world that still awaits the way to the first target is at the next one already.
+        if (!isFirst) unit.Engaging = engages;
         outcome.attackedUnit = isUnit ? order->target : nullptr;
     }
     outcome.attacked = true;

@@ -335,7 +335,8 @@ class ScriptedPerson {
     Effect Resume() {
         auto applied = AppliedForMe(ID_PLAYER_RESUMED);
         RequestResume(false);
-        return {"the end of the pause", applied};
+        // An order to the unit whose event has stopped the game ends the pause as well.
+        return {"the end of the pause", [applied]() mutable { return std::min(applied(), 1); }};
     }
 
     Effect ChooseSpeed(int speed) {

@@ -6,6 +6,7 @@
 #include "core/memory/by_player.h"
 #include "rules/construction_item.h"
 
+class BitExchange;
 struct City;
 struct MissileType;
 struct Region;

@@ -56,7 +56,7 @@ void SetTargetDefcon(PlayerWorldState& state, int level) {
     if (!DefconTechnology(level)) return;
     state.TargetDEFCONLevel = level;
     const Technology* now = DefconTechnology(state.DEFCONLevel);
-    state.TicksLeft = now ? static_cast<int32_t>(std::lround(now->points)) : 0;
+    state.TicksLeft = now && level != state.DEFCONLevel ? static_cast<int32_t>(std::lround(now->points)) : 0;
 }
 
 bool CanSetDefcon(const PlayerWorldState& state) {

@@ -1,5 +1,6 @@
 #include "session/statistics.h"
 
+#include "core/random.h"
 #include "headless_game.h"
 #include "rules/espionage.h"
 #include "rules/production.h"
@@ -99,6 +100,7 @@ TEST(MapData, SpiesFindLessWhereOthersAreOnTheLookout) {
         players[Spy].SpyTech[Target].clear();
         ByPlayer<float> rates{};
         for (int i = 0; i < PlayerCount; i++) rates[i] = players[i].espionageRate;
+        GetRandomEngine().seed(1);
         for (int i = 0; i < 400; i++) RunEspionage(Spy, rates, PlayerCount);
         return players[Spy].SpyTech[Target].size();
     };

@@ -128,6 +128,7 @@ void ResetCities(MapStruct& map) {
         for (Unit* unit : city->CityUnit) {
             if (!unit) continue;
             unit->PotentialBlockers.clear();
+            unit->LastAttacked.clear();
             unit->OccupiedSince = -1;
             unit->OccupiedBy = 0;
             std::lock_guard hold(unit->AffectedByExplosion.lock);

@@ -42,7 +42,6 @@ class LanLink {
     bool WasRefused() const { return m_refused; }  // the machine was reached, and nobody listens there
     bool IsClosing() const { return m_closing; }
     bool HasOutput() const { return !m_output.empty() || (!m_waiting.empty() && !OtherKey().empty()); }
-    bool OwesSign() const { return taken != m_takenTold; }
     LanClock::duration Silence() const { return LanClock::now() - m_lastHeard; }
     int Descriptor() const { return m_socket.Descriptor(); }
 

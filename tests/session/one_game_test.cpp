@@ -167,12 +167,18 @@ TEST_F(OneGame, ATickThatAClientNamesTakesNoWorldBeyondTheHeadWorld) {
     EXPECT_EQ(Session.AllowedTick, headWorld->tick);
 }
 
-TEST_F(OneGame, WhatAnAllyLearnsLeavesResearchAlikeInBothWorlds) {
-    std::vector<Technology*> wanted;
+// Those that the first player can begin at once.
+std::vector<Technology*> ListNextTechnologies() {
+    std::vector<Technology*> next;
     for (Technology* technology : Technologies.all)
         if (technology->points > 0 && FindNextPrerequisite(*technology, 0) == technology &&
             !IsTechnologyResearched(*technology, 0))
-            wanted.push_back(technology);
+            next.push_back(technology);
+    return next;
+}
+
+TEST_F(OneGame, WhatAnAllyLearnsLeavesResearchAlikeInBothWorlds) {
+    std::vector<Technology*> wanted = ListNextTechnologies();
     ASSERT_GE(wanted.size(), 2u);
     SetRelation(0, 1, RelationPartnership, 0, false);
     referenceWorld->alliances[size_t(GetAllianceIndex(0))].Policies = 1 << PolicyInstantResearchSharing;
@@ -196,11 +202,7 @@ TEST_F(OneGame, WhatAnAllyLearnsLeavesResearchAlikeInBothWorlds) {
 }
 
 TEST_F(OneGame, ResearchGoesOnWhenItsQueueIsChangedWhileATechnologyIsFinished) {
-    std::vector<Technology*> wanted;
-    for (Technology* technology : Technologies.all)
-        if (technology->points > 0 && FindNextPrerequisite(*technology, 0) == technology &&
-            !IsTechnologyResearched(*technology, 0))
-            wanted.push_back(technology);
+    std::vector<Technology*> wanted = ListNextTechnologies();
     ASSERT_GE(wanted.size(), 2u);
     wanted.resize(2);
     std::vector<Technology*>& queue = referenceWorld->players[0].CurrentResearch;

@@ -18,8 +18,8 @@ struct MapStruct;
 struct ModRecord {
     std::string Name;
     std::string Folder;  // a real path that ends with a slash
-    std::string
-        DataFolder;  // in place of it, for a folder of the data, which any mod may add to; ends with a slash too
+    // In place of it, for a folder of the data, which any mod may add to; ends with a slash too.
+    std::string DataFolder;
     std::string Kind;
     bool Disabled = false;
     int Order = 0;

@@ -77,7 +77,7 @@ void ReadLastingEffect(Parser& reader, ExplosionType& type) {
     }
 }
 
-void ReadDelete(Parser& reader, ExplosionType& type) {
+void ReadExplosionDelete(Parser& reader, ExplosionType& type) {
     if (reader.MatchKeyword("Emulated"))
         type.shape.reset();
     else if (reader.MatchKeyword("ImprovedBy"))
@@ -92,7 +92,7 @@ void ReadDelete(Parser& reader, ExplosionType& type) {
             type.name.c_str());
 }
 
-void ReadReset(Parser& reader, ExplosionType& type) {
+void ReadExplosionReset(Parser& reader, ExplosionType& type) {
     if (reader.MatchKeyword("ImprovedBy"))
         Modifiers(type).ClearImprovedBy();
     else if (reader.MatchKeyword("AffectedBy"))
@@ -120,8 +120,8 @@ const DefinitionFormat<ExplosionType>& Format() {
              else
                  LoadShapeMovies(*type.shape);
          }},
-        {"delete", ReadDelete},
-        {"reset", ReadReset},
+        {"delete", ReadExplosionDelete},
+        {"reset", ReadExplosionReset},
         {"Sound",
          [](Parser& reader, ExplosionType& type) {
              ReadSoundAlternatives(reader, type.sounds, type.Priority, type.SoundSize, type.Volume, type.Speed,
@@ -274,7 +274,7 @@ void WriteForChecksum(const ExplosionType& type, BitStream& stream) {
     stream.WriteUInt32(type.Type);
 }
 
-uint32_t ComputeChecksum() {
+uint32_t ComputeExplosionChecksum() {
     BitStream stream;
     stream.WriteFloatMilli(ThePollutionSettings.PollutionMultiplier);
     for (const auto& type : types) {
@@ -318,7 +318,7 @@ void LoadExplosionDefinitions() {
     ReadExplosionFile(reader);
     for (const auto& type : types)
         if (type->Type == ExplosionUnsorted) type->Type = DeriveCategory(*type);
-    LoadedChecksums[ExplosionTypeChecksum] = ComputeChecksum();
+    LoadedChecksums[ExplosionTypeChecksum] = ComputeExplosionChecksum();
 }
 
 ExplosionType* FindExplosionTypeByName(std::string_view name) {

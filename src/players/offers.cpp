@@ -28,13 +28,13 @@ struct {
     std::vector<OfferRef> offers;
     int32_t nextId = 0;
     std::array<Relaxed<bool>, OfferItemTypes> disabledTypes;
-} book;
+} offerBook;
 
 template <class Test>
 OfferRef FindOffer(Test&& test) {
-    std::lock_guard hold(book.lock);
-    auto found = std::ranges::find_if(book.offers, [&](const OfferRef& offer) { return test(*offer); });
-    return found == book.offers.end() ? nullptr : *found;
+    std::lock_guard hold(offerBook.lock);
+    auto found = std::ranges::find_if(offerBook.offers, [&](const OfferRef& offer) { return test(*offer); });
+    return found == offerBook.offers.end() ? nullptr : *found;
 }
 
 bool IsFromTo(const DiplomaticOffer& offer, int offering, int receiving) {
@@ -81,9 +81,9 @@ OfferRef ReceiveNewOffer(BitStream& stream, int sender) {
     if (std::ranges::count_if(GetOffers(), isOfSameSide) >= MostOpenProposals) return nullptr;
     if (NeedsConfirmation(*offer)) offer->RequiresConfirmationFromAllies = true;
     {
-        std::lock_guard hold(book.lock);
-        offer->GlobalOfferID = book.nextId++;
-        book.offers.push_back(offer);
+        std::lock_guard hold(offerBook.lock);
+        offer->GlobalOfferID = offerBook.nextId++;
+        offerBook.offers.push_back(offer);
     }
     Happened.offerMade(*offer);
     return offer;
@@ -164,29 +164,29 @@ bool DiplomaticOffer::IsStillPossible() const {
 }
 
 std::vector<OfferRef> GetOffers() {
-    std::lock_guard hold(book.lock);
-    return book.offers;
+    std::lock_guard hold(offerBook.lock);
+    return offerBook.offers;
 }
 
 void AppendOffer(OfferRef offer) {
-    std::lock_guard hold(book.lock);
-    book.nextId = std::max(book.nextId, offer->GlobalOfferID + 1);
-    book.offers.push_back(std::move(offer));
+    std::lock_guard hold(offerBook.lock);
+    offerBook.nextId = std::max(offerBook.nextId, offer->GlobalOfferID + 1);
+    offerBook.offers.push_back(std::move(offer));
 }
 
 int GetNextOfferId() {
-    std::lock_guard hold(book.lock);
-    return book.nextId;
+    std::lock_guard hold(offerBook.lock);
+    return offerBook.nextId;
 }
 void NoteOfferId(int id) {
-    std::lock_guard hold(book.lock);
-    book.nextId = std::max(book.nextId, id + 1);
+    std::lock_guard hold(offerBook.lock);
+    offerBook.nextId = std::max(offerBook.nextId, id + 1);
 }
 
 // Others may be reading the offer, so a copy takes its place.
 void AddOfferItem(int id, OfferItem item, bool requested) {
-    std::lock_guard hold(book.lock);
-    for (OfferRef& offer : book.offers) {
+    std::lock_guard hold(offerBook.lock);
+    for (OfferRef& offer : offerBook.offers) {
         if (offer->GlobalOfferID != id) continue;
         offer = std::make_shared<DiplomaticOffer>(*offer);
         (requested ? offer->Requests : offer->Offers).push_back(item);
@@ -225,15 +225,15 @@ OfferRef FindOfferToShow(int player) {
 }
 
 int CountOpenOffersTo(int player) {
-    std::lock_guard hold(book.lock);
-    return static_cast<int>(std::ranges::count_if(book.offers, [&](const OfferRef& offer) {
+    std::lock_guard hold(offerBook.lock);
+    return static_cast<int>(std::ranges::count_if(offerBook.offers, [&](const OfferRef& offer) {
         return offer->State == OfferOpen && offer->ReceivingSide == player;
     }));
 }
 
 void ForgetOffers() {
-    std::lock_guard hold(book.lock);
-    book.offers.clear();
+    std::lock_guard hold(offerBook.lock);
+    offerBook.offers.clear();
 }
 
 void TellOffers() {
@@ -243,15 +243,15 @@ void TellOffers() {
 
 void ClearOffers() {
     ForgetOffers();
-    std::lock_guard hold(book.lock);
-    book.nextId = 0;
-    for (Relaxed<bool>& disabled : book.disabledTypes) disabled = false;
+    std::lock_guard hold(offerBook.lock);
+    offerBook.nextId = 0;
+    for (Relaxed<bool>& disabled : offerBook.disabledTypes) disabled = false;
     CurrentDiplomacyOverride = DiplomacyNormal;
 }
 
-bool IsOfferTypeDisabled(int type) { return type >= 0 && type < OfferItemTypes && book.disabledTypes[type]; }
+bool IsOfferTypeDisabled(int type) { return type >= 0 && type < OfferItemTypes && offerBook.disabledTypes[type]; }
 void SetOfferTypeDisabled(int type, bool disabled) {
-    if (type >= 0 && type < OfferItemTypes) book.disabledTypes[type] = disabled;
+    if (type >= 0 && type < OfferItemTypes) offerBook.disabledTypes[type] = disabled;
 }
 
 DiplomaticOffer MakeOffer(int offering, int receiving, OfferItemList offers, OfferItemList requests) {
@@ -320,8 +320,8 @@ void UpdateOffers() {
         if (offer->NoticeTick == DiplomaticOffer::JustArrived) offer->NoticeTick = std::max<int64_t>(UITick, 1);
         if (offer->State != OfferOpen) {
             {
-                std::lock_guard hold(book.lock);
-                std::erase(book.offers, offer);
+                std::lock_guard hold(offerBook.lock);
+                std::erase(offerBook.offers, offer);
             }
             FinishOffer(*offer);
         } else if (DecidesGame()) {

@@ -35,13 +35,13 @@ struct {
     std::mutex lock;
     std::vector<VoteRef> votes;
     int32_t lastId = 11;
-} book;
+} voteBook;
 
 template <class Test>
 VoteRef FindVote(Test&& test) {
-    std::lock_guard hold(book.lock);
-    auto found = std::ranges::find_if(book.votes, [&](const VoteRef& vote) { return test(*vote); });
-    return found == book.votes.end() ? nullptr : *found;
+    std::lock_guard hold(voteBook.lock);
+    auto found = std::ranges::find_if(voteBook.votes, [&](const VoteRef& vote) { return test(*vote); });
+    return found == voteBook.votes.end() ? nullptr : *found;
 }
 
 // Deadlines follow the real time where players far apart wait for one another, else the game's.
@@ -187,14 +187,14 @@ DiplomaticVote::Description DiplomaticVote::Describe() const {
 }
 
 std::vector<VoteRef> GetVotes() {
-    std::lock_guard hold(book.lock);
-    return book.votes;
+    std::lock_guard hold(voteBook.lock);
+    return voteBook.votes;
 }
 
 void AppendVote(VoteRef vote) {
     {
-        std::lock_guard hold(book.lock);
-        book.votes.push_back(vote);
+        std::lock_guard hold(voteBook.lock);
+        voteBook.votes.push_back(vote);
     }
     if (AwaitsLocalPlayer(*vote)) Happened.voteAwaited(*vote);
 }
@@ -205,9 +205,9 @@ VoteRef FindVoteById(int id) {
 
 void ClearVotes() {
     {
-        std::lock_guard hold(book.lock);
-        book.votes.clear();
-        book.lastId = 11;
+        std::lock_guard hold(voteBook.lock);
+        voteBook.votes.clear();
+        voteBook.lastId = 11;
     }
     ClearComputerVoteMemory();
 }
@@ -230,7 +230,7 @@ void ExchangeVotes(BitExchange& form) {
         for (const VoteRef& vote : GetVotes()) votes.push_back(*vote);
     constexpr size_t LeastBits = 230;
     form.List(votes, ExchangeVote, LeastBits);
-    int32_t lastId = book.lastId;
+    int32_t lastId = voteBook.lastId;
     form(lastId);
     if (form.Writing() || form.Failed()) return;
     ClearVotes();
@@ -240,12 +240,12 @@ void ExchangeVotes(BitExchange& form) {
 }
 
 int NextVoteId() {
-    std::lock_guard hold(book.lock);
-    return ++book.lastId;
+    std::lock_guard hold(voteBook.lock);
+    return ++voteBook.lastId;
 }
 void NoteVoteId(int id) {
-    std::lock_guard hold(book.lock);
-    book.lastId = std::max(book.lastId, id);
+    std::lock_guard hold(voteBook.lock);
+    voteBook.lastId = std::max(voteBook.lastId, id);
 }
 
 int64_t GetVoteDeadline(int type, int64_t startTimeMs) {
@@ -306,8 +306,8 @@ void UpdateVotes() {
         if (!vote->closed && vote->IsDecided()) {
             CloseVote(vote);
         } else if (vote->closed && Now() >= vote->deadline) {
-            std::lock_guard hold(book.lock);
-            std::erase(book.votes, vote);
+            std::lock_guard hold(voteBook.lock);
+            std::erase(voteBook.votes, vote);
         } else if (headWorld) {
             LetComputerPlayersVote(*vote);
         }

@@ -13,7 +13,7 @@
 namespace {
 
 // The flag byte of a record in a stream. Its low four bits say which values of a ghost follow, or name the player.
-enum StreamFlag : uint8_t {
+enum RecordFlag : uint8_t {
     PositionFollows = 0x02,
     HeightFollows = 0x04,
     HeadingFollows = 0x08,
@@ -50,7 +50,7 @@ void ReadReferences(const char* name, RareVector<UnitRefNode>& list, Parser& rea
     }
 }
 
-Vec3 ReadVector(Parser& reader) {
+Vec3 ReadSeenVector(Parser& reader) {
     const float x = reader.ReadFloat(), y = reader.ReadFloat();
     return {x, y, reader.ReadFloat()};
 }
@@ -108,11 +108,11 @@ void ReadVisibilityRecord(VisibilityRecord& record, Parser& reader) {
     if (reader.MatchKeyword("know_exists")) record.know_exists = reader.ReadBoolValue();
     if (record.ghost) record.know_exists = true;
     if (reader.MatchKeyword("pos")) {
-        record.pos.SetFromVector(ReadVector(reader));
+        record.pos.SetFromVector(ReadSeenVector(reader));
         record.pos.height = reader.ReadFloat();
     }
     reader.ExpectKeyword("head");
-    record.head = ReadVector(reader);
+    record.head = ReadSeenVector(reader);
     reader.ExpectKeyword("ftseen");
     record.ftseen = reader.ReadFloat();
     ReadReferences("rattack", record.rattack, reader);

@@ -18,28 +18,28 @@ int64_t Thousandths(const Array& values, int index) {
     return static_cast<int64_t>(values[index] * 1000);
 }
 
-constexpr int Production = 0, Science = 1, Espionage = 2;
+constexpr int ProductionOutput = 0, ScienceOutput = 1, EspionageOutput = 2;
 
 // clang-format off
 const RegionStat stats[RegionStatCount] = {
-    {"REGION_PRODUCTION", [](const StatisticsTable& t, int i) { return Thousandths(t.outputs[Production], i); }},
-    {"REGION_SCIENCE", [](const StatisticsTable& t, int i) { return Thousandths(t.outputs[Science], i); }},
-    {"REGION_ESPIONAGE", [](const StatisticsTable& t, int i) { return Thousandths(t.outputs[Espionage], i); }},
+    {"REGION_PRODUCTION", [](const StatisticsTable& t, int i) { return Thousandths(t.outputs[ProductionOutput], i); }},
+    {"REGION_SCIENCE", [](const StatisticsTable& t, int i) { return Thousandths(t.outputs[ScienceOutput], i); }},
+    {"REGION_ESPIONAGE", [](const StatisticsTable& t, int i) { return Thousandths(t.outputs[EspionageOutput], i); }},
     {"REGION_POPULATION", [](const StatisticsTable& t, int i) { return t.population[i]; }},
-    {"REGION_INITIAL_PRODUCTION", [](const StatisticsTable& t, int i) { return Thousandths(t.initialOutputs[Production], i); }},
-    {"REGION_INITIAL_SCIENCE", [](const StatisticsTable& t, int i) { return Thousandths(t.initialOutputs[Science], i); }},
-    {"REGION_INITIAL_ESPIONAGE", [](const StatisticsTable& t, int i) { return Thousandths(t.initialOutputs[Espionage], i); }},
+    {"REGION_INITIAL_PRODUCTION", [](const StatisticsTable& t, int i) { return Thousandths(t.initialOutputs[ProductionOutput], i); }},
+    {"REGION_INITIAL_SCIENCE", [](const StatisticsTable& t, int i) { return Thousandths(t.initialOutputs[ScienceOutput], i); }},
+    {"REGION_INITIAL_ESPIONAGE", [](const StatisticsTable& t, int i) { return Thousandths(t.initialOutputs[EspionageOutput], i); }},
     {"REGION_INITIAL_POPULATION", [](const StatisticsTable& t, int i) { return t.initialPopulation[i]; }},
-    {"PRODUCTION", [](const StatisticsTable& t, int i) { return Thousandths(t.ownerOutputs[Production], i); }},
-    {"SCIENCE", [](const StatisticsTable& t, int i) { return Thousandths(t.ownerOutputs[Science], i); }},
-    {"ESPIONAGE", [](const StatisticsTable& t, int i) { return Thousandths(t.ownerOutputs[Espionage], i); }},
+    {"PRODUCTION", [](const StatisticsTable& t, int i) { return Thousandths(t.ownerOutputs[ProductionOutput], i); }},
+    {"SCIENCE", [](const StatisticsTable& t, int i) { return Thousandths(t.ownerOutputs[ScienceOutput], i); }},
+    {"ESPIONAGE", [](const StatisticsTable& t, int i) { return Thousandths(t.ownerOutputs[EspionageOutput], i); }},
     {"POPULATION", [](const StatisticsTable& t, int i) { return t.ownerPopulation[i]; }},
     {"INITIAL_POPULATION", [](const StatisticsTable& t, int i) { return t.ownerInitialPopulation[i]; }},
     {"INITIAL_ORIGINAL_POPULATION", [](const StatisticsTable& t, int i) { return t.originInitialPopulation[i]; }},
     {"ORIGINAL_POPULATION", [](const StatisticsTable& t, int i) { return t.originPopulation[i]; }},
     {"NUM_REGIONS", [](const StatisticsTable& t, int i) { return static_cast<int64_t>(t.ownedRegions[i]); }},
     // What the owner's regions bring, and what the home regions brought at the start.
-    {"GDP_POTENTIAL", [](const StatisticsTable& t, int i) { return static_cast<int64_t>((t.ownerOutputs[Production][i] + t.ownerOutputs[Science][i]) / 2 * 1000); }},
+    {"GDP_POTENTIAL", [](const StatisticsTable& t, int i) { return static_cast<int64_t>((t.ownerOutputs[ProductionOutput][i] + t.ownerOutputs[ScienceOutput][i]) / 2 * 1000); }},
     {"GDP_INITIAL", [](const StatisticsTable& t, int i) { return Thousandths(t.homeBaseline, i); }},
 };
 // clang-format on

@@ -16,7 +16,7 @@
 namespace {
 
 constexpr int32_t NoLimit = std::numeric_limits<int32_t>::max();
-constexpr uint32_t AllPlayers = (1u << MaxPlayers) - 1;
+constexpr uint32_t EveryOwner = (1u << MaxPlayers) - 1;
 
 uint32_t SidesFor(const AIPlan& plan, const AIPlacement& placement) {
     return GetAttackMask(*plan.Strategy, placement.Has(PlaceSelf));
@@ -102,7 +102,7 @@ const AIPoint* SearchDeploymentAnywhere(const AIPlan& plan, AIPointQuery query) 
         if (!point && regions) point = CollectAIPoints(query, sides, references);
     }
     query.spread = 0;
-    return point ? point : CollectAIPoints(query, AllPlayers, references);
+    return point ? point : CollectAIPoints(query, EveryOwner, references);
 }
 
 std::vector<int> ListFallbackCategories(int category) {

@@ -210,7 +210,7 @@ void ReadAIHint(Parser& reader, MissileType& type) {
     }
 }
 
-void ReadDelete(Parser& reader, MissileType& type) {
+void ReadMissileDelete(Parser& reader, MissileType& type) {
     if (reader.MatchKeyword("ImprovedBy")) {
         DeleteImprovedBy(Modifiers(type), reader);
     } else if (reader.MatchKeyword("AffectedBy")) {
@@ -250,7 +250,7 @@ void ReadDelete(Parser& reader, MissileType& type) {
     }
 }
 
-void ReadReset(Parser& reader, MissileType& type) {
+void ReadMissileReset(Parser& reader, MissileType& type) {
     if (reader.MatchKeyword("ImprovedBy")) {
         Modifiers(type).ClearImprovedBy();
     } else if (reader.MatchKeyword("AffectedBy")) {
@@ -272,14 +272,14 @@ void ReadReset(Parser& reader, MissileType& type) {
     }
 }
 
-using Format = DefinitionFormat<MissileType>;
+using MissileFormat = DefinitionFormat<MissileType>;
 
-Format::Row Switch(const char* keyword, bool MissileType::*field) {
+MissileFormat::Row Switch(const char* keyword, bool MissileType::*field) {
     return {keyword, [field](Parser& reader, MissileType& type) { type.*field = ReadFlag(reader); }};
 }
 
-const Format& LooksFormat() {
-    static const Format format{
+const MissileFormat& MissileLooksFormat() {
+    static const MissileFormat format{
         {"Model", [](Parser& reader, MissileType& type) { type.Model = ReadModel(reader); }},
         {"Movie", [](Parser& reader, MissileType& type) { type.Movie = MakeMovieVariants(reader.ReadString()); }},
         {"Icon", ReadIcon},
@@ -336,8 +336,8 @@ const Format& LooksFormat() {
     return format;
 }
 
-const Format& BehaviourFormat() {
-    static const Format format{
+const MissileFormat& MissileBehaviourFormat() {
+    static const MissileFormat format{
         Switch("Ballistic", &MissileType::Ballistic),
         Switch("FreeFalling", &MissileType::FreeFalling),
         {"CanRetarget", &MissileType::CanRetarget},
@@ -408,8 +408,8 @@ constexpr ModifiedProperty Properties[] = {{RangeProperty},
                                            {AffectedRangeProperty},
                                            {CanBeBuiltProperty}};
 
-const Format& RulesFormat() {
-    static const Format format{
+const MissileFormat& MissileRulesFormat() {
+    static const MissileFormat format{
         {"Type", ReadTemplate},
         {"Tech",
          [](Parser& reader, MissileType& type) { type.Tech = FindTechnologyByName(reader.ReadString(), true); }},
@@ -418,8 +418,8 @@ const Format& RulesFormat() {
              type.DisablingTech = FindTechnologyByName(reader.ReadString(), true);
          }},
         {"Class", ReadProductionClass},
-        {"delete", ReadDelete},
-        {"reset", ReadReset},
+        {"delete", ReadMissileDelete},
+        {"reset", ReadMissileReset},
         {"ImprovedBy",
          [](Parser& reader, MissileType& type) { ImprovedBy(Modifiers(type), reader, 0, nullptr, Properties); }},
         {"AffectedBy", [](Parser& reader, MissileType& type) { AddAffected(Modifiers(type), reader, Properties); }},
@@ -442,8 +442,8 @@ const Format& RulesFormat() {
 }
 
 void ReadBody(Parser& reader, MissileType& type) {
-    while (reader.SkipConditionals() || RulesFormat().ReadOne(reader, type) ||
-           BehaviourFormat().ReadOne(reader, type) || LooksFormat().ReadOne(reader, type)) {
+    while (reader.SkipConditionals() || MissileRulesFormat().ReadOne(reader, type) ||
+           MissileBehaviourFormat().ReadOne(reader, type) || MissileLooksFormat().ReadOne(reader, type)) {
     }
     if (!type.Ballistic) {
         type.AttackAngleFraction = type.AttackAngle / FullCircle;

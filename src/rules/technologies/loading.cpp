@@ -320,7 +320,7 @@ class Inheritance {
     std::vector<const Technology*> m_way;
 };
 
-static uint32_t ComputeChecksum() {
+static uint32_t ComputeTechnologyChecksum() {
     BitStream stream;
     for (const Technology* technology : Technologies.all) {
         stream.WriteString(technology->name);
@@ -368,7 +368,7 @@ void LoadTechnologies() {
     Inheritance inheritance;
     for (Technology* technology : Technologies.all) inheritance.Visit(*technology);
     Places.clear();
-    LoadedChecksums[TechnologyChecksum] = ComputeChecksum();
+    LoadedChecksums[TechnologyChecksum] = ComputeTechnologyChecksum();
 
     LoadProductionRules();
     LoadEspionageRules();

@@ -19,12 +19,12 @@
 
 namespace {
 
-using Format = DefinitionFormat<UnitType>;
+using UnitFormat = DefinitionFormat<UnitType>;
 
 constexpr float SlotTimeUnit = 0.005f;
 constexpr float DisassembleUnit = 3;
 
-Format::Row Switch(const char* keyword, bool UnitType::*field) {
+UnitFormat::Row Switch(const char* keyword, bool UnitType::*field) {
     return {keyword, [field](Parser& reader, UnitType& type) { type.*field = ReadFlag(reader); }};
 }
 
@@ -69,8 +69,8 @@ void ReadServiceRange(Parser& reader, UnitType& type) {
     if (type.*Field > 0) type.CanAccessUnitStockpile = type.CanAccessWeaponStockpile = true;
 }
 
-const Format& ValuesFormat() {
-    static const Format format{
+const UnitFormat& UnitValuesFormat() {
+    static const UnitFormat format{
         {"Type", ReadType},
         {"Tech", [](Parser& reader, UnitType& type) { type.Tech = ReadTechnology(reader); }},
         {"DisablingTech",
@@ -138,8 +138,8 @@ void ReadStateImage(Parser& reader, UnitType& type) {
     type.*Field = reader.MatchKeyword("NULL") ? nullptr : GetLazyImage(reader.ReadString());
 }
 
-const Format& LooksFormat() {
-    static const Format format{
+const UnitFormat& UnitLooksFormat() {
+    static const UnitFormat format{
         {"Movie",
          [](Parser& reader, UnitType& type) {
              type.Movie = reader.MatchKeyword("NULL") ? nullptr : MakeMovieVariants(reader.ReadString());
@@ -229,7 +229,7 @@ void ReadProduces(Parser& reader, UnitType& type) {
         list.insert(list.begin(), MakeUnitTypeCount(produced));
 }
 
-Format::Row Shift(const char* keyword, SituationShift shift) {
+UnitFormat::Row Shift(const char* keyword, SituationShift shift) {
     return {keyword, [shift](Parser& reader, UnitType& type) {
                 uint32_t state = static_cast<uint32_t>(reader.ReadInt()) & 3;
                 type.SituationShifts = (type.SituationShifts & ~(3u << shift)) | state << shift;
@@ -241,8 +241,8 @@ void ReadState(Parser& reader, UnitType& type) {
     type.*Field = reader.MatchKeyword("NULL") ? nullptr : ReferToUnitType(reader.ReadString());
 }
 
-const Format& BehaviourFormat() {
-    static const Format format{
+const UnitFormat& UnitBehaviourFormat() {
+    static const UnitFormat format{
         Switch("AttackerInPlanner", &UnitType::AttackerInPlanner),
         {"TargetInPlanner", &UnitType::TargetInPlanner},
         {"ReportAsHosted", &UnitType::ReportAsHosted},
@@ -282,8 +282,8 @@ const Format& BehaviourFormat() {
         {"InfluencesAllies", &UnitType::InfluencesAllies},
         {"ShowDisabledOnDeploymentMarker", &UnitType::ShowDisabledOnDeploymentMarker},
         Switch("MoveToTargetInWarPlan", &UnitType::MoveToTargetInWarPlan),
-        Format::Row::Idle("Helper"),
-        Format::Row::Idle("AIVarietyHint"),
+        UnitFormat::Row::Idle("Helper"),
+        UnitFormat::Row::Idle("AIVarietyHint"),
         {"BlockedZoneTypeID", ReadBlockedZoneType},
         {"OccupationRadius",
          [](Parser& reader, UnitType& type) {
@@ -301,7 +301,7 @@ const Format& BehaviourFormat() {
         {"TimeToLowState", &UnitType::TimeToLowState, GameMinutes},
         Shift("RetreatShift", RetreatShift),
         Shift("AttackShift", AttackShift),
-        Format::Row::Idle("DefenceShift"),
+        UnitFormat::Row::Idle("DefenceShift"),
         Shift("FastMoveShift", FastMoveShift),
         Shift("UnderIceShift", UnderIceShift),
         Shift("AutoOnMoveShift", AutoOnMoveShift),
@@ -377,8 +377,8 @@ void ReadCanHostAircraft(Parser& reader, UnitType& type) {
         if (type.Patrol[i].type == hosted) type.AIAutoPatrol |= static_cast<uint8_t>(1u << i);
 }
 
-const Format& HostingFormat() {
-    static const Format format{
+const UnitFormat& UnitHostingFormat() {
+    static const UnitFormat format{
         {"Airway", ReadAirway},
         {"HangarExit", [](Parser& reader, UnitType& type) { ReadSlotSettings(reader, type, RequireCarrySlot(type)); }},
         {"CanCarryUnit", ReadCanCarryUnit},
@@ -387,7 +387,7 @@ const Format& HostingFormat() {
         {"HangarMaxLoad", &UnitType::HangarMaxLoad},
         {"HangarSpaceRequired", &UnitType::HangarSpaceRequired},
         {"TimeToBoard", &UnitType::TimeToBoard, GameMinutes},
-        Format::Row::Idle("TimeToUnboard"),
+        UnitFormat::Row::Idle("TimeToUnboard"),
     };
     return format;
 }
@@ -485,8 +485,8 @@ ModifiedProperties PropertiesOf(const UnitType& type) {
     return &type == CityUnitType ? ModifiedProperties(OfCity) : OfUnit;
 }
 
-const Format& RulesFormat() {
-    static const Format format{
+const UnitFormat& UnitRulesFormat() {
+    static const UnitFormat format{
         {"Config", [](Parser& reader, UnitType& type) { AddWeaponConfig(reader, type, reader.ReadString()); }},
         {"CanStoreMissiles", ReadCanStoreMissiles},
         {"Radar", ReadRadar},
@@ -546,9 +546,9 @@ void CompleteDefinition(UnitType& type) {
 
 void ReadUnitBody(Parser& reader, UnitType& type) {
     while (true) {
-        if (reader.SkipConditionals() || ValuesFormat().ReadOne(reader, type) ||
-            BehaviourFormat().ReadOne(reader, type) || RulesFormat().ReadOne(reader, type) ||
-            HostingFormat().ReadOne(reader, type) || LooksFormat().ReadOne(reader, type))
+        if (reader.SkipConditionals() || UnitValuesFormat().ReadOne(reader, type) ||
+            UnitBehaviourFormat().ReadOne(reader, type) || UnitRulesFormat().ReadOne(reader, type) ||
+            UnitHostingFormat().ReadOne(reader, type) || UnitLooksFormat().ReadOne(reader, type))
             continue;
         // The loadout that has no name begins with its first weapon.
         if (!reader.MatchKeyword("Weapon", false)) break;

@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr uint32_t AllPlayers = (1u << MaxPlayers) - 1;
+constexpr uint32_t EveryPlayer = (1u << MaxPlayers) - 1;
 
 bool Occupies(const Unit& unit) { return unit.Type->OccupationRadius > 0; }
 int OwnerOfLandAt(const GlobePoint& point) { return GetTerritoryOwnerAt(point.mapX, point.mapY); }
@@ -95,7 +95,7 @@ void FindSiegeDeployPoint(const Unit& unit, const GlobePoint& releasePoint, cons
     point = target;
     if (unit.Type->UnitClass != GroundClass || !Occupies(unit) || !CurrentMap) return;
     const float radius = unit.Type->OccupationRadius;
-    const uint32_t players = unit.Owner >= 0 && OwnerOfLandAt(target) == unit.Owner ? 1u << unit.Owner : AllPlayers;
+    const uint32_t players = unit.Owner >= 0 && OwnerOfLandAt(target) == unit.Owner ? 1u << unit.Owner : EveryPlayer;
     const Unit* prize = nullptr;
     Besieger enemy;
     float nearest = std::numeric_limits<float>::max();

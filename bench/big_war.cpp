@@ -33,7 +33,6 @@
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "session/game_end.h"
@@ -46,13 +45,14 @@
 #include "session/simulation_thread.h"
 #include "session/simulation_tick.h"
 #include "session/unit_placing.h"
-#include "session/world_state.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
+#include "state/technology.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/unit_tick.h"
-#include "units/unit.h"
 #include "units/unit_life.h"
-#include "world/city.h"
-#include "world/map_struct.h"
 
 // It needs nothing of tests/, so that it can be laid into an older checkout for a comparison.
 #ifdef DATA_FOLDER

@@ -12,8 +12,8 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/unit_roles.h"
 #include "players/relations.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 
 // Tells why computer players give their invasions up, and what they wait for before they begin one.
 class InvasionReport {

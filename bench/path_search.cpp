@@ -7,7 +7,7 @@
 #include <benchmark/benchmark.h>
 
 #include "../tests/nav/earth_layers.h"
-#include "nav/route.h"
+#include "state/units/route.h"
 
 static void FindPaths(benchmark::State& state) {
     int layer = int(state.range(0));

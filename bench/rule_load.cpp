@@ -15,12 +15,12 @@
 #include "build_folders.h"
 #include "core/files/folders.h"
 #include "core/files/mods.h"
-#include "players/player.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/values.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 
 // The rules load in less than a second also when they have grown to 250 unit types, 400 missiles, 120 radars and 600
 // technologies: here copies of the game's own.

@@ -8,20 +8,20 @@
 
 #include "build_folders.h"
 #include "core/files/folders.h"
-#include "players/player.h"
 #include "rules/missiles/missile_type.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
 #include "rules/weapons/weapon_config.h"
 #include "session/game_parameters.h"
 #include "session/loading.h"
 #include "session/unit_placing.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/map/city.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/unit_life.h"
 #include "warplan/plan_orders.h"
 #include "warplan/strike_computation.h"
-#include "world/city.h"
 
 namespace {
 

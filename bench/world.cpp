@@ -3,7 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include "graph/display.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

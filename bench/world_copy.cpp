@@ -2,12 +2,12 @@
 
 #include <benchmark/benchmark.h>
 
-#include "nav/route.h"
-#include "players/player.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/units/route.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
 #include "units/unit_copy.h"
 #include "units/unit_life.h"
 

@@ -4,8 +4,8 @@
 #include <random>
 #include <string>
 
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 
 // What disks, editors and foreign programs do to bytes and texts. A seed always does the same damage.
 class Damage {

@@ -23,8 +23,8 @@
 #include "session/game_speed_table.h"
 #include "session/loading.h"
 #include "session/rule_editing.h"
+#include "state/map/map_struct.h"
 #include "units/tick/unit_tick.h"
-#include "world/map_struct.h"
 
 struct MatchChoice {
     std::string mode = "Conquest";  // a folder of GameMode

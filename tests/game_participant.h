@@ -22,8 +22,8 @@
 #include "session/host_change.h"
 #include "session/simulation_thread.h"
 #include "session/simulation_tick.h"
+#include "state/units/unit_ids.h"
 #include "turn_layer.h"
-#include "units/unit_ids.h"
 #include "world_digest.h"
 
 struct LongGameReport {

@@ -19,10 +19,8 @@
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
-#include "players/player.h"
 #include "rule_data.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "script/script_steps.h"
@@ -31,10 +29,12 @@
 #include "session/game_speed_table.h"
 #include "session/head_world.h"
 #include "session/simulation_thread.h"
-#include "session/world_state.h"
-#include "units/dummy_units.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/units/dummy_units.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 
 // A game without a screen that always takes the same course: both worlds run in turns on one thread, from one seed.
 class HeadlessGame {

@@ -11,8 +11,8 @@
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "session/simulation_thread.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 
 // One frame of the game loop, without drawing.
 inline void RunHeadlessFrame() {

@@ -5,14 +5,14 @@
 #include <unordered_set>
 
 #include "ai/strategy/strategy_record.h"
-#include "effects/explosion.h"
 #include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/explosion.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/sieges/siege.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
 
 // What has happened in a match, for one who looks at the reference world after every frame. It changes nothing there.
 class MatchRecord {

@@ -7,8 +7,8 @@
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
-#include "players/player.h"
 #include "session/event_monitor.h"
+#include "state/player.h"
 
 constexpr uint64_t WireHost = 0x0110000100000001, WirePeer = 0x0110000100000002;
 

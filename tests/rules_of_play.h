@@ -6,17 +6,17 @@
 #include <string>
 
 #include "core/threads/world_slot.h"
-#include "players/player.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
 #include "session/statistics.h"
 #include "session/view/refusals.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/units/unit.h"
+#include "state/units/unit_group.h"
+#include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
-#include "units/unit_group.h"
 #include "units/unit_queries.h"
 
 class RulesOfPlay {

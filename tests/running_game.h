@@ -27,14 +27,14 @@
 #include "session/simulation_thread.h"
 #include "session/unit_placing.h"
 #include "session/view/game_loop.h"
-#include "session/world_state.h"
 #include "start_up_steps.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "test_display.h"
 #include "ui/game_input.h"
 #include "ui/input.h"
-#include "units/unit.h"
 #include "units/unit_life.h"
-#include "world/map_struct.h"
 
 // The whole program but for its menu, in a window, with a game that runs frame by frame on its real threads. Between
 // two calls the worlds stand still and may be looked at and changed. The game begins paused.

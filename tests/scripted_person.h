@@ -23,14 +23,14 @@
 #include "session/game_speed.h"
 #include "session/replay.h"
 #include "session/unit_placing.h"
-#include "session/world_state.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "ui/input.h"
 #include "unit_commander.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
-#include "world/map_struct.h"
 
 // Leads the local player's side. At seeded moments he gives a command, and watches that it takes effect exactly once.
 class ScriptedPerson {

@@ -19,14 +19,14 @@
 #include "session/view/game_mouse.h"
 #include "session/view/order_input.h"
 #include "session/view/placement_cursor.h"
-#include "session/world_state.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/units/unit_group.h"
+#include "state/world_state.h"
 #include "ui/input.h"
 #include "units/selection_group.h"
-#include "units/unit.h"
-#include "units/unit_group.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
-#include "world/map_struct.h"
 
 class UnitCommander {
   public:

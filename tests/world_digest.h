@@ -18,12 +18,12 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "session/event_monitor.h"
-#include "session/world_state.h"
-#include "units/unit.h"
-#include "units/unit_group.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/units/unit_group.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
-#include "world/map_struct.h"
 #include "world/scenario_info.h"
 
 // All that the worlds of a game must agree on, fact by fact, so that a difference can be named.

@@ -1,4 +1,3 @@
-#include "ai/gate.h"
 #include "ai/missions/planning.h"
 #include "ai/plans/supply.h"
 #include "ai/strategy/steps.h"
@@ -7,6 +6,7 @@
 #include "ai/threads.h"
 #include "ai/transport/queue.h"
 #include "core/random.h"
+#include "state/gate.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "ai/steps.h"
 
-#include "ai/gate.h"
 #include "ai/strategy/definition.h"
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/steps.h"
@@ -10,8 +9,9 @@
 #include "ai/threads.h"
 #include "ai/transport/queue.h"
 #include "ai/unit_roles.h"
-#include "session/lesson.h"
-#include "world/map_struct.h"
+#include "state/gate.h"
+#include "state/lesson.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

@@ -9,10 +9,10 @@
 #include "core/clock.h"
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "session/simulation_thread.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/world_state.h"
 #include "units/orders/new_orders.h"
 
 AIThreadCycle DiplomacyAICycle, StrategyAICycle;

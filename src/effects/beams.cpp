@@ -2,18 +2,18 @@
 
 #include "core/random.h"
 #include "effects/effect_steps.h"
-#include "effects/explosion.h"
 #include "effects/explosion_type.h"
 #include "effects/live_explosions.h"
 #include "net/messages/explosions.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "script/script_events.h"
-#include "session/world_state.h"
+#include "state/explosion.h"
+#include "state/map/city.h"
+#include "state/world_state.h"
 #include "units/damage/unit_damage.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
 
 // Weapons that don't fly: the beam stands for some ticks, and on its last one it hits or misses.
 

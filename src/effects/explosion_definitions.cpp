@@ -12,15 +12,15 @@
 #include "effects/explosion_type.h"
 #include "graph/display.h"
 #include "graph/movie.h"
-#include "players/player.h"
 #include "rules/definition_files.h"
 #include "rules/definition_parts.h"
 #include "rules/missiles/values.h"
 #include "rules/modifiers/reader.h"
 #include "rules/modifiers/values.h"
-#include "rules/technologies/technology.h"
-#include "units/unit.h"
-#include "units/unit_ids.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/units/unit.h"
+#include "state/units/unit_ids.h"
 
 PollutionSettings ThePollutionSettings;
 

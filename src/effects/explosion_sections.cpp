@@ -10,14 +10,14 @@
 #include "core/text/text.h"
 #include "core/threads/world_slot.h"
 #include "effects/effect_steps.h"
-#include "effects/explosion.h"
 #include "effects/explosion_type.h"
-#include "players/player.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/explosion.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 static bool IsShownTo(const ByPlayer<bool>& visibleTo, int player) {
     return PlayerTable[player].Active && visibleTo[size_t(player)];

@@ -6,14 +6,14 @@
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "effects/effect_steps.h"
-#include "effects/explosion.h"
 #include "effects/explosion_type.h"
-#include "players/player.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/explosion.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 #include "units/unit_place.h"
-#include "world/map_struct.h"
 
 // What detonations leave in a world: explosions that play, clouds that become fallout, and the smoke of launches.
 

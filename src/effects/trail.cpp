@@ -1,4 +1,4 @@
-#include "effects/trail.h"
+#include "state/trail.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,8 +6,8 @@
 #include "core/files/settings.h"
 #include "core/text/text_exchange.h"
 #include "rules/missiles/missile_type.h"
-#include "session/world_state.h"
-#include "units/unit_fetch.h"
+#include "state/units/unit_fetch.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -3,10 +3,10 @@
 
 #include "hud/hud_parts.h"
 #include "render/unit_display.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 using namespace hudkit;
 

@@ -13,13 +13,13 @@
 #include "online/chat_panel.h"
 #include "session/game_speed.h"
 #include "session/view/event_log_panel.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "ui/cursors.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
 #include "units/selection_group.h"
 #include "warplan/view/plan_panels.h"
-#include "world/map_struct.h"
 #include "world/scenario_info.h"
 
 using namespace hudkit;

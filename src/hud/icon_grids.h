@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "hud/hud_drawing.h"
-#include "rules/units/unit_type_list.h"
+#include "state/unit_type_list.h"
 
 struct Technology;
 

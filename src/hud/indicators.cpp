@@ -13,7 +13,7 @@
 #include "session/event_monitor.h"
 #include "session/game_speed_table.h"
 #include "session/view/event_log_panel.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 using namespace hudkit;
 

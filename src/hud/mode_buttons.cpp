@@ -18,14 +18,14 @@
 #include "players/votes.h"
 #include "rules/production.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/technologies/tree.h"
 #include "session/game_speed_table.h"
 #include "session/view/event_log_panel.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/technology.h"
+#include "state/world_state.h"
 #include "ui/icon_button.h"
 #include "ui/skin_frame.h"
-#include "world/map_struct.h"
 
 using namespace hudkit;
 

@@ -16,8 +16,8 @@
 #include "hud/hud_drawing.h"
 #include "hud/hud_skin.h"
 #include "net/network_session.h"
-#include "players/player.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/world_state.h"
 #include "ui/timed_message.h"
 
 namespace {

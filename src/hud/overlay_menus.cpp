@@ -6,9 +6,9 @@
 #include "graph/fonts.h"
 #include "hud/hud_parts.h"
 #include "menus/tutorial/tutorial.h"
-#include "players/player.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 #include "ui/skin_frame.h"
-#include "world/map_struct.h"
 
 using namespace hudkit;
 

@@ -10,11 +10,11 @@
 #include "hud/hud_parts.h"
 #include "hud/score_panel.h"
 #include "session/game_speed_table.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "ui/label_button.h"
 #include "ui/skin_frame.h"
 #include "warplan/view/plan_panels.h"
-#include "world/map_struct.h"
 #include "world/scenario_info.h"
 
 using namespace hudkit;

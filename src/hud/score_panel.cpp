@@ -15,9 +15,9 @@
 #include "players/economy.h"
 #include "players/relations.h"
 #include "session/statistics.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "ui/skin_frame.h"
-#include "world/map_struct.h"
 
 using namespace hudkit;
 

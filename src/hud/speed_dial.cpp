@@ -15,7 +15,6 @@
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/pause.h"
 #include "net/network_session.h"
-#include "players/player_kind.h"
 #include "render/primitive_mesh.h"
 #include "session/game_end.h"
 #include "session/game_speed.h"
@@ -23,7 +22,8 @@
 #include "session/replay.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/game_loop.h"
-#include "session/world_state.h"
+#include "state/player_kind.h"
+#include "state/world_state.h"
 #include "ui/timed_message.h"
 
 using namespace hudkit;

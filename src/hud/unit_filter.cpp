@@ -7,14 +7,14 @@
 #include "graph/fonts.h"
 #include "hud/choosers.h"
 #include "hud/hud_parts.h"
-#include "players/player.h"
 #include "rules/units/pictures.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "ui/skin_frame.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 using namespace hudkit;
 

@@ -13,13 +13,13 @@
 #include "hud/score_panel.h"
 #include "net/network_session.h"
 #include "players/offers.h"
-#include "players/player.h"
-#include "players/player_kind.h"
 #include "players/votes.h"
 #include "session/event_monitor.h"
-#include "session/world_events.h"
+#include "state/map/region.h"
+#include "state/player.h"
+#include "state/player_kind.h"
+#include "state/world_events.h"
 #include "ui/message_popup.h"
-#include "world/region.h"
 
 namespace {
 

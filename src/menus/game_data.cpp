@@ -25,11 +25,11 @@
 #include "session/loading.h"
 #include "session/view/loading_screen.h"
 #include "start_up_steps.h"
+#include "state/map/map_struct.h"
 #include "ui/load_error.h"
 #include "ui/message_popup.h"
 #include "ui/music.h"
 #include "ui/video_links.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -25,7 +25,6 @@
 #include "menus/user_files.h"
 #include "net/game_info.h"
 #include "net/network_session.h"
-#include "players/player.h"
 #include "session/event_files.h"
 #include "session/game_end.h"
 #include "session/game_parameters.h"
@@ -35,11 +34,12 @@
 #include "session/saved_games.h"
 #include "session/setup_stream.h"
 #include "session/stream_file.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/music.h"
 #include "ui/timed_message.h"
-#include "world/map_struct.h"
 
 namespace {
 

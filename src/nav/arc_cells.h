@@ -5,7 +5,7 @@
 
 #include "core/geometry/globe.h"
 #include "core/geometry/great_circle.h"
-#include "world/raster.h"
+#include "state/map/raster.h"
 
 // Calls visit(cell) for every cell on the arc's way. Those that follow one another touch.
 template <class Visit>

@@ -6,7 +6,7 @@
 #include "core/failure.h"
 #include "core/files/file.h"
 #include "graph/geometry2d.h"
-#include "world/region.h"
+#include "state/map/region.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "nav/border_set.h"
 #include "nav/connection_grid.h"
 #include "session/loading.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

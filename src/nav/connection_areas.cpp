@@ -10,7 +10,7 @@
 #include "nav/layer_graph.h"
 #include "nav/layer_making.h"
 #include "session/loading.h"
-#include "world/raster.h"
+#include "state/map/raster.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "core/threads/parallel.h"
 #include "nav/layer_graph.h"
 #include "session/loading.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

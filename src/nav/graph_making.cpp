@@ -6,7 +6,7 @@
 #include "nav/graph_nodes.h"
 #include "nav/layer_graph.h"
 #include "session/loading.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 constexpr float LeastNodeDistance = RadiansPerKm;
 

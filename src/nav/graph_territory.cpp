@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "nav/layer_graph.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 std::shared_ptr<const CPTerritory> CPGraph::GetTerritory() const {
     std::lock_guard hold(territoryLock);

@@ -1,9 +1,9 @@
 #include "core/threads/thread_settings.h"
 #include "nav/path_search.h"
 #include "nav/path_workers.h"
-#include "nav/route.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/units/route.h"
+#include "state/units/unit.h"
 
 enum LegTag { WaterLeg = 0, LandingLeg = 1, LandLeg = 2 };
 

@@ -5,7 +5,7 @@
 
 #include "core/geometry/great_circle.h"
 #include "graph/display.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 // What lies on the far side of the globe has less.
 constexpr float LeastVisibleDepth = 0.075f;

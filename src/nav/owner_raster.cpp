@@ -5,7 +5,7 @@
 
 #include "nav/arc_cells.h"
 #include "session/loading.h"
-#include "world/raster.h"
+#include "state/map/raster.h"
 
 namespace {
 

@@ -5,7 +5,6 @@
 #include <mutex>
 #include <thread>
 
-#include "ai/gate.h"
 #include "ai/strategy/strategy.h"
 #include "core/clock.h"
 #include "core/memory/bit_stream.h"
@@ -15,10 +14,11 @@
 #include "net/messages/map.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
-#include "players/player.h"
-#include "session/world_state.h"
-#include "world/cell.h"
-#include "world/map_struct.h"
+#include "state/gate.h"
+#include "state/map/cell.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/world_state.h"
 #include "world/owner_changes.h"
 
 namespace {

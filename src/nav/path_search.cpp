@@ -6,10 +6,10 @@
 #include "core/threads/thread_settings.h"
 #include "nav/layer_graph.h"
 #include "nav/path_workers.h"
-#include "nav/route.h"
 #include "players/relations.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/units/route.h"
+#include "state/units/unit.h"
 
 namespace {
 

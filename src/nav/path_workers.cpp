@@ -13,8 +13,8 @@
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
 #include "nav/path_search.h"
-#include "nav/route.h"
-#include "session/world_state.h"
+#include "state/units/route.h"
+#include "state/world_state.h"
 
 namespace {
 

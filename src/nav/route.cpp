@@ -1,4 +1,4 @@
-#include "nav/route.h"
+#include "state/units/route.h"
 
 #include <algorithm>
 #include <iterator>

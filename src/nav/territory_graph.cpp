@@ -10,7 +10,7 @@
 #include "nav/graph_nodes.h"
 #include "nav/plane.h"
 #include "nav/territory_making.h"
-#include "world/raster.h"
+#include "state/map/raster.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include "core/text/language.h"
 #include "core/ui_clock.h"
 #include "net/network_session.h"
-#include "players/player.h"
 #include "rules/count_limits.h"
+#include "state/player.h"
 
 uint32_t ChatChannelMask = AllChatChannels;
 

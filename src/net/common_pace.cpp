@@ -12,7 +12,7 @@
 #include "net/messages/kinds.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 
 namespace {
 

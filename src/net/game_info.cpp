@@ -16,9 +16,9 @@
 #include "session/game_modes.h"
 #include "session/game_parameters.h"
 #include "session/loading.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 
 namespace {
 

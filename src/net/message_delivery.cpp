@@ -22,8 +22,8 @@
 #include "net/network_session.h"
 #include "session/head_world.h"
 #include "session/replay.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
 #include "warplan/world_lock.h"
 

@@ -11,12 +11,12 @@
 #include "net/messages/kinds.h"
 #include "net/messages/pause.h"
 #include "net/network_layer.h"
-#include "players/player.h"
 #include "players/player_names.h"
 #include "session/game_parameters.h"
 #include "session/head_world.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 
 NetworkSession Session;
 Relaxed<uint8_t> ResyncRequested;

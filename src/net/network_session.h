@@ -12,7 +12,7 @@
 #include "core/threads/relaxed.h"
 #include "net/chat_log.h"
 #include "net/network_frame.h"
-#include "rules/units/unit_type_list.h"
+#include "state/unit_type_list.h"
 
 class NetworkLayerLib;
 struct Replay;

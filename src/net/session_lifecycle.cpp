@@ -7,7 +7,7 @@
 #include "net/network_layer.h"
 #include "net/network_session.h"
 #include "net/own_account.h"
-#include "session/world_events.h"
+#include "state/world_events.h"
 
 namespace {
 

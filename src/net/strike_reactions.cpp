@@ -2,12 +2,12 @@
 
 #include "ai/strategy/attack_reports.h"
 #include "ai/strategy/strategy_record.h"
-#include "players/player.h"
 #include "players/relations.h"
-#include "session/player_world_state.h"
-#include "session/world_events.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/player_world_state.h"
+#include "state/units/unit.h"
+#include "state/world_events.h"
 
 bool IsHostileStrikePossible(int player, int attacker) {
     return player != attacker && !IsPermanentAllyOf(player, attacker) && !IsAttackBlockedWith(player, attacker);

@@ -21,7 +21,7 @@
 #include "menus/screen_parts.h"
 #include "net/messages/chat.h"
 #include "net/network_session.h"
-#include "players/player.h"
+#include "state/player.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
 

@@ -35,10 +35,10 @@
 #include "session/game_parameters.h"
 #include "session/loading.h"
 #include "session/rule_editing.h"
+#include "state/map/map_struct.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
 #include "ui/timed_message.h"
-#include "world/map_struct.h"
 
 namespace {
 

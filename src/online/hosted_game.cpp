@@ -21,8 +21,8 @@
 #include "session/event_files.h"
 #include "session/game_parameters.h"
 #include "session/loading.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -17,7 +17,7 @@
 #include "online/tournament.h"
 #include "online/user_management.h"
 #include "session/game_parameters.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

@@ -20,7 +20,7 @@
 #include "session/host_change.h"
 #include "session/loading.h"
 #include "session/view/loading_screen.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
 

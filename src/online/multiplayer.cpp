@@ -37,15 +37,15 @@
 #include "session/head_world.h"
 #include "session/loading.h"
 #include "session/saved_games.h"
-#include "session/snapshot_version.h"
 #include "session/stream_file.h"
 #include "session/view/game_loop.h"
 #include "session/view/loading_screen.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/snapshot_version.h"
+#include "state/world_state.h"
 #include "ui/event_pump.h"
 #include "ui/message_popup.h"
 #include "ui/music.h"
-#include "world/map_struct.h"
 
 namespace {
 

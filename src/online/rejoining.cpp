@@ -25,8 +25,8 @@
 #include "session/loading.h"
 #include "session/saved_games.h"
 #include "session/view/loading_screen.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -11,14 +11,14 @@
 #include "net/message_queue.h"
 #include "net/messages/chat.h"
 #include "net/messages/peer_forms.h"
-#include "players/player_kind.h"
 #include "players/player_names.h"
 #include "players/portraits.h"
 #include "session/distribution.h"
 #include "session/game_parameters.h"
 #include "session/setup_stream.h"
-#include "session/world_events.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player_kind.h"
+#include "state/world_events.h"
 
 namespace {
 

@@ -26,7 +26,7 @@
 #include "online/player_rating.h"
 #include "online/player_stats.h"
 #include "online/tournament.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 
 AvatarImage PlayerAvatar;
 std::string LatestVersionText = VersionText;

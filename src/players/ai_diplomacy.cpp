@@ -13,9 +13,9 @@
 #include "players/offer_answers.h"
 #include "players/offers.h"
 #include "players/relations.h"
-#include "rules/units/unit_type_list.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/unit_type_list.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "players/offers.h"
-#include "players/player.h"
+#include "state/player.h"
 
 class FileStruct;
 class Parser;

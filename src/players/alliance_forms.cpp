@@ -4,8 +4,8 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
-#include "players/alliance.h"
 #include "players/player_block.h"
+#include "state/alliance.h"
 
 // How files and messages hold alliances and agreements.
 

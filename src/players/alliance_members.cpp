@@ -6,11 +6,11 @@
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/threads/world_slot.h"
-#include "players/player.h"
 #include "players/relations.h"
-#include "session/player_world_state.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/player_world_state.h"
+#include "state/world_state.h"
 
 namespace {
 

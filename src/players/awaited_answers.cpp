@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "core/threads/world_slot.h"
-#include "players/player.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/world_state.h"
 
 namespace {
 

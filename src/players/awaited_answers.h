@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "core/memory/by_player.h"
-#include "rules/units/unit_type_list.h"
+#include "state/unit_type_list.h"
 
 struct WorldState;
 

@@ -20,8 +20,8 @@
 #include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "session/head_world.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 
 ByPlayer<VotingTimers> AIVoting;
 

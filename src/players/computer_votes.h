@@ -3,9 +3,9 @@
 #include <array>
 #include <cstdint>
 
-#include "players/alliance.h"
-#include "players/player.h"
 #include "players/votes.h"
+#include "state/alliance.h"
+#include "state/player.h"
 
 class BitExchange;
 class FileStruct;

@@ -9,15 +9,15 @@
 #include "effects/explosion_type.h"
 #include "players/awaited_answers.h"
 #include "players/offer_values.h"
-#include "players/player.h"
 #include "rules/count_limits.h"
 #include "session/statistics.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
-#include "units/unit.h"
-#include "world/city.h"
-#include "world/map_struct.h"
-#include "world/region.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
+#include "state/map/region.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "core/memory/by_player.h"
-#include "rules/construction_item.h"
+#include "state/construction_item.h"
 
 class BitExchange;
 struct City;

@@ -11,11 +11,11 @@
 #include "players/ai_diplomacy.h"
 #include "players/offer_candidates.h"
 #include "players/offer_values.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "players/votes.h"
-#include "players/war_stat.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/war_stat.h"
 
 // How computer players answer offers. The receiver answers, the proposer is the other side.
 

@@ -7,11 +7,11 @@
 #include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/technology.h"
+#include "state/world_state.h"
 
 Relaxed<int32_t> OfferRowLimit = 6;
 

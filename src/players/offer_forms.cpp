@@ -2,8 +2,8 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "players/offers.h"
-#include "players/player.h"
-#include "session/snapshot_version.h"
+#include "state/player.h"
+#include "state/snapshot_version.h"
 
 // How messages and saves hold offers.
 

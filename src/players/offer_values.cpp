@@ -9,17 +9,17 @@
 #include "players/alliance_members.h"
 #include "players/economy.h"
 #include "players/offers.h"
-#include "players/player.h"
 #include "players/relations.h"
-#include "players/war_stat.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
 #include "session/statistics.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
-#include "world/region.h"
+#include "state/map/map_struct.h"
+#include "state/map/region.h"
+#include "state/player.h"
+#include "state/war_stat.h"
+#include "state/world_state.h"
 
 // What things are worth to computer players.
 

@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-#include "players/player.h"
+#include "state/player.h"
 
 struct Technology;
 struct WarAssessment;

@@ -11,12 +11,12 @@
 #include "players/ai_diplomacy.h"
 #include "players/offer_answers.h"
 #include "players/offer_items.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "rules/count_limits.h"
 #include "session/head_world.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 
 Relaxed<int32_t> CurrentDiplomacyOverride = DiplomacyNormal;
 

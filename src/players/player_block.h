@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "world/renames.h"
+#include "state/map/renames.h"
 
 class BitStream;
 class FileStruct;

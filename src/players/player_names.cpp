@@ -5,8 +5,8 @@
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "nav/border_set.h"
-#include "players/player.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 
 static std::string CutName(std::string_view name, size_t length = Player::MaxNameLength) {
     return std::string(name.substr(0, length));

@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "core/color.h"
-#include "world/renames.h"
+#include "state/map/renames.h"
 
 struct Player;
 

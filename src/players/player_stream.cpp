@@ -10,7 +10,6 @@
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "graph/lazy_image.h"
-#include "players/player.h"
 #include "players/player_block.h"
 #include "players/player_names.h"
 #include "players/portraits.h"
@@ -19,9 +18,10 @@
 #include "rules/production.h"
 #include "rules/units/unit_type.h"
 #include "script/player_events.h"
-#include "session/player_world_state.h"
-#include "session/snapshot_version.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/player_world_state.h"
+#include "state/snapshot_version.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/lazy_image.h"
-#include "players/player.h"
+#include "state/player.h"
 
 std::vector<NumberedImage> LeaderPortraitList;
 std::vector<NumberedImage> FactionIconList;

@@ -7,15 +7,15 @@
 #include "net/messages/diplomacy.h"
 #include "players/alliance_members.h"
 #include "players/forces.h"
-#include "players/player.h"
-#include "players/player_kind.h"
 #include "players/relations.h"
-#include "players/war_stat.h"
 #include "script/script_events.h"
-#include "session/player_world_state.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/player_kind.h"
+#include "state/player_world_state.h"
+#include "state/war_stat.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 
 // The changes run once in each world; what lies outside the worlds follows one of them alone.
 

@@ -7,10 +7,10 @@
 
 #include "ai/strategy/strategy_record.h"
 #include "core/threads/world_slot.h"
-#include "players/player.h"
-#include "session/player_world_state.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/player_world_state.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "players/alliance.h"
+#include "state/alliance.h"
 
 // How players stand to each other in the calling thread's world. A player is permanently allied with itself.
 

@@ -3,17 +3,17 @@
 
 #include "core/threads/world_slot.h"
 #include "players/economy.h"
-#include "players/player.h"
-#include "players/player_kind.h"
 #include "rules/missiles/values.h"
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/player_kind.h"
+#include "state/units/unit.h"
+#include "state/units/unit_fetch.h"
+#include "state/world_state.h"
 #include "units/hosting/unit_stock.h"
-#include "units/unit.h"
-#include "units/unit_fetch.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -3,12 +3,12 @@
 
 #include "effects/explosion_type.h"
 #include "players/economy.h"
-#include "players/player.h"
 #include "rules/missiles/values.h"
 #include "session/statistics.h"
-#include "units/unit.h"
-#include "world/city.h"
-#include "world/map_struct.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 
 // What strikes on cities would do. Nothing is launched: a missile record that belongs to no world stands for the one in
 // flight.

@@ -10,17 +10,17 @@
 #include "players/alliance_members.h"
 #include "players/computer_votes.h"
 #include "players/offers.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/values.h"
 #include "session/head_world.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 
 // What passed votes do.
 

@@ -15,16 +15,16 @@
 #include "players/alliance_members.h"
 #include "players/computer_votes.h"
 #include "players/offers.h"
-#include "players/player.h"
 #include "players/player_names.h"
 #include "players/relations.h"
 #include "players/vote_results.h"
 #include "rules/missiles/missile_type.h"
-#include "rules/technologies/technology.h"
-#include "session/player_world_state.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/player_world_state.h"
+#include "state/technology.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 
 namespace {
 

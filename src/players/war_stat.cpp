@@ -1,4 +1,4 @@
-#include "players/war_stat.h"
+#include "state/war_stat.h"
 
 #include <algorithm>
 
@@ -6,8 +6,8 @@
 #include "core/threads/world_slot.h"
 #include "players/economy.h"
 #include "players/offer_values.h"
-#include "players/player.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "core/files/file.h"
 #include "core/text/parser.h"
 #include "players/player_block.h"
-#include "players/war_stat.h"
+#include "state/war_stat.h"
 
 void ReadWarStat(WarStat& stat, Parser& reader) {
     std::lock_guard hold(stat.lock);

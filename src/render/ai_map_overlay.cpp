@@ -4,16 +4,16 @@
 #include <cmath>
 #include <cstring>
 
-#include "ai/gate.h"
 #include "ai/map/making.h"
 #include "ai/map/places.h"
 #include "core/text/text_format.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "graph/pixels.h"
-#include "players/player.h"
+#include "state/gate.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 #include "ui/input.h"
-#include "world/map_struct.h"
 
 // For the maker of a map: where the local player's points of a category lie, the better the brighter.
 

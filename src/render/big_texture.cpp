@@ -20,8 +20,8 @@
 #include "render/tile_store.h"
 #include "render/tile_streaming.h"
 #include "session/loading.h"
-#include "session/world_events.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_events.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "world/ground_lights.h"
+#include "state/map/ground_lights.h"
 
 struct LazyImage;
 struct HeightMesh;

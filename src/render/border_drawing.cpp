@@ -20,7 +20,7 @@
 #include "render/map_cells.h"
 #include "render/scene.h"
 #include "render/visible_area.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 #include "world/terrain_type_map.h"
 
 float SupportPointMultiplier = 1;

@@ -4,7 +4,7 @@
 #include "graph/display.h"
 #include "nav/border_set.h"
 #include "render/border_drawing.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

@@ -17,7 +17,6 @@
 #include "hud/units/selection.h"
 #include "nav/map_line.h"
 #include "players/economy.h"
-#include "players/player.h"
 #include "players/player_names.h"
 #include "players/relations.h"
 #include "render/nameplates.h"
@@ -25,15 +24,16 @@
 #include "render/unit_view.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
-#include "rules/units/unit_class.h"
 #include "rules/weapons/weapon_config.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/units/unit_class.h"
+#include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
 #include "units/sieges/siege.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

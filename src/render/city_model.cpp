@@ -10,14 +10,14 @@
 #include "graph/color.h"
 #include "graph/display.h"
 #include "graph/shader.h"
-#include "players/player.h"
 #include "render/kept_layer.h"
 #include "render/scene.h"
 #include "render/unit_view.h"
 #include "rules/models/model_mesh.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -20,8 +20,8 @@
 #include "render/shadow_passes.h"
 #include "render/terrain.h"
 #include "render/unit_passes.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 
 namespace {
 

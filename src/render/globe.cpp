@@ -10,7 +10,6 @@
 #include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "graph/shader.h"
-#include "players/player.h"
 #include "render/big_texture.h"
 #include "render/height_mesh.h"
 #include "render/light_damage.h"
@@ -22,7 +21,8 @@
 #include "render/still_ground.h"
 #include "render/terrain.h"
 #include "render/territory_drawing.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 
 static Setting<float> AtmoGlowPower{"AtmoGlowPower", 1};  // 0: no glow
 

@@ -2,14 +2,14 @@
 
 #include "core/ui_clock.h"
 #include "nav/map_line.h"
-#include "players/player.h"
 #include "render/map_overlays.h"
 #include "render/pulse.h"
 #include "render/scene.h"
 #include "session/map_highlight.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 static const GlobePoint& GetShownPlace(const MapHighlight& highlight) {
     if (!highlight.unit) return highlight.position;

@@ -10,7 +10,7 @@
 #include "render/map_render.h"
 #include "render/pulse.h"
 #include "render/shadow_passes.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 
 #include "core/ui_clock.h"
 #include "graph/display.h"
-#include "players/player.h"
 #include "session/view/view_input.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

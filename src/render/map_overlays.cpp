@@ -14,7 +14,6 @@
 #include "nav/border_set.h"
 #include "nav/coast_lines.h"
 #include "nav/map_line.h"
-#include "players/player.h"
 #include "render/border_drawing.h"
 #include "render/map_render.h"
 #include "render/occupation_areas.h"
@@ -22,7 +21,8 @@
 #include "render/territory_drawing.h"
 #include "render/visible_area.h"
 #include "session/statistics.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 #include "world/terrain_type_map.h"
 
 namespace {

@@ -12,15 +12,15 @@
 #include "graph/shader.h"
 #include "graph/text.h"
 #include "nav/border_set.h"
-#include "players/player.h"
 #include "render/border_drawing.h"
 #include "render/map_render.h"
 #include "render/pulse.h"
 #include "render/region_labels.h"
 #include "render/territory_drawing.h"
+#include "state/map/cell.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 #include "ui/input.h"
-#include "world/cell.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "graph/display.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 // Between map points and screen points. These run for everything that is drawn: no memory, no locks.
 

@@ -11,7 +11,7 @@
 #include "render/globe.h"
 #include "render/shadow_passes.h"
 #include "render/water.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 MapRenderState& GetRenderState(MapStruct& map) {
     if (!map.Render) map.Render = std::make_shared<MapRenderState>();

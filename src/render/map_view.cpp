@@ -5,9 +5,9 @@
 #include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "render/big_texture.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
 #include "ui/game_input.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
 
 float CameraHeightFactor = 1;
 

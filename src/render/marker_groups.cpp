@@ -17,12 +17,12 @@
 #include "render/unit_sprites.h"
 #include "rules/units/availability.h"
 #include "rules/units/states.h"
-#include "rules/units/unit_class.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit_class.h"
+#include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

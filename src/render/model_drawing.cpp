@@ -24,7 +24,7 @@
 #include "rules/models/launch_animation.h"
 #include "rules/models/model_instance.h"
 #include "rules/units/pictures.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
 
 namespace {

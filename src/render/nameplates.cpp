@@ -22,10 +22,10 @@
 #include "rules/models/unit_model.h"
 #include "rules/units/pictures.h"
 #include "rules/units/values.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "ui/skin_frame.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

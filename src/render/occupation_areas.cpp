@@ -14,16 +14,16 @@
 #include "graph/lazy_image.h"
 #include "graph/shader.h"
 #include "nav/map_line.h"
-#include "players/player_kind.h"
 #include "players/relations.h"
 #include "render/border_drawing.h"
 #include "render/visible_area.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/player_kind.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

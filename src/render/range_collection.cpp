@@ -6,19 +6,19 @@
 #include "core/files/settings.h"
 #include "hud/hud.h"
 #include "hud/units/selection.h"
-#include "players/alliance.h"
 #include "players/relations.h"
 #include "render/unit_marks.h"
 #include "render/unit_view.h"
 #include "rules/technologies/research.h"
 #include "rules/units/hosting.h"
-#include "session/world_state.h"
+#include "state/alliance.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/contacts.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
 #include "units/ranges/radii.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include "render/pulse.h"
 #include "render/scene.h"
 #include "render/visible_area.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "units/ranges/displays.h"
+#include "state/units/displays.h"
 
 struct MapStruct;
 

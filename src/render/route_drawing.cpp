@@ -8,8 +8,8 @@
 #include "graph/thick_polyline.h"
 #include "hud/hud_skin.h"
 #include "nav/map_line.h"
-#include "nav/route.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/units/route.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "graph/batch2d.h"
 #include "graph/display.h"
 #include "render/terrain.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

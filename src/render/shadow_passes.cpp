@@ -23,8 +23,8 @@
 #include "render/model_drawing.h"
 #include "render/scene.h"
 #include "render/terrain.h"
-#include "world/city.h"
-#include "world/map_struct.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

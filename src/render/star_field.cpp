@@ -1,5 +1,5 @@
 #include "core/random.h"
-#include "world/map_view.h"
+#include "state/map/map_view.h"
 
 StarField Stars;
 

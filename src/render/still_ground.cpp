@@ -8,7 +8,7 @@
 #include "render/map_render.h"
 #include "render/shadow_passes.h"
 #include "render/water.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

@@ -23,7 +23,7 @@
 #include "render/still_ground.h"
 #include "render/tile_store.h"
 #include "render/visible_area.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

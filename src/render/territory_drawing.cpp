@@ -17,14 +17,14 @@
 #include "hud/units/selection.h"
 #include "nav/border_set.h"
 #include "nav/map_line.h"
-#include "players/player.h"
 #include "render/border_drawing.h"
 #include "render/city_labels.h"
 #include "render/globe.h"
 #include "render/map_render.h"
 #include "render/region_labels.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 
 namespace {
 

@@ -6,15 +6,15 @@
 #include "graph/movie.h"
 #include "render/unit_display.h"
 #include "rules/missiles/values.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/pictures.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
+#include "state/map/map_struct.h"
+#include "state/technology.h"
+#include "state/units/unit.h"
 #include "units/distortion_table.h"
 #include "units/movement/motion.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 float FrameTickFraction = 0;
 Unit* HoveredMarkerUnit = nullptr;

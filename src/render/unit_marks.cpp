@@ -16,7 +16,7 @@
 #include "render/unit_display.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/pictures.h"
-#include "rules/units/unit_class.h"
+#include "state/units/unit_class.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"

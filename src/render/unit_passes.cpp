@@ -30,8 +30,8 @@
 #include "render/unit_sprites.h"
 #include "rules/units/unit_type.h"
 #include "session/view/placement_cursor.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 
 Setting<bool> HighlightAlliedUnits{"HighlightAlliedUnits", false};
 Setting<bool> HighlightEnemyUnits{"HighlightEnemyUnits", false};

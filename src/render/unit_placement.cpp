@@ -15,10 +15,10 @@
 #include "render/unit_passes.h"
 #include "render/unit_view.h"
 #include "rules/units/pictures.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "units/movement/motion.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -15,11 +15,11 @@
 #include "rules/missiles/launch.h"
 #include "rules/units/pictures.h"
 #include "rules/units/values.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/movement/motion.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 SpriteLayer::~SpriteLayer() {
     if (pictures.empty()) return;

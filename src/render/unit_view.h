@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "players/player.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "ui/box.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 struct MapStruct;

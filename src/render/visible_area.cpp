@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "graph/display.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 VisibleArea::VisibleArea(const MapStruct& map) : map(map) {
     float width = float(DisplaySize.width), height = float(DisplaySize.height);

@@ -14,14 +14,14 @@
 #include "rules/modifiers/references.h"
 #include "rules/modifiers/values.h"
 #include "rules/radars/radar_type.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/pictures.h"
 #include "rules/units/reach.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "script/script_events.h"
+#include "state/technology.h"
+#include "state/units/unit_ids.h"
 #include "units/distortion_table.h"
-#include "units/unit_ids.h"
 
 // Loads explosions, radars, weapons and units from the data folder and ties them together.
 

@@ -3,7 +3,7 @@
 #include "core/log.h"
 #include "core/text/parser.h"
 #include "graph/variants.h"
-#include "rules/units/unit_class.h"
+#include "state/units/unit_class.h"
 
 static std::string CurrentDefinition;
 

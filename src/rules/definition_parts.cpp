@@ -5,11 +5,11 @@
 #include "core/failure.h"
 #include "core/text/parser.h"
 #include "graph/variants.h"
-#include "players/player.h"
 #include "rules/achievement_names.h"
 #include "rules/models/unit_model.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
+#include "state/player.h"
+#include "state/technology.h"
 
 void ReadAchievementProperty(Parser& reader, std::vector<AchievementProperty>& properties) {
     AchievementProperty property{FindAchievementIndex(reader.ReadString()), Technologies.blocker};

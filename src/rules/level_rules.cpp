@@ -5,11 +5,11 @@
 
 #include "core/failure.h"
 #include "core/text/parser.h"
-#include "players/player.h"
 #include "rules/definition_files.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/world_state.h"
 
 LevelProgressionRules ProductionEfficiencyRules;
 LevelProgressionRules TechLevelRules;

@@ -9,14 +9,14 @@
 #include "core/text/text.h"
 #include "core/threads/world_slot.h"
 #include "net/senders.h"
-#include "players/player.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/pictures.h"
 #include "script/script_events.h"
-#include "session/world_state.h"
-#include "units/unit_ids.h"
+#include "state/player.h"
+#include "state/units/unit_ids.h"
+#include "state/world_state.h"
 #include "warplan/automatic_actions.h"
 
 namespace {

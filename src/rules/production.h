@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rules/construction_item.h"
+#include "state/construction_item.h"
 
 class BitStream;
 class FileStruct;

@@ -4,10 +4,10 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "rules/units/sections.h"
-#include "session/world_state.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -7,16 +7,16 @@
 #include "script/builtin_call.h"
 #include "script/builtins.h"
 #include "script/script_runtime.h"
-#include "session/players_hand.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/players_hand.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
 #include "units/sieges/siege.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "core/text/keyword_table.h"
-#include "players/player.h"
 #include "rules/units/unit_type.h"
 #include "script/builtin_call.h"
 #include "script/script_runtime.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -2,15 +2,15 @@
 
 #include "core/failure.h"
 #include "core/log.h"
-#include "players/player.h"
 #include "script/operand_selection.h"
 #include "script/script_runtime.h"
 #include "script/script_set.h"
 #include "script/statement_actions.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 // Calls, branches, loops, selections and assignments.
 

@@ -9,8 +9,8 @@
 #include "script/builtin_call.h"
 #include "script/script_grammar.h"
 #include "script/script_runtime.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 
 // Relations, alliances and offers.
 

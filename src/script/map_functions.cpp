@@ -2,7 +2,6 @@
 #include <cmath>
 #include <limits>
 
-#include "ai/gate.h"
 #include "ai/map/point_choice.h"
 #include "ai/map/points.h"
 #include "ai/plans/points.h"
@@ -12,7 +11,6 @@
 #include "graph/color.h"
 #include "graph/lazy_image.h"
 #include "nav/ownership_jobs.h"
-#include "players/player_kind.h"
 #include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
@@ -21,12 +19,14 @@
 #include "script/script_runtime.h"
 #include "session/placement.h"
 #include "session/statistics.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/gate.h"
+#include "state/map/cell.h"
+#include "state/map/map_struct.h"
+#include "state/player_kind.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/cell.h"
-#include "world/map_struct.h"
 #include "world/scenario_info.h"
 
 // Players, regions, places on the map, missions and technologies.

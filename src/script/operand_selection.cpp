@@ -9,10 +9,10 @@
 #include "script/script_runtime.h"
 #include "script/script_set.h"
 #include "script/script_steps.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 using enum ScriptValueKind;
 

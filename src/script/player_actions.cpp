@@ -12,9 +12,9 @@
 #include "script/statement_actions.h"
 #include "session/game_end.h"
 #include "session/game_speed.h"
-#include "session/world_state.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 
 namespace {
 

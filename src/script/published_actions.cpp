@@ -9,12 +9,12 @@
 #include "graph/lazy_image.h"
 #include "rules/missiles/missile_type.h"
 #include "script/script_grammar.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 #include "units/contacts/contacts.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 #include "world/scenario_info.h"
 
 namespace {

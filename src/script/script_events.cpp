@@ -6,17 +6,17 @@
 
 #include "core/files/settings.h"
 #include "core/memory/bit_stream.h"
-#include "effects/explosion.h"
 #include "net/network_session.h"
 #include "players/economy.h"
 #include "script/script_runtime.h"
 #include "script/script_steps.h"
 #include "session/game_end.h"
 #include "session/head_world.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/explosion.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/unit_place.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -2,18 +2,18 @@
 
 #include "core/text/text.h"
 #include "players/relations.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "script/operand_selection.h"
 #include "script/script_runtime.h"
 #include "script/script_set.h"
-#include "session/world_state.h"
+#include "state/map/region.h"
+#include "state/technology.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/movement/motion.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/region.h"
 
 // Offers what happened to the conditions of waiting statements.
 

@@ -2,13 +2,13 @@
 
 #include "ai/map/placement_categories.h"
 #include "core/text/text.h"
-#include "rules/units/unit_class.h"
 #include "script/builtins.h"
 #include "script/script_reader.h"
 #include "script/script_runtime.h"
-#include "session/world_state.h"
+#include "state/units/unit.h"
+#include "state/units/unit_class.h"
+#include "state/world_state.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/scenario_info.h"
 

@@ -6,7 +6,7 @@
 #include "core/text/text.h"
 #include "net/messages/pause.h"
 #include "script/script_set.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 
 thread_local ScriptRuntimeState ScriptRuntime;
 

@@ -4,13 +4,13 @@
 
 #include "core/text/text.h"
 #include "core/text/text_format.h"
-#include "players/player.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
 #include "script/script_context.h"
 #include "script/script_grammar.h"
-#include "world/city.h"
-#include "world/region.h"
+#include "state/map/city.h"
+#include "state/map/region.h"
+#include "state/player.h"
+#include "state/technology.h"
 
 // A script in the words that its reader understands, in whatever state it is: for saved games.
 

@@ -4,16 +4,16 @@
 
 #include "core/failure.h"
 #include "core/text/text.h"
-#include "players/player.h"
 #include "rules/missiles/values.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/map/city.h"
+#include "state/map/region.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
-#include "world/region.h"
 
 using enum ScriptValueKind;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "script/script_statement.h"
-#include "units/orders/order.h"
+#include "state/units/order.h"
 
 // What statements do, for the player whose script runs. Whatever they change in the head world is sent to the others.
 

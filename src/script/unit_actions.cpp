@@ -12,17 +12,17 @@
 #include "script/operand_selection.h"
 #include "script/script_runtime.h"
 #include "script/statement_actions.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/units/schedule.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"
-#include "units/contacts/schedule.h"
 #include "units/hosting/hosting.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/reactions.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 #include "warplan/bucket_sort.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -2,17 +2,17 @@
 #include <cmath>
 
 #include "effects/explosion_type.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "script/builtin_call.h"
 #include "script/script_runtime.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "units/hosting/unit_stock.h"
 #include "units/orders/new_orders.h"
 #include "units/sieges/siege.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 // Where a unit is, who sees it and what it carries.

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "players/player.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/modifiers/projected_property.h"
@@ -13,14 +12,15 @@
 #include "script/builtin_call.h"
 #include "script/script_runtime.h"
 #include "script/script_set.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/supply.h"
 #include "units/movement/reach.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 // What a unit, a type or a weapon is and can do.
 

@@ -17,8 +17,8 @@
 #include "core/ui_clock.h"
 #include "net/network_session.h"
 #include "rules/achievement_names.h"
-#include "rules/units/unit_type_list.h"
-#include "session/world_state.h"
+#include "state/unit_type_list.h"
+#include "state/world_state.h"
 
 namespace {
 

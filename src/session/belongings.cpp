@@ -16,7 +16,7 @@
 #include "rules/missiles/missile_type.h"
 #include "script/script_steps.h"
 #include "session/event_monitor.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 #include "world/scenario_info.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/values.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 #include "world/scenario_info.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include "core/text/language.h"
 #include "core/text/parser.h"
 #include "net/messages/events.h"
-#include "players/player.h"
 #include "session/event_monitor.h"
+#include "state/player.h"
 
 namespace {
 

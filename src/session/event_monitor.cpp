@@ -9,14 +9,14 @@
 #include "core/text/text_format.h"
 #include "core/ui_clock.h"
 #include "net/network_frame.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/technology.h"
+#include "state/units/unit.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 ByPlayer<Relaxed<bool>> AutoPauseOff;
 std::deque<EventLogEntry> EventLog;

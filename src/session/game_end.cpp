@@ -18,10 +18,10 @@
 #include "session/loading.h"
 #include "session/replay.h"
 #include "session/simulation_tick.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 #include "world/scenario_info.h"
 
 int32_t GameEndState = NoGame;

@@ -12,8 +12,8 @@
 #include "session/rule_editing.h"
 #include "session/settings_file.h"
 #include "session/setup_rules.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 
 void GameParameters::ResetToDefaults() {
     GameParameters fresh;

@@ -9,12 +9,12 @@
 
 #include "core/memory/bit_stream.h"
 #include "core/memory/deep_ptr.h"
-#include "players/player.h"
-#include "rules/missiles/missile_list.h"
-#include "rules/technologies/technology.h"
-#include "rules/units/unit_type_list.h"
-#include "world/region.h"
-#include "world/renames.h"
+#include "state/map/region.h"
+#include "state/map/renames.h"
+#include "state/missile_list.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/unit_type_list.h"
 
 class FileStruct;
 class Parser;

@@ -7,10 +7,10 @@
 #include "core/threads/world_slot.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
-#include "players/player_kind.h"
 #include "session/game_parameters.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
+#include "state/player_kind.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 
 std::unique_ptr<SpeedDial> TheSpeedDial;
 

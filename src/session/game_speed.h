@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "core/threads/relaxed.h"
-#include "players/player.h"
+#include "state/player.h"
 
 // How fast each player wants the game to run. Players pause and slow it down at the cost of a budget, which counts 30
 // for each millisecond of pause.

@@ -9,8 +9,8 @@
 #include "net/network_session.h"
 #include "session/game_speed.h"
 #include "session/replay.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 
 SpeedTable GameSpeeds, ReplaySpeeds;
 

@@ -9,7 +9,7 @@
 #include "players/offers.h"
 #include "session/game_end.h"
 #include "session/head_world.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 #include "warplan/world_lock.h"
 
 // The game loop starts the simulation as soon as there is a head world.

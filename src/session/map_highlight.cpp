@@ -3,9 +3,9 @@
 #include "core/files/file.h"
 #include "core/text/parser.h"
 #include "graph/color.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -3,18 +3,18 @@
 #include <set>
 
 #include "core/ui_clock.h"
-#include "effects/explosion.h"
 #include "effects/explosion_type.h"
 #include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "rules/units/unit_type.h"
 #include "session/threats.h"
-#include "session/world_state.h"
+#include "state/explosion.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/sieges/siege.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
-#include "world/map_struct.h"
 
 namespace {
 

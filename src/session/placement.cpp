@@ -9,17 +9,17 @@
 #include "players/relations.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
-#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
 #include "session/game_end.h"
-#include "session/world_state.h"
+#include "state/map/cell.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/units/unit_class.h"
+#include "state/world_state.h"
 #include "units/movement/motion.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/cell.h"
 #include "world/map_edits.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -4,18 +4,18 @@
 #include "core/threads/world_slot.h"
 #include "net/messages/player_settings.h"
 #include "players/awaited_answers.h"
-#include "players/player.h"
 #include "rules/espionage.h"
 #include "rules/level_rules.h"
 #include "rules/production.h"
 #include "rules/technologies/research.h"
 #include "session/simulation_tick.h"
 #include "session/statistics.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/units/unit_fetch.h"
+#include "state/world_state.h"
 #include "units/hosting/supply.h"
-#include "units/unit.h"
-#include "units/unit_fetch.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "session/player_world_state.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/player_world_state.h"
+#include "state/units/unit.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
 
 namespace {

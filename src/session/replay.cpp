@@ -10,7 +10,7 @@
 #include "session/game_end.h"
 #include "session/saved_games.h"
 #include "session/simulation_thread.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 
 namespace {
 

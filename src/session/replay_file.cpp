@@ -16,8 +16,8 @@
 #include "session/loading.h"
 #include "session/replay.h"
 #include "session/saved_games.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 
 namespace {
 

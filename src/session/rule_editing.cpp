@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "core/files/file.h"
-#include "players/player.h"
 #include "players/player_names.h"
 #include "rules/technologies/research.h"
 #include "session/distribution.h"
 #include "session/game_limits.h"
 #include "session/setup_rules.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 
 bool IsTechnologyListed(const TechnologyLinkList& list, const Technology& technology) {
     return std::ranges::find(list, &technology, &TechnologyLink::technology) != list.end();

@@ -23,12 +23,12 @@
 #include "session/replay.h"
 #include "session/setup_rules.h"
 #include "session/setup_stream.h"
-#include "session/snapshot_version.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/snapshot_version.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 #include "units/selection_group.h"
 #include "warplan/plan_files.h"
-#include "world/map_struct.h"
 
 std::atomic<int64_t> StepCounter;
 int64_t ActualPauseTime;

@@ -6,8 +6,8 @@
 #include "rules/technologies/research.h"
 #include "session/game_parameters.h"
 #include "session/saved_games.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 
 namespace {
 

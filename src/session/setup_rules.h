@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rules/missiles/missile_list.h"
+#include "state/missile_list.h"
 
 struct GameParameters;
 struct MapStruct;

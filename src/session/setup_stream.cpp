@@ -10,9 +10,9 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
 #include "session/game_modes.h"
-#include "session/snapshot_version.h"
 #include "session/stream_file.h"
-#include "world/map_settings.h"
+#include "state/map/map_settings.h"
+#include "state/snapshot_version.h"
 
 // ---- Lists ----
 

@@ -8,14 +8,14 @@
 
 #include "ai/threads.h"
 #include "core/threads/world_slot.h"
-#include "players/player_kind.h"
 #include "rules/level_rules.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
-#include "session/world_state.h"
-#include "world/city.h"
-#include "world/map_struct.h"
-#include "world/region.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
+#include "state/map/region.h"
+#include "state/player_kind.h"
+#include "state/technology.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "session/threats.h"
 
-#include "players/player.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 
 bool MissileThreatensVisibleHuman(const Unit& missile, bool* local) {
     if (missile.CurrentOrder.empty()) return false;

@@ -6,13 +6,13 @@
 #include "net/network_frame.h"
 #include "players/relations.h"
 #include "rules/units/values.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -1,18 +1,18 @@
-#include "session/world_state.h"
+#include "state/world_state.h"
 
 #include <algorithm>
 #include <unordered_set>
 #include <utility>
 
 #include "core/memory/bit_stream.h"
-#include "effects/explosion.h"
 #include "net/message_queue.h"
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
 #include "players/awaited_answers.h"
 #include "session/head_world.h"
+#include "state/explosion.h"
+#include "state/units/unit.h"
 #include "units/traversal.h"
-#include "units/unit.h"
 #include "units/unit_life.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"

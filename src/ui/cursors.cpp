@@ -17,10 +17,10 @@
 #include "graph/sprite.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
+#include "state/units/unit.h"
 #include "ui/input.h"
 #include "ui/message_popup.h"
 #include "ui/timed_message.h"
-#include "units/unit.h"
 
 const AtlasSprite* DragIcon = nullptr;
 

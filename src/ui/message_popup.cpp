@@ -24,7 +24,7 @@
 #include "graph/text.h"
 #include "hud/hud_skin.h"
 #include "menus/tutorial/tutorial.h"
-#include "session/lesson.h"
+#include "state/lesson.h"
 #include "ui/box.h"
 #include "ui/input.h"
 #include "ui/sprite_button.h"

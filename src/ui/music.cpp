@@ -10,8 +10,8 @@
 #include "graph/music_player.h"
 #include "graph/sound.h"
 #include "session/music_queries.h"
+#include "state/map/region.h"
 #include "ui/event_pump.h"
-#include "world/region.h"
 
 namespace {
 

@@ -14,15 +14,15 @@
 #include "graph/movie.h"
 #include "graph/sprite.h"
 #include "graph/text.h"
-#include "players/player.h"
 #include "rules/units/pictures.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "ui/cursors.h"
 #include "ui/input.h"
 #include "ui/message_popup.h"
 #include "ui/timed_message.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
 
 namespace {
 

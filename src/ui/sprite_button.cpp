@@ -10,7 +10,7 @@
 #include "graph/pixels.h"
 #include "graph/text.h"
 #include "menus/tutorial/tutorial.h"
-#include "session/lesson.h"
+#include "state/lesson.h"
 #include "ui/input.h"
 #include "ui/timed_message.h"
 

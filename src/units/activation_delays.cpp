@@ -1,10 +1,10 @@
 #include <algorithm>
 
-#include "players/player_kind.h"
-#include "rules/missiles/missile_list.h"
 #include "rules/units/unit_type.h"
+#include "state/missile_list.h"
+#include "state/player_kind.h"
+#include "state/units/unit.h"
 #include "units/combat/firing.h"
-#include "units/unit.h"
 
 // What a new unit can't use at once: its weapons, the aircraft aboard, its sensors.
 

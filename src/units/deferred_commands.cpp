@@ -5,13 +5,13 @@
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_states.h"
 #include "net/messages/unit_supply.h"
-#include "session/world_state.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/reactions.h"
 #include "units/traversal.h"
-#include "units/unit.h"
-#include "world/city.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "players/player_kind.h"
-#include "units/unit.h"
+#include "state/player_kind.h"
+#include "state/units/unit.h"
 
 // What the sources of this room ask about a unit's owner, who may be nobody.
 

@@ -4,11 +4,11 @@
 #include <vector>
 
 #include "core/files/crc32.h"
-#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
+#include "state/units/unit_class.h"
+#include "state/world_state.h"
 
 static bool CanMove(const Unit& unit) {
     const UnitType& type = *unit.Type;

@@ -1,8 +1,8 @@
 #include <unordered_map>
 
-#include "players/player.h"
 #include "rules/missiles/missile_type.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/world_state.h"
 #include "units/tick/step_tools.h"
 #include "units/tick/unit_tick.h"
 #include "units/unit_queries.h"

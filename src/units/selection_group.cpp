@@ -11,9 +11,9 @@
 #include "net/network_frame.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <thread>
 
 #include "core/failure.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
 #include "units/unit_queries.h"
 #include "warplan/unit_plan_links.h"
 

@@ -2,9 +2,9 @@
 
 #include <mutex>
 
-#include "players/player.h"
-#include "units/contacts/schedule.h"
-#include "units/unit.h"
+#include "state/player.h"
+#include "state/units/schedule.h"
+#include "state/units/unit.h"
 #include "units/unit_life.h"
 
 namespace {

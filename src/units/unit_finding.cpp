@@ -1,10 +1,10 @@
 #include <algorithm>
 
 #include "core/threads/world_slot.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 static bool IsNearPatrolLoop(const Unit& unit) {
     constexpr float near = 0.0017453293f;

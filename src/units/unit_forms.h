@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "units/contacts/unit_visibility.h"
+#include "state/units/unit_visibility.h"
 
 class BitStream;
 class FileStruct;

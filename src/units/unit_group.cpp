@@ -1,13 +1,14 @@
-#include "units/unit_group.h"
+#include "state/units/unit_group.h"
 
 #include <algorithm>
 #include <array>
 #include <utility>
 
 #include "net/messages/unit_orders.h"
-#include "players/player.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/units/unit_fetch.h"
+#include "state/world_state.h"
 #include "units/combat/target_search.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/movement/formation.h"
@@ -15,7 +16,6 @@
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/traversal.h"
-#include "units/unit_fetch.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
 

@@ -6,14 +6,14 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
 #include "session/loading.h"
-#include "session/world_state.h"
-#include "units/dummy_units.h"
+#include "state/map/map_struct.h"
+#include "state/units/dummy_units.h"
+#include "state/units/unit.h"
+#include "state/units/unit_ids.h"
+#include "state/world_state.h"
 #include "units/sieges/city_unit.h"
-#include "units/unit.h"
-#include "units/unit_ids.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 std::vector<Unit*> DummyUnits[2];
 

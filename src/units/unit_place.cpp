@@ -12,14 +12,14 @@
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "session/placement.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/owners.h"
 #include "units/tick/step_tools.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
-#include "world/map_struct.h"
 #include "world/terrain_type_map.h"
 
 namespace {

@@ -7,8 +7,8 @@
 
 #include "core/color.h"
 #include "core/geometry/globe.h"
+#include "state/units/unit.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 
 struct ExplosionType;

@@ -1,14 +1,14 @@
 #include <algorithm>
 #include <mutex>
 
-#include "players/player.h"
 #include "rules/units/hosting.h"
 #include "rules/units/sections.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/hosting/hosting.h"
-#include "units/unit.h"
 #include "units/unit_copy.h"
 #include "units/unit_queries.h"
 

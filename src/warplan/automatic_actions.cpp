@@ -4,11 +4,11 @@
 
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_supply.h"
-#include "players/player.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -3,18 +3,18 @@
 #include <algorithm>
 
 #include "core/threads/world_slot.h"
-#include "players/player.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
+#include "state/map/region.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/selection_group.h"
 #include "units/traversal.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
-#include "world/map_struct.h"
-#include "world/region.h"
 
 namespace {
 

@@ -5,12 +5,12 @@
 
 #include "core/files/file.h"
 #include "core/text/parser.h"
-#include "players/player.h"
 #include "rules/units/unit_type.h"
+#include "state/map/region.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "units/selection_group.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/region.h"
 
 namespace {
 

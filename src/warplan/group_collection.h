@@ -4,7 +4,7 @@
 
 #include "ai/groups/area.h"
 #include "core/geometry/vector_math.h"
-#include "rules/units/unit_type_list.h"
+#include "state/unit_type_list.h"
 
 class FileStruct;
 class Parser;

@@ -9,12 +9,12 @@
 #include <unordered_set>
 
 #include "players/economy.h"
+#include "state/map/city.h"
+#include "state/units/unit.h"
 #include "units/combat/weapon_choice.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 #include "warplan/plan_weapons.h"
 #include "warplan/strike_computation.h"
-#include "world/city.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "core/text/text_format.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
-#include "players/player.h"
+#include "state/player.h"
 #include "warplan/strategic_plan.h"
 
 namespace {

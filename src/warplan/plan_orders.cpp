@@ -8,15 +8,15 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "state/map/city.h"
+#include "state/units/unit.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 #include "warplan/launch_selection.h"
 #include "warplan/plan_timing.h"
 #include "warplan/plan_weapons.h"
 #include "warplan/strike_computation.h"
-#include "world/city.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 
 #include "core/random.h"
 #include "core/threads/world_slot.h"
-#include "players/player.h"
 #include "session/statistics.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/world_state.h"
 #include "warplan/plan_changes.h"
 #include "warplan/strategic_plan.h"
 

@@ -10,11 +10,11 @@
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "session/world_state.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
 #include "units/movement/reach.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 namespace {

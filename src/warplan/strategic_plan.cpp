@@ -5,10 +5,10 @@
 #include "core/text/language.h"
 #include "core/text/text.h"
 #include "core/threads/world_slot.h"
-#include "players/player.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "warplan/plan_files.h"
 #include "warplan/unit_plan_state.h"
 

@@ -9,22 +9,22 @@
 
 #include "core/failure.h"
 #include "players/economy.h"
-#include "players/player.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "state/map/city.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/damage/unit_damage.h"
 #include "units/movement/reach.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "warplan/bucket_sort.h"
 #include "warplan/plan_weapons.h"
 #include "warplan/world_lock.h"
-#include "world/city.h"
 
 namespace {
 

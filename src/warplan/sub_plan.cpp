@@ -5,11 +5,11 @@
 #include "core/files/file.h"
 #include "core/text/parser.h"
 #include "core/threads/world_slot.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/world_state.h"
 #include "units/traversal.h"
 #include "warplan/strike_computation.h"
 

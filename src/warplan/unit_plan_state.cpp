@@ -1,8 +1,8 @@
 #include "warplan/unit_plan_state.h"
 
 #include "core/threads/world_slot.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/unit_copy.h"
 #include "warplan/plan_weapons.h"
 #include "warplan/strategic_plan.h"

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "rules/missiles/missile_list.h"
-#include "units/orders/order.h"
+#include "state/missile_list.h"
+#include "state/units/order.h"
 
 struct Unit;
 struct WeaponConfig;

@@ -1,4 +1,4 @@
-#include "world/city.h"
+#include "state/map/city.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,11 +11,11 @@
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "graph/sprite.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/units/unit_ids.h"
 #include "units/sieges/city_unit.h"
-#include "units/unit.h"
-#include "units/unit_ids.h"
 #include "units/unit_life.h"
-#include "world/map_struct.h"
 
 std::array<LazyImage*, 7> DestructionImages;
 

@@ -7,9 +7,9 @@
 #include "core/text/parser.h"
 #include "core/text/text.h"
 #include "session/loading.h"
-#include "units/unit.h"
-#include "units/unit_ids.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/units/unit_ids.h"
 #include "world/nearest_ground.h"
 
 // The table of cities in a map file: a row of fields parted by semicolons for each, and lines with its state in saves.

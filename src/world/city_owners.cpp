@@ -4,15 +4,15 @@
 #include <limits>
 
 #include "players/economy.h"
-#include "players/player.h"
 #include "session/game_parameters.h"
-#include "session/world_events.h"
-#include "units/dummy_units.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/dummy_units.h"
+#include "state/units/unit.h"
+#include "state/units/unit_ids.h"
+#include "state/world_events.h"
 #include "units/sieges/siege.h"
-#include "units/unit.h"
-#include "units/unit_ids.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 #include "world/owner_changes.h"
 
 namespace {

@@ -4,16 +4,16 @@
 #include "core/threads/world_slot.h"
 #include "effects/explosion_type.h"
 #include "net/senders.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "rules/modifiers/values.h"
 #include "rules/units/unit_type.h"
 #include "session/statistics.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/sieges/siege.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 // What the people of a city suffer, and what they bring.
 

@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "world/map_view.h"
+#include "state/map/map_view.h"
 
 static float Linearise(float c) { return c > 0.04045f ? std::pow((c + 0.055f) / 1.055f, 2.4f) : c / 12.92f; }
 

@@ -9,12 +9,12 @@
 #include "graph/lazy_image.h"
 #include "graph/pixels.h"
 #include "nav/border_set.h"
-#include "players/player.h"
 #include "players/player_block.h"
 #include "players/player_names.h"
 #include "players/portraits.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 #include "world/map_making.h"
-#include "world/map_struct.h"
 #include "world/player_colours.h"
 
 // The key "OwnershipMap": the countries of a map, its players, and who owns what at the start.

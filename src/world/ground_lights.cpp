@@ -1,10 +1,10 @@
-#include "world/ground_lights.h"
+#include "state/map/ground_lights.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "session/world_events.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_events.h"
 
 bool GroundLights::Has(const GlobePoint& point, float radius) const {
     return std::ranges::any_of(AffectedAreas, [&](const LightDamageArea& area) {

@@ -1,4 +1,4 @@
-#include "world/landing.h"
+#include "state/map/landing.h"
 
 #include <algorithm>
 
@@ -7,7 +7,7 @@
 #include "core/files/file.h"
 #include "core/geometry/great_circle.h"
 #include "nav/path_search.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 // ---- Points ----
 

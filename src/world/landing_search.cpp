@@ -4,11 +4,11 @@
 
 #include "core/geometry/great_circle.h"
 #include "nav/path_search.h"
-#include "nav/route.h"
 #include "rules/units/availability.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/units/route.h"
+#include "state/units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 // Where ships and the units that they carry meet the coast, and where units cross from region to region.
 

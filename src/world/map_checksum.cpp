@@ -6,10 +6,10 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
-#include "players/player.h"
 #include "players/player_block.h"
 #include "script/script_events.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 #include "world/terrain_type_map.h"
 
 // A checksum of everything in a map that shapes the game, so that players with different maps are told in time.

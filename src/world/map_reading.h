@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rules/missiles/missile_list.h"
+#include "state/missile_list.h"
 #include "world/map_section.h"
 
 // The longer keys of the map section.

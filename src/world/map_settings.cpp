@@ -1,4 +1,4 @@
-#include "world/map_settings.h"
+#include "state/map/map_settings.h"
 
 #include <algorithm>
 #include <span>

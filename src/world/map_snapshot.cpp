@@ -3,10 +3,10 @@
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
 #include "effects/explosion_type.h"
-#include "session/snapshot_version.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/snapshot_version.h"
+#include "state/units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 // The map's part of a binary snapshot: five lists, each with a 16-bit count.
 

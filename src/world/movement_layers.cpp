@@ -7,7 +7,7 @@
 #include "nav/layer_graph.h"
 #include "nav/layer_making.h"
 #include "session/loading.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 #include "world/outlines.h"
 
 // Bright pixels are water, or dark ones. Where a picture that is wider than the map overlaps itself, both must agree.

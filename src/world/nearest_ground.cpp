@@ -4,7 +4,7 @@
 #include <cmath>
 #include <limits>
 
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

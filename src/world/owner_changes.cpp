@@ -8,11 +8,11 @@
 #include "net/messages/unit_states.h"
 #include "players/relations.h"
 #include "script/script_events.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
-#include "units/contacts/schedule.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/units/schedule.h"
+#include "state/units/unit.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 
 namespace {
 

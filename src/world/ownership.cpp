@@ -7,9 +7,9 @@
 #include "core/text/text_format.h"
 #include "graph/pixels.h"
 #include "nav/border_set.h"
-#include "players/player.h"
 #include "session/loading.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 #include "world/player_colours.h"
 
 // Who owns which land: the table of the regions' owners, and the raster, borders and neighbours that follow from it.

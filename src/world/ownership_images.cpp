@@ -5,8 +5,8 @@
 
 #include "core/threads/parallel.h"
 #include "graph/lazy_image.h"
-#include "players/player.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 #include "world/player_colours.h"
 
 PlayerColourMatcher::PlayerColourMatcher() {

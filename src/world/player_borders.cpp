@@ -6,9 +6,9 @@
 #include "nav/border_set.h"
 #include "nav/owner_raster.h"
 #include "nav/plane.h"
-#include "players/player.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 #include "world/map_making.h"
-#include "world/map_struct.h"
 
 namespace {
 

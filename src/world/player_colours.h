@@ -5,8 +5,8 @@
 #include <unordered_map>
 
 #include "core/memory/by_player.h"
-#include "world/cell.h"
-#include "world/map_view.h"
+#include "state/map/cell.h"
+#include "state/map/map_view.h"
 
 // Tells by its colour which player a pixel of an ownership picture means. Colours that look alike count as equal.
 class PlayerColourMatcher {

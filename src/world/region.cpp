@@ -1,4 +1,4 @@
-#include "world/region.h"
+#include "state/map/region.h"
 
 #include <algorithm>
 #include <atomic>
@@ -15,17 +15,17 @@
 #include "core/threads/world_slot.h"
 #include "graph/lazy_image.h"
 #include "nav/border_set.h"
-#include "players/player.h"
 #include "players/relations.h"
-#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
-#include "rules/units/unit_type_list.h"
-#include "session/snapshot_version.h"
 #include "session/statistics.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/snapshot_version.h"
+#include "state/unit_type_list.h"
+#include "state/units/unit.h"
+#include "state/units/unit_class.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 const NamePair* FindRename(const NamePairList& renames, std::string_view from) {
     auto entry = std::ranges::find_if(renames, [&](const NamePair& rename) { return EqualNoCase(rename.From, from); });

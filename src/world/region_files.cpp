@@ -8,7 +8,7 @@
 #include "core/text/text.h"
 #include "graph/color.h"
 #include "nav/border_set.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 void ReadRegionDefinitions(const char* name, BorderSet& lines, RegionList& regions) {
     regions.clear();

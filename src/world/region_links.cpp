@@ -5,14 +5,14 @@
 #include "ai/map/places.h"
 #include "core/random.h"
 #include "core/threads/world_slot.h"
-#include "players/player.h"
 #include "rules/units/unit_type.h"
 #include "session/placement.h"
-#include "session/world_state.h"
-#include "units/dummy_units.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/dummy_units.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 // What follows from where the regions' cities stand, and the places for units that it gives.
 

@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <cstring>
 
-#include "players/player.h"
 #include "session/statistics.h"
-#include "world/region.h"
+#include "state/map/region.h"
+#include "state/player.h"
 
 namespace {
 

@@ -11,11 +11,11 @@
 #include "core/text/text.h"
 #include "core/threads/world_slot.h"
 #include "graph/lazy_image.h"
-#include "players/player.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "script/script_events.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -5,12 +5,12 @@
 #include "core/text/parser.h"
 #include "core/text/text.h"
 #include "core/threads/world_slot.h"
-#include "players/player.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "session/game_parameters.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 #include "world/scenario_info.h"
 
 std::string NextScenarioPath;

@@ -13,8 +13,8 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/modifiers/references.h"
 #include "rules/units/unit_type.h"
+#include "state/map/map_view.h"
 #include "world/color_bytes.h"
-#include "world/map_view.h"
 
 TerrainType TerrainType::Read(Parser& parser) {
     TerrainType type;

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "core/color.h"
-#include "world/published_raster.h"
+#include "state/map/published_raster.h"
 
 class FileStruct;
 class Parser;

@@ -4,7 +4,6 @@
 
 #include <gmock/gmock.h>
 
-#include "ai/gate.h"
 #include "ai/groups/support_sizing.h"
 #include "ai/plans/members.h"
 #include "ai/steps.h"
@@ -21,8 +20,9 @@
 #include "players/offers.h"
 #include "players/relations.h"
 #include "session/saved_games.h"
+#include "state/gate.h"
+#include "state/units/unit_group.h"
 #include "units/orders/new_orders.h"
-#include "units/unit_group.h"
 #include "units/unit_life.h"
 #include "units/unit_place.h"
 #include "units/unit_removal.h"

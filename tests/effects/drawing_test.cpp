@@ -1,8 +1,6 @@
 #include "effects/effect_steps.h"
-#include "effects/explosion.h"
 #include "effects/explosion_type.h"
 #include "effects/live_explosions.h"
-#include "effects/trail.h"
 #include "effects/view/blast_drawing.h"
 #include "effects/view/effect_queue.h"
 #include "effects/view/explosion_drawing.h"
@@ -11,6 +9,8 @@
 #include "render/big_texture.h"
 #include "rules/missiles/launch.h"
 #include "rules/missiles/missile_type.h"
+#include "state/explosion.h"
+#include "state/trail.h"
 #include "units/tick/unit_tick.h"
 
 namespace {

@@ -13,10 +13,10 @@
 #include "players/economy.h"
 #include "players/offer_candidates.h"
 #include "players/relations.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
 #include "session/statistics.h"
-#include "world/city.h"
+#include "state/map/city.h"
+#include "state/technology.h"
 
 TEST(SlidePanel, SlowsDownAndTurnsBackFromWhereItIs) {
     SlidePanel panel;

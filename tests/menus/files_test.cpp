@@ -6,7 +6,7 @@
 #include "menus/options/display_change.h"
 #include "menus/save_slots.h"
 #include "session/game_parameters.h"
-#include "session/world_events.h"
+#include "state/world_events.h"
 
 using testing::ElementsAre;
 

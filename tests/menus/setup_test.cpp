@@ -11,9 +11,9 @@
 #include "session/loading.h"
 #include "session/rule_editing.h"
 #include "session/setup_stream.h"
-#include "session/snapshot_version.h"
+#include "state/map/map_struct.h"
+#include "state/snapshot_version.h"
 #include "ui/message_popup.h"
-#include "world/map_struct.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

@@ -10,8 +10,8 @@
 #include "render/map_cells.h"
 #include "render/region_labels.h"
 #include "render/territory_drawing.h"
+#include "state/map/map_struct.h"
 #include "test_display.h"
-#include "world/map_struct.h"
 
 namespace {
 

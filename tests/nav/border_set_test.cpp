@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "nav/border_outlines.h"
-#include "world/region.h"
+#include "state/map/region.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "nav/connection_grid.h"
 #include "nav/layer_graph.h"
 #include "nav/layer_making.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 // The movement layers of the real Earth, as its map has them, made once.
 inline const MadeLayer& EarthLayer(int layer) {

@@ -3,8 +3,8 @@
 #include "nav/connection_grid.h"
 #include "nav/layer_making.h"
 #include "nav/path_search.h"
-#include "nav/route.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/units/route.h"
 
 // An island 90 degrees long on the equator; a ship comes from the west.
 TEST(LandingRoute, HasAWaterLegALandingAndALandLeg) {

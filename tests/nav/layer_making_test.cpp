@@ -8,7 +8,7 @@
 #include "core_folders.h"
 #include "nav/connection_grid.h"
 #include "nav/layer_graph.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 // '#' is land. The art stands in the middle of the grid, each character a square of cells.
 static ConnectionGrid Draw(int columns, std::initializer_list<const char*> art, int scale = 1) {

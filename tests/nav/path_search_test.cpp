@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "earth_layers.h"
-#include "nav/route.h"
+#include "state/units/route.h"
 
 namespace {
 

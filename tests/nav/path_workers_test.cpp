@@ -11,8 +11,8 @@
 #include "nav/connection_grid.h"
 #include "nav/layer_making.h"
 #include "nav/path_search.h"
-#include "nav/route.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/units/route.h"
 
 // A sea with an island in the middle.
 class PathWorkers : public testing::Test {

@@ -4,7 +4,7 @@
 #include "graph/batch2d.h"
 #include "hud/hud_skin.h"
 #include "nav/path_search.h"
-#include "nav/route.h"
+#include "state/units/route.h"
 #include "test_display.h"
 
 // A voyage over the date line, with a landing, on both views of the Earth.

@@ -5,8 +5,8 @@
 #include "nav/connection_grid.h"
 #include "nav/layer_making.h"
 #include "nav/path_search.h"
-#include "nav/route.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/units/route.h"
 
 // An island of three regions, 10 cells a character; region 1 reaches deep into region 0:
 //

@@ -8,7 +8,7 @@
 #include "net/senders.h"
 #include "rules/production.h"
 #include "session/event_monitor.h"
-#include "world/city.h"
+#include "state/map/city.h"
 
 namespace {
 

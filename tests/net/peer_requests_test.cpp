@@ -6,13 +6,13 @@
 #include "remote_wire.h"
 #include "rules/count_limits.h"
 #include "rules/production.h"
-#include "rules/units/unit_type_list.h"
-#include "units/dummy_units.h"
+#include "state/map/city.h"
+#include "state/unit_type_list.h"
+#include "state/units/dummy_units.h"
+#include "state/units/unit_ids.h"
 #include "units/unit_forms.h"
-#include "units/unit_ids.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
 
 // What the program of another player may ask of the host, and the host's of the others: nothing of it may stop the
 // game or fill the memory.

@@ -11,15 +11,15 @@
 #include "rules/production.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
-#include "rules/units/unit_type_list.h"
 #include "session/placement.h"
 #include "session/unit_placing.h"
+#include "state/map/city.h"
+#include "state/unit_type_list.h"
 #include "units/orders/new_orders.h"
 #include "units/selection_group.h"
 #include "units/unit_life.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
 
 // What the host refuses of a program that another player has changed: each kind of message has its place here.
 

@@ -8,11 +8,11 @@
 #include "rules/missiles/launch.h"
 #include "session/achievements.h"
 #include "session/unit_placing.h"
+#include "state/map/city.h"
 #include "units/damage/unit_damage.h"
 #include "units/unit_life.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
 
 namespace {
 

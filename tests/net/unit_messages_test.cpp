@@ -3,9 +3,9 @@
 #include "net/messages/player_settings.h"
 #include "net/messages/reconnect.h"
 #include "rules/production.h"
+#include "state/map/city.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include "headless_game.h"
 #include "net/messages/unit_creation.h"
 #include "rules/production.h"
+#include "state/map/city.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
 
 namespace {
 

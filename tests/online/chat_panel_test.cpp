@@ -4,7 +4,7 @@
 
 #include "core_folders.h"
 #include "net/network_session.h"
-#include "players/player.h"
+#include "state/player.h"
 #include "ui/input.h"
 
 namespace {

@@ -42,15 +42,15 @@
 #include "session/head_world.h"
 #include "session/unit_placing.h"
 #include "session/view/game_loop.h"
-#include "session/world_state.h"
 #include "start_up_steps.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/units/unit_ids.h"
+#include "state/world_state.h"
 #include "ui/message_popup.h"
 #include "ui/modal_loop.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
-#include "units/unit_ids.h"
 #include "units/unit_life.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include "players/offers.h"
 #include "players/relations.h"
 #include "players/votes.h"
-#include "session/player_world_state.h"
-#include "session/world_state.h"
+#include "state/player_world_state.h"
+#include "state/world_state.h"
 
 // Both worlds of a process that decides its game, with players 0 to 4 at peace. All are computer players without a
 // strategy unless a test says otherwise.

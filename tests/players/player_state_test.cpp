@@ -6,16 +6,16 @@
 #include "core/text/parser.h"
 #include "core/threads/world_slot.h"
 #include "players/economy.h"
-#include "players/player.h"
 #include "players/player_block.h"
 #include "players/player_stream.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/production.h"
-#include "session/world_state.h"
-#include "units/dummy_units.h"
-#include "units/unit.h"
-#include "units/unit_ids.h"
-#include "world/map_settings.h"
+#include "state/map/map_settings.h"
+#include "state/player.h"
+#include "state/units/dummy_units.h"
+#include "state/units/unit.h"
+#include "state/units/unit_ids.h"
+#include "state/world_state.h"
 
 class PlayerState : public testing::Test {
   protected:

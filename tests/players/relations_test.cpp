@@ -3,8 +3,8 @@
 #include "diplomacy_fixture.h"
 #include "net/messages/diplomacy.h"
 #include "players/alliance_members.h"
-#include "players/war_stat.h"
-#include "session/world_state.h"
+#include "state/war_stat.h"
+#include "state/world_state.h"
 
 TEST_F(Diplomacy, AChangeHappensOnceInEachWorld) {
     AddWarStatEvent(0, 1, 6);

@@ -6,11 +6,11 @@
 #include "graph/batch2d.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
-#include "players/player.h"
 #include "render/map_overlays.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "test_display.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
 
 // A flat map at zoom 8 whose cities stand in its middle, given in pixels from the screen's.
 class CityLabels : public testing::Test {

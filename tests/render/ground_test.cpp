@@ -14,8 +14,8 @@
 #include "render/terrain.h"
 #include "render/tile_store.h"
 #include "render/tile_streaming.h"
+#include "state/map/map_struct.h"
 #include "test_display.h"
-#include "world/map_struct.h"
 
 namespace {
 

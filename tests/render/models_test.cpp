@@ -1,6 +1,5 @@
 #include "core/files/file.h"
 #include "core/text/text_exchange.h"
-#include "effects/trail.h"
 #include "game_on_screen.h"
 #include "platform/fbx_records.h"
 #include "render/unit_display.h"
@@ -8,6 +7,7 @@
 #include "rules/models/launch_animation.h"
 #include "rules/models/model_import.h"
 #include "rules/models/model_instance.h"
+#include "state/trail.h"
 #include "units/tick/unit_tick.h"
 
 namespace {

@@ -1,6 +1,5 @@
 #include "core/memory/bit_stream.h"
 #include "effects/effect_steps.h"
-#include "effects/explosion.h"
 #include "effects/explosion_type.h"
 #include "effects/live_explosions.h"
 #include "game_on_screen.h"
@@ -8,7 +7,8 @@
 #include "render/light_damage.h"
 #include "render/unit_display.h"
 #include "session/saved_games.h"
-#include "world/city.h"
+#include "state/explosion.h"
+#include "state/map/city.h"
 
 namespace {
 

@@ -9,16 +9,16 @@
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "nav/border_set.h"
-#include "players/player.h"
 #include "render/big_texture.h"
 #include "render/map_frame.h"
 #include "render/map_overlays.h"
 #include "render/map_preview.h"
 #include "render/territory_drawing.h"
 #include "session/game_parameters.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/world_state.h"
 #include "test_display.h"
-#include "world/map_struct.h"
 
 // The small starter map on a black screen.
 class Territories : public testing::Test {

@@ -9,14 +9,14 @@
 #include "graph/gpu_queue.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
-#include "players/player.h"
 #include "render/map_frame.h"
 #include "render/tile_streaming.h"
 #include "render/water.h"
 #include "session/game_parameters.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/world_state.h"
 #include "test_display.h"
-#include "world/map_struct.h"
 
 namespace {
 

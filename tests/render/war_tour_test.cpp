@@ -6,7 +6,7 @@
 #include "rules/missiles/launch.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/models/launch_animation.h"
-#include "units/ranges/displays.h"
+#include "state/units/displays.h"
 #include "units/tick/unit_tick.h"
 
 namespace {

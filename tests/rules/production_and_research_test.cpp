@@ -2,14 +2,14 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "net/message_queue.h"
-#include "players/player.h"
 #include "rule_data.h"
 #include "rules/espionage.h"
 #include "rules/level_rules.h"
 #include "rules/production.h"
 #include "rules/technologies/research.h"
 #include "rules/units/hosting.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/world_state.h"
 
 using testing::ElementsAre;
 

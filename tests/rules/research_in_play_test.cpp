@@ -9,9 +9,9 @@
 #include "rules/rule_fixture.h"
 #include "rules/units/reach.h"
 #include "session/unit_placing.h"
+#include "state/map/city.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
 
 namespace {
 

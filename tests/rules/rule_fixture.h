@@ -5,13 +5,13 @@
 #include "core/text/parser.h"
 #include "core/threads/world_slot.h"
 #include "core_folders.h"
-#include "players/player.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/world_state.h"
 
 // Technologies and radars from texts of the test's own. Errors of a load are thrown.
 class RuleFixture : public testing::Test {

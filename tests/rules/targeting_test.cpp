@@ -8,7 +8,7 @@
 #include "rules/units/hosting.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
 
 // Types made by hand, so that the numbers can be worked out by hand.
 class Targeting : public RuleFixture {

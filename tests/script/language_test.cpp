@@ -1,6 +1,6 @@
 #include "core/files/folders.h"
 #include "scripted_game.h"
-#include "world/region.h"
+#include "state/map/region.h"
 
 namespace {
 

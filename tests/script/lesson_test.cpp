@@ -1,4 +1,4 @@
-#include "session/lesson.h"
+#include "state/lesson.h"
 
 #include <gmock/gmock.h>
 
@@ -14,8 +14,8 @@
 #include "menus/single_player.h"
 #include "menus/tutorial/tutorial.h"
 #include "players/relations.h"
-#include "rules/technologies/technology.h"
 #include "running_game.h"
+#include "state/technology.h"
 #include "ui/message_popup.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include "players/relations.h"
 #include "running_game.h"
 #include "session/head_world.h"
+#include "state/map/city.h"
 #include "units/orders/new_orders.h"
-#include "world/city.h"
 
 constexpr char MiddleSea[] = "Maps/middle_sea.txt";
 

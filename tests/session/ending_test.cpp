@@ -1,8 +1,8 @@
 #include "battle.h"
 #include "net/messages/map.h"
 #include "session/event_monitor.h"
+#include "state/map/region.h"
 #include "units/sieges/siege.h"
-#include "world/region.h"
 
 namespace {
 

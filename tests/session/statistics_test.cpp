@@ -4,7 +4,7 @@
 #include "headless_game.h"
 #include "rules/espionage.h"
 #include "rules/production.h"
-#include "world/region.h"
+#include "state/map/region.h"
 
 namespace {
 

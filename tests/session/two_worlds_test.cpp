@@ -7,8 +7,8 @@
 #include "headless_game.h"
 #include "net/messages/pause.h"
 #include "net/messages/unit_settings.h"
+#include "state/map/city.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
 
 namespace {
 

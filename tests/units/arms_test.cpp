@@ -1,4 +1,3 @@
-#include "effects/explosion.h"
 #include "effects/explosion_type.h"
 #include "net/messages/player_settings.h"
 #include "net/messages/unit_settings.h"
@@ -6,6 +5,7 @@
 #include "rules/radars/radar_type.h"
 #include "rules/units/hosting.h"
 #include "session/statistics.h"
+#include "state/explosion.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"

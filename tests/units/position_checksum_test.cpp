@@ -5,10 +5,10 @@
 
 #include <gtest/gtest.h>
 
-#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
+#include "state/units/unit_class.h"
+#include "state/world_state.h"
 
 TEST(PositionChecksum, CoversWhatCanMove) {
     UnitType tank, house, satellite;

@@ -1,8 +1,8 @@
+#include "state/units/displays.h"
 #include "unit_world.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
 #include "units/orders/new_orders.h"
-#include "units/ranges/displays.h"
 #include "units/unit_queries.h"
 
 class UnitFinding : public UnitWorld {};

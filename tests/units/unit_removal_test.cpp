@@ -1,9 +1,9 @@
 #include "units/unit_removal.h"
 
+#include "state/units/dummy_units.h"
+#include "state/units/unit_ids.h"
 #include "unit_world.h"
-#include "units/dummy_units.h"
 #include "units/orders/new_orders.h"
-#include "units/unit_ids.h"
 #include "units/unit_queries.h"
 
 class UnitRemoval : public UnitWorld {

@@ -3,11 +3,11 @@
 #include "core/text/parser.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/sections.h"
+#include "state/units/unit_ids.h"
 #include "unit_world.h"
 #include "units/orders/forms.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_forms.h"
-#include "units/unit_ids.h"
 #include "units/unit_queries.h"
 
 using UnitStreams = UnitWorld;

@@ -1,8 +1,8 @@
 #include "moving_units.h"
 #include "rules/units/values.h"
+#include "state/units/unit_fetch.h"
+#include "state/units/unit_group.h"
 #include "units/orders/new_orders.h"
-#include "units/unit_fetch.h"
-#include "units/unit_group.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
 

@@ -5,11 +5,11 @@
 #include "net/messages/unit_supply.h"
 #include "rules/units/hosting.h"
 #include "session/head_world.h"
+#include "state/units/schedule.h"
+#include "state/units/unit_group.h"
 #include "units/combat/weapon_choice.h"
-#include "units/contacts/schedule.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
-#include "units/unit_group.h"
 #include "units/watched_war.h"
 
 namespace {

@@ -2,10 +2,10 @@
 #include "core/files/file.h"
 #include "planning_game.h"
 #include "session/saved_games.h"
+#include "state/map/region.h"
 #include "warplan/bucket_sort.h"
 #include "warplan/plan_files.h"
 #include "warplan/view/panel_parts.h"
-#include "world/region.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include "remote_wire.h"
 #include "running_game.h"
 #include "session/view/order_input.h"
+#include "state/map/region.h"
 #include "units/orders/new_orders.h"
 #include "warplan/unit_plan_links.h"
 #include "warplan/view/panel_parts.h"
 #include "warplan/view/plan_panels.h"
-#include "world/region.h"
 
 namespace {
 

@@ -8,13 +8,13 @@
 #include "rules/units/unit_type.h"
 #include "session/event_monitor.h"
 #include "session/unit_placing.h"
+#include "state/map/city.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
 #include "warplan/plan_steps.h"
 #include "warplan/strategic_plan.h"
 #include "warplan/strike_computation.h"
 #include "warplan/view/plan_editing.h"
-#include "world/city.h"
 
 inline UnitType* Type(const char* name) { return FindUnitTypeByName(name, true); }
 inline City& CityNamed(const char* name) { return *FindCityByName(name, true); }

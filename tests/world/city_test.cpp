@@ -3,7 +3,7 @@
 #include "core/memory/bit_stream.h"
 #include "effects/explosion_type.h"
 #include "small_map.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
 #include "units/unit_queries.h"
 
 using testing::ElementsAre;

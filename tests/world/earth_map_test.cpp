@@ -12,11 +12,11 @@
 #include "core/threads/world_slot.h"
 #include "nav/layer_graph.h"
 #include "nav/path_search.h"
-#include "nav/route.h"
-#include "players/player.h"
 #include "session/game_parameters.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/route.h"
+#include "state/world_state.h"
 
 // A map of the data folder as a new game has it.
 struct LoadedMap {

@@ -1,8 +1,8 @@
-#include "world/elevation.h"
+#include "state/map/elevation.h"
 
 #include <gtest/gtest.h>
 
-#include "world/raster.h"
+#include "state/map/raster.h"
 
 TEST(Elevation, WalksToTheNextCellsHeight) {
     std::vector<int32_t> cells(8 * 4, 300);

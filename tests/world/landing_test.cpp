@@ -1,5 +1,5 @@
 #include "small_map.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
 
 namespace {
 

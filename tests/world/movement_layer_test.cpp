@@ -3,7 +3,7 @@
 #include "core_folders.h"
 #include "graph/pixels.h"
 #include "nav/layer_graph.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 // A map maker's picture becomes a movement layer with files of its own, which the next load reads.
 TEST(MovementLayerKey, MakesALayerFromAPicture) {

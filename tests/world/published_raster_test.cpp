@@ -1,4 +1,4 @@
-#include "world/published_raster.h"
+#include "state/map/published_raster.h"
 
 #include <thread>
 

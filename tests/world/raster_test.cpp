@@ -1,4 +1,4 @@
-#include "world/raster.h"
+#include "state/map/raster.h"
 
 #include <algorithm>
 #include <cstring>

@@ -3,7 +3,7 @@
 #include "core/memory/bit_stream.h"
 #include "session/statistics.h"
 #include "small_map.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
 
 using testing::ElementsAre;
 

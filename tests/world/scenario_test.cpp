@@ -2,8 +2,8 @@
 
 #include "menus/main/campaign.h"
 #include "rule_data.h"
-#include "rules/technologies/technology.h"
 #include "small_map.h"
+#include "state/technology.h"
 #include "world/scenario_info.h"
 #include "world/terrain_type_map.h"
 

@@ -16,10 +16,10 @@
 #include "core_folders.h"
 #include "nav/border_set.h"
 #include "nav/layer_graph.h"
-#include "players/player.h"
 #include "session/game_parameters.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/world_state.h"
 
 // A map of four square regions on one island, in files of its own:
 //

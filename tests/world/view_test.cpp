@@ -5,7 +5,7 @@
 #include "core/ui_clock.h"
 #include "graph/display.h"
 #include "render/big_texture.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <stdexcept>
 
 #include "core/threads/parallel.h"
-#include "world/cell.h"
+#include "state/map/cell.h"
 
 // The region that most of a cell's pixels belong to; none when most are sea.
 static RegionCells ShrinkRegions(const NumberPicture& picture) {

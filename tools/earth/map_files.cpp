@@ -8,8 +8,8 @@
 #include "nav/border_set.h"
 #include "nav/territory_graph.h"
 #include "nav/territory_making.h"
-#include "world/map_struct.h"
-#include "world/raster.h"
+#include "state/map/map_struct.h"
+#include "state/map/raster.h"
 
 void WriteRasterFile(const std::string& name, int width, const std::vector<int32_t>& cells) {
     FileStruct file;

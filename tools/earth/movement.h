@@ -5,7 +5,7 @@
 
 #include "geography.h"
 #include "nav/layer_making.h"
-#include "world/raster.h"
+#include "state/map/raster.h"
 
 // A part of the Earth in degrees.
 struct Area {

@@ -6,7 +6,7 @@
 #include "map_files.h"
 #include "nav/border_set.h"
 #include "nav/territory_making.h"
-#include "world/raster.h"
+#include "state/map/raster.h"
 
 namespace {
 

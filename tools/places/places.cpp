@@ -17,11 +17,11 @@
 #include "core/random.h"
 #include "core/text/parser.h"
 #include "core/threads/world_slot.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
 #include "session/game_parameters.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/technology.h"
+#include "state/world_state.h"
 
 static void MakePlaces(const std::string& map) {
     const std::string file = map + ".txt", directive = "AICache \"" + map + "/places\"";

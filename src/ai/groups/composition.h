@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "ai/map/placement_categories.h"
-#include "players/player.h"
-#include "rules/units/unit_type_list.h"
+#include "state/player.h"
+#include "state/unit_type_list.h"
 
 class Parser;
 struct AIGroupComposition;

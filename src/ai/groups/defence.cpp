@@ -10,12 +10,12 @@
 #include "core/text/text.h"
 #include "players/economy.h"
 #include "rules/definition_files.h"
-#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
 #include "rules/visit_stamps.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit_class.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 std::vector<DefenceGroup> AIDefenceGroups;
 

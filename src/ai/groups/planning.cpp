@@ -10,8 +10,8 @@
 #include "ai/strategy/tools.h"
 #include "players/offer_values.h"
 #include "rules/units/reach.h"
+#include "state/map/map_struct.h"
 #include "units/unit_place.h"
-#include "world/map_struct.h"
 
 namespace {
 

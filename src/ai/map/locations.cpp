@@ -7,7 +7,7 @@
 #include <mutex>
 
 #include "rules/units/unit_type.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include "ai/map/places.h"
 #include "core/threads/parallel.h"
 #include "session/loading.h"
-#include "session/world_events.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_events.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 
 #include "ai/map/places.h"
 #include "ai/map/points.h"
-#include "players/player.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 
 // From the map's places by regions to those by players. Most are left out, so that only the others are copied. Hash
 // tables here are only asked, never walked.

@@ -3,12 +3,12 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
 #include "nav/path_search.h"
-#include "nav/route.h"
 #include "players/relations.h"
 #include "session/game_end.h"
 #include "session/placement.h"
+#include "state/map/map_struct.h"
+#include "state/units/route.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

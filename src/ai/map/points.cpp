@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 AIPointTable AIPlayerPointTable, AIBorderDefenceCopyTable, AIRegionPointTable;
 

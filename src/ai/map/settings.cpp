@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "core/text/parser.h"
-#include "players/player.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 
 namespace {
 

@@ -7,10 +7,10 @@
 
 #include "ai/map/making.h"
 #include "nav/path_search.h"
-#include "nav/route.h"
 #include "session/loading.h"
 #include "session/placement.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/units/route.h"
 
 // The places that follow from other places, from borders and from cities.
 

@@ -8,7 +8,7 @@
 #include "core/threads/parallel.h"
 #include "core/threads/thread_settings.h"
 #include "session/loading.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

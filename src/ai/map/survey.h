@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "ai/map/settings.h"
-#include "world/raster.h"
+#include "state/map/raster.h"
 
 struct City;
 

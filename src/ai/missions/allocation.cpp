@@ -9,9 +9,9 @@
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/unit_roles.h"
-#include "players/player.h"
 #include "rules/units/unit_type.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 
 namespace {
 

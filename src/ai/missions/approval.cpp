@@ -3,7 +3,7 @@
 #include "core/files/file.h"
 #include "core/text/parser.h"
 #include "players/relations.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 bool InvasionApproval::HasLapsed(int player) const {
     const Region* region = GetRegionByIndex(id);

@@ -10,9 +10,9 @@
 #include "players/relations.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "state/map/map_struct.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 // The plans of a mission trade members and cities.
 

@@ -10,12 +10,12 @@
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/unit_roles.h"
-#include "players/player_kind.h"
 #include "rules/units/availability.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "state/map/map_struct.h"
+#include "state/player_kind.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include "ai/unit_roles.h"
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
+#include "state/map/map_struct.h"
 #include "units/traversal.h"
 #include "units/unit_place.h"
-#include "world/map_struct.h"
 
 static size_t Roles() { return AISupport.types.size(); }
 

@@ -5,8 +5,8 @@
 #include "ai/strategy/nuclear_balance.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/unit_roles.h"
+#include "state/map/map_struct.h"
 #include "units/traversal.h"
-#include "world/map_struct.h"
 
 namespace {
 

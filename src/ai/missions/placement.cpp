@@ -8,9 +8,9 @@
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/unit_roles.h"
 #include "rules/units/unit_type.h"
+#include "state/map/map_struct.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "ai/missions/mission_set.h"
-#include "rules/units/unit_type_list.h"
+#include "state/unit_type_list.h"
 
 // ---- The planning cycle, on the working set, in this order ----
 // Takes the planning state from 2 to 3. Lets the world go on in between when it is wanted.

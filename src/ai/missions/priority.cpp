@@ -2,7 +2,7 @@
 
 #include "ai/missions/mission.h"
 #include "ai/unit_roles.h"
-#include "world/region.h"
+#include "state/map/region.h"
 
 namespace {
 

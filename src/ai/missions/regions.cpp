@@ -12,10 +12,10 @@
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "state/map/map_struct.h"
 #include "units/movement/reach.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -13,8 +13,8 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "session/placement.h"
+#include "state/map/map_struct.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ai/missions/forces.h"
-#include "rules/units/unit_type_list.h"
+#include "state/unit_type_list.h"
 
 // Leaves in every mission the requests for the members that it can get. Gives the types that could produce what waits
 // in the reserve for lack of a producer.

@@ -13,12 +13,12 @@
 #include "rules/units/availability.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "rules/units/values.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
 
 namespace {
 

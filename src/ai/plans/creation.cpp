@@ -20,13 +20,13 @@
 #include "rules/units/values.h"
 #include "session/placement.h"
 #include "session/unit_placing.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/movement/motion.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

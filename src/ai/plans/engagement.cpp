@@ -14,12 +14,12 @@
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "state/map/map_struct.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/supply.h"
 #include "units/movement/reach.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ai/plans/plan.h"
-#include "rules/units/unit_type_list.h"
+#include "state/unit_type_list.h"
 
 // ---- Who belongs to a plan ----
 void AddMember(AIPlan& plan, Unit& unit);  // chooses the plan's places if it has none; the unit's link is left alone

@@ -6,10 +6,10 @@
 #include "ai/plans/tools.h"
 #include "ai/strategy/strategy_record.h"
 #include "core/threads/world_slot.h"
-#include "players/player.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/world_state.h"
 
 namespace {
 

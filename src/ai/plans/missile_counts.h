@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "rules/missiles/missile_list.h"
+#include "state/missile_list.h"
 
 // Missiles that a player has, in stock and loaded, in the calling thread's world.
 int32_t CountPlayerMissilesSelected(int player);  // of the types that the game's set-up limits

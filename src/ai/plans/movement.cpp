@@ -12,16 +12,16 @@
 #include "core/random.h"
 #include "core/threads/world_slot.h"
 #include "nav/path_search.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "session/placement.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "ai/plans/plan.h"
 
 #include "ai/strategy/strategy_record.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
 
 AIPlan::AIPlan(AIStrategy& strategy, const AIGroupComposition* composition, int planType)
     : Strategy(&strategy), Player(strategy.player), Composition(composition), plan_type(planType) {}

@@ -8,10 +8,10 @@
 #include "ai/plans/tools.h"
 #include "ai/strategy/plans_and_invasions.h"
 #include "core/random.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "session/placement.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 
 namespace {
 

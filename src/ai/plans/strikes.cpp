@@ -3,10 +3,10 @@
 #include <array>
 
 #include "ai/plans/tools.h"
-#include "players/player.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "state/player.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
 

@@ -10,11 +10,11 @@
 #include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
 #include "rules/visit_stamps.h"
+#include "state/map/map_struct.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

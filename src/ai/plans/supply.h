@@ -2,7 +2,7 @@
 
 #include "ai/groups/composition.h"
 #include "ai/plans/plan.h"
-#include "rules/missiles/missile_list.h"
+#include "state/missile_list.h"
 
 // The loadouts that suit the targets of a plan.
 const AIWeaponList& GetPlanWeapons(const AIPlan& plan);

@@ -5,17 +5,17 @@
 #include "ai/strategy/strategy_record.h"
 #include "core/threads/world_slot.h"
 #include "players/economy.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/world_state.h"
 #include "units/combat/target_search.h"
 #include "units/combat/weapon_choice.h"
 #include "units/movement/reach.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

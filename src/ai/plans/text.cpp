@@ -7,7 +7,7 @@
 #include "ai/plans/plan.h"
 #include "core/files/file.h"
 #include "core/text/parser.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
 #include "units/unit_queries.h"
 
 namespace {

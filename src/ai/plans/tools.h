@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "core/geometry/globe.h"
-#include "players/player_kind.h"
-#include "units/unit.h"
+#include "state/player_kind.h"
+#include "state/units/unit.h"
 
 struct LandingStructWater;
 

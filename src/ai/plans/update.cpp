@@ -16,12 +16,12 @@
 #include "players/relations.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "state/map/map_struct.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/motion.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

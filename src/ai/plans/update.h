@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "ai/plans/plan.h"
-#include "world/region.h"
+#include "state/map/region.h"
 
 using RegionFlags = std::array<uint8_t, MaxRegions>;  // by region index
 

@@ -18,7 +18,7 @@
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "session/head_world.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

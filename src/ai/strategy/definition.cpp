@@ -4,7 +4,7 @@
 
 #include "ai/strategy/tools.h"
 #include "rules/technologies/research.h"
-#include "world/region.h"
+#include "state/map/region.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "rules/count_limits.h"
 #include "rules/definition_files.h"
 #include "rules/units/unit_type.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 std::list<AIStrategyDef> AIStrategyDefs;
 std::vector<StrategyCondition> StrategyConditions;

@@ -10,12 +10,12 @@
 #include "ai/unit_roles.h"
 #include "net/messages/ai_settings.h"
 #include "players/offer_values.h"
-#include "players/player_kind.h"
 #include "players/relations.h"
 #include "rules/technologies/research.h"
-#include "session/lesson.h"
 #include "session/statistics.h"
-#include "world/map_struct.h"
+#include "state/lesson.h"
+#include "state/map/map_struct.h"
+#include "state/player_kind.h"
 
 namespace {
 

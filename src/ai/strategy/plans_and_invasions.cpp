@@ -15,10 +15,10 @@
 #include "core/log.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
+#include "state/map/map_struct.h"
 #include "units/movement/motion.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

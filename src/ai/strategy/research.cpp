@@ -14,7 +14,7 @@
 #include "rules/technologies/research.h"
 #include "rules/units/hosting.h"
 #include "session/head_world.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

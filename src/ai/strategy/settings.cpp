@@ -5,9 +5,9 @@
 #include "ai/strategy/attack_reports.h"
 #include "ai/strategy/strategy_record.h"
 #include "net/messages/ai_settings.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "script/script_events.h"
+#include "state/player.h"
 
 namespace {
 

@@ -20,9 +20,9 @@
 #include "core/failure.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
+#include "state/map/map_struct.h"
 #include "units/traversal.h"
 #include "units/unit_place.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -15,12 +15,12 @@
 #include "rules/units/hosting.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
-#include "rules/units/unit_class.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit_class.h"
 #include "units/combat/weapon_choice.h"
 #include "units/movement/reach.h"
 #include "units/sieges/siege.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

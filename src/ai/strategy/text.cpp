@@ -2,7 +2,6 @@
 
 #include <cinttypes>
 
-#include "ai/gate.h"
 #include "ai/plans/members.h"
 #include "ai/plans/points.h"
 #include "ai/strategy/definition.h"
@@ -16,7 +15,8 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
-#include "world/region.h"
+#include "state/gate.h"
+#include "state/map/region.h"
 
 namespace {
 

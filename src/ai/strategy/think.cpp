@@ -21,15 +21,15 @@
 #include "net/messages/player_settings.h"
 #include "net/messages/unit_orders.h"
 #include "players/economy.h"
-#include "players/player_kind.h"
 #include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "script/script_events.h"
 #include "session/head_world.h"
 #include "session/statistics.h"
+#include "state/map/map_struct.h"
+#include "state/player_kind.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 #include <vector>
 
 #include "core/random.h"
-#include "players/player_kind.h"
-#include "session/world_state.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player_kind.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 
 // Small words that the files of the strategy share. All are about the calling thread's world.
 inline namespace strategy_tools {

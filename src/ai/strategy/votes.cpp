@@ -14,7 +14,7 @@
 #include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "session/simulation_tick.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

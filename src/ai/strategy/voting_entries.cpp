@@ -2,7 +2,7 @@
 #include "core/files/file.h"
 #include "core/text/parser.h"
 #include "players/computer_votes.h"
-#include "players/player.h"
+#include "state/player.h"
 
 void ReadAIVotingEntries(Parser& reader) {
     while (reader.MatchKeyword("AIVoting")) ReadAIVotingWeights(reader, GetPlayerIndexById(reader.ReadString(), true));

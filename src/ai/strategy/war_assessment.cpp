@@ -9,8 +9,8 @@
 #include "ai/unit_roles.h"
 #include "players/offer_values.h"
 #include "players/relations.h"
+#include "state/map/map_struct.h"
 #include "units/traversal.h"
-#include "world/map_struct.h"
 
 namespace {
 

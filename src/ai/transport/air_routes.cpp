@@ -6,7 +6,7 @@
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 AirRouteGraph::AirRouteGraph(const TransportSurvey& survey, const std::vector<PlanSnapshot>& bases,
                              const CargoSnapshot& cargo)

@@ -5,7 +5,7 @@
 #include "core/threads/world_slot.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"
 #include "units/unit_queries.h"

@@ -8,9 +8,9 @@
 #include "core/files/file.h"
 #include "core/log.h"
 #include "core/text/parser.h"
-#include "players/player.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include "ai/transport/requests.h"
 #include "ai/transport/task.h"
 #include "rules/units/states.h"
-#include "rules/units/unit_class.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit_class.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
 #include "rules/units/states.h"
+#include "state/map/map_struct.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -9,11 +9,11 @@
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit_group.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
-#include "units/unit_group.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "ai/transport/options.h"
-#include "world/region.h"
+#include "state/map/region.h"
 
 struct WorldState;
 

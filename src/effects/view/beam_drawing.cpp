@@ -3,13 +3,13 @@
 #include <cmath>
 
 #include "effects/effect_steps.h"
-#include "effects/explosion.h"
 #include "graph/batch_mesh.h"
 #include "nav/map_line.h"
 #include "render/scene.h"
 #include "rules/missiles/missile_type.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/explosion.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "graph/lazy_image.h"
 #include "graph/movie.h"
 #include "graph/shader.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "graph/display.h"
 #include "graph/shader.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 const VertexLayout& EffectVertex::Layout() {
     static const VertexLayout layout{sizeof(EffectVertex),

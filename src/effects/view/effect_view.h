@@ -1,11 +1,11 @@
 #pragma once
 
-#include "effects/explosion.h"
 #include "effects/explosion_type.h"
 #include "nav/map_line.h"
-#include "players/player.h"
 #include "render/scene.h"
 #include "render/unit_display.h"
+#include "state/explosion.h"
+#include "state/player.h"
 #include "units/unit_queries.h"
 
 // What the drawing of all effects asks about the view and the viewer.

@@ -14,7 +14,7 @@
 #include "render/map_render.h"
 #include "render/range_display.h"
 #include "rules/units/pictures.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 
 namespace {
 

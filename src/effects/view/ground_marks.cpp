@@ -16,8 +16,8 @@
 #include "render/unit_display.h"
 #include "render/visible_area.h"
 #include "rules/missiles/launch.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -6,14 +6,14 @@
 #include "core/files/settings.h"
 #include "core/stop_hooks.h"
 #include "core/threads/latest_job_thread.h"
-#include "effects/trail.h"
 #include "effects/view/effect_view.h"
 #include "graph/card_mesh.h"
 #include "graph/shader.h"
 #include "render/border_drawing.h"
 #include "render/unit_view.h"
 #include "rules/missiles/missile_type.h"
-#include "session/world_state.h"
+#include "state/trail.h"
+#include "state/world_state.h"
 #include "units/unit_life.h"
 
 namespace {

@@ -10,11 +10,11 @@
 #include "hud/news.h"
 #include "hud/score_panel.h"
 #include "hud/world_notices.h"
-#include "players/player_kind.h"
 #include "players/relations.h"
-#include "session/player_world_state.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
+#include "state/player_kind.h"
+#include "state/player_world_state.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 #include "core/text/text_format.h"
 #include "hud/diplomacy/panel.h"
 #include "players/offer_candidates.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed_table.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/technology.h"
 
 namespace {
 

@@ -22,13 +22,13 @@
 #include "players/relations.h"
 #include "players/votes.h"
 #include "render/map_preview.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
 #include "session/achievements.h"
-#include "session/player_world_state.h"
+#include "state/map/map_struct.h"
+#include "state/player_world_state.h"
+#include "state/technology.h"
 #include "ui/skin_frame.h"
 #include "ui/timed_message.h"
-#include "world/map_struct.h"
 
 using namespace hudkit;
 

@@ -11,11 +11,11 @@
 #include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/technology.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 
 using namespace hudkit;
 

@@ -23,15 +23,15 @@
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/pictures.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed_table.h"
 #include "session/statistics.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/technology.h"
+#include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/timed_message.h"
-#include "world/map_struct.h"
 
 using namespace hudkit;
 

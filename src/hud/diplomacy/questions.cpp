@@ -3,11 +3,11 @@
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "hud/hud_drawing.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "session/view/game_loop.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 #include "ui/message_popup.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -10,8 +10,8 @@
 #include "graph/text.h"
 #include "hud/hud_skin.h"
 #include "net/network_session.h"
-#include "players/player.h"
 #include "players/votes.h"
+#include "state/player.h"
 #include "ui/label_button.h"
 
 namespace {

@@ -13,10 +13,10 @@
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/technology.h"
+#include "state/world_state.h"
 #include "ui/skin_frame.h"
-#include "world/map_struct.h"
 
 using namespace hudkit;
 

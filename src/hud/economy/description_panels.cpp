@@ -15,12 +15,12 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/technologies/tree.h"
 #include "rules/units/pictures.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
+#include "state/technology.h"
 #include "ui/skin_frame.h"
 
 using namespace hudkit;

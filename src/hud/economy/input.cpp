@@ -16,10 +16,10 @@
 #include "players/economy.h"
 #include "rules/production.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/technology.h"
+#include "state/world_state.h"
 
 using namespace hudkit;
 

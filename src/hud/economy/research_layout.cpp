@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "players/player.h"
-#include "rules/technologies/technology.h"
+#include "state/player.h"
+#include "state/technology.h"
 
 bool IsHiddenFrom(const Technology& technology, int player) {
     return player >= 0 && player < MaxPlayers && technology.disabledMask >> player & 1;

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
+#include "state/technology.h"
 
 static bool Holds(const TechnologyList& list, const Technology* technology) {
     return std::ranges::find(list, technology) != list.end();

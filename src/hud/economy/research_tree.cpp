@@ -16,10 +16,10 @@
 #include "players/economy.h"
 #include "rules/level_rules.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/technologies/tree.h"
 #include "session/game_speed_table.h"
-#include "session/world_state.h"
+#include "state/technology.h"
+#include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
 

@@ -12,9 +12,9 @@
 #include "hud/hud_parts.h"
 #include "players/economy.h"
 #include "rules/production.h"
-#include "rules/technologies/technology.h"
 #include "session/game_speed_table.h"
-#include "session/world_state.h"
+#include "state/technology.h"
+#include "state/world_state.h"
 #include "ui/input.h"
 
 using namespace hudkit;

@@ -7,8 +7,8 @@
 #include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "rules/technologies/tables.h"
-#include "rules/technologies/technology.h"
 #include "rules/technologies/tree.h"
+#include "state/technology.h"
 
 constexpr int AtlasSize = 2048;
 static ALLEGRO_BITMAP* Atlas = nullptr;

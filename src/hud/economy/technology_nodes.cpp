@@ -13,10 +13,10 @@
 #include "hud/hud_drawing.h"
 #include "players/economy.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/technologies/tree.h"
 #include "session/game_speed_table.h"
-#include "session/world_state.h"
+#include "state/technology.h"
+#include "state/world_state.h"
 
 using namespace hudkit;
 

@@ -8,9 +8,9 @@
 #include "graph/fonts.h"
 #include "hud/choosers.h"
 #include "hud/results/results_pages.h"
-#include "players/player.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 #include "ui/skin_frame.h"
-#include "world/map_struct.h"
 
 using namespace hudkit;
 

@@ -8,8 +8,8 @@
 #include "online/achievement_conditions.h"
 #include "online/player_stats.h"
 #include "session/achievements.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "world/scenario_info.h"
 
 namespace {

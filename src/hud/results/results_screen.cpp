@@ -16,10 +16,10 @@
 #include "online/player_rating.h"
 #include "online/tournament_games.h"
 #include "players/relations.h"
-#include "session/lesson.h"
-#include "session/world_state.h"
+#include "state/lesson.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "ui/skin_frame.h"
-#include "world/map_struct.h"
 #include "world/scenario_info.h"
 
 using namespace hudkit;

@@ -10,9 +10,9 @@
 #include "graph/lazy_image.h"
 #include "hud/results/results_pages.h"
 #include "menus/main/slides.h"
-#include "rules/technologies/technology.h"
 #include "session/game_speed_table.h"
-#include "session/world_state.h"
+#include "state/technology.h"
+#include "state/world_state.h"
 #include "ui/skin_frame.h"
 
 using namespace hudkit;

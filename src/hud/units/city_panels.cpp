@@ -8,13 +8,13 @@
 #include "graph/fonts.h"
 #include "graph/sprite.h"
 #include "hud/units/info_panel_rows.h"
-#include "players/player.h"
 #include "render/unit_display.h"
 #include "session/game_speed_table.h"
 #include "session/statistics.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "units/sieges/siege.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
 
 using namespace hudkit;
 

@@ -17,16 +17,16 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed_table.h"
-#include "session/lesson.h"
-#include "session/world_state.h"
+#include "state/lesson.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "ui/icon_button.h"
 #include "ui/input.h"
 #include "ui/timed_message.h"
 #include "units/hosting/hosting.h"
 #include "units/movement/motion.h"
-#include "units/unit.h"
 #include "warplan/view/plan_panels.h"
-#include "world/map_struct.h"
 
 using namespace hudkit;
 

@@ -17,12 +17,12 @@
 #include "rules/weapons/weapon_config.h"
 #include "session/view/game_keys.h"
 #include "session/view/order_input.h"
-#include "session/world_state.h"
+#include "state/units/unit.h"
+#include "state/units/unit_group.h"
+#include "state/world_state.h"
 #include "ui/input.h"
 #include "units/hosting/supply.h"
 #include "units/selection_group.h"
-#include "units/unit.h"
-#include "units/unit_group.h"
 #include "units/unit_queries.h"
 
 // The configuration has a weapon that must be built, of which the unit hasn't all.

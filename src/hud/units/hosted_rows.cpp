@@ -14,10 +14,10 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/weapons/weapon_config.h"
+#include "state/units/unit.h"
 #include "ui/icon_button.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/unit_stock.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 using namespace hudkit;

@@ -6,14 +6,14 @@
 #include "core/text/language.h"
 #include "graph/fonts.h"
 #include "hud/units/info_panel_rows.h"
-#include "players/player.h"
 #include "players/relations.h"
+#include "state/map/city.h"
+#include "state/map/region.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "ui/check_box.h"
 #include "ui/icon_button.h"
 #include "ui/skin_frame.h"
-#include "units/unit.h"
-#include "world/city.h"
-#include "world/region.h"
 
 using namespace hudkit;
 

@@ -7,7 +7,7 @@
 #include "hud/hud_drawing.h"
 #include "hud/units/info_panel.h"
 #include "hud/units/info_panel_context.h"
-#include "rules/missiles/missile_list.h"
+#include "state/missile_list.h"
 
 // The rows of which info panels are made. Each moves the builder down; while measuring it widens the panel, and while
 // drawing it notes what the mouse is over.

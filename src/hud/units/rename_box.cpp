@@ -4,11 +4,11 @@
 #include "hud/hud.h"
 #include "hud/hud_parts.h"
 #include "net/messages/unit_settings.h"
-#include "players/player.h"
 #include "render/unit_display.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "ui/input.h"
 #include "units/selection_group.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 using namespace hudkit;

@@ -5,9 +5,9 @@
 #include "hud/units/info_panel_rows.h"
 #include "render/unit_display.h"
 #include "rules/units/pictures.h"
+#include "state/units/unit.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
-#include "units/unit.h"
 
 using namespace hudkit;
 

@@ -4,13 +4,13 @@
 #include "hud/units/command_panel.h"
 #include "hud/units/selection.h"
 #include "net/messages/unit_settings.h"
-#include "players/player.h"
 #include "rules/units/unit_type.h"
-#include "session/unit_responses.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/unit_responses.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "ui/input.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 // Commands of the panel that act on everything selected.

@@ -11,16 +11,16 @@
 #include "hud/units/info_panel_rows.h"
 #include "render/unit_display.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
 #include "units/hosting/unit_stock.h"
 #include "units/selection_group.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
 #include "warplan/view/plan_panels.h"
-#include "world/map_struct.h"
 
 using namespace hudkit;
 

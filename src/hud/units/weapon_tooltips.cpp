@@ -12,9 +12,9 @@
 #include "rules/units/pictures.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "state/units/unit.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/unit_stock.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 using namespace hudkit;

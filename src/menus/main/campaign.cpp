@@ -9,7 +9,7 @@
 #include "graph/lazy_image.h"
 #include "menus/user_files.h"
 #include "session/game_parameters.h"
-#include "session/world_events.h"
+#include "state/world_events.h"
 
 namespace {
 

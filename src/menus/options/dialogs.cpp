@@ -12,9 +12,9 @@
 #include "menus/options/options_screen.h"
 #include "menus/user_files.h"
 #include "net/messages/events.h"
-#include "players/player.h"
 #include "session/event_files.h"
 #include "session/event_monitor.h"
+#include "state/player.h"
 #include "ui/check_box.h"
 #include "ui/input.h"
 

@@ -14,11 +14,11 @@
 #include "players/player_names.h"
 #include "render/map_render.h"
 #include "rules/missiles/missile_type.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/pictures.h"
+#include "state/map/map_struct.h"
+#include "state/technology.h"
 #include "ui/desktop.h"
 #include "ui/video_links.h"
-#include "world/map_struct.h"
 
 int CountMonitors() {
     constexpr int MaxMonitors = 4;

@@ -12,8 +12,8 @@
 #include "session/distribution.h"
 #include "session/game_limits.h"
 #include "session/rule_editing.h"
+#include "state/map/map_settings.h"
 #include "ui/input.h"
-#include "world/map_settings.h"
 
 namespace {
 

@@ -19,7 +19,7 @@
 #include "rules/technologies/tree.h"
 #include "rules/units/pictures.h"
 #include "session/rule_editing.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 #include "ui/timed_message.h"
 
 namespace {

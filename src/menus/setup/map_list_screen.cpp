@@ -11,7 +11,7 @@
 #include "render/map_preview.h"
 #include "session/game_parameters.h"
 #include "session/loading.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 namespace {
 

@@ -18,8 +18,8 @@
 #include "session/game_parameters.h"
 #include "session/loading.h"
 #include "session/rule_editing.h"
+#include "state/map/map_struct.h"
 #include "ui/input.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "nav/border_set.h"
+#include "state/map/map_struct.h"
 #include "ui/input.h"
-#include "world/map_struct.h"
 
 MapPreview FitPreviewToMap(const MapStruct& map, const Box& place) {
     MapPreview preview{place.x, place.y, place.width, place.height};

@@ -25,9 +25,9 @@
 #include "session/loading.h"
 #include "session/rule_editing.h"
 #include "session/statistics.h"
+#include "state/map/map_struct.h"
 #include "ui/input.h"
 #include "ui/tooltip.h"
-#include "world/map_struct.h"
 
 namespace {
 

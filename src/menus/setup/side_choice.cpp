@@ -2,11 +2,11 @@
 
 #include "menus/setup/side_widgets.h"
 #include "menus/setup/teams.h"
-#include "players/player_kind.h"
 #include "players/player_names.h"
 #include "session/game_parameters.h"
 #include "session/loading.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player_kind.h"
 
 void RepaintSetupPreview(int side) {
     if (CurrentMap) CurrentMap->PaintOwnerGridImage(GetSetupOwnerGrid(), side);

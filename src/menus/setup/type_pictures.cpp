@@ -5,8 +5,8 @@
 
 #include "hud/hud_skin.h"
 #include "rules/missiles/values.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/pictures.h"
+#include "state/technology.h"
 #include "ui/icon_button.h"
 
 static void DrawSlot(const Box& slot, const AtlasSprite* icon, int count, bool lit) {

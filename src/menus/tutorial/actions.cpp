@@ -17,13 +17,13 @@
 #include "session/map_highlight.h"
 #include "session/unit_placing.h"
 #include "session/view/camera_focus.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
 #include "ui/input.h"
 #include "ui/message_popup.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 // What a lesson does to the interface and the game. An action that names a unit or player who isn't there is left out.
 

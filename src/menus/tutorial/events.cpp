@@ -1,13 +1,13 @@
 #include "menus/tutorial/tutorial.h"
 #include "players/offers.h"
-#include "players/player.h"
 #include "players/votes.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
-#include "session/world_events.h"
-#include "units/unit.h"
-#include "world/city.h"
-#include "world/region.h"
+#include "state/map/city.h"
+#include "state/map/region.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/units/unit.h"
+#include "state/world_events.h"
 
 // What a lesson may wait for, of all that happens in the world.
 

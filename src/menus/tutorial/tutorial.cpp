@@ -18,7 +18,7 @@
 #include "graph/lazy_image.h"
 #include "menus/tutorial/script.h"
 #include "players/offers.h"
-#include "session/lesson.h"
+#include "state/lesson.h"
 #include "ui/input.h"
 #include "ui/message_popup.h"
 #include "ui/timed_message.h"

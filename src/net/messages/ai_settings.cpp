@@ -7,7 +7,7 @@
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
 #include "net/messages/unit_states.h"
-#include "players/player.h"
+#include "state/player.h"
 
 namespace {
 

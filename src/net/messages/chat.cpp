@@ -14,15 +14,15 @@
 #include "net/messages/peer_forms.h"
 #include "net/messages/ratings.h"
 #include "net/network_layer.h"
-#include "players/player_kind.h"
 #include "players/relations.h"
 #include "script/script_steps.h"
 #include "session/game_end.h"
 #include "session/game_speed.h"
 #include "session/head_world.h"
 #include "session/loading.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player_kind.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -13,15 +13,15 @@
 #include "net/messages/kinds.h"
 #include "players/awaited_answers.h"
 #include "players/economy.h"
-#include "players/player.h"
 #include "rules/count_limits.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/production.h"
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
 #include "session/head_world.h"
-#include "session/world_state.h"
-#include "units/unit_ids.h"
+#include "state/player.h"
+#include "state/units/unit_ids.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rules/construction_item.h"
+#include "state/construction_item.h"
 
 // The production queue. Whoever decides changes it and sends the whole queue to all.
 void SendConstructionQueue(int player, const ConstructionQueue& items, bool answer, bool request);

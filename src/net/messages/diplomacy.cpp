@@ -8,12 +8,12 @@
 #include "net/messages/kinds.h"
 #include "players/alliance_members.h"
 #include "players/offers.h"
-#include "players/player_kind.h"
 #include "players/relations.h"
-#include "session/player_world_state.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
-#include "units/contacts/schedule.h"
+#include "state/player_kind.h"
+#include "state/player_world_state.h"
+#include "state/units/schedule.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "units/damage/explosion_hit.h"
+#include "state/units/explosion_hit.h"
 
 struct Explosion;
 struct Unit;

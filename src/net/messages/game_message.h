@@ -7,14 +7,14 @@
 
 #include "core/geometry/globe.h"
 #include "core/memory/deep_ptr.h"
-#include "nav/route.h"
 #include "net/tick_key.h"
-#include "rules/construction_item.h"
-#include "rules/technologies/technology.h"
-#include "units/contacts/unit_visibility.h"
-#include "units/damage/explosion_hit.h"
-#include "units/orders/order.h"
-#include "units/unit.h"
+#include "state/construction_item.h"
+#include "state/technology.h"
+#include "state/units/explosion_hit.h"
+#include "state/units/order.h"
+#include "state/units/route.h"
+#include "state/units/unit.h"
+#include "state/units/unit_visibility.h"
 
 struct DiplomaticOffer;
 struct DiplomaticVote;

@@ -7,8 +7,8 @@
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "players/offers.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "world/scenario_info.h"
 
 namespace {

@@ -7,8 +7,8 @@
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "session/head_world.h"
-#include "session/world_state.h"
-#include "units/contacts/schedule.h"
+#include "state/units/schedule.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -16,7 +16,7 @@
 #include "net/network_session.h"
 #include "session/game_speed.h"
 #include "session/head_world.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 
 namespace {
 

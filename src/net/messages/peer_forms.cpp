@@ -6,7 +6,7 @@
 #include "core/text/text.h"
 #include "net/message_queue.h"
 #include "net/network_layer.h"
-#include "players/player.h"
+#include "state/player.h"
 
 namespace {
 

@@ -10,16 +10,16 @@
 #include "net/messages/kinds.h"
 #include "players/awaited_answers.h"
 #include "players/economy.h"
-#include "players/player.h"
 #include "rules/espionage.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/units/displays.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/contacts/contacts.h"
-#include "units/ranges/displays.h"
-#include "units/unit.h"
 
 namespace {
 

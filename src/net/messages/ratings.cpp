@@ -11,7 +11,7 @@
 #include "net/own_account.h"
 #include "players/relations.h"
 #include "session/game_parameters.h"
-#include "session/world_events.h"
+#include "state/world_events.h"
 
 namespace {
 

@@ -10,13 +10,13 @@
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
-#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "session/simulation_thread.h"
-#include "session/world_state.h"
+#include "state/units/unit.h"
+#include "state/units/unit_class.h"
+#include "state/world_state.h"
 #include "units/movement/motion.h"
-#include "units/unit.h"
 
 namespace {
 

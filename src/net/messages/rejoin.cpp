@@ -19,7 +19,7 @@
 #include "session/game_parameters.h"
 #include "session/head_world.h"
 #include "session/saved_games.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 #include "warplan/plan_files.h"
 
 // Coming into a running game: the host accepts, sends the game information, and on request the whole world.

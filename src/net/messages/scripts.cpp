@@ -9,8 +9,8 @@
 #include "rules/missiles/missile_type.h"
 #include "script/published_actions.h"
 #include "script/script_context.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -7,18 +7,18 @@
 #include "net/message_queue.h"
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
-#include "players/player.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/weapons/weapon_config.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/units/displays.h"
+#include "state/units/schedule.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
-#include "units/contacts/schedule.h"
 #include "units/hosting/supply.h"
 #include "units/orders/new_orders.h"
-#include "units/ranges/displays.h"
-#include "units/unit.h"
 
 namespace {
 

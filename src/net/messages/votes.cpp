@@ -8,12 +8,12 @@
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "players/votes.h"
 #include "rules/count_limits.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -3,15 +3,15 @@
 #include <algorithm>
 
 #include "core/threads/world_slot.h"
-#include "nav/route.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/units/values.h"
 #include "script/script_events.h"
-#include "session/world_state.h"
+#include "state/units/route.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/movement/motion.h"
 #include "units/tick/reactions.h"
-#include "units/unit.h"
 #include "units/unit_life.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"

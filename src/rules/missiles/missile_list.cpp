@@ -1,4 +1,4 @@
-#include "rules/missiles/missile_list.h"
+#include "state/missile_list.h"
 
 #include <algorithm>
 #include <cmath>
@@ -9,8 +9,8 @@
 #include "rules/modifiers/values.h"
 #include "rules/units/unit_type.h"
 #include "rules/visit_stamps.h"
+#include "state/units/unit.h"
 #include "units/hosting/supply.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 MissileLoadEntry::MissileLoadEntry(MissileType* missile, int32_t count)

@@ -10,11 +10,11 @@
 
 #include "core/color.h"
 #include "core/threads/relaxed.h"
-#include "rules/missiles/missile_list.h"
 #include "rules/missiles/trail_settings.h"
 #include "rules/modifiers/modifier.h"
 #include "rules/radars/radar_type.h"
-#include "rules/units/unit_type_list.h"
+#include "state/missile_list.h"
+#include "state/unit_type_list.h"
 
 class BitExchange;
 class Parser;

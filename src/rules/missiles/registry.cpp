@@ -13,8 +13,8 @@
 #include "rules/units/pictures.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
-#include "units/unit_ids.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit_ids.h"
 
 std::vector<WeaponCategory> GenevaCategories;
 std::vector<WeaponCategory> AICategories;

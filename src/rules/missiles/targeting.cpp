@@ -5,7 +5,7 @@
 
 #include "rules/missiles/values.h"
 #include "rules/units/unit_type.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
 #include "units/unit_queries.h"
 
 constexpr uint32_t PointBit = ClassBit(AbstractPositionClass);

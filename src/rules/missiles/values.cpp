@@ -3,16 +3,16 @@
 #include <algorithm>
 
 #include "effects/explosion_type.h"
-#include "players/player.h"
 #include "rules/definition_parts.h"
 #include "rules/models/unit_model.h"
 #include "rules/modifiers/references.h"
 #include "rules/modifiers/values.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/units/unit.h"
 
 constexpr uint8_t NoSlot = 255;
 

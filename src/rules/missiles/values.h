@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "rules/missiles/missile_list.h"
 #include "rules/missiles/missile_type.h"
+#include "state/missile_list.h"
 
 struct AtlasSprite;
 struct UnitModel;

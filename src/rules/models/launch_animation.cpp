@@ -9,12 +9,12 @@
 #include "rules/missiles/values.h"
 #include "rules/models/model_instance.h"
 #include "rules/units/pictures.h"
-#include "rules/units/unit_class.h"
 #include "rules/units/values.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/units/unit_class.h"
 #include "units/movement/motion.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

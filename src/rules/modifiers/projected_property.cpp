@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "core/text/parser.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 
 static constexpr std::pair<const char*, ProjectedProperty> PropertyNames[] = {
     {"Range", RangeProperty},

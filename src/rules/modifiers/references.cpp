@@ -8,7 +8,7 @@
 #include "effects/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
-#include "rules/technologies/technology.h"
+#include "state/technology.h"
 #include "world/terrain_type_map.h"
 
 // ---- Names that rules test for ----

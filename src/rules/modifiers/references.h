@@ -2,8 +2,8 @@
 
 #include <string_view>
 
-#include "rules/missiles/missile_list.h"
 #include "rules/modifiers/modifier.h"
+#include "state/missile_list.h"
 
 class BitStream;
 struct TerrainTypeMap;

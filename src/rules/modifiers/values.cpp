@@ -4,13 +4,13 @@
 #include <cmath>
 #include <limits>
 
-#include "players/player.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 static thread_local bool MissilesAreAlone = false;
 

@@ -10,8 +10,8 @@
 
 #include "core/color.h"
 #include "rules/modifiers/modifier.h"
-#include "rules/units/unit_class.h"
-#include "rules/units/unit_type_list.h"
+#include "state/unit_type_list.h"
+#include "state/units/unit_class.h"
 
 struct AtlasSprite;
 class BitStream;

@@ -14,9 +14,9 @@
 #include "rules/modifiers/references.h"
 #include "rules/modifiers/values.h"
 #include "rules/radars/radar_type.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/unit_type.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/technology.h"
 
 // Templates and radars of a load.
 constexpr size_t MaxRadarTypes = 127;

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "players/player.h"
 #include "rules/modifiers/references.h"
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
-#include "units/unit.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "units/unit_queries.h"
 
 constexpr uint8_t NoBlock = 255;

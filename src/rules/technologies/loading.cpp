@@ -17,9 +17,9 @@
 #include "rules/espionage.h"
 #include "rules/level_rules.h"
 #include "rules/technologies/tables.h"
-#include "rules/technologies/technology.h"
-#include "rules/units/unit_class.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/technology.h"
+#include "state/units/unit_class.h"
 
 constexpr float PointsPerWritten = 0.01f;
 constexpr float RemovedPoints = 2147483648.0f;  // out of everybody's reach

@@ -8,9 +8,9 @@
 #include "rules/level_rules.h"
 #include "rules/technologies/research.h"
 #include "rules/technologies/tables.h"
-#include "rules/technologies/technology.h"
-#include "session/world_events.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/technology.h"
+#include "state/world_events.h"
 
 TechnologyTable Technologies;
 

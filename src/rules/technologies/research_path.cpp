@@ -4,11 +4,11 @@
 
 #include "core/files/factions.h"
 #include "players/economy.h"
-#include "players/player.h"
 #include "rules/level_rules.h"
 #include "rules/technologies/research.h"
 #include "rules/technologies/research_supposition.h"
-#include "rules/technologies/technology.h"
+#include "state/player.h"
+#include "state/technology.h"
 
 // Technologies that a walk has seen, by UID.
 class TechnologySet {

@@ -2,15 +2,15 @@
 
 #include "core/files/factions.h"
 #include "core/memory/bit_stream.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "rules/modifiers/projected_property.h"
 #include "rules/technologies/research.h"
 #include "rules/technologies/research_supposition.h"
-#include "rules/technologies/technology.h"
-#include "rules/units/unit_type_list.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/unit_type_list.h"
+#include "state/world_state.h"
 
 static thread_local const ResearchSupposition* CurrentSupposition = nullptr;
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "rules/technologies/technology.h"
+#include "state/technology.h"
 
 // What the calling thread supposes about research, so that it can ask "what if" without changing anything for others.
 struct ResearchSupposition {

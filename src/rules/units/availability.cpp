@@ -12,11 +12,11 @@
 #include "rules/units/values.h"
 #include "session/loading.h"
 #include "session/placement.h"
-#include "session/world_state.h"
+#include "state/map/cell.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/tick/unit_tick.h"
-#include "units/unit.h"
-#include "world/cell.h"
-#include "world/map_struct.h"
 
 // ---- Who may have it ----
 

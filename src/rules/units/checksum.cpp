@@ -2,8 +2,8 @@
 #include "core/memory/bit_stream.h"
 #include "effects/explosion_type.h"
 #include "rules/modifiers/references.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/file.h"
+#include "state/technology.h"
 
 // The form in which the rules of units count for the checksum that peers compare. Looks, sounds and texts are left out.
 

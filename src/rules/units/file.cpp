@@ -15,7 +15,7 @@
 #include "rules/units/hosting.h"
 #include "rules/units/pictures.h"
 #include "rules/units/states.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
 
 // "Units/Units.txt": the unit types and the settings that hold for all of them.
 

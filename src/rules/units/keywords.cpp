@@ -11,9 +11,9 @@
 #include "rules/definition_parts.h"
 #include "rules/modifiers/reader.h"
 #include "rules/modifiers/references.h"
-#include "rules/technologies/technology.h"
 #include "rules/units/file.h"
-#include "rules/units/unit_class.h"
+#include "state/technology.h"
+#include "state/units/unit_class.h"
 
 // The keywords of a unit definition.
 

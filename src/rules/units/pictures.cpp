@@ -14,9 +14,9 @@
 #include "rules/modifiers/values.h"
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/technology.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/technology.h"
+#include "state/units/unit.h"
 
 // ---- Pictures ----
 

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "players/economy.h"
-#include "players/player.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/modifiers/values.h"
@@ -12,8 +11,9 @@
 #include "rules/units/availability.h"
 #include "rules/units/values.h"
 #include "rules/visit_stamps.h"
-#include "units/unit.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 
 // A flier that passed its target turns by this angle to come back onto it.
 constexpr float ReturnTurn = 7 * Pi / 6;

@@ -5,8 +5,8 @@
 #include "core/failure.h"
 #include "rules/units/pictures.h"
 #include "rules/units/unit_type.h"
-#include "units/unit_ids.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit_ids.h"
 
 UnitType* CityUnitType = nullptr;
 float GlobalSpeedModifier = 1;

@@ -14,9 +14,9 @@
 #include "core/threads/relaxed.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/radars/radar_type.h"
-#include "rules/units/unit_class.h"
-#include "rules/units/unit_type_list.h"
 #include "rules/weapons/weapon_config.h"
+#include "state/unit_type_list.h"
+#include "state/units/unit_class.h"
 
 struct AtlasSprite;
 struct LazyImage;

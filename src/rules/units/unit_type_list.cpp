@@ -1,12 +1,12 @@
-#include "rules/units/unit_type_list.h"
+#include "state/unit_type_list.h"
 
 #include <algorithm>
 
 #include "core/text/parser.h"
 #include "rules/units/unit_type.h"
-#include "session/lesson.h"
-#include "session/world_state.h"
-#include "world/map_struct.h"
+#include "state/lesson.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 
 int64_t CurrentWorldTick() {
     const WorldState* world = GetCurrentWorld();

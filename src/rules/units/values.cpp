@@ -1,12 +1,12 @@
 #include "rules/units/values.h"
 
 #include "core/failure.h"
-#include "players/player.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/modifiers/values.h"
 #include "rules/visit_stamps.h"
-#include "units/unit.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 
 static float GetCityBaseValue(const UnitType& type, int property) {
     switch (property) {

@@ -8,7 +8,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/visit_stamps.h"
 #include "rules/weapons/weapon_config.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
 
 static const MissileList& ChooseMissiles(const WeaponConfig& config, int player, const ModifierContext& context) {
     for (const WeaponConfigVariant& variant : config.Variants)

@@ -8,7 +8,7 @@
 #include "rules/modifiers/reader.h"
 #include "rules/units/unit_type.h"
 #include "rules/weapons/weapon_config.h"
-#include "units/unit_ids.h"
+#include "state/units/unit_ids.h"
 
 WeaponConfig* MixedWeaponConfig = nullptr;
 

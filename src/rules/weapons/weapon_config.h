@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
-#include "rules/missiles/missile_list.h"
 #include "rules/modifiers/modifier.h"
+#include "state/missile_list.h"
 
 class Parser;
 struct AtlasSprite;

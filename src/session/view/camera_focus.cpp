@@ -3,16 +3,16 @@
 #include "graph/display.h"
 #include "hud/units/group_selection.h"
 #include "nav/map_line.h"
-#include "players/player.h"
 #include "render/unit_display.h"
-#include "session/unit_responses.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/order_input.h"
 #include "session/view/view_input.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/unit_responses.h"
+#include "state/units/unit.h"
 #include "ui/cursors.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -13,16 +13,16 @@
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/events.h"
 #include "net/messages/pause.h"
-#include "players/player.h"
 #include "session/event_monitor.h"
 #include "session/game_sounds.h"
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
 #include "session/view/camera_focus.h"
+#include "state/map/city.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "ui/check_box.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
 
 namespace {
 

@@ -12,8 +12,6 @@
 #include "hud/hud_input.h"
 #include "hud/units/panel_toggles.h"
 #include "hud/units/selection.h"
-#include "players/player.h"
-#include "players/player_kind.h"
 #include "players/relations.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed_table.h"
@@ -21,6 +19,11 @@
 #include "session/view/placement_cursor.h"
 #include "session/view/refusals.h"
 #include "session/view/view_input.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/player_kind.h"
+#include "state/units/unit.h"
 #include "ui/cursors.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
@@ -29,11 +32,8 @@
 #include "units/hosting/hosting.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
-#include "world/map_struct.h"
 
 namespace {
 

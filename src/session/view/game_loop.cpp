@@ -30,7 +30,6 @@
 #include "session/game_end.h"
 #include "session/game_speed.h"
 #include "session/loading.h"
-#include "session/players_hand.h"
 #include "session/replay.h"
 #include "session/simulation_thread.h"
 #include "session/view/game_cursor.h"
@@ -39,7 +38,9 @@
 #include "session/view/loading_screen.h"
 #include "session/view/order_input.h"
 #include "session/view/view_input.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/players_hand.h"
+#include "state/world_state.h"
 #include "ui/cursors.h"
 #include "ui/event_pump.h"
 #include "ui/game_input.h"
@@ -50,7 +51,6 @@
 #include "units/tick/unit_tick.h"
 #include "units/unit_queries.h"
 #include "warplan/plan_steps.h"
-#include "world/map_struct.h"
 
 GameLoopFlags GameLoop;
 

@@ -17,14 +17,14 @@
 #include "session/view/order_input.h"
 #include "session/view/placement_cursor.h"
 #include "session/view/view_input.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "ui/cursors.h"
 #include "ui/input.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -21,7 +21,7 @@
 #include "graph/text.h"
 #include "net/network_frame.h"
 #include "session/loading.h"
-#include "session/world_events.h"
+#include "state/world_events.h"
 #include "ui/event_pump.h"
 #include "ui/message_popup.h"
 

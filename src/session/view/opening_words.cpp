@@ -2,11 +2,11 @@
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
-#include "players/player.h"
 #include "session/game_speed_table.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/world_state.h"
 #include "ui/message_popup.h"
-#include "world/map_struct.h"
 
 namespace {
 

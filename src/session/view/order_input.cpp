@@ -20,18 +20,18 @@
 #include "session/view/game_keys.h"
 #include "session/view/refusals.h"
 #include "session/view/view_input.h"
-#include "session/world_state.h"
+#include "state/map/cell.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "ui/cursors.h"
 #include "ui/input.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/reach.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/cell.h"
-#include "world/map_struct.h"
 
 namespace {
 

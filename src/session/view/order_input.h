@@ -3,8 +3,8 @@
 #include <list>
 #include <optional>
 
-#include "nav/route.h"
-#include "units/orders/order.h"
+#include "state/units/order.h"
+#include "state/units/route.h"
 
 struct HudPanelToggles;
 struct Unit;

@@ -26,7 +26,10 @@
 #include "session/view/game_keys.h"
 #include "session/view/order_input.h"
 #include "session/view/refusals.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/units/displays.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "ui/cursors.h"
 #include "ui/input.h"
 #include "units/hosting/hosting.h"
@@ -34,11 +37,8 @@
 #include "units/movement/motion.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
-#include "units/ranges/displays.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -4,7 +4,6 @@
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
-#include "players/player.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/units/states.h"
@@ -12,17 +11,18 @@
 #include "rules/units/values.h"
 #include "session/game_speed_table.h"
 #include "session/placement.h"
-#include "session/world_state.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"
 #include "units/movement/reach.h"
 #include "units/tick/step_tools.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
-#include "world/map_struct.h"
 
 namespace {
 

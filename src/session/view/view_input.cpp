@@ -11,10 +11,10 @@
 #include "hud/hud_input.h"
 #include "session/simulation_thread.h"
 #include "session/view/game_keys.h"
+#include "state/map/map_struct.h"
 #include "ui/game_input.h"
 #include "ui/input.h"
 #include "warplan/view/plan_editing.h"
-#include "world/map_struct.h"
 
 MouseDrags Drags;
 

@@ -25,7 +25,6 @@
 #include "render/big_texture.h"
 #include "render/map_render.h"
 #include "render/path_images.h"
-#include "session/unit_responses.h"
 #include "session/view/camera_focus.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/loading_screen.h"
@@ -33,11 +32,12 @@
 #include "session/view/order_input.h"
 #include "session/view/placement_cursor.h"
 #include "session/view/view_input.h"
-#include "session/world_events.h"
+#include "state/map/map_struct.h"
+#include "state/unit_responses.h"
+#include "state/units/unit.h"
+#include "state/world_events.h"
 #include "ui/message_popup.h"
-#include "units/unit.h"
 #include "warplan/view/plan_editing.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 #include "core/threads/world_slot.h"
 #include "rules/models/launch_animation.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/combat/firing.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 // Heads and turrets of models turn toward what the unit shoots at.

@@ -1,14 +1,14 @@
 #include <algorithm>
 
-#include "players/player_kind.h"
 #include "players/relations.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/player_kind.h"
+#include "state/units/unit.h"
+#include "state/units/unit_group.h"
+#include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/tick/reactions.h"
 #include "units/traversal.h"
-#include "units/unit.h"
-#include "units/unit_group.h"
 #include "units/unit_queries.h"
 
 // Who attacks whom. An attack on a unit is one on its group, its host and all that the host has launched; and the same

@@ -3,10 +3,10 @@
 
 #include "rules/missiles/targeting.h"
 #include "rules/units/availability.h"
+#include "state/units/unit.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/movement/reach.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 static float GetOwnFirepower(const Unit& unit, const Unit* target, bool loadedOnly) {

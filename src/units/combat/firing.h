@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "units/orders/order.h"
+#include "state/units/order.h"
 
 struct HostedEntry;
 

@@ -3,15 +3,15 @@
 
 #include "core/random.h"
 #include "graph/sound.h"
-#include "players/player_kind.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/models/unit_model.h"
 #include "rules/units/pictures.h"
-#include "session/world_state.h"
+#include "state/player_kind.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 bool IsLoadedMissileUsable(const MissileLoadEntry& entry, int player) {

@@ -4,13 +4,13 @@
 #include "players/relations.h"
 #include "rules/missiles/targeting.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/combat/target_search.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 static bool IsKnownTo(const Unit& unit, int player) { return player < 0 || unit.Visibility[player].ghost; }
 

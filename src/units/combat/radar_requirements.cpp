@@ -3,14 +3,14 @@
 #include <tuple>
 #include <utility>
 
-#include "players/player.h"
 #include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "session/loading.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/contacts/contacts.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 // Some weapons are of use only under the eyes of certain radars. The local player is warned when there is none.

@@ -6,15 +6,16 @@
 #include "ai/strategy/strategy.h"
 #include "core/random.h"
 #include "players/ai_diplomacy.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/availability.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/schedule.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
-#include "units/contacts/schedule.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/reach.h"
@@ -24,7 +25,6 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {}  // namespace
 

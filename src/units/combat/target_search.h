@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "rules/units/unit_type_list.h"
+#include "state/unit_type_list.h"
 
 struct ContactSchedule;
 struct GlobePoint;

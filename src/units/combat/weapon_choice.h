@@ -5,8 +5,8 @@
 #include <utility>
 #include <vector>
 
-#include "rules/missiles/missile_list.h"
-#include "units/unit.h"
+#include "state/missile_list.h"
+#include "state/units/unit.h"
 
 struct UnitTypeCountNode;
 

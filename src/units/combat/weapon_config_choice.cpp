@@ -11,16 +11,16 @@
 #include "rules/units/reach.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
-#include "session/world_state.h"
+#include "state/map/city.h"
+#include "state/units/displays.h"
+#include "state/units/schedule.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
-#include "units/contacts/schedule.h"
 #include "units/hosting/supply.h"
-#include "units/ranges/displays.h"
 #include "units/tick/step_tools.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
 
 // ---- The configuration in use ----
 

@@ -9,11 +9,11 @@
 #include "rules/units/hosting.h"
 #include "rules/units/reach.h"
 #include "rules/visit_stamps.h"
+#include "state/units/unit.h"
+#include "state/units/unit_group.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
 #include "units/movement/reach.h"
-#include "units/unit.h"
-#include "units/unit_group.h"
 #include "units/unit_queries.h"
 
 namespace {

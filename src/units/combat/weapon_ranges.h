@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "rules/missiles/missile_list.h"
+#include "state/missile_list.h"
 
 struct HostedEntry;
 struct Unit;

@@ -6,14 +6,14 @@
 #include "rules/units/availability.h"
 #include "rules/units/states.h"
 #include "rules/visit_stamps.h"
-#include "session/world_state.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/contacts.h"
 #include "units/hosting/supply.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 // ---- Whom the unit can attack ----

@@ -8,11 +8,11 @@
 #include "rules/missiles/values.h"
 #include "rules/radars/radar_type.h"
 #include "session/head_world.h"
-#include "session/world_state.h"
+#include "state/units/unit_fetch.h"
+#include "state/world_state.h"
 #include "units/combat/firing.h"
 #include "units/contacts/pass.h"
 #include "units/tick/step_tools.h"
-#include "units/unit_fetch.h"
 #include "units/unit_removal.h"
 
 namespace {

@@ -11,9 +11,9 @@
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
-#include "units/unit.h"
-#include "units/unit_fetch.h"
+#include "state/units/unit.h"
+#include "state/units/unit_fetch.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -6,9 +6,9 @@
 
 #include "core/geometry/vector_math.h"
 #include "core/memory/by_player.h"
-#include "rules/units/unit_class.h"
-#include "units/contacts/schedule.h"
-#include "units/unit.h"
+#include "state/units/schedule.h"
+#include "state/units/unit.h"
+#include "state/units/unit_class.h"
 
 struct UnitType;
 struct WorldState;

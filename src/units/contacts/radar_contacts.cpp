@@ -10,14 +10,14 @@
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/sections.h"
-#include "session/world_state.h"
+#include "state/units/unit_fetch.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/pass.h"
 #include "units/contacts/sighting_notices.h"
 #include "units/hosting/unit_stock.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/step_tools.h"
-#include "units/unit_fetch.h"
 #include "units/unit_place.h"
 
 // Who sees whom.

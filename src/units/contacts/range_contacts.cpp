@@ -6,7 +6,7 @@
 #include "net/messages/unit_states.h"
 #include "players/relations.h"
 #include "rules/missiles/targeting.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/pass.h"
 #include "units/owners.h"

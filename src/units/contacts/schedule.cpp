@@ -1,4 +1,4 @@
-#include "units/contacts/schedule.h"
+#include "state/units/schedule.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,10 +6,10 @@
 #include <mutex>
 #include <utility>
 
-#include "session/world_state.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "units/tick/step_tools.h"
-#include "world/city.h"
-#include "world/map_struct.h"
 
 namespace {
 

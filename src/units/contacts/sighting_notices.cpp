@@ -8,7 +8,7 @@
 #include "rules/missiles/values.h"
 #include "script/script_events.h"
 #include "session/loading.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 #include "units/contacts/pass.h"
 #include "units/movement/motion.h"
 #include "units/tick/step_tools.h"

@@ -3,19 +3,19 @@
 
 #include "effects/explosion_type.h"
 #include "players/economy.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "rules/units/hosting.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
+#include "state/map/city.h"
+#include "state/map/region.h"
+#include "state/player.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 #include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
-#include "world/region.h"
 
 // What takes or gives hit points outside of combat.
 

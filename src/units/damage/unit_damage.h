@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "rules/units/lasting_effect.h"
-#include "units/damage/explosion_hit.h"
+#include "state/units/explosion_hit.h"
+#include "state/units/lasting_effect.h"
 
 struct ExplosionType;
 struct Unit;

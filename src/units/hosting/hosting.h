@@ -4,10 +4,10 @@
 #include <utility>
 #include <vector>
 
-#include "rules/missiles/missile_list.h"
-#include "rules/units/unit_type_list.h"
-#include "units/contacts/unit_visibility.h"
-#include "units/orders/order.h"
+#include "state/missile_list.h"
+#include "state/unit_type_list.h"
+#include "state/units/order.h"
+#include "state/units/unit_visibility.h"
 
 struct PlayerZoneList;
 struct HostedEntry;

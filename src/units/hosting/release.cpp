@@ -9,7 +9,9 @@
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "script/script_events.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
@@ -22,11 +24,9 @@
 #include "units/sieges/siege.h"
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 #include <algorithm>
 
-#include "players/player.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/visit_stamps.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/hosting/hosting.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 

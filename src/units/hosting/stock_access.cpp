@@ -1,13 +1,13 @@
 #include "core/threads/world_slot.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 bool CanReachWeaponStockpile(const Unit& unit) {
     if (unit.Type->CanAccessWeaponStockpile) return true;

@@ -3,15 +3,15 @@
 #include <algorithm>
 
 #include "core/threads/world_slot.h"
-#include "players/player.h"
 #include "rules/missiles/values.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
-#include "session/world_state.h"
-#include "units/contacts/schedule.h"
+#include "state/player.h"
+#include "state/units/schedule.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/hosting/hosting.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "rules/missiles/missile_list.h"
-#include "rules/units/unit_type_list.h"
+#include "state/missile_list.h"
+#include "state/unit_type_list.h"
 
 struct Unit;
 

@@ -9,12 +9,12 @@
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "rules/visit_stamps.h"
+#include "state/units/unit.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/orders/new_orders.h"
 #include "units/traversal.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 // ---- Guests by type ----

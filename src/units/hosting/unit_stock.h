@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "rules/missiles/missile_list.h"
+#include "state/missile_list.h"
 
 struct HostedEntry;
 struct MissileType;

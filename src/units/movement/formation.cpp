@@ -5,15 +5,15 @@
 #include <limits>
 
 #include "nav/path_search.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "rules/units/values.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/units/unit_group.h"
+#include "state/units/unit_ids.h"
+#include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/step_tools.h"
-#include "units/unit_group.h"
-#include "units/unit_ids.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 

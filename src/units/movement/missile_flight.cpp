@@ -2,12 +2,12 @@
 #include <cmath>
 
 #include "effects/explosion_type.h"
-#include "effects/trail.h"
 #include "rules/missiles/launch.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/models/launch_animation.h"
-#include "session/world_state.h"
+#include "state/trail.h"
+#include "state/world_state.h"
 #include "units/damage/unit_damage.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"

@@ -9,15 +9,15 @@
 #include "rules/missiles/targeting.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
-#include "session/world_state.h"
-#include "units/contacts/schedule.h"
+#include "state/map/map_struct.h"
+#include "state/units/schedule.h"
+#include "state/units/unit.h"
+#include "state/units/unit_group.h"
+#include "state/world_state.h"
 #include "units/movement/motion.h"
 #include "units/tick/step_tools.h"
-#include "units/unit.h"
-#include "units/unit_group.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 // One step of a unit along its route.
 

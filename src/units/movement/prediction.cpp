@@ -7,11 +7,11 @@
 #include "rules/models/launch_animation.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
 #include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 // Turning, climbing, and where they lead.
 

@@ -1,12 +1,12 @@
 #include <cmath>
 
-#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/units/unit_class.h"
 #include "units/movement/motion.h"
 #include "units/tick/step_tools.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 #include "world/nearest_ground.h"
 
 // Ships that came onto land, as the rasters see it.

@@ -7,14 +7,14 @@
 #include "rules/units/pictures.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/combat/firing.h"
 #include "units/damage/unit_damage.h"
 #include "units/movement/motion.h"
 #include "units/tick/step_tools.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 // What the handlers of orders use to bring a unit to its target.
 

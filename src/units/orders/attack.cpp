@@ -2,24 +2,24 @@
 #include <cmath>
 
 #include "nav/path_search.h"
-#include "players/player_kind.h"
 #include "players/relations.h"
 #include "rules/missiles/values.h"
 #include "rules/models/unit_model.h"
 #include "rules/units/pictures.h"
 #include "rules/units/sections.h"
 #include "rules/units/states.h"
-#include "session/world_state.h"
+#include "state/player_kind.h"
+#include "state/units/schedule.h"
+#include "state/units/unit_group.h"
+#include "state/world_state.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
-#include "units/contacts/schedule.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
 #include "units/orders/steps.h"
 #include "units/sieges/siege.h"
 #include "units/tick/step_tools.h"
-#include "units/unit_group.h"
 #include "units/unit_queries.h"
 
 // How units carry out an order to attack. The head world decides and fires; the reference world goes through the same

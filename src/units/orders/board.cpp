@@ -1,14 +1,14 @@
 #include <algorithm>
 
-#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/units/unit_class.h"
+#include "state/units/unit_group.h"
+#include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
-#include "units/unit_group.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -4,12 +4,12 @@
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "session/placement.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 // How single orders enter a unit's list, and what leaves it.
 

@@ -1,23 +1,23 @@
 #include "units/orders/cursor.h"
 
 #include "nav/path_search.h"
-#include "nav/route.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "session/placement.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/route.h"
+#include "state/units/unit.h"
+#include "state/units/unit_group.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
-#include "units/unit_group.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "units/orders/order.h"
+#include "state/units/order.h"
 
 struct HostedTypeCount;
 struct LandingPair;

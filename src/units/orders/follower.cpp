@@ -3,11 +3,11 @@
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
-#include "players/player.h"
-#include "session/world_state.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/units/unit_group.h"
+#include "state/world_state.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
-#include "units/unit_group.h"
 
 // Ends the attacks of units that followed another one's example.
 

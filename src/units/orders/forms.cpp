@@ -6,11 +6,11 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "core/threads/world_slot.h"
-#include "session/snapshot_version.h"
-#include "session/world_state.h"
+#include "state/snapshot_version.h"
+#include "state/units/unit.h"
+#include "state/units/unit_ids.h"
+#include "state/world_state.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
-#include "units/unit_ids.h"
 #include "units/unit_queries.h"
 
 namespace {

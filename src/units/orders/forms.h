@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "units/orders/order.h"
+#include "state/units/order.h"
 
 class BitStream;
 class FileStruct;

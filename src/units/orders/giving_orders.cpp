@@ -8,14 +8,14 @@
 #include "rules/missiles/targeting.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
-#include "session/world_state.h"
+#include "state/units/unit.h"
+#include "state/units/unit_group.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/step_tools.h"
-#include "units/unit.h"
-#include "units/unit_group.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/motion.h"

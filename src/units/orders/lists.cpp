@@ -4,11 +4,11 @@
 #include "core/threads/world_slot.h"
 #include "players/relations.h"
 #include "rules/units/states.h"
-#include "rules/units/unit_class.h"
-#include "rules/units/unit_type_list.h"
 #include "rules/units/values.h"
+#include "state/unit_type_list.h"
+#include "state/units/unit.h"
+#include "state/units/unit_class.h"
 #include "units/orders/new_orders.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 UnitOrder InitUnitOrder(int kind, const GlobePoint& point, Unit* target) {

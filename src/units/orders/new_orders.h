@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "units/orders/order.h"
+#include "state/units/order.h"
 
 struct Unit;
 struct UnitType;

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "units/orders/order.h"
+#include "state/units/order.h"
 
 struct Unit;
 

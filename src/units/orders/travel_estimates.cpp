@@ -4,9 +4,9 @@
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"
 #include "rules/units/values.h"
+#include "state/units/unit.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/movement/reach.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 Unit* ChooseBestAttacker(const Unit* target, const std::vector<Unit*>& candidates, bool checkReach,

@@ -1,10 +1,10 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/research.h"
-#include "units/ranges/displays.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/units/displays.h"
+#include "state/units/unit.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 static bool IsInUse(const RangeRing& ring, const Unit& unit) {
     if (ring.radar) return !ring.radar->Tech || IsTechnologyResearched(*ring.radar->Tech, unit.Owner);

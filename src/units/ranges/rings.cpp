@@ -4,13 +4,13 @@
 #include <cmath>
 
 #include "graph/color.h"
-#include "players/player.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/units/values.h"
-#include "units/ranges/displays.h"
+#include "state/player.h"
+#include "state/units/displays.h"
+#include "state/units/unit.h"
 #include "units/ranges/radii.h"
-#include "units/unit.h"
 #include "units/unit_queries.h"
 
 namespace {

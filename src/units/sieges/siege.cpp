@@ -5,19 +5,19 @@
 
 #include "net/messages/diplomacy.h"
 #include "net/messages/events.h"
-#include "players/player.h"
 #include "players/relations.h"
 #include "rules/units/unit_type.h"
 #include "script/script_events.h"
 #include "session/placement.h"
-#include "session/world_events.h"
-#include "session/world_state.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/units/unit.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 #include "units/owners.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/city.h"
-#include "world/map_struct.h"
 
 namespace {
 

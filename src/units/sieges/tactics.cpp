@@ -9,15 +9,15 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "session/placement.h"
-#include "session/world_state.h"
+#include "state/map/map_struct.h"
+#include "state/units/unit.h"
+#include "state/units/unit_fetch.h"
+#include "state/world_state.h"
 #include "units/movement/motion.h"
 #include "units/sieges/siege.h"
-#include "units/unit.h"
-#include "units/unit_fetch.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
-#include "world/map_struct.h"
 
 // What units that can occupy are about to do, and where they are best put down.
 

@@ -1,13 +1,13 @@
 #include <algorithm>
 
 #include "net/messages/events.h"
-#include "players/player_kind.h"
 #include "rules/units/states.h"
 #include "script/script_events.h"
-#include "session/world_events.h"
+#include "state/player_kind.h"
+#include "state/units/schedule.h"
+#include "state/world_events.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_ranges.h"
-#include "units/contacts/schedule.h"
 #include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"

@@ -3,10 +3,10 @@
 #include "net/messages/events.h"
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
-#include "players/player_kind.h"
+#include "state/player_kind.h"
+#include "state/units/unit.h"
 #include "units/sieges/siege.h"
 #include "units/tick/reactions.h"
-#include "units/unit.h"
 #include "units/unit_removal.h"
 
 // The other worlds learn what a unit's step has changed.

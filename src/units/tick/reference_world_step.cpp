@@ -1,4 +1,4 @@
-#include "session/world_events.h"
+#include "state/world_events.h"
 #include "units/tick/step_tools.h"
 #include "units/tick/unit_step.h"
 #include "units/tick/unit_tick.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "session/world_state.h"
+#include "state/units/unit_fetch.h"
+#include "state/world_state.h"
 #include "units/unit_copy.h"
-#include "units/unit_fetch.h"
 #include "units/unit_queries.h"
 
 bool IsWorldTick(int64_t period, int64_t phase) { return GetCurrentWorld()->tick % period == phase; }

@@ -3,13 +3,13 @@
 #include <cstdint>
 #include <memory>
 
-#include "nav/route.h"
-#include "rules/units/unit_class.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "units/unit.h"
+#include "state/map/map_struct.h"
+#include "state/units/route.h"
+#include "state/units/unit.h"
+#include "state/units/unit_class.h"
 #include "units/unit_queries.h"
-#include "world/map_struct.h"
 
 // What the steps of units share.
 

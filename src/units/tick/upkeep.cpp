@@ -3,9 +3,9 @@
 #include "core/threads/world_slot.h"
 #include "rules/missiles/values.h"
 #include "rules/units/unit_type.h"
+#include "state/units/unit.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
-#include "units/unit.h"
 
 // Whether something that must be built is left to fire.
 

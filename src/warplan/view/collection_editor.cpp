@@ -4,12 +4,12 @@
 
 #include "core/text/language.h"
 #include "graph/fonts.h"
-#include "players/player.h"
+#include "state/map/map_struct.h"
+#include "state/map/region.h"
+#include "state/player.h"
 #include "ui/skin_frame.h"
 #include "units/selection_group.h"
 #include "warplan/view/panel_parts.h"
-#include "world/map_struct.h"
-#include "world/region.h"
 
 using namespace hudkit;
 

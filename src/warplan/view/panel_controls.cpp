@@ -6,16 +6,16 @@
 #include "core/text/language.h"
 #include "graph/fonts.h"
 #include "hud/hud_skin.h"
-#include "players/player.h"
 #include "rules/units/pictures.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "state/map/region.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "ui/skin_frame.h"
-#include "units/unit.h"
 #include "warplan/strategic_plan.h"
 #include "warplan/view/panel_parts.h"
 #include "warplan/view/panel_state.h"
-#include "world/region.h"
 
 using namespace hudkit;
 

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "state/map/map_struct.h"
 #include "warplan/plan_files.h"
 #include "warplan/strategic_plan.h"
 #include "warplan/view/panel_state.h"
-#include "world/map_struct.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "core/text/text.h"
 #include "graph/fonts.h"
 #include "menus/tutorial/tutorial.h"
-#include "session/lesson.h"
+#include "state/lesson.h"
 #include "ui/input.h"
 #include "warplan/plan_files.h"
 #include "warplan/strategic_plan.h"

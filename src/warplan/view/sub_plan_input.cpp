@@ -2,9 +2,9 @@
 #include "core/usage_counters.h"
 #include "menus/tutorial/tutorial.h"
 #include "rules/units/unit_type.h"
+#include "state/map/region.h"
 #include "warplan/strategic_plan.h"
 #include "warplan/view/panel_parts.h"
-#include "world/region.h"
 
 using namespace hudkit;
 

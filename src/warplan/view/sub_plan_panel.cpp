@@ -5,7 +5,7 @@
 #include "core/text/language.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
-#include "players/player.h"
+#include "state/player.h"
 #include "ui/tooltip.h"
 #include "units/selection_group.h"
 #include "warplan/strategic_plan.h"

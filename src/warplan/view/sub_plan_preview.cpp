@@ -7,7 +7,6 @@
 #include "graph/fonts.h"
 #include "graph/thick_polyline.h"
 #include "hud/units/info_panel.h"
-#include "players/player.h"
 #include "players/player_names.h"
 #include "render/map_preview.h"
 #include "render/nameplates.h"
@@ -17,13 +16,14 @@
 #include "render/unit_view.h"
 #include "rules/units/pictures.h"
 #include "rules/units/unit_type.h"
+#include "state/map/map_struct.h"
+#include "state/map/region.h"
+#include "state/player.h"
+#include "state/units/unit.h"
 #include "units/traversal.h"
-#include "units/unit.h"
 #include "units/unit_place.h"
 #include "warplan/unit_plan_links.h"
 #include "warplan/view/panel_parts.h"
-#include "world/map_struct.h"
-#include "world/region.h"
 
 using namespace hudkit;
 

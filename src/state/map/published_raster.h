@@ -5,7 +5,7 @@
 #include <memory>
 #include <mutex>
 
-#include "world/raster.h"
+#include "state/map/raster.h"
 
 // One thread's mark that it is reading published rasters. While it is set, nothing that the thread may hold is freed.
 struct RasterReading {

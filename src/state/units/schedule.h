@@ -8,7 +8,7 @@
 #include "core/geometry/vector_math.h"
 #include "core/memory/pool_allocator.h"
 #include "core/memory/scratch_list.h"
-#include "rules/units/unit_class.h"
+#include "state/units/unit_class.h"
 
 struct Unit;
 

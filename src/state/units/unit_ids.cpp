@@ -1,4 +1,4 @@
-#include "units/unit_ids.h"
+#include "state/units/unit_ids.h"
 
 #include <algorithm>
 
@@ -6,7 +6,7 @@
 #include "core/files/file.h"
 #include "core/text/parser.h"
 #include "core/threads/world_slot.h"
-#include "session/world_state.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "core/threads/parallel.h"
-#include "units/contacts/schedule.h"
-#include "units/unit.h"
+#include "state/units/schedule.h"
+#include "state/units/unit.h"
 
 // A war of thousands doesn't fit into the processor's caches. While one unit has its turn, what the next ones will read
 // is on its way.

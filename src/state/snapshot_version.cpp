@@ -1,4 +1,4 @@
-#include "session/snapshot_version.h"
+#include "state/snapshot_version.h"
 
 #include <cstdint>
 

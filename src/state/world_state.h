@@ -10,8 +10,8 @@
 #include "core/memory/by_player.h"
 #include "core/memory/pool_allocator.h"
 #include "core/threads/world_slot.h"
-#include "players/alliance.h"
-#include "session/player_world_state.h"
+#include "state/alliance.h"
+#include "state/player_world_state.h"
 
 struct Beam;
 struct Explosion;

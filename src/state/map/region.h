@@ -9,8 +9,8 @@
 #include "core/color.h"
 #include "core/geometry/globe.h"
 #include "core/threads/relaxed.h"
-#include "world/landing.h"
-#include "world/renames.h"
+#include "state/map/landing.h"
+#include "state/map/renames.h"
 
 class BitStream;
 class FileStruct;

@@ -10,8 +10,8 @@
 #include "core/memory/by_player.h"
 #include "core/memory/deep_ptr.h"
 #include "core/threads/relaxed.h"
-#include "players/war_stat.h"
-#include "rules/technologies/technology.h"
+#include "state/technology.h"
+#include "state/war_stat.h"
 
 class LazyImage;
 struct AIStrategy;

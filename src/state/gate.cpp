@@ -1,4 +1,4 @@
-#include "ai/gate.h"
+#include "state/gate.h"
 
 #include <atomic>
 

@@ -11,14 +11,14 @@
 #include "core/geometry/arc_polygon.h"
 #include "core/memory/by_player.h"
 #include "core/threads/relaxed.h"
-#include "world/city.h"
-#include "world/ground_lights.h"
-#include "world/landing.h"
-#include "world/map_settings.h"
-#include "world/map_view.h"
-#include "world/published_raster.h"
-#include "world/region.h"
-#include "world/renames.h"
+#include "state/map/city.h"
+#include "state/map/ground_lights.h"
+#include "state/map/landing.h"
+#include "state/map/map_settings.h"
+#include "state/map/map_view.h"
+#include "state/map/published_raster.h"
+#include "state/map/region.h"
+#include "state/map/renames.h"
 
 class BitExchange;
 class BitStream;

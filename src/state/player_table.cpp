@@ -2,8 +2,8 @@
 #include <memory>
 
 #include "core/failure.h"
-#include "players/player.h"
-#include "world/map_struct.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
 
 ByPlayer<Player> PlayerTable;
 int32_t PlayerCount = 0;

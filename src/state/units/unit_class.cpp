@@ -1,4 +1,4 @@
-#include "rules/units/unit_class.h"
+#include "state/units/unit_class.h"
 
 #include "core/text/parser.h"
 

@@ -8,13 +8,13 @@
 #include <vector>
 
 #include "core/memory/deep_ptr.h"
-#include "players/alliance.h"
-#include "players/player.h"
-#include "rules/construction_item.h"
-#include "rules/missiles/missile_list.h"
-#include "rules/technologies/technology.h"
-#include "rules/units/unit_type_list.h"
-#include "units/unit_group.h"
+#include "state/alliance.h"
+#include "state/construction_item.h"
+#include "state/missile_list.h"
+#include "state/player.h"
+#include "state/technology.h"
+#include "state/unit_type_list.h"
+#include "state/units/unit_group.h"
 
 struct MissileType;
 struct ScriptContext;

@@ -4,7 +4,7 @@
 #include "core/failure.h"
 #include "core/files/crc32.h"
 #include "core/files/file.h"
-#include "world/raster.h"
+#include "state/map/raster.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "players/player.h"
+#include "state/player.h"
 
 // Who an index stands for: an owner may be nobody.
 

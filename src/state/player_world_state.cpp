@@ -1,4 +1,4 @@
-#include "session/player_world_state.h"
+#include "state/player_world_state.h"
 
 #include <algorithm>
 
@@ -7,8 +7,8 @@
 #include "rules/missiles/values.h"
 #include "rules/units/unit_type.h"
 #include "script/script_events.h"
-#include "session/world_state.h"
-#include "units/unit.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 
 namespace {
 

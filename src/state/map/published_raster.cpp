@@ -1,9 +1,9 @@
-#include "world/published_raster.h"
+#include "state/map/published_raster.h"
 
 #include <algorithm>
 #include <vector>
 
-#include "world/owner_memory.h"
+#include "state/map/owner_memory.h"
 
 constinit thread_local RasterReading* ThreadRasterReading = nullptr;
 std::atomic<uint64_t> RasterEpoch{1};

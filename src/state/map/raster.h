@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "world/cell.h"
+#include "state/map/cell.h"
 
 class FileStruct;
 

@@ -1,9 +1,9 @@
-#include "world/elevation.h"
+#include "state/map/elevation.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "world/raster.h"
+#include "state/map/raster.h"
 
 bool SampleElevation(const EncodedMapRaster* heights, float mapX, float mapY, ElevationSample& sample) {
     if (!heights) {

@@ -1,3 +1,0 @@
-#include "session/world_events.h"
-
-WorldEvents Happened;

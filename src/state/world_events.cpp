@@ -1,0 +1,3 @@
+#include "state/world_events.h"
+
+WorldEvents Happened;

@@ -24,11 +24,11 @@
 #include "core/memory/bit_stream.h"
 #include "core/random.h"
 #include "core/ui_clock.h"
-#include "nav/ownership_jobs.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_creation.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
+#include "players/land/ownership_jobs.h"
 #include "players/relations.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
@@ -44,7 +44,6 @@
 #include "session/replay.h"
 #include "session/simulation_thread.h"
 #include "session/simulation_tick.h"
-#include "session/unit_placing.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/technology.h"
@@ -53,6 +52,7 @@
 #include "units/orders/new_orders.h"
 #include "units/tick/unit_tick.h"
 #include "units/unit_life.h"
+#include "units/unit_placing.h"
 
 // It needs nothing of tests/, so that it can be laid into an older checkout for a comparison.
 #ifdef DATA_FOLDER

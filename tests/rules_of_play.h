@@ -6,9 +6,9 @@
 #include <string>
 
 #include "core/threads/world_slot.h"
+#include "players/economy/statistics.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
-#include "session/statistics.h"
 #include "session/view/refusals.h"
 #include "state/player.h"
 #include "state/technology.h"

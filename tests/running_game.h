@@ -25,7 +25,6 @@
 #include "session/game_speed.h"
 #include "session/loading.h"
 #include "session/simulation_thread.h"
-#include "session/unit_placing.h"
 #include "session/view/game_loop.h"
 #include "start_up_steps.h"
 #include "state/map/map_struct.h"
@@ -35,6 +34,7 @@
 #include "ui/game_input.h"
 #include "ui/input.h"
 #include "units/unit_life.h"
+#include "units/unit_placing.h"
 
 // The whole program but for its menu, in a window, with a game that runs frame by frame on its real threads. Between
 // two calls the worlds stand still and may be looked at and changed. The game begins paused.

@@ -10,7 +10,7 @@
 #include "core/text/text.h"
 #include "core/threads/world_slot.h"
 #include "effects/effect_steps.h"
-#include "effects/explosion_type.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/units/unit_type.h"
 #include "state/explosion.h"
 #include "state/map/map_struct.h"

@@ -6,7 +6,7 @@
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "effects/effect_steps.h"
-#include "effects/explosion_type.h"
+#include "rules/explosions/explosion_type.h"
 #include "state/explosion.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"

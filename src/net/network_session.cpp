@@ -5,12 +5,12 @@
 
 #include "core/clock.h"
 #include "graph/sound.h"
-#include "nav/ownership_jobs.h"
 #include "net/message_queue.h"
 #include "net/messages/departure.h"
 #include "net/messages/kinds.h"
 #include "net/messages/pause.h"
 #include "net/network_layer.h"
+#include "players/land/ownership_jobs.h"
 #include "players/player_names.h"
 #include "session/game_parameters.h"
 #include "session/head_world.h"

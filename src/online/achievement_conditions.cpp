@@ -5,6 +5,7 @@
 
 #include "net/network_frame.h"
 #include "online/player_stats.h"
+#include "players/economy/statistics.h"
 #include "players/relations.h"
 #include "rules/achievement_names.h"
 #include "rules/technologies/research.h"
@@ -13,7 +14,6 @@
 #include "session/achievements.h"
 #include "session/game_end.h"
 #include "session/game_modes.h"
-#include "session/statistics.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/player_kind.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "core/ui_clock.h"
-#include "effects/explosion_type.h"
 #include "net/network_session.h"
 #include "players/relations.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"

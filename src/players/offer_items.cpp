@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "core/threads/world_slot.h"
-#include "nav/ownership_jobs.h"
 #include "net/messages/diplomacy.h"
 #include "net/senders.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
+#include "players/land/ownership_jobs.h"
 #include "players/offers.h"
 #include "players/relations.h"
 #include "rules/espionage.h"

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <mutex>
 
+#include "ai/diplomacy/ai_diplomacy.h"
+#include "ai/diplomacy/offer_answers.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/language.h"
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "net/messages/diplomacy.h"
-#include "players/ai_diplomacy.h"
-#include "players/offer_answers.h"
 #include "players/offer_items.h"
 #include "players/relations.h"
 #include "rules/count_limits.h"

@@ -2,7 +2,7 @@
 #include <limits>
 
 #include "core/threads/world_slot.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "rules/missiles/values.h"
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"

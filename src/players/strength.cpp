@@ -3,16 +3,16 @@
 #include <mutex>
 #include <optional>
 
+#include "ai/diplomacy/offer_values.h"
 #include "ai/strategy/strategy_record.h"
 #include "core/threads/world_slot.h"
-#include "players/economy.h"
-#include "players/offer_values.h"
+#include "players/economy/economy.h"
+#include "players/economy/statistics.h"
 #include "players/relations.h"
 #include "rules/level_rules.h"
 #include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
 #include "session/loading.h"
-#include "session/statistics.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/map/region.h"

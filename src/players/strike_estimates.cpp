@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "effects/explosion_type.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
+#include "players/economy/statistics.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/values.h"
-#include "session/statistics.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <iterator>
 
+#include "ai/diplomacy/computer_votes.h"
 #include "ai/strategy/strategy.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/votes.h"
 #include "players/alliance_members.h"
-#include "players/computer_votes.h"
 #include "players/offers.h"
 #include "players/relations.h"
 #include "players/votes.h"

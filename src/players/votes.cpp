@@ -4,6 +4,7 @@
 #include <bit>
 #include <mutex>
 
+#include "ai/diplomacy/computer_votes.h"
 #include "core/clock.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/language.h"
@@ -13,7 +14,6 @@
 #include "net/network_frame.h"
 #include "net/network_session.h"
 #include "players/alliance_members.h"
-#include "players/computer_votes.h"
 #include "players/offers.h"
 #include "players/player_names.h"
 #include "players/relations.h"

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "ai/diplomacy/offer_values.h"
 #include "core/geometry/vector_math.h"
 #include "core/threads/world_slot.h"
-#include "players/economy.h"
-#include "players/offer_values.h"
+#include "players/economy/economy.h"
 #include "state/player.h"
 #include "state/world_state.h"
 

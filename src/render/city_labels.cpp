@@ -16,7 +16,7 @@
 #include "hud/hud_skin.h"
 #include "hud/units/selection.h"
 #include "nav/map_line.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "players/player_names.h"
 #include "players/relations.h"
 #include "render/nameplates.h"

@@ -19,12 +19,12 @@
 #include "render/scene.h"
 #include "render/unit_display.h"
 #include "render/unit_sprites.h"
-#include "rules/missiles/launch.h"
 #include "rules/missiles/values.h"
-#include "rules/models/launch_animation.h"
 #include "rules/models/model_instance.h"
 #include "rules/units/pictures.h"
 #include "state/world_state.h"
+#include "units/hosting/launch.h"
+#include "units/movement/launch_animation.h"
 #include "units/unit_queries.h"
 
 namespace {

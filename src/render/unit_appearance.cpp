@@ -5,6 +5,7 @@
 #include "graph/display.h"
 #include "graph/movie.h"
 #include "render/unit_display.h"
+#include "rules/distortion_table.h"
 #include "rules/missiles/values.h"
 #include "rules/units/pictures.h"
 #include "rules/units/states.h"
@@ -12,7 +13,6 @@
 #include "state/map/map_struct.h"
 #include "state/technology.h"
 #include "state/units/unit.h"
-#include "units/distortion_table.h"
 #include "units/movement/motion.h"
 #include "units/unit_queries.h"
 

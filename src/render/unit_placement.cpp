@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "core/ui_clock.h"
-#include "effects/explosion_type.h"
 #include "effects/view/beam_drawing.h"
 #include "graph/movie.h"
 #include "hud/unit_filter.h"
@@ -14,6 +13,7 @@
 #include "render/unit_display.h"
 #include "render/unit_passes.h"
 #include "render/unit_view.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/units/pictures.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"

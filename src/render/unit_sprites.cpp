@@ -12,12 +12,12 @@
 #include "graph/turned_sprite.h"
 #include "render/pulse.h"
 #include "render/unit_display.h"
-#include "rules/missiles/launch.h"
 #include "rules/units/pictures.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
+#include "units/hosting/launch.h"
 #include "units/movement/motion.h"
 #include "units/unit_queries.h"
 

@@ -5,9 +5,10 @@
 
 #include "core/failure.h"
 #include "core/text/parser.h"
-#include "effects/explosion_type.h"
 #include "graph/variants.h"
 #include "rules/definition_files.h"
+#include "rules/distortion_table.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/models/unit_model.h"
@@ -21,7 +22,6 @@
 #include "script/script_events.h"
 #include "state/technology.h"
 #include "state/units/unit_ids.h"
-#include "units/distortion_table.h"
 
 // Loads explosions, radars, weapons and units from the data folder and ties them together.
 

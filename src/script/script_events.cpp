@@ -7,7 +7,7 @@
 #include "core/files/settings.h"
 #include "core/memory/bit_stream.h"
 #include "net/network_session.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "script/script_runtime.h"
 #include "script/script_steps.h"
 #include "session/game_end.h"

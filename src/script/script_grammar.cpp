@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "ai/map/placement_categories.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
+#include "rules/placement_categories.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "ai/map/placement_categories.h"
 #include "core/text/text.h"
+#include "rules/placement_categories.h"
 #include "script/builtins.h"
 #include "script/script_reader.h"
 #include "script/script_runtime.h"

@@ -8,7 +8,6 @@
 #include "script/operand_selection.h"
 #include "script/script_runtime.h"
 #include "script/statement_actions.h"
-#include "session/unit_placing.h"
 #include "state/player.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"
@@ -20,6 +19,7 @@
 #include "units/selection_group.h"
 #include "units/tick/reactions.h"
 #include "units/unit_life.h"
+#include "units/unit_placing.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
 

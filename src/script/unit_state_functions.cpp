@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "effects/explosion_type.h"
 #include "players/relations.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"

@@ -3,14 +3,14 @@
 #include <charconv>
 #include <span>
 
+#include "ai/diplomacy/computer_votes.h"
 #include "ai/strategy/strategy.h"
 #include "core/files/file.h"
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
-#include "nav/ownership_jobs.h"
-#include "players/computer_votes.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
+#include "players/land/ownership_jobs.h"
 #include "players/offers.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"

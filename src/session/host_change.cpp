@@ -2,10 +2,10 @@
 
 #include "core/clock.h"
 #include "core/log.h"
-#include "nav/ownership_jobs.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "players/awaited_answers.h"
+#include "players/land/ownership_jobs.h"
 #include "players/offers.h"
 #include "session/game_end.h"
 #include "session/head_world.h"

@@ -3,8 +3,8 @@
 #include <set>
 
 #include "core/ui_clock.h"
-#include "effects/explosion_type.h"
 #include "players/relations.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "rules/units/unit_type.h"

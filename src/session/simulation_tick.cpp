@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "ai/diplomacy/computer_votes.h"
 #include "ai/steps.h"
 #include "ai/strategy/strategy.h"
 #include "ai/threads.h"
@@ -14,7 +15,6 @@
 #include "net/messages/reconnect.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
-#include "players/computer_votes.h"
 #include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "script/script_events.h"

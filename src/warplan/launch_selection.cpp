@@ -8,7 +8,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "state/map/city.h"
 #include "state/units/unit.h"
 #include "units/combat/weapon_choice.h"

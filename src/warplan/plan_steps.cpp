@@ -4,7 +4,7 @@
 
 #include "core/random.h"
 #include "core/threads/world_slot.h"
-#include "session/statistics.h"
+#include "players/economy/statistics.h"
 #include "state/player.h"
 #include "state/world_state.h"
 #include "warplan/plan_changes.h"

@@ -8,7 +8,7 @@
 #include <unordered_set>
 
 #include "core/failure.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/units/unit_type.h"

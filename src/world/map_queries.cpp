@@ -5,7 +5,7 @@
 #include "core/files/file.h"
 #include "graph/sound.h"
 #include "nav/border_set.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "players/relations.h"
 #include "rules/level_rules.h"
 #include "rules/missiles/values.h"

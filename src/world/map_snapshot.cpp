@@ -2,7 +2,7 @@
 
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
-#include "effects/explosion_type.h"
+#include "rules/explosions/explosion_type.h"
 #include "state/map/map_struct.h"
 #include "state/snapshot_version.h"
 #include "state/units/unit.h"

@@ -10,8 +10,8 @@
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_creation.h"
 #include "session/saved_games.h"
-#include "session/unit_placing.h"
 #include "units/unit_life.h"
+#include "units/unit_placing.h"
 #include "units/unit_queries.h"
 
 // Four computer players around the Mediterranean who know all technologies but build nothing: the test gives them their

@@ -1,5 +1,4 @@
 #include "effects/effect_steps.h"
-#include "effects/explosion_type.h"
 #include "effects/live_explosions.h"
 #include "effects/view/blast_drawing.h"
 #include "effects/view/effect_queue.h"
@@ -7,10 +6,11 @@
 #include "effects/view/trail_drawing.h"
 #include "game_on_screen.h"
 #include "render/big_texture.h"
-#include "rules/missiles/launch.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "state/explosion.h"
 #include "state/trail.h"
+#include "units/hosting/launch.h"
 #include "units/tick/unit_tick.h"
 
 namespace {

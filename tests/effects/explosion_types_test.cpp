@@ -1,5 +1,5 @@
-#include "effects/explosion_type.h"
 #include "rule_data.h"
+#include "rules/explosions/explosion_type.h"
 
 TEST(ExplosionTypes, VariantsAndCategoriesFollowFromTheKeys) {
     RuleData data;

@@ -1,6 +1,7 @@
 // What the HUD works out without drawing anything.
 #include <gtest/gtest.h>
 
+#include "ai/diplomacy/offer_candidates.h"
 #include "core/clock.h"
 #include "headless_game.h"
 #include "hud/diplomacy/offer_composition.h"
@@ -10,11 +11,10 @@
 #include "hud/score_panel.h"
 #include "hud/slide_panel.h"
 #include "hud/unit_filter.h"
-#include "players/economy.h"
-#include "players/offer_candidates.h"
+#include "players/economy/economy.h"
+#include "players/economy/statistics.h"
 #include "players/relations.h"
 #include "rules/units/unit_type.h"
-#include "session/statistics.h"
 #include "state/map/city.h"
 #include "state/technology.h"
 

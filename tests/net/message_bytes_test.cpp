@@ -6,7 +6,7 @@
 #include "net/messages/heartbeat.h"
 #include "net/messages/pause.h"
 #include "net/senders.h"
-#include "rules/production.h"
+#include "players/economy/production.h"
 #include "session/event_monitor.h"
 #include "state/map/city.h"
 

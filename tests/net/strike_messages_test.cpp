@@ -5,13 +5,13 @@
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_states.h"
 #include "players/relations.h"
-#include "rules/missiles/launch.h"
 #include "session/achievements.h"
-#include "session/unit_placing.h"
 #include "state/map/city.h"
 #include "units/damage/unit_damage.h"
+#include "units/hosting/launch.h"
 #include "units/unit_life.h"
 #include "units/unit_place.h"
+#include "units/unit_placing.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include "net/messages/construction.h"
 #include "net/messages/player_settings.h"
 #include "net/messages/reconnect.h"
-#include "rules/production.h"
+#include "players/economy/production.h"
 #include "state/map/city.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"

@@ -4,7 +4,7 @@
 
 #include "headless_game.h"
 #include "net/messages/unit_creation.h"
-#include "rules/production.h"
+#include "players/economy/production.h"
 #include "state/map/city.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_life.h"

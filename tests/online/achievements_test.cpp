@@ -5,8 +5,8 @@
 #include "net/messages/unit_states.h"
 #include "online/achievement_conditions.h"
 #include "online/player_stats.h"
-#include "rules/missiles/launch.h"
 #include "units/damage/unit_damage.h"
+#include "units/hosting/launch.h"
 
 namespace {
 

@@ -40,7 +40,6 @@
 #include "session/game_parameters.h"
 #include "session/game_speed.h"
 #include "session/head_world.h"
-#include "session/unit_placing.h"
 #include "session/view/game_loop.h"
 #include "start_up_steps.h"
 #include "state/map/map_struct.h"
@@ -51,6 +50,7 @@
 #include "ui/modal_loop.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_life.h"
+#include "units/unit_placing.h"
 
 namespace {
 

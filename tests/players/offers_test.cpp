@@ -1,14 +1,14 @@
+#include "ai/diplomacy/ai_diplomacy.h"
+#include "ai/diplomacy/offer_answers.h"
+#include "ai/diplomacy/offer_candidates.h"
+#include "ai/diplomacy/offer_values.h"
 #include "ai/strategy/strategy.h"
 #include "ai/strategy/war_assessment.h"
 #include "core/memory/bit_stream.h"
 #include "diplomacy_fixture.h"
 #include "net/messages/diplomacy.h"
-#include "players/ai_diplomacy.h"
-#include "players/economy.h"
-#include "players/offer_answers.h"
-#include "players/offer_candidates.h"
-#include "players/offer_values.h"
-#include "session/statistics.h"
+#include "players/economy/economy.h"
+#include "players/economy/statistics.h"
 
 class Offers : public Diplomacy {
   protected:

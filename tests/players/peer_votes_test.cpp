@@ -1,9 +1,9 @@
 #include <climits>
 
+#include "ai/diplomacy/computer_votes.h"
 #include "headless_game.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/kinds.h"
-#include "players/computer_votes.h"
 #include "players/offers.h"
 #include "players/relations.h"
 #include "players/votes.h"

@@ -1,9 +1,9 @@
 #include "net/messages/votes.h"
 
+#include "ai/diplomacy/computer_votes.h"
 #include "diplomacy_fixture.h"
 #include "net/messages/diplomacy.h"
 #include "players/alliance_members.h"
-#include "players/computer_votes.h"
 
 class Votes : public Diplomacy {
   protected:

@@ -3,11 +3,11 @@
 #include "game_on_screen.h"
 #include "platform/fbx_records.h"
 #include "render/unit_display.h"
-#include "rules/missiles/launch.h"
-#include "rules/models/launch_animation.h"
 #include "rules/models/model_import.h"
 #include "rules/models/model_instance.h"
 #include "state/trail.h"
+#include "units/hosting/launch.h"
+#include "units/movement/launch_animation.h"
 #include "units/tick/unit_tick.h"
 
 namespace {

@@ -1,12 +1,12 @@
 #include "effects/effect_steps.h"
-#include "effects/explosion_type.h"
 #include "effects/live_explosions.h"
 #include "game_on_screen.h"
 #include "render/water.h"
-#include "rules/missiles/launch.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
-#include "rules/models/launch_animation.h"
 #include "state/units/displays.h"
+#include "units/hosting/launch.h"
+#include "units/movement/launch_animation.h"
 #include "units/tick/unit_tick.h"
 
 namespace {

@@ -1,16 +1,16 @@
 #include <map>
 
 #include "core/text/definition_format.h"
-#include "effects/explosion_type.h"
 #include "headless_game.h"
 #include "net/messages/player_settings.h"
 #include "net/messages/unit_creation.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/values.h"
 #include "rules/rule_fixture.h"
 #include "rules/units/reach.h"
-#include "session/unit_placing.h"
 #include "state/map/city.h"
 #include "units/unit_life.h"
+#include "units/unit_placing.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "effects/explosion_type.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/values.h"
 #include "rules/rule_fixture.h"
 #include "rules/units/hosting.h"

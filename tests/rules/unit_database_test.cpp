@@ -3,8 +3,8 @@
 #include <map>
 
 #include "core/geometry/vector_math.h"
-#include "effects/explosion_type.h"
 #include "rule_data.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/units/hosting.h"

@@ -15,11 +15,11 @@
 #include "session/distribution.h"
 #include "session/game_modes.h"
 #include "session/saved_games.h"
-#include "session/unit_placing.h"
 #include "state/map/city.h"
 #include "ui/message_popup.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_life.h"
+#include "units/unit_placing.h"
 
 // Messages, saves and snapshots with random damage, in a war on the Middle Sea: whatever comes, the game goes on. A few
 // rounds of it run with the other tests, always the same. DAMAGED_INPUT="SECONDS SEED" goes on as long as one likes,

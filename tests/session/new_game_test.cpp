@@ -5,6 +5,7 @@
 #include "free_match.h"
 #include "net/messages/diplomacy.h"
 #include "players/alliance_members.h"
+#include "players/economy/statistics.h"
 #include "players/offers.h"
 #include "players/relations.h"
 #include "rules/technologies/research.h"
@@ -12,7 +13,6 @@
 #include "session/distribution.h"
 #include "session/head_world.h"
 #include "session/rule_editing.h"
-#include "session/statistics.h"
 
 // What the screen of a new game says, in the game that begins.
 

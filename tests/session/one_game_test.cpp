@@ -13,10 +13,10 @@
 #include "players/relations.h"
 #include "session/game_end.h"
 #include "session/saved_games.h"
-#include "session/unit_placing.h"
 #include "state/map/city.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_life.h"
+#include "units/unit_placing.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
 

@@ -7,10 +7,10 @@
 #include "net/messages/reserve.h"
 #include "players/relations.h"
 #include "session/head_world.h"
-#include "session/placement.h"
 #include "session/view/event_log_panel.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
+#include "units/placement.h"
 #include "units/selection_group.h"
 #include "units/unit_queries.h"
 

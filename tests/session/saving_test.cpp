@@ -6,7 +6,7 @@
 #include "hud/units/group_selection.h"
 #include "menus/save_games.h"
 #include "menus/single_player.h"
-#include "nav/ownership_jobs.h"
+#include "players/land/ownership_jobs.h"
 #include "render/unit_display.h"
 #include "script/published_actions.h"
 #include "session/event_files.h"

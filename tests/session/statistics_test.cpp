@@ -1,9 +1,9 @@
-#include "session/statistics.h"
+#include "players/economy/statistics.h"
 
 #include "core/random.h"
 #include "headless_game.h"
+#include "players/economy/production.h"
 #include "rules/espionage.h"
-#include "rules/production.h"
 #include "state/map/region.h"
 
 namespace {

@@ -4,15 +4,15 @@
 #include "core/memory/bit_stream.h"
 #include "effects/effect_steps.h"
 #include "effects/explosion_sections.h"
-#include "effects/explosion_type.h"
 #include "effects/live_explosions.h"
 #include "moving_units.h"
-#include "rules/missiles/launch.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/values.h"
 #include "state/explosion.h"
 #include "state/units/unit_fetch.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/damage/unit_damage.h"
+#include "units/hosting/launch.h"
 #include "units/orders/new_orders.h"
 
 class Combat : public MovingUnits {

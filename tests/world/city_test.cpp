@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "core/memory/bit_stream.h"
-#include "effects/explosion_type.h"
+#include "rules/explosions/explosion_type.h"
 #include "small_map.h"
 #include "state/units/unit.h"
 #include "units/unit_queries.h"

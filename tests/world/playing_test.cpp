@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "menus/save_games.h"
-#include "nav/ownership_jobs.h"
+#include "players/land/ownership_jobs.h"
 #include "rules/missiles/missile_type.h"
 #include "running_game.h"
 #include "session/saved_games.h"

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "core/memory/bit_stream.h"
-#include "session/statistics.h"
+#include "players/economy/statistics.h"
 #include "small_map.h"
 #include "state/units/unit.h"
 

@@ -3,7 +3,7 @@
 #include "ai/plans/plan.h"
 #include "ai/strategy/tools.h"
 #include "ai/unit_roles.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"

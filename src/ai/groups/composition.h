@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "ai/map/placement_categories.h"
+#include "rules/placement_categories.h"
 #include "state/player.h"
 #include "state/unit_type_list.h"
 

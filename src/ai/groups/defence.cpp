@@ -8,7 +8,7 @@
 #include "core/random.h"
 #include "core/text/definition_format.h"
 #include "core/text/text.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "rules/definition_files.h"
 #include "rules/units/unit_type.h"
 #include "rules/visit_stamps.h"

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "ai/diplomacy/offer_values.h"
 #include "ai/missions/demand.h"
 #include "ai/plans/members.h"
 #include "ai/plans/tools.h"
@@ -8,7 +9,6 @@
 #include "ai/strategy/steps.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
-#include "players/offer_values.h"
 #include "rules/units/reach.h"
 #include "state/map/map_struct.h"
 #include "units/unit_place.h"

@@ -3,11 +3,11 @@
 #include <cmath>
 #include <optional>
 
+#include "ai/diplomacy/offer_values.h"
 #include "ai/plans/plan.h"
 #include "ai/strategy/nuclear_balance.h"
 #include "ai/strategy/tools.h"
 #include "ai/unit_roles.h"
-#include "players/offer_values.h"
 #include "rules/units/availability.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"

@@ -5,9 +5,9 @@
 #include "nav/path_search.h"
 #include "players/relations.h"
 #include "session/game_end.h"
-#include "session/placement.h"
 #include "state/map/map_struct.h"
 #include "state/units/route.h"
+#include "units/placement.h"
 #include "units/unit_queries.h"
 
 namespace {

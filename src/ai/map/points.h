@@ -6,8 +6,8 @@
 #include <span>
 #include <vector>
 
-#include "ai/map/placement_categories.h"
 #include "core/geometry/globe.h"
+#include "rules/placement_categories.h"
 
 struct AIPoint;
 struct MapStruct;

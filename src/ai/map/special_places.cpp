@@ -8,9 +8,9 @@
 #include "ai/map/making.h"
 #include "nav/path_search.h"
 #include "session/loading.h"
-#include "session/placement.h"
 #include "state/map/map_struct.h"
 #include "state/units/route.h"
+#include "units/placement.h"
 
 // The places that follow from other places, from borders and from cities.
 

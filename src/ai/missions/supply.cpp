@@ -12,8 +12,8 @@
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
-#include "session/placement.h"
 #include "state/map/map_struct.h"
+#include "units/placement.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -18,14 +18,14 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "session/placement.h"
-#include "session/unit_placing.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/movement/motion.h"
+#include "units/placement.h"
 #include "units/unit_life.h"
+#include "units/unit_placing.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -16,11 +16,11 @@
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
-#include "session/placement.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"
+#include "units/placement.h"
 #include "units/unit_queries.h"
 
 namespace {

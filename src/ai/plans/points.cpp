@@ -9,9 +9,9 @@
 #include "ai/strategy/plans_and_invasions.h"
 #include "core/random.h"
 #include "players/relations.h"
-#include "session/placement.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "units/placement.h"
 
 namespace {
 

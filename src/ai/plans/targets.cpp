@@ -4,7 +4,7 @@
 #include "ai/plans/tools.h"
 #include "ai/strategy/strategy_record.h"
 #include "core/threads/world_slot.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "players/relations.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "ai/diplomacy/offer_values.h"
 #include "ai/missions/demand.h"
 #include "ai/plans/members.h"
 #include "ai/plans/supply.h"
@@ -10,10 +11,9 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
 #include "core/random.h"
-#include "players/economy.h"
-#include "players/offer_values.h"
+#include "players/economy/economy.h"
+#include "players/economy/production.h"
 #include "rules/missiles/values.h"
-#include "rules/production.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"

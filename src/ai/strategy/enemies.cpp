@@ -1,5 +1,6 @@
 #include "ai/strategy/enemies.h"
 
+#include "ai/diplomacy/offer_values.h"
 #include "ai/missions/planning.h"
 #include "ai/strategy/nuclear_balance.h"
 #include "ai/strategy/plans_and_invasions.h"
@@ -9,10 +10,9 @@
 #include "ai/strategy/tools.h"
 #include "ai/unit_roles.h"
 #include "net/messages/ai_settings.h"
-#include "players/offer_values.h"
+#include "players/economy/statistics.h"
 #include "players/relations.h"
 #include "rules/technologies/research.h"
-#include "session/statistics.h"
 #include "state/lesson.h"
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"

@@ -8,7 +8,7 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
 #include "ai/unit_roles.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"

@@ -9,7 +9,7 @@
 #include "core/random.h"
 #include "net/messages/player_settings.h"
 #include "net/messages/reserve.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "rules/units/hosting.h"

@@ -3,13 +3,13 @@
 #include "ai/strategy/tools.h"
 #include "net/messages/unit_creation.h"
 #include "rules/units/values.h"
-#include "session/unit_placing.h"
 #include "state/gate.h"
 #include "state/lesson.h"
 #include "state/players_hand.h"
 #include "state/units/unit_class.h"
 #include "units/hosting/hosting.h"
 #include "units/unit_life.h"
+#include "units/unit_placing.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "ai/diplomacy/ai_diplomacy.h"
 #include "ai/groups/defence.h"
 #include "ai/map/blocked_zones.h"
 #include "ai/missions/approval.h"
@@ -19,7 +20,6 @@
 #include "ai/transport/reach.h"
 #include "core/memory/by_player.h"
 #include "core/threads/relaxed.h"
-#include "players/ai_diplomacy.h"
 
 class FileStruct;
 struct AIMissionSet;

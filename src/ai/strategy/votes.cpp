@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "ai/diplomacy/computer_votes.h"
 #include "ai/plans/missile_counts.h"
 #include "ai/steps.h"
 #include "ai/strategy/definition.h"
@@ -9,8 +10,7 @@
 #include "ai/strategy/tools.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/votes.h"
-#include "players/computer_votes.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "session/simulation_tick.h"

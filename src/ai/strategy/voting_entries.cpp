@@ -1,7 +1,7 @@
+#include "ai/diplomacy/computer_votes.h"
 #include "ai/map/places.h"
 #include "core/files/file.h"
 #include "core/text/parser.h"
-#include "players/computer_votes.h"
 #include "state/player.h"
 
 void ReadAIVotingEntries(Parser& reader) {

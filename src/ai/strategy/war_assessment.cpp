@@ -1,5 +1,6 @@
 #include "ai/strategy/war_assessment.h"
 
+#include "ai/diplomacy/offer_values.h"
 #include "ai/missions/invasion.h"
 #include "ai/missions/priority.h"
 #include "ai/strategy/nuclear_balance.h"
@@ -7,7 +8,6 @@
 #include "ai/strategy/tools.h"
 #include "ai/threads.h"
 #include "ai/unit_roles.h"
-#include "players/offer_values.h"
 #include "players/relations.h"
 #include "state/map/map_struct.h"
 #include "units/traversal.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "effects/explosion_shape.h"
 #include "graph/color.h"
 #include "graph/movie.h"
+#include "rules/explosions/explosion_shape.h"
 
 namespace {
 

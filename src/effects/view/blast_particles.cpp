@@ -4,9 +4,9 @@
 #include <numeric>
 
 #include "core/random.h"
-#include "effects/explosion_shape.h"
 #include "effects/view/blast_geometry.h"
 #include "graph/movie.h"
+#include "rules/explosions/explosion_shape.h"
 
 namespace {
 

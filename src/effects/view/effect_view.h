@@ -1,9 +1,9 @@
 #pragma once
 
-#include "effects/explosion_type.h"
 #include "nav/map_line.h"
 #include "render/scene.h"
 #include "render/unit_display.h"
+#include "rules/explosions/explosion_type.h"
 #include "state/explosion.h"
 #include "state/player.h"
 #include "units/unit_queries.h"

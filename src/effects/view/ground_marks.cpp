@@ -15,9 +15,9 @@
 #include "graph/shader.h"
 #include "render/unit_display.h"
 #include "render/visible_area.h"
-#include "rules/missiles/launch.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "units/hosting/launch.h"
 #include "units/unit_queries.h"
 
 namespace {

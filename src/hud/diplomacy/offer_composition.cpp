@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "ai/diplomacy/offer_candidates.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "hud/diplomacy/panel.h"
-#include "players/offer_candidates.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed_table.h"
 #include "state/map/map_struct.h"

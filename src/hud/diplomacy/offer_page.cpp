@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <atomic>
 
+#include "ai/diplomacy/offer_candidates.h"
 #include "core/text/language.h"
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
@@ -16,8 +17,7 @@
 #include "hud/score_panel.h"
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/diplomacy.h"
-#include "players/economy.h"
-#include "players/offer_candidates.h"
+#include "players/economy/economy.h"
 #include "players/portraits.h"
 #include "players/relations.h"
 #include "players/votes.h"

@@ -10,7 +10,7 @@
 #include "graph/fonts.h"
 #include "hud/hud_parts.h"
 #include "hud/units/info_panel_rows.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "rules/technologies/research.h"

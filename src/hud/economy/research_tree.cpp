@@ -13,7 +13,7 @@
 #include "hud/economy/research_queue.h"
 #include "hud/economy/technology_icons.h"
 #include "hud/hud_parts.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "rules/level_rules.h"
 #include "rules/technologies/research.h"
 #include "rules/technologies/tree.h"

@@ -11,7 +11,7 @@
 #include "graph/sprite.h"
 #include "hud/economy/research_layout.h"
 #include "hud/hud_drawing.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "rules/technologies/research.h"
 #include "rules/technologies/tree.h"
 #include "session/game_speed_table.h"

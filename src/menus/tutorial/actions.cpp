@@ -15,7 +15,6 @@
 #include "session/game_end.h"
 #include "session/game_speed.h"
 #include "session/map_highlight.h"
-#include "session/unit_placing.h"
 #include "session/view/camera_focus.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
@@ -23,6 +22,7 @@
 #include "ui/message_popup.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_life.h"
+#include "units/unit_placing.h"
 #include "units/unit_queries.h"
 
 // What a lesson does to the interface and the game. An action that names a unit or player who isn't there is left out.

@@ -1,11 +1,11 @@
 #include "net/messages/map.h"
 
 #include "core/memory/bit_stream.h"
-#include "nav/ownership_jobs.h"
 #include "net/message_queue.h"
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
+#include "players/land/ownership_jobs.h"
 #include "session/head_world.h"
 #include "state/units/schedule.h"
 #include "state/world_state.h"

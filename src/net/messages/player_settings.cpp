@@ -9,7 +9,7 @@
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
 #include "players/awaited_answers.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "rules/espionage.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"

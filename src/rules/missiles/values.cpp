@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "effects/explosion_type.h"
 #include "rules/definition_parts.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/models/unit_model.h"
 #include "rules/modifiers/references.h"
 #include "rules/modifiers/values.h"

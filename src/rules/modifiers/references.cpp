@@ -5,7 +5,7 @@
 #include "core/failure.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/text.h"
-#include "effects/explosion_type.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "state/technology.h"

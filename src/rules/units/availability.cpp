@@ -11,11 +11,11 @@
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "session/loading.h"
-#include "session/placement.h"
 #include "state/map/cell.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "units/placement.h"
 #include "units/tick/unit_tick.h"
 
 // ---- Who may have it ----

@@ -1,6 +1,6 @@
 #include "core/files/crc32.h"
 #include "core/memory/bit_stream.h"
-#include "effects/explosion_type.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/modifiers/references.h"
 #include "rules/units/file.h"
 #include "state/technology.h"

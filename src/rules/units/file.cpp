@@ -4,7 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "ai/map/placement_categories.h"
 #include "core/failure.h"
 #include "core/files/data_checksums.h"
 #include "core/text/parser.h"
@@ -12,6 +11,7 @@
 #include "rules/definition_files.h"
 #include "rules/definition_parts.h"
 #include "rules/modifiers/projected_property.h"
+#include "rules/placement_categories.h"
 #include "rules/units/hosting.h"
 #include "rules/units/pictures.h"
 #include "rules/units/states.h"

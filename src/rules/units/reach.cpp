@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/modifiers/values.h"

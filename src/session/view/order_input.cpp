@@ -15,7 +15,6 @@
 #include "rules/units/hosting.h"
 #include "rules/units/values.h"
 #include "session/game_sounds.h"
-#include "session/placement.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/game_keys.h"
 #include "session/view/refusals.h"
@@ -30,6 +29,7 @@
 #include "units/movement/reach.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
+#include "units/placement.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 

@@ -21,8 +21,6 @@
 #include "rules/units/availability.h"
 #include "rules/units/values.h"
 #include "session/game_sounds.h"
-#include "session/placement.h"
-#include "session/unit_placing.h"
 #include "session/view/game_keys.h"
 #include "session/view/order_input.h"
 #include "session/view/refusals.h"
@@ -37,7 +35,9 @@
 #include "units/movement/motion.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
+#include "units/placement.h"
 #include "units/unit_place.h"
+#include "units/unit_placing.h"
 #include "units/unit_queries.h"
 
 namespace {

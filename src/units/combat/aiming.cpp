@@ -2,11 +2,11 @@
 #include <cmath>
 
 #include "core/threads/world_slot.h"
-#include "rules/models/launch_animation.h"
 #include "rules/units/unit_type.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/combat/firing.h"
+#include "units/movement/launch_animation.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
 #include "units/unit_queries.h"

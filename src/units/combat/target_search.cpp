@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ai/diplomacy/ai_diplomacy.h"
 #include "ai/strategy/strategy.h"
 #include "core/random.h"
-#include "players/ai_diplomacy.h"
 #include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/availability.h"

@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "effects/explosion_type.h"
 #include "net/messages/unit_supply.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"

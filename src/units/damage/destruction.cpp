@@ -2,11 +2,11 @@
 #include <limits>
 
 #include "core/random.h"
-#include "effects/explosion_type.h"
 #include "effects/live_explosions.h"
 #include "net/messages/events.h"
 #include "net/messages/explosions.h"
 #include "net/messages/unit_states.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "script/script_events.h"

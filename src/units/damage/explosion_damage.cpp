@@ -7,7 +7,7 @@
 #include "ai/strategy/strategy.h"
 #include "core/geometry/near_places.h"
 #include "core/random.h"
-#include "effects/explosion_type.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/modifiers/values.h"

@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "effects/explosion_type.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "players/relations.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/units/hosting.h"
 #include "state/map/city.h"
 #include "state/map/region.h"

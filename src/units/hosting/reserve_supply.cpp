@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "ai/map/placement_categories.h"
 #include "ai/map/point_choice.h"
 #include "ai/map/points.h"
 #include "core/text/language.h"
@@ -10,9 +9,10 @@
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_supply.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
+#include "players/economy/production.h"
 #include "rules/missiles/values.h"
-#include "rules/production.h"
+#include "rules/placement_categories.h"
 #include "rules/units/unit_type.h"
 #include "rules/weapons/weapon_config.h"
 #include "state/player.h"

@@ -1,14 +1,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "effects/explosion_type.h"
-#include "rules/missiles/launch.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
-#include "rules/models/launch_animation.h"
 #include "state/trail.h"
 #include "state/world_state.h"
 #include "units/damage/unit_damage.h"
+#include "units/hosting/launch.h"
+#include "units/movement/launch_animation.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
 #include "units/orders/steps.h"

@@ -4,11 +4,11 @@
 
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
-#include "rules/models/launch_animation.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
+#include "units/movement/launch_animation.h"
 #include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"

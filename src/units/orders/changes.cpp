@@ -3,11 +3,11 @@
 #include "players/relations.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
-#include "session/placement.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
+#include "units/placement.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 

@@ -4,7 +4,6 @@
 #include "players/relations.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
-#include "session/placement.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/route.h"
@@ -16,6 +15,7 @@
 #include "units/hosting/unit_stock.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
+#include "units/placement.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 

@@ -8,7 +8,6 @@
 #include "players/relations.h"
 #include "rules/units/unit_type.h"
 #include "script/script_events.h"
-#include "session/placement.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -16,6 +15,7 @@
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/owners.h"
+#include "units/placement.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 

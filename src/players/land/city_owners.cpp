@@ -3,7 +3,8 @@
 #include <cmath>
 #include <limits>
 
-#include "players/economy.h"
+#include "players/economy/economy.h"
+#include "players/land/owner_changes.h"
 #include "session/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -13,7 +14,6 @@
 #include "state/world_events.h"
 #include "units/sieges/siege.h"
 #include "units/unit_queries.h"
-#include "world/owner_changes.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "rules/missiles/launch.h"
+#include "units/hosting/launch.h"
 
 #include <algorithm>
 

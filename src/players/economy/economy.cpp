@@ -1,16 +1,16 @@
-#include "players/economy.h"
+#include "players/economy/economy.h"
 
 #include <algorithm>
 #include <cmath>
 #include <mutex>
 
+#include "ai/diplomacy/offer_values.h"
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
-#include "effects/explosion_type.h"
 #include "players/awaited_answers.h"
-#include "players/offer_values.h"
+#include "players/economy/statistics.h"
 #include "rules/count_limits.h"
-#include "session/statistics.h"
+#include "rules/explosions/explosion_type.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/map/region.h"

@@ -1,4 +1,4 @@
-#include "session/placement.h"
+#include "units/placement.h"
 
 #include <algorithm>
 #include <array>

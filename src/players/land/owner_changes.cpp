@@ -1,11 +1,11 @@
-#include "world/owner_changes.h"
+#include "players/land/owner_changes.h"
 
 #include "ai/strategy/strategy.h"
 #include "ai/strategy/strategy_record.h"
 #include "nav/border_set.h"
-#include "nav/ownership_jobs.h"
 #include "nav/territory_graph.h"
 #include "net/messages/unit_states.h"
+#include "players/land/ownership_jobs.h"
 #include "players/relations.h"
 #include "script/script_events.h"
 #include "state/map/map_struct.h"

@@ -1,4 +1,4 @@
-#include "players/offer_values.h"
+#include "ai/diplomacy/offer_values.h"
 
 #include <algorithm>
 #include <cmath>
@@ -7,14 +7,14 @@
 #include "ai/strategy/war_assessment.h"
 #include "core/threads/world_slot.h"
 #include "players/alliance_members.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
+#include "players/economy/statistics.h"
 #include "players/offers.h"
 #include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
-#include "session/statistics.h"
 #include "state/map/map_struct.h"
 #include "state/map/region.h"
 #include "state/player.h"

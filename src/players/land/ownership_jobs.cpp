@@ -1,4 +1,4 @@
-#include "nav/ownership_jobs.h"
+#include "players/land/ownership_jobs.h"
 
 #include <condition_variable>
 #include <deque>
@@ -14,12 +14,12 @@
 #include "net/messages/map.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
+#include "players/land/owner_changes.h"
 #include "state/gate.h"
 #include "state/map/cell.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/world_state.h"
-#include "world/owner_changes.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "rules/production.h"
+#include "players/economy/production.h"
 
 #include <atomic>
 

@@ -1,11 +1,10 @@
-#include "rules/models/launch_animation.h"
+#include "units/movement/launch_animation.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "core/text/parser.h"
 #include "core/text/text_exchange.h"
-#include "rules/missiles/launch.h"
 #include "rules/missiles/values.h"
 #include "rules/models/model_instance.h"
 #include "rules/units/pictures.h"
@@ -13,6 +12,7 @@
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
+#include "units/hosting/launch.h"
 #include "units/movement/motion.h"
 #include "units/unit_queries.h"
 

@@ -1,4 +1,4 @@
-#include "units/distortion_table.h"
+#include "rules/distortion_table.h"
 
 #include <array>
 

@@ -1,4 +1,4 @@
-#include "players/offer_answers.h"
+#include "ai/diplomacy/offer_answers.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,11 +6,11 @@
 #include <map>
 #include <utility>
 
+#include "ai/diplomacy/ai_diplomacy.h"
+#include "ai/diplomacy/offer_candidates.h"
+#include "ai/diplomacy/offer_values.h"
 #include "ai/strategy/war_assessment.h"
 #include "net/messages/diplomacy.h"
-#include "players/ai_diplomacy.h"
-#include "players/offer_candidates.h"
-#include "players/offer_values.h"
 #include "players/relations.h"
 #include "players/votes.h"
 #include "state/map/map_struct.h"

@@ -2,9 +2,9 @@
 
 #include "core/random.h"
 #include "effects/effect_steps.h"
-#include "effects/explosion_type.h"
 #include "effects/live_explosions.h"
 #include "net/messages/explosions.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "script/script_events.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "session/statistics.h"
+#include "players/economy/statistics.h"
 #include "state/map/region.h"
 #include "state/player.h"
 

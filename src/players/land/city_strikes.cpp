@@ -2,12 +2,12 @@
 #include <cmath>
 
 #include "core/threads/world_slot.h"
-#include "effects/explosion_type.h"
 #include "net/senders.h"
+#include "players/economy/statistics.h"
 #include "players/relations.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/modifiers/values.h"
 #include "rules/units/unit_type.h"
-#include "session/statistics.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/unit.h"

@@ -1,16 +1,16 @@
-#include "players/ai_diplomacy.h"
+#include "ai/diplomacy/ai_diplomacy.h"
 
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
+#include "ai/diplomacy/offer_answers.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/war_assessment.h"
 #include "core/files/file.h"
 #include "core/text/parser.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/diplomacy.h"
-#include "players/offer_answers.h"
 #include "players/offers.h"
 #include "players/relations.h"
 #include "state/map/map_struct.h"

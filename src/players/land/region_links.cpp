@@ -6,12 +6,12 @@
 #include "core/random.h"
 #include "core/threads/world_slot.h"
 #include "rules/units/unit_type.h"
-#include "session/placement.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/dummy_units.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "units/placement.h"
 #include "units/unit_queries.h"
 
 // What follows from where the regions' cities stand, and the places for units that it gives.

@@ -1,4 +1,4 @@
-#include "ai/map/placement_categories.h"
+#include "rules/placement_categories.h"
 
 #include <algorithm>
 #include <iterator>

@@ -4,7 +4,7 @@
 #include "core/random.h"
 #include "core/threads/world_slot.h"
 #include "net/senders.h"
-#include "players/economy.h"
+#include "players/economy/economy.h"
 #include "players/relations.h"
 #include "rules/espionage.h"
 #include "rules/missiles/values.h"

@@ -1,4 +1,4 @@
-#include "players/offer_candidates.h"
+#include "ai/diplomacy/offer_candidates.h"
 
 #include <algorithm>
 #include <cstdlib>

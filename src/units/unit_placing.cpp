@@ -1,4 +1,4 @@
-#include "session/unit_placing.h"
+#include "units/unit_placing.h"
 
 #include "net/messages/reserve.h"
 #include "net/messages/unit_creation.h"

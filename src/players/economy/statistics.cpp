@@ -1,4 +1,4 @@
-#include "session/statistics.h"
+#include "players/economy/statistics.h"
 
 #include <algorithm>
 #include <atomic>

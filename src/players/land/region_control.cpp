@@ -1,8 +1,8 @@
 // Who takes a region, who enters one, and who has nothing left. In the head world.
 #include "ai/strategy/strategy.h"
 #include "ai/strategy/strategy_record.h"
-#include "nav/ownership_jobs.h"
 #include "net/messages/events.h"
+#include "players/land/ownership_jobs.h"
 #include "players/relations.h"
 #include "rules/units/unit_type.h"
 #include "script/script_events.h"

@@ -1,4 +1,4 @@
-#include "effects/explosion_shape.h"
+#include "rules/explosions/explosion_shape.h"
 
 #include "core/text/parser.h"
 #include "graph/movie.h"

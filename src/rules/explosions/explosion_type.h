@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "core/color.h"
-#include "effects/explosion_shape.h"
+#include "rules/explosions/explosion_shape.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/modifiers/modifier.h"
 

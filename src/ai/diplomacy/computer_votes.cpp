@@ -1,10 +1,11 @@
-#include "players/computer_votes.h"
+#include "ai/diplomacy/computer_votes.h"
 
 #include <algorithm>
 #include <bit>
 #include <cmath>
 #include <vector>
 
+#include "ai/diplomacy/offer_values.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/war_assessment.h"
 #include "core/files/file.h"
@@ -14,8 +15,7 @@
 #include "net/messages/votes.h"
 #include "net/network_frame.h"
 #include "players/alliance_members.h"
-#include "players/economy.h"
-#include "players/offer_values.h"
+#include "players/economy/economy.h"
 #include "players/offers.h"
 #include "players/relations.h"
 #include "rules/technologies/research.h"

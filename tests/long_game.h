@@ -18,8 +18,8 @@
 #include "game_participant.h"
 #include "menus/save_games.h"
 #include "online/room_messages.h"
+#include "session/files/saved_games.h"
 #include "session/replay.h"
-#include "session/saved_games.h"
 #include "units/movement/motion.h"
 #include "waiting_copies.h"
 

@@ -1,6 +1,6 @@
 #include "core/files/file.h"
 #include "core/text/parser.h"
-#include "players/player_block.h"
+#include "session/files/player_block.h"
 #include "state/war_stat.h"
 
 void ReadWarStat(WarStat& stat, Parser& reader) {

@@ -7,8 +7,8 @@
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "net/tick_key.h"
+#include "session/files/saved_games.h"
 #include "session/game_end.h"
-#include "session/saved_games.h"
 #include "session/simulation_thread.h"
 #include "state/world_state.h"
 

@@ -10,12 +10,12 @@
 #include "core/log.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
+#include "session/files/saved_games.h"
 #include "session/game_end.h"
 #include "session/game_modes.h"
 #include "session/game_parameters.h"
 #include "session/loading.h"
 #include "session/replay.h"
-#include "session/saved_games.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
 

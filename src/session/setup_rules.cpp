@@ -4,8 +4,8 @@
 #include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
+#include "session/files/saved_games.h"
 #include "session/game_parameters.h"
-#include "session/saved_games.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
 

@@ -9,8 +9,8 @@
 #include "players/player_stream.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
+#include "session/files/stream_file.h"
 #include "session/game_modes.h"
-#include "session/stream_file.h"
 #include "state/map/map_settings.h"
 #include "state/snapshot_version.h"
 

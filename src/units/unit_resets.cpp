@@ -2,9 +2,9 @@
 #include <mutex>
 
 #include "rules/units/hosting.h"
-#include "rules/units/sections.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "session/files/sections.h"
 #include "state/player.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"

@@ -9,7 +9,7 @@
 #include "ai_match.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_creation.h"
-#include "session/saved_games.h"
+#include "session/files/saved_games.h"
 #include "units/unit_life.h"
 #include "units/unit_placing.h"
 #include "units/unit_queries.h"

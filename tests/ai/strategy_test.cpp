@@ -19,7 +19,7 @@
 #include "net/messages/unit_creation.h"
 #include "players/offers.h"
 #include "players/relations.h"
-#include "session/saved_games.h"
+#include "session/files/saved_games.h"
 #include "state/gate.h"
 #include "state/units/unit_group.h"
 #include "units/orders/new_orders.h"

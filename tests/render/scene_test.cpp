@@ -6,7 +6,7 @@
 #include "render/light_damage.h"
 #include "render/unit_display.h"
 #include "rules/explosions/explosion_type.h"
-#include "session/saved_games.h"
+#include "session/files/saved_games.h"
 #include "state/explosion.h"
 #include "state/map/city.h"
 

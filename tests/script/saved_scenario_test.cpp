@@ -3,7 +3,7 @@
 #include "running_game.h"
 #include "script/player_events.h"
 #include "script/script_context.h"
-#include "session/saved_games.h"
+#include "session/files/saved_games.h"
 #include "ui/message_popup.h"
 
 TEST(SavedScenario, KeepsItsScriptsInASaveAndInASnapshot) {

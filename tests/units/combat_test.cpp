@@ -3,11 +3,11 @@
 
 #include "core/memory/bit_stream.h"
 #include "effects/effect_steps.h"
-#include "effects/explosion_sections.h"
 #include "effects/live_explosions.h"
 #include "moving_units.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/values.h"
+#include "session/files/explosion_sections.h"
 #include "state/explosion.h"
 #include "state/units/unit_fetch.h"
 #include "units/combat/weapon_ranges.h"

@@ -2,7 +2,7 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "rules/missiles/missile_type.h"
-#include "rules/units/sections.h"
+#include "session/files/sections.h"
 #include "state/units/unit_ids.h"
 #include "unit_world.h"
 #include "units/orders/forms.h"

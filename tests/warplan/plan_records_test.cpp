@@ -1,7 +1,7 @@
 
 #include "core/files/file.h"
 #include "planning_game.h"
-#include "session/saved_games.h"
+#include "session/files/saved_games.h"
 #include "state/map/region.h"
 #include "warplan/bucket_sort.h"
 #include "warplan/plan_files.h"

@@ -1,4 +1,4 @@
-#include "players/player_block.h"
+#include "session/files/player_block.h"
 
 #include <gmock/gmock.h>
 

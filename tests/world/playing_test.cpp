@@ -6,7 +6,7 @@
 #include "players/land/ownership_jobs.h"
 #include "rules/missiles/missile_type.h"
 #include "running_game.h"
-#include "session/saved_games.h"
+#include "session/files/saved_games.h"
 #include "ui/cursors.h"
 
 namespace {

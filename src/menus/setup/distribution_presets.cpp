@@ -4,9 +4,9 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
 #include "session/distribution.h"
+#include "session/files/stream_file.h"
 #include "session/game_modes.h"
 #include "session/setup_stream.h"
-#include "session/stream_file.h"
 
 constexpr int32_t Marker = -1;
 

@@ -9,7 +9,7 @@
 #include "rules/missiles/values.h"
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/research.h"
-#include "rules/units/sections.h"
+#include "session/files/sections.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"

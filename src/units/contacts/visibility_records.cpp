@@ -3,7 +3,7 @@
 #include "core/files/file.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
-#include "rules/units/sections.h"
+#include "session/files/sections.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/movement/reach.h"

@@ -3,9 +3,9 @@
 
 #include "nav/path_search.h"
 #include "players/relations.h"
-#include "rules/units/sections.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
+#include "session/files/sections.h"
 #include "state/player.h"
 #include "state/units/schedule.h"
 #include "state/units/unit_group.h"

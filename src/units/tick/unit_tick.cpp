@@ -11,7 +11,7 @@
 #include "net/message_queue.h"
 #include "players/relations.h"
 #include "rules/missiles/missile_type.h"
-#include "rules/units/sections.h"
+#include "session/files/sections.h"
 #include "state/map/published_raster.h"
 #include "state/player.h"
 #include "state/player_world_state.h"

@@ -1,4 +1,4 @@
-#include "effects/explosion_sections.h"
+#include "session/files/explosion_sections.h"
 
 #include <algorithm>
 #include <cmath>

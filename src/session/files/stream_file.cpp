@@ -1,4 +1,4 @@
-#include "session/stream_file.h"
+#include "session/files/stream_file.h"
 
 #include <bit>
 

@@ -1,4 +1,4 @@
-#include "rules/units/sections.h"
+#include "session/files/sections.h"
 
 #include <algorithm>
 #include <unordered_set>

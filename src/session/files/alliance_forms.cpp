@@ -4,7 +4,7 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
-#include "players/player_block.h"
+#include "session/files/player_block.h"
 #include "state/alliance.h"
 
 // How files and messages hold alliances and agreements.

@@ -1,4 +1,4 @@
-#include "players/player_block.h"
+#include "session/files/player_block.h"
 
 #include <algorithm>
 
@@ -23,6 +23,7 @@
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "script/player_events.h"
+#include "session/files/map_reading.h"
 #include "state/player.h"
 #include "state/technology.h"
 #include "state/units/dummy_units.h"
@@ -30,7 +31,6 @@
 #include "state/units/unit_ids.h"
 #include "state/world_state.h"
 #include "units/unit_queries.h"
-#include "world/map_reading.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "world/map_reading.h"
+#include "session/files/map_reading.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "session/files/map_section.h"
 #include "state/missile_list.h"
-#include "world/map_section.h"
 
 // The longer keys of the map section.
 void ReadMapSpecificMod(MapSectionReading& in);

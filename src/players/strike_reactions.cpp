@@ -1,4 +1,4 @@
-#include "net/strike_reactions.h"
+#include "players/strike_reactions.h"
 
 #include "ai/strategy/attack_reports.h"
 #include "ai/strategy/strategy_record.h"

@@ -11,8 +11,8 @@
 #include "ai/strategy/definition.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/unit_roles.h"
-#include "players/relations.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/world_state.h"
 
 // Tells why computer players give their invasions up, and what they wait for before they begin one.

@@ -3,7 +3,6 @@
 #include <optional>
 #include <random>
 
-#include "ai/threads.h"
 #include "core/ui_clock.h"
 #include "net/messages/events.h"
 #include "net/messages/player_settings.h"
@@ -12,16 +11,17 @@
 #include "online/rejoining.h"
 #include "players/awaited_answers.h"
 #include "players/land/ownership_jobs.h"
-#include "players/relations.h"
 #include "rules_of_play.h"
 #include "script/published_actions.h"
 #include "scripted_person.h"
+#include "seams/threads.h"
+#include "seams/turns.h"
 #include "session/event_monitor.h"
 #include "session/game_end.h"
-#include "session/head_world.h"
 #include "session/host_change.h"
 #include "session/simulation_thread.h"
 #include "session/simulation_tick.h"
+#include "state/relations.h"
 #include "state/units/unit_ids.h"
 #include "turn_layer.h"
 #include "world_digest.h"

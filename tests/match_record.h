@@ -5,11 +5,11 @@
 #include <unordered_set>
 
 #include "ai/strategy/strategy_record.h"
-#include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
 #include "state/explosion.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/sieges/siege.h"

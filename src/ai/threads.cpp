@@ -1,4 +1,4 @@
-#include "ai/threads.h"
+#include "seams/threads.h"
 
 #include <chrono>
 #include <condition_variable>
@@ -9,9 +9,9 @@
 #include "core/clock.h"
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
-#include "players/relations.h"
 #include "session/simulation_thread.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/world_state.h"
 #include "units/orders/new_orders.h"
 

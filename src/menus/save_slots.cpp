@@ -12,8 +12,8 @@
 #include "core/text/text_format.h"
 #include "core/version.h"
 #include "menus/user_files.h"
+#include "seams/loading.h"
 #include "session/game_modes.h"
-#include "session/loading.h"
 #include "ui/message_popup.h"
 
 SaveFlags ExistingSaves;

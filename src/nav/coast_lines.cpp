@@ -10,7 +10,7 @@
 #include "core/threads/parallel.h"
 #include "nav/border_set.h"
 #include "nav/connection_grid.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/map/map_struct.h"
 
 namespace {

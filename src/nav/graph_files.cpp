@@ -8,7 +8,7 @@
 #include "core/text/text_format.h"
 #include "core/threads/parallel.h"
 #include "nav/layer_graph.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/map/map_struct.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "core/threads/parallel.h"
 #include "nav/graph_nodes.h"
 #include "nav/layer_graph.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/map/map_struct.h"
 
 constexpr float LeastNodeDistance = RadiansPerKm;

@@ -2,7 +2,7 @@
 
 #include "nav/connection_grid.h"
 #include "nav/layer_graph.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/map/map_struct.h"
 
 MadeLayer MakeLayer(const ConnectionGrid& grid, int layer, CoastList coast) {

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "nav/arc_cells.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/map/raster.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include "core/threads/thread_settings.h"
 #include "nav/layer_graph.h"
 #include "nav/path_workers.h"
-#include "players/relations.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/units/route.h"
 #include "state/units/unit.h"
 

@@ -7,12 +7,12 @@
 #include <mutex>
 #include <thread>
 
-#include "ai/threads.h"
 #include "ai/transport/job.h"
 #include "core/stop_hooks.h"
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
 #include "nav/path_search.h"
+#include "seams/threads.h"
 #include "state/units/route.h"
 #include "state/world_state.h"
 

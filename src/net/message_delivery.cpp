@@ -5,7 +5,6 @@
 #include <utility>
 #include <vector>
 
-#include "ai/threads.h"
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
 #include "core/threads/thread_settings.h"
@@ -20,12 +19,13 @@
 #include "net/messages/ratings.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
-#include "session/head_world.h"
+#include "seams/threads.h"
+#include "seams/turns.h"
+#include "seams/world_lock.h"
 #include "session/replay.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/unit_queries.h"
-#include "warplan/world_lock.h"
 
 namespace {
 

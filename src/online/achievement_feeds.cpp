@@ -4,7 +4,6 @@
 
 #include "core/ui_clock.h"
 #include "net/network_session.h"
-#include "players/relations.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
@@ -14,6 +13,7 @@
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/unit_type_list.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"

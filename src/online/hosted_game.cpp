@@ -18,9 +18,9 @@
 #include "players/portraits.h"
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"
+#include "seams/loading.h"
 #include "session/event_files.h"
 #include "session/game_parameters.h"
-#include "session/loading.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
 

@@ -6,10 +6,10 @@
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/threads/world_slot.h"
-#include "players/relations.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/player_world_state.h"
+#include "state/relations.h"
 #include "state/world_state.h"
 
 namespace {

@@ -2,13 +2,13 @@
 
 #include <mutex>
 
-#include "ai/strategy/strategy.h"
 #include "ai/strategy/strategy_record.h"
 #include "core/threads/world_slot.h"
-#include "players/relations.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "seams/leaders.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/orders/new_orders.h"

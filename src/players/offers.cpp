@@ -11,10 +11,10 @@
 #include "core/ui_clock.h"
 #include "net/messages/diplomacy.h"
 #include "players/offer_items.h"
-#include "players/relations.h"
 #include "rules/count_limits.h"
-#include "session/head_world.h"
+#include "seams/turns.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 

@@ -2,10 +2,10 @@
 
 #include "ai/strategy/attack_reports.h"
 #include "ai/strategy/strategy_record.h"
-#include "players/relations.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/player_world_state.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_events.h"
 

@@ -19,7 +19,7 @@
 #include "render/terrain.h"
 #include "render/tile_store.h"
 #include "render/tile_streaming.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/map/map_struct.h"
 #include "state/world_events.h"
 

@@ -17,13 +17,13 @@
 #include "rules/missiles/values.h"
 #include "rules/units/pictures.h"
 #include "rules/units/values.h"
+#include "seams/plans.h"
 #include "session/view/order_input.h"
 #include "state/units/unit_group.h"
 #include "ui/input.h"
 #include "units/combat/weapon_choice.h"
 #include "units/movement/motion.h"
 #include "units/unit_queries.h"
-#include "warplan/unit_plan_links.h"
 
 namespace {
 

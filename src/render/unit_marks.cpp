@@ -11,17 +11,17 @@
 #include "graph/text.h"
 #include "hud/hud.h"
 #include "hud/hud_skin.h"
-#include "players/relations.h"
 #include "render/pulse.h"
 #include "render/unit_display.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/pictures.h"
+#include "seams/plans.h"
+#include "state/relations.h"
 #include "state/units/unit_class.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
 #include "units/unit_queries.h"
-#include "warplan/unit_plan_links.h"
 
 namespace {
 

@@ -15,7 +15,6 @@
 #include "hud/hud.h"
 #include "hud/hud_skin.h"
 #include "hud/units/selection.h"
-#include "players/relations.h"
 #include "render/highlights.h"
 #include "render/map_frame.h"
 #include "render/map_render.h"
@@ -31,6 +30,7 @@
 #include "rules/units/unit_type.h"
 #include "session/view/placement_cursor.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/world_state.h"
 
 Setting<bool> HighlightAlliedUnits{"HighlightAlliedUnits", false};

@@ -19,7 +19,7 @@
 #include "rules/units/reach.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "script/script_events.h"
+#include "seams/scripts.h"
 #include "state/technology.h"
 #include "state/units/unit_ids.h"
 

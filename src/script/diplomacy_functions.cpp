@@ -4,12 +4,12 @@
 #include "net/messages/diplomacy.h"
 #include "players/alliance_members.h"
 #include "players/offers.h"
-#include "players/relations.h"
 #include "rules/units/unit_type.h"
 #include "script/builtin_call.h"
 #include "script/script_grammar.h"
 #include "script/script_runtime.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/world_state.h"
 
 // Relations, alliances and offers.

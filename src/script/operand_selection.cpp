@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "core/random.h"
-#include "players/relations.h"
 #include "rules/missiles/values.h"
 #include "rules/units/unit_type.h"
 #include "script/script_runtime.h"
 #include "script/script_set.h"
 #include "script/script_steps.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/unit_queries.h"

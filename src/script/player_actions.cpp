@@ -3,7 +3,6 @@
 #include "ai/strategy/strategy_record.h"
 #include "core/random.h"
 #include "net/senders.h"
-#include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "script/operand_selection.h"
 #include "script/published_actions.h"
@@ -13,6 +12,7 @@
 #include "session/game_end.h"
 #include "session/game_speed.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 

@@ -1,5 +1,3 @@
-#include "script/script_events.h"
-
 #include <cmath>
 #include <deque>
 #include <mutex>
@@ -10,8 +8,9 @@
 #include "players/economy/economy.h"
 #include "script/script_runtime.h"
 #include "script/script_steps.h"
+#include "seams/scripts.h"
+#include "seams/turns.h"
 #include "session/game_end.h"
-#include "session/head_world.h"
 #include "state/explosion.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"

@@ -1,13 +1,13 @@
 #include <algorithm>
 
 #include "core/text/text.h"
-#include "players/relations.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "script/operand_selection.h"
 #include "script/script_runtime.h"
 #include "script/script_set.h"
 #include "state/map/region.h"
+#include "state/relations.h"
 #include "state/technology.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"

@@ -8,9 +8,9 @@
 
 #include "core/memory/deep_ptr.h"
 #include "script/script_action.h"
-#include "script/script_events.h"
 #include "script/script_value.h"
 #include "script/script_variables.h"
+#include "seams/scripts.h"
 
 // Scripts are lists of statements. Each waits for its trigger, runs once and dies. All copies are deep.
 

@@ -4,7 +4,6 @@
 
 #include "core/random.h"
 #include "net/senders.h"
-#include "players/relations.h"
 #include "rules/missiles/targeting.h"
 #include "rules/modifiers/projected_property.h"
 #include "rules/units/states.h"
@@ -13,6 +12,7 @@
 #include "script/script_runtime.h"
 #include "script/statement_actions.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/units/schedule.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"

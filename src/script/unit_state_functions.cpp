@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "players/relations.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
@@ -9,6 +8,7 @@
 #include "script/builtin_call.h"
 #include "script/script_runtime.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "units/hosting/unit_stock.h"
 #include "units/orders/new_orders.h"

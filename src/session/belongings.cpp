@@ -4,7 +4,6 @@
 #include <span>
 
 #include "ai/diplomacy/computer_votes.h"
-#include "ai/strategy/strategy.h"
 #include "core/files/file.h"
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
@@ -15,6 +14,7 @@
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
 #include "script/script_steps.h"
+#include "seams/leaders.h"
 #include "session/event_monitor.h"
 #include "state/map/map_struct.h"
 #include "world/scenario_info.h"

@@ -1,10 +1,7 @@
-#include "session/head_world.h"
-
 #include <algorithm>
 #include <array>
 #include <mutex>
 
-#include "ai/threads.h"
 #include "core/files/settings.h"
 #include "core/memory/pool.h"
 #include "core/threads/thread_settings.h"
@@ -18,6 +15,9 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"
+#include "seams/threads.h"
+#include "seams/turns.h"
+#include "seams/world_lock.h"
 #include "session/game_speed.h"
 #include "session/simulation_thread.h"
 #include "state/explosion.h"
@@ -29,7 +29,6 @@
 #include "units/traversal.h"
 #include "units/unit_copy.h"
 #include "units/unit_removal.h"
-#include "warplan/world_lock.h"
 #include "world/scenario_info.h"
 
 namespace {

@@ -7,10 +7,10 @@
 #include "players/awaited_answers.h"
 #include "players/land/ownership_jobs.h"
 #include "players/offers.h"
+#include "seams/turns.h"
+#include "seams/world_lock.h"
 #include "session/game_end.h"
-#include "session/head_world.h"
 #include "state/world_state.h"
-#include "warplan/world_lock.h"
 
 // The game loop starts the simulation as soon as there is a head world.
 static void TakeOver() {

@@ -3,7 +3,6 @@
 #include <set>
 
 #include "core/ui_clock.h"
-#include "players/relations.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
@@ -11,6 +10,7 @@
 #include "session/threats.h"
 #include "state/explosion.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/sieges/siege.h"

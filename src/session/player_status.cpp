@@ -2,11 +2,11 @@
 #include <cmath>
 
 #include "core/threads/world_slot.h"
-#include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "state/player_world_state.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_events.h"
 #include "state/world_state.h"

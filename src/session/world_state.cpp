@@ -9,7 +9,7 @@
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
 #include "players/awaited_answers.h"
-#include "session/head_world.h"
+#include "seams/turns.h"
 #include "state/explosion.h"
 #include "state/units/unit.h"
 #include "units/traversal.h"

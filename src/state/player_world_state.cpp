@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "ai/strategy/strategy.h"
 #include "core/threads/world_slot.h"
 #include "rules/missiles/values.h"
 #include "rules/units/unit_type.h"
-#include "script/script_events.h"
+#include "seams/leaders.h"
+#include "seams/scripts.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 

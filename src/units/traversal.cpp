@@ -6,9 +6,9 @@
 #include <thread>
 
 #include "core/failure.h"
+#include "seams/plans.h"
 #include "state/units/unit.h"
 #include "units/unit_queries.h"
-#include "warplan/unit_plan_links.h"
 
 namespace {
 

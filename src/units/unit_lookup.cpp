@@ -5,7 +5,7 @@
 #include "net/queued_units.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/map/map_struct.h"
 #include "state/units/dummy_units.h"
 #include "state/units/unit.h"

@@ -6,12 +6,12 @@
 #include <mutex>
 
 #include "core/threads/world_slot.h"
-#include "players/relations.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"

@@ -8,7 +8,6 @@
 #include <mutex>
 #include <utility>
 
-#include "ai/strategy/strategy.h"
 #include "core/geometry/near_places.h"
 #include "core/log.h"
 #include "core/ui_clock.h"
@@ -21,7 +20,9 @@
 #include "net/queued_units.h"
 #include "rules/missiles/values.h"
 #include "script/player_events.h"
-#include "script/script_events.h"
+#include "seams/leaders.h"
+#include "seams/plans.h"
+#include "seams/scripts.h"
 #include "state/player.h"
 #include "state/technology.h"
 #include "state/units/dummy_units.h"
@@ -39,7 +40,6 @@
 #include "units/unit_life.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "warplan/unit_plan_links.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 #include <algorithm>
 
 #include "core/threads/world_slot.h"
-#include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"

@@ -3,8 +3,9 @@
 
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_supply.h"
-#include "players/relations.h"
+#include "seams/world_lock.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "units/combat/weapon_choice.h"
 #include "units/orders/new_orders.h"
@@ -13,7 +14,6 @@
 #include "warplan/plan_orders.h"
 #include "warplan/plan_thread.h"
 #include "warplan/strike_computation.h"
-#include "warplan/world_lock.h"
 
 namespace {
 

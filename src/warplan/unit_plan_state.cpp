@@ -1,12 +1,12 @@
 #include "warplan/unit_plan_state.h"
 
 #include "core/threads/world_slot.h"
+#include "seams/plans.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/unit_copy.h"
 #include "warplan/plan_weapons.h"
 #include "warplan/strategic_plan.h"
-#include "warplan/unit_plan_links.h"
 
 void ResetWarPlanState(Unit& unit, bool attach) {
     if (attach || unit.WarPlanState) unit.WarPlanState = MakeDeep<UnitWarPlanState>();

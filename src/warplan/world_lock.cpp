@@ -1,4 +1,4 @@
-#include "warplan/world_lock.h"
+#include "seams/world_lock.h"
 
 #include <atomic>
 #include <mutex>

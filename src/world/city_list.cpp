@@ -6,7 +6,7 @@
 #include "core/files/file.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "state/units/unit_ids.h"

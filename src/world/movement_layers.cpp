@@ -6,7 +6,7 @@
 #include "nav/connection_grid.h"
 #include "nav/layer_graph.h"
 #include "nav/layer_making.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/map/map_struct.h"
 #include "world/outlines.h"
 

@@ -12,7 +12,7 @@
 #include "core/threads/world_slot.h"
 #include "graph/lazy_image.h"
 #include "rules/technologies/research.h"
-#include "script/script_events.h"
+#include "seams/scripts.h"
 #include "state/player.h"
 #include "state/technology.h"
 #include "state/world_state.h"

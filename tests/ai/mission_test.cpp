@@ -4,8 +4,8 @@
 #include "ai/missions/planning.h"
 #include "ai/missions/priority.h"
 #include "ai/strategy/settings.h"
-#include "players/relations.h"
 #include "staged_forces.h"
+#include "state/relations.h"
 
 namespace {
 

@@ -9,10 +9,10 @@
 #include "ai/plans/supply.h"
 #include "ai/plans/targets.h"
 #include "ai/plans/text.h"
-#include "ai/strategy/strategy.h"
 #include "core/files/file.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/states.h"
+#include "seams/leaders.h"
 #include "staged_forces.h"
 #include "units/tick/reactions.h"
 

@@ -1,5 +1,3 @@
-#include "ai/strategy/strategy.h"
-
 #include <thread>
 
 #include <gmock/gmock.h>
@@ -18,9 +16,10 @@
 #include "net/messages/reserve.h"
 #include "net/messages/unit_creation.h"
 #include "players/offers.h"
-#include "players/relations.h"
+#include "seams/leaders.h"
 #include "session/files/saved_games.h"
 #include "state/gate.h"
+#include "state/relations.h"
 #include "state/units/unit_group.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_life.h"

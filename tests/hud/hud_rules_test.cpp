@@ -13,9 +13,9 @@
 #include "hud/unit_filter.h"
 #include "players/economy/economy.h"
 #include "players/economy/statistics.h"
-#include "players/relations.h"
 #include "rules/units/unit_type.h"
 #include "state/map/city.h"
+#include "state/relations.h"
 #include "state/technology.h"
 
 TEST(SlidePanel, SlowsDownAndTurnsBackFromWhereItIs) {

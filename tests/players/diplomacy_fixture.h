@@ -3,9 +3,9 @@
 #include "../world/small_map.h"
 #include "net/message_queue.h"
 #include "players/offers.h"
-#include "players/relations.h"
 #include "players/votes.h"
 #include "state/player_world_state.h"
+#include "state/relations.h"
 #include "state/world_state.h"
 
 // Both worlds of a process that decides its game, with players 0 to 4 at peace. All are computer players without a

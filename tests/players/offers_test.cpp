@@ -2,13 +2,13 @@
 #include "ai/diplomacy/offer_answers.h"
 #include "ai/diplomacy/offer_candidates.h"
 #include "ai/diplomacy/offer_values.h"
-#include "ai/strategy/strategy.h"
 #include "ai/strategy/war_assessment.h"
 #include "core/memory/bit_stream.h"
 #include "diplomacy_fixture.h"
 #include "net/messages/diplomacy.h"
 #include "players/economy/economy.h"
 #include "players/economy/statistics.h"
+#include "seams/leaders.h"
 
 class Offers : public Diplomacy {
   protected:

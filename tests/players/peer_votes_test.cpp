@@ -5,8 +5,8 @@
 #include "net/messages/diplomacy.h"
 #include "net/messages/kinds.h"
 #include "players/offers.h"
-#include "players/relations.h"
 #include "players/votes.h"
+#include "state/relations.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "players/relations.h"
+#include "state/relations.h"
 
 #include "diplomacy_fixture.h"
 #include "net/messages/diplomacy.h"

@@ -2,10 +2,10 @@
 #include "net/messages/pause.h"
 #include "players/economy/production.h"
 #include "players/offers.h"
-#include "players/relations.h"
 #include "script/builtins.h"
 #include "script/script_runtime.h"
 #include "scripted_game.h"
+#include "state/relations.h"
 #include "units/orders/new_orders.h"
 
 namespace {

@@ -13,8 +13,8 @@
 #include "menus/save_games.h"
 #include "menus/single_player.h"
 #include "menus/tutorial/tutorial.h"
-#include "players/relations.h"
 #include "running_game.h"
+#include "state/relations.h"
 #include "state/technology.h"
 #include "ui/message_popup.h"
 

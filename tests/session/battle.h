@@ -2,10 +2,10 @@
 
 #include "headless_game.h"
 #include "net/messages/diplomacy.h"
-#include "players/relations.h"
 #include "running_game.h"
-#include "session/head_world.h"
+#include "seams/turns.h"
 #include "state/map/city.h"
+#include "state/relations.h"
 #include "units/orders/new_orders.h"
 
 constexpr char MiddleSea[] = "Maps/middle_sea.txt";

@@ -7,12 +7,12 @@
 #include "players/alliance_members.h"
 #include "players/economy/statistics.h"
 #include "players/offers.h"
-#include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
+#include "seams/turns.h"
 #include "session/distribution.h"
-#include "session/head_world.h"
 #include "session/rule_editing.h"
+#include "state/relations.h"
 
 // What the screen of a new game says, in the game that begins.
 

@@ -4,7 +4,7 @@
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_supply.h"
 #include "rules/units/hosting.h"
-#include "session/head_world.h"
+#include "seams/turns.h"
 #include "state/units/schedule.h"
 #include "state/units/unit_group.h"
 #include "units/combat/weapon_choice.h"

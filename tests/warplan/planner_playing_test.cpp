@@ -2,10 +2,10 @@
 #include "planning_game.h"
 #include "remote_wire.h"
 #include "running_game.h"
+#include "seams/plans.h"
 #include "session/view/order_input.h"
 #include "state/map/region.h"
 #include "units/orders/new_orders.h"
-#include "warplan/unit_plan_links.h"
 #include "warplan/view/panel_parts.h"
 #include "warplan/view/plan_panels.h"
 

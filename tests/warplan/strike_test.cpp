@@ -3,12 +3,12 @@
 
 #include "planning_game.h"
 #include "rules/missiles/missile_type.h"
+#include "seams/plans.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
 #include "units/orders/new_orders.h"
 #include "warplan/plan_weapons.h"
-#include "warplan/unit_plan_links.h"
 
 namespace {
 

@@ -12,8 +12,8 @@
 #include "core/threads/world_slot.h"
 #include "net/messages/diplomacy.h"
 #include "players/offers.h"
-#include "players/relations.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/unit_type_list.h"
 #include "state/world_state.h"
 

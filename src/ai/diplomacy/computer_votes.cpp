@@ -17,10 +17,10 @@
 #include "players/alliance_members.h"
 #include "players/economy/economy.h"
 #include "players/offers.h"
-#include "players/relations.h"
 #include "rules/technologies/research.h"
-#include "session/head_world.h"
+#include "seams/turns.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/world_state.h"
 
 ByPlayer<VotingTimers> AIVoting;

@@ -11,10 +11,10 @@
 #include "ai/diplomacy/offer_values.h"
 #include "ai/strategy/war_assessment.h"
 #include "net/messages/diplomacy.h"
-#include "players/relations.h"
 #include "players/votes.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/war_stat.h"
 
 // How computer players answer offers. The receiver answers, the proposer is the other side.

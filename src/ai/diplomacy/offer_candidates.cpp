@@ -4,12 +4,12 @@
 #include <cstdlib>
 
 #include "core/threads/world_slot.h"
-#include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/technology.h"
 #include "state/world_state.h"
 

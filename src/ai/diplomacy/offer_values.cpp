@@ -10,7 +10,6 @@
 #include "players/economy/economy.h"
 #include "players/economy/statistics.h"
 #include "players/offers.h"
-#include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/hosting.h"
@@ -18,6 +17,7 @@
 #include "state/map/map_struct.h"
 #include "state/map/region.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/war_stat.h"
 #include "state/world_state.h"
 

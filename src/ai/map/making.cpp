@@ -8,7 +8,7 @@
 #include "ai/map/locations.h"
 #include "ai/map/places.h"
 #include "core/threads/parallel.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/map/map_struct.h"
 #include "state/world_events.h"
 

@@ -1,7 +1,7 @@
 #include "ai/map/point_choice.h"
 #include "ai/strategy/tools.h"
-#include "players/relations.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 
 namespace {
 

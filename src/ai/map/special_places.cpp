@@ -7,7 +7,7 @@
 
 #include "ai/map/making.h"
 #include "nav/path_search.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/map/map_struct.h"
 #include "state/units/route.h"
 #include "units/placement.h"

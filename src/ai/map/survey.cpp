@@ -7,7 +7,7 @@
 #include "core/text/text_format.h"
 #include "core/threads/parallel.h"
 #include "core/threads/thread_settings.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/map/map_struct.h"
 
 namespace {

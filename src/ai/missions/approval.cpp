@@ -2,8 +2,8 @@
 
 #include "core/files/file.h"
 #include "core/text/parser.h"
-#include "players/relations.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 
 bool InvasionApproval::HasLapsed(int player) const {
     const Region* region = GetRegionByIndex(id);

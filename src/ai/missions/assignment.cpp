@@ -12,9 +12,9 @@
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/unit_roles.h"
-#include "players/relations.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
 

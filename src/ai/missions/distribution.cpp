@@ -9,9 +9,9 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "seams/plans.h"
 #include "state/map/map_struct.h"
 #include "units/unit_queries.h"
-#include "warplan/unit_plan_links.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/unit_roles.h"
-#include "players/relations.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/relations.h"
 
 namespace {
 

@@ -8,10 +8,10 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/unit_roles.h"
 #include "net/messages/diplomacy.h"
-#include "players/relations.h"
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"
 #include "state/player_world_state.h"
+#include "state/relations.h"
 
 namespace {
 

@@ -10,11 +10,11 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/unit_roles.h"
 #include "core/random.h"
-#include "players/relations.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "units/placement.h"
 #include "units/unit_queries.h"
 

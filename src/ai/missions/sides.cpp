@@ -4,11 +4,11 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/unit_roles.h"
 #include "core/geometry/near_places.h"
-#include "players/relations.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -8,9 +8,9 @@
 #include "ai/plans/tools.h"
 #include "ai/strategy/plans_and_invasions.h"
 #include "core/random.h"
-#include "players/relations.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "units/placement.h"
 
 namespace {

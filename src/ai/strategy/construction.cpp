@@ -17,7 +17,7 @@
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
-#include "session/head_world.h"
+#include "seams/turns.h"
 #include "state/map/map_struct.h"
 
 namespace {

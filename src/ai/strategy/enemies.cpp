@@ -11,11 +11,11 @@
 #include "ai/unit_roles.h"
 #include "net/messages/ai_settings.h"
 #include "players/economy/statistics.h"
-#include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "state/lesson.h"
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"
+#include "state/relations.h"
 
 namespace {
 

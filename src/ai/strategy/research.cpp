@@ -10,11 +10,11 @@
 #include "net/messages/player_settings.h"
 #include "net/messages/reserve.h"
 #include "players/economy/economy.h"
-#include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "rules/units/hosting.h"
-#include "session/head_world.h"
+#include "seams/turns.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 
 namespace {
 

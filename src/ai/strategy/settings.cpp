@@ -5,9 +5,9 @@
 #include "ai/strategy/attack_reports.h"
 #include "ai/strategy/strategy_record.h"
 #include "net/messages/ai_settings.h"
-#include "players/relations.h"
-#include "script/script_events.h"
+#include "seams/scripts.h"
 #include "state/player.h"
+#include "state/relations.h"
 
 namespace {
 

@@ -1,5 +1,3 @@
-#include "ai/strategy/strategy.h"
-
 #include <functional>
 
 #include "ai/map/places.h"
@@ -20,6 +18,7 @@
 #include "core/failure.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
+#include "seams/leaders.h"
 #include "state/map/map_struct.h"
 #include "units/traversal.h"
 #include "units/unit_place.h"

@@ -22,13 +22,13 @@
 #include "net/messages/unit_orders.h"
 #include "players/economy/economy.h"
 #include "players/economy/statistics.h"
-#include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
-#include "script/script_events.h"
-#include "session/head_world.h"
+#include "seams/scripts.h"
+#include "seams/turns.h"
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"
+#include "state/relations.h"
 #include "units/unit_queries.h"
 
 namespace {

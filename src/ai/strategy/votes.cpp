@@ -11,10 +11,10 @@
 #include "net/messages/diplomacy.h"
 #include "net/messages/votes.h"
 #include "players/economy/economy.h"
-#include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "session/simulation_tick.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 #include "ai/strategy/nuclear_balance.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
-#include "ai/threads.h"
 #include "ai/unit_roles.h"
-#include "players/relations.h"
+#include "seams/threads.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "units/traversal.h"
 
 namespace {

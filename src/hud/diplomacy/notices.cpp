@@ -10,9 +10,9 @@
 #include "hud/news.h"
 #include "hud/score_panel.h"
 #include "hud/world_notices.h"
-#include "players/relations.h"
 #include "state/player_kind.h"
 #include "state/player_world_state.h"
+#include "state/relations.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 

@@ -3,10 +3,10 @@
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "hud/hud_drawing.h"
-#include "players/relations.h"
 #include "session/view/game_loop.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "ui/message_popup.h"
 
 namespace {

@@ -9,8 +9,8 @@
 #include "menus/setup/dialogs.h"
 #include "menus/setup/map_info.h"
 #include "render/map_preview.h"
+#include "seams/loading.h"
 #include "session/game_parameters.h"
-#include "session/loading.h"
 #include "state/map/map_struct.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include "menus/setup/side_widgets.h"
 #include "menus/setup/teams.h"
 #include "players/player_names.h"
+#include "seams/loading.h"
 #include "session/game_parameters.h"
-#include "session/loading.h"
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"
 

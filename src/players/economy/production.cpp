@@ -2,7 +2,6 @@
 
 #include <atomic>
 
-#include "ai/strategy/strategy.h"
 #include "core/files/file.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
@@ -13,7 +12,8 @@
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/pictures.h"
-#include "script/script_events.h"
+#include "seams/leaders.h"
+#include "seams/scripts.h"
 #include "state/player.h"
 #include "state/units/unit_ids.h"
 #include "state/world_state.h"

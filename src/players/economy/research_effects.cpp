@@ -3,11 +3,9 @@
 #include <vector>
 
 #include "ai/map/blocked_zones.h"
-#include "ai/strategy/strategy.h"
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "net/senders.h"
-#include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "rules/technologies/research_supposition.h"
 #include "rules/units/availability.h"
@@ -15,8 +13,10 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
-#include "script/script_events.h"
+#include "seams/leaders.h"
+#include "seams/scripts.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/technology.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"

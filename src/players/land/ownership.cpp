@@ -7,7 +7,7 @@
 #include "core/text/text_format.h"
 #include "graph/pixels.h"
 #include "nav/border_set.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "world/player_colours.h"

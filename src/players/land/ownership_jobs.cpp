@@ -5,7 +5,6 @@
 #include <mutex>
 #include <thread>
 
-#include "ai/strategy/strategy.h"
 #include "core/clock.h"
 #include "core/memory/bit_stream.h"
 #include "core/stop_hooks.h"
@@ -15,6 +14,7 @@
 #include "net/network_frame.h"
 #include "net/network_session.h"
 #include "players/land/owner_changes.h"
+#include "seams/leaders.h"
 #include "state/gate.h"
 #include "state/map/cell.h"
 #include "state/map/map_struct.h"

@@ -18,7 +18,7 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
-#include "session/head_world.h"
+#include "seams/turns.h"
 #include "state/player.h"
 #include "state/units/unit_ids.h"
 #include "state/world_state.h"

@@ -8,10 +8,10 @@
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
-#include "players/relations.h"
 #include "players/votes.h"
 #include "rules/count_limits.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 

@@ -10,7 +10,7 @@
 #include "rules/technologies/research.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/map/cell.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"

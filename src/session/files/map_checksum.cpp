@@ -6,7 +6,7 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
-#include "script/script_events.h"
+#include "seams/scripts.h"
 #include "session/files/player_block.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"

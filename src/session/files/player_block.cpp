@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "ai/strategy/strategy.h"
 #include "ai/strategy/strategy_record.h"
 #include "core/failure.h"
 #include "core/files/factions.h"
@@ -23,6 +22,7 @@
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "script/player_events.h"
+#include "seams/leaders.h"
 #include "session/files/map_reading.h"
 #include "state/player.h"
 #include "state/technology.h"

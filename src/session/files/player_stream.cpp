@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <limits>
 
-#include "ai/strategy/strategy.h"
 #include "ai/strategy/strategy_record.h"
 #include "core/files/file.h"
 #include "core/memory/bit_stream.h"
@@ -17,6 +16,7 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
 #include "script/player_events.h"
+#include "seams/leaders.h"
 #include "session/files/player_block.h"
 #include "state/player.h"
 #include "state/player_world_state.h"

@@ -13,7 +13,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "rules/visit_stamps.h"
-#include "session/head_world.h"
+#include "seams/turns.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"

@@ -14,14 +14,14 @@
 #include "net/messages/peer_forms.h"
 #include "net/messages/ratings.h"
 #include "net/network_layer.h"
-#include "players/relations.h"
 #include "script/script_steps.h"
+#include "seams/loading.h"
+#include "seams/turns.h"
 #include "session/game_end.h"
 #include "session/game_speed.h"
-#include "session/head_world.h"
-#include "session/loading.h"
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"
+#include "state/relations.h"
 #include "state/world_state.h"
 
 namespace {

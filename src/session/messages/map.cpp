@@ -6,7 +6,7 @@
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "players/land/ownership_jobs.h"
-#include "session/head_world.h"
+#include "seams/turns.h"
 #include "state/units/schedule.h"
 #include "state/world_state.h"
 

@@ -14,8 +14,8 @@
 #include "net/messages/peer_forms.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
+#include "seams/turns.h"
 #include "session/game_speed.h"
-#include "session/head_world.h"
 #include "state/world_state.h"
 
 namespace {

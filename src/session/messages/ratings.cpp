@@ -9,8 +9,8 @@
 #include "net/message_queue.h"
 #include "net/messages/peer_forms.h"
 #include "net/own_account.h"
-#include "players/relations.h"
 #include "session/game_parameters.h"
+#include "state/relations.h"
 #include "state/world_events.h"
 
 namespace {

@@ -15,10 +15,10 @@
 #include "net/messages/reconnect.h"
 #include "net/queued_units.h"
 #include "players/awaited_answers.h"
+#include "seams/turns.h"
 #include "session/achievements.h"
 #include "session/files/saved_games.h"
 #include "session/game_parameters.h"
-#include "session/head_world.h"
 #include "state/world_state.h"
 #include "warplan/plan_files.h"
 

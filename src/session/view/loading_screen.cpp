@@ -20,7 +20,7 @@
 #include "graph/lazy_image.h"
 #include "graph/text.h"
 #include "net/network_frame.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/world_events.h"
 #include "ui/event_pump.h"
 #include "ui/message_popup.h"

@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "players/relations.h"
 #include "rules/units/unit_type.h"
 #include "state/player_kind.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"

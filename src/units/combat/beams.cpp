@@ -7,7 +7,7 @@
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
-#include "script/script_events.h"
+#include "seams/scripts.h"
 #include "state/explosion.h"
 #include "state/map/city.h"
 #include "state/world_state.h"

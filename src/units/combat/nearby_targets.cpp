@@ -1,10 +1,10 @@
 #include <algorithm>
 
 #include "core/threads/world_slot.h"
-#include "players/relations.h"
 #include "rules/missiles/targeting.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/combat/target_search.h"

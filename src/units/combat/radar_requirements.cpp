@@ -3,11 +3,11 @@
 #include <tuple>
 #include <utility>
 
-#include "players/relations.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
-#include "session/loading.h"
+#include "seams/loading.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/contacts/contacts.h"

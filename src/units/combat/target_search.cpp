@@ -4,15 +4,15 @@
 #include <cmath>
 
 #include "ai/diplomacy/ai_diplomacy.h"
-#include "ai/strategy/strategy.h"
 #include "core/random.h"
-#include "players/relations.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/availability.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
+#include "seams/leaders.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/units/schedule.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"

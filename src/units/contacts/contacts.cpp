@@ -7,7 +7,7 @@
 
 #include "rules/missiles/values.h"
 #include "rules/radars/radar_type.h"
-#include "session/head_world.h"
+#include "seams/turns.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
 #include "units/combat/firing.h"

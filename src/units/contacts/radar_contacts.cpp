@@ -5,11 +5,11 @@
 
 #include "core/geometry/great_circle.h"
 #include "net/messages/unit_states.h"
-#include "players/relations.h"
 #include "rules/missiles/values.h"
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/research.h"
 #include "session/files/sections.h"
+#include "state/relations.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"

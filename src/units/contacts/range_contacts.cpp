@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "net/messages/unit_states.h"
-#include "players/relations.h"
 #include "rules/missiles/targeting.h"
+#include "state/relations.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/pass.h"

@@ -4,10 +4,10 @@
 #include <utility>
 
 #include "net/messages/events.h"
-#include "players/relations.h"
 #include "rules/missiles/values.h"
-#include "script/script_events.h"
-#include "session/loading.h"
+#include "seams/loading.h"
+#include "seams/scripts.h"
+#include "state/relations.h"
 #include "state/world_state.h"
 #include "units/contacts/pass.h"
 #include "units/movement/motion.h"

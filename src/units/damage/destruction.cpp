@@ -9,7 +9,7 @@
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
-#include "script/script_events.h"
+#include "seams/scripts.h"
 #include "state/explosion.h"
 #include "state/player.h"
 #include "state/units/schedule.h"

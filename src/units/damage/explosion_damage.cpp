@@ -4,13 +4,13 @@
 #include <cmath>
 #include <mutex>
 
-#include "ai/strategy/strategy.h"
 #include "core/geometry/near_places.h"
 #include "core/random.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/modifiers/values.h"
+#include "seams/leaders.h"
 #include "state/map/city.h"
 #include "state/player.h"
 #include "state/units/unit_class.h"

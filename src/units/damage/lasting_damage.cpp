@@ -2,12 +2,12 @@
 #include <cmath>
 
 #include "players/economy/economy.h"
-#include "players/relations.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/units/hosting.h"
 #include "state/map/city.h"
 #include "state/map/region.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/damage/unit_damage.h"

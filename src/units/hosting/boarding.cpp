@@ -6,7 +6,7 @@
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
-#include "script/script_events.h"
+#include "seams/scripts.h"
 #include "state/player.h"
 #include "state/unit_responses.h"
 #include "state/units/schedule.h"

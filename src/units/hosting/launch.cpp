@@ -6,7 +6,7 @@
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/units/values.h"
-#include "script/script_events.h"
+#include "seams/scripts.h"
 #include "state/units/route.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"

@@ -16,7 +16,7 @@
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "script/script_events.h"
+#include "seams/scripts.h"
 #include "state/player.h"
 #include "state/unit_type_list.h"
 #include "state/units/displays.h"

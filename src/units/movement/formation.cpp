@@ -5,9 +5,9 @@
 #include <limits>
 
 #include "nav/path_search.h"
-#include "players/relations.h"
 #include "rules/units/values.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/units/unit_group.h"
 #include "state/units/unit_ids.h"
 #include "state/world_state.h"

@@ -2,13 +2,13 @@
 #include <cmath>
 
 #include "nav/path_search.h"
-#include "players/relations.h"
 #include "rules/missiles/values.h"
 #include "rules/models/unit_model.h"
 #include "rules/units/pictures.h"
 #include "rules/units/states.h"
 #include "session/files/sections.h"
 #include "state/player_kind.h"
+#include "state/relations.h"
 #include "state/units/schedule.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"

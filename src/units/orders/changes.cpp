@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "players/relations.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"

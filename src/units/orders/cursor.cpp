@@ -1,11 +1,11 @@
 #include "units/orders/cursor.h"
 
 #include "nav/path_search.h"
-#include "players/relations.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/units/route.h"
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"

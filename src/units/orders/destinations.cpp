@@ -2,13 +2,13 @@
 
 #include "ai/groups/queries.h"
 #include "rules/units/unit_type.h"
+#include "seams/plans.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
 #include "units/placement.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
-#include "warplan/unit_plan_links.h"
 
 // Where units are going.
 

@@ -1,13 +1,13 @@
 #include <algorithm>
 #include <limits>
 
-#include "ai/threads.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_settings.h"
 #include "rules/missiles/targeting.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
+#include "seams/threads.h"
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"

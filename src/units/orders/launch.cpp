@@ -1,10 +1,10 @@
 #include <algorithm>
 
 #include "nav/path_search.h"
-#include "players/relations.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
+#include "state/relations.h"
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"

@@ -2,9 +2,9 @@
 #include <array>
 
 #include "core/threads/world_slot.h"
-#include "players/relations.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
+#include "state/relations.h"
 #include "state/unit_type_list.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"

@@ -2,11 +2,11 @@
 #include <cmath>
 
 #include "nav/path_search.h"
-#include "players/relations.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "session/files/sections.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/units/schedule.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"

@@ -2,13 +2,13 @@
 #include <limits>
 
 #include "ai/unit_roles.h"
-#include "players/relations.h"
 #include "rules/units/availability.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"

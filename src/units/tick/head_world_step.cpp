@@ -2,7 +2,7 @@
 
 #include "net/messages/events.h"
 #include "rules/units/states.h"
-#include "script/script_events.h"
+#include "seams/scripts.h"
 #include "state/player_kind.h"
 #include "state/units/schedule.h"
 #include "state/world_events.h"

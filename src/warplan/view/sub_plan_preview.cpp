@@ -16,13 +16,13 @@
 #include "render/unit_view.h"
 #include "rules/units/pictures.h"
 #include "rules/units/unit_type.h"
+#include "seams/plans.h"
 #include "state/map/map_struct.h"
 #include "state/map/region.h"
 #include "state/player.h"
 #include "state/units/unit.h"
 #include "units/traversal.h"
 #include "units/unit_place.h"
-#include "warplan/unit_plan_links.h"
 #include "warplan/view/panel_parts.h"
 
 using namespace hudkit;

@@ -20,6 +20,7 @@
 #include "state/units/unit.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "units/unit_queries.h"
 
 // What the items of offers need and do. The giver is the side that hands something over.
 

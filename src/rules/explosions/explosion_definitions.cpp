@@ -104,7 +104,7 @@ void ReadExplosionReset(Parser& reader, ExplosionType& type) {
                    type.name.c_str());
 }
 
-constexpr ModifiedProperty Properties[] = {
+constexpr ModifiedProperty ExplosionProperties[] = {
     {LastingEffectProperty, LastingEffectUnit}, {LastingDamageProperty}, {MinHealthPercentageProperty}};
 
 const DefinitionFormat<ExplosionType>& Format() {
@@ -170,8 +170,8 @@ const DefinitionFormat<ExplosionType>& Format() {
         {"TriggerNuclearAttackAlert", &ExplosionType::TriggerNuclearAttackAlert},
         {"LastingEffect", ReadLastingEffect},
         {"ImprovedBy",
-         [](Parser& reader, ExplosionType& type) { ImprovedBy(Modifiers(type), reader, 0, nullptr, Properties); }},
-        {"AffectedBy", [](Parser& reader, ExplosionType& type) { AddAffected(Modifiers(type), reader, Properties); }},
+         [](Parser& reader, ExplosionType& type) { ImprovedBy(Modifiers(type), reader, 0, nullptr, ExplosionProperties); }},
+        {"AffectedBy", [](Parser& reader, ExplosionType& type) { AddAffected(Modifiers(type), reader, ExplosionProperties); }},
         {"Type", ReadCategory},
     };
     return format;

@@ -390,7 +390,7 @@ const MissileFormat& MissileBehaviourFormat() {
     return format;
 }
 
-constexpr ModifiedProperty Properties[] = {{RangeProperty},
+constexpr ModifiedProperty MissileProperties[] = {{RangeProperty},
                                            {MinRangeProperty},
                                            {PrecisionProperty},
                                            {DamageProperty},
@@ -421,8 +421,8 @@ const MissileFormat& MissileRulesFormat() {
         {"delete", ReadMissileDelete},
         {"reset", ReadMissileReset},
         {"ImprovedBy",
-         [](Parser& reader, MissileType& type) { ImprovedBy(Modifiers(type), reader, 0, nullptr, Properties); }},
-        {"AffectedBy", [](Parser& reader, MissileType& type) { AddAffected(Modifiers(type), reader, Properties); }},
+         [](Parser& reader, MissileType& type) { ImprovedBy(Modifiers(type), reader, 0, nullptr, MissileProperties); }},
+        {"AffectedBy", [](Parser& reader, MissileType& type) { AddAffected(Modifiers(type), reader, MissileProperties); }},
         {"ProductionCost", &MissileType::ProductionCost},
         Switch("ProductionCostDegrades", &MissileType::ProductionCostDegrades),
         Switch("ProducedByAnotherUnit", &MissileType::ProducedByAnotherUnit),

@@ -65,7 +65,7 @@ struct AreaRecord {
     float x = 0, y = 0, radius = 0;
 };
 
-void Exchange(BitExchange& form, MapModification& edit) {
+void ExchangeEdit(BitExchange& form, MapModification& edit) {
     form.As<uint16_t>(edit.column);
     form.As<uint16_t>(edit.row);
     form.As<uint16_t>(edit.terrainClass);
@@ -110,7 +110,7 @@ struct MapSnapshot {
             form(unit.uid);
             ExchangeList(form, unit.effects, [&](EffectRecord& effect) { effect.Exchange(form); });
         });
-        ExchangeList(form, edits, [&](MapModification& edit) { ::Exchange(form, edit); });
+        ExchangeList(form, edits, [&](MapModification& edit) { ExchangeEdit(form, edit); });
         ExchangeList(form, areas, [&](AreaRecord& area) {
             form(area.x);
             form(area.y);

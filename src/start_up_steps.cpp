@@ -41,7 +41,6 @@
 #include "menus/options/display_change.h"
 #include "online/user_management.h"
 #include "platform/crash_report.h"
-#include "platform/program.h"
 #include "players/portraits.h"
 #include "render/occupation_areas.h"
 #include "render/tile_streaming.h"

@@ -14,7 +14,7 @@
 #include "core/log.h"
 #include "core/log_line.h"
 #include "core/stop_hooks.h"
-#include "platform/crash_report.h"
+#include "core/stack_trace.h"
 
 std::atomic<bool> ProgramExiting{false};
 Event<const std::string&> MistakeFound;

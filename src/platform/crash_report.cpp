@@ -4,41 +4,12 @@
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
-#include <cxxabi.h>
-#include <exception>
 #include <execinfo.h>
 #include <fcntl.h>
 #include <signal.h>
 #include <unistd.h>
 
-constexpr int MaxFrames = 64;
-
-// "program(_Z4Workv+0x12) [0x...]" becomes "Work()+0x12  program".
-static std::string ReadableFrame(const char* frame) {
-    const std::string text = frame;
-    const size_t open = text.find('('), plus = text.find('+', open), close = text.find(')', plus);
-    if (open == std::string::npos || plus == std::string::npos || close == std::string::npos || plus == open + 1)
-        return text;
-    const std::string symbol = text.substr(open + 1, plus - open - 1);
-    int status = 0;
-    char* name = abi::__cxa_demangle(symbol.c_str(), nullptr, nullptr, &status);
-    const std::string readable = (name ? name : symbol) + text.substr(plus, close - plus) + "  " + text.substr(0, open);
-    std::free(name);
-    return readable;
-}
-
-static std::string DescribeFrames(void* const* frames, int count, int skip) {
-    std::string trace;
-    char** names = backtrace_symbols(frames, count);
-    for (int i = skip; names && i < count; ++i) trace += ReadableFrame(names[i]) + "\n";
-    std::free(names);
-    return trace;
-}
-
-std::string StackTrace() {
-    void* frames[MaxFrames];
-    return DescribeFrames(frames, backtrace(frames, MaxFrames), 1);
-}
+#include "core/stack_trace.h"
 
 static char ReportPrefix[4096];
 
@@ -52,8 +23,8 @@ static void Put(int file, const char* text) {
     ::signal(SIGALRM, SIG_DFL);
     alarm(3);
 
-    void* frames[MaxFrames];
-    const int count = backtrace(frames, MaxFrames);
+    void* frames[MostStackFrames];
+    const int count = backtrace(frames, MostStackFrames);
     char path[sizeof ReportPrefix + 32];
     const time_t now = std::time(nullptr);
     std::snprintf(path, sizeof path, "%s%lld.txt", ReportPrefix, static_cast<long long>(now));

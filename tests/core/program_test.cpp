@@ -1,4 +1,4 @@
-#include "platform/program.h"
+#include "core/files/folders.h"
 
 #include <cstdlib>
 #include <sys/syscall.h>

@@ -4,11 +4,19 @@
 #include <cstdlib>
 #include <filesystem>
 #include <mutex>
+#include <unistd.h>
 
 #include "core/files/paths.h"
-#include "platform/program.h"
 
 namespace fs = std::filesystem;
+
+std::string ProgramFolder() {
+    char path[PATH_MAX];
+    const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
+    const std::string program(path, length > 0 ? length : 0);
+    const size_t slash = program.rfind('/');
+    return slash == std::string::npos ? "./" : program.substr(0, slash + 1);
+}
 
 static std::mutex FolderLock;
 static std::string ExplicitUserFolder, ExplicitDataFolder;

@@ -10,7 +10,7 @@
 #include "net/messages/kinds.h"
 #include "net/messages/unit_creation.h"
 #include "net/network_session.h"
-#include "net/queued_units.h"
+#include "state/units/queued_units.h"
 #include "session/replay.h"
 #include "state/units/dummy_units.h"
 #include "state/units/unit_fetch.h"
@@ -18,9 +18,6 @@
 #include "state/world_state.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
-
-QueuedUnits PendingCreatedUnits;
-QueuedUnits PendingLaunchedMissiles;
 
 namespace {
 
@@ -233,44 +230,6 @@ bool IsMessageWaiting(int id) {
 }
 
 bool IsApplyingMessages() { return ApplyDepth > 0; }
-
-void QueuedUnits::Add(Unit* unit, TickKey key) {
-    std::lock_guard hold(m_lock);
-    m_units.push_back({unit, key, unit->UID});
-}
-
-void QueuedUnits::Remove(const Unit* unit) {
-    std::lock_guard hold(m_lock);
-    std::erase_if(m_units, [&](const Entry& entry) { return entry.unit == unit; });
-}
-
-void QueuedUnits::DestroyAfter(TickKey key) {
-    std::vector<Entry> destroyed;
-    {
-        std::lock_guard hold(m_lock);
-        std::ranges::copy_if(m_units, std::back_inserter(destroyed),
-                             [&](const Entry& entry) { return entry.key > key; });
-        std::erase_if(m_units, [&](const Entry& entry) { return entry.key > key; });
-    }
-    for (const Entry& entry : destroyed) FreeUnit(entry.unit);
-}
-
-bool QueuedUnits::IsEmpty() const {
-    std::lock_guard hold(m_lock);
-    return m_units.empty();
-}
-
-Unit* QueuedUnits::Find(uint32_t uid) const {
-    std::lock_guard hold(m_lock);
-    if (auto named = std::ranges::find(m_units, uid, &Entry::uid); named != m_units.end()) return named->unit;
-    for (const Entry& entry : m_units)
-        if (Unit* guest = FindHostedByUID(*entry.unit, uid)) return guest;
-    return nullptr;
-}
-
-Unit* FindQueuedUnit(uint32_t uid, bool missile) {
-    return (missile ? PendingLaunchedMissiles : PendingCreatedUnits).Find(uid);
-}
 
 Unit* FindMessageUnit(uint32_t uid, int id) {
     Unit* unit = FindUnitByUID(uid);

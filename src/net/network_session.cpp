@@ -55,6 +55,11 @@ GameParameters& GetSessionSetup() {
 
 bool IsNetworkGame() { return Session.layer != nullptr; }
 
+bool IsWorldBeingReceived() {
+    int phase = Session.joinPhase;
+    return phase == RejoinRequested || phase == RejoinAccepted || phase == AwaitingWorld;
+}
+
 uint64_t GetOwnSteamId() { return Session.layer ? Session.layer->ownSteamId : 0; }
 
 bool IsValidSteamId(uint64_t id) {

@@ -155,6 +155,9 @@ void ResumeHosting();  // a saved game, which brings its peers
 // Asks the host for the game room, or with a name to come back into its running game.
 void JoinSession(uint64_t hostSteamId, const char* reconnectName = nullptr);
 
+// A whole world is on its way from the host: what it names will come.
+bool IsWorldBeingReceived();
+
 // A message named a unit that isn't there, or the worlds drifted apart. A client joins anew, the host copies its head
 // world anew.
 extern Relaxed<uint8_t> ResyncRequested;

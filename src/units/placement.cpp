@@ -5,7 +5,7 @@
 
 #include "core/geometry/near_places.h"
 #include "core/random.h"
-#include "net/queued_units.h"
+#include "state/units/queued_units.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"

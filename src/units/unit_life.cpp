@@ -22,7 +22,7 @@
 #include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
 #include "units/selection_group.h"
-#include "units/sieges/city_unit.h"
+#include "seams/units.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_removal.h"
 

@@ -29,8 +29,6 @@ Unit* ConstructMissile(MissileType* type, Unit* launcher, int launchIndex, const
                        Unit* subject, const UnitOrder* order);
 void ShowToOwner(Unit& unit);  // who always knows where it is
 Unit* NewBareUnit();           // for those who fill it themselves: without id, type and contacts
-// With the guests that it carries. Null is allowed.
-void FreeUnit(Unit* unit);
 
 // Gives up the contacts of the unit and of all that it carries.
 void ReleaseContactSchedules(Unit& unit);

@@ -24,46 +24,6 @@
 
 bool IsShip(const Unit& unit) { return IsShipClass(unit.Type->UnitClass); }
 
-bool IsDetected(const Unit& unit) { return LocalPlayer < 0 || unit.Visibility[LocalPlayer].vis != 0; }
-bool IsKnown(const Unit& unit) { return IsDetected(unit) || unit.Visibility[LocalPlayer].ghost; }
-
-Unit* FindHostedByUID(Unit& unit, uint32_t uid) {
-    if (unit.UID == uid) return &unit;
-    for (const HostedEntry& hosted : unit.Hosted)
-        if (Unit* found = hosted.unit ? FindHostedByUID(*hosted.unit, uid) : nullptr) return found;
-    return nullptr;
-}
-
-uint32_t GetUnitUIDOrZero(const Unit* unit) { return unit ? unit->UID : 0; }
-
-Unit* GetCarrier(const Unit& unit) { return unit.OnMap ? nullptr : unit.Host; }
-
-const Unit& GetTopCarrier(const Unit& unit) {
-    const Unit* top = &unit;
-    while (!top->OnMap && top->Host) top = top->Host;
-    return *top;
-}
-
-const Unit* GetOperationalHost(const Unit& unit) {
-    const Unit* host = unit.Host;
-    while (host && !IsOperational(*host)) host = host->Host;
-    return host;
-}
-
-float AngleToPoint(const Unit& unit, const Vec3& vector) { return GetTopCarrier(unit).Position.DistanceTo(vector); }
-float AngleToLocation(const Unit& unit, const GlobePoint& point) { return AngleToPoint(unit, point.vector); }
-float DistanceKmToPoint(const Unit& unit, const Vec3& vector) { return AngleToPoint(unit, vector) * KmPerRadian; }
-float DistanceKmToLocation(const Unit& unit, const GlobePoint& point) { return DistanceKmToPoint(unit, point.vector); }
-float DistanceKmToMapCoords(const Unit& unit, float mapX, float mapY) {
-    return GetTopCarrier(unit).Position.DistanceKmToMapCoords(mapX, mapY);
-}
-float DistanceKmToUnit(const Unit& unit, const Unit* other) {
-    return other ? DistanceKmToLocation(unit, GetTopCarrier(*other).Position) : 0;
-}
-float DistanceKm3DToLocation(const Unit& unit, const GlobePoint& point) {
-    return Hypotenuse(DistanceKmToLocation(unit, point), GetTopCarrier(unit).Position.height - point.height);
-}
-
 // A heading is the normal of the great circle along which the unit moves.
 static Vec3 HeadingToward(const Unit& unit, const Vec3& vector) {
     return NormalizeVec3(CrossVec3(unit.Position.vector, vector));
@@ -139,12 +99,6 @@ uint32_t GetTypeCapabilityMask(const UnitType& type, int owner) {
     for (const auto& [hosted, bit] : roles.byHosted)
         if (IsAvailableToPlayer(*hosted, owner)) mask |= 1u << bit;
     return mask;
-}
-
-bool IsAffectedByExplosion(const Unit& unit, const ExplosionType* type) {
-    std::lock_guard hold(unit.AffectedByExplosion.lock);
-    return std::any_of(unit.AffectedByExplosion.list.begin(), unit.AffectedByExplosion.list.end(),
-                       [&](const LastingExplosionEffect& effect) { return effect.type == type; });
 }
 
 static thread_local const Unit* assumedAttacker = nullptr;

@@ -7,6 +7,7 @@
 
 #include "core/color.h"
 #include "core/geometry/globe.h"
+#include "state/units/questions.h"
 #include "state/units/unit.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_place.h"
@@ -25,37 +26,10 @@ inline const OrderList& GetLatestOrders(const Unit& unit) {
     return unit.PendingOrders ? *unit.PendingOrders : unit.CurrentOrder;
 }
 
-// In the calling thread's world, also inside hosts. With createDummy an unknown unit gets a stand-in that the real one
-// takes over when it arrives.
-Unit* FindUnitByUID(uint32_t uid, bool createDummy = false);
-Unit* FindHostedByUID(Unit& unit, uint32_t uid);   // the unit itself or anything aboard
 Unit* FindUnitAtMapPoint(float mapX, float mapY);  // within a kilometre
-uint32_t GetUnitUIDOrZero(const Unit* unit);
 
 std::string GetDisplayName(const Unit& unit);
 std::string GetNameKey(const Unit& unit);
-
-inline bool IsAlive(const Unit& unit) { return unit.power > 0 && !unit.Withdrawn; }  // not destroyed, and in play
-inline bool IsOperational(const Unit& unit) { return IsAlive(unit) && unit.OnMap; }
-// To be said whenever a player comes to see the unit, or to know where it is.
-inline void LearnsOf(int player, Unit& unit) {
-    if (player >= 0 && player < MaxPlayers) unit.KnownTo |= 1 << player;
-}
-// Where it is for who sees it, else where he saw it last.
-inline const GlobePoint& GetSeenPosition(const Unit& unit, const VisibilityRecord& record) {
-    return record.vis ? unit.Position : record.pos;
-}
-inline const GlobePoint& GetSeenPosition(const Unit& unit, int player) {
-    return player < 0 ? unit.Position : GetSeenPosition(unit, unit.Visibility[size_t(player)]);
-}
-// To be said before somebody loses sight of it.
-inline void RememberPlace(VisibilityRecord& record, const Unit& unit) {
-    record.pos = unit.Position;
-    record.head = unit.HeadingNormal;
-}
-// By the local player; a spectator sees and knows everything.
-bool IsDetected(const Unit& unit);
-bool IsKnown(const Unit& unit);
 
 // What it is in its present state.
 UnitType* GetEffectiveType(const Unit& unit);
@@ -86,17 +60,6 @@ float GetSpeed(const Unit& unit);  // of a satellite that of its orbit
 float GetBoardTolerance(const Unit& unit, const Unit& other);
 float GetBoardTolerance(const UnitType& type, const UnitType& other);
 
-// ---- Distances, measured from the outermost carrier ----
-const Unit& GetTopCarrier(const Unit& unit);
-Unit* GetCarrier(const Unit& unit);                // null unless it is aboard
-const Unit* GetOperationalHost(const Unit& unit);  // the first up the chain; null without one
-float DistanceKmToPoint(const Unit& unit, const Vec3& vector);
-float DistanceKmToLocation(const Unit& unit, const GlobePoint& point);
-float DistanceKmToMapCoords(const Unit& unit, float mapX, float mapY);
-float DistanceKmToUnit(const Unit& unit, const Unit* other);
-float DistanceKm3DToLocation(const Unit& unit, const GlobePoint& point);
-float AngleToLocation(const Unit& unit, const GlobePoint& point);
-float AngleToPoint(const Unit& unit, const Vec3& vector);
 float GetSignedHeadingAngleTo(const Unit& unit, const Vec3& vector);  // negative on the left
 float GetHeadingCosineTo(const Unit& unit, const Unit& other);
 float GetDistancePerTime(const Unit& unit, float time);  // an angle
@@ -121,7 +84,6 @@ bool IsOnPatrolRoute(const Unit& unit);
 // What computer players take a unit of the type for: bits of their support types.
 uint32_t GetTypeCapabilityMask(const UnitType& type, int owner);
 UnitType* GetVariantType(const Unit& unit, const UnitType& type);
-bool IsAffectedByExplosion(const Unit& unit, const ExplosionType* type);
 bool IsNavalAgainstGround(const Unit& unit, const Unit& other);
 struct SiegeStrength {
     float occupation = 0;  // added to what stands here

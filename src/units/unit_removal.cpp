@@ -17,7 +17,7 @@
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
-#include "net/queued_units.h"
+#include "state/units/queued_units.h"
 #include "rules/missiles/values.h"
 #include "script/player_events.h"
 #include "seams/leaders.h"

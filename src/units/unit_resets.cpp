@@ -18,7 +18,7 @@ namespace {
 void ResolveReferences(UnitRefList& list, bool createDummy) {
     for (UnitRefNode& node : list)
         if (node.uid) {
-            node.unit = FindUnitByUID(node.uid, createDummy);
+            node.unit = FindUnitOrStandIn(node.uid, createDummy);
             node.uid = 0;
         }
     std::erase_if(list, [](const UnitRefNode& node) { return !node.unit; });
@@ -40,12 +40,12 @@ void ResolveUIDReferences(Unit& unit, bool createDummy) {
     ResolveReferences(unit.LaunchedHosted, createDummy);
     ResolveReferences(unit.LastAttacked, false);
     ResolveReferences(unit.PotentialBlockers, false);
-    if (unit.HostUID) SetHost(unit, FindUnitByUID(unit.HostUID, createDummy));
+    if (unit.HostUID) SetHost(unit, FindUnitOrStandIn(unit.HostUID, createDummy));
     if (unit.DestroyedByUID) unit.DestroyedByThisUnit = FindUnitByUID(unit.DestroyedByUID);
     const bool mayCome = !InHeadWorld();  // which knows every unit that there is
     for (UnitOrder& order : unit.CurrentOrder) {
         if (order.targetUID) order.target = FindUnitByUID(order.targetUID);
-        if (order.subjectUID) order.subject = FindUnitByUID(order.subjectUID, mayCome);
+        if (order.subjectUID) order.subject = FindUnitOrStandIn(order.subjectUID, mayCome);
         order.targetUID = order.subjectUID = 0;
     }
     // Attackers and followers that come back to what they lost sight of.

@@ -14,7 +14,7 @@
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "state/units/unit_ids.h"
-#include "units/sieges/city_unit.h"
+#include "seams/units.h"
 #include "units/unit_life.h"
 
 std::array<LazyImage*, 7> DestructionImages;

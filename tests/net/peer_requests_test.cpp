@@ -2,7 +2,7 @@
 #include "net/messages/kinds.h"
 #include "net/messages/pause.h"
 #include "net/messages/unit_settings.h"
-#include "net/tick_key.h"
+#include "state/tick_key.h"
 #include "players/economy/production.h"
 #include "remote_wire.h"
 #include "rules/count_limits.h"

@@ -7,7 +7,7 @@
 
 #include "core/geometry/globe.h"
 #include "core/memory/deep_ptr.h"
-#include "net/tick_key.h"
+#include "state/tick_key.h"
 #include "state/construction_item.h"
 #include "state/technology.h"
 #include "state/units/explosion_hit.h"

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "net/tick_key.h"
+#include "state/tick_key.h"
 
 // How far every process may go, and what to forget when the head world starts anew.
 

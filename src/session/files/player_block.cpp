@@ -174,7 +174,7 @@ void ReadDefcon(Parser& reader, Block& block) {
 void FillDisassembledUnits(PlayerWorldState& state, const std::vector<uint32_t>& ids, int player) {
     for (uint32_t uid : ids) {
         if (IsMissileId(uid) || IsCityId(uid) || FindUnitByUID(uid)) continue;
-        Unit* unit = FindUnitByUID(uid, true);
+        Unit* unit = FindUnitOrStandIn(uid);
         if (!unit) continue;
         for (std::vector<Unit*>& dummies : DummyUnits) std::erase(dummies, unit);
         unit->Owner = player;

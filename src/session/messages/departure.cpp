@@ -7,7 +7,7 @@
 #include "net/message_queue.h"
 #include "net/messages/peer_forms.h"
 #include "net/network_layer.h"
-#include "net/queued_units.h"
+#include "state/units/queued_units.h"
 #include "seams/scripts.h"
 #include "seams/turns.h"
 #include "state/player.h"

@@ -13,7 +13,7 @@
 #include "net/messages/peer_forms.h"
 #include "net/messages/ratings.h"
 #include "net/messages/reconnect.h"
-#include "net/queued_units.h"
+#include "state/units/queued_units.h"
 #include "players/awaited_answers.h"
 #include "seams/turns.h"
 #include "session/achievements.h"
@@ -201,11 +201,6 @@ constexpr MessageKind RejoinKinds[] = {
 }  // namespace
 
 constexpr MessageFamily RejoinMessages = RejoinKinds;
-
-bool IsWorldBeingReceived() {
-    int phase = Session.joinPhase;
-    return phase == RejoinRequested || phase == RejoinAccepted || phase == AwaitingWorld;
-}
 
 void RequestWorldFromHost() {
     Session.joinPhase = AwaitingWorld;

@@ -11,7 +11,7 @@
 #include "net/messages/kinds.h"
 #include "net/messages/reserve.h"
 #include "net/network_session.h"
-#include "net/queued_units.h"
+#include "state/units/queued_units.h"
 #include "rules/count_limits.h"
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"

@@ -12,7 +12,7 @@
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
-#include "net/queued_units.h"
+#include "state/units/queued_units.h"
 #include "players/strike_reactions.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"

@@ -128,8 +128,8 @@ UnitOrder ReadOrderBits(BitStream& stream, Unit* followed, int64_t baseTick, boo
     }
     if (resolve && !form.Failed()) {
         const bool mayCome = !InHeadWorld();  // which knows every unit that there is
-        if (order.targetUID) order.target = FindUnitByUID(order.targetUID, mayCome && order.kind == otFollow);
-        if (order.subjectUID) order.subject = FindUnitByUID(order.subjectUID, mayCome && !IsCityId(order.subjectUID));
+        if (order.targetUID) order.target = FindUnitOrStandIn(order.targetUID, mayCome && order.kind == otFollow);
+        if (order.subjectUID) order.subject = FindUnitOrStandIn(order.subjectUID, mayCome && !IsCityId(order.subjectUID));
         order.targetUID = order.subjectUID = 0;
     }
     return order;

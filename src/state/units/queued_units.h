@@ -5,7 +5,7 @@
 #include <mutex>
 #include <vector>
 
-#include "net/messages/game_message.h"
+#include "state/tick_key.h"
 
 struct Unit;
 
@@ -39,5 +39,3 @@ extern QueuedUnits PendingCreatedUnits;
 extern QueuedUnits PendingLaunchedMissiles;
 
 Unit* FindQueuedUnit(uint32_t uid, bool missile);
-// A whole world is on its way from the host: what it names will come.
-bool IsWorldBeingReceived();

@@ -21,7 +21,7 @@
 #include "render/scene.h"
 #include "render/visible_area.h"
 #include "state/map/map_struct.h"
-#include "world/terrain_type_map.h"
+#include "state/map/terrain_type_map.h"
 
 float SupportPointMultiplier = 1;
 float BatchShiftX = 0;

@@ -23,7 +23,8 @@
 #include "render/visible_area.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
-#include "world/terrain_type_map.h"
+#include "state/map/terrain_type_map.h"
+#include "world/outline_editor.h"
 
 namespace {
 

@@ -55,7 +55,7 @@
 #include "units/orders/new_orders.h"
 #include "units/selection_group.h"
 #include "warplan/plan_files.h"
-#include "world/terrain_type_map.h"
+#include "state/map/terrain_type_map.h"
 
 namespace {
 
@@ -103,7 +103,7 @@ void BuildSetupMap(GameParameters& setup, bool finalBuild) {
 void ReadMapAndScripts(Parser& reader, GameParameters& setup, bool newGame) {
     ParseErrorList errors;
     TakeMap(new MapStruct(reader, &setup, newGame), setup);
-    ResolveModifierTerrainTypes(LoadedMap->TerrainTypeMap.get());
+    if (LoadedMap->TerrainTypeMap) ResolveTerrainNames(*LoadedMap->TerrainTypeMap);
     BuildRegionLinks();
     std::string joined;
     for (const std::string& error : errors.texts) {

@@ -11,14 +11,7 @@ struct UnitType;
 int GetTerritoryOwner(const Unit& unit);  // 0 to 9 a player, 10 unowned
 int GetRegionIndex(const Unit& unit);     // negative outside of regions
 Region* GetRegion(const Unit& unit);
-int GetConnectionAreaId(const Unit& unit);
-int GetConnectionAreaAtForType(float mapX, float mapY, const UnitType& type);
-int GetTerrainType(const Unit& unit);  // from 1; 0 none
-int GetTerrainHeightCode(const Unit& unit);
-float GetTerrainHeight(const Unit& unit);
-void UpdateCachedHeightCell(const Unit& unit);
 void ResetPlaceCache(Unit& unit);  // after a change of place
-void MovePlaceCache(Unit& unit);   // after a step: what hangs on the cell stays for as long as the unit is in it
 void GetUnitMapCoords(const Unit* unit, float& mapX, float& mapY);
 
 bool IsInOwnTerritory(const Unit& unit);

@@ -101,17 +101,6 @@ uint32_t GetTypeCapabilityMask(const UnitType& type, int owner) {
     return mask;
 }
 
-static thread_local const Unit* assumedAttacker = nullptr;
-AssumeAttackState::AssumeAttackState(const Unit& unit) : m_outer(std::exchange(assumedAttacker, &unit)) {}
-AssumeAttackState::~AssumeAttackState() { assumedAttacker = m_outer; }
-
-UnitType* GetEffectiveType(const Unit& unit) {
-    bool attacks = unit.State & InAttackState || assumedAttacker == &unit;
-    return attacks ? ResolveStateForSituation(*unit.Type, AttackShift) : unit.Type;
-}
-
-int GetEffectiveClass(const Unit& unit) { return GetEffectiveType(unit)->UnitClass; }
-
 bool HidesOwnershipFrom(const Unit& unit, int player) {
     if (!unit.Type || !unit.Type->HideOwnership || player < 0 || player == unit.Owner || unit.power <= 0) return false;
     if (IsPermanentAllyOf(player, unit.Owner)) return false;

@@ -31,20 +31,6 @@ Unit* FindUnitAtMapPoint(float mapX, float mapY);  // within a kilometre
 std::string GetDisplayName(const Unit& unit);
 std::string GetNameKey(const Unit& unit);
 
-// What it is in its present state.
-UnitType* GetEffectiveType(const Unit& unit);
-int GetEffectiveClass(const Unit& unit);
-// While one lives, the calling thread sees the unit in its attack state.
-class AssumeAttackState {
-  public:
-    explicit AssumeAttackState(const Unit& unit);
-    ~AssumeAttackState();
-    AssumeAttackState(const AssumeAttackState&) = delete;
-    AssumeAttackState& operator=(const AssumeAttackState&) = delete;
-
-  private:
-    const Unit* m_outer;
-};
 bool IsShip(const Unit& unit);             // or submarine
 bool MovesByItself(const UnitType& type);  // in this form, and keeps to no orbit
 bool CanRelocate(const Unit& unit);

@@ -8,7 +8,8 @@
 #include "graph/svg.h"
 #include "nav/border_set.h"
 #include "nav/polygons.h"
-#include "world/terrain_type_map.h"
+#include "state/map/terrain_type_map.h"
+#include "world/outline_editor.h"
 
 OutlineEditor MapOutlineEditor;
 

@@ -1,4 +1,4 @@
-#include "world/terrain_type_map.h"
+#include "state/map/terrain_type_map.h"
 
 #include <algorithm>
 #include <cmath>
@@ -129,6 +129,3 @@ bool TerrainTypeMap::SampleCached(float x, float y, Sample& cache) const {
     return true;
 }
 
-void ResolveModifierTerrainTypes(TerrainTypeMap* types) {
-    if (types) ResolveTerrainNames(*types);
-}

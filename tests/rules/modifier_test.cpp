@@ -10,7 +10,7 @@
 #include "rules/units/values.h"
 #include "state/missile_list.h"
 #include "state/units/unit.h"
-#include "world/terrain_type_map.h"
+#include "state/map/terrain_type_map.h"
 
 using testing::HasSubstr;
 

@@ -5,7 +5,7 @@
 #include "small_map.h"
 #include "state/technology.h"
 #include "world/scenario_info.h"
-#include "world/terrain_type_map.h"
+#include "state/map/terrain_type_map.h"
 
 using testing::HasSubstr;
 

@@ -9,7 +9,7 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "state/technology.h"
-#include "world/terrain_type_map.h"
+#include "state/map/terrain_type_map.h"
 
 // ---- Names that rules test for ----
 

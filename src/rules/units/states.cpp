@@ -6,6 +6,7 @@
 #include "rules/missiles/values.h"
 #include "rules/units/values.h"
 #include "state/units/unit_class.h"
+#include "state/units/unit.h"
 
 enum ShiftValue { ShiftToLow = 1, ShiftToHigh = 2 };
 
@@ -145,6 +146,19 @@ bool IsTypeChangeSuccessorInList(const UnitType& type, const UnitTypeCountList& 
                            [&](const UnitType& successor) { return &successor == &type; });
     });
 }
+
+// ---- The present one of a unit ----
+
+static thread_local const Unit* assumedAttacker = nullptr;
+AssumeAttackState::AssumeAttackState(const Unit& unit) : m_outer(std::exchange(assumedAttacker, &unit)) {}
+AssumeAttackState::~AssumeAttackState() { assumedAttacker = m_outer; }
+
+UnitType* GetEffectiveType(const Unit& unit) {
+    bool attacks = unit.State & InAttackState || assumedAttacker == &unit;
+    return attacks ? ResolveStateForSituation(*unit.Type, AttackShift) : unit.Type;
+}
+
+int GetEffectiveClass(const Unit& unit) { return GetEffectiveType(unit)->UnitClass; }
 
 // ---- Circles ----
 

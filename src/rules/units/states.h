@@ -2,6 +2,8 @@
 
 #include "rules/units/unit_type.h"
 
+struct Unit;
+
 // Orders that change a unit's form.
 enum StateSwitchOrder { ToHighStateOrder = 4, ToLowStateOrder = 5, NoStateSwitch = 14 };
 
@@ -28,3 +30,18 @@ bool IsTypeChangeSuccessorInList(const UnitType& type, const UnitTypeCountList& 
 
 // Ends the load with the names when forms, or hosts, lead in a circle.
 void CheckUnitTypeCycles();
+
+// What a unit is in its present state.
+UnitType* GetEffectiveType(const Unit& unit);
+int GetEffectiveClass(const Unit& unit);
+// While one lives, the calling thread sees the unit in its attack state.
+class AssumeAttackState {
+  public:
+    explicit AssumeAttackState(const Unit& unit);
+    ~AssumeAttackState();
+    AssumeAttackState(const AssumeAttackState&) = delete;
+    AssumeAttackState& operator=(const AssumeAttackState&) = delete;
+
+  private:
+    const Unit* m_outer;
+};

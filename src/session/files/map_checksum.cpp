@@ -10,7 +10,7 @@
 #include "session/files/player_block.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
-#include "world/terrain_type_map.h"
+#include "state/map/terrain_type_map.h"
 
 // A checksum of everything in a map that shapes the game, so that players with different maps are told in time.
 

@@ -25,7 +25,8 @@
 #include "state/player.h"
 #include "state/technology.h"
 #include "state/world_events.h"
-#include "world/terrain_type_map.h"
+#include "state/map/terrain_type_map.h"
+#include "world/outline_editor.h"
 
 // ---- The section ----
 

@@ -24,7 +24,7 @@
 #include "state/world_state.h"
 #include "world/color_bytes.h"
 #include "world/scenario_info.h"
-#include "world/terrain_type_map.h"
+#include "state/map/terrain_type_map.h"
 
 namespace {
 

@@ -18,7 +18,7 @@
 #include "state/unit_type_list.h"
 #include "state/world_events.h"
 #include "world/scenario_info.h"
-#include "world/terrain_type_map.h"
+#include "state/map/terrain_type_map.h"
 
 MapStruct* CurrentMap = nullptr;
 bool MissingNamesTolerated = false;

@@ -20,7 +20,7 @@
 #include "units/tick/unit_tick.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "world/terrain_type_map.h"
+#include "state/map/terrain_type_map.h"
 
 // One tick of a unit in the world that decides: the step that both worlds share, and what the unit does unasked.
 

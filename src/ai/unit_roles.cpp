@@ -21,7 +21,7 @@ namespace {
 
 constexpr const char* CategoryNames[] = {"Conventional", "Tactical", "Strategic", "Chemical", "Biological",
                                          "EMP",          "ASAT",     "AA",        "AM"};
-std::array<uint32_t, std::size(CategoryNames)> CategoryMasks;
+static_assert(std::size(CategoryNames) == AIWeaponCategoryCount);
 
 using RoleMasks = AIRoleMasks UnitType::*;
 
@@ -193,9 +193,9 @@ bool ReadCategoryMapping(Parser& reader) {
     for (size_t i = 0; i < std::size(CategoryNames); i++) reader.AddConstant(CategoryNames[i], static_cast<int64_t>(i));
     bool clears = reader.MatchKeyword("clear");
     int64_t category = reader.ReadInt();
-    if (category < 0 || category >= std::ssize(CategoryMasks))
+    if (category < 0 || category >= std::ssize(AICategoryMasks))
         FatalError("There is no AI missile category %d\n", static_cast<int>(category));
-    uint32_t& mask = CategoryMasks[category];
+    uint32_t& mask = AICategoryMasks[category];
     if (clears) mask = 0;
     for (std::string name; !clears && reader.TryReadString(name);) {
         int index = FindWeaponCategory(AICategories, name);
@@ -237,11 +237,6 @@ bool IsAntiAirSupport(const UnitType& type) { return type.SupportType.any & AISu
 bool IsAntiMissileSupport(const UnitType& type) { return type.SupportType.any & AISupport.masks.AntiMissile; }
 bool IsCheckRadarSupport(const UnitType& type) { return type.SupportType.any & AISupport.masks.CheckRadar; }
 
-uint32_t GetAICategoryMask(AIWeaponCategory category) { return CategoryMasks[category]; }
-bool IsInAICategory(const MissileType& type, AIWeaponCategory category) {
-    return type.AICategories & CategoryMasks[category];
-}
-
 void LoadSupportTypes() {
     AISupport = {};
     ReadStatements("AI/SupportTypes.txt", ReadSupportStatement);
@@ -258,7 +253,7 @@ void LoadNuclearTypes() {
     ReadStatements("AI/NuclearTypes.txt", ReadNuclearStatement);
     if (NuclearTypeCount() < TriadSize) FatalError("Not all standard triad types defined in AI/NuclearTypes.txt!\n");
     MarkFamilies(AINuclearTypes, &UnitType::NuclearType);
-    CategoryMasks = {};
+    AICategoryMasks = {};
     ReadStatements("AI/MissileCategoryMapping.txt", ReadCategoryMapping);
 }
 
@@ -277,5 +272,5 @@ void LinkNuclearTypeCompositions() {
 void FreeAITypes() {
     AISupport = {};
     AINuclearTypes.clear();
-    CategoryMasks = {};
+    AICategoryMasks = {};
 }

@@ -6,7 +6,6 @@
 #include <utility>
 #include <vector>
 
-#include "ai/strategy/attack_reports.h"
 #include "core/threads/thread_settings.h"
 
 struct AIGroupComposition;
@@ -74,9 +73,6 @@ int FindNuclearTypeByName(std::string_view name);
 bool IsAntiAirSupport(const UnitType& type);
 bool IsAntiMissileSupport(const UnitType& type);
 bool IsCheckRadarSupport(const UnitType& type);
-
-// The categories of the missile definitions that one of the computer players' stands for.
-uint32_t GetAICategoryMask(AIWeaponCategory category);
 
 // The calling thread's choice of weapons leaves these categories out until the end of the scope.
 class WithoutCategories {

@@ -12,11 +12,6 @@ void CheckRegionInvasions();
 void ResetInvasionNotices();
 void CheckGameEnd();
 bool IsEndGameCountdownNear();
-// Units that can take land: those of the player and its allies, and the others in the owner's territory. With a point
-// only those that may hold it from where they stand.
-void CollectOccupyingUnits(int player, int territoryOwner, std::vector<Unit*>& allied, std::vector<Unit*>& inTerritory,
-                           const GlobePoint* held = nullptr);
-
 // How the last game stands for this process.
 enum EndState : int32_t { GameInProgress = 0, NoGame = 1, GameConnectionLost = 3, GameWon = 4, GameLost = 5 };
 extern int32_t GameEndState;

@@ -57,14 +57,6 @@ bool MissileListTypesDiffer(const MissileList& a, const MissileList& b);  // of 
 void InsertWeaponEntryByRange(MissileList& list, const MissileLoadEntry& entry);
 void ReverseOntoList(MissileList& list, MissileList&& nodes);
 
-// Meets a request from the stores of the unit and of those that carry it, then from the stockpile (may be null); what
-// was found is added to `result`. False when something was missing. The request is used up.
-bool ConsumeMissilesFromHosts(MissileList& result, MissileList& request, Unit* unit, MissileList* stockpile,
-                              int player);
-// Takes the requested missiles out of the list and stores them where there is room.
-void TransferMissilesToStorage(MissileList& list, MissileList& request, Unit* unit, MissileList* stockpile, bool exact,
-                               int player);
-
 // Launch count and interval as modifiers change them; launcher and target may be null.
 int32_t GetLaunchCount(const MissileLoadEntry& entry, const Unit* launcher, const Unit* target);
 int32_t GetLaunchCountForTypes(const MissileLoadEntry& entry, const UnitType* type, int player,

@@ -3,10 +3,6 @@
 #include <algorithm>
 
 #include "core/threads/world_slot.h"
-#include "rules/missiles/values.h"
-#include "rules/units/unit_type.h"
-#include "seams/leaders.h"
-#include "seams/scripts.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 
@@ -108,27 +104,7 @@ void RaiseSpyPriority(PlayerWorldState& state, int observer, int kind) {
     state.SpyUpdateOnMeOrder[observer][kind] = 0;
 }
 
-void RefreshSpyUnitList(PlayerWorldState& state, int other) {
-    WorldState& world = *GetCurrentWorld();
-    const PlayerWorldState& there = world.players[other];
-    UnitTypeCountList& known = state.SpyUnit[other];
-    std::erase_if(known, [](const UnitTypeCountNode& node) { return node.count > 0; });
-    known.insert(known.end(), there.AvailableUnits.begin(), there.AvailableUnits.end());
-    for (const MissileLoadEntry& entry : there.AvailableMissiles)
-        if (entry.Count > 0 && GetProjectedValue(*entry.type, ProductionCostProperty, other) > 0)
-            known.push_back(MakeUnitTypeCount(entry.type->CompanionUnitType, entry.Count));
-    for (const UnitNode& node : world.units)
-        if (node.unit->Owner == other) node.unit->Visibility[state.playerIndex].know_exists = true;
-}
-
-void AddAvailableTechnology(PlayerWorldState& state, int fromPlayer, Technology* technology) {
-    std::vector<TechnologyLink>& known = state.SpyTech[fromPlayer];
-    if (std::any_of(known.begin(), known.end(),
-                    [&](const TechnologyLink& link) { return link.technology == technology; }))
-        return;
-    known.push_back({technology, 1});
-    if (!GetCurrentWorld()->isHead) return;
-    PostTechnologyEvent(state.playerIndex, ScriptEventTechnologyAvailable, technology, fromPlayer);
-    if (!PlayerTable[fromPlayer].AI && PlayerTable[state.playerIndex].AI)
-        NoteTechnologySeen(state.playerIndex, technology);
-}
+int64_t GetPopulation(int player) { return StateOf(player).population; }
+float GetProductionDegradation(int player) { return StateOf(player).productionDegradation; }
+float GetScienceRate(int player) { return StateOf(player).scienceRate; }
+int GetTechnologyLevel(int player) { return StateOf(player).techLevelValue; }

@@ -113,10 +113,6 @@ void SetReparation(PlayerWorldState& state, int creditor, float amount);  // 0 o
 
 // Espionage: the observer with the highest counter of a kind is served next.
 void RaiseSpyPriority(PlayerWorldState& state, int observer, int kind);
-// The player learns what another one has in its reserve.
-void RefreshSpyUnitList(PlayerWorldState& state, int other);
-// The player learns a technology of another one, which scripts and its computer player hear of.
-void AddAvailableTechnology(PlayerWorldState& state, int fromPlayer, Technology* technology);
 
 // Levels of alert: indexes of the list of DEFCON technologies. A new one takes effect after some time.
 void StepDefcon(PlayerWorldState& state);            // once a tick
@@ -131,3 +127,9 @@ bool UpdateBlockedPlayersMask(PlayerWorldState& state, uint32_t& mask);
 bool IsInConstructionQueue(const WorldState& world, int player, const UnitType* type);
 bool IsInConstructionQueue(const WorldState& world, int player, const MissileType* type);
 bool IsUnitTypeAvailableToPlayer(const WorldState& world, int player, const UnitType* type);
+
+// What the statistics pass worked out for a player in the calling thread's world. Rates are points per tick.
+int64_t GetPopulation(int player);
+float GetProductionDegradation(int player);
+float GetScienceRate(int player);
+int GetTechnologyLevel(int player);

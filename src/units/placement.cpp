@@ -9,7 +9,6 @@
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
-#include "session/game_end.h"
 #include "state/map/cell.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
@@ -97,11 +96,6 @@ Vec2 RandomPointInRing(const GlobePoint& centre, float minRadius, float ringWidt
 
 }  // namespace
 
-bool SharesBases(int player) {
-    return CurrentMap->AllowBuildingOnAlliedTerritory && AllianceHasPolicy(player, PolicyBuildOnTerritory);
-}
-uint32_t GetBaseOwners(int player) { return SharesBases(player) ? GetSideMask(player) : 1u << player; }
-
 PlacementObstacle FindPlacementObstacle(const Unit& unit, float x, float y, int player, const Unit* ignoredUnit) {
     const UnitType& type = *unit.Type;
     if (type.UnitClass == SatelliteClass) return PlacementObstacle::None;
@@ -154,12 +148,6 @@ bool IsClearOfOwnUnits(float x, float y, int player, const Unit* ignoredUnit) {
     return std::ranges::none_of(GetCurrentWorld()->units, stands) && !PendingCreatedUnits.Any(isInTheWay);
 }
 
-bool CanPlayerEnterTerritoryAt(int player, float x, float y) {
-    if (!CurrentMap) return true;
-    int owner = GetTerritoryOwnerAt(x, y);
-    return owner == player || owner >= PlayerCount || (player >= 0 && GetBaseOwners(player) >> owner & 1);
-}
-
 bool IsAreaFreeOfForeignTerritory(float x, float y, int player, float radius) {
     return HasOnlyOwners(x, y, 1u << player, radius);
 }
@@ -210,6 +198,40 @@ std::vector<Vec2> ScatterPlacementPoints(const GlobePoint& centre, float minDist
         if (std::ranges::none_of(points, isTooNear)) points.push_back({x, y});
     }
     return points;
+}
+
+static float GetPositioningDistance() { return CurrentMap ? CurrentMap->MIN_POSITIONING_DISTANCE : 100; }
+constexpr float MapWidthKm = 40960;
+
+bool FindPlacementPoint(const UnitType& type, const GlobePoint& position, int player, GlobePoint& point) {
+    float radius = type.OccupationRadius, apart = GetPositioningDistance();
+    float inner = 0, ring = radius > 0 ? radius : apart;
+    if (radius > apart) {
+        inner = apart;
+        ring = radius > 2 * apart ? radius - 2 * apart : radius - apart;
+    }
+    return FindRandomPlacementPoint(position, inner / MapWidthKm, ring / MapWidthKm, &type, player, -1, point);
+}
+
+int FillPlacementPoints(const UnitType& type, const GlobePoint& centre, int count, int region, int owner,
+                        float innerRadius, float outerRadius, std::vector<GlobePoint>& points, int layer) {
+    float radius = type.OccupationRadius, apart = GetPositioningDistance();
+    if (radius > apart) {
+        if (outerRadius < 0) outerRadius = (radius - apart) / MapWidthKm;
+        if (innerRadius < 0) innerRadius = apart / MapWidthKm;
+    } else {
+        innerRadius = std::max(innerRadius, 0.0f);
+        if (outerRadius < 0) outerRadius = radius / MapWidthKm;
+    }
+    constexpr int LayerUnderCentre = 3;
+    if (layer == LayerUnderCentre) layer = CurrentMap ? TerrainClassAt(centre.mapX, centre.mapY, WaterLayer) : 0;
+
+    for (Vec2 place :
+         ScatterPlacementPoints(centre, innerRadius, outerRadius - innerRadius, layer, region, owner, count))
+        points.emplace_back(place.x, place.y);
+    int copies = std::max(count - int(points.size()), 0);
+    points.insert(points.end(), copies, centre);
+    return copies;
 }
 
 static bool MayHold(const Unit& unit, const GlobePoint& point) {

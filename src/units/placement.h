@@ -11,9 +11,6 @@ struct UnitType;
 
 // Where units may be put. Distances are parts of the map's width; region and owner -1 stand for any.
 
-bool SharesBases(int player);        // its alliance lets members build on each other's land
-uint32_t GetBaseOwners(int player);  // whose land and producers the player may use
-
 // Why a unit can't be put at a point.
 enum class PlacementObstacle {
     None,
@@ -39,7 +36,6 @@ bool CanPlaceAt(const UnitType& type, float x, float y, int player);  // player 
 std::vector<const Unit*> ListSurfaceUnitsNear(const GlobePoint& point, int player, float km);
 // None of them, nor one that is on its way into the world, stands too near.
 bool IsClearOfOwnUnits(float x, float y, int player, const Unit* ignoredUnit);
-bool CanPlayerEnterTerritoryAt(int player, float x, float y);
 // Within the map's least distance from borders or shores and the radius, which counts 4096ths of the map.
 bool IsAreaFreeOfForeignTerritory(float x, float y, int player, float radius);
 bool IsAreaFreeOfNonAlliedTerritory(float x, float y, int player, float radius);
@@ -53,10 +49,17 @@ bool FindRandomPlacementPoint(const GlobePoint& centre, float minRadius, float r
 // Up to `count` map points in the ring, in the centre's own connection area and apart from one another.
 std::vector<Vec2> ScatterPlacementPoints(const GlobePoint& centre, float minDistance, float ringWidth, int terrainClass,
                                          int region, int owner, int count);
+bool FindPlacementPoint(const UnitType& type, const GlobePoint& position, int player, GlobePoint& point);
+int FillPlacementPoints(const UnitType& type, const GlobePoint& centre, int count, int region, int owner,
+                        float innerRadius, float outerRadius, std::vector<GlobePoint>& points, int layer);
 
 // Who holds a place: attackers within their occupation radius that stand relatively closer than every defender. A mask
 // of all their players, or of the one with the most hit points there.
 int32_t GetDominantSideAt(const GlobePoint& point, const std::vector<Unit*>& defenders,
                           const std::vector<Unit*>& attackers, bool wantAll);
+// Units that can take land: those of the player and its allies, and the others in the owner's territory. With a point
+// only those that may hold it from where they stand.
+void CollectOccupyingUnits(int player, int territoryOwner, std::vector<Unit*>& allied, std::vector<Unit*>& inTerritory,
+                           const GlobePoint* held = nullptr);
 // The strongest of those in the owner's territory against the player and its allies; the extra unit counts too.
 int32_t GetDominantEnemyAt(float x, float y, int player, int territoryOwner, Unit* extraUnit = nullptr);

@@ -76,7 +76,7 @@ void BuildCompositionWeaponLists(const AIGroupComposition& group, int player) {
         for (UnitType* armed : member.types) {
             if (!IsAvailableToPlayer(*armed, player)) continue;
             for (const UnitType* target : targets)
-                for (uint32_t leftOut : {0u, GetAICategoryMask(StrategicCategory)}) {
+                for (uint32_t leftOut : {0u, AICategoryMasks[StrategicCategory]}) {
                     WithoutCategories scope(leftOut);
                     AddWeaponsAgainst(group, *armed, *target, player, againstTargets);
                 }

@@ -22,9 +22,6 @@
 
 namespace {
 
-constexpr size_t MaxZoneTypes = 32;
-std::vector<std::string> ZoneTypes;
-
 constexpr int MostKills = 250;
 
 std::array<BlockedZoneList*, 2> ListsOf(AIStrategy& strategy) {
@@ -170,17 +167,6 @@ BlockedZone ReadZone(Parser& reader) {
 }
 
 }  // namespace
-
-int RegisterBlockedZoneType(std::string_view name) {
-    auto known = std::ranges::find_if(ZoneTypes, [&](const std::string& type) { return EqualNoCase(type, name); });
-    if (known != ZoneTypes.end()) return static_cast<int>(known - ZoneTypes.begin()) + 1;
-    if (ZoneTypes.size() >= MaxZoneTypes)
-        FatalError("%.*s - Too many Blocked Zone Types (max 32)\n", static_cast<int>(name.size()), name.data());
-    ZoneTypes.emplace_back(name);
-    return static_cast<int>(ZoneTypes.size());
-}
-
-void ClearBlockedZoneTypes() { ZoneTypes.clear(); }
 
 void ClearBlockedZones(int player, uint32_t typeMask) {
     if (AIStrategy* strategy = GetStrategy(player)) strategy->obsoleteZoneTypes.SetBits(typeMask);

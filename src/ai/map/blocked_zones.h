@@ -28,10 +28,6 @@ struct BlockedZone {
 };
 using BlockedZoneList = std::vector<BlockedZone>;  // newest first
 
-// Zones that computer players keep a kind of unit out of. The name's number, 1 to 32, which a new name gets here.
-int RegisterBlockedZoneType(std::string_view name);
-void ClearBlockedZoneTypes();  // before the definitions are read
-
 // The player's zones forget these types: bit n stands for number n + 1.
 void ClearBlockedZones(int player, uint32_t typeMask);
 // Drops the zones of defences that are gone, and follows those in sight.

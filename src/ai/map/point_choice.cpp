@@ -3,7 +3,6 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
 #include "nav/path_search.h"
-#include "session/game_end.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/units/route.h"

@@ -122,7 +122,7 @@ float GetOpposingStrength(const AIRegionMission& mission, int supportType, const
 
 bool MayUseNuclearEdge(const AIMissionSet& set, const AIStrategy& strategy, int against) {
     return IsInMask(set.NuclearEdgeMask, against) &&
-           !(strategy.DisabledWeaponCategoriesBitscale & GetAICategoryMask(StrategicCategory));
+           !(strategy.DisabledWeaponCategoriesBitscale & AICategoryMasks[StrategicCategory]);
 }
 
 float GetKeepFactor(const AIRegionMission& mission) {

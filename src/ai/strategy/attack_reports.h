@@ -7,16 +7,3 @@ struct Unit;
 void RegisterNuclearAttacker(int player, int attacker, bool postEvent, int region);
 void RecordDefenceKill(int player, const Unit& killer, const Unit& lost);
 void RecordSightedDefence(int player, const Unit& unit);
-
-enum AIWeaponCategory {
-    ConventionalCategory,
-    TacticalCategory,
-    StrategicCategory,
-    ChemicalCategory,
-    BiologicalCategory,
-    EMPCategory,
-    ASATCategory,
-    AACategory,
-    AMCategory,
-};
-bool IsInAICategory(const MissileType& type, AIWeaponCategory category);

@@ -109,7 +109,7 @@ bool JustifiesStrategicWeapons(const AIStrategy& strategy, int other) {
 }
 
 uint32_t ChooseHeldBackWeapons(const AIStrategy& strategy) {
-    uint32_t strategic = GetAICategoryMask(StrategicCategory), held = strategy.DisabledWeaponCategoriesBitscale;
+    uint32_t strategic = AICategoryMasks[StrategicCategory], held = strategy.DisabledWeaponCategoriesBitscale;
     bool released = PlayersWhere([&](int other) { return JustifiesStrategicWeapons(strategy, other); });
     return released ? held & ~strategic : held | strategic;
 }

@@ -107,7 +107,7 @@ void AIStrategy::Init(int ofPlayer, const std::string& definitionName) {
     player = ofPlayer;
     definition = &ChooseDefinition(player, definitionName);
     replanRequested = definition != &Idleness;
-    DisabledWeaponCategoriesBitscale = GetAICategoryMask(StrategicCategory);
+    DisabledWeaponCategoriesBitscale = AICategoryMasks[StrategicCategory];
     CurrentMissionSet = std::make_shared<AIMissionSet>();
     defenceCaches.resize(AIDefenceGroups.size());
     diplomacy.Init(player);

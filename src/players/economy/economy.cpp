@@ -43,11 +43,6 @@ ConstructionItem* FindMergeCandidate(ConstructionQueue& queue, ConstructionQueue
 
 }  // namespace
 
-int64_t GetPopulation(int player) { return StateOf(player).population; }
-float GetProductionDegradation(int player) { return StateOf(player).productionDegradation; }
-float GetScienceRate(int player) { return StateOf(player).scienceRate; }
-int GetTechnologyLevel(int player) { return StateOf(player).techLevelValue; }
-
 float GetReparationTotal(int player) {
     float total = 0;
     for (const Reparation& entry : StateOf(player).Reparations) total += entry.amount;

@@ -12,11 +12,6 @@ struct MissileType;
 struct Region;
 struct Unit;
 
-// What the statistics pass worked out for a player in the calling thread's world. Rates are points per tick.
-int64_t GetPopulation(int player);
-float GetProductionDegradation(int player);
-float GetScienceRate(int player);
-int GetTechnologyLevel(int player);
 float GetReparationTotal(int player);
 ByPlayer<int64_t> GetCityPopulations(bool headWorld);  // of the cities that stand
 float GetAverageStatistic(int player);
@@ -57,10 +52,3 @@ bool IsDominating(int player);  // a human so far ahead that all others unite
 
 // Notes the figures of active players for the statistics screens where they changed.
 void UpdateStatHistories();
-
-// What a strike would do to the city's people, of whom it reaches `cap`, and to the player's score. Without a missile:
-// `cap`, or all people. -1 warheads: as many as the launcher, or the player, puts on the missile.
-int EstimateCityPopulationLoss(const City& city, const MissileType* missile, const Unit& launcher, int cap);
-float EstimateCityStrikeDamage(int player, const City& city, const MissileType* missile, const Unit* launcher,
-                               int warheads, int cap);
-float EstimateCityStrikeValueForPlayer(const City& city, int player, const MissileType* missile, int warheads);

@@ -18,6 +18,9 @@
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
 #include "state/world_state.h"
+#include "rules/units/unit_type.h"
+#include "seams/leaders.h"
+#include "seams/scripts.h"
 
 // How players spy on one another. All of it happens in the head world; messages carry the results to the others.
 
@@ -211,6 +214,31 @@ double GetDefenceFactor(int target) {
     for (const auto& city : CurrentMap->Cities)
         if (city->Owner == target) total += city->OriginalPopulation;
     return total > 0 ? StrengthOfRate * GetPopulation(target) / total : StrengthOfRate;
+}
+
+void RefreshSpyUnitList(PlayerWorldState& state, int other) {
+    WorldState& world = *GetCurrentWorld();
+    const PlayerWorldState& there = world.players[other];
+    UnitTypeCountList& known = state.SpyUnit[other];
+    std::erase_if(known, [](const UnitTypeCountNode& node) { return node.count > 0; });
+    known.insert(known.end(), there.AvailableUnits.begin(), there.AvailableUnits.end());
+    for (const MissileLoadEntry& entry : there.AvailableMissiles)
+        if (entry.Count > 0 && GetProjectedValue(*entry.type, ProductionCostProperty, other) > 0)
+            known.push_back(MakeUnitTypeCount(entry.type->CompanionUnitType, entry.Count));
+    for (const UnitNode& node : world.units)
+        if (node.unit->Owner == other) node.unit->Visibility[state.playerIndex].know_exists = true;
+}
+
+void AddAvailableTechnology(PlayerWorldState& state, int fromPlayer, Technology* technology) {
+    std::vector<TechnologyLink>& known = state.SpyTech[fromPlayer];
+    if (std::any_of(known.begin(), known.end(),
+                    [&](const TechnologyLink& link) { return link.technology == technology; }))
+        return;
+    known.push_back({technology, 1});
+    if (!GetCurrentWorld()->isHead) return;
+    PostTechnologyEvent(state.playerIndex, ScriptEventTechnologyAvailable, technology, fromPlayer);
+    if (!PlayerTable[fromPlayer].AI && PlayerTable[state.playerIndex].AI)
+        NoteTechnologySeen(state.playerIndex, technology);
 }
 
 }  // namespace

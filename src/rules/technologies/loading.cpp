@@ -2,7 +2,6 @@
 #include <cmath>
 #include <unordered_map>
 
-#include "ai/map/blocked_zones.h"
 #include "core/failure.h"
 #include "core/files/crc32.h"
 #include "core/files/data_checksums.h"

@@ -3,7 +3,6 @@
 #include <deque>
 
 #include "core/files/factions.h"
-#include "players/economy/economy.h"
 #include "rules/level_rules.h"
 #include "rules/technologies/research.h"
 #include "rules/technologies/research_supposition.h"

@@ -15,8 +15,6 @@
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
-#include "units/placement.h"
-#include "units/tick/unit_tick.h"
 
 // ---- Who may have it ----
 
@@ -158,87 +156,4 @@ int32_t CountRemainingBuildable(const UnitType& type, int player, bool& exhauste
 int32_t GetRemainingBuildCount(const UnitType& type, int player) {
     bool exhaustedOnMap;
     return CanBeBuilt(type, player) ? CountRemainingBuildable(type, player, exhaustedOnMap) : 0;
-}
-
-// ---- Where ----
-
-static int GetTerrainClassAt(float mapX, float mapY, int layer) {
-    int32_t cell = 0;
-    if (CurrentMap) CurrentMap->SampleRaster(mapX, mapY, layer, cell);
-    return DecodeCellTerrainClass(cell);
-}
-
-bool SuitsTerrainAt(float mapX, float mapY, const UnitType& type) {
-    switch (type.UnitClass) {
-        case GroundClass:
-            return GetTerrainClassAt(mapX, mapY, LandLayer) == TerrainLand;
-        case NavalClass:
-        case SubwaterClass:
-            return GetTerrainClassAt(mapX, mapY, WaterLayer) == TerrainWater;
-        case AirborneClass:
-        case SatelliteClass:
-            return true;
-        default:
-            return false;
-    }
-}
-
-// Whether units of the player may stand on the owner's land in the calling thread's world.
-static bool MayStandOnLandOf(int player, int owner) {
-    if (owner == player) return true;
-    const WorldState* world = GetCurrentWorld();
-    if (!world || owner < 0 || owner >= PlayerCount) return false;
-    const PlayerWorldState& state = world->players[player];
-    int relation = state.Relations[owner];
-    if (relation >= RelationPartnership) return true;
-    return relation <= RelationWar && !(GetCeaseFireMask(state) >> owner & 1);
-}
-
-bool CanBePlacedAt(int player, float mapX, float mapY, const UnitType& type, int extraOwner) {
-    if (IsPeaceTimerActive()) {
-        if (!CanPlayerEnterTerritoryAt(player, mapX, mapY)) return false;
-    } else {
-        int owner = GetTerritoryOwnerAt(mapX, mapY);
-        if (owner != extraOwner && !MayStandOnLandOf(player, owner)) return false;
-    }
-    return SuitsTerrainAt(mapX, mapY, type);
-}
-
-static float GetPositioningDistance() { return CurrentMap ? CurrentMap->MIN_POSITIONING_DISTANCE : 100; }
-constexpr float MapWidthKm = 40960;
-
-bool FindPlacementPoint(const UnitType& type, const GlobePoint& position, int player, GlobePoint& point) {
-    float radius = type.OccupationRadius, apart = GetPositioningDistance();
-    float inner = 0, ring = radius > 0 ? radius : apart;
-    if (radius > apart) {
-        inner = apart;
-        ring = radius > 2 * apart ? radius - 2 * apart : radius - apart;
-    }
-    return FindRandomPlacementPoint(position, inner / MapWidthKm, ring / MapWidthKm, &type, player, -1, point);
-}
-
-int FillPlacementPoints(const UnitType& type, const GlobePoint& centre, int count, int region, int owner,
-                        float innerRadius, float outerRadius, std::vector<GlobePoint>& points, int layer) {
-    float radius = type.OccupationRadius, apart = GetPositioningDistance();
-    if (radius > apart) {
-        if (outerRadius < 0) outerRadius = (radius - apart) / MapWidthKm;
-        if (innerRadius < 0) innerRadius = apart / MapWidthKm;
-    } else {
-        innerRadius = std::max(innerRadius, 0.0f);
-        if (outerRadius < 0) outerRadius = radius / MapWidthKm;
-    }
-    constexpr int LayerUnderCentre = 3;
-    if (layer == LayerUnderCentre) layer = GetTerrainClassAt(centre.mapX, centre.mapY, WaterLayer);
-
-    for (Vec2 place :
-         ScatterPlacementPoints(centre, innerRadius, outerRadius - innerRadius, layer, region, owner, count))
-        points.emplace_back(place.x, place.y);
-    int copies = std::max(count - int(points.size()), 0);
-    points.insert(points.end(), copies, centre);
-    return copies;
-}
-
-bool IsZeroVector(const Vec3& vector) {
-    constexpr float Limit = 3.5762787e-7f;
-    return std::fabs(vector.x) <= Limit && std::fabs(vector.y) <= Limit && std::fabs(vector.z) <= Limit;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "rules/units/unit_type.h"
+#include "rules/units/availability.h"
 
 // Units that carry units, and units that build units.
 enum HostRequirement { MobileHost = 1, AirborneHost = 2, ShipHost = 4, SubwaterHost = 8 };
@@ -17,3 +18,12 @@ float GetDoubledProductionCost(const UnitType& type, int player);
 int32_t GetTotalHangarCapacity(const UnitType& type);
 void ComputeHostsReportedType(UnitType& type);
 int RemoveHostingSlot(UnitType& type, int slot);  // gives how many are left
+
+// Hosted types that launch, without the cargo in the hangar.
+template <class Visit>
+void ForEachHosted(const UnitType& type, int player, Visit&& visit) {
+    for (int slot = 0; slot < type.HostingSlotCount; slot++)
+        if (slot != type.CarrySlot)
+            for (const UnitTypeCountNode& node : type.HostingLists[slot])
+                if (IsAvailableToPlayer(*node.type, player)) visit(node, slot);
+}

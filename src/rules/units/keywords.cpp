@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "ai/map/blocked_zones.h"
 #include "core/failure.h"
 #include "core/text/definition_format.h"
 #include "graph/lazy_image.h"

@@ -11,4 +11,3 @@ void HeadWorldStep(Unit& unit, float dt);
 void ReferenceWorldStep(Unit& unit, float dt);
 // What explosions go on doing to a unit; in both worlds.
 void ApplyLastingExplosionEffects(Unit& unit, float dt, int worldMode);
-void UpdateProducibleUnitTypes();

@@ -15,7 +15,7 @@
 #include "units/sieges/siege.h"
 #include "units/unit_queries.h"
 
-// What the people of a city suffer, and what they bring.
+// What the people of a city suffer.
 
 // Within each band the scale falls as the population grows; the jumps at the limits are part of the rule.
 float City::GetPopulationScale(int slot) const {
@@ -80,62 +80,4 @@ void City::AddStrikeStat(const ExplosionType& explosion, const GlobePoint& locat
     if (radius <= 0 || distance >= radius) return;
     float nearness = 1 - distance / radius;
     StrikeLoad[headSlot] += radius * nearness * nearness * ThePollutionSettings.PollutionMultiplier;
-}
-
-namespace {
-
-constexpr ProjectedProperty OutputProperties[] = {ProductionProperty, ScienceProperty, EspionageProperty};
-
-using OutputFactors = std::array<float, std::size(OutputProperties)>;
-
-// What the modifiers make of a city's outputs. Cities of an owner have the same, unless the units' situation counts
-// too.
-class CityFactors {
-  public:
-    const OutputFactors& Of(const Unit& city) {
-        const ModifierSet& modifiers = *city.Type->ModifierSet;
-        if (m_last && m_last->Owner == city.Owner && m_last->Type == city.Type && m_areAlike) return m_factors;
-        m_last = &city;
-        m_areAlike = std::ranges::all_of(OutputProperties,
-                                         [&](int property) { return modifiers.DependsOnPlayerAlone(property); });
-        ModifierContext context = ModifierContext::InitForLocalPlayer();
-        for (size_t kind = 0; kind < m_factors.size(); kind++) {
-            m_factors[kind] = 1;
-            EvaluateModifierTreeForUnit(modifiers, OutputProperties[kind], m_factors[kind], city, nullptr, context);
-        }
-        return m_factors;
-    }
-
-  private:
-    const Unit* m_last = nullptr;
-    bool m_areAlike = false;
-    OutputFactors m_factors{};
-};
-
-}  // namespace
-
-std::vector<CityOutputs> GetCityOutputs(const CityList& cities, int slot) {
-    std::vector<CityOutputs> outputs(cities.size());
-    ByPlayer<CityFactors> factors;
-    for (size_t i = 0; i < cities.size(); i++) {
-        const City& city = *cities[i];
-        const Unit* unit = city.CityUnit[slot];
-        if (unit && GetOccupierMask(*unit, false) != 0) continue;  // yields nothing
-        outputs[i].fill({static_cast<float>(city.OriginalPopulation), static_cast<float>(city.Population[slot])});
-        if (!unit || !unit->Type || !unit->Type->ModifierSet) continue;
-        const OutputFactors& improved = factors[unit->Owner].Of(*unit);
-        for (size_t kind = 0; kind < improved.size(); kind++)
-            for (float& output : outputs[i][kind]) output *= improved[kind];
-    }
-    return outputs;
-}
-
-float City::GetOutputShare(int slot) const {
-    if (RegionIndex < 0 || RegionIndex >= MaxRegions || Owner < 0 || Owner >= PlayerCount) return 0;
-    const StatisticsTable& statistics = GetStatistics(slot == 1);
-    int64_t people = statistics.population[RegionIndex];
-    float region = (statistics.outputs[1][RegionIndex] + statistics.outputs[0][RegionIndex]) / 2;
-    float owner = (statistics.ownerOutputs[1][Owner] + statistics.ownerOutputs[0][Owner]) / 2;
-    if (statistics.initialPopulation[RegionIndex] <= 0 || people <= 0 || owner <= 0) return 0;
-    return static_cast<float>(Population[slot]) / people * region / owner;
 }

@@ -1,8 +1,8 @@
+#include "units/combat/strike_estimates.h"
+
 #include <algorithm>
 #include <cmath>
 
-#include "players/economy/economy.h"
-#include "players/economy/statistics.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/values.h"
 #include "state/map/city.h"

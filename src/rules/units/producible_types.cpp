@@ -1,11 +1,11 @@
+#include "rules/units/availability.h"
+
 #include <unordered_map>
 
 #include "rules/missiles/missile_type.h"
 #include "state/player.h"
 #include "state/world_state.h"
-#include "units/tick/step_tools.h"
-#include "units/tick/unit_tick.h"
-#include "units/unit_queries.h"
+#include "state/units/questions.h"
 
 // Which of the types that only other units can build have such a unit.
 

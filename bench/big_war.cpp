@@ -37,7 +37,7 @@
 #include "seams/threads.h"
 #include "seams/turns.h"
 #include "session/game_end.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
 #include "session/replay.h"

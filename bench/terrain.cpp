@@ -38,7 +38,7 @@
 #include "rules/units/pictures.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/view/world_listeners.h"
 #include "state/explosion.h"
 #include "state/map/map_struct.h"

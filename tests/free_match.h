@@ -19,7 +19,7 @@
 #include "seams/loading.h"
 #include "seams/threads.h"
 #include "session/game_end.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
 #include "session/rule_editing.h"

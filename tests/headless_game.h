@@ -25,7 +25,7 @@
 #include "rules/units/values.h"
 #include "script/script_steps.h"
 #include "seams/turns.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
 #include "session/simulation_thread.h"

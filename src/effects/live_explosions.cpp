@@ -13,7 +13,7 @@
 #include "state/units/unit.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
-#include "units/unit_place.h"
+#include "rules/units/ground.h"
 
 // What detonations leave in a world: explosions that play, clouds that become fallout, and the smoke of launches.
 

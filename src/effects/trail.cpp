@@ -8,7 +8,7 @@
 #include "rules/missiles/missile_type.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
-#include "units/unit_queries.h"
+#include "state/units/questions.h"
 
 namespace {
 

@@ -22,7 +22,7 @@
 #include "players/portraits.h"
 #include "render/tile_streaming.h"
 #include "seams/loading.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/view/loading_screen.h"
 #include "start_up_steps.h"
 #include "state/map/map_struct.h"

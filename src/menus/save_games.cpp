@@ -30,7 +30,7 @@
 #include "session/files/saved_games.h"
 #include "session/files/stream_file.h"
 #include "session/game_end.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/game_speed_table.h"
 #include "session/replay.h"
 #include "session/setup_stream.h"

@@ -11,13 +11,12 @@
 #include "net/messages/unit_creation.h"
 #include "net/network_session.h"
 #include "state/units/queued_units.h"
-#include "session/replay.h"
 #include "state/units/dummy_units.h"
 #include "state/units/unit_fetch.h"
 #include "state/units/unit_ids.h"
 #include "state/world_state.h"
-#include "units/unit_life.h"
-#include "units/unit_queries.h"
+#include "state/units/unit_lookup.h"
+#include "net/replay_record.h"
 
 namespace {
 

@@ -1,5 +1,3 @@
 #pragma once
 
-bool IsNetworkGame();         // a connection to other players exists
-void ProcessNetworkFrame();   // once in each frame of every screen: receives, then applies what is due
-void PumpNetworkCallbacks();  // while something long is shown or loaded
+bool IsNetworkGame();  // a connection to other players exists

@@ -4,16 +4,11 @@
 #include <utility>
 
 #include "core/clock.h"
-#include "graph/sound.h"
 #include "net/message_queue.h"
 #include "net/messages/departure.h"
 #include "net/messages/kinds.h"
-#include "net/messages/pause.h"
 #include "net/network_layer.h"
-#include "players/land/ownership_jobs.h"
-#include "players/player_names.h"
-#include "seams/turns.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/player.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
@@ -126,52 +121,6 @@ bool IdentifySender(int id, uint64_t steamId, size_t bytes, MessageSender& sende
     if (peer) peer->lastHeard = GetRealTick();
     if (peer) return peer->refusals <= MostRefusals;
     return (id == ID_GAME_INFO_REQUEST || id == ID_RECONNECT_REQUEST) && !std::ranges::count(Session.putOut, steamId);
-}
-
-void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
-    auto lagging = FindIn(Session.laggingPeers, steamId);
-    if (lagging != Session.laggingPeers.end()) Session.laggingPeers.erase(lagging);
-    auto found = FindIn(Session.connectedPeers, steamId);
-    if (found == Session.connectedPeers.end()) return;
-    // Who led nobody is forgotten once his notice is over.
-    std::erase_if(Session.leftPeers,
-                  [](const NetPeer& left) { return left.KnownSlot() == -1 && left.lastHeard < GetRealTick(); });
-    Session.leftPeers.splice(Session.leftPeers.begin(), Session.connectedPeers, found);
-    NetPeer& peer = *found;
-    peer.lastHeard = GetRealTick() + PeerNoticeTicks;
-    bool inGame = Session.sessionState == InGame || Session.startReceived;
-    if (inGame && peer.slot != -1) QueueSideChange(peer.slot, SideChange::Leaves);
-    if (Session.isHost) {
-        // One that the lobby reported as gone may be in it again by now.
-        if (Session.layer && !peer.left) Session.layer->ClosePeer(steamId);
-        NotifyDeparture(steamId, steamId == GetOwnSteamId(), false);
-        Happened.roomChanged();
-        RemoveOwnershipAck(steamId);
-    }
-    if (hostLeft && !Session.isHost && Session.sessionState != InGame) return LeaveNetworkSession();
-    if (peer.slot != -1) {
-        if (GetCurrentWorld() && !GetCurrentWorld()->gameOver) PlaySoundEffect(PeerSound);
-        if (!inGame) {
-            peer.secondSlot = -1;
-            Happened.seatLeft(std::exchange(peer.slot, -1));
-        }
-    }
-    // A pause no longer waits for it.
-    if (Session.isHost && headWorld && Session.pauseAwaited) {
-        HeadWorldScope scope;
-        CompletePauseIfConfirmed();
-    }
-}
-
-void GiveSlotToHuman(int slot, const char* name) {
-    PlayerTable[slot].AI = false;
-    PlayerTable[slot].SecondName = name;
-    UpdateDisplayName(PlayerTable[slot]);
-}
-
-void RemoveLeftPeers() {
-    for (const NetPeer& peer : PeerList(Session.connectedPeers))
-        if (peer.left) HandlePeerDeparture(peer.steamId, false);
 }
 
 void MarkPeerLagging(uint64_t steamId, bool lagging) {

@@ -179,9 +179,6 @@ NetPeer* FindPeerOfSlot(int slot);             // likewise
 struct MessageSender;
 bool IdentifySender(int id, uint64_t steamId, size_t bytes, MessageSender& sender);
 
-void HandlePeerDeparture(uint64_t steamId, bool hostLeft);
-void GiveSlotToHuman(int slot, const char* name);
-void RemoveLeftPeers();  // host: those whom the lobby has reported as gone
 void MarkPeerLagging(uint64_t steamId, bool lagging);
 int GetSlotBaseRating(int slot);  // -1 without a peer
 void GetSlotRatings(int slot, int& rating, int& shown);

@@ -33,7 +33,7 @@
 #include "seams/loading.h"
 #include "session/event_files.h"
 #include "session/game_end.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/rule_editing.h"
 #include "state/map/map_struct.h"
 #include "ui/event_pump.h"

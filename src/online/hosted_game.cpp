@@ -20,7 +20,7 @@
 #include "rules/units/values.h"
 #include "seams/loading.h"
 #include "session/event_files.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
 

@@ -16,7 +16,7 @@
 #include "online/player_rating.h"
 #include "online/tournament.h"
 #include "online/user_management.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 
 namespace {

@@ -36,7 +36,7 @@
 #include "session/files/stream_file.h"
 #include "session/game_end.h"
 #include "session/game_modes.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/game_speed.h"
 #include "session/view/game_loop.h"
 #include "session/view/loading_screen.h"

@@ -23,7 +23,7 @@
 #include "session/files/saved_games.h"
 #include "session/game_end.h"
 #include "session/game_modes.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/view/loading_screen.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"

@@ -14,7 +14,7 @@
 #include "players/player_names.h"
 #include "players/portraits.h"
 #include "session/distribution.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/setup_stream.h"
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"

@@ -15,7 +15,7 @@
 #include "online/tournament_games.h"
 #include "online/user_management.h"
 #include "platform/whole_file.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 
 // Before a game every side spends points on units, missiles and technologies.
 

@@ -1,4 +1,4 @@
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 
 #include <algorithm>
 #include <cmath>

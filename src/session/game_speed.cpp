@@ -7,7 +7,7 @@
 #include "core/threads/world_slot.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/player_kind.h"
 #include "state/world_events.h"
 #include "state/world_state.h"

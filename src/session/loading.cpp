@@ -39,7 +39,7 @@
 #include "session/files/saved_games.h"
 #include "session/files/sections.h"
 #include "session/game_end.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/game_speed.h"
 #include "session/map_highlight.h"
 #include "session/replay.h"

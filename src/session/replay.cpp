@@ -18,16 +18,6 @@ constexpr int64_t FeedAhead = 40, AllowAhead = 20;  // ticks
 
 }  // namespace
 
-ReplayBlock* Replay::AddBlock(std::span<const uint8_t> message) {
-    if (message.empty()) return nullptr;
-    return &blocks.emplace_back(std::vector(message.begin(), message.end()), ReplayBlock::NotApplied);
-}
-
-void Replay::NoteApplied(ReplayBlock& block, int64_t tick) {
-    block.tick = static_cast<int32_t>(tick);
-    applied.push_back(&block);
-}
-
 // Who decides the game ends it before his own message of that has come round.
 void Replay::NoteEnd() {
     BitStream end;

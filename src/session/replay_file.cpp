@@ -14,7 +14,7 @@
 #include "session/files/saved_games.h"
 #include "session/game_end.h"
 #include "session/game_modes.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/replay.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 
 // What the advanced settings do to a set-up, apart from their screen.
 

@@ -4,7 +4,7 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "session/files/saved_games.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/world_state.h"

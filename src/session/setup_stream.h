@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 
 // The lists of a set-up in a bit stream. Readers drop the entries that the game's data don't know.
 

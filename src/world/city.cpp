@@ -15,7 +15,6 @@
 #include "state/units/unit.h"
 #include "state/units/unit_ids.h"
 #include "seams/units.h"
-#include "units/unit_life.h"
 
 std::array<LazyImage*, 7> DestructionImages;
 

@@ -8,7 +8,9 @@
 #include "state/map/map_struct.h"
 #include "state/units/route.h"
 #include "state/units/unit.h"
-#include "units/unit_queries.h"
+#include "rules/units/ground.h"
+#include "state/units/questions.h"
+#include "world/access.h"
 
 // Where ships and the units that they carry meet the coast, and where units cross from region to region.
 

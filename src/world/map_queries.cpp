@@ -5,13 +5,10 @@
 #include "core/files/file.h"
 #include "graph/sound.h"
 #include "nav/border_set.h"
-#include "players/economy/economy.h"
 #include "rules/level_rules.h"
 #include "rules/missiles/values.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
-#include "session/distribution.h"
-#include "session/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/relations.h"
@@ -366,12 +363,3 @@ void MapStruct::UpdateNuclearWarning() {
     }
 }
 
-void MapStruct::ApplyTechLevelAndPoints() {
-    int32_t players = std::exchange(PlayerCount, MaxPlayers);
-    RecomputeProjectedValues(-1);
-    PlayerCount = players;
-    if (WorldState* world = GetCurrentWorld())
-        for (PlayerWorldState& player : world->players) player.TechLevel = std::trunc(TechLevel);
-    AvailablePoints =
-        ComputeDistributionCost({AvailableUnits, AvailableMissiles, AvailableTechnologies}, std::max(0, LocalPlayer));
-}

@@ -6,7 +6,7 @@
 #include "core/text/text.h"
 #include "core/threads/world_slot.h"
 #include "rules/technologies/research.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/player.h"
 #include "state/technology.h"
 #include "state/world_events.h"

@@ -5,7 +5,7 @@
 #include "menus/main/campaign.h"
 #include "menus/options/display_change.h"
 #include "menus/save_slots.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/world_events.h"
 
 using testing::ElementsAre;

@@ -38,7 +38,7 @@
 #include "seams/turns.h"
 #include "session/game_end.h"
 #include "session/game_modes.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/game_speed.h"
 #include "session/view/game_loop.h"
 #include "start_up_steps.h"

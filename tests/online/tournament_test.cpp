@@ -6,7 +6,7 @@
 #include "online/online_service.h"
 #include "online/tournament_games.h"
 #include "online/tournament_state.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 
 namespace {
 

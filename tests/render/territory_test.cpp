@@ -14,7 +14,7 @@
 #include "render/map_overlays.h"
 #include "render/map_preview.h"
 #include "render/territory_drawing.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/world_state.h"

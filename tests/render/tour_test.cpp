@@ -12,7 +12,7 @@
 #include "render/map_frame.h"
 #include "render/tile_streaming.h"
 #include "render/water.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/world_state.h"

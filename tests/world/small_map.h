@@ -16,7 +16,7 @@
 #include "core_folders.h"
 #include "nav/border_set.h"
 #include "nav/layer_graph.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/world_state.h"

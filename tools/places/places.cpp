@@ -18,7 +18,7 @@
 #include "core/text/parser.h"
 #include "core/threads/world_slot.h"
 #include "rules/units/unit_type.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/technology.h"
 #include "state/world_state.h"

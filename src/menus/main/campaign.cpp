@@ -8,7 +8,7 @@
 #include "core/text/text_format.h"
 #include "graph/lazy_image.h"
 #include "menus/user_files.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/world_events.h"
 
 namespace {

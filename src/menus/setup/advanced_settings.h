@@ -4,7 +4,7 @@
 #include <string>
 
 #include "menus/room_dialog.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 
 // Edits a copy of a set-up's rules: their controls at the left, the technologies to ban at the right.
 class AdvancedSettingsDialog : public RoomDialog {

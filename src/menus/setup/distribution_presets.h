@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 
 // A side's forces in a file, which only fits the game mode and the prices that it was made with.
 

@@ -16,7 +16,7 @@
 #include "players/portraits.h"
 #include "rules/technologies/research.h"
 #include "seams/loading.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/rule_editing.h"
 #include "state/map/map_struct.h"
 #include "ui/input.h"

@@ -23,7 +23,7 @@
 #include "nav/border_set.h"
 #include "players/economy/statistics.h"
 #include "seams/loading.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/rule_editing.h"
 #include "state/map/map_struct.h"
 #include "ui/input.h"

@@ -13,7 +13,7 @@
 #include "menus/setup/texts.h"
 #include "rules/level_rules.h"
 #include "session/game_limits.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "ui/tooltip.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 
 // The team of each side. A team has the number of its lowest member.
 using TeamTable = decltype(GameParameters::SideTeams);

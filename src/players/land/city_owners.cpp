@@ -5,7 +5,7 @@
 
 #include "players/economy/economy.h"
 #include "players/land/owner_changes.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/dummy_units.h"

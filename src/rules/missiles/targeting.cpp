@@ -6,7 +6,7 @@
 #include "rules/missiles/values.h"
 #include "rules/units/unit_type.h"
 #include "state/units/unit.h"
-#include "units/unit_queries.h"
+#include "rules/units/states.h"
 
 constexpr uint32_t PointBit = ClassBit(AbstractPositionClass);
 // What a missile against points can't hit: it isn't on the surface.

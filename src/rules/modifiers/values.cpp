@@ -10,7 +10,8 @@
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/unit.h"
-#include "units/unit_queries.h"
+#include "rules/units/ground.h"
+#include "state/units/questions.h"
 
 static thread_local bool MissilesAreAlone = false;
 

@@ -8,7 +8,7 @@
 #include "rules/units/unit_type.h"
 #include "state/player.h"
 #include "state/units/unit.h"
-#include "units/unit_queries.h"
+#include "rules/units/states.h"
 
 constexpr uint8_t NoBlock = 255;
 

@@ -19,7 +19,7 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
 #include "seams/loading.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/map_highlight.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -27,6 +27,8 @@
 #include "state/world_events.h"
 #include "state/map/terrain_type_map.h"
 #include "world/outline_editor.h"
+#include "session/distribution.h"
+#include "rules/units/values.h"
 
 // ---- The section ----
 
@@ -289,9 +291,20 @@ MissileLoadEntry ReadMissileEntry(Parser& reader, bool tolerant) {
     return entry;
 }
 
+// What the level brings counts as well.
+static void ApplyTechLevelAndPoints(MapStruct& map) {
+    int32_t players = std::exchange(PlayerCount, MaxPlayers);
+    RecomputeProjectedValues(-1);
+    PlayerCount = players;
+    if (WorldState* world = GetCurrentWorld())
+        for (PlayerWorldState& player : world->players) player.TechLevel = std::trunc(map.TechLevel);
+    map.AvailablePoints = ComputeDistributionCost(
+        {map.AvailableUnits, map.AvailableMissiles, map.AvailableTechnologies}, std::max(0, LocalPlayer));
+}
+
 void ReadAvailablePoints(MapSectionReading& in) {
     float points = in.reader.ReadFloat();
-    if (GetCurrentWorld()) in.map.ApplyTechLevelAndPoints();
+    if (GetCurrentWorld()) ApplyTechLevelAndPoints(in.map);
     if (points < 0) return;
     in.map.AvailablePointsLeft = static_cast<int32_t>(std::max(0.0f, points - in.map.AvailablePoints));
     in.map.AvailablePoints.Give(points);

@@ -16,7 +16,7 @@
 #include "session/files/map_reading.h"
 #include "session/files/map_section.h"
 #include "session/files/player_block.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/technology.h"

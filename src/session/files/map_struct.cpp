@@ -10,7 +10,7 @@
 #include "nav/path_workers.h"
 #include "script/script_steps.h"
 #include "seams/scripts.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/map_highlight.h"
 #include "state/missile_list.h"
 #include "state/player.h"

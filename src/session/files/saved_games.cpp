@@ -18,7 +18,7 @@
 #include "session/files/explosion_sections.h"
 #include "session/files/player_block.h"
 #include "session/files/sections.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/game_speed.h"
 #include "session/replay.h"
 #include "session/setup_rules.h"

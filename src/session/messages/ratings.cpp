@@ -9,7 +9,7 @@
 #include "net/message_queue.h"
 #include "net/messages/peer_forms.h"
 #include "net/own_account.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/relations.h"
 #include "state/world_events.h"
 

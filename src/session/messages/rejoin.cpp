@@ -18,7 +18,7 @@
 #include "seams/turns.h"
 #include "session/achievements.h"
 #include "session/files/saved_games.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "state/world_state.h"
 #include "warplan/plan_files.h"
 

@@ -15,7 +15,7 @@
 #include "net/network_session.h"
 #include "session/event_monitor.h"
 #include "session/game_end.h"
-#include "session/game_parameters.h"
+#include "state/game_parameters.h"
 #include "session/game_speed.h"
 #include "session/simulation_thread.h"
 #include "session/view/game_loop.h"

@@ -234,7 +234,6 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     MapRule<float> TechLevel = 0;
     MapRule<float> AvailablePoints = 0;  // what the lists cost, unless the map gives it
     int32_t AvailablePointsLeft = 0;
-    void ApplyTechLevelAndPoints();
     float StrongestHome = 1;  // the economy that the map gives its strongest nation; for set-up screens
 
     // ---- Scenario and time ----

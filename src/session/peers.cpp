@@ -1,0 +1,63 @@
+#include "session/peers.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/clock.h"
+#include "core/threads/world_slot.h"
+#include "graph/sound.h"
+#include "net/messages/departure.h"
+#include "net/messages/pause.h"
+#include "net/network_layer.h"
+#include "net/network_session.h"
+#include "players/land/ownership_jobs.h"
+#include "players/player_names.h"
+#include "seams/turns.h"
+#include "state/player.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
+
+void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
+    std::erase_if(Session.laggingPeers, [&](const NetPeer& peer) { return peer.steamId == steamId; });
+    auto found = std::ranges::find(Session.connectedPeers, steamId, &NetPeer::steamId);
+    if (found == Session.connectedPeers.end()) return;
+    // Who led nobody is forgotten once his notice is over.
+    std::erase_if(Session.leftPeers,
+                  [](const NetPeer& left) { return left.KnownSlot() == -1 && left.lastHeard < GetRealTick(); });
+    Session.leftPeers.splice(Session.leftPeers.begin(), Session.connectedPeers, found);
+    NetPeer& peer = *found;
+    peer.lastHeard = GetRealTick() + PeerNoticeTicks;
+    bool inGame = Session.sessionState == InGame || Session.startReceived;
+    if (inGame && peer.slot != -1) QueueSideChange(peer.slot, SideChange::Leaves);
+    if (Session.isHost) {
+        // One that the lobby reported as gone may be in it again by now.
+        if (Session.layer && !peer.left) Session.layer->ClosePeer(steamId);
+        NotifyDeparture(steamId, steamId == GetOwnSteamId(), false);
+        Happened.roomChanged();
+        RemoveOwnershipAck(steamId);
+    }
+    if (hostLeft && !Session.isHost && Session.sessionState != InGame) return LeaveNetworkSession();
+    if (peer.slot != -1) {
+        if (GetCurrentWorld() && !GetCurrentWorld()->gameOver) PlaySoundEffect(PeerSound);
+        if (!inGame) {
+            peer.secondSlot = -1;
+            Happened.seatLeft(std::exchange(peer.slot, -1));
+        }
+    }
+    // A pause no longer waits for it.
+    if (Session.isHost && headWorld && Session.pauseAwaited) {
+        HeadWorldScope scope;
+        CompletePauseIfConfirmed();
+    }
+}
+
+void GiveSlotToHuman(int slot, const char* name) {
+    PlayerTable[slot].AI = false;
+    PlayerTable[slot].SecondName = name;
+    UpdateDisplayName(PlayerTable[slot]);
+}
+
+void RemoveLeftPeers() {
+    for (const NetPeer& peer : PeerList(Session.connectedPeers))
+        if (peer.left) HandlePeerDeparture(peer.steamId, false);
+}

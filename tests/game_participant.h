@@ -9,7 +9,7 @@
 #include "net/messages/scripts.h"
 #include "net/network_frame.h"
 #include "online/rejoining.h"
-#include "players/awaited_answers.h"
+#include "state/awaited_answers.h"
 #include "players/land/ownership_jobs.h"
 #include "rules_of_play.h"
 #include "script/published_actions.h"

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "core/threads/world_slot.h"
-#include "players/awaited_answers.h"
+#include "state/awaited_answers.h"
 #include "players/offers.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"

@@ -5,7 +5,7 @@
 #include "core/text/language.h"
 #include "core/ui_clock.h"
 #include "net/network_session.h"
-#include "rules/count_limits.h"
+#include "state/count_limits.h"
 #include "state/player.h"
 
 uint32_t ChatChannelMask = AllChatChannels;

@@ -11,7 +11,7 @@
 #include "core/ui_clock.h"
 #include "net/messages/diplomacy.h"
 #include "players/offer_items.h"
-#include "rules/count_limits.h"
+#include "state/count_limits.h"
 #include "seams/turns.h"
 #include "state/player.h"
 #include "state/relations.h"

@@ -2,7 +2,7 @@
 
 #include "core/text/language.h"
 #include "net/senders.h"
-#include "rules/count_limits.h"
+#include "state/count_limits.h"
 #include "rules/units/unit_type.h"
 #include "script/builtin_call.h"
 #include "script/operand_selection.h"

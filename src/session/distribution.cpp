@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "rules/count_limits.h"
+#include "state/count_limits.h"
 #include "rules/missiles/values.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"

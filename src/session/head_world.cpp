@@ -10,7 +10,7 @@
 #include "net/message_queue.h"
 #include "net/messages/heartbeat.h"
 #include "net/network_session.h"
-#include "players/awaited_answers.h"
+#include "state/awaited_answers.h"
 #include "players/economy/production.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"

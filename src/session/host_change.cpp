@@ -4,7 +4,7 @@
 #include "core/log.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
-#include "players/awaited_answers.h"
+#include "state/awaited_answers.h"
 #include "players/land/ownership_jobs.h"
 #include "players/offers.h"
 #include "seams/turns.h"

@@ -115,15 +115,7 @@ void HashMissile(WorldState& world, Unit* missile);
 void UnhashUnit(WorldState& world, Unit* unit);  // of either kind, with its guests
 void RebuildUnitHash(WorldState& world);
 
-// Killed units that nobody refers to any more. With `broadcast` the other processes do the same now.
-void DestroyRetiredUnits(WorldState& world, bool broadcast);
-void ApplyUnitStateRecords(WorldState& world, std::vector<UnitStateRecord>& records);
 void AddLocalResearchPoints(WorldState& world, float points);
-
-// The worlds of a game, on the main thread. A client of a network game has the reference world alone.
-void CreateReferenceWorld();
-void CreateWorlds();
-void TeardownWorlds();
 
 // The world that runs ahead, only where the game is decided; the one that follows the messages; the one on screen.
 extern WorldState* headWorld;

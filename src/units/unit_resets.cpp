@@ -4,13 +4,13 @@
 #include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "session/files/sections.h"
 #include "state/player.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/unit_copy.h"
 #include "units/unit_queries.h"
+#include "units/contacts/visibility_records.h"
 
 namespace {
 

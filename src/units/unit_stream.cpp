@@ -6,12 +6,11 @@
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_orders.h"
-#include "rules/count_limits.h"
+#include "state/count_limits.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
-#include "session/files/sections.h"
 #include "state/player.h"
 #include "state/snapshot_version.h"
 #include "state/units/displays.h"
@@ -27,6 +26,7 @@
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
+#include "units/contacts/visibility_records.h"
 
 namespace {
 

@@ -10,7 +10,6 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
-#include "session/files/sections.h"
 #include "state/player.h"
 #include "state/trail.h"
 #include "state/units/displays.h"
@@ -25,6 +24,7 @@
 #include "units/unit_forms.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
+#include "units/contacts/visibility_records.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "state/tick_key.h"
 #include "players/economy/production.h"
 #include "remote_wire.h"
-#include "rules/count_limits.h"
+#include "state/count_limits.h"
 #include "state/map/city.h"
 #include "state/unit_type_list.h"
 #include "state/units/dummy_units.h"

@@ -12,7 +12,7 @@
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/construction.h"
 #include "net/messages/player_settings.h"
-#include "players/awaited_answers.h"
+#include "state/awaited_answers.h"
 #include "players/economy/economy.h"
 #include "players/economy/production.h"
 #include "rules/technologies/research.h"

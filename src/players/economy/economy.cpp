@@ -4,12 +4,11 @@
 #include <cmath>
 #include <mutex>
 
-#include "ai/diplomacy/offer_values.h"
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
-#include "players/awaited_answers.h"
+#include "state/awaited_answers.h"
 #include "players/economy/statistics.h"
-#include "rules/count_limits.h"
+#include "state/count_limits.h"
 #include "rules/explosions/explosion_type.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
@@ -18,30 +17,6 @@
 #include "state/units/unit.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
-
-namespace {
-
-ConstructionQueue::iterator FindItem(ConstructionQueue& queue, int id) {
-    return std::ranges::find(queue, id, &ConstructionItem::id);
-}
-
-bool SameTypes(const ConstructionItem& a, const ConstructionItem& b) {
-    return a.unitType == b.unitType && a.missileType == b.missileType;
-}
-
-float RemainingShare(const ConstructionItem& item) {
-    return item.totalCost > 0 ? item.remainingCost / item.totalCost : item.remainingCost;
-}
-
-// What follows the item when it is more of the same.
-ConstructionItem* FindMergeCandidate(ConstructionQueue& queue, ConstructionQueue::iterator item) {
-    auto next = std::next(item);
-    if (next == queue.end() || !SameTypes(*item, *next) || RemainingShare(*item) != RemainingShare(*next))
-        return nullptr;
-    return &*next;
-}
-
-}  // namespace
 
 float GetReparationTotal(int player) {
     float total = 0;
@@ -81,37 +56,6 @@ RegionTotals GetRegionTotals(int player, bool byOriginalOwner, const std::vector
 float GetRegionTotalsMean(int player, bool byOriginalOwner, const std::vector<Region*>& regions) {
     RegionTotals totals = GetRegionTotals(player, byOriginalOwner, regions);
     return (totals.production + totals.science + totals.espionage) / 3;
-}
-
-bool AppendConstructionItem(int player, ConstructionItem item) {
-    ConstructionQueue& queue = StateOf(player).Construction;
-    if (queue.size() >= MostConstructionItems) return false;
-    AwaitAnswer(player, EconomyChoice::Construction);
-    queue.push_back(std::move(item));
-    return true;
-}
-
-ConstructionItem* RemoveConstructionItem(int player, int item) {
-    ConstructionQueue& queue = StateOf(player).Construction;
-    auto found = FindItem(queue, item);
-    if (found == queue.end()) return nullptr;
-    AwaitAnswer(player, EconomyChoice::Construction);
-    ConstructionItem* candidate = FindMergeCandidate(queue, found);
-    queue.erase(found);
-    return candidate;
-}
-
-ConstructionItem* MoveConstructionItemToFront(int player, int item) {
-    ConstructionQueue& queue = StateOf(player).Construction;
-    auto found = FindItem(queue, item);
-    if (found == queue.end() || found == queue.begin()) return nullptr;
-    AwaitAnswer(player, EconomyChoice::Construction);
-    ConstructionItem* candidate = FindMergeCandidate(queue, found);
-    // Of the same kind, what is nearer to its completion goes first.
-    const ConstructionItem& first = queue.front();
-    bool behindFirst = SameTypes(first, *found) && found->remainingCost > first.remainingCost;
-    queue.splice(behindFirst ? std::next(queue.begin()) : queue.begin(), queue, found);
-    return candidate;
 }
 
 void SetAPDistribution(int player, float production, float espionage, float science, bool snap) {
@@ -155,25 +99,6 @@ int EstimateTicksForPoints(int player, int pointKind, float points) {
     if (pointKind == SciencePoints) rate = rates.science;
     return rate > 0 ? static_cast<int>(std::lround(points / (rate * 5))) : -1;
 }
-
-void AddScore(int player, float points) {
-    PlayerTable[player].Score += points;
-    Happened.scoreChanged(player, points);
-}
-
-static const MapSettings& ScoreRules() {
-    static const MapSettings normal;
-    return CurrentMap ? *CurrentMap : normal;
-}
-void AddKillScore(int player, float share) { AddScore(player, share * 2000 * ScoreRules().ScoreByKillCoeff); }
-void AddLossScore(int player, float share) { AddScore(player, -share * 1000 * ScoreRules().ScoreByLossCoeff); }
-void AddPollutionScore(int player, float pollution) {
-    AddScore(player,
-             -pollution * ThePollutionSettings.PollutionMultiplier * 0.0125f * ScoreRules().ScoreByPollutionCoeff);
-}
-void AddScoreExtra(int player, float points) { PlayerTable[player].ScoreExtra += points; }
-float GetOccupationScore(float share) { return share * 2500 * ScoreRules().ScoreByOccupationCoeff; }
-float GetTerritoryLossScore(float share) { return share * 1000 * ScoreRules().ScoreByTerritoryLossCoeff; }
 
 int64_t GetConquestScore(int player) { return static_cast<int64_t>(StateOf(player).statisticsSum * 1000); }
 

@@ -23,11 +23,6 @@ struct RegionTotals {
 RegionTotals GetRegionTotals(int player, bool byOriginalOwner, const std::vector<Region*>& regions);
 float GetRegionTotalsMean(int player, bool byOriginalOwner, const std::vector<Region*>& regions);
 
-bool AppendConstructionItem(int player, ConstructionItem item);  // false when the queue is full
-// Both take the item by its id, and give the one that it stood before when the two could be merged, else null.
-ConstructionItem* RemoveConstructionItem(int player, int item);
-ConstructionItem* MoveConstructionItemToFront(int player, int item);
-
 // Shares of production, science and espionage are worked out from three weights; `snap` rounds to even or whole shares.
 void SetAPDistribution(int player, float production, float espionage, float science, bool snap);
 void ExchangeOutputShares(BitExchange& form);  // to the last bit: research and production add up what they give
@@ -39,13 +34,6 @@ int EstimateTicksForPoints(int player, int pointKind, float points);
 // Strength against another player, or in general with -1; worked out once a tick.
 float GetCachedStrength(int player, int other, int which);
 
-void AddScore(int player, float points);
-void AddKillScore(int player, float share);
-void AddLossScore(int player, float share);
-void AddPollutionScore(int player, float pollution);
-void AddScoreExtra(int player, float points);
-float GetOccupationScore(float share);
-float GetTerritoryLossScore(float share);
 // What its lands yield, in thousandths: in a war of conquest players are measured by it.
 int64_t GetConquestScore(int player);
 bool IsDominating(int player);  // a human so far ahead that all others unite

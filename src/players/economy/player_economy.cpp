@@ -3,7 +3,7 @@
 #include "ai/steps.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/player_settings.h"
-#include "players/awaited_answers.h"
+#include "state/awaited_answers.h"
 #include "players/economy/production.h"
 #include "players/economy/statistics.h"
 #include "rules/espionage.h"

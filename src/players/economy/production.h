@@ -1,23 +1,3 @@
 #pragma once
 
-#include "state/construction_item.h"
-
-class BitStream;
-class FileStruct;
-class Parser;
-struct AtlasSprite;
-
-// The production queue's items, and the step that pays for them.
-ConstructionItem InitUnitConstructionItem(UnitType* type, int player, bool hold);
-ConstructionItem InitMissileConstructionItem(MissileType* type, int player, bool hold);
-ConstructionItem CopyConstructionItem(const ConstructionItem& source);  // with an id of its own
-
-// A read gives false when the item names nothing that exists; such an item must not enter a queue.
-bool ReadConstructionItem(ConstructionItem& item, Parser& reader, bool lenient);
-void WriteConstructionItem(const ConstructionItem& item, FileStruct& file);
-bool ReadConstructionItemStream(ConstructionItem& item, BitStream& stream);
-void WriteConstructionItemStream(const ConstructionItem& item, BitStream& stream);
-
-const AtlasSprite* GetIcon(const ConstructionItem& item);  // round, for the local player
-
-void RunConstructionQueue(int player, float points);
+void RunConstructionQueue(int player, float points);  // pays for its items

@@ -167,7 +167,7 @@ struct Strike {
     void TellLandOwner() const {
         int victim = GetTerritoryOwnerAt(message.point.mapX, message.point.mapY);
         if (!type->TriggerResponse || victim < 0 || victim >= PlayerCount || !PlayerTable[victim].Active) return;
-        AddPollutionScore(victim, type->PollutionSize);
+        AddPollutionScore(victim, type->PollutionSize * ThePollutionSettings.PollutionMultiplier);
         if (headWorld) NoteBlastOnLand(victim, owner, message.point, target);
     }
 

@@ -8,7 +8,7 @@
 #include "net/messages/construction.h"
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
-#include "players/awaited_answers.h"
+#include "state/awaited_answers.h"
 #include "players/economy/economy.h"
 #include "rules/espionage.h"
 #include "rules/technologies/research.h"

@@ -9,7 +9,7 @@
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "players/votes.h"
-#include "rules/count_limits.h"
+#include "state/count_limits.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/world_events.h"

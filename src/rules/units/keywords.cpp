@@ -4,7 +4,7 @@
 #include "core/text/definition_format.h"
 #include "graph/lazy_image.h"
 #include "graph/variants.h"
-#include "rules/count_limits.h"
+#include "state/count_limits.h"
 #include "rules/definition_files.h"
 #include "rules/definition_parts.h"
 #include "rules/explosions/explosion_type.h"

@@ -15,7 +15,7 @@
 #include "core/threads/world_slot.h"
 #include "nav/layer_graph.h"
 #include "players/player_names.h"
-#include "rules/count_limits.h"
+#include "state/count_limits.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
 #include "seams/loading.h"

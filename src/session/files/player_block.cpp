@@ -17,7 +17,7 @@
 #include "players/player_names.h"
 #include "players/portraits.h"
 #include "rules/achievement_names.h"
-#include "rules/count_limits.h"
+#include "state/count_limits.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"

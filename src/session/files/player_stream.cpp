@@ -12,7 +12,7 @@
 #include "players/economy/production.h"
 #include "players/player_names.h"
 #include "players/portraits.h"
-#include "rules/count_limits.h"
+#include "state/count_limits.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
 #include "script/player_events.h"

@@ -5,7 +5,7 @@
 #include "core/memory/bit_stream.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
-#include "players/awaited_answers.h"
+#include "state/awaited_answers.h"
 #include "players/land/ownership_jobs.h"
 #include "players/offers.h"
 #include "players/player_stream.h"

@@ -9,7 +9,7 @@
 #include "core/text/parser.h"
 #include "core/text/text_exchange.h"
 #include "core/threads/world_slot.h"
-#include "rules/count_limits.h"
+#include "state/count_limits.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "rules/visit_stamps.h"

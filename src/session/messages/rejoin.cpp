@@ -14,7 +14,7 @@
 #include "net/messages/ratings.h"
 #include "net/messages/reconnect.h"
 #include "state/units/queued_units.h"
-#include "players/awaited_answers.h"
+#include "state/awaited_answers.h"
 #include "seams/turns.h"
 #include "session/achievements.h"
 #include "session/files/saved_games.h"

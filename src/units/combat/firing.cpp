@@ -10,7 +10,6 @@
 #include "net/messages/events.h"
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
-#include "players/economy/production.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/models/unit_model.h"
@@ -34,6 +33,7 @@
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
+#include "rules/construction_items.h"
 
 // ---- The unit's own weapons ----
 

@@ -2,7 +2,6 @@
 #include <cmath>
 
 #include "net/messages/unit_supply.h"
-#include "players/economy/economy.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
@@ -21,6 +20,7 @@
 #include "units/hosting/supply.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
+#include "units/combat/strike_estimates.h"
 
 // ---- The configuration in use ----
 

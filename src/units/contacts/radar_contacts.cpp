@@ -8,7 +8,6 @@
 #include "rules/missiles/values.h"
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/research.h"
-#include "session/files/sections.h"
 #include "state/relations.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
@@ -19,6 +18,7 @@
 #include "units/orders/new_orders.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
+#include "units/contacts/visibility_records.h"
 
 // Who sees whom.
 

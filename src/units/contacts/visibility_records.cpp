@@ -3,12 +3,12 @@
 #include "core/files/file.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
-#include "session/files/sections.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
+#include "units/contacts/visibility_records.h"
 
 namespace {
 

@@ -3,7 +3,6 @@
 
 #include "core/threads/world_slot.h"
 #include "net/senders.h"
-#include "players/economy/statistics.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/modifiers/values.h"
 #include "rules/units/unit_type.h"

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "players/economy/economy.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/units/hosting.h"
 #include "state/map/city.h"
@@ -16,6 +15,7 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "state/scores.h"
 
 // What takes or gives hit points outside of combat.
 

@@ -9,8 +9,6 @@
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_supply.h"
-#include "players/economy/economy.h"
-#include "players/economy/production.h"
 #include "rules/missiles/values.h"
 #include "rules/placement_categories.h"
 #include "rules/units/unit_type.h"
@@ -32,6 +30,8 @@
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
+#include "rules/construction_items.h"
+#include "state/construction_queue.h"
 
 namespace {
 

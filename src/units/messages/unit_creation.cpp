@@ -12,7 +12,7 @@
 #include "net/messages/reserve.h"
 #include "net/network_session.h"
 #include "state/units/queued_units.h"
-#include "rules/count_limits.h"
+#include "state/count_limits.h"
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"

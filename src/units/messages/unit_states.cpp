@@ -21,7 +21,6 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "seams/turns.h"
-#include "session/files/sections.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -46,6 +45,7 @@
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
+#include "units/contacts/visibility_records.h"
 
 namespace {
 

@@ -6,7 +6,6 @@
 #include "rules/models/unit_model.h"
 #include "rules/units/pictures.h"
 #include "rules/units/states.h"
-#include "session/files/sections.h"
 #include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/units/schedule.h"
@@ -21,6 +20,7 @@
 #include "units/sieges/siege.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
+#include "units/contacts/visibility_records.h"
 
 // How units carry out an order to attack. The head world decides and fires; the reference world goes through the same
 // movements.

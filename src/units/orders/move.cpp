@@ -4,7 +4,6 @@
 #include "nav/path_search.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
-#include "session/files/sections.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/units/schedule.h"
@@ -18,6 +17,7 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "units/contacts/visibility_records.h"
 
 // Going somewhere, going aboard, and following a leader.
 

@@ -10,7 +10,6 @@
 #include "core/memory/scratch_list.h"
 #include "net/message_queue.h"
 #include "rules/missiles/missile_type.h"
-#include "session/files/sections.h"
 #include "state/map/published_raster.h"
 #include "state/player.h"
 #include "state/player_world_state.h"
@@ -33,6 +32,7 @@
 #include "units/traversal.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
+#include "units/contacts/visibility_records.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
-#include "players/awaited_answers.h"
+#include "state/awaited_answers.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "rules/units/unit_type.h"

@@ -1,4 +1,4 @@
-#include "players/awaited_answers.h"
+#include "state/awaited_answers.h"
 
 #include <algorithm>
 #include <array>

@@ -2,20 +2,10 @@
 
 #include <algorithm>
 #include <unordered_set>
-#include <utility>
 
-#include "core/memory/bit_stream.h"
-#include "net/message_queue.h"
-#include "net/messages/game_message.h"
-#include "net/messages/kinds.h"
-#include "players/awaited_answers.h"
-#include "seams/turns.h"
+#include "seams/units.h"
 #include "state/explosion.h"
 #include "state/units/unit.h"
-#include "units/traversal.h"
-#include "units/unit_life.h"
-#include "units/unit_place.h"
-#include "units/unit_queries.h"
 
 WorldState* headWorld = nullptr;
 WorldState* referenceWorld = nullptr;
@@ -96,56 +86,4 @@ void RebuildUnitHash(WorldState& world) {
         for (const UnitNode& node : *list) HashMissile(world, node.unit);
 }
 
-void DestroyRetiredUnits(WorldState& world, bool broadcast) {
-    for (UnitList* list : {&world.retiredUnits, &world.retiredMissiles}) {
-        for (const UnitNode& node : *list) {
-            UnhashUnit(world, node.unit);
-            FreeUnit(node.unit);
-        }
-        list->clear();
-    }
-    if (!broadcast) return;
-    BitStream stream;
-    stream.WriteByte(ID_DESTROY_RETIRED_UNITS);
-    BroadcastMessage(stream);
-}
-
-void ApplyUnitStateRecords(WorldState&, std::vector<UnitStateRecord>& records) {
-    UnitWalk walk;
-    for (UnitStateRecord& record : records) {
-        Unit* unit = FindUnitByUID(record.UID);
-        if (!unit) continue;
-        walk.Mark(*unit);
-        unit->Place = {};
-        unit->Position = record.route.start;
-        unit->HeadingNormal = record.heading;
-        unit->TargetHeadingNormal = record.targetHeading;
-        unit->Tilt = record.tilt;
-        unit->SatelliteTraverseProgress = record.satelliteProgress;
-        unit->SatelliteTraverseVector = record.satelliteVector;
-        if (record.rangeLeft >= 0) unit->RangeLeft = record.rangeLeft;
-        unit->Route = std::make_unique<Route>(std::move(record.route));
-    }
-}
-
 void AddLocalResearchPoints(WorldState& world, float points) { world.localResearchPoints += points; }
-
-void CreateReferenceWorld() {
-    headWorld = nullptr;
-    referenceWorld = displayWorld = new WorldState;
-    SetThreadWorldState(referenceWorld);
-}
-
-void CreateWorlds() {
-    CreateReferenceWorld();
-    headWorld = CloneWorldState(*referenceWorld, true);
-    SetThreadWorldState(referenceWorld);
-}
-
-void TeardownWorlds() {
-    ClearMessageQueue();
-    ForgetAwaitedAnswers();
-    delete std::exchange(headWorld, nullptr);
-    displayWorld = nullptr;
-    delete std::exchange(referenceWorld, nullptr);
-}

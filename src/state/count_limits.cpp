@@ -1,4 +1,4 @@
-#include "rules/count_limits.h"
+#include "state/count_limits.h"
 
 #include <algorithm>
 

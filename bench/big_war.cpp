@@ -34,7 +34,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "seams/loading.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "seams/turns.h"
 #include "session/game_end.h"
 #include "state/game_parameters.h"

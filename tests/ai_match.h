@@ -6,7 +6,7 @@
 #include "ai/strategy/strategy_record.h"
 #include "headless_game.h"
 #include "seams/loading.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "session/game_end.h"
 
 // The game's rules with the computer players' files.

@@ -17,7 +17,7 @@
 #include "players/votes.h"
 #include "rules/units/values.h"
 #include "seams/loading.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "session/game_end.h"
 #include "state/game_parameters.h"
 #include "session/game_speed.h"

@@ -14,7 +14,7 @@
 #include "rules_of_play.h"
 #include "script/published_actions.h"
 #include "scripted_person.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "seams/turns.h"
 #include "session/event_monitor.h"
 #include "session/game_end.h"

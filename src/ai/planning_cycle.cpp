@@ -5,7 +5,7 @@
 #include "ai/strategy/tools.h"
 #include "ai/transport/queue.h"
 #include "core/random.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "state/gate.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "ai/strategy/votes.h"
 #include "ai/transport/queue.h"
 #include "ai/unit_roles.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "state/gate.h"
 #include "state/lesson.h"
 #include "state/map/map_struct.h"

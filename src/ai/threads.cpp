@@ -1,4 +1,4 @@
-#include "seams/threads.h"
+#include "ai/threads.h"
 
 #include <chrono>
 #include <condition_variable>

@@ -14,7 +14,7 @@
 #include "units/orders/new_orders.h"
 #include "units/unit_copy.h"
 #include "units/unit_queries.h"
-#include "warplan/plan_changes.h"
+#include "seams/plans.h"
 
 void ApplyPeaceToForces(int player, int other) {
     WorldState& world = *GetCurrentWorld();

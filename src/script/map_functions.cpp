@@ -16,7 +16,7 @@
 #include "script/builtin_call.h"
 #include "script/script_grammar.h"
 #include "script/script_runtime.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "state/gate.h"
 #include "state/map/cell.h"
 #include "state/map/map_struct.h"

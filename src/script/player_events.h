@@ -14,4 +14,3 @@ void WritePlayerEvents(const PlayerWorldState& state, FileStruct& file);
 void ResetPlayerEvents(PlayerWorldState& state);
 void WritePlayerEventsStream(const PlayerWorldState& state, BitStream& stream);
 void ReadPlayerEventsStream(PlayerWorldState& state, BitStream& stream, int player);
-void StampScriptUnits(int player, int slot, int64_t stamp);  // marks those that its scripts refer to

@@ -90,3 +90,6 @@ inline constexpr const char* JustificationNames[] = {"Left", "Center", "Right"};
 inline constexpr const char* AgreementNames[] = {"Production", "Intelligence", "Research", "RadarData",
                                                  "NuclearAssets"};
 inline constexpr char MissingPortrait[] = "Images/Missing_Portrait.png";
+
+// Prepares a reader for a file in which scripts stand.
+void RegisterScriptKeywords(Parser& reader);

@@ -1,28 +1,9 @@
 #pragma once
 
+// "session" answers. Long work shows how far it is and keeps connections alive; what is remembered by tick must know
+// which game it belongs to.
+
 #include <cstddef>
-
-struct GameParameters;
-struct OwnerGrid;
-
-// Every game is built by LoadGameWorld and torn down by CloseGame, on the main thread and outside the game loop.
-
-struct WorldLoad {
-    // Only the map, as set-up screens show it: it stands in a scratch world and can't be played.
-    bool fromSetup = false;
-    bool referenceWorldOnly = false;  // a client of a network game
-    bool applySetup = false;          // a new game: the set-up's options, forces and technologies go over the file's
-    bool finalBuild = true;           // false: the map is closed again at once, so its own mod isn't mounted
-};
-// Reads the map, scenario or saved world that the set-up's MapPath names, in place of whatever was loaded. On an error
-// the player is told, no game is left, and the result is false.
-bool LoadGameWorld(GameParameters& setup, const WorldLoad& how);
-void CloseGame();    // harmless without one
-void CloseWorlds();  // with all that refers to their units; the map and the players stay
-// Changes whenever the worlds are closed. What is remembered by tick is remembered with it: ticks come again.
-int GetGameSerial();
-void ShowLoadFailure(const char* reason);
-const OwnerGrid& GetSetupOwnerGrid();  // of a map that was loaded from the set-up
 
 // Tells how far the load is, with a text; one that is shown already costs nothing.
 void ShowLoadingProgress(const char* message, const char* detail = nullptr);
@@ -32,3 +13,6 @@ void ShowLoadingPercent(const char* format, size_t done, size_t total);
 void PumpSteamCallbacksWhileLoading();
 // A game is being built or read.
 bool IsGameLoading();
+
+// Changes whenever the worlds are closed. What is remembered by tick is remembered with it: ticks come again.
+int GetGameSerial();

@@ -1,12 +1,16 @@
 #pragma once
 
+// "warplan" answers. Planned orders hold on to units: who frees a unit, ends a war or asks where a unit is bound must
+// know of them.
+
 #include <cstdint>
 #include <vector>
 
-#include "state/units/order.h"
+#include "core/memory/pool_allocator.h"
 
-class VisitStamps;
-struct MissileType;
+struct Unit;
+struct UnitOrder;
+using OrderList = PooledList<UnitOrder>;
 
 // The units that the war planner's state of a unit refers to.
 std::vector<Unit*> GetUnitsOfPlanState(const Unit& unit);
@@ -14,10 +18,12 @@ std::vector<Unit*> GetUnitsOfPlanState(const Unit& unit);
 const OrderList* GetPlannedOrders(const Unit& unit);
 void SetPlannedOrders(Unit& unit, const OrderList& orders);
 void StampPlannedUnits(int slot, int64_t stamp);  // marks those that the war planner refers to
+void ResetWarPlanState(Unit& unit, bool attach);
+// The local player's plans that aim at the other player end.
+void StopPlansAgainstPlayer(int player);
 
-// For the map. Marks the attacking types of the plan that is open or under the mouse and gives its slot, -1 for none.
-int MarkOpenPlanAttackerTypes(VisitStamps& stamps);
-// The editor highlights the units of its plan in every frame; the map shows their targets and clears the mark.
-bool IsHighlightedByPlan(const Unit& unit);
-void ClearPlanHighlight(Unit& unit);
-const MissileType* ChooseLongestRangeWeaponForUnit(const Unit& unit, const Unit* target);
+// Whether the player has a live unit that produces, or refills its weapons, by itself.
+bool PlayerHasAutoProductionUnit(int player);
+bool PlayerHasAutoRefillUnit(int player);
+// New missiles have reached the local player's stockpile.
+void RequestRefillFromStockpile();

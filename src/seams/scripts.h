@@ -1,5 +1,7 @@
 #pragma once
 
+// "script" answers. Scripts wait for whatever happens in a war, and hear of it in the head world, at once and in order.
+
 #include <array>
 #include <cstdint>
 #include <string>
@@ -85,6 +87,7 @@ void PostUnitPairEvent(int player, int type, const Unit& unit, const Unit* other
 // The unit is besieged, free again or taken by the other player.
 void PostSiegeEvent(int player, int type, const Unit& unit, int other);
 void PostDestroyedEvents(const Unit& unit);  // also for all that it carried
+void StampScriptUnits(int player, int slot, int64_t stamp);  // marks those that its scripts refer to
 
 // What a unit shot at a target or, without one, at the point.
 void PostLaunchEvent(Unit& launcher, const Unit& missile, const Unit* target, float mapX, float mapY);
@@ -95,5 +98,3 @@ void PostExplodedEvents(const Unit& attacker, const MissileType* weapon, const E
 
 // Gives the names in expressions their meaning; before the first script is read.
 void InstallScriptNames();
-// Prepares a reader for a file in which scripts stand.
-void RegisterScriptKeywords(Parser& reader);

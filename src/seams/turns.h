@@ -1,29 +1,12 @@
 #pragma once
 
+// "session" answers, for the computer players' threads "ai". Two worlds are worked on by several threads: whoever is
+// about to touch one asks here whether it may.
+
+#include <atomic>
 #include <cstdint>
 
-struct PlayerWorldState;
 struct WorldState;
-
-// The head world is never repaired: it is thrown away and copied anew from the reference world.
-
-// A copy of the world with all that belongs to it. As a head world it takes over the values that rules and cities keep
-// for each of the two worlds.
-WorldState* CloneWorldState(const WorldState& source, bool isHead);
-void CopyPlayerWorldState(PlayerWorldState& target, const PlayerWorldState& source);
-void PublishCoverageTables(WorldState& world);
-
-// All three on the main thread, between two ticks of the reference world, while no other thread reads it.
-// The head world starts anew from the reference world, and what it sent beyond that is forgotten.
-void RebuildHeadWorld();
-void RollbackHeadWorld(int64_t tick);  // likewise, if there is none or it is beyond the tick
-// While a player pauses, what is asked for takes effect at the tick of the pause: the head world goes back to it as
-// soon as the reference world is there. What it has answered before that moves the pause instead, so nothing is lost.
-void RewindHeadWorldIfPaused();
-
-// The head world ends its tick and waits there until the reference world has caught up; all others may go as far. For
-// what must happen to both worlds at one tick.
-void HoldHeadWorld();
 
 // Only one thread at a time works on the head world: the simulation thread, or the main thread between its batches.
 bool MayUseHeadWorld();
@@ -39,3 +22,39 @@ class HeadWorldScope {
   private:
     WorldState* m_outer;  // null: it was the head world
 };
+
+// The interface's tick for other threads: that of the main thread's last step.
+int64_t SimulationUiTick();
+// The player's input waits: the simulation and the computer players make way. Whoever takes the input sets it.
+extern std::atomic<bool> GameInputPending;
+
+constexpr int GameSpeedSteps = 4;
+bool IsPlayerPausing(int player);  // -1: some active human player
+
+// Keeps the computer players' threads still until the end of the scope, if it is true. Holds may be nested, and are
+// always true on those threads themselves.
+class AIHold {
+  public:
+    enum Purpose {
+        // Main thread, in its turn. Lends the head world to a job that waits for it. When it fails, the job pauses at
+        // its next chance and stays so until a later hold of this kind has ended.
+        ForStep,
+        IfIdle,      // waits a moment at most
+        ForReading,  // main thread: never fails
+    };
+    explicit AIHold(Purpose purpose);
+    ~AIHold();
+    AIHold(const AIHold&) = delete;
+    AIHold& operator=(const AIHold&) = delete;
+    explicit operator bool() const { return m_held; }
+
+  private:
+    bool m_held = true;
+    bool m_outermost = false;
+};
+
+// A computer player's thread that waits for something lets the world go on meanwhile. Gives false, and has nothing to end, when nobody
+// wants the world.
+bool ParkAIThread();
+// Returns when it is the thread's turn again.
+void UnparkAIThread();

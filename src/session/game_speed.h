@@ -6,11 +6,12 @@
 
 #include "core/threads/relaxed.h"
 #include "state/player.h"
+#include "seams/turns.h"
 
 // How fast each player wants the game to run. Players pause and slow it down at the cost of a budget, which counts 30
 // for each millisecond of pause.
 struct SpeedDial {
-    static constexpr int Steps = 4;
+    static constexpr int Steps = GameSpeedSteps;
 
     SpeedDial() { Reset(); }
     void Reset();
@@ -34,7 +35,6 @@ extern std::unique_ptr<SpeedDial> TheSpeedDial;
 void ResetSpeedDial();
 SpeedDial& GetSpeedDial();  // makes it when there is none
 
-bool IsPlayerPausing(int player);  // -1: some active human player
 void SetPlayerPause(bool pause, int player, bool withSound);
 void SetPlayerSpeed(int player, int step);
 int GetPauseTimeLeft(int player);  // milliseconds

@@ -8,7 +8,7 @@
 #include "players/land/ownership_jobs.h"
 #include "players/offers.h"
 #include "seams/turns.h"
-#include "seams/world_lock.h"
+#include "warplan/world_lock.h"
 #include "session/game_end.h"
 #include "state/world_state.h"
 

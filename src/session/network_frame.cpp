@@ -10,9 +10,9 @@
 #include "net/messages/ratings.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "seams/turns.h"
-#include "seams/world_lock.h"
+#include "warplan/world_lock.h"
 #include "session/replay.h"
 #include "state/world_state.h"
 

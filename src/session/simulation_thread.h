@@ -10,9 +10,6 @@
 enum StepTurn : int32_t { Free = 0, HeadBatch = 1, MainSteps = 2, MainTurn = 3 };
 extern std::atomic<int32_t> StepHandoff;
 
-// The player's input waits: the simulation and the computer players make way. Whoever takes the input sets it.
-extern std::atomic<bool> GameInputPending;
-
 void StartSimulationThread();
 void StopSimulationThread();  // waits
 extern std::atomic<bool> SimulationThreadRunning;
@@ -27,4 +24,3 @@ void ResetSimulationPacing();
 extern float AutoFlushCountdown, AutoSaveCountdown;
 // Part of a tick that has passed since the last one, in game time, when the game is slower than the frames.
 extern float FrameTimeFraction;
-int64_t SimulationUiTick();  // the interface's tick for other threads: that of the main thread's last step

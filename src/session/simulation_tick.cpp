@@ -17,7 +17,7 @@
 #include "script/script_steps.h"
 #include "seams/leaders.h"
 #include "seams/scripts.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "session/files/saved_games.h"
 #include "session/game_end.h"
 #include "session/game_speed.h"

@@ -18,5 +18,4 @@ void ResolveUIDReferences(Unit& unit, bool createDummy);
 void ResetDerivedState(Unit& unit, bool placement);
 void ResetPlacement(Unit& unit);
 void RegisterWithHost(Unit& unit);  // puts it in front of its host's guests
-void ResetWarPlanState(Unit& unit, bool attach);
 void MarkPreferredHostedOfType(Unit& host, const UnitType& typeA, const UnitType& typeB);

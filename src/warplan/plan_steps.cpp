@@ -7,7 +7,7 @@
 #include "players/economy/statistics.h"
 #include "state/player.h"
 #include "state/world_state.h"
-#include "warplan/plan_changes.h"
+#include "seams/plans.h"
 #include "warplan/strategic_plan.h"
 
 namespace {

@@ -13,7 +13,7 @@
 #include "rules/missiles/targeting.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "seams/world_lock.h"
+#include "warplan/world_lock.h"
 #include "state/map/city.h"
 #include "state/player.h"
 #include "state/units/unit.h"

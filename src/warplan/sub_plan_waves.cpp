@@ -3,7 +3,7 @@
 
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_supply.h"
-#include "seams/world_lock.h"
+#include "warplan/world_lock.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/units/unit.h"

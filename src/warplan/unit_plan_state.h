@@ -6,6 +6,8 @@
 #include "state/missile_list.h"
 #include "state/units/order.h"
 
+class VisitStamps;
+struct MissileType;
 struct Unit;
 struct WeaponConfig;
 
@@ -46,3 +48,10 @@ struct UnitWarPlanState {
 };
 
 void JoinWarPlan(Unit& unit);  // with a fresh state
+
+// For the map. Marks the attacking types of the plan that is open or under the mouse and gives its slot, -1 for none.
+int MarkOpenPlanAttackerTypes(VisitStamps& stamps);
+// The editor highlights the units of its plan in every frame; the map shows their targets and clears the mark.
+bool IsHighlightedByPlan(const Unit& unit);
+void ClearPlanHighlight(Unit& unit);
+const MissileType* ChooseLongestRangeWeaponForUnit(const Unit& unit, const Unit* target);

@@ -1,4 +1,4 @@
-#include "seams/world_lock.h"
+#include "warplan/world_lock.h"
 
 #include <atomic>
 #include <mutex>

@@ -11,7 +11,7 @@
 #include "rules/units/availability.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/world_state.h"

@@ -17,7 +17,7 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"

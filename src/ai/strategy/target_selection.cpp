@@ -13,7 +13,7 @@
 #include "rules/units/hosting.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/units/unit_class.h"

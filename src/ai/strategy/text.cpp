@@ -14,7 +14,7 @@
 #include "core/text/parser.h"
 #include "core/text/text.h"
 #include "seams/leaders.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "state/gate.h"
 #include "state/map/region.h"
 

@@ -7,7 +7,7 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
 #include "ai/unit_roles.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "units/traversal.h"

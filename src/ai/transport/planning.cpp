@@ -7,7 +7,7 @@
 #include "ai/transport/requests.h"
 #include "ai/transport/task.h"
 #include "rules/units/states.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit_class.h"
 

@@ -9,7 +9,7 @@
 #include "core/threads/world_slot.h"
 #include "rules/level_rules.h"
 #include "rules/technologies/research.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/map/region.h"

@@ -20,7 +20,7 @@
 #include "render/ai_map_overlay.h"
 #include "render/unit_display.h"
 #include "rules/units/unit_type.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "session/game_sounds.h"
 #include "session/game_speed.h"
 #include "session/replay.h"

@@ -7,7 +7,7 @@
 #include "rules/missiles/targeting.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
-#include "seams/threads.h"
+#include "ai/threads.h"
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"

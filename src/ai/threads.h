@@ -32,41 +32,11 @@ bool IsAIThread();
 // In place of the threads: one cycle of each on the calling thread, which always gives the same game.
 void RunAICyclesInTurn();
 
-// ---- For the main and the simulation thread ----
-
-// Keeps the computer players' threads still until the end of the scope, if it is true. Holds may be nested, and are
-// always true on those threads themselves.
-class AIHold {
-  public:
-    enum Purpose {
-        // Main thread, in its turn. Lends the head world to a job that waits for it. When it fails, the job pauses at
-        // its next chance and stays so until a later hold of this kind has ended.
-        ForStep,
-        IfIdle,      // waits a moment at most
-        ForReading,  // main thread: never fails
-    };
-    explicit AIHold(Purpose purpose);
-    ~AIHold();
-    AIHold(const AIHold&) = delete;
-    AIHold& operator=(const AIHold&) = delete;
-    explicit operator bool() const { return m_held; }
-
-  private:
-    bool m_held = true;
-    bool m_outermost = false;
-};
-
 // ---- For the computer players' threads; elsewhere these wait for nothing ----
 
 // A long job calls this between its pieces: the thread pauses while the world is wanted. Afterwards units may be dead
 // and the world's lists changed.
 void YieldAIThread();
-
-// A thread that waits for something lets the world go on meanwhile. Gives false, and has nothing to end, when nobody
-// wants the world.
-bool ParkAIThread();
-// Returns when it is the thread's turn again.
-void UnparkAIThread();
 
 // Lets a job make units in the head world: waits until the main thread lends it. Until the end of the scope requests
 // are answered at once, and orders to units don't wait either. It may be nested.

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+
+struct PlayerWorldState;
+struct WorldState;
+
+// The head world is never repaired: it is thrown away and copied anew from the reference world.
+
+// A copy of the world with all that belongs to it. As a head world it takes over the values that rules and cities keep
+// for each of the two worlds.
+WorldState* CloneWorldState(const WorldState& source, bool isHead);
+void CopyPlayerWorldState(PlayerWorldState& target, const PlayerWorldState& source);
+void PublishCoverageTables(WorldState& world);
+
+// All three on the main thread, between two ticks of the reference world, while no other thread reads it.
+// The head world starts anew from the reference world, and what it sent beyond that is forgotten.
+void RebuildHeadWorld();
+void RollbackHeadWorld(int64_t tick);  // likewise, if there is none or it is beyond the tick
+// While a player pauses, what is asked for takes effect at the tick of the pause: the head world goes back to it as
+// soon as the reference world is there. What it has answered before that moves the pause instead, so nothing is lost.
+void RewindHeadWorldIfPaused();
+
+// The head world ends its tick and waits there until the reference world has caught up; all others may go as far. For
+// what must happen to both worlds at one tick.
+void HoldHeadWorld();

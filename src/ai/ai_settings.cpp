@@ -44,7 +44,7 @@ void ApplyDisabledWeapons(GameMessage& message) {
 
 void ApplyAttackers(GameMessage& message) {
     ChangeStrategy(message,
-                   [&](AIStrategy& strategy) { strategy.AttackersBitscale = static_cast<uint32_t>(message.int0); });
+                   [&](AIStrategy& strategy) { NationOf(strategy).AttackersBitscale = static_cast<uint32_t>(message.int0); });
 }
 
 void ApplyForceSetting(GameMessage& message) {
@@ -63,7 +63,7 @@ void ApplyLimitedAttack(GameMessage& message) {
 
 void ApplyBlocked(GameMessage& message) {
     ChangeStrategy(message, [&](AIStrategy& strategy) {
-        strategy.BlockedAttackBitscale = static_cast<uint32_t>(message.int0);
+        NationOf(strategy).BlockedAttackBitscale = static_cast<uint32_t>(message.int0);
         strategy.BlockedInvasionBitscale = static_cast<uint32_t>(message.int2);
     });
 }

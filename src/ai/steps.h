@@ -6,7 +6,6 @@ void RunAITick();       // main thread, after each tick of the reference world w
 void RunAIBatchStep();  // simulation thread, after a batch
 void AutoDeployReserve();
 void JoinAlliesInWar();
-bool HasProductionBonus(int player);  // the strategy doubles its production
 
 // On their own threads. Each tells whether the player had something to do.
 bool RunAIPlanningStep(int player, bool planningPass);

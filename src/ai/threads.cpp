@@ -9,11 +9,11 @@
 #include "core/clock.h"
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
-#include "session/simulation_thread.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/world_state.h"
 #include "units/orders/new_orders.h"
+#include "seams/turns.h"
 
 AIThreadCycle DiplomacyAICycle, StrategyAICycle;
 

@@ -274,3 +274,11 @@ void FreeAITypes() {
     AINuclearTypes.clear();
     AICategoryMasks = {};
 }
+
+uint32_t GetTypeCapabilityMask(const UnitType& type, int owner) {
+    const AIRoleMasks& roles = type.SupportType;
+    uint32_t mask = roles.own;
+    for (const auto& [hosted, bit] : roles.byHosted)
+        if (IsAvailableToPlayer(*hosted, owner)) mask |= 1u << bit;
+    return mask;
+}

@@ -74,6 +74,9 @@ bool IsAntiAirSupport(const UnitType& type);
 bool IsAntiMissileSupport(const UnitType& type);
 bool IsCheckRadarSupport(const UnitType& type);
 
+// What the type is taken for: bits of the support types.
+uint32_t GetTypeCapabilityMask(const UnitType& type, int owner);
+
 // The calling thread's choice of weapons leaves these categories out until the end of the scope.
 class WithoutCategories {
   public:

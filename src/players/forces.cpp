@@ -2,7 +2,6 @@
 
 #include <mutex>
 
-#include "ai/strategy/strategy_record.h"
 #include "core/threads/world_slot.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
@@ -25,7 +24,7 @@ void ApplyPeaceToForces(int player, int other) {
     }
     if (world.isHead) return;
     if (player == LocalPlayer) StopPlansAgainstPlayer(other);
-    if (AIStrategy* strategy = GetStrategy(player)) ForgetPlayer(*strategy, other);
+    ForgetPlayer(player, other);
 }
 
 bool HasForeignUnitsInTerritory(int player, int other, bool anyForLocal) {

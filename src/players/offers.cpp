@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <mutex>
 
-#include "ai/diplomacy/ai_diplomacy.h"
-#include "ai/diplomacy/offer_answers.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/language.h"
 #include "core/threads/world_slot.h"
@@ -17,6 +15,7 @@
 #include "state/relations.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "seams/leaders.h"
 
 Relaxed<int32_t> CurrentDiplomacyOverride = DiplomacyNormal;
 
@@ -90,30 +89,6 @@ OfferRef ReceiveNewOffer(BitStream& stream, int sender) {
 }
 
 // ---- The step ----
-
-// What it means for the player who began the negotiation.
-void RememberOutcome(const DiplomaticOffer& offer) {
-    int proposer = offer.IsCounterOffer ? offer.ReceivingSide : offer.OfferingSide;
-    int other = offer.IsCounterOffer ? offer.OfferingSide : offer.ReceivingSide;
-    AIDiplomacy* memory = PlayerTable[proposer].AI ? GetAIDiplomacy(proposer) : nullptr;
-    if (!memory) return;
-    const int attack = offer.AllowsAttackIfRejected;
-    const bool justifiesAttack = attack != DiplomaticOffer::NoAttackIfRejected;
-    switch (offer.State) {
-        case OfferAccepted:
-            if (justifiesAttack) memory->SettleApproval(other, attack);
-            break;
-        case OfferDeclined:
-            if (justifiesAttack) memory->ApproveAttack(other, attack, offer.StartWarIfRejected);
-            break;
-        case OfferCancelled:
-            if (justifiesAttack) memory->ResetApproval(other, attack);
-            return;
-        default:
-            break;
-    }
-    memory->RecordOutcome(offer, proposer, other, offer.State == OfferAccepted);
-}
 
 void FinishOffer(const DiplomaticOffer& offer) {
     if (offer.State != OfferCancelled) Happened.offerAnswered(offer);

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "ai/strategy/strategy_record.h"
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "net/messages/diplomacy.h"
@@ -122,7 +121,7 @@ void BeginWarBetween(const Pair& pair) {
     }
     pair.BothWays([](int player, int other) {
         BeginWar(player, other);
-        if (AIStrategy* strategy = GetStrategy(player)) OnRelationChanged(*strategy, other);
+        OnRelationChanged(player, other);
     });
 }
 

@@ -1,7 +1,6 @@
 #include "players/strike_reactions.h"
 
-#include "ai/strategy/attack_reports.h"
-#include "ai/strategy/strategy_record.h"
+#include "seams/leaders.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/player_world_state.h"
@@ -19,8 +18,7 @@ void PunishTreason(int attacker, int victim) {
 }
 
 void NoteBlastOnLand(int player, int attacker, const GlobePoint& place, const Unit* target) {
-    if (AIStrategy* strategy = PlayerTable[attacker].AI ? GetStrategy(attacker) : nullptr)
-        strategy->AttackInfo[player].active = false;
+    if (PlayerTable[attacker].AI) ForgetLimitedAttack(attacker, player);
     if (player == attacker) return;
     const bool allied = IsAlliedWith(player, attacker);
     const bool betrayed = IsHostileStrikePossible(player, attacker) && target && target->Owner == player;

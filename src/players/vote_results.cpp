@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "ai/diplomacy/computer_votes.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/votes.h"
@@ -91,13 +90,6 @@ void CarryOut(const DiplomaticVote& vote) {
 
 int WorldHalf() { return GetCurrentWorld()->isHead; }
 
-void RollReleaseTimers(int voteType, int dueBelow) {
-    if (!GetCurrentWorld()->isHead) return;
-    for (int i = 0; i < PlayerCount; i++)
-        if (PlayerTable[i].Active && PlayerTable[i].AI && AIVoting[i].geneva[voteType].ticks < dueBelow)
-            RollReleaseTimer(i, voteType);
-}
-
 void BanMissiles(int32_t subject, bool banned) {
     auto set = [&](MissileType& type) { type.ChosenInWorld[WorldHalf()] = banned; };
     if (subject >= 0) {
@@ -175,12 +167,7 @@ void ConcludeVote(const DiplomaticVote& vote) {
     else if (vote.type == VoteAdmitPartner)
         if (OfferRef offer = FindAwaitedOffer(vote)) SubmitOffer(*offer, DeclineOffer);
 
-    if (vote.type == VoteAddPolicy && vote.subject >= 0 && vote.subject < AlliancePolicies)
-        for (int i = 0; i < PlayerCount; i++) {
-            if (!PlayerTable[i].Active || !IsAlliedWith(i, vote.proposer)) continue;
-            float& multiplier = AIVoting[i].policy[vote.subject].multiplier;
-            multiplier = passed ? 1 : multiplier * 1.5f;
-        }
+    if (vote.type == VoteAddPolicy && vote.subject >= 0 && vote.subject < AlliancePolicies) RememberPolicyVote(vote, passed);
     Happened.voteConcluded(vote);
 }
 

@@ -4,7 +4,6 @@
 #include <bit>
 #include <mutex>
 
-#include "ai/diplomacy/computer_votes.h"
 #include "core/clock.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/language.h"
@@ -25,6 +24,7 @@
 #include "state/technology.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "seams/leaders.h"
 
 namespace {
 

@@ -68,7 +68,7 @@ void SteerStrategy(const ScriptEvent& statement, const AIStrategy& strategy) {
             if (strategy.ForceGlobalAttackBitscale & OwnSide()) Send(OwnSide(), Action::StopAttack);
             return StartAttack(Everybody, Everybody, action);
         case Action::BlockAttack:
-            return Send((SubjectPlayers(statement) | strategy.BlockedAttackBitscale) & ~OwnSide(), action);
+            return Send((SubjectPlayers(statement) | NationOf(strategy).BlockedAttackBitscale) & ~OwnSide(), action);
         case Action::AllowAttack:
             return AllowAttacks(SubjectPlayers(statement));
         case Action::Invasion:

@@ -1,45 +1,52 @@
 #pragma once
 
+// "ai" answers. A nation may be led by a computer: it is told what happens to it, and asked what it wants. Who has no
+// strategy learns nothing and says no.
+
 #include <cstdint>
-#include <string>
+#include <memory>
 
-class BitExchange;
-struct AIStrategy;
+struct DiplomaticOffer;
+struct DiplomaticVote;
+struct GlobePoint;
 struct Technology;
+struct Unit;
 
-// What computer players' research and production tell their strategy.
+// ---- What it is told ----
 void NoteResearchDone(int player);                            // the strategy looks at its weapons again
 void NoteConstructionDone(int player);                        // it chooses its next production
 void NoteTechnologySeen(int player, Technology* technology);  // it may want it too
 void NoteAttackedWith(int player, Technology* technology);
-
-class Parser;
-struct Player;
-// A player's strategy in files: behind the word AIStrategy. Every player has one, human or not.
-void ReadAIStrategy(Player& player, Parser& reader, int scoringMode);
-void CreateDefaultAIStrategy(Player& player, int scoringMode);
-void CreateInitialPlans(Player& player);
-// In snapshots.
-void CreateNamedAIStrategy(Player& player, const std::string& definition);
-std::string GetAIStrategyName(const Player& player);
-void FinishLoading(AIStrategy& strategy);
-// Of all players: plans that are about to choose new places, which a save's text doesn't tell.
-void ExchangeWishesForPlaces(BitExchange& form);
-
 void MarkAIStrategiesForReplan();  // the rules have changed
-// After a change of relations: the strategy makes new plans.
-void OnRelationChanged(AIStrategy& strategy, int other);
-void ForgetPlayer(AIStrategy& strategy, int other);  // in peace: plans against that player go
+void RequestReplan(int player);    // plans are made anew, and the next thought begins, at once
 
-// Marks the units that a player's plans and missions refer to.
-void StampStrategyUnits(int player, int slot, int64_t stamp);
-bool MayAttackPlayer(int player, int other);  // whether the player's strategy allows it
+void OnRelationChanged(int player, int other);  // it makes new plans
+void ForgetPlayer(int player, int other);       // in peace: plans against that player go
+void BeginWar(int player, int other);           // what happened before it counts as its first events
+void ForgetLimitedAttack(int player, int other);
+void EditForcedDefenceRegions(int player, int region, bool remove);
 
-// A strategy that doesn't suit the game that was loaded gives way to another; its masks stay.
-void FitStrategyToGame(Player& player, int scoringMode);
-// Forces that can take it have entered the region.
-void OnRegionLost(AIStrategy& strategy, int region);
-// The player has won the region, or lost one.
-void OnCityEvent(AIStrategy& strategy, int region);
-void OnCityEventNoKey(AIStrategy& strategy);
-void ResetAIPlanPointReferences();  // before the places are sorted by new owners
+void OnRegionLost(int player, int region);  // forces that can take it have entered the region
+void OnCityEvent(int player, int region);   // the player has won the region
+void OnCityEventNoKey(int player);          // or lost one
+void ResetAIPlanPointReferences();          // before the places are sorted by new owners
+
+void RegisterNuclearAttacker(int player, int attacker, bool postEvent, int region);
+void RecordDefenceKill(int player, const Unit& killer, const Unit& lost);
+void RecordSightedDefence(int player, const Unit& unit);
+void ClearBlockedZones(int player, uint32_t typeMask);  // its zones forget these types: bit n stands for number n + 1
+
+// ---- What it is asked ----
+void StampStrategyUnits(int player, int slot, int64_t stamp);  // marks the units that its plans and missions refer to
+bool MayAttackPlayer(int player, int other);                   // whether the player's strategy allows it
+bool RequestAttackApproval(int player, int target);  // on an intruder with whom there is no war; the first time begins it
+bool GetForceGroupDestination(const Unit& unit, GlobePoint& point);  // false when its force group has none
+bool HasProductionBonus(int player);                                 // the strategy doubles its production
+
+// ---- Offers and votes ----
+void Decide(const std::shared_ptr<DiplomaticOffer>& offer);  // the computer player that receives it answers
+void RememberOutcome(const DiplomaticOffer& offer);          // for the player who began the negotiation
+void LetComputerPlayersVote(DiplomaticVote& vote);           // whoever decides the game lets them answer an open vote
+void ClearComputerVoteMemory();
+void RememberPolicyVote(const DiplomaticVote& vote, bool passed);
+void RollReleaseTimers(int voteType, int dueBelow);  // for those who may propose it sooner than in so many ticks

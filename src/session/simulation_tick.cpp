@@ -104,8 +104,6 @@ void CompareWithHeartbeat(int64_t tick) {
 
 }  // namespace
 
-bool IsTickPhase(int64_t period, int64_t phase) { return period <= 1 || GetCurrentWorld()->tick % period == phase; }
-
 void AllowFurtherTicks() {
     if (headWorld->tick < Session.AllowedTick + SyncPeriod || Session.PauseBarrierActive) return;
     for (uint64_t peer : std::exchange(Session.fullSyncRequests, {})) SendUnitSyncToPeer(peer);

@@ -87,6 +87,10 @@ struct Player {
     bool AIDiplomacySuspended = false;
     bool AITransportSuspended = false;
     DeepPtr<::AIStrategy> AIStrategy;
+    // What it has in mind, for everybody who asks: masks of players. Without a strategy they are 0.
+    uint32_t PreferredEnemyBitscale = 0;
+    uint32_t AttackersBitscale = 0;  // who have attacked
+    uint32_t BlockedAttackBitscale = 0;
     PendingRequestCounters WarPlanCounters;
 
     int64_t SurrenderTick = -1;  // UI tick at which the surrender has been shown long enough

@@ -5,7 +5,6 @@
 #include <cmath>
 #include <limits>
 
-#include "ai/strategy/strategy_record.h"
 #include "core/threads/world_slot.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -50,9 +49,9 @@ bool HasAllianceRight(int player, int other, int policy) {
     return player == other || (IsAlliedWith(player, other) && AllianceHasPolicy(other, policy));
 }
 
-bool IsBlockedByStrategy(int player, int other) {
-    const AIStrategy* strategy = GetStrategy(player);
-    return strategy && (strategy->BlockedAttackBitscale >> other & 1);
+// What the nation has in mind; for nobody there is nothing.
+uint32_t WishOf(int player, uint32_t Player::*mask) {
+    return player >= 0 && player < PlayerCount ? PlayerTable[player].*mask : 0;
 }
 
 }  // namespace
@@ -139,16 +138,11 @@ bool CanBuildOnTerritoryOf(int player, int other) {
 
 bool IsAttackBlockedWith(int player, int other) {
     if (other < 0 || other >= PlayerCount) return false;
-    return IsBlockedByStrategy(player, other) || IsBlockedByStrategy(other, player);
+    return (WishOf(player, &Player::BlockedAttackBitscale) >> other & 1) ||
+           (PlayerTable[other].BlockedAttackBitscale >> player & 1);
 }
-bool IsPreferredEnemy(int player, int other) {
-    const AIStrategy* strategy = GetStrategy(player);
-    return strategy && (strategy->PreferredEnemyBitscale >> other & 1);
-}
-bool IsInAttackersBitscale(int player, int other) {
-    const AIStrategy* strategy = GetStrategy(player);
-    return strategy && (strategy->AttackersBitscale >> other & 1);
-}
+bool IsPreferredEnemy(int player, int other) { return WishOf(player, &Player::PreferredEnemyBitscale) >> other & 1; }
+bool IsInAttackersBitscale(int player, int other) { return WishOf(player, &Player::AttackersBitscale) >> other & 1; }
 
 uint32_t GetAttackableMask(int player) {
     constexpr uint32_t Everybody = 0xFFFF;
@@ -157,8 +151,7 @@ uint32_t GetAttackableMask(int player) {
     float pollution = CurrentMap ? CurrentMap->GlobalPollution : 0;
     int gone = PlayerCount - CountActivePlayers();
     if (pollution > DoomedPollution * std::sqrt(static_cast<float>(gone + 1))) return Everybody;
-    const AIStrategy* strategy = GetStrategy(player);
-    return GetEnemyMask(player) | (strategy ? strategy->AttackersBitscale : 0);
+    return GetEnemyMask(player) | PlayerTable[player].AttackersBitscale;
 }
 
 void AddWarStatEvent(int player, int other, int kind) {

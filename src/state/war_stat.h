@@ -18,17 +18,4 @@ struct WarStat {
     std::array<uint8_t, WarEventKinds> pev{};  // while not
 };
 
-void BeginWar(int player, int other);  // what happened before it counts as its first events
 void ClearWar(WarStat& stat);
-void SampleWar(int player, int other);  // when the next sample is due
-
-enum WarTrend {
-    WarTrendUnknown = 0,
-    WarTurnsAgainstFast = 1,
-    WarTurnsAgainst = 2,
-    WarIsSteady = 3,
-    WarTurnsFor = 4,
-    WarTurnsForFast = 5,
-};
-WarTrend AssessTrend(WarStat& stat);
-bool HasIntensified(const WarStat& stat);

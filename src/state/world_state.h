@@ -128,3 +128,9 @@ inline bool InHeadWorld() {
     return world && world->isHead;
 }
 inline PlayerWorldState& StateOf(int player) { return GetCurrentWorld()->players[player]; }
+// Whether the current world's tick is due for what happens once in `period` ticks.
+inline bool IsTickPhase(int64_t period, int64_t phase) {
+    return period <= 1 || GetCurrentWorld()->tick % period == phase;
+}
+// Between two ticks: the one that has just ended was a multiple of the period.
+inline bool HasEndedTickOf(int64_t period) { return IsTickPhase(period, 1); }

@@ -93,14 +93,6 @@ UnitType* GetVariantType(const Unit& unit, const UnitType& type) {
     return FindHostFor(const_cast<UnitType&>(type), unit.Owner, *unit.Type);
 }
 
-uint32_t GetTypeCapabilityMask(const UnitType& type, int owner) {
-    const AIRoleMasks& roles = type.SupportType;
-    uint32_t mask = roles.own;
-    for (const auto& [hosted, bit] : roles.byHosted)
-        if (IsAvailableToPlayer(*hosted, owner)) mask |= 1u << bit;
-    return mask;
-}
-
 bool HidesOwnershipFrom(const Unit& unit, int player) {
     if (!unit.Type || !unit.Type->HideOwnership || player < 0 || player == unit.Owner || unit.power <= 0) return false;
     if (IsPermanentAllyOf(player, unit.Owner)) return false;

@@ -66,18 +66,8 @@ const PatrolPoint* FindNearestPatrolPoint(const Unit& unit);
 const PatrolPoint* GetNextPatrolPoint(const Unit& unit);
 bool IsOnPatrolRoute(const Unit& unit);
 
-// ---- Types and categories ----
-// What computer players take a unit of the type for: bits of their support types.
-uint32_t GetTypeCapabilityMask(const UnitType& type, int owner);
 UnitType* GetVariantType(const Unit& unit, const UnitType& type);
 bool IsNavalAgainstGround(const Unit& unit, const Unit& other);
-struct SiegeStrength {
-    float occupation = 0;  // added to what stands here
-    float value = 0;       // against those who can occupy
-    float cityValue = 0;
-};
-// Of a unit of the type, against a player; -1: the owner.
-void GetSiegeStrengthValues(const UnitType& type, int owner, int player, SiegeStrength& strength);
 bool HidesOwnershipFrom(const Unit& unit, int player);  // the player can't tell whose it is
 
 Color GetDrawColor(const Unit& unit);  // the owner's, turning into the besieger's during a siege

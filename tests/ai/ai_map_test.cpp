@@ -3,6 +3,7 @@
 #include "ai/map/places.h"
 #include "ai/map/points.h"
 #include "world/small_map.h"
+#include "seams/places.h"
 
 namespace {
 
@@ -113,7 +114,7 @@ TEST(AIMap, APlayersListsAreThinnedButKeepEveryRegion) {
         add(gamma, PlacementAirbase, x + 0.0005f, 1);
         add(alpha, PlacementCityControl, x, 1);
     }
-    map->RefreshAIRegionData(-1);
+    RefreshAIRegionData(*map, -1);
 
     auto bases = AIPlayerPointTable.List(red, red, PlacementAirbase);
     EXPECT_EQ(std::ranges::count(bases, alpha, &AIPoint::Side1), 60);

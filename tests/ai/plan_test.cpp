@@ -156,13 +156,13 @@ TEST_F(Plans, TargetsAreScoredByRuleDistanceAndAttitudeAndThenAttacked) {
     Unit& far = Put(Adria, "Infantry", At("Barcelona"));
     Unit& unwanted = Put(Adria, "MissileSilo", At("Valencia"));
     for (Unit* enemy : {&near, &far, &unwanted}) enemy->Visibility[Gallia].pos = enemy->Position;
-    Strategy(Gallia).PreferredEnemyBitscale = Strategy(Gallia).AttackersBitscale = 0;
+    PlayerTable[Gallia].PreferredEnemyBitscale = PlayerTable[Gallia].AttackersBitscale = 0;
     const AttackChoice choice = ScoreTarget(plan, near);
     ASSERT_TRUE(choice.attacker);
     EXPECT_GT(choice.score, ScoreTarget(plan, far).score);
     EXPECT_GT(ScoreTarget(plan, far).score, 0);  // it can march there
     EXPECT_EQ(ScoreTarget(plan, unwanted).score, 0);
-    Strategy(Gallia).PreferredEnemyBitscale = Strategy(Gallia).AttackersBitscale = 1 << Adria;
+    PlayerTable[Gallia].PreferredEnemyBitscale = PlayerTable[Gallia].AttackersBitscale = 1 << Adria;
     EXPECT_FLOAT_EQ(ScoreTarget(plan, near).score, choice.score * 4.5f);
 
     auto destroyed = [&] {

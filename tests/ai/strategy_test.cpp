@@ -5,7 +5,6 @@
 #include "ai/groups/support_sizing.h"
 #include "ai/plans/members.h"
 #include "ai/steps.h"
-#include "ai/strategy/attack_reports.h"
 #include "ai/strategy/enemies.h"
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/research.h"

@@ -268,7 +268,7 @@ TEST(ScriptActions, RelationsStrategiesAndOffersChange) {
     const Player& adria = PlayerTable[ScriptedGame::Adria];
     EXPECT_TRUE(IsAtWarWith(0, 1));
     EXPECT_TRUE(IsAlliedWith(ScriptedGame::Adria, ScriptedGame::Anatolia));
-    EXPECT_EQ(strategy.BlockedAttackBitscale, 0b1100u) << "the block against Gallia alone is lifted";
+    EXPECT_EQ(NationOf(strategy).BlockedAttackBitscale, 0b1100u) << "the block against Gallia alone is lifted";
     EXPECT_EQ(strategy.ForceGlobalAttackBitscale, 1u);
     EXPECT_THAT(strategy.ForcedDefenceRegion, testing::ElementsAre(FindRegionByName("Balkans")->Index));
     EXPECT_THAT(strategy.ForcedInvasionRegion, testing::ElementsAre(FindRegionByName("France")->Index));

@@ -16,6 +16,7 @@
 #include "state/relations.h"
 #include "state/unit_type_list.h"
 #include "state/world_state.h"
+#include "seams/leaders.h"
 
 namespace {
 
@@ -439,4 +440,33 @@ void AIDiplomacy::Read(Parser& reader) {
             m_approvals[player].tick[kind] = tick;
         }
     }
+}
+
+// What it means for the player who began the negotiation.
+void RememberOutcome(const DiplomaticOffer& offer) {
+    int proposer = offer.IsCounterOffer ? offer.ReceivingSide : offer.OfferingSide;
+    int other = offer.IsCounterOffer ? offer.OfferingSide : offer.ReceivingSide;
+    AIDiplomacy* memory = PlayerTable[proposer].AI ? GetAIDiplomacy(proposer) : nullptr;
+    if (!memory) return;
+    const int attack = offer.AllowsAttackIfRejected;
+    const bool justifiesAttack = attack != DiplomaticOffer::NoAttackIfRejected;
+    switch (offer.State) {
+        case OfferAccepted:
+            if (justifiesAttack) memory->SettleApproval(other, attack);
+            break;
+        case OfferDeclined:
+            if (justifiesAttack) memory->ApproveAttack(other, attack, offer.StartWarIfRejected);
+            break;
+        case OfferCancelled:
+            if (justifiesAttack) memory->ResetApproval(other, attack);
+            return;
+        default:
+            break;
+    }
+    memory->RecordOutcome(offer, proposer, other, offer.State == OfferAccepted);
+}
+
+bool RequestAttackApproval(int player, int target) {
+    AIDiplomacy* diplomacy = GetAIDiplomacy(player);
+    return diplomacy && diplomacy->RequestAttackApproval(target, ApproveAgainstIntruders);
 }

@@ -22,6 +22,7 @@
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/world_state.h"
+#include "seams/leaders.h"
 
 ByPlayer<VotingTimers> AIVoting;
 
@@ -103,6 +104,21 @@ void RollReleaseTimer(int player, int voteType) {
     timer.ticks = Roll(0.25f, timer, 0, LongWait);
 }
 
+void RollReleaseTimers(int voteType, int dueBelow) {
+    if (!GetCurrentWorld()->isHead) return;
+    for (int i = 0; i < PlayerCount; i++)
+        if (PlayerTable[i].Active && PlayerTable[i].AI && AIVoting[i].geneva[voteType].ticks < dueBelow)
+            RollReleaseTimer(i, voteType);
+}
+
+void RememberPolicyVote(const DiplomaticVote& vote, bool passed) {
+    for (int i = 0; i < PlayerCount; i++) {
+        if (!PlayerTable[i].Active || !IsAlliedWith(i, vote.proposer)) continue;
+        float& multiplier = AIVoting[i].policy[vote.subject].multiplier;
+        multiplier = passed ? 1 : multiplier * 1.5f;
+    }
+}
+
 // ---- Answers ----
 
 namespace {
@@ -139,14 +155,14 @@ struct Voter {
     const AIStrategy& strategy = StrategyOf(player);
 
     float GetDislike(int other) const {
-        bool attacker = Has(strategy.AttackersBitscale, other), enemy = Has(strategy.PreferredEnemyBitscale, other);
+        bool attacker = Has(PlayerTable[player].AttackersBitscale, other), enemy = Has(PlayerTable[player].PreferredEnemyBitscale, other);
         return (attacker ? 600.0f : 100.0f) + (enemy ? 50.0f : 0);
     }
     float GetCommonEnemies(int other) const {
         const AIStrategy& others = StrategyOf(other);
-        return 50.0f * static_cast<float>(std::popcount(strategy.AttackersBitscale & others.AttackersBitscale)) +
+        return 50.0f * static_cast<float>(std::popcount(PlayerTable[player].AttackersBitscale & PlayerTable[other].AttackersBitscale)) +
                25.0f *
-                   static_cast<float>(std::popcount(strategy.PreferredEnemyBitscale & others.PreferredEnemyBitscale));
+                   static_cast<float>(std::popcount(PlayerTable[player].PreferredEnemyBitscale & PlayerTable[other].PreferredEnemyBitscale));
     }
 
     void Expulsion(Weights& weights) const {

@@ -31,10 +31,7 @@ void RollAllianceVoteTimer(int player, int other);
 void RollPolicyVoteTimer(int player, bool urgent, int policy);
 void RollReleaseTimer(int player, int voteType);
 
-// Whoever decides the game lets computer players answer an open vote.
-void LetComputerPlayersVote(DiplomaticVote& vote);
 bool DecideComputerVote(const DiplomaticVote& vote, int player);
 void AgeComputerVoteMemory();  // before each tick of the reference world
-void ClearComputerVoteMemory();
 // Whether the player's strategy has no use for the technology; if it has one, `low` tells whether it is a poor one.
 bool TechnologyNotWanted(int player, const Technology* technology, bool& low);

@@ -12,8 +12,6 @@ struct OfferObjections {
     bool any = false;        // that forbids accepting the offer as it stands
 };
 
-// Lets the computer player that receives an open offer answer it.
-void Decide(const OfferRef& offer);
 // Sets the offer's value to the receiver; false when it objects.
 bool EvaluateOffer(DiplomaticOffer& offer, WarAssessment& assessment, OfferObjections& objections);
 // Answers with other terms, or declines.

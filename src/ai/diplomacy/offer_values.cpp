@@ -125,11 +125,11 @@ struct Valuation {
         if (IsDominating(giver) || IsDominating(receiver)) return Shared(-100);
 
         float worth = (0.5f - Balance()) * 20;
-        if (own.AttackersBitscale >> receiver & 1) worth -= 2;
-        if (own.PreferredEnemyBitscale >> receiver & 1) worth -= 0.25f;
+        if (PlayerTable[giver].AttackersBitscale >> receiver & 1) worth -= 2;
+        if (PlayerTable[giver].PreferredEnemyBitscale >> receiver & 1) worth -= 0.25f;
         for (int i = 0; i < PlayerCount; i++) {
-            if ((own.AttackersBitscale & others.AttackersBitscale) >> i & 1) worth += 0.5f;
-            if ((own.PreferredEnemyBitscale & others.PreferredEnemyBitscale) >> i & 1) worth += 0.05f;
+            if ((PlayerTable[giver].AttackersBitscale & PlayerTable[receiver].AttackersBitscale) >> i & 1) worth += 0.5f;
+            if ((PlayerTable[giver].PreferredEnemyBitscale & PlayerTable[receiver].PreferredEnemyBitscale) >> i & 1) worth += 0.05f;
         }
         if (PlayerTable[receiver].AI) worth += 0.1f;
         if (otherSideGives) return worth;
@@ -142,8 +142,8 @@ struct Valuation {
     float Agreement() const {
         if (IsPermanentAllyOf(giver, receiver)) return Shared(1);
         const AIStrategy& own = StrategyOf(giver);
-        float reluctance = (own.AttackersBitscale >> receiver & 1) ? 0.06f : 0.01f;
-        if (own.PreferredEnemyBitscale >> receiver & 1) reluctance += 0.02f;
+        float reluctance = (PlayerTable[giver].AttackersBitscale >> receiver & 1) ? 0.06f : 0.01f;
+        if (PlayerTable[giver].PreferredEnemyBitscale >> receiver & 1) reluctance += 0.02f;
         return 2 * ValueAgreement(value, giver, receiver, otherSideGives) - Shared(reluctance);
     }
 
@@ -217,8 +217,8 @@ struct Valuation {
         const AIStrategy& own = StrategyOf(giver);
         float cost = std::exp2(7 * (1 - BalanceWith(enemy))) + 1;
         if (IsAlliedWith(giver, enemy)) cost *= 2;
-        if (own.AttackersBitscale >> enemy & 1) cost -= 1;
-        if (own.PreferredEnemyBitscale >> enemy & 1) cost -= 0.1f;
+        if (PlayerTable[giver].AttackersBitscale >> enemy & 1) cost -= 1;
+        if (PlayerTable[giver].PreferredEnemyBitscale >> enemy & 1) cost -= 0.1f;
         if (!PlayerTable[enemy].AI) cost += 2;
         if (own.ForceGlobalAttackBitscale >> enemy & 1) cost -= 10;
         cost = std::max(cost, 0.0f);

@@ -28,8 +28,6 @@ struct BlockedZone {
 };
 using BlockedZoneList = std::vector<BlockedZone>;  // newest first
 
-// The player's zones forget these types: bit n stands for number n + 1.
-void ClearBlockedZones(int player, uint32_t typeMask);
 // Drops the zones of defences that are gone, and follows those in sight.
 void UpdateBlockedZones(AIStrategy& strategy);
 void WriteBlockedZones(const AIStrategy& strategy, FileStruct& file);

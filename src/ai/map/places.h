@@ -18,11 +18,6 @@ void MoveAIPointsToRegionTable();
 void DeriveAIPlayerPointTables(const MapStruct& map, int player);
 void RefreshAIPointCells(const MapStruct& map);
 
-// Places in a region where a player may put land units, with a view to the region's owner.
-std::vector<Vec2> CollectAILandPoints(int region, int player, int owner);
-// Areas of the water layer off the region's ports.
-void CollectNavalBaseWaterAreas(const MapStruct& map, int region, std::vector<int32_t>& areas);
-
 // The computer players' voting tables: the key AIVoting of a map, once for each player.
 void ReadAIVotingEntries(Parser& reader);
 void WriteAIVotingEntries(FileStruct& file);

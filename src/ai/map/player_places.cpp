@@ -7,6 +7,7 @@
 #include "ai/map/points.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "seams/places.h"
 
 // From the map's places by regions to those by players. Most are left out, so that only the others are copied. Hash
 // tables here are only asked, never walked.
@@ -165,4 +166,9 @@ void CollectNavalBaseWaterAreas(const MapStruct& map, int region, std::vector<in
         int32_t area = DecodeCellConnectionArea(cell);
         if (std::ranges::find(areas, area) == areas.end()) areas.push_back(area);
     }
+}
+
+void RefreshAIRegionData(const MapStruct& map, int player) {
+    if (!map.Regions.empty()) DeriveAIPlayerPointTables(map, player);
+    RefreshAIPointCells(map);
 }

@@ -8,6 +8,7 @@
 #include "state/units/route.h"
 #include "units/placement.h"
 #include "units/unit_queries.h"
+#include "seams/places.h"
 
 namespace {
 
@@ -253,6 +254,12 @@ AIPoint* FindNearestReachableAIPoint(int player, int category, const Unit& unit,
         nearest = link.Target;
     }
     return nearest;
+}
+
+bool FindNearestNavalBase(const Unit& ship, const std::vector<Unit*>& others, Vec2& place) {
+    const AIPoint* base = FindNearestReachableAIPoint(ship.Owner, PlacementNavalBase, ship, others);
+    if (base) place = {base->X, base->Y};
+    return base;
 }
 
 AIPoint* FindNearestPairPoint(const Unit& unit, int targetRegion) {

@@ -1,7 +1,7 @@
 #include "ai/plans/members.h"
 
 #include "ai/groups/composition.h"
-#include "ai/groups/queries.h"
+#include "seams/leaders.h"
 #include "ai/plans/points.h"
 #include "ai/plans/tools.h"
 #include "ai/strategy/strategy_record.h"

@@ -48,7 +48,7 @@ PlayerStandings SurveyPlayers(const AIStrategy& strategy) {
     to.doubtful &= ~FindWeaker(player, to.doubtful & GetActivePlayerMask());
     to.neighbours = CurrentMap->PlayerNeighbourMasks[player];
     to.humans = PlayersWhere([](int other) { return !PlayerTable[other].AI; });
-    to.untouchable = strategy.BlockedAttackBitscale |
+    to.untouchable = NationOf(strategy).BlockedAttackBitscale |
                      PlayersWhere([](int other) { return !PlayerTable[other].Active && !HasSurrendered(other); });
     to.ceaseFire = GetCeaseFirePlayers(player);
     to.ceaseFireEnding = to.ceaseFire & PlayersWhere([&](int other) { return IsCeaseFireEndingSoon(player, other); });
@@ -157,7 +157,7 @@ bool ContinueLimitedAttack(AIStrategy& strategy, int other) {
 uint32_t ChooseRetaliation(AIStrategy& strategy) {
     const int player = strategy.player;
     const uint32_t enemies = GetLiveEnemyMask(player);
-    uint32_t targets = strategy.LimitedAttackBitscale | strategy.AttackersBitscale | enemies;
+    uint32_t targets = strategy.LimitedAttackBitscale | NationOf(strategy).AttackersBitscale | enemies;
     for (int other = 0; other < PlayerCount; other++) {
         bool forgiven = !InConquestMode() && !HasBit(strategy.LimitedAttackBitscale, other) &&
                         (PlayerTable[player].Score > PlayerTable[other].Score || IsAlliedWith(player, other));
@@ -190,7 +190,7 @@ uint32_t WidenToGlobalAttack(AIStrategy& strategy, uint32_t targets) {
     if (!job.globalAttack && strategy.ForceGlobalAttackBitscale) {
         job.globalAttack = true;
         targets = strategy.ForceGlobalAttackBitscale;
-        strategy.AttackersBitscale |= targets;
+        NationOf(strategy).AttackersBitscale |= targets;
     }
     if (!InConquestMode() && CurrentMap->GlobalPollution > limits.KillAllButAllies) {
         job.globalAttack = true;
@@ -285,7 +285,7 @@ void ChooseAttackMasks(AIStrategy& strategy) {
     SetDisabledWeapons(player, player, ready || calm ? 0 : ChooseHeldBackWeapons(strategy));
 
     uint32_t targets = WidenToGlobalAttack(strategy, ChooseRetaliation(strategy));
-    targets &= GetActivePlayerMask() & ~(GetCeaseFirePlayers(player) | strategy.BlockedAttackBitscale |
+    targets &= GetActivePlayerMask() & ~(GetCeaseFirePlayers(player) | NationOf(strategy).BlockedAttackBitscale |
                                          GetPermanentAllyMask(player) | Bit(player));
     job.attackers = job.globalAttack ? targets : KeepApproved(strategy, targets);
     job.cityAttackMask = cities & job.attackers;
@@ -295,12 +295,12 @@ uint32_t ChoosePreferredEnemies(const AIStrategy& strategy) {
     const int player = strategy.player;
     const uint32_t neighbours = CurrentMap->PlayerNeighbourMasks[player], partners = GetAllyMask(player);
     const float pollution = CurrentMap->GlobalPollution, limit = GetDifficultyLimits().KillAllButAllies;
-    uint32_t grudges = strategy.LimitedAttackBitscale | strategy.AttackersBitscale;
+    uint32_t grudges = strategy.LimitedAttackBitscale | NationOf(strategy).AttackersBitscale;
     grudges = (pollution <= limit || grudges & neighbours ? grudges & ~partners : grudges | partners) & ~Bit(player);
 
     uint32_t preferred = grudges & neighbours ? grudges & neighbours : grudges;
     if (!preferred) preferred = (neighbours ? neighbours : GetActivePlayerMask()) & ~(pollution < limit ? partners : 0);
-    return preferred & GetActivePlayerMask() & ~strategy.BlockedAttackBitscale & ~Bit(player);
+    return preferred & GetActivePlayerMask() & ~NationOf(strategy).BlockedAttackBitscale & ~Bit(player);
 }
 
 void PruneForcedRegions(AIStrategy& strategy) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ai/strategy/attack_reports.h"
+#include "seams/leaders.h"
 #include "ai/strategy/strategy_record.h"
 #include "net/messages/ai_settings.h"
 #include "seams/scripts.h"
@@ -12,7 +12,7 @@
 namespace {
 
 void SendBlocked(const AIStrategy& strategy) {
-    SendAIBlocked(strategy.player, static_cast<int32_t>(strategy.BlockedAttackBitscale),
+    SendAIBlocked(strategy.player, static_cast<int32_t>(NationOf(strategy).BlockedAttackBitscale),
                   static_cast<int32_t>(strategy.BlockedInvasionBitscale));
 }
 
@@ -42,8 +42,8 @@ bool AddAttacker(int player, int attacker) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return false;
     if (!IsAtWarWith(player, attacker)) strategy->job.countdown = 0;
-    if (!Change(*strategy, strategy->AttackersBitscale, strategy->AttackersBitscale | 1u << attacker)) return false;
-    SendAIAttackers(player, static_cast<int32_t>(strategy->AttackersBitscale));
+    if (!Change(*strategy, NationOf(*strategy).AttackersBitscale, NationOf(*strategy).AttackersBitscale | 1u << attacker)) return false;
+    SendAIAttackers(player, static_cast<int32_t>(NationOf(*strategy).AttackersBitscale));
     return true;
 }
 
@@ -52,9 +52,9 @@ bool AddAttacker(int player, int attacker) {
 void ChangeBlockedAttack(int player, uint32_t players, bool block) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return;
-    uint32_t blocked = block ? strategy->BlockedAttackBitscale | players : strategy->BlockedAttackBitscale & ~players;
-    uint32_t fresh = blocked & ~strategy->BlockedAttackBitscale;
-    if (!Change(*strategy, strategy->BlockedAttackBitscale, blocked)) return;
+    uint32_t blocked = block ? NationOf(*strategy).BlockedAttackBitscale | players : NationOf(*strategy).BlockedAttackBitscale & ~players;
+    uint32_t fresh = blocked & ~NationOf(*strategy).BlockedAttackBitscale;
+    if (!Change(*strategy, NationOf(*strategy).BlockedAttackBitscale, blocked)) return;
     bool limited = Change(strategy->LimitedAttackBitscale, strategy->LimitedAttackBitscale & ~fresh);
     bool forced = Change(strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale & ~fresh);
     SendBlocked(*strategy);
@@ -72,7 +72,7 @@ void ChangeBlockedInvasion(int player, uint32_t players, bool block) {
 void SetLimitedAttack(int player, uint32_t players) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy || !Change(*strategy, strategy->LimitedAttackBitscale, players)) return;
-    bool unblocked = Change(strategy->BlockedAttackBitscale, strategy->BlockedAttackBitscale & ~players);
+    bool unblocked = Change(NationOf(*strategy).BlockedAttackBitscale, NationOf(*strategy).BlockedAttackBitscale & ~players);
     SendLimited(*strategy);
     if (unblocked) SendBlocked(*strategy);
 }
@@ -83,7 +83,7 @@ void AddForceGlobalAttack(int player, uint32_t players) {
     uint32_t fresh = players & ~strategy->ForceGlobalAttackBitscale;
     if (!fresh) return;
     Change(*strategy, strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale | players);
-    bool unblocked = Change(strategy->BlockedAttackBitscale, strategy->BlockedAttackBitscale & ~fresh);
+    bool unblocked = Change(NationOf(*strategy).BlockedAttackBitscale, NationOf(*strategy).BlockedAttackBitscale & ~fresh);
     SendForceGlobal(*strategy);
     if (unblocked) SendBlocked(*strategy);
 }
@@ -109,6 +109,10 @@ void EditRegionList(std::vector<int32_t>& regions, int region, bool remove) {
         std::erase(regions, region);
     else if (std::ranges::find(regions, region) == regions.end())
         regions.push_back(region);
+}
+
+void EditForcedDefenceRegions(int player, int region, bool remove) {
+    if (AIStrategy* strategy = GetStrategy(player)) EditRegionList(strategy->ForcedDefenceRegion, region, remove);
 }
 
 void SetForcedInvasionRegion(int player, int region, bool remove) {

@@ -22,6 +22,8 @@
 #include "state/map/map_struct.h"
 #include "units/traversal.h"
 #include "units/unit_place.h"
+#include "ai/strategy/loading.h"
+#include "ai/diplomacy/ai_diplomacy.h"
 
 namespace {
 
@@ -114,6 +116,7 @@ void AIStrategy::Init(int ofPlayer, const std::string& definitionName) {
 }
 
 void CreateNamedAIStrategy(Player& player, const std::string& definition) {
+    player.PreferredEnemyBitscale = player.AttackersBitscale = player.BlockedAttackBitscale = 0;
     DeepPtr<AIStrategy> strategy = MakeDeep<AIStrategy>();
     strategy->Init(player.SlotIndex, definition);
     player.AIStrategy = std::move(strategy);
@@ -124,12 +127,13 @@ void CreateDefaultAIStrategy(Player& player, int) { CreateNamedAIStrategy(player
 void FitStrategyToGame(Player& player, int scoringMode) {
     if (player.AIStrategy->definition->IsPlayableBy(player.SlotIndex)) return;
     const DeepPtr<AIStrategy> old = std::move(player.AIStrategy);
+    const std::tuple wishes{player.PreferredEnemyBitscale, player.AttackersBitscale, player.BlockedAttackBitscale};
     CreateDefaultAIStrategy(player, scoringMode);
+    std::tie(player.PreferredEnemyBitscale, player.AttackersBitscale, player.BlockedAttackBitscale) = wishes;
     AIStrategy& strategy = *player.AIStrategy;
     for (uint32_t AIStrategy::*mask :
-         {&AIStrategy::PreferredEnemyBitscale, &AIStrategy::AttackersBitscale, &AIStrategy::ForceGlobalAttackBitscale,
-          &AIStrategy::LimitedAttackBitscale, &AIStrategy::DisabledWeaponCategoriesBitscale,
-          &AIStrategy::BlockedAttackBitscale, &AIStrategy::BlockedInvasionBitscale})
+         {&AIStrategy::ForceGlobalAttackBitscale, &AIStrategy::LimitedAttackBitscale,
+          &AIStrategy::DisabledWeaponCategoriesBitscale, &AIStrategy::BlockedInvasionBitscale})
         strategy.*mask = (*old).*mask;
     CreateInitialPlans(strategy);
     CheckPlanMembership(strategy);  // no unit may point at an old plan
@@ -144,7 +148,7 @@ std::string GetAIStrategyName(const Player& player) {
 }
 
 void AddDefaultEnemy(int player, int enemy) {
-    if (AIStrategy* strategy = GetStrategy(player)) strategy->PreferredEnemyBitscale |= Bit(enemy);
+    if (GetStrategy(player)) PlayerTable[player].PreferredEnemyBitscale |= Bit(enemy);
 }
 
 // ---- What the game tells a strategy ----
@@ -157,6 +161,10 @@ void RequestPlanning(AIStrategy& strategy) {
 void RequestReplan(AIStrategy& strategy) {
     RequestPlanning(strategy);
     strategy.job.countdown = 0;
+}
+
+void RequestReplan(int player) {
+    if (AIStrategy* strategy = GetStrategy(player)) RequestReplan(*strategy);
 }
 
 void NoteResearchDone(int player) {
@@ -185,34 +193,48 @@ void ResetAIPlanPointReferences() {
         if (AIStrategy* strategy = GetStrategy(player)) MarkPlansForRedeployment(*strategy);
 }
 
-void OnRelationChanged(AIStrategy& strategy, int other) {
+void OnRelationChanged(int player, int other) {
+    AIStrategy* strategy = GetStrategy(player);
+    if (!strategy) return;
     for (int kind : {ApproveAgainstIntruders, ApproveMissions})
-        if (strategy.diplomacy.GetApproval(other, kind) == ApprovalSettled)
-            strategy.diplomacy.ResetApproval(other, kind);
-    RequestReplan(strategy);
+        if (strategy->diplomacy.GetApproval(other, kind) == ApprovalSettled)
+            strategy->diplomacy.ResetApproval(other, kind);
+    RequestReplan(*strategy);
 }
 
-void ForgetPlayer(AIStrategy& strategy, int other) {
-    int32_t &own = PlayerTable[strategy.player].b_c[other], &others = PlayerTable[other].b_c[strategy.player];
+void ForgetPlayer(int player, int other) {
+    AIStrategy* strategy = GetStrategy(player);
+    if (!strategy) return;
+    int32_t &own = PlayerTable[player].b_c[other], &others = PlayerTable[other].b_c[player];
     own = others = std::max(own, others);
-    strategy.diplomacy.ResetApproval(other, ApproveBoth);
-    std::lock_guard lock(strategy.newsLock);
-    strategy.news.playersAtPeace |= Bit(other);
+    strategy->diplomacy.ResetApproval(other, ApproveBoth);
+    std::lock_guard lock(strategy->newsLock);
+    strategy->news.playersAtPeace |= Bit(other);
 }
 
-void OnRegionLost(AIStrategy& strategy, int region) {
-    std::lock_guard lock(strategy.newsLock);
-    AppendOnce(strategy.news.invaded, region);
+void ForgetLimitedAttack(int player, int other) {
+    if (AIStrategy* strategy = GetStrategy(player)) strategy->AttackInfo[other].active = false;
 }
 
-void OnCityEvent(AIStrategy& strategy, int region) {
-    std::lock_guard lock(strategy.newsLock);
-    AppendOnce(strategy.news.gained, region);
+void OnRegionLost(int player, int region) {
+    AIStrategy* strategy = GetStrategy(player);
+    if (!strategy) return;
+    std::lock_guard lock(strategy->newsLock);
+    AppendOnce(strategy->news.invaded, region);
 }
 
-void OnCityEventNoKey(AIStrategy& strategy) {
-    std::lock_guard lock(strategy.newsLock);
-    strategy.news.lostRegions = true;
+void OnCityEvent(int player, int region) {
+    AIStrategy* strategy = GetStrategy(player);
+    if (!strategy) return;
+    std::lock_guard lock(strategy->newsLock);
+    AppendOnce(strategy->news.gained, region);
+}
+
+void OnCityEventNoKey(int player) {
+    AIStrategy* strategy = GetStrategy(player);
+    if (!strategy) return;
+    std::lock_guard lock(strategy->newsLock);
+    strategy->news.lostRegions = true;
 }
 
 void ReactToRegionNews(AIStrategy& strategy) {
@@ -270,7 +292,12 @@ StrategyTraits GetStrategyTraits(int player) {
     const AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return {};
     const AIStrategyDef& definition = *strategy->definition;
-    return {definition.WantShareNuclear, definition.BlockShareNuclear, LossTolerance, GetReadiness(definition, player)};
+    return {definition.WantShareNuclear, definition.BlockShareNuclear};
+}
+
+float GetReadiness(int player) {
+    const AIStrategy* strategy = GetStrategy(player);
+    return strategy ? GetReadiness(*strategy->definition, player) : 0;
 }
 
 float GetReadinessAgainst(int human) {

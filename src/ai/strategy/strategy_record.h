@@ -20,6 +20,7 @@
 #include "ai/transport/reach.h"
 #include "core/memory/by_player.h"
 #include "core/threads/relaxed.h"
+#include "state/player.h"
 
 class FileStruct;
 struct AIMissionSet;
@@ -104,13 +105,10 @@ struct AIStrategy {
     const AIStrategyDef* definition = nullptr;
     std::vector<std::unique_ptr<AIPlan>> Plans;
 
-    // Player masks, but for the weapon categories. Snapshots hold them in this order.
-    uint32_t PreferredEnemyBitscale = 0;
-    uint32_t AttackersBitscale = 0;
+    // Player masks, but for the weapon categories. What others ask for stands in the player.
     uint32_t ForceGlobalAttackBitscale = 0;
     uint32_t LimitedAttackBitscale = 0;
     uint32_t DisabledWeaponCategoriesBitscale = 0;
-    uint32_t BlockedAttackBitscale = 0;
     uint32_t BlockedInvasionBitscale = 0;
 
     std::vector<int32_t> ForcedInvasionRegion;
@@ -167,8 +165,9 @@ struct AIStrategy {
 
     // With a name the definition of that name, if it exists; else one is drawn.
     void Init(int ofPlayer, const std::string& definitionName);
-    void Write(FileStruct& file) const;
 };
+
+inline Player& NationOf(const AIStrategy& strategy) { return PlayerTable[strategy.player]; }
 
 // Plans are made anew, and the next thought begins, at once.
 void RequestPlanning(AIStrategy& strategy);  // the next pass plans anew
@@ -186,10 +185,9 @@ inline const AIStrategy& StrategyOf(int player) {  // a fresh one for players wi
 struct StrategyTraits {
     bool WantShareNuclear = false;
     bool BlockShareNuclear = false;
-    float lossTolerance = 1;  // the share of its people that the player can bear to lose
-    float readiness = 0;      // for the last means, 0 to 1
 };
 StrategyTraits GetStrategyTraits(int player);
+float GetReadiness(int player);  // for the last means, 0 to 1
 // Technologies that it names, with their priorities; 0 or less: better without.
 std::vector<TechnologyLink> GetTechnologyPriorities(int player);
 // How much the player's forces rest on a missile type, or with a number below 0 on the weapons of a category.

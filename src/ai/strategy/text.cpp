@@ -22,12 +22,12 @@ namespace {
 
 // ---- Writing ----
 
-void WriteMasks(const AIStrategy& strategy, FileStruct& file) {
+void WriteMasks(const Player& player, const AIStrategy& strategy, FileStruct& file) {
     file.Printf(
         "    PreferredEnemyBitscale %d  AttackersBitscale %d  ForceGlobalAttackBitscale %d  LimitedAttackBitscale %d "
         "BlockedAttackBitscale %d BlockedInvasionBitscale %d\n",
-        strategy.PreferredEnemyBitscale, strategy.AttackersBitscale, strategy.ForceGlobalAttackBitscale,
-        strategy.LimitedAttackBitscale, strategy.BlockedAttackBitscale, strategy.BlockedInvasionBitscale);
+        player.PreferredEnemyBitscale, player.AttackersBitscale, strategy.ForceGlobalAttackBitscale,
+        strategy.LimitedAttackBitscale, player.BlockedAttackBitscale, strategy.BlockedInvasionBitscale);
     if (strategy.DisabledWeaponCategoriesBitscale)
         file.Printf("    DisabledWeaponCategoriesBitscale %d\n", strategy.DisabledWeaponCategoriesBitscale);
     if (strategy.WasGlobalAttack) file.Printf("    WasGlobalAttack\n");
@@ -92,14 +92,14 @@ void ReadExpected(Parser& reader, const char* keyword, Number& value) {
         std::is_integral_v<Number> ? static_cast<Number>(reader.ReadInt()) : static_cast<Number>(reader.ReadFloat());
 }
 
-void ReadMasks(AIStrategy& strategy, Parser& reader) {
+void ReadMasks(Player& player, AIStrategy& strategy, Parser& reader) {
     uint32_t unused = 0;
-    ReadIfThere(reader, "PreferredEnemyBitscale", strategy.PreferredEnemyBitscale);
-    ReadIfThere(reader, "AttackersBitscale", strategy.AttackersBitscale);
+    ReadIfThere(reader, "PreferredEnemyBitscale", player.PreferredEnemyBitscale);
+    ReadIfThere(reader, "AttackersBitscale", player.AttackersBitscale);
     ReadIfThere(reader, "ForceGlobalAttackBitscale", strategy.ForceGlobalAttackBitscale);
     ReadIfThere(reader, "LimitedAttackBitscale", strategy.LimitedAttackBitscale);
     ReadIfThere(reader, "TacticalNukesAttackBitscale", unused);
-    ReadIfThere(reader, "BlockedAttackBitscale", strategy.BlockedAttackBitscale);
+    ReadIfThere(reader, "BlockedAttackBitscale", player.BlockedAttackBitscale);
     ReadIfThere(reader, "BlockedInvasionBitscale", strategy.BlockedInvasionBitscale);
     strategy.DisabledWeaponCategoriesBitscale = 0;
     ReadIfThere(reader, "DisabledWeaponCategoriesBitscale", strategy.DisabledWeaponCategoriesBitscale);
@@ -204,20 +204,21 @@ void ReadLessons(AIStrategy& strategy, Parser& reader) {
 
 }  // namespace
 
-void AIStrategy::Write(FileStruct& file) const {
+void WriteAIStrategy(const Player& player, FileStruct& file) {
     AIHold hold(AIHold::ForReading);
-    file.Printf("  AIStrategy \"%s\"\n", EscapeQuotedText(definition->name).c_str());
-    WriteMasks(*this, file);
-    WriteIntentions(*this, file);
-    WritePlans(*this, file);
-    WriteLessons(*this, file);
-    diplomacy.Write(file);
+    const AIStrategy& strategy = *player.AIStrategy;
+    file.Printf("  AIStrategy \"%s\"\n", EscapeQuotedText(strategy.definition->name).c_str());
+    WriteMasks(player, strategy, file);
+    WriteIntentions(strategy, file);
+    WritePlans(strategy, file);
+    WriteLessons(strategy, file);
+    strategy.diplomacy.Write(file);
 }
 
 void ReadAIStrategy(Player& player, Parser& reader, int) {
     CreateNamedAIStrategy(player, reader.ReadString());
     AIStrategy& strategy = *player.AIStrategy;
-    ReadMasks(strategy, reader);
+    ReadMasks(player, strategy, reader);
     ReadIntentions(strategy, reader);
     ReadPlans(strategy, reader);
     ReadLessons(strategy, reader);

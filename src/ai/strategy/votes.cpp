@@ -12,7 +12,6 @@
 #include "net/messages/votes.h"
 #include "players/economy/economy.h"
 #include "rules/missiles/missile_type.h"
-#include "session/simulation_tick.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 
@@ -58,7 +57,7 @@ bool ProposeAllianceAgainst(const AIStrategy& strategy, int enemy) {
                               ~(GetCombinedEnemyMask(player) | GetSideMask(enemy) | Bit(player)) &
                               PlayersWhere([&](int other) { return AIVoting[player].alliance[other].ticks < 1; });
     const uint32_t fitting =
-        possible & ~(strategy.AttackersBitscale | strategy.PreferredEnemyBitscale) & PlayersWhere([](int other) {
+        possible & ~(NationOf(strategy).AttackersBitscale | NationOf(strategy).PreferredEnemyBitscale) & PlayersWhere([](int other) {
             return !IsDominating(other) &&
                    (CountPartners(other) < LargeAlliance || (PlayerTable[other].AI && !HasHumanPartner(other)));
         });
@@ -68,7 +67,7 @@ bool ProposeAllianceAgainst(const AIStrategy& strategy, int enemy) {
 
 // A player who stands alone against an alliance looks for help.
 bool SeekPartner(const AIStrategy& strategy) {
-    const std::vector<int> enemies = PlayersOf((strategy.PreferredEnemyBitscale | strategy.AttackersBitscale) &
+    const std::vector<int> enemies = PlayersOf((NationOf(strategy).PreferredEnemyBitscale | NationOf(strategy).AttackersBitscale) &
                                                GetActivePlayerMask() & ~Bit(strategy.player));
     if (enemies.empty() || CountAllies(strategy.player) > 1) return false;
     const int strongest = std::ranges::max(enemies, {}, CountAllies);

@@ -31,9 +31,6 @@ enum PointKind { ProductionPoints = 0, EspionagePoints = 1, SciencePoints = 2 };
 // How long the player takes to gather the points; -1 when it gathers none.
 int EstimateTicksForPoints(int player, int pointKind, float points);
 
-// Strength against another player, or in general with -1; worked out once a tick.
-float GetCachedStrength(int player, int other, int which);
-
 // What its lands yield, in thousandths: in a war of conquest players are measured by it.
 int64_t GetConquestScore(int player);
 bool IsDominating(int player);  // a human so far ahead that all others unite

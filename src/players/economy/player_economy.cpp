@@ -1,6 +1,7 @@
+#include "players/economy/player_economy.h"
+
 #include <algorithm>
 
-#include "ai/steps.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/player_settings.h"
 #include "state/awaited_answers.h"
@@ -9,13 +10,13 @@
 #include "rules/espionage.h"
 #include "rules/level_rules.h"
 #include "rules/technologies/research.h"
-#include "session/simulation_tick.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/unit.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
 #include "units/hosting/supply.h"
+#include "seams/leaders.h"
 
 namespace {
 

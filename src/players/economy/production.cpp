@@ -17,7 +17,7 @@
 #include "state/player.h"
 #include "state/units/unit_ids.h"
 #include "state/world_state.h"
-#include "warplan/automatic_actions.h"
+#include "seams/plans.h"
 
 namespace {
 

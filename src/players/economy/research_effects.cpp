@@ -2,7 +2,6 @@
 #include <utility>
 #include <vector>
 
-#include "ai/map/blocked_zones.h"
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "net/senders.h"

@@ -1,6 +1,5 @@
 #include "players/land/owner_changes.h"
 
-#include "ai/strategy/strategy_record.h"
 #include "nav/border_set.h"
 #include "nav/territory_graph.h"
 #include "net/messages/unit_states.h"
@@ -31,10 +30,9 @@ bool IsAtHome(const Region& region, bool ceded) {
 }
 
 void TellStrategies(const Region& region, int oldOwner, bool ceded) {
-    if (AIStrategy* winner = region.IsOwned() ? GetStrategy(region.Owner) : nullptr) OnCityEvent(*winner, region.Index);
-    AIStrategy* loser = oldOwner >= 0 ? GetStrategy(oldOwner) : nullptr;
-    if (!loser) return;
-    OnCityEventNoKey(*loser);
+    if (region.IsOwned()) OnCityEvent(region.Owner, region.Index);
+    if (oldOwner < 0 || !PlayerTable[oldOwner].AIStrategy) return;
+    OnCityEventNoKey(oldOwner);
     if (!ceded && region.IsOwned() && region.Production + region.Science + region.Espionage > LeastWorthOfALoss)
         AddWarStatEvent(oldOwner, region.Owner, RegionLostEvent);
 }

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <array>
 
-#include "ai/map/places.h"
 #include "core/failure.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
@@ -93,11 +92,6 @@ void MapStruct::ApplyOwnershipRaster(std::unique_ptr<const EncodedMapRaster> ras
 void MapStruct::BuildPlayerBorderSets(const RegionList& regions) {
     MatchInternalBorderEdges(regions);
     CollectPlayerBorders(*this, regions);
-}
-
-void MapStruct::RefreshAIRegionData(int player) {
-    if (!Regions.empty()) DeriveAIPlayerPointTables(*this, player);
-    RefreshAIPointCells(*this);
 }
 
 MapRaster MapStruct::BuildOwnershipRasterFromImage(const char* image, bool showProgress) {

@@ -20,6 +20,7 @@
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/world_state.h"
+#include "seams/places.h"
 
 namespace {
 
@@ -78,7 +79,7 @@ void RefreshAIMaps() {
     ExclusiveAIGate gate;
     std::lock_guard lock(AIMapRefreshMutex);
     ResetAIPlanPointReferences();
-    CurrentMap->RefreshAIRegionData(-1);
+    RefreshAIRegionData(*CurrentMap, -1);
 }
 
 void RequestAIMapRefresh() {

@@ -1,12 +1,10 @@
 // Who takes a region, who enters one, and who has nothing left. In the head world.
-#include "ai/strategy/strategy_record.h"
 #include "net/messages/events.h"
 #include "players/land/ownership_jobs.h"
 #include "rules/units/unit_type.h"
 #include "seams/leaders.h"
 #include "seams/scripts.h"
 #include "session/game_end.h"
-#include "session/simulation_thread.h"
 #include "state/map/cell.h"
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"
@@ -16,6 +14,7 @@
 #include "state/world_state.h"
 #include "units/sieges/siege.h"
 #include "units/unit_place.h"
+#include "seams/turns.h"
 
 namespace {
 
@@ -106,14 +105,13 @@ void ReportInvasion(const Region& region, int invader) {
 
 void ReportChangeOfInvaders(const Region& region, uint32_t before, uint32_t now) {
     const int owner = region.Owner;
-    AIStrategy* strategy = GetStrategy(owner);
     if (uint32_t newcomers = now & ~before & ~GetAllyMask(owner) & ~(1u << owner)) {
         ReportInvasion(region, std::countr_zero(newcomers));
-        if (strategy) OnRegionLost(*strategy, region.Index);
+        OnRegionLost(owner, region.Index);
     }
     if (uint32_t enemies = GetEnemyMask(owner); before & enemies && !(now & enemies)) {
         PostRegionEvent(owner, ScriptEventRegionLiberated, region.Index, owner);
-        if (strategy) RequestReplan(*strategy);
+        RequestReplan(owner);
     }
 }
 

@@ -2,7 +2,6 @@
 #include <limits>
 #include <mutex>
 
-#include "ai/map/places.h"
 #include "core/random.h"
 #include "core/threads/world_slot.h"
 #include "rules/units/unit_type.h"
@@ -13,6 +12,7 @@
 #include "state/world_state.h"
 #include "units/placement.h"
 #include "units/unit_queries.h"
+#include "seams/places.h"
 
 // What follows from where the regions' cities stand, and the places for units that it gives.
 

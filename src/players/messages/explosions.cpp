@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "ai/strategy/attack_reports.h"
+#include "seams/leaders.h"
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "ai/strategy/strategy_record.h"
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "net/message_queue.h"
@@ -21,7 +20,8 @@
 #include "state/units/unit_ids.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
-#include "warplan/automatic_actions.h"
+#include "seams/leaders.h"
+#include "seams/plans.h"
 
 namespace {
 
@@ -44,8 +44,7 @@ void AddUnits(int player, UnitType& type, int count) {
     if (type.UnitClass == NavalClass && type.HostingSlotCount > 0)
         PlayerTable[player].Stats.achievementCount += static_cast<uint16_t>(count);
     const bool flies = IsFlyingClass(type.UnitClass) && type.UnitClass != SatelliteClass;
-    if (AIStrategy* strategy = GetStrategy(player); strategy && type.SupportType.own && !flies)
-        RequestReplan(*strategy);
+    if (type.SupportType.own && !flies) RequestReplan(player);
 }
 
 void AddMissiles(int player, MissileType& type, int count) {

@@ -29,6 +29,7 @@
 #include "world/outline_editor.h"
 #include "session/distribution.h"
 #include "rules/units/values.h"
+#include "seams/places.h"
 
 // ---- The section ----
 
@@ -248,7 +249,7 @@ void MapStruct::ReadAICache(Parser& reader) {
     AICacheState = 0;
     MoveAIPointsToRegionTable();
     RebuildRegionOwnerTable();
-    RefreshAIRegionData(-1);
+    RefreshAIRegionData(*this, -1);
 }
 
 // ---- What the players may have ----

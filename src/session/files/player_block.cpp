@@ -611,5 +611,5 @@ void WritePlayerBlock(const Player& player, FileStruct& file, bool asTemplate) {
                     static_cast<long long>(reparation.renewalTick));
     if (!full) return;
     WriteRecord(player, file);
-    if (player.AIStrategy) player.AIStrategy->Write(file);
+    if (player.AIStrategy) WriteAIStrategy(player, file);
 }

@@ -269,9 +269,9 @@ void ExchangeStats(BitExchange& form, Player& player) {
     form(stats.kills);
 }
 
-void ExchangeMasks(BitExchange& form, AIStrategy& strategy) {
-    form(strategy.PreferredEnemyBitscale);
-    form(strategy.AttackersBitscale);
+void ExchangeMasks(BitExchange& form, Player& player, AIStrategy& strategy) {
+    form(player.PreferredEnemyBitscale);
+    form(player.AttackersBitscale);
     form(strategy.ForceGlobalAttackBitscale);
     form(strategy.LimitedAttackBitscale);
     if (!form.Writing() && AbsentSnapshotFields[SnapshotNoDroppedStrategyValue] &&
@@ -280,15 +280,15 @@ void ExchangeMasks(BitExchange& form, AIStrategy& strategy) {
         form(dropped);
     }
     if (Has(form, SnapshotDisabledCategories)) form(strategy.DisabledWeaponCategoriesBitscale);
-    form(strategy.BlockedAttackBitscale);
+    form(player.BlockedAttackBitscale);
     if (Has(form, SnapshotBlockedInvasion)) form(strategy.BlockedInvasionBitscale);
 }
 
-void WriteStrategy(const Player& player, BitExchange& form) {
+void WriteStrategy(Player& player, BitExchange& form) {
     std::string name = GetAIStrategyName(player);
     form(name);
     AIStrategy none;
-    ExchangeMasks(form, player.AIStrategy ? *player.AIStrategy : none);
+    ExchangeMasks(form, player, player.AIStrategy ? *player.AIStrategy : none);
 }
 
 void ReadStrategy(Player& player, BitExchange& form) {
@@ -298,7 +298,7 @@ void ReadStrategy(Player& player, BitExchange& form) {
     CreateNamedAIStrategy(player, name);
     AIStrategy unused;
     AIStrategy& strategy = player.AIStrategy ? *player.AIStrategy : unused;
-    if (player.AI) ExchangeMasks(form, strategy);
+    if (player.AI) ExchangeMasks(form, player, strategy);
     FinishLoading(strategy);
 }
 

@@ -203,7 +203,6 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     void PaintOwnerGridImage(const OwnerGrid& grid, int player);
     // The one owner among a pixel's four neighbours, or NoOwner; how many carry it.
     int GetNeighbourOwner(int pixelX, int pixelY, int imageWidth, int imageHeight, int& count) const;
-    void RefreshAIRegionData(int player);  // -1: all
     void AddRegionVariant(const char* name, const RegionList& regions, const NamePairList& renames);
 
     // ---- Landing ----

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ai/diplomacy/ai_diplomacy.h"
 #include "core/random.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/availability.h"
@@ -25,8 +24,6 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-
-namespace {}  // namespace
 
 std::vector<Unit*> ListUnitsInRange(const ContactSchedule& contacts) {
     std::vector<Unit*> units;
@@ -202,6 +199,5 @@ bool MayAttackUnit(const Unit& unit, const Unit& target) {
         return false;
     if (target.Type->DoesNotTriggerWarWhenAttacked || HasHostileIntentToward(target, unit.Owner)) return true;
     if (target.Type->UnitClass != GroundClass || HidesOwnershipFrom(target, unit.Owner)) return false;
-    AIDiplomacy* diplomacy = PlayerTable[unit.Owner].AI ? GetAIDiplomacy(unit.Owner) : nullptr;
-    return diplomacy && diplomacy->RequestAttackApproval(target.Owner, 0);
+    return PlayerTable[unit.Owner].AI && RequestAttackApproval(unit.Owner, target.Owner);
 }

@@ -1,7 +1,5 @@
 #include <algorithm>
 
-#include "ai/map/point_choice.h"
-#include "ai/map/points.h"
 #include "core/text/language.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/construction.h"
@@ -10,7 +8,6 @@
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_supply.h"
 #include "rules/missiles/values.h"
-#include "rules/placement_categories.h"
 #include "rules/units/unit_type.h"
 #include "rules/weapons/weapon_config.h"
 #include "state/player.h"
@@ -32,6 +29,7 @@
 #include "units/unit_removal.h"
 #include "rules/construction_items.h"
 #include "state/construction_queue.h"
+#include "seams/places.h"
 
 namespace {
 
@@ -64,10 +62,10 @@ void SendToServicePoint(Unit& unit, uint8_t waitsFor) {
         const int unitClass = node.unit->Type->UnitClass;
         if (node.unit != &unit && node.unit->Owner == unit.Owner && IsShipClass(unitClass)) ships.push_back(node.unit);
     }
-    const AIPoint* base = FindNearestReachableAIPoint(unit.Owner, PlacementNavalBase, unit, ships);
-    if (!base) return;
+    Vec2 base;
+    if (!FindNearestNavalBase(unit, ships, base)) return;
     if (!(unit.State & (WaitsForGuests | WaitsForMissiles))) {
-        UnitOrder order = InitMoveOrderAtMapCoords(base->X, base->Y);
+        UnitOrder order = InitMoveOrderAtMapCoords(base.x, base.y);
         order.opt = OrderUnitTravels;
         GiveOrder(unit, order, true);
     }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ai/strategy/attack_reports.h"
+#include "seams/leaders.h"
 #include "ai/strategy/settings.h"
 #include "ai/strategy/strategy_record.h"
 #include "core/memory/bit_stream.h"

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "ai/groups/queries.h"
+#include "seams/leaders.h"
 #include "rules/units/unit_type.h"
 #include "seams/plans.h"
 #include "state/map/map_struct.h"

@@ -7,7 +7,6 @@
 #include "rules/missiles/targeting.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
-#include "ai/threads.h"
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"
@@ -17,6 +16,7 @@
 #include "units/orders/new_orders.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
+#include "seams/turns.h"
 
 namespace {
 

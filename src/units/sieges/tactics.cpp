@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <limits>
 
-#include "ai/unit_roles.h"
 #include "rules/units/availability.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
@@ -138,23 +137,3 @@ bool HasHostileIntentToward(const Unit& unit, int player) {
     return OwnerOfLandAt(destination) == player && HasAnythingNear(player, destination, unit.Type->OccupationRadius);
 }
 
-void GetSiegeStrengthValues(const UnitType& type, int owner, int player, SiegeStrength& strength) {
-    auto holdsGround = [](const UnitType* type) {
-        constexpr float leastRadiusKm = 25;
-        return type && type->OccupationRadius > leastRadiusKm;
-    };
-    const UnitType& base = *GetBaseStateType(const_cast<UnitType&>(type));
-    auto valueAgainst = [&](const UnitType& target) {
-        return GetAttackValueAgainst(base, owner, target, player < 0 ? owner : player, true, false);
-    };
-    strength = {};
-    const uint32_t roles = GetTypeCapabilityMask(type, owner);
-    for (int role = 0; role < SupportTypeCount(); role++)
-        if (const UnitType* standard = AISupport.types[size_t(role)].compareType;
-            roles >> role & 1 && holdsGround(standard)) {
-            strength.value = valueAgainst(*standard);
-            break;
-        }
-    if (holdsGround(&type)) strength.occupation = GetPower(base, owner);
-    if (base.AttackerInPlanner) strength.cityValue = valueAgainst(*CityUnitType);
-}

@@ -1,13 +1,13 @@
-#include "state/war_stat.h"
+#include "ai/diplomacy/war_course.h"
 
 #include <algorithm>
 
-#include "ai/diplomacy/offer_values.h"
 #include "core/geometry/vector_math.h"
 #include "core/threads/world_slot.h"
-#include "players/economy/economy.h"
 #include "state/player.h"
 #include "state/world_state.h"
+#include "ai/diplomacy/strength.h"
+#include "seams/leaders.h"
 
 namespace {
 
@@ -15,22 +15,10 @@ constexpr int64_t TicksBetweenSamples = 1800;
 
 WarStat& StatOf(int player, int other) { return PlayerTable[player].WarStats[other]; }
 
-void ClearLocked(WarStat& stat) {
-    stat.eventMask = 0;
-    stat.ev.fill(0);
-    stat.war_progress.clear();
-    stat.NextSample = -1;
-}
-
 // -1 to 1; 0 when neither has anything.
 float Lead(float own, float others) { return own + others > 0 ? (own - others) / (own + others) : 0; }
 
 }  // namespace
-
-void ClearWar(WarStat& stat) {
-    std::lock_guard hold(stat.lock);
-    ClearLocked(stat);
-}
 
 void BeginWar(int player, int other) {
     WarStat& stat = StatOf(player, other);

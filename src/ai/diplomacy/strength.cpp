@@ -3,10 +3,8 @@
 #include <mutex>
 #include <optional>
 
-#include "ai/diplomacy/offer_values.h"
 #include "ai/strategy/strategy_record.h"
 #include "core/threads/world_slot.h"
-#include "players/economy/economy.h"
 #include "players/economy/statistics.h"
 #include "rules/level_rules.h"
 #include "rules/units/hosting.h"
@@ -21,10 +19,42 @@
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
 #include "units/unit_queries.h"
+#include "ai/diplomacy/strength.h"
+#include "ai/unit_roles.h"
+#include "rules/units/reach.h"
+#include "rules/units/states.h"
+#include "rules/units/values.h"
 
 // How strong players are, and how near the world is to the worst.
 
 namespace {
+
+struct SiegeStrength {
+    float occupation = 0;  // added to what stands here
+    float value = 0;       // against those who can occupy
+    float cityValue = 0;
+};
+// Of a unit of the type, against a player; -1: the owner.
+void GetSiegeStrengthValues(const UnitType& type, int owner, int player, SiegeStrength& strength) {
+    auto holdsGround = [](const UnitType* type) {
+        constexpr float leastRadiusKm = 25;
+        return type && type->OccupationRadius > leastRadiusKm;
+    };
+    const UnitType& base = *GetBaseStateType(const_cast<UnitType&>(type));
+    auto valueAgainst = [&](const UnitType& target) {
+        return GetAttackValueAgainst(base, owner, target, player < 0 ? owner : player, true, false);
+    };
+    strength = {};
+    const uint32_t roles = GetTypeCapabilityMask(type, owner);
+    for (int role = 0; role < SupportTypeCount(); role++)
+        if (const UnitType* standard = AISupport.types[size_t(role)].compareType;
+            roles >> role & 1 && holdsGround(standard)) {
+            strength.value = valueAgainst(*standard);
+            break;
+        }
+    if (holdsGround(&type)) strength.occupation = GetPower(base, owner);
+    if (base.AttackerInPlanner) strength.cityValue = valueAgainst(*CityUnitType);
+}
 
 // What a player has, as it was when he was first asked about in a tick. Units of one type fight alike, so the first one
 // met speaks for all.
@@ -112,12 +142,11 @@ float ComputeGlobalTension() {
             continue;
         }
         if (!GetStrategy(i)) continue;
-        const StrategyTraits traits = GetStrategyTraits(i);
         auto people = static_cast<float>(statistics.ownerPopulation[i]);
         auto peopleOnce = static_cast<float>(statistics.ownerInitialPopulation[i]);
-        readiness = std::max(readiness, traits.readiness);
+        readiness = std::max(readiness, GetReadiness(i));
         if (peopleOnce <= 0) continue;
-        float tolerance = traits.lossTolerance > 0 ? traits.lossTolerance : 1;
+        float tolerance = LossTolerance > 0 ? LossTolerance : 1;
         lossSum += std::min((peopleOnce - people) / peopleOnce / tolerance, 1.0f);
         counted++;
     }

@@ -1,0 +1,4 @@
+#pragma once
+
+// What the players' land yields is spent, after every twentieth tick.
+void StepPlayerEconomy();

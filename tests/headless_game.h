@@ -35,6 +35,7 @@
 #include "state/units/dummy_units.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "players/surrender.h"
 
 // A game without a screen that always takes the same course: both worlds run in turns on one thread, from one seed.
 class HeadlessGame {
@@ -69,6 +70,7 @@ class HeadlessGame {
     }
     ~HeadlessGame() {
         DiscardDeferredScriptEvents();
+        ForgetKnownPopulations();
         TeardownWorlds();
         FreeDummyUnits();
         TheSpeedDial.reset();

@@ -7,7 +7,6 @@
 #include <mutex>
 #include <thread>
 
-#include "ai/transport/job.h"
 #include "core/stop_hooks.h"
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
@@ -20,7 +19,7 @@ namespace {
 
 constexpr int64_t KeptTicks = 100;
 // Which searches a thread hands to the worker is told by -1; these stand for the workers themselves.
-constexpr int TransportSearchContext = 1, PathWorkerSearchContext = 2;
+constexpr int BackgroundSearchContext = 1, PathWorkerSearchContext = 2;
 
 struct PathJob {
     PathRequest query;
@@ -61,10 +60,10 @@ class Worker {
 struct PathWorkers {
     std::mutex lock;  // over everything here
     std::condition_variable work, done;
-    Worker paths, transports;
+    Worker paths, others;
     std::map<int, std::shared_ptr<PathJob>> jobs;  // also those that nobody has fetched yet
     std::deque<std::shared_ptr<PathJob>> queue;
-    std::deque<TransportJob*> transportQueue;
+    std::deque<BackgroundJob> background;
     int nextJob = 0;
 };
 PathWorkers& Workers() {
@@ -98,23 +97,20 @@ void SearchPaths() {
     }
 }
 
-void RunTransportJobs() {
+void RunBackgroundJobs() {
     SetThreadWorldSlot(TransportWorkerWorldSlot);
-    ThreadSettings().pathSearchContext = TransportSearchContext;
+    ThreadSettings().pathSearchContext = BackgroundSearchContext;
     PathWorkers& workers = Workers();
     std::unique_lock hold(workers.lock);
     while (true) {
-        workers.work.wait(hold, [&] { return workers.transports.stopping || !workers.transportQueue.empty(); });
-        if (workers.transports.stopping) return;
-        TransportJob& job = *workers.transportQueue.front();
-        workers.transportQueue.pop_front();
-        job.JobState = TransportJob::Running;
+        workers.work.wait(hold, [&] { return workers.others.stopping || !workers.background.empty(); });
+        if (workers.others.stopping) return;
+        const BackgroundJob job = std::move(workers.background.front());
+        workers.background.pop_front();
         hold.unlock();
         SetThreadWorldState(GetWorldOfSlot(ReferenceWorldSlot));
-        RunTransportJob(job);
+        job.run();
         hold.lock();
-        job.DueTick = 1;
-        job.JobState = TransportJob::Ready;
     }
 }
 
@@ -138,14 +134,14 @@ void StartPathWorkers() {
     AddStopHook(StopOrder::PathWorkers, "path workers", StopPathWorkers);
     PathWorkers& workers = Workers();
     std::lock_guard hold(workers.lock);
-    if (!workers.transports.IsRunning()) workers.transports.Start(RunTransportJobs);
+    if (!workers.others.IsRunning()) workers.others.Start(RunBackgroundJobs);
     if (!workers.paths.IsRunning()) workers.paths.Start(SearchPaths);
 }
 
 void StopPathWorkerThreads() {
     PathWorkers& workers = Workers();
     std::unique_lock hold(workers.lock);
-    workers.transports.Stop(hold, workers.work);
+    workers.others.Stop(hold, workers.work);
     workers.paths.Stop(hold, workers.work);
     workers.done.notify_all();  // who waits for queued work does it alone now
 }
@@ -157,15 +153,10 @@ void StopPathWorkers() {
     workers.queue.clear();
     workers.jobs.clear();
     workers.done.notify_all();
-    workers.transports.Stop(hold, workers.work);
+    workers.others.Stop(hold, workers.work);
     workers.paths.Stop(hold, workers.work);
-    for (TransportJob* job : workers.transportQueue) {
-        job->Tasks.clear();
-        job->Results.clear();
-        job->DueTick = -1;
-        job->JobState = TransportJob::Idle;
-    }
-    workers.transportQueue.clear();
+    for (const BackgroundJob& job : workers.background) job.cancel();
+    workers.background.clear();
 }
 
 int SubmitFindPathRequest(const PathRequest& query) {
@@ -222,9 +213,9 @@ void PurgePathJobs(bool headWorld, int64_t tick) {
     });
 }
 
-void QueueTransportJob(TransportJob& job) {
+void QueueBackgroundJob(BackgroundJob job) {
     PathWorkers& workers = Workers();
     std::lock_guard hold(workers.lock);
-    workers.transportQueue.push_back(&job);
+    workers.background.push_back(std::move(job));
     workers.work.notify_all();
 }

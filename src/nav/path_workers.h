@@ -1,19 +1,19 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 struct GlobePoint;
 struct MapStruct;
 struct PathRequest;
 struct Route;
-struct TransportJob;
 
 // Two threads beside the game: one searches ways for the strategy thread, which lets the world go on while it waits;
-// one works on the computer players' transport jobs, in the reference world.
+// one does other long work, in the reference world.
 void StartPathWorkers();
 // Queued work stays.
 void StopPathWorkerThreads();
-// Ends the threads and all work: queued transport jobs are cancelled, and whoever waits for a way gets none.
+// Ends the threads and all work: queued jobs are cancelled, and whoever waits for a way gets none.
 void StopPathWorkers();
 
 // False, with the route as it was, when the work was ended meanwhile. Without a worker the caller searches itself.
@@ -28,5 +28,9 @@ int SubmitFindPathRequest(const PathRequest& query);
 bool WaitForPathJob(int job, Route& route, bool& found);
 void PurgePathJobs(bool headWorld, int64_t tick);
 
-// Jobs are run in order; they belong to their player.
-void QueueTransportJob(TransportJob& job);
+// Jobs of the second thread are run in order.
+struct BackgroundJob {
+    std::function<void()> run;
+    std::function<void()> cancel;  // in place of it, when all work is ended
+};
+void QueueBackgroundJob(BackgroundJob job);

@@ -9,12 +9,12 @@
 #include "script/script_runtime.h"
 #include "script/script_steps.h"
 #include "script/statement_actions.h"
-#include "session/game_end.h"
-#include "session/game_speed.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "players/surrender.h"
+#include "seams/turns.h"
 
 namespace {
 
@@ -165,7 +165,7 @@ void SetMissileTypesEnabled(const ScriptEvent& statement, bool enable) {
 
 void SetSpeed(int64_t speed) {
     const auto deferring = DeferScriptEvents();
-    if (speed >= 1 && speed <= SpeedDial::Steps) RequestGameSpeed(int(speed));
+    if (speed >= 1 && speed <= GameSpeedSteps) RequestGameSpeed(int(speed));
     if (speed == 0 && LocalPlayer >= 0 && !IsPlayerPausing(LocalPlayer)) ScriptRuntime.pauseWanted = true;
 }
 

@@ -10,7 +10,6 @@
 #include "script/script_steps.h"
 #include "seams/scripts.h"
 #include "seams/turns.h"
-#include "session/game_end.h"
 #include "state/explosion.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
@@ -28,11 +27,6 @@ struct QueuedOccurrence {
 std::mutex QueueLock;
 std::deque<QueuedOccurrence> Queue;
 
-struct KnownPopulation {
-    int percent = -1;
-    int64_t since = 0;  // tick
-};
-ByPlayer<KnownPopulation> KnownPopulations;
 bool FinalScriptsHaveRun = false;
 
 bool AreScriptsAllowed() { return AllowEventsInMultiplayer || !IsNetworkGame(); }
@@ -55,27 +49,6 @@ void PostLossOfGuests(const Unit& host, const Value& weapon, const Value& attack
                         killer);
         PostLossOfGuests(*guest.unit, weapon, attacker, killer);
     }
-}
-
-// Whether something came of it.
-bool CheckPopulation(int player, int64_t people, bool scriptsAllowed) {
-    const int64_t now = GetCurrentWorld()->tick;
-    const auto percent = int(std::lround(100.0 * double(people) / PlayerTable[player].ReferencePopulation));
-    KnownPopulation& known = KnownPopulations[player];
-    constexpr int64_t FirstCheck = 1;
-    if (known.percent < 0 && now > FirstCheck) known = {percent, 0};  // whoever decided before has told of it
-    if (percent == known.percent && known.since < now) {
-        const bool isGone = people < 1 && PlayerTable[player].NoSurrender == Player::NeverSurrenders;
-        if (isGone) SurrenderPlayer(player);
-        return isGone;
-    }
-    known = {percent, now};
-    if (scriptsAllowed)
-        PostScriptEvent(AllScriptPlayers, ScriptEventPopulation,
-                        {Value(ScriptValueKind::Percent, percent), Value::OfPlayer(player)});
-    const long threshold = std::lround(CurrentMap->AutoSurrenderThreshold * 100);
-    if (threshold > 0 && percent <= threshold) SurrenderPlayer(player);
-    return true;
 }
 
 }  // namespace
@@ -114,7 +87,6 @@ void DrainDeferredScriptEvents() {
 void DiscardDeferredScriptEvents() {
     std::lock_guard hold(QueueLock);
     Queue.clear();
-    KnownPopulations = {};
     FinalScriptsHaveRun = false;
 }
 
@@ -138,24 +110,6 @@ void RunFinalScripts() {
                 context->Run();
 }
 
-void ExchangeKnownPopulations(BitExchange& form) {
-    for (KnownPopulation& known : KnownPopulations) {
-        form(known.percent);
-        form(known.since);
-    }
-}
-
-void CheckPopulationEvents(bool scriptsAllowed) {
-    if (!CurrentMap) return;
-    ByPlayer<int64_t> people = GetCityPopulations(true);
-    for (int player = 0; player < PlayerCount; player++) {
-        const Player& nation = PlayerTable[player];
-        if ((nation.Active || nation.SurrenderTick != -1) && nation.ReferencePopulation > 0 &&
-            CheckPopulation(player, people[player], scriptsAllowed))
-            people = GetCityPopulations(true);
-    }
-}
-
 // ---- What the game reports ----
 
 void PostTechnologyEvent(int player, int type, Technology* technology, int otherPlayer) {
@@ -164,6 +118,11 @@ void PostTechnologyEvent(int player, int type, Technology* technology, int other
 
 void PostRelationEvent(int type, int player, int other) {
     PostScriptEvent(AllScriptPlayers, type, {Value::OfPlayer(player), Value::OfPlayer(other)});
+}
+
+void PostPopulationEvent(int player, int percent) {
+    PostScriptEvent(AllScriptPlayers, ScriptEventPopulation,
+                    {Value(ScriptValueKind::Percent, percent), Value::OfPlayer(player)});
 }
 
 void PostSurrenderEvent(int player) {

@@ -4,9 +4,6 @@ class BitExchange;
 
 // What the scenario's scripts do in a tick of the head world.
 
-// People were lost: scripts hear of it, and players may give up.
-void CheckPopulationEvents(bool scriptsAllowed);
-void ExchangeKnownPopulations(BitExchange& form);  // the shares that they have heard of
 void DrainDeferredScriptEvents();                  // those that were posted since the last pass
 void RunPlayerScripts(int player);
 // Active, just surrendered, or marked to run its scripts all the same.

@@ -71,6 +71,7 @@ void PostScriptEvent(int player, int type, std::array<ScriptValue, 3> values, co
 void PostTechnologyEvent(int player, int type, Technology* technology, int otherPlayer);
 // To all, with the two players between whom it happened.
 void PostRelationEvent(int type, int player, int other);
+void PostPopulationEvent(int player, int percent);  // what is left of its people
 void PostSurrenderEvent(int player);
 // With the region's owner, the former one after a change, and who took or invaded it; -1 for nobody.
 void PostRegionEvent(int player, int type, int region, int owner, int other = -1);

@@ -18,6 +18,7 @@
 #include "session/event_monitor.h"
 #include "state/map/map_struct.h"
 #include "world/scenario_info.h"
+#include "players/surrender.h"
 
 namespace {
 
@@ -28,6 +29,10 @@ struct Belonging {
 };
 
 void ExchangeMap(BitExchange& form) { CurrentMap->ExchangeHistory(form); }
+void ForgetScriptEvents() {
+    DiscardDeferredScriptEvents();
+    ForgetKnownPopulations();
+}
 void ExchangeMissions(BitExchange& form) {
     if (CurrentMap->ScenarioInfo) CurrentMap->ScenarioInfo->ExchangeProgress(form);
 }
@@ -42,7 +47,7 @@ constexpr Belonging Belongings[] = {
     {ExchangeVotingTimers, nullptr, true},
     {ExchangePauseChoices, ClearEventMonitor},
     {ExchangeDisabledMissiles, nullptr, true},
-    {ExchangeKnownPopulations, DiscardDeferredScriptEvents},
+    {ExchangeKnownPopulations, ForgetScriptEvents},
     {ExchangeWishesForPlaces, nullptr},
     {ExchangeOutputShares, nullptr},
 };

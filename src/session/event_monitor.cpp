@@ -17,6 +17,7 @@
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/unit_queries.h"
+#include "seams/journal.h"
 
 ByPlayer<Relaxed<bool>> AutoPauseOff;
 std::deque<EventLogEntry> EventLog;

@@ -72,4 +72,3 @@ extern std::deque<EventLogEntry> EventLog;  // newest first
 // The newest, but for a loss of a moment ago, which other news would hide.
 const EventLogEntry& GetLatestEvent();
 void ClearEventLog();
-void ForgetUnitInLog(const Unit& unit);

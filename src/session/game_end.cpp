@@ -72,11 +72,6 @@ void WatchPollution(const MapStruct& map) {
     }
 }
 
-bool OwnsUnit(int player) {
-    return std::ranges::any_of(GetCurrentWorld()->units,
-                               [&](const UnitNode& node) { return node.unit->Owner == player; });
-}
-
 std::string MakeReplayPath() {
     std::time_t now = std::time(nullptr);
     std::tm local{};
@@ -143,19 +138,6 @@ void EndGameAndSaveReplay() {
     Session.replayRecorder->WriteFile(MakeReplayPath().c_str());
     DetachReplayEntries();
     Session.replayRecorder.reset();
-}
-
-void SurrenderPlayer(int player) {
-    const Player& side = PlayerTable[player];
-    if (side.NoSurrender == Player::SurrendersByOrder ||
-        (side.NoSurrender == Player::NeverSurrenders && OwnsUnit(player)))
-        return;
-    if (!side.AI && IsNetworkGame()) {
-        auto peer = std::ranges::find(Session.connectedPeers, player, &NetPeer::slot);
-        if (peer != Session.connectedPeers.end()) RequestLeaveSlot(peer->steamId);
-        return;
-    }
-    BroadcastPlayerSurrender(player);
 }
 
 void RunPendingTicks() {

@@ -6,10 +6,6 @@
 struct GlobePoint;
 struct Unit;
 
-// Who holds which region, and when the game is decided.
-void CheckRegionControl();
-void CheckRegionInvasions();
-void ResetInvasionNotices();
 void CheckGameEnd();
 bool IsEndGameCountdownNear();
 // How the last game stands for this process.
@@ -19,7 +15,6 @@ extern bool NetworkGameUnfinished;  // cleared when a network game ends as it sh
 
 void DecideGameOutcome();  // won or lost
 void EndGameAndSaveReplay();
-void SurrenderPlayer(int player);
 bool IsLastHumanPlayer();
 bool AreAllPlayersAllied(bool singleSideCounts);
 void LeaveNetworkGameOnClose();  // the window is being closed

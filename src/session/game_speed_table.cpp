@@ -17,7 +17,6 @@ SpeedTable GameSpeeds, ReplaySpeeds;
 namespace {
 
 constexpr SpeedTable NormalGameSpeeds{{10, 1, 3, 6, 20}}, NormalReplaySpeeds{{10, 1, 5, 20, 2000}};
-constexpr int64_t Second = 60, Minute = 60 * Second, Hour = 60 * Minute;
 
 // With less than 1 the game would stand still.
 int ReadSpeed(Parser& reader) {
@@ -60,34 +59,6 @@ SpeedChoice GetSpeedChoice() {
     int level = GetGameSpeedLevel();
     if (level > 0) return {GameSpeeds.ticks[level], GameSpeeds.dividers[level]};
     return {CurrentMap ? CurrentMap->NoPlayerGameSpeed : 1, 1};
-}
-
-std::string FormatTicksAsTime(int64_t ticks, bool capAt100Hours) {
-    if (ticks < 0) return "???";
-    int hours = static_cast<int>(ticks / Hour), minutes = static_cast<int>(ticks % Hour / Minute),
-        seconds = static_cast<int>(ticks % Minute / Second);
-    if (capAt100Hours && hours >= 100) return ">100:00";
-    char text[64];
-    if (hours > 0)
-        std::snprintf(text, sizeof text, "%d:%02d:%02d", hours, minutes, seconds);
-    else if (minutes > 0)
-        std::snprintf(text, sizeof text, "%d:%02d", minutes, seconds);
-    else
-        std::snprintf(text, sizeof text, "%02d", seconds);
-    return text;
-}
-
-std::string FormatWait(int64_t ticks, bool capAt100Hours) {
-    constexpr int SecondsText = 2628;
-    return ticks >= 0 && ticks < Minute ? FormatText(GetUIString(SecondsText), ticks / Second)
-                                        : FormatTicksAsTime(ticks, capAt100Hours);
-}
-
-std::string FormatElapsedTicks(int64_t ticks) {
-    char text[64];
-    std::snprintf(text, sizeof text, "+%02d:%02d:%02d", static_cast<int>(ticks / Hour),
-                  static_cast<int>(ticks % Hour / Minute), static_cast<int>(ticks % Minute / Second));
-    return text;
 }
 
 std::string FormatElapsedGameTime() { return FormatElapsedTicks(displayWorld->tick); }

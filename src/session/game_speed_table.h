@@ -19,10 +19,6 @@ struct SpeedChoice {
 // By the players' dials, of a replay its own choice, of a game that nobody plays the map's.
 SpeedChoice GetSpeedChoice();
 
-// Times of the game for the player: 60 ticks are a second.
-std::string FormatTicksAsTime(int64_t ticks, bool capAt100Hours);
-std::string FormatWait(int64_t ticks, bool capAt100Hours);  // the same, but seconds alone say that they are seconds
-std::string FormatElapsedTicks(int64_t ticks);
 std::string FormatElapsedGameTime();
 // Empty when nothing is counted down.
 std::string FormatEndGameCountdownText();

@@ -56,6 +56,7 @@
 #include "units/selection_group.h"
 #include "warplan/plan_files.h"
 #include "state/map/terrain_type_map.h"
+#include "players/land/region_control.h"
 
 namespace {
 

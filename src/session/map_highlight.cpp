@@ -23,11 +23,6 @@ MapHighlight NewUnitHighlight(Unit& unit, bool atLastSeen, float radius, int64_t
     return {static_cast<int32_t>(unit.UID), &unit, atLastSeen, {}, radius, endTime, PaletteWarning};
 }
 
-void ForgetUnitInHighlights(const Unit& unit) {
-    if (CurrentMap)
-        std::erase_if(CurrentMap->Highlights, [&](const auto& highlight) { return highlight.unit == &unit; });
-}
-
 MapHighlight ReadHighlight(Parser& reader) {
     MapHighlight highlight;
     if (reader.MatchKeyword("unit")) {

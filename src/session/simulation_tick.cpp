@@ -34,6 +34,8 @@
 #include "units/position_checksum.h"
 #include "units/tick/unit_tick.h"
 #include "units/unit_queries.h"
+#include "players/land/region_control.h"
+#include "players/surrender.h"
 
 namespace {
 

@@ -6,8 +6,6 @@
 #include "core/threads/world_slot.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/values.h"
-#include "session/event_monitor.h"
-#include "session/map_highlight.h"
 #include "state/map/city.h"
 #include "state/player_kind.h"
 #include "state/units/displays.h"
@@ -25,6 +23,9 @@
 #include "seams/units.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_removal.h"
+#include "seams/journal.h"
+#include "state/map/map_highlight.h"
+#include "state/map/map_struct.h"
 
 UnitCounts TheUnitCounts;
 
@@ -135,7 +136,8 @@ static void ForgetUnit(const Unit& unit) {
     Happened.unitFreed(unit);
     if (unit.MadeInHeadWorld) return;
     ForgetUnitInLog(unit);
-    ForgetUnitInHighlights(unit);
+    if (CurrentMap)
+        std::erase_if(CurrentMap->Highlights, [&](const MapHighlight& highlight) { return highlight.unit == &unit; });
     ForgetUnitInSelectionGroups(unit);
 }
 

@@ -19,7 +19,6 @@
 #include "net/messages/unit_states.h"
 #include "state/units/queued_units.h"
 #include "rules/missiles/values.h"
-#include "script/player_events.h"
 #include "seams/leaders.h"
 #include "seams/plans.h"
 #include "seams/scripts.h"

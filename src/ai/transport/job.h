@@ -21,3 +21,4 @@ struct TransportJob {
 };
 
 void RunTransportJob(TransportJob& job);
+void QueueTransportJob(TransportJob& job);  // for a thread beside the game

@@ -92,6 +92,21 @@ void ArmTransportJob(TransportJob& job) {
     if (job.DueTick < 0) job.DueTick = CurrentWorldTick() + 120 + RandomBelow(300);
 }
 
+void QueueTransportJob(TransportJob& job) {
+    auto run = [&job] {
+        RunTransportJob(job);
+        job.DueTick = 1;
+        job.JobState = TransportJob::Ready;
+    };
+    auto cancel = [&job] {
+        job.Tasks.clear();
+        job.Results.clear();
+        job.DueTick = -1;
+        job.JobState = TransportJob::Idle;
+    };
+    QueueBackgroundJob({run, cancel});
+}
+
 void QueueTransportJob(int player, TransportJob& job) {
     job.PlayerIndex = player;
     QueueTransportJob(job);

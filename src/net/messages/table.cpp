@@ -23,7 +23,7 @@ Table& Kinds() {
               DepartureMessages,   RatingMessages,       UnitOrderMessages, UnitCreationMessages,  UnitSupplyMessages,
               UnitSettingMessages, UnitStateMessages,    ExplosionMessages, ScriptMessages,        AISettingMessages,
               MapMessages,         ConstructionMessages, ReserveMessages,   PlayerSettingMessages, DiplomacyMessages,
-              VoteMessages,        EventMessages})
+              VoteMessages,        EventMessages,        SightMessages,     SiegeMessages})
             Add(kinds, family);
         return kinds;
     }();

@@ -1,10 +1,11 @@
+#include "players/land/region_control.h"
+
 // Who takes a region, who enters one, and who has nothing left. In the head world.
 #include "net/messages/events.h"
 #include "players/land/ownership_jobs.h"
 #include "rules/units/unit_type.h"
 #include "seams/leaders.h"
 #include "seams/scripts.h"
-#include "session/game_end.h"
 #include "state/map/cell.h"
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"
@@ -15,6 +16,7 @@
 #include "units/sieges/siege.h"
 #include "units/unit_place.h"
 #include "seams/turns.h"
+#include "players/surrender.h"
 
 namespace {
 

@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "seams/leaders.h"
-#include "ai/strategy/settings.h"
-#include "ai/strategy/strategy_record.h"
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "effects/effect_steps.h"
@@ -13,7 +11,6 @@
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "state/units/queued_units.h"
-#include "players/strike_reactions.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"
@@ -193,54 +190,6 @@ void ApplyChangeHost(GameMessage& message) {
 }
 
 // ---- Who sees it ----
-
-Unit* DecodeVisibility(SightChange& change, BitStream& stream) {
-    uint32_t uid = 0;
-    stream.ReadUInt32(uid);
-    VisibilityRecord record;
-    change.player = ReadVisibilityFlags(stream, record);
-    change.vis = record.vis;
-    change.precise = record.precise;
-    change.ghost = record.ghost;
-    change.know_exists = record.know_exists;
-    Unit* unit = FindMessageUnit(uid, ID_UNIT_VISIBILITY);
-    return change.player < PlayerCount ? unit : nullptr;
-}
-
-// The host's players answer to what they see coming.
-void AnswerIncomingMissile(const Unit& missile, int player) {
-    if (!missile.MissileType || missile.Owner < 0 || missile.CurrentOrder.empty()) return;
-    const MissileType& type = *missile.MissileType;
-    if (GetProjectedValue(type, ProductionCostProperty, missile.Owner) <= 0 || !HasTriggerResponseExplosion(type))
-        return;
-    const UnitOrder& order = missile.CurrentOrder.front();
-    if (order.kind != otAttack || GetTerritoryOwnerAt(order.point.mapX, order.point.mapY) != player) return;
-    bool strategic = IsInAICategory(type, StrategicCategory);
-    if (strategic) AddWarStatEvent(player, missile.Owner, 8);
-    if ((strategic || IsInAICategory(type, TacticalCategory)) && order.target && order.target->Type->AttackIfDestroyed)
-        AddWarStatEvent(player, missile.Owner, 7);
-    AnswerNuclearStrike(player, missile.Owner, order.point, order.target);
-}
-
-void ApplyVisibility(Unit& unit, const SightChange& now) {
-    const int player = now.player;
-    VisibilityRecord& record = unit.Visibility[player];
-    if (headWorld && !record.vis && now.vis) AnswerIncomingMissile(unit, player);
-    bool appeared = !record.ghost && now.ghost;
-    LearnsOf(player, unit);
-    record.vis = now.vis;
-    record.ghost = now.ghost;
-    record.precise = now.precise;
-    record.know_exists = now.know_exists;
-    record.rattack.clear();
-    record.rfollow.clear();
-    if (now.vis || now.ghost) {
-        RememberPlace(record, unit);
-        record.ftseen = 0;
-    }
-    if (appeared && PlayerTable[player].AI && PlayerTable[player].AIStrategy) RecordSightedDefence(player, unit);
-    if (player == LocalPlayer && (now.vis || now.ghost)) Happened.unitSeen(unit, !now.vis);
-}
 
 // ---- Weapons ----
 
@@ -425,30 +374,6 @@ void ApplyBlocker(GameMessage& message) {
         PrependUnitRefUnique(unit.PotentialBlockers, *message.unit2);
 }
 
-void DecodeOccupiedSince(GameMessage& message, BitStream& stream) {
-    message.unit = ReadMessageUnit(message, stream);
-    message.extra = ReadMessageTick(stream);
-}
-
-void ApplyOccupiedSince(GameMessage& message) {
-    Unit& unit = *message.unit;
-    unit.OccupiedSince = message.extra;
-    unit.OccupiedBy = 0;
-    if (unit.City && unit.OccupiedSince < 0) unit.City->Captured[GetCurrentWorld()->isHead] = false;
-    int owner = unit.Owner;
-    if (!headWorld || !unit.City || unit.OccupiedSince <= 0 || owner < 0 || !PlayerTable[owner].Active) return;
-    int besieger = FirstPlayerOfMask(static_cast<uint32_t>(GetBesiegerMask(unit, false)) & GetActivePlayerMask());
-    if (besieger < 0 || besieger == owner || IsAttackBlockedWith(owner, besieger)) return;
-    bool allied = IsAlliedWith(owner, besieger);
-    if (!allied && IsInAttackersBitscale(owner, besieger)) return;
-    if (allied && IsPermanentAllyOf(besieger, owner)) return;
-    RegisterNuclearAttacker(owner, besieger, false, unit.City->RegionIndex);
-    if (allied)
-        PunishTreason(besieger, owner);
-    else
-        QueueRelationChange(owner, besieger, RelationWar, 0);
-}
-
 // ---- Health and settings ----
 
 constexpr float FullPower = 2147483648.0f;
@@ -474,50 +399,6 @@ void ApplyMissileSetting(GameMessage& message) {
         if (entry.type == message.missileType) entry.AutoEngage = message.int0;
 }
 
-// ---- Further changes, by kind ----
-
-enum MiscUpdate { CityOccupied = 1, ForceWithdraw = 2, ForcedDefenceRegion = 3 };
-
-void DecodeMisc(GameMessage& message, BitStream& stream) {
-    stream.ReadInt32(message.subKind);
-    if (message.subKind == CityOccupied) {
-        message.unit = ReadMessageUnit(message, stream);
-        if (!message.unit || !message.unit->City) message.valid = false;
-    } else if (message.subKind == ForceWithdraw) {
-        message.int1 = ReadMessagePlayer(message, stream);
-        message.int0 = ReadMessagePlayer(message, stream);
-    } else if (message.subKind == ForcedDefenceRegion) {
-        message.int1 = ReadMessagePlayer(message, stream);
-        stream.ReadInt32(message.int0);
-        message.int2 = stream.ReadBit();
-    } else {
-        message.valid = false;
-    }
-}
-
-void ApplyMisc(GameMessage& message);
-
-// Of other players' processes nothing is needed: the host sees for itself what they tell of.
-void HandleMiscRequest(BitStream& stream, const MessageSender& sender) {
-    if (sender.remote) return;
-    auto message = TakeRequest(stream, sender);
-    if (!message || message->subKind != ForceWithdraw) return;
-    ApplyMisc(*message);
-    SendForceWithdraw(message->int1, message->int0, false);
-}
-
-void ApplyMisc(GameMessage& message) {
-    if (message.subKind == CityOccupied) {
-        City& city = *message.unit->City;
-        if (!std::exchange(city.Captured[GetCurrentWorld()->isHead], true)) Happened.cityCapturedFirst(*message.unit);
-        Happened.cityOccupied(*message.unit);
-    } else if (message.subKind == ForceWithdraw) {
-        OrderWithdrawal(message.int1, message.int0);
-    } else if (AIStrategy* strategy = GetStrategy(message.int1)) {
-        EditRegionList(strategy->ForcedDefenceRegion, message.int0, message.int2 != 0);
-    }
-}
-
 constexpr MessageKind UnitStateKinds[] = {
     {.id = ID_UNIT_DESTROY,
      .name = "ID_UNIT_DESTROY",
@@ -535,11 +416,6 @@ constexpr MessageKind UnitStateKinds[] = {
      .flags = AuthorityMessage,
      .decode = DecodeEnterHost,
      .apply = ApplyEnterHost},
-    {.id = ID_UNIT_VISIBILITY,
-     .name = "ID_UNIT_VISIBILITY",
-     .flags = AuthorityMessage,
-     .decodeSight = DecodeVisibility,
-     .applySight = ApplyVisibility},
     {.id = ID_UNIT_UPDATE_DELAYS,
      .name = "ID_UNIT_UPDATE_DELAYS",
      .flags = AuthorityMessage,
@@ -578,11 +454,6 @@ constexpr MessageKind UnitStateKinds[] = {
      .flags = AuthorityMessage,
      .decode = DecodeBlocker,
      .apply = ApplyBlocker},
-    {.id = ID_UNIT_CHANGE_OCCUPIED_SINCE,
-     .name = "ID_UNIT_CHANGE_OCCUPIED_SINCE",
-     .flags = AuthorityMessage,
-     .decode = DecodeOccupiedSince,
-     .apply = ApplyOccupiedSince},
     {.id = ID_UNIT_UPDATE_HEALTH,
      .name = "ID_UNIT_UPDATE_HEALTH",
      .flags = AuthorityMessage,
@@ -593,12 +464,6 @@ constexpr MessageKind UnitStateKinds[] = {
      .flags = AuthorityMessage,
      .decode = DecodeMissileSetting,
      .apply = ApplyMissileSetting},
-    {.id = ID_MISC_UPDATE,
-     .name = "ID_MISC_UPDATE",
-     .flags = MemberMessage,
-     .decode = DecodeMisc,
-     .apply = ApplyMisc,
-     .onHost = HandleMiscRequest},
 };
 
 }  // namespace
@@ -649,13 +514,6 @@ void SendUnitChangeHost(Unit& unit, Unit* newHost, bool keepPlace) {
     StartUnitMessage(stream, ID_UNIT_CHANGE_HOST, unit);
     stream.WriteUInt32(GetUnitUIDOrZero(newHost));
     if (!newHost) stream.WriteBit(keepPlace);
-    BroadcastMessage(stream);
-}
-
-void SendUnitVisibility(Unit& unit, int player) {
-    BitStream stream;
-    StartUnitMessage(stream, ID_UNIT_VISIBILITY, unit);
-    WriteVisibilityFlags(unit.Visibility[player], stream, player);
     BroadcastMessage(stream);
 }
 
@@ -752,13 +610,6 @@ void SendBlockerChange(Unit& unit, Unit& blocker, bool add) {
     BroadcastMessage(stream);
 }
 
-void SendOccupiedSince(Unit& unit, int64_t tick) {
-    BitStream stream;
-    StartUnitMessage(stream, ID_UNIT_CHANGE_OCCUPIED_SINCE, unit);
-    stream.WriteInt64(tick);
-    BroadcastMessage(stream);
-}
-
 void SendHealth(Unit& unit) {
     bool full = unit.power == GetPowerForUnit(*unit.Type, unit);
     BitStream stream;
@@ -776,25 +627,3 @@ void SendUnitMissileSetting(Unit& unit, MissileType& type, int value) {
     BroadcastMessage(stream);
 }
 
-void SendCityOccupied(Unit& unit) {
-    BitStream stream;
-    StartMessage(stream, ID_MISC_UPDATE);
-    stream.WriteUInt32(CityOccupied);
-    stream.WriteUInt32(unit.UID);
-    BroadcastMessage(stream);
-}
-
-// A client's own change in its reference world is enough there; the host makes it for all others.
-void RequestForceWithdraw(int player, int other) {
-    OrderWithdrawal(player, other);
-    SendForceWithdraw(player, other, !GetCurrentWorld()->isHead);
-}
-
-void SendForceWithdraw(int player, int other, bool request) {
-    BitStream stream;
-    StartMessage(stream, ID_MISC_UPDATE);
-    stream.WriteUInt32(ForceWithdraw);
-    stream.WriteByte(static_cast<uint8_t>(player));
-    stream.WriteByte(static_cast<uint8_t>(other));
-    DeliverMessage(stream, request);
-}

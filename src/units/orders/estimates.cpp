@@ -9,7 +9,6 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "session/game_speed_table.h"
 #include "state/units/route.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
@@ -17,6 +16,7 @@
 #include "units/combat/weapon_choice.h"
 #include "units/orders/forms.h"
 #include "units/unit_queries.h"
+#include "core/text/tick_text.h"
 
 // Orders as the player reads them: what they are, and when each will be done.
 

@@ -1,0 +1,9 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// Times of the game for the player: 60 ticks are a second.
+std::string FormatTicksAsTime(int64_t ticks, bool capAt100Hours);
+std::string FormatWait(int64_t ticks, bool capAt100Hours);  // the same, but seconds alone say that they are seconds
+std::string FormatElapsedTicks(int64_t ticks);

@@ -15,6 +15,7 @@
 
 #include "ai/groups/composition.h"
 #include "ai/strategy/definition.h"
+#include "ai/threads.h"
 #include "core/failure.h"
 #include "core/files/crc32.h"
 #include "core/files/folders.h"
@@ -34,15 +35,14 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "seams/loading.h"
-#include "ai/threads.h"
 #include "seams/turns.h"
 #include "session/game_end.h"
-#include "state/game_parameters.h"
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
 #include "session/replay.h"
 #include "session/simulation_thread.h"
 #include "session/simulation_tick.h"
+#include "state/game_parameters.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
@@ -59,6 +59,11 @@
 constexpr char BuiltDataFolder[] = DATA_FOLDER;
 #else
 #include "build_folders.h"
+#include "players/relation_changes.h"
+#include "rules/units/availability.h"
+#include "session/head_world.h"
+#include "session/loading.h"
+#include "session/network_frame.h"
 #endif
 
 namespace {

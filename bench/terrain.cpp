@@ -38,9 +38,9 @@
 #include "rules/units/pictures.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "state/game_parameters.h"
 #include "session/view/world_listeners.h"
 #include "state/explosion.h"
+#include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/technology.h"
@@ -48,6 +48,7 @@
 #include "state/world_state.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
+#include "world/access.h"
 
 namespace {
 

@@ -12,6 +12,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/weapons/weapon_config.h"
 #include "seams/loading.h"
+#include "session/loading.h"
 #include "state/game_parameters.h"
 #include "state/map/city.h"
 #include "state/player.h"

@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include "rules/units/unit_type.h"
+#include "seams/units.h"
 #include "state/player.h"
 #include "state/units/route.h"
 #include "state/units/unit.h"

@@ -4,10 +4,11 @@
 
 #include "ai/strategy/definition.h"
 #include "ai/strategy/strategy_record.h"
+#include "ai/threads.h"
 #include "headless_game.h"
 #include "seams/loading.h"
-#include "ai/threads.h"
 #include "session/game_end.h"
+#include "session/loading.h"
 
 // The game's rules with the computer players' files.
 class AIRuleData : public RuleData {

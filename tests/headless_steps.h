@@ -10,6 +10,7 @@
 #include "players/land/ownership_jobs.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
+#include "session/network_frame.h"
 #include "session/simulation_thread.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"

@@ -19,6 +19,7 @@
 #include "menus/save_games.h"
 #include "online/room_messages.h"
 #include "session/files/saved_games.h"
+#include "session/head_world.h"
 #include "session/replay.h"
 #include "units/movement/motion.h"
 #include "waiting_copies.h"

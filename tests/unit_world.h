@@ -6,6 +6,7 @@
 #include "rule_data.h"
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"
+#include "seams/units.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/unit_life.h"

@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "core/threads/world_slot.h"
-#include "state/awaited_answers.h"
 #include "players/offers.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
@@ -18,10 +17,12 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "session/event_monitor.h"
+#include "state/awaited_answers.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
 #include "units/unit_queries.h"
 #include "world/scenario_info.h"

@@ -43,8 +43,9 @@ void ApplyDisabledWeapons(GameMessage& message) {
 }
 
 void ApplyAttackers(GameMessage& message) {
-    ChangeStrategy(message,
-                   [&](AIStrategy& strategy) { NationOf(strategy).AttackersBitscale = static_cast<uint32_t>(message.int0); });
+    ChangeStrategy(message, [&](AIStrategy& strategy) {
+        NationOf(strategy).AttackersBitscale = static_cast<uint32_t>(message.int0);
+    });
 }
 
 void ApplyForceSetting(GameMessage& message) {

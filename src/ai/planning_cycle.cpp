@@ -3,9 +3,9 @@
 #include "ai/strategy/steps.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
+#include "ai/threads.h"
 #include "ai/transport/queue.h"
 #include "core/random.h"
-#include "ai/threads.h"
 #include "state/gate.h"
 
 namespace {

@@ -5,15 +5,16 @@
 #include <mutex>
 #include <thread>
 
+#include "ai/diplomacy/war_course.h"
 #include "ai/steps.h"
 #include "core/clock.h"
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
+#include "seams/turns.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/world_state.h"
 #include "units/orders/new_orders.h"
-#include "seams/turns.h"
 
 AIThreadCycle DiplomacyAICycle, StrategyAICycle;
 

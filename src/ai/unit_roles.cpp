@@ -10,6 +10,7 @@
 #include "core/text/definition_format.h"
 #include "core/text/text.h"
 #include "rules/definition_files.h"
+#include "rules/missiles/ai_categories.h"
 #include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
 #include "rules/visit_stamps.h"

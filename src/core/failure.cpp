@@ -13,8 +13,8 @@
 #include "core/files/folders.h"
 #include "core/log.h"
 #include "core/log_line.h"
-#include "core/stop_hooks.h"
 #include "core/stack_trace.h"
+#include "core/stop_hooks.h"
 
 std::atomic<bool> ProgramExiting{false};
 Event<const std::string&> MistakeFound;

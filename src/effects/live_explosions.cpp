@@ -7,13 +7,13 @@
 #include "core/ui_clock.h"
 #include "effects/effect_steps.h"
 #include "rules/explosions/explosion_type.h"
+#include "rules/units/ground.h"
 #include "state/explosion.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/unit.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
-#include "rules/units/ground.h"
 
 // What detonations leave in a world: explosions that play, clouds that become fallout, and the smoke of launches.
 

@@ -6,9 +6,9 @@
 #include "core/files/settings.h"
 #include "core/text/text_exchange.h"
 #include "rules/missiles/missile_type.h"
+#include "state/units/questions.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
-#include "state/units/questions.h"
 
 namespace {
 

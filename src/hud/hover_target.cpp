@@ -5,6 +5,7 @@
 #include "render/unit_display.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
 #include "units/unit_queries.h"
 

@@ -5,6 +5,7 @@
 #include "core/files/file.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "menus/list_dialog.h"
 #include "menus/main/main_menu.h"
 #include "menus/single_player.h"

@@ -14,6 +14,7 @@
 #include "menus/user_files.h"
 #include "seams/loading.h"
 #include "session/game_modes.h"
+#include "session/loading.h"
 #include "ui/message_popup.h"
 
 SaveFlags ExistingSaves;

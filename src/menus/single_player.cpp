@@ -28,6 +28,7 @@
 #include "session/event_monitor.h"
 #include "session/game_end.h"
 #include "session/game_modes.h"
+#include "session/loading.h"
 #include "session/view/game_loop.h"
 #include "session/view/opening_words.h"
 #include "state/lesson.h"

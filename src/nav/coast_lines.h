@@ -29,6 +29,3 @@ CoastList SeparateAndSmoothSegments(const CoastList& segments, const SmoothingRu
                                     BorderSet* lineSet = nullptr);
 // The same from outlines that somebody drew.
 CoastList SmoothSvgSegments(const std::vector<std::vector<ExtendedArc>>& outlines, bool landLayer);
-
-// For map makers: segments, corners that carry path nodes, ends of open coasts, and the segment next to the mouse.
-void DrawCoastSegments(const MapStruct& map, const CoastList& segments, bool landLayer, const Color& highlight);

@@ -11,9 +11,9 @@
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
 #include "nav/path_search.h"
+#include "seams/turns.h"
 #include "state/units/route.h"
 #include "state/world_state.h"
-#include "seams/turns.h"
 
 namespace {
 

@@ -18,8 +18,8 @@
 #include "net/network_session.h"
 #include "seams/turns.h"
 #include "state/units/unit.h"
-#include "state/world_state.h"
 #include "state/units/unit_lookup.h"
+#include "state/world_state.h"
 
 namespace {
 
@@ -263,4 +263,3 @@ void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderSteamId
         kind->onHost(stream, sender);
     }
 }
-

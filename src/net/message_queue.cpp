@@ -10,13 +10,13 @@
 #include "net/messages/kinds.h"
 #include "net/messages/unit_creation.h"
 #include "net/network_session.h"
-#include "state/units/queued_units.h"
+#include "net/replay_record.h"
 #include "state/units/dummy_units.h"
+#include "state/units/queued_units.h"
 #include "state/units/unit_fetch.h"
 #include "state/units/unit_ids.h"
-#include "state/world_state.h"
 #include "state/units/unit_lookup.h"
-#include "net/replay_record.h"
+#include "state/world_state.h"
 
 namespace {
 

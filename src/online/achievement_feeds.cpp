@@ -18,6 +18,7 @@
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
 #include "state/units/unit_ids.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"

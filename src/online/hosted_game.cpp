@@ -20,6 +20,8 @@
 #include "rules/units/values.h"
 #include "seams/loading.h"
 #include "session/event_files.h"
+#include "session/loading.h"
+#include "session/peers.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"

@@ -19,6 +19,8 @@
 #include "online/user_management.h"
 #include "seams/loading.h"
 #include "session/host_change.h"
+#include "session/network_frame.h"
+#include "session/peers.h"
 #include "session/view/loading_screen.h"
 #include "state/world_state.h"
 #include "ui/event_pump.h"

@@ -6,6 +6,7 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "seams/leaders.h"
+#include "seams/plans.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
@@ -13,7 +14,6 @@
 #include "units/orders/new_orders.h"
 #include "units/unit_copy.h"
 #include "units/unit_queries.h"
-#include "seams/plans.h"
 
 void ApplyPeaceToForces(int player, int other) {
     WorldState& world = *GetCurrentWorld();

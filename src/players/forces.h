@@ -2,3 +2,7 @@
 
 // The player's forces leave the other's in peace. For SetRelation alone.
 void ApplyPeaceToForces(int player, int other);
+
+// Whether the player sees units of the other that stay in its territory. Any unit will do for the local player when
+// `anyForLocal` is set.
+bool HasForeignUnitsInTerritory(int player, int other, bool anyForLocal);

@@ -9,13 +9,13 @@
 #include "core/ui_clock.h"
 #include "net/messages/diplomacy.h"
 #include "players/offer_items.h"
-#include "state/count_limits.h"
+#include "seams/leaders.h"
 #include "seams/turns.h"
+#include "state/count_limits.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
-#include "seams/leaders.h"
 
 Relaxed<int32_t> CurrentDiplomacyOverride = DiplomacyNormal;
 

@@ -1,3 +1,5 @@
+#include "players/player_status.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -13,8 +15,6 @@
 #include "units/unit_queries.h"
 
 namespace {
-
-constexpr int64_t BlockedRecheckTicks = 180;
 
 Technology* DefconTechnology(int level) {
     bool valid = level >= 0 && level < static_cast<int>(Technologies.defcon.size());
@@ -63,20 +63,6 @@ bool CanSetDefcon(const PlayerWorldState& state) {
     return std::ranges::any_of(GetCurrentWorld()->units, [&](const UnitNode& node) {
         return node.unit->Owner == state.playerIndex && node.unit->Type->CanSetDEFCON && IsOperational(*node.unit);
     });
-}
-
-bool UpdateBlockedPlayersMask(PlayerWorldState& state, uint32_t& mask) {
-    const WorldState& world = *GetCurrentWorld();
-    mask = 0;
-    if (world.tick < state.blockedRecheckTick) return false;
-    mask = GetCeaseFireMask(state) | GetForceWithdrawMask(state);
-    constexpr int BuildOnTerritory = 5;
-    bool inAlliance = state.MyAlliance >= 0 && state.MyAlliance < static_cast<int>(world.alliances.size());
-    if (inAlliance && world.alliances[state.MyAlliance].Policies >> BuildOnTerritory & 1)
-        for (int i = 0; i < MaxPlayers; i++)
-            if (state.Relations[i] >= RelationPartnership) mask &= ~(1u << i);
-    state.blockedRecheckTick = world.tick + BlockedRecheckTicks;
-    return true;
 }
 
 bool IsInConstructionQueue(const WorldState& world, int player, const UnitType* type) {

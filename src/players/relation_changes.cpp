@@ -1,3 +1,5 @@
+#include "players/relation_changes.h"
+
 #include <algorithm>
 
 #include "core/threads/world_slot.h"

@@ -1,5 +1,6 @@
 #include "players/strike_reactions.h"
 
+#include "players/relation_changes.h"
 #include "seams/leaders.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"

@@ -167,7 +167,8 @@ void ConcludeVote(const DiplomaticVote& vote) {
     else if (vote.type == VoteAdmitPartner)
         if (OfferRef offer = FindAwaitedOffer(vote)) SubmitOffer(*offer, DeclineOffer);
 
-    if (vote.type == VoteAddPolicy && vote.subject >= 0 && vote.subject < AlliancePolicies) RememberPolicyVote(vote, passed);
+    if (vote.type == VoteAddPolicy && vote.subject >= 0 && vote.subject < AlliancePolicies)
+        RememberPolicyVote(vote, passed);
     Happened.voteConcluded(vote);
 }
 

@@ -17,6 +17,7 @@
 #include "players/player_names.h"
 #include "players/vote_results.h"
 #include "rules/missiles/missile_type.h"
+#include "seams/leaders.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/player_world_state.h"
@@ -24,7 +25,6 @@
 #include "state/technology.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
-#include "seams/leaders.h"
 
 namespace {
 

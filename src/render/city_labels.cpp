@@ -32,6 +32,7 @@
 #include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
+#include "units/combat/strike_estimates.h"
 #include "units/sieges/siege.h"
 #include "units/unit_queries.h"
 

@@ -1,3 +1,5 @@
+#include "render/coast_drawing.h"
+
 #include <algorithm>
 
 #include "graph/batch2d.h"

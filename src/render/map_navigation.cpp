@@ -7,6 +7,7 @@
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "units/unit_queries.h"
 
 namespace {

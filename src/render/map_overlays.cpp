@@ -16,14 +16,15 @@
 #include "nav/map_line.h"
 #include "players/economy/statistics.h"
 #include "render/border_drawing.h"
+#include "render/coast_drawing.h"
 #include "render/map_render.h"
 #include "render/occupation_areas.h"
 #include "render/scene.h"
 #include "render/territory_drawing.h"
 #include "render/visible_area.h"
 #include "state/map/map_struct.h"
-#include "state/player.h"
 #include "state/map/terrain_type_map.h"
+#include "state/player.h"
 #include "world/outline_editor.h"
 
 namespace {

@@ -19,6 +19,7 @@
 #include "rules/units/states.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit_class.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"

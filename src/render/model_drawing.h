@@ -1,5 +1,7 @@
 #pragma once
 
+struct UnitModel;
+
 struct LayerKey;
 struct MapStruct;
 struct Mat4;
@@ -26,3 +28,5 @@ class ModelDrawing {
     ~ModelDrawing();
     ModelDrawing(const ModelDrawing&) = delete;
 };
+
+void DrawModelPreview(float x, float y, float width, float height, UnitModel* model, float alpha);

@@ -24,6 +24,7 @@
 #include "units/combat/weapon_choice.h"
 #include "units/movement/motion.h"
 #include "units/unit_queries.h"
+#include "warplan/unit_plan_state.h"
 
 namespace {
 

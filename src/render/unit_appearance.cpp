@@ -5,6 +5,7 @@
 #include "graph/display.h"
 #include "graph/movie.h"
 #include "render/unit_display.h"
+#include "render/unit_view.h"
 #include "rules/distortion_table.h"
 #include "rules/missiles/values.h"
 #include "rules/units/pictures.h"

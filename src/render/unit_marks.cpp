@@ -22,6 +22,7 @@
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
 #include "units/unit_queries.h"
+#include "warplan/unit_plan_state.h"
 
 namespace {
 

@@ -14,6 +14,7 @@
 #include "render/unit_passes.h"
 #include "render/unit_view.h"
 #include "rules/explosions/explosion_type.h"
+#include "rules/units/ground.h"
 #include "rules/units/pictures.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"

@@ -35,3 +35,5 @@ inline float GetModelShare(const Unit& unit) {
 
 // Where the unit is in the frame that is being drawn, which may lie between two ticks.
 GlobePoint GetPositionInFrame(const Unit& unit);
+
+float GetAnimationFraction(const Unit& unit);

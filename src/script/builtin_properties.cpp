@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "core/text/text.h"
+#include "rules/units/ground.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"

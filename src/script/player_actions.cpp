@@ -3,18 +3,18 @@
 #include "ai/strategy/strategy_record.h"
 #include "core/random.h"
 #include "net/senders.h"
+#include "players/surrender.h"
 #include "rules/missiles/missile_type.h"
 #include "script/operand_selection.h"
 #include "script/published_actions.h"
 #include "script/script_runtime.h"
 #include "script/script_steps.h"
 #include "script/statement_actions.h"
+#include "seams/turns.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
-#include "players/surrender.h"
-#include "seams/turns.h"
 
 namespace {
 

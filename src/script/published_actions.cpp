@@ -11,6 +11,7 @@
 #include "script/script_grammar.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/contacts/contacts.h"

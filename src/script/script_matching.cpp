@@ -10,6 +10,7 @@
 #include "state/relations.h"
 #include "state/technology.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
 #include "units/movement/motion.h"
 #include "units/unit_place.h"

@@ -7,6 +7,7 @@
 #include "script/script_runtime.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"

@@ -4,7 +4,7 @@ class BitExchange;
 
 // What the scenario's scripts do in a tick of the head world.
 
-void DrainDeferredScriptEvents();                  // those that were posted since the last pass
+void DrainDeferredScriptEvents();  // those that were posted since the last pass
 void RunPlayerScripts(int player);
 // Active, just surrendered, or marked to run its scripts all the same.
 bool TakesPartInScripts(int player);

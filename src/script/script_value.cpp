@@ -12,6 +12,7 @@
 #include "state/player.h"
 #include "state/technology.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
 #include "units/unit_queries.h"
 

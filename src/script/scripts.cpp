@@ -10,6 +10,7 @@
 #include "script/published_actions.h"
 #include "script/script_context.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
 #include "units/unit_queries.h"
 

@@ -2,12 +2,12 @@
 
 #include "core/text/language.h"
 #include "net/senders.h"
-#include "state/count_limits.h"
 #include "rules/units/unit_type.h"
 #include "script/builtin_call.h"
 #include "script/operand_selection.h"
 #include "script/script_runtime.h"
 #include "script/statement_actions.h"
+#include "state/count_limits.h"
 #include "state/player.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"

@@ -39,7 +39,8 @@ void ClearBlockedZones(int player, uint32_t typeMask);  // its zones forget thes
 // ---- What it is asked ----
 void StampStrategyUnits(int player, int slot, int64_t stamp);  // marks the units that its plans and missions refer to
 bool MayAttackPlayer(int player, int other);                   // whether the player's strategy allows it
-bool RequestAttackApproval(int player, int target);  // on an intruder with whom there is no war; the first time begins it
+bool RequestAttackApproval(int player,
+                           int target);  // on an intruder with whom there is no war; the first time begins it
 bool GetForceGroupDestination(const Unit& unit, GlobePoint& point);  // false when its force group has none
 bool HasProductionBonus(int player);                                 // the strategy doubles its production
 

@@ -87,7 +87,7 @@ void PostBuiltEvent(int player, UnitType& type);             // the unit waits i
 void PostUnitPairEvent(int player, int type, const Unit& unit, const Unit* other);
 // The unit is besieged, free again or taken by the other player.
 void PostSiegeEvent(int player, int type, const Unit& unit, int other);
-void PostDestroyedEvents(const Unit& unit);  // also for all that it carried
+void PostDestroyedEvents(const Unit& unit);                  // also for all that it carried
 void StampScriptUnits(int player, int slot, int64_t stamp);  // marks those that its scripts refer to
 
 // What a unit shot at a target or, without one, at the point.

@@ -53,8 +53,8 @@ class AIHold {
     bool m_outermost = false;
 };
 
-// A computer player's thread that waits for something lets the world go on meanwhile. Gives false, and has nothing to end, when nobody
-// wants the world.
+// A computer player's thread that waits for something lets the world go on meanwhile. Gives false, and has nothing to
+// end, when nobody wants the world.
 bool ParkAIThread();
 // Returns when it is the thread's turn again.
 void UnparkAIThread();

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "ai/diplomacy/computer_votes.h"
+#include "ai/strategy/loading.h"
 #include "core/files/file.h"
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
@@ -11,6 +12,7 @@
 #include "players/economy/economy.h"
 #include "players/land/ownership_jobs.h"
 #include "players/offers.h"
+#include "players/surrender.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
 #include "script/script_steps.h"
@@ -18,7 +20,6 @@
 #include "session/event_monitor.h"
 #include "state/map/map_struct.h"
 #include "world/scenario_info.h"
-#include "players/surrender.h"
 
 namespace {
 

@@ -4,12 +4,12 @@
 #include <cmath>
 #include <utility>
 
-#include "state/count_limits.h"
 #include "rules/missiles/values.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/values.h"
+#include "state/count_limits.h"
 #include "state/map/map_struct.h"
 #include "world/scenario_info.h"
 

@@ -10,14 +10,15 @@
 #include "core/ui_clock.h"
 #include "net/network_frame.h"
 #include "rules/units/unit_type.h"
+#include "seams/journal.h"
 #include "session/game_speed.h"
 #include "state/map/map_struct.h"
 #include "state/technology.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/unit_queries.h"
-#include "seams/journal.h"
 
 ByPlayer<Relaxed<bool>> AutoPauseOff;
 std::deque<EventLogEntry> EventLog;

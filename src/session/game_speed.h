@@ -5,8 +5,8 @@
 #include <memory>
 
 #include "core/threads/relaxed.h"
-#include "state/player.h"
 #include "seams/turns.h"
+#include "state/player.h"
 
 // How fast each player wants the game to run. Players pause and slow it down at the cost of a budget, which counts 30
 // for each millisecond of pause.

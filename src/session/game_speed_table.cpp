@@ -6,6 +6,7 @@
 #include "core/text/language.h"
 #include "core/text/parser.h"
 #include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "net/network_session.h"
 #include "session/game_speed.h"
 #include "session/replay.h"

@@ -1,7 +1,10 @@
+#include "session/head_world.h"
+
 #include <algorithm>
 #include <array>
 #include <mutex>
 
+#include "ai/threads.h"
 #include "core/files/settings.h"
 #include "core/memory/pool.h"
 #include "core/threads/thread_settings.h"
@@ -10,25 +13,27 @@
 #include "net/message_queue.h"
 #include "net/messages/heartbeat.h"
 #include "net/network_session.h"
-#include "state/awaited_answers.h"
 #include "players/economy/production.h"
+#include "rules/construction_items.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"
-#include "ai/threads.h"
 #include "seams/turns.h"
-#include "warplan/world_lock.h"
 #include "session/game_speed.h"
 #include "session/simulation_thread.h"
+#include "session/worlds.h"
+#include "state/awaited_answers.h"
 #include "state/explosion.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "units/combat/beams.h"
 #include "units/orders/new_orders.h"
 #include "units/traversal.h"
 #include "units/unit_copy.h"
 #include "units/unit_removal.h"
+#include "warplan/world_lock.h"
 #include "world/scenario_info.h"
 
 namespace {

@@ -4,13 +4,14 @@
 #include "core/log.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
-#include "state/awaited_answers.h"
 #include "players/land/ownership_jobs.h"
 #include "players/offers.h"
 #include "seams/turns.h"
-#include "warplan/world_lock.h"
 #include "session/game_end.h"
+#include "session/head_world.h"
+#include "state/awaited_answers.h"
 #include "state/world_state.h"
+#include "warplan/world_lock.h"
 
 // The game loop starts the simulation as soon as there is a head world.
 static void TakeOver() {

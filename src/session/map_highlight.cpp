@@ -5,6 +5,7 @@
 #include "graph/color.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -1,5 +1,6 @@
 #include "session/network_frame.h"
 
+#include "ai/threads.h"
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
 #include "net/common_pace.h"
@@ -10,11 +11,10 @@
 #include "net/messages/ratings.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
-#include "ai/threads.h"
 #include "seams/turns.h"
-#include "warplan/world_lock.h"
 #include "session/replay.h"
 #include "state/world_state.h"
+#include "warplan/world_lock.h"
 
 static bool Receiving = false;  // a message may load a map, whose progress screen comes here again
 

@@ -6,10 +6,11 @@
 #include "net/message_queue.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
-#include "state/tick_key.h"
 #include "session/files/saved_games.h"
 #include "session/game_end.h"
 #include "session/simulation_thread.h"
+#include "session/worlds.h"
+#include "state/tick_key.h"
 #include "state/world_state.h"
 
 namespace {

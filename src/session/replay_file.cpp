@@ -14,8 +14,9 @@
 #include "session/files/saved_games.h"
 #include "session/game_end.h"
 #include "session/game_modes.h"
-#include "state/game_parameters.h"
+#include "session/loading.h"
 #include "session/replay.h"
+#include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
 

@@ -1,6 +1,7 @@
 #include "session/setup_rules.h"
 
 #include "players/alliance_members.h"
+#include "players/economy/research_effects.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "session/files/saved_games.h"

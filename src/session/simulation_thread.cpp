@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "ai/steps.h"
+#include "ai/threads.h"
 #include "core/clock.h"
 #include "core/files/settings.h"
 #include "core/log.h"
@@ -24,12 +25,11 @@
 #include "players/offers.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
-#include "ai/threads.h"
 #include "seams/turns.h"
-#include "warplan/world_lock.h"
 #include "session/game_end.h"
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
+#include "session/head_world.h"
 #include "session/replay.h"
 #include "session/simulation_speed.h"
 #include "session/simulation_tick.h"
@@ -45,6 +45,7 @@
 #include "units/unit_queries.h"
 #include "warplan/automatic_actions.h"
 #include "warplan/plan_steps.h"
+#include "warplan/world_lock.h"
 
 std::atomic<int32_t> StepHandoff;
 std::atomic<bool> SimulationThreadRunning;

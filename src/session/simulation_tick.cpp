@@ -4,6 +4,7 @@
 
 #include "ai/diplomacy/computer_votes.h"
 #include "ai/steps.h"
+#include "ai/threads.h"
 #include "core/files/settings.h"
 #include "core/memory/pool.h"
 #include "core/threads/world_slot.h"
@@ -13,11 +14,16 @@
 #include "net/messages/reconnect.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
+#include "players/economy/player_economy.h"
+#include "players/land/region_control.h"
+#include "players/player_status.h"
+#include "players/relation_changes.h"
+#include "players/surrender.h"
 #include "rules/technologies/research.h"
+#include "rules/units/availability.h"
 #include "script/script_steps.h"
 #include "seams/leaders.h"
 #include "seams/scripts.h"
-#include "ai/threads.h"
 #include "session/files/saved_games.h"
 #include "session/game_end.h"
 #include "session/game_speed.h"
@@ -31,11 +37,10 @@
 #include "state/units/unit.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "units/combat/beams.h"
 #include "units/position_checksum.h"
 #include "units/tick/unit_tick.h"
 #include "units/unit_queries.h"
-#include "players/land/region_control.h"
-#include "players/surrender.h"
 
 namespace {
 

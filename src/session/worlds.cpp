@@ -8,15 +8,18 @@
 #include "net/message_queue.h"
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
-#include "state/awaited_answers.h"
 #include "seams/turns.h"
+#include "seams/units.h"
+#include "session/head_world.h"
+#include "state/awaited_answers.h"
 #include "state/explosion.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
+#include "state/world_state.h"
 #include "units/traversal.h"
 #include "units/unit_life.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "state/world_state.h"
 
 void DestroyRetiredUnits(WorldState& world, bool broadcast) {
     for (UnitList* list : {&world.retiredUnits, &world.retiredMissiles}) {

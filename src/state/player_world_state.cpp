@@ -108,3 +108,18 @@ int64_t GetPopulation(int player) { return StateOf(player).population; }
 float GetProductionDegradation(int player) { return StateOf(player).productionDegradation; }
 float GetScienceRate(int player) { return StateOf(player).scienceRate; }
 int GetTechnologyLevel(int player) { return StateOf(player).techLevelValue; }
+
+bool UpdateBlockedPlayersMask(PlayerWorldState& state, uint32_t& mask) {
+    const WorldState& world = *GetCurrentWorld();
+    mask = 0;
+    if (world.tick < state.blockedRecheckTick) return false;
+    mask = GetCeaseFireMask(state) | GetForceWithdrawMask(state);
+    constexpr int BuildOnTerritory = 5;
+    bool inAlliance = state.MyAlliance >= 0 && state.MyAlliance < static_cast<int>(world.alliances.size());
+    if (inAlliance && world.alliances[state.MyAlliance].Policies >> BuildOnTerritory & 1)
+        for (int i = 0; i < MaxPlayers; i++)
+            if (state.Relations[i] >= RelationPartnership) mask &= ~(1u << i);
+    constexpr int64_t RecheckTicks = 180;
+    state.blockedRecheckTick = world.tick + RecheckTicks;
+    return true;
+}

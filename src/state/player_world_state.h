@@ -114,22 +114,14 @@ void SetReparation(PlayerWorldState& state, int creditor, float amount);  // 0 o
 // Espionage: the observer with the highest counter of a kind is served next.
 void RaiseSpyPriority(PlayerWorldState& state, int observer, int kind);
 
-// Levels of alert: indexes of the list of DEFCON technologies. A new one takes effect after some time.
-void StepDefcon(PlayerWorldState& state);            // once a tick
-void ResearchDefconLevels(const WorldState& world);  // once the levels are read; the projected values follow them
-void SetTargetDefcon(PlayerWorldState& state, int level);
-bool CanSetDefcon(const PlayerWorldState& state);  // has a unit that may
-
-// Players whose territory the player's ground forces must leave. False, with an empty mask, while the last answer still
-// holds.
-bool UpdateBlockedPlayersMask(PlayerWorldState& state, uint32_t& mask);
-
-bool IsInConstructionQueue(const WorldState& world, int player, const UnitType* type);
 bool IsInConstructionQueue(const WorldState& world, int player, const MissileType* type);
-bool IsUnitTypeAvailableToPlayer(const WorldState& world, int player, const UnitType* type);
 
 // What the statistics pass worked out for a player in the calling thread's world. Rates are points per tick.
 int64_t GetPopulation(int player);
 float GetProductionDegradation(int player);
 float GetScienceRate(int player);
 int GetTechnologyLevel(int player);
+
+// Players whose territory the player's ground forces must leave. False, with an empty mask, while the last answer still
+// holds.
+bool UpdateBlockedPlayersMask(PlayerWorldState& state, uint32_t& mask);

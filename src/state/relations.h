@@ -53,26 +53,5 @@ bool IsPreferredEnemy(int player, int other);
 bool IsInAttackersBitscale(int player, int other);
 uint32_t GetAttackableMask(int player);
 
-// Whether the player sees units of the other that stay in its territory. Any unit will do for the local player when
-// `anyForLocal` is set.
-bool HasForeignUnitsInTerritory(int player, int other, bool anyForLocal);
-
-// The one way between war, peace, partnership and permanent alliance, with all that follows. It runs once in each
-// world: scripts hear of it from the head world; statistics, computer players and war plans from the reference world.
-// The cease-fire after a war lasts `duration` ticks at least. When a partnership breaks, allies who are equally close
-// to both go with `other` if tied to it, else they part in turn.
-void SetRelation(int player, int other, int relation, int duration, bool tiedGoWithOther);
-void ExtendCeaseFire(int player, int other, int duration);  // a peace treaty
-// The player's forces must leave the other's territory.
-void OrderWithdrawal(int player, int other);
-void LeaveAlliance(int player);
-void Surrender(int player);
-
-// Changes of relations that follow from a message wait for the end of the world's tick. Where the game isn't decided
-// they come to nothing.
-void QueueRelationChange(int player, int other, int relation, int parameter);
-void ApplyQueuedRelationChanges();
-void DiscardQueuedRelationChanges();
-
 // Counts an event of the war, or of the time before it. Kinds 0 to 4 are hits by the explosion classes.
 void AddWarStatEvent(int player, int other, int kind);

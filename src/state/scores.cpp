@@ -18,8 +18,7 @@ void AddKillScore(int player, float share) { AddScore(player, share * 2000 * Sco
 void AddLossScore(int player, float share) { AddScore(player, -share * 1000 * ScoreRules().ScoreByLossCoeff); }
 
 void AddPollutionScore(int player, float pollution) {
-    AddScore(player,
-             -pollution * 0.0125f * ScoreRules().ScoreByPollutionCoeff);
+    AddScore(player, -pollution * 0.0125f * ScoreRules().ScoreByPollutionCoeff);
 }
 
 void AddScoreExtra(int player, float points) { PlayerTable[player].ScoreExtra += points; }

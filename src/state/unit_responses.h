@@ -9,5 +9,3 @@ enum UnitResponse {
     SupplyResponse = 9,
     StopResponse = 10,
 };
-// Over the unit, or at the HUD's place for it.
-void ShowUnitResponse(const Unit& unit, int icon, bool atUnit);

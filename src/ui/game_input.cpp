@@ -6,6 +6,7 @@
 #include "core/clock.h"
 #include "core/files/settings.h"
 #include "hud/hud_input.h"
+#include "seams/turns.h"
 #include "session/simulation_thread.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"

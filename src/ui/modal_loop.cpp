@@ -6,6 +6,7 @@
 
 #include "graph/text.h"
 #include "net/senders.h"
+#include "session/network_frame.h"
 #include "session/view/game_loop.h"
 #include "ui/cursors.h"
 #include "ui/event_pump.h"

@@ -5,19 +5,20 @@
 
 #include "core/geometry/near_places.h"
 #include "core/random.h"
-#include "state/units/queued_units.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "state/map/cell.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
+#include "state/units/queued_units.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
 #include "state/world_state.h"
 #include "units/movement/motion.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "world/access.h"
 #include "world/map_edits.h"
 
 namespace {

@@ -12,6 +12,7 @@
 #include "net/network_layer.h"
 #include "net/network_session.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/unit_queries.h"

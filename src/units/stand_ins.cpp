@@ -4,20 +4,20 @@
 
 #include "core/log.h"
 #include "core/threads/world_slot.h"
-#include "state/units/queued_units.h"
+#include "net/network_session.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
 #include "seams/loading.h"
+#include "seams/units.h"
 #include "state/map/map_struct.h"
 #include "state/units/dummy_units.h"
+#include "state/units/queued_units.h"
 #include "state/units/unit.h"
 #include "state/units/unit_ids.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
-#include "seams/units.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
-#include "net/network_session.h"
-#include "state/units/unit_lookup.h"
 
 namespace {
 

@@ -6,7 +6,11 @@
 #include "core/threads/world_slot.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/values.h"
+#include "seams/journal.h"
+#include "seams/units.h"
 #include "state/map/city.h"
+#include "state/map/map_highlight.h"
+#include "state/map/map_struct.h"
 #include "state/player_kind.h"
 #include "state/units/displays.h"
 #include "state/units/schedule.h"
@@ -20,12 +24,8 @@
 #include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
 #include "units/selection_group.h"
-#include "seams/units.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_removal.h"
-#include "seams/journal.h"
-#include "state/map/map_highlight.h"
-#include "state/map/map_struct.h"
 
 UnitCounts TheUnitCounts;
 

@@ -11,6 +11,7 @@
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"
+#include "state/map/terrain_type_map.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
@@ -20,7 +21,7 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
-#include "state/map/terrain_type_map.h"
+#include "world/access.h"
 
 namespace {
 

@@ -71,7 +71,6 @@ bool IsNavalAgainstGround(const Unit& unit, const Unit& other);
 bool HidesOwnershipFrom(const Unit& unit, int player);  // the player can't tell whose it is
 
 Color GetDrawColor(const Unit& unit);  // the owner's, turning into the besieger's during a siege
-float GetAnimationFraction(const Unit& unit);
 
 // ---- Estimates ----
 Unit* ChooseBestAttacker(const Unit* target, const std::vector<Unit*>& candidates, bool checkReach,

@@ -6,11 +6,13 @@
 #include "rules/units/values.h"
 #include "state/player.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
+#include "units/contacts/visibility_records.h"
 #include "units/hosting/hosting.h"
+#include "units/stand_ins.h"
 #include "units/unit_copy.h"
 #include "units/unit_queries.h"
-#include "units/contacts/visibility_records.h"
 
 namespace {
 

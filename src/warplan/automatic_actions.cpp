@@ -4,6 +4,7 @@
 
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_supply.h"
+#include "seams/plans.h"
 #include "state/player.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"

@@ -9,6 +9,7 @@
 #include "state/map/region.h"
 #include "state/player.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "units/selection_group.h"
 #include "units/unit_queries.h"
 

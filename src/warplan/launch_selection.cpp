@@ -11,6 +11,7 @@
 #include "players/economy/economy.h"
 #include "state/map/city.h"
 #include "state/units/unit.h"
+#include "units/combat/strike_estimates.h"
 #include "units/combat/weapon_choice.h"
 #include "units/unit_queries.h"
 #include "warplan/plan_weapons.h"

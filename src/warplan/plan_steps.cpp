@@ -5,9 +5,9 @@
 #include "core/random.h"
 #include "core/threads/world_slot.h"
 #include "players/economy/statistics.h"
+#include "seams/plans.h"
 #include "state/player.h"
 #include "state/world_state.h"
-#include "seams/plans.h"
 #include "warplan/strategic_plan.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"
+#include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "state/units/unit.h"

@@ -11,12 +11,15 @@
 #include "players/economy/economy.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/targeting.h"
+#include "rules/units/ground.h"
+#include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "warplan/world_lock.h"
 #include "state/map/city.h"
 #include "state/player.h"
+#include "state/player_world_state.h"
 #include "state/units/unit.h"
+#include "units/combat/strike_estimates.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/damage/unit_damage.h"
@@ -25,6 +28,7 @@
 #include "units/unit_queries.h"
 #include "warplan/bucket_sort.h"
 #include "warplan/plan_weapons.h"
+#include "warplan/world_lock.h"
 
 namespace {
 

@@ -3,7 +3,6 @@
 
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_supply.h"
-#include "warplan/world_lock.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
@@ -14,6 +13,7 @@
 #include "warplan/plan_orders.h"
 #include "warplan/plan_thread.h"
 #include "warplan/strike_computation.h"
+#include "warplan/world_lock.h"
 
 namespace {
 

@@ -61,4 +61,3 @@ bool CanBePlacedAt(int player, float mapX, float mapY, const UnitType& type, int
     }
     return SuitsTerrainAt(mapX, mapY, type);
 }
-

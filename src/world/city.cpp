@@ -11,10 +11,10 @@
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "graph/sprite.h"
+#include "seams/units.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "state/units/unit_ids.h"
-#include "seams/units.h"
 
 std::array<LazyImage*, 7> DestructionImages;
 

@@ -5,11 +5,11 @@
 #include "core/geometry/great_circle.h"
 #include "nav/path_search.h"
 #include "rules/units/availability.h"
+#include "rules/units/ground.h"
 #include "state/map/map_struct.h"
+#include "state/units/questions.h"
 #include "state/units/route.h"
 #include "state/units/unit.h"
-#include "rules/units/ground.h"
-#include "state/units/questions.h"
 #include "world/access.h"
 
 // Where ships and the units that they carry meet the coast, and where units cross from region to region.

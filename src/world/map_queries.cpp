@@ -362,4 +362,3 @@ void MapStruct::UpdateNuclearWarning() {
         TicksWithoutWarheadsForPlayer = 0;
     }
 }
-

@@ -15,17 +15,17 @@
 #include "core/threads/world_slot.h"
 #include "graph/lazy_image.h"
 #include "nav/border_set.h"
+#include "rules/units/ground.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/snapshot_version.h"
+#include "state/statistics_table.h"
 #include "state/unit_type_list.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
 #include "state/world_state.h"
-#include "state/statistics_table.h"
-#include "rules/units/ground.h"
 
 const NamePair* FindRename(const NamePairList& renames, std::string_view from) {
     auto entry = std::ranges::find_if(renames, [&](const NamePair& rename) { return EqualNoCase(rename.From, from); });

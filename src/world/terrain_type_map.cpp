@@ -128,4 +128,3 @@ bool TerrainTypeMap::SampleCached(float x, float y, Sample& cache) const {
     if (group >= 0 && group < cache.raw - 1) cache.type = static_cast<uint8_t>(group + 1);
     return true;
 }
-

@@ -2,8 +2,8 @@
 
 #include "ai/map/places.h"
 #include "ai/map/points.h"
-#include "world/small_map.h"
 #include "seams/places.h"
+#include "world/small_map.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "ai/groups/support_sizing.h"
 #include "ai/unit_roles.h"
 #include "ai_match.h"
+#include "rules/missiles/ai_categories.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -6,6 +6,7 @@
 #include "ai/strategy/settings.h"
 #include "staged_forces.h"
 #include "state/relations.h"
+#include "state/units/unit_lookup.h"
 
 namespace {
 

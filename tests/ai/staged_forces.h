@@ -9,6 +9,7 @@
 #include "ai_match.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_creation.h"
+#include "seams/units.h"
 #include "session/files/saved_games.h"
 #include "units/unit_life.h"
 #include "units/unit_placing.h"

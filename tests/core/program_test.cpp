@@ -1,9 +1,8 @@
-#include "core/files/folders.h"
-
 #include <cstdlib>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 
+#include "core/files/folders.h"
 #include "core_folders.h"
 
 // The game itself, with a user folder of its own.

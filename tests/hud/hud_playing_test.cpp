@@ -12,6 +12,7 @@
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_states.h"
 #include "net/messages/votes.h"
+#include "players/surrender.h"
 #include "players/votes.h"
 #include "remote_wire.h"
 #include "render/unit_display.h"

@@ -8,8 +8,8 @@
 #include <thread>
 #include <unistd.h>
 
-#include "core_folders.h"
 #include "core/files/folders.h"
+#include "core_folders.h"
 
 // The game itself in a window of 1280 x 720, played from outside with mouse and keys. Places are those of a screen of
 // 1920 x 1080. Menus take input in its order, however slow they are; what happens in a game is told by its saves.

@@ -9,6 +9,7 @@
 #include "rules/technologies/research.h"
 #include "seams/loading.h"
 #include "session/game_limits.h"
+#include "session/loading.h"
 #include "session/rule_editing.h"
 #include "session/setup_stream.h"
 #include "state/map/map_struct.h"

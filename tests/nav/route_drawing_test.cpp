@@ -4,6 +4,7 @@
 #include "graph/batch2d.h"
 #include "hud/hud_skin.h"
 #include "nav/path_search.h"
+#include "render/coast_drawing.h"
 #include "state/units/route.h"
 #include "test_display.h"
 

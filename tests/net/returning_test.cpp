@@ -2,6 +2,7 @@
 #include "net/messages/kinds.h"
 #include "net/messages/peer_forms.h"
 #include "remote_wire.h"
+#include "session/peers.h"
 
 namespace {
 

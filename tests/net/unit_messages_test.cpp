@@ -3,6 +3,7 @@
 #include "net/messages/player_settings.h"
 #include "net/messages/reconnect.h"
 #include "players/economy/production.h"
+#include "rules/construction_items.h"
 #include "state/map/city.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"

@@ -1,9 +1,13 @@
 // What is done in a game with the starter data counts towards the achievements.
 #include "core/files/file.h"
 #include "online/achievement_conditions.h"
+#include "players/economy/research_effects.h"
+#include "players/relation_changes.h"
 #include "rules/technologies/research.h"
 #include "rules/weapons/weapon_config.h"
+#include "seams/units.h"
 #include "session/achievements.h"
+#include "state/units/unit_lookup.h"
 #include "units/orders/new_orders.h"
 #include "warplan/planning_game.h"
 

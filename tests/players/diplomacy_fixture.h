@@ -3,6 +3,7 @@
 #include "../world/small_map.h"
 #include "net/message_queue.h"
 #include "players/offers.h"
+#include "players/relation_changes.h"
 #include "players/votes.h"
 #include "state/player_world_state.h"
 #include "state/relations.h"

@@ -2,6 +2,8 @@
 #include "ai/diplomacy/offer_answers.h"
 #include "ai/diplomacy/offer_candidates.h"
 #include "ai/diplomacy/offer_values.h"
+#include "ai/diplomacy/strength.h"
+#include "ai/strategy/loading.h"
 #include "ai/strategy/war_assessment.h"
 #include "core/memory/bit_stream.h"
 #include "diplomacy_fixture.h"

@@ -1,8 +1,10 @@
 #include "state/relations.h"
 
+#include "ai/diplomacy/war_course.h"
 #include "diplomacy_fixture.h"
 #include "net/messages/diplomacy.h"
 #include "players/alliance_members.h"
+#include "players/relation_changes.h"
 #include "state/war_stat.h"
 #include "state/world_state.h"
 

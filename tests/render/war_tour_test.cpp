@@ -5,6 +5,7 @@
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "state/units/displays.h"
+#include "units/combat/beams.h"
 #include "units/hosting/launch.h"
 #include "units/movement/launch_animation.h"
 #include "units/tick/unit_tick.h"

@@ -8,9 +8,10 @@
 #include "rules/modifiers/values.h"
 #include "rules/rule_fixture.h"
 #include "rules/units/values.h"
+#include "state/map/terrain_type_map.h"
 #include "state/missile_list.h"
 #include "state/units/unit.h"
-#include "state/map/terrain_type_map.h"
+#include "units/hosting/stores.h"
 
 using testing::HasSubstr;
 

@@ -2,6 +2,7 @@
 #include "net/messages/pause.h"
 #include "players/economy/production.h"
 #include "players/offers.h"
+#include "rules/construction_items.h"
 #include "script/builtins.h"
 #include "script/script_runtime.h"
 #include "scripted_game.h"

@@ -5,6 +5,7 @@
 #include "headless_game.h"
 #include "script/player_events.h"
 #include "script/script_context.h"
+#include "session/head_world.h"
 #include "ui/message_popup.h"
 
 // The small map, whose players get their scripts from the test. Gallia is the human player; the others rest.

@@ -11,6 +11,8 @@
 #include "script/published_actions.h"
 #include "session/event_files.h"
 #include "session/files/saved_games.h"
+#include "session/head_world.h"
+#include "session/loading.h"
 #include "session/replay.h"
 #include "session/simulation_tick.h"
 #include "session/view/game_loop.h"

@@ -2,6 +2,7 @@
 
 #include "core/random.h"
 #include "headless_game.h"
+#include "players/economy/espionage_actions.h"
 #include "players/economy/production.h"
 #include "rules/espionage.h"
 #include "state/map/region.h"

@@ -7,6 +7,8 @@
 #include "headless_game.h"
 #include "net/messages/pause.h"
 #include "net/messages/unit_settings.h"
+#include "session/head_world.h"
+#include "session/network_frame.h"
 #include "state/map/city.h"
 #include "units/unit_queries.h"
 

@@ -1,6 +1,7 @@
 #include "ui/game_input.h"
 
 #include "core/files/settings.h"
+#include "seams/turns.h"
 #include "session/simulation_thread.h"
 #include "test_window.h"
 

@@ -5,6 +5,7 @@
 #include "rules/explosions/explosion_type.h"
 #include "rules/radars/radar_type.h"
 #include "rules/units/hosting.h"
+#include "seams/units.h"
 #include "state/explosion.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"

@@ -1,3 +1,4 @@
+#include "rules/units/ground.h"
 #include "rules/units/values.h"
 #include "unit_world.h"
 #include "units/movement/motion.h"

@@ -1,5 +1,6 @@
 #include "units/unit_copy.h"
 
+#include "seams/units.h"
 #include "unit_world.h"
 #include "units/orders/new_orders.h"
 #include "units/traversal.h"

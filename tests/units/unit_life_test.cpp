@@ -1,3 +1,5 @@
+#include "seams/units.h"
+#include "state/units/unit_lookup.h"
 #include "unit_world.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"

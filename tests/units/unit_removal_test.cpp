@@ -1,7 +1,9 @@
 #include "units/unit_removal.h"
 
+#include "seams/units.h"
 #include "state/units/dummy_units.h"
 #include "state/units/unit_ids.h"
+#include "state/units/unit_lookup.h"
 #include "unit_world.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"

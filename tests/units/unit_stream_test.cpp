@@ -2,6 +2,7 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "rules/missiles/missile_type.h"
+#include "seams/units.h"
 #include "session/files/sections.h"
 #include "state/units/unit_ids.h"
 #include "unit_world.h"

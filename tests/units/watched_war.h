@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "state/units/unit_lookup.h"
 #include "units/combat/firing.h"
 #include "units/orders/new_orders.h"
 #include "warplan/planning_game.h"

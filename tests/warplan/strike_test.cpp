@@ -4,6 +4,8 @@
 #include "planning_game.h"
 #include "rules/missiles/missile_type.h"
 #include "seams/plans.h"
+#include "seams/units.h"
+#include "state/units/unit_lookup.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"

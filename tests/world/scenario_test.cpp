@@ -3,9 +3,9 @@
 #include "menus/main/campaign.h"
 #include "rule_data.h"
 #include "small_map.h"
+#include "state/map/terrain_type_map.h"
 #include "state/technology.h"
 #include "world/scenario_info.h"
-#include "state/map/terrain_type_map.h"
 
 using testing::HasSubstr;
 

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "ai/diplomacy/offer_answers.h"
+#include "ai/diplomacy/war_course.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/war_assessment.h"
 #include "core/files/file.h"
@@ -12,11 +13,11 @@
 #include "core/threads/world_slot.h"
 #include "net/messages/diplomacy.h"
 #include "players/offers.h"
+#include "seams/leaders.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/unit_type_list.h"
 #include "state/world_state.h"
-#include "seams/leaders.h"
 
 namespace {
 

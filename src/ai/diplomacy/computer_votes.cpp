@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "ai/diplomacy/offer_values.h"
+#include "ai/diplomacy/strength.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/war_assessment.h"
 #include "core/files/file.h"
@@ -18,11 +19,11 @@
 #include "players/economy/economy.h"
 #include "players/offers.h"
 #include "rules/technologies/research.h"
+#include "seams/leaders.h"
 #include "seams/turns.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/world_state.h"
-#include "seams/leaders.h"
 
 ByPlayer<VotingTimers> AIVoting;
 
@@ -155,14 +156,16 @@ struct Voter {
     const AIStrategy& strategy = StrategyOf(player);
 
     float GetDislike(int other) const {
-        bool attacker = Has(PlayerTable[player].AttackersBitscale, other), enemy = Has(PlayerTable[player].PreferredEnemyBitscale, other);
+        bool attacker = Has(PlayerTable[player].AttackersBitscale, other),
+             enemy = Has(PlayerTable[player].PreferredEnemyBitscale, other);
         return (attacker ? 600.0f : 100.0f) + (enemy ? 50.0f : 0);
     }
     float GetCommonEnemies(int other) const {
         const AIStrategy& others = StrategyOf(other);
-        return 50.0f * static_cast<float>(std::popcount(PlayerTable[player].AttackersBitscale & PlayerTable[other].AttackersBitscale)) +
-               25.0f *
-                   static_cast<float>(std::popcount(PlayerTable[player].PreferredEnemyBitscale & PlayerTable[other].PreferredEnemyBitscale));
+        return 50.0f * static_cast<float>(std::popcount(PlayerTable[player].AttackersBitscale &
+                                                        PlayerTable[other].AttackersBitscale)) +
+               25.0f * static_cast<float>(std::popcount(PlayerTable[player].PreferredEnemyBitscale &
+                                                        PlayerTable[other].PreferredEnemyBitscale));
     }
 
     void Expulsion(Weights& weights) const {

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "core/threads/world_slot.h"
+#include "players/forces.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"

@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ai/diplomacy/strength.h"
+#include "ai/diplomacy/war_course.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/war_assessment.h"
 #include "core/threads/world_slot.h"
 #include "players/alliance_members.h"
 #include "players/economy/economy.h"
 #include "players/economy/statistics.h"
+#include "players/forces.h"
 #include "players/offers.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
@@ -128,8 +131,10 @@ struct Valuation {
         if (PlayerTable[giver].AttackersBitscale >> receiver & 1) worth -= 2;
         if (PlayerTable[giver].PreferredEnemyBitscale >> receiver & 1) worth -= 0.25f;
         for (int i = 0; i < PlayerCount; i++) {
-            if ((PlayerTable[giver].AttackersBitscale & PlayerTable[receiver].AttackersBitscale) >> i & 1) worth += 0.5f;
-            if ((PlayerTable[giver].PreferredEnemyBitscale & PlayerTable[receiver].PreferredEnemyBitscale) >> i & 1) worth += 0.05f;
+            if ((PlayerTable[giver].AttackersBitscale & PlayerTable[receiver].AttackersBitscale) >> i & 1)
+                worth += 0.5f;
+            if ((PlayerTable[giver].PreferredEnemyBitscale & PlayerTable[receiver].PreferredEnemyBitscale) >> i & 1)
+                worth += 0.05f;
         }
         if (PlayerTable[receiver].AI) worth += 0.1f;
         if (otherSideGives) return worth;

@@ -16,4 +16,3 @@ float ValueAgreement(int kind, int giver, int receiver, bool otherSideGives);
 
 // Grows with the research that is still to be done for it.
 float GetTechnologyValue(const Technology& technology, int player);
-

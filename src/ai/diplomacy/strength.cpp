@@ -1,14 +1,22 @@
+#include "ai/diplomacy/strength.h"
+
 #include <algorithm>
 #include <cmath>
 #include <mutex>
 #include <optional>
 
+#include "ai/strategy/enemies.h"
 #include "ai/strategy/strategy_record.h"
+#include "ai/unit_roles.h"
 #include "core/threads/world_slot.h"
+#include "players/economy/economy.h"
 #include "players/economy/statistics.h"
 #include "rules/level_rules.h"
 #include "rules/units/hosting.h"
+#include "rules/units/reach.h"
+#include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "rules/units/values.h"
 #include "seams/loading.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
@@ -19,11 +27,6 @@
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
 #include "units/unit_queries.h"
-#include "ai/diplomacy/strength.h"
-#include "ai/unit_roles.h"
-#include "rules/units/reach.h"
-#include "rules/units/states.h"
-#include "rules/units/values.h"
 
 // How strong players are, and how near the world is to the worst.
 

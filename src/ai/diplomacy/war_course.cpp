@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "ai/diplomacy/strength.h"
 #include "core/geometry/vector_math.h"
 #include "core/threads/world_slot.h"
+#include "seams/leaders.h"
 #include "state/player.h"
 #include "state/world_state.h"
-#include "ai/diplomacy/strength.h"
-#include "seams/leaders.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "ai/diplomacy/offer_values.h"
+#include "ai/diplomacy/strength.h"
 #include "ai/missions/demand.h"
 #include "ai/plans/members.h"
 #include "ai/plans/tools.h"

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "ai/diplomacy/offer_values.h"
+#include "ai/diplomacy/strength.h"
 #include "ai/plans/plan.h"
 #include "ai/strategy/nuclear_balance.h"
 #include "ai/strategy/tools.h"

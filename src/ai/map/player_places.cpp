@@ -5,9 +5,9 @@
 
 #include "ai/map/places.h"
 #include "ai/map/points.h"
+#include "seams/places.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
-#include "seams/places.h"
 
 // From the map's places by regions to those by players. Most are left out, so that only the others are copied. Hash
 // tables here are only asked, never walked.

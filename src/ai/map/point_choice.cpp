@@ -3,12 +3,12 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
 #include "nav/path_search.h"
+#include "seams/places.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/units/route.h"
 #include "units/placement.h"
 #include "units/unit_queries.h"
-#include "seams/places.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include "ai/plans/relocation.h"
 #include "ai/plans/tools.h"
 #include "net/messages/unit_orders.h"
+#include "rules/units/ground.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"

@@ -8,6 +8,7 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/unit_roles.h"
 #include "net/messages/diplomacy.h"
+#include "rules/missiles/ai_categories.h"
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"
 #include "state/player_world_state.h"

@@ -7,6 +7,7 @@
 #include "ai/strategy/definition.h"
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/unit_roles.h"
+#include "rules/units/ground.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
 #include "units/traversal.h"

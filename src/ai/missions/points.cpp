@@ -17,6 +17,7 @@
 #include "state/relations.h"
 #include "units/placement.h"
 #include "units/unit_queries.h"
+#include "world/access.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "ai/unit_roles.h"
 #include "core/random.h"
 #include "nav/path_search.h"
+#include "rules/units/ground.h"
 #include "rules/units/hosting.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"

@@ -11,13 +11,14 @@
 #include "ai/plans/relocation.h"
 #include "ai/plans/tools.h"
 #include "ai/strategy/strategy_record.h"
+#include "ai/threads.h"
 #include "core/log.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_creation.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "ai/threads.h"
+#include "seams/units.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"
@@ -27,6 +28,7 @@
 #include "units/unit_life.h"
 #include "units/unit_placing.h"
 #include "units/unit_queries.h"
+#include "world/access.h"
 
 namespace {
 

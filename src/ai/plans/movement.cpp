@@ -12,16 +12,19 @@
 #include "core/random.h"
 #include "core/threads/world_slot.h"
 #include "nav/path_search.h"
+#include "rules/units/ground.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/relations.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/placement.h"
 #include "units/unit_queries.h"
+#include "world/access.h"
 
 namespace {
 

@@ -12,6 +12,7 @@
 #include "state/player.h"
 #include "state/relations.h"
 #include "units/placement.h"
+#include "world/access.h"
 
 namespace {
 

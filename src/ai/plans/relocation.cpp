@@ -6,6 +6,7 @@
 #include "ai/plans/tools.h"
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/strategy_record.h"
+#include "rules/units/ground.h"
 #include "rules/units/hosting.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"

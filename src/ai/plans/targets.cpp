@@ -5,6 +5,7 @@
 #include "ai/strategy/strategy_record.h"
 #include "core/threads/world_slot.h"
 #include "players/economy/economy.h"
+#include "rules/units/ground.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"

@@ -8,6 +8,7 @@
 #include "core/files/file.h"
 #include "core/text/parser.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "units/unit_queries.h"
 
 namespace {

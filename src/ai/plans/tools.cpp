@@ -8,6 +8,7 @@
 #include "players/economy/economy.h"
 #include "players/economy/statistics.h"
 #include "rules/units/availability.h"
+#include "rules/units/ground.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"

@@ -13,6 +13,7 @@
 #include "ai/transport/steps.h"
 #include "core/random.h"
 #include "net/messages/unit_settings.h"
+#include "rules/units/ground.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "ai/diplomacy/offer_values.h"
+#include "ai/diplomacy/strength.h"
 #include "ai/missions/demand.h"
 #include "ai/plans/members.h"
 #include "ai/plans/supply.h"
@@ -13,6 +14,7 @@
 #include "core/random.h"
 #include "players/economy/economy.h"
 #include "players/economy/production.h"
+#include "rules/construction_items.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"

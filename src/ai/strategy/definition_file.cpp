@@ -8,9 +8,9 @@
 #include "core/log.h"
 #include "core/text/definition_format.h"
 #include "core/text/text.h"
-#include "state/count_limits.h"
 #include "rules/definition_files.h"
 #include "rules/units/unit_type.h"
+#include "state/count_limits.h"
 #include "state/map/map_struct.h"
 
 std::list<AIStrategyDef> AIStrategyDefs;

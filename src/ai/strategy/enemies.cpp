@@ -1,6 +1,8 @@
 #include "ai/strategy/enemies.h"
 
 #include "ai/diplomacy/offer_values.h"
+#include "ai/diplomacy/strength.h"
+#include "ai/diplomacy/war_course.h"
 #include "ai/missions/planning.h"
 #include "ai/strategy/nuclear_balance.h"
 #include "ai/strategy/plans_and_invasions.h"
@@ -11,6 +13,7 @@
 #include "ai/unit_roles.h"
 #include "net/messages/ai_settings.h"
 #include "players/economy/statistics.h"
+#include "rules/missiles/ai_categories.h"
 #include "rules/technologies/research.h"
 #include "state/lesson.h"
 #include "state/map/map_struct.h"

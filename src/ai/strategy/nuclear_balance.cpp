@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "ai/diplomacy/strength.h"
 #include "ai/missions/mission_set.h"
 #include "ai/plans/tools.h"
 #include "ai/strategy/plans_and_invasions.h"

@@ -13,6 +13,8 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
 #include "core/log.h"
+#include "players/player_status.h"
+#include "rules/units/ground.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"

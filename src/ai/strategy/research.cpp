@@ -10,6 +10,7 @@
 #include "net/messages/player_settings.h"
 #include "net/messages/reserve.h"
 #include "players/economy/economy.h"
+#include "players/economy/research_effects.h"
 #include "rules/technologies/research.h"
 #include "rules/units/hosting.h"
 #include "seams/turns.h"

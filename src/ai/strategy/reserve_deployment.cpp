@@ -3,6 +3,7 @@
 #include "ai/strategy/tools.h"
 #include "net/messages/unit_creation.h"
 #include "rules/units/values.h"
+#include "seams/units.h"
 #include "state/gate.h"
 #include "state/lesson.h"
 #include "state/players_hand.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "seams/leaders.h"
 #include "ai/strategy/strategy_record.h"
 #include "net/messages/ai_settings.h"
+#include "seams/leaders.h"
 #include "seams/scripts.h"
 #include "state/player.h"
 #include "state/relations.h"
@@ -42,7 +42,9 @@ bool AddAttacker(int player, int attacker) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return false;
     if (!IsAtWarWith(player, attacker)) strategy->job.countdown = 0;
-    if (!Change(*strategy, NationOf(*strategy).AttackersBitscale, NationOf(*strategy).AttackersBitscale | 1u << attacker)) return false;
+    if (!Change(*strategy, NationOf(*strategy).AttackersBitscale,
+                NationOf(*strategy).AttackersBitscale | 1u << attacker))
+        return false;
     SendAIAttackers(player, static_cast<int32_t>(NationOf(*strategy).AttackersBitscale));
     return true;
 }
@@ -52,7 +54,8 @@ bool AddAttacker(int player, int attacker) {
 void ChangeBlockedAttack(int player, uint32_t players, bool block) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return;
-    uint32_t blocked = block ? NationOf(*strategy).BlockedAttackBitscale | players : NationOf(*strategy).BlockedAttackBitscale & ~players;
+    uint32_t blocked = block ? NationOf(*strategy).BlockedAttackBitscale | players
+                             : NationOf(*strategy).BlockedAttackBitscale & ~players;
     uint32_t fresh = blocked & ~NationOf(*strategy).BlockedAttackBitscale;
     if (!Change(*strategy, NationOf(*strategy).BlockedAttackBitscale, blocked)) return;
     bool limited = Change(strategy->LimitedAttackBitscale, strategy->LimitedAttackBitscale & ~fresh);
@@ -72,7 +75,8 @@ void ChangeBlockedInvasion(int player, uint32_t players, bool block) {
 void SetLimitedAttack(int player, uint32_t players) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy || !Change(*strategy, strategy->LimitedAttackBitscale, players)) return;
-    bool unblocked = Change(NationOf(*strategy).BlockedAttackBitscale, NationOf(*strategy).BlockedAttackBitscale & ~players);
+    bool unblocked =
+        Change(NationOf(*strategy).BlockedAttackBitscale, NationOf(*strategy).BlockedAttackBitscale & ~players);
     SendLimited(*strategy);
     if (unblocked) SendBlocked(*strategy);
 }
@@ -83,7 +87,8 @@ void AddForceGlobalAttack(int player, uint32_t players) {
     uint32_t fresh = players & ~strategy->ForceGlobalAttackBitscale;
     if (!fresh) return;
     Change(*strategy, strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale | players);
-    bool unblocked = Change(NationOf(*strategy).BlockedAttackBitscale, NationOf(*strategy).BlockedAttackBitscale & ~fresh);
+    bool unblocked =
+        Change(NationOf(*strategy).BlockedAttackBitscale, NationOf(*strategy).BlockedAttackBitscale & ~fresh);
     SendForceGlobal(*strategy);
     if (unblocked) SendBlocked(*strategy);
 }

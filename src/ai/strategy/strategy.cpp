@@ -1,5 +1,6 @@
 #include <functional>
 
+#include "ai/diplomacy/ai_diplomacy.h"
 #include "ai/map/places.h"
 #include "ai/missions/mission_set.h"
 #include "ai/missions/regions.h"
@@ -7,6 +8,7 @@
 #include "ai/plans/missile_counts.h"
 #include "ai/plans/relocation.h"
 #include "ai/strategy/enemies.h"
+#include "ai/strategy/loading.h"
 #include "ai/strategy/nuclear_balance.h"
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/research.h"
@@ -16,14 +18,13 @@
 #include "ai/transport/queue.h"
 #include "ai/unit_roles.h"
 #include "core/failure.h"
+#include "rules/missiles/ai_categories.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "seams/leaders.h"
 #include "state/map/map_struct.h"
 #include "units/traversal.h"
 #include "units/unit_place.h"
-#include "ai/strategy/loading.h"
-#include "ai/diplomacy/ai_diplomacy.h"
 
 namespace {
 

@@ -29,6 +29,7 @@
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"
 #include "state/relations.h"
+#include "state/units/unit_lookup.h"
 #include "units/unit_queries.h"
 
 namespace {

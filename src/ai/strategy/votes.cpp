@@ -57,7 +57,8 @@ bool ProposeAllianceAgainst(const AIStrategy& strategy, int enemy) {
                               ~(GetCombinedEnemyMask(player) | GetSideMask(enemy) | Bit(player)) &
                               PlayersWhere([&](int other) { return AIVoting[player].alliance[other].ticks < 1; });
     const uint32_t fitting =
-        possible & ~(NationOf(strategy).AttackersBitscale | NationOf(strategy).PreferredEnemyBitscale) & PlayersWhere([](int other) {
+        possible & ~(NationOf(strategy).AttackersBitscale | NationOf(strategy).PreferredEnemyBitscale) &
+        PlayersWhere([](int other) {
             return !IsDominating(other) &&
                    (CountPartners(other) < LargeAlliance || (PlayerTable[other].AI && !HasHumanPartner(other)));
         });
@@ -67,8 +68,9 @@ bool ProposeAllianceAgainst(const AIStrategy& strategy, int enemy) {
 
 // A player who stands alone against an alliance looks for help.
 bool SeekPartner(const AIStrategy& strategy) {
-    const std::vector<int> enemies = PlayersOf((NationOf(strategy).PreferredEnemyBitscale | NationOf(strategy).AttackersBitscale) &
-                                               GetActivePlayerMask() & ~Bit(strategy.player));
+    const std::vector<int> enemies =
+        PlayersOf((NationOf(strategy).PreferredEnemyBitscale | NationOf(strategy).AttackersBitscale) &
+                  GetActivePlayerMask() & ~Bit(strategy.player));
     if (enemies.empty() || CountAllies(strategy.player) > 1) return false;
     const int strongest = std::ranges::max(enemies, {}, CountAllies);
     return CountAllies(strongest) > 1 && OneIn(25) && ProposeAllianceAgainst(strategy, strongest);

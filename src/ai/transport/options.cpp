@@ -3,6 +3,7 @@
 #include "ai/plans/tools.h"
 #include "ai/transport/task.h"
 #include "core/threads/world_slot.h"
+#include "players/player_status.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "state/world_state.h"

@@ -8,6 +8,7 @@
 #include "core/files/file.h"
 #include "core/log.h"
 #include "core/text/parser.h"
+#include "rules/units/ground.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "units/unit_queries.h"

@@ -2,12 +2,12 @@
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
+#include "ai/threads.h"
 #include "ai/transport/options.h"
 #include "ai/transport/queue.h"
 #include "ai/transport/requests.h"
 #include "ai/transport/task.h"
 #include "rules/units/states.h"
-#include "ai/threads.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit_class.h"
 

@@ -7,6 +7,7 @@
 #include "ai/transport/queue.h"
 #include "nav/path_search.h"
 #include "rules/units/availability.h"
+#include "rules/units/ground.h"
 #include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
@@ -14,6 +15,7 @@
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
 #include "units/unit_queries.h"
+#include "world/access.h"
 
 namespace {
 

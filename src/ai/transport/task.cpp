@@ -4,6 +4,7 @@
 #include "ai/plans/tools.h"
 #include "ai/transport/air_routes.h"
 #include "ai/transport/job.h"
+#include "rules/units/ground.h"
 #include "rules/units/hosting.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"

@@ -10,6 +10,7 @@
 #include "state/explosion.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "units/combat/beams.h"
 
 namespace {
 

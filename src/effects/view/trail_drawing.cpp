@@ -13,6 +13,7 @@
 #include "render/unit_view.h"
 #include "rules/missiles/missile_type.h"
 #include "state/trail.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
 #include "units/unit_life.h"
 

@@ -5,6 +5,7 @@
 #include "ai/diplomacy/offer_candidates.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "hud/diplomacy/panel.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed_table.h"

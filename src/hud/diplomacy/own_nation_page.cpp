@@ -19,6 +19,7 @@
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/player_settings.h"
+#include "players/player_status.h"
 #include "players/votes.h"
 #include "rules/technologies/research.h"
 #include "state/map/map_struct.h"

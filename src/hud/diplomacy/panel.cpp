@@ -7,6 +7,7 @@
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/sprite.h"

@@ -1,4 +1,6 @@
 // The floating panels that describe a technology and a unit type.
+#include "hud/economy/description_panels.h"
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -11,11 +13,12 @@
 #include "graph/fonts.h"
 #include "graph/movie.h"
 #include "graph/sprite.h"
+#include "hud/economy/technology_nodes.h"
 #include "hud/hud_drawing.h"
+#include "render/model_drawing.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/tree.h"
 #include "rules/units/pictures.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
@@ -289,7 +292,7 @@ void AddTypeDescription(Column& column, const UnitType& type, int player) {
 
 }  // namespace
 
-std::vector<UnitType*> CollectUnitTypesRequiring(const Technology& technology) {
+static std::vector<UnitType*> CollectUnitTypesRequiring(const Technology& technology) {
     std::vector<UnitType*> types;
     ForEachListedType([&](UnitType& type) {
         if (std::ranges::count(type.Tech->prerequisites, &technology, &TechnologyLink::technology) > 0)
@@ -298,8 +301,8 @@ std::vector<UnitType*> CollectUnitTypesRequiring(const Technology& technology) {
     return types;
 }
 
-void CollectUnitTypesImprovedBy(const Technology& technology, std::vector<UnitType*>& withNewLooks,
-                                std::vector<UnitType*>& others) {
+static void CollectUnitTypesImprovedBy(const Technology& technology, std::vector<UnitType*>& withNewLooks,
+                                       std::vector<UnitType*>& others) {
     ForEachListedType([&](UnitType& type) {
         auto sort = [&](const auto& subject) {
             if (RefersToTechnology(subject, &technology))
@@ -309,7 +312,7 @@ void CollectUnitTypesImprovedBy(const Technology& technology, std::vector<UnitTy
     });
 }
 
-void CollectPrerequisitesThroughGroups(const Technology& technology, std::vector<Technology*>& found) {
+static void CollectPrerequisitesThroughGroups(const Technology& technology, std::vector<Technology*>& found) {
     std::vector<const Technology*> visited{&technology};
     for (const TechnologyLink& link : technology.prerequisites)
         if (link.technology->points > 0) visited.push_back(link.technology);

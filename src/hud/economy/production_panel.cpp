@@ -5,6 +5,7 @@
 #include "core/failure.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "core/ui_clock.h"
 #include "core/usage_counters.h"
 #include "graph/fonts.h"

@@ -4,6 +4,7 @@
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "core/usage_counters.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
@@ -12,6 +13,7 @@
 #include "hud/hud_parts.h"
 #include "players/economy/economy.h"
 #include "players/economy/production.h"
+#include "rules/construction_items.h"
 #include "session/game_speed_table.h"
 #include "state/technology.h"
 #include "state/world_state.h"

@@ -6,8 +6,8 @@
 #include "graph/bitmap.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
+#include "hud/economy/technology_nodes.h"
 #include "rules/technologies/tables.h"
-#include "rules/technologies/tree.h"
 #include "state/technology.h"
 
 constexpr int AtlasSize = 2048;

@@ -1,9 +1,12 @@
 // Technologies as round nodes.
+#include "hud/economy/technology_nodes.h"
+
 #include <algorithm>
 #include <cmath>
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
@@ -13,7 +16,6 @@
 #include "hud/hud_drawing.h"
 #include "players/economy/economy.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/tree.h"
 #include "session/game_speed_table.h"
 #include "state/technology.h"
 #include "state/world_state.h"

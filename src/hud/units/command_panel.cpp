@@ -11,6 +11,7 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "session/view/camera_focus.h"
 #include "state/player.h"
 #include "state/unit_responses.h"
 #include "state/units/unit.h"

@@ -8,3 +8,5 @@ void FillCommandPanel(Unit& unit, HudPanelToggles& panel);
 void ResetCommandPanel(HudPanelToggles& panel);
 void PressStateDownButton();
 void PressStateUpButton();
+
+void StopSelectedUnits();

@@ -5,6 +5,7 @@
 #include "hud/units/selection.h"
 #include "net/messages/unit_settings.h"
 #include "rules/units/unit_type.h"
+#include "session/view/camera_focus.h"
 #include "state/player.h"
 #include "state/unit_responses.h"
 #include "state/units/unit.h"

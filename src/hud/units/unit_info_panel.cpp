@@ -5,6 +5,7 @@
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "core/threads/world_slot.h"
 #include "graph/fonts.h"
 #include "graph/sprite.h"

@@ -10,6 +10,7 @@
 #include "menus/setup/map_info.h"
 #include "render/map_preview.h"
 #include "seams/loading.h"
+#include "session/loading.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 

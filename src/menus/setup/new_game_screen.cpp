@@ -16,8 +16,9 @@
 #include "players/portraits.h"
 #include "rules/technologies/research.h"
 #include "seams/loading.h"
-#include "state/game_parameters.h"
+#include "session/loading.h"
 #include "session/rule_editing.h"
+#include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "ui/input.h"
 

@@ -4,6 +4,7 @@
 #include "menus/setup/teams.h"
 #include "players/player_names.h"
 #include "seams/loading.h"
+#include "session/loading.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"

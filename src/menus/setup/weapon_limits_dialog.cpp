@@ -2,6 +2,7 @@
 
 #include "core/text/language.h"
 #include "graph/color.h"
+#include "hud/economy/description_panels.h"
 #include "menus/setup/advanced_settings.h"
 #include "menus/setup/texts.h"
 #include "menus/setup/type_pictures.h"

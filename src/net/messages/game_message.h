@@ -7,9 +7,9 @@
 
 #include "core/geometry/globe.h"
 #include "core/memory/deep_ptr.h"
-#include "state/tick_key.h"
 #include "state/construction_item.h"
 #include "state/technology.h"
+#include "state/tick_key.h"
 #include "state/units/explosion_hit.h"
 #include "state/units/order.h"
 #include "state/units/route.h"

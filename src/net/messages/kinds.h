@@ -187,8 +187,8 @@ bool IsMessageOfRoom(int id);
 extern const MessageFamily PauseMessages, HeartbeatMessages, ChatMessages, ReconnectMessages, RejoinMessages,
     DepartureMessages, RatingMessages, UnitOrderMessages, UnitCreationMessages, UnitSupplyMessages, UnitSettingMessages,
     UnitStateMessages, ExplosionMessages, ScriptMessages, AISettingMessages, MapMessages, ConstructionMessages,
-    ReserveMessages, PlayerSettingMessages, DiplomacyMessages, VoteMessages, EventMessages,
-    SightMessages, SiegeMessages;
+    ReserveMessages, PlayerSettingMessages, DiplomacyMessages, VoteMessages, EventMessages, SightMessages,
+    SiegeMessages;
 
 // ---- For the families ----
 

@@ -6,10 +6,10 @@
 
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
-#include "state/awaited_answers.h"
 #include "players/economy/statistics.h"
-#include "state/count_limits.h"
 #include "rules/explosions/explosion_type.h"
+#include "state/awaited_answers.h"
+#include "state/count_limits.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/map/region.h"

@@ -1,3 +1,5 @@
+#include "players/economy/espionage_actions.h"
+
 #include <algorithm>
 #include <vector>
 
@@ -5,11 +7,15 @@
 #include "core/threads/world_slot.h"
 #include "net/senders.h"
 #include "players/economy/economy.h"
+#include "players/economy/research_effects.h"
 #include "rules/espionage.h"
 #include "rules/missiles/values.h"
 #include "rules/technologies/research.h"
+#include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
+#include "seams/leaders.h"
+#include "seams/scripts.h"
 #include "state/lesson.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -18,9 +24,6 @@
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
 #include "state/world_state.h"
-#include "rules/units/unit_type.h"
-#include "seams/leaders.h"
-#include "seams/scripts.h"
 
 // How players spy on one another. All of it happens in the head world; messages carry the results to the others.
 

@@ -4,19 +4,21 @@
 
 #include "core/threads/world_slot.h"
 #include "net/messages/player_settings.h"
-#include "state/awaited_answers.h"
+#include "players/economy/espionage_actions.h"
 #include "players/economy/production.h"
+#include "players/economy/research_effects.h"
 #include "players/economy/statistics.h"
 #include "rules/espionage.h"
 #include "rules/level_rules.h"
 #include "rules/technologies/research.h"
+#include "seams/leaders.h"
+#include "state/awaited_answers.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/unit.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
 #include "units/hosting/supply.h"
-#include "seams/leaders.h"
 
 namespace {
 

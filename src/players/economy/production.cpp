@@ -8,16 +8,17 @@
 #include "core/text/text.h"
 #include "core/threads/world_slot.h"
 #include "net/senders.h"
+#include "rules/construction_items.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/pictures.h"
 #include "seams/leaders.h"
+#include "seams/plans.h"
 #include "seams/scripts.h"
 #include "state/player.h"
 #include "state/units/unit_ids.h"
 #include "state/world_state.h"
-#include "seams/plans.h"
 
 namespace {
 

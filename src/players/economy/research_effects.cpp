@@ -1,3 +1,5 @@
+#include "players/economy/research_effects.h"
+
 #include <algorithm>
 #include <utility>
 #include <vector>

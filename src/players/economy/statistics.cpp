@@ -7,15 +7,16 @@
 #include <optional>
 
 #include "core/threads/world_slot.h"
+#include "players/economy/research_effects.h"
 #include "rules/level_rules.h"
 #include "rules/technologies/research.h"
+#include "seams/turns.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/map/region.h"
 #include "state/player_kind.h"
 #include "state/technology.h"
 #include "state/world_state.h"
-#include "seams/turns.h"
 
 namespace {
 

@@ -8,11 +8,13 @@
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/scores.h"
 #include "state/units/dummy_units.h"
 #include "state/units/unit.h"
 #include "state/units/unit_ids.h"
 #include "state/world_events.h"
 #include "units/sieges/siege.h"
+#include "units/stand_ins.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -15,12 +15,12 @@
 #include "net/network_session.h"
 #include "players/land/owner_changes.h"
 #include "seams/leaders.h"
+#include "seams/places.h"
 #include "state/gate.h"
 #include "state/map/cell.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/world_state.h"
-#include "seams/places.h"
 
 namespace {
 

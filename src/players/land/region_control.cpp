@@ -3,9 +3,11 @@
 // Who takes a region, who enters one, and who has nothing left. In the head world.
 #include "net/messages/events.h"
 #include "players/land/ownership_jobs.h"
+#include "players/surrender.h"
 #include "rules/units/unit_type.h"
 #include "seams/leaders.h"
 #include "seams/scripts.h"
+#include "seams/turns.h"
 #include "state/map/cell.h"
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"
@@ -15,8 +17,6 @@
 #include "state/world_state.h"
 #include "units/sieges/siege.h"
 #include "units/unit_place.h"
-#include "seams/turns.h"
-#include "players/surrender.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "core/random.h"
 #include "core/threads/world_slot.h"
 #include "rules/units/unit_type.h"
+#include "seams/places.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/dummy_units.h"
@@ -12,7 +13,6 @@
 #include "state/world_state.h"
 #include "units/placement.h"
 #include "units/unit_queries.h"
-#include "seams/places.h"
 
 // What follows from where the regions' cities stand, and the places for units that it gives.
 

@@ -8,6 +8,7 @@
 #include "net/messages/kinds.h"
 #include "players/alliance_members.h"
 #include "players/offers.h"
+#include "players/relation_changes.h"
 #include "state/player_kind.h"
 #include "state/player_world_state.h"
 #include "state/relations.h"

@@ -8,10 +8,12 @@
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
-#include "state/awaited_answers.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "rules/units/unit_type.h"
+#include "seams/leaders.h"
+#include "seams/plans.h"
+#include "state/awaited_answers.h"
 #include "state/missile_list.h"
 #include "state/player.h"
 #include "state/unit_type_list.h"
@@ -20,8 +22,6 @@
 #include "state/units/unit_ids.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
-#include "seams/leaders.h"
-#include "seams/plans.h"
 
 namespace {
 

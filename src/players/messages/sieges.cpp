@@ -1,10 +1,10 @@
-#include "net/messages/unit_states.h"
-
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "net/message_queue.h"
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
+#include "net/messages/unit_states.h"
+#include "players/relation_changes.h"
 #include "players/strike_reactions.h"
 #include "seams/leaders.h"
 #include "state/map/city.h"

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "rules/missiles/values.h"
+#include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "state/units/unit.h"
-#include "rules/units/states.h"
 
 constexpr uint32_t PointBit = ClassBit(AbstractPositionClass);
 // What a missile against points can't hit: it isn't on the surface.

@@ -8,8 +8,8 @@
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
-#include "state/technology.h"
 #include "state/map/terrain_type_map.h"
+#include "state/technology.h"
 
 // ---- Names that rules test for ----
 

@@ -6,12 +6,12 @@
 
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
+#include "rules/units/ground.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
-#include "state/units/unit.h"
-#include "rules/units/ground.h"
 #include "state/units/questions.h"
+#include "state/units/unit.h"
 
 static thread_local bool MissilesAreAlone = false;
 

@@ -5,10 +5,10 @@
 #include "rules/modifiers/references.h"
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/research.h"
+#include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "state/player.h"
 #include "state/units/unit.h"
-#include "rules/units/states.h"
 
 constexpr uint8_t NoBlock = 255;
 

@@ -12,6 +12,7 @@
 #include "graph/lazy_image.h"
 #include "graph/movie.h"
 #include "rules/achievement_names.h"
+#include "rules/blocked_zone_types.h"
 #include "rules/definition_files.h"
 #include "rules/espionage.h"
 #include "rules/level_rules.h"

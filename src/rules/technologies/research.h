@@ -51,24 +51,6 @@ Technology* FindCheapestPrerequisite(int player, Technology* technology);
 
 // Doing research.
 float GetTechLevelCostMultiplier(int player, const Technology& technology);
-Technology* FindResearchUnderWay(int player);             // the first of the queue that is due; null when there is none
-Technology* AddResearchPoints(int player, float points);  // gives what is paid for and to be completed, or null
-void CompleteResearch(Technology& technology, int player, bool obtainedAnotherWay, bool shareWithAllies);
-void ApplyResearchedTechnology(Technology& technology, int player);
-void ChangeUnitTypesOfUnits(const Technology& technology, int player);
-void ChangeUnitTypesInQueue(const Technology& technology, int player);
-void ChangeUnitTypesInReserve(const Technology& technology, int player);
-void UpdateWeaponConfigsAfterResearch(const Technology& technology, int player);
-void RefreshWeaponConfigVariants(const Technology& technology, int player);
 
-// Research in a research message and in the game's snapshot.
-int CountResearchTreeEntries(const Technology& technology, int player, bool countRoot);
-void WriteResearchTree(BitStream& stream, const Technology& technology, int player, bool writeRoot);
 void WriteResearchState(BitStream& stream);
 bool ReadResearchState(BitStream& stream);  // false, and nothing changed, when the stream is damaged
-
-// For the research screen: the types that need the technology, and those that it improves.
-std::vector<UnitType*> CollectUnitTypesRequiring(const Technology& technology);
-void CollectUnitTypesImprovedBy(const Technology& technology, std::vector<UnitType*>& withNewLooks,
-                                std::vector<UnitType*>& others);
-void CollectPrerequisitesThroughGroups(const Technology& technology, std::vector<Technology*>& found);

@@ -7,6 +7,7 @@
 #include "rules/technologies/research.h"
 #include "rules/technologies/research_supposition.h"
 #include "state/player.h"
+#include "state/player_world_state.h"
 #include "state/technology.h"
 
 // Technologies that a walk has seen, by UID.

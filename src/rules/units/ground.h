@@ -10,4 +10,4 @@ int GetTerrainType(const Unit& unit);  // from 1; 0 none
 int GetTerrainHeightCode(const Unit& unit);
 float GetTerrainHeight(const Unit& unit);
 void UpdateCachedHeightCell(const Unit& unit);
-void MovePlaceCache(Unit& unit);   // after a step: what hangs on the cell stays for as long as the unit is in it
+void MovePlaceCache(Unit& unit);  // after a step: what hangs on the cell stays for as long as the unit is in it

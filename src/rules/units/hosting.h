@@ -1,7 +1,7 @@
 #pragma once
 
-#include "rules/units/unit_type.h"
 #include "rules/units/availability.h"
+#include "rules/units/unit_type.h"
 
 // Units that carry units, and units that build units.
 enum HostRequirement { MobileHost = 1, AirborneHost = 2, ShipHost = 4, SubwaterHost = 8 };

@@ -27,7 +27,3 @@ void RecomputeUnitTypePixelSizes();  // and labels
 
 const std::string& RefreshDisplayLabel(UnitType& type);
 void RefreshUnitTypeDisplayNames();  // after a change of language
-
-// With a type the panel shows it; with null the last one fades.
-void DrawUnitTypeTooltip(UnitType* type, int player, float x, float y);
-void DrawModelPreview(float x, float y, float width, float height, UnitModel* model, float alpha);

@@ -1,11 +1,10 @@
-#include "rules/units/availability.h"
-
 #include <unordered_map>
 
 #include "rules/missiles/missile_type.h"
+#include "rules/units/availability.h"
 #include "state/player.h"
-#include "state/world_state.h"
 #include "state/units/questions.h"
+#include "state/world_state.h"
 
 // Which of the types that only other units can build have such a unit.
 

@@ -8,12 +8,12 @@
 #include "rules/modifiers/values.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
+#include "rules/units/hosting.h"
 #include "rules/units/values.h"
 #include "rules/visit_stamps.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/unit.h"
-#include "rules/units/hosting.h"
 
 // A flier that passed its target turns by this angle to come back onto it.
 constexpr float ReturnTurn = 7 * Pi / 6;

@@ -5,8 +5,8 @@
 #include "core/failure.h"
 #include "rules/missiles/values.h"
 #include "rules/units/values.h"
-#include "state/units/unit_class.h"
 #include "state/units/unit.h"
+#include "state/units/unit_class.h"
 
 enum ShiftValue { ShiftToLow = 1, ShiftToHigh = 2 };
 

@@ -16,7 +16,9 @@
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
+#include "units/combat/beams.h"
 #include "units/unit_queries.h"
 
 static bool IsShownTo(const ByPlayer<bool>& visibleTo, int player) {

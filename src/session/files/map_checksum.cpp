@@ -6,11 +6,12 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
+#include "script/script_grammar.h"
 #include "seams/scripts.h"
 #include "session/files/player_block.h"
 #include "state/map/map_struct.h"
-#include "state/player.h"
 #include "state/map/terrain_type_map.h"
+#include "state/player.h"
 
 // A checksum of everything in a map that shapes the game, so that players with different maps are told in time.
 

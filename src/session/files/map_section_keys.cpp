@@ -18,13 +18,13 @@
 #include "session/files/player_block.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
+#include "state/map/terrain_type_map.h"
 #include "state/player.h"
 #include "state/technology.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "world/color_bytes.h"
 #include "world/scenario_info.h"
-#include "state/map/terrain_type_map.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include "state/map/map_struct.h"
 #include "state/snapshot_version.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "units/unit_queries.h"
 
 // The map's part of a binary snapshot: five lists, each with a 16-bit count.

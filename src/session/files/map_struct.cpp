@@ -8,17 +8,18 @@
 #include "nav/border_set.h"
 #include "nav/layer_graph.h"
 #include "nav/path_workers.h"
+#include "script/script_grammar.h"
 #include "script/script_steps.h"
 #include "seams/scripts.h"
-#include "state/game_parameters.h"
 #include "session/map_highlight.h"
+#include "state/game_parameters.h"
+#include "state/map/terrain_type_map.h"
 #include "state/missile_list.h"
 #include "state/player.h"
 #include "state/technology.h"
 #include "state/unit_type_list.h"
 #include "state/world_events.h"
 #include "world/scenario_info.h"
-#include "state/map/terrain_type_map.h"
 
 MapStruct* CurrentMap = nullptr;
 bool MissingNamesTolerated = false;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ai/strategy/loading.h"
 #include "ai/strategy/strategy_record.h"
 #include "core/failure.h"
 #include "core/files/factions.h"
@@ -17,19 +18,22 @@
 #include "players/player_names.h"
 #include "players/portraits.h"
 #include "rules/achievement_names.h"
-#include "state/count_limits.h"
+#include "rules/construction_items.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "script/player_events.h"
 #include "seams/leaders.h"
 #include "session/files/map_reading.h"
+#include "state/count_limits.h"
 #include "state/player.h"
 #include "state/technology.h"
 #include "state/units/dummy_units.h"
 #include "state/units/unit.h"
 #include "state/units/unit_ids.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
+#include "units/stand_ins.h"
 #include "units/unit_queries.h"
 
 namespace {

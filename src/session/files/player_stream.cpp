@@ -1,8 +1,9 @@
-#include "players/player_stream.h"
+#include "session/files/player_stream.h"
 
 #include <algorithm>
 #include <limits>
 
+#include "ai/strategy/loading.h"
 #include "ai/strategy/strategy_record.h"
 #include "core/files/file.h"
 #include "core/memory/bit_stream.h"
@@ -12,12 +13,13 @@
 #include "players/economy/production.h"
 #include "players/player_names.h"
 #include "players/portraits.h"
-#include "state/count_limits.h"
+#include "rules/construction_items.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
 #include "script/player_events.h"
 #include "seams/leaders.h"
 #include "session/files/player_block.h"
+#include "state/count_limits.h"
 #include "state/player.h"
 #include "state/player_world_state.h"
 #include "state/snapshot_version.h"

@@ -19,6 +19,7 @@
 #include "seams/turns.h"
 #include "session/game_end.h"
 #include "session/game_speed.h"
+#include "session/peers.h"
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"
 #include "state/relations.h"

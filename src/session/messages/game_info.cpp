@@ -15,6 +15,7 @@
 #include "players/player_names.h"
 #include "seams/loading.h"
 #include "session/game_modes.h"
+#include "session/loading.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/world_events.h"

@@ -7,6 +7,7 @@
 #include "net/network_session.h"
 #include "players/land/ownership_jobs.h"
 #include "seams/turns.h"
+#include "session/head_world.h"
 #include "state/units/schedule.h"
 #include "state/world_state.h"
 

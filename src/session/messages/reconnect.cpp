@@ -13,6 +13,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "session/simulation_thread.h"
+#include "session/worlds.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
 #include "state/world_state.h"

@@ -10,3 +10,6 @@ void FocusViewOnPoint(float mapX, float mapY);
 
 // The unit alone is selected, and shown when asked for.
 void SelectUnitAndShow(Unit& unit, bool refill, bool bringIntoView);
+
+// Over the unit, or at the HUD's place for it.
+void ShowUnitResponse(const Unit& unit, int icon, bool atUnit);

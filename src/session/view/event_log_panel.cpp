@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/text/language.h"
+#include "core/text/tick_text.h"
 #include "core/ui_clock.h"
 #include "graph/fonts.h"
 #include "graph/sound.h"
@@ -21,6 +22,7 @@
 #include "state/map/city.h"
 #include "state/player.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "ui/check_box.h"
 #include "units/unit_queries.h"
 

@@ -3,6 +3,7 @@
 #include <allegro5/keycodes.h>
 
 #include "ai/map/places.h"
+#include "ai/threads.h"
 #include "core/hotkeys.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
@@ -20,7 +21,6 @@
 #include "render/ai_map_overlay.h"
 #include "render/unit_display.h"
 #include "rules/units/unit_type.h"
-#include "ai/threads.h"
 #include "session/game_sounds.h"
 #include "session/game_speed.h"
 #include "session/replay.h"

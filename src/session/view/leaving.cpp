@@ -15,10 +15,11 @@
 #include "net/network_session.h"
 #include "session/event_monitor.h"
 #include "session/game_end.h"
-#include "state/game_parameters.h"
 #include "session/game_speed.h"
+#include "session/network_frame.h"
 #include "session/simulation_thread.h"
 #include "session/view/game_loop.h"
+#include "state/game_parameters.h"
 #include "ui/message_popup.h"
 
 namespace {

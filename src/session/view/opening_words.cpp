@@ -2,6 +2,7 @@
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "session/game_speed_table.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"

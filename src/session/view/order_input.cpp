@@ -22,6 +22,7 @@
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
 #include "ui/cursors.h"
 #include "ui/input.h"

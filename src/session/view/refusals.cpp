@@ -4,6 +4,7 @@
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/units/states.h"

@@ -9,6 +9,7 @@
 #include "graph/display.h"
 #include "hud/hud.h"
 #include "hud/hud_input.h"
+#include "seams/turns.h"
 #include "session/simulation_thread.h"
 #include "session/view/game_keys.h"
 #include "state/map/map_struct.h"

@@ -7,6 +7,7 @@
 
 #include "core/color.h"
 #include "state/map/published_raster.h"
+#include "state/missile_list.h"
 
 class FileStruct;
 class Parser;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "state/tick_key.h"
+#include "state/units/schedule.h"
 
 struct Unit;
 

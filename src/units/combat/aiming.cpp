@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "core/threads/world_slot.h"
+#include "rules/units/ground.h"
 #include "rules/units/unit_type.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"

@@ -1,3 +1,5 @@
+#include "units/combat/beams.h"
+
 #include <algorithm>
 
 #include "core/random.h"
@@ -10,6 +12,7 @@
 #include "seams/scripts.h"
 #include "state/explosion.h"
 #include "state/map/city.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
 #include "units/damage/unit_damage.h"
 #include "units/tick/step_tools.h"

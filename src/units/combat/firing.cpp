@@ -10,17 +10,20 @@
 #include "net/messages/events.h"
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
+#include "rules/construction_items.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/models/unit_model.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/pictures.h"
+#include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "rules/visit_stamps.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/world_state.h"
+#include "units/combat/beams.h"
 #include "units/combat/target_search.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
@@ -33,7 +36,6 @@
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
-#include "rules/construction_items.h"
 
 // ---- The unit's own weapons ----
 

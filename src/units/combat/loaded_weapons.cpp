@@ -7,6 +7,7 @@
 #include "rules/missiles/values.h"
 #include "rules/models/unit_model.h"
 #include "rules/units/pictures.h"
+#include "rules/units/states.h"
 #include "state/player_kind.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"

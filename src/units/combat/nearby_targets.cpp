@@ -2,6 +2,7 @@
 
 #include "core/threads/world_slot.h"
 #include "rules/missiles/targeting.h"
+#include "rules/units/ground.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"

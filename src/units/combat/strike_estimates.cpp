@@ -8,6 +8,7 @@
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/player_world_state.h"
 #include "state/units/unit.h"
 
 // What strikes on cities would do. Nothing is launched: a missile record that belongs to no world stands for the one in

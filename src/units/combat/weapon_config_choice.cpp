@@ -15,12 +15,12 @@
 #include "state/units/schedule.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "units/combat/strike_estimates.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/supply.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
-#include "units/combat/strike_estimates.h"
 
 // ---- The configuration in use ----
 

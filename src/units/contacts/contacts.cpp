@@ -9,6 +9,7 @@
 #include "rules/radars/radar_type.h"
 #include "seams/turns.h"
 #include "state/units/unit_fetch.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
 #include "units/combat/firing.h"
 #include "units/contacts/pass.h"

@@ -8,17 +8,18 @@
 #include "rules/missiles/values.h"
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/research.h"
+#include "rules/units/states.h"
 #include "state/relations.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/pass.h"
 #include "units/contacts/sighting_notices.h"
+#include "units/contacts/visibility_records.h"
 #include "units/hosting/unit_stock.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
-#include "units/contacts/visibility_records.h"
 
 // Who sees whom.
 

@@ -1,3 +1,5 @@
+#include "units/contacts/visibility_records.h"
+
 #include <algorithm>
 
 #include "core/files/file.h"
@@ -8,7 +10,6 @@
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
-#include "units/contacts/visibility_records.h"
 
 namespace {
 

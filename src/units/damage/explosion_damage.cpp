@@ -10,6 +10,7 @@
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/modifiers/values.h"
+#include "rules/units/states.h"
 #include "seams/leaders.h"
 #include "state/map/city.h"
 #include "state/player.h"

@@ -7,6 +7,7 @@
 #include "state/map/region.h"
 #include "state/player.h"
 #include "state/relations.h"
+#include "state/scores.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/damage/unit_damage.h"
@@ -15,7 +16,6 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "state/scores.h"
 
 // What takes or gives hit points outside of combat.
 

@@ -5,6 +5,7 @@
 #include "core/threads/world_slot.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
+#include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "seams/scripts.h"
 #include "state/units/route.h"

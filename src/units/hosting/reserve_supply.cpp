@@ -7,9 +7,13 @@
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_supply.h"
+#include "rules/construction_items.h"
 #include "rules/missiles/values.h"
 #include "rules/units/unit_type.h"
 #include "rules/weapons/weapon_config.h"
+#include "seams/places.h"
+#include "seams/units.h"
+#include "state/construction_queue.h"
 #include "state/player.h"
 #include "state/unit_responses.h"
 #include "state/units/schedule.h"
@@ -27,9 +31,6 @@
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
-#include "rules/construction_items.h"
-#include "state/construction_queue.h"
-#include "seams/places.h"
 
 namespace {
 

@@ -12,6 +12,7 @@
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"
+#include "units/hosting/stores.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -16,6 +16,7 @@
 #include "state/snapshot_version.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
 #include "units/movement/motion.h"
 #include "units/orders/forms.h"

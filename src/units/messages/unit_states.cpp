@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "seams/leaders.h"
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "effects/effect_steps.h"
@@ -10,24 +9,29 @@
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
-#include "state/units/queued_units.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "seams/leaders.h"
 #include "seams/turns.h"
+#include "seams/units.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/relations.h"
+#include "state/units/queued_units.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "units/combat/beams.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
+#include "units/contacts/visibility_records.h"
 #include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/launch.h"
@@ -42,7 +46,6 @@
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
-#include "units/contacts/visibility_records.h"
 
 namespace {
 
@@ -626,4 +629,3 @@ void SendUnitMissileSetting(Unit& unit, MissileType& type, int value) {
     stream.WriteUInt32(static_cast<uint32_t>(value));
     BroadcastMessage(stream);
 }
-

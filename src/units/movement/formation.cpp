@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "nav/path_search.h"
+#include "rules/units/ground.h"
 #include "rules/units/values.h"
 #include "state/player.h"
 #include "state/relations.h"

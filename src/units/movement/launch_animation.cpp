@@ -7,6 +7,7 @@
 #include "core/text/text_exchange.h"
 #include "rules/missiles/values.h"
 #include "rules/models/model_instance.h"
+#include "rules/units/ground.h"
 #include "rules/units/pictures.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"

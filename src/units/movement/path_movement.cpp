@@ -7,6 +7,7 @@
 #include "core/threads/world_slot.h"
 #include "net/messages/chat.h"
 #include "rules/missiles/targeting.h"
+#include "rules/units/ground.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"

@@ -14,13 +14,13 @@
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
+#include "units/contacts/visibility_records.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
 #include "units/orders/steps.h"
 #include "units/sieges/siege.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
-#include "units/contacts/visibility_records.h"
 
 // How units carry out an order to attack. The head world decides and fires; the reference world goes through the same
 // movements.

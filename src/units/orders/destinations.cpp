@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "seams/leaders.h"
 #include "rules/units/unit_type.h"
+#include "seams/leaders.h"
 #include "seams/plans.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"

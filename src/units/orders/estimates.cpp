@@ -5,6 +5,7 @@
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "graph/color.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
@@ -16,7 +17,6 @@
 #include "units/combat/weapon_choice.h"
 #include "units/orders/forms.h"
 #include "units/unit_queries.h"
-#include "core/text/tick_text.h"
 
 // Orders as the player reads them: what they are, and when each will be done.
 

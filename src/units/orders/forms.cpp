@@ -9,8 +9,10 @@
 #include "state/snapshot_version.h"
 #include "state/units/unit.h"
 #include "state/units/unit_ids.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_state.h"
 #include "units/orders/new_orders.h"
+#include "units/stand_ins.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -129,7 +131,8 @@ UnitOrder ReadOrderBits(BitStream& stream, Unit* followed, int64_t baseTick, boo
     if (resolve && !form.Failed()) {
         const bool mayCome = !InHeadWorld();  // which knows every unit that there is
         if (order.targetUID) order.target = FindUnitOrStandIn(order.targetUID, mayCome && order.kind == otFollow);
-        if (order.subjectUID) order.subject = FindUnitOrStandIn(order.subjectUID, mayCome && !IsCityId(order.subjectUID));
+        if (order.subjectUID)
+            order.subject = FindUnitOrStandIn(order.subjectUID, mayCome && !IsCityId(order.subjectUID));
         order.targetUID = order.subjectUID = 0;
     }
     return order;

@@ -7,6 +7,7 @@
 #include "rules/missiles/targeting.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
+#include "seams/turns.h"
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"
@@ -16,7 +17,6 @@
 #include "units/orders/new_orders.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
-#include "seams/turns.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "state/unit_type_list.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
+#include "state/units/unit_lookup.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
 

@@ -9,6 +9,7 @@
 #include "state/units/schedule.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"
+#include "units/contacts/visibility_records.h"
 #include "units/hosting/hosting.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
@@ -17,7 +18,6 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "units/contacts/visibility_records.h"
 
 // Going somewhere, going aboard, and following a leader.
 

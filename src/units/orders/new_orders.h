@@ -74,7 +74,6 @@ bool KeepsEarlierAttacks(const Unit& unit, const UnitOrder& attack);
 void StopFollowerAttacks(Unit& unit, bool request);
 void StopLaunchedAttacks(Unit& unit, bool request);
 void RequestStopKeepingFollow(Unit& unit);
-void StopSelectedUnits();
 
 // ---- Commands that wait ----
 struct DeferredUnitCommand {

@@ -1,6 +1,7 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/research.h"
+#include "rules/units/states.h"
 #include "state/map/map_struct.h"
 #include "state/units/displays.h"
 #include "state/units/unit.h"

@@ -17,6 +17,7 @@
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
+#include "world/access.h"
 
 // What units that can occupy are about to do, and where they are best put down.
 
@@ -136,4 +137,3 @@ bool HasHostileIntentToward(const Unit& unit, int player) {
     GetDestination(unit, destination);
     return OwnerOfLandAt(destination) == player && HasAnythingNear(player, destination, unit.Type->OccupationRadius);
 }
-

@@ -1,8 +1,10 @@
 #include <algorithm>
 
 #include "net/messages/events.h"
+#include "rules/units/ground.h"
 #include "rules/units/states.h"
 #include "seams/scripts.h"
+#include "state/map/terrain_type_map.h"
 #include "state/player_kind.h"
 #include "state/units/schedule.h"
 #include "state/world_events.h"
@@ -20,7 +22,6 @@
 #include "units/tick/unit_tick.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "state/map/terrain_type_map.h"
 
 // One tick of a unit in the world that decides: the step that both worlds share, and what the unit does unasked.
 

@@ -1,3 +1,4 @@
+#include "rules/units/ground.h"
 #include "state/world_events.h"
 #include "units/tick/step_tools.h"
 #include "units/tick/unit_step.h"

@@ -21,6 +21,7 @@
 #include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/contacts.h"
+#include "units/contacts/visibility_records.h"
 #include "units/damage/unit_damage.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
@@ -32,7 +33,6 @@
 #include "units/traversal.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
-#include "units/contacts/visibility_records.h"
 
 namespace {
 

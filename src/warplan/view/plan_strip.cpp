@@ -4,6 +4,7 @@
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/sound.h"

@@ -33,9 +33,3 @@ struct TechTreeNode {
     bool big = false;  // the large view of one node
 };
 void DrawTechnologyTreeNodes(TechTreeNode* first, bool drawTexts, bool drawProgress);
-
-// The small icon when it is sharp enough at that size, else the image; null without one.
-ALLEGRO_BITMAP* GetIconBitmap(Technology& technology, float size);
-
-// With a technology the panel shows it; with null the last one fades.
-void DrawTechnologyTooltip(Technology* technology, float x, float y, int player);

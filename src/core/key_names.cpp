@@ -75,18 +75,18 @@ NameTable MakeNames() {
     return names;
 }
 
-const NameTable& Names() {
+const NameTable& KeyNames() {
     static const NameTable names = MakeNames();
     return names;
 }
 
 }  // namespace
 
-const char* GetKeyName(int key) { return key >= 0 && key < ALLEGRO_KEY_MAX ? Names()[key].c_str() : "(none)"; }
+const char* GetKeyName(int key) { return key >= 0 && key < ALLEGRO_KEY_MAX ? KeyNames()[key].c_str() : "(none)"; }
 
 int FindKeyCodeByName(const char* name) {
     for (int key = 0; key < ALLEGRO_KEY_MAX; key++) {
-        if (Names()[key] == name) return key;
+        if (KeyNames()[key] == name) return key;
     }
     return -1;
 }

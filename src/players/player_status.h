@@ -8,4 +8,5 @@ void ResearchDefconLevels(const WorldState& world);  // once the levels are read
 void SetTargetDefcon(PlayerWorldState& state, int level);
 bool CanSetDefcon(const PlayerWorldState& state);  // has a unit that may
 bool IsInConstructionQueue(const WorldState& world, int player, const UnitType* type);
+bool IsInConstructionQueue(const WorldState& world, int player, const MissileType* type);
 bool IsUnitTypeAvailableToPlayer(const WorldState& world, int player, const UnitType* type);

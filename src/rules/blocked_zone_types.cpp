@@ -20,3 +20,4 @@ int RegisterBlockedZoneType(std::string_view name) {
 }
 
 void ClearBlockedZoneTypes() { ZoneTypes.clear(); }
+const std::vector<std::string>& BlockedZoneTypes() { return ZoneTypes; }

@@ -114,8 +114,6 @@ void SetReparation(PlayerWorldState& state, int creditor, float amount);  // 0 o
 // Espionage: the observer with the highest counter of a kind is served next.
 void RaiseSpyPriority(PlayerWorldState& state, int observer, int kind);
 
-bool IsInConstructionQueue(const WorldState& world, int player, const MissileType* type);
-
 // What the statistics pass worked out for a player in the calling thread's world. Rates are points per tick.
 int64_t GetPopulation(int player);
 float GetProductionDegradation(int player);

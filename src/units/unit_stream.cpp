@@ -29,6 +29,7 @@
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
+#include "units/stand_ins.h"
 
 namespace {
 
@@ -410,7 +411,7 @@ void ExchangeOrder(BitExchange& form, UnitOrder& order, const MessageContext& co
 // The head world knows every unit that there is.
 void TakeHost(const BitExchange& form, Unit& unit) {
     if (!form.Writing() && !form.Failed() && unit.HostUID)
-        SetHost(unit, FindUnitByUID(std::exchange(unit.HostUID, 0), !GetCurrentWorld()->isHead));
+        SetHost(unit, FindUnitOrStandIn(std::exchange(unit.HostUID, 0), !GetCurrentWorld()->isHead));
 }
 
 void ExchangePlace(BitExchange& form, Unit& unit) {

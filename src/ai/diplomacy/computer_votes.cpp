@@ -161,7 +161,6 @@ struct Voter {
         return (attacker ? 600.0f : 100.0f) + (enemy ? 50.0f : 0);
     }
     float GetCommonEnemies(int other) const {
-        const AIStrategy& others = StrategyOf(other);
         return 50.0f * static_cast<float>(std::popcount(PlayerTable[player].AttackersBitscale &
                                                         PlayerTable[other].AttackersBitscale)) +
                25.0f * static_cast<float>(std::popcount(PlayerTable[player].PreferredEnemyBitscale &

@@ -146,7 +146,6 @@ struct Valuation {
 
     float Agreement() const {
         if (IsPermanentAllyOf(giver, receiver)) return Shared(1);
-        const AIStrategy& own = StrategyOf(giver);
         float reluctance = (PlayerTable[giver].AttackersBitscale >> receiver & 1) ? 0.06f : 0.01f;
         if (PlayerTable[giver].PreferredEnemyBitscale >> receiver & 1) reluctance += 0.02f;
         return 2 * ValueAgreement(value, giver, receiver, otherSideGives) - Shared(reluctance);

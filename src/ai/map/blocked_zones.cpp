@@ -150,8 +150,9 @@ void WriteZone(const BlockedZone& zone, FileStruct& file) {
     if (zone.type && (!zone.unit || zone.type != zone.unit->Type)) file.Printf("type \"%s\" ", zone.type->Name.c_str());
     if (zone.unitKills) file.Printf("u %d ", zone.unitKills);
     if (zone.missileKills) file.Printf("m %d ", zone.missileKills);
-    for (size_t i = 0; i < ZoneTypes.size(); i++)
-        if (HasBit(zone.zoneTypes, static_cast<int>(i))) file.Printf("zonetype \"%s\" ", ZoneTypes[i].c_str());
+    const std::vector<std::string>& types = BlockedZoneTypes();
+    for (size_t i = 0; i < types.size(); i++)
+        if (HasBit(zone.zoneTypes, static_cast<int>(i))) file.Printf("zonetype \"%s\" ", types[i].c_str());
     if (!zone.confirmed) file.Printf("pot ");
 }
 

@@ -21,6 +21,7 @@
 #include "rules/units/states.h"
 #include "seams/turns.h"
 #include "state/map/map_struct.h"
+#include "players/player_status.h"
 
 namespace {
 

@@ -70,7 +70,7 @@ Technology* FindFirstEligible(const TechnologyList& list, int player) {
 }
 
 // What could be researched next for one purpose.
-struct Candidates {
+struct ResearchCandidates {
     TechnologyList technologies;
     int32_t lowestLevel = INT_MAX;
 
@@ -91,15 +91,15 @@ struct Candidates {
 struct ResearchPick {
     int player;
     TechnologyList taken = {};
-    Candidates invasion = {}, nuclear = {}, domestic = {};
+    ResearchCandidates invasion = {}, nuclear = {}, domestic = {};
 
-    void Offer(const TechnologyList& wanted, std::initializer_list<Candidates*> purposes) {
+    void Offer(const TechnologyList& wanted, std::initializer_list<ResearchCandidates*> purposes) {
         for (Technology* technology : wanted) {
             if (IsListed(taken, technology) || !IsEligible(*technology, player)) continue;
             Technology* first = FindFirstMissingPrerequisite(*technology, player);
             if (IsListed(taken, first)) continue;
             taken.push_back(first);
-            for (Candidates* candidates : purposes) candidates->Add(first);
+            for (ResearchCandidates* candidates : purposes) candidates->Add(first);
         }
     }
     void Offer(const TechnologyList& forAll, const AITechList& atHome, const AITechList& forInvasion,
@@ -112,7 +112,7 @@ struct ResearchPick {
     bool IsEmpty() const {
         return invasion.technologies.empty() && nuclear.technologies.empty() && domestic.technologies.empty();
     }
-    const Candidates& ChoosePurpose(int preferNuclear) const {
+    const ResearchCandidates& ChoosePurpose(int preferNuclear) const {
         if (domestic.lowestLevel <= std::min(invasion.lowestLevel, nuclear.lowestLevel)) return domestic;
         if (preferNuclear <= 0) return invasion;
         if (preferNuclear >= 100) return nuclear;

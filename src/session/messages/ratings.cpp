@@ -32,7 +32,7 @@ bool IsHumanSide(int slot) { return slot != -1 && !PlayerTable[slot].AI; }
 double ScoreOf(int slot) { return double{PlayerTable[slot].Score} + PlayerTable[slot].ScoreExtra; }
 
 // The human players by their teams, and how much the whole field weighs.
-struct Field {
+struct PlayedField {
     struct Team {
         int members = 0;
         double scoreSum = 0, ratingSum = 0;
@@ -41,7 +41,7 @@ struct Field {
     int humans = 0;
     double weight = 0;  // players without a rating and computer players count half
 
-    Field() {
+    PlayedField() {
         for (const NetPeer* peer : AllPeers()) {
             if (!IsHumanSide(peer->KnownSlot())) continue;
             Team& team = teams[GetLowestPartner(peer->KnownSlot())];
@@ -63,8 +63,8 @@ struct Contender {
     int members = 1;
 };
 
-Contender ContenderOf(const NetPeer& peer, const Field& field, bool teamPlay) {
-    const Field::Team& team = field.teams[GetLowestPartner(peer.KnownSlot())];
+Contender ContenderOf(const NetPeer& peer, const PlayedField& field, bool teamPlay) {
+    const PlayedField::Team& team = field.teams[GetLowestPartner(peer.KnownSlot())];
     if (!teamPlay || !team.members) return {ScoreOf(peer.KnownSlot()), double(peer.baseRating)};
     return {team.scoreSum / team.members, team.ratingSum / team.members, team.members};
 }
@@ -180,7 +180,7 @@ int ComputeRating(int slot, bool provisional) {
         if (slot != -1 && peer->KnownSlot() == slot) own = peer;
     if (!own) return -1;
     const GameParameters& setup = GetSessionSetup();
-    const Field field;
+    const PlayedField field;
     bool teamPlay = setup.PredefinedTeams;
     int sides = teamPlay ? field.CountTeams() : field.humans;
     if (!setup.RatedMatch || sides <= 1 || field.weight <= 1 || own->baseRating == -1) return own->baseRating;

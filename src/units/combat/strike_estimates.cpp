@@ -16,11 +16,11 @@
 
 namespace {
 
-struct Strike {
+struct CityStrike {
     const MissileType& type;
     Unit missile;
 
-    Strike(const MissileType& type, int player, const Unit* launcher, const City& city) : type(type) {
+    CityStrike(const MissileType& type, int player, const Unit* launcher, const City& city) : type(type) {
         missile.Type = type.CompanionUnitType;
         missile.MissileType = const_cast<MissileType*>(&type);
         missile.Owner = player;
@@ -67,7 +67,7 @@ int CountWarheads(float heads) { return std::max(1, static_cast<int>(heads)); }
 int EstimateCityPopulationLoss(const City& city, const MissileType* missile, const Unit& launcher, int cap) {
     if (!missile) return 0;
     int warheads = CountWarheads(GetProjectedValueForUnit(*missile, HeadsProperty, &launcher));
-    return Strike(*missile, launcher.Owner, &launcher, city).Loss(city, warheads, cap);
+    return CityStrike(*missile, launcher.Owner, &launcher, city).Loss(city, warheads, cap);
 }
 
 float EstimateCityStrikeDamage(int player, const City& city, const MissileType* missile, const Unit* launcher,
@@ -76,7 +76,7 @@ float EstimateCityStrikeDamage(int player, const City& city, const MissileType* 
     if (warheads == -1)
         warheads = CountWarheads(launcher ? GetProjectedValueForUnit(*missile, HeadsProperty, launcher)
                                           : GetProjectedValue(*missile, HeadsProperty, player));
-    return Strike(*missile, player, launcher, city).Value(city, warheads, cap);
+    return CityStrike(*missile, player, launcher, city).Value(city, warheads, cap);
 }
 
 float EstimateCityStrikeValueForPlayer(const City& city, int player, const MissileType* missile, int warheads) {

@@ -23,6 +23,7 @@
 #include "units/orders/new_orders.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "units/stand_ins.h"
 
 namespace {
 
@@ -320,7 +321,7 @@ void ReadMovementState(Unit& unit, BitStream& stream, bool withUid, int64_t tick
 }
 
 void ReadMovementState(GameMessage& message, BitStream& stream, bool withUid, int64_t tick) {
-    if (withUid) message.unit = FindUnitByUID(ReadUid(stream), !InHeadWorld());  // which knows every unit
+    if (withUid) message.unit = FindUnitOrStandIn(ReadUid(stream), !InHeadWorld());  // which knows every unit
     MovementState movement = ReadMovement(stream, nullptr, tick, true);
     ReadEnd(movement, stream, message.unit && IsSatellite(*message.unit));
     message.int0 = movement.state;

@@ -48,7 +48,7 @@ void GiveCoolDownOrder(Unit& unit) {
     GiveOrder(unit, order, false);
 }
 
-bool IsAutomatic(const UnitOrder& order) { return order.automatic || order.wp; }
+bool IsUnasked(const UnitOrder& order) { return order.automatic || order.wp; }
 
 class HeadStep {
   public:
@@ -83,7 +83,7 @@ void HeadStep::Begin() {
         mainKind = order.kind;
         break;
     }
-    automaticHead = !unit.CurrentOrder.empty() && IsAutomatic(unit.CurrentOrder.front());
+    automaticHead = !unit.CurrentOrder.empty() && IsUnasked(unit.CurrentOrder.front());
     terrainBefore = GetTerrainType(unit);
 
     auto sensorsWait = [&] {
@@ -93,7 +93,7 @@ void HeadStep::Begin() {
     bool sensorsWaited = sensorsWait();
     StepUpkeep(unit, dt);
     if (sensorsWaited && !sensorsWait() && unit.ContactSchedule) unit.ContactSchedule->RescanRequested = true;
-    if (!automaticHead) automaticHead = !unit.CurrentOrder.empty() && IsAutomatic(unit.CurrentOrder.front());
+    if (!automaticHead) automaticHead = !unit.CurrentOrder.empty() && IsUnasked(unit.CurrentOrder.front());
     wasSettled = IsSettled(unit);
 }
 

@@ -13,7 +13,7 @@ using namespace hudkit;
 namespace {
 
 constexpr int ShownTicks = 240, NewsFadeTicks = 40, PatienceTicks = 600;
-constexpr int TextSize = 3;
+constexpr int NewsTextSize = 3;
 
 struct News {
     std::string text;
@@ -46,10 +46,10 @@ void DrawCard(const News& news, const NewsPlace& place, float y) {
     const float alpha = std::clamp(float(news.expiry - UITick) / NewsFadeTicks, 0.f, 1.f);
     const std::string text = news.count > 1 ? FormatText("%s  x%d", news.text, news.count) : news.text;
     const float lampWidth = Sx(8), margin = Sx(20);
-    const int size = FindFontSizeForWidth(text, place.width - 2 * margin - lampWidth, TextSize, 1);
+    const int size = FindFontSizeForWidth(text, place.width - 2 * margin - lampWidth, NewsTextSize, 1);
     const float width = std::round(TextWidth(text, size) + 2 * margin + lampWidth);
     const Box card{std::round(place.centreX - width / 2), std::round(y), width,
-                   std::round(1.4f * LineHeight(TextSize))};
+                   std::round(1.4f * LineHeight(NewsTextSize))};
     Fill(card, ScaledColor(PaletteInk, 0.85f * alpha));
     Fill({card.x, card.y, lampWidth, card.height}, ScaledColor(news.lamp, alpha));
     Write(card.x + lampWidth + margin, card.CentreY() - LineHeight(size) / 2, text, size,
@@ -82,7 +82,7 @@ void DrawNews(const GameHud& hud) {
         News& news = All[size_t(i)];
         if (!news.expiry) news.expiry = UITick + ShownTicks;
         DrawCard(news, place, y);
-        y += 1.55f * LineHeight(TextSize);
+        y += 1.55f * LineHeight(NewsTextSize);
     }
     FinishLayer();
 }

@@ -138,6 +138,33 @@ void CollectThroughGroups(const Technology& technology, std::vector<const Techno
     }
 }
 
+std::vector<UnitType*> CollectUnitTypesRequiring(const Technology& technology) {
+    std::vector<UnitType*> types;
+    ForEachListedType([&](UnitType& type) {
+        if (std::ranges::count(type.Tech->prerequisites, &technology, &TechnologyLink::technology) > 0)
+            types.push_back(&type);
+    });
+    return types;
+}
+
+void CollectUnitTypesImprovedBy(const Technology& technology, std::vector<UnitType*>& withNewLooks,
+                                std::vector<UnitType*>& others) {
+    ForEachListedType([&](UnitType& type) {
+        auto sort = [&](const auto& subject) {
+            if (RefersToTechnology(subject, &technology))
+                (HasOverrideForTechnology(subject, &technology) ? withNewLooks : others).push_back(&type);
+        };
+        type.CompanionMissile ? sort(*type.CompanionMissile) : sort(type);
+    });
+}
+
+void CollectPrerequisitesThroughGroups(const Technology& technology, std::vector<Technology*>& found) {
+    std::vector<const Technology*> visited{&technology};
+    for (const TechnologyLink& link : technology.prerequisites)
+        if (link.technology->points > 0) visited.push_back(link.technology);
+    CollectThroughGroups(technology, visited, found);
+}
+
 struct TechnologyFacts {
     const Technology& technology;
     int player;
@@ -291,33 +318,6 @@ void AddTypeDescription(Column& column, const UnitType& type, int player) {
 }
 
 }  // namespace
-
-static std::vector<UnitType*> CollectUnitTypesRequiring(const Technology& technology) {
-    std::vector<UnitType*> types;
-    ForEachListedType([&](UnitType& type) {
-        if (std::ranges::count(type.Tech->prerequisites, &technology, &TechnologyLink::technology) > 0)
-            types.push_back(&type);
-    });
-    return types;
-}
-
-static void CollectUnitTypesImprovedBy(const Technology& technology, std::vector<UnitType*>& withNewLooks,
-                                       std::vector<UnitType*>& others) {
-    ForEachListedType([&](UnitType& type) {
-        auto sort = [&](const auto& subject) {
-            if (RefersToTechnology(subject, &technology))
-                (HasOverrideForTechnology(subject, &technology) ? withNewLooks : others).push_back(&type);
-        };
-        type.CompanionMissile ? sort(*type.CompanionMissile) : sort(type);
-    });
-}
-
-static void CollectPrerequisitesThroughGroups(const Technology& technology, std::vector<Technology*>& found) {
-    std::vector<const Technology*> visited{&technology};
-    for (const TechnologyLink& link : technology.prerequisites)
-        if (link.technology->points > 0) visited.push_back(link.technology);
-    CollectThroughGroups(technology, visited, found);
-}
 
 void DrawTechnologyTooltip(Technology* technology, float x, float y, int player) {
     static FadingSubject last;

@@ -42,10 +42,10 @@ constexpr float TallestPart = 0.45f;  // of the screen
 
 using PanelBody = std::function<float(InfoPanelBuilder&)>;
 
-float GetHeadHeight() { return SkinHeight(Main2_HeaderWindowTop_Left); }
+float GetUnitHeadHeight() { return SkinHeight(Main2_HeaderWindowTop_Left); }
 float GetBorder() { return SkinWidth(Main2_WindowTop_Left); }
 // The middle of the head, which has a margin of shadow above it.
-float GetTitleY(float contentTop) { return contentTop - GetHeadHeight() / 2 - LineHeight(3) / 2; }
+float GetTitleY(float contentTop) { return contentTop - GetUnitHeadHeight() / 2 - LineHeight(3) / 2; }
 
 InfoPanelBuilder MeasureUnitPanel(Unit& unit) {
     constexpr float Smallest = 0.3f;
@@ -94,7 +94,7 @@ void DrawPlanIcons(InfoPanelHover& hover, const Unit& unit, const Box& head) {
 
 void DrawUnitNameLine(GameHud& hud, const InfoPanelBuilder& panel, const Box& content) {
     const Unit& unit = *panel.unit;
-    const Box head{content.x, content.y - GetHeadHeight(), content.width, GetHeadHeight()};
+    const Box head{content.x, content.y - GetUnitHeadHeight(), content.width, GetUnitHeadHeight()};
     InfoPanelHover& hover = hud.info.hover;
     if (unit.Owner == LocalPlayer) DrawPlanIcons(hover, unit, head);
     if (hud.rename && hud.rename->renamesUnit && hud.rename->target == unit.UID)
@@ -121,7 +121,7 @@ bool DrawGroupIcon(int element, const Box& row, UsageCounter counter, int hint) 
 float DrawSelectionGroupRow(GameHud& hud, const Box& content) {
     FontFaceScope face(FontCondensed);
     InfoPanelHover& hover = hud.info.hover;
-    const Box row{content.x, content.y - GetHeadHeight() - LineHeight(6), content.width, LineHeight(6)};
+    const Box row{content.x, content.y - GetUnitHeadHeight() - LineHeight(6), content.width, LineHeight(6)};
     const SelectionGroup* group = hud.selection.empty() ? nullptr : FindSelectionGroupForUnits(hud.selection);
     if (hud.selection.empty()) return row.Bottom();
     if (!group) {
@@ -173,8 +173,8 @@ Box PlaceTooltip(InfoPanelBuilder& panel, const Tooltip& tooltip, float x, float
     panel.width = TextWidth(tooltip.title, 3);
     tooltip.body(panel);
     panel.BeginDrawing(std::max(x, Sx(64)), std::min(y, ScreenHeight() - Sy(64) - panel.height));
-    return {panel.x - GetBorder(), panel.y - GetHeadHeight(), panel.width + 2 * GetBorder(),
-            panel.height + GetHeadHeight() + GetBorder()};
+    return {panel.x - GetBorder(), panel.y - GetUnitHeadHeight(), panel.width + 2 * GetBorder(),
+            panel.height + GetUnitHeadHeight() + GetBorder()};
 }
 
 void DrawPlacedTooltip(InfoPanelBuilder& panel, const Tooltip& tooltip) {
@@ -234,7 +234,7 @@ Tooltip DescribeHoveredEntry(const InfoPanelHover& hover) {
 void DrawHostedUnitsTooltips(Unit& guest, float x, float y) {
     for (const Unit* cargo : GroupHostedForDisplay(guest)) {
         const Box frame = DrawTooltip(guest, DescribeGuests(*cargo->Type, cargo), x, y);
-        y = frame.y + GetHeadHeight() - frame.height - Sy(16);
+        y = frame.y + GetUnitHeadHeight() - frame.height - Sy(16);
     }
 }
 
@@ -300,7 +300,7 @@ float DrawSelectedUnitPanel(GameHud& hud, Unit& unit) {
     content.y += slide;
 
     float right = content.Right() + GetBorder();
-    const float headTop = content.y - GetHeadHeight(), bottom = lowest - GetBorder() + slide;
+    const float headTop = content.y - GetUnitHeadHeight(), bottom = lowest - GetBorder() + slide;
     if (Box{0, headTop, right, ScreenHeight()}.HasMouse()) context.hover.panelUnit = &unit;
     FinishLayer();
     DrawHeaderWindowFrame(content.x, content.y, content.width, content.height);

@@ -28,6 +28,7 @@
 #include "graph/text.h"
 #include "hud/hud_skin.h"
 #include "render/big_texture.h"
+#include "render/map_camera.h"
 #include "render/map_frame.h"
 #include "render/path_images.h"
 #include "render/tile_streaming.h"
@@ -95,9 +96,9 @@ MapStruct& Open() {
 void Look(MapStruct& map, bool globe, float scale, float x, float y) {
     map.GlobeView = globe;
     map.MapScale = map.TargetMapScale = scale;
-    map.UpdateView();
-    map.ShiftForMapPoint(x, y, map.MapShiftX, map.MapShiftY);
-    map.NormaliseView();
+    UpdateView(map);
+    ShiftForMapPoint(map, x, y, map.MapShiftX, map.MapShiftY);
+    NormaliseView(map);
 }
 
 float TimeOfAFrame = 0;  // for explosions
@@ -182,8 +183,8 @@ void ShowArmies(benchmark::State& state, float pixelsAFrame) {
     auto isInView = [&](float screenX, float screenY) {
         constexpr float awayFromTheRim = 0.1f;
         float depth = 0;
-        if (!map.ScreenToMap(screenX, screenY, false, x, y)) return false;
-        map.WorldToScreen(x, y, 0, screenX, screenY, depth);
+        if (!ScreenToMap(map, screenX, screenY, false, x, y)) return false;
+        WorldToScreen(map, x, y, 0, screenX, screenY, depth);
         return depth >= awayFromTheRim;
     };
     for (int place = 0; place < 100;) {

@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include "graph/display.h"
+#include "render/map_camera.h"
 #include "state/map/map_struct.h"
 
 namespace {
@@ -69,13 +70,13 @@ void BM_ProjectPoints(benchmark::State& state) {
     map->GlobeView = state.range(0) & 1;
     float altitude = state.range(0) & 2 ? 300.0f : 0;
     map->MapScale = 2;
-    map->UpdateView();
+    UpdateView(*map);
     float x = 0, sum = 0;
     for (auto _ : state)
         for (int i = 0; i < 1000; i++) {
             float sx, sy, depth;
             x = x < 0.999f ? x + 0.001f : 0;
-            map->WorldToScreen(x, 0.4f, altitude, sx, sy, depth);
+            WorldToScreen(*map, x, 0.4f, altitude, sx, sy, depth);
             sum += sx + sy + depth;
         }
     benchmark::DoNotOptimize(sum);

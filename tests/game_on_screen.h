@@ -5,6 +5,7 @@
 #include "headless_game.h"
 #include "hud/hud_skin.h"
 #include "net/messages/unit_creation.h"
+#include "render/map_camera.h"
 #include "render/map_frame.h"
 #include "render/path_images.h"
 #include "render/scene.h"
@@ -32,15 +33,15 @@ class GameOnScreen : public testing::Test {
     void LookAt(const GlobePoint& point, float zoom, bool globe = false) {
         map.GlobeView = globe;
         map.MapScale = map.TargetMapScale = zoom;
-        map.UpdateView();
-        map.ShiftForMapPoint(point.mapX, point.mapY, map.MapShiftX, map.MapShiftY);
-        map.UpdateView();
+        UpdateView(map);
+        ShiftForMapPoint(map, point.mapX, point.mapY, map.MapShiftX, map.MapShiftY);
+        UpdateView(map);
     }
     Vec2 OnScreen(const GlobePoint& point) const {
         Vec3 place;
-        map.ProjectRecordToScreen(point.mapX, point.mapY, place.x, place.y, place.z);
+        ProjectRecordToScreen(map, point.mapX, point.mapY, place.x, place.y, place.z);
         if (const float altitude = LiftOntoRelief(map, point.mapX, point.mapY, 0); altitude > 0)
-            map.WorldToScreen(point.mapX, point.mapY, altitude, place.x, place.y, place.z);
+            WorldToScreen(map, point.mapX, point.mapY, altitude, place.x, place.y, place.z);
         return ViewPoint(map, place).screen;
     }
 

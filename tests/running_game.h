@@ -18,6 +18,7 @@
 #include "net/messages/unit_creation.h"
 #include "net/network_session.h"
 #include "players/player_names.h"
+#include "render/map_camera.h"
 #include "rules/units/unit_type.h"
 #include "seams/loading.h"
 #include "seams/units.h"
@@ -120,15 +121,15 @@ class RunningGame {
     void LookAt(float x, float y, float zoom) {
         MapStruct& map = *CurrentMap;
         map.MapScale = map.TargetMapScale = zoom;
-        map.UpdateView();
-        map.ShiftForMapPoint(x, y, map.MapShiftX, map.MapShiftY);
-        map.NormaliseView();
+        UpdateView(map);
+        ShiftForMapPoint(map, x, y, map.MapShiftX, map.MapShiftY);
+        NormaliseView(map);
         Frames(2);
     }
 
     static ScreenPoint OnScreen(float x, float y) {
         float screenX = 0, screenY = 0, depth = 0;
-        CurrentMap->ProjectRecordToScreen(x, y, screenX, screenY, depth);
+        ProjectRecordToScreen(*CurrentMap, x, y, screenX, screenY, depth);
         return {int(std::lround(screenX)), int(std::lround(screenY))};
     }
     static ScreenPoint OnScreen(const Unit& unit) { return OnScreen(unit.Position.mapX, unit.Position.mapY); }

@@ -16,6 +16,7 @@
 #include "net/senders.h"
 #include "players/economy/production.h"
 #include "players/offers.h"
+#include "players/player_status.h"
 #include "players/votes.h"
 #include "rules/construction_items.h"
 #include "rules/technologies/research.h"

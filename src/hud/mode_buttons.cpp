@@ -19,6 +19,7 @@
 #include "players/economy/production.h"
 #include "players/portraits.h"
 #include "players/votes.h"
+#include "render/map_camera.h"
 #include "rules/construction_items.h"
 #include "rules/technologies/research.h"
 #include "session/game_speed_table.h"
@@ -259,7 +260,7 @@ void ActivateHoveredHudButton(GameHud& hud) {
         case HudButton::Globe:
             if (!CheckTutorialControlAllowed(TutorialControl::ViewSwitch)) return;
             Play(GlobeSound);
-            return CurrentMap->ToggleGlobeView();
+            return ToggleGlobeView(*CurrentMap);
         case HudButton::Production:
             if (MayOpenEconomy(TutorialControl::ConstructUnit, &Player::AIProductionSuspended)) OpenRightPanel();
             return;

@@ -10,6 +10,7 @@
 #include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "graph/pixels.h"
+#include "render/map_camera.h"
 #include "state/gate.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -51,7 +52,7 @@ std::vector<float> PaintScores(int category) {
 
 GlobePoint PointOnScreen(const MapStruct& map, float screenX, float screenY) {
     float x = 0, y = 0;
-    map.ScreenToMapInView(screenX, screenY, x, y);
+    ScreenToMapInView(map, screenX, screenY, x, y);
     return {x, y};
 }
 

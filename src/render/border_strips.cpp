@@ -4,6 +4,7 @@
 #include "graph/display.h"
 #include "nav/border_set.h"
 #include "render/border_drawing.h"
+#include "render/map_camera.h"
 #include "state/map/map_struct.h"
 
 namespace {
@@ -29,7 +30,7 @@ void AppendToBatch(const StripMesh& mesh, const MapStruct& map) {
             place = LerpVec2({vertex.fromX, vertex.fromY}, place, SupportPointMultiplier);
         }
         BatchVertex& out = vertices.emplace_back();
-        map.SurfaceToScreen(place.x, place.y, out.x, out.y, out.z);
+        SurfaceToScreen(map, place.x, place.y, out.x, out.y, out.z);
         out.x += BatchShiftX;
         out.u = out.v = 0;
         out.color = color;
@@ -105,8 +106,8 @@ void BatchEdges(BorderSet& set, const MapStruct& map, const Color& main, const C
 
 void DrawMapLine(const MapStruct& map, float x0, float y0, float x1, float y1, const Color& color) {
     float fromX, fromY, toX, toY, depth;
-    map.SurfaceToScreen(x0, y0, fromX, fromY, depth);
-    map.SurfaceToScreen(x1, y1, toX, toY, depth);
+    SurfaceToScreen(map, x0, y0, fromX, fromY, depth);
+    SurfaceToScreen(map, x1, y1, toX, toY, depth);
     auto draw = [&](float shift) { BatchLine(fromX + shift, fromY, toX + shift, toY, color, color); };
     draw(0);
     if (map.MapShiftX > 0) draw(-map.FlatMapWidth);

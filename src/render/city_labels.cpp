@@ -15,9 +15,10 @@
 #include "graph/text.h"
 #include "hud/hud_skin.h"
 #include "hud/units/selection.h"
-#include "nav/map_line.h"
 #include "players/economy/economy.h"
 #include "players/player_names.h"
+#include "render/map_camera.h"
+#include "render/map_line.h"
 #include "render/nameplates.h"
 #include "render/screen_grid.h"
 #include "render/unit_view.h"
@@ -139,8 +140,8 @@ void LayOutCity(const MapStruct& map, City& city, int fontSize, float scale, con
 
     marker.place = city.Position;
     Vec3 centre;
-    map.WorldToScreen(city.Position.mapX, city.Position.mapY, GetShownAltitude(*city.CityUnit[0], map), centre.x,
-                      centre.y, centre.z);
+    WorldToScreen(map, city.Position.mapX, city.Position.mapY, GetShownAltitude(*city.CityUnit[0], map), centre.x,
+                  centre.y, centre.z);
     marker.drawn = centre.z >= LeastVisibleDepth;
     label.LabelVisible = marker.drawn;
     if (!marker.drawn) return;
@@ -392,7 +393,7 @@ void DrawCityBadges(MapStruct& map, int fontSize) {
 
 float GetCityLabelAlpha(const MapStruct& map) {
     if (map.MapScale <= map.ZoomFadeLimit) return 1;
-    float end = map.GetMaxUsefulScale();
+    float end = GetMaxUsefulScale(map);
     if (map.MapScale > end || end <= map.ZoomFadeLimit) return 0;
     return 1 - (map.MapScale - map.ZoomFadeLimit) / (end - map.ZoomFadeLimit);
 }

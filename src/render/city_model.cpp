@@ -58,7 +58,7 @@ void Draw(City& city, const MapStruct& map, const Color& tint, bool silhouette) 
     SetShaderUniform("alpha", 1.0f);
     ResetBoneUniforms();
     const CityModel& model = *city.Model;
-    bool globe = map.IsGlobeView() && model.GlobeMesh;
+    bool globe = map.GlobeView && model.GlobeMesh;
     if (const std::shared_ptr<ModelMesh>& mesh = globe ? model.GlobeMesh : model.Mesh)
         DrawMesh(*mesh, globe ? model.Mesh.get() : nullptr, DestructionImages[city.GetDestructionLevel()]);
 }

@@ -7,7 +7,8 @@
 #include "graph/thick_polyline.h"
 #include "nav/coast_lines.h"
 #include "nav/graph_nodes.h"
-#include "nav/map_line.h"
+#include "render/map_camera.h"
+#include "render/map_line.h"
 #include "ui/input.h"
 
 static void DrawSegment(const MapStruct& map, const CoastSegment& segment, const Color& color) {
@@ -18,7 +19,7 @@ static void DrawSegment(const MapStruct& map, const CoastSegment& segment, const
 static void DrawSquare(const MapStruct& map, const Vec3& place, float halfSide, const Color& color) {
     GlobePoint point(place);
     float x, y, depth;
-    map.SurfaceToScreen(point.mapX, point.mapY, x, y, depth);
+    SurfaceToScreen(map, point.mapX, point.mapY, x, y, depth);
     if (map.GlobeView && depth < LeastVisibleDepth) return;
     VisitMapCopies(map, x - halfSide, x + halfSide, [&](float shift) {
         BatchFilledRect(x + shift - halfSide, y - halfSide, x + shift + halfSide, y + halfSide, color);
@@ -29,7 +30,7 @@ void DrawCoastSegments(const MapStruct& map, const CoastList& segments, bool lan
     const Color line = Rgb(230, 230, 230), node = Rgb(90, 220, 120), recomputedNode = Rgb(250, 170, 60),
                 chainStart = Rgb(80, 160, 250), chainEnd = Rgb(240, 80, 80);
     float x, y;
-    bool onMap = map.ScreenToMapInView(float(Input.mouse.x), float(Input.mouse.y), x, y);
+    bool onMap = ScreenToMapInView(map, float(Input.mouse.x), float(Input.mouse.y), x, y);
     Vec3 mouse = onMap ? MapCoordsToVector(x, y) : Vec3{};
     const CoastSegment* nearest = nullptr;
     float distance = Pi;

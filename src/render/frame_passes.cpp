@@ -9,9 +9,12 @@
 #include "graph/batch2d.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
+#include "graph/shader.h"
 #include "graph/text.h"
 #include "render/city_labels.h"
 #include "render/globe.h"
+#include "render/map_camera.h"
+#include "render/map_drawing.h"
 #include "render/map_frame.h"
 #include "render/map_overlays.h"
 #include "render/map_render.h"
@@ -27,7 +30,7 @@ namespace {
 
 void MoveCamera(WorldFrame& frame) {
     frame.map.CameraFlight.Update(frame.map);
-    frame.map.UpdateView();
+    UpdateView(frame.map);
 }
 
 void LayOutCities(WorldFrame& frame) {
@@ -70,8 +73,8 @@ void DrawGround(WorldFrame& frame) {
         DrawGlobe(frame.map);
     else
         DrawFlatGround(frame.map);
-    frame.map.UseShader(nullptr);
-    frame.map.ResetDepthState();
+    UseShader(frame.map, nullptr);
+    ResetDepthState(frame.map);
 }
 
 void DrawOverlaysOfFlatMap(WorldFrame& frame) {
@@ -104,7 +107,7 @@ void DrawCityModels(WorldFrame& frame) {
 
 // Close to the ground the screen darkens towards its edges.
 void DrawEdgeShade(WorldFrame& frame) {
-    float strength = frame.map.GetZoomBlendFactor();
+    float strength = GetZoomBlendFactor(frame.map);
     if (strength <= 0) return;
     DrawLazyImageStretched(GetLazyImage("Images/VG/sh.png"), 0, 0, 0, float(DisplaySize.width),
                            float(DisplaySize.height), ScaledColor(PaletteWhite, 0.5f * strength));
@@ -162,7 +165,7 @@ void DrawWorld(MapStruct& map, bool placing) {
     frame.world = displayWorld;
     frame.placing = placing;
 
-    map.CurrentShader = nullptr;
+    GetRenderState(map).currentShader = nullptr;
     for (const FramePass& pass : Passes) {
         if ((pass.neededSwitch && !*pass.neededSwitch) || (pass.needsWorld && !frame.world)) continue;
         if (pass.space == FramePass::InView)

@@ -13,6 +13,8 @@
 #include "render/big_texture.h"
 #include "render/height_mesh.h"
 #include "render/light_damage.h"
+#include "render/map_camera.h"
+#include "render/map_drawing.h"
 #include "render/map_frame.h"
 #include "render/map_overlays.h"
 #include "render/map_render.h"
@@ -39,7 +41,7 @@ HeightMesh& GetSphere(MapStruct& map) {
 bool SeesRim(const MapStruct& map) {
     if (!map.TerrainView) return map.GlobeRadius < std::hypot(ScreenWidth(), ScreenHeight()) / 2;
     Vec3 point;
-    return !map.PickTerrainGlobe(0, 0, point) || !map.PickTerrainGlobe(0, ScreenHeight(), point);
+    return !PickTerrainGlobe(map, 0, 0, point) || !PickTerrainGlobe(map, 0, ScreenHeight(), point);
 }
 
 // The whole map's picture, and its lights over it.
@@ -50,11 +52,11 @@ void DrawBase(MapStruct& map) {
         SetShaderTexture("normal_tex", GetLazyImageBitmap(map.Texture->NormalImage), NormalTextureUnit);
     DrawWholeGlobeMesh(GetSphere(map), whole);
     if (ALLEGRO_BITMAP* lights = GetLightBitmap(*map.Texture)) {
-        map.UseShader(CreateShader("null", "ext_vertex"));
+        UseShader(map, CreateShader("null", "ext_vertex"));
         SetShaderUniform("SphereRadius", map.GlobeRadius);
         al_set_render_state(ALLEGRO_DEPTH_FUNCTION, ALLEGRO_RENDER_LESS_EQUAL);
         DrawWholeGlobeMesh(GetSphere(map), lights);
-        map.SetMapShaderUniforms();
+        SetMapShaderUniforms(map);
     }
 }
 
@@ -66,8 +68,8 @@ void DrawOverlays(MapStruct& map) {
     if (!map.Generated) DrawChosenOverlay(map, false);
     DrawOccupationAreas(map);
     FlushSpriteBatch();
-    map.UseShader(nullptr);
-    map.ResetDepthState();
+    UseShader(map, nullptr);
+    ResetDepthState(map);
 }
 
 void DrawGrid(MapStruct& map) {
@@ -79,7 +81,7 @@ void DrawGrid(MapStruct& map) {
         ScalePrimitiveMesh(*grid, unit->get(), scale);
         UpdatePrimitiveMesh(*grid);
     }
-    map.UseFlatProjection();
+    UseFlatProjection(map);
     SetBlendMode(BlendMode::Additive);
     DrawPrimitiveMesh(*grid);
 }
@@ -91,7 +93,7 @@ void DrawGlow(const MapStruct& map) {
     Mat4 place;
     if (map.TerrainView) {
         Mat4 camera, projection = GetSceneProjection(map), unused;
-        map.BuildFlatCamera(camera, unused);
+        BuildFlatCamera(map, camera, unused);
         const Mat4 back = InvertMat4(camera);
         const Vec3 toEye = Vec3{back.m[3][0], back.m[3][1], back.m[3][2]} - globe;
         const float sine = radius / LengthVec3(toEye);
@@ -155,20 +157,20 @@ void DrawGlobe(MapStruct& map) {
     SetBlendMode(BlendMode::Normal);
     SetBatchBall({});
     DrawStillGround(map, [&] {
-        map.UseFlatTransforms();
-        map.SetMapShaderUniforms();
+        UseFlatTransforms(map);
+        SetMapShaderUniforms(map);
         if (seesRim || !GetRenderState(map).ground.complete) {
             DrawBase(map);
-            if (map.TerrainView) map.ResetDepthBuffer();
+            if (map.TerrainView) ResetDepthBuffer();
         }
         DrawGroundTiles(map);
-        map.UseShader(nullptr);
-        map.ResetDepthState();
+        UseShader(map, nullptr);
+        ResetDepthState(map);
     });
 
     DrawOverlays(map);
     DrawGrid(map);
-    map.ResetDepthState();
+    ResetDepthState(map);
     RestoreScreenProjection();
     if (AtmoGlowPower > 0 && map.UseAtmoGlow && (seesRim || !map.TerrainView)) DrawGlow(map);
     SetBlendMode(BlendMode::Normal);
@@ -178,14 +180,14 @@ void DrawGlobeOwnershipOverlay(MapStruct& map, bool localPlayer) {
     ALLEGRO_BITMAP* owners = GetLazyImageBitmap(GetPaintedOwnershipImage(map, localPlayer));
     if (!owners) return;
 
-    map.UseFlatTransforms();
-    map.SetMapShaderUniforms();
+    UseFlatTransforms(map);
+    SetMapShaderUniforms(map);
     SetShaderUniform("use_specular", false);
     // Its colours are not multiplied by their opacity.
     al_set_blender(ALLEGRO_ADD, ALLEGRO_ALPHA, ALLEGRO_INVERSE_ALPHA);
     DrawWholeGlobeMesh(GetSphere(map), owners);
     SetBlendMode(BlendMode::Normal);
-    map.UseShader(nullptr);
-    map.ResetDepthState();
+    UseShader(map, nullptr);
+    ResetDepthState(map);
     RestoreScreenProjection();
 }

@@ -1,7 +1,8 @@
 #include "render/highlights.h"
 
 #include "core/ui_clock.h"
-#include "nav/map_line.h"
+#include "render/map_camera.h"
+#include "render/map_line.h"
 #include "render/map_overlays.h"
 #include "render/pulse.h"
 #include "render/scene.h"
@@ -25,8 +26,8 @@ void DrawHighlights(MapStruct& map) {
     for (const MapHighlight& highlight : map.Highlights) {
         const GlobePoint& place = GetShownPlace(highlight);
         float x = 0, y = 0, depth = 0;
-        map.WorldToScreen(place.mapX, place.mapY, LiftOntoRelief(map, place.mapX, place.mapY, place.height), x, y,
-                          depth);
+        WorldToScreen(map, place.mapX, place.mapY, LiftOntoRelief(map, place.mapX, place.mapY, place.height), x, y,
+                      depth);
         if (depth < LeastVisibleDepth) continue;
         float radius = (SlowPulse(PulseTicks) + 1) * 0.75f * map.FlatMapWidth * highlight.radius / MapWidthKm;
         DrawWrappedSoftRing(map, x, y, ViewPoint(map, {x, y, depth}).height, radius, RingWidth, highlight.color);

@@ -1,3 +1,5 @@
+#include "render/map_drawing.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -7,6 +9,7 @@
 #include "core/ui_clock.h"
 #include "graph/display.h"
 #include "graph/shader.h"
+#include "render/map_camera.h"
 #include "render/map_render.h"
 #include "render/pulse.h"
 #include "render/shadow_passes.h"
@@ -32,110 +35,107 @@ void SetVector(const char* name, const Vec3& vector) { SetShaderUniform(name, &v
 
 }  // namespace
 
-void MapStruct::CreateShaders() {
-    DestroyRenderResources(*this);
+void CreateShaders(MapStruct& map) {
+    DestroyRenderResources(map);
     struct {
-        const ShaderNames& names;
+        const MapFileNames::ShaderNames& names;
         Shader*& shader;
-    } shaders[] = {{MapShaderNames, MapShader},
-                   {TerrainShaderNames, TerrainShader},
-                   {UnitShaderNames, UnitShader},
-                   {SilhouetteShaderNames, SilhouetteShader}};
+    } shaders[] = {{map.MapShaderNames, map.MapShader},
+                   {map.TerrainShaderNames, map.TerrainShader},
+                   {map.UnitShaderNames, map.UnitShader},
+                   {map.SilhouetteShaderNames, map.SilhouetteShader}};
     for (auto& [names, shader] : shaders)
         if (!names.Vertex.empty() && !names.Pixel.empty())
             shader = CreateOwnShader(names.Pixel.c_str(), names.Vertex.c_str());
 }
 
-void MapStruct::UseShader(Shader* shader) {
-    if (shader && shader == CurrentShader) return;
-    ::UseShader(shader);
-    CurrentShader = shader;
+void UseShader(MapStruct& map, Shader* shader) {
+    Shader*& current = GetRenderState(map).currentShader;
+    if (shader && shader == current) return;
+    UseShader(shader);
+    current = shader;
 }
 
-void MapStruct::UseFlatProjection() {
-    al_use_projection_transform(&ViewProjection);
+void UseFlatProjection(const MapStruct& map) {
+    al_use_projection_transform(&map.ViewProjection);
     ALLEGRO_TRANSFORM identity;
     al_identity_transform(&identity);
     al_use_transform(&identity);
-    TransformMode = 3;
 }
 
-void MapStruct::UseFlatTransforms() {
-    UseFlatProjection();
-    if (TerrainView) ResetDepthBuffer();
+void UseFlatTransforms(const MapStruct& map) {
+    UseFlatProjection(map);
+    if (map.TerrainView) ResetDepthBuffer();
 }
 
-void UseMapFlatTransforms() {
-    if (CurrentMap) CurrentMap->UseFlatTransforms();
-}
-
-void MapStruct::EnableDepthTest(bool clearFirst) {
-    if (clearFirst && !DepthCleared) {
+void EnableDepthTest(MapStruct& map, bool clearFirst) {
+    if (bool& cleared = GetRenderState(map).depthCleared; clearFirst && !cleared) {
         ClearDepth(0);
-        DepthCleared = true;
+        cleared = true;
     }
     SetDepthState(true, ALLEGRO_RENDER_GREATER, MapFullMask);
-    DepthTesting = true;
 }
 
-void MapStruct::ResetDepthBuffer() {
+void ResetDepthBuffer() {
     ClearDepth(1);
     SetDepthState(true, ALLEGRO_RENDER_LESS, MapFullMask);
 }
 
-void MapStruct::ResetDepthState() {
+void ResetDepthState(MapStruct& map) {
     SetDepthState(false, ALLEGRO_RENDER_GREATER_EQUAL, MapColourMask);
-    DepthCleared = DepthTesting = false;
+    GetRenderState(map).depthCleared = false;
 }
 
-void MapStruct::SetMapShaderUniforms() {
+void SetMapShaderUniforms(MapStruct& map) {
     float width = std::max(1, DisplaySize.width), height = std::max(1, DisplaySize.height);
 
     Mat4 turn;
-    float turned = GlobeView ? MapShiftX : MapShiftX - static_cast<int>(width) / 2;
-    al_rotate_transform_3d(&turn, ViewCentreVector.x, ViewCentreVector.y, ViewCentreVector.z,
-                           turned / FlatMapWidth * 2 * Pi);
-    float scale = MapScale < 10 || MaxScale <= 10 ? 1 : 1 - (MapScale - 10) * 0.35f / (MaxScale - 10);
-    ViewUpVector = turn.RotateVec3(ViewUpVector) * scale;
-    ViewRightVector = turn.RotateVec3(ViewRightVector) * scale;
-    for (Vec3* vector : {&ViewUpVector, &ViewRightVector}) *vector = {-vector->x, vector->y, -vector->z};
-    TargetMapScale = std::min(TargetMapScale, MaxScale);
+    float turned = map.GlobeView ? map.MapShiftX : map.MapShiftX - static_cast<int>(width) / 2;
+    al_rotate_transform_3d(&turn, map.ViewCentreVector.x, map.ViewCentreVector.y, map.ViewCentreVector.z,
+                           turned / map.FlatMapWidth * 2 * Pi);
+    float scale = map.MapScale < 10 || map.MaxScale <= 10 ? 1 : 1 - (map.MapScale - 10) * 0.35f / (map.MaxScale - 10);
+    map.ViewUpVector = turn.RotateVec3(map.ViewUpVector) * scale;
+    map.ViewRightVector = turn.RotateVec3(map.ViewRightVector) * scale;
+    for (Vec3* vector : {&map.ViewUpVector, &map.ViewRightVector}) *vector = {-vector->x, vector->y, -vector->z};
+    map.TargetMapScale = std::min(map.TargetMapScale, map.MaxScale);
 
-    UseShader(GetGroundShader(*this));
-    if (TerrainView && !GlobeView) {
-        UseFlatProjection();
+    UseShader(map, GetGroundShader(map));
+    if (map.TerrainView && !map.GlobeView) {
+        UseFlatProjection(map);
         ResetDepthBuffer();
     }
-    SetWaterUniforms(GlobeRadius, MapScale, TargetMapScale);
+    SetWaterUniforms(map.GlobeRadius, map.MapScale, map.TargetMapScale);
 
-    SetVector("ScreenCenterVector", {ViewCentreVector.x, -ViewCentreVector.y, ViewCentreVector.z});
-    SetVector("ScreenXVector", ViewUpVector);
-    SetVector("ScreenYVector", ViewRightVector);
-    SetVector("NoiseShift", {UITick % 36000 / 36000.0f + MapShiftY / FlatMapHeight, MapShiftX / FlatMapWidth, 0});
-    float diameterX = 2 * GlobeRadius / width, diameterY = 2 * GlobeRadius / height;
-    if (GlobeView) {
-        SetShaderUniform("SphereRadius", GlobeRadius);
-        SetShaderUniform("tint", SpecularColor);
+    SetVector("ScreenCenterVector", {map.ViewCentreVector.x, -map.ViewCentreVector.y, map.ViewCentreVector.z});
+    SetVector("ScreenXVector", map.ViewUpVector);
+    SetVector("ScreenYVector", map.ViewRightVector);
+    SetVector("NoiseShift",
+              {UITick % 36000 / 36000.0f + map.MapShiftY / map.FlatMapHeight, map.MapShiftX / map.FlatMapWidth, 0});
+    float diameterX = 2 * map.GlobeRadius / width, diameterY = 2 * map.GlobeRadius / height;
+    if (map.GlobeView) {
+        SetShaderUniform("SphereRadius", map.GlobeRadius);
+        SetShaderUniform("tint", map.SpecularColor);
         SetShaderUniform("size_x", diameterX);
         SetShaderUniform("size_y", diameterY);
     } else {
-        float mapVector[4] = {MapShiftX, MapShiftY + FlatMapOffsetY, FlatMapWidth, FlatMapHeight};
+        float mapVector[4] = {map.MapShiftX, map.MapShiftY + map.FlatMapOffsetY, map.FlatMapWidth, map.FlatMapHeight};
         SetShaderUniform("map_vector", mapVector, 4);
-        Color tint{SpecularColor.r * 0.7f, SpecularColor.g * 0.7f, SpecularColor.b * 0.7f, SpecularColor.a};
+        Color tint{map.SpecularColor.r * 0.7f, map.SpecularColor.g * 0.7f, map.SpecularColor.b * 0.7f,
+                   map.SpecularColor.a};
         SetShaderUniform("tint", tint);
-        float row = (height * 0.5f - FlatMapOffsetY - MapShiftY) / FlatMapHeight;
+        float row = (height * 0.5f - map.FlatMapOffsetY - map.MapShiftY) / map.FlatMapHeight;
         row = std::clamp(row, 1.0f / 2048, 0.99975586f);
         SetShaderUniform("size_x", (std::fabs(std::sin((0.5f - row) * Pi)) + 1) * diameterX);
         SetShaderUniform("size_y", diameterY);
         SetShaderUniform("SphereRadius", -1.0f);
     }
-    const MapLights& lights = GetRenderState(*this).lights;
+    const MapLights& lights = GetRenderState(map).lights;
     SetShaderUniform("light_count", lights.used);
     SetShaderUniform("LightPosition", lights.positions[0], 3, MapLights::Count);
     SetShaderUniform("LightColor", lights.colours[0], 3, MapLights::Count);
     SetShaderUniform("LightSizeSq", lights.squaredSizes[0], 2, MapLights::Count);
-    SetShaderUniform("use_specular", HasGloss(*this));
-    SetShaderUniform("MapDiscolorBlend", GetDiscolorFactor());
+    SetShaderUniform("use_specular", HasGloss(map));
+    SetShaderUniform("MapDiscolorBlend", GetDiscolorFactor(map));
     SetShaderUniform("MaxPollutionAlpha", SlowPulse(360) * 0.2f + 0.15f);
     BindMasksAndShadows();
 }

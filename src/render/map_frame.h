@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "render/map_drawing.h"
+
 struct MapStruct;
 struct MissileType;
 struct Unit;
@@ -28,9 +30,9 @@ void DrawWorld(MapStruct& map, bool placing);
 // One step of a frame; their table stands in src/render/frame_passes.cpp. The order is fixed: later ones lie above
 // earlier ones and may need what those worked out.
 //
-// A pass finds, and leaves behind: the back buffer as target, no shader (through MapStruct::UseShader, so that the map
+// A pass finds, and leaves behind: the back buffer as target, no shader (through UseShader(map, ...), so that it
 // knows), nothing waiting in the sprite batch, normal blending, and the depth test off with only colours written
-// (MapStruct::ResetDepthState). It finds the projection of its space, too; see render/scene.h.
+// (ResetDepthState). It finds the projection of its space, too; see render/scene.h.
 struct FramePass {
     enum Space {
         InView,   // lies and stands on the ground, and tilts with it

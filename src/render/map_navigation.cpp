@@ -3,6 +3,7 @@
 
 #include "core/ui_clock.h"
 #include "graph/display.h"
+#include "render/map_camera.h"
 #include "session/view/view_input.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -22,98 +23,99 @@ bool CanFollow(const Unit* unit) {
 
 }  // namespace
 
-void MapStruct::NormaliseView() {
-    UpdateView();
-    if (GlobeView) {
+void NormaliseView(MapStruct& map) {
+    UpdateView(map);
+    if (map.GlobeView) {
         // A whole turn around changes nothing, so the globe may be turned on for ever.
-        MapShiftX = WrapShift(MapShiftX, FlatMapWidth);
-        MapShiftY = WrapShift(MapShiftY, 2 * FlatMapHeight);
+        map.MapShiftX = WrapShift(map.MapShiftX, map.FlatMapWidth);
+        map.MapShiftY = WrapShift(map.MapShiftY, 2 * map.FlatMapHeight);
     } else {
-        float margin = std::max(0.0f, (ScreenHeight() - FlatMapHeight) * 0.5f);
-        if (FlatMapOffsetY + MapShiftY > margin) MapShiftY = margin - FlatMapOffsetY;
-        if (ScreenHeight() - margin > FlatMapOffsetY + MapShiftY + FlatMapHeight)
-            MapShiftY = ScreenHeight() - margin - FlatMapOffsetY - FlatMapHeight;
-        if (FlatMapWidth + MapShiftX < 0) MapShiftX += std::ceil(-MapShiftX / FlatMapWidth - 1) * FlatMapWidth;
-        if (MapShiftX > ScreenWidth())
-            MapShiftX -= std::ceil((MapShiftX - ScreenWidth()) / FlatMapWidth) * FlatMapWidth;
+        float margin = std::max(0.0f, (ScreenHeight() - map.FlatMapHeight) * 0.5f);
+        if (map.FlatMapOffsetY + map.MapShiftY > margin) map.MapShiftY = margin - map.FlatMapOffsetY;
+        if (ScreenHeight() - margin > map.FlatMapOffsetY + map.MapShiftY + map.FlatMapHeight)
+            map.MapShiftY = ScreenHeight() - margin - map.FlatMapOffsetY - map.FlatMapHeight;
+        if (map.FlatMapWidth + map.MapShiftX < 0)
+            map.MapShiftX += std::ceil(-map.MapShiftX / map.FlatMapWidth - 1) * map.FlatMapWidth;
+        if (map.MapShiftX > ScreenWidth())
+            map.MapShiftX -= std::ceil((map.MapShiftX - ScreenWidth()) / map.FlatMapWidth) * map.FlatMapWidth;
     }
-    ClampViewToRestrictions();
-    UpdateView();
+    ClampViewToRestrictions(map);
+    UpdateView(map);
 }
 
-void MapStruct::Pan(float dx, float dy) {
-    if (dx != 0 || dy != 0) CameraFlight.Active = false;
-    MapShiftX += dx;
-    MapShiftY += dy;
-    NormaliseView();
+void Pan(MapStruct& map, float dx, float dy) {
+    if (dx != 0 || dy != 0) map.CameraFlight.Active = false;
+    map.MapShiftX += dx;
+    map.MapShiftY += dy;
+    NormaliseView(map);
 }
 
-void MapStruct::ZoomAt(float factor, float screenX, float screenY) {
-    CameraFlight.Active = false;
+void ZoomAt(MapStruct& map, float factor, float screenX, float screenY) {
+    map.CameraFlight.Active = false;
     float x = 0, y = 0;
     bool onGlobe = false;
-    if (GlobeView) {
-        onGlobe = ScreenToGlobeMapCoords(screenX, screenY, x, y);
+    if (map.GlobeView) {
+        onGlobe = ScreenToGlobeMapCoords(map, screenX, screenY, x, y);
     } else if (factor < 1) {
         screenX = static_cast<float>(DisplaySize.width / 2);
         screenY = static_cast<float>(DisplaySize.height / 2);
     }
     // The point of the flat map that stays where it is; the globe keeps the one that faces the viewer.
-    float anchorX = GlobeView ? 0 : screenX, anchorY = GlobeView ? 0 : screenY;
-    float shiftX = (MapShiftX - anchorX) / MapScale, shiftY = (MapShiftY - anchorY) / MapScale;
+    float anchorX = map.GlobeView ? 0 : screenX, anchorY = map.GlobeView ? 0 : screenY;
+    float shiftX = (map.MapShiftX - anchorX) / map.MapScale, shiftY = (map.MapShiftY - anchorY) / map.MapScale;
 
-    float wanted = MapScale * factor;
-    float lowest = GlobeView ? MinScale : std::max(1.0f, MinScale);
-    MapScale = std::max(lowest, std::min(wanted, MaxScale));
-    if (MapScale != wanted) ResetScrollInput();
+    float wanted = map.MapScale * factor;
+    float lowest = map.GlobeView ? map.MinScale : std::max(1.0f, map.MinScale);
+    map.MapScale = std::max(lowest, std::min(wanted, map.MaxScale));
+    if (map.MapScale != wanted) ResetScrollInput();
 
-    MapShiftX = shiftX * MapScale + anchorX;
-    MapShiftY = shiftY * MapScale + anchorY;
-    if (onGlobe && factor > 1) AimGlobeAt(x, y, screenX, screenY);
-    NormaliseView();
+    map.MapShiftX = shiftX * map.MapScale + anchorX;
+    map.MapShiftY = shiftY * map.MapScale + anchorY;
+    if (onGlobe && factor > 1) AimGlobeAt(map, x, y, screenX, screenY);
+    NormaliseView(map);
 }
 
-void MapStruct::ToggleGlobeView() {
-    UpdateView();
+void ToggleGlobeView(MapStruct& map) {
+    UpdateView(map);
     float x, y;
-    ScreenToMap(ScreenWidth() / 2, ScreenHeight() / 2, false, x, y);
-    if (GlobeView && MapScale < 1) {
-        MapScale = 1;
-        UpdateView();
+    ScreenToMap(map, ScreenWidth() / 2, ScreenHeight() / 2, false, x, y);
+    if (map.GlobeView && map.MapScale < 1) {
+        map.MapScale = 1;
+        UpdateView(map);
     }
-    GlobeView = !GlobeView;
-    ShiftForMapPoint(x, y, MapShiftX, MapShiftY);
-    NormaliseView();
+    map.GlobeView = !map.GlobeView;
+    ShiftForMapPoint(map, x, y, map.MapShiftX, map.MapShiftY);
+    NormaliseView(map);
 }
 
 // Tries small turns around the best one so far, and smaller ones once those come closer.
-void MapStruct::AimGlobeAt(float x, float y, float screenX, float screenY) {
-    UpdateView();
+void AimGlobeAt(MapStruct& map, float x, float y, float screenX, float screenY) {
+    UpdateView(map);
     auto distance = [&](float shiftX, float shiftY) {
-        float turnX = shiftX / FlatMapWidth * 2 * Pi, turnY = shiftY / FlatMapHeight * Pi;
-        GlobeInverseRotation = Mat4();
-        al_rotate_transform_3d(&GlobeInverseRotation, 1, 0, 0, turnY);
-        al_rotate_transform_3d(&GlobeInverseRotation, 0, 1, 0, -turnX);
+        float turnX = shiftX / map.FlatMapWidth * 2 * Pi, turnY = shiftY / map.FlatMapHeight * Pi;
+        map.GlobeInverseRotation = Mat4();
+        al_rotate_transform_3d(&map.GlobeInverseRotation, 1, 0, 0, turnY);
+        al_rotate_transform_3d(&map.GlobeInverseRotation, 0, 1, 0, -turnX);
         float foundX, foundY;
-        ScreenToGlobeMapCoords(screenX, screenY, foundX, foundY);
+        ScreenToGlobeMapCoords(map, screenX, screenY, foundX, foundY);
         float dx = std::fabs(foundX - x);
         dx = std::min(dx, 1 - dx);
         return dx * dx + (foundY - y) * (foundY - y);
     };
-    float best = distance(MapShiftX, MapShiftY);
-    float stepX = FlatMapWidth / 4096, stepY = FlatMapHeight / 2048;
+    float best = distance(map.MapShiftX, map.MapShiftY);
+    float stepX = map.FlatMapWidth / 4096, stepY = map.FlatMapHeight / 2048;
     for (bool improved = true; improved;) {
         improved = false;
         constexpr float steps[] = {-1, -0.5f, 0.5f, 1};
-        float fromX = MapShiftX, fromY = MapShiftY;
+        float fromX = map.MapShiftX, fromY = map.MapShiftY;
         bool halfX = false, halfY = false;
         for (float dx : steps)
             for (float dy : steps) {
                 float score = distance(fromX + dx * stepX, fromY + dy * stepY);
                 if (!(score < best)) continue;
                 best = score;
-                MapShiftX = fromX + dx * stepX;
-                MapShiftY = fromY + dy * stepY;
+                map.MapShiftX = fromX + dx * stepX;
+                map.MapShiftY = fromY + dy * stepY;
                 halfX = std::fabs(dx) < 1;
                 halfY = std::fabs(dy) < 1;
                 improved = true;
@@ -121,13 +123,13 @@ void MapStruct::AimGlobeAt(float x, float y, float screenX, float screenY) {
         if (halfX) stepX /= 2;
         if (halfY) stepY /= 2;
     }
-    UpdateView();
+    UpdateView(map);
 }
 
 bool CameraFlight::Start(MapStruct& map, int64_t duration, float toX, float toY) {
     StartTick = UITick;
     EndTick = UITick + duration;
-    bool onMap = map.ScreenToMap(ScreenWidth() / 2, ScreenHeight() / 2, false, FromX, FromY);
+    bool onMap = ScreenToMap(map, ScreenWidth() / 2, ScreenHeight() / 2, false, FromX, FromY);
     StartScale = TargetScale = map.MapScale;
     ToX = toX;
     ToY = toY;
@@ -139,8 +141,8 @@ void CameraFlight::Update(MapStruct& map) {
     if (Active) {
         DriftX = DriftY = 0;
         float fromX, fromY, toX, toY;
-        map.ShiftForMapPoint(FromX, FromY, fromX, fromY);
-        map.ShiftForMapPoint(ToX, ToY, toX, toY);
+        ShiftForMapPoint(map, FromX, FromY, fromX, fromY);
+        ShiftForMapPoint(map, ToX, ToY, toX, toY);
         if (UITick >= EndTick) {
             map.MapShiftX = toX;
             map.MapShiftY = toY;
@@ -154,7 +156,7 @@ void CameraFlight::Update(MapStruct& map) {
             map.MapShiftX = fromX + done * way;
             map.MapShiftY = fromY + done * (toY - fromY);
         }
-        map.NormaliseView();
+        NormaliseView(map);
     }
     if (!Active) {
         map.MapShiftX += 0.05f * DriftX;
@@ -166,7 +168,7 @@ void CameraFlight::Update(MapStruct& map) {
         return;
     const Unit* unit = FindUnitByUID(map.CameraFollowMeUnitUID);
     if (CanFollow(unit))
-        map.CentreOnUnit(*unit);
+        CentreOnUnit(map, *unit);
     else
         map.CameraFollowMeUnitUID = -1;
 }

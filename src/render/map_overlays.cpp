@@ -13,10 +13,11 @@
 #include "graph/lazy_image.h"
 #include "nav/border_set.h"
 #include "nav/coast_lines.h"
-#include "nav/map_line.h"
 #include "players/economy/statistics.h"
 #include "render/border_drawing.h"
 #include "render/coast_drawing.h"
+#include "render/map_drawing.h"
+#include "render/map_line.h"
 #include "render/map_render.h"
 #include "render/occupation_areas.h"
 #include "render/scene.h"
@@ -136,7 +137,7 @@ void DrawOccupationAreas(MapStruct& map) {
         key.parts.insert(key.parts.end(), territory->VertexBuffers.begin(), territory->VertexBuffers.end());
     }
     if (players.empty()) return;
-    map.ResetDepthState();
+    ResetDepthState(map);
     ALLEGRO_BITMAP* numbers = GetRenderState(map).territoryNumbers.GetPicture(std::move(key), [&] {
         SetBlendMode(BlendMode::Replace);
         for (int player : players)

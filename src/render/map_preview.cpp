@@ -13,6 +13,7 @@
 #include "graph/text.h"
 #include "nav/border_set.h"
 #include "render/border_drawing.h"
+#include "render/map_camera.h"
 #include "render/map_render.h"
 #include "render/pulse.h"
 #include "render/region_labels.h"
@@ -185,7 +186,7 @@ PreviewPick DrawPlannerPreview(MapStruct& map, const MapPreview& preview, std::s
     PreviewClip clip(preview);
     PreviewView view(map, preview);
     PreviewPick picked;
-    map.ScreenToMap(float(Input.mouse.x), float(Input.mouse.y), false, picked.point.x, picked.point.y);
+    ScreenToMap(map, float(Input.mouse.x), float(Input.mouse.y), false, picked.point.x, picked.point.y);
     bool inside = pick && IsMouseOverRect(preview.x, preview.y, preview.width, preview.height);
     if (Region* under = inside ? FindRegionAt(map, picked.point) : nullptr) {
         picked.elsewhere = !std::ranges::count(planned, under) && !std::ranges::count(dimmed, under);

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "graph/display.h"
+#include "render/map_camera.h"
 #include "state/map/map_struct.h"
 
 // Between map points and screen points. These run for everything that is drawn: no memory, no locks.
@@ -46,189 +47,159 @@ bool ClampRow(float& y) {
 
 }  // namespace
 
-int MapStruct::GetWrapShift(float x) const {
-    float centre = (Width() / 2 - MapShiftX) / FlatMapWidth;
+int GetWrapShift(const MapStruct& map, float x) {
+    float centre = (Width() / 2 - map.MapShiftX) / map.FlatMapWidth;
     if (x > centre) return x - centre > centre + 1 - x ? -1 : 0;
     return centre - x > x + 1 - centre ? 1 : 0;
 }
 
-void MapStruct::ProjectPoint(int wrap, float x, float y, float altitude, float& sx, float& sy, float& depth) const {
+void ProjectPoint(const MapStruct& map, int wrap, float x, float y, float altitude, float& sx, float& sy,
+                  float& depth) {
     if (altitude > 0) {
         if (altitude < 1000) {
-            float stretched = GlobeView && !TerrainView ? (GetUnitZoomFactor() - 1) / 9 : 1;
+            float stretched = map.GlobeView && !map.TerrainView ? (GetUnitZoomFactor(map) - 1) / 9 : 1;
             altitude = stretched * StretchAltitude(altitude) + (1 - stretched) * altitude;
         }
-        if (TerrainView) altitude *= GlobeView ? 0.1f * 1.27f : 0.1f;
+        if (map.TerrainView) altitude *= map.GlobeView ? 0.1f * 1.27f : 0.1f;
     }
-    if (GlobeView) {
-        float raised = altitude * GlobeRadius / EarthRadiusKm;
-        Vec3 point = GlobeRotation.RotateVec3(MapCoordsToYUpVector(x, y) * (GlobeRadius + raised));
-        depth = point.z / GlobeRadius;
-        if (!TerrainView) depth *= 0.32f;
-        if (raised > 0 && point.x * point.x + point.y * point.y > GlobeRadius * GlobeRadius) depth = 1;
+    if (map.GlobeView) {
+        float raised = altitude * map.GlobeRadius / EarthRadiusKm;
+        Vec3 point = map.GlobeRotation.RotateVec3(MapCoordsToYUpVector(x, y) * (map.GlobeRadius + raised));
+        depth = point.z / map.GlobeRadius;
+        if (!map.TerrainView) depth *= 0.32f;
+        if (raised > 0 && point.x * point.x + point.y * point.y > map.GlobeRadius * map.GlobeRadius) depth = 1;
         sx = point.x + HalfWidth();
         sy = point.y + HalfHeight();
         return;
     }
-    sy = FlatMapOffsetY + MapShiftY + y * FlatMapHeight;
+    sy = map.FlatMapOffsetY + map.MapShiftY + y * map.FlatMapHeight;
     if (altitude <= 0) {
-        sx = x * FlatMapWidth + MapShiftX;
+        sx = x * map.FlatMapWidth + map.MapShiftX;
         depth = 0.1f;
         return;
     }
-    sx = (x + wrap) * FlatMapWidth + MapShiftX;
-    depth = static_cast<float>(altitude * 0.01 * std::trunc(2 * FlatMapWidth + 1) / 512 + 0.1);
-    if (TerrainView) return;
+    sx = (x + wrap) * map.FlatMapWidth + map.MapShiftX;
+    depth = static_cast<float>(altitude * 0.01 * std::trunc(2 * map.FlatMapWidth + 1) / 512 + 0.1);
+    if (map.TerrainView) return;
     depth = (depth - 0.1f) * 0.1f + 0.1f;
-    al_transform_coordinates_3d_projective(&ViewProjection, &sx, &sy, &depth);
+    al_transform_coordinates_3d_projective(&map.ViewProjection, &sx, &sy, &depth);
     sx = Width() / 2 * sx + Width() / 2;
     sy = -Height() / 2 * sy + Height() / 2;
 }
 
-void MapStruct::WorldToScreen(float x, float y, float altitude, float& sx, float& sy, float& depth) const {
-    ProjectPoint(GlobeView || altitude <= 0 ? 0 : GetWrapShift(x), x, y, altitude, sx, sy, depth);
+void WorldToScreen(const MapStruct& map, float x, float y, float altitude, float& sx, float& sy, float& depth) {
+    ProjectPoint(map, map.GlobeView || altitude <= 0 ? 0 : GetWrapShift(map, x), x, y, altitude, sx, sy, depth);
 }
 
-void MapStruct::ProjectRecordToScreen(float x, float y, float& sx, float& sy, float& depth) const {
-    SurfaceToScreen(x, y, sx, sy, depth);
-    if (sx < 0 && sx + FlatMapWidth < Width())
-        sx += FlatMapWidth;
-    else if (sx >= Width() && sx - FlatMapWidth >= 0)
-        sx -= FlatMapWidth;
+void ProjectRecordToScreen(const MapStruct& map, float x, float y, float& sx, float& sy, float& depth) {
+    SurfaceToScreen(map, x, y, sx, sy, depth);
+    if (sx < 0 && sx + map.FlatMapWidth < Width())
+        sx += map.FlatMapWidth;
+    else if (sx >= Width() && sx - map.FlatMapWidth >= 0)
+        sx -= map.FlatMapWidth;
 }
 
-void MapStruct::ProjectPointFlat(int wrap, float x, float y, float altitude, float& sx, float& sy, float& depth) const {
-    sy = FlatMapOffsetY + MapShiftY + y * FlatMapHeight;
+void ProjectPointFlat(const MapStruct& map, int wrap, float x, float y, float altitude, float& sx, float& sy,
+                      float& depth) {
+    sy = map.FlatMapOffsetY + map.MapShiftY + y * map.FlatMapHeight;
     if (altitude <= 0) {
-        sx = x * FlatMapWidth + MapShiftX;
+        sx = x * map.FlatMapWidth + map.MapShiftX;
         depth = 0.1f;
         return;
     }
     if (altitude < 1000) altitude = StretchAltitude(altitude);
-    if (TerrainView) altitude *= 0.1f;
-    sx = (x + wrap) * FlatMapWidth + MapShiftX;
-    depth = altitude * 0.01f * std::trunc(2 * FlatMapWidth + 1) / 512 + 0.1f;
-    if (!TerrainView) depth = (depth - 0.1f) * 0.1f + 0.1f;
+    if (map.TerrainView) altitude *= 0.1f;
+    sx = (x + wrap) * map.FlatMapWidth + map.MapShiftX;
+    depth = altitude * 0.01f * std::trunc(2 * map.FlatMapWidth + 1) / 512 + 0.1f;
+    if (!map.TerrainView) depth = (depth - 0.1f) * 0.1f + 0.1f;
 }
 
-void MapStruct::ProjectSegment(const GlobePoint& from, const GlobePoint& to, Vec3& start, Vec3& end) const {
-    int wrap = !GlobeView && (from.height > 0 || to.height > 0) ? GetWrapShift(from.mapX) : 0;
-    ProjectPoint(wrap, from.mapX, from.mapY, from.height, start.x, start.y, start.z);
-    ProjectPoint(wrap, to.mapX, to.mapY, to.height, end.x, end.y, end.z);
+void ProjectSegment(const MapStruct& map, const GlobePoint& from, const GlobePoint& to, Vec3& start, Vec3& end) {
+    int wrap = !map.GlobeView && (from.height > 0 || to.height > 0) ? GetWrapShift(map, from.mapX) : 0;
+    ProjectPoint(map, wrap, from.mapX, from.mapY, from.height, start.x, start.y, start.z);
+    ProjectPoint(map, wrap, to.mapX, to.mapY, to.height, end.x, end.y, end.z);
 }
 
-void MapStruct::ProjectSegmentContinuous(const GlobePoint& from, const GlobePoint& to, Vec3& start, Vec3& end) const {
-    if (!GlobeView && (from.height > 0 || to.height > 0)) {
-        ProjectSegment(from, to, start, end);
-        JoinAcrossSeam(start, end, FlatMapWidth);
+void ProjectSegmentContinuous(const MapStruct& map, const GlobePoint& from, const GlobePoint& to, Vec3& start,
+                              Vec3& end) {
+    if (!map.GlobeView && (from.height > 0 || to.height > 0)) {
+        ProjectSegment(map, from, to, start, end);
+        JoinAcrossSeam(start, end, map.FlatMapWidth);
     } else {
-        WorldToScreen(from.mapX, from.mapY, std::max(0.0f, from.height), start.x, start.y, start.z);
-        WorldToScreen(to.mapX, to.mapY, std::max(0.0f, to.height), end.x, end.y, end.z);
+        WorldToScreen(map, from.mapX, from.mapY, std::max(0.0f, from.height), start.x, start.y, start.z);
+        WorldToScreen(map, to.mapX, to.mapY, std::max(0.0f, to.height), end.x, end.y, end.z);
     }
 }
 
-void MapStruct::ProjectSegmentFlat(const GlobePoint& from, const GlobePoint& to, Vec3& start, Vec3& end) const {
-    int wrap = GetWrapShift(from.mapX);
-    ProjectPointFlat(wrap, from.mapX, from.mapY, from.height, start.x, start.y, start.z);
-    ProjectPointFlat(wrap, to.mapX, to.mapY, to.height, end.x, end.y, end.z);
-    JoinAcrossSeam(start, end, FlatMapWidth);
-}
-
-Vec3 MapStruct::ProjectGlobeVector(float altitude, const Vec3& yUpVector) const {
-    Vec3 out;
-    if (!GlobeView) {
-        Vec2 point = YUpVectorToMapCoords(yUpVector);
-        WorldToScreen(point.x, point.y, altitude, out.x, out.y, out.z);
-        return out;
-    }
-    if (altitude > 0 && altitude < 1000) altitude = StretchAltitude(altitude);
-    float raised = GlobeRadius * altitude / EarthRadiusKm;
-    if (TerrainView) raised *= 0.1f;
-    Vec3 point = GlobeRotation.RotateVec3(yUpVector * (GlobeRadius + raised));
-    float depth = point.z / GlobeRadius;
-    if (raised > 0 && point.x * point.x + point.y * point.y > GlobeRadius * GlobeRadius) depth = 1;
-    if (!TerrainView) depth = std::min(depth, 1.0f);
-    return {point.x + HalfWidth(), point.y + HalfHeight(), depth};
-}
-
-Vec3 MapStruct::ProjectToScreen(const Vec3& scenePoint) const {
-    if (GlobeView) {
-        Vec3 point = TransformFinite(OverlayTransform, scenePoint);
+Vec3 ProjectToScreen(const MapStruct& map, const Vec3& scenePoint) {
+    if (map.GlobeView) {
+        Vec3 point = TransformFinite(map.OverlayTransform, scenePoint);
         return {Width() / 2 * point.x + HalfWidth(), -Height() / 2 * point.y + Height() / 2, point.z};
     }
     Vec3 point = scenePoint;
-    al_transform_coordinates_3d_projective(&ViewProjection, &point.x, &point.y, &point.z);
+    al_transform_coordinates_3d_projective(&map.ViewProjection, &point.x, &point.y, &point.z);
     return {(point.x + 1) * 0.5f * Width(), (0.5f - 0.5f * point.y) * Height(), point.z};
 }
 
-void MapStruct::ProjectPointToScreen(float x, float y, float z, float& sx, float& sy) const {
-    const Mat4& transform = GlobeView ? OverlayTransform : ViewProjection;
+void ProjectPointToScreen(const MapStruct& map, float x, float y, float z, float& sx, float& sy) {
+    const Mat4& transform = map.GlobeView ? map.OverlayTransform : map.ViewProjection;
     Vec3 point = TransformFinite(transform, {x, y, z});
     sx = Width() / 2 * (1 + point.x);
     sy = Height() / 2 * (1 - point.y);
 }
 
-bool MapStruct::ScreenToMap(float sx, float sy, bool terrainAware, float& x, float& y) const {
-    if (GlobeView && !(terrainAware && TerrainView)) return ScreenToGlobeMapCoords(sx, sy, x, y);
-    if (GlobeView) {
+bool ScreenToMap(const MapStruct& map, float sx, float sy, bool terrainAware, float& x, float& y) {
+    if (map.GlobeView && !(terrainAware && map.TerrainView)) return ScreenToGlobeMapCoords(map, sx, sy, x, y);
+    if (map.GlobeView) {
         Vec3 vector;
-        bool hit = PickTerrainGlobe(sx, sy, vector);
+        bool hit = PickTerrainGlobe(map, sx, sy, vector);
         Vec2 point = YUpVectorToMapCoords(vector);
         x = point.x;
         y = point.y;
         return hit;
     }
-    if (terrainAware && TerrainView) {
-        Vec2 plane = ScreenToTerrainPlane(sx, sy);
+    if (terrainAware && map.TerrainView) {
+        Vec2 plane = ScreenToTerrainPlane(map, sx, sy);
         sx = plane.x;
         sy = plane.y;
     }
-    x = WrapMapX((sx - MapShiftX) / FlatMapWidth);
-    y = (sy - FlatMapOffsetY - MapShiftY) / FlatMapHeight;
+    x = WrapMapX((sx - map.MapShiftX) / map.FlatMapWidth);
+    y = (sy - map.FlatMapOffsetY - map.MapShiftY) / map.FlatMapHeight;
     return ClampRow(y);
 }
 
-bool MapStruct::ScreenToLatLon(float sx, float sy, float& latitude, float& longitude) const {
-    float x, y;
-    bool hit = ScreenToMap(sx, sy, false, x, y);
-    LatLon place = MapCoordsToLatLon(x, y);
-    latitude = place.latitude;
-    longitude = place.longitude;
-    return hit;
-}
-
-bool MapStruct::ScreenToGlobeVector(float sx, float sy, Vec3& yUpVector) const {
+bool ScreenToGlobeVector(const MapStruct& map, float sx, float sy, Vec3& yUpVector) {
     float x = sx - HalfWidth(), y = sy - HalfHeight(), distance = std::sqrt(x * x + y * y);
-    bool hit = distance <= GlobeRadius;
+    bool hit = distance <= map.GlobeRadius;
     if (!hit) {
-        x *= 0.995f * GlobeRadius / distance;
-        y *= 0.995f * GlobeRadius / distance;
-        distance = 0.995f * GlobeRadius;
+        x *= 0.995f * map.GlobeRadius / distance;
+        y *= 0.995f * map.GlobeRadius / distance;
+        distance = 0.995f * map.GlobeRadius;
     }
-    float z = std::sqrt(std::max(0.0f, GlobeRadius * GlobeRadius - distance * distance));
-    yUpVector = GlobeInverseRotation.RotateVec3(Vec3{x, y, z} * (1 / GlobeRadius));
+    float z = std::sqrt(std::max(0.0f, map.GlobeRadius * map.GlobeRadius - distance * distance));
+    yUpVector = map.GlobeInverseRotation.RotateVec3(Vec3{x, y, z} * (1 / map.GlobeRadius));
     return hit;
 }
 
-bool MapStruct::ScreenToGlobeMapCoords(float sx, float sy, float& x, float& y) const {
+bool ScreenToGlobeMapCoords(const MapStruct& map, float sx, float sy, float& x, float& y) {
     Vec3 vector;
-    bool hit = ScreenToGlobeVector(sx, sy, vector);
+    bool hit = ScreenToGlobeVector(map, sx, sy, vector);
     Vec2 point = YUpVectorToMapCoords(vector);
     x = point.x;
     y = point.y;
     return hit;
 }
 
-Vec2 MapStruct::ScreenToTerrainPlane(float sx, float sy) const {
-    if (GlobeView) {
+Vec2 ScreenToTerrainPlane(const MapStruct& map, float sx, float sy) {
+    if (map.GlobeView) {
         Vec3 vector;
-        PickTerrainGlobe(sx, sy, vector);
-        vector = GlobeRotation.RotateVec3(vector);
-        return {GlobeRadius * vector.x + HalfWidth(), GlobeRadius * vector.y + HalfHeight()};
+        PickTerrainGlobe(map, sx, sy, vector);
+        vector = map.GlobeRotation.RotateVec3(vector);
+        return {map.GlobeRadius * vector.x + HalfWidth(), map.GlobeRadius * vector.y + HalfHeight()};
     }
-    // Solves for the point of the plane at depth 0 that ViewProjection brings to this place on the screen.
+    // Solves for the point of the plane at depth 0 that map.ViewProjection brings to this place on the screen.
     float nx = (sx - Width() / 2) / (Width() / 2), ny = (sy - Height() / 2) / (-Height() / 2);
-    const float(&m)[4][4] = ViewProjection.m;
+    const float(&m)[4][4] = map.ViewProjection.m;
     float l = nx * m[0][3] - m[0][0], r = ny * m[0][3] - m[0][1];
     float t = nx * m[1][3] - m[1][0], b = ny * m[1][3] - m[1][1];
     float h = m[3][0] - m[3][3] * nx, k = m[3][1] - m[3][3] * ny;
@@ -238,14 +209,14 @@ Vec2 MapStruct::ScreenToTerrainPlane(float sx, float sy) const {
     return {(h - y * t) / l, y};
 }
 
-bool MapStruct::PickTerrainGlobe(float sx, float sy, Vec3& yUpVector) const {
+bool PickTerrainGlobe(const MapStruct& map, float sx, float sy, Vec3& yUpVector) {
     float tx = 1 - 2 * sx / Width(), ty = 1 - 2 * sy / Height();
-    const float(&p)[4][4] = Projection.m;
-    const float(&v)[4][4] = InverseModelView.m;
+    const float(&p)[4][4] = map.Projection.m;
+    const float(&v)[4][4] = map.InverseModelView.m;
     auto row = [&](int i) { return Vec3{v[i][0], v[i][1], v[i][2]}; };
     Vec3 direction = row(0) * (tx / p[0][0]) - row(1) * (ty / p[1][1]) + row(2), origin = row(3);
     float a = DotVec3(direction, direction), b = 2 * DotVec3(origin, direction);
-    float c = DotVec3(origin, origin) - GlobeRadius * GlobeRadius, discriminant = b * b - 4 * a * c;
+    float c = DotVec3(origin, origin) - map.GlobeRadius * map.GlobeRadius, discriminant = b * b - 4 * a * c;
     // A ray beside the globe meets it, so to speak, where it comes nearest.
     bool hit = discriminant >= 0;
     float root = std::sqrt(std::max(0.0f, discriminant));
@@ -256,10 +227,10 @@ bool MapStruct::PickTerrainGlobe(float sx, float sy, Vec3& yUpVector) const {
     return hit;
 }
 
-void MapStruct::RotateTransformTowardScreenPoint(float sx, float sy, Mat4& transform) const {
-    if (!GlobeView || TerrainView) return;
-    float a = std::clamp((sx - Width() / 2) / GlobeRadius, -1.0f, 1.0f);
-    float b = std::clamp((sy - Height() / 2) / GlobeRadius, -1.0f, 1.0f);
+void RotateTransformTowardScreenPoint(const MapStruct& map, float sx, float sy, Mat4& transform) {
+    if (!map.GlobeView || map.TerrainView) return;
+    float a = std::clamp((sx - Width() / 2) / map.GlobeRadius, -1.0f, 1.0f);
+    float b = std::clamp((sy - Height() / 2) / map.GlobeRadius, -1.0f, 1.0f);
     Vec3 viewer{0, 0, 1}, point{a, b, 1 - std::sqrt(a * a + b * b)};
     Vec3 axis = CrossVec3(viewer, point);
     float length = LengthVec3(axis);

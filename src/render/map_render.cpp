@@ -9,6 +9,7 @@
 #include "graph/shader.h"
 #include "render/big_texture.h"
 #include "render/globe.h"
+#include "render/map_camera.h"
 #include "render/shadow_passes.h"
 #include "render/water.h"
 #include "state/map/map_struct.h"
@@ -22,7 +23,6 @@ MapRenderState& GetRenderState(MapStruct& map) {
 void DestroyRenderResources(MapStruct& map) {
     for (Shader** shader : {&map.TerrainShader, &map.MapShader, &map.UnitShader, &map.SilhouetteShader})
         DestroyShader(std::exchange(*shader, nullptr));
-    map.CurrentShader = nullptr;
     if (!map.Render) return;
     for (auto& [names, shader] : map.Render->ownGroundShaders) DestroyShader(shader);
     map.Render = nullptr;
@@ -49,7 +49,7 @@ Shader* GetGroundShader(MapStruct& map, bool terrainView, const std::string& opt
 
 Shader* GetGroundShader(MapStruct& map) {
     std::string options;
-    if (map.GetDiscolorFactor() <= 0) options += "+CLOSE";
+    if (GetDiscolorFactor(map) <= 0) options += "+CLOSE";
     if (GetWaterBlend(map.MapScale) > 0) options += "+WATER";
     if (map.Render && map.Render->lights.used > 0) options += "+EXPLOSIONS";
     if (AreShadowsDrawn()) options += "+SHADOWS";

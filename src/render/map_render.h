@@ -24,7 +24,9 @@ struct MapLights {
 // What drawing remembers about a map from frame to frame.
 struct MapRenderState {
     int64_t drawnTick = 0;  // of the displayed world, in the last frame
-    int displayWidth = 0;   // for which the sizes of units were worked out
+    Shader* currentShader = nullptr;
+    bool depthCleared = false;
+    int displayWidth = 0;  // for which the sizes of units were worked out
     bool extenderPainted = false;
     bool closeShadersPrepared = false, blastsPrepared = false;
     int paintedPlayer = -1;  // in the picture of one player's land

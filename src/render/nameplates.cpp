@@ -16,6 +16,7 @@
 #include "hud/hud_skin.h"
 #include "hud/units/info_panel.h"
 #include "render/city_labels.h"
+#include "render/map_camera.h"
 #include "render/screen_grid.h"
 #include "render/unit_display.h"
 #include "rules/models/unit_model.h"
@@ -125,7 +126,7 @@ float GetModelLift(const Unit& unit, const MapStruct& map) {
     const UnitModel* model = map.TerrainView && unit.DrawState.fading ? GetModelForUnit(*unit.Type, unit) : nullptr;
     if (!model) return 0;
     float depthOnScreen = std::max(0.001f, unit.DrawState.projectedY / float(DisplaySize.height));
-    float tilt = std::min(Pi / 2, Pi / (10 * depthOnScreen) * map.GetZoomBlendFactor());
+    float tilt = std::min(Pi / 2, Pi / (10 * depthOnScreen) * GetZoomBlendFactor(map));
     return std::sin(tilt) * model->size.y / model->Length() * BoxOf(unit).width;
 }
 

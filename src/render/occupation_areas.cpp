@@ -13,8 +13,8 @@
 #include "graph/color.h"
 #include "graph/lazy_image.h"
 #include "graph/shader.h"
-#include "nav/map_line.h"
 #include "render/border_drawing.h"
+#include "render/map_line.h"
 #include "render/visible_area.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
@@ -247,7 +247,7 @@ void DrawOccupationAreas(const MapStruct& map, ALLEGRO_BITMAP* territoryNumbers)
     static LazyImage* stripes = GetLazyImage("#wrap#1#Images/stripes.png");
 
     ALLEGRO_BITMAP* texture = GetLazyImageBitmap(stripes);
-    SetMapProjectionUniforms(shader, map, map.IsTerrainView());
+    SetMapProjectionUniforms(shader, map, map.TerrainView);
     SetShaderTexture("territories", territoryNumbers, MaskTextureUnit0);
     const VisibleArea view(map);
     VisitAllCopies(map, [&](float shift) {

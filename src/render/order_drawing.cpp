@@ -7,8 +7,9 @@
 #include "graph/thick_polyline.h"
 #include "hud/hud.h"
 #include "hud/hud_skin.h"
-#include "nav/map_line.h"
 #include "nav/path_search.h"
+#include "render/map_camera.h"
+#include "render/map_line.h"
 #include "render/map_overlays.h"
 #include "render/path_images.h"
 #include "render/pulse.h"
@@ -61,7 +62,7 @@ void DrawLine(const MapStruct& map, const GlobePoint& from, const GlobePoint& to
 
 Vec3 OnScreen(const MapStruct& map, const GlobePoint& point) {
     Vec3 place;
-    map.SurfaceToScreen(point.mapX, point.mapY, place.x, place.y, place.z);
+    SurfaceToScreen(map, point.mapX, point.mapY, place.x, place.y, place.z);
     return place;
 }
 
@@ -107,7 +108,7 @@ void DrawAttackLine(const MapStruct& map, bool highlighted, bool withIcon, bool 
 const UnitOrder* FindHoveredWaypoint(const Unit& unit, const MapStruct& map, const OrderList& orders) {
     if (!unit.Selected || !IsShiftDown() || !HasPendingMove(unit)) return nullptr;
     float x, y, nearest = 50 * RadiansPerKm;
-    map.ScreenToMapInView(float(Input.mouse.x), float(Input.mouse.y), x, y);
+    ScreenToMapInView(map, float(Input.mouse.x), float(Input.mouse.y), x, y);
     const UnitOrder* found = nullptr;
     for (const UnitOrder& order : orders) {
         float distance = order.point.DistanceToMapCoords(x, y);
@@ -268,7 +269,7 @@ class OrderPath {
             float angle = 2 * Pi * (float(i) / Dots + (placed ? Phase(3600) : 0));
             GlobePoint point(RotateVec3Copy(order.point.vector, unit.HeadingNormal, angle));
             Vec3 dot;
-            map.WorldToScreen(point.mapX, point.mapY, order.point.height, dot.x, dot.y, dot.z);
+            WorldToScreen(map, point.mapX, point.mapY, order.point.height, dot.x, dot.y, dot.z);
             DrawWrappedGlowSpot(map, dot.x, dot.y, dot.z, size, MoveColors.selected);
         }
     }
@@ -308,7 +309,7 @@ class OrderPath {
             (route ? *route : FindRoute(movePoint, point))
                 .Draw(map, {color, ThePathImages.patrolPath, RouteWidth}, {.flow = true});
         }
-        DrawRing(map, point, map.LengthToScreenPixels(std::min(circleKm, 100.0f) * (Pi / 2) / 4096, false), 2, color);
+        DrawRing(map, point, LengthToScreenPixels(map, std::min(circleKm, 100.0f) * (Pi / 2) / 4096, false), 2, color);
     }
 
     void DrawBoarding(const UnitOrder& order) const {
@@ -379,7 +380,7 @@ void DrawOrderTargetIcons(const Unit& unit, const MapStruct& map) {
 
 void DrawFormationLeaderRing(const Unit& unit, const MapStruct& map) {
     if (!unit.Group || unit.Group->leader != &unit) return;
-    DrawRing(map, unit.DrawState.place, map.LengthToScreenPixels(unit.Group->formationRadius, false), 3,
+    DrawRing(map, unit.DrawState.place, LengthToScreenPixels(map, unit.Group->formationRadius, false), 3,
              FollowColors.other);
 }
 

@@ -9,6 +9,7 @@
 #include "graph/display.h"
 #include "graph/opengl.h"
 #include "graph/shader.h"
+#include "render/map_drawing.h"
 #include "render/primitive_mesh.h"
 #include "render/pulse.h"
 #include "render/scene.h"
@@ -156,7 +157,7 @@ void DrawRangeDisplays(MapStruct& map, const RingsOfAFrame& groups) {
     AgeRangeCapMeshes();
     if (groups.empty()) return;
     RangeDrawing drawing(map);
-    map.EnableDepthTest(true);
+    EnableDepthTest(map, true);
     for (size_t i = 0; i < groups.size(); i++) {
         // A group has one depth, beyond that of the one before: it tints each pixel once, and its holes come first.
         const double depth = double(i + 1) / double(groups.size() + 1);
@@ -166,7 +167,7 @@ void DrawRangeDisplays(MapStruct& map, const RingsOfAFrame& groups) {
         for (const PlacedRing& placed : groups[i]) drawing.DrawRangeDisplay(placed.ring, placed.mapX, placed.mapY);
     }
     glDepthRange(0, 1);
-    map.ResetDepthState();
+    ResetDepthState(map);
 }
 
 void DrawLooseRanges(const MapStruct& map, const std::vector<PlacedRing>& ranges) {

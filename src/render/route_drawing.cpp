@@ -7,7 +7,8 @@
 #include "graph/sprite.h"
 #include "graph/thick_polyline.h"
 #include "hud/hud_skin.h"
-#include "nav/map_line.h"
+#include "render/map_camera.h"
+#include "render/map_line.h"
 #include "state/map/map_struct.h"
 #include "state/units/route.h"
 
@@ -50,7 +51,7 @@ class RouteLine {
     void DrawMarker(const GlobePoint& end) const {
         const AtlasSprite* sprite = SkinSpriteTable[FinalPosition_Mark];
         float x, y, depth;
-        map.SurfaceToScreen(end.mapX, end.mapY, x, y, depth);
+        SurfaceToScreen(map, end.mapX, end.mapY, x, y, depth);
         if (!sprite || depth < LeastVisibleDepth) return;
         float natural = GetSpriteNaturalWidth(sprite);
         if (!(natural > 0)) return;

@@ -7,6 +7,7 @@
 
 #include "graph/batch2d.h"
 #include "graph/display.h"
+#include "render/map_camera.h"
 #include "render/terrain.h"
 #include "state/map/map_struct.h"
 
@@ -15,7 +16,7 @@ namespace {
 constexpr float GlobeDepthShare = 0.32f;  // of depths on the globe without a tilt
 
 Vec2 GetScreenCentre() { return {float(DisplaySize.width / 2), float(DisplaySize.height / 2)}; }
-float GetEyeDistance() { return 1500 * CameraHeightFactor; }
+float GetEyeDistance() { return 1500 * CameraHeightFactor(); }
 Vec3 GetGlobeCentre(const MapStruct& map) { return {GetScreenCentre().x, GetScreenCentre().y, -map.GlobeRadius}; }
 
 // The opposite of GetSceneHeight. Altitudes below 1000 km are stretched.
@@ -44,7 +45,7 @@ Mat4 GetSceneProjection(const MapStruct& map) {
 float GetViewTilt(const MapStruct& map) {
     if (!map.TerrainView) return 0;
     Mat4 camera, projection;
-    map.BuildFlatCamera(camera, projection);
+    BuildFlatCamera(map, camera, projection);
     return std::acos(std::min(1.0f, std::fabs(camera.m[2][2])));
 }
 
@@ -87,12 +88,12 @@ float GetSceneHeight(const MapStruct& map, float altitude) {
     if (altitude <= 0) return 0;
     float x, y, depth;
     if (!map.GlobeView) {
-        map.ProjectPointFlat(0, 0, 0, altitude, x, y, depth);
+        ProjectPointFlat(map, 0, 0, 0, altitude, x, y, depth);
         return depth;
     }
     // At the point that faces the viewer, height is depth.
-    map.WorldToScreen(0.5f - map.MapShiftX / map.FlatMapWidth, 0.5f - map.MapShiftY / map.FlatMapHeight, altitude, x, y,
-                      depth);
+    WorldToScreen(map, 0.5f - map.MapShiftX / map.FlatMapWidth, 0.5f - map.MapShiftY / map.FlatMapHeight, altitude, x,
+                  y, depth);
     return (depth / (map.TerrainView ? 1 : GlobeDepthShare) - 1) * map.GlobeRadius;
 }
 
@@ -101,12 +102,12 @@ Vec3 PlaceInScene(const MapStruct& map, float mapX, float mapY, float altitude) 
     if (map.GlobeView)
         return GetGlobeCentre(map) +
                map.GlobeRotation.RotateVec3(MapCoordsToYUpVector(mapX, mapY)) * (map.GlobeRadius + height);
-    return {map.MapShiftX + (mapX + float(map.GetWrapShift(mapX))) * map.FlatMapWidth,
+    return {map.MapShiftX + (mapX + float(GetWrapShift(map, mapX))) * map.FlatMapWidth,
             map.MapShiftY + map.FlatMapOffsetY + mapY * map.FlatMapHeight, height};
 }
 
 void StandInScene(const MapStruct& map, const Vec3& place, Mat4& transform) {
-    map.RotateTransformTowardScreenPoint(place.x, place.y, transform);
+    RotateTransformTowardScreenPoint(map, place.x, place.y, transform);
     const Vec3 up = place - GetGlobeCentre(map);
     if (const float aside = std::hypot(up.x, up.y); map.GlobeView && map.TerrainView && aside > 0)
         al_rotate_transform_3d(&transform, -up.y / aside, up.x / aside, 0, std::atan2(aside, up.z));
@@ -121,7 +122,7 @@ ViewedPoint ViewPoint(const MapStruct& map, const Vec3& point) {
     const float nearness = GetEyeDistance() / distance;
     if (!(nearness > 0 && nearness < 2) || (map.GlobeView && point.z < GetHorizonDepth(map)))
         return {{point.x, point.y}, 0, 0};
-    const Vec3 screen = map.ProjectToScreen(point);
+    const Vec3 screen = ProjectToScreen(map, point);
     float height = point.z;
     if (map.GlobeView) {
         const Vec2 aside = (Vec2{point.x, point.y} - GetScreenCentre()) * (1 / map.GlobeRadius);

@@ -18,6 +18,8 @@
 #include "render/city_labels.h"
 #include "render/city_model.h"
 #include "render/kept_layer.h"
+#include "render/map_camera.h"
+#include "render/map_drawing.h"
 #include "render/map_frame.h"
 #include "render/map_render.h"
 #include "render/model_drawing.h"
@@ -77,8 +79,8 @@ class LightTarget {
     }
 
     void End(MapStruct& map) {
-        map.UseShader(nullptr);
-        map.ResetDepthState();
+        UseShader(map, nullptr);
+        ResetDepthState(map);
         SetBlendMode(BlendMode::Normal);
         al_set_target_bitmap(screen);
     }
@@ -120,7 +122,7 @@ class LightTarget {
         const float lowest = map.GlobeView ? (std::sqrt(std::max(0.0f, beyondRim)) - 1) * map.GlobeRadius : 0;
         Vec2 least{1, 1}, most{-1, -1};
         for (Vec2 corner : {Vec2{0, 0}, {width, 0}, {0, height}, {width, height}}) {
-            if (map.TerrainView) corner = map.ScreenToTerrainPlane(corner.x, corner.y);
+            if (map.TerrainView) corner = ScreenToTerrainPlane(map, corner.x, corner.y);
             for (float z : {lowest, highest}) {
                 Vec3 point{corner.x, corner.y, z};
                 al_transform_coordinates_3d_projective(&ofScene, &point.x, &point.y, &point.z);
@@ -162,7 +164,7 @@ void DrawMask(MapStruct& map, LightTarget& mask, BlendMode blending, std::initia
 }
 
 void UseCasterShader(MapStruct& map, const char* pixel, const char* vertex, const Mat4& transform, float caster) {
-    map.UseShader(CreateShader(pixel, vertex));
+    UseShader(map, CreateShader(pixel, vertex));
     UseProjection(transform);
     SetShaderUniform("g_mWorldView", transform);
     SetShaderUniform("RenderShadowCaster", caster);
@@ -204,7 +206,7 @@ void DrawShadowCasters(MapStruct& map) {
     if (!objects && !map.TerrainView) return;
     if (ShadowHandler.Holds(DescribeCasters(map, objects && cities, objects)) || !ShadowHandler.Begin(map)) return;
     SetBlendMode(BlendMode::Replace);
-    map.EnableDepthTest(false);
+    EnableDepthTest(map, false);
     if (map.TerrainView) DrawReliefShadows(map);
     if (objects) DrawObjectShadows(map, cities);
     ShadowHandler.End(map);

@@ -5,6 +5,7 @@
 #include "render/big_texture.h"
 #include "render/border_drawing.h"
 #include "render/light_damage.h"
+#include "render/map_camera.h"
 #include "render/map_render.h"
 #include "render/shadow_passes.h"
 #include "render/water.h"
@@ -24,7 +25,7 @@ LayerKey DescribeGround(MapStruct& map) {
     GetLightBitmap(*map.Texture);  // takes what has gone out since
     const GroundTiles& ground = GetRenderState(map).ground;
     const LazyImage* bands = map.AbstractTextureImage;  // beyond the poles; they are painted on the way
-    key.Add(map.MapScale, map.MaxScale, map.GetDiscolorFactor(), map.SpecularColor, HasGloss(map), MapContrast,
+    key.Add(map.MapScale, map.MaxScale, GetDiscolorFactor(map), map.SpecularColor, HasGloss(map), MapContrast,
             ground.complete, ground.firstOfLevel, GetShadowVersion(), map.TextureImage, map.Texture->number,
             map.Texture->copiedLightPixels, bands && bands->loaded && !bands->loaded->blank);
     for (const GroundTiles::Draw& tile : ground.draws)

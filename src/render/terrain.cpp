@@ -15,9 +15,11 @@
 #include "graph/lazy_image.h"
 #include "graph/opengl.h"
 #include "graph/shader.h"
-#include "nav/map_line.h"
 #include "render/light_damage.h"
+#include "render/map_camera.h"
+#include "render/map_drawing.h"
 #include "render/map_frame.h"
+#include "render/map_line.h"
 #include "render/map_render.h"
 #include "render/scene.h"
 #include "render/still_ground.h"
@@ -111,18 +113,18 @@ class FlatView {
         if (!map.TerrainView || !level.hasRelief) return;
         float sx, sy;
         while (band.top > 0) {
-            map.ProjectPointToScreen(0, GetTop(level, band.top), 0, sx, sy);
+            ProjectPointToScreen(map, 0, GetTop(level, band.top), 0, sx, sy);
             if (sy <= 0) break;
             band.top--;
         }
         band.bottom = std::min(band.bottom + 1, level.down - 1);
         float farthest = GetTop(level, band.top);
         for (int limit = band.left - level.across / 2; band.left > limit; band.left--) {
-            map.ProjectPointToScreen(GetLeft(level, band.left), farthest, 0, sx, sy);
+            ProjectPointToScreen(map, GetLeft(level, band.left), farthest, 0, sx, sy);
             if (sx <= 0) break;
         }
         for (int limit = band.right + level.across / 2; band.right < limit; band.right++) {
-            map.ProjectPointToScreen(GetLeft(level, band.right + 1), farthest, 0, sx, sy);
+            ProjectPointToScreen(map, GetLeft(level, band.right + 1), farthest, 0, sx, sy);
             if (sx >= float(DisplaySize.width)) break;
         }
     }
@@ -205,14 +207,14 @@ void PaintExtender(MapStruct& map) {
 // They reach to the edges of the view, which lie farther out when it is tilted.
 void DrawExtenderBands(MapStruct& map) {
     const float width = float(DisplaySize.width), height = float(DisplaySize.height);
-    const float first = map.TerrainView ? map.ScreenToTerrainPlane(width / 2, 0).y : 0,
-                last = map.TerrainView ? map.ScreenToTerrainPlane(width / 2, height).y : height;
+    const float first = map.TerrainView ? ScreenToTerrainPlane(map, width / 2, 0).y : 0,
+                last = map.TerrainView ? ScreenToTerrainPlane(map, width / 2, height).y : height;
     const float top = map.FlatMapOffsetY + map.MapShiftY, bottom = top + map.FlatMapHeight;
     if (!map.AbstractTextureImage || (top <= first && bottom >= last)) return;
     PaintExtender(map);
     static Shader* shader = CreateShader("map_extender", "std_vertex");
-    map.UseShader(shader);
-    SetShaderUniform("MapDiscolorBlend", map.GetDiscolorFactor());
+    UseShader(map, shader);
+    SetShaderUniform("MapDiscolorBlend", GetDiscolorFactor(map));
     const float size[2] = {width, height};
     SetShaderUniform("ScreenSize", size, 2);
     // As on the flat map beside it.
@@ -230,7 +232,7 @@ void DrawExtenderBands(MapStruct& map) {
                               map.FlatMapWidth);
     });
     FlushSpriteBatch();
-    map.UseShader(nullptr);
+    UseShader(map, nullptr);
     UseViewProjection(map);
 }
 
@@ -290,12 +292,12 @@ void PrepareCloseShaders(MapStruct& map) {
     MapRenderState& state = GetRenderState(map);
     if (std::exchange(state.closeShadersPrepared, true)) return;
     const bool relief = GetReliefStartWidth(*map.Texture) < 2 * map.MaxScale * float(DisplaySize.width);
-    if (relief) map.ResetDepthBuffer();
+    if (relief) ResetDepthBuffer();
     for (const char* water : {"", "+WATER"}) {
-        map.UseShader(GetGroundShader(map, relief, std::string("+CLOSE") + water + (relief ? "+SHADOWS" : "")));
+        UseShader(map, GetGroundShader(map, relief, std::string("+CLOSE") + water + (relief ? "+SHADOWS" : "")));
         DrawTile({&Quad(), {}, OwnPicture, GetLazyImageBitmap(map.Texture->Image), GetNormalBitmap(*map.Texture)});
     }
-    map.ResetDepthState();
+    ResetDepthState(map);
 }
 
 }  // namespace
@@ -372,7 +374,7 @@ void DrawGroundTiles(MapStruct& map) {
     for (size_t i = 0; i < ground.draws.size(); i++) {
         const GroundTiles::Draw& tile = ground.draws[i];
         // What stands in for missing tiles hides none of the others.
-        if (map.TerrainView && i == ground.firstOfLevel && i > 0) map.ResetDepthBuffer();
+        if (map.TerrainView && i == ground.firstOfLevel && i > 0) ResetDepthBuffer();
         if (tile.lights) {
             SetShaderUniform("use_specular", false);
             al_set_render_state(ALLEGRO_DEPTH_FUNCTION, ALLEGRO_RENDER_LESS_EQUAL);
@@ -388,10 +390,10 @@ void DrawFlatGround(MapStruct& map) {
     PrepareCloseShaders(map);
     DrawStillGround(map, [&] {
         UseViewProjection(map);
-        map.SetMapShaderUniforms();
+        SetMapShaderUniforms(map);
         DrawGroundTiles(map);
-        map.UseShader(nullptr);
-        map.ResetDepthState();
+        UseShader(map, nullptr);
+        ResetDepthState(map);
         UseViewProjection(map);
         DrawExtenderBands(map);
     });

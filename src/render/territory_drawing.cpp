@@ -16,10 +16,12 @@
 #include "graph/text.h"
 #include "hud/units/selection.h"
 #include "nav/border_set.h"
-#include "nav/map_line.h"
 #include "render/border_drawing.h"
 #include "render/city_labels.h"
 #include "render/globe.h"
+#include "render/map_camera.h"
+#include "render/map_drawing.h"
+#include "render/map_line.h"
 #include "render/map_render.h"
 #include "render/region_labels.h"
 #include "state/map/map_struct.h"
@@ -148,7 +150,7 @@ Territories CollectTerritories(const MapStruct& map) {
     Territories shown{map.GetPlayerBorderKind(), {}, {}, {}};
     const bool triangles = shown.kind >= 2;
     const bool valuesShown = map.DrawOverlayType != TerritoriesOverlay && map.DrawOwnershipOverlay & OverlayViewBit;
-    const float discolour = map.GetDiscolorFactor(), highlight = triangles ? 0.75f * discolour * discolour : 0;
+    const float discolour = GetDiscolorFactor(map), highlight = triangles ? 0.75f * discolour * discolour : 0;
     const float namesShown = highlight * GetNameStrength(map);
     shown.outline = ScaledColor(PaletteInk, 0.5f * namesShown);
     for (int i = 0; i < PlayerCount; i++) {
@@ -207,7 +209,7 @@ int DrawPlayerBorders(MapStruct& map, bool flat) {
         if (!flat) HideFarSide(map);
         SetBlendMode(BlendMode::Normal);
         DrawTerritories(map, flat, territories);
-        map.ResetDepthState();
+        ResetDepthState(map);
     });
     return territories.kind;
 }

@@ -4,6 +4,7 @@
 #include "core/ui_clock.h"
 #include "graph/display.h"
 #include "graph/movie.h"
+#include "render/map_camera.h"
 #include "render/unit_display.h"
 #include "render/unit_view.h"
 #include "rules/distortion_table.h"
@@ -50,7 +51,7 @@ float GetDrawSize(const Unit& unit, const MapStruct& map) {
 
 bool IsTooSmallToDraw(const Unit& unit, const MapStruct& map) {
     // Where the relief begins before the cities' dots end, pictures stay as long as those.
-    if (map.IsTerrainView() && map.MapScale > map.ZoomFadeLimit) return false;
+    if (map.TerrainView && map.MapScale > map.ZoomFadeLimit) return false;
     constexpr float smallest = 0.02f;
     // A missile that leaves its launcher is a part of the launcher's model.
     const Unit& shown = unit.MissileAnimationData && unit.Host ? *unit.Host : unit;
@@ -75,7 +76,7 @@ float GetOccupationMarkerFade(const Unit& unit) {
 static float ScreenAngle(const GlobePoint& from, const GlobePoint& to) {
     if (!CurrentMap) return 0;
     Vec3 start, end;
-    CurrentMap->ProjectSegmentContinuous(from, to, start, end);
+    ProjectSegmentContinuous(*CurrentMap, from, to, start, end);
     float angle = std::atan2(start.y - end.y, end.x - start.x);
     return angle < 0 ? angle + 2 * Pi : angle;
 }

@@ -6,8 +6,9 @@
 #include "effects/view/beam_drawing.h"
 #include "graph/movie.h"
 #include "hud/unit_filter.h"
-#include "nav/map_line.h"
+#include "render/map_camera.h"
 #include "render/map_frame.h"
+#include "render/map_line.h"
 #include "render/map_render.h"
 #include "render/scene.h"
 #include "render/unit_display.h"
@@ -144,7 +145,7 @@ void PlaceOnScreen(Unit& unit, const MapStruct& map) {
     if (IsHidden(unit, map)) return;
 
     Vec3 centre;
-    map.WorldToScreen(draw.place.mapX, draw.place.mapY, GetShownAltitude(unit, map), centre.x, centre.y, centre.z);
+    WorldToScreen(map, draw.place.mapX, draw.place.mapY, GetShownAltitude(unit, map), centre.x, centre.y, centre.z);
     if (unit.Type->UnitClass == SatelliteClass && draw.place.height > LowestOrbitKm && !map.GlobeView &&
         !map.TerrainView)
         centre.z = std::max(centre.z, LeastVisibleDepth);
@@ -187,14 +188,13 @@ bool HitTestLabel(const Unit& unit, float x, float y) {
         return std::hypot(x - box.Centre().x, y - box.Centre().y) <= radius;
     }
     // The tilted view flattens what lies far away.
-    float nearness = std::clamp(box.Centre().y / float(DisplaySize.height), 0.0f, 1.0f),
-          tilt = map.GetZoomBlendFactor();
+    float nearness = std::clamp(box.Centre().y / float(DisplaySize.height), 0.0f, 1.0f), tilt = GetZoomBlendFactor(map);
     float cut = 0.6f * (1 - nearness) * box.height * tilt * tilt;
     return Box{box.x, box.y + cut / 2, box.width, box.height - cut}.Contains(x, y);
 }
 
 void ProjectLabelToScreen(const MapStruct& map, const GlobePoint& point, float width, float height, Vec3& place) {
-    map.WorldToScreen(point.mapX, point.mapY, point.height, place.x, place.y, place.z);
+    WorldToScreen(map, point.mapX, point.mapY, point.height, place.x, place.y, place.z);
     place.x = place.z < LeastVisibleDepth ? -1 : MoveOntoScreen(map, place.x, width) - width / 2;
     place.y -= height / 2;
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "graph/display.h"
+#include "render/map_camera.h"
 #include "state/map/map_struct.h"
 
 VisibleArea::VisibleArea(const MapStruct& map) : map(map) {
@@ -13,7 +14,7 @@ VisibleArea::VisibleArea(const MapStruct& map) : map(map) {
     // Mountains rise into the tilted view from below it. On the globe the middle of an edge may reach farthest.
     const float low = map.TerrainView ? 1.08f * height : height;
     for (Vec2 corner : {Vec2{0, 0}, {width / 2, 0}, {width, 0}, {0, low}, {width / 2, low}, {width, low}}) {
-        if (map.TerrainView) corner = map.ScreenToTerrainPlane(corner.x, corner.y);
+        if (map.TerrainView) corner = ScreenToTerrainPlane(map, corner.x, corner.y);
         left = std::min(left, corner.x);
         right = std::max(right, corner.x);
         top = std::min(top, corner.y);

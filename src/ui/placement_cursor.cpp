@@ -14,6 +14,7 @@
 #include "graph/movie.h"
 #include "graph/sprite.h"
 #include "graph/text.h"
+#include "render/map_camera.h"
 #include "rules/units/pictures.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -52,7 +53,7 @@ void DrawGroup(const Unit& unit, const Unit* const* further, int count, float x,
     for (int i = 0; i < count; i++) {
         if (further[i]->Type) followRadius = std::max(followRadius, further[i]->Type->FollowRadius);
     }
-    float radius = CurrentMap ? CurrentMap->LengthToScreenPixels(followRadius * ALLEGRO_PI / 3 / 1500, false) : 0;
+    float radius = CurrentMap ? LengthToScreenPixels(*CurrentMap, followRadius * ALLEGRO_PI / 3 / 1500, false) : 0;
     BatchSoftEllipseRing(x, y, 0, radius, radius, Rgb(0, 64, 0, 32), 3 * UIScale.x);
     FlushSpriteBatch();
     for (int i = 0; i < count; i++) {

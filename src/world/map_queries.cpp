@@ -20,9 +20,9 @@
 
 // ---- What lies at a point ----
 
-const PublishedRaster& MapStruct::GetLayerRaster(int layer) const {
+int MapStruct::GetRasterLayer(int layer) const {
     bool exists = layer >= 0 && layer < MovementLayerCount && MovementRasters[layer];
-    return MovementRasters[exists ? layer : WaterLayer];
+    return exists ? layer : WaterLayer;
 }
 
 void MapStruct::SampleRaster(float x, float y, int layer, int32_t& value) const {
@@ -48,12 +48,6 @@ void MapStruct::SampleOwnershipRaster(float x, float y, int32_t& value) const {
 
 void MapStruct::SampleOwnershipRasterCell(int column, int row, int32_t& value) const {
     if (RasterReader raster = OwnershipRaster.Read()) value = raster->SampleCell(column, row);
-}
-
-int MapStruct::GetOwnerAtCell(int column, int row) const {
-    int32_t value = 0;
-    SampleOwnershipRasterCell(column, row, value);
-    return DecodeCellOwner(value);
 }
 
 int GetTerritoryOwnerAt(float x, float y) {
@@ -106,7 +100,7 @@ int MapStruct::SelectWaterRasterForType(const UnitType* type, const PublishedRas
 static std::mutex ModificationsLock;
 
 void MapModification::Apply(MapStruct& map) const {
-    const_cast<PublishedRaster&>(map.GetLayerRaster(layer)).Edit([&](EncodedMapRaster& raster) { Apply(raster); });
+    map.MovementRasters[map.GetRasterLayer(layer)].Edit([&](EncodedMapRaster& raster) { Apply(raster); });
 }
 
 void MapModification::Apply(EncodedMapRaster& raster) const {
@@ -317,11 +311,6 @@ int64_t GetNoNukesTicksLeft() {
 bool IsCeaseFireActive(int player, int other) {
     const WorldState* world = GetCurrentWorld();
     return world && player >= 0 && other >= 0 && world->tick < world->players[player].CeaseFire[other];
-}
-
-bool MapStruct::IsCeaseFireEnding(int player, int other) const {
-    const WorldState* world = GetCurrentWorld();
-    return world && world->tick + CeasefireTimeout / 4 > world->players[player].CeaseFire[other];
 }
 
 bool MapStruct::IsProductionFullyDegraded(int player) const {

@@ -15,6 +15,7 @@
 #include "players/surrender.h"
 #include "players/votes.h"
 #include "remote_wire.h"
+#include "render/map_camera.h"
 #include "render/unit_display.h"
 #include "running_game.h"
 #include "session/view/event_log_panel.h"
@@ -170,7 +171,7 @@ TEST_F(HudPlaying, ADraggedMapFollowsAMouseThatCameFast) {
     game.LookAt(0.52f, 0.27f, 4);
     game.MoveMouse({300, 300});
     float x = 0, y = 0;
-    CurrentMap->ScreenToMap(700, 400, false, x, y);
+    ScreenToMap(*CurrentMap, 700, 400, false, x, y);
     const ScreenPoint before = game.OnScreen(x, y);
     game.Do("mousemove --window " + GetWindowName() + " 700 400 mousedown 2");  // no frame between the two
     game.MoveMouse({720, 410});

@@ -7,6 +7,7 @@
 #include "graph/shader.h"
 #include "nav/border_edges.h"
 #include "nav/earth_borders.h"
+#include "render/map_camera.h"
 #include "render/map_cells.h"
 #include "render/region_labels.h"
 #include "render/territory_drawing.h"
@@ -18,15 +19,15 @@ namespace {
 void LookAt(MapStruct& map, float scale, float latitude, float longitude, bool globe) {
     map.MapScale = scale;
     map.GlobeView = globe;
-    map.UpdateView();
-    map.ShiftForMapPoint(0.5f + longitude / 360, 0.5f - latitude / 180, map.MapShiftX, map.MapShiftY);
-    map.UpdateView();
+    UpdateView(map);
+    ShiftForMapPoint(map, 0.5f + longitude / 360, 0.5f - latitude / 180, map.MapShiftX, map.MapShiftY);
+    UpdateView(map);
 }
 
 // How bright the picture is at a place of the map; -1 off the screen.
 int BrightnessAt(const MapStruct& map, const Pixels& screen, float x, float y) {
     float sx, sy, depth;
-    map.ProjectRecordToScreen(x, y, sx, sy, depth);
+    ProjectRecordToScreen(map, x, y, sx, sy, depth);
     if (sx < 1 || sy < 1 || sx >= float(screen.width - 1) || sy >= float(screen.height - 1)) return -1;
     const uint8_t* pixel = screen.At(int(sx), int(sy));
     return (pixel[0] + pixel[1] + pixel[2]) / 3;
@@ -84,7 +85,7 @@ TEST(BorderDrawing, BordersLieWhereTheirTerritoriesMeet) {
         int inner = 0, red = 0;
         for (Vec2 place : SharedSides(earth, France, CentralEurope)) {
             float x, y, depth;
-            map.ProjectRecordToScreen(place.x, place.y, x, y, depth);
+            ProjectRecordToScreen(map, place.x, place.y, x, y, depth);
             if (x < 1 || y < 1 || x > 1278 || y > 718) continue;
             inner++;
             red += screen.At(int(x), int(y))[0] > screen.At(int(x), int(y))[2];

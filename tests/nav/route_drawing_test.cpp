@@ -5,6 +5,7 @@
 #include "hud/hud_skin.h"
 #include "nav/path_search.h"
 #include "render/coast_drawing.h"
+#include "render/map_camera.h"
 #include "state/units/route.h"
 #include "test_display.h"
 
@@ -34,7 +35,7 @@ TEST(RouteDrawing, ShowsTheWholeWayOnBothSidesOfTheSeam) {
         map.GlobeView = globe;
         map.MapScale = 1;
         if (globe) map.MapShiftX = map.FlatMapWidth / 2;  // the date line faces the viewer
-        map.UpdateView();
+        UpdateView(map);
         if (!globe) map.MapShiftX = 0;
         al_clear_to_color(al_map_rgb(0, 0, 0));
         DrawCoastSegments(map, sea.coast, false, Rgb(255, 255, 0));

@@ -1,11 +1,13 @@
 #include <map>
 
 #include "core/text/definition_format.h"
+#include "damage.h"
 #include "headless_game.h"
 #include "net/messages/player_settings.h"
 #include "net/messages/unit_creation.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/values.h"
+#include "rules/modifiers/reader.h"
 #include "rules/rule_fixture.h"
 #include "rules/units/reach.h"
 #include "seams/units.h"

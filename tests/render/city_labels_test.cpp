@@ -6,6 +6,7 @@
 #include "graph/batch2d.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
+#include "render/map_camera.h"
 #include "render/map_overlays.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -23,10 +24,10 @@ class CityLabels : public testing::Test {
         map.Regions[0]->Owner = 0;
         map.MapScale = 8;
         map.MaxScale = 24;
-        map.UpdateView();
+        UpdateView(map);
         map.MapShiftX = 640 - map.FlatMapWidth / 2;
         map.MapShiftY = 360 - map.FlatMapHeight / 2 - map.FlatMapOffsetY;
-        map.UpdateView();
+        UpdateView(map);
         UITickAdvanced = true;
     }
     ~CityLabels() override {
@@ -84,14 +85,14 @@ TEST_F(CityLabels, FarSideOfTheGlobeHidesCities) {
     for (auto [turn, visible] : {std::pair(0.0f, true), {0.2f, true}, {0.3f, false}, {0.5f, false}}) {
         map.MapShiftX = turn * map.FlatMapWidth;
         map.MapShiftY = 0;
-        map.UpdateView();
+        UpdateView(map);
         Draw();
         EXPECT_EQ(city.CityUnit[0]->DrawState.drawn, visible) << turn;
     }
 }
 
 TEST_F(CityLabels, DotsTurnIntoModelsOnTheWayDown) {
-    float end = map.GetMaxUsefulScale();
+    float end = GetMaxUsefulScale(map);
     map.ZoomFadeLimit = 10;
     for (auto [scale, alpha] : {std::pair(10.0f, 1.0f), {(10 + end) / 2, 0.5f}, {end + 1, 0.0f}}) {
         map.MapScale = scale;
@@ -101,7 +102,7 @@ TEST_F(CityLabels, DotsTurnIntoModelsOnTheWayDown) {
 
 TEST_F(CityLabels, ShapesShowOnEveryCopyOfTheMap) {
     map.MapScale = 0.5f;
-    map.UpdateView();
+    UpdateView(map);
     map.MapShiftX = 320;
     DrawWrappedGlowSpot(map, 330, 100, 0.1f, 6, Rgb(255, 0, 0));
     DrawWrappedGlowSpot(map, 330, 200, 0.07f, 6, Rgb(255, 0, 0));  // behind the globe's rim

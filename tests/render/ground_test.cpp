@@ -9,6 +9,7 @@
 #include "graph/display.h"
 #include "render/big_texture.h"
 #include "render/globe.h"
+#include "render/map_camera.h"
 #include "render/map_frame.h"
 #include "render/scene.h"
 #include "render/terrain.h"
@@ -83,9 +84,9 @@ class Ground : public testing::Test {
     void Look(bool globe, float scale, float x, float y) {
         map->GlobeView = globe;
         map->MapScale = map->TargetMapScale = scale;
-        map->UpdateView();
-        map->ShiftForMapPoint(x, y, map->MapShiftX, map->MapShiftY);
-        map->NormaliseView();
+        UpdateView(*map);
+        ShiftForMapPoint(*map, x, y, map->MapShiftX, map->MapShiftY);
+        NormaliseView(*map);
     }
 
     void Draw() {
@@ -105,7 +106,7 @@ class Ground : public testing::Test {
         for (int sy = 3; sy < screen.height; sy += 7)
             for (int sx = 3; sx < screen.width; sx += 7) {
                 float x, y;
-                if (!map->ScreenToMapInView(float(sx) + 0.5f, float(sy) + 0.5f, x, y) || x < 0.02f || x > 0.98f)
+                if (!ScreenToMapInView(*map, float(sx) + 0.5f, float(sy) + 0.5f, x, y) || x < 0.02f || x > 0.98f)
                     continue;
                 const uint8_t* pixel = screen.At(sx, sy);
                 seen++;

@@ -1,4 +1,5 @@
 #include "net/messages/diplomacy.h"
+#include "render/map_camera.h"
 #include "render/occupation_areas.h"
 #include "running_game.h"
 
@@ -19,7 +20,7 @@ TEST(Occupation, InvadersHoldGroundUntilTheGameEnds) {
     EXPECT_TRUE(game.RunUntil([] { return HasOccupationAreas(nile); }));
     EXPECT_FALSE(HasOccupationAreas(gallia));
     game.Screenshot("occupation");
-    CurrentMap->ToggleGlobeView();
+    ToggleGlobeView(*CurrentMap);
     game.LookAt(x, y, 24);
     game.Screenshot("occupation_globe");
 

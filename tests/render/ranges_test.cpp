@@ -1,4 +1,5 @@
 #include "game_on_screen.h"
+#include "render/map_camera.h"
 #include "render/range_display.h"
 
 namespace {
@@ -31,7 +32,7 @@ TEST_F(Ranges, ExactlyWhatLiesInRangeIsTinted) {
             for (int y = 2; y < screen.height; y += 9)
                 for (int x = 2; x < screen.width; x += 9) {
                     float mapX, mapY;
-                    if (!map.ScreenToMap(float(x), float(y), false, mapX, mapY)) continue;
+                    if (!ScreenToMap(map, float(x), float(y), false, mapX, mapY)) continue;
                     float km = GlobePoint(mapX, mapY).DistanceKmToMapCoords(placed.mapX, placed.mapY);
                     float margin =
                         std::min(std::fabs(km - placed.ring.radius), std::fabs(km - placed.ring.innerRadius));

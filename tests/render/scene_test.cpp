@@ -4,6 +4,8 @@
 #include "game_on_screen.h"
 #include "graph/shader.h"
 #include "render/light_damage.h"
+#include "render/map_camera.h"
+#include "render/map_drawing.h"
 #include "render/unit_display.h"
 #include "rules/explosions/explosion_type.h"
 #include "session/files/saved_games.h"
@@ -45,7 +47,7 @@ TEST_F(Scene, InTheTiltedViewThingsAreShownWhereThePointerFindsThem) {
         Settle();
         const Vec2 point{1080, 705};
         float x, y;
-        ASSERT_TRUE(map.ScreenToMapInView(point.x, point.y, x, y));
+        ASSERT_TRUE(ScreenToMapInView(map, point.x, point.y, x, y));
         const Pixels without = Picture();
         ship.Position = {x, y};
         EXPECT_GT(CountChanges(without, Picture(), point, 5), 40);
@@ -111,7 +113,7 @@ TEST_F(Scene, AMapsOwnShaderReadsTheMasks) {
         void main() { gl_FragColor = vec4(texture2D(ShadowMaskTexture_0, mark.xy / mark.w * 0.5 + 0.5).r, 0, 0, 1); })";
     map.MapShaderNames.Vertex = "own_v";
     map.MapShaderNames.Pixel = "own_f";
-    map.CreateShaders();
+    CreateShaders(map);
     const GlobePoint desert = Place(3, 31);
     Detonate("nuke_1000", desert);
     UITick += 100;
@@ -133,7 +135,7 @@ TEST_F(Scene, AMapThatNamesTheUsualShadersLooksLikeOneThatNamesNone) {
         auto show = [&](const char* vertex, const char* flat, const char* tilted) {
             map.MapShaderNames = {vertex, flat};
             map.TerrainShaderNames = {vertex, tilted};
-            map.CreateShaders();
+            CreateShaders(map);
             Settle();
             UITick = 1000;
             return Picture();

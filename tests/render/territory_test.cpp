@@ -10,6 +10,7 @@
 #include "core/ui_clock.h"
 #include "nav/border_set.h"
 #include "render/big_texture.h"
+#include "render/map_camera.h"
 #include "render/map_frame.h"
 #include "render/map_overlays.h"
 #include "render/map_preview.h"
@@ -43,10 +44,10 @@ class Territories : public testing::Test {
     // How many pixels hold more than this much light.
     int Draw(float scale, int light, const char* name) {
         map->MapScale = scale;
-        map->UpdateView();
+        UpdateView(*map);
         map->MapShiftX = 640 - 0.5458f * map->FlatMapWidth;
         map->MapShiftY = 360 - 0.2778f * map->FlatMapHeight - map->FlatMapOffsetY;
-        map->UpdateView();
+        UpdateView(*map);
         al_clear_to_color(al_map_rgb(0, 0, 0));
         DrawPlayerBorders(*map, true);
         Pixels screen = TestDisplay::Screen(name);
@@ -157,8 +158,8 @@ TEST_F(Territories, OfAMapMadeFromAPictureShowAsAPicture) {
         SCOPED_TRACE(globe);
         map->GlobeView = globe;
         map->MapScale = map->TargetMapScale = 4;
-        map->UpdateView();
-        map->ShiftForMapPoint(300.0f / 512, west.y, map->MapShiftX, map->MapShiftY);
+        UpdateView(*map);
+        ShiftForMapPoint(*map, 300.0f / 512, west.y, map->MapShiftX, map->MapShiftY);
         auto show = [&](bool placing, bool overlay) {
             map->OtherPlacement = placing;
             map->DrawOwnershipOverlay = overlay ? ~0u : 0x3ff;
@@ -169,7 +170,7 @@ TEST_F(Territories, OfAMapMadeFromAPictureShowAsAPicture) {
         const Pixels everybody = show(false, true), own = show(true, true);
         for (Vec2 place : {west, east}) {
             Vec3 point;
-            map->SurfaceToScreen(place.x, place.y, point.x, point.y, point.z);
+            SurfaceToScreen(*map, place.x, place.y, point.x, point.y, point.z);
             const int change = light(everybody, {point.x, point.y}) - light(own, {point.x, point.y});
             EXPECT_EQ(change > 10, place.x == east.x) << change;
         }

@@ -9,6 +9,7 @@
 #include "graph/gpu_queue.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
+#include "render/map_camera.h"
 #include "render/map_frame.h"
 #include "render/tile_streaming.h"
 #include "render/water.h"
@@ -63,9 +64,9 @@ class Tour : public testing::Test {
     void FlyTo(const Stop& stop) {
         map->GlobeView = stop.globe;
         map->MapScale = map->TargetMapScale = stop.scale;
-        map->UpdateView();
-        map->ShiftForMapPoint(stop.x, stop.y, map->MapShiftX, map->MapShiftY);
-        map->NormaliseView();
+        UpdateView(*map);
+        ShiftForMapPoint(*map, stop.x, stop.y, map->MapShiftX, map->MapShiftY);
+        NormaliseView(*map);
         constexpr int framesToFadeIn = 32;
         TestDisplay::Unseen([&] {
             for (int frame = 0; frame < framesToFadeIn || CountWaitingTiles() > 0; frame++) Frame({});
@@ -81,7 +82,7 @@ class Tour : public testing::Test {
         const Pixels onMagenta = TestDisplay::Screen();
         auto isOnMap = [&](int column, int row) {
             float x, y;
-            return map->ScreenToMapInView(float(column), float(row), x, y) && y > 0 && y < 1;
+            return ScreenToMapInView(*map, float(column), float(row), x, y) && y > 0 && y < 1;
         };
         constexpr int rim = 3;
         int holes = 0;

@@ -1,3 +1,4 @@
+#include "damage.h"
 #include "rule_data.h"
 #include "rules/explosions/explosion_type.h"
 

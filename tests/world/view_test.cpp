@@ -5,6 +5,7 @@
 #include "core/ui_clock.h"
 #include "graph/display.h"
 #include "render/big_texture.h"
+#include "render/map_camera.h"
 #include "state/map/map_struct.h"
 
 namespace {
@@ -21,9 +22,9 @@ struct ViewTest : testing::Test {
         map->Texture = terrain ? &relief : nullptr;
         map->GlobeView = globe;
         map->MapScale = scale;
-        map->UpdateView();
-        map->ShiftForMapPoint(0.3f, 0.45f, map->MapShiftX, map->MapShiftY);
-        map->UpdateView();
+        UpdateView(*map);
+        ShiftForMapPoint(*map, 0.3f, 0.45f, map->MapShiftX, map->MapShiftY);
+        UpdateView(*map);
         ASSERT_EQ(map->TerrainView, terrain);
     }
 
@@ -49,14 +50,14 @@ TEST_F(ViewTest, EveryPointOnScreenComesBackInAllFourViews) {
                 int inside = 0;
                 for (int i = 0; i < 2000; i++) {
                     float sx = random() % 1920, sy = random() % 1080, x, y, px, py, depth;
-                    if (!map->ScreenToMapInView(sx, sy, x, y)) continue;
+                    if (!ScreenToMapInView(*map, sx, sy, x, y)) continue;
                     inside++;
                     ASSERT_GE(x, 0);
                     ASSERT_LT(x, 1);
-                    map->SurfaceToScreen(x, y, px, py, depth);
+                    SurfaceToScreen(*map, x, y, px, py, depth);
                     if (terrain && !globe) {
                         // The relief is drawn through the camera.
-                        Vec3 pixel = map->ProjectToScreen({px, py, 0});
+                        Vec3 pixel = ProjectToScreen(*map, {px, py, 0});
                         px = pixel.x;
                         py = pixel.y;
                     }
@@ -74,7 +75,7 @@ TEST_F(ViewTest, TheCloseGlobeIsPickedWhereItIsDrawn) {
     for (float sx : {200.0f, 960.0f, 1700.0f})
         for (float sy : {100.0f, 540.0f, 1000.0f}) {
             float x, y;
-            ASSERT_TRUE(map->ScreenToMapInView(sx, sy, x, y));
+            ASSERT_TRUE(ScreenToMapInView(*map, sx, sy, x, y));
             Vec3 point = MapCoordsToYUpVector(x, y) * map->GlobeRadius;
             // As the renderer does: the model's transform, then the camera and its perspective.
             Vec3 model{-point.x, point.y, -point.z};
@@ -88,60 +89,60 @@ TEST_F(ViewTest, TheCloseGlobeIsPickedWhereItIsDrawn) {
 TEST_F(ViewTest, RowsBesideTheMapAreNotOnIt) {
     Look(false, false, 1);
     float x, y;
-    EXPECT_FALSE(map->ScreenToMap(100, map->FlatMapOffsetY + map->MapShiftY - 5, false, x, y));
+    EXPECT_FALSE(ScreenToMap(*map, 100, map->FlatMapOffsetY + map->MapShiftY - 5, false, x, y));
     EXPECT_FLOAT_EQ(y, 1.0f / 2048);
-    EXPECT_FALSE(map->ScreenToMap(100, map->FlatMapOffsetY + map->MapShiftY + map->FlatMapHeight + 5, false, x, y));
+    EXPECT_FALSE(ScreenToMap(*map, 100, map->FlatMapOffsetY + map->MapShiftY + map->FlatMapHeight + 5, false, x, y));
     EXPECT_FLOAT_EQ(y, 0.99975586f);
     Look(true, false, 1);
-    EXPECT_FALSE(map->ScreenToMap(5, 540, false, x, y));
+    EXPECT_FALSE(ScreenToMap(*map, 5, 540, false, x, y));
 }
 
 TEST_F(ViewTest, RaisedPointsAreDrawnAtTheNearestCopyOfTheMap) {
     Look(false, false, 1);
     map->MapShiftX = 900;  // the map's left edge is in the middle of the screen
     float sx, sy, depth;
-    map->WorldToScreen(0.9f, 0.5f, 500, sx, sy, depth);
+    WorldToScreen(*map, 0.9f, 0.5f, 500, sx, sy, depth);
     EXPECT_LT(sx, 960);
     GlobePoint from(0.99f, 0.5f), to(0.01f, 0.5f);
     from.height = to.height = 10;
     Vec3 start, end;
-    map->ProjectSegmentContinuous(from, to, start, end);
+    ProjectSegmentContinuous(*map, from, to, start, end);
     EXPECT_NEAR(end.x - start.x, 0.02f * map->FlatMapWidth, 3);
     Look(true, false, 1);
-    map->WorldToScreen(0.3f + 0.25f, 0.45f, 2000, sx, sy, depth);
+    WorldToScreen(*map, 0.3f + 0.25f, 0.45f, 2000, sx, sy, depth);
     EXPECT_EQ(depth, 1);
 }
 
 TEST_F(ViewTest, ZoomingInKeepsThePointUnderTheMouseAndOutTheCentre) {
     Look(false, false, 3);
     float x, y, nowX, nowY;
-    map->ScreenToMap(1200, 500, false, x, y);
-    map->ZoomAt(1.5f, 1200, 500);
-    map->ScreenToMap(1200, 500, false, nowX, nowY);
+    ScreenToMap(*map, 1200, 500, false, x, y);
+    ZoomAt(*map, 1.5f, 1200, 500);
+    ScreenToMap(*map, 1200, 500, false, nowX, nowY);
     EXPECT_NEAR(nowX, x, 1e-4f);
     EXPECT_NEAR(nowY, y, 1e-4f);
-    map->ScreenToMap(960, 540, false, x, y);
-    map->ZoomAt(0.5f, 1200, 500);
-    map->ScreenToMap(960, 540, false, nowX, nowY);
+    ScreenToMap(*map, 960, 540, false, x, y);
+    ZoomAt(*map, 0.5f, 1200, 500);
+    ScreenToMap(*map, 960, 540, false, nowX, nowY);
     EXPECT_NEAR(nowX, x, 1e-4f);
     EXPECT_NEAR(nowY, y, 1e-4f);
-    map->ZoomAt(0.01f, 0, 0);
+    ZoomAt(*map, 0.01f, 0, 0);
     EXPECT_EQ(map->MapScale, 1);
 
     Look(true, false, 2);
-    ASSERT_TRUE(map->ScreenToMap(1100, 400, false, x, y));
-    map->ZoomAt(1.2f, 1100, 400);
-    map->ScreenToMap(1100, 400, false, nowX, nowY);
+    ASSERT_TRUE(ScreenToMap(*map, 1100, 400, false, x, y));
+    ZoomAt(*map, 1.2f, 1100, 400);
+    ScreenToMap(*map, 1100, 400, false, nowX, nowY);
     EXPECT_LT(DistanceInX(nowX, x), 2e-3f);
     EXPECT_NEAR(nowY, y, 2e-3f);
 }
 
 TEST_F(ViewTest, TheGlobeAndTheFlatMapShowTheSamePlace) {
     Look(false, false, 3);
-    map->ToggleGlobeView();
+    ToggleGlobeView(*map);
     EXPECT_NEAR(map->ViewCentre.mapX, 0.3f, 1e-3f);
     EXPECT_NEAR(map->ViewCentre.mapY, 0.45f, 1e-3f);
-    map->ToggleGlobeView();
+    ToggleGlobeView(*map);
     EXPECT_NEAR(map->ViewCentre.mapX, 0.3f, 1e-3f);
     EXPECT_NEAR(map->ViewCentre.mapY, 0.45f, 1e-3f);
 }
@@ -149,8 +150,8 @@ TEST_F(ViewTest, TheGlobeAndTheFlatMapShowTheSamePlace) {
 TEST_F(ViewTest, FlightsTakeTheShortWayAndEase) {
     for (bool globe : {false, true}) {
         Look(globe, false, 3);
-        map->ShiftForMapPoint(0.95f, 0.5f, map->MapShiftX, map->MapShiftY);
-        map->NormaliseView();
+        ShiftForMapPoint(*map, 0.95f, 0.5f, map->MapShiftX, map->MapShiftY);
+        NormaliseView(*map);
         map->CameraFlight.Start(*map, 100, 0.05f, 0.5f);
         struct {
             int tick;
@@ -174,7 +175,7 @@ TEST_F(ViewTest, RestrictionsHoldTheView) {
     auto waitForDrift = [&] {
         for (int i = 0; i < 300; i++) {
             map->CameraFlight.Update(*map);
-            map->NormaliseView();
+            NormaliseView(*map);
         }
     };
     for (bool globe : {false, true}) {

@@ -4,7 +4,8 @@
 
 #include "effects/effect_steps.h"
 #include "graph/batch_mesh.h"
-#include "nav/map_line.h"
+#include "render/map_camera.h"
+#include "render/map_line.h"
 #include "render/scene.h"
 #include "rules/missiles/missile_type.h"
 #include "state/explosion.h"
@@ -60,8 +61,8 @@ void DrawBeam(const Beam& beam, const MapStruct& map) {
         point.height = LiftOntoRelief(map, point.mapX, point.mapY, point.height);
         return point;
     };
-    map.ProjectSegment(lifted(beam.host->Position), lifted(beam.target ? beam.target->Position : beam.targetPoint),
-                       start, end);
+    ProjectSegment(map, lifted(beam.host->Position), lifted(beam.target ? beam.target->Position : beam.targetPoint),
+                   start, end);
     if (start.z < LeastVisibleDepth && end.z < LeastVisibleDepth) return;
     if (!map.GlobeView && std::fabs(end.x - start.x) >= map.FlatMapWidth / 2) return;
     for (Vec3* point : {&start, &end}) point->z = ViewPoint(map, *point).height;

@@ -2,6 +2,7 @@
 
 #include "graph/display.h"
 #include "graph/shader.h"
+#include "render/map_camera.h"
 #include "state/map/map_struct.h"
 
 const VertexLayout& EffectVertex::Layout() {
@@ -14,7 +15,7 @@ const VertexLayout& EffectVertex::Layout() {
 }
 
 void SetEffectViewUniforms(const MapStruct& map) {
-    const float globe[] = {map.GetUnitZoomFactor(), -Pi / 2, 2 * Pi, Pi};
+    const float globe[] = {GetUnitZoomFactor(map), -Pi / 2, 2 * Pi, Pi};
     const float flat[] = {map.MapShiftX, map.MapShiftY + map.FlatMapOffsetY, map.FlatMapWidth, map.FlatMapHeight};
     const float screen[] = {float(DisplaySize.width), float(DisplaySize.height)};
     SetShaderUniform("SphereRadius", map.GlobeView ? map.GlobeRadius : -1.0f);

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "nav/map_line.h"
+#include "render/map_camera.h"
+#include "render/map_line.h"
 #include "render/scene.h"
 #include "render/unit_display.h"
 #include "rules/explosions/explosion_type.h"
@@ -33,7 +34,7 @@ inline bool IsNearScreen(Vec2 point, float reach) {
 template <class Visit>
 void VisitPlacesOnScreen(const MapStruct& map, float mapX, float mapY, float altitude, float reach, Visit&& visit) {
     Vec3 point;
-    map.WorldToScreen(mapX, mapY, LiftOntoRelief(map, mapX, mapY, altitude), point.x, point.y, point.z);
+    WorldToScreen(map, mapX, mapY, LiftOntoRelief(map, mapX, mapY, altitude), point.x, point.y, point.z);
     if (point.z < LeastVisibleDepth) return;
     VisitMapCopies(map, point.x - reach, point.x + reach, [&](float shift) {
         const ViewedPoint viewed = ViewPoint(map, point + Vec3{shift, 0, 0});

@@ -11,6 +11,7 @@
 #include "graph/batch_mesh.h"
 #include "graph/lazy_image.h"
 #include "graph/movie.h"
+#include "render/map_camera.h"
 #include "render/map_render.h"
 #include "render/range_display.h"
 #include "rules/units/pictures.h"
@@ -81,7 +82,7 @@ void DrawAnimation(const Explosion& explosion, const MapStruct& map) {
     constexpr float MostShading = 0.5f;
     const float shading =
         std::min(MostShading, type.drawSize * map.ExplosionScaling * (map.GlobeView ? 0.001f : 0.25f)) *
-        map.GetZoomBlendFactor();
+        GetZoomBlendFactor(map);
     VisitPlacesOnScreen(map, explosion.x, explosion.y, explosion.height, width + height, [&](Vec3 place, Vec2) {
         place.y -= height / 2 * type.DrawYShift;
         BatchShadedSprite(frame, place, {width, height}, explosion.angle, ScaledColor(PaletteWhite, left * left),

@@ -13,6 +13,8 @@
 #include "effects/view/effect_view.h"
 #include "graph/lazy_image.h"
 #include "graph/shader.h"
+#include "render/map_camera.h"
+#include "render/map_drawing.h"
 #include "render/unit_display.h"
 #include "render/visible_area.h"
 #include "state/units/unit.h"
@@ -36,7 +38,7 @@ bool IsInView(const GroundMark& mark, const MapStruct& map, const VisibleArea& v
     constexpr float SmallestRadius = 0.6f;  // pixels
     if (!(mark.radiusKm * GetPixelsPerKm(map) >= SmallestRadius)) return false;
     const float down = 2 * mark.radiusKm / MapWidthKm, across = down / 2 / std::max(0.125f, std::sin(mark.y * Pi));
-    const float shift = map.GlobeView ? 0 : float(map.GetWrapShift(mark.x)) * map.FlatMapWidth;
+    const float shift = map.GlobeView ? 0 : float(GetWrapShift(map, mark.x)) * map.FlatMapWidth;
     return view.Shows(mark.x - across, mark.x + across, mark.y - down, mark.y + down, shift);
 }
 
@@ -162,7 +164,7 @@ bool HasScorchMarks(MarkPass pass) { return !Marks[pass].IsEmpty(); }
 
 void DrawScorchPass(MapStruct& map, const Mat4& transform, MarkPass pass) {
     if (!HasScorchMarks(pass)) return;
-    map.UseShader(CreateShader("shadow_mask_obj_f_s", "ext_vertex_ee_skorch"));
+    UseShader(map, CreateShader("shadow_mask_obj_f_s", "ext_vertex_ee_skorch"));
     UseProjection(transform);
     SetShaderUniform("tint", PaletteWhite);
     SetShaderUniform("alpha_mult", 1.0f);

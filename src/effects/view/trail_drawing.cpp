@@ -10,6 +10,7 @@
 #include "graph/card_mesh.h"
 #include "graph/shader.h"
 #include "render/border_drawing.h"
+#include "render/map_camera.h"
 #include "render/unit_view.h"
 #include "rules/missiles/missile_type.h"
 #include "state/trail.h"
@@ -176,7 +177,7 @@ void DrawTrails(const MapStruct& map) {
     if (Ends.empty()) return;
     SetMapProjectionUniforms(CreateShader("simple_tr", "ext_vertex_tr"), map, false);
     if (!map.GlobeView) SetShaderUniform("ScreenToTerrainTransform", map.ViewProjection);
-    SetShaderUniform("Blend", map.GlobeView && !map.TerrainView ? (map.GetUnitZoomFactor() - 1) / 9 : 1.0f);
+    SetShaderUniform("Blend", map.GlobeView && !map.TerrainView ? (GetUnitZoomFactor(map) - 1) / 9 : 1.0f);
     SetShaderUniform("mid_screen_x", (float(DisplaySize.width) / 2 - map.MapShiftX) / map.FlatMapWidth);
     SetShaderUniform("ExtentMult", std::pow(map.MapScale, 0.3f));
     TrailMesh.Draw(nullptr);

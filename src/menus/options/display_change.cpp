@@ -11,6 +11,8 @@
 #include "hud/hud.h"
 #include "menus/main/main_menu.h"
 #include "players/player_names.h"
+#include "render/map_camera.h"
+#include "render/map_drawing.h"
 #include "render/map_render.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
@@ -49,7 +51,7 @@ void FitToDisplaySize(Size2 old) {
     if (CurrentMap) {
         CurrentMap->MapShiftX *= float(DisplaySize.width) / float(old.width);
         CurrentMap->MapShiftY *= float(DisplaySize.height) / float(old.height);
-        CurrentMap->UpdateView();
+        UpdateView(*CurrentMap);
     }
     RescaleMissileDrawSizes();
     RecomputeUnitTypePixelSizes();
@@ -71,7 +73,7 @@ void RecreateDisplay() {
     BuildDesktop();
     LoadFonts();
     RebuildMainMenuElements();
-    if (CurrentMap) CurrentMap->CreateShaders();
+    if (CurrentMap) CreateShaders(*CurrentMap);
     FitToDisplaySize(old);
 }
 

@@ -2,7 +2,8 @@
 
 #include "graph/display.h"
 #include "hud/units/group_selection.h"
-#include "nav/map_line.h"
+#include "render/map_camera.h"
+#include "render/map_line.h"
 #include "render/unit_display.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/order_input.h"
@@ -32,7 +33,7 @@ void FocusViewOnPoint(float mapX, float mapY) {
 
 void FocusViewOnLocation(const GlobePoint& place, bool force) {
     float x = 0, y = 0, depth = 0;
-    CurrentMap->ProjectRecordToScreen(place.mapX, place.mapY, x, y, depth);
+    ProjectRecordToScreen(*CurrentMap, place.mapX, place.mapY, x, y, depth);
     if (force || depth < LeastVisibleDepth || !IsNearScreenCentre(x, y)) FocusViewOnPoint(place.mapX, place.mapY);
 }
 

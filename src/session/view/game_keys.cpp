@@ -19,6 +19,7 @@
 #include "net/network_session.h"
 #include "online/chat_panel.h"
 #include "render/ai_map_overlay.h"
+#include "render/map_camera.h"
 #include "render/unit_display.h"
 #include "rules/units/unit_type.h"
 #include "session/game_sounds.h"
@@ -275,7 +276,7 @@ void HandleGameHotkey(int action) {
             return ToggleEventLog();
         case GlobeHotkey:
             PlaySoundEffect(GlobeSound);
-            return map.ToggleGlobeView();
+            return ToggleGlobeView(map);
         case TerritoriesHotkey:
             return ToggleOverlay(map, TerritoriesOverlay);
         case TerrainHotkey:

@@ -21,6 +21,7 @@
 #include "online/multiplayer.h"
 #include "players/land/ownership_jobs.h"
 #include "players/votes.h"
+#include "render/map_camera.h"
 #include "render/map_frame.h"
 #include "render/occupation_areas.h"
 #include "render/unit_display.h"
@@ -69,8 +70,8 @@ void UseFreeWorld() {
 }
 
 void PrepareView(MapStruct& map) {
-    map.NormaliseView();
-    map.ZoomAt(1, 0, 0);
+    NormaliseView(map);
+    ZoomAt(map, 1, 0, 0);
     map.TargetMapScale = map.MapScale;
 }
 
@@ -134,7 +135,7 @@ void CheckForExit() {
 
 void ShowHandToWorld() {
     float x = 0, y = 0;
-    CurrentMap->ScreenToMapInView(float(Input.mouse.x), float(Input.mouse.y), x, y);
+    ScreenToMapInView(*CurrentMap, float(Input.mouse.x), float(Input.mouse.y), x, y);
     TheHand.mapX = x;
     TheHand.mapY = y;
     TheHand.selected = GetSelectedUnit();

@@ -10,6 +10,7 @@
 #include "hud/units/selection.h"
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/unit_settings.h"
+#include "render/map_camera.h"
 #include "render/unit_display.h"
 #include "rules/units/hosting.h"
 #include "rules/units/values.h"
@@ -240,7 +241,7 @@ void IssuePreview(OrderPreview& preview, std::vector<Vec2>& places) {
 
 std::optional<GlobePoint> GetMapPointAtMouse() {
     float x = 0, y = 0;
-    if (!CurrentMap->ScreenToMapInView(float(Input.mouse.x), float(Input.mouse.y), x, y)) return std::nullopt;
+    if (!ScreenToMapInView(*CurrentMap, float(Input.mouse.x), float(Input.mouse.y), x, y)) return std::nullopt;
     return GlobePoint(WrapMapX(x), y);
 }
 

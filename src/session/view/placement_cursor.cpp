@@ -17,6 +17,7 @@
 #include "net/messages/unit_supply.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
+#include "render/map_camera.h"
 #include "rules/units/availability.h"
 #include "rules/units/values.h"
 #include "session/game_sounds.h"
@@ -91,7 +92,7 @@ void AimOrbit(Unit& satellite) {
     satellite.Position.height = ClampFloat(height, GetMinElevation(*satellite.Type, satellite.Owner),
                                            GetElevation(*satellite.Type, satellite.Owner));
     float x = 0, y = 0;
-    map.ScreenToMapInView(float(middle + (Input.mouse.x == middle)), float(Input.mouse.y), x, y);
+    ScreenToMapInView(map, float(middle + (Input.mouse.x == middle)), float(Input.mouse.y), x, y);
     satellite.SatelliteTraverseVector = MapCoordsToVector(x, y);
     satellite.HeadingNormal = PerpendicularAxis(satellite.SatelliteTraverseVector, satellite.Position.vector);
     satellite.TargetHeadingNormal = satellite.HeadingNormal;

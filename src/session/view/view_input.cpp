@@ -9,6 +9,7 @@
 #include "graph/display.h"
 #include "hud/hud.h"
 #include "hud/hud_input.h"
+#include "render/map_camera.h"
 #include "seams/turns.h"
 #include "session/simulation_thread.h"
 #include "session/view/game_keys.h"
@@ -96,7 +97,7 @@ float GetGlobePanFactor(const MapStruct& map) {
     float x = 0, y = map.ViewCentre.mapY;
     if (Drags.map) {
         const Vec2 halfway = LerpVec2(ToVec2(Input.mouse), ToVec2(View.panFrom), 0.5f);
-        if (!map.ScreenToGlobeMapCoords(halfway.x, halfway.y, x, y)) return 1;
+        if (!ScreenToGlobeMapCoords(map, halfway.x, halfway.y, x, y)) return 1;
     }
     const float slope = std::fabs(std::tan(Pi * (0.5f - y)));
     return std::isfinite(slope) ? slope + 1 : 1;
@@ -115,9 +116,9 @@ void PanMap(MapStruct& map) {
         if (UITickAdvanced) View.scrollTime = 0;
         if (InertialPan && View.scrollTime == 0) ApplyInertialDrag(way.x, way.y);
     }
-    if (map.IsGlobeView()) way.x *= GetGlobePanFactor(map);
+    if (map.GlobeView) way.x *= GetGlobePanFactor(map);
     if (Drags.map) View.panFrom = Input.mouse;
-    if (way != Vec2{} && !ForwardScrollToPlan(way.x, way.y)) map.Pan(way.x, way.y);
+    if (way != Vec2{} && !ForwardScrollToPlan(way.x, way.y)) Pan(map, way.x, way.y);
 }
 
 void ZoomMap(MapStruct& map) {
@@ -125,7 +126,7 @@ void ZoomMap(MapStruct& map) {
     if (std::fabs(factor - 1) <= NoticeableZoom) return;
     if (ForwardZoomToPlan(factor)) return AimZoomAt(map.MapScale);
     Vec2 centre = View.zoomsAtMouse ? ToVec2(Input.mouse) : ScreenCentre();
-    map.ZoomAt(factor, centre.x, centre.y);
+    ZoomAt(map, factor, centre.x, centre.y);
 }
 
 }  // namespace
@@ -173,7 +174,7 @@ float ProjectInertialZoom(float zoom, float velocity) {
 
 float GetScrollSpeedFactor() {
     const MapStruct& map = *CurrentMap;
-    if (!map.IsGlobeView()) return 1;
+    if (!map.GlobeView) return 1;
     float byLatitude = std::sin((0.5f - std::fabs(0.5f - map.ViewCentre.mapY)) * Pi);
     float byZoom = (10 - std::clamp(map.MapScale, 1.0f, 10.0f)) * 0.65f / 9 + 0.1f;
     return std::pow(std::fmax(byLatitude, byZoom), 0.25f);

@@ -23,6 +23,7 @@
 #include "online/room_messages.h"
 #include "render/ai_map_overlay.h"
 #include "render/big_texture.h"
+#include "render/map_drawing.h"
 #include "render/map_render.h"
 #include "render/path_images.h"
 #include "session/view/camera_focus.h"
@@ -94,7 +95,7 @@ void ListenForPictures() {
     Happened.skinChosen.Tell(LoadHudSkin);
     Happened.mapRead.Tell(LoadPathImages);
     Happened.mapCloses.Tell(DestroyRenderResources);
-    Happened.shadersNamed.Tell([](MapStruct& map) { map.CreateShaders(); });
+    Happened.shadersNamed.Tell([](MapStruct& map) { CreateShaders(map); });
     Happened.aiMapSurveyed.Tell(PrepareAIMapOverlay);
     Happened.technologiesGo.Tell(FreeTechnologyIconAtlas);
 }

@@ -135,9 +135,8 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     void SampleRasterCell(int column, int row, int layer, int32_t& value) const;
     void SampleOwnershipRaster(float x, float y, int32_t& value) const;
     void SampleOwnershipRasterCell(int column, int row, int32_t& value) const;
-    int GetOwnerAtCell(int column, int row) const;
-    // The layer's raster, or the water layer's.
-    const PublishedRaster& GetLayerRaster(int layer) const;
+    int GetRasterLayer(int layer) const;  // the layer itself if it has a raster, else the water layer
+    const PublishedRaster& GetLayerRaster(int layer) const { return MovementRasters[GetRasterLayer(layer)]; }
 
     // ---- Ways ----
     std::array<std::shared_ptr<CPGraph>, MovementLayerCount> CPGraphSlots;
@@ -241,7 +240,6 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
 
     bool IsScenarioEndDue();
     void UpdateNuclearWarning();  // once a tick
-    bool IsCeaseFireEnding(int player, int other) const;
     bool IsProductionFullyDegraded(int player) const;
     bool CanLocalPlayerBuildOnTerritoryOf(int player) const;
 
@@ -262,66 +260,6 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     std::shared_ptr<MapRenderState> Render;
     bool Generated = false;     // countries or layers were made from pictures at load
     int32_t AICacheState = -1;  // 0 once the computer players' map was read
-
-    // ---- View ----
-    bool IsGlobeView() const { return GlobeView; }
-    bool IsTerrainView() const { return TerrainView; }
-    void UpdateView();  // after every change of shift, scale, mode or screen size
-    void NormaliseView();
-    void ClampViewToRestrictions();
-    void Pan(float dx, float dy);
-    void ZoomAt(float factor, float screenX, float screenY);
-    void ToggleGlobeView();
-    void AimGlobeAt(float x, float y, float screenX, float screenY);
-    void ShiftForMapPoint(float x, float y, float& shiftX, float& shiftY) const;
-    void CentreOnUnit(const Unit& unit);
-    float GetMaxUsefulScale() const;
-    float GetZoomBlendFactor() const;
-    float GetUnitZoomFactor() const;
-    float GetDiscolorFactor() const;
-    float LengthToScreenPixels(float angle, bool takeRoot) const;
-    void BuildFlatCamera(Mat4& camera, Mat4& projection) const;
-
-    // ---- From the map to the screen. Altitudes are km; a smaller depth is nearer ----
-    int GetWrapShift(float x) const;
-    void ProjectPoint(int wrap, float x, float y, float altitude, float& sx, float& sy, float& depth) const;
-    void WorldToScreen(float x, float y, float altitude, float& sx, float& sy, float& depth) const;
-    void SurfaceToScreen(float x, float y, float& sx, float& sy, float& depth) const {
-        WorldToScreen(x, y, 0, sx, sy, depth);
-    }
-    // At altitude 0, moved by the map's width when that brings it onto the screen.
-    void ProjectRecordToScreen(float x, float y, float& sx, float& sy, float& depth) const;
-    void ProjectSegment(const GlobePoint& from, const GlobePoint& to, Vec3& start, Vec3& end) const;
-    void ProjectSegmentContinuous(const GlobePoint& from, const GlobePoint& to, Vec3& start, Vec3& end) const;
-    void ProjectSegmentFlat(const GlobePoint& from, const GlobePoint& to, Vec3& start, Vec3& end) const;
-    void ProjectPointFlat(int wrap, float x, float y, float altitude, float& sx, float& sy, float& depth) const;
-    Vec3 ProjectGlobeVector(float altitude, const Vec3& yUpVector) const;
-    Vec3 ProjectToScreen(const Vec3& scenePoint) const;
-    void ProjectPointToScreen(float x, float y, float z, float& sx, float& sy) const;
-
-    // ---- From the screen to the map; false off the map ----
-    bool ScreenToMap(float sx, float sy, bool terrainAware, float& x, float& y) const;
-    bool ScreenToMapInView(float sx, float sy, float& x, float& y) const { return ScreenToMap(sx, sy, true, x, y); }
-    bool ScreenToLatLon(float sx, float sy, float& latitude, float& longitude) const;
-    bool ScreenToGlobeVector(float sx, float sy, Vec3& yUpVector) const;
-    bool ScreenToGlobeMapCoords(float sx, float sy, float& x, float& y) const;
-    Vec2 ScreenToTerrainPlane(float sx, float sy) const;
-    bool PickTerrainGlobe(float sx, float sy, Vec3& yUpVector) const;
-    void RotateTransformTowardScreenPoint(float sx, float sy, Mat4& transform) const;
-
-    // ---- Drawing state ----
-    void CreateShaders();
-    void SetMapShaderUniforms();
-    void UseShader(Shader* shader);
-    void UseFlatProjection();
-    void UseFlatTransforms();
-    void EnableDepthTest(bool clearFirst);
-    void ResetDepthBuffer();
-    void ResetDepthState();
-    Shader* CurrentShader = nullptr;
-    bool DepthCleared = false;
-    bool DepthTesting = false;
-    int32_t TransformMode = 0;  // 3: the flat transforms are installed
 
     // ---- Files ----
     void ReadMap(Parser& reader, GameParameters* setup, bool newGame, bool setupRead, OwnerGrid& ownerGrid,
@@ -381,8 +319,6 @@ int64_t GetPeaceTicksLeft();
 int64_t GetNoNukesTicksLeft();
 bool IsCeaseFireActive(int player, int other);
 float GetDegradedCostFactor(int player);
-
-void UseMapFlatTransforms();
 
 // The map names a mod that isn't loaded: look-ups by name that must succeed give a substitute.
 extern bool MissingNamesTolerated;

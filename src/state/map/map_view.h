@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
 
 #include "core/color.h"
 #include "core/geometry/globe.h"
@@ -78,7 +77,7 @@ struct MapView {
     bool GlobeView = false;
     bool TerrainView = false;  // close enough for relief
 
-    // Derived by MapStruct::UpdateView.
+    // Derived by UpdateView.
     float FlatMapWidth = 1, FlatMapHeight = 1;
     float FlatMapOffsetY = 0;
     float GlobeRadius = 1;
@@ -100,25 +99,6 @@ struct MapView {
     bool DrawPollution = true;
 };
 
-// Factor of the camera's distance for the screen's height, renewed with every camera.
-extern float CameraHeightFactor;
-// A camera without tilt for pictures beside the map, with its projection.
-Mat4 BuildPreviewCamera(float offsetX, float offsetY);
-
-struct StarVertex {
-    float x, y, z;
-    ::Color color;
-};
-struct StarField {
-    static constexpr int Count = 8192;
-    std::vector<StarVertex> vertices;  // five a star
-    std::vector<int32_t> indices;      // twelve a star
-    std::vector<int32_t> phases;       // of the twinkling
-};
-extern StarField Stars;
-void GenerateStarField();
-void AppendStarQuad(float x, float y, float z, float size, const Color& color);
-
 struct XyzColor {
     float x, y, z;
 };
@@ -128,5 +108,3 @@ struct LabColor {
 XyzColor SrgbToXyz(const Color& color);
 LabColor XyzToLab(const XyzColor& color);
 float LabDistance(const LabColor& a, const LabColor& b);
-
-class Parser;

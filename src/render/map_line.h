@@ -5,6 +5,7 @@
 
 #include "core/geometry/great_circle.h"
 #include "graph/display.h"
+#include "render/map_camera.h"
 #include "state/map/map_struct.h"
 
 // What lies on the far side of the globe has less.
@@ -43,7 +44,7 @@ void VisitMapLine(const MapStruct& map, const std::vector<const GreatCircleArc*>
             GlobePoint place(arc->PointAt(float(i) / float(steps)));
             Vec2 point;
             float depth;
-            map.SurfaceToScreen(place.mapX, place.mapY, point.x, point.y, depth);
+            SurfaceToScreen(map, place.mapX, place.mapY, point.x, point.y, depth);
             if (map.GlobeView && depth < LeastVisibleDepth) {
                 finish();
                 continue;

@@ -2,8 +2,6 @@
 
 #include <cstdint>
 
-#include "render/map_drawing.h"
-
 struct MapStruct;
 struct MissileType;
 struct Unit;

@@ -22,6 +22,9 @@ class HeadWorldScope {
   private:
     WorldState* m_outer;  // null: it was the head world
 };
+// The head world ends its tick and waits there until the reference world has caught up; all others may go as far. For
+// what must happen to both worlds at one tick.
+void HoldHeadWorld();
 
 // The interface's tick for other threads: that of the main thread's last step.
 int64_t SimulationUiTick();

@@ -20,7 +20,3 @@ void RollbackHeadWorld(int64_t tick);  // likewise, if there is none or it is be
 // While a player pauses, what is asked for takes effect at the tick of the pause: the head world goes back to it as
 // soon as the reference world is there. What it has answered before that moves the pause instead, so nothing is lost.
 void RewindHeadWorldIfPaused();
-
-// The head world ends its tick and waits there until the reference world has caught up; all others may go as far. For
-// what must happen to both worlds at one tick.
-void HoldHeadWorld();

@@ -14,6 +14,7 @@
 #include "session/peers.h"
 #include "session/worlds.h"
 #include "state/player.h"
+#include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/units/queued_units.h"
 #include "state/units/schedule.h"
@@ -69,6 +70,7 @@ void SurrenderSide(int slot) {
 void ChangeSide(int slot, SideChange change) {
     if (change == SideChange::Surrenders) return SurrenderSide(slot);
     PlayerTable[slot].Active = change == SideChange::Returns;
+    if (change == SideChange::Returns) PlayerTable[slot].SurrenderTick = -1;
 }
 
 void DecodeSideChange(GameMessage& message, BitStream& stream) {
@@ -194,6 +196,13 @@ void BroadcastPlayerSurrender(int player) {
     stream.WriteByte(ID_PLAYER_SURRENDER);
     stream.WriteUInt32(static_cast<uint32_t>(player));
     BroadcastMessage(stream);
+}
+
+bool IsGivingUp(int player) {
+    auto isMeant = [player](const GameMessage& message) {
+        return message.int1 == player && message.int0 == int(SideChange::Surrenders);
+    };
+    return HasSurrendered(player) || IsMessageWaiting(ID_SIDE_CHANGE, isMeant);
 }
 
 void QueueSideChange(int player, SideChange change) {

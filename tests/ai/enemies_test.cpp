@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "ai/diplomacy/war_course.h"
 #include "ai/missions/mission.h"
 #include "ai/missions/mission_set.h"
 #include "ai/strategy/war_assessment.h"
 #include "state/war_stat.h"
-#include "ai/diplomacy/war_course.h"
 
 // Player 0 among five; 1 and 2 are its neighbours.
 TEST(AIEnemies, MissionsConcernTheNearestRingOfPlayersThatIsNotEmpty) {

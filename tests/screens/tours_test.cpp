@@ -10,13 +10,13 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "screen_tour.h"
-#include "session/event_monitor.h"
-#include "units/unit_placing.h"
-#include "session/view/camera_focus.h"
-#include "state/world_state.h"
-#include "state/units/unit.h"
-#include "units/unit_life.h"
 #include "seams/units.h"
+#include "session/event_monitor.h"
+#include "session/view/camera_focus.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
+#include "units/unit_life.h"
+#include "units/unit_placing.h"
 
 namespace {
 

@@ -165,15 +165,6 @@ bool WriteBitmapPixels(ALLEGRO_BITMAP* bitmap, const Pixels& pixels, int left, i
     return true;
 }
 
-void UpdateMipmaps(ALLEGRO_BITMAP* bitmap) {
-    if (!bitmap || !(al_get_bitmap_flags(bitmap) & ALLEGRO_VIDEO_BITMAP)) return;
-    GLint bound = 0;
-    glGetIntegerv(GL_TEXTURE_BINDING_2D, &bound);
-    glBindTexture(GL_TEXTURE_2D, al_get_opengl_texture(bitmap));
-    glGenerateMipmap(GL_TEXTURE_2D);
-    glBindTexture(GL_TEXTURE_2D, GLuint(bound));
-}
-
 bool ResizeBitmap(ALLEGRO_BITMAP* destination, ALLEGRO_BITMAP* source) {
     if (!destination || !source) return false;
     Pixels pixels = ReadBitmapPixels(source);

@@ -32,7 +32,6 @@ Pixels ReadBitmapPixels(ALLEGRO_BITMAP* bitmap);
 bool WriteBitmapPixels(ALLEGRO_BITMAP* bitmap, const Pixels& pixels);
 // The same into a part of a larger one.
 bool WriteBitmapPixels(ALLEGRO_BITMAP* bitmap, const Pixels& pixels, int left, int top);
-void UpdateMipmaps(ALLEGRO_BITMAP* bitmap);
 
 // Fills the destination with the source, scaled in high quality.
 bool ResizeBitmap(ALLEGRO_BITMAP* destination, ALLEGRO_BITMAP* source);

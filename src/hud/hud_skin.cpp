@@ -128,8 +128,3 @@ AtlasSprite* FindHudSkinElement(const char* name) {
 
 float SkinWidth(int element) { return float(GetSpriteWidth(Skin(element))); }
 float SkinHeight(int element) { return float(GetSpriteHeight(Skin(element))); }
-
-float HudBottomPanelHeight() {
-    return float(SkinOffsetTable[Main_Button_Bar_Background].y) * UIScale.y +
-           float(GetSpriteHeight(SkinSpriteTable[Main2_Research_Button]));
-}

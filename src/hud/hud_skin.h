@@ -27,9 +27,6 @@ inline const AtlasSprite* Skin(int element) { return SkinSpriteTable[element]; }
 float SkinWidth(int element);  // in pixels
 float SkinHeight(int element);
 
-// Of the bar along the lower edge of the game screen and the round buttons on it, in pixels.
-float HudBottomPanelHeight();
-
 // Reads a skin file over what earlier files brought: elements that it does not mention keep what they have, but
 // elements with a free name all go first. Then the mouse cursors take their new sprites.
 // In place of one that is missing the usual one is read, and the player is told as soon as there is a screen to do it.

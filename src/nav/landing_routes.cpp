@@ -70,11 +70,6 @@ bool BuildReverseLandingRoute(Route& route, const MapStruct& map, const GlobePoi
     return AppendLandLeg(route, map, target, landPoint);
 }
 
-bool ReplanLandingRoute(Route& route, const MapStruct& map, const Vec3& waterPoint, const Vec3& landPoint) {
-    return BuildLandingRouteWithPoints(route, map, route.start, GlobePoint(waterPoint), GlobePoint(landPoint),
-                                       route.end);
-}
-
 using RouteBuilder = decltype(BuildLandingRouteWithPoints);
 
 static const LandingPair* BuildVia(int id, const LandingPair* pair, RouteBuilder& build, Route& route,

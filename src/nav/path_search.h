@@ -62,8 +62,6 @@ bool BuildLandingRouteWithPoints(Route& route, const MapStruct& map, const Globe
                                  const GlobePoint& waterPoint, const GlobePoint& landPoint, const GlobePoint& target);
 bool BuildReverseLandingRoute(Route& route, const MapStruct& map, const GlobePoint& from, const GlobePoint& waterPoint,
                               const GlobePoint& landPoint, const GlobePoint& target);
-// Anew from the route's own start to its end.
-bool ReplanLandingRoute(Route& route, const MapStruct& map, const Vec3& waterPoint, const Vec3& landPoint);
 
 // ---- Straight moves ----
 

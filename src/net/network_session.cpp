@@ -83,16 +83,6 @@ bool IsSlotReady(int slot) {
     return peer != Session.connectedPeers.end() && peer->ready;
 }
 
-bool IsSlotOfLeftPeer(int slot) {
-    return slot != -1 && std::ranges::find(Session.leftPeers, slot, &NetPeer::slot) != Session.leftPeers.end();
-}
-
-bool IsSlotReserved(int slot) {
-    return slot != -1 &&
-           (FindAnyPeer([&](const NetPeer& peer) { return peer.slot == -1 && peer.secondSlot == slot; }) ||
-            PlayerTable[slot].SurrenderTick != -1);
-}
-
 NetPeer* FindHostPeer() { return FindConnectedPeer(Session.hostSteamId); }
 
 NetPeer* FindConnectedPeer(uint64_t steamId) {
@@ -141,13 +131,6 @@ int GetSlotBaseRating(int slot) {
     const NetPeer* peer =
         FindAnyPeer([&](const NetPeer& peer) { return peer.slot == slot || peer.secondSlot == slot; });
     return peer ? peer->baseRating : -1;
-}
-
-void GetSlotRatings(int slot, int& rating, int& shown) {
-    const NetPeer* peer =
-        FindAnyPeer([&](const NetPeer& peer) { return peer.slot == slot || peer.secondSlot == slot; });
-    rating = peer ? peer->rating : -1;
-    shown = peer ? peer->shownRating : -1;
 }
 
 int CountSlotPeers() {

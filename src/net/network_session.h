@@ -169,8 +169,6 @@ int64_t GetSessionTimeMs();        // the same for all processes
 std::string SteamIdToText(uint64_t id);
 std::string GetPeerName(uint64_t steamId);
 bool IsSlotReady(int slot);
-bool IsSlotOfLeftPeer(int slot);
-bool IsSlotReserved(int slot);  // for somebody who has given it up
 NetPeer* FindHostPeer();
 NetPeer* FindConnectedPeer(uint64_t steamId);
 NetPeer* FindPeerBySteamId(uint64_t steamId);  // also among those that left
@@ -181,7 +179,6 @@ bool IdentifySender(int id, uint64_t steamId, size_t bytes, MessageSender& sende
 
 void MarkPeerLagging(uint64_t steamId, bool lagging);
 int GetSlotBaseRating(int slot);  // -1 without a peer
-void GetSlotRatings(int slot, int& rating, int& shown);
 int CountSlotPeers();
 int CountValidPeers();
 int CountStartedPlayers();

@@ -121,10 +121,6 @@ const OfferItem* DiplomaticOffer::FindOfferedItem(int type) const {
     auto found = std::ranges::find(Offers, type, &OfferItem::type);
     return found == Offers.end() ? nullptr : &*found;
 }
-bool DiplomaticOffer::OffersItem(int type, int value) const {
-    return std::ranges::any_of(
-        Offers, [&](const OfferItem& item) { return item.type == type && (value == -1 || item.value == value); });
-}
 bool DiplomaticOffer::RequestsItem(int type) const { return HasItem(Requests, type); }
 
 bool DiplomaticOffer::IsStillPossible() const {

@@ -85,7 +85,6 @@ struct DiplomaticOffer {
     int64_t NoticeTick = JustArrived;  // UI tick of its arrival; -1 once the receiver has looked at it
 
     const OfferItem* FindOfferedItem(int type) const;
-    bool OffersItem(int type, int value = -1) const;  // -1: any
     bool RequestsItem(int type) const;
     bool IsStillPossible() const;
 };

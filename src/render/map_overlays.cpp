@@ -213,12 +213,6 @@ void DrawWrappedGlowSpot(const MapStruct& map, float x, float y, float z, float 
     DrawOnMapCopies(map, x, [&](float copyX) { BatchSoftDiamond(copyX, y, size, z, color); });
 }
 
-void DrawWrappedSquare(const MapStruct& map, float x, float y, float z, float size, const AtlasSprite* pattern) {
-    if (z < LeastVisibleDepth) return;
-    z = ViewPoint(map, {x, y, z}).height;
-    DrawOnMapCopies(map, x, [&](float copyX) { BatchSpriteQuad(pattern, copyX, y, z, size, size); });
-}
-
 void DrawWrappedArrowhead(const MapStruct& map, float x, float y, float z, float size, float angle,
                           const Color& color) {
     if (z < LeastVisibleDepth) return;
@@ -233,8 +227,4 @@ void DrawWrappedArrowhead(const MapStruct& map, float x, float y, float z, float
 void DrawWrappedSoftRing(const MapStruct& map, float x, float y, float z, float size, float width, const Color& color) {
     DrawOnMapCopies(map, x,
                     [&](float copyX) { BatchSoftEllipseRing(copyX, y, z, size, size, color, width * UIScale.x); });
-}
-
-void DrawWrappedRing(const MapStruct& map, float x, float y, float z, float size, float width, const Color& color) {
-    DrawOnMapCopies(map, x, [&](float copyX) { BatchEllipseRing(copyX, y, z, size, size, color, width * UIScale.x); });
 }

@@ -25,7 +25,5 @@ void DrawGraticule(MapStruct& map);
 
 // Shapes at a place on the screen. On the flat map they show again on the copies of the map beside it.
 void DrawWrappedGlowSpot(const MapStruct& map, float x, float y, float z, float size, const Color& color);
-void DrawWrappedSquare(const MapStruct& map, float x, float y, float z, float size, const AtlasSprite* pattern);
 void DrawWrappedArrowhead(const MapStruct& map, float x, float y, float z, float size, float angle, const Color& color);
 void DrawWrappedSoftRing(const MapStruct& map, float x, float y, float z, float size, float width, const Color& color);
-void DrawWrappedRing(const MapStruct& map, float x, float y, float z, float size, float width, const Color& color);

@@ -58,12 +58,6 @@ bool IsTooSmallToDraw(const Unit& unit, const MapStruct& map) {
     return GetModelScreenSize(*shown.Type) * map.MapScale < smallest * float(DisplaySize.width);
 }
 
-bool IsDrawAnimationSettled(const Unit& unit) {
-    constexpr uint8_t settled = 20;
-    if (!unit.ModelInstance || unit.MissileAnimationData || !unit.DrawState.fading) return true;
-    return unit.DrawState.fade < settled;
-}
-
 // A destroyed unit keeps the time of its death where others keep that of their occupation.
 float GetOccupationMarkerFade(const Unit& unit) {
     constexpr float fadeTicks = 120;

@@ -25,7 +25,6 @@ ModelInstance* GetModelInstance(Unit& unit);
 float GetDrawSize(const Unit& unit, const MapStruct& map);
 float GetIconDrawSize(const Unit& unit, const MapStruct& map);
 bool IsTooSmallToDraw(const Unit& unit, const MapStruct& map);
-bool IsDrawAnimationSettled(const Unit& unit);
 float ScaleByMovieFrame(const Unit& unit, float value);
 // Angles on the screen, 0 to 2 pi.
 float GetScreenHeading(const Unit& unit, const GlobePoint& place, const Vec3& heading);
@@ -43,5 +42,3 @@ void DrawSelectionRing(Unit& unit);
 void DrawTargetRing(Unit& unit);
 void DrawAttackLine(bool highlighted, bool withIcon, const GlobePoint& from, const GlobePoint& to, float iconScale);
 void DrawHeadingChevron(const Unit& unit, bool coloured);
-// x is -1 when the label is hidden.
-void ProjectLabelToScreen(const MapStruct& map, const GlobePoint& point, float width, float height, Vec3& place);

@@ -192,9 +192,3 @@ bool HitTestLabel(const Unit& unit, float x, float y) {
     float cut = 0.6f * (1 - nearness) * box.height * tilt * tilt;
     return Box{box.x, box.y + cut / 2, box.width, box.height - cut}.Contains(x, y);
 }
-
-void ProjectLabelToScreen(const MapStruct& map, const GlobePoint& point, float width, float height, Vec3& place) {
-    WorldToScreen(map, point.mapX, point.mapY, point.height, place.x, place.y, place.z);
-    place.x = place.z < LeastVisibleDepth ? -1 : MoveOntoScreen(map, place.x, width) - width / 2;
-    place.y -= height / 2;
-}

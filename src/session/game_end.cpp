@@ -143,12 +143,3 @@ void EndGameAndSaveReplay() {
 void RunPendingTicks() {
     while (CanAdvanceReferenceWorld()) StepReferenceTick();
 }
-
-void ReapplyUnitPowers() {
-    for (WorldState* world : {headWorld, referenceWorld}) {
-        if (!world) continue;
-        WorldScope scope(world);
-        RecomputeProjectedValues(-1);
-        for (const UnitNode& node : world->units) node.unit->power = GetPowerForUnit(*node.unit->Type, *node.unit);
-    }
-}

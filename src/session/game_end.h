@@ -19,5 +19,4 @@ bool IsLastHumanPlayer();
 bool AreAllPlayersAllied(bool singleSideCounts);
 void LeaveNetworkGameOnClose();  // the window is being closed
 void ShowNetworkLeaveMessage();
-void RunPendingTicks();    // the reference world goes as far as it may
-void ReapplyUnitPowers();  // after the rules changed
+void RunPendingTicks();  // the reference world goes as far as it may

@@ -59,12 +59,6 @@ void CreateReferenceWorld() {
     SetThreadWorldState(referenceWorld);
 }
 
-void CreateWorlds() {
-    CreateReferenceWorld();
-    headWorld = CloneWorldState(*referenceWorld, true);
-    SetThreadWorldState(referenceWorld);
-}
-
 void TeardownWorlds() {
     ClearMessageQueue();
     ForgetAwaitedAnswers();

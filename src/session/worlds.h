@@ -7,7 +7,6 @@ struct WorldState;
 
 // The worlds of a game, on the main thread. A client of a network game has the reference world alone.
 void CreateReferenceWorld();
-void CreateWorlds();
 void TeardownWorlds();
 
 // Killed units that nobody refers to any more. With `broadcast` the other processes do the same now.

@@ -55,7 +55,6 @@ bool MissileListTypesDiffer(const MissileList& a, const MissileList& b);  // of 
 
 // Keeps a weapon list in order of falling usable range.
 void InsertWeaponEntryByRange(MissileList& list, const MissileLoadEntry& entry);
-void ReverseOntoList(MissileList& list, MissileList&& nodes);
 
 // Launch count and interval as modifiers change them; launcher and target may be null.
 int32_t GetLaunchCount(const MissileLoadEntry& entry, const Unit* launcher, const Unit* target);

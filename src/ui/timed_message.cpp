@@ -68,12 +68,6 @@ TimedMessage* ShowTimedMessage(std::string_view line1, std::string_view line2, s
     return &message;
 }
 
-int FindNoticeSize(std::string_view line, int size) {
-    constexpr int LeastSize = 4;
-    constexpr float RoomBetweenPanels = 1240;  // in units of the layout
-    return FindFontSizeForWidth(line, RoomBetweenPanels * UIScale.x, size, LeastSize);
-}
-
 void PositionTimedMessage(TimedMessage& message, float dx, float dy) {
     float marginX = 64 * UIScale.x, marginY = 64 * UIScale.y, half = message.widths[0] / 2;
     float lowest = float(DisplaySize.height) - marginY - float(GetFontLineHeight(message.size));

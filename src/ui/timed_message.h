@@ -26,8 +26,6 @@ struct TimedMessage {
 // Valid until the message expires.
 TimedMessage* ShowTimedMessage(std::string_view line1, std::string_view line2, std::string_view line3, int size);
 inline TimedMessage* ShowTimedMessage(std::string_view line, int size) { return ShowTimedMessage(line, {}, {}, size); }
-// The size, or a smaller one at which a line stays clear of the panels in the lower corners.
-int FindNoticeSize(std::string_view line, int size);
 // At the mouse, moved by dx and dy, kept on the screen.
 void PositionTimedMessage(TimedMessage& message, float dx, float dy);
 void UpdateTimedMessages();

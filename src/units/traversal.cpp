@@ -87,23 +87,3 @@ Unit* FindAttackTargetInRange(const Unit& unit, const std::vector<Unit*>& units)
             return order.target;
     return nullptr;
 }
-
-void SortUnitScoreList(UnitScoreList& list) {
-    std::ranges::stable_sort(list, [](const ScoredUnit& a, const ScoredUnit& b) { return a.score > b.score; });
-}
-
-void SortUnitScoreListAscending(UnitScoreList& list) {
-    std::ranges::stable_sort(list, [](const ScoredUnit& a, const ScoredUnit& b) { return a.score < b.score; });
-}
-
-void InsertByScore(UnitScoreList& list, const ScoredUnit& entry) {
-    auto place = std::ranges::find_if(list, [&](const ScoredUnit& other) { return other.score <= entry.score; });
-    list.insert(place, entry);
-}
-
-void AppendOrInsertByScore(UnitScoreList& list, const ScoredUnit& entry) {
-    if (!list.empty() && list.back().score >= entry.score)
-        list.push_back(entry);
-    else
-        InsertByScore(list, entry);
-}

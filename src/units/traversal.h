@@ -55,9 +55,3 @@ struct ScoredUnit {
     Unit* unit = nullptr;
 };
 using UnitScoreList = std::vector<ScoredUnit>;
-// Equal scores keep their order.
-void SortUnitScoreList(UnitScoreList& list);  // highest first
-void SortUnitScoreListAscending(UnitScoreList& list);
-// Into a list with the highest first: before its equals, or behind them when it may stand at the end.
-void InsertByScore(UnitScoreList& list, const ScoredUnit& entry);
-void AppendOrInsertByScore(UnitScoreList& list, const ScoredUnit& entry);

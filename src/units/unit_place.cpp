@@ -64,11 +64,6 @@ int GetRegionIndex(const Unit& unit) {
 
 Region* GetRegion(const Unit& unit) { return GetRegionByIndex(GetRegionIndex(unit)); }
 
-void GetUnitMapCoords(const Unit* unit, float& mapX, float& mapY) {
-    mapX = unit ? unit->Position.mapX : 0;
-    mapY = unit ? unit->Position.mapY : 0;
-}
-
 bool IsInOwnTerritory(const Unit& unit) {
     int owner = GetTerritoryOwner(unit);
     if (CurrentMap && CurrentMap->AllowBuildingOnAlliedTerritory &&
@@ -98,8 +93,6 @@ bool IsInTerritoryAccessibleTo(const Unit& unit, int player) {
     const Region* region = GetRegion(unit);
     return region && (region->SharedLandOwnerMask >> player & 1);
 }
-
-bool IsInAccessibleTerritory(const Unit& unit) { return IsInTerritoryAccessibleTo(unit, unit.Owner); }
 
 bool CanEnterTerritoryAt(const Unit& unit, float mapX, float mapY, const UnitType& type) {
     if (IsPeaceTimerActive()) {

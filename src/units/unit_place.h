@@ -12,12 +12,10 @@ int GetTerritoryOwner(const Unit& unit);  // 0 to 9 a player, 10 unowned
 int GetRegionIndex(const Unit& unit);     // negative outside of regions
 Region* GetRegion(const Unit& unit);
 void ResetPlaceCache(Unit& unit);  // after a change of place
-void GetUnitMapCoords(const Unit* unit, float& mapX, float& mapY);
 
 bool IsInOwnTerritory(const Unit& unit);
 bool IsInSupplyArea(const Unit& unit);
 bool IsInTerritoryAccessibleTo(const Unit& unit, int player);
-bool IsInAccessibleTerritory(const Unit& unit);
 bool CanEnterTerritoryAt(const Unit& unit, float mapX, float mapY, const UnitType& type);
 bool UnitCanEnterTerritoryHere(const Unit& unit, const UnitType& type);
 bool CanOperateAsType(const Unit& unit, const UnitType& type);

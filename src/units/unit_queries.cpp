@@ -56,11 +56,6 @@ bool PatrolTravelsWith(const Unit& unit, const Unit* host) {
     return (unit.AutoFlags & PatrolFollowsCarrier) && host && MovesByItself(*host->Type);
 }
 
-bool CanRelocate(const Unit& unit) {
-    const UnitType& type = *unit.Type;
-    return MovesByItself(type) || type.UnitClass == SatelliteClass || GetDisassembleTime(type, unit.Owner) > 0;
-}
-
 float GetFullPower(const Unit& unit) { return GetPowerForUnit(*unit.Type, unit); }
 float GetFullRange(const Unit& unit) { return GetRangeForUnit(*unit.Type, unit); }
 
@@ -87,10 +82,6 @@ float GetBoardTolerance(const Unit& unit, const Unit& other) { return GetBoardTo
 bool IsNavalAgainstGround(const Unit& unit, const Unit& other) {
     int unitClass = unit.Type->UnitClass;
     return IsShipClass(unitClass) && other.Type->UnitClass == GroundClass;
-}
-
-UnitType* GetVariantType(const Unit& unit, const UnitType& type) {
-    return FindHostFor(const_cast<UnitType&>(type), unit.Owner, *unit.Type);
 }
 
 bool HidesOwnershipFrom(const Unit& unit, int player) {

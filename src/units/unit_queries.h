@@ -33,7 +33,6 @@ std::string GetNameKey(const Unit& unit);
 
 bool IsShip(const Unit& unit);             // or submarine
 bool MovesByItself(const UnitType& type);  // in this form, and keeps to no orbit
-bool CanRelocate(const Unit& unit);
 // The points of its patrols are then told from the host.
 bool PatrolTravelsWith(const Unit& unit, const Unit* host);
 inline const Unit* GetPatrolBase(const Unit& unit, const Unit* host) {
@@ -66,7 +65,6 @@ const PatrolPoint* FindNearestPatrolPoint(const Unit& unit);
 const PatrolPoint* GetNextPatrolPoint(const Unit& unit);
 bool IsOnPatrolRoute(const Unit& unit);
 
-UnitType* GetVariantType(const Unit& unit, const UnitType& type);
 bool IsNavalAgainstGround(const Unit& unit, const Unit& other);
 bool HidesOwnershipFrom(const Unit& unit, int player);  // the player can't tell whose it is
 

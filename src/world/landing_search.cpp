@@ -228,11 +228,6 @@ bool FindApproachPoint(const MapStruct& map, const UnitType* type, int owner, co
     return false;
 }
 
-bool FindApproachPointForUnits(const MapStruct& map, const Unit& unit, const Unit& other, float distance,
-                               const GlobePoint& start, GlobePoint& out) {
-    return FindApproachPoint(map, unit.Type, unit.Owner, unit.Position, other.Type, distance, start, out);
-}
-
 bool FindUnloadPointAlongPath(const MapStruct& map, const UnitType* type, int owner, const GlobePoint& start,
                               const UnitType* otherType, float maxDistance, const GlobePoint& destination,
                               GlobePoint& out, float& walkedBack) {

@@ -46,10 +46,6 @@ void MapStruct::SampleOwnershipRaster(float x, float y, int32_t& value) const {
     if (RasterReader raster = OwnershipRaster.Read()) value = raster->SampleAt(x, y);
 }
 
-void MapStruct::SampleOwnershipRasterCell(int column, int row, int32_t& value) const {
-    if (RasterReader raster = OwnershipRaster.Read()) value = raster->SampleCell(column, row);
-}
-
 int GetTerritoryOwnerAt(float x, float y) {
     int32_t value = 0;
     if (CurrentMap) CurrentMap->SampleOwnershipRaster(x, y, value);

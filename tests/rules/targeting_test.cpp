@@ -116,12 +116,6 @@ TEST_F(Targeting, WarheadsMultiplyTheYield) {
     AddExplosionKindFlags(missile, flags);
     EXPECT_EQ(flags, 0x44u);
 
-    // A scenario that allows conventional weapons alone, and then also those that answer a strike.
-    AllowMissileExplosionKinds(1 << ExplosionChemical);
-    EXPECT_FALSE(IsMissileTypeAvailable(missile, 0));
-    AllowMissileExplosionKinds(1 << ExplosionChemical | 0x40);
-    EXPECT_TRUE(IsMissileTypeAvailable(missile, 0));
-
     // A banned weapon is still there; it may only not be used.
     missile.ChosenInWorld.fill(true);
     EXPECT_TRUE(IsMissileTypeAvailable(missile, 0) && !IsMissileTypeAllowed(missile));

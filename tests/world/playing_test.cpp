@@ -31,10 +31,9 @@ std::vector<std::string> DescribeTheLand() {
 
 TEST(PlayedMap, BansAndDestroyedRegionsComeBackFromASave) {
     auto banned = [] { return FindMissileTypeByName("NuclearBomb", true); };
-    auto limited = [] { return FindMissileTypeByName("TankGun", true); };
+    auto allowed = [] { return FindMissileTypeByName("TankGun", true); };
     RunningGame game(MiddleSea, 0, [&](GameParameters& setup) { setup.DisabledMissiles.emplace_back(banned(), 1); });
     ASSERT_TRUE(banned()->ChosenInWorld[0]);
-    limited()->LimitedOut = true;
     HandOver(game, "Italy", NoOwner);
     game.Frames(12);
     game.Screenshot("destroyed_region");
@@ -45,17 +44,16 @@ TEST(PlayedMap, BansAndDestroyedRegionsComeBackFromASave) {
     const std::vector<std::string> land = DescribeTheLand();
     ASSERT_TRUE(WriteSave("SAVES/SAVE1/", "Ruins", false));
 
-    limited()->LimitedOut = false;
-    limited()->DisabledForPlayers.fill(uint16_t(2));
+    allowed()->DisabledForPlayers.fill(uint16_t(2));
     game.Start(MiddleSea, 0);
     ASSERT_FALSE(banned()->ChosenInWorld[0]);
-    EXPECT_EQ(uint16_t(limited()->DisabledForPlayers[0] | limited()->DisabledForPlayers[1]), 0);
+    EXPECT_EQ(uint16_t(allowed()->DisabledForPlayers[0] | allowed()->DisabledForPlayers[1]), 0);
     game.screen.reset();
     ASSERT_TRUE(LoadSinglePlayerSave("SAVES/SAVE1/")) << game.folders.Log();
     game.Enter();
     EXPECT_THAT(DescribeTheLand(), testing::ElementsAreArray(land));
     EXPECT_TRUE(banned()->ChosenInWorld[0] && banned()->ChosenInWorld[1]);
-    EXPECT_FALSE(limited()->ChosenInWorld[0] || limited()->ChosenInWorld[1]);
+    EXPECT_FALSE(allowed()->ChosenInWorld[0] || allowed()->ChosenInWorld[1]);
     game.RunTicks(20);
     game.Screenshot("destroyed_regions_loaded");
 }

@@ -41,23 +41,6 @@ float GetAverageStatistic(int player) {
     return sum / 3;
 }
 
-RegionTotals GetRegionTotals(int player, bool byOriginalOwner, const std::vector<Region*>& regions) {
-    const StatisticsTable& statistics = CurrentStatistics();
-    RegionTotals totals;
-    for (const Region* region : regions) {
-        if ((byOriginalOwner ? region->OriginalOwner : region->Owner) != player) continue;
-        totals.production += statistics.outputs[0][region->Index];
-        totals.science += statistics.outputs[1][region->Index];
-        totals.espionage += statistics.outputs[2][region->Index];
-    }
-    return totals;
-}
-
-float GetRegionTotalsMean(int player, bool byOriginalOwner, const std::vector<Region*>& regions) {
-    RegionTotals totals = GetRegionTotals(player, byOriginalOwner, regions);
-    return (totals.production + totals.science + totals.espionage) / 3;
-}
-
 void SetAPDistribution(int player, float production, float espionage, float science, bool snap) {
     constexpr float Third = 0.33333334f, Rounding = 1e-5f;
     // What has been worked out already stays as it is to the last bit, so that all worlds have the same.

@@ -16,13 +16,6 @@ float GetReparationTotal(int player);
 ByPlayer<int64_t> GetCityPopulations(bool headWorld);  // of the cities that stand
 float GetAverageStatistic(int player);
 
-// Sums over regions that the player owns, or once owned.
-struct RegionTotals {
-    float production = 0, science = 0, espionage = 0;
-};
-RegionTotals GetRegionTotals(int player, bool byOriginalOwner, const std::vector<Region*>& regions);
-float GetRegionTotalsMean(int player, bool byOriginalOwner, const std::vector<Region*>& regions);
-
 // Shares of production, science and espionage are worked out from three weights; `snap` rounds to even or whole shares.
 void SetAPDistribution(int player, float production, float espionage, float science, bool snap);
 void ExchangeOutputShares(BitExchange& form);  // to the last bit: research and production add up what they give

@@ -99,11 +99,6 @@ void InsertWeaponEntryByRange(MissileList& list, const MissileLoadEntry& entry) 
     list.insert(place, entry);
 }
 
-void ReverseOntoList(MissileList& list, MissileList&& nodes) {
-    list.insert(list.begin(), nodes.rbegin(), nodes.rend());
-    nodes.clear();
-}
-
 // Of an entry's own number, as the launcher's modifiers for the weapon change it.
 static float EvaluateWeapon(const MissileLoadEntry& entry, float value, int property, float scale, const Unit* launcher,
                             const Unit* target) {

@@ -141,7 +141,6 @@ struct MissileType {
     std::vector<uint8_t> UnitTypeSlots;  // by pool index of a unit type: where that type keeps this missile's values
     ::ProjectedTable ProjectedTable;
 
-    Relaxed<bool> LimitedOut = false;  // by the scenario
     // Of the two worlds: 0 reference, 1 head.
     std::array<Relaxed<bool>, 2> ChosenInWorld{};
     std::array<Relaxed<uint16_t>, 2> DisabledForPlayers{};  // player masks
@@ -153,7 +152,6 @@ const std::vector<MissileType*>& MissileTypes();  // in the order of the file
 MissileType* FindMissileTypeById(int32_t id);
 // Letter case counts. A missing one is null, or fatal if asked for.
 MissileType* FindMissileTypeByName(std::string_view name, bool fatal);
-MissileType* GetMissileTypeBySlot(int slot);
 inline int GetMissileTypePoolIndex(const MissileType& type) { return type.PoolIndex; }
 
 // For those who read missile types: a record in the pool's next slot, which FreeMissileTypes gives back, and the
@@ -187,12 +185,6 @@ bool IsMissileTypeAvailable(const MissileType& type, int player);  // in the cal
 // Switched off neither by the settings of the game nor by the time without weapons of mass destruction.
 bool IsMissileTypeAllowed(const MissileType& type);
 
-// A scenario limits the weapons: everything, or everything but those of a category, or of kinds of explosion.
-void LimitAllMissileTypes();
-void UnlimitAllMissileTypes();
-void AllowMissileGenevaCategory(int category);
-void AllowMissileAICategory(int category);
-void AllowMissileExplosionKinds(uint32_t kinds);
 void ClearMissileDisabledMasks();
 void ExchangeDisabledMissiles(BitExchange& form);  // for which players, as scripts want it
 // The head world gets the reference world's choices.

@@ -64,10 +64,6 @@ MissileType* FindMissileTypeByName(std::string_view name, bool fatal) {
     FatalError("Missile type not found %s\n", std::string(name).c_str());
 }
 
-MissileType* GetMissileTypeBySlot(int slot) {
-    return slot >= 0 && slot < int(MissileTypeSlots.size()) ? MissileTypeSlots[slot].get() : nullptr;
-}
-
 void AddWeaponCategory(std::vector<WeaponCategory>& table, std::string_view name, int number) {
     int position = FindWeaponCategory(table, name);
     if (position >= 0) {
@@ -119,8 +115,7 @@ bool IsAvailableToPlayer(const MissileType& type, int player, int world) {
     if (player >= 0 && type.DisabledForPlayers[world] >> player & 1) return false;
     if (type.AICategories & ThreadSettings().disabledWeaponCategories) return false;
     if (!type.Tech || !IsTechnologyResearchedInWorld(*type.Tech, player, world)) return false;
-    if (type.DisablingTech) return !IsTechnologyResearchedInWorld(*type.DisablingTech, player, world);
-    return !type.LimitedOut;
+    return !type.DisablingTech || !IsTechnologyResearchedInWorld(*type.DisablingTech, player, world);
 }
 
 bool IsMissileTypeAvailable(const MissileType& type, int player) {
@@ -131,35 +126,6 @@ bool IsMissileTypeAllowed(const MissileType& type) {
     if (type.ChosenInWorld[CurrentWorldHalf()]) return false;  // banned, by the set-up of the game or a vote
     return !IsNoNukesTimerActive() ||
            std::ranges::none_of(type.Explosions, [](const ExplosionType* e) { return e && e->PollutionSize > 0; });
-}
-
-void LimitAllMissileTypes() {
-    for (MissileType* type : ListedMissileTypes) type->LimitedOut = true;
-}
-
-void UnlimitAllMissileTypes() {
-    for (MissileType* type : ListedMissileTypes) type->LimitedOut = false;
-}
-
-static void AllowCategory(uint32_t MissileType::*categories, int category) {
-    for (MissileType* type : ListedMissileTypes) {
-        if (type->*categories >> category & 1)
-            type->LimitedOut = false;
-        else if (type->CanBeLimited)
-            type->LimitedOut = true;
-    }
-}
-
-void AllowMissileGenevaCategory(int category) { AllowCategory(&MissileType::GenevaCategories, category); }
-void AllowMissileAICategory(int category) { AllowCategory(&MissileType::AICategories, category); }
-
-void AllowMissileExplosionKinds(uint32_t kinds) {
-    constexpr uint32_t WithTriggerResponse = 0x40;
-    for (MissileType* type : ListedMissileTypes) {
-        bool allowed =
-            HasExplosionKinds(*type, kinds) || (kinds & WithTriggerResponse && HasTriggerResponseExplosion(*type));
-        type->LimitedOut = !allowed;
-    }
 }
 
 void ClearMissileDisabledMasks() {

@@ -25,10 +25,6 @@ bool CanHitAirborne(const MissileType& type) { return CanBeUsedAgainstClass(type
 bool CanHitMissiles(const MissileType& type) {
     return CanBeUsedAgainstClassMask(type, ClassBit(MissileClass) | ClassBit(HighMissileClass));
 }
-bool IsAirOnly(const MissileType& type) {
-    return !CanBeUsedAgainstClassMask(
-        type, ClassBit(GroundClass) | ClassBit(NavalClass) | ClassBit(SubwaterClass) | ClassBit(CityClass) | PointBit);
-}
 
 static bool IsSpecificTarget(const MissileType& type, const UnitType& target) {
     return type.SpecificTargetBits[GetGlobalTypeIndex(target)];

@@ -11,8 +11,7 @@ bool CanBeUsedAgainstClass(const MissileType& type, int unitClass);
 bool CanBeUsedAgainstClassMask(const MissileType& type, uint32_t classes);
 bool CanHitAirborne(const MissileType& type);
 bool CanHitMissiles(const MissileType& type);
-bool IsAirOnly(const MissileType& type);                                     // nothing on the surface or under water
-bool CanBeUsedAgainstType(const MissileType& type, const UnitType* target);  // or point
+bool CanBeUsedAgainstType(const MissileType& type, const UnitType* target);                    // or point
 bool CanBeUsedAgainstUnit(const MissileType& type, const Unit& launcher, const Unit* target);  // or point
 bool CanAffectUnit(const MissileType& type, const Unit* target);                               // or point
 bool IsWithinElevation(const MissileType& type, const Unit& launcher, const Unit* target, float height);

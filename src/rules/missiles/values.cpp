@@ -267,8 +267,6 @@ static int32_t SumKilotons(const MissileType& type, int32_t heads) {
 int32_t GetTotalKilotons(const MissileType& type, int player) {
     return SumKilotons(type, int32_t(GetProjectedValue(type, HeadsProperty, player)));
 }
-int32_t GetBaseTotalKilotons(const MissileType& type) { return SumKilotons(type, type.Heads); }
-float GetMaxPollutionSize(const MissileType& type) { return LargestOfExplosions(type, &ExplosionType::PollutionSize); }
 
 static bool HasExplosionOfKind(const MissileType& type, uint32_t kinds) {
     return std::ranges::any_of(type.Explosions, [kinds](const ExplosionType* e) { return kinds >> e->Type & 1; });
@@ -307,7 +305,6 @@ float GetDisplayedProductionCost(const MissileType& type, int player) {
     return type.ProductionCostDegrades && CurrentMap ? cost * GetDegradedCostFactor(player) : cost;
 }
 
-float GetDoubleProductionCost(const MissileType& type) { return 2 * type.ProductionCost; }
 bool CanBeBuilt(const MissileType& type, int player) { return GetProjectedValue(type, CanBeBuiltProperty, player) > 0; }
 
 bool HasModifierReferringTo(const MissileType& type, const void* subject) {

@@ -34,11 +34,8 @@ float GetExplosionAffectedRange(const MissileType& type, const Unit& launcher, c
 float GetExplosionFullEffectRange(const MissileType& type, const Unit& launcher, const Unit* target,
                                   const ExplosionType& explosion);
 int32_t GetTotalKilotons(const MissileType& type, int player);  // of all warheads
-int32_t GetBaseTotalKilotons(const MissileType& type);
-float GetMaxPollutionSize(const MissileType& type);
 
 float GetDisplayedProductionCost(const MissileType& type, int player);
-float GetDoubleProductionCost(const MissileType& type);
 bool CanBeBuilt(const MissileType& type, int player);
 
 bool HasExplosionKinds(const MissileType& type, uint32_t kinds);  // bit 0: any missile will do

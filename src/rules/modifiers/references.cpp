@@ -168,20 +168,6 @@ bool HasOverrideFor(const ModifierSet& set, const Technology* technology) {
                                [technology](const Modifier& modifier) { return modifier.technology == technology; });
 }
 
-bool PropertyRefersTo(const ModifierSet& set, int property, const Technology* technology) {
-    for (ModifierFamily family : {ImprovedByTechnology, ImprovedByUnit, ImprovedByInRange, AffectedByTechnology,
-                                  AffectedByUnit, AffectedByInRange})
-        for (const Modifier& modifier : set.List(family, property))
-            if (modifier.technology == technology ||
-                (modifier.rangeMissileType && modifier.rangeMissileType->Tech == technology))
-                return true;
-    return false;
-}
-
-bool RangeRefersTo(const ModifierSet& set, const Technology* technology) {
-    return PropertyRefersTo(set, RangeProperty, technology);
-}
-
 // ---- Checksums ----
 
 void Write(const ModifierCondition& condition, BitStream& stream) {

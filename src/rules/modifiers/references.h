@@ -42,8 +42,6 @@ bool RefersTo(const Modifier& modifier, const void* subject);
 bool RefersTo(const ModifierSet& set, const void* subject);
 bool IsImprovedByTechnology(const ModifierSet& set, const Technology* technology);
 bool HasOverrideFor(const ModifierSet& set, const Technology* technology);
-bool PropertyRefersTo(const ModifierSet& set, int property, const Technology* technology);
-bool RangeRefersTo(const ModifierSet& set, const Technology* technology);
 
 // For the checksums by which peers compare their rules.
 void Write(const ModifierSet& set, BitStream& stream);

@@ -410,15 +410,6 @@ void ApplyTechnologyImprovements(const ModifierSet& set, int property, float& va
     Pass{set, property, value, nullptr, context}.Technology(ImprovedByTechnology, player);
 }
 
-void ApplyTechnologyEffects(const ModifierSet& set, int property, float& value, int player, ModifierContext& context) {
-    Pass{set, property, value, nullptr, context}.Technology(AffectedByTechnology, player);
-}
-
-void ApplyImprovementsForUnit(const ModifierSet& set, int property, float& value, const Unit& unit,
-                              ModifierContext& context) {
-    Pass{set, property, value, nullptr, context}.ImprovementsForUnit(unit);
-}
-
 void ApplySituationForUnit(const ModifierSet& set, int property, float& value, const Unit& unit,
                            ModifierContext& context) {
     Pass{set, property, value, nullptr, context}.Situation(unit);
@@ -489,16 +480,6 @@ void EvaluateForTypeAgainstType(const ModifierSet& set, int property, float& val
     context.SetOther(otherPlayer, nullptr, otherType);
     ApplyImprovementsForType(set, property, value, type, player, context);
     ApplyOpponentTypeEffects(set, property, value, type, player, otherType, otherPlayer, context);
-}
-
-void ApplyWeaponTechnologyImprovements(const ModifierSet& set, int property, float& value, const MissileType* weapon,
-                                       int player, ModifierContext& context) {
-    Pass{set, property, value, weapon, context}.Technology(ImprovedByTechnology, player, false);
-}
-
-void ApplyWeaponTechnologyEffects(const ModifierSet& set, int property, float& value, const MissileType* weapon,
-                                  int player, ModifierContext& context) {
-    Pass{set, property, value, weapon, context}.Technology(AffectedByTechnology, player);
 }
 
 void EvaluateWeaponForUnit(const ModifierSet& set, int property, float& value, const MissileType* weapon,

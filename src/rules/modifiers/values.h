@@ -80,11 +80,8 @@ bool GetTechnologyBonus(const Unit& unit, const Technology* technology, bool hea
 // For a player.
 void ApplyTechnologyImprovements(const ModifierSet& set, int property, float& value, int player,
                                  ModifierContext& context);
-void ApplyTechnologyEffects(const ModifierSet& set, int property, float& value, int player, ModifierContext& context);
 
 // For a unit.
-void ApplyImprovementsForUnit(const ModifierSet& set, int property, float& value, const Unit& unit,
-                              ModifierContext& context);
 void ApplySituationForUnit(const ModifierSet& set, int property, float& value, const Unit& unit,
                            ModifierContext& context);
 void EvaluateForUnit(const ModifierSet& set, int property, float& value, const Unit* unit, ModifierContext& context);
@@ -108,10 +105,6 @@ void EvaluateForTypeAgainstType(const ModifierSet& set, int property, float& val
                                 const UnitType* otherType, int otherPlayer, ModifierContext& context);
 
 // For one weapon of a unit or type: its launch count and launch time.
-void ApplyWeaponTechnologyImprovements(const ModifierSet& set, int property, float& value, const MissileType* weapon,
-                                       int player, ModifierContext& context);
-void ApplyWeaponTechnologyEffects(const ModifierSet& set, int property, float& value, const MissileType* weapon,
-                                  int player, ModifierContext& context);
 void EvaluateWeaponForUnit(const ModifierSet& set, int property, float& value, const MissileType* weapon,
                            const Unit* unit, ModifierContext& context);
 void EvaluateWeaponAgainstUnit(const ModifierSet& set, int property, float& value, const MissileType* weapon,

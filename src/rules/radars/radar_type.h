@@ -97,12 +97,9 @@ float GetValueForTypeAgainstType(const RadarType& radar, int property, const Uni
                                  const UnitType* targetType, int targetOwner);
 float GetValueForTypeAgainstUnit(const RadarType& radar, int property, const UnitType* type, int player,
                                  const Unit* target);
-float GetLocalValueForUnitType(const RadarType& radar, int property, const UnitType* type);  // fully improved
 
 void SetUnitTypeBlock(RadarType& radar, int unitTypePoolIndex, uint8_t block);
 void RecomputeProjectedValues(RadarType& radar, int player);
 void RecomputeRadarProjectedValues(int player);  // -1 for every player
 
 bool ReferencesTechnology(const RadarType& radar, const void* subject);  // or an explosion type
-bool CoverageReferencesTechnology(const RadarType& radar, const Technology* technology);
-bool ImprovedByReferencesTechnology(const RadarType& radar, const Technology* technology);

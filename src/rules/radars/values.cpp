@@ -181,14 +181,6 @@ float GetValueForTypeAgainstUnit(const RadarType& radar, int property, const Uni
         });
 }
 
-float GetLocalValueForUnitType(const RadarType& radar, int property, const UnitType* type) {
-    float value = GetBaseValue(radar, property);
-    if (!radar.Modifiers) return value;
-    ModifierContext context = ModifierContext::InitForLocalPlayer();
-    ApplyAllImprovements(*radar.Modifiers, property, value, type, context);
-    return value;
-}
-
 // ---- Tables ----
 
 void SetUnitTypeBlock(RadarType& radar, int unitTypePoolIndex, uint8_t block) {
@@ -232,13 +224,4 @@ void RecomputeRadarProjectedValues(int player) {
 
 bool ReferencesTechnology(const RadarType& radar, const void* subject) {
     return radar.Modifiers && RefersTo(*radar.Modifiers, subject);
-}
-
-bool CoverageReferencesTechnology(const RadarType& radar, const Technology* technology) {
-    return radar.Modifiers && (RangeRefersTo(*radar.Modifiers, technology) ||
-                               PropertyRefersTo(*radar.Modifiers, MaxElevationProperty, technology));
-}
-
-bool ImprovedByReferencesTechnology(const RadarType& radar, const Technology* technology) {
-    return radar.Modifiers && IsImprovedByTechnology(*radar.Modifiers, technology);
 }

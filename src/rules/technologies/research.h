@@ -19,7 +19,6 @@ bool IsTechnologyResearched(const Technology& technology, int player);
 // Bans count here.
 bool IsTechnologyResearchedInWorld(const Technology& technology, int player, int world);
 bool IsResearchedByAnyPlayer(const Technology& technology);
-bool IsResearchedByAlly(const Technology& technology, int player);  // or by the player
 // Researched, or still to be had.
 bool IsObtainable(const Technology& technology, int player);
 bool IsObtainableInStream(const Technology& technology, int player, int stream);
@@ -40,7 +39,6 @@ bool IsPrerequisiteOf(const Technology* technology, const Technology* prerequisi
 // What to research next on the way there; the technology itself when nothing stands before it.
 Technology* FindNextPrerequisite(Technology& technology, int player);
 void CollectMissingPrerequisites(const Technology& technology, int player, std::vector<Technology*>& found);
-void CollectResearchablePrerequisites(const Technology& technology, std::vector<Technology*>& found);
 void CollectResearchOrder(Technology& technology, int player, std::vector<Technology*>& order);
 float GetTotalResearchCost(const Technology& technology, int player);  // with what is missing before it
 float SumMissingCost(const Technology& technology, int player);        // also of what can't be researched

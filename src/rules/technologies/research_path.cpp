@@ -105,13 +105,6 @@ void CollectMissingPrerequisites(const Technology& technology, int player, std::
     });
 }
 
-void CollectResearchablePrerequisites(const Technology& technology, std::vector<Technology*>& found) {
-    TechnologySet seen;
-    for (const Technology* already : found) seen.Add(*already);
-    CollectPrerequisites(technology, found, seen,
-                         [](const Technology& prerequisite) { return prerequisite.canBeResearched; });
-}
-
 void CollectResearchOrder(Technology& technology, int player, std::vector<Technology*>& order) {
     ResearchSupposition supposition;
     SupposeResearch suppose(supposition);

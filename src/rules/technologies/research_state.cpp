@@ -79,13 +79,6 @@ bool IsResearchedByAnyPlayer(const Technology& technology) {
     return false;
 }
 
-bool IsResearchedByAlly(const Technology& technology, int player) {
-    for (int other = 0; other < PlayerCount; other++)
-        if (PlayerTable[other].Active && IsAlliedWith(other, player) && IsTechnologyResearched(technology, other))
-            return true;
-    return false;
-}
-
 // Looks at each technology once, however many ways lead to it.
 class ObtainableSearch {
   public:

@@ -284,9 +284,3 @@ float GetRadarReachAgainstUnit(const UnitType& type, int player, const Unit& tar
         return GetValueForTypeAgainstUnit(radar, RangeProperty, &type, player, &target);
     });
 }
-
-bool RadarRangeIsNotZero(const UnitType& type, int player) {
-    return GetBestOfRadars(type, player, [&](const RadarType& radar) {
-               return GetLocalValueForUnitType(radar, RangeProperty, &type);
-           }) != 0;
-}

@@ -22,4 +22,3 @@ float GetAttackValueAgainst(const UnitType& attacker, int attackerPlayer, const 
 float GetRadarReachAgainstType(const UnitType& type, int player, const UnitType& target,
                                int targetPlayer);                                      // -1: no radar
 float GetRadarReachAgainstUnit(const UnitType& type, int player, const Unit& target);  // likewise
-bool RadarRangeIsNotZero(const UnitType& type, int player);

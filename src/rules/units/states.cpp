@@ -139,14 +139,6 @@ bool IsInTypeList(const UnitType& type, const UnitTypeCountList& list) {
         list, [&](const UnitTypeCountNode& node) { return node.type && IsStateVariantOf(type, *node.type); });
 }
 
-bool IsTypeChangeSuccessorInList(const UnitType& type, const UnitTypeCountList& list) {
-    return std::ranges::any_of(list, [&](const UnitTypeCountNode& node) {
-        return node.type && node.type != &type &&
-               FindOnChain(*node.type, &UnitType::ChangeTypeOnTechTarget,
-                           [&](const UnitType& successor) { return &successor == &type; });
-    });
-}
-
 // ---- The present one of a unit ----
 
 static thread_local const Unit* assumedAttacker = nullptr;

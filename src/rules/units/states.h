@@ -25,8 +25,6 @@ bool IsStateVariantOf(const UnitType& type, const UnitType& other);
 bool CanTurnInto(const UnitType& type, const UnitType& other);  // by changes of form and by research
 // Whether the type or one of its forms is listed.
 bool IsInTypeList(const UnitType& type, const UnitTypeCountList& list);
-// Whether the type is what a listed one becomes after research.
-bool IsTypeChangeSuccessorInList(const UnitType& type, const UnitTypeCountList& list);
 
 // Ends the load with the names when forms, or hosts, lead in a circle.
 void CheckUnitTypeCycles();

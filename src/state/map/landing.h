@@ -86,8 +86,6 @@ const LandingPair* FindNearestLandingPairAround(const MapStruct& map, const Glob
 // Distances are range units.
 bool FindApproachPoint(const MapStruct& map, const UnitType* type, int owner, const GlobePoint& end,
                        const UnitType* otherType, float distance, const GlobePoint& start, GlobePoint& out);
-bool FindApproachPointForUnits(const MapStruct& map, const Unit& unit, const Unit& other, float distance,
-                               const GlobePoint& start, GlobePoint& out);
 bool FindUnloadPointAlongPath(const MapStruct& map, const UnitType* type, int owner, const GlobePoint& start,
                               const UnitType* otherType, float maxDistance, const GlobePoint& destination,
                               GlobePoint& out, float& walkedBack);

@@ -134,7 +134,6 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     void SampleRasterWithCell(float x, float y, int layer, int32_t& value, int& column, int& row) const;
     void SampleRasterCell(int column, int row, int layer, int32_t& value) const;
     void SampleOwnershipRaster(float x, float y, int32_t& value) const;
-    void SampleOwnershipRasterCell(int column, int row, int32_t& value) const;
     int GetRasterLayer(int layer) const;  // the layer itself if it has a raster, else the water layer
     const PublishedRaster& GetLayerRaster(int layer) const { return MovementRasters[GetRasterLayer(layer)]; }
 

@@ -121,27 +121,4 @@ int32_t MapRaster::SampleCell(int column, int row) const {
     return SampleFixed(std::clamp(column, 0, width - 1) * side, std::clamp(row, 0, width / 2 - 1) * side);
 }
 
-bool MapRaster::SampleIfMoved(float x, float y, RasterCell& cell, int32_t& value) const {
-    RasterCell now = NormalisedToCell(x, y);
-    if (now == cell) return false;
-    cell = now;
-    value = SampleCell(now.column, now.row);
-    return true;
-}
-
-void MapRaster::CellToMapCoords(int column, int row, float& x, float& y) const {
-    int height = width / 2;
-    x = static_cast<float>((column + width) % width) / width;
-    y = static_cast<float>(std::clamp(row, 0, height - 1)) / height;
-}
-
 void MapRaster::SetCell(int column, int row, int32_t value) { SetNodeCell(root, column, row, width, value); }
-
-void MapRaster::SetCellClamped(int column, int row, int32_t value) {
-    SetCell(std::clamp(column, 0, width - 1), std::clamp(row, 0, width / 2 - 1), value);
-}
-
-void MapRaster::SetCellAt(float x, float y, int32_t value) {
-    RasterCell cell = NormalisedToCell(x, y);
-    SetCell(cell.column, cell.row, value);
-}

@@ -64,15 +64,9 @@ class MapRaster {
     int32_t SampleFixed(int fx, int fy) const;
     int32_t SampleAt(float x, float y) const;
     int32_t SampleCell(int column, int row) const;
-    // False, without reading, when the point lies in the cell given; else moves the cell and reads it.
-    bool SampleIfMoved(float x, float y, RasterCell& cell, int32_t& value) const;
     RasterCell NormalisedToCell(float x, float y) const { return MapToCell(x, y, width); }
-    // The map point of the cell's north-west corner.
-    void CellToMapCoords(int column, int row, float& x, float& y) const;
 
     void SetCell(int column, int row, int32_t value);
-    void SetCellClamped(int column, int row, int32_t value);
-    void SetCellAt(float x, float y, int32_t value);
 
     const RasterQuadNode& Root() const { return root; }
     // For builders that know the quadtree; call Merge when done with a node.

@@ -115,14 +115,12 @@ void DetachContactSchedule(Unit& unit);  // events about the unit turn stale
 void Unsettle(Unit& unit);               // somebody waits for it to show up again
 void FileContactEvent(Unit* object, ContactSchedule& holder, int slot, int32_t parameter, int32_t ticks);
 int32_t GameTimeToContactTicks(double time);  // -1: at once
-double ContactTicksToGameTime(int32_t ticks);
 inline bool IsCurrent(const ContactEvent& event) { return event.generation == event.subject->generation; }
 ScratchList<ContactEvent> TakeDue(ContactQueue& queue);
 bool IsDue(const ContactSchedule& schedule, ContactKind kind);
 void UpdateNextDue(ContactSchedule& schedule, ContactKind kind);
 inline bool MayHoldEvents(const ContactSchedule& schedule, int slot) { return schedule.filled >> slot & 1; }
 void PurgeStale(ContactQueue& queue);
-void PurgeStaleTargets(ContactSchedule& schedule);
 bool IsEmpty(const ContactQueue& queue);
 const ContactEvent* GetFirst(const ContactQueue& queue);
 int32_t CollectParameters(const ContactQueue& queue);

@@ -160,21 +160,6 @@ bool LaunchPatrols(Unit& unit) {
     return false;
 }
 
-bool NeedsPatrolUnits(const Unit& unit, const UnitTypeCountList& patrols) {
-    const UnitType& type = *unit.Type;
-    for (int slot = 0; slot < type.HostingSlotCount; slot++) {
-        if (slot == type.CarrySlot) continue;
-        for (const UnitTypeCountNode& guest : type.HostingLists[slot]) {
-            auto wanted = std::ranges::find(patrols, guest.type, &UnitTypeCountNode::type);
-            if (wanted == patrols.end() || !IsAvailableToPlayer(*guest.type, unit.Owner)) continue;
-            auto aboard = std::ranges::count_if(
-                unit.Hosted, [&](const HostedEntry& entry) { return entry.unit && entry.unit->Type == guest.type; });
-            if (aboard + CountLaunched(unit, *guest.type) < wanted->count) return true;
-        }
-    }
-    return false;
-}
-
 // ---- Leave to attack ----
 
 bool MayAttack(const Unit& unit, const Unit& target) {

@@ -37,4 +37,3 @@ bool MayAttack(const Unit& unit, const Unit& target);  // by agreements and rela
 
 // Automatic patrols. LaunchPatrols tells whether one was launched.
 bool LaunchPatrols(Unit& unit);
-bool NeedsPatrolUnits(const Unit& unit, const UnitTypeCountList& patrols);

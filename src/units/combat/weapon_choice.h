@@ -27,7 +27,6 @@ WeaponConfig* ChooseBestWeaponConfig(const Unit& unit, const WeaponConfigWish& w
                                      const std::vector<WeaponConfig*>* candidates, MissileType** secondMissile);
 void SelectWeaponConfigsForTarget(Unit& unit, const Unit* target, const WeaponConfigWish& wish,
                                   MissileType** secondMissile);
-void ResetLoadedWeapons(Unit& unit);
 void RefreshLoadedWeaponSettings(Unit& unit);
 bool HasMissilesForWeaponConfig(const Unit& unit, const WeaponConfig& config, const UnitType* hostedType);
 MissileType* FindAvailableMissileOfConfig(const Unit& unit, const WeaponConfig& config, bool requireAvailable);

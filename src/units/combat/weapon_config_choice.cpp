@@ -105,12 +105,6 @@ WeaponConfig* FindPreferredConfig(const Unit& unit) {
     return preferred;
 }
 
-void ResetLoadedWeapons(Unit& unit) {
-    if (unit.ConfigUsed && unit.ConfigUsed->Default)
-        unit.ConfigUsed = unit.ChosenConfig = GetPreferredWeaponConfig(*unit.Type, unit.Owner, nullptr);
-    unit.Missiles = unit.ConfigUsed ? GetMissilesForUnit(*unit.ConfigUsed, unit) : MissileList();
-}
-
 void RefreshLoadedWeaponSettings(Unit& unit) {
     if (!unit.ConfigUsed) return;
     const MissileList& settings = GetMissilesForUnit(*unit.ConfigUsed, unit);

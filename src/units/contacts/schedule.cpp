@@ -95,8 +95,6 @@ int32_t GameTimeToContactTicks(double time) {
     return int32_t(std::min(time / 0.0025, double(ContactQueue::Never)));
 }
 
-double ContactTicksToGameTime(int32_t ticks) { return ticks < 0 ? -1.0 : ticks * 0.0025; }
-
 ScratchList<ContactEvent> TakeDue(ContactQueue& queue) {
     ScratchList<ContactEvent> due;
     const int64_t now = GetCurrentWorld()->tick;
@@ -125,8 +123,6 @@ void PurgeStale(ContactQueue& queue) {
     NoteNext(queue);
     queue.purgeAt = uint32_t(std::max<size_t>(64, 2 * queue.events.size()));
 }
-
-void PurgeStaleTargets(ContactSchedule& schedule) { PurgeStale(schedule.queues[UnitsInRange]); }
 
 bool IsEmpty(const ContactQueue& queue) { return std::ranges::none_of(queue.events, IsCurrent); }
 

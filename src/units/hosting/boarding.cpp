@@ -166,12 +166,6 @@ void ApplyDefaultMissileSwitches(int player, const UnitType& type, MissileList& 
 
 // ---- Lists of references to units ----
 
-bool AppendUnitRefUnique(UnitRefList& list, Unit& unit, int64_t value) {
-    if (FindReference(list, unit) != list.end()) return false;
-    list.push_back({&unit, value});
-    return true;
-}
-
 bool PrependUnitRefUnique(UnitRefList& list, Unit& unit, int64_t value) {
     if (FindReference(list, unit) != list.end()) return false;
     list.insert(list.begin(), {&unit, value});
@@ -183,8 +177,4 @@ bool RemoveUnitFromList(UnitRefList& list, const Unit& unit) {
     if (found == list.end()) return false;
     list.erase(found);
     return true;
-}
-
-void RemoveUnitsWithStamp(UnitRefList& list, int slot, int64_t stamp) {
-    std::erase_if(list, [&](const UnitRefNode& node) { return GetVisitStamp(*node.unit, slot) == stamp; });
 }

@@ -67,7 +67,5 @@ bool ReleaseHosted(Unit& host, Unit& guest, const Release& release);
 void ReplaceMoveOrders(Unit& unit, const GlobePoint* destination);
 
 // ---- Lists of references to units ----
-bool AppendUnitRefUnique(UnitRefList& list, Unit& unit, int64_t value = 0);
 bool PrependUnitRefUnique(UnitRefList& list, Unit& unit, int64_t value = 0);
 bool RemoveUnitFromList(UnitRefList& list, const Unit& unit);
-void RemoveUnitsWithStamp(UnitRefList& list, int slot, int64_t stamp);

@@ -196,9 +196,6 @@ static bool HasRoomFor(const Unit& unit, const Accepts& accepts) {
 bool HasFreeHangarSpace(const Unit& unit) {
     return HasRoomFor(unit, [](const UnitType&) { return true; });
 }
-bool CanTakeMoreProducibleHosted(const Unit& unit) {
-    return HasRoomFor(unit, [&](const UnitType& type) { return IsProducibleNow(type, unit.Owner); });
-}
 
 // ---- Weapons of guests ----
 
@@ -300,12 +297,6 @@ bool NeedsResupply(const Unit& unit) {
 }
 
 // ---- On the way out ----
-
-bool IsHostedOnLaunchPatrol(const Unit& unit) {
-    if (!unit.Host || unit.CurrentOrder.empty()) return false;
-    const UnitOrder& head = unit.CurrentOrder.front();
-    return (head.kind == otGoto || head.kind == otPatrolPoint) && head.opt & OrderUnitTravels;
-}
 
 bool IsPendingHostedLaunch(const Unit& unit) {
     if (!unit.Host || unit.Type->UnitClass != AirborneClass || unit.CurrentOrder.empty()) return false;

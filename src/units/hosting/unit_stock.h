@@ -32,7 +32,6 @@ Unit* FindHostedUnitOfType(const Unit& unit, const UnitType& type, bool skipLaun
 
 int32_t GetFreeHangarSpace(const Unit& unit);
 bool HasFreeHangarSpace(const Unit& unit);
-bool CanTakeMoreProducibleHosted(const Unit& unit);
 int32_t GetMissileCapacity(const Unit& unit, const MissileType& missile);
 MissileType* FindHostedConfigMissile(const Unit& unit);
 void ListMissingLoadedMissiles(const Unit& unit, const WeaponConfig* config, MissileList& missing, bool onlyBuildable);
@@ -44,5 +43,4 @@ int32_t CountCarriedWarheads(const Unit& unit);
 bool HasStorageRoom(const Unit& unit);
 bool NeedsResupply(const Unit& unit);
 
-bool IsHostedOnLaunchPatrol(const Unit& unit);
 bool IsPendingHostedLaunch(const Unit& unit);

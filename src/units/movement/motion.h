@@ -30,7 +30,6 @@ void PredictHeading(const Unit& unit, float time, Vec3& heading, float& tilt);
 // Points that the unit can't turn onto, because they lie inside one of its turning circles.
 bool IsInTurnCircle(const Unit& unit, const Vec3& point, float distance);
 bool IsInTurnCircleWithRate(const Unit& unit, const Vec3& point, float distance, float turnRate);
-float GetHalfTurnDistance(const Unit& unit);
 
 // ---- What the handlers of orders use ----
 struct ApproachPlan {
@@ -51,7 +50,6 @@ void MoveToNearestWater(Unit& unit, bool keepAhead, float mapX, float mapY);
 void MoveToNearestWater(Unit& unit);
 bool IsStraightMoveConnected(const Unit& unit, const GlobePoint& destination, const MissileType& missile);
 bool TryMissileSplit(Unit& missile, float dt);  // true when it split
-void ResetToMapCentre(Unit& unit);
 bool CanFollow(const Unit& unit, const Unit& other);
 bool IsImmobileSurfaceType(const UnitType& type);
 bool HasProducer(const UnitType& type);

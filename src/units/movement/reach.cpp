@@ -107,13 +107,6 @@ bool CanReachWithinRange(const Unit& unit, float rangeKm, const GlobePoint& targ
            FindPathForUnit(path, *CurrentMap, here, target, &unit, true, true);
 }
 
-float GetHalfTurnDistance(const Unit& unit) {
-    const UnitType& type = *unit.Type;
-    float turnSpeed = GetTurnSpeed(type, unit.Owner);
-    if (type.Range <= 0 || !IsFlyingClass(type.UnitClass) || turnSpeed <= 0) return 0;
-    return Pi / turnSpeed * GetSpeed(type, unit.Owner);
-}
-
 int32_t GetTicksToCover(const Unit& unit, float leg) {
     float speed = GetSpeedForUnit(*unit.Type, unit);
     return speed > 0 ? TimeToTicks(leg * KmPerRadian / speed) : -1;

@@ -120,13 +120,6 @@ bool TryMissileSplit(Unit& missile, float travel) {
     return true;
 }
 
-void ResetToMapCentre(Unit& unit) {
-    bool isThere = unit.Position.mapX == 0.5f && unit.Position.mapY == 0.5f;
-    unit.Position.SetFromMapCoords(isThere ? 0 : 0.5f, 0.5f);
-    ResetPlaceCache(unit);
-    unit.HeadingNormal = unit.TargetHeadingNormal = PerpendicularAxis(unit.Position.vector, Vec3{0, 0, 1});
-}
-
 bool CanFollow(const Unit& unit, const Unit& other) {
     return &other != unit.Host && CanFollowType(*unit.Type, *other.Type);
 }

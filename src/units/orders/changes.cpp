@@ -145,10 +145,6 @@ bool RemoveOrdersOfKindWithOptions(Unit& unit, int kind, uint8_t options) {
         [&](const UnitOrder& order) { return order.kind == kind && (order.opt & options); });
 }
 
-bool RemoveOrdersExceptKind(Unit& unit, int kind) {
-    return unit.CurrentOrder.remove_if([&](const UnitOrder& order) { return order.kind != kind; });
-}
-
 bool RemoveOrdersAgainstPlayer(Unit& unit, int player) {
     return unit.CurrentOrder.remove_if([&](const UnitOrder& order) {
         if (order.kind != otAttack && order.kind != otLaunchAircraft) return false;

@@ -46,7 +46,6 @@ UnitOrder* InsertStateChangeOrder(Unit& unit, const UnitOrder& order);  // likew
 void HoldToRules(const Unit& unit, OrderList& asked);
 // Each tells whether it removed something.
 bool RemoveOrdersOfKindWithOptions(Unit& unit, int kind, uint8_t options);
-bool RemoveOrdersExceptKind(Unit& unit, int kind);
 bool RemoveOrdersAgainstPlayer(Unit& unit, int player);
 // An order has been carried out: gives the one behind it. The head world remembers it for a while, since others still
 // show it, and ask for it again with whatever they add.

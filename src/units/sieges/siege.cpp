@@ -84,23 +84,6 @@ int32_t GetBesiegerMask(const Unit& unit, bool wantAll) {
     return IsPlayer(unit.Owner) ? besiegers & ~int32_t(GetCeaseFirePlayers(unit.Owner)) : besiegers;
 }
 
-int32_t GetStrongestBesieger(const Unit& unit, const WorldState& world) {
-    if (!IsPlayer(unit.Owner)) return 0;
-    const PlayerWorldState& owner = world.players[unit.Owner];
-    std::vector<Unit*> defenders, attackers;
-    for (const UnitRefNode& node : unit.PotentialBlockers) {
-        if (!node.unit || !IsPlayer(node.unit->Owner)) continue;
-        if (node.unit->Owner == unit.Owner || owner.Relations[node.unit->Owner] > RelationPeace)
-            defenders.push_back(node.unit);
-        else if (GetTerritoryOwner(*node.unit) == unit.Owner)
-            attackers.push_back(node.unit);
-    }
-    int32_t besieger = GetDominantSideAt(unit.Position, defenders, attackers, false);
-    for (int player = 0; player < PlayerCount; player++)
-        if (world.tick < owner.CeaseFire[player]) besieger &= ~(1 << player);
-    return besieger;
-}
-
 bool IsOccupiedByOrAlliesOf(const Unit& unit, int player) {
     const uint32_t occupiers = GetOccupierMask(unit, false);
     return occupiers & (1u << player | GetAllyMask(player));

@@ -8,9 +8,8 @@ struct WorldState;
 
 // Who takes a city, or another unit that can be taken, by standing around it. In the calling thread's world.
 
-int64_t GetOccupationTime(const Unit& unit);                              // ticks that a siege must last
-int32_t GetBesiegerMask(const Unit& unit, bool wantAll);                  // players; without wantAll the strongest one
-int32_t GetStrongestBesieger(const Unit& unit, const WorldState& world);  // a mask of one player at most
+int64_t GetOccupationTime(const Unit& unit);              // ticks that a siege must last
+int32_t GetBesiegerMask(const Unit& unit, bool wantAll);  // players; without wantAll the strongest one
 int32_t GetOccupierMask(const Unit& unit, bool wantAll);  // the besiegers, once they have stood there long enough
 bool IsOccupiedByOrAlliesOf(const Unit& unit, int player);
 bool HasHostileIntentToward(const Unit& unit, int player);

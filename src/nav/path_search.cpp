@@ -218,7 +218,7 @@ bool SearchWay(Route& route, const Rules& rules, const EncodedMapRaster& raster,
         return false;
     Vec3 point = from.vector;
     auto go = [&](const Vec3& next) {
-        route.steps.push_back({0, false, GreatCircleArc(point, next)});
+        route.steps.push_back({0, GreatCircleArc(point, next)});
         route.total += route.steps.back().arc.angle;
         point = next;
     };

@@ -26,7 +26,7 @@ void Route::SetStraight(const GlobePoint& from, const GlobePoint& to) {
 }
 
 void Route::AppendStep(const GlobePoint& from, const GlobePoint& to, int tag) {
-    steps.push_back({tag, false, GreatCircleArc(from.vector, to.vector)});
+    steps.push_back({tag, GreatCircleArc(from.vector, to.vector)});
     total += steps.back().arc.angle;
     end = to;
 }
@@ -51,10 +51,9 @@ void Route::Copy(const Route& source, bool deep) {
     total = source.total;
     processed = source.processed;
     stale = false;
-    drawMatch = nullptr;
     PooledList<RouteStep> copied;
     if (deep)
-        for (const RouteStep& step : source.steps) copied.push_back({0, false, step.arc});
+        for (const RouteStep& step : source.steps) copied.push_back({0, step.arc});
     steps = std::move(copied);
 }
 
@@ -197,7 +196,7 @@ void Route::ReadBits(BitStream& stream) {
         stream.ReadVec3(next);
         int tag = stream.ReadBit() << 1;
         tag |= stream.ReadBit();
-        steps.push_back({tag, false, GreatCircleArc(point, next)});
+        steps.push_back({tag, GreatCircleArc(point, next)});
         total += steps.back().arc.angle;
         point = next;
     }

@@ -213,8 +213,7 @@ class OrderPath {
                            : order.opt & OrderWayBlocked
                                ? RouteStyle{AlarmColors.For(unit), ThePathImages.directionError, RouteWidth}
                                : RouteStyle{MoveColors.For(unit), ThePathImages.direction, RouteWidth};
-        route->drawMatch = nullptr;  // the loop is made anew in each frame
-        route->Draw(map, style, {.flow = true, .matchPolyline = loop.empty() ? nullptr : &loop});
+        route->DrawLegs(map, style, style, {.flow = true, .matchPolyline = loop.empty() ? nullptr : &loop});
         if (loop.empty()) DrawEndMark(order.point);
         movePoint = order.point;
     }

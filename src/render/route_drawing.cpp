@@ -73,22 +73,13 @@ class RouteLine {
 
 }  // namespace
 
-void Route::Draw(const MapStruct& map, const RouteStyle& style, const DrawOptions& options) {
-    if (drawMatch != options.matchPolyline) {
-        drawMatch = options.matchPolyline;
-        for (RouteStep& step : steps)
-            step.onDrawMatch = options.matchPolyline && IsOnPolyline(step.arc, *options.matchPolyline);
-    }
-    DrawLegs(map, style, style, options);
-}
-
 void Route::DrawLegs(const MapStruct& map, const RouteStyle& style, const RouteStyle& landingStyle,
                      const DrawOptions& options) const {
     if (steps.empty()) return;
     RouteLine line(map, options);
     for (const RouteStep& step : steps) {
         line.Use(step.tag == 1 ? landingStyle : style);
-        if (options.matchPolyline && step.onDrawMatch)
+        if (options.matchPolyline && IsOnPolyline(step.arc, *options.matchPolyline))
             line.Flush();
         else
             line.Add(step.arc);

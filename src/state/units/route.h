@@ -15,8 +15,7 @@ struct MapStruct;
 
 // One great-circle arc of a route. Steps keep their addresses while others come and go.
 struct RouteStep {
-    int32_t tag = 0;           // 0 an ordinary or water leg, 1 a landing step, 2 the land leg after it
-    bool onDrawMatch = false;  // lies on the polyline that was matched last when the route was drawn
+    int32_t tag = 0;  // 0 an ordinary or water leg, 1 a landing step, 2 the land leg after it
     GreatCircleArc arc{};
 };
 
@@ -38,7 +37,6 @@ struct alignas(64) Route {
     GlobePoint start;
     bool stale = false;  // the unit has come into another connection area since the steps were made
     GlobePoint end;
-    const void* drawMatch = nullptr;  // the polyline that onDrawMatch speaks of
 
     void Clear();  // start and end stay
     void ResetToPoint(const GlobePoint& point);
@@ -47,7 +45,7 @@ struct alignas(64) Route {
     void SetStepTags(int tag);
     // Takes the steps of the other, with total, start and end; null just clears them.
     void TakeOver(Route* other);
-    // The same way, not yet drawn. Tags don't go along; without `deep`, nor do the steps.
+    // The same way. Tags don't go along; without `deep`, nor do the steps.
     void Copy(const Route& source, bool deep);
 
     // The step on which the point lies; null, with the end of the route, when the length reaches so far.
@@ -71,7 +69,6 @@ struct alignas(64) Route {
         const std::vector<GlobePoint>* matchPolyline = nullptr;
         const GlobePoint* stopPoint = nullptr;  // drawing ends with the step that leads there
     };
-    void Draw(const MapStruct& map, const RouteStyle& style, const DrawOptions& options);
     // Landing steps have a style of their own.
     void DrawLegs(const MapStruct& map, const RouteStyle& style, const RouteStyle& landingStyle,
                   const DrawOptions& options) const;

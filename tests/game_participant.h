@@ -147,7 +147,7 @@ class GameParticipant {
                 return LocalPlayer < 0 ? void() : RequestTargetDefcon(int(m_random() % Technologies.defcon.size()));
             default:
                 const Region& region = *CurrentMap->Regions[m_random() % CurrentMap->Regions.size()];
-                return QueueRegionOwnerChanges({{region.Index, int(m_random() % PlayerCount)}}, false, OneIn(2));
+                return QueueRegionOwnerChanges({{region.Index, int(m_random() % PlayerCount)}}, OneIn(2));
         }
     }
     Technology& PickTechnology() {

@@ -213,5 +213,5 @@ void ApplyOffer(const DiplomaticOffer& offer) {
     std::vector<std::pair<int, int>> territory;
     for (const OfferItem& item : offer.Requests) ApplyItem(item, offer.ReceivingSide, offer.OfferingSide, territory);
     for (const OfferItem& item : offer.Offers) ApplyItem(item, offer.OfferingSide, offer.ReceivingSide, territory);
-    if (!territory.empty()) QueueRegionOwnerChanges(territory, false, false);
+    if (!territory.empty()) QueueRegionOwnerChanges(territory, false);
 }

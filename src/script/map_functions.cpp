@@ -87,7 +87,7 @@ std::vector<Region*> RegionsOf(Call call, size_t i) {
 }
 
 Result ChangeOwners(const std::vector<std::pair<int, int>>& changes, bool alsoOriginal) {
-    if (!changes.empty()) QueueRegionOwnerChanges(changes, false, alsoOriginal);
+    if (!changes.empty()) QueueRegionOwnerChanges(changes, alsoOriginal);
     return changes.size();
 }
 

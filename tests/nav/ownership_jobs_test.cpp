@@ -28,7 +28,7 @@ TEST(OwnershipJobs, RegionsChangeHandsWheneverAPauseBegins) {
         if (delay < 0) RequestPause(false);
         frames(-delay - 1);
         QueueRegionOwnerChange(FindRegionByName("Italy")->Index, first);
-        QueueRegionOwnerChanges({{FindRegionByName("Anatolia")->Index, second}}, false, false);
+        QueueRegionOwnerChanges({{FindRegionByName("Anatolia")->Index, second}}, false);
         frames(delay);
         if (delay >= 0) RequestPause(false);
         ASSERT_TRUE(RunUntil([] { return IsPlayerPausing(-1); }));

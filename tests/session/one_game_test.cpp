@@ -174,7 +174,7 @@ TEST_F(OneGame, WhoIsGivenLandTakesPartFromThenOn) {
         return isSo();
     };
     ASSERT_TRUE(runUntil([] { return !PlayerTable[1].Active; }));
-    QueueRegionOwnerChanges({{home.Index, 1}}, false, false);
+    QueueRegionOwnerChanges({{home.Index, 1}}, false);
     ASSERT_TRUE(runUntil([&] { return home.Owner == 1; }));
     RunTicks(100);
     EXPECT_TRUE(PlayerTable[1].Active);

@@ -82,7 +82,7 @@ Region& ChangeTerms(RunningGame& game) {
     FindEventCode(2102)->pause[0] = !FindEventCode(2102)->pause[0];
     CurrentMap->Regions.front()->OccupiedSince = referenceWorld->tick;
     Region& given = **std::ranges::find(CurrentMap->Regions, 1, &Region::Owner);
-    QueueRegionOwnerChanges({{given.Index, 2}}, false, false);
+    QueueRegionOwnerChanges({{given.Index, 2}}, false);
     return given;
 }
 

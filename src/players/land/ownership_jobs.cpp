@@ -164,10 +164,8 @@ void BringBackNewOwners() {
 
 void QueueRegionOwnerChange(int region, int owner) { Queue({{{region, owner}}, false, false}); }
 
-void QueueRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndOwners, bool replaceAll,
-                             bool alsoOriginal) {
-    if (regionsAndOwners.empty()) return;
-    (replaceAll ? SetPendingOwnershipJob : Queue)({regionsAndOwners, true, alsoOriginal});
+void QueueRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndOwners, bool alsoOriginal) {
+    if (!regionsAndOwners.empty()) Queue({regionsAndOwners, true, alsoOriginal});
 }
 
 void SetPendingOwnershipJob(OwnershipMapJob job) {

@@ -19,10 +19,9 @@ struct OwnershipMapJob {
     bool operator==(const OwnershipMapJob&) const = default;
 };
 
-// Where the game is decided. With replaceAll the job isn't announced, but begun at once in this process.
+// Where the game is decided.
 void QueueRegionOwnerChange(int region, int owner);
-void QueueRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndOwners, bool replaceAll,
-                             bool alsoOriginal);
+void QueueRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndOwners, bool alsoOriginal);
 // An announced job is begun, in place of any other.
 void SetPendingOwnershipJob(OwnershipMapJob job);
 void StepOwnershipMapJobs();  // between two batches of the head world

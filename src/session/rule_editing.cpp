@@ -21,12 +21,12 @@ void BanTechnology(TechnologyLinkList& banned, Technology& technology) {
     };
     ban(technology);
     for (Technology* other : Technologies.all)
-        if (IsPrerequisiteOf(other, &technology)) ban(*other);
+        if (DependsOn(other, &technology)) ban(*other);
 }
 
 void UnbanTechnology(TechnologyLinkList& banned, const Technology& technology) {
     std::erase_if(banned, [&](const TechnologyLink& link) {
-        return link.technology == &technology || IsPrerequisiteOf(&technology, link.technology);
+        return link.technology == &technology || DependsOn(&technology, link.technology);
     });
 }
 

@@ -282,7 +282,7 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
     PlayerWorldState& state = headWorld->players[PeerSide];
     Unit& tank = *FindInHeadWorld(own.tank);
     UnitType& unknown = **std::ranges::find_if(UnitTypes(), [](UnitType* type) {
-        return !type->CompanionMissile && type->Tech && !IsTechnologyResearchedInWorld(*type->Tech, PeerSide, 1);
+        return !type->CompanionMissile && type->Tech && !MayUseTechnology(*type->Tech, PeerSide, 1);
     });
     const ConstructionQueue wish{InitUnitConstructionItem(&unknown, PeerSide, false)};
     auto isOrdered = [&] { return std::ranges::count(state.Construction, &unknown, &ConstructionItem::unitType) > 0; };

@@ -48,7 +48,7 @@ TEST(StarterRules, NoTechnologyTakesASensorAway) {
                 CollectResearchOrder(*technology, 0, earlier);
             }
             for (Technology* other : earlier)
-                if (other != technology && !IsPrerequisiteOf(other, technology)) grant(*other);
+                if (other != technology && !DependsOn(other, technology)) grant(*other);
             const auto before = MeasureSight();
             grant(*technology);
             for (const auto& [pair, reach] : MeasureSight())
@@ -217,7 +217,7 @@ TEST(ResearchInAGame, WhatItAddsIsMeasuredAsTheWordItselfIs) {
         return std::array{
             GetResupplyRangeForUnit(*column.Type, column) / RadiansPerKm,
             GetRepairRangeForUnit(*column.Type, column) / RadiansPerKm,
-            GetAttackDelay(*FindUnitTypeByName("MissileSilo", true), 0) / GameMinutes,
+            GetAttackDelay(*FindUnitTypeByName("MissileSilo", true), 0) / SecondsAsGameTime,
             GetExplosionDamage(gun, tank, nullptr, *gun.Explosions[0]),
             GetProjectedValueForUnit(gun, SpeedProperty, &tank) / GlobalMissileSpeedModifier,
             GetProjectedValue(*FindExplosionTypeByName("biological_cloud"), LastingEffectProperty, 0) / 0.005f,

@@ -108,10 +108,10 @@ TEST_F(ResearchState, KnowsWhoHasWhat) {
 
     BanWithSuccessors(Tech("A"), 0);
     EXPECT_TRUE(IsTechnologyResearched(Tech("A"), 1));
-    EXPECT_FALSE(IsTechnologyResearchedInWorld(Tech("A"), 1, 0));
+    EXPECT_FALSE(MayUseTechnology(Tech("A"), 1, 0));
     EXPECT_FALSE(IsTechnologyResearched(Tech("Both"), 1));
     UnbanWithPrerequisites(Tech("A"), 0);
-    EXPECT_TRUE(IsTechnologyResearchedInWorld(Tech("Both"), 1, 0));
+    EXPECT_TRUE(MayUseTechnology(Tech("Both"), 1, 0));
 
     TestWorld head(true);
     EXPECT_FALSE(IsTechnologyResearched(Tech("A"), 1));
@@ -134,8 +134,8 @@ TEST_F(ResearchState, FindsTheWayToATechnology) {
     EXPECT_EQ(FindNextPrerequisite(Tech("A"), 0), &Tech("C"));
     EXPECT_FLOAT_EQ(GetTechLevelCostMultiplier(0, Tech("C")), 2.25f);  // two levels above the player's, 1.5 each
     EXPECT_FLOAT_EQ(GetTotalResearchCost(Tech("B"), 0), 4 * 3.375f);
-    EXPECT_TRUE(IsPrerequisiteOf(&Tech("A"), &Tech("D")));
-    EXPECT_FALSE(IsPrerequisiteOf(&Tech("B"), &Tech("C")));
+    EXPECT_TRUE(DependsOn(&Tech("A"), &Tech("D")));
+    EXPECT_FALSE(DependsOn(&Tech("B"), &Tech("C")));
 
     ComputeTechnologyReachability(0);
     EXPECT_EQ(Tech("B").reachability, 4);

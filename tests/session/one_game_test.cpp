@@ -250,7 +250,7 @@ TEST_F(OneGame, ResearchGoesOnWhenItsQueueIsChangedWhileATechnologyIsFinished) {
     queue = wanted;
     SetTechnologyProgress(*wanted[0], 0, wanted[0]->points * 0.999f);
     RebuildHeadWorld();
-    auto isFinished = [&] { return IsTechnologyResearchedInWorld(*wanted[0], 0, 1); };
+    auto isFinished = [&] { return MayUseTechnology(*wanted[0], 0, 1); };
     while (referenceWorld->tick < 10000 && !isFinished()) Frames(1);
     ASSERT_EQ(queue, wanted) << "the screen hasn't heard of it";
     RequestLocalResearchUpdate();

@@ -27,7 +27,7 @@ void ActivateConditions(AIStrategy& strategy, const Technology* technology, bool
     for (int32_t i = 0; i < std::ssize(StrategyConditions); i++) {
         const StrategyCondition& condition = StrategyConditions[i];
         if (condition.attackedWith && !attacked) continue;
-        if (condition.technology == technology || IsPrerequisiteOf(technology, condition.technology))
+        if (condition.technology == technology || DependsOn(technology, condition.technology))
             AppendOnce(strategy.activeConditions, i);
     }
     std::ranges::sort(strategy.activeConditions);

@@ -13,7 +13,7 @@
 
 // Units of the definition files, each the factor to what the game computes with.
 constexpr float AsWritten = 1;
-constexpr float GameMinutes = 60 * 0.0025f;
+constexpr float SecondsAsGameTime = 60 * 0.0025f;
 constexpr float Kilometres = RadiansPerKm;
 
 // Says the form of a definition once: a row for each keyword, with the field it fills.

@@ -246,9 +246,9 @@ void AddAvailableTechnology(PlayerWorldState& state, int fromPlayer, Technology*
 
 }  // namespace
 
-void RunEspionage(int spy, const ByPlayer<float>& espionageRates, int activePlayers) {
+void RunEspionage(int spy, const ByPlayer<float>& espionageShares, int activePlayers) {
     if (IsTutorialRunning()) return;
-    double strength = espionageRates[spy] * StrengthOfRate;
+    double strength = espionageShares[spy] * StrengthOfRate;
     if (!(StateOf(spy).SpyingTypeEnabledBitscale & CounterEspionage)) strength *= 1.35;
 
     std::vector<int> targets;
@@ -262,7 +262,7 @@ void RunEspionage(int spy, const ByPlayer<float>& espionageRates, int activePlay
     for (int round = 0; round < others; round++) {
         int target = targets[RandomBelow(static_cast<int>(targets.size()))];
         bool defends = StateOf(target).SpyingTypeEnabledBitscale & CounterEspionage;
-        double defence = defends ? espionageRates[target] * GetDefenceFactor(target) : 0;
+        double defence = defends ? espionageShares[target] * GetDefenceFactor(target) : 0;
         if (defence <= 0 && strength <= 0) continue;
         double ratio = strength > defence ? 3 - 2 * defence / strength : strength / defence;
         RollEspionageEvent(spy, target, ratio, 0.5, activePlayers);

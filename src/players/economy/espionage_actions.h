@@ -6,7 +6,7 @@ struct Technology;
 struct UnitType;
 
 // The periodic step of one spying player in the head world. The rates are those of all players.
-void RunEspionage(int spy, const ByPlayer<float>& espionageRates, int activePlayers);
+void RunEspionage(int spy, const ByPlayer<float>& espionageShares, int activePlayers);
 void RollEspionageEvent(int spy, int target, double ratio, double factor, int activePlayers);
 bool IsEspionageActionPossible(int spy, int target, int action);
 void PerformEspionageAction(int spy, int target, int action);

@@ -114,8 +114,8 @@ void RescaleMissileDrawSizes() {
 bool IsAvailableToPlayer(const MissileType& type, int player, int world) {
     if (player >= 0 && type.DisabledForPlayers[world] >> player & 1) return false;
     if (type.AICategories & ThreadSettings().disabledWeaponCategories) return false;
-    if (!type.Tech || !IsTechnologyResearchedInWorld(*type.Tech, player, world)) return false;
-    return !type.DisablingTech || !IsTechnologyResearchedInWorld(*type.DisablingTech, player, world);
+    if (!type.Tech || !MayUseTechnology(*type.Tech, player, world)) return false;
+    return !type.DisablingTech || !MayUseTechnology(*type.DisablingTech, player, world);
 }
 
 bool IsMissileTypeAvailable(const MissileType& type, int player) {

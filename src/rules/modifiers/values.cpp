@@ -75,7 +75,7 @@ bool UnitTechnologyTable::Find(const Technology* technology, float& value) const
 // ---- Conditions ----
 
 static bool IsResearched(const Technology* technology, int player, const ModifierContext& context) {
-    return technology && IsTechnologyResearchedInWorld(*technology, player, context.headWorld);
+    return technology && MayUseTechnology(*technology, player, context.headWorld);
 }
 
 bool Test(const ModifierCondition& condition, const ModifierContext& context) {
@@ -295,7 +295,7 @@ static bool ChangesTechnologyTable(const ModifierSet& set) {
 }
 
 bool GetTechnologyBonus(const Unit& unit, const Technology* technology, bool headWorld, float& value) {
-    if (!technology || !unit.Type || !IsTechnologyResearchedInWorld(*technology, unit.Owner, headWorld)) return false;
+    if (!technology || !unit.Type || !MayUseTechnology(*technology, unit.Owner, headWorld)) return false;
     const UnitType& type = *unit.Type;
     if (!type.ModifierSet || !ChangesTechnologyTable(*type.ModifierSet))
         return GetModifierValue(type, technology, value);

@@ -16,8 +16,8 @@ void SetTechnologyProgress(Technology& technology, int player, float value);  //
 bool BannedInCurrentWorld(const Technology& technology);
 
 bool IsTechnologyResearched(const Technology& technology, int player);
-// Bans count here.
-bool IsTechnologyResearchedInWorld(const Technology& technology, int player, int world);
+// Researched, and not banned.
+bool MayUseTechnology(const Technology& technology, int player, int world);
 bool IsResearchedByAnyPlayer(const Technology& technology);
 // Researched, or still to be had.
 bool IsObtainable(const Technology& technology, int player);
@@ -35,7 +35,7 @@ void UnbanWithPrerequisites(Technology& technology, int world);
 void ComputeTechnologyDisabledMasks();
 
 // The way to a technology.
-bool IsPrerequisiteOf(const Technology* technology, const Technology* prerequisite);
+bool DependsOn(const Technology* technology, const Technology* prerequisite);  // at any remove
 // What to research next on the way there; the technology itself when nothing stands before it.
 Technology* FindNextPrerequisite(Technology& technology, int player);
 void CollectMissingPrerequisites(const Technology& technology, int player, std::vector<Technology*>& found);

@@ -24,7 +24,7 @@ class TechnologySet {
     std::vector<bool> m_seen;
 };
 
-bool IsPrerequisiteOf(const Technology* technology, const Technology* prerequisite) {
+bool DependsOn(const Technology* technology, const Technology* prerequisite) {
     if (technology == prerequisite) return true;
     TechnologySet seen;
     std::deque<const Technology*> waiting{technology};

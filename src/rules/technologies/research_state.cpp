@@ -48,9 +48,8 @@ bool BannedInCurrentWorld(const Technology& technology) { return technology.bann
 
 // Of groups alone, while all are asked about the rest thousands of times in a tick.
 [[gnu::noinline]] static bool AreAllResearched(const TechnologyLinkList& prerequisites, int player, int world) {
-    return std::ranges::all_of(prerequisites, [=](const TechnologyLink& link) {
-        return IsTechnologyResearchedInWorld(*link.technology, player, world);
-    });
+    return std::ranges::all_of(
+        prerequisites, [=](const TechnologyLink& link) { return MayUseTechnology(*link.technology, player, world); });
 }
 
 // Whether it is researched, leaving bans aside.
@@ -68,7 +67,7 @@ bool IsTechnologyResearched(const Technology& technology, int player) {
     return HasResearched(technology, player, CurrentWorldHalf());
 }
 
-bool IsTechnologyResearchedInWorld(const Technology& technology, int player, int world) {
+bool MayUseTechnology(const Technology& technology, int player, int world) {
     return !technology.banned[world] && HasResearched(technology, player, world);
 }
 

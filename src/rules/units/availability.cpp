@@ -19,9 +19,7 @@
 // ---- Who may have it ----
 
 bool IsAvailableToPlayerInWorld(const UnitType& type, int player, int world) {
-    auto has = [=](const Technology* technology) {
-        return technology && IsTechnologyResearchedInWorld(*technology, player, world);
-    };
+    auto has = [=](const Technology* technology) { return technology && MayUseTechnology(*technology, player, world); };
     return has(type.Tech) && !has(type.DisablingTech) && !has(type.ChangeTypeOnTech);
 }
 

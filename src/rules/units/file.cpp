@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr float Minutes = 60;
+constexpr float TicksPerSecond = 60;
 
 struct PendingType {
     UnitType* type;
@@ -94,13 +94,13 @@ void ReadUnitFile(Parser& reader) {
         else if (reader.MatchKeyword("GlobalCitySizeModifier"))
             GlobalCitySizeModifier = reader.ReadFloat();
         else if (reader.MatchKeyword("MinTimeToOccupyCity"))
-            MinTimeToOccupyCity = reader.ReadFloat() * Minutes;
+            MinTimeToOccupyCity = reader.ReadFloat() * TicksPerSecond;
         else if (reader.MatchKeyword("MaxTimeToOccupyCity"))
-            MaxTimeToOccupyCity = reader.ReadFloat() * Minutes;
+            MaxTimeToOccupyCity = reader.ReadFloat() * TicksPerSecond;
         else if (reader.MatchKeyword("MinTimeToOccupyUnit"))
-            MinTimeToOccupyUnit = reader.ReadFloat() * Minutes;
+            MinTimeToOccupyUnit = reader.ReadFloat() * TicksPerSecond;
         else if (reader.MatchKeyword("CityOccupationMultPerPercent"))
-            CityOccupationMultPerPercent = reader.ReadFloat() * Minutes;
+            CityOccupationMultPerPercent = reader.ReadFloat() * TicksPerSecond;
         else if (reader.MatchKeyword("UseAbsolutePopulationForOccupationTime"))
             UseAbsolutePopulationForOccupationTime = reader.ReadBoolValue();
         else

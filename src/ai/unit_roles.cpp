@@ -183,9 +183,7 @@ SupportRoleMasks CollectRoleMasks() {
         if (role.AntiMissile) masks.AntiMissile |= Bit(i);
         if (role.SimpleOnTerritory) masks.SimpleOnTerritory |= Bit(i);
         if (role.CityInOccupationRange) masks.CityInOccupationRange |= Bit(i);
-        if (role.NavalSupport) masks.NavalSupport |= Bit(i);
         if (role.CheckRadar) masks.CheckRadar |= Bit(i);
-        if (role.NumberByHosted) masks.NumberByHosted |= Bit(i);
     }
     return masks;
 }

@@ -48,9 +48,7 @@ struct SupportRoleMasks {
     uint32_t AntiMissile = 0;
     uint32_t SimpleOnTerritory = 0;
     uint32_t CityInOccupationRange = 0;
-    uint32_t NavalSupport = 0;
     uint32_t CheckRadar = 0;
-    uint32_t NumberByHosted = 0;
 };
 
 struct SupportTypeTable {

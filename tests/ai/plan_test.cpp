@@ -66,7 +66,7 @@ TEST_F(Plans, AGroupAppearsAtItsDeploymentOnlyOnceItIsComplete) {
     CreatePendingUnits(plan, false);
     EXPECT_TRUE(plan.Members.empty() && plan.PendingTypes.empty());
     EXPECT_TRUE(plan.UnitsLacking);
-    EXPECT_FALSE(IsAssembled(plan));
+    EXPECT_FALSE(ReviewAssembly(plan));
 
     // The reserve holds no supply ship, whatever the plan was told.
     plan.PendingTypes = {{&Type("Carrier"), AIGroupMember::Leader},
@@ -75,7 +75,7 @@ TEST_F(Plans, AGroupAppearsAtItsDeploymentOnlyOnceItIsComplete) {
     CreatePendingUnits(plan, false);
     LetPass(50);
     ASSERT_EQ(plan.Members.size(), 2u);
-    EXPECT_TRUE(IsAssembled(plan));
+    EXPECT_TRUE(ReviewAssembly(plan));
     EXPECT_EQ(SumUnitTypeCount(referenceWorld->players[Gallia].AvailableUnits, &Type("Frigate")), 1);
     for (const Unit* member : plan.Members) {
         EXPECT_EQ(GetPlan(*member), &plan);

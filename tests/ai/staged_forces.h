@@ -64,12 +64,12 @@ class StagedForces : public testing::Test {
                         const GlobePoint& point = {}) {
         AIStrategy& strategy = Strategy(player);
         auto made = std::make_unique<AIPlan>(strategy, FindAIGroupCompositionByName(composition), DefencePlan);
-        made->ID = LowestPlanId(strategy);
+        made->ID = GetNextPlanId(strategy);
         AIPlan& plan = *strategy.Plans.emplace_back(std::move(made));
         for (const char* type : types) AddMember(plan, Put(player, type, point));
         CheckPlanMembership(strategy);
         ChooseLeader(plan);
-        IsAssembled(plan);
+        ReviewAssembly(plan);
         return plan;
     }
 
@@ -88,7 +88,7 @@ class StagedForces : public testing::Test {
             GroupTransportOrders(strategy);
             for (const auto& plan : strategy.Plans) {
                 PruneMembers(*plan);
-                IsAssembled(*plan);
+                ReviewAssembly(*plan);
                 UpdateAIPlan(*plan, situation);
             }
         }

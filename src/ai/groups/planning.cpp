@@ -327,7 +327,7 @@ int ReconcilePlans(AIStrategy& strategy, Demand& demand, AIMissionSet& set) {
 
 class PlanMaker {
   public:
-    explicit PlanMaker(AIStrategy& strategy) : m_strategy(strategy), m_nextId(LowestPlanId(strategy)) {}
+    explicit PlanMaker(AIStrategy& strategy) : m_strategy(strategy), m_nextId(GetNextPlanId(strategy)) {}
 
     void AddCarriers(int existing) {
         constexpr int MostCarriers = 10;

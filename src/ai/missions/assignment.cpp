@@ -46,7 +46,7 @@ AIPlan* FindLedPlan(const Unit* unit) {
 class Assignment {
   public:
     Assignment(AIMissionSet& set, AIStrategy& strategy, UnitTypeCountList& reserve)
-        : m_set(set), m_strategy(strategy), m_reserve(reserve), m_nextId(LowestPlanId(strategy)) {
+        : m_set(set), m_strategy(strategy), m_reserve(reserve), m_nextId(GetNextPlanId(strategy)) {
         auto isWanted = [](const auto& plan) { return plan->MinRequired || plan->Dynamic; };
         m_insertAt = std::ranges::find_if_not(strategy.Plans, isWanted) - strategy.Plans.begin();
         for (const AIRegionMission* mission : ListMissions(set))

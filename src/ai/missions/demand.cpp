@@ -96,8 +96,8 @@ void FavourNuclearGroups(AIMissionSet& set, const AIStrategy& strategy, Composit
     if (!own) return;
     Shortfall worst;
     for (int type = 0; type < NuclearTypeCount(); type++)
-        if (const float wanted = GetWantedNuclearShare(strategy, type); own->ratioAgainstEnemy[type] < wanted)
-            worst.Consider(nullptr, type, wanted, own->ratioAgainstEnemy[type]);
+        if (const float wanted = GetWantedNuclearShare(strategy, type); own->shareOfWanted[type] < wanted)
+            worst.Consider(nullptr, type, wanted, own->shareOfWanted[type]);
     if (worst.size > 0) Favour(own->required, strategy.player, &UnitType::NuclearType, worst.type, favoured);
 }
 

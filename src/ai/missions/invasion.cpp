@@ -105,7 +105,7 @@ bool IsDeterredBy(const AIMissionSet& set, const AIStrategy& strategy, int other
     const PlayerNuclearBalance* balance = FindNuclearBalance(set, other);
     if (IsAtWarWith(strategy.player, other) || !balance || balance->required.empty()) return false;
     for (int type = 0; type < NuclearTypeCount(); type++)
-        if (std::max(balance->ratioAgainstEnemy[type], balance->ratioAgainstNeed[type]) <
+        if (std::max(balance->shareOfWanted[type], balance->ratioAgainstNeed[type]) <
             GetWantedNuclearShare(strategy, type))
             return true;
     return false;

@@ -103,7 +103,7 @@ bool NuclearNeedsMet(const AIMissionSet& set, const AIStrategy& strategy) {
     const PlayerNuclearBalance* own = FindNuclearBalance(set, strategy.player);
     if (!own || own->required.empty()) return true;
     for (int type = 0; type < NuclearTypeCount(); type++)
-        if (GetWantedNuclearShare(strategy, type) > own->ratioAgainstEnemy[type]) return false;
+        if (GetWantedNuclearShare(strategy, type) > own->shareOfWanted[type]) return false;
     return true;
 }
 

@@ -6,7 +6,7 @@
 #include "state/unit_type_list.h"
 
 // ---- The planning cycle, on the working set, in this order ----
-// Takes the planning state from 2 to 3. Lets the world go on in between when it is wanted.
+// Lets the world go on in between when it is wanted.
 void BuildUnitTrees(AIStrategy& strategy);
 void EnumerateRegionMissions(AIMissionSet& set, AIStrategy& strategy);
 void FreeUnitTrees(AIStrategy& strategy);

@@ -215,7 +215,7 @@ EntryMatches CountEntryMatches(const AIPlan& plan, const UnitTypeCountList& type
     return matches;
 }
 
-bool IsAssembled(AIPlan& plan) {
+bool ReviewAssembly(AIPlan& plan) {
     if (plan.Composition->IsObsoleteFor(plan.Player)) {
         plan.Optional = plan.Obsolete = true;
         plan.MinRequired = false;

@@ -35,6 +35,6 @@ struct EntryMatches {
 };
 EntryMatches CountEntryMatches(const AIPlan& plan, const UnitTypeCountList& types);
 
-bool IsAssembled(AIPlan& plan);  // keeps Assembled up to date, and finds the plan obsolete
+bool ReviewAssembly(AIPlan& plan);  // keeps Assembled up to date, and finds the plan obsolete
 // `favoured`: its composition closes a gap in the player's support.
 void ComputePriority(AIPlan& plan, bool urgent, bool favoured);

@@ -63,11 +63,11 @@ void SizeAgainst(PlayerNuclearBalance& entry, const NuclearBalance& own, const A
 
     entry.targetNeed[role] = sized.missingStrength;
     for (const AIGroupEntry* group : sized.required)
-        entry.enemyStrength[role] += CompositionNuclearValue(role, *group->composition, strategy.player);
+        entry.wantedStrength[role] += CompositionNuclearValue(role, *group->composition, strategy.player);
     for (const AIPlan* plan : sized.kept)
         for (const Unit* member : plan->Members)
             entry.unitStrength[role] += NuclearTypeValue(role, *member->Type, strategy.player);
-    entry.ratioAgainstEnemy[role] = ShareOf(own.strength[role], entry.enemyStrength[role]);
+    entry.shareOfWanted[role] = ShareOf(own.strength[role], entry.wantedStrength[role]);
     entry.ratioAgainstNeed[role] = ShareOf(own.strength[role], entry.targetNeed[role]);
 }
 

@@ -14,10 +14,10 @@ struct AIStrategy;
 // How the player's nuclear forces compare with another's; in the player's own entry, with the strongest of all. The
 // vectors of numbers go by nuclear type.
 struct PlayerNuclearBalance {
-    std::vector<float> targetNeed;     // strength that is still missing
-    std::vector<float> enemyStrength;  // of the groups that are asked for
-    std::vector<float> unitStrength;   // of the groups that stand
-    std::vector<float> ratioAgainstEnemy, ratioAgainstNeed;
+    std::vector<float> targetNeed;      // strength that is still missing
+    std::vector<float> wantedStrength;  // of the groups that are asked for
+    std::vector<float> unitStrength;    // of the groups that stand
+    std::vector<float> shareOfWanted, ratioAgainstNeed;
     std::vector<float> maxStrength;
     std::vector<int32_t> maxCount;
     AIWantedGroups required, optional;

@@ -155,7 +155,7 @@ AIPlan* FindPlanById(AIStrategy& strategy, int64_t id) {
     return found == strategy.Plans.end() ? nullptr : found->get();
 }
 
-int64_t LowestPlanId(const AIStrategy& strategy) {
+int64_t GetNextPlanId(const AIStrategy& strategy) {
     int64_t lowest = 0;
     for (const auto& plan : strategy.Plans) lowest = std::min(lowest, plan->ID);
     return lowest - 1;
@@ -163,7 +163,7 @@ int64_t LowestPlanId(const AIStrategy& strategy) {
 
 AIPlan& AppendPlan(AIStrategy& strategy, const AIGroupComposition& composition, int planType) {
     auto plan = std::make_unique<AIPlan>(strategy, &composition, planType);
-    plan->ID = LowestPlanId(strategy);
+    plan->ID = GetNextPlanId(strategy);
     return *strategy.Plans.emplace_back(std::move(plan));
 }
 
@@ -224,7 +224,7 @@ PlanReadiness ReviewPlans(AIStrategy& strategy) {
     PlanReadiness readiness;
     for (const auto& plan : strategy.Plans) {
         PruneMembers(*plan);
-        if (IsAssembled(*plan)) plan->OnceAssembled = true;
+        if (ReviewAssembly(*plan)) plan->OnceAssembled = true;
         if (!plan->OnceAssembled) NoteUnassembled(*plan, readiness);
         ChooseLeader(*plan);
         if (!plan->LeaderIsPrimary && plan->TransportOrders.empty()) FreeStrandedLeader(*plan);

@@ -17,7 +17,7 @@ struct Unit;
 // A strategy's bookkeeping of its plans and of the regions that it invades.
 
 AIPlan* FindPlanById(AIStrategy& strategy, int64_t id);
-int64_t LowestPlanId(const AIStrategy& strategy);  // the next free one; they count down from -1
+int64_t GetNextPlanId(const AIStrategy& strategy);  // the next free one; they count down from -1
 AIPlan& AppendPlan(AIStrategy& strategy, const AIGroupComposition& composition, int planType);
 void CreateInitialPlans(AIStrategy& strategy);  // unless it has plans
 void LinkParentPlans(AIStrategy& strategy);

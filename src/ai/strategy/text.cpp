@@ -61,7 +61,7 @@ void WriteIntentions(const AIStrategy& strategy, FileStruct& file) {
 // The plans name points of the map, which must not be made anew meanwhile.
 void WritePlans(const AIStrategy& strategy, FileStruct& file) {
     const AwaitedAIGate gate;
-    file.Printf("    MaxPlanID %" PRId64 " ", LowestPlanId(strategy));
+    file.Printf("    MaxPlanID %" PRId64 " ", GetNextPlanId(strategy));
     for (const auto& plan : strategy.Plans) plan->Write(file);
     WriteTransportQueue(strategy, file);
 }

@@ -18,14 +18,14 @@ namespace {
 
 using Kind = ScriptValueKind;
 
-int64_t TargetOf(const ScriptEvent& statement) { return GetVariableId(statement.Subject.Expr.get()); }
+int64_t TargetOf(const ScriptStatement& statement) { return GetVariableId(statement.Subject.Expr.get()); }
 
 // The last parameter of EXECUTE FOR and THROW TO says for whom.
 struct Addressed {
     uint32_t players;
     std::span<const ScriptValue> arguments;
 };
-Addressed Address(const ScriptEvent& statement, bool toFaction) {
+Addressed Address(const ScriptStatement& statement, bool toFaction) {
     if (!toFaction || statement.Params.empty()) return {1u << GetScriptPlayer(), statement.Params};
     return {ResolveFactionMask(statement, statement.Params.back()),
             std::span(statement.Params).first(statement.Params.size() - 1)};
@@ -38,7 +38,7 @@ bool LoadFileBlock(const char* file, const Script& script, ScriptBlock& block) {
     try {
         GuardedLoad guard;
         if (ReadScriptFileBlock(file, script, block)) {
-            for (ScriptEvent& statement : block.Statements) statement.ResolveNames(script.Player);
+            for (ScriptStatement& statement : block.Statements) statement.ResolveNames(script.Player);
             return true;
         }
         LogWarning("The script %s can't be read\n", file);
@@ -48,7 +48,8 @@ bool LoadFileBlock(const char* file, const Script& script, ScriptBlock& block) {
     return false;
 }
 
-ScriptFlow ExecuteBlock(const ScriptEvent& statement, std::span<const ScriptValue> operands, ScriptContext& context) {
+ScriptFlow ExecuteBlock(const ScriptStatement& statement, std::span<const ScriptValue> operands,
+                        ScriptContext& context) {
     const char* name = statement.Subject.Text.c_str();
     ScriptBlock fromFile;
     const ScriptBlock* block = &fromFile;
@@ -77,7 +78,7 @@ ScriptFlow ExecuteBlock(const ScriptEvent& statement, std::span<const ScriptValu
     return {};
 }
 
-ScriptFlow Execute(const ScriptEvent& statement) {
+ScriptFlow Execute(const ScriptStatement& statement) {
     const Addressed addressed = Address(statement, statement.Action == ScriptAction::ExecuteFor);
     bool breaks = false;
     ForEachPlayerOf(addressed.players, [&](int player) {
@@ -86,7 +87,7 @@ ScriptFlow Execute(const ScriptEvent& statement) {
     return {breaks ? ScriptFlow::Break : ScriptFlow::Next};
 }
 
-void Throw(const ScriptEvent& statement) {
+void Throw(const ScriptStatement& statement) {
     const std::string name = statement.Subject.Evaluate().GetString();
     if (name.empty()) return;
     const Addressed addressed = Address(statement, statement.Action == ScriptAction::ThrowTo);
@@ -98,16 +99,18 @@ void Throw(const ScriptEvent& statement) {
 
 // ---- Branches and loops ----
 
-ScriptFlow RunBody(const ScriptEvent& statement, const DeepPtr<ScriptBlock>& body,
+ScriptFlow RunBody(const ScriptStatement& statement, const DeepPtr<ScriptBlock>& body,
                    std::span<const BlockArgument> arguments = {}) {
     return body ? CallScriptBlock(*body, arguments, BlockCaller::Of(statement)) : ScriptFlow();
 }
 
-bool Holds(ScriptEvent& statement) { return statement.BranchCondition && Poll(*statement.BranchCondition, statement); }
+bool Holds(ScriptStatement& statement) {
+    return statement.BranchCondition && Poll(*statement.BranchCondition, statement);
+}
 
 // `next` says whether there is another round, and gives it its arguments.
 template <class Next>
-ScriptFlow Loop(const ScriptEvent& statement, const Next& next) {
+ScriptFlow Loop(const ScriptStatement& statement, const Next& next) {
     int32_t& index = ScriptRuntime.context->LoopIndex;
     ScopedValue counting(index, 0);
     for (std::vector<BlockArgument> arguments; statement.ThenBlock && !AreScriptCallsUsedUp() && next(index, arguments);
@@ -119,7 +122,7 @@ ScriptFlow Loop(const ScriptEvent& statement, const Next& next) {
     return {};
 }
 
-ScriptFlow ForEach(const ScriptEvent& statement) {
+ScriptFlow ForEach(const ScriptStatement& statement) {
     const ExprValue set = statement.Param(0).Evaluate().ConvertTo(ScriptVariableType::Set);
     const bool declared = ScriptVariableType(statement.Param(1).Bits) != ScriptVariableType::Undefined;
     return Loop(statement, [&](int index, std::vector<BlockArgument>& arguments) {
@@ -142,7 +145,7 @@ void CollectGuests(const Unit& host, std::vector<Unit*>& guests) {
     }
 }
 
-std::vector<Unit*> ListCandidates(const ScriptEvent& statement) {
+std::vector<Unit*> ListCandidates(const ScriptStatement& statement) {
     auto asks = [&](Kind source) { return std::ranges::count(statement.Params, source, &ScriptValue::Kind) > 0; };
     const WorldState& world = *GetCurrentWorld();
     const bool inactive = asks(Kind::AllUnitType);
@@ -160,7 +163,7 @@ std::vector<Unit*> ListCandidates(const ScriptEvent& statement) {
     return candidates;
 }
 
-ExprValue BuildSelection(ScriptEvent& statement) {
+ExprValue BuildSelection(ScriptStatement& statement) {
     ExprValue selection = ExprValue::OfSet(ScriptVariableType::Unit);
     if (statement.SelectNodes.empty()) return selection;
     const auto keys = std::span(statement.SelectNodes).subspan(1);
@@ -188,7 +191,7 @@ ExprValue BuildSelection(ScriptEvent& statement) {
 
 // ---- Variables ----
 
-void Assign(const ScriptEvent& statement) {
+void Assign(const ScriptStatement& statement) {
     const ScriptValue& value = statement.Param(0);
     if (statement.Subject.Expr && value.Expr)
         AssignScriptVariable(TargetOf(statement), *value.Expr);
@@ -196,14 +199,14 @@ void Assign(const ScriptEvent& statement) {
         value.Evaluate();  // a call, for what it does
 }
 
-void Clear(const ScriptEvent& statement) {
+void Clear(const ScriptStatement& statement) {
     const ScriptVariable* variable = FindScriptVariable(TargetOf(statement));
     if (variable && variable->Type() == ScriptVariableType::Set) AssignScriptVariable(TargetOf(statement), ExprValue());
 }
 
 }  // namespace
 
-ScriptFlow ExecuteScriptEvent(ScriptEvent& statement) {
+ScriptFlow ExecuteScriptEvent(ScriptStatement& statement) {
     using enum ScriptAction;
     switch (statement.Action) {
         case Execute:

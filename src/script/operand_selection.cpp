@@ -24,9 +24,9 @@ bool NamesUnitsItself(const ScriptValue& units) {
     return units.Is(Aggressor) || units.Is(UnitValue) || units.Is(CityValue) || units.Is(Expression);
 }
 
-std::vector<Unit*> GetNamedUnits(const ScriptEvent& statement, const ScriptValue& units) {
+std::vector<Unit*> GetNamedUnits(const ScriptStatement& statement, const ScriptValue& units) {
     if (units.Is(Expression)) return GetUnitsOf(units.Evaluate());
-    const bool nobody = units.Is(Aggressor) && statement.AggressorUID == ScriptEvent::NoUnit;
+    const bool nobody = units.Is(Aggressor) && statement.AggressorUID == ScriptStatement::NoUnit;
     return GetUnitsOf(ExprValue::OfUnitId(nobody ? 0 : units.Is(Aggressor) ? statement.AggressorUID : units.Index));
 }
 
@@ -83,7 +83,7 @@ uint32_t GetPlayersOf(const ExprValue& value) {
     return players;
 }
 
-uint32_t ResolveFactionMask(const ScriptEvent& statement, const ScriptValue& faction) {
+uint32_t ResolveFactionMask(const ScriptStatement& statement, const ScriptValue& faction) {
     if (faction.Is(Expression)) return GetPlayersOf(faction.Evaluate());
     if (faction.Is(PlayerValue)) return BitOf(faction.PlayerIndex);
     if (faction.Is(Me)) return BitOf(GetScriptPlayer());
@@ -107,8 +107,8 @@ std::vector<Unit*> GetUnitsOf(const ExprValue& value) {
     return units;
 }
 
-std::vector<Unit*> SelectUnitsAmong(const ScriptEvent& statement, const ScriptValue& units, const ScriptValue& faction,
-                                    std::span<Unit* const> candidates) {
+std::vector<Unit*> SelectUnitsAmong(const ScriptStatement& statement, const ScriptValue& units,
+                                    const ScriptValue& faction, std::span<Unit* const> candidates) {
     if (NamesUnitsItself(units)) return GetNamedUnits(statement, units);
     const uint32_t owners = ResolveFactionMask(statement, faction);
     std::vector<Unit*> found;
@@ -125,12 +125,12 @@ std::vector<Unit*> SelectUnitsAmong(const ScriptEvent& statement, const ScriptVa
     return found;
 }
 
-std::vector<Unit*> SelectUnits(const ScriptEvent& statement, const ScriptValue& units, const ScriptValue& faction) {
+std::vector<Unit*> SelectUnits(const ScriptStatement& statement, const ScriptValue& units, const ScriptValue& faction) {
     return NamesUnitsItself(units) ? GetNamedUnits(statement, units)
                                    : SelectUnitsAmong(statement, units, faction, ListWorldUnits());
 }
 
-Unit* PickOneUnit(const ScriptEvent& statement, const ScriptValue& units, const ScriptValue& faction) {
+Unit* PickOneUnit(const ScriptStatement& statement, const ScriptValue& units, const ScriptValue& faction) {
     if (NamesUnitsItself(units)) {
         const std::vector<Unit*> named = GetNamedUnits(statement, units);
         return named.empty() ? nullptr : named[0];

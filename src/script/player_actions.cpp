@@ -24,7 +24,7 @@ using Kind = ScriptValueKind;
 constexpr uint32_t Everybody = 0xFFFF;
 constexpr int PeaceTreatyLevel = 4, LeavingAlliance = -1;
 
-uint32_t SubjectPlayers(const ScriptEvent& statement) { return ResolveFactionMask(statement, statement.Subject); }
+uint32_t SubjectPlayers(const ScriptStatement& statement) { return ResolveFactionMask(statement, statement.Subject); }
 uint32_t OwnSide() { return GetPermanentAllyMask(GetScriptPlayer()) | 1u << GetScriptPlayer(); }
 void Send(uint32_t value, ScriptAction action) { SendScriptAction(GetScriptPlayer(), int(value), int(action)); }
 
@@ -45,7 +45,7 @@ void StartAttack(uint32_t named, uint32_t attacked, ScriptAction action) {
     Send(attacked & ~OwnSide(), action);
 }
 
-int ChooseInvasionRegion(const ScriptEvent& statement) {
+int ChooseInvasionRegion(const ScriptStatement& statement) {
     if (statement.Subject.Is(Kind::Cancel) || statement.Subject.Is(Kind::RegionValue))
         return statement.Subject.GetRegion();
     const uint32_t players = SubjectPlayers(statement);
@@ -55,7 +55,7 @@ int ChooseInvasionRegion(const ScriptEvent& statement) {
     return front.empty() ? -1 : front[RandomBelow(int(front.size()))]->Index;
 }
 
-void SteerStrategy(const ScriptEvent& statement, const AIStrategy& strategy) {
+void SteerStrategy(const ScriptStatement& statement, const AIStrategy& strategy) {
     const ScriptAction action = statement.Action;
     const auto deferring = DeferScriptEvents();
     switch (action) {
@@ -85,7 +85,7 @@ void SteerStrategy(const ScriptEvent& statement, const AIStrategy& strategy) {
     }
 }
 
-void SetSuspended(const ScriptEvent& statement, bool suspend) {
+void SetSuspended(const ScriptStatement& statement, bool suspend) {
     const ScriptValue& what = statement.Param(0);
     if (!what.Is(Kind::None) && !what.Is(Kind::Anything) && !IsAIActivity(what.Kind)) {
         const std::vector<Unit*> units = SelectUnits(statement, what, statement.Subject);
@@ -102,7 +102,7 @@ void SetSuspended(const ScriptEvent& statement, bool suspend) {
 
 // ---- Diplomacy ----
 
-void Negotiate(const ScriptEvent& statement) {
+void Negotiate(const ScriptStatement& statement) {
     const auto atOnce = DeferScriptEvents(false);
     const int player = GetScriptPlayer();
     if (statement.Action == Action::LeaveAlliance) return ChangeRelation(player, LeavingAlliance, RelationPeace, 0);
@@ -129,7 +129,7 @@ void Negotiate(const ScriptEvent& statement) {
 
 // ---- The scenario ----
 
-void ChangeMission(const ScriptEvent& statement) {
+void ChangeMission(const ScriptStatement& statement) {
     const std::string name = statement.Subject.Evaluate().GetString();
     const ScriptValue& change = statement.Param(0);
     if (change.Is(Kind::None)) return;
@@ -137,7 +137,7 @@ void ChangeMission(const ScriptEvent& statement) {
     if (ApplyScriptMissionAction(name, int(change.Kind), value)) SendMissionCommand(name, int(change.Kind), value);
 }
 
-void ShowMessage(const ScriptEvent& statement) {
+void ShowMessage(const ScriptStatement& statement) {
     auto option = [&](Kind kind) -> const ScriptValue* {
         auto found = std::ranges::find(statement.Params, kind, &ScriptValue::Kind);
         return found == statement.Params.end() ? nullptr : &*found;
@@ -154,7 +154,7 @@ void ShowMessage(const ScriptEvent& statement) {
 }
 
 // Only computer players can be denied a weapon.
-void SetMissileTypesEnabled(const ScriptEvent& statement, bool enable) {
+void SetMissileTypesEnabled(const ScriptStatement& statement, bool enable) {
     uint32_t players = ResolveFactionMask(statement, statement.Param(0));
     for (int player = 0; player < PlayerCount; player++)
         if (!enable && !PlayerTable[player].AI) players &= ~(1u << player);
@@ -171,7 +171,7 @@ void SetSpeed(int64_t speed) {
 
 }  // namespace
 
-void ExecutePlayerAction(ScriptEvent& statement) {
+void ExecutePlayerAction(ScriptStatement& statement) {
     const ScriptAction action = statement.Action;
     if (action >= Action::LimitedAttack && action <= Action::Defend) {
         if (AIStrategy* strategy = GetStrategy(GetScriptPlayer())) SteerStrategy(statement, *strategy);

@@ -24,7 +24,7 @@ class ScriptForm {
                Variables<uint16_t>(script.Defines, true) && script.Variables.Exchange(m_form);
     }
 
-    bool Exchange(ScriptEvent& statement) {
+    bool Exchange(ScriptStatement& statement) {
         if (!AbsentSnapshotFields[SnapshotStatementIds]) m_form(statement.Id);
         m_form.Bit(statement.ForAI);
         m_form.Bit(statement.ForPlayer);
@@ -33,7 +33,7 @@ class ScriptForm {
             !Items<uint8_t>(statement.SelectNodes) || !Optional(statement.ThenBlock) ||
             !Optional(statement.ElseBlock) || !Optional(statement.Original) ||
             !Number(statement.Action, ScriptAction::Count) || !Exchange(statement.Subject) ||
-            !Number(statement.TriggerState, ScriptEvent::CheckedNotTriggered + 1))
+            !Number(statement.TriggerState, ScriptStatement::CheckedNotTriggered + 1))
             return false;
         m_form(statement.AggressorUID);
         m_form(statement.AggressorPlayer);
@@ -221,17 +221,17 @@ void WriteScriptBits(const Script& script, BitStream& stream) {
 
 bool ReadScriptBits(Script& script, BitStream& stream) {
     if (!ScriptForm(BitExchange::Reader(stream)).Exchange(script)) return false;
-    for (ScriptEvent& statement : script.Statements) {
+    for (ScriptStatement& statement : script.Statements) {
         if (AbsentSnapshotFields[SnapshotStatementIds]) statement.Id = script.NextStatementId;
         script.NextStatementId = std::max(script.NextStatementId, statement.Id + 1);
     }
     return true;
 }
 
-void WriteStatementBits(const ScriptEvent& statement, BitStream& stream) {
-    ScriptForm(BitExchange::Writer(stream)).Exchange(const_cast<ScriptEvent&>(statement));
+void WriteStatementBits(const ScriptStatement& statement, BitStream& stream) {
+    ScriptForm(BitExchange::Writer(stream)).Exchange(const_cast<ScriptStatement&>(statement));
 }
 
-bool ReadStatementBits(ScriptEvent& statement, BitStream& stream) {
+bool ReadStatementBits(ScriptStatement& statement, BitStream& stream) {
     return ScriptForm(BitExchange::Reader(stream)).Exchange(statement);
 }

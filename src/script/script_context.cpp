@@ -21,16 +21,16 @@ namespace {
 constexpr size_t SyncStateBits = 2;
 
 void WriteStatementChanges(StatementList& statements, BitStream& stream) {
-    auto isKnown = [](const ScriptEvent& statement) { return statement.State != ScriptEvent::EndedUnsent; };
+    auto isKnown = [](const ScriptStatement& statement) { return statement.State != ScriptStatement::EndedUnsent; };
     stream.WriteUInt32(uint32_t(std::ranges::count_if(statements, isKnown)));
-    for (ScriptEvent& statement : statements) {
+    for (ScriptStatement& statement : statements) {
         if (!isKnown(statement)) continue;
         stream.WriteBits(&statement.State, SyncStateBits);
-        if (statement.State == ScriptEvent::Changed || statement.State == ScriptEvent::Ended)
+        if (statement.State == ScriptStatement::Changed || statement.State == ScriptStatement::Ended)
             stream.WriteUInt32(statement.Id);
-        if (statement.State == ScriptEvent::New || statement.State == ScriptEvent::Changed)
+        if (statement.State == ScriptStatement::New || statement.State == ScriptStatement::Changed)
             WriteStatementBits(statement, stream);
-        statement.State = ScriptEvent::Unchanged;
+        statement.State = ScriptStatement::Unchanged;
     }
 }
 
@@ -83,9 +83,9 @@ int Script::FindBlock(std::string_view name) const {
 }
 
 void Script::Insert(StatementList& list, StatementList::iterator before, StatementList statements) {
-    for (ScriptEvent& statement : statements) {
+    for (ScriptStatement& statement : statements) {
         statement.Id = NextStatementId++;
-        statement.State = ScriptEvent::New;
+        statement.State = ScriptStatement::New;
     }
     list.splice(before, statements);
 }
@@ -101,17 +101,17 @@ void Script::CountVariableReferences() {
 }
 
 void Script::ResolveNames() {
-    for (ScriptEvent& statement : Statements) statement.ResolveNames(Player);
+    for (ScriptStatement& statement : Statements) statement.ResolveNames(Player);
     for (ScriptBlock& block : Blocks)
-        for (ScriptEvent& statement : block.Statements) statement.ResolveNames(-1);
+        for (ScriptStatement& statement : block.Statements) statement.ResolveNames(-1);
 }
 
 ScriptContext::ScriptContext(const ScriptContext& other) : Script(other) {
-    for (ScriptEvent& statement : Statements) statement.State = ScriptEvent::Unchanged;
+    for (ScriptStatement& statement : Statements) statement.State = ScriptStatement::Unchanged;
     for (VariableArray::Slot& slot : Variables.Slots) slot.added = slot.changed = false;
 }
 
-bool ScriptContext::Applies(const ScriptEvent& statement) const {
+bool ScriptContext::Applies(const ScriptStatement& statement) const {
     return PlayerTable[Player].AI ? statement.ForAI : statement.ForPlayer;
 }
 
@@ -125,20 +125,20 @@ void ScriptContext::Splice(StatementList waiting) {
 }
 
 void ScriptContext::SendStateChanges() {
-    auto hasNews = [](const ScriptEvent& statement) { return statement.State < ScriptEvent::Unchanged; };
+    auto hasNews = [](const ScriptStatement& statement) { return statement.State < ScriptStatement::Unchanged; };
     if (std::ranges::any_of(Statements, hasNews)) {
         BitStream stream;
         WriteStatementChanges(Statements, stream);
         SendScriptState(Player, {stream.Data(), stream.ByteCount()});
         CountVariableReferences();
     }
-    Statements.remove_if([](const ScriptEvent& statement) { return statement.IsDead(); });
+    Statements.remove_if([](const ScriptStatement& statement) { return statement.IsDead(); });
     SendVariableChanges(Player, Variables);
 }
 
 void ScriptContext::ApplyStateMessage(BitStream& stream) {
     struct Change {
-        uint8_t state = ScriptEvent::Unchanged;
+        uint8_t state = ScriptStatement::Unchanged;
         int32_t id = 0;
         StatementList statement;
     };
@@ -148,23 +148,24 @@ void ScriptContext::ApplyStateMessage(BitStream& stream) {
     for (; count > 0; count--) {
         Change& change = changes.emplace_back();
         stream.ReadBits(&change.state, SyncStateBits);
-        if (change.state == ScriptEvent::Changed || change.state == ScriptEvent::Ended) stream.ReadInt32(change.id);
-        bool comes = change.state == ScriptEvent::New || change.state == ScriptEvent::Changed;
+        if (change.state == ScriptStatement::Changed || change.state == ScriptStatement::Ended)
+            stream.ReadInt32(change.id);
+        bool comes = change.state == ScriptStatement::New || change.state == ScriptStatement::Changed;
         if ((comes && !ReadStatementBits(change.statement.emplace_back(), stream)) || stream.Exhausted())
             return LogWarning("A message about the script of player %d is damaged\n", Player);
     }
 
     auto cursor = Statements.begin();
     for (Change& change : changes) {
-        if (change.state == ScriptEvent::Unchanged) {
+        if (change.state == ScriptStatement::Unchanged) {
             if (cursor != Statements.end()) ++cursor;
-        } else if (change.state != ScriptEvent::New) {
+        } else if (change.state != ScriptStatement::New) {
             auto old = cursor != Statements.end() && cursor->Id == change.id
                            ? cursor++
-                           : std::ranges::find(Statements, change.id, &ScriptEvent::Id);
+                           : std::ranges::find(Statements, change.id, &ScriptStatement::Id);
             if (old != Statements.end()) Statements.erase(old);
         }
-        for (const ScriptEvent& statement : change.statement)
+        for (const ScriptStatement& statement : change.statement)
             NextStatementId = std::max(NextStatementId, statement.Id + 1);
         Statements.splice(cursor, change.statement);
     }
@@ -223,7 +224,7 @@ void StampScriptUnits(int player, int slot, int64_t stamp) {
     if (!context) return;
     for (const VariableArray::Slot& entry : context->Variables.Slots)
         if (entry.variable) StampUnits(entry.variable->Value, slot, stamp);
-    for (ScriptEvent& statement : context->Statements)
+    for (ScriptStatement& statement : context->Statements)
         for (const ScriptVariable& variable : statement.EmbeddedVariables) StampUnits(variable.Value, slot, stamp);
     ForEachNode(context->Statements, [&](ExprNode& node) { StampUnits(node.value, slot, stamp); });
 }

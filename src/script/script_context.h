@@ -50,7 +50,7 @@ struct ScriptContext : Script {
     void Run();  // one pass, which executes what is due
     void Splice(StatementList waiting);
     // Statements are for computer players, for human ones, or for both.
-    bool Applies(const ScriptEvent& statement) const;
+    bool Applies(const ScriptStatement& statement) const;
 
     // Tells the other worlds what has changed, and drops the dead.
     void SendStateChanges();
@@ -71,5 +71,5 @@ std::string GetScriptText(const Script& script);
 
 void WriteScriptBits(const Script& script, BitStream& stream);
 bool ReadScriptBits(Script& script, BitStream& stream);  // false for a damaged stream
-void WriteStatementBits(const ScriptEvent& statement, BitStream& stream);
-bool ReadStatementBits(ScriptEvent& statement, BitStream& stream);
+void WriteStatementBits(const ScriptStatement& statement, BitStream& stream);
+bool ReadStatementBits(ScriptStatement& statement, BitStream& stream);

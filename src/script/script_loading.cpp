@@ -29,7 +29,7 @@ int64_t FindDeclared(const std::vector<ScriptVariable>* variables, std::string_v
 void BuildVariableArray(Script& script) {
     for (const ScriptVariable& declared : script.Defines) script.Variables.AllocateSlot(declared);
     script.Variables.MinRetractableIndex = int32_t(script.Defines.size());
-    for (const ScriptEvent& statement : script.Statements) {
+    for (const ScriptStatement& statement : script.Statements) {
         if (statement.Source) break;  // the author's own
         const ExprNode& initialiser = *statement.Params[0].Expr;
         ScriptVariable* variable = script.Variables.Find(GetVariableId(statement.Subject.Expr.get()));
@@ -117,7 +117,7 @@ bool ScriptReader::ReadDefine(StatementList& statements, const ListOwner& owner,
     const int64_t id = owner.base + int64_t(owner.parameters + owner.defines.size());
     owner.defines.push_back(variable);
     if (!initialiser) return true;
-    ScriptEvent& assignment = statements.emplace_back();
+    ScriptStatement& assignment = statements.emplace_back();
     assignment.Action = ScriptAction::Assign;
     assignment.Subject = ScriptValue::OfExpression(MakeVariableReference(variable.Name, id));
     assignment.Params.push_back(ScriptValue::OfExpression(std::move(initialiser)));
@@ -150,7 +150,7 @@ bool ScriptReader::ReadStatementList(StatementList& statements, const ListOwner&
         } else if (TryWords("DEFINE|DEF")) {
             if (!ReadDefine(statements, owner, forAI, forPlayer))
                 ReportParseErrorText(FormatText("Error in DEFINE statement %s\n", m_parser->Place()));
-        } else if (ScriptEvent statement; ReadStatement(statement, owner.base)) {
+        } else if (ScriptStatement statement; ReadStatement(statement, owner.base)) {
             statement.ForAI = forAI;
             statement.ForPlayer = forPlayer;
             statements.push_back(std::move(statement));

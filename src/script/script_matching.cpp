@@ -171,7 +171,7 @@ void BindEventValues(const ScriptCondition& leaf, const std::array<ScriptValue, 
 }
 
 // All of them that stand in the player's territory are held up.
-bool AreBlocked(const ScriptCondition& leaf, const ScriptEvent& statement) {
+bool AreBlocked(const ScriptCondition& leaf, const ScriptStatement& statement) {
     constexpr float LookAhead = 3 * TickTime;
     return std::ranges::all_of(SelectUnits(statement, leaf.Params[0], leaf.Params[1]), [](const Unit* unit) {
         if (GetTerritoryOwner(*unit) != GetScriptPlayer()) return true;
@@ -185,10 +185,10 @@ bool AreBlocked(const ScriptCondition& leaf, const ScriptEvent& statement) {
 
 // With an occurrence, what is met latches: it becomes an empty leaf. Without, the condition is polled.
 struct Evaluation {
-    using Result = ScriptEvent::TriggerStates;
-    static constexpr Result Met = ScriptEvent::Triggered, NotMet = ScriptEvent::Waiting;
+    using Result = ScriptStatement::TriggerStates;
+    static constexpr Result Met = ScriptStatement::Triggered, NotMet = ScriptStatement::Waiting;
 
-    ScriptEvent& statement;
+    ScriptStatement& statement;
     const ScriptEventOccurrence* occurrence = nullptr;
     bool changed = false;  // some part was met
     bool fired = false;    // and no AND failed behind it
@@ -207,7 +207,7 @@ struct Evaluation {
 
     Result EvaluateLeaf(const ScriptCondition& leaf) {
         if (leaf.EventType == ScriptEventCustomBool) {
-            if (!leaf.Params[0].Expr || !leaf.Params[0].Expr->EvalBool()) return ScriptEvent::CheckedNotTriggered;
+            if (!leaf.Params[0].Expr || !leaf.Params[0].Expr->EvalBool()) return ScriptStatement::CheckedNotTriggered;
         } else if (!occurrence) {
             return leaf.EventType == ScriptEventBlocked && AreBlocked(leaf, statement) ? Met : NotMet;
         } else if (leaf.EventType != occurrence->type || !Accepts(leaf, occurrence->values)) {
@@ -237,18 +237,18 @@ struct Evaluation {
     }
 };
 
-void NoteAggressor(ScriptEvent& statement, const ScriptEventOccurrence& occurrence) {
+void NoteAggressor(ScriptStatement& statement, const ScriptEventOccurrence& occurrence) {
     if (occurrence.type == ScriptEventTechnologyResearched || occurrence.type == ScriptEventTechnologyAvailable) {
         const int researcher = occurrence.values[1].PlayerIndex;
         if (researcher != GetScriptPlayer()) statement.AggressorPlayer = uint8_t(researcher);
-    } else if (occurrence.actorUID != ScriptEvent::NoUnit) {
+    } else if (occurrence.actorUID != ScriptStatement::NoUnit) {
         statement.AggressorUID = occurrence.actorUID;
         statement.AggressorPlayer = occurrence.actorPlayer;
     }
 }
 
 // True when the statement has moved on, so that ON EACH needs a fresh one.
-bool Match(ScriptEvent& statement, const ScriptEventOccurrence& occurrence) {
+bool Match(ScriptStatement& statement, const ScriptEventOccurrence& occurrence) {
     ScopedValue busy(statement.Busy, true);
     ScopedValue embedded(ScriptRuntime.embedded, &statement.EmbeddedVariables);
     if (statement.DeleteWhen) {
@@ -261,14 +261,14 @@ bool Match(ScriptEvent& statement, const ScriptEventOccurrence& occurrence) {
     }
     Evaluation trigger{statement, &occurrence};
     statement.TriggerState = trigger.Evaluate(statement.Trigger);
-    const bool triggered = statement.TriggerState == ScriptEvent::Triggered;
+    const bool triggered = statement.TriggerState == ScriptStatement::Triggered;
     if (trigger.changed || triggered) NoteAggressor(statement, occurrence);
-    if (trigger.changed || statement.TriggerState != ScriptEvent::Waiting) statement.MarkChanged();
+    if (trigger.changed || statement.TriggerState != ScriptStatement::Waiting) statement.MarkChanged();
     return triggered || trigger.fired;
 }
 
-StatementList Rearm(ScriptEvent& statement) {
-    const DeepPtr<ScriptEvent> original = std::move(statement.Original);
+StatementList Rearm(ScriptStatement& statement) {
+    const DeepPtr<ScriptStatement> original = std::move(statement.Original);
     StatementList fresh{*original};
     fresh.front().Original = original;
     fresh.front().ForAI = statement.ForAI;
@@ -280,8 +280,8 @@ void DeliverToStatements(StatementList& statements, const ScriptEventOccurrence&
     ScopedValue place(context.Current, {&statements, statements.begin()});
     for (auto next = statements.begin(); next != statements.end();) {
         context.Current.statement = next++;
-        ScriptEvent& statement = *context.Current.statement;
-        if (statement.TriggerState != ScriptEvent::Waiting || statement.Busy) continue;
+        ScriptStatement& statement = *context.Current.statement;
+        if (statement.TriggerState != ScriptStatement::Waiting || statement.Busy) continue;
         // One that is for the other kind of player is never run, so it stands for all that would follow it.
         if (Match(statement, occurrence) && statement.Original && context.Applies(statement))
             context.Insert(statements, next, Rearm(statement));
@@ -304,7 +304,7 @@ bool MatchesWeapon(const ScriptValue& weapon, const ScriptValue& filter) {
                               : filter.Is(Weapon) && !filter.MissileType;
 }
 
-bool Poll(ScriptCondition& condition, ScriptEvent& statement) {
+bool Poll(ScriptCondition& condition, ScriptStatement& statement) {
     ScopedValue busy(statement.Busy, true);
     ScopedValue embedded(ScriptRuntime.embedded, &statement.EmbeddedVariables);
     return Evaluation{statement}.Evaluate(condition) == Evaluation::Met;

@@ -101,22 +101,22 @@ class ScriptReader {
     void ReadLeafClauses(ScriptCondition& leaf, size_t first);
     bool Deepen(int& depth, int limit);
 
-    bool ReadStatement(ScriptEvent& statement, int64_t base);  // false when the text is none
-    void ReadEmbeddedDeclarations(ScriptEvent& statement);
-    bool ReadAction(ScriptEvent& statement, int64_t base);
-    void ReadOperands(ScriptEvent& statement, int64_t base);
-    void ReadExecute(ScriptEvent& statement);
-    void ReadThrow(ScriptEvent& statement);
-    void ReadMessage(ScriptEvent& statement);
-    void ReadSuspend(ScriptEvent& statement);
-    void ReadUnitsOfFaction(ScriptEvent& statement, bool withUnits);
-    void ReadBranch(ScriptEvent& statement, int64_t base);
-    void ReadForEach(ScriptEvent& statement, int64_t base);
-    void ReadSelect(ScriptEvent& statement);
-    bool ReadAssignmentOrCall(ScriptEvent& statement);
-    bool ReadAssignment(ScriptEvent& statement, std::unique_ptr<ExprNode> target);
-    void ReadProgress(ScriptEvent& statement);
-    void ReadOriginal(ScriptEvent& statement);
+    bool ReadStatement(ScriptStatement& statement, int64_t base);  // false when the text is none
+    void ReadEmbeddedDeclarations(ScriptStatement& statement);
+    bool ReadAction(ScriptStatement& statement, int64_t base);
+    void ReadOperands(ScriptStatement& statement, int64_t base);
+    void ReadExecute(ScriptStatement& statement);
+    void ReadThrow(ScriptStatement& statement);
+    void ReadMessage(ScriptStatement& statement);
+    void ReadSuspend(ScriptStatement& statement);
+    void ReadUnitsOfFaction(ScriptStatement& statement, bool withUnits);
+    void ReadBranch(ScriptStatement& statement, int64_t base);
+    void ReadForEach(ScriptStatement& statement, int64_t base);
+    void ReadSelect(ScriptStatement& statement);
+    bool ReadAssignmentOrCall(ScriptStatement& statement);
+    bool ReadAssignment(ScriptStatement& statement, std::unique_ptr<ExprNode> target);
+    void ReadProgress(ScriptStatement& statement);
+    void ReadOriginal(ScriptStatement& statement);
 
     // ---- Lists, blocks and files: script_loading.cpp ----
     // True when it ended at END, false before an ELSE.
@@ -139,7 +139,7 @@ class ScriptReader {
     std::vector<Scope> m_scopes;  // innermost last
     bool m_inSelection = false;   // the properties and functions of a unit are known
     std::vector<UnknownName> m_unknownNames;
-    ScriptEvent* m_statement = nullptr;
+    ScriptStatement* m_statement = nullptr;
     Declarations m_declarations = Declarations::NotHere;
     int m_depth = 0;
     int m_brackets = 0;

@@ -48,7 +48,7 @@ class CallVariables {
 };
 
 // Statements within others count their embedded variables from the same id, so there the name decides.
-void BindEmbedded(ScriptEvent& statement, const CallVariables& slots, std::vector<std::string> names, bool inner) {
+void BindEmbedded(ScriptStatement& statement, const CallVariables& slots, std::vector<std::string> names, bool inner) {
     if (inner)
         for (const ScriptVariable& own : statement.EmbeddedVariables)
             std::ranges::replace(names, own.Name, std::string());
@@ -60,11 +60,11 @@ void BindEmbedded(ScriptEvent& statement, const CallVariables& slots, std::vecto
     if (inner && statement.Original) BindEmbedded(*statement.Original, slots, names, true);
     for (ScriptBlock* block : {statement.ThenBlock.get(), statement.ElseBlock.get()})
         if (block)
-            for (ScriptEvent& each : block->Statements) BindEmbedded(each, slots, names, true);
+            for (ScriptStatement& each : block->Statements) BindEmbedded(each, slots, names, true);
 }
 
-ScriptFlow Execute(ScriptEvent& statement, ScriptContext& context) {
-    statement.TriggerState = ScriptEvent::Triggered;
+ScriptFlow Execute(ScriptStatement& statement, ScriptContext& context) {
+    statement.TriggerState = ScriptStatement::Triggered;
     ScopedValue nothingMatched(ScriptRuntime.embedded, nullptr);
     CallVariables embedded(context);
     if (!statement.EmbeddedVariables.empty()) {
@@ -104,7 +104,7 @@ bool KeepsItsSubject(ScriptAction action) {
            action == Select || action == Clear;
 }
 
-void FoldParameters(ScriptEvent& statement, const ScriptContext& context) {
+void FoldParameters(ScriptStatement& statement, const ScriptContext& context) {
     const bool calls = statement.Action == ScriptAction::Execute || statement.Action == ScriptAction::ExecuteFor;
     const int called = calls ? context.FindBlock(statement.Subject.Text.View()) : -1;
     const int64_t target = statement.Action == ScriptAction::Assign ? GetVariableId(statement.Subject.Expr.get()) : 0;
@@ -118,7 +118,7 @@ void FoldParameters(ScriptEvent& statement, const ScriptContext& context) {
     }
 }
 
-void Fold(ScriptEvent& statement, const ScriptContext& context) {
+void Fold(ScriptStatement& statement, const ScriptContext& context) {
     if (!KeepsItsSubject(statement.Action)) Fold(statement.Subject);
     FoldParameters(statement, context);
     ScriptCondition* branch = statement.Action == ScriptAction::While ? nullptr : statement.BranchCondition.get();
@@ -127,7 +127,7 @@ void Fold(ScriptEvent& statement, const ScriptContext& context) {
     if (statement.Original) Fold(*statement.Original, context);
 }
 
-void PrepareToWait(ScriptEvent& statement, const ScriptContext& context) {
+void PrepareToWait(ScriptStatement& statement, const ScriptContext& context) {
     statement.Prepared = true;
     ScopedValue busy(statement.Busy, true);
     Fold(statement, context);
@@ -140,13 +140,13 @@ void PrepareToWait(ScriptEvent& statement, const ScriptContext& context) {
 
 // ---- Running a list ----
 
-ScriptFlow Step(ScriptEvent& statement, ScriptContext& context) {
-    bool due = statement.TriggerState == ScriptEvent::Triggered;
+ScriptFlow Step(ScriptStatement& statement, ScriptContext& context) {
+    bool due = statement.TriggerState == ScriptStatement::Triggered;
     if (!due && !statement.Trigger.IsPollable()) {
         if (!statement.Prepared) PrepareToWait(statement, context);
         return {};
     }
-    if (statement.TriggerState == ScriptEvent::Waiting) due = Poll(statement.Trigger, statement);
+    if (statement.TriggerState == ScriptStatement::Waiting) due = Poll(statement.Trigger, statement);
     ScriptFlow flow = due ? Execute(statement, context) : ScriptFlow();
     statement.Reset();
     return flow;
@@ -159,12 +159,12 @@ ScriptFlow RunStatements(StatementList& statements, ScriptContext& context) {
     size_t stepsLeft = statements.size() + MostRearmedInAPass;
     for (auto next = statements.begin(); next != statements.end() && stepsLeft-- > 0;) {
         context.Current.statement = next++;
-        ScriptEvent& statement = *context.Current.statement;
+        ScriptStatement& statement = *context.Current.statement;
         if (statement.IsDead() || !context.Applies(statement)) continue;
         if (ScriptRuntime.callDepth == 0) RenewCalls();
         ScriptFlow flow = Step(statement, context);
         if (flow.kind == ScriptFlow::Next) continue;
-        std::for_each(next, statements.end(), [](ScriptEvent& following) { following.Reset(); });
+        std::for_each(next, statements.end(), [](ScriptStatement& following) { following.Reset(); });
         return flow;
     }
     return {};
@@ -216,7 +216,7 @@ void ScriptContext::Run() {
     RunStatements(Statements, *this);
 }
 
-BlockCaller BlockCaller::Of(const ScriptEvent& statement) {
+BlockCaller BlockCaller::Of(const ScriptStatement& statement) {
     return {statement.ForAI, statement.ForPlayer, statement.AggressorUID, statement.AggressorPlayer};
 }
 
@@ -237,12 +237,12 @@ ScriptFlow CallScriptBlock(const ScriptBlock& block, std::span<const BlockArgume
 
     StatementList statements = block.Statements;
     ForEachNode(statements, [&](ExprNode& node) { variables.Bind(node, block.VariableBase); });
-    for (ScriptEvent& statement : statements) {
+    for (ScriptStatement& statement : statements) {
         statement.ForAI = caller.ForAI;
         statement.ForPlayer = caller.ForPlayer;
         statement.ResolveNames(context.Player);
         if (!statement.Trigger.IsEmpty()) continue;
-        statement.TriggerState = ScriptEvent::Triggered;
+        statement.TriggerState = ScriptStatement::Triggered;
         statement.AggressorUID = caller.AggressorUID;
         statement.AggressorPlayer = caller.AggressorPlayer;
     }
@@ -250,7 +250,7 @@ ScriptFlow CallScriptBlock(const ScriptBlock& block, std::span<const BlockArgume
     context.CallLists.push_back(&statements);
     ScriptFlow flow = RunStatements(statements, context);
     context.CallLists.pop_back();
-    statements.remove_if([](const ScriptEvent& statement) { return statement.IsDead(); });
+    statements.remove_if([](const ScriptStatement& statement) { return statement.IsDead(); });
     context.Splice(std::move(statements));
     return flow;
 }

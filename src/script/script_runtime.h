@@ -47,12 +47,12 @@ struct ScriptEventOccurrence {
     int32_t player = AllScriptPlayers;
     ScriptEventType type = ScriptEventNone;
     std::array<ScriptValue, 3> values;
-    int32_t actorUID = ScriptEvent::NoUnit;
-    uint8_t actorPlayer = ScriptEvent::NoPlayer;
+    int32_t actorUID = ScriptStatement::NoUnit;
+    uint8_t actorPlayer = ScriptStatement::NoPlayer;
 };
 void DeliverScriptEvent(const ScriptEventOccurrence& occurrence, ScriptContext& context);
 // Whether it holds now, without any event; it stays as it is.
-bool Poll(ScriptCondition& condition, ScriptEvent& statement);
+bool Poll(ScriptCondition& condition, ScriptStatement& statement);
 bool MatchesWeapon(const ScriptValue& weapon, const ScriptValue& filter);
 bool AcceptsUnitType(const ScriptValue& filter, const UnitType* type);
 
@@ -64,7 +64,7 @@ struct ScriptFlow {
     ExprValue value = {};  // of RETURN
 };
 
-ScriptFlow ExecuteScriptEvent(ScriptEvent& statement);
+ScriptFlow ExecuteScriptEvent(ScriptStatement& statement);
 
 // What a block is called with: a value, or the caller's variable where the parameter is a reference.
 struct BlockArgument {
@@ -75,10 +75,10 @@ BlockArgument EvaluateBlockArgument(const ExprNode& argument, const ScriptBlock&
 // What a call takes over from the statement that makes it.
 struct BlockCaller {
     bool ForAI = true, ForPlayer = true;
-    int32_t AggressorUID = ScriptEvent::NoUnit;
-    uint8_t AggressorPlayer = ScriptEvent::NoPlayer;
+    int32_t AggressorUID = ScriptStatement::NoUnit;
+    uint8_t AggressorPlayer = ScriptStatement::NoPlayer;
 
-    static BlockCaller Of(const ScriptEvent& statement);
+    static BlockCaller Of(const ScriptStatement& statement);
 };
 // In the current script. Statements that still wait at its end stay there.
 ScriptFlow CallScriptBlock(const ScriptBlock& block, std::span<const BlockArgument> arguments,

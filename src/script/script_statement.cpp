@@ -25,25 +25,25 @@ bool ScriptCondition::Equals(const ScriptCondition* a, const ScriptCondition* b)
            Equals(a->Right.get(), b->Right.get());
 }
 
-const ScriptValue& ScriptEvent::Param(size_t index) const {
+const ScriptValue& ScriptStatement::Param(size_t index) const {
     static const ScriptValue none;
     return index < Params.size() ? Params[index] : none;
 }
 
-void ScriptEvent::MarkChanged() {
+void ScriptStatement::MarkChanged() {
     if (State == Unchanged) State = Changed;
 }
 
-void ScriptEvent::Reset() {
-    ScriptEvent dead;
+void ScriptStatement::Reset() {
+    ScriptStatement dead;
     dead.Id = Id;
     dead.State = State == New || State == EndedUnsent ? EndedUnsent : Ended;
     dead.TriggerState = Triggered;
     *this = std::move(dead);
 }
 
-void ScriptEvent::ResolveNames(int player) {
-    ForEachStatement(*this, [player](ScriptEvent& statement) {
+void ScriptStatement::ResolveNames(int player) {
+    ForEachStatement(*this, [player](ScriptStatement& statement) {
         ForEachOwnValue(statement, [&](ScriptValue& value) { value.ResolveNames(player, statement.Source.c_str()); });
         statement.Source.Clear();
     });
@@ -62,7 +62,7 @@ void ForEachValue(ScriptCondition& condition, const ValueVisitor& visit) {
     if (condition.Right) ForEachValue(*condition.Right, visit);
 }
 
-void ForEachOwnValue(ScriptEvent& statement, const ValueVisitor& visit) {
+void ForEachOwnValue(ScriptStatement& statement, const ValueVisitor& visit) {
     for (ScriptCondition* condition : {&statement.Trigger, statement.DeleteWhen.get(), statement.BranchCondition.get()})
         if (condition) ForEachValue(*condition, visit);
     for (ScriptCondition& node : statement.SelectNodes) ForEachValue(node, visit);
@@ -70,23 +70,23 @@ void ForEachOwnValue(ScriptEvent& statement, const ValueVisitor& visit) {
     for (ScriptValue& value : statement.Params) visit(value);
 }
 
-void ForEachOwnNode(ScriptEvent& statement, const NodeVisitor& visit) {
+void ForEachOwnNode(ScriptStatement& statement, const NodeVisitor& visit) {
     ForEachOwnValue(statement, [&](ScriptValue& value) {
         if (value.Expr) ForEachNode(*value.Expr, visit);
     });
 }
 
-void ForEachStatement(ScriptEvent& statement, const StatementVisitor& visit) {
+void ForEachStatement(ScriptStatement& statement, const StatementVisitor& visit) {
     visit(statement);
     if (statement.Original) ForEachStatement(*statement.Original, visit);
     for (ScriptBlock* block : {statement.ThenBlock.get(), statement.ElseBlock.get()})
         if (block)
-            for (ScriptEvent& inner : block->Statements) ForEachStatement(inner, visit);
+            for (ScriptStatement& inner : block->Statements) ForEachStatement(inner, visit);
 }
 
 void ForEachNode(StatementList& statements, const NodeVisitor& visit) {
-    for (ScriptEvent& statement : statements)
-        ForEachStatement(statement, [&](ScriptEvent& each) { ForEachOwnNode(each, visit); });
+    for (ScriptStatement& statement : statements)
+        ForEachStatement(statement, [&](ScriptStatement& each) { ForEachOwnNode(each, visit); });
 }
 
 int64_t GetVariableId(const ExprNode* expression) {

@@ -33,7 +33,7 @@ struct ScriptCondition {
 
 struct ScriptBlock;
 
-struct ScriptEvent {
+struct ScriptStatement {
     // What the other worlds know of it.
     enum SyncState : uint8_t { New, Changed, Ended, Unchanged, EndedUnsent };
     enum TriggerStates : int32_t { Waiting, Triggered, CheckedNotTriggered };
@@ -47,7 +47,7 @@ struct ScriptEvent {
 
     ScriptCondition Trigger;
     DeepPtr<ScriptCondition> DeleteWhen;
-    DeepPtr<ScriptEvent> Original;  // untouched, to take its place for ON EACH
+    DeepPtr<ScriptStatement> Original;  // untouched, to take its place for ON EACH
     std::vector<ScriptVariable> EmbeddedVariables;
 
     ScriptAction Action = ScriptAction::Dead;
@@ -75,7 +75,7 @@ struct ScriptEvent {
     // With all that it holds; player -1 leaves ME as it is.
     void ResolveNames(int player);
 };
-using StatementList = std::list<ScriptEvent>;
+using StatementList = std::list<ScriptStatement>;
 
 // Statements that are called by name, or the body of a branch or loop. A call runs a copy.
 struct ScriptBlock {
@@ -98,15 +98,15 @@ struct ScriptBlock {
 
 using ValueVisitor = std::function<void(ScriptValue&)>;
 using NodeVisitor = std::function<void(ExprNode&)>;
-using StatementVisitor = std::function<void(ScriptEvent&)>;
+using StatementVisitor = std::function<void(ScriptStatement&)>;
 
 void ForEachNode(ExprNode& expression, const NodeVisitor& visit);  // operands first
 void ForEachValue(ScriptCondition& condition, const ValueVisitor& visit);
 // Of the statement alone, without its original and its blocks.
-void ForEachOwnValue(ScriptEvent& statement, const ValueVisitor& visit);
-void ForEachOwnNode(ScriptEvent& statement, const NodeVisitor& visit);
+void ForEachOwnValue(ScriptStatement& statement, const ValueVisitor& visit);
+void ForEachOwnNode(ScriptStatement& statement, const NodeVisitor& visit);
 // The statement, its original and all in their blocks.
-void ForEachStatement(ScriptEvent& statement, const StatementVisitor& visit);
+void ForEachStatement(ScriptStatement& statement, const StatementVisitor& visit);
 void ForEachNode(StatementList& statements, const NodeVisitor& visit);
 
 // The id of the variable that the expression is, else 0.

@@ -137,7 +137,7 @@ class ScriptWriter {
             usedFile = block.FileIndex;
         }
         std::string_view audience = "AI";
-        for (const ScriptEvent& statement : script.Statements) {
+        for (const ScriptStatement& statement : script.Statements) {
             std::string_view own = !statement.ForPlayer ? "AI" : statement.ForAI ? "BOTH" : "PLAYER";
             if (DoesNothing(statement)) continue;
             if (own != audience) text += FormatText("  FOR %s\n", own);
@@ -153,11 +153,11 @@ class ScriptWriter {
         if (!word.empty()) (text += word) += ' ';
     }
     void Indent(int depth) { text.append(2 * depth, ' '); }
-    static bool HasBody(const ScriptEvent& statement) {
+    static bool HasBody(const ScriptStatement& statement) {
         using enum ScriptAction;
         return statement.Action == If || statement.Action == While || statement.Action == ForEach;
     }
-    static bool DoesNothing(const ScriptEvent& statement) {
+    static bool DoesNothing(const ScriptStatement& statement) {
         return statement.IsDead() || statement.Action == ScriptAction::Nothing;
     }
 
@@ -236,7 +236,7 @@ class ScriptWriter {
     }
 
     void WriteStatements(const StatementList& statements, int depth, bool moreFollows) {
-        for (const ScriptEvent& statement : statements)
+        for (const ScriptStatement& statement : statements)
             WriteStatement(statement, depth, moreFollows || &statement != &statements.back());
     }
 
@@ -262,7 +262,7 @@ class ScriptWriter {
         Indent(depth);
     }
 
-    void WriteBranch(const ScriptEvent& statement, int depth) {
+    void WriteBranch(const ScriptStatement& statement, int depth) {
         text += '(';
         WriteCondition(statement.BranchCondition ? *statement.BranchCondition : ScriptCondition());
         text += ')';
@@ -274,7 +274,7 @@ class ScriptWriter {
         Word("END");
     }
 
-    void WriteForEach(const ScriptEvent& statement, int depth) {
+    void WriteForEach(const ScriptStatement& statement, int depth) {
         Word(GetVariableTypeName(ScriptVariableType(statement.Param(1).Bits)));
         WriteValue(statement.Subject);
         Word("IN");
@@ -283,7 +283,7 @@ class ScriptWriter {
         Word("END");
     }
 
-    void WriteSelect(const ScriptEvent& statement) {
+    void WriteSelect(const ScriptStatement& statement) {
         for (const ScriptValue& source : statement.Params)
             Word(source.Is(UnitValue)     ? "UNITS"
                  : source.Is(AllUnitType) ? "UNITS INACTIVE"
@@ -299,12 +299,12 @@ class ScriptWriter {
     }
 
     // The last parameter of EXECUTE FOR and THROW TO says for whom.
-    static std::span<const ScriptValue> Arguments(const ScriptEvent& statement, bool lastIsFaction) {
+    static std::span<const ScriptValue> Arguments(const ScriptStatement& statement, bool lastIsFaction) {
         return std::span(statement.Params)
             .first(statement.Params.size() - (lastIsFaction && !statement.Params.empty()));
     }
 
-    void WriteExecute(const ScriptEvent& statement) {
+    void WriteExecute(const ScriptStatement& statement) {
         const auto arguments = Arguments(statement, statement.Action == ScriptAction::ExecuteFor);
         WriteValue(statement.Subject);
         for (const ScriptValue& argument : arguments) {
@@ -317,7 +317,7 @@ class ScriptWriter {
         WriteValue(statement.Params.back(), Operand::Faction);
     }
 
-    void WriteThrow(const ScriptEvent& statement) {
+    void WriteThrow(const ScriptStatement& statement) {
         const auto arguments = Arguments(statement, statement.Action == ScriptAction::ThrowTo);
         WriteValue(statement.Subject);
         for (const ScriptValue& argument : arguments) {
@@ -339,7 +339,7 @@ class ScriptWriter {
         WriteValue(faction, Operand::Faction);
     }
 
-    void WriteOperands(const ScriptEvent& statement, int depth) {
+    void WriteOperands(const ScriptStatement& statement, int depth) {
         switch (statement.Action) {
             case ScriptAction::Execute:
             case ScriptAction::ExecuteFor:
@@ -383,18 +383,19 @@ class ScriptWriter {
         }
     }
 
-    void WriteProgress(const ScriptEvent& statement) {
-        if (statement.TriggerState == ScriptEvent::CheckedNotTriggered) text += "   checked_not_triggered";
-        if (statement.TriggerState == ScriptEvent::Triggered) {
+    void WriteProgress(const ScriptStatement& statement) {
+        if (statement.TriggerState == ScriptStatement::CheckedNotTriggered) text += "   checked_not_triggered";
+        if (statement.TriggerState == ScriptStatement::Triggered) {
             text += "   triggered";
-            if (statement.AggressorUID != ScriptEvent::NoUnit || statement.AggressorPlayer != ScriptEvent::NoPlayer)
+            if (statement.AggressorUID != ScriptStatement::NoUnit ||
+                statement.AggressorPlayer != ScriptStatement::NoPlayer)
                 text += FormatText(" aggressor %d %d", statement.AggressorUID, statement.AggressorPlayer);
         }
         text += '\n';
     }
 
-    void WriteOriginal(const ScriptEvent& statement, int depth) {
-        const ScriptEvent& original = *statement.Original;
+    void WriteOriginal(const ScriptStatement& statement, int depth) {
+        const ScriptStatement& original = *statement.Original;
         const bool trigger = !ScriptCondition::Equals(&original.Trigger, &statement.Trigger);
         const bool deletion =
             original.DeleteWhen && !ScriptCondition::Equals(original.DeleteWhen.get(), statement.DeleteWhen.get());
@@ -412,7 +413,7 @@ class ScriptWriter {
         text += '\n';
     }
 
-    void WriteStatement(const ScriptEvent& statement, int depth, bool moreFollows) {
+    void WriteStatement(const ScriptStatement& statement, int depth, bool moreFollows) {
         if (DoesNothing(statement)) return;
         const auto* outer = std::exchange(m_embedded, &statement.EmbeddedVariables);
         Indent(depth);

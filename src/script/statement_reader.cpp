@@ -159,7 +159,7 @@ void ScriptReader::ReadLeafClauses(ScriptCondition& leaf, size_t first) {
 
 // ---- Statements ----
 
-bool ScriptReader::ReadStatement(ScriptEvent& statement, int64_t base) {
+bool ScriptReader::ReadStatement(ScriptStatement& statement, int64_t base) {
     ScopedValue current(m_statement, &statement);
     ScopedValue declarations(m_declarations, Declarations::Allowed);
     ScopedValue depth(m_depth, m_depth);
@@ -179,7 +179,7 @@ bool ScriptReader::ReadStatement(ScriptEvent& statement, int64_t base) {
     const bool known = !Failed() && ReadAction(statement, base);
     if (known && !Failed()) {
         if (TryWords("DELETE WHEN")) statement.DeleteWhen = MakeDeep<ScriptCondition>(ReadCondition(Test::Boolean));
-        if (each) statement.Original = MakeDeep<ScriptEvent>(statement);
+        if (each) statement.Original = MakeDeep<ScriptStatement>(statement);
         ReadProgress(statement);
         ReadOriginal(statement);
     }
@@ -187,7 +187,7 @@ bool ScriptReader::ReadStatement(ScriptEvent& statement, int64_t base) {
     return known;
 }
 
-void ScriptReader::ReadEmbeddedDeclarations(ScriptEvent& statement) {
+void ScriptReader::ReadEmbeddedDeclarations(ScriptStatement& statement) {
     while (!Failed() && TryWords("EMBEDDED")) {
         ScriptVariable variable;
         if (ReadConstantDeclaration(variable))
@@ -198,7 +198,7 @@ void ScriptReader::ReadEmbeddedDeclarations(ScriptEvent& statement) {
     if (!statement.EmbeddedVariables.empty()) m_declarations = Declarations::Mixed;
 }
 
-bool ScriptReader::ReadAction(ScriptEvent& statement, int64_t base) {
+bool ScriptReader::ReadAction(ScriptStatement& statement, int64_t base) {
     TryWords("ACTION");
     if (TryWords("UNIT|UNITS")) statement.Subject = ReadUnitId("unit ID or variable expected\n");
     statement.Action = FindAction(m_parser->NextWord());
@@ -212,7 +212,7 @@ bool ScriptReader::ReadAction(ScriptEvent& statement, int64_t base) {
     return true;
 }
 
-void ScriptReader::ReadOperands(ScriptEvent& statement, int64_t base) {
+void ScriptReader::ReadOperands(ScriptStatement& statement, int64_t base) {
     auto readSubject = [&](const char* name) {
         statement.Subject = ReadExpression(FormatText("%s statement must be followed by expression\n", name).c_str());
     };
@@ -254,7 +254,7 @@ void ScriptReader::ReadOperands(ScriptEvent& statement, int64_t base) {
         Error("UNIT WEAPON_SWITCH BY DEFAULT requires unit_type or unit_type set as the Unit parameter\n");
 }
 
-void ScriptReader::ReadExecute(ScriptEvent& statement) {
+void ScriptReader::ReadExecute(ScriptStatement& statement) {
     if (!TryQuoted(TryKind(FileName) ? FileName : StringValue, statement.Subject) || statement.Subject.Text.Empty())
         Error("expected function name in quota after Execute\n");
     if (m_parser->MatchChar('(')) {
@@ -269,7 +269,7 @@ void ScriptReader::ReadExecute(ScriptEvent& statement) {
     statement.Params.push_back(ReadOperand(Operand::Faction));
 }
 
-void ScriptReader::ReadThrow(ScriptEvent& statement) {
+void ScriptReader::ReadThrow(ScriptStatement& statement) {
     statement.Subject = ReadExpression();
     while (TryWords("PARM")) statement.Params.push_back(ReadExpression());
     if (statement.Params.size() > MaxThrownValues) Error("too many parameters for THROW (max 2 allowed)\n");
@@ -279,7 +279,7 @@ void ScriptReader::ReadThrow(ScriptEvent& statement) {
     statement.Params.push_back(globally ? Globally : ReadOperand(Operand::Faction));
 }
 
-void ScriptReader::ReadMessage(ScriptEvent& statement) {
+void ScriptReader::ReadMessage(ScriptStatement& statement) {
     if (TryWords("CLEAR")) return;
     statement.Subject = ReadExpression();
     for (std::vector<ScriptValue>& options = statement.Params;;) {
@@ -298,7 +298,7 @@ void ScriptReader::ReadMessage(ScriptEvent& statement) {
     }
 }
 
-void ScriptReader::ReadSuspend(ScriptEvent& statement) {
+void ScriptReader::ReadSuspend(ScriptStatement& statement) {
     if (TryWords("AI")) return ReadUnitsOfFaction(statement, true);
     for (ScriptValueKind activity : {Production, Science, Espionage, Diplomacy, Transport}) {
         if (!TryKind(activity)) continue;
@@ -309,7 +309,7 @@ void ScriptReader::ReadSuspend(ScriptEvent& statement) {
 }
 
 // [FOR units] [OF faction]. Without OF, a quoted name behind FOR is a player's.
-void ScriptReader::ReadUnitsOfFaction(ScriptEvent& statement, bool withUnits) {
+void ScriptReader::ReadUnitsOfFaction(ScriptStatement& statement, bool withUnits) {
     const ScriptValue units = withUnits && TryWords("FOR") ? ReadOperand(Operand::Unit) : Anything;
     const bool ofFaction = TryWords("OF");
     if (!ofFaction && units.Is(CityName)) {
@@ -320,7 +320,7 @@ void ScriptReader::ReadUnitsOfFaction(ScriptEvent& statement, bool withUnits) {
     if (withUnits) statement.Params.push_back(units);
 }
 
-void ScriptReader::ReadBranch(ScriptEvent& statement, int64_t base) {
+void ScriptReader::ReadBranch(ScriptStatement& statement, int64_t base) {
     statement.BranchCondition = MakeDeep<ScriptCondition>(ReadCondition(Test::AnyValue));
     statement.ThenBlock = MakeInnerBlock(base);
     if (ReadBlockBody(*statement.ThenBlock, statement.Action == ScriptAction::If) || !TryWords("ELSE")) return;
@@ -328,7 +328,7 @@ void ScriptReader::ReadBranch(ScriptEvent& statement, int64_t base) {
     ReadBlockBody(*statement.ElseBlock, false);
 }
 
-void ScriptReader::ReadForEach(ScriptEvent& statement, int64_t base) {
+void ScriptReader::ReadForEach(ScriptStatement& statement, int64_t base) {
     statement.ThenBlock = MakeInnerBlock(base);
     ScriptBlock& body = *statement.ThenBlock;
     ScriptVariable declared = ReadDeclaration(nullptr);
@@ -344,7 +344,7 @@ void ScriptReader::ReadForEach(ScriptEvent& statement, int64_t base) {
     ReadBlockBody(body, false);
 }
 
-void ScriptReader::ReadSelect(ScriptEvent& statement) {
+void ScriptReader::ReadSelect(ScriptStatement& statement) {
     std::vector<ScriptValue>& sources = statement.Params;
     if (TryWords("CITIES|CITY")) sources.emplace_back(CityValue);
     if (TryWords("UNITS")) sources.emplace_back(TryWords("INACTIVE") ? AllUnitType : UnitValue);
@@ -369,7 +369,7 @@ void ScriptReader::ReadSelect(ScriptEvent& statement) {
     statement.Subject = ReadVariableReference();
 }
 
-bool ScriptReader::ReadAssignmentOrCall(ScriptEvent& statement) {
+bool ScriptReader::ReadAssignmentOrCall(ScriptStatement& statement) {
     if (m_parser->MatchKeyword("END", false) || m_parser->MatchKeyword("ELSE", false)) return false;
     std::unique_ptr<ExprNode> first = TryExpression();
     if (!first) return false;
@@ -390,7 +390,7 @@ bool ScriptReader::ReadAssignmentOrCall(ScriptEvent& statement) {
     return true;
 }
 
-bool ScriptReader::ReadAssignment(ScriptEvent& statement, std::unique_ptr<ExprNode> target) {
+bool ScriptReader::ReadAssignment(ScriptStatement& statement, std::unique_ptr<ExprNode> target) {
     const std::string source = Source();
     const AssignmentOperator* sign = ReadAssignmentOperator(*m_parser);
     if (!sign) {
@@ -410,20 +410,20 @@ bool ScriptReader::ReadAssignment(ScriptEvent& statement, std::unique_ptr<ExprNo
 }
 
 // How far a saved statement had come.
-void ScriptReader::ReadProgress(ScriptEvent& statement) {
-    if (TryWords("checked_not_triggered")) statement.TriggerState = ScriptEvent::CheckedNotTriggered;
+void ScriptReader::ReadProgress(ScriptStatement& statement) {
+    if (TryWords("checked_not_triggered")) statement.TriggerState = ScriptStatement::CheckedNotTriggered;
     if (!TryWords("triggered")) return;
-    statement.TriggerState = ScriptEvent::Triggered;
+    statement.TriggerState = ScriptStatement::Triggered;
     if (!TryWords("aggressor")) return;
     statement.AggressorUID = int32_t(ReadSignedInt());
     statement.AggressorPlayer = uint8_t(ReadSignedInt());
 }
 
-void ScriptReader::ReadOriginal(ScriptEvent& statement) {
+void ScriptReader::ReadOriginal(ScriptStatement& statement) {
     if (!TryWords("ORIGINAL")) return;
     if (!statement.Original) {
-        statement.Original = MakeDeep<ScriptEvent>(statement);
-        statement.Original->TriggerState = ScriptEvent::Waiting;
+        statement.Original = MakeDeep<ScriptStatement>(statement);
+        statement.Original->TriggerState = ScriptStatement::Waiting;
     }
     m_declarations = Declarations::NotInOriginal;
     if (TryWords("EVENT")) statement.Original->Trigger = ReadCondition(Test::Boolean);

@@ -31,7 +31,7 @@ using Units = std::vector<Unit*>;
 
 constexpr uint8_t AutoAttackPatrolBit = 0x80;
 
-Units SelectOwn(const ScriptEvent& statement, const ScriptValue& units) {
+Units SelectOwn(const ScriptStatement& statement, const ScriptValue& units) {
     return SelectUnits(statement, units, Kind::Me);
 }
 
@@ -59,10 +59,10 @@ float Closeness(const Unit& a, const Unit& b) { return 2 * Pi - AngleToLocation(
 // ---- MOVE ----
 
 // Whenever the unit has arrived, it goes on to another of the points.
-void RepeatOnArrival(const ScriptEvent& statement) {
+void RepeatOnArrival(const ScriptStatement& statement) {
     StatementList again{statement};
-    ScriptEvent& copy = again.front();
-    copy.TriggerState = ScriptEvent::Waiting;
+    ScriptStatement& copy = again.front();
+    copy.TriggerState = ScriptStatement::Waiting;
     copy.Prepared = false;
     copy.Trigger = {};
     copy.Trigger.EventType = ScriptEventOrdersDone;
@@ -71,7 +71,7 @@ void RepeatOnArrival(const ScriptEvent& statement) {
     ScriptRuntime.context->Splice(std::move(again));
 }
 
-void Move(const ScriptEvent& statement) {
+void Move(const ScriptStatement& statement) {
     Unit* unit = statement.Subject.GetUnit();
     std::vector<GlobePoint> points;
     if (!unit || !IsOperational(*unit) || unit->City || !ResolvePositions(statement.Param(0), points) || points.empty())
@@ -130,7 +130,7 @@ void OrderAttack(Unit& attacker, Unit& target) {
 }
 
 // The attackers spread evenly: no target gets another one before all have had theirs.
-void Attack(const ScriptEvent& statement) {
+void Attack(const ScriptStatement& statement) {
     const Units attackers = Operational(SelectOwn(statement, statement.Subject));
     const Units targets = Operational(SelectUnits(statement, statement.Param(0), statement.Param(1)));
     std::vector<Pair> pairs;
@@ -162,7 +162,7 @@ void CollectOrderTargets(const Unit& unit, PlannedBoarders& boarders) {
         if (guest.unit) CollectOrderTargets(*guest.unit, boarders);
 }
 
-void Board(const ScriptEvent& statement) {
+void Board(const ScriptStatement& statement) {
     const Units boarders = Operational(SelectOwn(statement, statement.Subject));
     std::map<const Unit*, PlannedBoarders> bound;
     std::vector<Pair> pairs;
@@ -205,7 +205,7 @@ void LaunchFromHost(Unit& unit, const GlobePoint& point, Unit* target) {
     GiveScriptOrders(carrier, orders);
 }
 
-Units ListUnitsToLaunch(const ScriptEvent& statement) {
+Units ListUnitsToLaunch(const ScriptStatement& statement) {
     Units candidates;
     for (const Unit* carrier : SelectOwn(statement, statement.Subject))
         for (const HostedEntry& guest : carrier->Hosted)
@@ -217,7 +217,7 @@ Units ListUnitsToLaunch(const ScriptEvent& statement) {
 }
 
 // One unit for each place; with fewer places than carriers, one from each carrier.
-void Launch(const ScriptEvent& statement) {
+void Launch(const ScriptStatement& statement) {
     const Units launched = ListUnitsToLaunch(statement);
     std::vector<GlobePoint> points;
     Units targets;
@@ -236,7 +236,7 @@ void Launch(const ScriptEvent& statement) {
     }
 }
 
-void Follow(const ScriptEvent& statement) {
+void Follow(const ScriptStatement& statement) {
     const Units leaders = Operational(SelectOwn(statement, statement.Param(0)));
     for (Unit* follower : Operational(SelectOwn(statement, statement.Subject))) {
         Units others = leaders;
@@ -251,7 +251,7 @@ void Follow(const ScriptEvent& statement) {
 
 // ---- Weapons ----
 
-void SetWeaponUse(const ScriptEvent& statement) {
+void SetWeaponUse(const ScriptStatement& statement) {
     const auto mode = int32_t(statement.Param(1).Bits);
     for (Unit* unit : SelectOwn(statement, statement.Subject))
         for (MissileLoadEntry& entry : unit->Missiles) {
@@ -274,7 +274,7 @@ void SetDefaultMissiles(UnitType& type, const ScriptValue& weapon, bool on) {
     }
 }
 
-void SwitchWeapons(const ScriptEvent& statement) {
+void SwitchWeapons(const ScriptStatement& statement) {
     const ScriptValue& weapon = statement.Param(0);
     const bool on = statement.Param(1).Bits;
     if (statement.Params.size() > 2) {
@@ -292,7 +292,7 @@ void SwitchWeapons(const ScriptEvent& statement) {
         }
 }
 
-void SetAutoAttack(const ScriptEvent& statement) {
+void SetAutoAttack(const ScriptStatement& statement) {
     const bool on = statement.Param(0).Bits;
     for (Unit* unit : SelectUnits(statement, statement.Params.size() > 1 ? statement.Params[1] : Kind::Anything,
                                   statement.Subject)) {
@@ -313,7 +313,7 @@ void AddToStock(UnitType* type, int count) {
     ChangeUnitReserve(player, *type, count);
 }
 
-void Build(const ScriptEvent& statement) {
+void Build(const ScriptStatement& statement) {
     const ScriptValue& what = statement.Subject;
     const auto count =
         int(std::min<int64_t>(statement.Params.empty() ? 1 : statement.Params[0].GetInteger(), INT32_MAX));
@@ -330,7 +330,7 @@ void GiveScriptOrders(Unit& unit, const OrderList& orders) {
     FlushNotifications(unit);
 }
 
-void ExecuteUnitAction(ScriptEvent& statement) {
+void ExecuteUnitAction(ScriptStatement& statement) {
     using enum ScriptAction;
     const ScriptAction action = statement.Action;
     const bool defers = action == Move || action == DeleteOrders || action == MakeVisible || action == Follow ||

@@ -23,7 +23,7 @@
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
 
-// UnitCommandTable that make, end and change units.
+// What makes, ends and changes units.
 
 namespace {
 

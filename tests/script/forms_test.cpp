@@ -110,8 +110,8 @@ TEST(ScriptForms, EveryStatementReadsBackTheSame) {
     const Script reread = ThroughText(fresh);
     ASSERT_EQ(reread.Statements.size(), fresh.Statements.size());
     auto same = reread.Statements.begin();
-    for (ScriptEvent statement : fresh.Statements) {
-        const ScriptEvent& other = *same++;
+    for (ScriptStatement statement : fresh.Statements) {
+        const ScriptStatement& other = *same++;
         SCOPED_TRACE(statement.Id);
         EXPECT_EQ(other.Action, statement.Action);
         EXPECT_EQ(other.Params.size(), statement.Params.size());

@@ -104,7 +104,7 @@ void SetMapShaderUniforms(MapStruct& map) {
         UseFlatProjection(map);
         ResetDepthBuffer();
     }
-    SetWaterUniforms(map.GlobeRadius, map.MapScale, map.TargetMapScale);
+    SetWaterUniforms(map.MapScale, map.TargetMapScale);
 
     SetVector("ScreenCenterVector", {map.ViewCentreVector.x, -map.ViewCentreVector.y, map.ViewCentreVector.z});
     SetVector("ScreenXVector", map.ViewUpVector);

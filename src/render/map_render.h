@@ -48,7 +48,7 @@ void DestroyRenderResources(MapStruct& map);
 bool HasGloss(const MapStruct& map);
 
 // Uniforms of the water for the current shader.
-void SetWaterUniforms(float globeRadius, float zoom, float targetZoom);
+void SetWaterUniforms(float zoom, float targetZoom);
 // The map's own or the usual one, with what this frame shows compiled in.
 Shader* GetGroundShader(MapStruct& map);
 Shader* GetGroundShader(MapStruct& map, bool terrainView, const std::string& options);

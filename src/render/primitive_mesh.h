@@ -21,8 +21,7 @@ struct PrimitiveMesh {
     int rings = 0, segments = 0;
     float capCosine = 0;  // of its angular radius
 
-    int users = 0;
-    int64_t lastUsed = 0;  // the UI tick in which the last user left
+    int64_t lastUsed = 0;  // a UI tick
     // On the card, made when first drawn.
     std::shared_ptr<GpuBuffer> vertexBuffer, indexBuffer;
 };

@@ -100,7 +100,7 @@ float GetWaterBlend(float zoom) {
     return DrawWater && noise ? std::clamp((zoom - FirstZoom) / (FullZoom - FirstZoom), 0.0f, 1.0f) : 0;
 }
 
-void SetWaterUniforms(float, float zoom, float targetZoom) {
+void SetWaterUniforms(float zoom, float targetZoom) {
     float blend = GetWaterBlend(zoom);
     untilStep -= LastFrameTime;
     if (untilStep < 0) {

@@ -274,10 +274,8 @@ void GatherTargetingChecks(UnitType& type) {
         if (set) CollectCheckedMissileTypes(*set, checked, type.HasTargetingCheck, type.HasInRangeImprovement);
     };
     collect(type.ModifierSet.get());
-    AnyRadar(type, [&](const RadarType& radar) {
-        collect(radar.Modifiers.get());
-        return false;
-    });
+    for (const RadarEntry& entry : type.RadarEntries)
+        for (const RadarReference& reference : entry.references) collect(reference.radar->Modifiers.get());
     for (const WeaponConfig& config : type.WeaponConfigs) {
         for (const WeaponConfigVariant& variant : config.Variants)
             for (const MissileLoadEntry& entry : variant.weapons) collect(entry.type->Modifiers.get());

@@ -124,7 +124,7 @@ bool RemoveLaunchedHosted(Unit& host, Unit& guest) {
     return found;
 }
 
-bool RemoveHosted(Unit& host, Unit& guest, bool) {
+bool RemoveHosted(Unit& host, Unit& guest) {
     auto found = std::ranges::find(host.Hosted, &guest, &HostedEntry::unit);
     if (found == host.Hosted.end()) return false;
     host.Hosted.erase(found);

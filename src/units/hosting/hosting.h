@@ -42,7 +42,7 @@ bool IsCarriedBy(const Unit& unit, const Unit& carrier);  // at any remove; also
 bool EnterHost(Unit& host, Unit& guest, bool notify, int reason);
 void AddLaunchedHosted(Unit& host, Unit& guest);
 bool RemoveLaunchedHosted(Unit& host, Unit& guest);
-bool RemoveHosted(Unit& host, Unit& guest, bool notify = false);
+bool RemoveHosted(Unit& host, Unit& guest);
 void RecallLaunchedHosted(Unit& host);
 // Brings the two together: ships at the port, without which it may fail. Unless `giveNow`, at the end of the tick.
 bool IssueBoardOrders(Unit& unit, Unit& carrier, bool bySea, const LandingPair* port, bool giveNow);

@@ -201,7 +201,7 @@ bool ReleaseHosted(Unit& host, Unit& guest, const Release& release) {
         guest.Route->ResetToPoint(host.Position);
         return false;
     }
-    RemoveHosted(host, guest, true);
+    RemoveHosted(host, guest);
     Equip(guest, release.weaponConfig);
 
     const int slot = GetHangarSlotOfType(host, *guest.Type);

@@ -8,6 +8,7 @@
 #include "core/text/text.h"
 #include "core/text/text_format.h"
 #include "core/ui_clock.h"
+#include "net/messages/events.h"
 #include "net/network_frame.h"
 #include "rules/units/unit_type.h"
 #include "seams/journal.h"
@@ -155,7 +156,7 @@ constexpr CodeRow CodeRows[] = {
 };
 
 constexpr int FormatTextOffset = 100;
-constexpr int AllyInTerritoryEvent = 2149, CityLostEvent = 2166, ShotDownEvent = 2123;
+constexpr int CityLostEvent = 2166, ShotDownEvent = 2123;
 enum { NearText = 3552, FarFromText = 3553, LostToText = 3554, ShotDownByText = 3555, LostAgainText = 3556 };
 
 std::vector<EventCode> Codes;
@@ -376,7 +377,7 @@ bool PostEvent(int number, const GlobePoint& position, const EventParams& event)
         for (const Unit* unit : {params.unit, params.unit2})
             if (unit) EntriesAbout.emplace(unit, &EventLog.front());
     }
-    if (number == AllyInTerritoryEvent && params.unit && params.unit->Owner >= 0)
+    if (number == AllyFiresFromTerritoryEvent && params.unit && params.unit->Owner >= 0)
         world.players[LocalPlayer].allyEntryReported[params.unit->Owner] = true;
 
     const bool pauses = code->pause[LocalPlayer] && !AutoPauseOff[LocalPlayer];

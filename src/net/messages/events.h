@@ -13,6 +13,9 @@ void SendEventNotifyType(int player, int code, UnitType* unitType, MissileType* 
 void SendEventNotifyCity(int player, int code, City* city, int value);
 void SendEventNotifyTech(int player, int code, Technology* technology, int value);
 
+// Of each ally a player hears this once.
+constexpr int AllyFiresFromTerritoryEvent = 2149;
+
 // Which events stop the game for the player, or don't interest it.
 void SendEventFilter(int player, int code, bool pause, bool ignore);
 void SendEventAutopause(int player, bool off);

@@ -118,8 +118,6 @@ class Shot {
     int m_launchPoint = ChooseLaunchPoint(m_unit);
 };
 
-constexpr int FiredAtByAllyEvent = 2149;
-
 // One call for an order to fire.
 class Salvo {
   public:
@@ -190,7 +188,8 @@ class Salvo {
         bool& told = GetCurrentWorld()->players[size_t(landlord)].allyEntryReported[size_t(owner)];
         if (told) return;
         told = true;
-        SendEventNotify(landlord, FiredAtByAllyEvent, m_unit.Position.mapX, m_unit.Position.mapY, &m_unit, nullptr, 0);
+        SendEventNotify(landlord, AllyFiresFromTerritoryEvent, m_unit.Position.mapX, m_unit.Position.mapY, &m_unit,
+                        nullptr, 0);
     }
 
     Unit& m_unit;
@@ -236,8 +235,8 @@ bool FireAt(Unit& unit, Unit& target, bool useEngagementRange, bool skipAutoLaun
         unit.EngageCountdown = uint8_t(std::min<long>(unit.EngageCountdown, std::lround(shot.LaunchTime() * 60)));
         const bool launched = shot.Fire(distance, !MovesByItself(*unit.Type) || !useEngagementRange);
         if (launched && InHeadWorld() && target.Owner >= 0 && IsAlliedWith(unit.Owner, target.Owner))
-            SendEventNotify(target.Owner, FiredAtByAllyEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr,
-                            0);
+            SendEventNotify(target.Owner, AllyFiresFromTerritoryEvent, unit.Position.mapX, unit.Position.mapY, &unit,
+                            nullptr, 0);
         fired = true;
     }
     return fired;

@@ -35,7 +35,6 @@ void BuildMissionSet(AIStrategy& strategy) {
 
 // A producer that the missions wait for may stand in the reserve already; once it is placed they can do better.
 void AllocateToMissions(AIStrategy& strategy, AIMissionSet& set) {
-    strategy.allocationPending = true;
     for (const UnitTypeCountNode& producer : AllocateMissionForces(set, strategy))
         if (HasUnitTypeWithCount(StateOf(strategy.player).AvailableUnits, producer.type)) {
             strategy.replanRequested = true;
@@ -106,7 +105,6 @@ void RunPlanJob(AIStrategy& strategy) {
     strategy.job.phase = AIStrategyJob::UpdatingPlans;
     GroupTransportOrders(strategy);
     UpdatePlans(strategy);
-    strategy.allocationPending = false;
     AllocateForces(strategy);
     HandOutMissiles(strategy);
     if (strategy.weaponListsStale) {

@@ -27,8 +27,6 @@
 
 namespace {
 
-std::unique_ptr<WeaponConfig> mixedConfig;
-
 template <class Load>
 void LoadFile(const char* name, Load&& load) {
     Parser reader;
@@ -160,11 +158,9 @@ void ResolveCheckedMissileTypes() {
         MissileType* missile = FindMissileTypeByName(record->name, true);
         missile->CheckedIndex = record->index;
         for (RadarType* radar : RadarTypes())
-            if (radar->Modifiers && ResolveCheckedType(*radar->Modifiers, record->name, missile))
-                missile->ReferencedByModifiers = true;
+            if (radar->Modifiers) ResolveCheckedType(*radar->Modifiers, record->name, missile);
         for (MissileType* other : MissileTypes())
-            if (other->Modifiers && ResolveCheckedType(*other->Modifiers, record->name, missile))
-                missile->ReferencedByModifiers = true;
+            if (other->Modifiers) ResolveCheckedType(*other->Modifiers, record->name, missile);
         for (UnitType* type : types) {
             ResolveCheckedType(*type, record->name, missile);
             if (CarriesWeapon(*type, missile)) type->CheckedWeapons.insert(type->CheckedWeapons.begin(), missile);
@@ -247,8 +243,6 @@ void LoadUnitTypes() {
     LoadFile("Units/Units.txt", LoadUnitFile);
     MakeCompanions();
     AssignProductionClasses();
-    mixedConfig = std::make_unique<WeaponConfig>("Mixed");
-    MixedWeaponConfig = mixedConfig.get();
     ResolveCheckedMissileTypes();
     ResolveMissileSpecificTargets();
     NoteAntiMissileWeapons();
@@ -259,8 +253,6 @@ void LoadUnitTypes() {
 void FreeUnitTypes() {
     FreeUnitTypeSlots();
     ClearCheckedMissileTypes();
-    MixedWeaponConfig = nullptr;
-    mixedConfig.reset();
     FreeMissileTypes();
     FreeRadarTypes();
     FreeExplosionTypes();

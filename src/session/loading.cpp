@@ -96,7 +96,6 @@ void TakeMap(MapStruct* map, const GameParameters& setup) {
     map->MapPath = setup.MapPath;
     if (map->OwnershipName.empty())
         FatalError("%s has no OwnershipMap, so there are no nations to lead\n", setup.MapPath.c_str());
-    map->StartTick = GetCurrentWorld()->tick;
     ComputeTechnologyDisabledMasks();
 }
 

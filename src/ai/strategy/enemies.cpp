@@ -294,18 +294,6 @@ void ChooseAttackMasks(AIStrategy& strategy) {
     job.cityAttackMask = cities & job.attackers;
 }
 
-uint32_t ChoosePreferredEnemies(const AIStrategy& strategy) {
-    const int player = strategy.player;
-    const uint32_t neighbours = CurrentMap->PlayerNeighbourMasks[player], partners = GetAllyMask(player);
-    const float pollution = CurrentMap->GlobalPollution, limit = GetDifficultyLimits().KillAllButAllies;
-    uint32_t grudges = strategy.LimitedAttackBitscale | NationOf(strategy).AttackersBitscale;
-    grudges = (pollution <= limit || grudges & neighbours ? grudges & ~partners : grudges | partners) & ~Bit(player);
-
-    uint32_t preferred = grudges & neighbours ? grudges & neighbours : grudges;
-    if (!preferred) preferred = (neighbours ? neighbours : GetActivePlayerMask()) & ~(pollution < limit ? partners : 0);
-    return preferred & GetActivePlayerMask() & ~NationOf(strategy).BlockedAttackBitscale & ~Bit(player);
-}
-
 void PruneForcedRegions(AIStrategy& strategy) {
     auto prune = [&](std::vector<int32_t>& regions, bool (*isOver)(int, int)) {
         std::erase_if(regions, [&](int32_t index) {

@@ -36,5 +36,4 @@ MissionMasks ChooseMissionMasks(const PlayerStandings& standings);
 // From the job's readiness and its wish for a global attack: fills the job's masks of whom to attack, and may begin
 // that attack.
 void ChooseAttackMasks(AIStrategy& strategy);
-uint32_t ChoosePreferredEnemies(const AIStrategy& strategy);
 void PruneForcedRegions(AIStrategy& strategy);

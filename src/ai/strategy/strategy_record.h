@@ -54,7 +54,6 @@ struct AIStrategyJob {
     uint32_t cityAttackMask = 0;
     uint32_t globalAttackMask = 0;
     uint32_t priorityTargetOwners = 0;
-    uint32_t preferredEnemies = 0;
     bool globalAttack = false;
     bool nuclearForcesReady = false;
     bool warStart = false;
@@ -128,8 +127,7 @@ struct AIStrategy {
     Relaxed<int64_t> nextPlanningTick = 0;
     Relaxed<bool> replanRequested = true;
     Relaxed<bool> weaponListsStale = true;
-    bool allocationPending = true;  // the missions are newer than the plans' forces
-    bool reassignReserve = false;   // the next allocation offers the whole reserve to the plans
+    bool reassignReserve = false;  // the next allocation offers the whole reserve to the plans
     std::vector<UnitTreeNode> UnitTrees;
 
     // The previous set lives on for one cycle, for those who still hold it.

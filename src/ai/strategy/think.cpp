@@ -95,7 +95,6 @@ void DecideOnAttacks(AIStrategy& strategy, const Preparedness& prepared) {
     job.globalAttack = nukesAllowed && IsReadyForGlobalAttack(strategy, prepared, job.warStart);
     ChooseAttackMasks(strategy);
     if (job.globalAttack) PostScriptEvent(strategy.player, ScriptEventGlobalWar);
-    job.preferredEnemies = ChoosePreferredEnemies(strategy);
 
     if ((prepared.invasionResearched && prepared.nuclearResearched && nukesAllowed) ||
         (InConquestMode() && strategy.DisabledWeaponCategoriesBitscale == 0))
@@ -177,7 +176,7 @@ void Decide(AIStrategy& strategy) {
     CollectPriorityTargets(strategy);
 
     const uint32_t friends = GetPermanentAllyMask(strategy.player) | Bit(strategy.player);
-    for (uint32_t* players : {&job.attackers, &job.priorityTargetOwners, &job.preferredEnemies}) *players &= ~friends;
+    for (uint32_t* players : {&job.attackers, &job.priorityTargetOwners}) *players &= ~friends;
     if (!job.globalAttack) ChooseResearch(strategy, true);
     strategy.WasGlobalAttack = job.globalAttack;
     job.phase = AIStrategyJob::Preselection;

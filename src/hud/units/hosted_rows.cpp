@@ -99,10 +99,6 @@ ConfigLook GetConfigLook(const Unit& unit, const UnitType& type, const WeaponCon
     return FindAvailableBuildableMissile(config, unit.Owner) ? NuclearConfig : PlainConfig;
 }
 
-const AtlasSprite* GetConfigIcon(const WeaponConfig& config, int owner) {
-    return &config == MixedWeaponConfig ? Skin(CES_Bld_Add_Sign) : GetIcon(config, owner);
-}
-
 void NoteHoveredType(const InfoPanelBuilder& panel, UnitType& type) {
     Context().hover.unitType = &type;
     Context().anchorY = panel.y;
@@ -174,12 +170,12 @@ Box AddHostedConfigButton(const InfoPanelBuilder& panel, StripStack& stack, Unit
     const int frame = Frames[GetConfigLook(*panel.unit, type, config)];
     const Box shown = button.Scaled(hovered && expanded ? 1.1f : 1);
     FlushSpriteBatch();
-    DrawIconOnBackground(shown.x, shown.y, panel.z, GetConfigIcon(config, panel.unit->Owner), Skin(frame), true,
+    DrawIconOnBackground(shown.x, shown.y, panel.z, GetIcon(config, panel.unit->Owner), Skin(frame), true,
                          GetScaleOf(frame, shown), false);
     if (!hovered) return button;
     NoteHoveredType(panel, type);
     Context().hover.config = &config;
-    if (expanded && &config != MixedWeaponConfig && IsHintShown(UsageCounter::ShiftToMassReload) &&
+    if (expanded && IsHintShown(UsageCounter::ShiftToMassReload) &&
         ListAvailableConfigs(type, panel.unit->Owner).size() > 1)
         WriteHint(button.CentreX(), button.Bottom(), MassReloadHintText);
     return button;
@@ -317,7 +313,7 @@ void AddConfigButton(InfoPanelBuilder& panel, float x, float y, UnitType& type, 
     const int plainFrame = small ? Main2_SmallConfigBackground : Main2_ConfigBackground;
     const Box button = SkinBox(plainFrame, x, y, panel.scale);
     PutIcon(panel, button.Scaled(expanded && button.HasMouse() ? 1.05f : 1),
-            plainFrame + int(GetConfigLook(*panel.unit, type, config)), GetConfigIcon(config, panel.unit->Owner));
+            plainFrame + int(GetConfigLook(*panel.unit, type, config)), GetIcon(config, panel.unit->Owner));
     if (!button.HasMouse()) return;
     NoteHoveredType(panel, type);
     Context().hover.config = &config;

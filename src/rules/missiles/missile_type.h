@@ -41,7 +41,6 @@ struct MissileType {
     int32_t Id = 0;
     int32_t PoolIndex = -1;
     int32_t CheckedIndex = -1;  // its bit in the in-range masks of units, when some rule asks for it
-    bool ReferencedByModifiers = false;
     int32_t InRangeStringID = -1;
     uint32_t GenevaCategories = 0;  // bit: position in the table of categories
     uint32_t AICategories = 0;

@@ -47,40 +47,30 @@ static void ForEachModifier(ModifierSet& set, Visit&& visit) {
 
 static bool IsRangeOrSpeed(int property) { return property == RangeProperty || property == SpeedProperty; }
 
-bool ResolveCheckedType(std::vector<ModifierCondition>& conditions, std::string_view name, MissileType* type) {
-    bool changed = false;
+void ResolveCheckedType(std::vector<ModifierCondition>& conditions, std::string_view name, MissileType* type) {
     for (ModifierCondition& condition : conditions) {
         if (condition.checkedName.empty() || condition.checkedName != name) continue;
         condition.checkedName.clear();
         condition.rangeMissileType = type;
         condition.technology = type->Tech;
-        changed = true;
     }
-    return changed;
 }
 
-bool ResolveCheckedType(Modifier& modifier, std::string_view name, MissileType* type) {
-    bool changed = false;
+void ResolveCheckedType(Modifier& modifier, std::string_view name, MissileType* type) {
     if (!modifier.checkedName.empty() && modifier.checkedName == name) {
         modifier.checkedName.clear();
         modifier.rangeMissileType = type;
-        changed = true;
     }
-    changed |= ResolveCheckedType(modifier.conditions, name, type);
-    changed |= ResolveCheckedType(modifier.unless, name, type);
+    ResolveCheckedType(modifier.conditions, name, type);
+    ResolveCheckedType(modifier.unless, name, type);
     for (ModifierCase& entry : modifier.cases) {
-        changed |= ResolveCheckedType(entry.condition, name, type);
-        changed |= ResolveCheckedType(entry.modifier, name, type);
+        ResolveCheckedType(entry.condition, name, type);
+        ResolveCheckedType(entry.modifier, name, type);
     }
-    return changed;
 }
 
-bool ResolveCheckedType(ModifierSet& set, std::string_view name, MissileType* type) {
-    bool changesCoverage = false;
-    ForEachModifier(set, [&](Modifier& modifier, int property) {
-        if (ResolveCheckedType(modifier, name, type) && IsRangeOrSpeed(property)) changesCoverage = true;
-    });
-    return changesCoverage;
+void ResolveCheckedType(ModifierSet& set, std::string_view name, MissileType* type) {
+    ForEachModifier(set, [&](Modifier& modifier, int) { ResolveCheckedType(modifier, name, type); });
 }
 
 static bool ResolveTerrainName(const std::string& name, int32_t& index, TerrainTypeMap& terrains, bool markUsed) {

@@ -22,11 +22,10 @@ void RegisterCheckedTerrainName(std::string_view name);
 const std::vector<CheckedMissileType>& CheckedMissileTypes();  // in the order of their first mention
 void ClearCheckedMissileTypes();                               // both registers and the counter
 
-// Puts the missile type in the place of its name. True when that changed something.
-bool ResolveCheckedType(Modifier& modifier, std::string_view name, MissileType* type);
-bool ResolveCheckedType(std::vector<ModifierCondition>& conditions, std::string_view name, MissileType* type);
-// True when it changed a modifier of Range or Speed.
-bool ResolveCheckedType(ModifierSet& set, std::string_view name, MissileType* type);
+// Puts the missile type in the place of its name.
+void ResolveCheckedType(Modifier& modifier, std::string_view name, MissileType* type);
+void ResolveCheckedType(std::vector<ModifierCondition>& conditions, std::string_view name, MissileType* type);
+void ResolveCheckedType(ModifierSet& set, std::string_view name, MissileType* type);
 
 // Looks up the names of terrains in the loaded map's table. Terrains on which Range or Speed depend are marked there.
 bool ResolveTerrain(Modifier& modifier, TerrainTypeMap& terrains, bool markUsed);

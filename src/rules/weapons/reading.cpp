@@ -10,8 +10,6 @@
 #include "rules/weapons/weapon_config.h"
 #include "state/units/unit_ids.h"
 
-WeaponConfig* MixedWeaponConfig = nullptr;
-
 WeaponConfig::WeaponConfig(std::string_view name)
     : Name(name.substr(0, 63)), DisplayName(TranslateKeyedText(Name.c_str())), Id(MakeUnitDatabaseId()) {}
 

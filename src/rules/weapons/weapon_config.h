@@ -38,9 +38,6 @@ struct WeaponConfig {
 // { Weapon "TYPE" COUNT options } or NULL.
 void ReadWeaponEntries(Parser& reader, MissileList& list);
 
-// Names a unit's own mixture of weapons; made with the unit types.
-extern WeaponConfig* MixedWeaponConfig;
-
 // The weapons that apply.
 const MissileList& GetMissilesForPlayer(const WeaponConfig& config, int player);
 const MissileList& GetMissilesForUnitType(const WeaponConfig& config, int player, const UnitType& type);

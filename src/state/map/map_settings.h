@@ -52,7 +52,6 @@ struct MapSettings {
     int64_t TicksWithoutWarheadsForPlayer = 0;
     bool NuclearWarningPlayed = false;
     int MinKilledToReport = 100;
-    int64_t StartTick = 0;  // the world's tick when the map was made
 
     MapRule<int> ScoringMode = ScoringDefault;
     MapRule<int> Difficulty = 2;  // 0 very easy to 5 insane

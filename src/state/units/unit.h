@@ -271,7 +271,6 @@ struct alignas(64) Unit {
     OrderList DoneOrders;                    // in the head world, of late; `created` says when
     std::list<::Route> QueuedRoutes;         // for display: from one order's point to the next
     std::unique_ptr<::RangeDisplays> RangeDisplays;
-    bool RangesBuilt = true;
     bool DrawFlightRange = true;
     bool DrawSafeRange = true;
     bool DrawSubmergedRangesEnabled = false;

@@ -112,11 +112,6 @@ std::vector<Unit*> GroupHostedOfType(const Unit& unit, const UnitType& type) {
     return GroupHosted(unit, IsOfType(&type));
 }
 
-bool HostsTypeRecursive(const Unit& unit, const UnitType& type) {
-    return CountGuests(unit, true, IsOfType(&type)) > 0 ||
-           CountGuests(unit, false, [&](const Unit& guest) { return HostsTypeRecursive(guest, type); }) > 0;
-}
-
 // ---- Who gets out ----
 
 // The last preferred one, else the first.

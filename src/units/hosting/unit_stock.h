@@ -24,7 +24,6 @@ std::vector<HostedTypeCount> CollectReportedHostedTypes(const Unit& unit, size_t
 std::vector<Unit*> GroupHostedForDisplay(const Unit& unit);
 std::vector<Unit*> GroupHostedOfType(const Unit& unit, const UnitType& type);
 std::vector<Unit*> ListLaunchableHosted(const Unit& unit);
-bool HostsTypeRecursive(const Unit& unit, const UnitType& type);
 
 Unit* GetPreferredHosted(const Unit& unit);
 void SetPreferredHosted(Unit& host, const Unit& guest);  // launches before others of its type

@@ -33,7 +33,10 @@ void UnLockTimestamp(int slot) {
 int64_t& GetVisitStamp(const Unit& unit, int slot) { return unit.Timestamps[slot]; }
 int64_t NewVisitStamps(int count) { return timestampCounter.fetch_add(count) + 1; }
 int64_t GetTimestampCounter() { return timestampCounter; }
-void SetTimestampCounter(int64_t value) { timestampCounter = value; }
+void RaiseTimestampCounter(int64_t value) {
+    for (int64_t now = timestampCounter; now < value && !timestampCounter.compare_exchange_weak(now, value);) {
+    }
+}
 
 void StampUnitAndHostChain(const Unit& unit, int slot, int64_t stamp) {
     for (const Unit* carrier = &unit; carrier; carrier = carrier->Host) GetVisitStamp(*carrier, slot) = stamp;

@@ -10,9 +10,9 @@ struct Unit;
 int LockTimestamp();
 void UnLockTimestamp(int slot);
 int64_t& GetVisitStamp(const Unit& unit, int slot);
-int64_t NewVisitStamps(int count = 1);  // the first of so many new values
-int64_t GetTimestampCounter();          // the value last given out; goes into saves
-void SetTimestampCounter(int64_t value);
+int64_t NewVisitStamps(int count = 1);      // the first of so many new values
+int64_t GetTimestampCounter();              // the value last given out; goes into saves
+void RaiseTimestampCounter(int64_t value);  // units may have newer stamps than the save that is read
 
 // Holds a slot until the end of the scope.
 class TimestampLock {

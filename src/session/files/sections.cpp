@@ -60,7 +60,7 @@ void AddCoverage(WorldState& world, const Unit& unit) {
 }
 
 void ReadUnits(Parser& reader, WorldState& world, bool activePlayersOnly) {
-    if (reader.MatchKeyword("timestamp_counter")) SetTimestampCounter(reader.ReadInt());
+    if (reader.MatchKeyword("timestamp_counter")) RaiseTimestampCounter(reader.ReadInt());
     if (reader.MatchKeyword("ut_timestamp_counter")) reader.ReadInt();
     ResetVisitStamps();
     while (reader.MatchKeyword("unit", false)) {
@@ -278,7 +278,7 @@ bool ReadUnitListsStream(BitStream& stream) {
     stream.ReadInt64(timestamps);
     stream.ReadInt64(unused);
     if (stream.Exhausted()) return false;
-    SetTimestampCounter(timestamps);
+    RaiseTimestampCounter(timestamps);
     ResetVisitStamps();
     ResetContactSchedules();
     KeepIdsApart(world);

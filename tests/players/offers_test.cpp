@@ -159,8 +159,8 @@ TEST_F(Offers, APartnerAsksForNoTreatyThatWouldKeepForcesApart) {
     auto countTreaties = [](const OfferItemList& items) {
         return std::ranges::count(items, OfferPeaceTreaty, &OfferItem::type);
     };
-    ASSERT_GT(countTreaties(CollectAllOfferCandidates(1, 0, {})), 0);
-    EXPECT_EQ(countTreaties(CollectRelationOfferCandidates(1, 0, {})), 0);
+    ASSERT_GT(countTreaties(CollectCandidates(OfferCeaseFire, OfferWithdrawForces, 1, 0, {})), 0);
+    EXPECT_EQ(countTreaties(CollectCandidates(OfferPartnership, OfferHardware, 1, 0, {})), 0);
 }
 
 TEST_F(Offers, AttacksNeedARefusedDemand) {

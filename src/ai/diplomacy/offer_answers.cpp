@@ -92,8 +92,9 @@ struct Terms {
         bool listAgain = true;
         while (value <= 0 && offers.size() < limit) {
             if (listAgain)
-                candidates = (allied ? CollectRelationOfferCandidates : CollectAllOfferCandidates)(
-                    weighing.proposer, weighing.receiver, offers);
+                candidates = CollectCandidates(allied ? OfferPartnership : OfferCeaseFire,
+                                               allied ? OfferHardware : OfferWithdrawForces, weighing.proposer,
+                                               weighing.receiver, offers);
             auto chosen = Choose(candidates, weighing);
             if (chosen == candidates.end()) return;
             const OfferItem item = *chosen;

@@ -162,13 +162,6 @@ void CollectOfferCandidates(int type, int giver, int receiver, const OfferItemLi
     }
 }
 
-OfferItemList CollectCandidates(int firstType, int lastType, int giver, int receiver, const OfferItemList& list) {
-    OfferItemList candidates;
-    for (int type = firstType; type <= lastType; type++)
-        CollectOfferCandidates(type, giver, receiver, list, candidates);
-    return candidates;
-}
-
 }  // namespace
 
 OfferItemList ListPossibleItems(int type, int giver, int receiver, const OfferItemList& list, bool asKnown) {
@@ -186,10 +179,9 @@ bool CanAddOfferItem(int type, int giver, int receiver, const OfferItemList& lis
         [&](const UnitTypeCountNode& node) { return IsAvailableToPlayer(*node.type, receiver); });
 }
 
-OfferItemList CollectRelationOfferCandidates(int giver, int receiver, const OfferItemList& items) {
-    return CollectCandidates(OfferPartnership, OfferHardware, giver, receiver, items);
-}
-
-OfferItemList CollectAllOfferCandidates(int giver, int receiver, const OfferItemList& items) {
-    return CollectCandidates(OfferCeaseFire, OfferWithdrawForces, giver, receiver, items);
+OfferItemList CollectCandidates(int firstType, int lastType, int giver, int receiver, const OfferItemList& list) {
+    OfferItemList candidates;
+    for (int type = firstType; type <= lastType; type++)
+        CollectOfferCandidates(type, giver, receiver, list, candidates);
+    return candidates;
 }

@@ -13,6 +13,5 @@ bool CanAddOfferItem(int type, int giver, int receiver, const OfferItemList& lis
 OfferItemList::const_iterator FindHardware(const OfferItemList& list, int typeIndex);
 
 extern Relaxed<int32_t> OfferRowLimit;  // of each side of an offer: for so many the screen has room
-// What computer players may add to an offer that holds the items.
-OfferItemList CollectRelationOfferCandidates(int giver, int receiver, const OfferItemList& items);
-OfferItemList CollectAllOfferCandidates(int giver, int receiver, const OfferItemList& items);
+// What computer players may add to an offer that holds the items, of these types.
+OfferItemList CollectCandidates(int firstType, int lastType, int giver, int receiver, const OfferItemList& items);

@@ -35,6 +35,7 @@ bool IsAlliedOwner(int player, int owner) { return IsPlayer(owner) && IsAlliedWi
 // ---- Units ----
 
 bool IsShip(const UnitType& type) { return IsShipClass(type.UnitClass); }
+bool IsSeaworthy(const UnitType& type) { return IsShip(type) && IsMobile(type); }
 bool IsGround(const Unit& unit) { return unit.Type->UnitClass == GroundClass; }
 bool IsMainForce(const UnitType& type) { return ServesSupportType(type, MainForce); }
 bool ServesSupportType(const UnitType& type, int supportType) { return type.SupportType.any >> supportType & 1; }

@@ -34,7 +34,8 @@ Unit* FindLeast(const std::vector<Unit*>& units, Measure&& measure) {
 }
 
 // ---- Units ----
-bool IsShip(const UnitType& type);  // or submarine
+bool IsShip(const UnitType& type);       // or submarine
+bool IsSeaworthy(const UnitType& type);  // a ship that moves by itself
 bool IsGround(const Unit& unit);
 bool IsMainForce(const UnitType& type);
 bool ServesSupportType(const UnitType& type, int supportType);

@@ -42,8 +42,6 @@ class Stowage {
     std::vector<Hold> m_holds;
 };
 
-bool IsSeaworthy(const Unit& unit) { return IsShip(*unit.Type) && IsMobile(*unit.Type); }
-
 MaybeOption EstimateBySea(const AIPlan& carrier, const AIPlan& cargo) {
     const PlanSnapshot ship = MakePlanSnapshot(carrier);
     if (carrier.TransportOrders.empty()) {
@@ -79,7 +77,7 @@ std::optional<TransportOption> EstimateTransportOption(AIPlan& carrier, AIPlan& 
                                                        std::optional<TransportSurvey>& survey) {
     if (!carrier.Leader || !cargo.Leader || cargo.TransportOrders.empty()) return {};
     MaybeOption option =
-        IsSeaworthy(*carrier.Leader) ? EstimateBySea(carrier, cargo) : EstimateByAir(carrier, cargo, survey);
+        IsSeaworthy(*carrier.Leader->Type) ? EstimateBySea(carrier, cargo) : EstimateByAir(carrier, cargo, survey);
     if (!option) return {};
     option->Carrier = &carrier;
     option->TargetPlan = &cargo;
@@ -125,7 +123,7 @@ bool CheckTransportOption(const TransportOption& option) {
     }
     // Rather than wait for a ship from the other side of the world, a new one is built.
     const Unit* ship = option.Carrier->Leader;
-    if (!ship || !IsSeaworthy(*ship) || !IsEstimated(option.CarrierApproachTime)) return true;
+    if (!ship || !IsSeaworthy(*ship->Type) || !IsEstimated(option.CarrierApproachTime)) return true;
     const float buildTime = EstimateProductionTime(*ship->Type, ship->Owner);
     return buildTime <= 0 || option.CarrierApproachTime <= 10 * buildTime;
 }

@@ -91,11 +91,7 @@ class TransportGroup {
     std::vector<Load> loads;
 };
 
-bool IsShip(const AIPlan* carrier) {
-    if (!carrier || !carrier->Leader) return false;
-    const UnitType& type = *carrier->Leader->Type;
-    return IsShipClass(type.UnitClass) && IsMobile(type);
-}
+bool GoesBySea(const AIPlan* carrier) { return carrier && carrier->Leader && IsSeaworthy(*carrier->Leader->Type); }
 
 std::vector<TransportGroup> BuildTransportGroups(const AIStrategy& strategy, Options& options) {
     std::vector<TransportGroup> groups;
@@ -104,10 +100,10 @@ std::vector<TransportGroup> BuildTransportGroups(const AIStrategy& strategy, Opt
         (group == groups.end() ? groups.emplace_back() : *group).loads.push_back(load);
     };
     for (const TransportOrder& order : strategy.TransportQ)
-        if (IsShip(order.Exec) && order.TargetPlan && order.TargetPlan->Leader && order.Stage < UnderWay)
+        if (GoesBySea(order.Exec) && order.TargetPlan && order.TargetPlan->Leader && order.Stage < UnderWay)
             add({order.TargetPlan, order.Exec, order.Board, order.Land, order.Destination});
     for (TransportOption& option : options)
-        if (IsShip(option.Carrier))
+        if (GoesBySea(option.Carrier))
             add({option.TargetPlan, option.Carrier, option.Board, option.Land,
                  option.TargetPlan->TransportOrders.front()->Destination, &option});
     return groups;

@@ -36,11 +36,9 @@ TransportOption Priced(TransportOption option) {
     return option;
 }
 
-bool CarriesBySea(const PlanSnapshot& carrier) { return IsShip(*carrier.type) && IsMobile(*carrier.type); }
-
 MaybeOption EstimatePairing(const TransportSurvey& survey, const TransportTask::Pairing& pairing) {
     const auto& [cargo, carrier, join, aircraft] = pairing;
-    if (!CarriesBySea(carrier)) return EstimateAirLift(survey, carrier, cargo, aircraft);
+    if (!IsSeaworthy(*carrier.type)) return EstimateAirLift(survey, carrier, cargo, aircraft);
     return join ? EstimateJoinSeaRoute(carrier, cargo, *join) : EstimateNewSeaRoute(carrier, cargo, true);
 }
 
@@ -180,8 +178,8 @@ void RunTransportJob(TransportJob& job) {
         for (const CargoSnapshot& cargo : task->Cargo) {
             for (const TransportOption& option : relays.EstimateOptions(cargo)) keep(option);
             for (const PlanSnapshot& carrier : task->SeaCarriers)
-                keep(CarriesBySea(carrier) ? EstimateNewSeaRoute(carrier, cargo, false)
-                                           : EstimateAirLift(task->survey, carrier, cargo, nullptr));
+                keep(IsSeaworthy(*carrier.type) ? EstimateNewSeaRoute(carrier, cargo, false)
+                                                : EstimateAirLift(task->survey, carrier, cargo, nullptr));
         }
     }
 }

@@ -4,14 +4,11 @@
 #include "state/player.h"
 #include "state/units/unit.h"
 
-bool MissileThreatensVisibleHuman(const Unit& missile, bool* local) {
+bool MissileThreatensVisibleHuman(const Unit& missile) {
     if (missile.CurrentOrder.empty()) return false;
     const UnitOrder& order = missile.CurrentOrder.front();
     auto isThreatened = [&](int player) {
-        if (player < 0 || player >= PlayerCount || PlayerTable[player].AI || !missile.Visibility[player].vis)
-            return false;
-        if (local) *local = player == LocalPlayer;
-        return true;
+        return player >= 0 && player < PlayerCount && !PlayerTable[player].AI && missile.Visibility[player].vis;
     };
     if (order.target && isThreatened(order.target->Owner)) return true;
     return isThreatened(GetTerritoryOwnerAt(order.point.mapX, order.point.mapY));

@@ -27,12 +27,8 @@ int64_t moodTick = 0;  // when it was last called for
 int64_t lastLookTick = 0;
 
 MusicMood LookAtWorld() {
-    int targets = 0, localTargets = 0;
-    float kilotons = 0, localKilotons = 0;
-    CountResponseMissiles(targets, kilotons, localTargets, localKilotons);
-    if (targets > 0) return MusicMissiles;
-    bool intense = false;
-    if (IsWarNearLocalPlayer(intense)) return MusicTension;
+    if (IsStrikeUnderWay()) return MusicMissiles;
+    if (IsWarNearLocalPlayer()) return MusicTension;
     float population = GetWorldPopulationRatio();
     return population > 0 && population < AftermathPopulation ? MusicAftermath : MusicPeace;
 }

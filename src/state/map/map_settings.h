@@ -37,7 +37,7 @@ struct MapSettings {
     // Distances in range units.
     float MIN_POSITIONING_DISTANCE = 100;
     float BOARD_TOLERANCE = 200;
-    float AIR_BOARD_TOLERANCE = 200;
+    float AIR_BOARD_TOLERANCE = 200;  // kept in files alone: BOARD_TOLERANCE holds for aircraft too
     float GROUND_BOARD_TOLERANCE = 25;
     float HOST_TOLERANCE = 25;
     float MIN_SHORE_DIST = 3;

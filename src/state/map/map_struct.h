@@ -178,7 +178,8 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     ByPlayer<uint32_t> PlayerNeighbourMasks{};                                  // active players with a touching region
     ByPlayer<std::shared_ptr<BorderSet>> PlayerBorderSets;
 
-    // Owners of the regions that share the point.
+    // Owners of the regions that share the point. Like IsNonAlliedRegionAt it needs border zones, which no shipped map
+    // has: there nobody shares a point.
     uint32_t GetRegionOwnerMaskAt(float x, float y) const;
     // Regions of players in one mask that touch one of the other. Each adds to the list what it lacks.
     void CollectFrontRegions(uint32_t maskA, uint32_t maskB, std::vector<Region*>& out) const;

@@ -201,7 +201,7 @@ struct alignas(64) Unit {
     WeaponDelayList Delays;
     UnitRefList LastAttacked;  // its attackers, with the tick of the last attack
     UnitGroup* Group = nullptr;
-    int64_t OccupiedSince = -1;
+    int64_t OccupiedSince = -1;  // the tick of the siege's begin; once it is dead, the UI tick of its death
 
     std::vector<HostedEntry> Hosted;  // sorted by UID but for those put in front while they boarded
     UnitRefList LaunchedHosted;       // away, but at home here

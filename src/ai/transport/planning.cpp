@@ -10,6 +10,7 @@
 #include "rules/units/states.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit_class.h"
+#include "ai/plans/tools.h"
 
 namespace {
 

@@ -120,7 +120,7 @@ void DrawEconomyPanels(GameHud& hud) {
 }
 
 bool IsMapCovered(const GameHud& hud) {
-    return hud.diplomacy.hover.inside || hud.filter.inside || hud.selectionList.bar.dragging || IsPlanStripHovered() ||
+    return hud.diplomacy.hover.inside || hud.filter.inside || IsPlanStripHovered() ||
            (IsEventLogShown() && HandleEventLogClick(false) != NotOverEventLog);
 }
 

@@ -391,22 +391,22 @@ const MissileFormat& MissileBehaviourFormat() {
 }
 
 constexpr ModifiedProperty MissileProperties[] = {{RangeProperty},
-                                           {MinRangeProperty},
-                                           {PrecisionProperty},
-                                           {DamageProperty},
-                                           {SpeedProperty},
-                                           {TurnSpeedProperty},
-                                           {CanBeInterceptedProperty},
-                                           {ProductionCostProperty},
-                                           {MaxElevationProperty},
-                                           {MinElevationProperty},
-                                           {PowerProperty},
-                                           {LeadGuidanceProperty},
-                                           {HeadsProperty},
-                                           {FakeHeadsProperty},
-                                           {FullEffectRangeProperty},
-                                           {AffectedRangeProperty},
-                                           {CanBeBuiltProperty}};
+                                                  {MinRangeProperty},
+                                                  {PrecisionProperty},
+                                                  {DamageProperty},
+                                                  {SpeedProperty},
+                                                  {TurnSpeedProperty},
+                                                  {CanBeInterceptedProperty},
+                                                  {ProductionCostProperty},
+                                                  {MaxElevationProperty},
+                                                  {MinElevationProperty},
+                                                  {PowerProperty},
+                                                  {LeadGuidanceProperty},
+                                                  {HeadsProperty},
+                                                  {FakeHeadsProperty},
+                                                  {FullEffectRangeProperty},
+                                                  {AffectedRangeProperty},
+                                                  {CanBeBuiltProperty}};
 
 const MissileFormat& MissileRulesFormat() {
     static const MissileFormat format{
@@ -422,7 +422,8 @@ const MissileFormat& MissileRulesFormat() {
         {"reset", ReadMissileReset},
         {"ImprovedBy",
          [](Parser& reader, MissileType& type) { ImprovedBy(Modifiers(type), reader, 0, nullptr, MissileProperties); }},
-        {"AffectedBy", [](Parser& reader, MissileType& type) { AddAffected(Modifiers(type), reader, MissileProperties); }},
+        {"AffectedBy",
+         [](Parser& reader, MissileType& type) { AddAffected(Modifiers(type), reader, MissileProperties); }},
         {"ProductionCost", &MissileType::ProductionCost},
         Switch("ProductionCostDegrades", &MissileType::ProductionCostDegrades),
         Switch("ProducedByAnotherUnit", &MissileType::ProducedByAnotherUnit),
@@ -463,7 +464,6 @@ void ResetToDefaults(MissileType& type) {
     fresh.Id = type.Id;
     fresh.PoolIndex = type.PoolIndex;
     fresh.AIHints = std::move(type.AIHints);
-    fresh.Trajectory.Enabled = false;
     type = std::move(fresh);
     ComputeDrawScales(type);
 }

@@ -4,7 +4,7 @@
 
 // The trail that a missile leaves.
 struct TrailSettings {
-    bool Enabled = true;
+    bool Enabled = false;
     int MaxPoints = 100;
     float MaxLength = 2147483648.0f;  // radians
     float WidthMult = 1;

@@ -92,12 +92,7 @@ class Schedule {
         return ticks;
     }
 
-    int FindSlotOf(const Unit* guest) const {
-        const UnitType* base = guest ? GetBaseStateType(*guest->Type) : nullptr;
-        for (int slot = 0; base && slot < m_unit.Type->HostingSlotCount; slot++)
-            if (std::ranges::count(m_unit.Type->HostingLists[slot], base, &UnitTypeCountNode::type)) return slot;
-        return 0;
-    }
+    int FindSlotOf(const Unit* guest) const { return guest ? GetHangarSlotOfType(m_unit, *guest->Type) : 0; }
 
     // With all of the slot's launches under way, the next one waits for the first of them to end.
     void WaitForSlot(int index) {

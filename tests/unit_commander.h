@@ -208,7 +208,7 @@ class UnitCommander {
             UpdatePlacementGhost();
             PlaceUnitsAtCursor();
             if (!GetPlacementUnit()) return;
-            EndPlacement(true, true);
+            EndPlacement(true);
         }
     }
 

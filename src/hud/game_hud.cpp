@@ -59,16 +59,6 @@ bool Open(SlidePanel& panel, Sound sound, float fullLength) {
     return true;
 }
 
-void FreeGhost(Unit* ghost, bool settle) {
-    if (!ghost) return;
-    if (settle) {
-        MissileList loaded = ghost->Missiles;
-        TransferMissilesToStorage(ghost->Missiles, loaded, nullptr, &GetLocalPlayerState().AvailableMissiles, true,
-                                  ghost->Owner);
-    }
-    FreeUnit(ghost);
-}
-
 }  // namespace
 
 // ---- Life ----
@@ -88,7 +78,7 @@ void ResetHud() {
 void DestroyHud() {
     ClearNews();
     if (!Hud) return;
-    EndPlacement(true, false);
+    EndPlacement(true);
     Hud.reset();
     if (IsMessagePopupOpen()) CloseMessagePopup();
 }
@@ -120,7 +110,7 @@ float GameHud::GetPush() const {
 
 void OpenLeftPanel() {
     if (!Open(Hud->leftPanel, ScienceSound, ScreenWidth())) return;
-    EndPlacement(true, true);  // with a unit in hand the screen would stay out of sight
+    EndPlacement(true);  // with a unit in hand the screen would stay out of sight
     Hud->strip.MoveTo({ScreenWidth() - Sx(SliderStripWidth), 0}, true, ScreenWidth());
     RaiseTutorialEvent("RESEARCH CLICKED");
     RaiseTutorialEvent("SCIENCE SCREEN");
@@ -128,7 +118,7 @@ void OpenLeftPanel() {
 
 void OpenRightPanel() {
     if (!Open(Hud->rightPanel, ProductionSound, ScreenWidth())) return;
-    EndPlacement(true, true);
+    EndPlacement(true);
     const float x = GetReserveColumnWidth();
     Hud->strip.MoveTo({x, 0}, true, Hud->leftPanel.IsShown() ? ScreenWidth() : Sx(SliderStripWidth) + x);
     RaiseTutorialEvent("AP SPLITTER");
@@ -191,7 +181,7 @@ Unit* NewPlacementUnit(UnitType& type) {
 
 void StartPlacementGhost(UnitType* type) {
     if (!Hud || !type) return;
-    EndPlacement(true, false);
+    EndPlacement(true);
     Unit* ghost = Hud->placement.ghost = NewPlacementUnit(*type);
     if (type->UnitClass == SatelliteClass) {
         ghost->SatelliteTraverseProgress = 0;
@@ -201,13 +191,14 @@ void StartPlacementGhost(UnitType* type) {
     CurrentMap->OtherPlacement = !CurrentMap->NavalPlacement;
 }
 
-void EndPlacement(bool destroy, bool settle) {
+void EndPlacement(bool destroy) {
     if (!Hud) return;
     std::vector<Unit*> ghosts = std::exchange(Hud->placement.companions, {});
     ghosts.push_back(std::exchange(Hud->placement.ghost, nullptr));
     if (CurrentMap) CurrentMap->NavalPlacement = CurrentMap->OtherPlacement = false;
     if (!destroy) return;
-    for (Unit* ghost : ghosts) FreeGhost(ghost, settle);
+    for (Unit* ghost : ghosts)
+        if (ghost) FreeUnit(ghost);
 }
 
 // ---- Units that the HUD refers to ----
@@ -240,7 +231,7 @@ void ForgetHudUnit(const Unit& unit) {
         if (*reference == &unit) *reference = nullptr;
     std::erase(Hud->selection, &unit);
     std::erase(Hud->placement.companions, &unit);
-    if (Hud->placement.ghost == &unit) EndPlacement(false, false);
+    if (Hud->placement.ghost == &unit) EndPlacement(false);
 }
 
 bool IsInfoPanelBusy() {

@@ -58,7 +58,7 @@ UnitType* GetPlacementType();  // of the reserve's slot under the mouse
 void StartPlacementGhost(UnitType* type);
 // With `destroy` the ghosts are freed, with `settle` after their weapons went back into the stockpile; without, they
 // are the caller's.
-void EndPlacement(bool destroy, bool settle);
+void EndPlacement(bool destroy);
 
 // ---- What the mouse is over ----
 Unit* GetHoveredHudUnit();      // a unit, missile or city on the map

@@ -261,7 +261,7 @@ void DrawRunningGame(GameHud& hud, bool pointerOverHud) {
 }
 
 void DrawEndOfGame(GameHud& hud) {
-    EndPlacement(true, false);
+    EndPlacement(true);
     CloseAllSidePanels();
     ClearNews();
     if (MessagePopupState.gameOnly && !IsTutorialRunning()) CloseMessagePopup();  // the outcome has outdated it

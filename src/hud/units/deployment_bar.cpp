@@ -204,7 +204,7 @@ void HandleReserveClick(GameHud& hud) {
         placement.hoveredCanJoin = false;  // until the slot is drawn again with what is left
     } else if ((placement.ghost && placement.ghost->Type == &type) ||
                std::ranges::count(placement.companions, &type, &Unit::Type) > 0) {
-        return EndPlacement(true, false);
+        return EndPlacement(true);
     } else {
         StartPlacementGhost(&type);
     }

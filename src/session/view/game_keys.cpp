@@ -84,7 +84,7 @@ int FindPressedHotkey(const InputRecord& event) {
 // Closes the first thing that is open.
 bool CloseSomething() {
     if (GetPlacementUnit()) {
-        EndPlacement(true, true);
+        EndPlacement(true);
     } else if (IsEventLogOpen()) {
         PlaySoundEffect(EventLogCloseSound);
         DismissEventLog();

@@ -147,7 +147,7 @@ void HandleGameMouseEvent(const InputRecord& event, bool& pointerOnHud) {
     }
     Wheel = WheelUse::Undecided;
     if (EndsDrag(event) || !event.IsAction()) return;
-    if (event.Is(RightUp) && GetPlacementUnit()) return EndPlacement(true, true);
+    if (event.Is(RightUp) && GetPlacementUnit()) return EndPlacement(true);
 
     const bool dropsUnit = event.Is(LeftUp) && GetPlacementUnit() && !IsMouseOverHud();
     if (!dropsUnit && HandleHudMouseEvent(&event)) {

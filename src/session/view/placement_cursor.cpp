@@ -159,7 +159,7 @@ void PlaceUnitsAtCursor() {
     PlaySoundEffect(GetPlacementSound(*type));
     PlacedTypes.push_back({type, UITick});
     IssueMoveOrderForUnits(drop.point.mapX, drop.point.mapY, unit, companions, drop.followed, drop.host);
-    EndPlacement(true, false);
+    EndPlacement(true);
 
     const UnitTypeCountList& reserve = GetCurrentWorld()->players[LocalPlayer].AvailableUnits;
     if (IsShiftDown() && companions.empty() && HasUnitTypeWithCount(reserve, type) &&

@@ -67,7 +67,7 @@ void ListenForHud() {
     });
     Happened.ownSideFalls.Tell([] {
         CloseAllSidePanels();
-        EndPlacement(true, true);
+        EndPlacement(true);
         EndPlanEdit(false);
         ClearUnitSelection();
         ClearOrderPreview();

@@ -56,8 +56,7 @@ Unit* GetPlacementUnit();
 const std::vector<Unit*>& GetPlacementUnitList();
 UnitType* GetPlacementType();  // of the reserve's slot under the mouse
 void StartPlacementGhost(UnitType* type);
-// With `destroy` the ghosts are freed, with `settle` after their weapons went back into the stockpile; without, they
-// are the caller's.
+// With `destroy` the ghosts are freed, else they are the caller's.
 void EndPlacement(bool destroy);
 
 // ---- What the mouse is over ----

@@ -157,7 +157,7 @@ bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& t
     return IsBlockedByOccupier(unit, from, to);
 }
 
-int GetHangarSlotOfType(const Unit& unit, const UnitType& type) {
+int GetHangarSlotOfType(const Unit& unit, UnitType& type) {
     const UnitType* base = GetBaseStateType(type);
     for (int slot = 0; slot < unit.Type->HostingSlotCount; slot++)
         for (const UnitTypeCountNode& entry : unit.Type->HostingLists[slot])

@@ -23,7 +23,7 @@ bool CanOperateAsType(const Unit& unit, const UnitType& type);
 bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to);
 bool MayBeStopped(const Unit& unit);  // false where no move can be blocked
 
-int GetHangarSlotOfType(const Unit& unit, const UnitType& type);
+int GetHangarSlotOfType(const Unit& unit, UnitType& type);
 float GetAltitudeFraction(const Unit& unit);  // 0 up to half the usual height, 1 at it
 int32_t GetDrawSortKey(const Unit& unit);
 int32_t GetLowestDrawSortKey(UnitType& type);  // that a unit of the type ever has

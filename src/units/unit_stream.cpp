@@ -25,11 +25,11 @@
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/orders/forms.h"
+#include "units/stand_ins.h"
 #include "units/unit_forms.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
-#include "units/stand_ins.h"
 
 namespace {
 

@@ -14,6 +14,7 @@
 #include "core/random.h"
 #include "players/economy/economy.h"
 #include "players/economy/production.h"
+#include "players/player_status.h"
 #include "rules/construction_items.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"
@@ -21,7 +22,6 @@
 #include "rules/units/states.h"
 #include "seams/turns.h"
 #include "state/map/map_struct.h"
-#include "players/player_status.h"
 
 namespace {
 

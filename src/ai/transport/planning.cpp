@@ -1,4 +1,5 @@
 #include "ai/missions/mission_set.h"
+#include "ai/plans/tools.h"
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/tools.h"
@@ -10,7 +11,6 @@
 #include "rules/units/states.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit_class.h"
-#include "ai/plans/tools.h"
 
 namespace {
 

@@ -170,8 +170,11 @@ const DefinitionFormat<ExplosionType>& Format() {
         {"TriggerNuclearAttackAlert", &ExplosionType::TriggerNuclearAttackAlert},
         {"LastingEffect", ReadLastingEffect},
         {"ImprovedBy",
-         [](Parser& reader, ExplosionType& type) { ImprovedBy(Modifiers(type), reader, 0, nullptr, ExplosionProperties); }},
-        {"AffectedBy", [](Parser& reader, ExplosionType& type) { AddAffected(Modifiers(type), reader, ExplosionProperties); }},
+         [](Parser& reader, ExplosionType& type) {
+             ImprovedBy(Modifiers(type), reader, 0, nullptr, ExplosionProperties);
+         }},
+        {"AffectedBy",
+         [](Parser& reader, ExplosionType& type) { AddAffected(Modifiers(type), reader, ExplosionProperties); }},
         {"Type", ReadCategory},
     };
     return format;

@@ -21,9 +21,9 @@
 #include "units/movement/motion.h"
 #include "units/orders/forms.h"
 #include "units/orders/new_orders.h"
+#include "units/stand_ins.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "units/stand_ins.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "rules/units/unit_type.h"
 #include "state/explosion.h"
 #include "state/map/map_struct.h"
+#include "state/player.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"

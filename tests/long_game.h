@@ -82,7 +82,9 @@ class LongGame : public GameParticipant {
     std::string DescribeReplayDifferences() {
         const int64_t end = Tick();
         ApplyDueMessages();
-        m_landmarks.insert_or_assign(end, WorldDigest(*referenceWorld, WorldDigest::OfRecording));
+        std::erase_if(m_landmarks,
+                      [](const auto& landmark) { return HasChangedSince(landmark.first, landmark.second); });
+        m_landmarks.insert_or_assign(end, Landmark());
         std::string differences;
         Session.replayRecorder->NoteEnd();  // it may be some ticks behind the last message
         if (!Session.replayRecorder->WriteFile("game.bin") || !LoadReplay("game.bin")) return "It can't be replayed";
@@ -112,6 +114,21 @@ class LongGame : public GameParticipant {
             if (line.find("Resynchronisation") != line.npos || line.find("refused") != line.npos) Fail(line);
     }
 
+    struct Landmark {
+        WorldDigest digest{*referenceWorld, WorldDigest::OfRecording};
+        size_t messages = Session.replayRecorder->blocks.size();
+    };
+    // More may have come for the same tick.
+    static bool HasChangedSince(int64_t tick, const Landmark& landmark) {
+        const auto& blocks = Session.replayRecorder->blocks;
+        return std::any_of(blocks.begin() + ptrdiff_t(landmark.messages), blocks.end(), [=](const ReplayBlock& block) {
+            BitStream message(block.data.data(), block.data.size());
+            TickKey stamp = 0;
+            message.SetReadPosition(8);
+            return message.ReadInt64(stamp) && stamp == MakeTickKey(tick, false);
+        });
+    }
+
     // Landmarks are compared as they are passed.
     std::string FollowReplayTo(int64_t end) {
         std::string differences;
@@ -120,7 +137,8 @@ class LongGame : public GameParticipant {
             const auto landmark = m_landmarks.find(Tick());
             if (landmark == m_landmarks.end()) continue;
             ApplyDueMessages();
-            differences = landmark->second.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfRecording));
+            differences =
+                landmark->second.digest.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfRecording));
             if (!differences.empty()) differences = "tick " + std::to_string(Tick()) + ": " + differences;
         }
         return Tick() == end || !differences.empty() ? differences : "the replay stands still";
@@ -161,7 +179,7 @@ class LongGame : public GameParticipant {
         constexpr int64_t LandmarkPeriod = 5000;
         if (Tick() / LandmarkPeriod > m_landmarkNumber && headWorld->tick == Tick()) {
             m_landmarkNumber = Tick() / LandmarkPeriod;
-            m_landmarks.emplace(Tick(), WorldDigest(*referenceWorld, WorldDigest::OfRecording));
+            m_landmarks.emplace(Tick(), Landmark());
         }
         if (Tick() < m_nextUpheaval) return;
         m_nextUpheaval = Tick() + m_choice.upheavalPeriod / 2 + int64_t(m_random() % uint64_t(m_choice.upheavalPeriod));
@@ -419,7 +437,7 @@ class LongGame : public GameParticipant {
 
     int64_t m_nextUpheaval = 0, m_landmarkNumber = 0;
     bool m_inUpheaval = false;
-    std::map<int64_t, WorldDigest> m_landmarks;
+    std::map<int64_t, Landmark> m_landmarks;
 
     WaitingCopies m_copies;
     int64_t m_nextCopy = 0, m_lastTick = m_choice.ticks;

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <iterator>
+#include <span>
 
 #include "ai/strategy/strategy.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/votes.h"
 #include "players/alliance_members.h"
+#include "players/awaited_answers.h"
 #include "players/computer_votes.h"
 #include "players/offers.h"
 #include "players/player.h"
@@ -116,10 +118,17 @@ void FollowBans() {
     for (int player = 0; player < PlayerCount; player++) RecomputeProjectedValues(player);
 }
 
+// From what is shown, and from what stands behind it until it has been answered.
 void DropBannedResearch() {
-    for (int i = 0; i < PlayerCount; i++)
-        std::erase_if(GetCurrentWorld()->players[i].CurrentResearch,
-                      [](const Technology* technology) { return technology && BannedInCurrentWorld(*technology); });
+    WorldState& world = *GetCurrentWorld();
+    const auto drop = [&] {
+        for (PlayerWorldState& state : std::span(world.players).first(PlayerCount))
+            std::erase_if(state.CurrentResearch,
+                          [](const Technology* technology) { return technology && BannedInCurrentWorld(*technology); });
+    };
+    drop();
+    const AnsweredEconomyScope answered(world);
+    drop();
 }
 
 // The map keeps a list of what votes have banned.

@@ -16,6 +16,7 @@
 #include "rules/missiles/missile_type.h"
 #include "script/script_steps.h"
 #include "session/event_monitor.h"
+#include "units/unit_forms.h"
 #include "world/map_struct.h"
 #include "world/scenario_info.h"
 
@@ -45,6 +46,7 @@ constexpr Belonging Belongings[] = {
     {ExchangeKnownPopulations, DiscardDeferredScriptEvents},
     {ExchangeWishesForPlaces, nullptr},
     {ExchangeOutputShares, nullptr},
+    {ExchangeRestOfUnits, nullptr, true},
 };
 
 void Write(BitStream& stream, bool asText) {

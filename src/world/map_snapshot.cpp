@@ -4,6 +4,7 @@
 #include "core/memory/bit_stream.h"
 #include "effects/explosion_type.h"
 #include "session/snapshot_version.h"
+#include "session/world_state.h"
 #include "units/unit.h"
 #include "units/unit_queries.h"
 #include "world/map_struct.h"
@@ -184,6 +185,14 @@ void ApplyEffects(const MapSnapshot::UnitEffects& record) {
 
 void MapStruct::WriteCityChanges(BitStream& stream) const {
     MapSnapshot snapshot;
+    const auto noteEffects = [&](const Unit& unit) {
+        std::lock_guard hold(unit.AffectedByExplosion.lock);
+        if (unit.AffectedByExplosion.list.empty()) return;
+        MapSnapshot::UnitEffects& effects = snapshot.effects.emplace_back();
+        effects.uid = unit.UID;
+        for (const LastingExplosionEffect& effect : unit.AffectedByExplosion.list)
+            if (effect.type) effects.effects.push_back({effect.type->id, effect});
+    };
     for (const auto& city : Cities) {
         const Unit* unit = city->CityUnit[0];
         if (!unit) continue;
@@ -197,13 +206,9 @@ void MapStruct::WriteCityChanges(BitStream& stream) const {
             for (const UnitRefNode& occupier : unit->PotentialBlockers)
                 if (occupier.unit) occupation.occupiers.push_back(occupier.unit->UID);
         }
-        std::lock_guard hold(unit->AffectedByExplosion.lock);
-        if (unit->AffectedByExplosion.list.empty()) continue;
-        MapSnapshot::UnitEffects& effects = snapshot.effects.emplace_back();
-        effects.uid = unit->UID;
-        for (const LastingExplosionEffect& effect : unit->AffectedByExplosion.list)
-            if (effect.type) effects.effects.push_back({effect.type->id, effect});
+        noteEffects(*unit);
     }
+    for (const UnitNode& node : GetCurrentWorld()->units) noteEffects(*node.unit);
     snapshot.edits = Modifications;
     for (const LightDamageArea& area : Lights.AffectedAreas)
         snapshot.areas.push_back({area.point.mapX, area.point.mapY, area.radius});

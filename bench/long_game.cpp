@@ -18,6 +18,7 @@ void __wrap__Z16UpdateExplosionsf(float dt) {  // the first step of a world's ti
 // What follows the clock, like the votes of a network game, repeats from a seed too.
 int64_t __wrap__Z14SteadyClockNowv() { return LongGame::rounds * 1'000'000'000 / 60; }
 int64_t __wrap__Z15GetMicrosecondsv() { return LongGame::rounds * 1'000'000 / 60; }
+int64_t __wrap__Z11GetRealTickv() { return LongGame::rounds; }
 }
 
 namespace {

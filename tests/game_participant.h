@@ -26,6 +26,7 @@
 #include "state/relations.h"
 #include "state/units/unit_ids.h"
 #include "turn_layer.h"
+#include "waiting_copies.h"
 #include "world_digest.h"
 
 struct LongGameReport {
@@ -50,18 +51,26 @@ class GameParticipant {
     // Grows alike in all processes of a game: what a clock may go by that repeats from a seed.
     static inline int64_t rounds = 0;
 
+    void BeginTrace() { m_traced = this; }
+    // Before each tick of a world: what a game that is played again is watched by.
+    static void NoteTick() {
+        if (m_traced) m_traced->TraceWorld();
+    }
+
   protected:
     static int64_t Tick() { return referenceWorld->tick; }
     bool OneIn(unsigned n) { return m_random() % n == 0; }
 
     void Fail(const std::string& why) {
-        if (m_report.failure.empty())
-            m_report.failure = "tick " + std::to_string(referenceWorld ? Tick() : -1) + ": " + why;
+        if (!m_report.failure.empty()) return;
+        m_report.failure = "tick " + std::to_string(referenceWorld ? Tick() : -1) + ": " + why;
+        m_roundOfFailure = rounds;
     }
     bool Holds() {
         if (m_person && !m_person->complaint.empty()) Fail(m_person->complaint);
         if (!headWorld && ResyncRequested) Fail("a message names a unit that is missing");
-        return m_report.failure.empty();
+        constexpr int64_t RoundsToTrace = 60;
+        return m_report.failure.empty() || (m_traced && rounds < m_roundOfFailure + RoundsToTrace);
     }
 
     // The steps of the game loop, in its order.
@@ -367,6 +376,39 @@ class GameParticipant {
         if (Session.isHost) RemoveLeftPeers();
     }
 
+    // ---- What differs first ----
+
+    void TraceWorld() {
+        const WorldState& world = *GetCurrentWorld();
+        WorldDigest digest(*GetCurrentWorld(), WorldDigest::InDetail);
+        if (!headWorld) return m_layer->links.front().Put(TurnLayer::Trace, digest.Pack());
+        if (world.isHead) {
+            m_headTicks[world.tick] = std::move(digest);
+            return;
+        }
+        m_headTrace.Compare(digest, m_headTicks[world.tick]);
+        m_headTicks.erase(m_headTicks.begin(), m_headTicks.upper_bound(world.tick));
+        if (!m_layer) return;
+        constexpr size_t MostTicksBehind = 500;
+        m_hostTicks[world.tick] = std::move(digest);
+        if (m_hostTicks.size() > MostTicksBehind) m_hostTicks.erase(m_hostTicks.begin());
+    }
+    void TraceClients() {
+        if (!m_layer || !m_traced) return;
+        for (TurnLayer::Link& link : m_layer->links)
+            for (; !link.asides.empty(); link.asides.pop_front()) {
+                const WorldDigest digest = WorldDigest::Unpack(link.asides.front().bytes);
+                const auto own = m_hostTicks.find(digest.Tick());
+                if (own != m_hostTicks.end()) m_clientTraces[link.peer].Compare(digest, own->second);
+            }
+    }
+    void PrintTraces() const {
+        m_headTrace.Print("reference and head");
+        for (const auto& [client, trace] : m_clientTraces)
+            trace.Print(client == Watcher ? "watcher and host" : "client and host");
+        std::fflush(stdout);
+    }
+
     static constexpr double AfterSnapshot = 1e-4;  // which rounds the routes of moving units
 
     const unsigned m_seed;
@@ -379,8 +421,13 @@ class GameParticipant {
     std::map<uint64_t, Line> m_visitors;
     double m_tolerance = 0;
     bool m_justJoined = false;
+    static inline GameParticipant* m_traced = nullptr;
 
   private:
-    int64_t m_nextDeclaration = 0, m_roundOfChoice = 0;
+    std::map<int64_t, WorldDigest> m_headTicks, m_hostTicks;
+    DifferenceTrace m_headTrace;
+    std::map<uint64_t, DifferenceTrace> m_clientTraces;
+
+    int64_t m_nextDeclaration = 0, m_roundOfChoice = 0, m_roundOfFailure = 0;
     RulesOfPlay m_rules;
 };

@@ -22,7 +22,6 @@
 #include "session/head_world.h"
 #include "session/replay.h"
 #include "units/movement/motion.h"
-#include "waiting_copies.h"
 
 struct LongGameChoice {
     unsigned seed = 1;
@@ -69,7 +68,7 @@ class LongGame : public GameParticipant {
         if (client) waitpid(client, nullptr, 0);
         ReadLog();
         if (m_traced) EndTrace();
-        if (!m_report.failure.empty()) m_copies.PlayAgain();
+        if (!m_report.failure.empty() && !m_copyFailed) m_copies.PlayAgain();
         m_report.tick = Tick();
         m_report.commands += m_person->commands;
         m_report.pauses += m_person->pauses;
@@ -78,25 +77,26 @@ class LongGame : public GameParticipant {
         return m_report;
     }
 
-    // Plays the recording, and goes back twice to where the seed wants. Gives what differs from the game, which is over
-    // now.
+    // Plays the recording. When it goes back and how far, the seed says. Gives what differs from the game, which is
+    // over now.
     std::string DescribeReplayDifferences() {
-        const int64_t end = Tick();
         ApplyDueMessages();
-        m_landmarks.insert_or_assign(end, WorldDigest(*referenceWorld, WorldDigest::OfRecording));
-        std::string differences;
+        const int64_t end = Tick();
+        std::erase_if(m_landmarks,
+                      [](const auto& landmark) { return HasChangedSince(landmark.first, landmark.second); });
+        m_landmarks.insert_or_assign(end, Landmark());
         Session.replayRecorder->NoteEnd();  // it may be some ticks behind the last message
         if (!Session.replayRecorder->WriteFile("game.bin") || !LoadReplay("game.bin")) return "It can't be replayed";
-        for (int showing = 0; showing < 3 && differences.empty(); showing++) {
-            differences = FollowReplayTo(end);
-            Session.replayPlayer->GoBackTo(int64_t(m_random() % uint64_t(end)));
+        constexpr int Jumps = 3;
+        std::string differences;
+        for (int jumps = 0; jumps < Jumps && differences.empty(); jumps++) {
+            differences = FollowReplayTo(1 + int64_t(m_random() % uint64_t(end)));
+            if (!differences.empty()) break;
+            Session.replayPlayer->GoBackTo(int64_t(m_random() % uint64_t(Tick() + 1)));
+            m_tolerance = AfterSnapshot;
+            differences = CompareWithLandmark();
         }
-        return differences;
-    }
-
-    // Before each tick of a world: what a game that is played again is watched by.
-    static void NoteTick() {
-        if (m_traced) m_traced->TraceWorld();
+        return differences.empty() ? FollowReplayTo(end) : differences;
     }
 
   private:
@@ -113,18 +113,39 @@ class LongGame : public GameParticipant {
             if (line.find("Resynchronisation") != line.npos || line.find("refused") != line.npos) Fail(line);
     }
 
+    struct Landmark {
+        WorldDigest digest{*referenceWorld, WorldDigest::OfRecording};
+        size_t messages = Session.replayRecorder->blocks.size();
+    };
+    // More may have come for the same tick.
+    static bool HasChangedSince(int64_t tick, const Landmark& landmark) {
+        const auto& blocks = Session.replayRecorder->blocks;
+        return std::any_of(blocks.begin() + ptrdiff_t(landmark.messages), blocks.end(), [=](const ReplayBlock& block) {
+            BitStream message(block.data.data(), block.data.size());
+            TickKey stamp = 0;
+            message.SetReadPosition(8);
+            return message.ReadInt64(stamp) && stamp == MakeTickKey(tick, false);
+        });
+    }
+
     // Landmarks are compared as they are passed.
-    std::string FollowReplayTo(int64_t end) {
-        std::string differences;
-        for (FeedReplay(); differences.empty() && Tick() < end && CanAdvanceReferenceWorld(); FeedReplay()) {
+    std::string FollowReplayTo(int64_t last) {
+        std::string differences = CompareWithLandmark();
+        for (FeedReplay(); differences.empty() && Tick() < last && CanAdvanceReferenceWorld(); FeedReplay()) {
             StepReferenceTick();
-            const auto landmark = m_landmarks.find(Tick());
-            if (landmark == m_landmarks.end()) continue;
-            ApplyDueMessages();
-            differences = landmark->second.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfRecording));
-            if (!differences.empty()) differences = "tick " + std::to_string(Tick()) + ": " + differences;
+            differences = CompareWithLandmark();
         }
-        return Tick() == end || !differences.empty() ? differences : "the replay stands still";
+        return Tick() >= last || !differences.empty() ? differences : "the replay stands still";
+    }
+    // Where one can go back to, the first showing leaves one.
+    std::string CompareWithLandmark() {
+        auto landmark = m_landmarks.find(Tick());
+        if (landmark == m_landmarks.end() && Tick() % Replay::SeekPeriod != 0) return {};
+        ApplyDueMessages();
+        const WorldDigest shown(*referenceWorld, WorldDigest::OfRecording);
+        if (landmark == m_landmarks.end()) landmark = m_landmarks.emplace(Tick(), Landmark{shown, 0}).first;
+        const std::string differences = landmark->second.digest.DescribeDifferences(shown, m_tolerance);
+        return differences.empty() ? differences : "the replay of tick " + std::to_string(Tick()) + ": " + differences;
     }
 
     pid_t StartClient() {
@@ -156,13 +177,13 @@ class LongGame : public GameParticipant {
     }
 
     void AfterEachRound() override {
-        TraceClient();
+        TraceClients();
         LeaveCopy();
         if (m_choice.upheavalPeriod == 0 || m_inUpheaval || m_traced) return;
         constexpr int64_t LandmarkPeriod = 5000;
         if (Tick() / LandmarkPeriod > m_landmarkNumber && headWorld->tick == Tick()) {
             m_landmarkNumber = Tick() / LandmarkPeriod;
-            m_landmarks.emplace(Tick(), WorldDigest(*referenceWorld, WorldDigest::OfRecording));
+            m_landmarks.emplace(Tick(), Landmark());
         }
         if (Tick() < m_nextUpheaval) return;
         m_nextUpheaval = Tick() + m_choice.upheavalPeriod / 2 + int64_t(m_random() % uint64_t(m_choice.upheavalPeriod));
@@ -172,12 +193,24 @@ class LongGame : public GameParticipant {
 
     // ---- What can happen to a game of several ----
 
-    // This process and its client go on as if nothing had been; their copies go through it all.
+    // This process and its client go on as if nothing had been; their copies go through it all. When they fail, others
+    // do the same again, and are watched.
     void LetCopiesLiveThroughUpheavals() {
-        m_group = "upheaval_" + std::to_string(getpid()) + "_" + std::to_string(m_report.upheavals);
+        const std::string name = std::to_string(getpid()) + "_" + std::to_string(m_report.upheavals);
+        const std::string failure = LiveThroughUpheavals("upheaval_" + name);
+        if (failure.empty()) return;
+        std::printf("What happens to a copy: %s\n", failure.c_str());
+        std::fflush(stdout);
+        if (m_choice.explained) LiveThroughUpheavals(Watched + name);
+        Fail("what happens to a copy: " + failure);
+        m_copyFailed = true;
+    }
+    // Gives the copies' failure.
+    std::string LiveThroughUpheavals(const std::string& group) {
+        m_group = group;
         Line place = Line::MakePlace(PlaceOf(FirstHost));
         int verdict[2];
-        if (pipe(verdict) != 0) return Fail("no pipe");
+        if (pipe(verdict) != 0) return "no pipe";
         TurnLayer::Link& client = m_layer->links.front();
         client.Put(TurnLayer::Twin, m_group);
         client.EndTurn();
@@ -190,7 +223,9 @@ class LongGame : public GameParticipant {
         AwaitClient(client);
         if (twin == 0) {
             m_inUpheaval = true;
+            if (m_group.starts_with(Watched)) BeginTrace();
             HostThroughUpheavals();
+            if (m_traced) PrintTraces();
             (void)!write(verdict[1], m_report.failure.data(), m_report.failure.size());
             _exit(0);
         }
@@ -202,7 +237,7 @@ class LongGame : public GameParticipant {
         int status = 0;
         waitpid(twin, &status, 0);
         if (status != 0) failure += " the host crashed";
-        if (!failure.empty()) Fail("what happens to a copy: " + failure);
+        return failure;
     }
     void PlayOn(int64_t ticks) { PlayAsHostUntil(Tick() + ticks); }
 
@@ -235,6 +270,7 @@ class LongGame : public GameParticipant {
                     PlayOn(m_choice.ticksAfterwards);
                     Admit(FirstHost);
                     PlayOn(m_choice.ticksAfterwards);
+                    if (m_traced) PrintTraces();
                     return DismissClients();
             }
     }
@@ -248,6 +284,7 @@ class LongGame : public GameParticipant {
         FreshProcesses::DieWithParent();
         m_inUpheaval = true;
         m_group = aside.bytes;
+        if (m_group.starts_with(Watched)) BeginTrace();
         m_place = Line::MakePlace(PlaceOf(GetOwnSteamId()));
         host.line = Visit(FirstHost, GetOwnSteamId());
         return true;
@@ -285,7 +322,7 @@ class LongGame : public GameParticipant {
             unit.power = std::min(unit.power, GetPowerForUnit(*unit.Type, unit));
             unit.RangeLeft = std::min(unit.RangeLeft, GetRangeForUnit(*unit.Type, unit));
         }
-        const WorldDigest digest(*referenceWorld, WorldDigest::OfGame);
+        const WorldDigest digest(*referenceWorld, WorldDigest::OfSave);
         for (const Kept& kept : units) {
             kept.unit->power = kept.power;
             kept.unit->RangeLeft = kept.range;
@@ -320,7 +357,7 @@ class LongGame : public GameParticipant {
             Session.sessionState = InGame;
             NoteStartOfReplay();
             ResetSimulationPacing();
-            line.Send(WorldDigest(*referenceWorld, WorldDigest::OfGame).Pack());
+            line.Send(WorldDigest(*referenceWorld, WorldDigest::OfSave).Pack());
             m_person.emplace(m_seed, Tick() * 10);
             PlayAsHostUntil(Tick() + ticks);
             line.Send(m_report.failure);
@@ -335,6 +372,7 @@ class LongGame : public GameParticipant {
         const size_t space = order.find(' ');
         const std::string what = order.substr(0, space), place = order.substr(space + 1);
         Guest guest(choice.seed);
+        if (place.starts_with(Watched)) guest.BeginTrace();
         what == "watch" ? guest.Watch(place) : guest.Load(place, choice.ticksAfterwards);
         std::fflush(stdout);
         _exit(0);
@@ -362,7 +400,7 @@ class LongGame : public GameParticipant {
         std::printf("tick %lld: it holds\n", static_cast<long long>(Tick()));
         std::fflush(stdout);
         if (!m_copies.Leave(getpid(), m_layer)) return;
-        m_traced = this;
+        BeginTrace();
         m_lastTick = Tick() + 4 * CopyPeriod;
         if (!m_layer) return;
         const Line place = Line::MakePlace(PlaceOfCopy(getpid()));
@@ -376,38 +414,16 @@ class LongGame : public GameParticipant {
             host.Put(TurnLayer::Copy, std::to_string(m_copies.Newest()));
             return false;
         }
-        m_traced = this;
+        BeginTrace();
         host.outbox.clear();
         host.line = Line::ComeTo(PlaceOfCopy(hostCopy));
         return true;
     }
     static std::string PlaceOfCopy(pid_t host) { return "long_game_copy_" + std::to_string(host); }
 
-    void TraceWorld() {
-        const WorldState& world = *GetCurrentWorld();
-        WorldDigest digest(*GetCurrentWorld(), WorldDigest::InDetail);
-        if (!headWorld) return m_layer->links.front().Put(TurnLayer::Trace, digest.Pack());
-        if (world.isHead) {
-            m_headTicks[world.tick] = std::move(digest);
-            return;
-        }
-        m_headTrace.Compare(digest, m_headTicks[world.tick]);
-        m_headTicks.erase(m_headTicks.begin(), m_headTicks.upper_bound(world.tick));
-        if (m_layer) m_hostTicks[world.tick] = std::move(digest);
-    }
-    void TraceClient() {
-        if (!m_layer || !m_traced) return;
-        for (auto& traces = m_layer->links.front().asides; !traces.empty(); traces.pop_front()) {
-            const WorldDigest digest = WorldDigest::Unpack(traces.front().bytes);
-            m_clientTrace.Compare(digest, m_hostTicks[digest.Tick()]);
-            m_hostTicks.erase(m_hostTicks.begin(), m_hostTicks.upper_bound(digest.Tick()));
-        }
-    }
     [[noreturn]] void EndTrace() {
         std::printf("Played again: %s\n", m_report.failure.c_str());
-        m_headTrace.Print("reference and head");
-        m_clientTrace.Print("client and host");
-        std::fflush(stdout);
+        PrintTraces();
         _exit(0);
     }
 
@@ -419,12 +435,10 @@ class LongGame : public GameParticipant {
     FreeMatch m_match;
 
     int64_t m_nextUpheaval = 0, m_landmarkNumber = 0;
-    bool m_inUpheaval = false;
-    std::map<int64_t, WorldDigest> m_landmarks;
+    static constexpr char Watched[] = "watched_";  // begins the name of a group whose worlds are traced
+    bool m_inUpheaval = false, m_copyFailed = false;
+    std::map<int64_t, Landmark> m_landmarks;
 
     WaitingCopies m_copies;
     int64_t m_nextCopy = 0, m_lastTick = m_choice.ticks;
-    static inline LongGame* m_traced = nullptr;
-    std::map<int64_t, WorldDigest> m_headTicks, m_hostTicks;
-    DifferenceTrace m_headTrace, m_clientTrace;
 };

@@ -8,6 +8,9 @@
 #include <string>
 #include <vector>
 
+#include "ai/map/points.h"
+#include "ai/plans/plan.h"
+#include "ai/strategy/strategy_record.h"
 #include "core/files/crc32.h"
 #include "core/threads/world_slot.h"
 #include "players/offers.h"
@@ -17,6 +20,7 @@
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "rules/weapons/weapon_config.h"
 #include "session/event_monitor.h"
 #include "state/awaited_answers.h"
 #include "state/map/city.h"
@@ -59,8 +63,10 @@ class WorldDigest {
         Votes,
         Choices,
         Missions,
+        Plans,
     };
-    enum Extent { OfWorld, InDetail, OfRecording, OfGame };  // a recording knows of no offers and choices
+    // A recording knows of no offers and choices, and guests of no plans of computer players.
+    enum Extent { OfWorld, InDetail, OfRecording, OfGame, OfSave };
 
     // For each fact: whom it is about (a unit's id, or a player's number), its topic, how many values follow.
     std::vector<double> numbers;
@@ -79,7 +85,8 @@ class WorldDigest {
         }
         AddBans();
         if (extent >= OfRecording) AddGame();
-        if (extent == OfGame) AddOffersAndChoices();
+        if (extent >= OfGame) AddOffersAndChoices();
+        if (extent == OfSave) AddPlans();
     }
 
     int64_t Tick() const { return int64_t(numbers[3]); }
@@ -100,9 +107,10 @@ class WorldDigest {
     std::map<Subject, std::string> ListDifferences(const WorldDigest& other, double tolerance = 0) const {
         std::map<Subject, std::string> differences;
         if (numbers == other.numbers) return differences;
-        Facts own = ListFacts(), others = other.ListFacts();
-        for (const auto& fact : others) own[fact.first];
         auto isEqual = [=](double a, double b) { return a == b || std::fabs(a - b) <= tolerance; };
+        const size_t alike = CountAlike(other, isEqual);
+        Facts own = ListFacts(alike), others = other.ListFacts(alike);
+        for (const auto& fact : others) own[fact.first];
         for (const auto& [about, values] : own) {
             const std::vector<double>& theirs = others[about];
             const auto [mine, his] = std::ranges::mismatch(values, theirs, isEqual);
@@ -122,7 +130,7 @@ class WorldDigest {
     // A number for each topic that changes with any of its values.
     std::map<std::string, uint32_t> Summarise() const {
         std::map<std::string, uint32_t> sums;
-        for (const auto& [about, values] : ListFacts()) {
+        for (const auto& [about, values] : ListFacts(0)) {
             uint32_t& sum = sums[TopicNames[about.second]];
             UpdateCrc32(&about, sizeof about, sum);
             if (!values.empty()) UpdateCrc32(values.data(), values.size() * sizeof(double), sum);
@@ -144,9 +152,10 @@ class WorldDigest {
 
   private:
     static constexpr const char* TopicNames[] = {
-        "presence", "place",  "health",    "fuel",         "orders",   "weapons", "guests", "settings", "siege",
-        "sight",    "people", "diplomacy", "construction", "research", "reserve", "clocks", "values",   "bans",
-        "movement", "wishes", "knowledge", "land",         "terms",    "offers",  "votes",  "choices",  "missions"};
+        "presence", "place",  "health", "fuel",   "orders",    "weapons",      "guests",
+        "settings", "siege",  "sight",  "people", "diplomacy", "construction", "research",
+        "reserve",  "clocks", "values", "bans",   "movement",  "wishes",       "knowledge",
+        "land",     "terms",  "offers", "votes",  "choices",   "missions",     "plans"};
 
     static std::string NameOf(uint32_t subject) {
         if (subject < MaxPlayers) return "player " + std::to_string(subject);
@@ -155,9 +164,23 @@ class WorldDigest {
     }
 
     using Facts = std::map<Subject, std::vector<double>>;
-    Facts ListFacts() const {
+    // Numbers of the facts with which both begin.
+    size_t CountAlike(const WorldDigest& other, auto&& isEqual) const {
+        constexpr size_t Head = 3;
+        size_t alike = 0;
+        for (size_t end = 0; (end = alike) + Head <= std::min(numbers.size(), other.numbers.size()); alike = end) {
+            end += Head + size_t(numbers[alike + 2]);
+            if (end > std::min(numbers.size(), other.numbers.size()) ||
+                !std::equal(&numbers[alike], &numbers[alike] + Head, &other.numbers[alike]) ||
+                !std::equal(&numbers[alike] + Head, &numbers[alike] + (end - alike), &other.numbers[alike] + Head,
+                            isEqual))
+                break;
+        }
+        return alike;
+    }
+    Facts ListFacts(size_t from) const {
         Facts facts;
-        for (auto fact = numbers.begin(); fact != numbers.end(); fact += 3 + ptrdiff_t(fact[2]))
+        for (auto fact = numbers.begin() + ptrdiff_t(from); fact != numbers.end(); fact += 3 + ptrdiff_t(fact[2]))
             facts[{uint32_t(fact[0]), int(fact[1])}].assign(fact + 3, fact + 3 + ptrdiff_t(fact[2]));
         return facts;
     }
@@ -173,9 +196,10 @@ class WorldDigest {
         Add(values...);
     }
 
+    // In their order: messages name a unit's weapons by it.
     void AddMissiles(const MissileList& missiles) {
         for (const MissileLoadEntry& entry : missiles)
-            if (entry.Count > 0) Add(entry.type->Id, entry.Count);
+            if (entry.Count > 0) Add(entry.type->Id, entry.Count, entry.AutoEngage);
     }
 
     void AddPlayer(int player, const PlayerWorldState& state) {
@@ -247,6 +271,19 @@ class WorldDigest {
                      offer->Requests.size(), offer->TimeoutTick);
     }
 
+    // The places of each.
+    void AddPlans() {
+        for (int player = 0; player < PlayerCount; player++) {
+            if (!PlayerTable[player].AIStrategy) continue;
+            Note(player, Plans);
+            for (const auto& plan : PlayerTable[player].AIStrategy->Plans) {
+                Add(plan->ID, plan->NeedNewPoints);
+                for (const AIPoint* place : {plan->Target, plan->Wait, plan->Deployment})
+                    place ? Add(place->Key >> 32, uint32_t(place->Key), place->IsCopy) : Add(-1);
+            }
+        }
+    }
+
     void AddUnit(const Unit& unit) {
         Note(unit.UID, Presence, unit.Owner, unit.Type->Id);
         Note(unit.UID, Place, unit.Position.vector.x, unit.Position.vector.y, unit.Position.vector.z);
@@ -257,7 +294,7 @@ class WorldDigest {
         Note(unit.UID, Fuel, unit.RangeLeft);
         Note(unit.UID, Orders);
         for (const UnitOrder& order : unit.CurrentOrder) Add(order.kind, GetUnitUIDOrZero(order.target));
-        Note(unit.UID, Weapons);
+        Note(unit.UID, Weapons, unit.ConfigUsed ? GetWeaponConfigNumber(*unit.Type, unit.ConfigUsed) : 0);
         AddMissiles(unit.Missiles);
         AddMissiles(unit.StoredMissiles);
         Note(unit.UID, Guests, GetUnitUIDOrZero(unit.Host));
@@ -274,7 +311,8 @@ class WorldDigest {
         const Vec3 &heading = unit.HeadingNormal, &wanted = unit.TargetHeadingNormal;
         Note(unit.UID, Movement, unit.Position.height, heading.x, heading.y, wanted.x, wanted.y, unit.State,
              unit.AttackReadiness, unit.Group ? unit.Group->speed : -1, unit.OccupiedSince);
-        if (unit.Route) Add(unit.Route->steps.size(), unit.Route->total, unit.Route->processed);
+        if (unit.Route && !unit.Route->steps.empty())
+            Add(unit.Route->steps.size(), unit.Route->total, unit.Route->processed);
         Note(unit.UID, Wishes);
         for (const UnitOrder& order : unit.CurrentOrder)
             Add(order.kind, order.opt, order.compl_, order.point.vector.x, order.point.vector.y);

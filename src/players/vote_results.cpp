@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <span>
 
 #include "core/threads/world_slot.h"
 #include "net/messages/diplomacy.h"
@@ -14,6 +15,7 @@
 #include "rules/units/values.h"
 #include "seams/leaders.h"
 #include "seams/turns.h"
+#include "state/awaited_answers.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/relations.h"
@@ -108,10 +110,17 @@ void FollowBans() {
     for (int player = 0; player < PlayerCount; player++) RecomputeProjectedValues(player);
 }
 
+// From what is shown, and from what stands behind it until it has been answered.
 void DropBannedResearch() {
-    for (int i = 0; i < PlayerCount; i++)
-        std::erase_if(GetCurrentWorld()->players[i].CurrentResearch,
-                      [](const Technology* technology) { return technology && BannedInCurrentWorld(*technology); });
+    WorldState& world = *GetCurrentWorld();
+    const auto drop = [&] {
+        for (PlayerWorldState& state : std::span(world.players).first(PlayerCount))
+            std::erase_if(state.CurrentResearch,
+                          [](const Technology* technology) { return technology && BannedInCurrentWorld(*technology); });
+    };
+    drop();
+    const AnsweredEconomyScope answered(world);
+    drop();
 }
 
 // The map keeps a list of what votes have banned.

@@ -19,6 +19,7 @@
 #include "seams/leaders.h"
 #include "session/event_monitor.h"
 #include "state/map/map_struct.h"
+#include "units/unit_forms.h"
 #include "world/scenario_info.h"
 
 namespace {
@@ -51,6 +52,7 @@ constexpr Belonging Belongings[] = {
     {ExchangeKnownPopulations, ForgetScriptEvents},
     {ExchangeWishesForPlaces, nullptr},
     {ExchangeOutputShares, nullptr},
+    {ExchangeRestOfUnits, nullptr, true},
 };
 
 void Write(BitStream& stream, bool asText) {

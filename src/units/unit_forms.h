@@ -5,6 +5,7 @@
 
 #include "state/units/unit_visibility.h"
 
+class BitExchange;
 class BitStream;
 class FileStruct;
 class Parser;
@@ -23,6 +24,7 @@ void ExchangeReferences(TextExchange& form, UnitRefList& list, bool withTick);
 // In snapshots. The brief form is that of guests in their host. Null when the stream is damaged.
 void WriteBits(Unit& unit, BitStream& stream, bool brief);
 Unit* ReadUnitBits(BitStream& stream, bool brief);
+void ExchangeRestOfUnits(BitExchange& form);                // what that form leaves out, of all of the world
 void WriteHeaderBits(const Unit& unit, BitStream& stream);  // of a killed one
 
 // In messages that bring a new unit, which the head world numbers anew. The ages in its orders count from the tick.

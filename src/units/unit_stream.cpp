@@ -5,6 +5,7 @@
 
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
+#include "net/messages/game_message.h"
 #include "net/messages/unit_orders.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
@@ -177,6 +178,15 @@ MissileList ListWeaponDifferences(const Unit& unit) {
     return differences;
 }
 
+MissileList GetWeaponsWith(const Unit& unit, const MissileList& differences) {
+    MissileList weapons = GetConfigWeapons(unit);
+    for (const MissileLoadEntry& difference : differences) {
+        auto entry = std::ranges::find(weapons, difference.type, &MissileLoadEntry::type);
+        if (entry != weapons.end()) entry->Count = difference.Count;
+    }
+    return weapons;
+}
+
 void ExchangeWeapons(BitExchange& form, Unit& unit, uint16_t flags, MissileList& differences) {
     uint8_t number = unit.ConfigUsed ? uint8_t(GetWeaponConfigNumber(*unit.Type, unit.ConfigUsed)) : 0;
     if (flags & OtherConfig) form(number);
@@ -188,11 +198,7 @@ void ExchangeWeapons(BitExchange& form, Unit& unit, uint16_t flags, MissileList&
                     flags & OtherConfig ? GetWeaponConfigByNumber(*unit.Type, number)
                                         : GetPreferredWeaponConfig(*unit.Type, unit.Owner, nullptr),
                     false, false);
-    unit.Missiles = GetConfigWeapons(unit);
-    for (const MissileLoadEntry& difference : differences) {
-        auto entry = std::ranges::find(unit.Missiles, difference.type, &MissileLoadEntry::type);
-        if (entry != unit.Missiles.end()) entry->Count = difference.Count;
-    }
+    unit.Missiles = GetWeaponsWith(unit, differences);
     RebuildRangeDisplays(unit);
 }
 
@@ -393,6 +399,128 @@ bool ExchangeUnit(BitExchange& form, Unit& unit, bool brief, int depth) {
     return !form.Failed();
 }
 
+// ---- What that form leaves out ----
+
+struct UnitRest {
+    struct Weapon {
+        int32_t type = 0, count = 0, autoEngage = 0;
+        bool on = true;
+    };
+    uint32_t uid = 0;
+    uint8_t config = 0, patrols = 0, autoFlags = AllAutoFlags;
+    bool suspended = false;
+    std::vector<Weapon> weapons, stored;
+    std::vector<SightChange> sights;  // of a guest, by player
+
+    void Exchange(BitExchange& form) {
+        form(uid);
+        for (uint8_t* value : {&config, &patrols, &autoFlags}) form(*value);
+        form.Bit(suspended);
+        constexpr size_t Bits = 73;
+        for (std::vector<Weapon>* list : {&weapons, &stored})
+            form.List(
+                *list,
+                [](BitExchange& form, Weapon& weapon) {
+                    form(weapon.type);
+                    form(weapon.count);
+                    form.As<uint8_t>(weapon.autoEngage);
+                    form.Bit(weapon.on);
+                },
+                Bits);
+        form.List(sights, [](BitExchange& form, SightChange& sight) {
+            form(sight.player);
+            form(sight.vis);
+            form(sight.precise);
+            form.Bit(sight.ghost);
+            form.Bit(sight.know_exists);
+        });
+    }
+};
+
+std::vector<SightChange> ListSights(const Unit& guest) {
+    std::vector<SightChange> sights;
+    for (int player = 0; player < PlayerCount; player++)
+        if (const VisibilityRecord& record = guest.Visibility[player];
+            player != guest.Owner && (record.vis || record.ghost || record.precise || record.know_exists))
+            sights.push_back({.vis = record.vis,
+                              .player = uint8_t(player),
+                              .precise = record.precise,
+                              .ghost = record.ghost,
+                              .know_exists = record.know_exists});
+    return sights;
+}
+
+std::vector<UnitRest::Weapon> ListWeapons(const MissileList& weapons) {
+    std::vector<UnitRest::Weapon> list;
+    for (const MissileLoadEntry& entry : weapons)
+        list.push_back({entry.type->Id, entry.Count, entry.AutoEngage, entry.Enabled});
+    return list;
+}
+
+// Messages name weapons by their place in the list.
+MissileList MakeWeapons(const std::vector<UnitRest::Weapon>& list, const MissileList& usual) {
+    MissileList weapons;
+    for (const UnitRest::Weapon& weapon : list) {
+        MissileType* type = FindMissileTypeById(weapon.type);
+        if (!type) continue;
+        const auto known = std::ranges::find(usual, type, &MissileLoadEntry::type);
+        MissileLoadEntry& entry = weapons.emplace_back(known == usual.end() ? MissileLoadEntry(type, 0) : *known);
+        entry.Count = weapon.count;
+        entry.AutoEngage = weapon.autoEngage;
+        entry.Enabled = weapon.on;
+    }
+    return weapons;
+}
+
+bool IsToldWhole(const Unit& unit) {
+    const auto isSame = [](const MissileLoadEntry& a, const MissileLoadEntry& b) {
+        return a.type == b.type && a.Count == b.Count && a.AutoEngage == b.AutoEngage && a.Enabled == b.Enabled;
+    };
+    // The reader learns last which weapons are disabled, and so may have taken another configuration.
+    const auto isDisabled = [&](const MissileType* type) {
+        return unit.Owner >= 0 && type->DisabledForPlayers[CurrentWorldHalf()] >> unit.Owner & 1;
+    };
+    const bool isGuest = !unit.OnMap;
+    return !unit.AISuspended && std::ranges::none_of(MissileTypes(), isDisabled) &&
+           (!unit.ConfigUsed ||
+            std::ranges::equal(unit.Missiles, GetWeaponsWith(unit, ListWeaponDifferences(unit)), isSame)) &&
+           !(isGuest && (unit.AutoFlags != AllAutoFlags || unit.PatrolEnabledBitscale || !unit.StoredMissiles.empty() ||
+                         !ListSights(unit).empty()));
+}
+
+void ListRests(const Unit& unit, std::vector<UnitRest>& rests) {
+    if (!IsToldWhole(unit))
+        rests.push_back({.uid = unit.UID,
+                         .config = uint8_t(unit.ConfigUsed ? GetWeaponConfigNumber(*unit.Type, unit.ConfigUsed) : 0),
+                         .patrols = unit.PatrolEnabledBitscale,
+                         .autoFlags = unit.AutoFlags,
+                         .suspended = unit.AISuspended,
+                         .weapons = ListWeapons(unit.Missiles),
+                         .stored = ListWeapons(unit.StoredMissiles),
+                         .sights = unit.OnMap ? std::vector<SightChange>() : ListSights(unit)});
+    for (const HostedEntry& guest : unit.Hosted)
+        if (guest.unit) ListRests(*guest.unit, rests);
+}
+
+void Apply(const UnitRest& rest, Unit& unit) {
+    SetWeaponConfig(unit, GetWeaponConfigByNumber(*unit.Type, rest.config), false, false);
+    unit.Missiles = MakeWeapons(rest.weapons, GetConfigWeapons(unit));
+    unit.StoredMissiles = MakeWeapons(rest.stored, {});
+    unit.AISuspended = rest.suspended;
+    unit.PatrolEnabledBitscale = unit.RequestedPatrolBitscale = rest.patrols;
+    unit.AutoFlags = unit.RequestedAutoFlags = rest.autoFlags;
+    for (const SightChange& sight : rest.sights) {
+        if (sight.player >= PlayerCount) continue;
+        VisibilityRecord& record = unit.Visibility[sight.player];
+        record.vis = sight.vis;
+        record.precise = sight.precise;
+        record.ghost = sight.ghost;
+        record.know_exists = sight.know_exists;
+        record.pos = unit.Position;
+    }
+    RebuildRangeDisplays(unit);
+}
+
 // ---- Units of a message ----
 
 struct MessageContext {
@@ -527,6 +655,18 @@ bool ExchangeMessageUnit(BitExchange& form, Unit& unit, bool nested, MessageCont
 void WriteBits(Unit& unit, BitStream& stream, bool brief) {
     BitExchange form = BitExchange::Writer(stream);
     ExchangeUnit(form, unit, brief, 0);
+}
+
+void ExchangeRestOfUnits(BitExchange& form) {
+    std::vector<UnitRest> rests;
+    if (form.Writing())
+        for (const UnitNode& node : GetCurrentWorld()->units) ListRests(*node.unit, rests);
+    constexpr size_t Bits = 121;
+    form.List(
+        rests, [](BitExchange& form, UnitRest& rest) { rest.Exchange(form); }, Bits);
+    if (form.Writing() || form.Failed()) return;
+    for (const UnitRest& rest : rests)
+        if (Unit* unit = FindUnitByUID(rest.uid); unit && !unit->MissileType) Apply(rest, *unit);
 }
 
 Unit* ReadUnitBits(BitStream& stream, bool brief) {

@@ -100,6 +100,24 @@ TEST_F(OneGame, AUnitThatIsDisbandedRightBeforeAPauseStaysAway) {
     EXPECT_FALSE(IsOperational(tank));
 }
 
+TEST_F(OneGame, WhoLosesHisOnlyFollowerGoesOnAtOneSpeedInEveryWorld) {
+    Unit &leader = PlaceTank(0, CityOf(0)), &follower = PlaceTank(0, CityOf(0), "Infantry");
+    GiveOrder(leader, InitMoveOrder(CityOf(1).Position), true);
+    GiveOrder(follower, InitUnitOrder(otFollow, leader.Position, &leader), true);
+    RunTicks(40);
+    ASSERT_TRUE(leader.Group);
+    RequestDestroy(follower);
+    std::map<int64_t, Vec3> decided;
+    for (const int64_t last = referenceWorld->tick + 60; referenceWorld->tick < last;) {
+        Frames(1);
+        const WorldScope inHeadWorld(headWorld);
+        decided[headWorld->tick] = FindUnitByUID(leader.UID)->Position.vector;
+        const Vec3 shown = leader.Position.vector;
+        EXPECT_EQ(shown, decided.try_emplace(referenceWorld->tick, shown).first->second);
+    }
+    EXPECT_FALSE(leader.Group);
+}
+
 TEST_F(OneGame, ACapturedUnitIsAsDamagedAndAsWellArmedAsBeforeInEveryWorld) {
     for (WorldState* world : {referenceWorld, headWorld})
         AddMissilesToList(world->players[0].AvailableMissiles, FindMissileTypeByName("TacticalMissile", true), 1);

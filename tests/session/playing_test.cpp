@@ -1,12 +1,19 @@
 #include "battle.h"
+#include "core/files/mods.h"
 #include "hud/hud.h"
 #include "hud/units/panel_toggles.h"
 #include "hud/units/selection.h"
+#include "menus/game_data.h"
 #include "menus/played_program.h"
+#include "net/game_info.h"
 #include "net/messages/events.h"
 #include "net/messages/reserve.h"
+#include "online/hosted_game.h"
+#include "script/builtin_call.h"
 #include "seams/turns.h"
 #include "seams/units.h"
+#include "session/game_modes.h"
+#include "session/head_world.h"
 #include "session/view/event_log_panel.h"
 #include "state/relations.h"
 #include "state/units/unit_lookup.h"
@@ -176,6 +183,42 @@ TEST(Playing, APlacedBaseComesWithArmedAircraftAndOrdersThoseThatItLacks) {
     game.RunTicks(60);
     const ConstructionQueue& queue = referenceWorld->players[0].Construction;
     EXPECT_EQ(std::ranges::count(queue, lostType, &ConstructionItem::unitType), 1);
+}
+
+TEST(Playing, WhoseCopyOfAMapsOwnModDiffersFromTheHostsIsWarned) {
+    static bool reloads;  // as while the menu is there
+    reloads = true;
+    DataLayersChanged.Tell([](bool withFonts) {
+        if (reloads) ReloadGameData(false, withFonts);
+    });
+    RunningGame game(MiddleSea);
+    game.screen.reset();
+    CloseGame();
+    const std::string user = game.folders.User();
+    game.folders.Put(user + "Maps/own.txt", R"(MAP Name "Own" MapSpecificMod "Heavy" USE "Maps/middle_sea.txt" END)");
+    game.folders.Put(user + "MODS/Heavy/info.txt", "MOD \"Heavy\"");
+    game.folders.Put(user + "mod_config.txt", "MOD \"Heavy\" Disabled Order 0");
+    const auto install = [&](const char* power) {
+        const std::string units = R"(USE PREVIOUS "Units/Units.txt" [UNIT] "HeavyTank" COPY "Tank" Power )";
+        game.folders.Put(user + "MODS/Heavy/Units/Units.txt", units + power);
+        RescanMods();
+    };
+    install("21");
+    Session.gameMode = ConquestModeNumber;
+    GetSessionSetup().MapPath = "Maps/own.txt";
+    ComputeDataChecksums();
+    ASSERT_TRUE(LoadRoomMap()) << game.folders.Log();
+    EXPECT_EQ(FindUnitTypeByName("HeavyTank", true)->Power, 21);
+    BitStream told;
+    WriteGameInfo(told, true, false);
+    for (const char* power : {"21", "22"}) {
+        CloseGame();
+        install(power);
+        told.SetReadPosition(0);
+        ASSERT_TRUE(ReadGameInfo(told)) << game.folders.Log();
+        EXPECT_EQ(Session.checksumMismatch, std::string(power) != "21") << power;
+    }
+    reloads = false;
 }
 
 TEST(Playing, ClosingTheWindowEndsEveryThreadOfARunningGame) {

@@ -187,6 +187,13 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     game.Begin();
     game.Pause();
     const int given = ChangeTerms(game).Index;
+    // Messages name weapons by their place.
+    const auto isArmed = [](const UnitNode& node) { return node.unit->Missiles.size() > 1; };
+    std::ranges::reverse(std::ranges::find_if(referenceWorld->units, isArmed)->unit->Missiles);
+    const auto carries = [](const UnitNode& node) { return !node.unit->Hosted.empty(); };
+    Unit& guest = *std::ranges::find_if(referenceWorld->units, carries)->unit->Hosted.front().unit;
+    guest.AutoFlags = PatrolFollowsCarrier;
+    const uint32_t guestId = guest.UID;
     const std::string units = DescribeUnits();
     const WorldDigest digest(*referenceWorld, WorldDigest::OfGame);
     const uint32_t fingerprint = HeadlessGame::Fingerprint(*referenceWorld);
@@ -205,6 +212,7 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     EXPECT_EQ(HeadlessGame::Fingerprint(*referenceWorld), fingerprint);
     constexpr double ofRoutes = 1e-4;
     EXPECT_EQ(digest.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfGame), ofRoutes), "");
+    EXPECT_EQ(FindUnitByUID(guestId)->AutoFlags, PatrolFollowsCarrier);
     Session.AllowedTick = referenceWorld->tick;
     RollbackHeadWorld(referenceWorld->tick);
     ExpectGameGoesOn(game);

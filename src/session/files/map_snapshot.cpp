@@ -2,11 +2,13 @@
 
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
+#include "core/threads/world_slot.h"
 #include "rules/explosions/explosion_type.h"
 #include "state/map/map_struct.h"
 #include "state/snapshot_version.h"
 #include "state/units/unit.h"
 #include "state/units/unit_lookup.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
 
 // The map's part of a binary snapshot: five lists, each with a 16-bit count.
@@ -185,6 +187,14 @@ void ApplyEffects(const MapSnapshot::UnitEffects& record) {
 
 void MapStruct::WriteCityChanges(BitStream& stream) const {
     MapSnapshot snapshot;
+    const auto noteEffects = [&](const Unit& unit) {
+        std::lock_guard hold(unit.AffectedByExplosion.lock);
+        if (unit.AffectedByExplosion.list.empty()) return;
+        MapSnapshot::UnitEffects& effects = snapshot.effects.emplace_back();
+        effects.uid = unit.UID;
+        for (const LastingExplosionEffect& effect : unit.AffectedByExplosion.list)
+            if (effect.type) effects.effects.push_back({effect.type->id, effect});
+    };
     for (const auto& city : Cities) {
         const Unit* unit = city->CityUnit[0];
         if (!unit) continue;
@@ -198,13 +208,9 @@ void MapStruct::WriteCityChanges(BitStream& stream) const {
             for (const UnitRefNode& occupier : unit->PotentialBlockers)
                 if (occupier.unit) occupation.occupiers.push_back(occupier.unit->UID);
         }
-        std::lock_guard hold(unit->AffectedByExplosion.lock);
-        if (unit->AffectedByExplosion.list.empty()) continue;
-        MapSnapshot::UnitEffects& effects = snapshot.effects.emplace_back();
-        effects.uid = unit->UID;
-        for (const LastingExplosionEffect& effect : unit->AffectedByExplosion.list)
-            if (effect.type) effects.effects.push_back({effect.type->id, effect});
+        noteEffects(*unit);
     }
+    for (const UnitNode& node : GetCurrentWorld()->units) noteEffects(*node.unit);
     snapshot.edits = Modifications;
     for (const LightDamageArea& area : Lights.AffectedAreas)
         snapshot.areas.push_back({area.point.mapX, area.point.mapY, area.radius});

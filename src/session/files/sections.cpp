@@ -271,6 +271,8 @@ bool ReadUnitListsStream(BitStream& stream) {
     ResolveWorld(world);
     TakeOwnersOfHosts(world.killedMissiles);
     TakeOwnersOfHosts(world.missiles);
+    for (const UnitNode& node : world.units) AddCoverage(world, *node.unit);
+    PublishCoverageTables(world);
     if (CurrentMap) RebuildUnitGroups(-1);
     int64_t timestamps = 0, unused = 0;
     stream.ReadInt32(world.UnitCounter);

@@ -23,6 +23,7 @@
 #include "units/hosting/unit_stock.h"
 #include "units/unit_queries.h"
 #include "warplan/unit_plan_state.h"
+#include "graph/display.h"
 
 namespace {
 

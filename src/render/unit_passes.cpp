@@ -32,6 +32,7 @@
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/world_state.h"
+#include "graph/display.h"
 
 Setting<bool> HighlightAlliedUnits{"HighlightAlliedUnits", false};
 Setting<bool> HighlightEnemyUnits{"HighlightEnemyUnits", false};

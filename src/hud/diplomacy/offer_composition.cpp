@@ -11,6 +11,9 @@
 #include "session/game_speed_table.h"
 #include "state/map/map_struct.h"
 #include "state/technology.h"
+#include "state/alliance.h"
+#include "state/relations.h"
+#include "state/player.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "state/player.h"
 #include "state/relations.h"
 #include "ui/message_popup.h"
+#include "state/player_world_state.h"
 
 namespace {
 

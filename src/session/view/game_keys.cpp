@@ -39,6 +39,8 @@
 #include "units/orders/new_orders.h"
 #include "units/selection_group.h"
 #include "warplan/view/plan_editing.h"
+#include "units/unit_queries.h"
+#include "net/messages/pause.h"
 
 namespace {
 

@@ -34,6 +34,7 @@
 #include "units/placement.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "state/player_kind.h"
 
 namespace {
 

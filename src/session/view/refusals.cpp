@@ -24,6 +24,7 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "state/player_kind.h"
 
 namespace {
 

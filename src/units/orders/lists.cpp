@@ -11,6 +11,7 @@
 #include "state/units/unit_lookup.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
+#include "state/world_state.h"
 
 UnitOrder InitUnitOrder(int kind, const GlobePoint& point, Unit* target) {
     UnitOrder order;

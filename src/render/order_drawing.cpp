@@ -304,9 +304,9 @@ class OrderPath {
             point.SetFromVector(NormalizeVec3(host->Position.vector + order.point.vector));
         Color color = ScaledColor(PatrolColors.For(unit), unit.Selected ? 1 : 0.5f);
         if (DistanceKmToLocation(unit, point) > 2.5f * circleKm) {
-            Route* route = FindOwnRoute(point);
-            (route ? *route : FindRoute(movePoint, point))
-                .Draw(map, {color, ThePathImages.patrolPath, RouteWidth}, {.flow = true});
+            const Route* own = FindOwnRoute(point);
+            const RouteStyle style{color, ThePathImages.patrolPath, RouteWidth};
+            (own ? *own : FindRoute(movePoint, point)).DrawLegs(map, style, style, {.flow = true});
         }
         DrawRing(map, point, LengthToScreenPixels(map, std::min(circleKm, 100.0f) * (Pi / 2) / 4096, false), 2, color);
     }

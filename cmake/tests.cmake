@@ -41,6 +41,8 @@ foreach(folder ${TEST_FOLDERS})
 endforeach()
 
 target_link_options(test_ui PRIVATE -Wl,--wrap=_Z14SteadyClockNowv)  # for tests/ui/test_clock.h
+# What follows the clock repeats too in a known course.
+target_link_options(test_course PRIVATE -Wl,--wrap=_Z14SteadyClockNowv -Wl,--wrap=_Z15GetMicrosecondsv)
 
 if(NOT SANITIZE)
   add_test(NAME include_order COMMAND ${CMAKE_SOURCE_DIR}/tests/house/include_order.sh ${CMAKE_SOURCE_DIR}/src)

@@ -171,8 +171,8 @@ void DrawNow(float x, float y, std::string_view text, int size, const TextStyle&
     quads.Clear();
 }
 
-// Calls the function with each line and its width. Lines break at spaces and line ends; a word that is wider than the
-// width breaks where it must.
+// Calls the function with each line and its width. Lines break at spaces, after hyphens between letters and at line
+// ends; a word that is wider than the width breaks where it must.
 template <class Function>
 void ForEachLine(float width, std::string_view text, int size, Function function) {
     const FontTable& table = GetFontTable();
@@ -217,6 +217,10 @@ void ForEachLine(float width, std::string_view text, int size, Function function
             }
         }
         pen += advance;
+        if (letter == '-' && before >= 'A' && next < text.size() && uint8_t(text[next]) >= 'A') {
+            breakEnd = breakNext = next;
+            penAtEnd = penAtNext = pen;
+        }
         before = letter;
         at = next;
     }

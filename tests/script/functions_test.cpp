@@ -248,6 +248,16 @@ TEST(ScriptActions, AttackersSpreadOverTheirTargets) {
     }
 }
 
+TEST(ScriptActions, ANationStopsBuildingInBothWorldsAtOneTick) {
+    ScriptedGame game;
+    ConstructionQueue& queue = referenceWorld->players[ScriptedGame::Adria].Construction;
+    queue = {InitUnitConstructionItem(FindUnitTypeByName("Tank", true), ScriptedGame::Adria, false)};
+    game.Load("ON TICK 42 SUSPEND PRODUCTION END", ScriptedGame::Adria);
+    game.RunTo(100);
+    EXPECT_LT(queue.front().remainingCost, queue.front().totalCost);
+    EXPECT_EQ(queue.front().remainingCost, headWorld->players[ScriptedGame::Adria].Construction.front().remainingCost);
+}
+
 TEST(ScriptActions, RelationsStrategiesAndOffersChange) {
     ScriptedGame game;
     game.Load(R"(DEFINE set heard DEFINE int offer FOR AI

@@ -132,6 +132,11 @@ bool StepPatrol(Unit& unit, UnitOrder& order, float dt) {
         decides && unit.Type->AutoReturn && patrol.carrier && !(order.opt & (OrderBeyondReturnRange | PatrolReturns));
     if (checksReturn && patrol.CannotGoFarther()) patrol.TurnBack();
 
+    if (decides && order.opt & PatrolReturns && !patrol.carrier) {
+        order.opt &= ~PatrolReturns;
+        patrol.Change(patrol.point);
+    }
+
     if ((order.opt & PatrolReturns) && patrol.carrier) {
         Unit& carrier = *patrol.carrier;
         patrol.Aim(carrier.Position);

@@ -19,12 +19,12 @@
 
 class KnownCourse {
   public:
-    explicit KnownCourse(const std::string& name)
-        : m_file(std::string(SourceFolder) + "/tests/course/" + name + ".txt") {}
+    explicit KnownCourse(const std::string& name) : m_file(std::string(SourceFolder) + "/tests/" + name + ".txt") {}
 
     void Begin(const std::string& chapter) {
         EndChapter();
-        m_now.push_back({chapter, {}});
+        const int times = ++m_times[chapter];
+        m_now.push_back({times == 1 ? chapter : chapter + " (" + std::to_string(times) + ")", {}});
     }
     // Each becomes a part of the line about its subject: "France builds: Tank 3, Frigate 2".
     void Count(const std::string& subject, const std::string& what, int64_t times = 1) {
@@ -153,4 +153,5 @@ class KnownCourse {
     Chapters m_now;
     std::map<std::string, std::map<std::string, int64_t>> m_counts;
     std::vector<std::string> m_last;
+    std::map<std::string, int> m_times;  // that a chapter of the name began
 };

@@ -23,7 +23,7 @@ class MatchCourse {
   public:
     static constexpr int64_t Minute = 3600;
 
-    explicit MatchCourse(const std::string& name) : m_known(name) {
+    explicit MatchCourse(const std::string& name) : m_known("course/" + name) {
         ListenOnce();
         m_listening = this;
         Continue();

@@ -8,6 +8,7 @@
 #include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/display.h"
+#include "graph/drawing_events.h"
 #include "graph/font_faces.h"
 #include "graph/fonts.h"
 #include "graph/glyphs.h"
@@ -147,6 +148,7 @@ void AddText(LetterQuads& quads, float x, float y, std::string_view text, int si
     if (!(y < float(DisplaySize.height) && y + height > TextCutOffY && x < float(DisplaySize.width))) return;
     Line line(text, size, style.scale);
     if (x + line.width < 0) return;
+    Drawn.text(text, x, y, style.color);
 
     if (style.effect == TextOutlined) {
         AddLetters(quads, line, x, y, style.z, style.effectColor, true);

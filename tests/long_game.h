@@ -68,7 +68,7 @@ class LongGame : public GameParticipant {
         if (client) waitpid(client, nullptr, 0);
         ReadLog();
         if (m_traced) EndTrace();
-        if (!m_report.failure.empty()) m_copies.PlayAgain();
+        if (!m_report.failure.empty() && !m_failedElsewhere) m_copies.PlayAgain();
         m_report.tick = Tick();
         m_report.commands += m_person->commands;
         m_report.pauses += m_person->pauses;
@@ -220,6 +220,7 @@ class LongGame : public GameParticipant {
         waitpid(twin, &status, 0);
         if (status != 0) failure += " the host crashed";
         if (!failure.empty()) Fail("what happens to a copy: " + failure);
+        m_failedElsewhere = !failure.empty();
     }
     void PlayOn(int64_t ticks) { PlayAsHostUntil(Tick() + ticks); }
 
@@ -285,6 +286,12 @@ class LongGame : public GameParticipant {
         const std::string differences = DigestAfterLoading().DescribeDifferences(WorldDigest::Unpack(digest), InText);
         if (!differences.empty()) Fail("the loaded game differs in " + differences);
         if (!failure.empty()) Fail("a loaded game at " + failure);
+        m_failedElsewhere = !differences.empty() || !failure.empty();
+    }
+
+    static Vec3 AsTextTellsIt(const Vec3& vector) {
+        auto rounded = [](double value) { return float(std::round(value * 1e6) / 1e6); };
+        return {rounded(vector.x), rounded(vector.y), rounded(vector.z)};
     }
 
     // A load puts ships that stand on the shore into the water, and gives nobody more than the rules allow now.
@@ -298,6 +305,7 @@ class LongGame : public GameParticipant {
         for (const UnitNode& node : referenceWorld->units) {
             Unit& unit = *node.unit;
             units.push_back({&unit, unit.Position, unit.power, unit.RangeLeft});
+            unit.Position.SetFromVector(AsTextTellsIt(unit.Position.vector));  // perhaps into the next cell
             SnapToWater(unit);
             unit.power = std::min(unit.power, GetPowerForUnit(*unit.Type, unit));
             unit.RangeLeft = std::min(unit.RangeLeft, GetRangeForUnit(*unit.Type, unit));
@@ -437,6 +445,7 @@ class LongGame : public GameParticipant {
 
     int64_t m_nextUpheaval = 0, m_landmarkNumber = 0;
     bool m_inUpheaval = false;
+    bool m_failedElsewhere = false;  // played again, it would hold
     std::map<int64_t, Landmark> m_landmarks;
 
     WaitingCopies m_copies;

@@ -7,6 +7,7 @@
 #include "free_match.h"
 #include "game_participant.h"
 #include "match_course.h"
+#include "session/saved_games.h"
 
 // The clock counts frames. The linker sends this program's calls here.
 extern "C" {
@@ -55,16 +56,28 @@ class Match : public GameParticipant {
 
     void Play() {
         MatchCourse course(m_known.name);
-        const int64_t end = std::llround(m_known.minutes * MatchCourse::Minute / Slowness), mostRounds = 4 * end;
-        for (; FreeMatch::Tick() < end && !FreeMatch::IsOver() && rounds < mostRounds; rounds++) {
-            if (m_known.person == KnownMatch::HasEverything) KeepTheWarGoing();
-            m_known.person == KnownMatch::None ? FreeMatch::Frame() : Frame();
-            course.Look();
+        PlayFor(m_known.minutes, course);
+        if (!FreeMatch::IsOver()) {
+            m_person.reset();
+            WriteWorldText("world.txt");
+            course.ReadSave("world.txt");
+            FreeMatch::LoadSave("world.txt");
+            PlayFor(0.25, course);
         }
         if (Slowness == 1) course.Compare();
     }
 
   private:
+    void PlayFor(double minutes, MatchCourse& course) {
+        const int64_t ticks = std::llround(minutes * MatchCourse::Minute / Slowness);
+        const int64_t end = FreeMatch::Tick() + ticks, lastRound = rounds + 4 * ticks;
+        for (; FreeMatch::Tick() < end && !FreeMatch::IsOver() && rounds < lastRound; rounds++) {
+            if (m_person && m_known.person == KnownMatch::HasEverything) KeepTheWarGoing();
+            m_person ? Frame() : FreeMatch::Frame();
+            course.Look();
+        }
+    }
+
     const KnownMatch& m_known;
     FreeMatch m_match;
 };

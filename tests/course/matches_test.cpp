@@ -7,6 +7,7 @@
 #include "free_match.h"
 #include "game_participant.h"
 #include "match_course.h"
+#include "own_process.h"
 #include "session/saved_games.h"
 
 // The clock counts frames. The linker sends this program's calls here.
@@ -39,6 +40,8 @@ struct KnownMatch {
     double minutes;
     enum Person { None, Leads, HasEverything } person = None;  // by chance, with every command that there is
 };
+
+void PrintTo(const KnownMatch& match, std::ostream* out) { *out << match.name; }
 
 class Match : public GameParticipant {
   public:
@@ -86,13 +89,13 @@ std::vector<KnownMatch> ListMatches() {
     const std::string scenarios = "Scenario/NarrowSea/";
     return {
         {"conquest", {.mode = "Conquest", .seed = 2, .setUp = Hasten}, 5},
-        {"blitz", {.mode = "Blitz", .map = "Maps/two_blocs.txt", .setUp = Hasten}, 2},
-        {"standoff", {.mode = "Standoff", .map = "Maps/earth_8.txt", .seed = 3, .setUp = Hasten}, 3},
-        {"opening", {.mode = "Conquest", .map = "Maps/earth_8.txt", .seed = 4}, 6},
+        {"blitz", {.mode = "Blitz", .map = "Maps/two_blocs.txt", .setUp = Hasten}, 1.2},
+        {"standoff", {.mode = "Standoff", .map = "Maps/earth_8.txt", .seed = 3, .setUp = Hasten}, 2},
+        {"opening", {.mode = "Conquest", .map = "Maps/earth_8.txt", .seed = 4}, 4},
         {"person", {.seed = 5, .idlePerson = 0}, 2, KnownMatch::HasEverything},
         {"person_on_earth",
          {.mode = "Blitz", .map = "Maps/earth_8.txt", .seed = 6, .idlePerson = 3},
-         2,
+         1.5,
          KnownMatch::HasEverything},
         {"gibraltar", {.mode = "", .map = scenarios + "gibraltar.txt", .idlePerson = 0}, 3, KnownMatch::Leads},
         {"tripoli", {.mode = "", .map = scenarios + "tripoli.txt", .idlePerson = 0}, 3, KnownMatch::Leads},
@@ -103,11 +106,13 @@ std::vector<KnownMatch> ListMatches() {
 class KnownMatches : public testing::TestWithParam<KnownMatch> {};
 
 TEST_P(KnownMatches, TakeTheirCourse) {
-    const TestFolders folders;
-    SetDataFolder(BuiltDataFolder);
-    LoadLanguageTables();
-    Match(GetParam()).Play();
-    FreeLanguageTables();
+    RunApart([] {
+        const TestFolders folders;
+        SetDataFolder(BuiltDataFolder);
+        LoadLanguageTables();
+        Match(GetParam()).Play();
+        FreeLanguageTables();
+    });
 }
 
 INSTANTIATE_TEST_SUITE_P(, KnownMatches, testing::ValuesIn(ListMatches()),

@@ -133,7 +133,9 @@ void ScreenTour::Listen() {
     if (std::exchange(listening, true)) return;
     Drawn.text.Tell([](std::string_view text, float x, float y, const Color& color) {
         const bool isOfOthers = text.starts_with("Place ");  // in the ranking, whenever their programs answer
-        if (running && !isOfOthers) running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
+        const bool isShadow = color.r + color.g + color.b == 0;
+        if (running && !isOfOthers && !isShadow)
+            running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
     });
     Drawn.picture.Tell([](const AtlasSprite& sprite, float x, float y, float, float, const Color&) {
         if (!running || !sprite.image) return;
@@ -230,6 +232,16 @@ void ScreenTour::PressAndRelease(unsigned button) {
         event.mouse.button = button;
         m_events.emplace_back(reinterpret_cast<const char*>(&event), sizeof event);
     }
+}
+
+void ScreenTour::TurnWheel(ScreenPoint place, int steps) {
+    MoveMouse(place);
+    ALLEGRO_EVENT event{};
+    event.type = ALLEGRO_EVENT_MOUSE_AXES;
+    event.mouse.x = place.x;
+    event.mouse.y = place.y;
+    event.mouse.dz = steps;
+    m_events.emplace_back(reinterpret_cast<const char*>(&event), sizeof event);
 }
 
 void ScreenTour::Click(const std::string& words, int which) {

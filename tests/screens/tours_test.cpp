@@ -107,6 +107,50 @@ Unit* PutUnit(const char* type, int owner, float x, float y) {
     TEST(KnownScreens, name) { RunApart(name); } \
     void name()
 
+KNOWN_SCREEN(TheGameAndItsPanels) {
+    GameTour tour("game");
+    tour.Tell("the game begins");
+    tour.Sweep();
+    tour.OpenPanel(ALLEGRO_KEY_P, "production");
+    tour.ClickGrid({780, 100}, {1240, 660}, 90, 50);
+    tour.ClickGrid({100, 100}, {600, 660}, 120, 80);
+    tour.Press(ALLEGRO_KEY_P);
+    tour.Wait(40);
+    tour.OpenPanel(ALLEGRO_KEY_S, "research");
+    tour.ClickGrid({100, 100}, {1240, 660}, 120, 80);
+    tour.Press(ALLEGRO_KEY_S);
+    tour.Wait(40);
+    tour.OpenPanel(ALLEGRO_KEY_O, "diplomacy");
+    tour.ClickGrid({40, 60}, {1240, 660}, 100, 60);
+    tour.Run();
+}
+
+KNOWN_SCREEN(EachKindOfUnit) {
+    GameTour tour("units");
+    tour.Then([&tour] {
+        std::vector<std::function<void()>> steps;
+        for (UnitType* type : UnitTypes()) {
+            if (type->CompanionMissile || type == CityUnitType || GetBaseStateType(*type) != type) continue;
+            const bool atSea = type->UnitClass == NavalClass;
+            const float x = atSea ? 0.512f : 0.49f, y = atSea ? 0.285f : 0.272f;
+            steps.push_back([=] { PutUnit(type->Name.c_str(), LocalPlayer, x, y); });
+            for (int frames = 0; frames < 10; frames++) steps.push_back([] {});
+            steps.push_back([=] {
+                for (const UnitNode& node : referenceWorld->units)
+                    if (node.unit->Owner == LocalPlayer && node.unit->Type == type)
+                        return SelectUnitAndShow(*node.unit, false, true);
+            });
+            for (int frames = 0; frames < 10; frames++) steps.push_back([] {});
+            steps.push_back([=, &tour] {
+                tour.TellNow(type->Name, 16);
+                tour.SweepHud({10, 250}, {450, 720}, 32);
+            });
+        }
+        tour.First(steps);
+    });
+    tour.Run();
+}
+
 // Units of all kinds by Madrid and off its coast, and the enemy's beside them.
 void PutForces() {
     const struct {

@@ -3,6 +3,7 @@
 #include <allegro5/keycodes.h>
 #include <gtest/gtest.h>
 
+#include "hud/units/group_selection.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_creation.h"
 #include "own_process.h"
@@ -148,6 +149,13 @@ KNOWN_SCREEN(EachKindOfUnit) {
         }
         tour.First(steps);
     });
+    tour.Then([] {
+        for (const UnitNode& node : referenceWorld->units)
+            if (node.unit->Owner == LocalPlayer) Select(*node.unit, false);
+    });
+    tour.Wait(20);
+    tour.Tell("all at once");
+    tour.ClickGrid({20, 300}, {440, 700}, 70, 50);
     tour.Run();
 }
 
@@ -161,6 +169,7 @@ void PutForces() {
                   {"RadarTruck", 0.489f, 0.274f}};
     for (const auto& [type, x, y] : places) {
         PutUnit(type, LocalPlayer, x, y);
+        PutUnit(type, LocalPlayer, x + 0.0002f, y);  // so that their markers gather
         PutUnit(type, 1, x + 0.003f, y + 0.001f);
     }
 }
@@ -295,6 +304,10 @@ KNOWN_SCREEN(ANewGameIsSetUp) {
     tour.Wait(12);
     tour.Open("Conquest");
     tour.ClickDown(230, 60, 280, 26);  // the nations
+    tour.Click(ScreenPoint{230, 61});
+    tour.Click(ScreenPoint{178, 61});  // the colours
+    tour.Tell("colours");
+    tour.ClickDown(200, 90, 130, 20);
     tour.Open("Rules");
     tour.ClickDown(220, 150, 250, 15);
     tour.ClickDown(220, 275, 600, 15);

@@ -18,13 +18,6 @@ int64_t __wrap__Z15GetMicrosecondsv() { return GameParticipant::rounds * 1'000'0
 
 namespace {
 
-// Sanitisers look for other faults, and take long.
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-constexpr int Slowness = 6;
-#else
-constexpr int Slowness = 1;
-#endif
-
 // So that some minutes lead from the first tank to the last warhead.
 void Hasten(GameParameters& setup) {
     GameRules rules = setup;
@@ -67,12 +60,12 @@ class Match : public GameParticipant {
             FreeMatch::LoadSave("world.txt");
             PlayFor(0.25, course);
         }
-        if (Slowness == 1) course.Compare();
+        course.Compare();
     }
 
   private:
     void PlayFor(double minutes, MatchCourse& course) {
-        const int64_t ticks = std::llround(minutes * MatchCourse::Minute / Slowness);
+        const int64_t ticks = std::llround(minutes * MatchCourse::Minute);
         const int64_t end = FreeMatch::Tick() + ticks, lastRound = rounds + 4 * ticks;
         for (; FreeMatch::Tick() < end && !FreeMatch::IsOver() && rounds < lastRound; rounds++) {
             if (m_person && m_known.person == KnownMatch::HasEverything) KeepTheWarGoing();

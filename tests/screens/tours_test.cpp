@@ -3,6 +3,7 @@
 #include <allegro5/keycodes.h>
 #include <gtest/gtest.h>
 
+#include "hud/units/group_selection.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_creation.h"
 #include "own_process.h"
@@ -107,6 +108,57 @@ Unit* PutUnit(const char* type, int owner, float x, float y) {
     TEST(KnownScreens, name) { RunApart(name); } \
     void name()
 
+KNOWN_SCREEN(TheGameAndItsPanels) {
+    GameTour tour("game");
+    tour.Tell("the game begins");
+    tour.Sweep();
+    tour.OpenPanel(ALLEGRO_KEY_P, "production");
+    tour.ClickGrid({780, 100}, {1240, 660}, 90, 50);
+    tour.ClickGrid({100, 100}, {600, 660}, 120, 80);
+    tour.Press(ALLEGRO_KEY_P);
+    tour.Wait(40);
+    tour.OpenPanel(ALLEGRO_KEY_S, "research");
+    tour.ClickGrid({100, 100}, {1240, 660}, 120, 80);
+    tour.Press(ALLEGRO_KEY_S);
+    tour.Wait(40);
+    tour.OpenPanel(ALLEGRO_KEY_O, "diplomacy");
+    tour.ClickGrid({40, 60}, {1240, 660}, 100, 60);
+    tour.Run();
+}
+
+KNOWN_SCREEN(EachKindOfUnit) {
+    GameTour tour("units");
+    tour.Then([&tour] {
+        std::vector<std::function<void()>> steps;
+        for (UnitType* type : UnitTypes()) {
+            if (type->CompanionMissile || type == CityUnitType || GetBaseStateType(*type) != type) continue;
+            const bool atSea = type->UnitClass == NavalClass;
+            const float x = atSea ? 0.512f : 0.49f, y = atSea ? 0.285f : 0.272f;
+            steps.push_back([=] { PutUnit(type->Name.c_str(), LocalPlayer, x, y); });
+            for (int frames = 0; frames < 10; frames++) steps.push_back([] {});
+            steps.push_back([=] {
+                for (const UnitNode& node : referenceWorld->units)
+                    if (node.unit->Owner == LocalPlayer && node.unit->Type == type)
+                        return SelectUnitAndShow(*node.unit, false, true);
+            });
+            for (int frames = 0; frames < 10; frames++) steps.push_back([] {});
+            steps.push_back([=, &tour] {
+                tour.TellNow(type->Name, 16);
+                tour.SweepHud({10, 250}, {450, 720}, 32);
+            });
+        }
+        tour.First(steps);
+    });
+    tour.Then([] {
+        for (const UnitNode& node : referenceWorld->units)
+            if (node.unit->Owner == LocalPlayer) Select(*node.unit, false);
+    });
+    tour.Wait(20);
+    tour.Tell("all at once");
+    tour.ClickGrid({20, 300}, {440, 700}, 70, 50);
+    tour.Run();
+}
+
 // Units of all kinds by Madrid and off its coast, and the enemy's beside them.
 void PutForces() {
     const struct {
@@ -117,6 +169,7 @@ void PutForces() {
                   {"RadarTruck", 0.489f, 0.274f}};
     for (const auto& [type, x, y] : places) {
         PutUnit(type, LocalPlayer, x, y);
+        PutUnit(type, LocalPlayer, x + 0.0002f, y);  // so that their markers gather
         PutUnit(type, 1, x + 0.003f, y + 0.001f);
     }
 }
@@ -251,6 +304,10 @@ KNOWN_SCREEN(ANewGameIsSetUp) {
     tour.Wait(12);
     tour.Open("Conquest");
     tour.ClickDown(230, 60, 280, 26);  // the nations
+    tour.Click(ScreenPoint{230, 61});
+    tour.Click(ScreenPoint{178, 61});  // the colours
+    tour.Tell("colours");
+    tour.ClickDown(200, 90, 130, 20);
     tour.Open("Rules");
     tour.ClickDown(220, 150, 250, 15);
     tour.ClickDown(220, 275, 600, 15);

@@ -27,6 +27,7 @@
 #include "net/network_session.h"
 #include "players/player.h"
 #include "session/event_files.h"
+#include "session/event_monitor.h"
 #include "session/game_end.h"
 #include "session/game_parameters.h"
 #include "session/game_speed_table.h"
@@ -198,7 +199,10 @@ bool LoadSinglePlayerSave(const std::string& folder) {
     setup.SaveDistributionSnapshot();
     if (!LoadGameWorld(setup, {})) return false;
     const std::string journalName = folder + "monitor.st";
-    if (Parser journal; journal.OpenFile(journalName.c_str())) ReadEventJournal(journal);
+    if (Parser journal; journal.OpenFile(journalName.c_str()))
+        ReadEventJournal(journal);
+    else
+        AutoPauseOff.fill(true);  // a lesson says itself when time stands still
     if (AutopauseChosenSince(journalName)) ReadAutopauseConfig();
     if (referenceWorld) {  // scores are shown before the first tick counts them
         const WorldScope scope(referenceWorld);

@@ -291,6 +291,12 @@ TEST_F(HudPlaying, TheReserveKeepsItsPlaces) {
         RemoveUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("Infantry", true), 1);
     game.Frames(2);
     FindAlong(ship, ship, isOver("Frigate"));
+
+    OpenEventLogForPause(nullptr);
+    game.Frames(30);
+    const Vec2 beside{ship.x + GetEventLogRight() / hudkit::Sx(1), ship.y};
+    ClickAlong(beside, beside, isOver("Frigate"));
+    EXPECT_TRUE(GetPlacementUnit());
 }
 
 TEST_F(HudPlaying, TheWheelScrollsTheJournalToOlderEntries) {

@@ -87,6 +87,14 @@ class FreeMatch {
         RunHeadlessFrame();
         RunAICyclesInTurn();
     }
+    // In place of the running match.
+    static void LoadSave(const std::string& worldText) {
+        GameParameters setup;
+        setup.MapPath = worldText;
+        const int person = LocalPlayer;
+        Load(setup, {});
+        Begin({.idlePerson = person});
+    }
     static int64_t Tick() { return referenceWorld->tick; }
     static bool IsOver() { return referenceWorld->gameOver || CountActivePlayers() <= 1; }
 

@@ -305,6 +305,12 @@ class LongGame : public GameParticipant {
         const std::string differences = DigestAfterLoading().DescribeDifferences(WorldDigest::Unpack(digest), InText);
         if (!differences.empty()) Fail("the loaded game differs in " + differences);
         if (!failure.empty()) Fail("a loaded game at " + failure);
+        m_copyFailed = !differences.empty() || !failure.empty();
+    }
+
+    static Vec3 AsTextTellsIt(const Vec3& vector) {
+        auto rounded = [](double value) { return float(std::round(value * 1e6) / 1e6); };
+        return {rounded(vector.x), rounded(vector.y), rounded(vector.z)};
     }
 
     // A load puts ships that stand on the shore into the water, and gives nobody more than the rules allow now.
@@ -318,6 +324,7 @@ class LongGame : public GameParticipant {
         for (const UnitNode& node : referenceWorld->units) {
             Unit& unit = *node.unit;
             units.push_back({&unit, unit.Position, unit.power, unit.RangeLeft});
+            unit.Position.SetFromVector(AsTextTellsIt(unit.Position.vector));  // perhaps into the next cell
             SnapToWater(unit);
             unit.power = std::min(unit.power, GetPowerForUnit(*unit.Type, unit));
             unit.RangeLeft = std::min(unit.RangeLeft, GetRangeForUnit(*unit.Type, unit));

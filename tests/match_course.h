@@ -4,6 +4,7 @@
 #include <map>
 #include <string>
 
+#include "core/files/folders.h"
 #include "known_course.h"
 #include "match_record.h"
 #include "net/messages/kinds.h"
@@ -39,9 +40,34 @@ class MatchCourse {
         TellHowThingsStand();
         Continue();
     }
+    // What a save tells, by the first words of its lines.
+    void ReadSave(const std::string& name) {
+        m_known.Begin("before the save");
+        TellMessages();
+        m_known.Begin("the save");
+        std::map<std::string, std::pair<int, uint32_t>> lines;
+        std::ifstream file(UserPath(name.c_str()));
+        for (std::string line; std::getline(file, line);) {
+            const size_t start = line.find_first_not_of(" \t{");
+            if (start == line.npos) continue;
+            auto& [count, sum] = lines[line.substr(start, line.find_first_of(" \t", start) - start)];
+            count++;
+            UpdateCrc32(line.data(), line.size(), sum);
+        }
+        std::string text = "keeps:";
+        for (const auto& [word, what] : lines) {
+            if (!std::isalpha(word[0])) continue;
+            char sum[32];
+            std::snprintf(sum, sizeof sum, "/%04x,", what.second & 0xFFFF);
+            text += " " + word + " " + std::to_string(what.first) + sum;
+        }
+        m_known.Say(text);
+        m_chapter = "loaded again, minute ";
+        Continue();
+    }
     void Compare() {
         if (m_told != referenceWorld->tick) TellHowThingsStand();
-        m_known.Begin("in all");
+        m_known.Begin("messages in the end");
         TellMessages();
         m_listening = nullptr;
         m_known.Compare();
@@ -50,7 +76,7 @@ class MatchCourse {
   private:
     void Continue() {
         m_end = (referenceWorld->tick / Minute + 1) * Minute;
-        m_known.Begin("minute " + std::to_string(m_end / Minute));
+        m_known.Begin(m_chapter + std::to_string(m_end / Minute));
     }
 
     // ---- What happens ----
@@ -215,6 +241,6 @@ class MatchCourse {
     KnownCourse m_known;
     MatchRecord m_record;
     int64_t m_end = 0, m_told = -1;
-    std::string m_lastEntry;
+    std::string m_lastEntry, m_chapter = "minute ";
     std::array<std::set<const Technology*>, MaxPlayers> m_researched;
 };

@@ -27,6 +27,7 @@
 #include "net/network_session.h"
 #include "seams/loading.h"
 #include "session/event_files.h"
+#include "session/event_monitor.h"
 #include "session/files/saved_games.h"
 #include "session/files/stream_file.h"
 #include "session/game_end.h"
@@ -199,7 +200,10 @@ bool LoadSinglePlayerSave(const std::string& folder) {
     setup.SaveDistributionSnapshot();
     if (!LoadGameWorld(setup, {})) return false;
     const std::string journalName = folder + "monitor.st";
-    if (Parser journal; journal.OpenFile(journalName.c_str())) ReadEventJournal(journal);
+    if (Parser journal; journal.OpenFile(journalName.c_str()))
+        ReadEventJournal(journal);
+    else
+        AutoPauseOff.fill(true);  // a lesson says itself when time stands still
     if (AutopauseChosenSince(journalName)) ReadAutopauseConfig();
     if (referenceWorld) {  // scores are shown before the first tick counts them
         const WorldScope scope(referenceWorld);

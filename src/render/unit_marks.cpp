@@ -5,6 +5,7 @@
 #include <string>
 
 #include "graph/batch2d.h"
+#include "graph/display.h"
 #include "graph/fonts.h"
 #include "graph/movie.h"
 #include "graph/picture_pairs.h"
@@ -23,7 +24,6 @@
 #include "units/hosting/unit_stock.h"
 #include "units/unit_queries.h"
 #include "warplan/unit_plan_state.h"
-#include "graph/display.h"
 
 namespace {
 
@@ -143,7 +143,8 @@ void DrawHostedTypeCounts(const Unit& unit, const Box& box) {
     float length = -gap;
     for (const HostedTypeCount& guest : guests)
         length += width + float(GetTextWidth(std::to_string(guest.count), size)) + gap;
-    float x = std::round(box.Centre().x - length / 2), y = box.Bottom() - line;
+    // A row that is longer than the box reaches out on both sides alike, not over a name on the right.
+    float x = std::min(box.x + 0.05f * box.width, std::round(box.Centre().x - length / 2)), y = box.Bottom() - line;
     for (const HostedTypeCount& guest : guests) {
         const Movie* movie = GetAbstractMovieForPlayer(*guest.type, unit.Owner);
         BatchSpriteSized(GetMovieFrameForSize(movie, 0, width), x, y + (line - width) / 2, width, width);

@@ -96,7 +96,8 @@ void SetSuspended(const ScriptStatement& statement, bool suspend) {
     const int activity = IsAIActivity(what.Kind) ? int(what.Kind) : 0;
     if (!players) return;
     if (!activity) SuspendUnitsOf(players, suspend);
-    HoldHeadWorld();  // the worlds share what a nation does, so that changes while they stand at one tick
+    // The worlds share what a nation pays for, so that changes while they stand at one tick.
+    if (ChangesWhatIsPaidFor(players, activity, suspend)) HoldHeadWorld();
     SendScriptSuspend({}, suspend, players, activity);
 }
 

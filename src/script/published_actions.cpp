@@ -37,15 +37,19 @@ void ShowPopulations(int players, bool show) {
             show ? scenario->DrawPopulationBitscale | players : scenario->DrawPopulationBitscale & ~players;
 }
 
-void SuspendPlayer(Player& player, Kind activity, bool suspend) {
+bool& RestOf(Player& player, Kind activity) {
     constexpr bool Player::*flags[] = {&Player::AIProductionSuspended, &Player::AIScienceSuspended,
                                        &Player::AIEspionageSuspended, &Player::AIDiplomacySuspended,
                                        &Player::AITransportSuspended};
+    return player.*flags[int(activity) - int(Kind::Production)];
+}
+
+void SuspendPlayer(Player& player, Kind activity, bool suspend) {
     if (activity == Kind::None) {
         player.Suspended = suspend;
         if (suspend) player.AIDiplomacySuspended = true;
     }
-    if (IsAIActivity(activity)) player.*flags[int(activity) - int(Kind::Production)] = suspend;
+    if (IsAIActivity(activity)) RestOf(player, activity) = suspend;
 }
 
 }  // namespace
@@ -133,6 +137,14 @@ void ApplyScriptAIAction(int number, int player, int value, int second) {
 void SuspendPlayers(uint32_t players, int activity, bool suspend) {
     for (int player = 0; player < PlayerCount; player++)
         if (players >> player & 1) SuspendPlayer(PlayerTable[player], Kind(activity), suspend);
+}
+
+bool ChangesWhatIsPaidFor(uint32_t players, int activity, bool suspend) {
+    const auto kind = Kind(activity);
+    if (kind != Kind::Production && kind != Kind::Science && kind != Kind::Espionage) return false;
+    for (int player = 0; player < PlayerCount; player++)
+        if (players >> player & 1 && RestOf(PlayerTable[player], kind) != suspend) return true;
+    return false;
 }
 
 void DropQueuedTransports(uint32_t players) {

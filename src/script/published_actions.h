@@ -16,6 +16,7 @@ void ApplyScriptAIAction(int action, int player, int value, int second);
 
 // The activity is the kind of the statement's value, 0 for the whole computer player.
 void SuspendPlayers(uint32_t players, int activity, bool suspend);
+bool ChangesWhatIsPaidFor(uint32_t players, int activity, bool suspend);
 void SuspendUnitsOf(uint32_t players, bool suspend);
 void DropQueuedTransports(uint32_t players);                                     // while the computer players rest
 bool SetMissileTypeDisabled(MissileType& type, uint32_t players, bool disable);  // false when it was so already

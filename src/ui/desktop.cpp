@@ -50,7 +50,7 @@ static void ComputeRegion(Window& window, const ScreenRect& bounds, const std::v
     for (size_t i = window.children.size(); i-- > 0;) {
         Window& child = *window.children[i];
         ComputeRegion(child, own, covers);
-        if (child.visible && !(child.style & WindowTransparent)) covers.push_back(IntersectRects(child.rect, own));
+        if (!(child.style & WindowTransparent)) covers.push_back(IntersectRects(child.rect, own));
     }
     window.region.clear();
     if (!own.IsEmpty()) window.region.push_back(own);

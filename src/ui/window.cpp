@@ -82,7 +82,6 @@ void Window::DrawImageVisible(LazyImage* image, int x, int y) {
 }
 
 void Window::Draw() {
-    if (!visible) return;
     if (background) {
         DrawImageVisible(background, backgroundX, backgroundY);
     } else {
@@ -195,7 +194,7 @@ void Window::PlayWindowSound(const WindowEvent& event) const {
 }
 
 void Button::Draw() {
-    if (LazyImage* image = pressed ? pressedImage : releasedImage; visible && image) DrawImageVisible(image, 0, 0);
+    if (LazyImage* image = pressed ? pressedImage : releasedImage; image) DrawImageVisible(image, 0, 0);
 }
 
 bool Button::HandleEvent(const WindowEvent& event) {

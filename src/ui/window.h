@@ -91,7 +91,6 @@ class Window {
     Window* const parent;
     uint32_t style;
     std::vector<std::unique_ptr<Window>> children;  // the last one is on top
-    bool visible = true;
     LazyImage* background = nullptr;
     int backgroundX = 0, backgroundY = 0;
 

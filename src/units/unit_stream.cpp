@@ -171,9 +171,9 @@ MissileList ListWeaponDifferences(const Unit& unit) {
                 return other.type == entry.type && other.Count == entry.Count;
             }))
             differences.push_back(entry);
+    // The banned ones too: whoever reads it loads all that isn't named.
     for (const MissileLoadEntry& entry : usual)
-        if (IsMissileTypeAvailable(*entry.type, unit.Owner) &&
-            std::ranges::find(unit.Missiles, entry.type, &MissileLoadEntry::type) == unit.Missiles.end())
+        if (std::ranges::find(unit.Missiles, entry.type, &MissileLoadEntry::type) == unit.Missiles.end())
             differences.push_back({entry.type, 0});
     return differences;
 }

@@ -7,6 +7,8 @@
 #include "free_match.h"
 #include "game_participant.h"
 #include "match_course.h"
+#include "own_process.h"
+#include "session/files/saved_games.h"
 #include "session/head_world.h"
 
 // The clock counts frames. The linker sends this program's calls here.
@@ -16,13 +18,6 @@ int64_t __wrap__Z15GetMicrosecondsv() { return GameParticipant::rounds * 1'000'0
 }
 
 namespace {
-
-// Sanitisers look for other faults, and take long.
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-constexpr int Slowness = 6;
-#else
-constexpr int Slowness = 1;
-#endif
 
 // So that some minutes lead from the first tank to the last warhead.
 void Hasten(GameParameters& setup) {
@@ -40,6 +35,8 @@ struct KnownMatch {
     enum Person { None, Leads, HasEverything } person = None;  // by chance, with every command that there is
 };
 
+void PrintTo(const KnownMatch& match, std::ostream* out) { *out << match.name; }
+
 class Match : public GameParticipant {
   public:
     explicit Match(const KnownMatch& known)
@@ -56,16 +53,28 @@ class Match : public GameParticipant {
 
     void Play() {
         MatchCourse course(m_known.name);
-        const int64_t end = std::llround(m_known.minutes * MatchCourse::Minute / Slowness), mostRounds = 4 * end;
-        for (; FreeMatch::Tick() < end && !FreeMatch::IsOver() && rounds < mostRounds; rounds++) {
-            if (m_known.person == KnownMatch::HasEverything) KeepTheWarGoing();
-            m_known.person == KnownMatch::None ? FreeMatch::Frame() : Frame();
-            course.Look();
+        PlayFor(m_known.minutes, course);
+        if (!FreeMatch::IsOver()) {
+            m_person.reset();
+            WriteWorldText("world.txt");
+            course.ReadSave("world.txt");
+            FreeMatch::LoadSave("world.txt");
+            PlayFor(0.25, course);
         }
-        if (Slowness == 1) course.Compare();
+        course.Compare();
     }
 
   private:
+    void PlayFor(double minutes, MatchCourse& course) {
+        const int64_t ticks = std::llround(minutes * MatchCourse::Minute);
+        const int64_t end = FreeMatch::Tick() + ticks, lastRound = rounds + 4 * ticks;
+        for (; FreeMatch::Tick() < end && !FreeMatch::IsOver() && rounds < lastRound; rounds++) {
+            if (m_person && m_known.person == KnownMatch::HasEverything) KeepTheWarGoing();
+            m_person ? Frame() : FreeMatch::Frame();
+            course.Look();
+        }
+    }
+
     const KnownMatch& m_known;
     FreeMatch m_match;
 };
@@ -74,13 +83,13 @@ std::vector<KnownMatch> ListMatches() {
     const std::string scenarios = "Scenario/NarrowSea/";
     return {
         {"conquest", {.mode = "Conquest", .seed = 2, .setUp = Hasten}, 5},
-        {"blitz", {.mode = "Blitz", .map = "Maps/two_blocs.txt", .setUp = Hasten}, 2},
-        {"standoff", {.mode = "Standoff", .map = "Maps/earth_8.txt", .seed = 3, .setUp = Hasten}, 3},
-        {"opening", {.mode = "Conquest", .map = "Maps/earth_8.txt", .seed = 4}, 6},
+        {"blitz", {.mode = "Blitz", .map = "Maps/two_blocs.txt", .setUp = Hasten}, 1.2},
+        {"standoff", {.mode = "Standoff", .map = "Maps/earth_8.txt", .seed = 3, .setUp = Hasten}, 2},
+        {"opening", {.mode = "Conquest", .map = "Maps/earth_8.txt", .seed = 4}, 4},
         {"person", {.seed = 5, .idlePerson = 0}, 2, KnownMatch::HasEverything},
         {"person_on_earth",
          {.mode = "Blitz", .map = "Maps/earth_8.txt", .seed = 6, .idlePerson = 3},
-         2,
+         1.5,
          KnownMatch::HasEverything},
         {"gibraltar", {.mode = "", .map = scenarios + "gibraltar.txt", .idlePerson = 0}, 3, KnownMatch::Leads},
         {"tripoli", {.mode = "", .map = scenarios + "tripoli.txt", .idlePerson = 0}, 3, KnownMatch::Leads},
@@ -91,11 +100,13 @@ std::vector<KnownMatch> ListMatches() {
 class KnownMatches : public testing::TestWithParam<KnownMatch> {};
 
 TEST_P(KnownMatches, TakeTheirCourse) {
-    const TestFolders folders;
-    SetDataFolder(BuiltDataFolder);
-    LoadLanguageTables();
-    Match(GetParam()).Play();
-    FreeLanguageTables();
+    RunApart([] {
+        const TestFolders folders;
+        SetDataFolder(BuiltDataFolder);
+        LoadLanguageTables();
+        Match(GetParam()).Play();
+        FreeLanguageTables();
+    });
 }
 
 INSTANTIATE_TEST_SUITE_P(, KnownMatches, testing::ValuesIn(ListMatches()),

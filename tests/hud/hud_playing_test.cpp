@@ -167,6 +167,23 @@ TEST_F(HudPlaying, AUnitIsOrderedBuiltDeployedAndCommanded) {
     EXPECT_TRUE(unit->CurrentOrder.empty());
 }
 
+TEST_F(HudPlaying, AltOrdersFiveAtOnce) {
+    Click(ProductionButton);
+    const Vec2 type = FindAlong({2540, 300}, {2540, 700}, [] { return TheHud().production.hoveredType; });
+    game.Do("keydown alt");
+    Click(type);
+    game.Do("keyup alt");
+    game.RunTicks(30);
+    EXPECT_EQ(OwnState().Construction.size(), 5u);
+}
+
+TEST_F(HudPlaying, AUnitHasButtonsForItsWeaponsAndItsEnd) {
+    const InfoPanelHover& hover = TheHud().info.hover;
+    AddAndSelect("MissileTruck");
+    FindAlong({296, 1030}, {296, 1030}, [&] { return hover.deleteButton; });
+    FindAlong({50, 1300}, {50, 1300}, [&] { return hover.config; });
+}
+
 TEST_F(HudPlaying, ADraggedMapFollowsAMouseThatCameFast) {
     game.LookAt(0.52f, 0.27f, 4);
     game.MoveMouse({300, 300});
@@ -276,6 +293,12 @@ TEST_F(HudPlaying, TheReserveKeepsItsPlaces) {
         RemoveUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("Infantry", true), 1);
     game.Frames(2);
     FindAlong(ship, ship, isOver("Frigate"));
+
+    OpenEventLogForPause(nullptr);
+    game.Frames(30);
+    const Vec2 beside{ship.x + GetEventLogRight() / hudkit::Sx(1), ship.y};
+    ClickAlong(beside, beside, isOver("Frigate"));
+    EXPECT_TRUE(GetPlacementUnit());
 }
 
 TEST_F(HudPlaying, TheWheelScrollsTheJournalToOlderEntries) {

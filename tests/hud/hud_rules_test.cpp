@@ -7,12 +7,15 @@
 #include "hud/diplomacy/offer_composition.h"
 #include "hud/economy/research_layout.h"
 #include "hud/economy/research_queue.h"
+#include "hud/economy/research_tree.h"
 #include "hud/results/results_pages.h"
 #include "hud/score_panel.h"
 #include "hud/slide_panel.h"
 #include "hud/unit_filter.h"
 #include "players/economy/economy.h"
 #include "players/economy/statistics.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "state/map/city.h"
 #include "state/relations.h"
@@ -135,6 +138,16 @@ TEST_F(HudRules, AResearchTargetBringsWhatItNeedsAndGoesWithIt) {
     MoveResearchTargetToFront(queue, *chain.front(), 0);
     RemoveFromResearchQueue(queue, *chain.back(), 0);
     EXPECT_TRUE(queue.empty());
+}
+
+TEST_F(HudRules, AMissilesCardNamesWhoLaunchesIt) {
+    const MissileType& missile = *FindMissileTypeByName("IntercontinentalMissile", true);
+    Technology& silo = *FindUnitTypeByName("MissileSilo", true)->Tech;
+    EXPECT_FALSE(ListLaunchers(missile, 0).anyKnown);
+    EXPECT_NE(ListLaunchers(missile, 0).names, "");
+    SetTechnologyProgress(silo, 0, float(silo.points));
+    EXPECT_TRUE(ListLaunchers(missile, 0).anyKnown);
+    EXPECT_EQ(ListLaunchers(missile, 0).names, silo.localizedName);
 }
 
 TEST_F(HudRules, EveryTechnologyHasACellOfItsOwnInItsBranch) {

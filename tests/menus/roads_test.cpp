@@ -161,6 +161,7 @@ TEST_F(Roads, TheDemoIsKeptWhileALessonIsTaken) {
 
 TEST_F(Roads, AcceptedOptionsLastAndCancelledOnesDoNot) {
     constexpr Place GlidingZoom{700, 640}, GlidingMap{700, 674}, Keys{700, 738}, PauseKey{980, 205};
+    Put("VARN.CFG", Text("VARN.CFG") + "CapFPS 60\n");
     Start();
     Press("o");
     Click(GlidingZoom);
@@ -177,7 +178,7 @@ TEST_F(Roads, AcceptedOptionsLastAndCancelledOnesDoNot) {
     Start();
     ASSERT_EQ(Quit(), 0);
     EXPECT_THAT(Text("VARN.CFG"), testing::AllOf(ContainsRegex("InertialZoom (0|false|No)"), HasSubstr("SoundVolume 0"),
-                                                 ContainsRegex("InertialPan (1|true|Yes)")));
+                                                 HasSubstr("CapFPS 60"), ContainsRegex("InertialPan (1|true|Yes)")));
     EXPECT_THAT(Text("hotkeys.txt"), HasSubstr("\n0  11 0 0 1 "));  // K with Ctrl
 }
 

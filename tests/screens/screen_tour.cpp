@@ -18,6 +18,7 @@
 #include "graph/sprite.h"
 #include "graph/text.h"
 #include "hud/hud.h"
+#include "hud/hud_skin.h"
 #include "menus/main/main_menu.h"
 #include "net/network_session.h"
 #include "players/land/ownership_jobs.h"
@@ -124,6 +125,17 @@ std::string ShortSum(const std::string& text) {
     return sum;
 }
 
+// Empty for a picture that isn't the skin's.
+std::string FindSkinElement(const AtlasSprite& sprite) {
+    static constexpr const char* Names[] = {
+#define SKIN(name) #name,
+#include "hud/skin_elements.inc"
+#undef SKIN
+    };
+    const auto element = std::ranges::find(SkinSpriteTable, &sprite);
+    return element == std::end(SkinSpriteTable) ? "" : Names[element - std::begin(SkinSpriteTable)];
+}
+
 std::span<const StartUpStep> Steps() { return StartUpSteps().subspan(1, StartUpSteps().size() - 2); }
 
 }  // namespace
@@ -133,15 +145,18 @@ void ScreenTour::Listen() {
     if (std::exchange(listening, true)) return;
     Drawn.text.Tell([](std::string_view text, float x, float y, const Color& color) {
         const bool isOfOthers = text.starts_with("Place ");  // in the ranking, whenever their programs answer
-        if (running && !isOfOthers) running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
+        const bool isShadow = color.r + color.g + color.b == 0;
+        if (running && !isOfOthers && !isShadow)
+            running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
     });
     Drawn.picture.Tell([](const AtlasSprite& sprite, float x, float y, float, float, const Color&) {
         if (!running || !sprite.image) return;
         std::string from;
-        if (sprite.sourceWidth >= 0)
-            from = " from " + std::to_string(int(sprite.sourceX)) + "/" + std::to_string(int(sprite.sourceY));
-        running->m_picturesNow[sprite.image->name].push_back(std::to_string(int(x)) + "/" + std::to_string(int(y)) +
-                                                             from);
+        const std::string element = FindSkinElement(sprite);
+        if (element.empty() && sprite.sourceWidth >= 0)
+            from = "#" + std::to_string(int(sprite.sourceX)) + "/" + std::to_string(int(sprite.sourceY));
+        running->m_picturesNow[element.empty() ? sprite.image->name : element].push_back(std::to_string(int(x)) + "/" +
+                                                                                         std::to_string(int(y)) + from);
     });
 }
 
@@ -155,9 +170,10 @@ std::vector<std::string> ScreenTour::ListLines() const {
     for (const Words& words : m_shown) lines.push_back(Describe(words));
     constexpr size_t FewPlaces = 2;
     for (const auto& [name, places] : m_pictures) {
-        std::string line = name + ": " + std::to_string(places.size()) + " times,", all;
-        for (const std::string& place : places) all += " " + place;
-        lines.push_back(line + (places.size() <= FewPlaces ? all : " sum " + ShortSum(all)));
+        std::string all;
+        for (const std::string& place : places) all += "+" + place;
+        lines.push_back(name + ": drawn " + std::to_string(places.size()) +
+                        (places.size() <= FewPlaces ? ", at " + all.substr(1) : ", sum " + ShortSum(all)));
     }
     return lines;
 }
@@ -230,6 +246,16 @@ void ScreenTour::PressAndRelease(unsigned button) {
         event.mouse.button = button;
         m_events.emplace_back(reinterpret_cast<const char*>(&event), sizeof event);
     }
+}
+
+void ScreenTour::TurnWheel(ScreenPoint place, int steps) {
+    MoveMouse(place);
+    ALLEGRO_EVENT event{};
+    event.type = ALLEGRO_EVENT_MOUSE_AXES;
+    event.mouse.x = place.x;
+    event.mouse.y = place.y;
+    event.mouse.dz = steps;
+    m_events.emplace_back(reinterpret_cast<const char*>(&event), sizeof event);
 }
 
 void ScreenTour::Click(const std::string& words, int which) {

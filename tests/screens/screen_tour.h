@@ -35,6 +35,7 @@ class ScreenTour {
     // ---- For the steps ----
     void MoveMouse(ScreenPoint place);
     void PressAndRelease(unsigned button = 1);
+    void TurnWheel(ScreenPoint place, int steps);
     void TellNow(const std::string& chapter, int mostLines = 60);
     // What the HUD answers wherever the mouse stands.
     void SweepHud(ScreenPoint from, ScreenPoint to, int step);

@@ -42,6 +42,7 @@ class Lesson : public testing::Test {
     void Begin(const std::string& folder) {
         game.screen.reset();
         ASSERT_TRUE(LoadSinglePlayerSave(folder)) << game.folders.Log();
+        EXPECT_TRUE(AutoPauseOff[0]) << "events would stop the lesson, and nobody says so";
         Parser reader;
         reader.OpenFile((folder + "tutorial.txt").c_str());
         LoadTutorialScript(reader);

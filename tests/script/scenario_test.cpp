@@ -130,4 +130,35 @@ TEST(Tripoli, LosesItsObjectiveWithTunis) {
     CloseMessagePopup();
 }
 
+TEST(Alexandria, SaysNothingThatItsCourseBelies) {
+    HeadlessGame game{"Scenario/NarrowSea/alexandria.txt"};
+    GameEndState = GameInProgress;
+    int reports = 0;
+    auto play = [&](int frames) {
+        for (int frame = 0; frame < frames; frame++) {
+            HeadlessGame::Frame();
+            reports += IsMessagePopupOpen();
+            CloseMessagePopup();
+        }
+    };
+    play(100);
+    EXPECT_EQ(reports, 1);
+    for (Unit* launcher : ScriptedGame::UnitsOf(ScriptedGame::NileLeague, "MissileTruck")) RequestDestroy(*launcher);
+    play(100);
+    ScenarioInfo& scenario = *game.map->ScenarioInfo;
+    EXPECT_EQ(scenario.FindMission("launchers")->Status, MissionCompleted);
+    ScriptedGame::Load("FOR BOTH THROW \"last warning\" TO \"Gallia\" END", ScriptedGame::NileLeague);
+    const GlobePoint& city = FindCityByName("Alexandria", true)->Position;
+    ScriptedGame::Load(FormatText("DEFINE unit tank FOR BOTH DECLARE WAR \"Nile League\" "
+                                  "tank = UNIT(CREATE_UNIT(\"Tank\", @(%.4f, %.4f))) END",
+                                  city.mapX + 2e-4f, city.mapY),
+                       ScriptedGame::Anatolia);
+    play(300);
+    EXPECT_EQ(reports, 1) << "nothing is left that could fire";
+    SurrenderPlayer(ScriptedGame::NileLeague);
+    play(100);
+    EXPECT_EQ(scenario.GetMissionState(), OutcomeSuccess) << "there was a fight for the city";
+    GameEndState = NoGame;
+}
+
 }  // namespace

@@ -76,8 +76,7 @@ Region& ChangeTerms(RunningGame& game) {
     }
     SetOfferTypeDisabled(OfferContributions, true);
     SubmitOffer(MakeOffer(0, 2, {{OfferIntelligence, 0}}, {}), SubmitNewOffer);
-    game.Frames(2);
-    EXPECT_TRUE(FindOpenOfferBetween(0, 2));
+    EXPECT_TRUE(game.RunUntil([] { return FindOpenOfferBetween(0, 2) != nullptr; }));
     AutoPauseOff[0] = false;
     FindEventCode(2102)->pause[0] = !FindEventCode(2102)->pause[0];
     CurrentMap->Regions.front()->OccupiedSince = referenceWorld->tick;

@@ -159,6 +159,26 @@ TEST_F(UnitStreams, UnitsComeBackFromASaveAndFromASnapshot) {
     }
 }
 
+TEST_F(UnitStreams, ASnapshotGivesNobodyWeaponsThatHeHadNot) {
+    for (uint16_t disabledFor : {0, 1 << 1}) {
+        Unit& truck = Add("MissileTruck", 1, 0.1f, 0.3f);
+        truck.ConfigUsed = &truck.Type->WeaponConfigs.front();
+        ASSERT_FALSE(truck.ConfigUsed->Missiles.empty());
+        truck.Missiles.clear();
+        for (const MissileLoadEntry& entry : truck.ConfigUsed->Missiles)
+            entry.type->DisabledForPlayers.fill(disabledFor);
+        BitStream stream;
+        WriteUnitListsStream(stream);
+        FreeUnit(&truck);
+        world.units.clear();
+        ASSERT_TRUE(ReadUnitListsStream(stream));
+        for (const MissileLoadEntry& entry : world.units.front().unit->Missiles)
+            EXPECT_EQ(entry.Count, 0) << disabledFor;
+        FreeUnit(world.units.front().unit);
+        world.units.clear();
+    }
+}
+
 TEST_F(UnitStreams, WhatNoRuleKnowsEndsTheReading) {
     Unit& tank = Add("Tank", 1, 0.7f, 0.3f);
     MissileType& shell = *MissileTypes().back();

@@ -284,6 +284,18 @@ TEST_F(War, AsManyDieOfGasInBothWorlds) {
     EXPECT_LT(city.Population[0], before - 100000);
 }
 
+TEST_F(War, AMineStrikesShipsThatComeNearOnceAMinute) {
+    constexpr int Minute = 3600, Slack = 300;
+    const Unit& ship = Add("SupplyShip", enemy, AtSea(0));
+    Add("SeaMine", LocalPlayer, AtSea(50));
+    const float whole = ship.power;
+    ASSERT_TRUE(Play([&] { return ship.power < whole; }, Minute + Slack)) << "it is armed within the minute";
+    const float left = ship.power;
+    Play(Minute - Slack);
+    EXPECT_GE(ship.power, left);  // some of it is mended
+    EXPECT_TRUE(Play([&] { return ship.power < left; }, 2 * Slack));
+}
+
 TEST_F(War, APatrolStaysWhereItWasWhenItsCarrierIsSunk) {
     Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
     Unit& awacs = *FindHostedUnitOfType(carrier, *Type("Awacs"), true);

@@ -13,6 +13,7 @@
 #include "graph/fonts.h"
 #include "graph/movie.h"
 #include "graph/sprite.h"
+#include "hud/economy/research_tree.h"
 #include "hud/economy/technology_nodes.h"
 #include "hud/hud_drawing.h"
 #include "render/model_drawing.h"
@@ -100,18 +101,10 @@ struct Column {
 
 // A missile is worth nothing without who launches it.
 void AddLaunchers(Column& column, const MissileType& missile, int player) {
-    std::string launchers;
-    bool usable = false;
-    for (const UnitType* type : UnitTypes()) {
-        bool known = false;
-        if (type->SpecialState || !type->Tech || !CarriesMissileType(*type, &missile, player, known)) continue;
-        known = known && IsTechnologyResearched(*type->Tech, player);
-        usable |= known;
-        launchers += (launchers.empty() ? "" : ", ") +
-                     (known ? NameOf(*type) : FormatText(GetUIString(NotResearchedYetText), NameOf(*type)));
-    }
-    if (!launchers.empty())
-        column.AddText(FormatText(GetUIString(LaunchedFromText), launchers), 2, usable ? PaletteSand : PaletteWarning);
+    const Launchers launchers = ListLaunchers(missile, player);
+    if (!launchers.names.empty())
+        column.AddText(FormatText(GetUIString(LaunchedFromText), launchers.names), 2,
+                       launchers.anyKnown ? PaletteSand : PaletteWarning);
 }
 
 // ---- A technology ----
@@ -239,6 +232,9 @@ struct TechnologyFacts {
         while (size > 0 && WrappedHeight(column.width, technology.localizedDescription, size) > 0.6f * ScreenHeight())
             size--;
         column.AddText(technology.localizedDescription, size, PaletteText, Left);
+        for (const MissileType* missile : MissileTypes())
+            if (missile->Tech == &technology && !ListLaunchers(*missile, player).anyKnown)
+                AddLaunchers(column, *missile, player);
     }
 };
 
@@ -318,6 +314,19 @@ void AddTypeDescription(Column& column, const UnitType& type, int player) {
 }
 
 }  // namespace
+
+Launchers ListLaunchers(const MissileType& missile, int player) {
+    Launchers launchers;
+    for (const UnitType* type : UnitTypes()) {
+        bool known = false;
+        if (type->SpecialState || !type->Tech || !CarriesMissileType(*type, &missile, player, known)) continue;
+        known = known && IsTechnologyResearched(*type->Tech, player);
+        launchers.anyKnown |= known;
+        launchers.names += (launchers.names.empty() ? "" : ", ") +
+                           (known ? NameOf(*type) : FormatText(GetUIString(NotResearchedYetText), NameOf(*type)));
+    }
+    return launchers;
+}
 
 void DrawTechnologyTooltip(Technology* technology, float x, float y, int player) {
     static FadingSubject last;

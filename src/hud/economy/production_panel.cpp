@@ -288,13 +288,14 @@ void WriteNothingYet(const Technology& unitClass, const Box& area) {
     const Technology* nearest = nullptr;
     auto consider = [&](const Technology* technology) {
         if (technology && technology->points > 0 && technology->canBeResearched && !BannedInCurrentWorld(*technology) &&
+            !IsTechnologyResearched(*technology, LocalPlayer) &&
             (!nearest || technology->totalCost < nearest->totalCost))
             nearest = technology;
     };
     for (const UnitType* type : UnitTypes())
         if (type->Class == &unitClass && !type->SpecialState) consider(type->Tech);
     for (const MissileType* missile : MissileTypes())
-        if (missile->Class == &unitClass) consider(missile->Tech);
+        if (missile->Class == &unitClass && IsProducedWeapon(*missile, LocalPlayer)) consider(missile->Tech);
     const std::string text =
         nearest ? FormatText(GetUIString(NothingYetText), nearest->localizedName) : GetUIString(NothingToBuildText);
     WriteWrapped(area.x, area.y + 0.3f * area.height, area.width, text, 4, PaletteDim, Centre);

@@ -2,9 +2,11 @@
 
 #include <cstdint>
 #include <functional>
+#include <string>
 
 #include "hud/hud_drawing.h"
 
+struct MissileType;
 struct Technology;
 
 void PaintTechnology(Technology& technology, const Box& box, float alpha = 1);  // its picture
@@ -22,3 +24,10 @@ struct TechnologyShop {
 // The trees of all branches, one below the other; y moves below the last. Gives the technology under the mouse. The
 // costs shown are those of ComputeTechnologyTotalCosts.
 Technology* DrawStackedResearchTrees(float x, float& y, float width, int player, const TechnologyShop* shop = nullptr);
+
+// The types that carry a missile, as a technology's card names them.
+struct Launchers {
+    std::string names;
+    bool anyKnown = false;
+};
+Launchers ListLaunchers(const MissileType& missile, int player);

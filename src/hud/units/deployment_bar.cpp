@@ -18,6 +18,7 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed_table.h"
+#include "session/view/event_log_panel.h"
 #include "state/lesson.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
@@ -173,7 +174,8 @@ float GetReserveColumnWidth() { return ReserveColumns * SlotPitch * SkinWidth(Ma
 void DrawDeploymentBar(GameHud& hud, float bottomLimit) {
     DrawReserveColumn(hud);
     const float push = hud.leftPanel.position.x + ScreenWidth() + ScreenHeight() - hud.bottomPanel.position.y;
-    const Box first = SkinBox(Main2_HostedBackground, Sx(8) - push, OffsetY(Main2_Journal_Background_Center) + Sy(16));
+    const Box first = SkinBox(Main2_HostedBackground, GetEventLogRight() + Sx(8) - push,
+                              OffsetY(Main2_Journal_Background_Center) + Sy(16));
     if (first.height <= 0) return;
     const float pitchX = SlotPitch * first.width, pitchY = SlotPitch * first.height;
     const bool inColumn = hud.rightPanel.open;

@@ -66,9 +66,13 @@ void Open() {
 }
 
 // The part of its width by which it is off the screen.
-float Slide() {
+float GetHiddenPart() {
     const float opening = float(Log.opening) / SlideFrames, closed = 1 - float(Log.closing) / SlideFrames;
-    const float hidden = Log.closing > 0 ? std::pow(closed, 0.25f) : opening * opening * opening;
+    return Log.closing > 0 ? std::pow(closed, 0.25f) : opening * opening * opening;
+}
+
+float Slide() {
+    const float hidden = GetHiddenPart();
     if (Log.closing > 0) Log.scroll *= 0.75f;
     if (UITickAdvanced) {
         Log.opening = std::max(0, Log.opening - 1);
@@ -162,7 +166,10 @@ Unit* FindUnitToSelect(const EventLogEntry& entry) {
 }  // namespace
 
 bool IsEventLogOpen() { return Log.open; }
-bool IsEventLogShown() { return Log.open || Log.closing > 0; }
+bool IsEventLogShown() { return (Log.open || Log.closing > 0) && !IsAnySidePanelShown(); }
+float GetEventLogRight() {
+    return IsEventLogShown() ? hudkit::OffsetX(Main2_Journal_Background_Top) * (1 - GetHiddenPart()) : 0;
+}
 void ResetEventLogPanel() { Log = {}; }
 void ResetEventLogHover() { Log.hover = {}; }
 

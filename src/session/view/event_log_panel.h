@@ -7,7 +7,8 @@ struct Unit;
 // The panel of the game screen that lists the events.
 
 bool IsEventLogOpen();
-bool IsEventLogShown();  // open, or sliding out
+bool IsEventLogShown();    // open, or sliding out; a panel of the whole screen hides it
+float GetEventLogRight();  // how far it reaches into the screen
 void ToggleEventLog();
 void CloseEventLog();
 void CloseEventLogAndResume();

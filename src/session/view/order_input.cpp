@@ -21,6 +21,7 @@
 #include "session/view/view_input.h"
 #include "state/map/cell.h"
 #include "state/map/map_struct.h"
+#include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/units/unit_lookup.h"
@@ -34,7 +35,6 @@
 #include "units/placement.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "state/player_kind.h"
 
 namespace {
 
@@ -63,12 +63,12 @@ OrderedUnits ChooseOrderedUnits() {
     return ordered;
 }
 
-// Places for several units around a point; the last one is used first.
-std::vector<Vec2> SpreadAround(const GlobePoint& centre, size_t count) {
+// Places for several units around a point; the last one is used first. A city may stand on the water's edge.
+std::vector<Vec2> SpreadAround(const GlobePoint& centre, size_t count, bool atCity = false) {
     const float apart = CurrentMap->MIN_POSITIONING_DISTANCE / MapWidthKm;
     const float ringWidth = (std::sqrt(static_cast<float>(count)) * 0.75f - 0.5f) * apart;
     return ScatterPlacementPoints(centre, apart / 2, ringWidth,
-                                  IsWaterAt(centre.mapX, centre.mapY) ? TerrainWater : TerrainLand, -1,
+                                  !atCity && IsWaterAt(centre.mapX, centre.mapY) ? TerrainWater : TerrainLand, -1,
                                   GetTerritoryOwnerAt(centre.mapX, centre.mapY), static_cast<int>(count));
 }
 
@@ -319,7 +319,9 @@ void IssueOrdersAtCursor() {
     const auto [units, several] = ChooseOrderedUnits();
     if (!cursor || units.empty()) return;
     const GlobePoint point = AimAtCity(*cursor, *units.front(), CursorMove);
-    std::vector<Vec2> places = several ? SpreadAround(point, units.size()) : std::vector<Vec2>();
+    const Unit* hovered = GetLiveHoveredHudUnit();
+    const bool toCity = hovered && hovered->City && !IsShip(*units.front());
+    std::vector<Vec2> places = several ? SpreadAround(point, units.size(), toCity) : std::vector<Vec2>();
     const bool atLand = !IsWaterAt(point.mapX, point.mapY);
     bool answered = false;
     for (Unit* unit : units) {

@@ -179,6 +179,7 @@ enum OrderText {
     StandDownText = 2952,
     SelfDestructText = 2986,
     DisbandText = 3455,
+    BackToLeaderText = 3637,
 };
 constexpr Color MoveColor = Rgb(31, 174, 246), FollowColor = Rgb(0, 255, 0), OtherColor = Rgb(255, 255, 0);
 
@@ -210,8 +211,10 @@ std::string NameOrder(const UnitOrder& order, Color& color, UnitType*& stateType
                                                  order.target));
         case otAttack:
             return in(PaletteRed, WithNameOrPlace(AttackText, order.target));
-        case otFollow:
-            return in(FollowColor, WithName(FollowText, order.target));
+        case otFollow: {
+            const bool later = !unit.CurrentOrder.empty() && unit.CurrentOrder.front().kind != otFollow;
+            return in(FollowColor, WithName(later ? BackToLeaderText : FollowText, order.target));
+        }
         case otLaunchAircraft:
             return order.opt & OrderLaunchWaypoint ? "" : in(OtherColor, WithName(LaunchText, order.subject));
         case otStateUp:

@@ -6,6 +6,7 @@
 #include "state/units/unit_lookup.h"
 #include "unit_world.h"
 #include "units/orders/new_orders.h"
+#include "units/stand_ins.h"
 #include "units/unit_queries.h"
 
 class UnitRemoval : public UnitWorld {
@@ -63,7 +64,7 @@ TEST_F(UnitRemoval, AKilledUnitStaysWhileSomebodyNamesIt) {
 }
 
 TEST_F(UnitRemoval, AnArrivingUnitTakesOverItsStandIn) {
-    Unit* standIn = FindUnitByUID(MakeUnitUID(Type("Tank").Id), true);
+    Unit* standIn = FindUnitOrStandIn(MakeUnitUID(Type("Tank").Id));
     ASSERT_TRUE(standIn);
     UnitSetUp bare;
     bare.ranges = bare.refill = false;

@@ -6,6 +6,7 @@
 #include "ai/plans/members.h"
 #include "ai/steps.h"
 #include "ai/strategy/enemies.h"
+#include "ai/strategy/loading.h"
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/research.h"
 #include "ai/strategy/settings.h"
@@ -66,7 +67,7 @@ class Strategy : public testing::Test {
     static std::string SavedStrategy(int player) {
         FileStruct file;
         file.Open("strategy.txt", "wb", true);
-        GetStrategy(player)->Write(file);
+        WriteAIStrategy(PlayerTable[player], file);
         file.Close();
         std::vector<uint8_t> bytes;
         ReadWholeFile("strategy.txt", bytes);

@@ -157,6 +157,7 @@ class SmallMap : public SmallMapFiles {
         map = std::make_unique<MapStruct>(reader, &setup, newGame);
     }
     MapStruct* operator->() { return map.get(); }
+    MapStruct& operator*() { return *map; }
 
     WorldState world;
     GameParameters setup;

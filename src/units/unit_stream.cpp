@@ -159,18 +159,28 @@ const MissileList& GetConfigWeapons(const Unit& unit) {
     return unit.ConfigUsed ? GetMissilesForPlayer(*unit.ConfigUsed, unit.Owner) : none;
 }
 
+bool HasType(const MissileList& list, const MissileType* type) {
+    return std::ranges::count(list, type, &MissileLoadEntry::type) > 0;
+}
+
+// What is left from an earlier loadout, as research may have changed it.
+bool HasWeaponsBeside(const MissileList& usual, const MissileList& weapons) {
+    return std::ranges::any_of(weapons, [&](const MissileLoadEntry& entry) { return !HasType(usual, entry.type); });
+}
+
+// With weapons of an earlier loadout all that is loaded, in its order.
 MissileList ListWeaponDifferences(const Unit& unit) {
     MissileList differences;
     const MissileList& usual = GetConfigWeapons(unit);
+    const bool all = HasWeaponsBeside(usual, unit.Missiles);
     for (const MissileLoadEntry& entry : unit.Missiles)
-        if (std::ranges::none_of(usual, [&](const MissileLoadEntry& other) {
+        if (all || std::ranges::none_of(usual, [&](const MissileLoadEntry& other) {
                 return other.type == entry.type && other.Count == entry.Count;
             }))
             differences.push_back(entry);
     // The banned ones too: whoever reads it loads all that isn't named.
     for (const MissileLoadEntry& entry : usual)
-        if (std::ranges::find(unit.Missiles, entry.type, &MissileLoadEntry::type) == unit.Missiles.end())
-            differences.push_back({entry.type, 0});
+        if (!HasType(unit.Missiles, entry.type)) differences.push_back({entry.type, 0});
     return differences;
 }
 
@@ -185,7 +195,10 @@ void ExchangeWeapons(BitExchange& form, Unit& unit, uint16_t flags, MissileList&
                     flags & OtherConfig ? GetWeaponConfigByNumber(*unit.Type, number)
                                         : GetPreferredWeaponConfig(*unit.Type, unit.Owner, nullptr),
                     false, false);
-    unit.Missiles = GetConfigWeapons(unit);
+    const MissileList& usual = GetConfigWeapons(unit);
+    const bool hasOthers = HasWeaponsBeside(usual, differences);
+    unit.Missiles = hasOthers ? differences : usual;
+    if (hasOthers) RefreshLoadedWeaponSettings(unit);
     for (const MissileLoadEntry& difference : differences) {
         auto entry = std::ranges::find(unit.Missiles, difference.type, &MissileLoadEntry::type);
         if (entry != unit.Missiles.end()) entry->Count = difference.Count;

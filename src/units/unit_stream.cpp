@@ -163,16 +163,11 @@ bool HasType(const MissileList& list, const MissileType* type) {
     return std::ranges::count(list, type, &MissileLoadEntry::type) > 0;
 }
 
-// What is left from an earlier loadout, as research may have changed it.
-bool HasWeaponsBeside(const MissileList& usual, const MissileList& weapons) {
-    return std::ranges::any_of(weapons, [&](const MissileLoadEntry& entry) { return !HasType(usual, entry.type); });
-}
-
-// With weapons of an earlier loadout all that is loaded, in its order.
+// Where other types are loaded than usual, or in another order, all of them: launches name their weapons by the place.
 MissileList ListWeaponDifferences(const Unit& unit) {
     MissileList differences;
     const MissileList& usual = GetConfigWeapons(unit);
-    const bool all = HasWeaponsBeside(usual, unit.Missiles);
+    const bool all = !std::ranges::equal(unit.Missiles, usual, {}, &MissileLoadEntry::type, &MissileLoadEntry::type);
     for (const MissileLoadEntry& entry : unit.Missiles)
         if (all || std::ranges::none_of(usual, [&](const MissileLoadEntry& other) {
                 return other.type == entry.type && other.Count == entry.Count;
@@ -182,6 +177,20 @@ MissileList ListWeaponDifferences(const Unit& unit) {
     for (const MissileLoadEntry& entry : usual)
         if (!HasType(unit.Missiles, entry.type)) differences.push_back({entry.type, 0});
     return differences;
+}
+
+MissileList ApplyWeaponDifferences(const MissileList& usual, const MissileList& differences) {
+    const bool all =
+        std::ranges::all_of(usual, [&](const MissileLoadEntry& entry) { return HasType(differences, entry.type); });
+    MissileList weapons = all ? differences : usual;
+    for (MissileLoadEntry& weapon : weapons) {
+        const auto setting = std::ranges::find(usual, weapon.type, &MissileLoadEntry::type);
+        const auto difference = std::ranges::find(differences, weapon.type, &MissileLoadEntry::type);
+        const int32_t count = all || difference == differences.end() ? weapon.Count : difference->Count;
+        if (setting != usual.end()) weapon = *setting;
+        weapon.Count = count;
+    }
+    return weapons;
 }
 
 void ExchangeWeapons(BitExchange& form, Unit& unit, uint16_t flags, MissileList& differences) {
@@ -195,14 +204,7 @@ void ExchangeWeapons(BitExchange& form, Unit& unit, uint16_t flags, MissileList&
                     flags & OtherConfig ? GetWeaponConfigByNumber(*unit.Type, number)
                                         : GetPreferredWeaponConfig(*unit.Type, unit.Owner, nullptr),
                     false, false);
-    const MissileList& usual = GetConfigWeapons(unit);
-    const bool hasOthers = HasWeaponsBeside(usual, differences);
-    unit.Missiles = hasOthers ? differences : usual;
-    if (hasOthers) RefreshLoadedWeaponSettings(unit);
-    for (const MissileLoadEntry& difference : differences) {
-        auto entry = std::ranges::find(unit.Missiles, difference.type, &MissileLoadEntry::type);
-        if (entry != unit.Missiles.end()) entry->Count = difference.Count;
-    }
+    unit.Missiles = ApplyWeaponDifferences(GetConfigWeapons(unit), differences);
     RebuildRangeDisplays(unit);
 }
 

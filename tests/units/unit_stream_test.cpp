@@ -171,7 +171,7 @@ TEST_F(UnitStreams, ASnapshotLoadsEachWithWhatHeHad) {
             Unit& truck = Add("MissileTruck", 1, 0.1f, 0.3f);
             truck.ConfigUsed = &truck.Type->WeaponConfigs.front();
             truck.Missiles.clear();
-            if (left > 0) truck.Missiles = {{&earlier, left}, truck.ConfigUsed->Missiles.front()};
+            if (left > 0) truck.Missiles = {{&earlier, left}, truck.ConfigUsed->Missiles.front()};  // in this order
             truck.ConfigUsed->Missiles.front().type->DisabledForPlayers.fill(banned ? Unit::EveryPlayer : uint16_t(0));
             const auto before = listLoaded();
             BitStream stream;

@@ -205,7 +205,8 @@ class WorldDigest {
         Note(player, Diplomacy, PlayerTable[player].Active, state.MyAlliance, state.DEFCONLevel,
              state.TargetDEFCONLevel, state.TicksLeft);
         for (int other = 0; other < PlayerCount; other++)
-            Add(state.Relations[other], state.CeaseFire[other], GetReparationAmount(state, other));
+            Add(state.Relations[other], IsCeaseFireActive(player, other) ? state.CeaseFire[other] : 0,
+                GetReparationAmount(state, other));
         for (int kind = 0; kind < AgreementKinds; kind++) Add(GetAgreementMask(state, kind));
         Note(player, Construction, state.APValue[0], state.APValue[2]);
         for (const ConstructionItem& item : state.Construction) Add(item.remainingCost);

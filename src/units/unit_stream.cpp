@@ -160,26 +160,36 @@ const MissileList& GetConfigWeapons(const Unit& unit) {
     return unit.ConfigUsed ? GetMissilesForPlayer(*unit.ConfigUsed, unit.Owner) : none;
 }
 
+bool HasType(const MissileList& list, const MissileType* type) {
+    return std::ranges::count(list, type, &MissileLoadEntry::type) > 0;
+}
+
+// Where other types are loaded than usual, or in another order, all of them: launches name their weapons by the place.
 MissileList ListWeaponDifferences(const Unit& unit) {
     MissileList differences;
     const MissileList& usual = GetConfigWeapons(unit);
+    const bool all = !std::ranges::equal(unit.Missiles, usual, {}, &MissileLoadEntry::type, &MissileLoadEntry::type);
     for (const MissileLoadEntry& entry : unit.Missiles)
-        if (std::ranges::none_of(usual, [&](const MissileLoadEntry& other) {
+        if (all || std::ranges::none_of(usual, [&](const MissileLoadEntry& other) {
                 return other.type == entry.type && other.Count == entry.Count;
             }))
             differences.push_back(entry);
     // The banned ones too: whoever reads it loads all that isn't named.
     for (const MissileLoadEntry& entry : usual)
-        if (std::ranges::find(unit.Missiles, entry.type, &MissileLoadEntry::type) == unit.Missiles.end())
-            differences.push_back({entry.type, 0});
+        if (!HasType(unit.Missiles, entry.type)) differences.push_back({entry.type, 0});
     return differences;
 }
 
-MissileList GetWeaponsWith(const Unit& unit, const MissileList& differences) {
-    MissileList weapons = GetConfigWeapons(unit);
-    for (const MissileLoadEntry& difference : differences) {
-        auto entry = std::ranges::find(weapons, difference.type, &MissileLoadEntry::type);
-        if (entry != weapons.end()) entry->Count = difference.Count;
+MissileList ApplyWeaponDifferences(const MissileList& usual, const MissileList& differences) {
+    const bool all =
+        std::ranges::all_of(usual, [&](const MissileLoadEntry& entry) { return HasType(differences, entry.type); });
+    MissileList weapons = all ? differences : usual;
+    for (MissileLoadEntry& weapon : weapons) {
+        const auto setting = std::ranges::find(usual, weapon.type, &MissileLoadEntry::type);
+        const auto difference = std::ranges::find(differences, weapon.type, &MissileLoadEntry::type);
+        const int32_t count = all || difference == differences.end() ? weapon.Count : difference->Count;
+        if (setting != usual.end()) weapon = *setting;
+        weapon.Count = count;
     }
     return weapons;
 }
@@ -195,7 +205,7 @@ void ExchangeWeapons(BitExchange& form, Unit& unit, uint16_t flags, MissileList&
                     flags & OtherConfig ? GetWeaponConfigByNumber(*unit.Type, number)
                                         : GetPreferredWeaponConfig(*unit.Type, unit.Owner, nullptr),
                     false, false);
-    unit.Missiles = GetWeaponsWith(unit, differences);
+    unit.Missiles = ApplyWeaponDifferences(GetConfigWeapons(unit), differences);
     RebuildRangeDisplays(unit);
 }
 
@@ -480,7 +490,8 @@ bool IsToldWhole(const Unit& unit) {
     const bool isGuest = !unit.OnMap;
     return !unit.AISuspended && std::ranges::none_of(MissileTypes(), isDisabled) &&
            (!unit.ConfigUsed ||
-            std::ranges::equal(unit.Missiles, GetWeaponsWith(unit, ListWeaponDifferences(unit)), isSame)) &&
+            std::ranges::equal(unit.Missiles,
+                               ApplyWeaponDifferences(GetConfigWeapons(unit), ListWeaponDifferences(unit)), isSame)) &&
            !(isGuest && (unit.AutoFlags != AllAutoFlags || unit.PatrolEnabledBitscale || !unit.StoredMissiles.empty() ||
                          !ListSights(unit).empty()));
 }

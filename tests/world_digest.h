@@ -191,7 +191,7 @@ class WorldDigest {
 
     void AddPlayer(int player, const PlayerWorldState& state) {
         Note(player, Diplomacy, PlayerTable[player].Active, state.MyAlliance, state.DEFCONLevel,
-             state.TargetDEFCONLevel, state.TicksLeft);
+             state.TargetDEFCONLevel, state.TicksLeft, PlayerTable[player].ReferencePopulation);
         for (int other = 0; other < PlayerCount; other++)
             Add(state.Relations[other], state.CeaseFire[other], GetReparationAmount(state, other));
         for (int kind = 0; kind < AgreementKinds; kind++) Add(GetAgreementMask(state, kind));

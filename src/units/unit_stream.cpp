@@ -294,8 +294,8 @@ bool ExchangeMissileInFlight(BitExchange& form, Unit& missile) {
     place.UpdateVector();
     if (!form.Writing()) missile.Position = place;
     ExchangeMovement(form, missile);
-    // The movement may have set it back onto its route.
-    if (!form.Writing() && place.height > 0) missile.Position = place;
+    // The movement may have set it back onto its route, or to where its fall began.
+    if (!form.Writing() && (place.height > 0 || missile.MissileType->Ballistic)) missile.Position = place;
     ExchangeKnowledge(form, missile);
     return !form.Failed();
 }
@@ -404,6 +404,7 @@ struct UnitRest {
         bool on = true;
     };
     uint32_t uid = 0;
+    float power = 0;
     uint8_t config = 0, patrols = 0, autoFlags = AllAutoFlags;
     bool suspended = false;
     std::vector<Weapon> weapons, stored;
@@ -411,6 +412,7 @@ struct UnitRest {
 
     void Exchange(BitExchange& form) {
         form(uid);
+        form(power);
         for (uint8_t* value : {&config, &patrols, &autoFlags}) form(*value);
         form.Bit(suspended);
         constexpr size_t Bits = 73;
@@ -481,13 +483,14 @@ bool IsToldWhole(const Unit& unit) {
     return !unit.AISuspended && std::ranges::none_of(MissileTypes(), isDisabled) &&
            (!unit.ConfigUsed ||
             std::ranges::equal(unit.Missiles, GetWeaponsWith(unit, ListWeaponDifferences(unit)), isSame)) &&
-           !(isGuest && (unit.AutoFlags != AllAutoFlags || unit.PatrolEnabledBitscale || !unit.StoredMissiles.empty() ||
-                         !ListSights(unit).empty()));
+           !(isGuest && (unit.power != GetPowerForUnit(*unit.Type, unit) || unit.AutoFlags != AllAutoFlags ||
+                         unit.PatrolEnabledBitscale || !unit.StoredMissiles.empty() || !ListSights(unit).empty()));
 }
 
 void ListRests(const Unit& unit, std::vector<UnitRest>& rests) {
     if (!IsToldWhole(unit))
         rests.push_back({.uid = unit.UID,
+                         .power = unit.power,
                          .config = uint8_t(unit.ConfigUsed ? GetWeaponConfigNumber(*unit.Type, unit.ConfigUsed) : 0),
                          .patrols = unit.PatrolEnabledBitscale,
                          .autoFlags = unit.AutoFlags,
@@ -503,6 +506,7 @@ void Apply(const UnitRest& rest, Unit& unit) {
     SetWeaponConfig(unit, GetWeaponConfigByNumber(*unit.Type, rest.config), false, false);
     unit.Missiles = MakeWeapons(rest.weapons, GetConfigWeapons(unit));
     unit.StoredMissiles = MakeWeapons(rest.stored, {});
+    unit.power = rest.power;
     unit.AISuspended = rest.suspended;
     unit.PatrolEnabledBitscale = unit.RequestedPatrolBitscale = rest.patrols;
     unit.AutoFlags = unit.RequestedAutoFlags = rest.autoFlags;
@@ -517,6 +521,22 @@ void Apply(const UnitRest& rest, Unit& unit) {
     }
     RebuildRangeDisplays(unit);
 }
+
+// The curve of a ballistic missile begins where it was launched.
+struct FlightRest {
+    uint32_t uid = 0;
+    FlightCurve curve;
+
+    void Exchange(BitExchange& form) {
+        form(uid);
+        for (GlobePoint& point : curve.points) {
+            for (float* value : {&point.mapX, &point.mapY, &point.height}) form(*value);
+            if (!form.Writing()) point.SetFromMapCoords(point.mapX, point.mapY);
+        }
+        for (FlightCurve::Height& height : curve.heights)
+            for (float* value : {&height.t, &height.height}) form(*value);
+    }
+};
 
 // ---- Units of a message ----
 
@@ -656,14 +676,23 @@ void WriteBits(Unit& unit, BitStream& stream, bool brief) {
 
 void ExchangeRestOfUnits(BitExchange& form) {
     std::vector<UnitRest> rests;
-    if (form.Writing())
-        for (const UnitNode& node : GetCurrentWorld()->units) ListRests(*node.unit, rests);
-    constexpr size_t Bits = 121;
-    form.List(
-        rests, [](BitExchange& form, UnitRest& rest) { rest.Exchange(form); }, Bits);
+    std::vector<FlightRest> flights;
+    const WorldState& world = *GetCurrentWorld();
+    if (form.Writing()) {
+        for (const UnitNode& node : world.units) ListRests(*node.unit, rests);
+        for (const UnitNode& node : world.missiles)
+            if (node.unit->BBez) flights.push_back({node.unit->UID, *node.unit->BBez});
+    }
+    constexpr size_t Bits = 153;
+    const auto exchange = [](BitExchange& form, auto& rest) { rest.Exchange(form); };
+    form.List(rests, exchange, Bits);
+    form.List(flights, exchange, Bits);
     if (form.Writing() || form.Failed()) return;
     for (const UnitRest& rest : rests)
         if (Unit* unit = FindUnitByUID(rest.uid); unit && !unit->MissileType) Apply(rest, *unit);
+    for (const FlightRest& flight : flights)
+        if (Unit* missile = FindUnitByUID(flight.uid); missile && missile->MissileType)
+            missile->BBez = std::make_unique<FlightCurve>(flight.curve);
 }
 
 Unit* ReadUnitBits(BitStream& stream, bool brief) {

@@ -41,6 +41,14 @@ foreach(folder ${TEST_FOLDERS})
 endforeach()
 
 target_link_options(test_ui PRIVATE -Wl,--wrap=_Z14SteadyClockNowv)  # for tests/ui/test_clock.h
+# What follows the clock repeats too in a known course.
+target_link_options(test_course PRIVATE -Wl,--wrap=_Z14SteadyClockNowv -Wl,--wrap=_Z15GetMicrosecondsv)
+foreach(function al_get_next_event al_wait_for_event_timed al_flip_display al_get_mouse_state clock_nanosleep
+    al_draw_prim al_draw_indexed_prim al_draw_vertex_buffer al_draw_indexed_buffer glDrawElements al_clear_to_color
+    _Z14SteadyClockNowv _Z15GetMicrosecondsv _Z11GetRealTickv _Z21StartSimulationThreadv _Z18StartWarPlanThreadv
+    _Z23StartOwnershipMapThreadv _Z16StartPathWorkersv)
+  target_link_options(test_screens PRIVATE LINKER:--wrap=${function})  # for tests/screens/screen_tour.cpp
+endforeach()
 
 if(NOT SANITIZE)
   add_test(NAME include_order COMMAND ${CMAKE_SOURCE_DIR}/tests/house/include_order.sh ${CMAKE_SOURCE_DIR}/src)

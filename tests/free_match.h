@@ -27,7 +27,7 @@
 #include "world/map_struct.h"
 
 struct MatchChoice {
-    std::string mode = "Conquest";  // a folder of GameMode
+    std::string mode = "Conquest";  // a folder of GameMode; none for a scenario
     std::string map = "Maps/middle_sea.txt";
     unsigned seed = 1;
     int speedLevel = SpeedDial::Steps;
@@ -42,7 +42,7 @@ class ModeRules {
         // The load measures names in the game's fonts.
         static const bool ready = al_init() && al_init_font_addon() && al_init_ttf_addon();
         const GuardedLoad guard;
-        if (!ready || !MountDataLayer(("GameMode/" + mode).c_str(), false))
+        if (!ready || (!mode.empty() && !MountDataLayer(("GameMode/" + mode).c_str(), false)))
             FatalError("No game mode %s\n", mode.c_str());
         LoadTechnologies();
         LoadUnitTypes();

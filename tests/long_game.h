@@ -81,7 +81,9 @@ class LongGame : public GameParticipant {
     std::string DescribeReplayDifferences() {
         ApplyDueMessages();
         const int64_t end = Tick();
-        m_landmarks.insert_or_assign(end, WorldDigest(*referenceWorld, WorldDigest::OfRecording));
+        std::erase_if(m_landmarks,
+                      [](const auto& landmark) { return HasChangedSince(landmark.first, landmark.second); });
+        m_landmarks.insert_or_assign(end, Landmark());
         Session.replayRecorder->NoteEnd();  // it may be some ticks behind the last message
         if (!Session.replayRecorder->WriteFile("game.bin") || !LoadReplay("game.bin")) return "It can't be replayed";
         constexpr int Jumps = 3;
@@ -110,6 +112,21 @@ class LongGame : public GameParticipant {
             if (line.find("Resynchronisation") != line.npos || line.find("refused") != line.npos) Fail(line);
     }
 
+    struct Landmark {
+        WorldDigest digest{*referenceWorld, WorldDigest::OfRecording};
+        size_t messages = Session.replayRecorder->blocks.size();
+    };
+    // More may have come for the same tick.
+    static bool HasChangedSince(int64_t tick, const Landmark& landmark) {
+        const auto& blocks = Session.replayRecorder->blocks;
+        return std::any_of(blocks.begin() + ptrdiff_t(landmark.messages), blocks.end(), [=](const ReplayBlock& block) {
+            BitStream message(block.data.data(), block.data.size());
+            TickKey stamp = 0;
+            message.SetReadPosition(8);
+            return message.ReadInt64(stamp) && stamp == MakeTickKey(tick, false);
+        });
+    }
+
     // Landmarks are compared as they are passed.
     std::string FollowReplayTo(int64_t last) {
         std::string differences = CompareWithLandmark();
@@ -125,8 +142,8 @@ class LongGame : public GameParticipant {
         if (landmark == m_landmarks.end() && Tick() % Replay::SeekPeriod != 0) return {};
         ApplyDueMessages();
         const WorldDigest shown(*referenceWorld, WorldDigest::OfRecording);
-        if (landmark == m_landmarks.end()) landmark = m_landmarks.emplace(Tick(), shown).first;
-        const std::string differences = landmark->second.DescribeDifferences(shown, m_tolerance);
+        if (landmark == m_landmarks.end()) landmark = m_landmarks.emplace(Tick(), Landmark{shown, 0}).first;
+        const std::string differences = landmark->second.digest.DescribeDifferences(shown, m_tolerance);
         return differences.empty() ? differences : "the replay of tick " + std::to_string(Tick()) + ": " + differences;
     }
 
@@ -165,7 +182,7 @@ class LongGame : public GameParticipant {
         constexpr int64_t LandmarkPeriod = 5000;
         if (Tick() / LandmarkPeriod > m_landmarkNumber && headWorld->tick == Tick()) {
             m_landmarkNumber = Tick() / LandmarkPeriod;
-            m_landmarks.emplace(Tick(), WorldDigest(*referenceWorld, WorldDigest::OfRecording));
+            m_landmarks.emplace(Tick(), Landmark());
         }
         if (Tick() < m_nextUpheaval) return;
         m_nextUpheaval = Tick() + m_choice.upheavalPeriod / 2 + int64_t(m_random() % uint64_t(m_choice.upheavalPeriod));
@@ -419,7 +436,7 @@ class LongGame : public GameParticipant {
     int64_t m_nextUpheaval = 0, m_landmarkNumber = 0;
     static constexpr char Watched[] = "watched_";  // begins the name of a group whose worlds are traced
     bool m_inUpheaval = false, m_copyFailed = false;
-    std::map<int64_t, WorldDigest> m_landmarks;
+    std::map<int64_t, Landmark> m_landmarks;
 
     WaitingCopies m_copies;
     int64_t m_nextCopy = 0, m_lastTick = m_choice.ticks;

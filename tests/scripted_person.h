@@ -181,8 +181,16 @@ class ScriptedPerson {
         });
         Click([&](GameHud& hud) { hud.production.hoveredType = type; }, ShiftOrNothing());
         return {"the order for a " + type->Name, [this, isOrdered, applied]() mutable {
-                    return std::max(int(std::ranges::count_if(Own().Construction, isOrdered)), std::min(applied(), 1));
+                    int ordered = int(std::ranges::count_if(Own().Construction, isOrdered));
+                    if (HasCarrierThatOrders()) ordered = std::min(ordered, 1);
+                    return std::max(ordered, std::min(applied(), 1));
                 }};
+    }
+    // By itself, what it lacks.
+    bool HasCarrierThatOrders() const {
+        return std::ranges::any_of(referenceWorld->units, [this](const UnitNode& node) {
+            return node.unit->Owner == m_side && node.unit->State & WaitsForGuests;
+        });
     }
 
     Effect EditBuilding() {

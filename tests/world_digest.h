@@ -11,6 +11,7 @@
 #include "ai/map/points.h"
 #include "ai/plans/plan.h"
 #include "ai/strategy/strategy_record.h"
+#include "core/files/crc32.h"
 #include "core/threads/world_slot.h"
 #include "players/awaited_answers.h"
 #include "players/offers.h"
@@ -123,6 +124,17 @@ class WorldDigest {
         }
         if (differences.empty() && tolerance == 0) differences[{0, Presence}] = "the order of the units";
         return differences;
+    }
+
+    // A number for each topic that changes with any of its values.
+    std::map<std::string, uint32_t> Summarise() const {
+        std::map<std::string, uint32_t> sums;
+        for (const auto& [about, values] : ListFacts(0)) {
+            uint32_t& sum = sums[TopicNames[about.second]];
+            UpdateCrc32(&about, sizeof about, sum);
+            if (!values.empty()) UpdateCrc32(values.data(), values.size() * sizeof(double), sum);
+        }
+        return sums;
     }
 
     // Empty when there is none.

@@ -10,8 +10,11 @@
 #include "graph/batch_mesh.h"
 #include "graph/card_mesh.h"
 #include "graph/display.h"
+#include "graph/drawing_events.h"
 #include "graph/lazy_image.h"
 #include "graph/shader.h"
+
+DrawingEvents Drawn;
 
 namespace {
 static_assert(sizeof(ALLEGRO_VERTEX) == sizeof(BatchVertex));
@@ -152,6 +155,7 @@ BatchMesh::BatchMesh(int maxVertices, int maxIndices, ALLEGRO_BITMAP* bitmap)
 }
 
 BatchMesh::~BatchMesh() {
+    if (plain) Drawn.shape(room.vertices, vertices);
     vertexCount += vertices;
     indexCount += indices;
     if (plain) someMarked = true;
@@ -162,6 +166,7 @@ void BatchSpriteQuadTinted(const AtlasSprite* sprite, float x, float y, float z,
     if (!sprite) return;
     ALLEGRO_BITMAP* bitmap = GetLazyImageBitmap(sprite->image);
     if (!bitmap) return;
+    Drawn.picture(*sprite, x, y, width, height, tint);
     SetSpriteTexture(bitmap);
     AddQuad(x, y, z, width, height, GetSpriteRegion(sprite), tint);
 }

@@ -16,7 +16,7 @@ inline float GetLuminance(const Color& color) { return 0.299f * color.r + 0.587f
 inline constexpr Color PaletteWhite = Rgb(255, 255, 255);
 inline constexpr Color PaletteBlack = Rgb(0, 0, 0);
 inline constexpr Color PaletteClear = Rgb(0, 0, 0, 0);
-inline constexpr Color PaletteRed = Rgb(255, 0, 0);
+inline constexpr Color PaletteRed = Rgb(255, 74, 60);
 inline constexpr Color PaletteDarkRed = Rgb(120, 0, 0);
 inline constexpr Color PaletteText = Rgb(186, 216, 224);
 inline constexpr Color PaletteHovered = Rgb(220, 255, 255);

@@ -29,16 +29,15 @@ ALLEGRO_MIXER* MapMixer::Open() {
 void MapMixer::Close() {
     if (m_mixer) al_destroy_mixer(m_mixer);
     m_mixer = nullptr;
-    m_gain = m_wantedGain = 0;
+    m_level = m_wantedLevel = 0;
 }
 
 void MapMixer::SetVolume(float volume) { al_set_mixer_gain(Open(), volume); }
 
 bool MapMixer::LetThrough(bool open) {
-    constexpr float OpeningSeconds = 0.15f, ClosingSeconds = 0.6f;
     m_fadeSeconds = open ? OpeningSeconds : ClosingSeconds;
-    m_wantedGain = open;
-    const bool heard = open || m_gain > 0;
+    m_wantedLevel = open ? m_openLevel : 0;
+    const bool heard = open || m_level > 0;
     if (al_get_mixer_playing(Open()) != heard) al_set_mixer_playing(m_mixer, heard);
     return heard;
 }
@@ -46,8 +45,8 @@ bool MapMixer::LetThrough(bool open) {
 void MapMixer::FadeOutNow() {
     constexpr int LongestWait = 40;
     m_fadeSeconds = 0.03f;
-    m_wantedGain = 0;
-    for (int i = 0; i < LongestWait && m_gain > 0 && al_get_mixer_playing(m_mixer); i++) al_rest(0.005);
+    m_wantedLevel = 0;
+    for (int i = 0; i < LongestWait && m_level > 0 && al_get_mixer_playing(m_mixer); i++) al_rest(0.005);
 }
 
 void MapMixer::Process(void* samples, unsigned count, void* mixer) {
@@ -55,11 +54,11 @@ void MapMixer::Process(void* samples, unsigned count, void* mixer) {
     auto* values = static_cast<float*>(samples);
     self.m_limiter.Apply(values, count);
     const float step = 1 / (self.m_fadeSeconds * float(al_get_mixer_frequency(self.m_mixer)));
-    float gain = self.m_gain;
+    float level = self.m_level;
     for (unsigned i = 0; i < count; i++) {
-        gain += std::clamp(self.m_wantedGain - gain, -step, step);
-        values[2 * i] *= gain;
-        values[2 * i + 1] *= gain;
+        level += std::clamp(self.m_wantedLevel - level, -step, step);
+        values[2 * i] *= std::min(1.f, level);
+        values[2 * i + 1] *= std::min(1.f, level);
     }
-    self.m_gain = gain;
+    self.m_level = level;
 }

@@ -14,10 +14,13 @@ class Limiter {
     float m_ceiling, m_loudest = 0;
 };
 
-// All sounds on the map together. Their sum stays softer than the alarms of the interface, however many there are, and
-// they fade and halt as one.
+// Sounds of the world together. Their sum stays below a ceiling, however many there are, and they fade and halt as one,
+// at the pace of what is heard: slow frames don't stretch it.
 class MapMixer {
   public:
+    // Before it fades out it goes on at its full volume for so many seconds.
+    explicit MapMixer(float ceiling, float ringSeconds = 0)
+        : m_limiter(ceiling), m_openLevel(1 + ringSeconds / ClosingSeconds) {}
     ALLEGRO_MIXER* Open();  // makes it when there is none
     void Close();
     void SetVolume(float volume);
@@ -27,9 +30,11 @@ class MapMixer {
     void FadeOutNow();
 
   private:
+    static constexpr float OpeningSeconds = 0.15f, ClosingSeconds = 0.6f;
     static void Process(void* samples, unsigned count, void* mixer);
 
     ALLEGRO_MIXER* m_mixer = nullptr;
-    Limiter m_limiter{0.4f};
-    std::atomic<float> m_gain = 0, m_wantedGain = 0, m_fadeSeconds = 1;
+    Limiter m_limiter;
+    const float m_openLevel;                                               // what is above 1 is heard as 1
+    std::atomic<float> m_level = 0, m_wantedLevel = 0, m_fadeSeconds = 1;  // from a level of 1 to silence
 };

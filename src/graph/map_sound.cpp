@@ -52,7 +52,7 @@ std::mutex requestsLock;
 std::vector<MapSound> requests;  // from any thread
 
 double listenerX = 0.5, listenerY = 0.5, listenerWidth = 1;
-MapMixer mix;
+MapMixer mix(0.4f);  // softer than the alarms, whatever happens
 
 Heard HearAt(const MapSound& sound) {
     double aside = sound.x - listenerX;
@@ -187,6 +187,7 @@ void UpdatePositionalSounds(bool worldMoves) {
         due.swap(requests);
     }
     if (!IsSoundAvailable()) return;
+    UpdateWorldSignals(worldMoves);
     mix.SetVolume(GetEffectGain());
     if (!mix.LetThrough(worldMoves && !IsSoundMuted())) return;
     for (const MapSound& sound : due) sound.ambient ? RefreshAmbient(sound) : StartOnce(sound);
@@ -214,6 +215,7 @@ void StopPositionalSounds() {
         std::lock_guard lock(requestsLock);
         requests.clear();
     }
+    StopWorldSignals();
     if (std::ranges::any_of(channels, &Channel::IsPlaying)) mix.FadeOutNow();
     for (Channel& channel : channels) Stop(channel);
 }
@@ -225,4 +227,5 @@ void ReleaseMapChannels() {
         channel = {};
     }
     mix.Close();
+    ReleaseWorldSignals();
 }

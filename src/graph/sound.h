@@ -33,6 +33,10 @@ extern float MouseSide;  // from -1 at the left edge of the screen to 1; whoever
 // five ticks; with `pan` it comes from where the mouse is.
 void PlaySoundEffect(int slot, bool skipWhenRecent = false, bool pan = false);
 
+// A signal of what happens in the world: an alarm, a loss. In a pause it rings on for a moment, then rests; what comes
+// later is heard when the world goes on.
+void PlayWorldSignal(int slot);
+
 // The click of a button, unless the player has switched those off.
 void PlayButtonSound(int slot);
 

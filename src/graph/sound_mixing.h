@@ -10,3 +10,8 @@ ALLEGRO_SAMPLE* GetSoundSample(int sound);
 float GetEffectGain();
 // Lets go of the channels of sounds on the map, before the device closes.
 void ReleaseMapChannels();
+
+// Signals follow the sounds on the map: they halt, end and are let go of with them.
+void UpdateWorldSignals(bool worldMoves);
+void StopWorldSignals();
+void ReleaseWorldSignals();

@@ -8,6 +8,7 @@
 
 #include "graph/color.h"
 #include "graph/display.h"
+#include "graph/drawing_events.h"
 #include "graph/lazy_image.h"
 #include "graph/movie.h"
 #include "graph/pixels.h"
@@ -47,7 +48,9 @@ void DrawNow(ALLEGRO_BITMAP* bitmap, const SpriteRegion& region, const PlacedQua
 }
 
 void DrawSpriteNow(const AtlasSprite* sprite, const PlacedQuad& quad, const Color& tint) {
-    if (sprite) DrawNow(GetLazyImageBitmap(sprite->image), GetSpriteRegion(sprite), quad, tint);
+    if (!sprite) return;
+    Drawn.picture(*sprite, quad.x, quad.y, quad.width, quad.height, tint);
+    DrawNow(GetLazyImageBitmap(sprite->image), GetSpriteRegion(sprite), quad, tint);
 }
 
 int RoundAwayFromZero(float value) { return int(std::lround(value)); }

@@ -8,6 +8,7 @@
 #include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/display.h"
+#include "graph/drawing_events.h"
 #include "graph/font_faces.h"
 #include "graph/fonts.h"
 #include "graph/glyphs.h"
@@ -147,6 +148,7 @@ void AddText(LetterQuads& quads, float x, float y, std::string_view text, int si
     if (!(y < float(DisplaySize.height) && y + height > TextCutOffY && x < float(DisplaySize.width))) return;
     Line line(text, size, style.scale);
     if (x + line.width < 0) return;
+    Drawn.text(text, x, y, style.color);
 
     if (style.effect == TextOutlined) {
         AddLetters(quads, line, x, y, style.z, style.effectColor, true);
@@ -171,8 +173,8 @@ void DrawNow(float x, float y, std::string_view text, int size, const TextStyle&
     quads.Clear();
 }
 
-// Calls the function with each line and its width. Lines break at spaces and line ends; a word that is wider than the
-// width breaks where it must.
+// Calls the function with each line and its width. Lines break at spaces, after hyphens between letters and at line
+// ends; a word that is wider than the width breaks where it must.
 template <class Function>
 void ForEachLine(float width, std::string_view text, int size, Function function) {
     const FontTable& table = GetFontTable();
@@ -217,6 +219,10 @@ void ForEachLine(float width, std::string_view text, int size, Function function
             }
         }
         pen += advance;
+        if (letter == '-' && before >= 'A' && next < text.size() && uint8_t(text[next]) >= 'A') {
+            breakEnd = breakNext = next;
+            penAtEnd = penAtNext = pen;
+        }
         before = letter;
         at = next;
     }

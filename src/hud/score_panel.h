@@ -9,7 +9,7 @@ struct GameHud;
 
 // How the nations stand, for the score list, the diplomacy panel and the results.
 
-inline constexpr Color WarColour = Rgb(255, 74, 60);
+inline constexpr Color WarColour = PaletteRed;
 
 // Allies, or a nation that stands alone.
 struct ScoreGroup {

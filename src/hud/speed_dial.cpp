@@ -194,6 +194,7 @@ void DrawClock(GameHud& hud, SpeedDial& dial) {
     const float length = ScreenWidth() - OffsetX(Clock_Pause_Frame) / 2 - width;
     Box clock{(IsNetworkGame() ? length : ScreenWidth() - width) / 2, ScreenHeight() - Sy(64), width,
               LineHeight(ClockSize)};
+    if (hud.unitPanelSize.x > 0) clock.x = std::max(clock.x, hud.unitPanelSize.x + Sx(16));  // a 4:3 screen is narrow
     if (const Replay* replay = GetReplay()) {
         clock.x = length * GetPlayedPart(*replay, displayWorld->tick);
         DrawTimeLine(hud, clock, length, *replay);

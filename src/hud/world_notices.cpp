@@ -2,6 +2,7 @@
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "core/threads/thread_settings.h"
 #include "core/ui_clock.h"
 #include "graph/color.h"
 #include "graph/lazy_image.h"
@@ -72,7 +73,7 @@ void PlaySoundOfEvent(EventCode& code) {
     constexpr int PauseTicks = 10;
     if (UITick - code.lastSoundTime < PauseTicks) return;
     code.lastSoundTime = UITick;
-    PlaySoundEffect(code.sound);
+    PlayWorldSignal(code.sound);
 }
 
 void ShowScriptMessage(const ScriptMessage& message) {
@@ -103,7 +104,10 @@ void ListenForWorldNotices() {
     Happened.scriptSpeaks.Tell(ShowScriptMessage);
 
     Happened.journalSounds.Tell(PlaySoundOfEvent);
-    Happened.warheadsAreComing.Tell([] { PlaySoundEffect(WarheadsSound); });
+    Happened.warheadsAreComing.Tell([] { PlayWorldSignal(WarheadsSound); });
+    Happened.speedChosen.Tell([](int speed) {
+        if (speed == 0 && IsMainThread()) UpdatePositionalSounds(false);  // at once: the next frame may be slow
+    });
     Happened.paused.Tell([] { PlaySoundEffect(GamePausedSound); });
     Happened.resumed.Tell([] { PlaySoundEffect(GameResumedSound); });
 }

@@ -11,6 +11,7 @@
 #include "core/memory/bit_stream.h"
 #include "core/stop_hooks.h"
 #include "net/message_queue.h"
+#include "net/messages/departure.h"
 #include "net/messages/kinds.h"
 #include "net/messages/map.h"
 #include "net/network_frame.h"
@@ -145,6 +146,19 @@ bool HaveAllReported() {
            });
 }
 
+// Whom a treaty or a script gives land takes part again, from the moment that he has it.
+void BringBackNewOwners() {
+    if (IsNetworkGame()) return;
+    std::unique_lock lock(Ownership.lock);
+    const OwnershipMapJob job = Ownership.current;
+    lock.unlock();
+    uint32_t returning = 0;
+    for (auto [region, owner] : job.changes)
+        if (job.hasList && owner >= 0 && owner < PlayerCount && !PlayerTable[owner].Active) returning |= 1u << owner;
+    for (int player = 0; player < PlayerCount; player++)
+        if (returning >> player & 1) QueueSideChange(player, SideChange::Returns);
+}
+
 }  // namespace
 
 void QueueRegionOwnerChange(int region, int owner) { Queue({{{region, owner}}, false, false}); }
@@ -152,11 +166,6 @@ void QueueRegionOwnerChange(int region, int owner) { Queue({{{region, owner}}, f
 void QueueRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndOwners, bool replaceAll,
                              bool alsoOriginal) {
     if (regionsAndOwners.empty()) return;
-    for (auto [region, owner] : regionsAndOwners)
-        if (!IsNetworkGame() && owner >= 0 && owner < PlayerCount && !PlayerTable[owner].Active) {
-            PlayerTable[owner].Active = true;
-            PlayerTable[owner].SurrenderTick = -1;
-        }
     (replaceAll ? SetPendingOwnershipJob : Queue)({regionsAndOwners, true, alsoOriginal});
 }
 
@@ -185,8 +194,10 @@ void StepOwnershipMapJobs() {
         Ownership.reportedAt = SteadyClockNow();
     }
     // The switch holds the head world with the barrier, which a pause may be using.
-    if (headWorld && !Session.PauseBarrierActive && HaveAllReported() && Advance(Stage::Reported, Stage::Switching))
+    if (headWorld && !Session.PauseBarrierActive && HaveAllReported() && Advance(Stage::Reported, Stage::Switching)) {
+        BringBackNewOwners();
         SendMapRebuild();
+    }
 }
 
 // A peer may be done before the announcement has reached this process's own reference world.

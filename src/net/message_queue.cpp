@@ -228,8 +228,10 @@ void ApplyDueVisibilityMessages() {
     }
 }
 
-bool IsMessageWaiting(int id) {
-    return std::ranges::any_of(Queue, [id](const WaitingMessage& waiting) { return waiting.id == id; });
+bool IsMessageWaiting(int id, const std::function<bool(const GameMessage&)>& isMeant) {
+    return std::ranges::any_of(Queue, [&](const WaitingMessage& waiting) {
+        return waiting.id == id && (!isMeant || (waiting.message && isMeant(*waiting.message)));
+    });
 }
 
 bool IsApplyingMessages() { return ApplyDepth > 0; }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 
 #include "net/messages/game_message.h"
@@ -31,7 +32,7 @@ void ApplyDueMessages();
 void ApplyDueMessagesOfUnit(Unit& unit);
 void ApplyDueVisibilityMessages();
 bool IsApplyingMessages();
-bool IsMessageWaiting(int id);
+bool IsMessageWaiting(int id, const std::function<bool(const GameMessage&)>& isMeant = {});
 
 // ---- Ways out of this process ----
 void BroadcastMessage(BitStream& stream);  // to all, and into the own queue where the game is decided

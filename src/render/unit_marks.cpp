@@ -136,15 +136,18 @@ void DrawHostedTypeCounts(const Unit& unit, const Box& box) {
     int size = 0;
     while (size < LargestSize && float(GetFontLineHeight(size + 1)) <= box.height / 4) size++;
     std::vector<HostedTypeCount> guests = CollectReportedHostedTypes(unit, MostTypes);
-    float line = std::max(float(GetFontLineHeight(size)), box.height / 4);
-    float x = box.x + 0.05f * box.width, y = box.Bottom() - line;
+    const float line = std::max(float(GetFontLineHeight(size)), box.height / 4), gap = 4 * UIScale.x;
+    const float width = std::min(line, 0.85f * box.width / float(std::max<size_t>(guests.size(), 1)));
+    float length = -gap;
+    for (const HostedTypeCount& guest : guests)
+        length += width + float(GetTextWidth(std::to_string(guest.count), size)) + gap;
+    float x = std::round(box.Centre().x - length / 2), y = box.Bottom() - line;
     for (const HostedTypeCount& guest : guests) {
-        float width = std::min(line, 0.85f * box.width / float(guests.size()));
         const Movie* movie = GetAbstractMovieForPlayer(*guest.type, unit.Owner);
         BatchSpriteSized(GetMovieFrameForSize(movie, 0, width), x, y + (line - width) / 2, width, width);
         std::string count = std::to_string(guest.count);
         QueueOutlinedTextColored(x + width, y, count, PaletteSand, PaletteBlack, size);
-        x += width + float(GetTextWidth(count, size)) + 4 * UIScale.x;
+        x += width + float(GetTextWidth(count, size)) + gap;
     }
 }
 

@@ -12,6 +12,7 @@
 #include "script/statement_actions.h"
 #include "session/game_end.h"
 #include "session/game_speed.h"
+#include "session/head_world.h"
 #include "session/world_state.h"
 #include "units/unit.h"
 #include "world/map_struct.h"
@@ -95,8 +96,8 @@ void SetSuspended(const ScriptEvent& statement, bool suspend) {
     const uint32_t players = SubjectPlayers(statement);
     const int activity = IsAIActivity(what.Kind) ? int(what.Kind) : 0;
     if (!players) return;
-    SuspendPlayers(players, activity, suspend);
     if (!activity) SuspendUnitsOf(players, suspend);
+    HoldHeadWorld();  // the worlds share what a nation does, so that changes while they stand at one tick
     SendScriptSuspend({}, suspend, players, activity);
 }
 

@@ -314,6 +314,7 @@ void ShowMessagePopup(std::string_view text, bool modal) {
     popup.modal = modal;
     popup.blockUntil = UITick + BlockTicks;
     popup.compact = popup.gameOnly = false;
+    if (!IsTutorialRunning()) popup.sizeKind = 0;  // a lesson chooses it for all its messages
     soundHeard = false;
 }
 

@@ -155,8 +155,9 @@ struct BuiltGroups {
 };
 std::array<BuiltGroups, 2> builtGroups;  // of the reference world and the head world
 
+// Who has died between two ticks leaves the lists with the next one, and has no orders any more in some worlds.
 bool FollowsSomebody(const Unit& unit, const UnitOrder* order) {
-    return order && order->target && order->target != &unit && unit.Owner >= 0;
+    return order && order->target && order->target != &unit && unit.Owner >= 0 && IsAlive(unit);
 }
 
 void ListFollows(const Unit& unit, FollowList& follows) {

@@ -18,7 +18,8 @@ std::string Describe(const AIPointTable& table) {
     std::string text;
     for (const auto& [id, list] : table.Lists())
         for (const AIPoint* point : list) {
-            text += Bytes(id, point->Key, point->X, point->Y, point->Score, point->ReachDistance, point->Side1);
+            text += Bytes(id, point->Key, point->X, point->Y, point->Score, point->ReachDistance, point->Side1,
+                          point->Side2);
             if (id.category == PlacementOrbit) text += Bytes(point->Normal);
             for (const AIPointLink& link : point->Links) text += Bytes(link.Target->Key, link.Category, link.Side);
         }
@@ -32,6 +33,7 @@ void ExpectLinksLeadIntoTable(const AIPointTable& table) {
             for (const AIPointLink& link : point->Links) {
                 ASSERT_EQ(table.Find(link.Target->Key), link.Target);
                 ASSERT_EQ(link.Target->Category(), link.Category);
+                ASSERT_EQ(link.Side, GetAIListOfKey(link.Target->Key).first);
             }
         }
 }
@@ -52,6 +54,11 @@ TEST(AIMap, IsMadeFromRulesAndReadBackTheSame) {
     for (const AIPoint* silo : AIRegionPointTable.List(alpha, beta, PlacementMissileSilo)) {
         EXPECT_EQ(GetRegionIndexAt(silo->X, silo->Y), alpha);
         EXPECT_EQ(silo->ReachDistance, 9000);
+        for (const AIPointLink& link : silo->Links) {
+            if (link.Category != PlacementObjectDefence) continue;
+            const GlobePoint defence(link.Target->X, link.Target->Y);
+            EXPECT_LE(GlobePoint(silo->X, silo->Y).DistanceTo(defence) * KmPerRadian, 2000);
+        }
     }
     ASSERT_FALSE(AIRegionPointTable.List(beta, beta, PlacementCarrierAttack).empty());
     for (const AIPoint* carrier : AIRegionPointTable.List(beta, beta, PlacementCarrierAttack))

@@ -2,6 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "ai/missions/mission.h"
+#include "ai/missions/mission_set.h"
+#include "ai/strategy/war_assessment.h"
+#include "players/war_stat.h"
+
 // Player 0 among five; 1 and 2 are its neighbours.
 TEST(AIEnemies, MissionsConcernTheNearestRingOfPlayersThatIsNotEmpty) {
     constexpr uint32_t Self = 1, A = 2, B = 4, Far = 8, Farther = 16;
@@ -32,5 +37,54 @@ TEST(AIEnemies, MissionsConcernTheNearestRingOfPlayersThatIsNotEmpty) {
         EXPECT_EQ(masks.target, expected.target) << situation;
         EXPECT_EQ(masks.secondary, expected.secondary) << situation;
         EXPECT_EQ(masks.hostile, expected.hostile) << situation;
+    }
+}
+
+TEST(AIEnemies, AWarIsEndedPressedOnOrBegunAsItsFrontsStand) {
+    constexpr int Opponent = 1;
+    enum Decision { Nothing, Stop, Press, Open };
+    const struct {
+        const char* situation;
+        bool atWar;
+        int trend;
+        float forces, balance;  // the own share
+        int lostRegions, heldDefences, failingAttacks;
+        bool hasAim, isHostile;
+        Decision decision;
+    } cases[] = {
+        {"no answer to the other's missiles", true, WarIsSteady, 0.9f, 0, 0, 0, 0, true, true, Stop},
+        {"the weaker side loses fast", true, WarTurnsAgainstFast, 0.3f, 0.5f, 0, 0, 0, true, true, Stop},
+        {"the stronger side loses fast", true, WarTurnsAgainstFast, 0.6f, 0.5f, 0, 0, 0, true, true, Press},
+        {"the weaker side wins", true, WarTurnsFor, 0.3f, 0.5f, 0, 0, 0, true, true, Press},
+        {"lost land is fought for", true, WarIsSteady, 0.5f, 0.5f, 1, 0, 0, true, true, Nothing},
+        {"lost land that a weak side can't keep", true, WarTurnsAgainst, 0.3f, 0.5f, 1, 0, 0, true, true, Stop},
+        {"attacks fail and the war turns", true, WarTurnsAgainst, 0.5f, 0.5f, 0, 1, 2, false, true, Stop},
+        {"nothing to win any more", true, WarIsSteady, 0.5f, 0.5f, 0, 0, 0, false, true, Stop},
+        {"nothing to win, but much the stronger", true, WarIsSteady, 0.9f, 0.5f, 0, 0, 0, false, true, Nothing},
+        {"peace, and an aim in an enemy's land", false, WarTrendUnknown, 0.5f, 0.5f, 0, 0, 0, true, true, Press},
+        {"peace, and an aim elsewhere", false, WarTrendUnknown, 0.5f, 0.5f, 0, 0, 0, true, false, Open},
+        {"peace without an aim", false, WarTrendUnknown, 0.5f, 0.5f, 0, 0, 0, false, false, Nothing},
+    };
+    const AIRegionMission aim;
+    for (const auto& test : cases) {
+        WarAssessment war;
+        war.player = 0;
+        war.opponent = Opponent;
+        war.warTrend = test.trend;
+        war.forceRatio = test.forces;
+        war.balance = test.balance;
+        war.lostOwn = test.lostRegions;
+        war.winningDefences = test.heldDefences;
+        war.losingAttacks = test.failingAttacks;
+        war.keyMission = test.hasAim ? &aim : nullptr;
+        AIMissionSet set;
+        set.HostileMask = test.isHostile ? 1u << Opponent : 0;
+        JudgeFronts(war, set, test.atWar);
+        EXPECT_EQ(war.stopWar     ? Stop
+                  : war.pressOn   ? Press
+                  : war.openFront ? Open
+                                  : Nothing,
+                  test.decision)
+            << test.situation;
     }
 }

@@ -85,6 +85,18 @@ TEST_F(Missions, AreRankedByKindReachNeedAndWeight) {
             EXPECT_EQ(CompareMissionPriority(missions[a], 0, missions[b]), a < b) << a << " against " << b;
 }
 
+TEST_F(Missions, ConcernTheOwnSideOfABorder) {
+    const auto front = [](int player, int other) {
+        std::vector<Region*> regions;
+        CurrentMap->CollectFrontRegionsOfPlayers(player, other, regions);
+        std::vector<std::string> names;
+        for (const Region* region : regions) names.push_back(region->Name);
+        return names;
+    };
+    EXPECT_EQ(front(Gallia, Adria), std::vector<std::string>{"France"});
+    EXPECT_EQ(front(Adria, Gallia), std::vector<std::string>{"Italy"});
+}
+
 TEST_F(Missions, FollowFromBordersAndIntrudersAndTheFightsComeFirst) {
     StopThinking();
     GoToWar(Gallia, Adria);

@@ -143,10 +143,19 @@ TEST_F(Plans, ACityForgetsThoseWhoAttackedItLongAgo) {
 
 TEST_F(Plans, ACeaseFireKeepsAGroupOutOfTheOthersLand) {
     AIPlan& plan = Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Lyon"));
-    Type("Tank").CanCrossBorderDuringPeaceTime = false;
     referenceWorld->players[Gallia].CeaseFire[Adria] = referenceWorld->players[Adria].CeaseFire[Gallia] = 100000;
     EXPECT_EQ(MoveUnitTowards(plan, At("Milan")), MoveResult::BlockedByCeaseFire);
     EXPECT_NE(MoveUnitTowards(plan, At("Paris")), MoveResult::BlockedByCeaseFire);
+}
+
+TEST_F(Plans, AMissileSubmarineKeepsAwayFromDestroyers) {
+    GoToWar(Gallia, Adria);
+    const GlobePoint sea = ToGlobePoint(FindNearestLandingPairAround(*CurrentMap, At("Barcelona"), nullptr)->water);
+    AIPlan& plan = Form(Gallia, "DeterrentPatrol", {"MissileSubmarine"}, sea);
+    Put(Adria, "Destroyer", GlobePoint(sea.mapX + 50.0f / 40960, sea.mapY));
+    AvoidContacts(plan);
+    LetPass(20);
+    EXPECT_TRUE(HasOrderOfKind(*plan.Leader, otGoto));
 }
 
 TEST_F(Plans, TargetsAreScoredByRuleDistanceAndAttitudeAndThenAttacked) {

@@ -216,6 +216,8 @@ TEST_F(Strategy, AHumansReserveIsPlacedWhenItHasWaitedTooLong) {
     EXPECT_EQ(onMap(), 0);
     AIMatch::RunTo(350);
     EXPECT_EQ(onMap(), 3);
+    for (const UnitNode& node : referenceWorld->units)
+        EXPECT_TRUE(node.unit->Owner != 0 || GetTerritoryOwner(*node.unit) == 0) << node.unit->Type->Name;
     // What finds no place stays the player's, and waits anew.
     const UnitTypeCountList& left = referenceWorld->players[0].AvailableUnits;
     ASSERT_EQ(left.size(), 1u);

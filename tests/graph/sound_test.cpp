@@ -206,6 +206,24 @@ TEST_F(SoundTest, AWarLeavesRoomForTheAlarm) {
     SoundVolume.Reset();
 }
 
+// One frame tells of the pause; the next may take seconds.
+TEST_F(SoundTest, SignalsRingOnForAMomentInAPause) {
+    folders.Put(folders.Data() + "SOUND/A/3.wav", MakeWav(6, 440));
+    LoadSoundSlots();
+    ASSERT_TRUE(WaitUntil([] { return SoundSlots[3].sample != nullptr; }));
+    UpdatePositionalSounds();
+    PlayWorldSignal(3);
+    EXPECT_GT(heard->Measure(0.5).first, 0.05);
+    UpdatePositionalSounds(false);
+    EXPECT_GT(heard->Measure(0.6).first, 0.05);
+    EXPECT_EQ(heard->Measure(1.2).first, 0);
+    UpdatePositionalSounds(false);
+    PlayWorldSignal(3);
+    EXPECT_EQ(heard->Measure(0.1).first, 0);
+    UpdatePositionalSounds();
+    EXPECT_GT(heard->Measure(0.5).first, 0.05);
+}
+
 TEST_F(SoundTest, MusicFollowsTheScreenAndSurvivesBadTracks) {
     folders.Put(folders.Data() + "ogg/menu.wav", MakeWav(30, 220));
     folders.Put(folders.Data() + "ogg/calm.wav", MakeWav(30, 330));

@@ -128,6 +128,7 @@ TEST(TextTest, WrapsAtSpacesAndLineEnds) {
         {"one  two   three four", {"one", "two", "three", "four"}},
         {"one\n\ntwo\r\nthree", {"one", "", "two", "three"}},
         {"one two ", {"one two "}},
+        {"two-three", {"two-", "three"}},
         {"\xff\xfe", {"\xff\xfe"}},
     };
     std::vector<std::string_view> lines;

@@ -66,6 +66,8 @@ TEST_F(Strikes, AChemicalLaunchCountsForThePlayer) {
     EXPECT_EQ(AddPackedAchievementCounters(0, 0, 0), 0);
     Strike("ChemicalMissile", CityOf(1).Position);
     EXPECT_EQ(AddPackedAchievementCounters(0, 0, 0), 1);
+    EXPECT_GT(PlayerTable[0].Score, 0);
+    EXPECT_LT(PlayerTable[1].Score, 0);
 }
 
 TEST_F(Strikes, AUnitThatDiesInSightFades) {

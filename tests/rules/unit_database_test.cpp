@@ -57,6 +57,18 @@ TEST(UnitDatabase, AModThatChangesOneNumberChangesExactlyThat) {
         EXPECT_EQ(LoadedChecksums[kind] == before[kind], kind != UnitTypeChecksum) << kind;
 }
 
+TEST(UnitDatabase, WhatImprovementsAddCountsForTheChecksum) {
+    RuleData data;
+    std::set<uint32_t> checksums;
+    for (const std::string factor : {"1.5", "1.6"}) {
+        data.Mod("Units/Units.txt",
+                 "[UNIT] \"Tank\" MODIFY ImprovedBy \"L_Logistics\" Multiply Power " + factor + "\n");
+        ASSERT_EQ(data.Load(), "");
+        checksums.insert(LoadedChecksums[UnitTypeChecksum]);
+    }
+    EXPECT_EQ(checksums.size(), 2u);
+}
+
 TEST(UnitDatabase, ErrorsNameThePlaceAndTheMendedFilesLoad) {
     const std::string weapon =
         "Tech \"M_TankGun\" Explosion \"small_arms\" Icon \"Units/Images/Missiles/TankGun.png\" ";

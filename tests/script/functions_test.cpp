@@ -12,7 +12,7 @@ namespace {
 
 // A tank by Madrid, a carrier with its aircraft off Valencia, and a frigate of Adria beside it.
 constexpr char Forces[] = R"(
-    GRANT_TECH(SELFID, "M_TankGun")
+    GRANT_TECH(SELFID, "M_TankGun") GRANT_TECH(SELFID, "M_AirToAirMissile")
     tank = UNIT(CREATE_UNIT("Tank", @(0.49, 0.277), "Old Faithful"))
     carrier = UNIT(CREATE_UNIT("Carrier", @(0.503, 0.289)))
     IF HAS_HOSTED(carrier, "Fighter") == 0 CREATE_UNIT("Fighter", carrier) END
@@ -53,6 +53,7 @@ TEST(ScriptFunctions, AnswerQuestions) {
         {"{RADAR_RANGE(tank) > 0, RADAR_RANGE(\"Tank\") == RADAR_RANGE(\"Optics\"), RADAR_RANGE(\"none\")}",
          "{1, 1, -1}"},
         {"GET_WEAPON(tank) + {HAS_WEAPON(tank, \"TankGun\", true)}", "{TankGun, 40}"},
+        {"GET_WEAPON(carrier, true)", "{AirToAirMissile}"},
         {"{WEAPON_RANGE(\"TankGun\") > 0, WEAPON_YIELD(\"NuclearBomb\") > 0, WEAPON_YIELD(\"none\")}", "{1, 1, -1}"},
         {"{VISIBLE_FOR(tank), VISIBLE_FOR(tank, \"Gallia\"), VISIBLE_FOR(tank, 77), GET_ORDER(tank) == otNone, "
          "HAS_ORDER(tank)}",
@@ -65,6 +66,7 @@ TEST(ScriptFunctions, AnswerQuestions) {
         {"HANGAR_SPACE_REQUIRED({\"Tank\", \"Infantry\", \"none\"})", "3"},
         {"{REGION(tank), REGION(@(0.5, 0.99)), REGION(0), REGION_NAME(REGION_ID(\"France\"))}",
          "{Iberia, no region, error, France}"},
+        {"FACTION_REGIONS(@(0.49, 0.277))", "{Iberia, France}"},
         {"FACTION_REGIONS(\"Adria\") + ADJACENT_REGIONS(\"Iberia\", 0)", "{Italy, Balkans, France}"},
         {"{REGION_OWNER(\"Italy\"), TERRITORY(tank), FACTION_ID(\"Nile League\"), FACTION_ID(\"x\"), "
          "SIZE_OF(GET_FACTIONS())}",
@@ -246,6 +248,16 @@ TEST(ScriptActions, AttackersSpreadOverTheirTargets) {
         auto attacks = [&](const Unit* tank) { return HasOrderOfKind(*tank, otAttack, target); };
         EXPECT_THAT(std::ranges::count_if(game.UnitsOf(0), attacks), testing::AnyOf(2, 3));
     }
+}
+
+TEST(ScriptActions, ANationStopsBuildingInBothWorldsAtOneTick) {
+    ScriptedGame game;
+    ConstructionQueue& queue = referenceWorld->players[ScriptedGame::Adria].Construction;
+    queue = {InitUnitConstructionItem(FindUnitTypeByName("Tank", true), ScriptedGame::Adria, false)};
+    game.Load("ON TICK 42 SUSPEND PRODUCTION END", ScriptedGame::Adria);
+    game.RunTo(100);
+    EXPECT_LT(queue.front().remainingCost, queue.front().totalCost);
+    EXPECT_EQ(queue.front().remainingCost, headWorld->players[ScriptedGame::Adria].Construction.front().remainingCost);
 }
 
 TEST(ScriptActions, RelationsStrategiesAndOffersChange) {

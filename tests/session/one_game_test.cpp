@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "headless_game.h"
+#include "net/messages/construction.h"
+#include "net/messages/departure.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/kinds.h"
 #include "net/messages/pause.h"
@@ -10,7 +12,10 @@
 #include "net/messages/reconnect.h"
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_states.h"
+#include "players/economy.h"
 #include "players/relations.h"
+#include "rules/production.h"
+#include "rules/units/availability.h"
 #include "session/game_end.h"
 #include "session/saved_games.h"
 #include "session/unit_placing.h"
@@ -92,6 +97,24 @@ TEST_F(OneGame, AUnitThatIsDisbandedRightBeforeAPauseStaysAway) {
     EXPECT_FALSE(IsOperational(tank));
 }
 
+TEST_F(OneGame, WhoLosesHisOnlyFollowerGoesOnAtOneSpeedInEveryWorld) {
+    Unit &leader = PlaceTank(0, CityOf(0)), &follower = PlaceTank(0, CityOf(0), "Infantry");
+    GiveOrder(leader, InitMoveOrder(CityOf(1).Position), true);
+    GiveOrder(follower, InitUnitOrder(otFollow, leader.Position, &leader), true);
+    RunTicks(40);
+    ASSERT_TRUE(leader.Group);
+    RequestDestroy(follower);
+    std::map<int64_t, Vec3> decided;
+    for (const int64_t last = referenceWorld->tick + 60; referenceWorld->tick < last;) {
+        Frames(1);
+        const WorldScope inHeadWorld(headWorld);
+        decided[headWorld->tick] = FindUnitByUID(leader.UID)->Position.vector;
+        const Vec3 shown = leader.Position.vector;
+        EXPECT_EQ(shown, decided.try_emplace(referenceWorld->tick, shown).first->second);
+    }
+    EXPECT_FALSE(leader.Group);
+}
+
 TEST_F(OneGame, ACapturedUnitIsAsDamagedAndAsWellArmedAsBeforeInEveryWorld) {
     for (WorldState* world : {referenceWorld, headWorld})
         AddMissilesToList(world->players[0].AvailableMissiles, FindMissileTypeByName("TacticalMissile", true), 1);
@@ -147,6 +170,39 @@ TEST_F(OneGame, ARegionChangesHandsThoughAPauseComesBeforeItsAnnouncement) {
     RequestResume(false);
     RunTicks(100);
     EXPECT_EQ(region.Owner, 0);
+}
+
+TEST_F(OneGame, AWarThatIsDeclaredOnWhoGivesUpIsNoneInAnyWorld) {
+    BroadcastPlayerSurrender(1);
+    ChangeRelation(0, 1, RelationWar, 0);
+    RunTicks(40);
+    for (const WorldState* world : {referenceWorld, headWorld})
+        EXPECT_EQ(world->players[0].Relations[1], RelationPeace) << world->isHead;
+}
+
+TEST_F(OneGame, WhoIsGivenLandTakesPartFromThenOn) {
+    Region& home = RegionOf(1);
+    for (const auto& region : game.map->Regions)
+        if (region->Owner == 1) QueueRegionOwnerChange(region->Index, 0);
+    auto runUntil = [](auto&& isSo) {
+        for (const int64_t last = referenceWorld->tick + 2000; referenceWorld->tick < last && !isSo();) Frames(1);
+        return isSo();
+    };
+    ASSERT_TRUE(runUntil([] { return !PlayerTable[1].Active; }));
+    QueueRegionOwnerChanges({{home.Index, 1}}, false, false);
+    ASSERT_TRUE(runUntil([&] { return home.Owner == 1; }));
+    RunTicks(100);
+    EXPECT_TRUE(PlayerTable[1].Active);
+}
+
+TEST_F(OneGame, WhatCannotBeOrderedLeavesTheDisplayedQueue) {
+    UnitType& type =
+        **std::ranges::find_if(UnitTypes(), [](const UnitType* one) { return !IsAvailableToPlayer(*one, 0); });
+    const ConstructionItem item = InitUnitConstructionItem(&type, 0, true);
+    AppendConstructionItem(0, item);
+    RequestConstruction(0, item, false, 1);
+    RunTicks(40);
+    EXPECT_TRUE(referenceWorld->players[0].Construction.empty());
 }
 
 TEST_F(OneGame, TheHostsOwnReferenceWorldIsBroughtBackWhenItHasDrifted) {

@@ -112,6 +112,7 @@ TEST(Saving, AGameSavedAsTextLoadsToAnEqualWorld) {
     ASSERT_TRUE(LoadGameWorld(setup, {})) << game.folders.Log();
     EXPECT_EQ(referenceWorld->tick, tick);
     EXPECT_EQ(DescribeUnits(), units);
+    EXPECT_EQ(CurrentMap->HeightMap, "Maps/earth_8/heights");
     EXPECT_TRUE(IsAtWarWith(0, 1));
     constexpr double inText = 1e-3;
     EXPECT_EQ(digest.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfGame), inText), "");

@@ -92,10 +92,9 @@ TEST(TwoWorlds, ThreadsTakeTurnsAndRequestsOfOthersWait) {
     StopSimulationThread();
     EXPECT_GE(referenceWorld->tick, 200);
     EXPECT_TRUE(asked);
-    EXPECT_EQ(HeadlessGame::Fingerprint(*referenceWorld), [] {
-        RollbackHeadWorld(referenceWorld->tick);
-        return HeadlessGame::Fingerprint(*headWorld);
-    }());
+    const uint32_t head = HeadlessGame::Fingerprint(*headWorld);
+    HeadlessGame::RunTo(headWorld->tick);
+    EXPECT_EQ(HeadlessGame::Fingerprint(*referenceWorld), head);
 }
 
 TEST(TwoWorlds, TwoProcessesPlayTheSameGame) {

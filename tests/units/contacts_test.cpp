@@ -109,6 +109,12 @@ TEST_F(Contacts, ACityNoticesTroopsHoweverLongNobodyCame) {
         world.players[player].Relations[other] = RelationWar;
     Unit& tank = Add("Tank", enemyOwner, 0.1f, 0.1f);
     const float radius = std::max(0.0f, city.Type->OccupationRadius) + tank.Type->OccupationRadius;
+    world.players[city.Owner].CeaseFire[enemyOwner] = world.players[enemyOwner].CeaseFire[city.Owner] = world.tick + 5;
+    PutBeside(tank, city, radius / 2);
+    Look(3);
+    EXPECT_TRUE(city.PotentialBlockers.empty()) << "nobody besieges during a cease-fire";
+    world.tick += 5;
+    ResetContacts(tank);
     const float step = GetSpeed(tank) * TickTime;
     constexpr int approach = 700;  // several searches
     float distance = radius + approach * step;

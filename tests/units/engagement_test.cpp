@@ -140,6 +140,12 @@ TEST_F(Engagement, AnAttackIsExpectedWhenTheWeaponHasReloaded) {
     for (const UnitOrder& order : orders) ahead.push_back(order.created - world.tick);
     const int64_t reload = TimeToTicks(GetLaunchTime(tank.Missiles[0], &tank, &enemy));
     EXPECT_EQ(ahead, (std::vector<int64_t>{0, 0, reload, 200}));
+
+    const GlobePoint goal(0.31f, 0.35f);
+    tank.Route->SetStraight(tank.Position, goal);
+    OrderList march{InitMoveOrder(goal)};
+    EstimateOrderTimes(tank, march);
+    EXPECT_NEAR(march.front().created - world.tick, DistanceKmToLocation(tank, goal) / GetSpeed(tank) / TickTime, 2);
 }
 
 TEST_F(Engagement, AGroupFollowsItsLeaderAboardAsFarAsThereIsRoom) {

@@ -59,7 +59,6 @@ TEST_F(Movement, WhoAimsStandsStillUntilItHasLoweredItsWeapons) {
 
 TEST_F(Movement, TheBorderOfACeaseFireHoldsUnitsThatKeepThePeace) {
     Unit& tank = Add("Tank", 0, 0.499f, 0.3f);
-    tank.Type->CanCrossBorderDuringPeaceTime = false;
     tank.CurrentOrder = {InitMoveOrder(GlobePoint(0.6f, 0.3f))};
     PlayerTable[0].AI = false;
     world.players[0].CeaseFire[1] = world.players[1].CeaseFire[0] = 1000;

@@ -31,6 +31,15 @@ TEST_F(UnitTick, MovesFollowOneAnother) {
     EXPECT_NEAR(taken, ticks, 5);
 }
 
+TEST_F(UnitTick, ASupplyColumnServesWhereItStands) {
+    Unit &column = Add("SupplyColumn", 0, 0.7f, 0.3f), &tank = Add("Tank", 0, 0.701f, 0.3f);
+    Tick(2);
+    EXPECT_TRUE(IsInSupplyArea(tank));
+    column.Position.SetFromMapCoords(0.6f, 0.3f);
+    Tick(2);
+    EXPECT_FALSE(IsInSupplyArea(tank));
+}
+
 TEST_F(UnitTick, FollowersKeepTheirPlacesAndGetANewLeader) {
     Unit& leader = Add("Tank", 0, 0.3f, 0.3f);
     Unit& second = Add("Tank", 0, 0.301f, 0.3f);

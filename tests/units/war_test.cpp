@@ -2,6 +2,7 @@
 #include "effects/live_explosions.h"
 #include "net/messages/scripts.h"
 #include "net/messages/unit_settings.h"
+#include "net/messages/unit_states.h"
 #include "net/messages/unit_supply.h"
 #include "rules/units/hosting.h"
 #include "session/head_world.h"
@@ -193,6 +194,27 @@ TEST_F(War, TheLastMissileInStockIsLoadedInBothWorlds) {
     const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     Play(40);
     EXPECT_FALSE(silo.Missiles.empty());
+}
+
+TEST_F(War, ASiloReplacesWhatItHasFired) {
+    Stock(LocalPlayer, "IntercontinentalMissile", 30);
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    Play(40);
+    ASSERT_FALSE(silo.Missiles.empty());
+    const int full = silo.Missiles.front().Count;
+    Attack(silo, *CityNamed("Moscow").CityUnit[0]);
+    ASSERT_TRUE(Play([] { return !referenceWorld->missiles.empty(); }, 3000));
+    Play(20);
+    EXPECT_EQ(silo.Missiles.front().Count, full);
+}
+
+TEST_F(War, WhoIsAskedToWithdrawHasToKeepOut) {
+    RequestForceWithdraw(enemy, LocalPlayer);
+    Play(40);
+    for (const WorldState* world : {referenceWorld, headWorld}) {
+        EXPECT_GT(world->players[enemy].ForceWithdrawTick[LocalPlayer], 0);
+        EXPECT_LE(world->players[LocalPlayer].ForceWithdrawTick[enemy], 0);
+    }
 }
 
 TEST_F(War, AMissileSplitsHarmlesslyAndTheViewGoesOnWithAWarhead) {

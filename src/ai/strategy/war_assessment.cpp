@@ -103,6 +103,8 @@ class MissionReview {
 bool IsFalling(int trend) { return trend == WarTurnsAgainstFast || trend == WarTurnsAgainst; }
 bool IsRising(int trend) { return trend == WarTurnsFor || trend == WarTurnsForFast; }
 
+}  // namespace
+
 void JudgeFronts(WarAssessment& is, const AIMissionSet& set, bool atWar) {
     const int trend = is.warTrend;
     // The ratio needs a count of both forces: it is asked for last.
@@ -124,6 +126,8 @@ void JudgeFronts(WarAssessment& is, const AIMissionSet& set, bool atWar) {
         is.openFront = is.GetAdvantage() > 0.5f;
     }
 }
+
+namespace {
 
 // Of two wars, the one that goes worse is ended.
 bool HasBetterWar(WarAssessment& is, const AIMissionSet& set) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+struct AIMissionSet;
 struct AIRegionMission;
 
 // How a computer player sees another player.
@@ -37,5 +38,7 @@ struct WarAssessment {
     bool Claims() const { return pressOn || openFront; }
 };
 
+// What the missions, the course of the war and the forces say about it.
+void JudgeFronts(WarAssessment& assessment, const AIMissionSet& set, bool atWar);
 // False while the player's strategy is busy with its plans.
 bool AssessWar(WarAssessment& assessment, int player, int opponent, bool withIntruders, bool lookAtThirdParties);

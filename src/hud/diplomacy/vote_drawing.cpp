@@ -17,7 +17,7 @@
 namespace {
 
 constexpr Color SoftBlue = Rgb(186, 216, 224), Sand = Rgb(194, 184, 115), VoteGreen = Rgb(37, 255, 69),
-                VoteRed = Rgb(255, 0, 0);
+                VoteRed = PaletteRed;
 constexpr int TextSize = 3, CountSize = 5;
 constexpr int YesText = 62, VoteNoText = 63;
 

@@ -49,7 +49,6 @@ enum {
 };
 constexpr int FlashTicks = 60;
 constexpr size_t ManyNodes = 15, ManyTabs = 10, MostClasses = 31;
-constexpr Color Unavailable = Rgb(255, 74, 60);
 
 struct Node {
     enum State { Buildable, NeedsProducer, LimitReached };
@@ -165,7 +164,7 @@ struct NodeText {
     }
 
     static void DrawIcon(const RelatedType& related, const Box& box) {
-        PaintFitted(GetIconForPlayer(*related.type, LocalPlayer), box, related.available ? Color{} : Unavailable);
+        PaintFitted(GetIconForPlayer(*related.type, LocalPlayer), box, related.available ? Color{} : PaletteRed);
         if (related.count > 1) WriteCountBadge(box, related.count, 0.65f);
         if (!box.HasMouse()) return;
         const std::string& name = NameOf(*related.type);
@@ -334,6 +333,7 @@ void DrawNewUnitPanel(GameHud& hud) {
     if (!screen.chosenClass) screen.chosenClass = Technologies.unitClasses.front();
     const float x = hud.rightPanel.position.x, right = x + ScreenWidth();
     DimMap({x, 0, ScreenWidth(), ScreenHeight()});
+    Paint(Main2_Science_Background, {right, 0, -ScreenWidth(), ScreenHeight()});  // its left part is clear
     Paint(Main2_Science_Background, {x, 0, ScreenWidth(), ScreenHeight()});
 
     FontFaceScope face(FontCondensed);

@@ -176,12 +176,15 @@ class TreeView {
     void DrawLabel(const Technology& technology) const {
         const Box box = GetBox(technology);
         const float width = std::max(grid.GetNameWidth(), grid.side);
-        const float textWidth = std::min(TextWidth(technology.localizedName, 1), width);
+        const std::string& name = technology.localizedName;
+        const float room = grid.rowHeight - grid.side - Sy(4);  // down to the next picture
+        const int size = WrappedHeight(width, name, 1) < room ? 1 : 0;
+        const float textWidth = std::min(TextWidth(name, size), width);
         // As near to the middle of its picture as the column allows.
         const float middle =
             grid.area.x + grid.GetColumnWidth() * (float(grid.layout.Find(&technology)->column) + 0.5f);
         const float centre = middle + std::min(box.CentreX() - middle, (width - textWidth) / 2);
-        WriteWrapped(centre - width / 2, box.Bottom() + Sy(4), width, technology.localizedName, 1,
+        WriteWrapped(centre - width / 2, box.Bottom() + (size ? Sy(4) : 0), width, name, size,
                      IsResearched(technology) ? PaletteTitle : PaletteText, Centre);
         if (!IsResearched(technology)) DrawStatus(technology, box);
     }

@@ -360,8 +360,8 @@ void AddIncomingAttackCount(InfoPanelBuilder& panel) {
             attacks += CountAttackOrdersOn(*node.unit, *panel.unit);
     if (attacks == 0) return;
     AddGap(panel, 0.25f);
-    AddLabelValueLine(panel, std::string(GetUIString(AttacksUnderWayText)) + " ", std::to_string(attacks),
-                      Rgb(255, 74, 60), PaletteRed, 2);
+    AddLabelValueLine(panel, std::string(GetUIString(AttacksUnderWayText)) + " ", std::to_string(attacks), PaletteRed,
+                      PaletteRed, 2);
 }
 
 float BuildSelectedUnitPanel(InfoPanelBuilder& panel) {

@@ -286,8 +286,13 @@ void RegionDistributionScreen::DrawSideButton(Box place, int side) {
     DrawColourSwatch(place.TakeLeft(place.height, MenuUnits(16)), ColourOf(side), hovered);
     if (isBrush) m_brushLabel = place;
     if (isBrush && m_renaming) return;
-    if (isBrush && side != Nobody && IsHintShown(UsageCounter::DoubleClickToRename))
-        DrawMenuText(place, GetUIString(RenameHintText), 0, PaletteWhite, TextAlign::Right);
+    if (isBrush && side != Nobody && IsHintShown(UsageCounter::DoubleClickToRename)) {
+        const char* const hint = GetUIString(RenameHintText);
+        if (GetTextWidth(NameOf(side), LabelSize) + GetTextWidth(hint, 0) < int(place.width))
+            DrawMenuText(place, hint, 0, PaletteWhite, TextAlign::Right);
+        else
+            Tooltip(hovered, RenameHintText);
+    }
     DrawMenuText(place, NameOf(side), LabelSize, MenuRowColor(hovered, isBrush));
 }
 

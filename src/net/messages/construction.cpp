@@ -193,14 +193,13 @@ void HandleConstructionRequest(BitStream& stream, const MessageSender& sender) {
         type = FindUnitTypeById(edit.typeId);
     }
     if (!type) return;
-    int count = std::min<int>(wanted, CountAllowed(*type, edit.player));
-    if (count <= 0) return;
+    const int count = std::min<int>(wanted, CountAllowed(*type, edit.player));
     for (int i = 0; i < count; i++) {
         const ConstructionItem item = InitItem(*type, edit.player);
         if (!AppendConstructionItem(edit.player, item)) break;
         if (front) MoveConstructionItemToFront(edit.player, item.id);
     }
-    AnswerWithQueue(edit.player, false, sender);
+    AnswerWithQueue(edit.player, false, sender);  // with nothing new too: who asked shows it already
 }
 
 void Ignore(BitStream&, const MessageSender&) {}

@@ -8,7 +8,7 @@
 #include "net/messages/peer_forms.h"
 #include "net/network_layer.h"
 #include "net/queued_units.h"
-#include "players/player.h"
+#include "players/player_kind.h"
 #include "players/relations.h"
 #include "script/script_events.h"
 #include "session/head_world.h"
@@ -65,6 +65,7 @@ void SurrenderSide(int slot) {
 void ChangeSide(int slot, SideChange change) {
     if (change == SideChange::Surrenders) return SurrenderSide(slot);
     PlayerTable[slot].Active = change == SideChange::Returns;
+    if (change == SideChange::Returns) PlayerTable[slot].SurrenderTick = -1;
 }
 
 void DecodeSideChange(GameMessage& message, BitStream& stream) {
@@ -190,6 +191,13 @@ void BroadcastPlayerSurrender(int player) {
     stream.WriteByte(ID_PLAYER_SURRENDER);
     stream.WriteUInt32(static_cast<uint32_t>(player));
     BroadcastMessage(stream);
+}
+
+bool IsGivingUp(int player) {
+    auto isMeant = [player](const GameMessage& message) {
+        return message.int1 == player && message.int0 == int(SideChange::Surrenders);
+    };
+    return HasSurrendered(player) || IsMessageWaiting(ID_SIDE_CHANGE, isMeant);
 }
 
 void QueueSideChange(int player, SideChange change) {

@@ -16,3 +16,4 @@ void BroadcastPlayerSurrender(int player);
 // host holds the head world before it sends one, and clients go by the tick of that heartbeat.
 enum class SideChange : uint8_t { Surrenders, Leaves, Returns };
 void QueueSideChange(int player, SideChange change);
+bool IsGivingUp(int player);  // or has; asked where the game is decided

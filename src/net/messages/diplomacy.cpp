@@ -3,6 +3,7 @@
 #include "core/memory/bit_stream.h"
 #include "core/memory/by_player.h"
 #include "core/threads/world_slot.h"
+#include "net/messages/departure.h"
 #include "net/messages/events.h"
 #include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
@@ -18,6 +19,9 @@
 namespace {
 
 constexpr int CeaseFireLevel = 4;  // in place of a relation
+
+// Whoever decides asks first: what comes after a side has given up in the same tick would reach the others behind that.
+bool IsTooLateFor(int player, int other) { return IsGivingUp(player) || IsGivingUp(other); }
 
 // ---- Relations ----
 
@@ -82,7 +86,7 @@ bool MayChangeRelation(GameMessage& message, int player) {
 
 void HandleRelationChangeRequest(BitStream& stream, const MessageSender& sender) {
     auto message = TakeRequest(stream, sender);
-    if (!message) return;
+    if (!message || IsTooLateFor(message->int1, message->int0)) return;
     ApplyRelationChange(*message);
     SendRelationChange(message->int1, message->int0, message->int2, message->int3, false);
 }
@@ -137,7 +141,7 @@ bool MayEndAgreement(GameMessage& message, int player) { return TakesPart(messag
 
 void HandlePaymentRequest(BitStream& stream, const MessageSender& sender) {
     auto message = TakeRequest(stream, sender);
-    if (!message) return;
+    if (!message || IsTooLateFor(message->int1, message->int0)) return;
     ApplyPayment(*message);
     SendPayment(message->int1, message->int0, message->real0, false);
 }
@@ -215,7 +219,10 @@ constexpr MessageFamily DiplomacyMessages = DiplomacyKinds;
 void ChangeRelation(int player, int other, int level, int parameter) {
     if (player < 0 || player >= PlayerCount || other < -1 || other >= PlayerCount) return;
     if (level != CeaseFireLevel && other != -1 && StateOf(player).Relations[other] == level) return;
-    if (InHeadWorld()) ApplyRelation(player, other, level, parameter);
+    if (InHeadWorld()) {
+        if (IsTooLateFor(player, other)) return;
+        ApplyRelation(player, other, level, parameter);
+    }
     SendRelationChange(player, other, level, parameter, !InHeadWorld());
 }
 
@@ -224,7 +231,10 @@ void RequestAllianceUpdate(int alliance, int policies, const char* name) {
 }
 
 void TransferPayment(int payer, int payee, float amount) {
-    if (InHeadWorld()) SetReparation(StateOf(payer), payee, amount);
+    if (InHeadWorld()) {
+        if (IsTooLateFor(payer, payee)) return;
+        SetReparation(StateOf(payer), payee, amount);
+    }
     SendPayment(payer, payee, amount, !InHeadWorld());
 }
 

@@ -149,7 +149,7 @@ void ApplySuspend(GameMessage& message) {
     const bool suspend = message.int0 != 0;
     const auto players = static_cast<uint32_t>(message.int1);
     for (const UnitRefNode& node : message.unitRefs) node.unit->AISuspended = suspend;
-    if (!headWorld) SuspendPlayers(players, message.int2, suspend);  // where the game is decided they rest already
+    SuspendPlayers(players, message.int2, suspend);
     if (message.int2 == 0) SuspendUnitsOf(players, suspend);
     if (message.int2 == int(ScriptValueKind::Transport) && suspend) DropQueuedTransports(players);
 }

@@ -131,9 +131,11 @@ std::string ExplainWait(const Unit& unit) {
         return std::ranges::count(unit.Delays, exit, &WeaponDelay::key) ? GetUIString(ExitIsTakenText) : "";
     }
     if (order.kind != otAttack || !IsPlayer(unit.Owner)) return "";
+    if (IsPeaceTimerActive()) return FormatPeaceCountdownText();
     const Unit* target = order.target;
     if (target && !target->City && !target->Visibility[unit.Owner].vis) return GetUIString(OutOfSightText);
     if (!MovesByItself(*unit.Type)) {
+        if (const int lack = target ? FindLackOfWeapons(unit, *target) : 0) return About(lack, unit);
         if (!FindStrikeCapableType(unit, target, order.point, {})) return About(OutOfRangeText, unit);
         if (!FindStrikeCapableType(unit, target, order.point, {.checkMinRange = true}))
             return About(TooCloseText, unit);
@@ -143,5 +145,5 @@ std::string ExplainWait(const Unit& unit) {
         return entry.Count > 0 && !IsMissileTypeAllowed(*entry.type) && CanBeUsedAgainstUnit(*entry.type, unit, target);
     });
     if (isBanned) return GetUIString(WeaponsBannedText);
-    return unit.Delays.empty() ? "" : GetUIString(ReloadsText);
+    return GetUIString(unit.Delays.empty() ? OutOfSightText : ReloadsText);  // some must see it precisely
 }

@@ -137,6 +137,13 @@ void NoteBlockedWay(Unit& unit, bool blocked) {
         order.opt = blocked ? order.opt | OrderWayBlocked : order.opt & ~OrderWayBlocked;
 }
 
+// Who has died earlier in this tick still stands in the way in the other worlds.
+void TellOfWayBesideTheDead(Unit& unit) {
+    const bool freed = std::ranges::any_of(
+        unit.PotentialBlockers, [](const UnitRefNode& node) { return node.unit && !IsOperational(*node.unit); });
+    if (freed) AnnounceRoute(unit);
+}
+
 constexpr int32_t UnderIce = 1, OpenWater = 2, NeverSubmerged = 3;
 
 void FollowMedium(Unit& unit) {
@@ -235,6 +242,7 @@ void StepAlongRoute(Unit& unit, float dt, bool groupHold) {
         if (blocked) before.Restore(*unit.Route);
         NoteBlockedWay(unit, blocked);
         if (blocked) return;
+        TellOfWayBesideTheDead(unit);
     }
 
     const GlobePoint left = unit.Position;

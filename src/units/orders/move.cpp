@@ -164,7 +164,10 @@ bool StepFollow(Unit& unit, UnitOrder& order, float dt) {
     if (leader && leader != &unit) order.target = leader;
     Unit* followed = order.target;
     if (!followed) return true;
-    if (!IsOperational(*followed)) return IsAlive(*followed) || !followed->Group;  // else a new leader comes
+    if (!IsOperational(*followed)) {
+        AnnounceRoute(unit);  // where its leader lives until the end of the tick it has gone on
+        return IsAlive(*followed) || !followed->Group;  // else a new leader comes
+    }
     if (unit.Owner >= 0 && !followed->Visibility[unit.Owner].ghost) {
         AddFollower(followed->Visibility[unit.Owner], &unit, CurrentWorldTick() + TicksToResume);
         Unsettle(*followed);

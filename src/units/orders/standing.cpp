@@ -58,6 +58,7 @@ struct Patrol {
     bool CannotGoFarther() const;
     bool IsServed() const;
     void Serve();
+    void GoOutAgain();
     void MoveOn();
 
     Unit& unit;
@@ -104,6 +105,10 @@ void Patrol::Serve() {
     if (!IsInCarrySlot(unit, *carrier)) unit.power = GetPowerForUnit(*unit.Type, unit);
     SendHealth(unit);
     RequestUnitWeaponConfig(unit, nullptr, unit.ConfigUsed);
+    GoOutAgain();
+}
+
+void Patrol::GoOutAgain() {
     order.opt = 0;
     Change(point);
 }
@@ -132,6 +137,11 @@ bool StepPatrol(Unit& unit, UnitOrder& order, float dt) {
         decides && unit.Type->AutoReturn && patrol.carrier && !(order.opt & (OrderBeyondReturnRange | PatrolReturns));
     if (checksReturn && patrol.CannotGoFarther()) patrol.TurnBack();
 
+    if (decides && order.opt & PatrolReturns && !patrol.carrier) {
+        order.opt &= ~PatrolReturns;
+        patrol.Change(patrol.point);
+    }
+
     if ((order.opt & PatrolReturns) && patrol.carrier) {
         Unit& carrier = *patrol.carrier;
         patrol.Aim(carrier.Position);
@@ -143,7 +153,10 @@ bool StepPatrol(Unit& unit, UnitOrder& order, float dt) {
                     EnterHost(carrier, unit, true, endsPatrol);
                     return true;
                 }
-                if (!patrol.IsServed()) patrol.Serve();
+                if (!patrol.IsServed())
+                    patrol.Serve();
+                else if (!patrol.CannotGoFarther())
+                    patrol.GoOutAgain();
             }
         }
     } else {

@@ -1,6 +1,8 @@
 // The small controls of which the plan editor is made.
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <numeric>
 #include <span>
 
 #include "core/text/language.h"
@@ -99,14 +101,21 @@ void DrawSubPlanFlagGrid(SubPlanSettings& subPlan, float x, float y, float width
     const bool strikes = subPlan.PlanType == StrikePlan;
     if (strikes && !subPlan.InternalSync) subPlan.SimultaneousDestruction = false;
     Paint(Blue_Back_Mid, {x, y, width, GetFlagGridHeight()});
-    const float columnWidth = (width - Sx(40)) / FlagColumns;
-    int place = 0;
-    for (const FlagBox& box : strikes ? std::span<const FlagBox>(StrikeBoxes) : std::span(&SyncBox, 1)) {
-        if (DrawMarkRow(x + Sx(20) + columnWidth * float(place % FlagColumns),
-                        y + Sy(20) + GetMarkRowPitch() * float(place / FlagColumns), subPlan.*box.flag,
-                        GetUIString(box.text)))
-            hover.checkBox = box.flag;
-        place++;
+    const std::span<const FlagBox> boxes = strikes ? std::span<const FlagBox>(StrikeBoxes) : std::span(&SyncBox, 1);
+    // Each column has room for its longest words, and the same beside them.
+    std::array<float, FlagColumns> columns{};
+    FontFaceScope face(FontCondensed);
+    for (size_t i = 0; i < boxes.size(); i++)
+        columns[i % FlagColumns] = std::max(columns[i % FlagColumns], TextWidth(GetUIString(boxes[i].text), 2));
+    const float mark = 0.75f * SkinWidth(Info_CheckBoxRoundFrame) + Sx(12);
+    const float words = std::accumulate(columns.begin(), columns.end(), FlagColumns * mark);
+    const float beside = mark + (width - Sx(40) - words) / (FlagColumns - 1);
+    Vec2 place{x + Sx(20), y + Sy(20)};
+    for (size_t i = 0; i < boxes.size(); i++) {
+        const FlagBox& box = boxes[i];
+        if (DrawMarkRow(place.x, place.y, subPlan.*box.flag, GetUIString(box.text))) hover.checkBox = box.flag;
+        place.x += columns[i % FlagColumns] + beside;
+        if (i % FlagColumns == FlagColumns - 1) place = {x + Sx(20), place.y + GetMarkRowPitch()};
     }
 }
 

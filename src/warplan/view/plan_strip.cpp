@@ -30,7 +30,7 @@ enum MenuOption {
     StartAtOnceOption = 2629,
     DeleteOption = 2782
 };
-constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567;
+constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoStrikeText = 3661;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
 
@@ -55,9 +55,13 @@ void DrawButton(const StrategicPlan& plan, const Box& box) {
                   ScaledColor(PaletteRed, Pulse(180, 0)));
     PaintScope(running ? Planner_Icon_Background_Selected : Main2_Research_Button, box, GetIconSprite(plan), 0.55f);
     const float left = plan.GetTimeLeft();
-    WritePlate(box.CentreX(), box.Bottom(), FormatWait(left < 0 ? -1 : TimeToTicks(left), true), 2,
-               running ? PaletteSand : PaletteText);
-    if (ThePlans.HoveredPlan != &plan)
+    const bool isComputed = std::ranges::all_of(
+        plan.SubPlans, [](const auto& subPlan) { return subPlan->ComputeState == PlayerAISubPlan::Idle; });
+    if (left >= 0 || isComputed)
+        WritePlate(box.CentreX(), box.Bottom(),
+                   left < 0 ? GetUIString(NoStrikeText) : FormatWait(TimeToTicks(left), true), 2,
+                   running ? PaletteSand : PaletteText);
+    if (ThePlans.HoveredPlan != &plan && (running || left >= 0))
         Write(box.CentreX(), box.y - 1.1f * LineHeight(1), GetUIString(running ? RunningText : TimeNeededText), 1,
               running ? PaletteTitle : PaletteSand, Centre, TextOutlined);
 }

@@ -1,0 +1,220 @@
+#pragma once
+
+#include <array>
+#include <map>
+#include <string>
+
+#include "known_course.h"
+#include "match_record.h"
+#include "net/messages/kinds.h"
+#include "net/network_session.h"
+#include "players/offers.h"
+#include "players/votes.h"
+#include "rules/production.h"
+#include "rules/technologies/research.h"
+#include "session/event_monitor.h"
+#include "session/replay.h"
+#include "session/world_events.h"
+#include "world/city.h"
+#include "world_digest.h"
+
+// Writes down what happens in a match, minute by minute, for one who knows its course. One at a time.
+class MatchCourse {
+  public:
+    static constexpr int64_t Minute = 3600;
+
+    explicit MatchCourse(const std::string& name) : m_known("course/" + name) {
+        ListenOnce();
+        m_listening = this;
+        Continue();
+    }
+    ~MatchCourse() { m_listening = nullptr; }
+
+    // After every frame.
+    void Look() {
+        m_record.Look();
+        for (const MatchRecord::Event& event : std::exchange(m_record.events, {})) m_known.Say(event.text);
+        ReadJournal();
+        if (referenceWorld->tick < m_end) return;
+        TellHowThingsStand();
+        Continue();
+    }
+    void Compare() {
+        if (m_told != referenceWorld->tick) TellHowThingsStand();
+        m_known.Begin("in all");
+        TellMessages();
+        m_listening = nullptr;
+        m_known.Compare();
+    }
+
+  private:
+    void Continue() {
+        m_end = (referenceWorld->tick / Minute + 1) * Minute;
+        m_known.Begin("minute " + std::to_string(m_end / Minute));
+    }
+
+    // ---- What happens ----
+
+    static std::string NameOf(int player) {
+        return player >= 0 && player < PlayerCount ? PlayerTable[player].Id : "nobody";
+    }
+    static const std::string& NameOf(const Unit& unit) {
+        return unit.MissileType ? unit.MissileType->Name : unit.Type->Name;
+    }
+
+    // Counts it, in whichever world it happens.
+    static void Note(int player, const char* what, const std::string& about, int64_t times = 1) {
+        if (m_listening) m_listening->m_known.Count(NameOf(player) + " " + what, about, times);
+    }
+    static void NoteUnit(const char* what, const Unit& unit) { Note(unit.Owner, what, NameOf(unit)); }
+
+    static void ListenOnce() {
+        static const bool listening = (ListenToForces(), ListenToNations(), true);
+        (void)listening;
+    }
+
+    static void ListenToForces() {
+        WorldEvents& events = Happened;
+        events.unitCreated.Tell([](const Unit& unit) { NoteUnit("gets", unit); });
+        events.unitChangesType.Tell([](const Unit& unit, const UnitType& type) {
+            Note(unit.Owner, "changes", unit.Type->Name + " to " + type.Name);
+        });
+        events.guestLaunched.Tell([](const Unit&, const Unit& guest) { NoteUnit("launches", guest); });
+        events.unitSeen.Tell([](const Unit& unit, bool trace) {
+            Note(LocalPlayer, trace ? "has a trace of" : "sees", NameOf(unit.Owner) + "'s " + NameOf(unit));
+        });
+        events.ordersCompleted.Tell([](const Unit& unit) { NoteUnit("has carried out orders", unit); });
+        events.missileFired.Tell([](const Unit& missile, const Unit* target) {
+            Note(missile.Owner, "fires", NameOf(missile) + " at " + (target ? NameOf(*target) : "a place"));
+        });
+        events.unitLost.Tell([](const Unit& unit) { NoteUnit("loses", unit); });
+        events.unitResponded.Tell([](const Unit& unit, int) { NoteUnit("gets an answer from", unit); });
+        events.blast.Tell(
+            [](const StrikeFacts& strike, bool, int land) { Note(strike.attacker, "strikes land of", NameOf(land)); });
+        events.unitKilled.Tell([](const StrikeFacts& strike, const Unit& unit) {
+            Note(strike.attacker, "destroys", NameOf(unit.Owner) + "'s " + NameOf(unit));
+        });
+        events.peopleKilled.Tell([](const StrikeFacts& strike, const Unit& city, int people) {
+            Note(strike.attacker, "kills people of", NameOf(city.Owner), people);
+        });
+        events.peopleDiedLater.Tell([](int attacker, const ExplosionType*, int people) {
+            Note(attacker, "kills people later,", "in all", people);
+        });
+        events.massacreReported.Tell([](const Unit&, int player) { Note(player, "hears of", "a massacre"); });
+        events.regionChangesHands.Tell([](const Region& region, int from, bool ceded) {
+            Note(from, ceded ? "cedes" : "loses land,", region.Name);
+        });
+        events.cityBesieged.Tell([](const Unit& city) { Note(city.Owner, "has a city besieged,", CityName(city)); });
+        events.cityOccupied.Tell([](const Unit& city) { Note(city.Owner, "has a city occupied,", CityName(city)); });
+    }
+    static std::string CityName(const Unit& unit) { return GetDisplayName(unit); }
+
+    static void ListenToNations() {
+        WorldEvents& events = Happened;
+        events.relationChanges.Tell([](int relation, int player, int other) {
+            constexpr const char* Relations[] = {"war", "peace", "partnership", "alliance", "no alliance"};
+            Note(player, "has now", Relations[relation] + (" with " + NameOf(other)));
+        });
+        events.agreementMade.Tell([](int kind, int player, int other) {
+            Note(player, "agrees on kind", std::to_string(kind) + " with " + NameOf(other));
+        });
+        events.agreementEnds.Tell([](int kind, int player, int other) {
+            Note(player, "ends kind", std::to_string(kind) + " with " + NameOf(other));
+        });
+        events.contributionChanges.Tell([](int payer, int receiver, float) { Note(payer, "pays", NameOf(receiver)); });
+        events.knowledgeTraded.Tell([](int giver, int taker) { Note(giver, "teaches", NameOf(taker)); });
+        events.offerMade.Tell([](const DiplomaticOffer& offer) { NoteOffer("offers", offer); });
+        events.offerAnswered.Tell([](const DiplomaticOffer& offer) {
+            constexpr const char* Answers[] = {"keeps open", "gets", "is refused", "takes back", "", "is answered"};
+            NoteOffer(Answers[offer.State], offer);
+        });
+        events.voteBegan.Tell([](const DiplomaticVote& vote) { Note(vote.proposer, "begins a vote,", KindOf(vote)); });
+        events.voteConcluded.Tell([](const DiplomaticVote& vote) {
+            Note(vote.proposer, vote.passed ? "wins a vote," : "loses a vote,", KindOf(vote));
+        });
+        events.voteCast.Tell([](int player, bool agrees) { Note(player, "votes", agrees ? "yes" : "no"); });
+        events.alertChanged.Tell([](int player, int level) { Note(player, "is at alert", std::to_string(level)); });
+        events.sideGivenUp.Tell([](int player) { Note(player, "is", "given up"); });
+        events.sideSurrendered.Tell([](int player) { Note(player, "has", "surrendered"); });
+        events.technologyBecameAvailable.Tell(
+            [](const Technology& technology) { Note(LocalPlayer, "may research", technology.name); });
+        events.scriptSpeaks.Tell([](const ScriptMessage& message) { Note(LocalPlayer, "is told", message.text); });
+        events.scenarioWon.Tell(
+            [](const std::string& next, int medal) { Note(LocalPlayer, "goes on to", next + ", medal", medal); });
+        events.journalPauses.Tell([](const Unit*) { Note(LocalPlayer, "is", "stopped by the journal"); });
+    }
+    static void NoteOffer(const char* what, const DiplomaticOffer& offer) {
+        std::string text;
+        for (const OfferItem& item : offer.Offers) text += std::string(OfferItemNames[item.type]) + " ";
+        if (!offer.Requests.empty()) text += "for ";
+        for (const OfferItem& item : offer.Requests) text += std::string(OfferItemNames[item.type]) + " ";
+        Note(offer.OfferingSide, what, text + "with " + NameOf(offer.ReceivingSide));
+    }
+    static std::string KindOf(const DiplomaticVote& vote) { return "kind " + std::to_string(vote.type); }
+
+    // Its newest entries stand in front, and like ones are joined.
+    void ReadJournal() {
+        if (EventLog.empty() || EventLog.front().text == m_lastEntry) return;
+        for (const EventLogEntry& entry : EventLog) {
+            if (entry.text == m_lastEntry || entry.tick < referenceWorld->tick - 1) break;
+            m_known.Count("the journal says", entry.text);
+        }
+        m_lastEntry = EventLog.front().text;
+    }
+
+    // ---- How things stand ----
+
+    void TellHowThingsStand() {
+        m_told = referenceWorld->tick;
+        for (int player = 0; player < PlayerCount; player++)
+            if (PlayerTable[player].Active) TellOfNation(player);
+        std::string sums = "state:";
+        for (auto extent : {WorldDigest::OfGame, WorldDigest::InDetail})
+            for (const auto& [topic, sum] : WorldDigest(*referenceWorld, extent).Summarise()) {
+                if (extent == WorldDigest::InDetail && topic != "movement" && topic != "wishes" && topic != "knowledge")
+                    continue;
+                char text[64];
+                std::snprintf(text, sizeof text, " %s %04x,", topic.c_str(), sum & 0xFFFF);
+                sums += text;
+            }
+        sums.pop_back();
+        m_known.SayLast(sums);
+    }
+
+    void TellOfNation(int player) {
+        const Player& nation = PlayerTable[player];
+        const PlayerWorldState& state = referenceWorld->players[player];
+        const std::string subject = NameOf(player) + " has";
+        const auto tell = [&](const char* what, double value) { m_known.Count(subject, what, std::llround(value)); };
+        tell("score", nation.Score);
+        tell("thousand people", double(state.population) / 1000);
+        tell("regions", double(std::ranges::count(CurrentMap->Regions, player, [](auto& r) { return r->Owner; })));
+        tell("units", double(std::ranges::count(referenceWorld->units, player, [](auto& n) { return n.unit->Owner; })));
+        tell("points an hour for production", state.productionRate * 60 * Minute);
+        tell("for science", state.scienceRate * 60 * Minute);
+        tell("for espionage", state.espionageRate * 60 * Minute);
+        tell("kills", double(nation.Stats.kills));
+        tell("warheads", nation.Stats.warheads);
+        for (const Technology* technology : Technologies.all)
+            if (technology->points > 0 && IsTechnologyResearched(*technology, player) &&
+                m_researched[player].insert(technology).second && m_end > Minute)
+                m_known.Count(NameOf(player) + " researches", technology->name);
+        int reserve = 0;
+        for (const UnitTypeCountNode& stock : state.AvailableUnits) reserve += stock.count;
+        tell("in reserve", reserve);
+    }
+
+    // Whatever was decided was sent.
+    void TellMessages() {
+        if (!Session.replayRecorder) return;
+        for (const ReplayBlock& block : Session.replayRecorder->blocks)
+            if (const MessageKind* kind = FindMessageKind(block.data[0])) m_known.Count("messages", kind->name);
+    }
+
+    static inline MatchCourse* m_listening = nullptr;
+    KnownCourse m_known;
+    MatchRecord m_record;
+    int64_t m_end = 0, m_told = -1;
+    std::string m_lastEntry;
+    std::array<std::set<const Technology*>, MaxPlayers> m_researched;
+};

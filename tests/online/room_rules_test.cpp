@@ -1,0 +1,72 @@
+#include <set>
+
+#include "headless_game.h"
+#include "net/messages/kinds.h"
+#include "net/messages/peer_forms.h"
+#include "online/hosted_game.h"
+#include "online/room_messages.h"
+#include "remote_wire.h"
+
+namespace {
+
+// The rules of a new game that say who takes part, and as whom.
+class RoomRules : public testing::Test {
+  protected:
+    RoomRules() {
+        static const bool listening = (ListenForGameRoom(), true);
+        EXPECT_TRUE(listening);
+        ConnectWire(0, 1);
+        Guest().idText = SteamIdToText(WirePeer);
+    }
+
+    static NetPeer& Guest() { return *FindConnectedPeer(WirePeer); }
+
+    HeadlessGame game;
+};
+
+TEST_F(RoomRules, WhoseRatingIsTooLowGetsNoNation) {
+    Session.sessionState = InGameRoom;
+    GetSessionSetup().MinAllowedRating = 40;
+    const struct { int rating, slot; } guests[] = {{39, -1}, {40, 2}};
+    for (const auto& [rating, slot] : guests) {
+        Guest().slot = -1;
+        Guest().baseRating = rating;
+        BitStream request;
+        request.WriteByte(ID_ROOM_CHANGE_REQUEST);
+        request.WriteInt64(int64_t(WirePeer));
+        request.WriteUInt32(2);
+        Receive(request, WirePeer);
+        EXPECT_EQ(Guest().slot, slot) << rating;
+    }
+}
+
+TEST_F(RoomRules, StrangersWatchOnlyWhereSpectatorsAreAllowed) {
+    BitStream request;
+    request.WriteByte(ID_RECONNECT_REQUEST);
+    WriteJoinRequest(request, Guest());
+    std::erase_if(Session.connectedPeers, [](const NetPeer& peer) { return peer.steamId == WirePeer; });
+    for (bool allowed : {false, true}) {
+        GetSessionSetup().AllowObservers = allowed;
+        Receive(request, WirePeer);
+        EXPECT_EQ(FindConnectedPeer(WirePeer) != nullptr, allowed);
+    }
+}
+
+TEST_F(RoomRules, RandomNationsAreDealtAsTheGameBegins) {
+    for (bool random : {false, true}) {
+        GetSessionSetup().RandomSide = random;
+        std::set<int> nations;
+        for (int start = 0; start < 20; start++) {
+            ConnectWire(0, 1);
+            for (NetPeer& peer : Session.connectedPeers) peer.ready = true;
+            LocalPlayer = 0;
+            StartHostedGame(true);
+            EXPECT_EQ(LocalPlayer, FindConnectedPeer(WireHost)->slot);
+            EXPECT_FALSE(PlayerTable[Guest().slot].AI);
+            nations.insert(Guest().slot);
+        }
+        EXPECT_EQ(nations.size() > 1, random);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,344 @@
+#include "screen_tour.h"
+
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <ctime>
+
+#include <allegro5/allegro.h>
+#include <allegro5/allegro_primitives.h>
+
+#include "ai/threads.h"
+#include "core/files/crc32.h"
+#include "core/random.h"
+#include "core/start_up.h"
+#include "graph/color.h"
+#include "graph/drawing_events.h"
+#include "graph/lazy_image.h"
+#include "graph/sprite.h"
+#include "graph/text.h"
+#include "hud/hud.h"
+#include "menus/main/main_menu.h"
+#include "nav/ownership_jobs.h"
+#include "net/network_session.h"
+#include "session/event_monitor.h"
+#include "session/loading.h"
+#include "session/simulation_thread.h"
+#include "session/world_state.h"
+#include "start_up_steps.h"
+#include "test_display.h"
+#include "world_digest.h"
+
+// ---- The linker sends the program's calls here ----
+
+extern "C" {
+bool __real_al_get_next_event(ALLEGRO_EVENT_QUEUE* queue, ALLEGRO_EVENT* event);
+bool __wrap_al_get_next_event(ALLEGRO_EVENT_QUEUE* queue, ALLEGRO_EVENT* event) {
+    return ScreenTour::running ? ScreenTour::running->NextEvent(event) : __real_al_get_next_event(queue, event);
+}
+bool __real_al_wait_for_event_timed(ALLEGRO_EVENT_QUEUE* queue, ALLEGRO_EVENT* event, float seconds);
+bool __wrap_al_wait_for_event_timed(ALLEGRO_EVENT_QUEUE* queue, ALLEGRO_EVENT* event, float seconds) {
+    if (!ScreenTour::running) return __real_al_wait_for_event_timed(queue, event, seconds);
+    if (ScreenTour::running->NextEvent(event)) return true;
+    ScreenTour::nanoseconds += std::llround(double(seconds) * 1e9) + 1;
+    return false;
+}
+void __wrap_al_flip_display() {
+    ScreenTour::nanoseconds += 1'000'000'000 / 60;
+    if (ScreenTour::running) ScreenTour::running->EndFrame();
+}
+void __real_al_get_mouse_state(ALLEGRO_MOUSE_STATE* state);
+void __wrap_al_get_mouse_state(ALLEGRO_MOUSE_STATE* state) {
+    __real_al_get_mouse_state(state);
+    if (!ScreenTour::running) return;
+    state->x = ScreenTour::running->mouse.x;
+    state->y = ScreenTour::running->mouse.y;
+    state->buttons = int(ScreenTour::running->heldButtons);
+}
+
+// Nobody looks at the picture, which takes longest, unless PICTURES names a folder for it.
+int __real_al_draw_prim(const void* vertices, const ALLEGRO_VERTEX_DECL* form, ALLEGRO_BITMAP* texture, int from,
+                        int to, int type);
+int __wrap_al_draw_prim(const void* vertices, const ALLEGRO_VERTEX_DECL* form, ALLEGRO_BITMAP* texture, int from,
+                        int to, int type) {
+    return ScreenTour::IsPainted() ? __real_al_draw_prim(vertices, form, texture, from, to, type) : 0;
+}
+int __real_al_draw_indexed_prim(const void* vertices, const ALLEGRO_VERTEX_DECL* form, ALLEGRO_BITMAP* texture,
+                                const int* indices, int count, int type);
+int __wrap_al_draw_indexed_prim(const void* vertices, const ALLEGRO_VERTEX_DECL* form, ALLEGRO_BITMAP* texture,
+                                const int* indices, int count, int type) {
+    return ScreenTour::IsPainted() ? __real_al_draw_indexed_prim(vertices, form, texture, indices, count, type) : 0;
+}
+int __real_al_draw_vertex_buffer(ALLEGRO_VERTEX_BUFFER* vertices, ALLEGRO_BITMAP* texture, int from, int to, int type);
+int __wrap_al_draw_vertex_buffer(ALLEGRO_VERTEX_BUFFER* vertices, ALLEGRO_BITMAP* texture, int from, int to, int type) {
+    return ScreenTour::IsPainted() ? __real_al_draw_vertex_buffer(vertices, texture, from, to, type) : 0;
+}
+int __real_al_draw_indexed_buffer(ALLEGRO_VERTEX_BUFFER* vertices, ALLEGRO_BITMAP* texture,
+                                  ALLEGRO_INDEX_BUFFER* indices, int from, int to, int type);
+int __wrap_al_draw_indexed_buffer(ALLEGRO_VERTEX_BUFFER* vertices, ALLEGRO_BITMAP* texture,
+                                  ALLEGRO_INDEX_BUFFER* indices, int from, int to, int type) {
+    return ScreenTour::IsPainted() ? __real_al_draw_indexed_buffer(vertices, texture, indices, from, to, type) : 0;
+}
+void __real_glDrawElements(unsigned mode, int count, unsigned type, const void* indices);
+void __wrap_glDrawElements(unsigned mode, int count, unsigned type, const void* indices) {
+    if (ScreenTour::IsPainted()) __real_glDrawElements(mode, count, type, indices);
+}
+void __real_al_clear_to_color(ALLEGRO_COLOR color);
+void __wrap_al_clear_to_color(ALLEGRO_COLOR color) {
+    if (ScreenTour::IsPainted()) __real_al_clear_to_color(color);
+}
+
+int __wrap_clock_nanosleep(clockid_t, int, const timespec*, timespec*) { return 0; }
+
+int64_t __wrap__Z14SteadyClockNowv() { return ScreenTour::nanoseconds; }
+int64_t __wrap__Z15GetMicrosecondsv() { return ScreenTour::nanoseconds / 1000; }
+int64_t __wrap__Z11GetRealTickv() { return ScreenTour::nanoseconds / 1000 * 60 / 1'000'000; }
+
+// What has threads of its own happens in turn.
+void __wrap__Z21StartSimulationThreadv() {
+    if (StepHandoff == MainTurn) return;
+    RunHeadWorldBatch();
+    StepOwnershipMapJobs();
+    StepHandoff = MainTurn;
+    RunAICyclesInTurn();
+}
+void __wrap__Z18StartWarPlanThreadv() {}
+void __wrap__Z23StartOwnershipMapThreadv() {}
+void __wrap__Z16StartPathWorkersv() {}
+}
+
+// ---- What is drawn ----
+
+namespace {
+
+std::string ShortColour(const Color& color) {
+    char text[8];
+    std::snprintf(text, sizeof text, "%x%x%x%x", int(color.r * 15), int(color.g * 15), int(color.b * 15),
+                  int(color.a * 15));
+    return text;
+}
+
+std::string ShortSum(const std::string& text) {
+    char sum[8];
+    std::snprintf(sum, sizeof sum, "%04x", ComputeCrc32(text.data(), text.size()) & 0xFFFF);
+    return sum;
+}
+
+std::span<const StartUpStep> Steps() { return StartUpSteps().subspan(1, StartUpSteps().size() - 2); }
+
+}  // namespace
+
+void ScreenTour::Listen() {
+    static bool listening = false;
+    if (std::exchange(listening, true)) return;
+    Drawn.text.Tell([](std::string_view text, float x, float y, const Color& color) {
+        const bool isOfOthers = text.starts_with("Place ");  // in the ranking, whenever their programs answer
+        if (running && !isOfOthers) running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
+    });
+    Drawn.picture.Tell([](const AtlasSprite& sprite, float x, float y, float, float, const Color&) {
+        if (!running || !sprite.image) return;
+        std::string from;
+        if (sprite.sourceWidth >= 0)
+            from = " from " + std::to_string(int(sprite.sourceX)) + "/" + std::to_string(int(sprite.sourceY));
+        running->m_picturesNow[sprite.image->name].push_back(std::to_string(int(x)) + "/" + std::to_string(int(y)) +
+                                                             from);
+    });
+}
+
+std::string ScreenTour::Describe(const Words& words) {
+    return words.text + ": x " + std::to_string(words.x) + ", y " + std::to_string(words.y) + ", colour " +
+           words.colour;
+}
+
+std::vector<std::string> ScreenTour::ListLines() const {
+    std::vector<std::string> lines;
+    for (const Words& words : m_shown) lines.push_back(Describe(words));
+    constexpr size_t FewPlaces = 2;
+    for (const auto& [name, places] : m_pictures) {
+        std::string line = name + ": " + std::to_string(places.size()) + " times,", all;
+        for (const std::string& place : places) all += " " + place;
+        lines.push_back(line + (places.size() <= FewPlaces ? all : " sum " + ShortSum(all)));
+    }
+    return lines;
+}
+
+// ---- The tour ----
+
+ScreenTour::ScreenTour(const std::string& name) : m_known("screens/" + name) {
+    Listen();
+    SetDataFolder(BuiltDataFolder);
+    m_folders.Put(m_folders.User() + "VARN.CFG",
+                  "ScreenSize 1280 720\nAvailableVideoMem 1024\nCustomFrameRate 60\nPlayerName \"Player\"\n");
+    EXPECT_TRUE(al_init());
+}
+ScreenTour::~ScreenTour() { running = nullptr; }
+
+bool ScreenTour::IsPainted() {
+    static const bool isKept = getenv("PICTURES");
+    return isKept || !running;
+}
+
+void ScreenTour::Run() {
+    Then([] { throw Over(); });
+    nanoseconds = 1'000'000'000;
+    StartSteps(Steps());
+    std::srand(1);
+    GetRandomEngine().seed(1);
+    running = this;
+    try {
+        RunMainMenu();
+    } catch (const Over&) {
+    }
+    running = nullptr;
+    CloseGame();
+    ClearEventMonitor();
+    StopSteps(Steps());
+    InitNetworkSession();
+    m_known.Compare();
+}
+
+bool ScreenTour::NextEvent(void* event) {
+    if (m_events.empty()) return false;
+    std::memcpy(event, m_events.front().data(), sizeof(ALLEGRO_EVENT));
+    m_events.pop_front();
+    return true;
+}
+
+void ScreenTour::EndFrame() {
+    constexpr int FramesForAnAnswer = 1;
+    m_shown = std::exchange(m_now, {});
+    m_pictures = std::exchange(m_picturesNow, {});
+    if (m_wait-- > 0) return;
+    m_wait = FramesForAnAnswer;
+    const auto step = std::move(m_steps.front());
+    m_steps.pop_front();
+    step();
+}
+
+void ScreenTour::First(std::vector<std::function<void()>> steps) {
+    m_steps.insert(m_steps.begin(), steps.begin(), steps.end());
+}
+
+void ScreenTour::MoveMouse(ScreenPoint place) { mouse = place; }
+
+void ScreenTour::PressAndRelease(unsigned button) {
+    for (const unsigned type : {ALLEGRO_EVENT_MOUSE_BUTTON_DOWN, ALLEGRO_EVENT_MOUSE_BUTTON_UP}) {
+        ALLEGRO_EVENT event{};
+        event.type = type;
+        event.mouse.x = mouse.x;
+        event.mouse.y = mouse.y;
+        event.mouse.button = button;
+        m_events.emplace_back(reinterpret_cast<const char*>(&event), sizeof event);
+    }
+}
+
+void ScreenTour::Click(const std::string& words, int which) {
+    Then([=, this] {
+        int left = which;
+        for (const Words& shown : m_shown)
+            if (shown.text == words && left-- == 0) {
+                MoveMouse({shown.x + 4, shown.y + 6});
+                return First({[this] { PressAndRelease(); }});
+            }
+        std::string all;
+        for (const Words& shown : m_shown) all += shown.text + "|";
+        ADD_FAILURE() << "The screen doesn't say \"" << words << "\" but " << all;
+        throw Over();
+    });
+}
+void ScreenTour::Click(ScreenPoint place, unsigned button) {
+    Then([=, this] { MoveMouse(place); });
+    Then([=, this] { PressAndRelease(button); });
+}
+
+void ScreenTour::Press(int key, unsigned modifierKey) {
+    Then([=, this] {
+        const auto send = [&](unsigned type, unsigned code) {
+            ALLEGRO_EVENT event{};
+            event.type = type;
+            event.keyboard.keycode = int(code);
+            if (code < ALLEGRO_KEY_0) event.keyboard.unichar = int('a' + code - ALLEGRO_KEY_A);
+            m_events.emplace_back(reinterpret_cast<const char*>(&event), sizeof event);
+        };
+        if (modifierKey) send(ALLEGRO_EVENT_KEY_DOWN, modifierKey);
+        send(ALLEGRO_EVENT_KEY_DOWN, unsigned(key));
+        if (!modifierKey && key < ALLEGRO_KEY_0) send(ALLEGRO_EVENT_KEY_CHAR, unsigned(key));
+        send(ALLEGRO_EVENT_KEY_UP, unsigned(key));
+        if (modifierKey) send(ALLEGRO_EVENT_KEY_UP, modifierKey);
+    });
+}
+
+void ScreenTour::Wait(int frames) {
+    Then([=, this] { m_wait = frames; });
+}
+
+void ScreenTour::Tell(const std::string& chapter, int mostLines) {
+    Then([=, this] { TellNow(chapter, mostLines); });
+}
+
+void ScreenTour::TellNow(const std::string& chapter, int mostLines) {
+    m_known.Begin(chapter);
+    const std::vector<std::string> lines = ListLines();
+    SayNewLines(lines, m_told, mostLines);
+    m_told = lines;
+    if (IsPainted()) TestDisplay::Screen(chapter.c_str());
+}
+
+void ScreenTour::SayNewLines(const std::vector<std::string>& now, const std::vector<std::string>& before, int most) {
+    std::map<std::string, int> known;
+    for (const std::string& line : before) known[line]++;
+    std::string others;
+    int count = 0;
+    for (const std::string& line : now)
+        if (known[line]-- <= 0) count++ < most ? m_known.Say(line) : void(others += line);
+    if (!others.empty())
+        m_known.Say("further lines: " + std::to_string(count - most) + " with sum " + ShortSum(others));
+}
+
+std::vector<std::string> ScreenTour::Read(const std::function<void()>& draw) {
+    std::swap(m_now, m_shown);
+    std::swap(m_picturesNow, m_pictures);
+    const auto now = std::exchange(m_now, {});
+    const auto pictures = std::exchange(m_picturesNow, {});
+    draw();
+    FlushAllTextLayers();
+    std::swap(m_now, m_shown);
+    std::swap(m_picturesNow, m_pictures);
+    const std::vector<std::string> lines = ListLines();
+    m_shown = now;
+    m_pictures = pictures;
+    return lines;
+}
+
+void ScreenTour::SweepHud(ScreenPoint from, ScreenPoint to, int step) {
+    constexpr int FewLines = 4;
+    const ScreenPoint usual = Input.mouse;
+    const auto look = [&](ScreenPoint place) {
+        Input.mouse = place;
+        return Read([] { DrawHud(false); });
+    };
+    const std::vector<std::string> bare = look({DisplaySize.width / 2, DisplaySize.height / 2});
+    std::set<std::string> told;
+    for (int y = from.y; y < to.y; y += step)
+        for (int x = from.x; x < to.x; x += step) {
+            std::string answer;
+            int lines = 0;
+            for (const std::string& line : look({x, y})) {
+                if (std::ranges::count(bare, line)) continue;
+                const std::string words = line.substr(0, line.find(": x "));  // which may follow the mouse
+                if (lines++ < FewLines) answer += words + " | ";
+            }
+            if (lines > 0 && told.insert(answer).second)
+                m_known.Say("at " + std::to_string(x) + "/" + std::to_string(y) + ": " + answer +
+                            std::to_string(lines) + " lines");
+        }
+    Input.mouse = usual;
+}
+
+void ScreenTour::TellWorld() {
+    std::map<std::string, std::string> topics;
+    for (const auto& [topic, sum] : WorldDigest(*referenceWorld, WorldDigest::OfGame).Summarise())
+        topics[topic] = ShortSum(std::to_string(sum));
+    for (const auto& [topic, sum] : topics)
+        if (std::exchange(m_topics[topic], sum) != sum) m_known.Count("changed in the world", topic + " " + sum);
+}

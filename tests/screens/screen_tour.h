@@ -1,0 +1,79 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core_folders.h"
+#include "known_course.h"
+#include "ui/input.h"
+
+struct AtlasSprite;
+struct BatchVertex;
+struct Color;
+
+// The whole program on a single thread, from its main menu on. Mouse and keys follow a list of steps, frame by frame,
+// and what the screen shows is written down for one who knows it. A clock counts the frames, so each run is the same.
+class ScreenTour {
+  public:
+    explicit ScreenTour(const std::string& name);
+    ~ScreenTour();
+
+    // ---- The steps, in this order. Each begins some frames after the one before ----
+    void Then(std::function<void()> step) { m_steps.push_back(std::move(step)); }
+    void Click(const std::string& words, int which = 0);  // on a text that the screen shows, counted from 0
+    void Click(ScreenPoint place, unsigned button = 1);   // as in a window of 1280 x 720
+    void Press(int key, unsigned modifierKey = 0);
+    void Wait(int frames);
+    // What stands there now that didn't when it was last told; of further lines only a sum.
+    void Tell(const std::string& chapter, int mostLines = 60);
+
+    void Run();  // and compares
+
+    // ---- For the steps ----
+    void MoveMouse(ScreenPoint place);
+    void PressAndRelease(unsigned button = 1);
+    void TellNow(const std::string& chapter, int mostLines = 60);
+    // What the HUD answers wherever the mouse stands.
+    void SweepHud(ScreenPoint from, ScreenPoint to, int step);
+    void TellWorld();  // what has changed in it
+    void Say(const std::string& line) { m_known.Say(line); }
+    // Steps that come before all others.
+    void First(std::vector<std::function<void()>> steps);
+
+    // ---- In place of the window system, by the linker ----
+    static inline ScreenTour* running = nullptr;
+    static inline int64_t nanoseconds = 1'000'000'000;
+    static bool IsPainted();
+    bool NextEvent(void* event);
+    void EndFrame();
+    ScreenPoint mouse{640, 360};
+    unsigned heldButtons = 0;
+
+  private:
+    struct Words {
+        std::string text;
+        int x, y;
+        std::string colour;
+    };
+    static void Listen();
+    static std::string Describe(const Words& words);
+    // What the drawing shows, without a frame of its own.
+    std::vector<std::string> Read(const std::function<void()>& draw);
+    void SayNewLines(const std::vector<std::string>& now, const std::vector<std::string>& before, int most);
+    std::vector<std::string> ListLines() const;
+
+    struct Over {};  // ends the program's loops
+
+    KnownCourse m_known;
+    TestFolders m_folders;
+    std::deque<std::function<void()>> m_steps;
+    int m_wait = 0;
+    std::deque<std::string> m_events;   // bytes of the window system's
+    std::vector<Words> m_now, m_shown;  // while a frame is drawn, and of the last one
+    std::map<std::string, std::vector<std::string>> m_picturesNow, m_pictures;  // places, by names
+    std::vector<std::string> m_told;
+    std::map<std::string, std::string> m_topics;
+};

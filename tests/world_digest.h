@@ -278,7 +278,7 @@ class WorldDigest {
             for (const auto& plan : PlayerTable[player].AIStrategy->Plans) {
                 Add(plan->ID, plan->NeedNewPoints);
                 for (const AIPoint* place : {plan->Target, plan->Wait, plan->Deployment})
-                    place ? Add(place->Key >> 32, uint32_t(place->Key), place->IsCopy) : Add(-1);
+                    place ? Add(place->Key >> 32, uint32_t(place->Key), place->IsCopy) : Add(-1, -1, -1);
             }
         }
     }

@@ -400,7 +400,9 @@ bool ExchangeUnit(BitExchange& form, Unit& unit, bool brief, int depth) {
 
 struct UnitRest {
     struct Weapon {
-        int32_t type = 0, count = 0, autoEngage = 0;
+        int32_t type = 0, count = 0, launch = 1, autoEngage = 0;
+        float time = 1;
+        uint8_t launchPoint = 0;
         bool on = true;
     };
     uint32_t uid = 0;
@@ -415,14 +417,17 @@ struct UnitRest {
         form(power);
         for (uint8_t* value : {&config, &patrols, &autoFlags}) form(*value);
         form.Bit(suspended);
-        constexpr size_t Bits = 73;
+        constexpr size_t Bits = 145;
         for (std::vector<Weapon>* list : {&weapons, &stored})
             form.List(
                 *list,
                 [](BitExchange& form, Weapon& weapon) {
                     form(weapon.type);
                     form(weapon.count);
+                    form(weapon.launch);
                     form.As<uint8_t>(weapon.autoEngage);
+                    form(weapon.time);
+                    form(weapon.launchPoint);
                     form.Bit(weapon.on);
                 },
                 Bits);
@@ -452,11 +457,17 @@ std::vector<SightChange> ListSights(const Unit& guest) {
 std::vector<UnitRest::Weapon> ListWeapons(const MissileList& weapons) {
     std::vector<UnitRest::Weapon> list;
     for (const MissileLoadEntry& entry : weapons)
-        list.push_back({entry.type->Id, entry.Count, entry.AutoEngage, entry.Enabled});
+        list.push_back({.type = entry.type->Id,
+                        .count = entry.Count,
+                        .launch = entry.Launch,
+                        .autoEngage = entry.AutoEngage,
+                        .time = entry.Time,
+                        .launchPoint = entry.LaunchPoint,
+                        .on = entry.Enabled});
     return list;
 }
 
-// Messages name weapons by their place in the list.
+// Messages name weapons by their place in the list, and those that launch otherwise than wanted are exchanged.
 MissileList MakeWeapons(const std::vector<UnitRest::Weapon>& list, const MissileList& usual) {
     MissileList weapons;
     for (const UnitRest::Weapon& weapon : list) {
@@ -465,7 +476,10 @@ MissileList MakeWeapons(const std::vector<UnitRest::Weapon>& list, const Missile
         const auto known = std::ranges::find(usual, type, &MissileLoadEntry::type);
         MissileLoadEntry& entry = weapons.emplace_back(known == usual.end() ? MissileLoadEntry(type, 0) : *known);
         entry.Count = weapon.count;
+        entry.Launch = weapon.launch;
         entry.AutoEngage = weapon.autoEngage;
+        entry.Time = weapon.time;
+        entry.LaunchPoint = weapon.launchPoint;
         entry.Enabled = weapon.on;
     }
     return weapons;
@@ -473,7 +487,7 @@ MissileList MakeWeapons(const std::vector<UnitRest::Weapon>& list, const Missile
 
 bool IsToldWhole(const Unit& unit) {
     const auto isSame = [](const MissileLoadEntry& a, const MissileLoadEntry& b) {
-        return a.type == b.type && a.Count == b.Count && a.AutoEngage == b.AutoEngage && a.Enabled == b.Enabled;
+        return EntriesMatch(a, b) && a.Count == b.Count && a.AutoEngage == b.AutoEngage && a.Enabled == b.Enabled;
     };
     // The reader learns last which weapons are disabled, and so may have taken another configuration.
     const auto isDisabled = [&](const MissileType* type) {

@@ -454,9 +454,9 @@ std::vector<std::string> LanLobby::Service::Advertise(std::string_view wish) {
     const LobbyListing listing{.lobbyId = lobbyId,
                                .ownerKey = m_own.PublicKey(),
                                .ownersBefore = m_state.ownersBefore,
-                               .members = static_cast<int32_t>(m_state.members.size()),
                                .address = {0, m_listener.Port()},
-                               .data = m_state.data};
+                               .data = m_state.data,
+                               .members = static_cast<int32_t>(m_state.members.size())};
     held.unlock();
     return AdvertiseLobby(wish, listing, m_own);
 }

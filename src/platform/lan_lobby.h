@@ -25,9 +25,10 @@ constexpr size_t LargestOwnerMessage = size_t{64} << 20, LargestMemberMessage = 
 struct LobbyListing {
     uint64_t lobbyId = 0;
     std::string ownerKey;
-    int32_t ownersBefore = 0, members = 1;
+    int32_t ownersBefore = 0;
     LanAddress address;
     LobbyData data;
+    int32_t members = 1;
 
     // Anybody can name the lobby's id; only the owner can answer under his key.
     bool IsSame(const LobbyListing& other) const { return lobbyId == other.lobbyId && ownerKey == other.ownerKey; }

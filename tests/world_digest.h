@@ -203,7 +203,7 @@ class WorldDigest {
 
     void AddPlayer(int player, const PlayerWorldState& state) {
         Note(player, Diplomacy, PlayerTable[player].Active, state.MyAlliance, state.DEFCONLevel,
-             state.TargetDEFCONLevel, state.TicksLeft);
+             state.TargetDEFCONLevel, state.TicksLeft, PlayerTable[player].ReferencePopulation);
         for (int other = 0; other < PlayerCount; other++)
             Add(state.Relations[other], IsCeaseFireActive(player, other) ? state.CeaseFire[other] : 0,
                 GetReparationAmount(state, other));
@@ -279,7 +279,7 @@ class WorldDigest {
             for (const auto& plan : PlayerTable[player].AIStrategy->Plans) {
                 Add(plan->ID, plan->NeedNewPoints);
                 for (const AIPoint* place : {plan->Target, plan->Wait, plan->Deployment})
-                    place ? Add(place->Key >> 32, uint32_t(place->Key), place->IsCopy) : Add(-1);
+                    place ? Add(place->Key >> 32, uint32_t(place->Key), place->IsCopy) : Add(-1, -1, -1);
             }
         }
     }

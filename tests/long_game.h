@@ -12,6 +12,7 @@
 #include <functional>
 #include <map>
 
+#include "ai/strategy/definition.h"
 #include "core/files/folders.h"
 #include "free_match.h"
 #include "fresh_processes.h"
@@ -302,8 +303,12 @@ class LongGame : public GameParticipant {
         const Line other = place.AwaitOther();
         std::string digest, failure;
         if (!other.Receive(digest) || !other.Receive(failure)) return Fail("a save can't be loaded elsewhere");
-        const std::string differences = DigestAfterLoading().DescribeDifferences(WorldDigest::Unpack(digest), InText);
-        if (!differences.empty()) Fail("the loaded game differs in " + differences);
+        auto differences = DigestAfterLoading().ListDifferences(WorldDigest::Unpack(digest), InText);
+        std::erase_if(differences, [](const auto& difference) {
+            const auto [player, topic] = difference.first;
+            return topic == WorldDigest::Plans && !KeepsStrategyInLoad(int(player));
+        });
+        if (!differences.empty()) Fail("the loaded game differs in " + WorldDigest::Describe(differences));
         if (!failure.empty()) Fail("a loaded game at " + failure);
         m_copyFailed = !differences.empty() || !failure.empty();
     }
@@ -311,6 +316,12 @@ class LongGame : public GameParticipant {
     static Vec3 AsTextTellsIt(const Vec3& vector) {
         auto rounded = [](double value) { return float(std::round(value * 1e6) / 1e6); };
         return {rounded(vector.x), rounded(vector.y), rounded(vector.z)};
+    }
+
+    // One that a ban has spoilt gives way to another.
+    static bool KeepsStrategyInLoad(int player) {
+        const auto& strategy = PlayerTable[player].AIStrategy;
+        return strategy && strategy->definition->IsPlayableBy(player);
     }
 
     // A load puts ships that stand on the shore into the water, and gives nobody more than the rules allow now.

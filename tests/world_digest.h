@@ -204,9 +204,10 @@ class WorldDigest {
 
     void AddPlayer(int player, const PlayerWorldState& state) {
         Note(player, Diplomacy, PlayerTable[player].Active, state.MyAlliance, state.DEFCONLevel,
-             state.TargetDEFCONLevel, state.TicksLeft);
+             state.TargetDEFCONLevel, state.TicksLeft, PlayerTable[player].ReferencePopulation);
         for (int other = 0; other < PlayerCount; other++)
-            Add(state.Relations[other], state.CeaseFire[other], GetReparationAmount(state, other));
+            Add(state.Relations[other], IsCeaseFireActive(player, other) ? state.CeaseFire[other] : 0,
+                GetReparationAmount(state, other));
         for (int kind = 0; kind < AgreementKinds; kind++) Add(GetAgreementMask(state, kind));
         Note(player, Construction, state.APValue[0], state.APValue[2]);
         for (const ConstructionItem& item : state.Construction) Add(item.remainingCost);
@@ -279,7 +280,7 @@ class WorldDigest {
             for (const auto& plan : PlayerTable[player].AIStrategy->Plans) {
                 Add(plan->ID, plan->NeedNewPoints);
                 for (const AIPoint* place : {plan->Target, plan->Wait, plan->Deployment})
-                    place ? Add(place->Key >> 32, uint32_t(place->Key), place->IsCopy) : Add(-1);
+                    place ? Add(place->Key >> 32, uint32_t(place->Key), place->IsCopy) : Add(-1, -1, -1);
             }
         }
     }

@@ -155,7 +155,6 @@ BatchMesh::BatchMesh(int maxVertices, int maxIndices, ALLEGRO_BITMAP* bitmap)
 }
 
 BatchMesh::~BatchMesh() {
-    if (plain) Drawn.shape(room.vertices, vertices);
     vertexCount += vertices;
     indexCount += indices;
     if (plain) someMarked = true;

@@ -5,13 +5,11 @@
 #include "core/event.h"
 
 struct AtlasSprite;
-struct BatchVertex;
 struct Color;
 
 // What comes to the screen, for whoever wants to know it without looking at pixels. Places are in pixels.
 struct DrawingEvents {
     Event<std::string_view, float, float, const Color&> text;  // of one line, and only where it can be seen
     Event<const AtlasSprite&, float, float, float, float, const Color&> picture;  // with its size
-    Event<const BatchVertex*, int> shape;                                         // so many corners
 };
 extern DrawingEvents Drawn;

@@ -8,6 +8,7 @@
 #include <list>
 #include <mutex>
 #include <poll.h>
+#include <set>
 #include <thread>
 
 #include "core/memory/bit_stream.h"
@@ -30,7 +31,7 @@ constexpr auto ReturnTime = 10s, RelinkTime = 5s;  // to find the new owner, and
 constexpr auto SilenceBeforeCall = 3s;             // then a link is no help, and a member calls the owner anew
 constexpr LanClock::duration RecallPeriod = 200ms,
                              CallPeriod = 1s;  // between two calls, and while the last one is still open
-constexpr auto SuccessorSearchPeriod = 2s;
+constexpr auto SearchPeriod = 2s, SearchPeriodInCompany = 10s;  // for those who went missing
 constexpr uint64_t LobbyIdBase = 0x0186000000000000;
 
 // The caller says hello and is welcomed or turned away. From then on the link is one of several that carry the line of
@@ -180,7 +181,8 @@ class LanLobby::Service {
     void TurnAway(Connection& connection);
     void DropAbsentMembers();
     void SendState();
-    void LookForSuccessor();
+    void LookForTheMissing();
+    bool YieldsTo(const LobbyListing& other) const;
 
     // As a member
     void CallOwner();
@@ -206,9 +208,9 @@ class LanLobby::Service {
     LanClock::time_point m_lastCall;
     bool m_cutOff = false;  // perhaps: an owner was given up who never refused a call
 
-    bool m_abandoned = false;  // an owner whose last member has gone
-    std::future<std::vector<LobbyListing>> m_successorSearch;
-    LanClock::time_point m_nextSuccessorSearch;
+    std::set<uint64_t> m_missing;  // members, and owners before this one, who went without a word
+    std::future<std::vector<LobbyListing>> m_search;
+    LanClock::time_point m_nextSearch;
 
     Socket m_listener = Socket::Listen();
     std::list<Connection> m_connections;
@@ -338,7 +340,7 @@ void LanLobby::Service::Step() {
     if (!IsOwner()) return WatchOwner();
     DropAbsentMembers();
     SendState();
-    LookForSuccessor();
+    LookForTheMissing();
 }
 
 void LanLobby::Service::Serve(Connection& connection) {
@@ -374,6 +376,7 @@ void LanLobby::Service::TakeFrame(Connection& connection, LanLink::Frame& frame)
         }
     } else {
         fromOwner ? Lose() : TurnAway(connection);
+        if (frame.kind == FarewellFrame) m_missing.erase(connection.member);
     }
 }
 
@@ -448,7 +451,12 @@ void LanLobby::Service::BecomeOwner() {
 std::vector<std::string> LanLobby::Service::Advertise(std::string_view wish) {
     std::unique_lock held(lock);
     if (!IsOwner() || m_leaving) return {};
-    const LobbyListing listing{lobbyId, m_own.PublicKey(), m_state.ownersBefore, {0, m_listener.Port()}, m_state.data};
+    const LobbyListing listing{.lobbyId = lobbyId,
+                               .ownerKey = m_own.PublicKey(),
+                               .ownersBefore = m_state.ownersBefore,
+                               .address = {0, m_listener.Port()},
+                               .data = m_state.data,
+                               .members = static_cast<int32_t>(m_state.members.size())};
     held.unlock();
     return AdvertiseLobby(wish, listing, m_own);
 }
@@ -513,7 +521,7 @@ void LanLobby::Service::AnswerHello(Connection& connection) {
         m_lines[connection.member].Add(StateMessage, ToBytes(m_state));
         m_stateChanged = true;
     }
-    m_abandoned = false;
+    m_missing.erase(connection.member);
     connection.link.Send(WelcomeFrame, ToBytes(Welcome{m_lines[connection.member].id}));
     Admit(connection, Connection::ToMember);
 }
@@ -535,7 +543,7 @@ void LanLobby::Service::Remove(uint64_t id) {
     if (!IsOwner() || id == m_own.Id() || !member) return;
     m_state.former.push_back(member->key);
     std::erase_if(m_state.members, [&](const Member& one) { return one.id == id; });
-    m_abandoned = m_state.members.size() == 1;
+    m_missing.insert(id);
     for (Connection* connection : LinksTo(id)) TurnAway(*connection);
     m_lines.erase(id);
     Report(LobbyEvent::MemberLeft, id);
@@ -567,18 +575,29 @@ void LanLobby::Service::SendState() {
     m_waker.Wake();
 }
 
-// When nobody is left it may be the owner himself who was cut off, and the others have gone on without him.
-void LanLobby::Service::LookForSuccessor() {
-    if (!m_abandoned) return;
-    if (!m_successorSearch.valid()) {
-        if (LanClock::now() < m_nextSuccessorSearch) return;
-        m_successorSearch = std::async(std::launch::async, [] { return SearchLanLobbies(); });
-    } else if (m_successorSearch.wait_for(0s) == std::future_status::ready) {
-        m_nextSuccessorSearch = LanClock::now() + SuccessorSearchPeriod;
-        for (const LobbyListing& found : m_successorSearch.get())
-            if (found.lobbyId == lobbyId && found.ownersBefore > m_state.ownersBefore &&
-                std::ranges::count(m_state.former, found.ownerKey))
-                return Lose();
+// They may have gone on together without the others: of two games the one with more players stays, or the one that has
+// had more owners. Nobody can lead more away than are missing.
+bool LanLobby::Service::YieldsTo(const LobbyListing& other) const {
+    if (other.lobbyId != lobbyId || !m_missing.contains(IdOfPublicKey(other.ownerKey)) ||
+        !std::ranges::count(m_state.former, other.ownerKey))
+        return false;
+    const size_t theirs = std::min(static_cast<size_t>(std::max(other.members, 0)), m_missing.size());
+    return std::tie(theirs, other.ownersBefore, other.ownerKey) >
+           std::tuple(m_state.members.size(), m_state.ownersBefore, m_own.PublicKey());
+}
+
+void LanLobby::Service::LookForTheMissing() {
+    if (m_missing.empty()) return;
+    if (!m_search.valid()) {
+        if (LanClock::now() < m_nextSearch) return;
+        m_search = std::async(std::launch::async, [] { return SearchLanLobbies(); });
+    } else if (m_search.wait_for(0s) == std::future_status::ready) {
+        m_nextSearch = LanClock::now() + (m_state.members.size() > 1 ? SearchPeriodInCompany : SearchPeriod);
+        const std::vector<LobbyListing> found = m_search.get();
+        if (std::ranges::none_of(found, [this](const LobbyListing& other) { return YieldsTo(other); })) return;
+        for (Connection& connection : m_connections)
+            if (connection.role == Connection::ToMember) connection.link.Send(FarewellFrame);
+        Lose();
     }
 }
 
@@ -697,6 +716,7 @@ void LanLobby::Service::FollowNextOwner() {
     m_state.members.erase(m_state.members.begin());
     m_state.ownersBefore++;
     m_lines.erase(gone);
+    m_missing.insert(gone);
     Report(LobbyEvent::MemberLeft, gone);
     IsOwner() ? BecomeOwner() : CallOwner();
 }

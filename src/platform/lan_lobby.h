@@ -13,8 +13,8 @@
 
 // Players who have come together on a local network. Every member is connected to the lobby's owner alone, and each of
 // the two has proved his identity to the other. When the owner goes, the oldest member takes his place and the others
-// connect there. A member that merely can't reach the owner never takes it by itself, and an owner whom nobody reaches
-// any more looks for the one who has followed him: there is one lobby under an id, not two.
+// connect there. A member that merely can't reach the owner never takes it by itself. Where the network falls apart
+// into groups that go on, each owner looks for those he misses: soon there is one lobby under an id again, not two.
 
 using LobbyData = std::map<std::string, std::string>;  // set by the owner, read by everybody
 
@@ -28,6 +28,7 @@ struct LobbyListing {
     int32_t ownersBefore = 0;
     LanAddress address;
     LobbyData data;
+    int32_t members = 1;
 
     // Anybody can name the lobby's id; only the owner can answer under his key.
     bool IsSame(const LobbyListing& other) const { return lobbyId == other.lobbyId && ownerKey == other.ownerKey; }

@@ -27,6 +27,7 @@ struct Advertisement {
         ExchangeTexts(form, lobby.data);
         form(lobby.ownerKey);
         form(lobby.ownersBefore);
+        form(lobby.members);
         constexpr size_t HostBits = 32;
         form.List(
             hosts, [](BitExchange& form, uint32_t& host) { form(host); }, HostBits);

@@ -53,6 +53,7 @@ constexpr Belonging Belongings[] = {
     {ExchangeWishesForPlaces, nullptr},
     {ExchangeOutputShares, nullptr},
     {ExchangeRestOfUnits, nullptr, true},
+    {ExchangeReferencePopulations, nullptr, true},
 };
 
 void Write(BitStream& stream, bool asText) {

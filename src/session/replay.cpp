@@ -58,6 +58,7 @@ void Replay::TakeSeekPoint() {
     SeekPoint& point = seekPoints.emplace_back();
     point.tick = tick;
     point.block = cursor;
+    point.players = GetActivePlayerMask();
     WriteGameSnapshot(point.snapshot);
 }
 
@@ -68,6 +69,7 @@ void Replay::GoBackTo(int64_t tick) {
     ResetWorldToEmpty();
     point.snapshot.SetReadPosition(0);
     if (!ReadGameSnapshot(point.snapshot)) FatalError("A replay's own snapshot can't be read\n");
+    for (int player = 0; player < PlayerCount; player++) PlayerTable[player].Active = point.players >> player & 1;
     Session.AllowedTick = nextTick = point.tick;
     cursor = point.block;
     ResetSimulationPacing();

@@ -163,26 +163,36 @@ const MissileList& GetConfigWeapons(const Unit& unit) {
     return unit.ConfigUsed ? GetMissilesForPlayer(*unit.ConfigUsed, unit.Owner) : none;
 }
 
+bool HasType(const MissileList& list, const MissileType* type) {
+    return std::ranges::count(list, type, &MissileLoadEntry::type) > 0;
+}
+
+// Where other types are loaded than usual, or in another order, all of them: launches name their weapons by the place.
 MissileList ListWeaponDifferences(const Unit& unit) {
     MissileList differences;
     const MissileList& usual = GetConfigWeapons(unit);
+    const bool all = !std::ranges::equal(unit.Missiles, usual, {}, &MissileLoadEntry::type, &MissileLoadEntry::type);
     for (const MissileLoadEntry& entry : unit.Missiles)
-        if (std::ranges::none_of(usual, [&](const MissileLoadEntry& other) {
+        if (all || std::ranges::none_of(usual, [&](const MissileLoadEntry& other) {
                 return other.type == entry.type && other.Count == entry.Count;
             }))
             differences.push_back(entry);
     // The banned ones too: whoever reads it loads all that isn't named.
     for (const MissileLoadEntry& entry : usual)
-        if (std::ranges::find(unit.Missiles, entry.type, &MissileLoadEntry::type) == unit.Missiles.end())
-            differences.push_back({entry.type, 0});
+        if (!HasType(unit.Missiles, entry.type)) differences.push_back({entry.type, 0});
     return differences;
 }
 
-MissileList GetWeaponsWith(const Unit& unit, const MissileList& differences) {
-    MissileList weapons = GetConfigWeapons(unit);
-    for (const MissileLoadEntry& difference : differences) {
-        auto entry = std::ranges::find(weapons, difference.type, &MissileLoadEntry::type);
-        if (entry != weapons.end()) entry->Count = difference.Count;
+MissileList ApplyWeaponDifferences(const MissileList& usual, const MissileList& differences) {
+    const bool all =
+        std::ranges::all_of(usual, [&](const MissileLoadEntry& entry) { return HasType(differences, entry.type); });
+    MissileList weapons = all ? differences : usual;
+    for (MissileLoadEntry& weapon : weapons) {
+        const auto setting = std::ranges::find(usual, weapon.type, &MissileLoadEntry::type);
+        const auto difference = std::ranges::find(differences, weapon.type, &MissileLoadEntry::type);
+        const int32_t count = all || difference == differences.end() ? weapon.Count : difference->Count;
+        if (setting != usual.end()) weapon = *setting;
+        weapon.Count = count;
     }
     return weapons;
 }
@@ -198,7 +208,7 @@ void ExchangeWeapons(BitExchange& form, Unit& unit, uint16_t flags, MissileList&
                     flags & OtherConfig ? GetWeaponConfigByNumber(*unit.Type, number)
                                         : GetPreferredWeaponConfig(*unit.Type, unit.Owner, nullptr),
                     false, false);
-    unit.Missiles = GetWeaponsWith(unit, differences);
+    unit.Missiles = ApplyWeaponDifferences(GetConfigWeapons(unit), differences);
     RebuildRangeDisplays(unit);
 }
 
@@ -297,8 +307,8 @@ bool ExchangeMissileInFlight(BitExchange& form, Unit& missile) {
     place.UpdateVector();
     if (!form.Writing()) missile.Position = place;
     ExchangeMovement(form, missile);
-    // The movement may have set it back onto its route.
-    if (!form.Writing() && place.height > 0) missile.Position = place;
+    // The movement may have set it back onto its route, or to where its fall began.
+    if (!form.Writing() && (place.height > 0 || missile.MissileType->Ballistic)) missile.Position = place;
     ExchangeKnowledge(form, missile);
     return !form.Failed();
 }
@@ -403,10 +413,13 @@ bool ExchangeUnit(BitExchange& form, Unit& unit, bool brief, int depth) {
 
 struct UnitRest {
     struct Weapon {
-        int32_t type = 0, count = 0, autoEngage = 0;
+        int32_t type = 0, count = 0, launch = 1, autoEngage = 0;
+        float time = 1;
+        uint8_t launchPoint = 0;
         bool on = true;
     };
     uint32_t uid = 0;
+    float power = 0;
     uint8_t config = 0, patrols = 0, autoFlags = AllAutoFlags;
     bool suspended = false;
     std::vector<Weapon> weapons, stored;
@@ -414,16 +427,20 @@ struct UnitRest {
 
     void Exchange(BitExchange& form) {
         form(uid);
+        form(power);
         for (uint8_t* value : {&config, &patrols, &autoFlags}) form(*value);
         form.Bit(suspended);
-        constexpr size_t Bits = 73;
+        constexpr size_t Bits = 145;
         for (std::vector<Weapon>* list : {&weapons, &stored})
             form.List(
                 *list,
                 [](BitExchange& form, Weapon& weapon) {
                     form(weapon.type);
                     form(weapon.count);
+                    form(weapon.launch);
                     form.As<uint8_t>(weapon.autoEngage);
+                    form(weapon.time);
+                    form(weapon.launchPoint);
                     form.Bit(weapon.on);
                 },
                 Bits);
@@ -453,11 +470,17 @@ std::vector<SightChange> ListSights(const Unit& guest) {
 std::vector<UnitRest::Weapon> ListWeapons(const MissileList& weapons) {
     std::vector<UnitRest::Weapon> list;
     for (const MissileLoadEntry& entry : weapons)
-        list.push_back({entry.type->Id, entry.Count, entry.AutoEngage, entry.Enabled});
+        list.push_back({.type = entry.type->Id,
+                        .count = entry.Count,
+                        .launch = entry.Launch,
+                        .autoEngage = entry.AutoEngage,
+                        .time = entry.Time,
+                        .launchPoint = entry.LaunchPoint,
+                        .on = entry.Enabled});
     return list;
 }
 
-// Messages name weapons by their place in the list.
+// Messages name weapons by their place in the list, and those that launch otherwise than wanted are exchanged.
 MissileList MakeWeapons(const std::vector<UnitRest::Weapon>& list, const MissileList& usual) {
     MissileList weapons;
     for (const UnitRest::Weapon& weapon : list) {
@@ -466,7 +489,10 @@ MissileList MakeWeapons(const std::vector<UnitRest::Weapon>& list, const Missile
         const auto known = std::ranges::find(usual, type, &MissileLoadEntry::type);
         MissileLoadEntry& entry = weapons.emplace_back(known == usual.end() ? MissileLoadEntry(type, 0) : *known);
         entry.Count = weapon.count;
+        entry.Launch = weapon.launch;
         entry.AutoEngage = weapon.autoEngage;
+        entry.Time = weapon.time;
+        entry.LaunchPoint = weapon.launchPoint;
         entry.Enabled = weapon.on;
     }
     return weapons;
@@ -474,7 +500,7 @@ MissileList MakeWeapons(const std::vector<UnitRest::Weapon>& list, const Missile
 
 bool IsToldWhole(const Unit& unit) {
     const auto isSame = [](const MissileLoadEntry& a, const MissileLoadEntry& b) {
-        return a.type == b.type && a.Count == b.Count && a.AutoEngage == b.AutoEngage && a.Enabled == b.Enabled;
+        return EntriesMatch(a, b) && a.Count == b.Count && a.AutoEngage == b.AutoEngage && a.Enabled == b.Enabled;
     };
     // The reader learns last which weapons are disabled, and so may have taken another configuration.
     const auto isDisabled = [&](const MissileType* type) {
@@ -483,14 +509,16 @@ bool IsToldWhole(const Unit& unit) {
     const bool isGuest = !unit.OnMap;
     return !unit.AISuspended && std::ranges::none_of(MissileTypes(), isDisabled) &&
            (!unit.ConfigUsed ||
-            std::ranges::equal(unit.Missiles, GetWeaponsWith(unit, ListWeaponDifferences(unit)), isSame)) &&
-           !(isGuest && (unit.AutoFlags != AllAutoFlags || unit.PatrolEnabledBitscale || !unit.StoredMissiles.empty() ||
-                         !ListSights(unit).empty()));
+            std::ranges::equal(unit.Missiles,
+                               ApplyWeaponDifferences(GetConfigWeapons(unit), ListWeaponDifferences(unit)), isSame)) &&
+           !(isGuest && (unit.power != GetPowerForUnit(*unit.Type, unit) || unit.AutoFlags != AllAutoFlags ||
+                         unit.PatrolEnabledBitscale || !unit.StoredMissiles.empty() || !ListSights(unit).empty()));
 }
 
 void ListRests(const Unit& unit, std::vector<UnitRest>& rests) {
     if (!IsToldWhole(unit))
         rests.push_back({.uid = unit.UID,
+                         .power = unit.power,
                          .config = uint8_t(unit.ConfigUsed ? GetWeaponConfigNumber(*unit.Type, unit.ConfigUsed) : 0),
                          .patrols = unit.PatrolEnabledBitscale,
                          .autoFlags = unit.AutoFlags,
@@ -506,6 +534,7 @@ void Apply(const UnitRest& rest, Unit& unit) {
     SetWeaponConfig(unit, GetWeaponConfigByNumber(*unit.Type, rest.config), false, false);
     unit.Missiles = MakeWeapons(rest.weapons, GetConfigWeapons(unit));
     unit.StoredMissiles = MakeWeapons(rest.stored, {});
+    unit.power = rest.power;
     unit.AISuspended = rest.suspended;
     unit.PatrolEnabledBitscale = unit.RequestedPatrolBitscale = rest.patrols;
     unit.AutoFlags = unit.RequestedAutoFlags = rest.autoFlags;
@@ -520,6 +549,22 @@ void Apply(const UnitRest& rest, Unit& unit) {
     }
     RebuildRangeDisplays(unit);
 }
+
+// The curve of a ballistic missile begins where it was launched.
+struct FlightRest {
+    uint32_t uid = 0;
+    FlightCurve curve;
+
+    void Exchange(BitExchange& form) {
+        form(uid);
+        for (GlobePoint& point : curve.points) {
+            for (float* value : {&point.mapX, &point.mapY, &point.height}) form(*value);
+            if (!form.Writing()) point.SetFromMapCoords(point.mapX, point.mapY);
+        }
+        for (FlightCurve::Height& height : curve.heights)
+            for (float* value : {&height.t, &height.height}) form(*value);
+    }
+};
 
 // ---- Units of a message ----
 
@@ -659,14 +704,23 @@ void WriteBits(Unit& unit, BitStream& stream, bool brief) {
 
 void ExchangeRestOfUnits(BitExchange& form) {
     std::vector<UnitRest> rests;
-    if (form.Writing())
-        for (const UnitNode& node : GetCurrentWorld()->units) ListRests(*node.unit, rests);
-    constexpr size_t Bits = 121;
-    form.List(
-        rests, [](BitExchange& form, UnitRest& rest) { rest.Exchange(form); }, Bits);
+    std::vector<FlightRest> flights;
+    const WorldState& world = *GetCurrentWorld();
+    if (form.Writing()) {
+        for (const UnitNode& node : world.units) ListRests(*node.unit, rests);
+        for (const UnitNode& node : world.missiles)
+            if (node.unit->BBez) flights.push_back({node.unit->UID, *node.unit->BBez});
+    }
+    constexpr size_t Bits = 153;
+    const auto exchange = [](BitExchange& form, auto& rest) { rest.Exchange(form); };
+    form.List(rests, exchange, Bits);
+    form.List(flights, exchange, Bits);
     if (form.Writing() || form.Failed()) return;
     for (const UnitRest& rest : rests)
         if (Unit* unit = FindUnitByUID(rest.uid); unit && !unit->MissileType) Apply(rest, *unit);
+    for (const FlightRest& flight : flights)
+        if (Unit* missile = FindUnitByUID(flight.uid); missile && missile->MissileType)
+            missile->BBez = std::make_unique<FlightCurve>(flight.curve);
 }
 
 Unit* ReadUnitBits(BitStream& stream, bool brief) {

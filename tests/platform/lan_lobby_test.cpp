@@ -148,6 +148,20 @@ TEST_F(Lobby, MembersWhoAllHearNothingOfTheOwnerGoOnTogether) {
     ExpectEvent(*second, LobbyEvent::Message, cleo.Id(), "up");
 }
 
+TEST_F(Lobby, GroupsThatWentOnWithoutEachOtherMeetInTheLargerOne) {
+    const Identity dora = Identity::Generate(), emil = Identity::Generate();
+    const LobbyListing listing = Find();
+    Cable cable(listing);
+    auto second = Join(ben, cable.listing), third = Join(cleo, cable.listing), fourth = Join(dora, cable.listing);
+    auto near = Join(emil, listing);
+    cable.state = Cable::Cut;
+    for (LanLobby* one : {owner.get(), second.get(), third.get(), fourth.get()})
+        one->SetLongestSilence(std::chrono::seconds(2));
+    EXPECT_TRUE(Eventually([&] { return owner->IsLost() && near->IsLost(); }));
+    for (LanLobby* one : {second.get(), third.get(), fourth.get()}) EXPECT_FALSE(one->IsLost());
+    Join(emil, Find());
+}
+
 TEST_F(Lobby, AMemberWhoIsRemovedOrReplacedDoesNotTakeItOver) {
     LobbyListing listing = Find();
     auto stale = Join(ben, listing), fresh = Join(ben, listing);

@@ -11,7 +11,6 @@
 #include "ui/input.h"
 
 struct AtlasSprite;
-struct BatchVertex;
 struct Color;
 
 // The whole program on a single thread, from its main menu on. Mouse and keys follow a list of steps, frame by frame,

@@ -7,6 +7,7 @@
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_creation.h"
 #include "own_process.h"
+#include "render/map_camera.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "screen_tour.h"
@@ -88,9 +89,9 @@ class GameTour : public MenuTour {
 void LookAtPlace(float x, float y, float zoom) {
     MapStruct& map = *CurrentMap;
     map.MapScale = map.TargetMapScale = zoom;
-    map.UpdateView();
-    map.ShiftForMapPoint(x, y, map.MapShiftX, map.MapShiftY);
-    map.NormaliseView();
+    UpdateView(map);
+    ShiftForMapPoint(map, x, y, map.MapShiftX, map.MapShiftY);
+    NormaliseView(map);
 }
 
 // Out of nothing. Gives that of the head world.

@@ -159,24 +159,31 @@ TEST_F(UnitStreams, UnitsComeBackFromASaveAndFromASnapshot) {
     }
 }
 
-TEST_F(UnitStreams, ASnapshotGivesNobodyWeaponsThatHeHadNot) {
-    for (uint16_t disabledFor : {0, 1 << 1}) {
-        Unit& truck = Add("MissileTruck", 1, 0.1f, 0.3f);
-        truck.ConfigUsed = &truck.Type->WeaponConfigs.front();
-        ASSERT_FALSE(truck.ConfigUsed->Missiles.empty());
-        truck.Missiles.clear();
-        for (const MissileLoadEntry& entry : truck.ConfigUsed->Missiles)
-            entry.type->DisabledForPlayers.fill(disabledFor);
-        BitStream stream;
-        WriteUnitListsStream(stream);
-        FreeUnit(&truck);
-        world.units.clear();
-        ASSERT_TRUE(ReadUnitListsStream(stream));
+TEST_F(UnitStreams, ASnapshotLoadsEachWithWhatHeHad) {
+    MissileType& earlier = *FindMissileTypeByName("CruiseMissile", true);
+    auto listLoaded = [&] {
+        std::vector<std::pair<const MissileType*, int>> loaded;
         for (const MissileLoadEntry& entry : world.units.front().unit->Missiles)
-            EXPECT_EQ(entry.Count, 0) << disabledFor;
-        FreeUnit(world.units.front().unit);
-        world.units.clear();
-    }
+            if (entry.Count > 0) loaded.emplace_back(entry.type, entry.Count);
+        return loaded;
+    };
+    for (bool banned : {false, true})
+        for (int left = 0; left < 2; left++) {
+            Unit& truck = Add("MissileTruck", 1, 0.1f, 0.3f);
+            truck.ConfigUsed = &truck.Type->WeaponConfigs.front();
+            truck.Missiles.clear();
+            if (left > 0) truck.Missiles = {{&earlier, left}, truck.ConfigUsed->Missiles.front()};  // in this order
+            truck.ConfigUsed->Missiles.front().type->DisabledForPlayers.fill(banned ? Unit::EveryPlayer : uint16_t(0));
+            const auto before = listLoaded();
+            BitStream stream;
+            WriteUnitListsStream(stream);
+            FreeUnit(&truck);
+            world.units.clear();
+            ASSERT_TRUE(ReadUnitListsStream(stream));
+            EXPECT_EQ(listLoaded(), before) << banned << left;
+            FreeUnit(world.units.front().unit);
+            world.units.clear();
+        }
 }
 
 TEST_F(UnitStreams, WhatNoRuleKnowsEndsTheReading) {

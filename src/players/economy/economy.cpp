@@ -74,6 +74,10 @@ void ExchangeOutputShares(BitExchange& form) {
         for (float& share : StateOf(player).APValue) form(share);
 }
 
+void ExchangeReferencePopulations(BitExchange& form) {
+    for (int player = 0; player < PlayerCount; player++) form(PlayerTable[player].ReferencePopulation);
+}
+
 int EstimateTicksForPoints(int player, int pointKind, float points) {
     const OutputShares rates = GetOutputRates(player);
     float rate = 0;

@@ -19,6 +19,7 @@ float GetAverageStatistic(int player);
 // Shares of production, science and espionage are worked out from three weights; `snap` rounds to even or whole shares.
 void SetAPDistribution(int player, float production, float espionage, float science, bool snap);
 void ExchangeOutputShares(BitExchange& form);  // to the last bit: research and production add up what they give
+void ExchangeReferencePopulations(BitExchange& form);
 
 enum PointKind { ProductionPoints = 0, EspionagePoints = 1, SciencePoints = 2 };
 // How long the player takes to gather the points; -1 when it gathers none.

@@ -63,12 +63,12 @@ OrderedUnits ChooseOrderedUnits() {
     return ordered;
 }
 
-// Places for several units around a point; the last one is used first. A city may stand on the water's edge.
-std::vector<Vec2> SpreadAround(const GlobePoint& centre, size_t count, bool atCity = false) {
+// Places for several units around a point; the last one is used first.
+std::vector<Vec2> SpreadAround(const GlobePoint& centre, size_t count) {
     const float apart = CurrentMap->MIN_POSITIONING_DISTANCE / MapWidthKm;
     const float ringWidth = (std::sqrt(static_cast<float>(count)) * 0.75f - 0.5f) * apart;
     return ScatterPlacementPoints(centre, apart / 2, ringWidth,
-                                  !atCity && IsWaterAt(centre.mapX, centre.mapY) ? TerrainWater : TerrainLand, -1,
+                                  IsWaterAt(centre.mapX, centre.mapY) ? TerrainWater : TerrainLand, -1,
                                   GetTerritoryOwnerAt(centre.mapX, centre.mapY), static_cast<int>(count));
 }
 
@@ -319,9 +319,7 @@ void IssueOrdersAtCursor() {
     const auto [units, several] = ChooseOrderedUnits();
     if (!cursor || units.empty()) return;
     const GlobePoint point = AimAtCity(*cursor, *units.front(), CursorMove);
-    const Unit* hovered = GetLiveHoveredHudUnit();
-    const bool toCity = hovered && hovered->City && !IsShip(*units.front());
-    std::vector<Vec2> places = several ? SpreadAround(point, units.size(), toCity) : std::vector<Vec2>();
+    std::vector<Vec2> places = several ? SpreadAround(point, units.size()) : std::vector<Vec2>();
     const bool atLand = !IsWaterAt(point.mapX, point.mapY);
     bool answered = false;
     for (Unit* unit : units) {

@@ -118,8 +118,13 @@ class LongGame : public GameParticipant {
 
     void ReadLog() {
         std::ifstream log(UserPath("Fatal.txt"));
+        // Where a unit is placed, the land may have changed hands by then.
+        const auto tellsOfFault = [](const std::string& line) {
+            return line.find("Resynchronisation") != line.npos ||
+                   (line.find("refused") != line.npos && line.find("ID_CREATE_UNIT") == line.npos);
+        };
         for (std::string line; std::getline(log, line);)
-            if (line.find("Resynchronisation") != line.npos || line.find("refused") != line.npos) Fail(line);
+            if (tellsOfFault(line)) Fail(line);
     }
 
     struct Landmark {

@@ -69,7 +69,10 @@ class LongGame : public GameParticipant {
         if (client) waitpid(client, nullptr, 0);
         ReadLog();
         if (m_traced) EndTrace();
-        if (!m_report.failure.empty() && !m_copyFailed) m_copies.PlayAgain();
+        if (!m_report.failure.empty() && !m_copyFailed) {
+            if (m_choice.explained) Tell(m_report.failure);
+            m_copies.PlayAgain();
+        }
         m_report.tick = Tick();
         m_report.commands += m_person->commands;
         m_report.pauses += m_person->pauses;
@@ -108,10 +111,21 @@ class LongGame : public GameParticipant {
         (void)listening;
     }
 
+    // At once: what follows takes its time.
+    static void Tell(const std::string& line) {
+        std::printf("%s\n", line.c_str());
+        std::fflush(stdout);
+    }
+
     void ReadLog() {
         std::ifstream log(UserPath("Fatal.txt"));
+        // Where a unit is placed, the land may have changed hands by then.
+        const auto tellsOfFault = [](const std::string& line) {
+            return line.find("Resynchronisation") != line.npos ||
+                   (line.find("refused") != line.npos && line.find("ID_CREATE_UNIT") == line.npos);
+        };
         for (std::string line; std::getline(log, line);)
-            if (line.find("Resynchronisation") != line.npos || line.find("refused") != line.npos) Fail(line);
+            if (tellsOfFault(line)) Fail(line);
     }
 
     struct Landmark {
@@ -200,8 +214,7 @@ class LongGame : public GameParticipant {
         const std::string name = std::to_string(getpid()) + "_" + std::to_string(m_report.upheavals);
         const std::string failure = LiveThroughUpheavals("upheaval_" + name);
         if (failure.empty()) return;
-        std::printf("What happens to a copy: %s\n", failure.c_str());
-        std::fflush(stdout);
+        Tell("What happens to a copy: " + failure);
         if (m_choice.explained) LiveThroughUpheavals(Watched + name);
         Fail("what happens to a copy: " + failure);
         m_copyFailed = true;
@@ -415,8 +428,7 @@ class LongGame : public GameParticipant {
         }
         constexpr int64_t CopyPeriod = 4000;
         m_nextCopy = Tick() + CopyPeriod;
-        std::printf("tick %lld: it holds\n", static_cast<long long>(Tick()));
-        std::fflush(stdout);
+        Tell("tick " + std::to_string(Tick()) + ": it holds");
         if (!m_copies.Leave(getpid(), m_layer)) return;
         BeginTrace();
         m_lastTick = Tick() + 4 * CopyPeriod;

@@ -218,7 +218,8 @@ uint16_t GetStreamFlags(const Unit& unit, const MissileList& weaponDifferences, 
     const bool configured = unit.ConfigUsed;
     uint16_t flags = unit.Owner & OwnerBits;
     auto add = [&](uint16_t flag, bool set) { flags |= set ? flag : 0; };
-    add(OtherConfig, configured && unit.ConfigUsed != GetPreferredWeaponConfig(*unit.Type, unit.Owner, nullptr));
+    // Which one is preferred may depend on bans, which a reader learns of behind the units.
+    add(OtherConfig, configured);
     add(OtherWeapons, configured && !weaponDifferences.empty());
     add(HasGuests, !unit.Hosted.empty());
     if (brief) return flags;

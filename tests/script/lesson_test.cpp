@@ -15,6 +15,7 @@
 #include "menus/tutorial/tutorial.h"
 #include "players/relations.h"
 #include "rules/technologies/technology.h"
+#include "rules/units/availability.h"
 #include "running_game.h"
 #include "ui/message_popup.h"
 
@@ -23,6 +24,10 @@ namespace {
 class Lesson : public testing::Test {
   protected:
     ~Lesson() override {
+        EXPECT_THAT(game.folders.Log(), testing::Not(testing::HasSubstr("Resynchronisation")));
+        for (const UnitNode& node : referenceWorld->units)
+            EXPECT_TRUE(SuitsTerrainAt(node.unit->Position.mapX, node.unit->Position.mapY, *node.unit->Type))
+                << node.unit->Type->Name;
         EndTutorial();
         NextTutorialMission.clear();
     }

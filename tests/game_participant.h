@@ -137,11 +137,11 @@ class GameParticipant {
         const bool on = OneIn(2);
         switch (m_random() % 7) {
             case 0:
-                return RequestVoteResolution(on ? VoteBanTechnology : VoteReleaseTechnology, PickTechnology().uid);
+                return TellOrAsk(VoteResolution{on ? VoteBanTechnology : VoteReleaseTechnology, PickTechnology().uid});
             case 1:
-                return RequestVoteResolution(on ? VoteBanMissiles : VoteReleaseMissiles, PickMissile().Id);
+                return TellOrAsk(VoteResolution{on ? VoteBanMissiles : VoteReleaseMissiles, PickMissile().Id});
             case 2:
-                return RequestVoteResolution(on ? VoteLengthenNoNukes : VoteLengthenPeace, 200);
+                return TellOrAsk(VoteResolution{on ? VoteLengthenNoNukes : VoteLengthenPeace, 200});
             case 3: {
                 const HeadWorldScope scope;
                 MissileType& type = PickMissile();

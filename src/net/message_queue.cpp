@@ -26,7 +26,7 @@ struct WaitingMessage {
     TickKey stamp = 0;
     Unit* unit = nullptr;
     ReplayBlock* replayEntry = nullptr;  // the replay recorder's copy of the bytes
-    std::unique_ptr<GameMessage> message;
+    std::unique_ptr<HeardMessage> message;
     SightChange sight;
     uint8_t id = 0;
 };
@@ -106,6 +106,10 @@ std::unique_ptr<GameMessage> Decode(const MessageKind& kind, TickKey stamp, BitS
     return message;
 }
 
+std::unique_ptr<HeardMessage> Hear(const MessageKind& kind, TickKey stamp, BitStream& stream) {
+    return kind.hear ? kind.hear(stream, stamp) : Decode(kind, stamp, stream);
+}
+
 // What applying a change of sight writes to.
 void FetchSeenUnit(const WaitingMessage& waiting) {
     if (waiting.replayEntry) FetchToWrite<sizeof(ReplayBlock)>(waiting.replayEntry);
@@ -121,7 +125,7 @@ MessageQueue::iterator ApplyAndRemove(MessageQueue::iterator place) {
     MessageQueue::iterator next = Queue.erase(place);
     if (waiting.replayEntry) Session.replayRecorder->NoteApplied(*waiting.replayEntry, GetCurrentWorld()->tick);
     if (waiting.message)
-        ApplyGameMessage(*waiting.message);
+        waiting.message->Apply();
     else
         FindMessageKind(waiting.id)->applySight(*waiting.unit, waiting.sight);
     return next;
@@ -135,9 +139,14 @@ std::unique_ptr<GameMessage> DecodeGameMessage(BitStream& stream) {
     return kind ? Decode(*kind, stamp, stream) : nullptr;
 }
 
-void ApplyGameMessage(GameMessage& message) {
-    const MessageKind* kind = FindMessageKind(message.id);
-    if (kind && kind->apply) kind->apply(message);
+std::unique_ptr<HeardMessage> HearGameMessage(BitStream& stream) {
+    TickKey stamp = 0;
+    const MessageKind* kind = ReadStart(stream, stamp);
+    return kind ? Hear(*kind, stamp, stream) : nullptr;
+}
+
+void GameMessage::Apply() {
+    if (const auto apply = FindMessageKind(id)->apply) apply(*this);
 }
 
 void QueueGameMessage(BitStream& stream) {
@@ -150,7 +159,7 @@ void QueueGameMessage(BitStream& stream) {
         waiting.unit = kind->decodeSight(waiting.sight, stream);
         if (!waiting.unit || stream.Exhausted()) return;
     } else {
-        waiting.message = Decode(*kind, waiting.stamp, stream);
+        waiting.message = Hear(*kind, waiting.stamp, stream);
         if (!waiting.message) return;
         waiting.unit = waiting.message->unit;
     }
@@ -226,7 +235,8 @@ void ApplyDueVisibilityMessages() {
 
 bool IsMessageWaiting(int id, const std::function<bool(const GameMessage&)>& isMeant) {
     return std::ranges::any_of(Queue, [&](const WaitingMessage& waiting) {
-        return waiting.id == id && (!isMeant || (waiting.message && isMeant(*waiting.message)));
+        return waiting.id == id &&
+               (!isMeant || (waiting.message && isMeant(static_cast<const GameMessage&>(*waiting.message))));
     });
 }
 

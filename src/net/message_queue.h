@@ -14,8 +14,8 @@ struct Unit;
 // in turns, as they use the worlds.
 
 // Null for a message that can't be used: an unknown kind, a unit that isn't there, a stream that ends too early.
-std::unique_ptr<GameMessage> DecodeGameMessage(BitStream& stream);
-void ApplyGameMessage(GameMessage& message);  // to the current world
+std::unique_ptr<HeardMessage> HearGameMessage(BitStream& stream);
+std::unique_ptr<GameMessage> DecodeGameMessage(BitStream& stream);  // of a kind that has no record of its own
 
 void QueueGameMessage(BitStream& stream);  // unless it can't be used
 void ClearMessageQueue();

@@ -257,10 +257,7 @@ TEST_F(PeerRequests, ANewHostIsAskedOnceForWhatTheOldOneLeftUnanswered) {
     const std::vector<std::string>& asked = ConnectWire(0, 1, true).sent;
     delete std::exchange(headWorld, nullptr);
     LocalPlayer = 1;
-    for (const char* name : {"First", "Second"}) {
-        tank->OwnName = name;
-        SendUnitName(*tank, true);
-    }
+    for (const char* name : {"First", "Second"}) Ask(NameUnit{tank, name});
     for (int pauses = 0; pauses < 2; pauses++) RequestPause(false);
     ASSERT_EQ(asked.size(), 4u);
     Receive(std::string(asked[0]), WireHost);

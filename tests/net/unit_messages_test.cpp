@@ -32,13 +32,13 @@ TEST(UnitMessages, DriftedUnitsAreBroughtBack) {
     BitStream stream;
     WriteUnitSync(stream);
     tank->Position = Beside(*tank);
-    auto message = DecodeGameMessage(stream);
+    auto message = HearGameMessage(stream);
     ASSERT_TRUE(message);
-    ApplyGameMessage(*message);
+    message->Apply();
     EXPECT_FLOAT_EQ(tank->Position.mapX, right.mapX);
     // A message that ends too early changes nothing.
     BitStream cut(stream.Data(), stream.ByteCount() / 2);
-    EXPECT_FALSE(DecodeGameMessage(cut));
+    EXPECT_FALSE(HearGameMessage(cut));
 }
 
 TEST(PlayerMessages, QueuesChangeOnlyThroughTheHeadWorld) {

@@ -7,25 +7,18 @@
 
 #include "core/geometry/globe.h"
 #include "core/memory/deep_ptr.h"
+#include "net/messages/kinds.h"
 #include "state/construction_item.h"
 #include "state/technology.h"
 #include "state/tick_key.h"
 #include "state/units/explosion_hit.h"
-#include "state/units/order.h"
 #include "state/units/route.h"
 #include "state/units/unit.h"
 #include "state/units/unit_visibility.h"
 
-struct DiplomaticOffer;
-struct DiplomaticVote;
 struct MissileType;
 struct ScriptVariable;
 struct UnitType;
-
-struct RegionOwnerChange {
-    int32_t region = -1;
-    uint8_t owner = 0;
-};
 
 // Where a unit is and how it moves, as a full synchronisation sends it.
 struct UnitStateRecord {
@@ -48,14 +41,15 @@ struct SightChange {
     bool know_exists = false;
 };
 
-// One decoded message. Each kind fills the fields it needs; the others stay as they are here.
-struct GameMessage {
+// One decoded message of a kind without a record of its own. Each fills the fields it needs; the others stay as they
+// are here.
+struct GameMessage final : HeardMessage {
+    void Apply() override;
+
     bool valid = true;
     int32_t id = 135;
-    int32_t subKind = 0;
     TickKey stamp = 0;
 
-    Unit* unit = nullptr;
     Unit* unit2 = nullptr;  // target, host or hosted unit
     UnitRefList unitList;
     UnitRefList unitRefs;
@@ -65,18 +59,12 @@ struct GameMessage {
     Vec3 vec2{0, 0, 0};
     std::unique_ptr<Route> path;
     OrderList orders;
-    std::vector<PatrolPoint> patrolPoints;
-    WeaponDelayList delays;
     std::vector<UnitStateRecord> unitSyncRecords;
 
     ::UnitType* unitType = nullptr;
     ::MissileType* missileType = nullptr;
     std::vector<TechnologyLink> technologies;
-    std::vector<Technology*> queue;  // of research
     ConstructionQueue constructionItems;
-    DeepPtr<DiplomaticVote> vote;
-    DeepPtr<DiplomaticOffer> offer;
-    std::vector<RegionOwnerChange> regionChanges;
     std::vector<ExplosionHit> hits;
     std::vector<DeepPtr<ScriptVariable>> scriptVariables;
     void* target = nullptr;  // borrowed
@@ -89,8 +77,6 @@ struct GameMessage {
     float real1 = 0;
     bool flag = false;
     int64_t extra = 0;
-    int64_t aux = 0;
-    int64_t scriptWord = 0;
     std::vector<int64_t> values;
     std::vector<uint8_t> blob;
     std::string text;

@@ -4,6 +4,8 @@
 #include <memory>
 #include <span>
 
+#include "state/tick_key.h"
+
 class BitStream;
 struct GameMessage;
 struct SightChange;
@@ -148,13 +150,23 @@ struct MessageSender {
     bool remote = false;
 };
 
+// A message that waits for its turn.
+struct HeardMessage {
+    virtual ~HeardMessage() = default;
+    virtual void Apply() = 0;  // changes the current world
+    Unit* unit = nullptr;      // in whose step it is due, if it has one
+};
+
 // One kind of message. What a kind doesn't have stays null.
 struct MessageKind {
     GameMessageId id;
     const char* name;
     uint8_t flags = 0;
-    // Fills the record from what follows the time stamp, looking units up in the current world. Kinds without it never
+    // What follows the time stamp, with units of the current world; null when it can't be used. Kinds without it never
     // enter the queue.
+    std::unique_ptr<HeardMessage> (*hear)(BitStream& stream, TickKey stamp) = nullptr;
+    // The same for kinds that have no record of their own: fills the common record from what follows the time stamp,
+    // looking units up in the current world.
     void (*decode)(GameMessage& message, BitStream& stream) = nullptr;
     // Changes the current world.
     void (*apply)(GameMessage& message) = nullptr;
@@ -173,8 +185,10 @@ struct MessageKind {
     // For the same: what the rules let the player have of it. The worlds of others are some ticks behind, so only what
     // could never have been allowed, or what he won't miss, is taken out. False when nothing is left.
     bool (*allows)(GameMessage& message, int player) = nullptr;
+    bool limited = false;  // the kind's record says the same
 };
 constexpr int UnknownSpeaker = -1;  // the message is void, and left to its handler
+constexpr int NoSpeaker = -2;       // the kind speaks in nobody's name
 
 // Null for numbers that aren't in use.
 const MessageKind* FindMessageKind(int id);
@@ -210,14 +224,10 @@ Unit* FindMessageUnit(uint32_t uid, int id);
 Unit* ReadMessageUnit(GameMessage& message, BitStream& stream);  // by the id that comes next
 // A player's number; others make the message void and give 0.
 int ReadMessagePlayer(GameMessage& message, BitStream& stream);
-// A part of a whole, 0 to 1; others make the message void.
-float ReadMessageShare(GameMessage& message, BitStream& stream);
-int64_t ReadMessageTick(BitStream& stream);  // of the past or the near future, or -1 for never
 
 // Usual speakers: the owner of the unit that comes first, the player whose number comes so many bits behind the time
 // stamp.
 int OwnerOfFirstUnit(BitStream& stream);
-int OwnerOfUnitBehindBit(BitStream& stream);
 constexpr size_t PayloadBit = 72;
 int PlayerAt(BitStream& stream, size_t bit);
 template <size_t Bits>

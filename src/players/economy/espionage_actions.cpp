@@ -123,7 +123,7 @@ void TellResult(int action, int spy, int target, UnitType* type, Technology* tec
     receivers.insert(receivers.begin(), spy);
     for (int receiver : receivers) {
         ApplyEspionageResult(action, receiver, target, type, technology);
-        SendIntelligenceUpdate(receiver, target, action, type, technology, -1, false);
+        Tell(Intelligence{receiver, target, static_cast<uint8_t>(action), type, technology});
     }
 }
 

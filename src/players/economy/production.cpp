@@ -52,7 +52,7 @@ void DeliverUnit(UnitType& type, int player, PlayerWorldState& state) {
         AddUnitTypeCount(state.AvailableUnits, &type, 1);
     else
         AddUnitTypeCountAtCurrentTick(state.AvailableUnits, &type, 1);
-    SendReserveChange(player, &type, nullptr, 1, false);
+    Tell(ReserveChange{.player = player, .unitType = &type, .count = 1});
     PostBuiltEvent(player, type);
     if (isAI) return;
     bool queueEmpty = state.Construction.empty();
@@ -64,7 +64,7 @@ void DeliverUnit(UnitType& type, int player, PlayerWorldState& state) {
 
 void DeliverMissile(MissileType& type, int player, PlayerWorldState& state) {
     AddMissilesToList(state.AvailableMissiles, &type, 1);
-    SendReserveChange(player, nullptr, &type, 1, false);
+    Tell(ReserveChange{.player = player, .missileType = &type, .count = 1});
     if (type.CompanionUnitType) PostBuiltEvent(player, *type.CompanionUnitType);
     if (PlayerTable[player].AI) return;
     SendEventNotifyType(player, MissileProducedEvent, type.CompanionUnitType, nullptr, false, 0);

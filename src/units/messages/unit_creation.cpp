@@ -112,7 +112,7 @@ bool MayAppear(const Unit& unit, const Unit* host, const MessageSender& sender) 
 void ReturnToReserve(Unit& unit, const MessageSender& sender) {
     if (!UseReserveCredit(unit)) {
         AddUnitTypeCountAtCurrentTick(GetCurrentWorld()->players[unit.Owner].AvailableUnits, unit.Type, 1);
-        SendReserveChange(unit.Owner, unit.Type, nullptr, 1, false);
+        Tell(ReserveChange{.player = unit.Owner, .unitType = unit.Type, .count = 1});
     }
     NoteRefusal(ID_CREATE_UNIT, sender);
     FreeUnit(&unit);

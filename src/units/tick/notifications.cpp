@@ -31,9 +31,9 @@ void FlushNotifications(Unit& unit) {
         flags &= ~(NotifyLastAttacked | NotifyRouteAlone);
     }
     if (flags & NotifyRouteAlone) SendUnitPath(unit);
-    if (flags & NotifyDelays) SendDelays(unit);
-    if (flags & NotifyLastAttacked) SendLastAttacked(unit, false);
-    if (flags & NotifySiege) SendOccupiedSince(unit, unit.OccupiedSince);
-    if (flags & NotifyCityCaptured) SendCityOccupied(unit);
+    if (flags & NotifyDelays) Tell(UnitDelays{&unit, unit.Delays});
+    if (flags & NotifyLastAttacked) Tell(LastAttackers{&unit, unit.LastAttacked});
+    if (flags & NotifySiege) Tell(BesiegedSince{&unit, unit.OccupiedSince});
+    if (flags & NotifyCityCaptured) Tell(FurtherChange{.kind = FurtherChange::CityOccupied, .unit = &unit});
     if (flags & NotifyCaptured) HandOverToBesieger(unit);
 }

@@ -187,12 +187,6 @@ std::unique_ptr<GameMessage> TakeRequest(BitStream& stream, const MessageSender&
     return nullptr;
 }
 
-std::unique_ptr<GameMessage> TakeUnitRequest(BitStream& stream, const MessageSender& sender, const char* handler) {
-    if (std::unique_ptr<GameMessage> message = DecodeGameMessage(stream)) return Allow(std::move(message), sender);
-    NoteUselessRequest(GameMessageId(MessageId(stream)), handler);
-    return nullptr;
-}
-
 int ReadMessagePlayer(GameMessage& message, BitStream& stream) {
     uint8_t player = MaxPlayers;
     stream.ReadByte(player);

@@ -444,7 +444,7 @@ void ChangeOwner(Unit& unit, int owner, Unit* host) {
     if (InHeadWorld()) {
         // The others have made a new one.
         SendHealth(taken);
-        SendUnitPathAndOrders(taken);
+        Tell(UnitPathAndOrders{&taken});
         if (unit.City) {
             PostSiegeEvent(AllScriptPlayers, ScriptEventOccupied, unit, owner);
         } else {

@@ -383,7 +383,7 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
         {"a move through the air",
          [&](const Nation&) {
              own.tank.CurrentOrder = {InitUnitOrder(otDisassemble, enemy.capital)};
-             SendUnitOrder(own.tank, true, false);
+             Ask(UnitOrders{&own.tank});
              own.tank.CurrentOrder.clear();
          },
          [&] { return !tank.CurrentOrder.empty(); }},

@@ -57,8 +57,6 @@ struct GameMessage final : HeardMessage {
     GlobePoint point2;
     Vec3 vec{0, 0, 0};
     Vec3 vec2{0, 0, 0};
-    std::unique_ptr<Route> path;
-    OrderList orders;
     std::vector<UnitStateRecord> unitSyncRecords;
 
     ::UnitType* unitType = nullptr;
@@ -73,8 +71,6 @@ struct GameMessage final : HeardMessage {
     int32_t int1 = 0;  // mostly a player
     int32_t int2 = 0;
     int32_t int3 = 0;
-    float real0 = 0;
-    float real1 = 0;
     bool flag = false;
     int64_t extra = 0;
     std::vector<int64_t> values;

@@ -105,7 +105,7 @@ class Shot {
 
     // A missile's way out of its launcher begins where that stands, and the other worlds may have moved it on already.
     void TellWhereItFired() {
-        SendUnitPathAndOrders(m_unit);
+        Tell(UnitPathAndOrders{&m_unit});
         m_unit.NotifyFlags |= NotifyRoute;  // and where the rest of its step leads
     }
 

@@ -27,7 +27,7 @@ static void HandOverToBesieger(Unit& unit) {
 void FlushNotifications(Unit& unit) {
     int32_t flags = std::exchange(unit.NotifyFlags, 0);
     if (flags & (NotifyOrders | NotifyRoute)) {
-        SendUnitPathAndOrders(unit);
+        Tell(UnitPathAndOrders{&unit});
         flags &= ~(NotifyLastAttacked | NotifyRouteAlone);
     }
     if (flags & NotifyRouteAlone) SendUnitPath(unit);

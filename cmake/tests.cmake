@@ -29,6 +29,10 @@ foreach(folder ${TEST_FOLDERS})
   file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp)
   if(sources)
     get_filename_component(room ${folder} NAME)
+    # Known matches and screens look for other faults than the sanitisers do, and take long under them.
+    if(SANITIZE AND room MATCHES "^(course|screens)$")
+      continue()
+    endif()
     add_executable(test_${room} ${sources} ${CMAKE_SOURCE_DIR}/tests/listening.cpp)
     target_link_libraries(test_${room} game build_folders hands GTest::gmock GTest::gtest_main)
     target_precompile_headers(test_${room} REUSE_FROM test_headers)
@@ -41,16 +45,16 @@ foreach(folder ${TEST_FOLDERS})
 endforeach()
 
 target_link_options(test_ui PRIVATE -Wl,--wrap=_Z14SteadyClockNowv)  # for tests/ui/test_clock.h
-# What follows the clock repeats too in a known course.
-target_link_options(test_course PRIVATE -Wl,--wrap=_Z14SteadyClockNowv -Wl,--wrap=_Z15GetMicrosecondsv)
-foreach(function al_get_next_event al_wait_for_event_timed al_flip_display al_get_mouse_state clock_nanosleep
-    al_draw_prim al_draw_indexed_prim al_draw_vertex_buffer al_draw_indexed_buffer glDrawElements al_clear_to_color
-    _Z14SteadyClockNowv _Z15GetMicrosecondsv _Z11GetRealTickv _Z21StartSimulationThreadv _Z18StartWarPlanThreadv
-    _Z23StartOwnershipMapThreadv _Z16StartPathWorkersv)
-  target_link_options(test_screens PRIVATE LINKER:--wrap=${function})  # for tests/screens/screen_tour.cpp
-endforeach()
-
 if(NOT SANITIZE)
+  # What follows the clock repeats too in a known course.
+  target_link_options(test_course PRIVATE -Wl,--wrap=_Z14SteadyClockNowv -Wl,--wrap=_Z15GetMicrosecondsv)
+  foreach(function al_get_next_event al_wait_for_event_timed al_flip_display al_get_mouse_state clock_nanosleep
+      al_draw_prim al_draw_indexed_prim al_draw_vertex_buffer al_draw_indexed_buffer glDrawElements al_clear_to_color
+      _Z14SteadyClockNowv _Z15GetMicrosecondsv _Z11GetRealTickv _Z21StartSimulationThreadv _Z18StartWarPlanThreadv
+      _Z23StartOwnershipMapThreadv _Z16StartPathWorkersv)
+    target_link_options(test_screens PRIVATE LINKER:--wrap=${function})  # for tests/screens/screen_tour.cpp
+  endforeach()
+
   add_test(NAME include_order COMMAND ${CMAKE_SOURCE_DIR}/tests/house/include_order.sh ${CMAKE_SOURCE_DIR}/src)
   add_test(NAME formatting COMMAND ${CMAKE_SOURCE_DIR}/tests/house/formatting.sh ${CMAKE_SOURCE_DIR})
   set_tests_properties(include_order formatting PROPERTIES LABELS house)

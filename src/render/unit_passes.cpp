@@ -10,6 +10,7 @@
 #include "effects/view/explosion_drawing.h"
 #include "effects/view/trail_drawing.h"
 #include "graph/batch2d.h"
+#include "graph/display.h"
 #include "graph/picture_pairs.h"
 #include "graph/shader.h"
 #include "hud/hud.h"
@@ -32,7 +33,6 @@
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/world_state.h"
-#include "graph/display.h"
 
 Setting<bool> HighlightAlliedUnits{"HighlightAlliedUnits", false};
 Setting<bool> HighlightEnemyUnits{"HighlightEnemyUnits", false};

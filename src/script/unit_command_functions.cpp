@@ -55,6 +55,8 @@ Unit& MakeUnit(UnitType& type, int owner, Vec2 place, Unit* leader, const Outfit
 
 Result CreateUnits(Call call, const std::vector<UnitType*>& types, Unit* host) {
     if (!call.Has(1) || types.empty() || GetCurrentWorld()->units.size() + types.size() > MostUnits) return 0;
+    // Beside a unit that isn't there is nowhere.
+    if ((call.Is(1, Type::Unit) || call.Is(1, Type::Int)) && !call.Unit(1)) return 0;
     const int owner = host ? host->Owner : GetScriptPlayer();
     const GlobePoint point = call.Position(1);
     const Vec2 place{point.mapX, point.mapY};

@@ -36,6 +36,7 @@ bool MayFormUpAround(const Unit& followed) {
 
 void PutOnPoint(Unit& unit, float x, float y) {
     unit.Position.SetFromMapCoords(x, y);
+    unit.Position.UpdateMapCoords();  // as whoever is sent the vector finds them
     ResetPlaceCache(unit);
 }
 

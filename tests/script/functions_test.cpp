@@ -153,6 +153,7 @@ TEST(ScriptActions, UnitsGetTheirOrdersInBothWorlds) {
         DEFINE unit leader = CREATE_GROUP({"Infantry", "Infantry", "none"}, @(0.485, 0.280), {"First", "Second"})
         DEFINE unit ship = CREATE_UNIT("LandingShip", @(0.4995, 0.2895))
         DEFINE unit guest = CREATE_UNIT("Artillery", @(0.4975, 0.2860))
+        DEFINE unit nobody
         UNIT tank MOVE looped {@(0.4905, 0.277), @(0.4905, 0.278)}
         UNIT guest BOARD ANY "LandingShip"
         UNIT carrier LAUNCH ANY "Fighter" AT @(0.505, 0.285)
@@ -164,14 +165,15 @@ TEST(ScriptActions, UnitsGetTheirOrdersInBothWorlds) {
         ON EACH ORDERS COMPLETED leader n++
         ON LAUNCHED HOSTED ANYTHING BY carrier r += "launched "
         ON BOARDED guest r += "boarded "
-        ON TICK 5 s = {NUM_AVAILABLE("Tank"), NUM_AVAILABLE("CruiseMissile"), GROUP_LEADER({leader}) == leader})"));
+        ON TICK 5 s = {NUM_AVAILABLE("Tank"), NUM_AVAILABLE("CruiseMissile"), GROUP_LEADER({leader}) == leader,
+                       CREATE_UNIT("Tank", nobody)})"));
     game.Run(10);
     const Unit& tank = *game.UnitsOf(0, "Tank").at(0);
     EXPECT_EQ(tank.PatrolPoints.size(), 3u);
     EXPECT_TRUE(HasOrderOfKind(tank, otGoto));
     EXPECT_EQ(tank.Missiles[0].AutoEngage, MissileLoadEntry::EngageOff);
     EXPECT_EQ(tank.PatrolEnabledBitscale & 0x80, 0x80);
-    EXPECT_EQ(game.Value("s"), "{2, 3, 1}");
+    EXPECT_EQ(game.Value("s"), "{2, 3, 1, 0}");
     for (const Unit* infantry : game.UnitsOf(0, "Infantry")) {
         EXPECT_EQ(infantry->AISuspended, infantry->OwnName == "First");
         EXPECT_EQ(HasOrderOfKind(*infantry, otFollow), infantry->OwnName == "Second");

@@ -17,12 +17,17 @@
 #include "state/relations.h"
 #include "state/technology.h"
 #include "ui/message_popup.h"
+#include "world/access.h"
 
 namespace {
 
 class Lesson : public testing::Test {
   protected:
     ~Lesson() override {
+        EXPECT_THAT(game.folders.Log(), testing::Not(testing::HasSubstr("Resynchronisation")));
+        for (const UnitNode& node : referenceWorld->units)
+            EXPECT_TRUE(SuitsTerrainAt(node.unit->Position.mapX, node.unit->Position.mapY, *node.unit->Type))
+                << node.unit->Type->Name;
         EndTutorial();
         NextTutorialMission.clear();
     }

@@ -10,12 +10,17 @@
 
 namespace {
 
+void ExpectWorldsAgree(const HeadlessGame& game) {
+    EXPECT_THAT(game.rules.Warnings(), testing::Not(testing::HasSubstr("Resynchronisation")));
+}
+
 // The starter scenario, with an admiral who gives orders as a player does.
 class Gibraltar : public testing::Test {
   protected:
     static constexpr int Gallia = 0, League = 3;
 
     Gibraltar() {
+        LoadLanguageTables();
         GameEndState = GameInProgress;
         TheSpeedDial->speeds.fill(3);
         EXPECT_TRUE(PlayUntil([] { return IsMessagePopupOpen(); }, 100));
@@ -23,6 +28,8 @@ class Gibraltar : public testing::Test {
     ~Gibraltar() override {
         CloseMessagePopup();
         GameEndState = NoGame;
+        FreeLanguageTables();
+        ExpectWorldsAgree(game);
     }
 
     static std::vector<Unit*> Own(const std::string& type) { return ScriptedGame::UnitsOf(Gallia, type); }
@@ -128,21 +135,24 @@ TEST(Tripoli, LosesItsObjectiveWithTunis) {
     for (int frame = 0; frame < 3000 && keepTunis.Status == MissionCompleted; frame++) HeadlessGame::Frame();
     EXPECT_EQ(keepTunis.Status, MissionFailed);
     CloseMessagePopup();
+    ExpectWorldsAgree(game);
 }
 
 TEST(Alexandria, SaysNothingThatItsCourseBelies) {
     HeadlessGame game{"Scenario/NarrowSea/alexandria.txt"};
+    LoadLanguageTables();
     GameEndState = GameInProgress;
-    int reports = 0;
+    std::vector<std::string> reports;
     auto play = [&](int frames) {
         for (int frame = 0; frame < frames; frame++) {
             HeadlessGame::Frame();
-            reports += IsMessagePopupOpen();
+            if (IsMessagePopupOpen()) reports.push_back(MessagePopupState.text);
             CloseMessagePopup();
         }
     };
     play(100);
-    EXPECT_EQ(reports, 1);
+    const auto onlyTheOpening = testing::ElementsAre(GetUIString(5060));
+    EXPECT_THAT(reports, onlyTheOpening);
     for (Unit* launcher : ScriptedGame::UnitsOf(ScriptedGame::NileLeague, "MissileTruck")) RequestDestroy(*launcher);
     play(100);
     ScenarioInfo& scenario = *game.map->ScenarioInfo;
@@ -154,11 +164,13 @@ TEST(Alexandria, SaysNothingThatItsCourseBelies) {
                                   city.mapX + 2e-4f, city.mapY),
                        ScriptedGame::Anatolia);
     play(300);
-    EXPECT_EQ(reports, 1) << "nothing is left that could fire";
+    EXPECT_THAT(reports, onlyTheOpening) << "nothing is left that could fire";
     SurrenderPlayer(ScriptedGame::NileLeague);
     play(100);
     EXPECT_EQ(scenario.GetMissionState(), OutcomeSuccess) << "there was a fight for the city";
     GameEndState = NoGame;
+    FreeLanguageTables();
+    ExpectWorldsAgree(game);
 }
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "net/messages/unit_states.h"
 #include "players/relation_changes.h"
 #include "rules/construction_items.h"
+#include "rules/units/availability.h"
 #include "seams/units.h"
 #include "session/files/saved_games.h"
 #include "session/game_end.h"

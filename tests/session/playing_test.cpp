@@ -1,6 +1,7 @@
 #include "battle.h"
 #include "core/files/mods.h"
 #include "hud/hud.h"
+#include "hud/units/group_selection.h"
 #include "hud/units/panel_toggles.h"
 #include "hud/units/selection.h"
 #include "menus/game_data.h"
@@ -15,6 +16,7 @@
 #include "session/game_modes.h"
 #include "session/head_world.h"
 #include "session/view/event_log_panel.h"
+#include "session/view/order_input.h"
 #include "state/relations.h"
 #include "state/units/unit_lookup.h"
 #include "units/hosting/hosting.h"
@@ -89,6 +91,46 @@ TEST(Playing, UnitsArePlacedSelectedAndOrderedWithTheMouse) {
     }
     ASSERT_EQ(destinations.size(), 2u);
     EXPECT_GT(GetGlobeDistanceInRangeUnits(destinations[0], destinations[1]), 10);
+}
+
+TEST(Playing, AnArmyFindsItsWayToACityOnAStrait) {
+    RunningGame game(MiddleSea);
+    const GlobePoint &city = FindCityByName("Istanbul", true)->Position, camp = Near("Istanbul", -480, -120);
+    std::vector<Unit*> army;
+    for (const char* type : {"Tank", "Infantry", "Artillery", "SupplyColumn"})
+        for (float east : {0.0f, 25.0f})
+            army.push_back(game.AddUnit(type, 0, camp.mapX + east / 40960, camp.mapY + float(army.size()) / 2500));
+    const auto countLeaving = [&](ScreenPoint goal) {
+        ClearUnitSelection();
+        for (Unit* unit : army) Select(*unit, false);
+        game.Click(goal, RunningGame::Right);
+        game.SetSpeed(1);
+        game.Frames(8);
+        const auto leaving = std::ranges::count_if(army, [](const Unit* unit) { return !unit->CurrentOrder.empty(); });
+        for (Unit* unit : army) CancelOrders(*unit, true);
+        game.Frames(8);
+        return size_t(leaving);
+    };
+    game.LookAt((city.mapX + camp.mapX) / 2, city.mapY, 10);
+    EXPECT_EQ(countLeaving({At(city).x - 12, At(city).y + 8}), army.size()) << "its picture reaches over the strait";
+}
+
+TEST(Playing, AnAirBaseStillSendsPlanesUntilEscape) {
+    Battle game;
+    const GlobePoint here = Near("Madrid", -50, 130), there = Near("Madrid", 100, 130);
+    game.LookAt(here.mapX, here.mapY, 16);
+    Unit* base = game.Add("AirBase", 0, here);
+    const Unit* tank = game.Add("Tank", 0, there);
+    ClearUnitSelection();
+    game.Click(RunningGame::OnScreen(*base));
+    ASSERT_EQ(GetSelectedUnit(), base);
+    game.Frames(5);
+    GetHudPanelToggles().open[FirstLaunchButton] = true;
+    game.MoveMouse(RunningGame::OnScreen(*tank));
+    game.Screenshot("still_orders");
+    game.Press("Escape");
+    game.Do("click 1");
+    EXPECT_EQ(GetSelectedUnit(), tank);
 }
 
 TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {

@@ -9,11 +9,11 @@
 #include "hud/diplomacy/panel.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed_table.h"
-#include "state/map/map_struct.h"
-#include "state/technology.h"
 #include "state/alliance.h"
-#include "state/relations.h"
+#include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/relations.h"
+#include "state/technology.h"
 
 namespace {
 

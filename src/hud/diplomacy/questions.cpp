@@ -6,9 +6,9 @@
 #include "session/view/game_loop.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/player_world_state.h"
 #include "state/relations.h"
 #include "ui/message_popup.h"
-#include "state/player_world_state.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "players/strike_reactions.h"
 #include "rules/missiles/ai_categories.h"
 #include "rules/missiles/values.h"
+#include "rules/units/unit_type.h"
 #include "seams/leaders.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"

@@ -49,6 +49,7 @@ enum {
     KeepsAttackingText = 3430,
     MeansWarText = 3515,
     OnTheWayText = 3516,
+    StillOrdersText = 3527,
 };
 constexpr int HintUses = 10, KeepAttackingHintUses = 3;
 constexpr int FlashTicks = 30;
@@ -174,7 +175,23 @@ int DescribeHovered() {
         UpdateTargetHintText(hovered);
         return CursorTooltip.line1.empty() ? CursorStandard : CursorDisabled;
     }
+    if (selected && IsAnyHudToolOpen(GetHudPanelToggles())) return CursorDisabled;
     return hovered->City || IsUnitOwnedByLocalPlayer(*hovered) ? CursorSelect : CursorStandard;
+}
+
+// A button stays chosen after its order: a click on an own unit then selects nobody.
+void TellOfChosenButton() {
+    const Unit *hovered = GetLiveHoveredHudUnit(), *selected = GetSelectedUnit();
+    if (!hovered || !selected || !IsUnitOwnedByLocalPlayer(*hovered) || !IsUnitOwnedByLocalPlayer(*selected)) return;
+    const HudPanelToggles& toggles = GetHudPanelToggles();
+    const int command = GetArmedCommand(toggles);
+    if (command < 0 || !toggles.open[command]) return;
+    if (!CursorTooltip.line2.empty()) {
+        CursorTooltip.line3 = GetUIString(StillOrdersText);
+        return;
+    }
+    CursorTooltip.line2 = GetUIString(StillOrdersText);
+    CursorTooltip.color2 = PaletteHovered;
 }
 
 // Until the player has used them some times, orders that take a left click say so.
@@ -192,6 +209,7 @@ void ChooseCursor() {
     const std::list<OrderPreview>& previews = GetOrderPreviews();
     const int cursor = previews.empty() ? DescribeHovered() : DescribePreview(previews.back(), previews.size() > 1);
     SetMouseCursor(cursor);
+    TellOfChosenButton();
     if (previews.empty() || !IsAlreadyOrdered(previews.back())) FlashClickHint(cursor);
 }
 

@@ -15,6 +15,7 @@
 #include "hud/units/selection.h"
 #include "menus/save_games.h"
 #include "menus/tutorial/tutorial.h"
+#include "net/messages/pause.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
 #include "online/chat_panel.h"
@@ -38,9 +39,8 @@
 #include "units/combat/weapon_choice.h"
 #include "units/orders/new_orders.h"
 #include "units/selection_group.h"
-#include "warplan/view/plan_editing.h"
 #include "units/unit_queries.h"
-#include "net/messages/pause.h"
+#include "warplan/view/plan_editing.h"
 
 namespace {
 

@@ -63,28 +63,43 @@ OrderedUnits ChooseOrderedUnits() {
     return ordered;
 }
 
-// Places for several units around a point; the last one is used first.
-std::vector<Vec2> SpreadAround(const GlobePoint& centre, size_t count) {
-    const float apart = CurrentMap->MIN_POSITIONING_DISTANCE / MapWidthKm;
-    const float ringWidth = (std::sqrt(static_cast<float>(count)) * 0.75f - 0.5f) * apart;
-    return ScatterPlacementPoints(centre, apart / 2, ringWidth,
-                                  IsWaterAt(centre.mapX, centre.mapY) ? TerrainWater : TerrainLand, -1,
-                                  GetTerritoryOwnerAt(centre.mapX, centre.mapY), static_cast<int>(count));
-}
-
-GlobePoint TakePlace(std::vector<Vec2>& places, const GlobePoint& otherwise) {
-    if (places.empty()) return otherwise;
-    const Vec2 place = places.back();
-    places.pop_back();
-    return {place.x, place.y};
-}
-
-// A city's picture may hang over the water. Whoever doesn't sail there is sent to the city itself.
+// A city's picture may hang over the water or another shore. Whoever doesn't sail there is sent to the city itself.
 GlobePoint AimAtCity(const GlobePoint& cursor, const Unit& unit, int command) {
     const Unit* hovered = GetLiveHoveredHudUnit();
     const bool sails = IsShip(unit) && command < CursorLaunchFirst;
-    return hovered && hovered->City && !sails && IsWaterAt(cursor.mapX, cursor.mapY) ? hovered->Position : cursor;
+    if (!hovered || !hovered->City || sails) return cursor;
+    const bool beyondWater =
+        GetConnectionAreaAtPoint(cursor, LandLayer) != GetConnectionAreaAtPoint(hovered->Position, LandLayer);
+    return beyondWater || IsWaterAt(cursor.mapX, cursor.mapY) ? hovered->Position : cursor;
 }
+
+// Where several units stand around their target. Along a shore both ships and troops may go, so each kind has places
+// of its own.
+class PlacesAround {
+  public:
+    explicit PlacesAround(size_t count) : m_count(count) {}
+
+    GlobePoint Take(const Unit& unit, const GlobePoint& target) {
+        const bool overLand = unit.Type->UnitClass == GroundClass;
+        std::optional<std::vector<Vec2>>& places = m_places[overLand];
+        if (!places) places = Spread(target, overLand || !IsWaterAt(target.mapX, target.mapY));
+        if (places->empty()) return target;
+        const Vec2 place = places->back();
+        places->pop_back();
+        return {place.x, place.y};
+    }
+
+  private:
+    std::vector<Vec2> Spread(const GlobePoint& centre, bool onLand) const {
+        const float apart = CurrentMap->MIN_POSITIONING_DISTANCE / MapWidthKm;
+        const float ringWidth = (std::sqrt(static_cast<float>(m_count)) * 0.75f - 0.5f) * apart;
+        return ScatterPlacementPoints(centre, apart / 2, ringWidth, onLand ? TerrainLand : TerrainWater, -1,
+                                      GetTerritoryOwnerAt(centre.mapX, centre.mapY), static_cast<int>(m_count));
+    }
+
+    size_t m_count;
+    std::array<std::optional<std::vector<Vec2>>, 2> m_places;
+};
 
 bool MovesOverMap(const Unit& unit) {
     return GetSpeed(*unit.Type, unit.Owner) > 0 && unit.Type->UnitClass != SatelliteClass;
@@ -222,13 +237,13 @@ void Acknowledge(Unit& unit, const UnitOrder& order) {
     }
 }
 
-void IssuePreview(OrderPreview& preview, std::vector<Vec2>& places) {
+void IssuePreview(OrderPreview& preview, PlacesAround& places) {
     Unit& unit = *preview.unit;
     UnitOrder& order = preview.orders.front();
     const std::optional<GlobePoint> patrolStart = QueueMove(unit, order);
     if (order.kind == otAttack) MarkRepeatedAttack(unit, order);
     if (preview.simpleMove) {
-        const GlobePoint place = TakePlace(places, order.point);
+        const GlobePoint place = places.Take(unit, order.point);
         if (GetCombatRadius(unit) >= DistanceKmToLocation(unit, place)) order.point.SetFromVector(place.vector);
     }
     GiveOrderToUnitOrHost(unit, preview.orders, true);
@@ -269,8 +284,8 @@ void BuildOrderPreview() {
     const auto [units, several] = ChooseOrderedUnits();
     if (!cursor || units.empty()) return;
     const int command = GetArmedCommand(GetHudPanelToggles());
-    const GlobePoint point = AimAtCity(*cursor, *units.front(), command);
-    for (Unit* unit : units) PreviewUnitOrderAtCursor(*unit, point, command, several, unit == units.front());
+    for (Unit* unit : units)
+        PreviewUnitOrderAtCursor(*unit, AimAtCity(*cursor, *unit, command), command, several, unit == units.front());
 }
 
 bool CannotReturnFrom(const Unit& unit, const GlobePoint& point) {
@@ -291,10 +306,7 @@ void DrawOrderPreviewRoute(const Unit& unit) {
 }
 
 static void Issue(std::list<OrderPreview> previews) {
-    std::vector<Vec2> places;
-    if (auto first = std::ranges::find(previews, true, &OrderPreview::simpleMove); first != previews.end())
-        places =
-            SpreadAround(first->orders.front().point, std::ranges::count(previews, true, &OrderPreview::simpleMove));
+    PlacesAround places(std::ranges::count(previews, true, &OrderPreview::simpleMove));
     for (OrderPreview& preview : previews)
         if (IsUnitOwnedByLocalPlayer(*preview.unit)) IssuePreview(preview, places);
 }
@@ -318,13 +330,12 @@ void IssueOrdersAtCursor() {
     const std::optional<GlobePoint> cursor = GetMapPointAtMouse();
     const auto [units, several] = ChooseOrderedUnits();
     if (!cursor || units.empty()) return;
-    const GlobePoint point = AimAtCity(*cursor, *units.front(), CursorMove);
-    std::vector<Vec2> places = several ? SpreadAround(point, units.size()) : std::vector<Vec2>();
-    const bool atLand = !IsWaterAt(point.mapX, point.mapY);
+    PlacesAround places(units.size());
     bool answered = false;
     for (Unit* unit : units) {
-        const GlobePoint place = unit == units.front() ? point : TakePlace(places, point);
-        answered |= BuildUnitOrderAtCursor(*unit, place, several, atLand, !answered);
+        const GlobePoint point = AimAtCity(*cursor, *unit, CursorMove);
+        const GlobePoint place = unit == units.front() ? point : places.Take(*unit, point);
+        answered |= BuildUnitOrderAtCursor(*unit, place, several, !IsWaterAt(point.mapX, point.mapY), !answered);
     }
     Previews.clear();
 }

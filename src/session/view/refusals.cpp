@@ -14,6 +14,7 @@
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/player_kind.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
@@ -24,7 +25,6 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "state/player_kind.h"
 
 namespace {
 
@@ -51,6 +51,7 @@ enum {
     ReloadsText = 3519,
     ExitIsTakenText = 3525,
     WeaponsBannedText = 3526,
+    ForeignWaterText = 3528,
 };
 
 std::string About(int text, const Unit& unit) { return FormatText(GetUIString(text), GetDisplayName(unit)); }
@@ -72,6 +73,24 @@ int FindLackOfWeapons(const Unit& unit, const Unit& target) {
     return lack;
 }
 
+std::string DescribeTreaty(int player, int other) {
+    const WorldState& world = *GetCurrentWorld();
+    return FormatText(GetUIString(TreatyText), PlayerTable[other].ResolvedName,
+                      FormatWait(world.players[player].CeaseFire[other] - world.tick, true));
+}
+
+// Why it stands at a border or before an enemy, though its way leads on.
+std::string ExplainBlockedWay(const Unit& unit) {
+    if (IsPeaceTimerActive()) return FormatPeaceCountdownText();
+    constexpr float aheadKm = 5;
+    Vec3 place;
+    unit.Route->PointAtLength(aheadKm * RadiansPerKm, place);
+    const GlobePoint ahead(place);
+    const int owner = GetTerritoryOwnerAt(ahead.mapX, ahead.mapY);
+    if (IsPlayer(owner) && IsCeaseFireActive(unit.Owner, owner)) return DescribeTreaty(unit.Owner, owner);
+    return GetUIString(unit.Type->CanCrossBorder ? EnemyTroopsText : ForeignLandText);
+}
+
 }  // namespace
 
 std::string ExplainObstacle(PlacementObstacle obstacle, const GlobePoint& point) {
@@ -83,7 +102,7 @@ std::string ExplainObstacle(PlacementObstacle obstacle, const GlobePoint& point)
         case PlacementObstacle::NeedsWater:
             return GetUIString(NeedsWaterText);
         case PlacementObstacle::ForeignLand:
-            return GetUIString(ForeignLandText);
+            return GetUIString(IsOnWater(point) ? ForeignWaterText : ForeignLandText);
         case PlacementObstacle::NearShore:
             return GetUIString(NearShoreText);
         case PlacementObstacle::NearBorder:
@@ -103,11 +122,8 @@ std::string ExplainObstacle(PlacementObstacle obstacle, const GlobePoint& point)
 
 std::string ExplainNoAttack(const Unit& unit, const Unit& target) {
     if (target.City && target.City->IsInUnownedRegion()) return GetUIString(NobodysText);
-    if (IsPlayer(target.Owner) && IsCeaseFireActive(unit.Owner, target.Owner)) {
-        const WorldState& world = *GetCurrentWorld();
-        return FormatText(GetUIString(TreatyText), PlayerTable[target.Owner].ResolvedName,
-                          FormatWait(world.players[unit.Owner].CeaseFire[target.Owner] - world.tick, true));
-    }
+    if (IsPlayer(target.Owner) && IsCeaseFireActive(unit.Owner, target.Owner))
+        return DescribeTreaty(unit.Owner, target.Owner);
     if (const int lack = FindLackOfWeapons(unit, target)) return About(lack, unit);
     if (!FindStrikeCapableType(unit, &target, target.Position, {})) return About(OutOfRangeText, unit);
     if (!FindStrikeCapableType(unit, &target, target.Position, {.checkMinRange = true}))
@@ -126,8 +142,12 @@ std::string ExplainNoMove(const Unit& unit, const GlobePoint& point, bool severa
 }
 
 std::string ExplainWait(const Unit& unit) {
-    if (unit.CurrentOrder.empty() || IsUnderway(unit)) return "";
+    if (unit.CurrentOrder.empty()) return "";
     const UnitOrder& order = unit.CurrentOrder.front();
+    if (IsUnderway(unit)) {
+        const bool isBlocked = (order.kind == otGoto || order.kind == otPatrolPoint) && order.opt & OrderWayBlocked;
+        return isBlocked ? ExplainBlockedWay(unit) : "";
+    }
     if (order.kind == otLaunchAircraft && order.subject) {
         const int32_t exit = WeaponDelay::HostingKey(GetHangarSlotOfType(unit, *order.subject->Type));
         return std::ranges::count(unit.Delays, exit, &WeaponDelay::key) ? GetUIString(ExitIsTakenText) : "";

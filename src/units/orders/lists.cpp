@@ -9,9 +9,9 @@
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
 #include "state/units/unit_lookup.h"
+#include "state/world_state.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
-#include "state/world_state.h"
 
 UnitOrder InitUnitOrder(int kind, const GlobePoint& point, Unit* target) {
     UnitOrder order;

@@ -146,7 +146,7 @@ class GameParticipant {
                 const HeadWorldScope scope;
                 MissileType& type = PickMissile();
                 const uint32_t player = 1u << m_random() % PlayerCount;
-                if (SetMissileTypeDisabled(type, player, on)) SendMissileAvailability(type, player, on);
+                if (SetMissileTypeDisabled(type, player, on)) Tell(MissileAvailability{&type, uint16_t(player), on});
                 return;
             }
             case 4:

@@ -97,7 +97,7 @@ bool StaysHere(BitStream& stream) {
 }
 
 // In the game room there is no world that the game's own messages could be about.
-bool MakesSenseWithoutGame(const MessageKind& kind) { return !kind.decode && !kind.hear && IsMessageOfRoom(kind.id); }
+bool MakesSenseWithoutGame(const MessageKind& kind) { return !kind.hear && IsMessageOfRoom(kind.id); }
 
 // Of another player's process. What else he may not have is left out as the request is taken.
 bool MaySend(const MessageKind& kind, BitStream& stream, const MessageSender& sender) {
@@ -106,21 +106,20 @@ bool MaySend(const MessageKind& kind, BitStream& stream, const MessageSender& se
     if (sender.slot < 0) return false;
     WorldScope scope(headWorld ? headWorld : GetCurrentWorld());
     const int speaker = SpeakerOf(kind, stream);
-    if (speaker == NoSpeaker) return kind.allows || kind.limited;
+    if (speaker == NoSpeaker) return kind.limited;
     return speaker == UnknownSpeaker || speaker == sender.slot;
 }
 
 }  // namespace
 
-void StartPlayerMessage(BitStream& stream, GameMessageId id, int player) {
-    StartMessage(stream, id);
-    stream.WriteByte(static_cast<uint8_t>(player));
+void StartMessage(BitStream& stream, GameMessageId id, TickKey stamp) {
+    stream.WriteByte(id);
+    stream.WriteInt64(stamp);
 }
 
 void StartMessage(BitStream& stream, GameMessageId id) {
     const WorldState& world = *GetCurrentWorld();
-    stream.WriteByte(id);
-    stream.WriteInt64(MakeTickKey(world.tick, world.tickInProgress));
+    StartMessage(stream, id, MakeTickKey(world.tick, world.tickInProgress));
 }
 
 void DeliverMessage(BitStream& stream, bool request) {
@@ -166,47 +165,11 @@ void NoteRefusal(GameMessageId id, const MessageSender& sender) {
     LogWarning("%s from player %d refused\n", FindMessageKind(id)->name, sender.slot);
 }
 
-// Null when the sender may have nothing of it.
-static std::unique_ptr<GameMessage> Allow(std::unique_ptr<GameMessage> message, const MessageSender& sender) {
-    const auto allows = FindMessageKind(message->id)->allows;
-    if (!sender.remote || !allows || allows(*message, sender.slot)) return message;
-    NoteRefusal(GameMessageId(message->id), sender);
-    return nullptr;
-}
-
 void NoteUselessRequest(GameMessageId id, const char* handler) {
     if (handler)
         LogWarning("%s - unit not found!\n", handler);
     else
         LogWarning("%s: a request for something that isn't there\n", FindMessageKind(id)->name);
-}
-
-std::unique_ptr<GameMessage> TakeRequest(BitStream& stream, const MessageSender& sender) {
-    if (std::unique_ptr<GameMessage> message = DecodeGameMessage(stream)) return Allow(std::move(message), sender);
-    NoteUselessRequest(GameMessageId(MessageId(stream)), nullptr);
-    return nullptr;
-}
-
-int ReadMessagePlayer(GameMessage& message, BitStream& stream) {
-    uint8_t player = MaxPlayers;
-    stream.ReadByte(player);
-    if (player < PlayerCount) return player;
-    message.valid = false;
-    return 0;
-}
-
-int OwnerOfFirstUnit(BitStream& stream) {
-    uint32_t uid = 0;
-    stream.SetReadPosition(PayloadBit);
-    const Unit* unit = stream.ReadUInt32(uid) ? FindUnitByUID(uid) : nullptr;
-    if (!unit) return UnknownSpeaker;
-    return unit->Owner >= 0 ? unit->Owner : MaxPlayers;  // nobody speaks for a unit without owner
-}
-
-int PlayerAt(BitStream& stream, size_t bit) {
-    uint8_t player = 0;
-    stream.SetReadPosition(bit);
-    return stream.ReadByte(player) ? player : UnknownSpeaker;
 }
 
 void BroadcastMessage(BitStream& stream) {

@@ -71,7 +71,7 @@ TEST(Messages, HaveTheirBytes) {
         {Asked(UnitOrders{&unit, true}),
          "94 T 00005800 80 00000000 00000000 1fc00000 20000000 00000000 1fc00000 00000000 1fc00000 00000000 00000000 "
          "00"},
-        {[&] { SendUnitDeploy(unit, true); },
+        {[&] { RequestDeploy(unit); },
          "af T 00005800 00000000 00000000 3f800000 00000000 3f800000 00000000 3f800000 00000000 00000000"},
         {Asked(NameUnit{&unit, "Ab"}), "f6 T 00005800 0002 4162"},
         {Asked(SetPatrolPoints{&unit, {{unit.Position}}}), "d6 T 00005800 0001 00000000 00000000 3f800000"},

@@ -55,14 +55,14 @@ const Request OfPlayers[] = {
     {ID_CREATE_UNIT,
      [](const Nation& nation) {
          TakeFromReserve(nation);
-         SendCreateUnit(nation.tank, nullptr, false, true);
+         Ask(UnitComes{.unit = &nation.tank});
      }},
     {ID_CREATE_UNIT_GROUP,
      [](const Nation& nation) {
          TakeFromReserve(nation);
-         SendCreateUnitGroup(nation.tank, {}, true);
+         Ask(UnitGroupComes{&nation.tank});
      }},
-    {ID_UNIT_DEPLOY, [](const Nation& nation) { SendUnitDeploy(nation.tank, true); }},
+    {ID_UNIT_DEPLOY, [](const Nation& nation) { RequestDeploy(nation.tank); }},
     {ID_UNIT_SET_WEAPON_CONFIG,
      [](const Nation& nation) { RequestUnitWeaponConfig(nation.tank, nullptr, nation.tank.ConfigUsed); }},
     {ID_UNIT_REFILL_STORAGE,
@@ -376,7 +376,7 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
          [&](const Nation&) {
              Ask(ReserveTaken{.unitType = &Tank(), .player = PeerSide, .taken = true});
              const GlobePoint before = std::exchange(own.tank.Position, enemy.capital);
-             SendCreateUnit(own.tank, nullptr, false, true);
+             Ask(UnitComes{.unit = &own.tank});
              own.tank.Position = before;
          },
          [&] { return count() != units || SumUnitTypeCount(state.AvailableUnits, &Tank()) != stock; }},

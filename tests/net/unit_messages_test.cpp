@@ -29,8 +29,7 @@ TEST(UnitMessages, DriftedUnitsAreBroughtBack) {
     HeadlessGame::RunTo(20);
     Unit* tank = PlaceTank(0);
     GlobePoint right = tank->Position;
-    BitStream stream;
-    WriteUnitSync(stream);
+    BitStream stream = Encode(UnitSync{});
     tank->Position = Beside(*tank);
     auto message = HearGameMessage(stream);
     ASSERT_TRUE(message);

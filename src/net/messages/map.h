@@ -30,8 +30,19 @@ struct RegionsChangeHands {
     void Apply();
 };
 
+// The process has built them.
+struct NewOwnersReady {
+    static constexpr GameMessageId Id = ID_OWNERSHIP_MAP_READY;
+    static constexpr bool Timeless = true;
+    uint64_t steamId = 0;
+
+    void Form(MessageForm& form) { form.Peer(steamId); }
+    void Answer(const MessageSender& sender);
+};
+
 struct ShowNewOwners {
     static constexpr GameMessageId Id = ID_MAP_REBUILD;
+
     void Form(MessageForm&) {}
     void Apply();
 };

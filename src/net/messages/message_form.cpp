@@ -47,6 +47,17 @@ void MessageForm::Speaker(int& player) {
     player = number < PlayerCount ? number : 0;
 }
 
+// What is no player at all speaks for somebody whom no sender is.
+void MessageForm::LongSpeaker(int& player) {
+    int32_t number = player;
+    m_form(number);
+    if (Writing()) return;
+    const bool known = !m_form.Failed() && number >= 0 && number < PlayerCount;
+    m_speaker = known ? number : MaxPlayers;
+    Require(known);
+    player = known ? number : 0;
+}
+
 void MessageForm::Player(int& player) {
     const int speaker = m_speaker;
     Speaker(player);
@@ -102,10 +113,11 @@ void MessageForm::Maybe(Unit*& unit) {
     Require(unit || !uid);
 }
 
-void MessageForm::IfKnown(Unit*& unit) {
+uint32_t MessageForm::IfKnown(Unit*& unit) {
     uint32_t uid = unit ? unit->UID : 0;
     m_form(uid);
     if (!Writing()) unit = uid ? FindUnitByUID(uid) : nullptr;
+    return uid;
 }
 
 void MessageForm::IfKnown(UnitType*& type) { ExchangeId(m_form, type, FindUnitTypeById); }

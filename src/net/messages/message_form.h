@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "core/memory/bit_stream.h"
@@ -36,6 +37,12 @@ class MessageForm {
     static MessageForm Reader(BitStream& stream, GameMessageId id, TickKey stamp) {
         return {BitExchange::Reader(stream), id, stamp};
     }
+    // A request, where the game is decided.
+    static MessageForm RequestReader(BitStream& stream, GameMessageId id, TickKey stamp, const MessageSender& sender) {
+        MessageForm form = Reader(stream, id, stamp);
+        form.m_sender = &sender;
+        return form;
+    }
     // Only to learn in whose name the message speaks.
     static MessageForm Glance(BitStream& stream) {
         MessageForm form = Reader(stream, ID_PING, 0);
@@ -49,13 +56,16 @@ class MessageForm {
     void MakeVoid() { m_valid = false; }
     void Require(bool right) { m_valid &= right; }
     int SpeakerSaid() const { return m_form.Failed() && m_speaker == NoSpeaker ? UnknownSpeaker : m_speaker; }
-    TickKey Stamp() const { return m_stamp; }  // of a message that is read
+    TickKey Stamp() const { return m_stamp; }                   // of a message that is read
+    const MessageSender* Requester() const { return m_sender; }  // of a request that is read
     BitExchange& Fields() { return m_form; }
     BitStream& Stream() { return m_form.Stream(); }
 
     // ---- In whose name it speaks ----
     void Speaker(Unit*& unit);  // in that of its owner
     void Speaker(int& player);
+    void LongSpeaker(int& player);  // whose number takes 32 bits
+    void SpeaksFor(int player) { m_speaker = player; }  // which the record found out for itself
 
     // ---- Plain fields ----
     template <class T>
@@ -70,6 +80,7 @@ class MessageForm {
         m_form.As<Wire>(value);
     }
     void SignedByte(int32_t& value);
+    void Peer(uint64_t& steamId) { As<int64_t>(steamId); }
     void Line(std::string& text, size_t longest);  // without breaks
     void Share(float& part);                       // of a whole, 0 to 1
     void Tick(int64_t& tick);                      // of the past or the near future, or -1 for never
@@ -86,8 +97,8 @@ class MessageForm {
     // Or none, but no unknown one.
     void Maybe(Unit*& unit);
     void Maybe(Technology*& technology);
-    // Or none; an unknown one counts as none.
-    void IfKnown(Unit*& unit);
+    // Or none; an unknown one counts as none. Gives its number.
+    uint32_t IfKnown(Unit*& unit);
     void IfKnown(UnitType*& type);
     void IfKnown(MissileType*& type);
     // Whether the next number is that of a unit.
@@ -98,8 +109,13 @@ class MessageForm {
     void Several(List& items, Exchange&& exchange) {
         Count count = static_cast<Count>(std::min<size_t>(items.size(), std::numeric_limits<Count>::max()));
         m_form(count);
+        Each(items, count, exchange);
+    }
+    // The same where their count doesn't stand in front of them.
+    template <class List, class Exchange>
+    void Each(List& items, size_t count, Exchange&& exchange) {
         auto item = items.begin();
-        for (size_t i = 0; i < count && !m_form.Failed(); i++) {
+        for (size_t i = 0; i < count && Valid(); i++) {
             if (!Writing()) item = items.emplace(items.end());
             exchange(*item++);
         }
@@ -111,6 +127,7 @@ class MessageForm {
 
     BitExchange m_form;
     TickKey m_stamp;
+    const MessageSender* m_sender = nullptr;
     int m_speaker = NoSpeaker;
     GameMessageId m_id;
     bool m_valid = true;
@@ -119,13 +136,28 @@ class MessageForm {
 
 // ---- Saying it ----
 
+// Messages of the session itself carry no time stamp and count as they come:
+//     static constexpr bool Timeless = true;
+template <class Message>
+constexpr bool IsTimeless = requires { Message::Timeless; };
+
+// As it goes out. Another stamp than that of the current world names the tick at which it counts.
+template <class Message>
+BitStream Encode(Message message, std::optional<TickKey> stamp = {}) {
+    BitStream stream;
+    if constexpr (IsTimeless<Message>)
+        stream.WriteByte(Message::Id);
+    else
+        stamp ? StartMessage(stream, Message::Id, *stamp) : StartMessage(stream, Message::Id);
+    MessageForm form = MessageForm::Writer(stream);
+    message.Form(form);
+    return stream;
+}
+
 // A request goes to whoever decides, which may be this process; anything else has happened and goes to all.
 template <class Message>
 void Say(Message message, bool request) {
-    BitStream stream;
-    StartMessage(stream, Message::Id);
-    MessageForm form = MessageForm::Writer(stream);
-    message.Form(form);
+    BitStream stream = Encode(std::move(message));
     DeliverMessage(stream, request);
 }
 template <class Message>
@@ -146,8 +178,7 @@ void TellOrAsk(Message message) {
 // ---- Hearing it ----
 
 template <class Message>
-bool ReadMessage(Message& message, BitStream& stream, TickKey stamp) {
-    MessageForm form = MessageForm::Reader(stream, Message::Id, stamp);
+bool ReadMessage(Message& message, MessageForm form) {
     message.Form(form);
     if (!form.Valid()) return false;
     if constexpr (requires { message.Arrive(); }) message.Arrive();
@@ -163,14 +194,14 @@ struct HeardRecord final : HeardMessage {
 template <class Message>
 std::unique_ptr<HeardMessage> HearMessage(BitStream& stream, TickKey stamp) {
     auto heard = std::make_unique<HeardRecord<Message>>();
-    if (!ReadMessage(heard->message, stream, stamp)) return nullptr;
+    if (!ReadMessage(heard->message, MessageForm::Reader(stream, Message::Id, stamp))) return nullptr;
     if constexpr (requires { heard->message.unit; }) heard->unit = heard->message.unit;
     return heard;
 }
 
 template <class Message>
 int FindSpeaker(BitStream& stream) {
-    stream.SetReadPosition(PayloadBit);
+    stream.SetReadPosition(IsTimeless<Message> ? StampBit : PayloadBit);
     Message message;
     MessageForm form = MessageForm::Glance(stream);
     message.Form(form);
@@ -180,12 +211,17 @@ int FindSpeaker(BitStream& stream) {
 void NoteUselessRequest(GameMessageId id, const char* handler);  // the log names the handler if there is one
 
 template <class Message>
-void AnswerMessage(BitStream& stream, const MessageSender& sender) {
+bool ReadFromStart(Message& message, BitStream& stream, const MessageSender& sender) {
     TickKey stamp = 0;
-    stream.SetReadPosition(PayloadBit - 64);
-    stream.ReadInt64(stamp);
+    stream.SetReadPosition(StampBit);
+    if (!IsTimeless<Message>) stream.ReadInt64(stamp);
+    return ReadMessage(message, MessageForm::RequestReader(stream, Message::Id, stamp, sender));
+}
+
+template <class Message>
+void AnswerMessage(BitStream& stream, const MessageSender& sender) {
     Message message;
-    if (!ReadMessage(message, stream, stamp)) {
+    if (!ReadFromStart(message, stream, sender)) {
         if constexpr (requires { Message::Handler; }) return NoteUselessRequest(Message::Id, Message::Handler);
         return NoteUselessRequest(Message::Id, nullptr);
     }
@@ -194,19 +230,30 @@ void AnswerMessage(BitStream& stream, const MessageSender& sender) {
     message.Answer(sender);
 }
 
+template <class Message>
+void ReceiveMessage(BitStream& stream, const MessageSender& sender) {
+    Message message;
+    if (ReadFromStart(message, stream, sender)) message.Receive(sender);
+}
+
 // A row of a family. Besides its form a record has what its kind needs:
-//     void Apply();                              changes the current world; `unit` is the one in whose step it is due
-//     void Answer(const MessageSender& sender);  takes a request where the game is decided, in the head world
-//     bool Allows(int player);                   like `allows` in the row
-//     void Arrive();                             what counts at once, before its turn comes
+//     void Apply();                               changes the current world; `unit` is the one in whose step it is due
+//     void Answer(const MessageSender& sender);   takes a request where the game is decided, in the head world
+//     void Receive(const MessageSender& sender);  everywhere else, in place of waiting for its turn
+//     bool Allows(int player);                    what the rules let the player have of it. The worlds of others are some
+//                                                 ticks behind, so only what could never have been allowed, or what he
+//                                                 won't miss, is taken out. False when nothing is left.
+//     void Arrive();                              what counts at once, before its turn comes
 // A request whose bytes differ from what is told is a record of its own. Both name the speaker in the same place.
 template <class Message, class Request = Message>
 constexpr MessageKind MessageRow(const char* name, uint8_t flags = 0) {
     MessageKind kind{.id = Message::Id, .name = name, .flags = flags};
-    kind.hear = HearMessage<Message>;
+    if constexpr (!IsTimeless<Message>) kind.hear = HearMessage<Message>;
     if (!(flags & AuthorityMessage)) kind.speaker = FindSpeaker<Request>;
     if constexpr (requires(Request request, const MessageSender& sender) { request.Answer(sender); })
         kind.onHost = AnswerMessage<Request>;
+    if constexpr (requires(Message message, const MessageSender& sender) { message.Receive(sender); })
+        kind.onClient = ReceiveMessage<Message>;
     kind.limited = requires(Request request) { request.Allows(0); };
     return kind;
 }

@@ -206,7 +206,6 @@ struct FurtherChange {
 };
 
 void SendUnitLeaveHost(Unit& host, Unit& unit, WeaponConfig* config);
-void SendUnitVisibility(Unit& unit, int player);
 void SendUnitFire(Unit& launcher, Unit& missile, int missileIndex, int trajectoryVariant, int launchPoint);
 void SendHealth(Unit& unit);
 

@@ -56,10 +56,10 @@ void DeliverUnit(UnitType& type, int player, PlayerWorldState& state) {
     PostBuiltEvent(player, type);
     if (isAI) return;
     bool queueEmpty = state.Construction.empty();
-    SendEventNotifyType(player, type.UnitClass == AirborneClass ? AircraftProducedEvent : UnitProducedEvent, &type,
-                        nullptr, queueEmpty, 0);
+    SendEventNotifyType(player, type.UnitClass == AirborneClass ? AircraftProducedEvent : UnitProducedEvent, &type, 0,
+                        !queueEmpty);
     if (queueEmpty && !PlayerHasAutoProductionUnit(player))
-        SendEventNotifyType(player, QueueEmptyEvent, nullptr, nullptr, false, 0);
+        SendEventNotifyType(player, QueueEmptyEvent, nullptr, 0);
 }
 
 void DeliverMissile(MissileType& type, int player, PlayerWorldState& state) {
@@ -67,9 +67,9 @@ void DeliverMissile(MissileType& type, int player, PlayerWorldState& state) {
     Tell(ReserveChange{.player = player, .missileType = &type, .count = 1});
     if (type.CompanionUnitType) PostBuiltEvent(player, *type.CompanionUnitType);
     if (PlayerTable[player].AI) return;
-    SendEventNotifyType(player, MissileProducedEvent, type.CompanionUnitType, nullptr, false, 0);
+    SendEventNotifyType(player, MissileProducedEvent, type.CompanionUnitType, 0);
     if (state.Construction.empty() && !PlayerHasAutoRefillUnit(player))
-        SendEventNotifyType(player, QueueEmptyEvent, nullptr, nullptr, false, 0);
+        SendEventNotifyType(player, QueueEmptyEvent, nullptr, 0);
 }
 
 }  // namespace

@@ -13,10 +13,7 @@ namespace {
 
 constexpr MessageKind MapKinds[] = {
     MessageRow<RegionsChangeHands>("ID_MAP_REGION_UPDATE", BlockingMessage | AuthorityMessage),
-    {.id = ID_OWNERSHIP_MAP_READY,
-     .name = "ID_OWNERSHIP_MAP_READY",
-     .flags = BlockingMessage | MemberMessage,
-     .onHost = [](BitStream&, const MessageSender& sender) { AddOwnershipAck(sender.steamId); }},
+    MessageRow<NewOwnersReady>("ID_OWNERSHIP_MAP_READY", BlockingMessage | MemberMessage),
     MessageRow<ShowNewOwners>("ID_MAP_REBUILD", BlockingMessage | AuthorityMessage),
 };
 
@@ -38,12 +35,11 @@ void ShowNewOwners::Apply() {
     ResetOccupationContacts();  // cities have other enemies now
 }
 
+void NewOwnersReady::Answer(const MessageSender& sender) { AddOwnershipAck(sender.steamId); }
+
 void SendOwnershipMapReady() {
     if (headWorld) return AddOwnershipAck(GetOwnSteamId());
-    BitStream stream;
-    stream.WriteByte(ID_OWNERSHIP_MAP_READY);
-    stream.WriteInt64(static_cast<int64_t>(GetOwnSteamId()));
-    SendToHost(stream);
+    SendToHost(Encode(NewOwnersReady{GetOwnSteamId()}));
 }
 
 void SendMapRebuild() {

@@ -105,7 +105,7 @@ TEST_F(Duties, OnlyAPatrolTravelsWithItsCarrier) {
         GiveOrder(aircraft, InitUnitOrder(kind, AtSea(-400, 50)), true);
         ASSERT_TRUE(Play([&] { return HasOrderOfKind(aircraft, kind); }, 30));
         for (int flags : {int(PatrolFollowsCarrier), 0}) {
-            RequestAutoState(aircraft, uint8_t(flags));
+            TellOrAsk(SetAutoFlags{&aircraft, uint8_t(flags)});
             ASSERT_TRUE(Play([&] { return aircraft.AutoFlags == flags; }, 30));
             const UnitOrder& order = *FindOrderOfKind(aircraft, kind);
             const bool travels = flags && kind == otPatrolPoint;

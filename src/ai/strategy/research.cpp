@@ -148,7 +148,7 @@ void GiveProgress(Technology& technology, int player, float progress) {
     SetTechnologyProgress(technology, player, progress);
     std::vector<Technology*>& queue = StateOf(player).CurrentResearch;
     queue = {&technology};
-    SendResearchUpdate(player, queue, false);
+    Tell(ResearchQueue{player, queue});
 }
 
 bool IsNeededByEmptyPlan(const AIStrategy& strategy, const UnitType& type) {
@@ -236,7 +236,7 @@ void ChooseResearch(AIStrategy& strategy, bool fallback) {
     if (!CanStart(next) && fallback) next = PickFallbackResearch(strategy.player);
     if (!CanStart(next)) return;
     queue.push_back(next);
-    RequestResearchUpdate(strategy.player, queue);
+    TellOrAsk(ResearchQueue{strategy.player, queue});
 }
 
 void HelpWithResearch(AIStrategy& strategy, Technology* wanted) {

@@ -57,7 +57,8 @@ class Shot {
             return IsStraightMoveConnected(m_unit, m_point, m_type) && Launch(distance, turn);
         if (InHeadWorld()) {
             AddBeam(m_type, m_unit, m_target, m_point);
-            SendBeamStart(m_type, m_unit, m_target, m_point, m_index, m_launchTime, m_launchPoint);
+            Tell(StartBeam{&m_unit, m_target, m_point, &m_type, m_index, m_launchTime,
+                           static_cast<uint8_t>(m_launchPoint)});
         }
         return false;
     }
@@ -104,7 +105,7 @@ class Shot {
 
     // A missile's way out of its launcher begins where that stands, and the other worlds may have moved it on already.
     void TellWhereItFired() {
-        SendUnitPathAndOrders(m_unit);
+        Tell(UnitPathAndOrders{&m_unit});
         m_unit.NotifyFlags |= NotifyRoute;  // and where the rest of its step leads
     }
 

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "core/geometry/great_circle.h"
-#include "net/messages/unit_states.h"
+#include "net/messages/sight.h"
 #include "rules/missiles/values.h"
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/research.h"

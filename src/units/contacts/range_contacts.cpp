@@ -140,12 +140,12 @@ void FollowBlockers(Unit& unit) {
         Unit& blocker = *event.subject->unit;
         if (!now.Visit(blocker) || before.IsMarked(blocker)) continue;
         unit.PotentialBlockers.insert(unit.PotentialBlockers.begin(), {&blocker});
-        SendBlockerChange(unit, blocker, true);
+        Tell(BlockerChange{&unit, &blocker, true});
     }
     std::erase_if(unit.PotentialBlockers, [&](const UnitRefNode& node) {
         if (!node.unit) return true;
         if (now.IsMarked(*node.unit)) return false;
-        SendBlockerChange(unit, *node.unit, false);
+        Tell(BlockerChange{&unit, node.unit, false});
         return true;
     });
 }
@@ -208,7 +208,7 @@ void SendCoverageChanges(Unit& unit, const ContactSnapshot& snapshot) {
     uint32_t changed =
         (unit.InRangeBitscale ^ snapshot.enemyCoverage) | (unit.InRangeBitscaleAllies ^ snapshot.allyCoverage);
     if (!changed) return;
-    SendInRangeChange(unit, unit.InRangeBitscale, unit.InRangeBitscaleAllies);
+    Tell(InRangeChange{&unit, unit.InRangeBitscale, unit.InRangeBitscaleAllies});
     if (changed & snapshot.checkedWeapons) unit.ContactSchedule->RescanRequested = true;
 }
 

@@ -193,7 +193,7 @@ void JoinConnectionAreas(Unit& unit, const GlobePoint& before) {
     unit.NotifyFlags |= NotifyRoute;
     if (from.area == to.area || !from.passable) return;  // who comes from a port makes no land of the sea
     CurrentMap->AddModification(from.column, from.row, to.column, to.row, layer);
-    SendMapCellArea(from.column, from.row, to.column, to.row, layer);
+    Tell(MapCellArea{from.column, from.row, to.column, to.row, layer});
 }
 
 }  // namespace

@@ -242,10 +242,9 @@ void ReceiveMessage(BitStream& stream, const MessageSender& sender) {
 //     void Apply();                               changes the current world; `unit` is the one in whose step it is due
 //     void Answer(const MessageSender& sender);   takes a request where the game is decided, in the head world
 //     void Receive(const MessageSender& sender);  everywhere else, in place of waiting for its turn
-//     bool Allows(int player);                    what the rules let the player have of it. The worlds of others are
-//     some
-//                                                 ticks behind, so only what could never have been allowed, or what he
-//                                                 won't miss, is taken out. False when nothing is left.
+//     bool Allows(int player);                    what the rules let the player have of it; false when nothing is left.
+//                                                 The worlds of others are some ticks behind, so only what could never
+//                                                 have been allowed, or what he won't miss, is taken out.
 //     void Arrive();                              what counts at once, before its turn comes
 // A request whose bytes differ from what is told is a record of its own. Both name the speaker in the same place.
 template <class Message, class Request = Message>

@@ -289,12 +289,20 @@ class WorldDigest {
         Note(unit.UID, Presence, unit.Owner, unit.Type->Id);
         Note(unit.UID, Place, unit.Position.vector.x, unit.Position.vector.y, unit.Position.vector.z);
         if (m_inDetail) AddDetails(unit);
-        if (unit.MissileType) return;
-        Note(unit.UID, Health, unit.power);
-        if (!IsAlive(unit)) return;  // it leaves the lists of each world in its own time
+        if (!unit.MissileType) Note(unit.UID, Health, unit.power);
+        if (unit.MissileType || !IsAlive(unit)) return;  // the dead leave the lists of each world in their own time
         Note(unit.UID, Fuel, unit.RangeLeft);
         Note(unit.UID, Orders);
         for (const UnitOrder& order : unit.CurrentOrder) Add(order.kind, GetUnitUIDOrZero(order.target));
+        AddEquipment(unit);
+        Note(unit.UID, Sight);
+        for (int player = 0; player < PlayerCount; player++)
+            if (player != unit.Owner) Add(unit.Visibility[player].vis != 0);
+        AddSiege(unit);
+    }
+
+    // Guests too: it shows once they are out.
+    void AddEquipment(const Unit& unit) {
         Note(unit.UID, Weapons, unit.ConfigUsed ? GetWeaponConfigNumber(*unit.Type, unit.ConfigUsed) : 0);
         AddMissiles(unit.Missiles);
         AddMissiles(unit.StoredMissiles);
@@ -302,10 +310,10 @@ class WorldDigest {
         for (const HostedEntry& guest : unit.Hosted) Add(guest.unit->UID);
         Note(unit.UID, Settings, unit.AutoFlags, unit.PatrolEnabledBitscale, unit.PatrolPoints.size(),
              std::hash<std::string_view>()(unit.OwnName.View()) >> 12);
-        Note(unit.UID, Sight);
-        for (int player = 0; player < PlayerCount; player++)
-            if (player != unit.Owner) Add(unit.Visibility[player].vis != 0);
-        AddSiege(unit);
+        for (const HostedEntry& guest : unit.Hosted) {
+            Note(guest.unit->UID, Health, guest.unit->power);
+            AddEquipment(*guest.unit);
+        }
     }
 
     void AddDetails(const Unit& unit) {

@@ -19,6 +19,7 @@
 #include "seams/leaders.h"
 #include "session/event_monitor.h"
 #include "state/map/map_struct.h"
+#include "units/movement/launch_animation.h"
 #include "units/unit_forms.h"
 #include "world/scenario_info.h"
 
@@ -54,6 +55,7 @@ constexpr Belonging Belongings[] = {
     {ExchangeOutputShares, nullptr},
     {ExchangeRestOfUnits, nullptr, true},
     {ExchangeReferencePopulations, nullptr, true},
+    {ExchangeLaunchAnimations, nullptr, true},
 };
 
 void Write(BitStream& stream, bool asText) {

@@ -79,9 +79,10 @@ bool Contains(PlayerZoneList& zones, const GlobePoint& point) {
 }
 
 bool IsInSupplyArea(const Unit& unit) {
-    if (IsInOwnTerritory(unit)) return true;
+    const Unit& place = GetTopCarrier(unit);  // guests stay where they came aboard
+    if (IsInOwnTerritory(place)) return true;
     WorldState* world = GetCurrentWorld();
-    return world && unit.Owner >= 0 && Contains(world->resupplyCoverage[unit.Owner], unit.Position);
+    return world && unit.Owner >= 0 && Contains(world->resupplyCoverage[unit.Owner], place.Position);
 }
 
 bool IsInTerritoryAccessibleTo(const Unit& unit, int player) {

@@ -97,7 +97,7 @@ static bool IsServed(const Unit& unit) {
     const bool ownGround = sharesGround ? landlord >= 0 && landlord < PlayerCount && IsAlliedWith(unit.Owner, landlord)
                                         : landlord == unit.Owner;
     if (ownGround) {
-        const Region* region = GetRegion(unit);
+        const Region* region = GetRegion(place);
         const int64_t settled = GetMapSettings().TimeToFullProductionAfterOccupation;
         if (!region || region->OccupiedSince < 0 || world.tick - region->OccupiedSince >= settled) return true;
     }

@@ -4,7 +4,6 @@
 
 #include "ai/map/point_choice.h"
 #include "ai/map/points.h"
-#include "ai/plans/points.h"
 #include "ai/threads.h"
 #include "core/text/language.h"
 #include "core/text/text.h"
@@ -253,8 +252,7 @@ Result FindAIPoint(Call call) {
     };
     const AIPoint* point = limit > 0 ? search(limit) : nullptr;
     if (!point) point = search(unlimited);
-    if (!point && region < 0)
-        point = CollectAIPointsWithFallback(query.player, query.category, players, query.fullCheck, query.perOwner);
+    if (!point && region < 0) point = CollectAIPointsWithFallback(query, players);
     return point ? Result(point->Position()) : nowhere;
 }
 

@@ -330,8 +330,7 @@ bool HasChanged(const ContactSnapshot::Known& before, const ContactSnapshot::Kno
 
 bool HasNews(const Unit& target, const ContactSnapshot& snapshot) {
     if (snapshot.launcherReveal || !snapshot.betrayed.empty()) return true;
-    if (target.InRangeBitscale != snapshot.enemyCoverage || target.InRangeBitscaleAllies != snapshot.allyCoverage)
-        return true;
+    if (snapshot.coverage != snapshot.coverageBefore) return true;
     for (int player = 0; player < MaxPlayers; player++) {
         const VisibilityRecord& record = target.Visibility[player];
         if (target.Group && record.vis && !snapshot.before[player].ghost) return true;
@@ -364,7 +363,7 @@ bool ApplyVisibilityChanges(Unit& target, ContactSnapshot& snapshot) {
         VisibilityRecord& record = target.Visibility[player];
         if (player != target.Owner && IsAwaited(record)) Update(record, target);
     }
-    SendCoverageChanges(target, snapshot);
+    ApplyCoverage(target, snapshot);
     return target.Group && seenAnew;
 }
 
@@ -377,8 +376,7 @@ ContactSnapshot::ContactSnapshot(const Unit& target) {
     for (const TargetingCheck& check : target.Type->CheckTargeting)
         for (const MissileLoadEntry& weapon : check.Weapons)
             if (weapon.type && weapon.type->CheckedIndex >= 0) checkedWeapons |= 1u << weapon.type->CheckedIndex;
-    enemyCoverage = target.InRangeBitscale;
-    allyCoverage = target.InRangeBitscaleAllies;
+    coverageBefore = {target.InRangeBitscale, target.InRangeBitscaleAllies};
 }
 
 std::optional<double> GetApproachTime(const Unit& missile, const Unit& from, double radius, double fromSpeed,
@@ -458,7 +456,6 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     snapshot.revealedTo = target.ForceRevealNextTurn;
     snapshot.hiddenFrom = target.ForceHideNextTurn;
     PrepareVisibility(target);
-    target.InRangeBitscale = target.InRangeBitscaleAllies = 0;
     snapshot.examined = !schedule.RadarReady;
     auto examine = [&](Unit& spotter) {
         snapshot.examined = true;
@@ -489,7 +486,7 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     }
     if (field.BeginSearch(target, RadarContacts))
         for (Unit* other : field.FindSpotters(target, ContactField::Unknown)) examine(*other);
-    CoverageStep(target, snapshot, field);
+    LookForCoverage(target, snapshot, field);
     if (!HasNews(target, snapshot)) {
         EndLook(target, snapshot);
         return nullptr;
@@ -552,7 +549,6 @@ void UpdateContactsSimplified(Unit& missile, ContactField& field) {
         SendUnitVisibility(missile, player);
     }
     if (!snapshot.checkedWeapons) return;
-    missile.InRangeBitscale = missile.InRangeBitscaleAllies = 0;
-    CoverageStep(missile, snapshot, field);
-    SendCoverageChanges(missile, snapshot);
+    LookForCoverage(missile, snapshot, field);
+    ApplyCoverage(missile, snapshot);
 }

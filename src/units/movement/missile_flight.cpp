@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
@@ -99,14 +98,12 @@ class FlightStep {
         if (guidance <= 0 || speed <= 0) return target.Position;
         const float direct = DistanceKm3DToLocation(missile, target.Position);
         const float targetSpeed = GetSpeed(target);
-        float distance = direct, last = -1;
+        float distance = direct, before = -1;
         GlobePoint aim = target.Position;
-        // Once it stays, or goes to and fro between two places, most of the other steps would change nothing.
-        for (int left = 10; left > 0 && distance != last; left--) {
-            const float before = std::exchange(last, distance);
+        for (int i = 0; i < 10 && distance != before; i++) {  // further steps would change nothing
+            before = distance;
             PredictPositionAtSpeed(target, targetSpeed, distance / speed * guidance, aim.vector, aim.height);
             distance = DistanceKm3DToLocation(missile, aim);
-            if (distance == before) left = left % 2 ? 1 : 2;
         }
         if (distance > direct) return target.Position;
         aim.UpdateMapCoords();

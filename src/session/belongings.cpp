@@ -18,6 +18,7 @@
 #include "script/script_steps.h"
 #include "seams/leaders.h"
 #include "session/event_monitor.h"
+#include "session/files/player_block.h"
 #include "state/map/map_struct.h"
 #include "units/movement/launch_animation.h"
 #include "units/unit_forms.h"
@@ -56,6 +57,7 @@ constexpr Belonging Belongings[] = {
     {ExchangeRestOfUnits, nullptr, true},
     {ExchangeReferencePopulations, nullptr, true},
     {ExchangeLaunchAnimations, nullptr, true},
+    {ExchangeWarStats, nullptr, true},
 };
 
 void Write(BitStream& stream, bool asText) {

@@ -205,8 +205,12 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     const std::string units = DescribeUnits();
     const WorldDigest digest(*referenceWorld, WorldDigest::OfGame);
     const uint32_t fingerprint = HeadlessGame::Fingerprint(*referenceWorld);
+    WarStat& war = PlayerTable[0].WarStats[1];
+    war.war_progress = {0.5f, -0.25f};
+    war.ev[2] = 3;
     BitStream snapshot;
     WriteGameSnapshot(snapshot);
+    ClearWar(war);
 
     game.screen.reset();
     for (size_t length : {size_t(0), snapshot.ByteCount() / 3, snapshot.ByteCount() - 8}) {
@@ -222,6 +226,8 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     EXPECT_EQ(digest.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfGame), ofRoutes), "");
     EXPECT_EQ(FindUnitByUID(guestId)->AutoFlags, PatrolFollowsCarrier);
     EXPECT_EQ(GetLaunchFraction(*FindUnitByUID(missileId), 0), fractionOfLaunch);
+    EXPECT_EQ(war.war_progress, (std::vector{0.5f, -0.25f}));
+    EXPECT_EQ(war.ev[2], 3);
     Session.AllowedTick = referenceWorld->tick;
     RollbackHeadWorld(referenceWorld->tick);
     ExpectGameGoesOn(game);

@@ -114,7 +114,7 @@ void DrawConstructionButton(GameHud& hud, const Box& box) {
 void DrawResearchButton(GameHud& hud, const Box& box) {
     const bool hovered = HoverRoundButton(hud, box, HudButton::Research);
     const std::vector<Technology*>& queue = GetLocalPlayerState().CurrentResearch;
-    Technology* current = FindCheapestPrerequisite(LocalPlayer, queue.empty() ? nullptr : queue[0]);
+    Technology* current = queue.empty() ? nullptr : FindNextPrerequisite(*queue[0], LocalPlayer);
     if (!current) return DrawIdleButton(box, Main2_Research_Icon, hovered, ResearchText);
     Paint(Main2_Research_Button, box);
     TechTreeNode node(current, 0, box.CentreX(), box.CentreY(), 0.45f * box.width, Sx(32), nullptr);

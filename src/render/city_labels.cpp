@@ -124,11 +124,13 @@ Color LabelColor(const City& city) {
     return LerpColor(PaletteWhite, alarm, std::fabs(std::sin(phase * Pi)));
 }
 
-// Where names and marks show: the tilted view has each place once.
+// Where a name or mark can be seen. The tilted view has each place once.
 template <class Draw>
 void VisitLabelCopies(const MapStruct& map, float left, float right, Draw&& draw) {
-    if (map.TerrainView) return draw(0.0f);
-    VisitMapCopies(map, left, right, draw);
+    auto drawOnScreen = [&](float shift) {
+        if (right + shift >= 0 && left + shift <= float(DisplaySize.width)) draw(shift);
+    };
+    map.TerrainView ? drawOnScreen(0) : VisitMapCopies(map, left, right, drawOnScreen);
 }
 
 bool IsShown(const City& city) { return city.CityUnit[0] && MarkerOf(city).drawn && !city.IsInUnownedRegion(); }

@@ -330,7 +330,7 @@ class WorldDigest {
             Add(unit.Route->steps.size(), unit.Route->total, unit.Route->processed);
         Note(unit.UID, Wishes);
         for (const UnitOrder& order : unit.CurrentOrder)
-            Add(order.kind, order.opt, order.compl_, order.point.vector.x, order.point.vector.y);
+            Add(order.kind, order.opt + order.FormationSlot, order.compl_, order.point.vector.x, order.point.vector.y);
         Note(unit.UID, Knowledge);
         for (int player = 0; player < PlayerCount; player++) {
             const VisibilityRecord& record = unit.Visibility[player];

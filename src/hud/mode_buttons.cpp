@@ -130,7 +130,7 @@ void DrawTechnologyImage(const Technology& technology, const Box& place) {
 void DrawResearchButton(GameHud& hud, const Box& box) {
     const bool hovered = HoverRoundButton(hud, box, HudButton::Research);
     const std::vector<Technology*>& queue = GetLocalPlayerState().CurrentResearch;
-    Technology* current = FindCheapestPrerequisite(LocalPlayer, queue.empty() ? nullptr : queue[0]);
+    Technology* current = queue.empty() ? nullptr : FindNextPrerequisite(*queue[0], LocalPlayer);
     if (!current) return DrawIdleButton(box, Main2_Research_Icon, hovered, ResearchText);
     Paint(Main2_Research_Button, box);
     DrawTechnologyImage(*current, box.Scaled(0.9f));

@@ -65,11 +65,7 @@ int GetRegionIndex(const Unit& unit) {
 Region* GetRegion(const Unit& unit) { return GetRegionByIndex(GetRegionIndex(unit)); }
 
 bool IsInOwnTerritory(const Unit& unit) {
-    int owner = GetTerritoryOwner(unit);
-    if (CurrentMap && CurrentMap->AllowBuildingOnAlliedTerritory &&
-        AllianceHasPolicy(unit.Owner, PolicyBuildOnTerritory))
-        return IsPlayer(owner) && IsAlliedWith(unit.Owner, owner);
-    return owner == unit.Owner;
+    return unit.Owner >= 0 && CanBuildOnTerritoryOf(unit.Owner, GetTerritoryOwner(unit));
 }
 
 bool Contains(PlayerZoneList& zones, const GlobePoint& point) {

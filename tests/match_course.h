@@ -5,6 +5,7 @@
 #include <string>
 
 #include "ai/diplomacy/strength.h"
+#include "core/files/crc32.h"
 #include "core/files/file.h"
 #include "core/files/folders.h"
 #include "known_course.h"
@@ -276,11 +277,17 @@ class MatchCourse {
             if (line.starts_with("Ach")) m_known.Count("earns", line.substr(0, line.find(" //")));
     }
 
-    // Whatever was decided was sent.
+    // Whatever was decided was sent, and other programs read these bytes.
     void TellMessages() {
         if (!Session.replayRecorder) return;
-        for (const ReplayBlock& block : Session.replayRecorder->blocks)
-            if (const MessageKind* kind = FindMessageKind(block.data[0])) m_known.Count("messages", kind->name);
+        std::map<std::string, uint32_t> sums;
+        for (const ReplayBlock& block : Session.replayRecorder->blocks) {
+            const MessageKind* kind = FindMessageKind(block.data[0]);
+            if (!kind) continue;
+            m_known.Count("messages", kind->name);
+            UpdateCrc32(block.data.data(), block.data.size(), sums[kind->name]);
+        }
+        for (const auto& [name, sum] : sums) m_known.Count("sums of their bytes", name, sum & 0xFFFF);
     }
 
     static inline MatchCourse* m_listening = nullptr;

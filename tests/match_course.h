@@ -180,7 +180,8 @@ class MatchCourse {
         events.partnershipBroken.Tell([](int player, int other) { Note(player, "leaves his partner", NameOf(other)); });
         events.timeProlonged.Tell([] { Note(LocalPlayer, "hears of", "a longer time"); });
         events.missilesOrdered.Tell([] { Note(LocalPlayer, "is told of", "ordered missiles"); });
-        events.journalSounds.Tell([](EventCode& code) { Note(LocalPlayer, "hears sound", std::to_string(code.sound)); });
+        events.journalSounds.Tell(
+            [](EventCode& code) { Note(LocalPlayer, "hears sound", std::to_string(code.sound)); });
         events.sideGivenUp.Tell([](int player) { Note(player, "is", "given up"); });
         events.sideSurrendered.Tell([](int player) { Note(player, "has", "surrendered"); });
         events.technologyBecameAvailable.Tell(

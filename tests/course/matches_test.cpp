@@ -54,6 +54,7 @@ class Match : public GameParticipant {
                 if (player != LocalPlayer) UnitCommander::GiveForces(player);
             RebuildHeadWorld();
             NoteStartOfReplay();
+            AutoPauseOff.fill(true);  // nobody would go on
             for (int player = 0; player < PlayerCount; player++)
                 if (player != LocalPlayer) ChangeRelation(player, LocalPlayer, RelationWar, 0);
             return;

@@ -161,8 +161,7 @@ void ScreenTour::Listen() {
     if (std::exchange(listening, true)) return;
     Drawn.text.Tell([](std::string_view text, float x, float y, const Color& color) {
         const bool isShadow = color.r + color.g + color.b == 0;
-        if (running && !isShadow)
-            running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
+        if (running && !isShadow) running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
     });
     Drawn.picture.Tell([](const AtlasSprite& sprite, float x, float y, float, float, const Color&) {
         if (!running || !sprite.image) return;

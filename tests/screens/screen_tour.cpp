@@ -94,6 +94,7 @@ void __wrap__Z16SetMusicPlaylistiRKSt6vectorI10MusicTrackSaIS0_EE(int list, cons
     __real__Z16SetMusicPlaylistiRKSt6vectorI10MusicTrackSaIS0_EE(list, tracks);
 }
 
+int __wrap__Z21GetOwnLeaderboardRankv() { return 3; }  // known whenever the others' programs answer
 int __wrap_clock_nanosleep(clockid_t, int, const timespec*, timespec*) { return 0; }
 
 int64_t __wrap__Z14SteadyClockNowv() { return ScreenTour::nanoseconds; }
@@ -159,10 +160,8 @@ void ScreenTour::Listen() {
     static bool listening = false;
     if (std::exchange(listening, true)) return;
     Drawn.text.Tell([](std::string_view text, float x, float y, const Color& color) {
-        const bool isOfOthers = text.starts_with("Place ");  // in the ranking, whenever their programs answer
         const bool isShadow = color.r + color.g + color.b == 0;
-        if (running && !isOfOthers && !isShadow)
-            running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
+        if (running && !isShadow) running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
     });
     Drawn.picture.Tell([](const AtlasSprite& sprite, float x, float y, float, float, const Color&) {
         if (!running || !sprite.image) return;

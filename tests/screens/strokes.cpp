@@ -54,11 +54,13 @@ uint32_t SumTransforms() {
 template <class CornerAt>
 void AddCorners(const ALLEGRO_VERTEX_DECL* form, int count, CornerAt&& cornerAt) {
     Strokes::Stroke& stroke = Current();
-    stroke.corners += size_t(count);
+    if (form) stroke.corners += size_t(count);
     if (form) return;
     RoughSum& sum = stroke.transformed[SumTransforms()];
     for (int i = 0; i < count; i++) {
         const ALLEGRO_VERTEX& corner = cornerAt(i);
+        if (corner.color.a == 0 && corner.x == 0 && corner.y == 0) continue;  // it only brings a texture to the card
+        stroke.corners++;
         sum.Add(&corner, sizeof corner);
         stroke.placed++;
         stroke.across += double(corner.x);

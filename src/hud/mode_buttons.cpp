@@ -18,6 +18,7 @@
 #include "online/chat_panel.h"
 #include "players/economy/economy.h"
 #include "players/economy/production.h"
+#include "players/economy/statistics.h"
 #include "players/portraits.h"
 #include "players/votes.h"
 #include "render/map_camera.h"
@@ -95,7 +96,9 @@ void DrawIdleButton(const Box& box, int icon, bool hovered, int tooltip) {
     if (hovered) WriteAbove(box, GetUIString(tooltip));
 }
 
+// A queue that has just been filled while time stands gets its share with the next tick, and tells already.
 void WriteTimeLeft(const Box& box, PointKind kind, float points) {
+    const RatePreview preview(NormalStatistics);
     WritePlate(box.CentreX(), box.Bottom() - Sy(8),
                FormatWait(EstimateTicksForPoints(LocalPlayer, kind, 100 * points), true), 2);
 }

@@ -73,7 +73,8 @@ void ClearNews() { All.clear(); }
 
 void DrawNews(const GameHud& hud) {
     std::erase_if(All, [](const News& news) {
-        return news.expiry ? UITick >= news.expiry : UITick - news.arrival > PatienceTicks;
+        if (news.expiry) return UITick >= news.expiry;
+        return news.whom == NewsOf::Others && UITick - news.arrival > PatienceTicks;
     });
     const NewsPlace place = FindPlace(hud);
     FontFaceScope face(FontCondensed);

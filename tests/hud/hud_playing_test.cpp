@@ -1,6 +1,7 @@
 // The HUD in a running game, worked with the mouse.
 #include "core/files/file.h"
 #include "core/text/text_format.h"
+#include "core/ui_clock.h"
 #include "hud/game_hud.h"
 #include "hud/hud.h"
 #include "hud/score_panel.h"
@@ -23,6 +24,7 @@
 #include "state/alliance.h"
 #include "state/relations.h"
 #include "state/technology.h"
+#include "state/world_events.h"
 #include "ui/cursors.h"
 #include "ui/message_popup.h"
 #include "units/combat/weapon_choice.h"
@@ -251,6 +253,22 @@ TEST_F(HudPlaying, AnOfferIsSentAnotherAcceptedAndWarDeclared) {
     EXPECT_TRUE(IsAtWarWith(0, 1));
 }
 
+TEST_F(HudPlaying, EachAnswerToAnOfferIsShownBesideThePageOfAnotherNation) {
+    constexpr int Answers = 4, NoticeTicks = 250;
+    OpenPageOf(1);
+    const auto countChanges = [&, before = game.Screenshot()] {
+        game.Frames(2);
+        return CountChanges(before, game.Screenshot("answer"), OnScreen({900, 1660}), OnScreen({2300, 1700}));
+    };
+    for (int nation = 2; nation < 2 + Answers; nation++) {
+        DiplomaticOffer offer = MakeOffer(0, nation, {}, {});
+        offer.State = OfferDeclined;
+        Happened.offerAnswered(offer);
+    }
+    for (int answer = 0; answer < Answers; answer++, UITick += NoticeTicks) EXPECT_GT(countChanges(), 100) << answer;
+    EXPECT_EQ(countChanges(), 0);
+}
+
 TEST_F(HudPlaying, LandIsGivenAwayOnlyAfterAQuestion) {
     const DiplomacyHover& hover = TheHud().diplomacy.hover;
     PlayerTable[1].AI = false;
@@ -276,6 +294,19 @@ TEST_F(HudPlaying, ThePointerSaysWhyAUnitCantBePlacedThere) {
     };
     EXPECT_EQ(explain(0.49f, 0.25f), "Only on land");
     EXPECT_EQ(explain(0.5085f, 0.2405f), "Keep 100 km away from the " + GetDisplayName(base));
+}
+
+TEST_F(HudPlaying, ThePointerRefusesToSendPlanesOverLandThatPeaceCloses) {
+    constexpr float ForeignX = 0.525f, ForeignY = 0.31f;
+    AddAndSelect("AirBase");
+    game.Press("q");
+    game.LookAt(0.52f, 0.28f, 6);
+    game.MoveMouse(game.OnScreen(ForeignX, ForeignY));
+    EXPECT_EQ(GetMouseCursor(), CursorLaunch);
+    for (WorldState* world : {headWorld, referenceWorld}) world->peaceTimer = world->tick + 216000;
+    game.Frames(2);
+    game.Screenshot("closed_land");
+    EXPECT_EQ(GetMouseCursor(), CursorDisabled);
 }
 
 TEST_F(HudPlaying, TheReserveKeepsItsPlaces) {

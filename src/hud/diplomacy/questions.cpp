@@ -13,6 +13,7 @@
 namespace {
 
 enum {
+    AttackText = 2004,
     DeclareItText = 3128,
     WarQuestionText = 3520,
     JoinsThemText = 3521,
@@ -22,6 +23,7 @@ enum {
     GiveLandText = 3530,
     LastLandText = 3531,
     GiveAwayText = 3532,
+    AttackQuestionText = 3533,
 };
 
 void Ask(const std::string& question, int answer, std::function<void()> goAhead) {
@@ -50,6 +52,13 @@ std::string DescribeFriends(int player, int other, int joinText, int stayOutText
     return friends ? "\n" + FormatText(GetUIString(bound ? joinText : stayOutText), ListNations(friends)) : "";
 }
 
+void AskAboutWar(int other, int question, int answer, std::function<void()> goAhead) {
+    Ask(FormatText(GetUIString(question), hudkit::NameOf(PlayerTable[other])) +
+            DescribeFriends(other, LocalPlayer, JoinsThemText, MayStayOutText) +
+            DescribeFriends(LocalPlayer, other, JoinsUsText, OursMayStayOutText),
+        answer, std::move(goAhead));
+}
+
 int CountRegionsOf(int player) {
     return int(std::ranges::count_if(CurrentMap->Regions, [&](const auto& region) { return region->Owner == player; }));
 }
@@ -57,10 +66,11 @@ int CountRegionsOf(int player) {
 }  // namespace
 
 void AskBeforeWar(int other, std::function<void()> goAhead) {
-    Ask(FormatText(GetUIString(WarQuestionText), hudkit::NameOf(PlayerTable[other])) +
-            DescribeFriends(other, LocalPlayer, JoinsThemText, MayStayOutText) +
-            DescribeFriends(LocalPlayer, other, JoinsUsText, OursMayStayOutText),
-        DeclareItText, std::move(goAhead));
+    AskAboutWar(other, WarQuestionText, DeclareItText, std::move(goAhead));
+}
+
+void AskBeforeFirstShot(int other, std::function<void()> goAhead) {
+    AskAboutWar(other, AttackQuestionText, AttackText, std::move(goAhead));
 }
 
 void AskBeforeCession(int receiver, const OfferItemList& given, std::function<void()> goAhead) {

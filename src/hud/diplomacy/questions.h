@@ -6,7 +6,9 @@
 
 // What can't be taken back is asked first. `goAhead` runs while the worlds may be changed.
 
-// Says who stands by whom.
+// Both say who stands by whom.
 void AskBeforeWar(int other, std::function<void()> goAhead);
+// The war begins only with the first shot, which may never be fired.
+void AskBeforeFirstShot(int other, std::function<void()> goAhead);
 // At once when the items hold no land of the local player's.
 void AskBeforeCession(int receiver, const OfferItemList& given, std::function<void()> goAhead);

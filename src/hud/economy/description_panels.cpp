@@ -290,15 +290,14 @@ void AddFigures(Column& column, const UnitType& type, int player) {
     column.AddValue(DescribedSpeedText, GetSpeed(type, player) / GlobalSpeedModifier);
     column.AddValue(DescribedRangeText, GetRange(type, player));
     column.AddValue(StrengthText, GetPower(type, player));
-    const WeaponConfig* config = GetPreferredWeaponConfig(type, player, nullptr);
-    if (!config) return;
     float reach = 0;
     int32_t targets = 0;
-    for (const MissileLoadEntry& weapon : GetMissilesForUnitType(*config, player, type)) {
-        if (weapon.type->HideRange || !IsMissileTypeAvailable(*weapon.type, player)) continue;
-        reach = std::max(reach, GetProjectedValueForUnitType(*weapon.type, RangeProperty, &type, player));
-        targets |= weapon.type->CanBeUsedAgainst;
-    }
+    for (const WeaponConfig& config : type.WeaponConfigs)
+        for (const MissileLoadEntry& weapon : GetMissilesForUnitType(config, player, type)) {
+            if (weapon.type->HideRange || !IsMissileTypeAvailable(*weapon.type, player)) continue;
+            reach = std::max(reach, GetProjectedValueForUnitType(*weapon.type, RangeProperty, &type, player));
+            targets |= weapon.type->CanBeUsedAgainst;
+        }
     column.AddValue(WeaponsReachText, reach);
     if (targets) column.AddText(FormatText(GetUIString(AgainstText), NameTargets(targets)), 2, PaletteDim, Left);
 }

@@ -32,7 +32,8 @@ enum {
     AvailableInText = 2851,
     TreeResearchText = 3018,
     FirstHintText = 3021,
-    OnlyHintText = 3024
+    OnlyHintText = 3024,
+    StopAllHintText = 3662,
 };
 constexpr Color LineColour = Rgb(54, 83, 91), ResearchedColour = PaletteEdge, QueueColour = PaletteSand;
 constexpr float CellPart = 115.f / 225;  // of a column
@@ -193,6 +194,7 @@ class TreeView {
         const Box box = GetBox(*hovered);
         if (IsResearched(*hovered)) {
             if (stacked && !shop) PaintScopeSign(CES_Bld_Delete_Sign, box);
+            if (!stacked && !queued.empty()) WriteHint(box.CentreX(), box.y - Sy(6) - LineHeight(0), StopAllHintText);
             return;
         }
         if (stacked) {

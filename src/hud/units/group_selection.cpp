@@ -102,7 +102,9 @@ float DrawSelectionGroupList(float left, float bottomOffset) {
     for (const auto& group : groups) {
         const std::string label = GetLabelWithKey(*group);
         const float line = static_cast<float>(GetFontLineHeight(size)), middle = y + rowHeight() / 2;
-        if (IsMouseOverRect(left, y, line + static_cast<float>(GetTextWidth(label, size)), rowHeight())) {
+        const float width = 1.3f * line + static_cast<float>(GetTextWidth(label, size));
+        BatchFilledRect(left, y, left + width, y + rowHeight() - 1, ScaledColor(PaletteInk, 0.85f));
+        if (IsMouseOverRect(left, y, width, rowHeight())) {
             hovered = group->number;
             BatchTriangle(left + 0.2f * line, middle - 0.3f * line, left + 0.2f * line, middle + 0.3f * line,
                           left + 0.7f * line, middle, PaletteHovered);

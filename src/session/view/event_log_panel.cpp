@@ -128,6 +128,8 @@ float DrawEntry(const EventLogEntry& entry, int number, const Box& list, float y
 }
 
 void DrawEntries(const Box& list) {
+    constexpr int NothingYetText = 3663;
+    if (EventLog.empty()) hudkit::Write(list.x, list.y, GetUIString(NothingYetText), 2, PaletteDim);
     ClipScope clip(list);
     float y = list.y - Log.scroll;
     int number = static_cast<int>(EventLog.size());

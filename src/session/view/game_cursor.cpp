@@ -87,10 +87,8 @@ int DescribeLaunch(const Unit& host, const UnitOrder& order, const Route& route)
     const Unit* target = order.target;
     ShowTime(FlightTimeText, EstimateFlightTicks(host, subject, route));
     ShowTime(ArrivalText, EstimateRouteTicks(host, subject, route));
-    const bool lands = subject.Type->UnitClass == GroundClass;
-    if (lands &&
-        (route.steps.empty() || !CanEnterTerritoryAt(subject, order.point.mapX, order.point.mapY, *subject.Type)))
-        return Refuse(GetUIString(ImpossibleText));
+    if (const std::string reason = ExplainNoEntry(subject, order.point); !reason.empty()) return Refuse(reason);
+    if (subject.Type->UnitClass == GroundClass && route.steps.empty()) return Refuse(GetUIString(ImpossibleText));
 
     const bool attacks = target && target->Owner >= 0 && target->Owner < PlayerCount &&
                          IsNotAlliedWith(host.Owner, target->Owner) && CanAttackUnit(subject, *target, false);
@@ -220,11 +218,21 @@ void DrawSelectionBox(ScreenPoint from, ScreenPoint to) {
     FlushSpriteBatch();
 }
 
+// Of several the first that has a weapon for the target speaks for all.
+const Unit* ChooseSpeaker(const Unit& first, const Unit& target) {
+    const std::vector<Unit*> selection = GetSelectedUnitList();
+    const auto armed = std::ranges::find_if(selection, [&](const Unit* unit) {
+        return IsUnitOwnedByLocalPlayer(*unit) && CanAttackUnit(*unit, target, false);
+    });
+    return armed == selection.end() || CanAttackUnit(first, target, false) ? &first : *armed;
+}
+
 }  // namespace
 
 void UpdateTargetHintText(const Unit* hovered) {
     const Unit* unit = GetSelectedUnit();
     if (!unit || !IsUnitOwnedByLocalPlayer(*unit)) return;
+    if (hovered) unit = ChooseSpeaker(*unit, *hovered);
     if (hovered) {
         if (const int attackers = CountAttackersOnTheWay(*unit, *hovered)) {
             CursorTooltip.line2 = FormatText(GetUIString(OnTheWayText), attackers);

@@ -323,7 +323,7 @@ void IssuePreviewOrders() {
     if (first == Previews.end()) return Issue(std::exchange(Previews, {}));
     const int other = first->orders.front().target->Owner;
     HeldBack = std::exchange(Previews, {});
-    AskBeforeWar(other, [] { Issue(std::exchange(HeldBack, {})); });
+    AskBeforeFirstShot(other, [] { Issue(std::exchange(HeldBack, {})); });
 }
 
 void IssueOrdersAtCursor() {

@@ -25,6 +25,7 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "world/access.h"
 
 namespace {
 
@@ -79,15 +80,20 @@ std::string DescribeTreaty(int player, int other) {
                       FormatWait(world.players[player].CeaseFire[other] - world.tick, true));
 }
 
+// Empty when no peace closes the land to the player's units.
+std::string ExplainClosedLand(int player, const GlobePoint& point) {
+    if (IsPeaceTimerActive()) return FormatPeaceCountdownText();
+    const int owner = GetTerritoryOwnerAt(point.mapX, point.mapY);
+    return IsPlayer(owner) && IsCeaseFireActive(player, owner) ? DescribeTreaty(player, owner) : "";
+}
+
 // Why it stands at a border or before an enemy, though its way leads on.
 std::string ExplainBlockedWay(const Unit& unit) {
-    if (IsPeaceTimerActive()) return FormatPeaceCountdownText();
     constexpr float aheadKm = 5;
     Vec3 place;
     unit.Route->PointAtLength(aheadKm * RadiansPerKm, place);
-    const GlobePoint ahead(place);
-    const int owner = GetTerritoryOwnerAt(ahead.mapX, ahead.mapY);
-    if (IsPlayer(owner) && IsCeaseFireActive(unit.Owner, owner)) return DescribeTreaty(unit.Owner, owner);
+    const std::string closed = ExplainClosedLand(unit.Owner, GlobePoint(place));
+    if (!closed.empty()) return closed;
     return GetUIString(unit.Type->CanCrossBorder ? EnemyTroopsText : ForeignLandText);
 }
 
@@ -131,9 +137,18 @@ std::string ExplainNoAttack(const Unit& unit, const Unit& target) {
     return "";
 }
 
+std::string ExplainNoEntry(const Unit& unit, const GlobePoint& point) {
+    if (!SuitsTerrainAt(point.mapX, point.mapY, *unit.Type)) return GetUIString(NotPossibleText);
+    if (CanEnterTerritoryAt(unit, point.mapX, point.mapY, *unit.Type)) return "";
+    const std::string closed = ExplainClosedLand(unit.Owner, point);
+    return closed.empty() ? GetUIString(NotPossibleText) : closed;
+}
+
 std::string ExplainNoMove(const Unit& unit, const GlobePoint& point, bool several) {
     const UnitType& type = *unit.Type;
     if (several && GetCombatRadius(unit) < DistanceKmToLocation(unit, point)) return About(TooFarText, unit);
+    if (IsMobile(type) && !SuitsTerrainAt(point.mapX, point.mapY, type))
+        return GetUIString(type.UnitClass == GroundClass ? NeedsLandText : NeedsWaterText);
     if (IsMobile(type)) return About(NoWayText, unit);
     if (GetDisassembleTime(type, unit.Owner) <= 0) return About(CantMoveText, unit);
     const std::string obstacle =

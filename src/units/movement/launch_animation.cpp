@@ -74,6 +74,13 @@ bool ShowMissilePart(MissileAnimationData& launch, std::shared_ptr<const UnitMod
     return true;
 }
 
+// As somebody wrote it: damaged, it could lead anywhere.
+bool RestoreLaunch(MissileAnimationData& launch, int model) {
+    if (!ShowMissilePart(launch, FindModelByIndex(model))) return false;
+    const GlobePoint from = launch.GetMapPositionAt(0), to = launch.GetMapPositionAt(1);
+    return std::isfinite(from.mapY + from.height + to.mapY + to.height);
+}
+
 float GetProgress(const MissileAnimationData& launch, float later) {
     return launch.LaunchTime > 0
                ? std::pow(std::clamp((launch.CurrentTime + later) / launch.LaunchTime, 0.0f, 1.0f), 3.0f)
@@ -162,8 +169,7 @@ void ExchangeLaunchAnimation(TextExchange& form, Unit& missile) {
     form.Line("  ModelRotation % % % %\n", rotation.x, rotation.y, rotation.z, rotation.w);
     if (form.Writing()) return;
     place.SetFromMapCoords(place.mapX, place.mapY);
-    if (ShowMissilePart(launch, FindModelByIndex(model)))
-        missile.MissileAnimationData = MakeDeep<MissileAnimationData>(std::move(launch));
+    if (RestoreLaunch(launch, model)) missile.MissileAnimationData = MakeDeep<MissileAnimationData>(std::move(launch));
 }
 
 void ExchangeLaunchAnimations(BitExchange& form) {
@@ -200,7 +206,7 @@ void ExchangeLaunchAnimations(BitExchange& form) {
     if (form.Writing()) return;
     for (Launch& launch : launches)
         if (Unit* missile = FindUnitByUID(launch.missile);
-            missile && missile->MissileType && ShowMissilePart(launch.data, FindModelByIndex(launch.model)))
+            missile && missile->MissileType && RestoreLaunch(launch.data, launch.model))
             missile->MissileAnimationData = MakeDeep<MissileAnimationData>(std::move(launch.data));
 }
 

@@ -66,7 +66,7 @@ TEST(Messages, HaveTheirBytes) {
         {[] { SendPlayerGameSpeed(2, 3, true); }, "90 T 02 03 01020304"},
         {[] { RequestPause(false); }, "a3 0000000000000005 00000000 00"},
         {[] { SendTickHeartbeat(7, 0.5f, -1); }, "a2 0000000000000007 ffffffff 3f000000"},
-        {[] { SendPeerLagging(9, true); }, "b8 0000000000000009 80"},
+        {Asked(PeerLags{9, true}), "b8 0000000000000009 80"},
         {[] { RequestGameEnd(); }, "b6 T 00000000"},
         {Asked(UnitOrders{&unit, true}),
          "94 T 00005800 80 00000000 00000000 1fc00000 20000000 00000000 1fc00000 00000000 1fc00000 00000000 00000000 "

@@ -1,6 +1,7 @@
 #include "headless_game.h"
-#include "net/messages/kinds.h"
+#include "net/messages/heartbeat.h"
 #include "net/messages/pause.h"
+#include "net/messages/player_settings.h"
 #include "net/messages/unit_settings.h"
 #include "players/economy/production.h"
 #include "remote_wire.h"

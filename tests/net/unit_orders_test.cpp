@@ -89,7 +89,7 @@ TEST(UnitMessages, OrdersKeepWhatTheyAreThroughTheStream) {
     // A cut message leaves nothing half applied.
     BitStream cut(stream.Data(), stream.ByteCount() / 2);
     UnitPathAndOrders message;
-    EXPECT_FALSE(ReadMessage(message, cut, 0));
+    EXPECT_FALSE(ReadMessage(message, MessageForm::Reader(cut, message.Id, 0)));
 }
 
 }  // namespace

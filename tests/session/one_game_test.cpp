@@ -219,11 +219,7 @@ TEST_F(OneGame, TheHostsOwnReferenceWorldIsBroughtBackWhenItHasDrifted) {
 }
 
 TEST_F(OneGame, ATickThatAClientNamesTakesNoWorldBeyondTheHeadWorld) {
-    BitStream request;
-    request.WriteByte(ID_PAUSE_REQUEST);
-    request.WriteInt64(100000);
-    request.WriteUInt32(0);
-    DeliverMessage(request, true);
+    Ask(PauseWish{100000, 0});
     EXPECT_EQ(Session.AllowedTick, headWorld->tick);
 }
 

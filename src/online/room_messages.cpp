@@ -107,7 +107,8 @@ bool IsWithinPoints(DistributionLists& lists, int slot) {
 
 // Once the game begins nothing in the room can be changed.
 bool IsRoomOpen(const MessageSender& sender) {
-    if (!Session.startPending && !Session.startReceived && Session.sessionState == InGameRoom && CurrentMap) return true;
+    if (!Session.startPending && !Session.startReceived && Session.sessionState == InGameRoom && CurrentMap)
+        return true;
     DeclineRequest(sender);
     return false;
 }

@@ -129,7 +129,8 @@ void WithdrawOffersTo(int offering, int receiving, bool declined);
 // Once in each step of the game: finished offers take effect and go, open ones are checked and answered.
 void UpdateOffers();
 
-// Of a message. The sender is the player who asks, -1 whoever decides the game; what a player may not do is passed over.
+// Of a message. The sender is the player who asks, -1 whoever decides the game; what a player may not do is passed
+// over.
 struct OfferStep;
 void HandleOfferStep(const OfferStep& step, int sender);
 

@@ -27,8 +27,7 @@ constexpr int PeaceTreatyLevel = 4, LeavingAlliance = -1;
 uint32_t SubjectPlayers(const ScriptStatement& statement) { return ResolveFactionMask(statement, statement.Subject); }
 uint32_t OwnSide() { return GetPermanentAllyMask(GetScriptPlayer()) | 1u << GetScriptPlayer(); }
 void Send(uint32_t value, ScriptAction action, int second = 0) {
-    Tell(ScriptActs{
-        .action = uint8_t(action), .player = GetScriptPlayer(), .value = int32_t(value), .second = second});
+    Tell(ScriptActs{.action = uint8_t(action), .player = GetScriptPlayer(), .value = int32_t(value), .second = second});
 }
 
 // ---- Computer players ----

@@ -55,7 +55,8 @@ struct SideSurrenders {
 };
 
 // The worlds share who takes part, so it changes while they stand at one tick. The messages about it carry none: the
-// host holds the head world before it sends one, and clients go by the tick of that heartbeat. Each process tells itself.
+// host holds the head world before it sends one, and clients go by the tick of that heartbeat. Each process tells
+// itself.
 enum class SideChange : uint8_t { Surrenders, Leaves, Returns };
 struct SideChanges {
     static constexpr GameMessageId Id = ID_SIDE_CHANGE;
@@ -96,8 +97,8 @@ struct RetiredUnitsGo {
     void Receive(const MessageSender& sender);
 };
 
-void SendClientDisconnected();             // this process leaves
-void RequestLeaveSlot(uint64_t steamId);   // the process gives up its side and watches
+void SendClientDisconnected();            // this process leaves
+void RequestLeaveSlot(uint64_t steamId);  // the process gives up its side and watches
 void BroadcastPlayerSurrender(int player);
 void QueueSideChange(int player, SideChange change);
 bool IsGivingUp(int player);  // or has; asked where the game is decided

@@ -13,13 +13,13 @@ struct ExplosionType;
 // What an explosion did in the head world.
 struct ExplosionResult {
     static constexpr GameMessageId Id = ID_EXPLOSION_RESULT;
-    int owner = 0;            // whose it was
+    int owner = 0;  // whose it was
     bool mayMeanWar = true;
-    uint32_t credited = 0;    // the unit that gets the credit for what it hit, 0: none
+    uint32_t credited = 0;  // the unit that gets the credit for what it hit, 0: none
     MissileType* missile = nullptr;
     ExplosionType* type = nullptr;  // none: nothing is seen of it
     GlobePoint place{};
-    Unit* unit = nullptr;     // the one that exploded, if its lasting effects depend on it
+    Unit* unit = nullptr;  // the one that exploded, if its lasting effects depend on it
     std::vector<ExplosionHit> hits{};
     Unit* target = nullptr;   // whom the strike was aimed at
     uint16_t perceivers = 0;  // players

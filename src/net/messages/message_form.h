@@ -49,7 +49,7 @@ class MessageForm {
     // ---- In whose name it speaks ----
     void Speaker(Unit*& unit);  // in that of its owner
     void Speaker(int& player);
-    void LongSpeaker(int& player);  // whose number takes 32 bits
+    void LongSpeaker(int& player);                      // whose number takes 32 bits
     void SpeaksFor(int player) { m_speaker = player; }  // which the record found out for itself
 
     // ---- Plain fields ----
@@ -124,7 +124,9 @@ class MessageForm {
 // Messages of the session itself carry no time stamp and count as they come:
 //     static constexpr bool Timeless = true;
 template <class Message>
-constexpr bool IsTimeless = requires { Message::Timeless; };
+constexpr bool IsTimeless = requires {
+    Message::Timeless;
+};
 
 // As it goes out. Another stamp than that of the current world names the tick at which it counts.
 template <class Message>
@@ -225,7 +227,8 @@ void ReceiveMessage(BitStream& stream, const MessageSender& sender) {
 //     void Apply();                               changes the current world; `unit` is the one in whose step it is due
 //     void Answer(const MessageSender& sender);   takes a request where the game is decided, in the head world
 //     void Receive(const MessageSender& sender);  everywhere else, in place of waiting for its turn
-//     bool Allows(int player);                    what the rules let the player have of it. The worlds of others are some
+//     bool Allows(int player);                    what the rules let the player have of it. The worlds of others are
+//     some
 //                                                 ticks behind, so only what could never have been allowed, or what he
 //                                                 won't miss, is taken out. False when nothing is left.
 //     void Arrive();                              what counts at once, before its turn comes

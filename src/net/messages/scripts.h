@@ -62,7 +62,8 @@ struct VariablesCome {
 struct ScriptActs {
     static constexpr GameMessageId Id = ID_SCRIPT_ACTION;
     uint8_t action = 0;  // ScriptAction
-    // Of a mission, what changes about it and the new value. Of a message, its text; without one the shown message goes.
+    // Of a mission, what changes about it and the new value. Of a message, its text; without one the shown message
+    // goes.
     std::string text{};
     uint8_t change = 0;
     bool dims = false;

@@ -5,8 +5,8 @@
 #include "core/geometry/globe.h"
 #include "net/messages/message_form.h"
 
-// New units. In the head world the unit itself enters; elsewhere a copy of it comes back with the message, and waits for
-// its turn.
+// New units. In the head world the unit itself enters; elsewhere a copy of it comes back with the message, and waits
+// for its turn.
 
 struct UnitComes {
     static constexpr GameMessageId Id = ID_CREATE_UNIT;

@@ -58,8 +58,7 @@ void DeliverUnit(UnitType& type, int player, PlayerWorldState& state) {
     bool queueEmpty = state.Construction.empty();
     SendEventNotifyType(player, type.UnitClass == AirborneClass ? AircraftProducedEvent : UnitProducedEvent, &type, 0,
                         !queueEmpty);
-    if (queueEmpty && !PlayerHasAutoProductionUnit(player))
-        SendEventNotifyType(player, QueueEmptyEvent, nullptr, 0);
+    if (queueEmpty && !PlayerHasAutoProductionUnit(player)) SendEventNotifyType(player, QueueEmptyEvent, nullptr, 0);
 }
 
 void DeliverMissile(MissileType& type, int player, PlayerWorldState& state) {

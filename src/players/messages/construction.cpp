@@ -106,10 +106,8 @@ void RequestEdit(int player, const ConstructionItem& item) {
 }
 
 constexpr MessageKind ConstructionKinds[] = {
-    MessageRow<ProductionQueue>("ID_CONSTRUCTION_QUEUE"),
-    MessageRow<ProductionAddition>("ID_CONSTRUCTION_APPEND"),
-    MessageRow<BuildWish>("ID_CONSTRUCTION_REQUEST"),
-    MessageRow<ItemLeaves>("ID_CONSTRUCTION_REMOVE"),
+    MessageRow<ProductionQueue>("ID_CONSTRUCTION_QUEUE"), MessageRow<ProductionAddition>("ID_CONSTRUCTION_APPEND"),
+    MessageRow<BuildWish>("ID_CONSTRUCTION_REQUEST"),     MessageRow<ItemLeaves>("ID_CONSTRUCTION_REMOVE"),
     MessageRow<ItemComesFirst>("ID_CONSTRUCTION_MOVE"),
 };
 

@@ -34,8 +34,7 @@ bool MayResume(int player) {
 std::optional<EventNotice> StartNotice(int player, int number, bool mayPause = true) {
     const EventCode* code = FindEventCode(number);
     if (player < 0 || player >= PlayerCount || !code) return std::nullopt;
-    const bool pauses =
-        mayPause && InHeadWorld() && MayResume(player) && code->pause[player] && !AutoPauseOff[player];
+    const bool pauses = mayPause && InHeadWorld() && MayResume(player) && code->pause[player] && !AutoPauseOff[player];
     if (pauses) HoldHeadWorld();
     return EventNotice{player, pauses, number};
 }

@@ -142,8 +142,8 @@ void RejoinWish::Answer(const MessageSender& sender) {
     bool returning = known != Session.leftPeers.end();
     if (!returning && !HasRoomForSpectator()) return DeclineRequest(sender);
     if (returning) FollowAccountRating(*known, peer);
-    const NetPeer& newcomer = returning ? WelcomeBack(known, sender.steamId)
-                                        : WelcomeSpectator(sender.steamId, peer.name, peer.idText);
+    const NetPeer& newcomer =
+        returning ? WelcomeBack(known, sender.steamId) : WelcomeSpectator(sender.steamId, peer.name, peer.idText);
     Tell(RejoinAccepts{newcomer.idText, newcomer.steamId, returning ? "" : newcomer.name});
     SendGameInfoWithSlot(newcomer.steamId, newcomer.slot);
 }

@@ -100,8 +100,7 @@ void HoldBack(Unit& unit) { DummyUnits[1].push_back(&unit); }
 // A request makes the unit, if its sender may have it. One that has happened makes a copy, which waits.
 Unit* ReadNewUnit(MessageForm& form, Unit* leader) {
     const MessageSender* requester = form.Requester();
-    Unit* unit =
-        ReadUnitMessageBits(form.Stream(), requester ? CurrentWorldTick() : TickOfKey(form.Stamp()), leader);
+    Unit* unit = ReadUnitMessageBits(form.Stream(), requester ? CurrentWorldTick() : TickOfKey(form.Stamp()), leader);
     if (requester && unit && !(form.Valid() && MayCreate(*unit, *requester))) FreeUnit(std::exchange(unit, nullptr));
     unit = ResolveDummyUnit(unit);
     if (!unit || requester) return unit;
@@ -250,7 +249,8 @@ void UnitGroupComes::Answer(const MessageSender& sender) {
     std::vector<Unit*> units = std::move(companions);
     units.insert(units.begin(), unit);
     if (!MayAppear(*unit, nullptr, sender)) {
-        for (Unit* refused : units | std::views::reverse) ReturnToReserve(*refused, sender);  // they follow the first one
+        for (Unit* refused : units | std::views::reverse)
+            ReturnToReserve(*refused, sender);  // they follow the first one
         return;
     }
     std::erase_if(units, [&](Unit* placed) {

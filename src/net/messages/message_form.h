@@ -224,15 +224,13 @@ void ReceiveMessage(BitStream& stream, const MessageSender& sender) {
 }
 
 // A row of a family. Besides its form a record has what its kind needs:
-//     void Apply();                               changes the current world; `unit` is the one in whose step it is due
-//     void Answer(const MessageSender& sender);   takes a request where the game is decided, in the head world
-//     void Receive(const MessageSender& sender);  everywhere else, in place of waiting for its turn
-//     bool Allows(int player);                    what the rules let the player have of it. The worlds of others are
-//     some
-//                                                 ticks behind, so only what could never have been allowed, or what he
-//                                                 won't miss, is taken out. False when nothing is left.
-//     void Arrive();                              what counts at once, before its turn comes
-// A request whose bytes differ from what is told is a record of its own. Both name the speaker in the same place.
+//     void Apply();                        changes the current world; `unit` is the one in whose step it is due
+//     void Answer(const MessageSender&);   takes a request where the game is decided, in the head world
+//     void Receive(const MessageSender&);  everywhere else, in place of waiting for its turn
+//     bool Allows(int player);             takes out what he may not have; false when nothing is left
+//     void Arrive();                       what counts at once, before its turn comes
+// The worlds of others are some ticks behind, so Allows takes out only what could never have been allowed, or what
+// nobody will miss. A request whose bytes differ from what is told is a record of its own.
 template <class Message, class Request = Message>
 constexpr MessageKind MessageRow(const char* name, uint8_t flags = 0) {
     MessageKind kind{.id = Message::Id, .name = name, .flags = flags};

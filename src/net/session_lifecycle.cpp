@@ -79,8 +79,5 @@ void JoinSession(uint64_t hostSteamId, const char* reconnectName) {
     NetPeer own = MakeOwnPeer();
     if (reconnectName) own.idText = reconnectName;
     Session.introduction = own;
-    BitStream stream;
-    stream.WriteByte(reconnectName ? ID_RECONNECT_REQUEST : ID_GAME_INFO_REQUEST);
-    WriteJoinRequest(stream, own);
-    SendToHost(stream);
+    SendToHost(reconnectName ? Encode(RejoinWish{{own}}) : Encode(JoinWish{{own}}));
 }

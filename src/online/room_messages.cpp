@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
@@ -11,6 +12,7 @@
 #include "net/message_queue.h"
 #include "net/messages/chat.h"
 #include "net/messages/peer_forms.h"
+#include "net/messages/room.h"
 #include "players/player_names.h"
 #include "players/portraits.h"
 #include "session/distribution.h"
@@ -23,15 +25,7 @@
 
 namespace {
 
-constexpr int AllSides = -1;
 constexpr int PeerJoinedText = 2720;
-
-BitStream MakeMessage(GameMessageId id, std::initializer_list<int32_t> numbers = {}) {
-    BitStream stream;
-    stream.WriteByte(id);
-    for (int32_t number : numbers) stream.WriteUInt32(static_cast<uint32_t>(number));
-    return stream;
-}
 
 bool IsFreeOrNone(int slot) {
     return slot == -1 || (IsPlayer(slot) && PlayerTable[slot].Active && PlayerTable[slot].AI);
@@ -60,7 +54,7 @@ void SeatPeer(NetPeer& peer, int slot) {
     if (own) {
         GetSessionSetup().SelectedSide = LocalPlayer = slot;
     } else {
-        BitStream answer = MakeMessage(ID_ASSIGN_PLAYER_SLOT, {slot});
+        BitStream answer = Encode(SeatAssigned{slot});
         SendToPeer(peer.steamId, answer);
     }
     SendGameInfoToAll(false);
@@ -111,76 +105,16 @@ bool IsWithinPoints(DistributionLists& lists, int slot) {
     return ComputeDistributionCost(lists, slot) <= setup.TotalPointsToDistribute + 1;
 }
 
-// ---- Requests that reach the host ----
-
-// Leaves the stream behind the number. Once the game begins nothing in the room can be changed.
-template <void (*Handle)(BitStream&, const MessageSender&)>
-void WhileRoomIsOpen(BitStream& stream, const MessageSender& sender) {
-    if (Session.startPending || Session.startReceived || Session.sessionState != InGameRoom || !CurrentMap)
-        return DeclineRequest(sender);
-    SkipMessageId(stream);
-    Handle(stream, sender);
-}
-
-void HandleJoinRequest(BitStream& stream, const MessageSender& sender) {
-    if (!FindConnectedPeer(sender.steamId)) {
-        std::optional<NetPeer> peer = ReadJoinRequest(stream, sender);
-        if (!peer) return;
-        peer->idText = SteamIdToText(sender.steamId);
-        std::erase_if(Session.leftPeers, [&](const NetPeer& left) { return left.steamId == sender.steamId; });
-        Session.connectedPeers.push_front(*peer);
-        SendSystemChat(FormatText(GetUIString(PeerJoinedText), peer->name));
-    }
-    SendGameInfoToAll(false);
-    SendDistributionTo(sender.steamId);
-}
-
-void HandlePlayerReady(BitStream& stream, const MessageSender& sender) {
-    int32_t slot = 0;
-    bool ready = false;
-    if (stream.ReadInt32(slot) && stream.ReadBit(ready)) SetPeerReady(sender.slot, ready);
-}
-
-// The sender moves, not whom the message names.
-void HandleSlotRequest(BitStream& stream, const MessageSender& sender) {
-    int64_t named = 0;
-    int32_t slot = 0;
-    NetPeer* peer = FindConnectedPeer(sender.steamId);
-    if (!peer || !stream.ReadInt64(named) || !stream.ReadInt32(slot) || !IsFreeOrNone(slot)) return;
-    if (slot == -1 || peer->baseRating >= GetSessionSetup().MinAllowedRating) SeatPeer(*peer, slot);
-}
-
-template <void (*Exchange)(int slot, int32_t choice)>
-void HandleChoice(BitStream& stream, const MessageSender& sender) {
-    int32_t slot = 0, choice = 0;
-    if (stream.ReadInt32(slot) && stream.ReadInt32(choice)) Exchange(sender.slot, choice);
-}
-
-void HandleSideSetup(BitStream& stream, const MessageSender& sender) {
-    GameParameters& setup = GetSessionSetup();
-    int32_t slot = 0;
-    DistributionLists lists;
-    stream.ReadInt32(slot);
-    ReadDistributionLists(stream, lists);
-    setup.ApplyTechLevel(setup.TechLevel);
-    if (!stream.Exhausted() && IsWithinPoints(lists, sender.slot)) setup.Side[sender.slot] = std::move(lists);
-    AnnounceSideDistribution(sender.slot);
-}
-
-void SendStarted(uint64_t steamId) {
-    BitStream stream = MakeMessage(ID_CLIENT_STARTED);
-    stream.WriteInt64(static_cast<int64_t>(steamId));
-    Session.isHost ? BroadcastMessage(stream) : SendToHost(stream);
+// Once the game begins nothing in the room can be changed.
+bool IsRoomOpen(const MessageSender& sender) {
+    if (!Session.startPending && !Session.startReceived && Session.sessionState == InGameRoom && CurrentMap)
+        return true;
+    DeclineRequest(sender);
+    return false;
 }
 
 void MarkStarted(uint64_t steamId) {
     if (NetPeer* peer = FindConnectedPeer(steamId)) peer->started = true;
-}
-
-void HandleClientStarted(BitStream&, const MessageSender& sender) {
-    if (!Session.startReceived) return;
-    MarkStarted(sender.steamId);
-    SendStarted(sender.steamId);
 }
 
 // ---- What a client hears ----
@@ -204,72 +138,22 @@ void ReceiveGameInfo(BitStream& stream, const MessageSender&) {
     Session.joinPhase = RejoinAccepted;
 }
 
-void ReceiveSlot(BitStream& stream, const MessageSender&) {
-    int32_t slot = -1;
-    SkipMessageId(stream);
-    if (IsInRoom() && stream.ReadInt32(slot) && IsSlotOrNone(slot)) LocalPlayer = slot;
-}
-
-void ReadDistribution(BitStream& stream, const MessageSender&) {
-    GameParameters& setup = GetSessionSetup();
-    int32_t which = 0;
-    SkipMessageId(stream);
-    if (!IsInRoom() || !stream.ReadInt32(which)) return;
-    for (int side = 0; side < GameParameters::Sides; side++) {
-        if (which != AllSides && which != side) continue;
-        ReadDistributionLists(stream, setup.Side[side]);
-        if (side == LocalPlayer) setup.LoadSideIntoWorking(side);
-    }
-}
-
-void ReceiveStart(BitStream&, const MessageSender&) {
-    if (!std::exchange(Session.startReceived, true)) return;
-    for (NetPeer& peer : Session.connectedPeers) peer.started = true;
-}
-
-void ReceiveClientStarted(BitStream& stream, const MessageSender&) {
-    int64_t steamId = 0;
-    SkipMessageId(stream);
-    if (stream.ReadInt64(steamId)) MarkStarted(static_cast<uint64_t>(steamId));
+void ExchangeLists(MessageForm& form, DistributionLists& lists) {
+    form.Writing() ? WriteDistributionLists(form.Stream(), lists) : ReadDistributionLists(form.Stream(), lists);
 }
 
 constexpr MessageKind RoomKinds[] = {
-    {.id = ID_GAME_INFO_REQUEST,
-     .name = "ID_GAME_INFO_REQUEST",
-     .flags = MemberMessage,
-     .onHost = WhileRoomIsOpen<HandleJoinRequest>},
+    MessageRow<JoinWish>("ID_GAME_INFO_REQUEST", MemberMessage),
     {.id = ID_GAME_INFO, .name = "ID_GAME_INFO", .flags = AuthorityMessage, .onClient = ReceiveGameInfo},
-    {.id = ID_PLAYER_READY,
-     .name = "ID_PLAYER_READY",
-     .onHost = WhileRoomIsOpen<HandlePlayerReady>,
-     .speaker = LeadingSlot},
-    {.id = ID_ROOM_CHANGE_REQUEST,
-     .name = "ID_ROOM_CHANGE_REQUEST",
-     .flags = MemberMessage,
-     .onHost = WhileRoomIsOpen<HandleSlotRequest>},
-    {.id = ID_ASSIGN_PLAYER_SLOT, .name = "ID_ASSIGN_PLAYER_SLOT", .flags = AuthorityMessage, .onClient = ReceiveSlot},
-    {.id = ID_START_GAME, .name = "ID_START_GAME", .flags = AuthorityMessage, .onClient = ReceiveStart},
-    {.id = ID_CLIENT_STARTED,
-     .name = "ID_CLIENT_STARTED",
-     .flags = MemberMessage,
-     .onHost = HandleClientStarted,
-     .onClient = ReceiveClientStarted},
-    {.id = ID_ROOM_CHOOSE_MAP_SIDE,
-     .name = "ID_ROOM_CHOOSE_MAP_SIDE",
-     .onHost = WhileRoomIsOpen<HandleChoice<ExchangeColours>>,
-     .speaker = LeadingSlot},
-    {.id = ID_ROOM_SIDE_SETUP,
-     .name = "ID_ROOM_SIDE_SETUP",
-     .onHost = WhileRoomIsOpen<HandleSideSetup>,
-     .speaker = LeadingSlot},
-    {.id = ID_PLAYER_DISTRIBUTION,
-     .name = "ID_PLAYER_DISTRIBUTION",
-     .flags = AuthorityMessage,
-     .onClient = ReadDistribution},
-    {.id = ID_ROOM_CHOOSE_PORTRAIT,
-     .name = "ID_ROOM_CHOOSE_PORTRAIT",
-     .onHost = WhileRoomIsOpen<HandleChoice<ExchangePortraits>>,
-     .speaker = LeadingSlot},
+    MessageRow<ReadyForGame>("ID_PLAYER_READY"),
+    MessageRow<SeatWish>("ID_ROOM_CHANGE_REQUEST", MemberMessage),
+    MessageRow<SeatAssigned>("ID_ASSIGN_PLAYER_SLOT", AuthorityMessage),
+    MessageRow<GameStarts>("ID_START_GAME", AuthorityMessage),
+    MessageRow<PeerStarted>("ID_CLIENT_STARTED", MemberMessage),
+    MessageRow<ColourWish>("ID_ROOM_CHOOSE_MAP_SIDE"),
+    MessageRow<SideSetup>("ID_ROOM_SIDE_SETUP"),
+    MessageRow<SideSetups>("ID_PLAYER_DISTRIBUTION", AuthorityMessage),
+    MessageRow<PortraitWish>("ID_ROOM_CHOOSE_PORTRAIT"),
 };
 
 }  // namespace
@@ -279,73 +163,148 @@ void ListenForGameRoom() {
     Happened.seatLeft.Tell(GiveSlotToComputer);
 }
 
+// ---- Who sits where ----
+
+void JoinWish::Answer(const MessageSender& sender) {
+    if (!IsRoomOpen(sender)) return;
+    if (!FindConnectedPeer(sender.steamId)) {
+        Identify(sender);
+        peer.idText = SteamIdToText(sender.steamId);
+        std::erase_if(Session.leftPeers, [&](const NetPeer& left) { return left.steamId == sender.steamId; });
+        Session.connectedPeers.push_front(peer);
+        SendSystemChat(FormatText(GetUIString(PeerJoinedText), peer.name));
+    }
+    SendGameInfoToAll(false);
+    SendDistributionTo(sender.steamId);
+}
+
+void SeatWish::Answer(const MessageSender& sender) {
+    if (!IsRoomOpen(sender)) return;
+    NetPeer* peer = FindConnectedPeer(sender.steamId);
+    if (!peer || !IsFreeOrNone(slot)) return;
+    if (slot == -1 || peer->baseRating >= GetSessionSetup().MinAllowedRating) SeatPeer(*peer, slot);
+}
+
+void SeatAssigned::Receive(const MessageSender&) {
+    if (IsInRoom() && IsSlotOrNone(slot)) LocalPlayer = slot;
+}
+
 void RequestPlayerSlot(int slot) {
     if (!IsFreeOrNone(slot)) return;
     // A colour that the player chose goes with him, unless colours stand for teams.
     int colour = LocalPlayer == -1 ? -1 : PlayerTable[LocalPlayer].ColorRemap;
     bool keepsColour = !GetSessionSetup().PredefinedTeams && colour != -1 && colour != LocalPlayer;
-    if (!Session.isHost) {
-        BitStream stream = MakeMessage(ID_ROOM_CHANGE_REQUEST);
-        stream.WriteInt64(static_cast<int64_t>(GetOwnSteamId()));
-        stream.WriteUInt32(static_cast<uint32_t>(slot));
-        SendToHost(stream);
-    } else if (NetPeer* own = FindHostPeer()) {
+    if (!Session.isHost)
+        SendToHost(Encode(SeatWish{GetOwnSteamId(), slot}));
+    else if (NetPeer* own = FindHostPeer())
         SeatPeer(*own, slot);
-    }
     if (keepsColour && slot != -1) RequestMapSide(slot, colour);
+}
+
+// ---- Portraits and colours ----
+
+void PortraitWish::Answer(const MessageSender& sender) {
+    if (IsRoomOpen(sender)) ExchangePortraits(player, portrait);
 }
 
 void RequestLeaderPortrait(int slot, int portrait) {
     if (!IsPlayer(slot)) return;
-    Session.isHost ? ExchangePortraits(slot, portrait)
-                   : SendToHost(MakeMessage(ID_ROOM_CHOOSE_PORTRAIT, {slot, portrait}));
+    Session.isHost ? ExchangePortraits(slot, portrait) : SendToHost(Encode(PortraitWish{slot, portrait}));
+}
+
+void ColourWish::Answer(const MessageSender& sender) {
+    if (IsRoomOpen(sender)) ExchangeColours(player, side);
 }
 
 void RequestMapSide(int slot, int side) {
     if (!IsPlayer(slot)) return;
-    Session.isHost ? ExchangeColours(slot, side) : SendToHost(MakeMessage(ID_ROOM_CHOOSE_MAP_SIDE, {slot, side}));
+    Session.isHost ? ExchangeColours(slot, side) : SendToHost(Encode(ColourWish{slot, side}));
+}
+
+// ---- What each has distributed ----
+
+void SideSetup::Form(MessageForm& form) {
+    form.LongSpeaker(player);
+    if (!form.Glances()) ExchangeLists(form, lists);
+}
+
+void SideSetup::Answer(const MessageSender& sender) {
+    if (!IsRoomOpen(sender)) return;
+    GameParameters& setup = GetSessionSetup();
+    setup.ApplyTechLevel(setup.TechLevel);
+    if (IsWithinPoints(lists, player)) setup.Side[player] = std::move(lists);
+    AnnounceSideDistribution(player);
 }
 
 void SendSideSetup(int slot) {
     if (!IsPlayer(slot)) return;
     GameParameters& setup = GetSessionSetup();
-    if (Session.isHost) {
-        setup.StoreWorkingIntoSide(slot);
-        setup.ValidateSide(slot);
-        return AnnounceSideDistribution(slot);
+    if (!Session.isHost) return SendToHost(Encode(SideSetup{slot, setup.Working}));
+    setup.StoreWorkingIntoSide(slot);
+    setup.ValidateSide(slot);
+    AnnounceSideDistribution(slot);
+}
+
+void SideSetups::Form(MessageForm& form) {
+    form(side);
+    form.Require(side >= AllSides && side < GameParameters::Sides);
+    if (!form.Writing()) lists.resize(side == AllSides ? GameParameters::Sides : 1);
+    for (DistributionLists& ofSide : lists) ExchangeLists(form, ofSide);
+}
+
+void SideSetups::Receive(const MessageSender&) {
+    if (!IsInRoom()) return;
+    GameParameters& setup = GetSessionSetup();
+    int next = side == AllSides ? 0 : side;
+    for (DistributionLists& ofSide : lists) {
+        setup.Side[next] = std::move(ofSide);
+        if (next == LocalPlayer) setup.LoadSideIntoWorking(next);
+        next++;
     }
-    BitStream stream = MakeMessage(ID_ROOM_SIDE_SETUP, {slot});
-    WriteDistributionLists(stream, setup.Working);
-    SendToHost(stream);
+}
+
+void AnnounceSideDistribution(int side) {
+    if (side >= 0 && side < GameParameters::Sides) Tell(SideSetups{side, {GetSessionSetup().Side[side]}});
+}
+
+void SendDistributionTo(uint64_t steamId) {
+    const auto& sides = GetSessionSetup().Side;
+    BitStream stream = Encode(SideSetups{.lists = {std::begin(sides), std::end(sides)}});
+    steamId == Session.hostSteamId ? BroadcastMessage(stream) : SendToPeer(steamId, stream);
+}
+
+// ---- The game begins ----
+
+void ReadyForGame::Answer(const MessageSender& sender) {
+    if (IsRoomOpen(sender)) SetPeerReady(player, ready);
 }
 
 void SendPlayerReady(bool ready) {
     if (LocalPlayer == -1) return;
-    if (Session.isHost) return SetPeerReady(LocalPlayer, ready);
-    BitStream stream = MakeMessage(ID_PLAYER_READY, {LocalPlayer});
-    stream.WriteBit(ready);
-    SendToHost(stream);
+    Session.isHost ? SetPeerReady(LocalPlayer, ready) : SendToHost(Encode(ReadyForGame{LocalPlayer, ready}));
 }
 
-void SendClientStarted() { SendStarted(GetOwnSteamId()); }
-
-void AnnounceSideDistribution(int side) {
-    if (side < 0 || side >= GameParameters::Sides) return;
-    BitStream stream = MakeMessage(ID_PLAYER_DISTRIBUTION, {side});
-    WriteDistributionLists(stream, GetSessionSetup().Side[side]);
-    BroadcastMessage(stream);
-}
-
-void SendDistributionTo(uint64_t steamId) {
-    BitStream stream = MakeMessage(ID_PLAYER_DISTRIBUTION, {AllSides});
-    for (const DistributionLists& lists : GetSessionSetup().Side) WriteDistributionLists(stream, lists);
-    steamId == Session.hostSteamId ? BroadcastMessage(stream) : SendToPeer(steamId, stream);
+void GameStarts::Receive(const MessageSender&) {
+    if (!std::exchange(Session.startReceived, true)) return;
+    for (NetPeer& peer : Session.connectedPeers) peer.started = true;
 }
 
 void SendStartGame() {
-    BitStream stream = MakeMessage(ID_START_GAME);
-    BroadcastMessage(stream);
+    Tell(GameStarts{});
     if (std::exchange(Session.startReceived, true)) MarkStarted(GetOwnSteamId());
+}
+
+void PeerStarted::Receive(const MessageSender&) { MarkStarted(steamId); }
+
+void PeerStarted::Answer(const MessageSender& sender) {
+    if (!Session.startReceived) return;
+    MarkStarted(sender.steamId);
+    Tell(PeerStarted{sender.steamId});
+}
+
+void SendClientStarted() {
+    const PeerStarted own{GetOwnSteamId()};
+    Session.isHost ? Tell(own) : SendToHost(Encode(own));
 }
 
 void GiveSlotToComputer(int slot) {

@@ -9,31 +9,6 @@
 
 namespace {
 
-void ExchangeOffer(BitExchange& form, DiplomaticOffer& offer) {
-    auto exchangeItem = [](BitExchange& item, OfferItem& value) {
-        item(value.type);
-        item(value.value);
-    };
-    form(offer.GlobalOfferID);
-    form(offer.OfferingSide);
-    form(offer.ReceivingSide);
-    bool needsConfirmation = offer.RequiresConfirmationFromAllies;
-    form.Bit(needsConfirmation);
-    offer.RequiresConfirmationFromAllies = needsConfirmation;
-    form.List(offer.Requests, exchangeItem, 64);
-    form.List(offer.Offers, exchangeItem, 64);
-    form(offer.Value);
-    if (form.Writing() || !AbsentSnapshotFields[SnapshotOfferConsequences]) {
-        form(offer.AllowsAttackIfRejected);
-        form.Bit(offer.StartWarIfRejected);
-        form.Bit(offer.ForcedAccept);
-        bool hasTimeout = offer.TimeoutTick != -1;
-        form.Bit(hasTimeout);
-        if (hasTimeout) form(offer.TimeoutTick);
-    }
-    form.Bit(offer.IsCounterOffer);
-}
-
 void WriteItems(FileStruct& file, const char* list, const char* item, const OfferItemList& items) {
     file.Printf("%s %d\n", list, static_cast<int>(items.size()));
     for (const OfferItem& entry : items) file.Printf("  %s %d %d\n", item, entry.type, entry.value);
@@ -91,15 +66,29 @@ bool HasValidSides(const DiplomaticOffer& offer) {
 
 }  // namespace
 
-void WriteOfferBits(const DiplomaticOffer& offer, BitStream& stream) {
-    DiplomaticOffer copy = offer;
-    BitExchange form = BitExchange::Writer(stream);
-    ExchangeOffer(form, copy);
-}
-
-void ReadOfferBits(DiplomaticOffer& offer, BitStream& stream) {
-    BitExchange form = BitExchange::Reader(stream);
-    ExchangeOffer(form, offer);
+void ExchangeOffer(BitExchange& form, DiplomaticOffer& offer) {
+    auto exchangeItem = [](BitExchange& item, OfferItem& value) {
+        item(value.type);
+        item(value.value);
+    };
+    form(offer.GlobalOfferID);
+    form(offer.OfferingSide);
+    form(offer.ReceivingSide);
+    bool needsConfirmation = offer.RequiresConfirmationFromAllies;
+    form.Bit(needsConfirmation);
+    offer.RequiresConfirmationFromAllies = needsConfirmation;
+    form.List(offer.Requests, exchangeItem, 64);
+    form.List(offer.Offers, exchangeItem, 64);
+    form(offer.Value);
+    if (form.Writing() || !AbsentSnapshotFields[SnapshotOfferConsequences]) {
+        form(offer.AllowsAttackIfRejected);
+        form.Bit(offer.StartWarIfRejected);
+        form.Bit(offer.ForcedAccept);
+        bool hasTimeout = offer.TimeoutTick != -1;
+        form.Bit(hasTimeout);
+        if (hasTimeout) form(offer.TimeoutTick);
+    }
+    form.Bit(offer.IsCounterOffer);
 }
 
 void ExchangeOffers(BitExchange& form) {

@@ -66,11 +66,9 @@ bool MayDo(int player, uint32_t action, const DiplomaticOffer& offer) {
     }
 }
 
-OfferRef ReceiveNewOffer(BitStream& stream, int sender) {
-    auto offer = std::make_shared<DiplomaticOffer>();
-    ReadOfferBits(*offer, stream);
+OfferRef TakeNewOffer(const OfferRef& offer, int sender) {
     auto isPlayer = [](int player) { return player >= 0 && player < PlayerCount; };
-    if (stream.Exhausted() || !isPlayer(offer->OfferingSide) || !isPlayer(offer->ReceivingSide)) return nullptr;
+    if (!isPlayer(offer->OfferingSide) || !isPlayer(offer->ReceivingSide)) return nullptr;
     if (!DecidesGame()) {
         AppendOffer(offer);
         return nullptr;
@@ -263,19 +261,17 @@ void WithdrawOffersTo(int offering, int receiving, bool declined) {
     }
 }
 
-void HandleOfferMessage(BitStream& stream, int sender) {
-    uint32_t action, subject;
-    if (!stream.ReadUInt32(action) || action > EnableOfferType) return;
+void HandleOfferStep(const OfferStep& step, int sender) {
+    const uint32_t action = step.action;
     OfferRef offer;
     if (action == SubmitNewOffer) {
-        offer = ReceiveNewOffer(stream, sender);
-    } else if (!stream.ReadUInt32(subject)) {
-        return;
+        offer = TakeNewOffer(std::make_shared<DiplomaticOffer>(*step.offer), sender);
     } else if (action == DisableOfferType || action == EnableOfferType) {
-        if (sender == -1 && subject < OfferItemTypes) SetOfferTypeDisabled(subject, action == DisableOfferType);
+        if (sender == -1 && step.subject >= 0 && step.subject < OfferItemTypes)
+            SetOfferTypeDisabled(step.subject, action == DisableOfferType);
         return;
     } else {
-        offer = FindOfferById(static_cast<int32_t>(subject));
+        offer = FindOfferById(step.subject);
         if (!offer || !MayDo(sender, action, *offer)) return;
         if (DecidesGame() && offer->State != OfferOpen) return;  // somebody else was faster
         if (action == ConfirmOfferByAllies)

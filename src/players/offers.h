@@ -7,7 +7,6 @@
 #include "core/threads/relaxed.h"
 
 class BitExchange;
-class BitStream;
 class FileStruct;
 class Parser;
 
@@ -130,13 +129,13 @@ void WithdrawOffersTo(int offering, int receiving, bool declined);
 // Once in each step of the game: finished offers take effect and go, open ones are checked and answered.
 void UpdateOffers();
 
-// A message about offers, behind its number. The sender is the player who asks, -1 whoever decides the game; what a
-// player may not do is passed over.
-void HandleOfferMessage(BitStream& stream, int sender);
+// Of a message. The sender is the player who asks, -1 whoever decides the game; what a player may not do is passed
+// over.
+struct OfferStep;
+void HandleOfferStep(const OfferStep& step, int sender);
 
 void ExchangeOffers(BitExchange& form);  // the open ones, and which kinds are disabled
-void WriteOfferBits(const DiplomaticOffer& offer, BitStream& stream);
-void ReadOfferBits(DiplomaticOffer& offer, BitStream& stream);
+void ExchangeOffer(BitExchange& form, DiplomaticOffer& offer);
 // In a save.
 void WriteOffersSection(FileStruct& file);
 void ReadOffersSection(Parser& reader);

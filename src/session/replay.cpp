@@ -21,10 +21,7 @@ constexpr int64_t FeedAhead = 40, AllowAhead = 20;  // ticks
 
 // Who decides the game ends it before his own message of that has come round.
 void Replay::NoteEnd() {
-    BitStream end;
-    end.WriteByte(ID_SAVE_REPLAY);
-    end.WriteInt64(MakeTickKey(referenceWorld->tick, false));
-    end.WriteUInt32(0);
+    const BitStream end = Encode(GameEnds{}, MakeTickKey(referenceWorld->tick, false));
     NoteApplied(*AddBlock({end.Data(), end.ByteCount()}), referenceWorld->tick);
 }
 

@@ -121,18 +121,24 @@ std::string GetLabel(const SelectionGroup& group) {
 
 void UpdateSignature(SelectionGroup& group) { group.signature = SignatureOf(GetOperationalMembers(group)); }
 
-void Send(const SelectionGroup& group) {
-    if (!IsNetworkGame() || LocalPlayer < 0) return;
-    BitStream stream;
-    stream.WriteByte(ID_SELECTION_GROUP);
-    stream.WriteUInt32(static_cast<uint32_t>(LocalPlayer));
-    stream.WriteUInt32(static_cast<uint32_t>(group.number));
-    WriteBits(group, stream);
-    Session.isHost ? Session.layer->SendToAll(stream) : SendToHost(stream);
+void SelectionGroupChanges::Form(MessageForm& form) {
+    int32_t number = group.number;
+    form.LongSpeaker(player);
+    form(number);
+    if (!form.Glances()) Exchange(form.Fields(), group);
+}
+void SelectionGroupChanges::Receive(const MessageSender&) {
+    if (player != LocalPlayer) FindOrAddGroup(player, group.number) = group;
+}
+void SelectionGroupChanges::Answer(const MessageSender& sender) {
+    Receive(sender);
+    Tell(*this);
 }
 
-void ApplyReceivedSelectionGroup(int player, int number, BitStream& stream) {
-    if (player >= 0 && player < MaxPlayers && player != LocalPlayer) ReadBits(FindOrAddGroup(player, number), stream);
+void Send(const SelectionGroup& group) {
+    if (!IsNetworkGame() || LocalPlayer < 0) return;
+    const SelectionGroupChanges change{LocalPlayer, group};
+    Session.isHost ? Tell(change) : SendToHost(Encode(change));
 }
 
 void UpkeepSelectionGroups() {

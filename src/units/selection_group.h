@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "net/messages/message_form.h"
+
 class BitStream;
 class FileStruct;
 class Parser;
@@ -35,7 +37,20 @@ void Clear(SelectionGroup& group);
 SelectionGroup* FindSelectionGroupForUnits(const std::vector<Unit*>& units);
 std::string GetLabel(const SelectionGroup& group);
 void UpdateSignature(SelectionGroup& group);
+
+// Every other process keeps it too.
+struct SelectionGroupChanges {
+    static constexpr GameMessageId Id = ID_SELECTION_GROUP;
+    static constexpr bool Timeless = true;
+    int player = 0;
+    SelectionGroup group{};
+
+    void Form(MessageForm& form);
+    void Receive(const MessageSender& sender);
+    void Answer(const MessageSender& sender);
+};
 void Send(const SelectionGroup& group);
+
 void UpkeepSelectionGroups();
 void ForgetUnitInSelectionGroups(const Unit& unit);
 void FreeAllSelectionGroups();
@@ -46,4 +61,3 @@ void WriteBits(const SelectionGroup& group, BitStream& stream);
 void ReadBits(SelectionGroup& group, BitStream& stream);
 void WriteSelectionGroupsBits(BitStream& stream);
 void ReadSelectionGroupsBits(BitStream& stream);
-void ApplyReceivedSelectionGroup(int player, int number, BitStream& stream);

@@ -1,5 +1,5 @@
 #include "headless_game.h"
-#include "net/messages/kinds.h"
+#include "net/messages/chat.h"
 #include "net/messages/peer_forms.h"
 #include "remote_wire.h"
 #include "session/peers.h"
@@ -13,12 +13,10 @@ TEST(Returning, NobodyComesBackAsAnotherWhoseIdHeHasHit) {
     FindConnectedPeer(WirePeer)->idText = SteamIdToText(WirePeer);
     HandlePeerDeparture(WirePeer, false);
     wire.closed.clear();
-    BitStream request;
-    request.WriteByte(ID_RECONNECT_REQUEST);
     NetPeer named;
     named.idText = SteamIdToText(WirePeer);
     named.accountId = "Ben";
-    WriteJoinRequest(request, named);
+    const BitStream request = Encode(RejoinWish{{named}});
 
     wire.account = "Eve";
     Receive(request, WirePeer);
@@ -38,8 +36,7 @@ TEST(CommonPace, AWorldNeverGoesBackWhateverItsProgramSays) {
         int64_t told, counts;
     } reports[] = {{30, 30}, {5, 30}, {-7, 30}, {INT64_MAX, referenceWorld->tick}, {0, referenceWorld->tick}};
     for (const auto& [told, counts] : reports) {
-        BitStream pong;
-        pong.WriteByte(ID_PONG);
+        BitStream pong = Encode(Pong{});  // which leaves out what can't be
         pong.WriteInt64(told);
         Receive(pong, WirePeer);
         EXPECT_EQ(FindConnectedPeer(WirePeer)->reachedTick, counts) << told;

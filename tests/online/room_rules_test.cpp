@@ -1,8 +1,8 @@
 #include <set>
 
 #include "headless_game.h"
-#include "net/messages/kinds.h"
 #include "net/messages/peer_forms.h"
+#include "net/messages/room.h"
 #include "online/hosted_game.h"
 #include "online/room_messages.h"
 #include "remote_wire.h"
@@ -31,19 +31,13 @@ TEST_F(RoomRules, WhoseRatingIsTooLowGetsNoNation) {
     for (const auto& [rating, slot] : guests) {
         Guest().slot = -1;
         Guest().baseRating = rating;
-        BitStream request;
-        request.WriteByte(ID_ROOM_CHANGE_REQUEST);
-        request.WriteInt64(int64_t(WirePeer));
-        request.WriteUInt32(2);
-        Receive(request, WirePeer);
+        Receive(Encode(SeatWish{WirePeer, 2}), WirePeer);
         EXPECT_EQ(Guest().slot, slot) << rating;
     }
 }
 
 TEST_F(RoomRules, StrangersWatchOnlyWhereSpectatorsAreAllowed) {
-    BitStream request;
-    request.WriteByte(ID_RECONNECT_REQUEST);
-    WriteJoinRequest(request, Guest());
+    const BitStream request = Encode(RejoinWish{{Guest()}});
     std::erase_if(Session.connectedPeers, [](const NetPeer& peer) { return peer.steamId == WirePeer; });
     for (bool allowed : {false, true}) {
         GetSessionSetup().AllowObservers = allowed;

@@ -16,13 +16,7 @@ class Offers : public Diplomacy {
   protected:
     // As the message of a player's process.
     void Ask(int sender, uint32_t action, const DiplomaticOffer& offer) {
-        BitStream stream;
-        stream.WriteUInt32(action);
-        if (action == SubmitNewOffer)
-            WriteOfferBits(offer, stream);
-        else
-            stream.WriteUInt32(static_cast<uint32_t>(offer.GlobalOfferID));
-        HandleOfferMessage(stream, sender);
+        HandleOfferStep({action, MakeDeep<DiplomaticOffer>(offer), offer.GlobalOfferID}, sender);
     }
 };
 
@@ -103,9 +97,9 @@ TEST_F(Offers, SavesAndMessagesKeepOffers) {
     ASSERT_TRUE(reader.OpenFile("offers.txt"));
     ReadOffersSection(reader);
     BitStream stream;
-    WriteOfferBits(offer, stream);
     DiplomaticOffer received;
-    ReadOfferBits(received, stream);
+    for (auto form : {BitExchange::Writer(stream), BitExchange::Reader(stream)})
+        ExchangeOffer(form, form.Writing() ? offer : received);
     ASSERT_EQ(GetOffers().size(), 1u);
     for (const DiplomaticOffer* read : std::initializer_list<const DiplomaticOffer*>{GetOffers()[0].get(), &received}) {
         EXPECT_TRUE(read->Requests == offer.Requests && read->Offers == offer.Offers && read->IsCounterOffer);
@@ -116,7 +110,8 @@ TEST_F(Offers, SavesAndMessagesKeepOffers) {
     EXPECT_TRUE(FindOfferById(8));  // ids go on after those of the save
 
     BitStream cut(stream.Data(), 20);
-    ReadOfferBits(received, cut);
+    BitExchange form = BitExchange::Reader(cut);
+    ExchangeOffer(form, received);
     EXPECT_TRUE(cut.Exhausted() && received.Requests.size() < 2);
 }
 

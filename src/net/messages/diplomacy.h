@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+#include "core/memory/deep_ptr.h"
 #include "net/messages/message_form.h"
 
 struct DiplomaticOffer;
@@ -72,7 +73,18 @@ void RequestAllianceUpdate(int alliance, int policies, const char* name);  // ei
 void TransferPayment(int payer, int payee, float amount);
 void ChangeAgreement(int player, int other, int kind, bool on);
 
-// The actions are those of players/offers.h.
+// What becomes of an offer. The actions are those of players/offers.h.
+struct OfferStep {
+    static constexpr GameMessageId Id = ID_OFFER;
+    static constexpr bool Timeless = true;  // offers belong to no world
+    uint32_t action = 0;
+    DeepPtr<DiplomaticOffer> offer{};  // a new one
+    int32_t subject = 0;               // else the number of a known one, or a type of item that is switched on or off
+
+    void Form(MessageForm& form);
+    void Receive(const MessageSender& sender);
+    void Answer(const MessageSender& sender);
+};
 void SubmitOffer(const DiplomaticOffer& offer, uint32_t action);
 void SendOffer(const DiplomaticOffer& offer, uint32_t action, bool request);
 void SendOfferTypeSwitch(int itemType, uint32_t action);

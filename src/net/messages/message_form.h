@@ -16,31 +16,16 @@ struct Technology;
 struct Unit;
 struct UnitType;
 
-// Each kind of message is a small record that says its form once:
-//     struct Rename {
-//         static constexpr GameMessageId Id = ID_UNIT_SET_NAME;
-//         Unit* unit = nullptr;
-//         std::string name;
-//         void Form(MessageForm& form) { form.Speaker(unit); form(name); }
-//         void Apply();
-//         void Answer(const MessageSender& sender);
-//     };
-// Whoever wants it says Ask(Rename{&unit, "Kiev"}). What it does stands in the room that it acts on, beside the row
-// MessageRow<Rename>("ID_UNIT_SET_NAME") of a family.
-
-// Writes a record's fields or reads them. What can't be makes a message void that is read.
+// Each kind of message is a record whose function Form hands its fields to one of these, which writes or reads them;
+// docs/architecture.md tells how to add one. What can't be makes a message void that is read.
 class MessageForm {
   public:
     static MessageForm Writer(BitStream& stream) { return {BitExchange::Writer(stream), ID_PING, 0}; }
     // Units are looked up in the current world. Where one is missing that should be there, the host is asked for a new
-    // state.
-    static MessageForm Reader(BitStream& stream, GameMessageId id, TickKey stamp) {
-        return {BitExchange::Reader(stream), id, stamp};
-    }
-    // A request, where the game is decided.
-    static MessageForm RequestReader(BitStream& stream, GameMessageId id, TickKey stamp, const MessageSender& sender) {
-        MessageForm form = Reader(stream, id, stamp);
-        form.m_sender = &sender;
+    // state. The requester is known where a request is answered.
+    static MessageForm Reader(BitStream& stream, GameMessageId id, TickKey stamp, const MessageSender* requester = {}) {
+        MessageForm form{BitExchange::Reader(stream), id, stamp};
+        form.m_requester = requester;
         return form;
     }
     // Only to learn in whose name the message speaks.
@@ -56,8 +41,8 @@ class MessageForm {
     void MakeVoid() { m_valid = false; }
     void Require(bool right) { m_valid &= right; }
     int SpeakerSaid() const { return m_form.Failed() && m_speaker == NoSpeaker ? UnknownSpeaker : m_speaker; }
-    TickKey Stamp() const { return m_stamp; }                    // of a message that is read
-    const MessageSender* Requester() const { return m_sender; }  // of a request that is read
+    TickKey Stamp() const { return m_stamp; }  // of a message that is read
+    const MessageSender* Requester() const { return m_requester; }
     BitExchange& Fields() { return m_form; }
     BitStream& Stream() { return m_form.Stream(); }
 
@@ -127,7 +112,7 @@ class MessageForm {
 
     BitExchange m_form;
     TickKey m_stamp;
-    const MessageSender* m_sender = nullptr;
+    const MessageSender* m_requester = nullptr;
     int m_speaker = NoSpeaker;
     GameMessageId m_id;
     bool m_valid = true;
@@ -213,17 +198,17 @@ int FindSpeaker(BitStream& stream) {
 void NoteUselessRequest(GameMessageId id, const char* handler);  // the log names the handler if there is one
 
 template <class Message>
-bool ReadFromStart(Message& message, BitStream& stream, const MessageSender& sender) {
+bool ReadFromStart(Message& message, BitStream& stream, const MessageSender* requester) {
     TickKey stamp = 0;
     stream.SetReadPosition(StampBit);
     if (!IsTimeless<Message>) stream.ReadInt64(stamp);
-    return ReadMessage(message, MessageForm::RequestReader(stream, Message::Id, stamp, sender));
+    return ReadMessage(message, MessageForm::Reader(stream, Message::Id, stamp, requester));
 }
 
 template <class Message>
 void AnswerMessage(BitStream& stream, const MessageSender& sender) {
     Message message;
-    if (!ReadFromStart(message, stream, sender)) {
+    if (!ReadFromStart(message, stream, &sender)) {
         if constexpr (requires { Message::Handler; }) return NoteUselessRequest(Message::Id, Message::Handler);
         return NoteUselessRequest(Message::Id, nullptr);
     }
@@ -235,18 +220,17 @@ void AnswerMessage(BitStream& stream, const MessageSender& sender) {
 template <class Message>
 void ReceiveMessage(BitStream& stream, const MessageSender& sender) {
     Message message;
-    if (ReadFromStart(message, stream, sender)) message.Receive(sender);
+    if (ReadFromStart(message, stream, nullptr)) message.Receive(sender);
 }
 
 // A row of a family. Besides its form a record has what its kind needs:
-//     void Apply();                               changes the current world; `unit` is the one in whose step it is due
-//     void Answer(const MessageSender& sender);   takes a request where the game is decided, in the head world
-//     void Receive(const MessageSender& sender);  everywhere else, in place of waiting for its turn
-//     bool Allows(int player);                    what the rules let the player have of it; false when nothing is left.
-//                                                 The worlds of others are some ticks behind, so only what could never
-//                                                 have been allowed, or what he won't miss, is taken out.
-//     void Arrive();                              what counts at once, before its turn comes
-// A request whose bytes differ from what is told is a record of its own. Both name the speaker in the same place.
+//     void Apply();                        changes the current world; `unit` is the one in whose step it is due
+//     void Answer(const MessageSender&);   takes a request where the game is decided, in the head world
+//     void Receive(const MessageSender&);  everywhere else, in place of waiting for its turn
+//     bool Allows(int player);             takes out what he may not have; false when nothing is left
+//     void Arrive();                       what counts at once, before its turn comes
+// The worlds of others are some ticks behind, so Allows takes out only what could never have been allowed, or what
+// nobody will miss. A request whose bytes differ from what is told is a record of its own.
 template <class Message, class Request = Message>
 constexpr MessageKind MessageRow(const char* name, uint8_t flags = 0) {
     MessageKind kind{.id = Message::Id, .name = name, .flags = flags};

@@ -1,9 +1,8 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 
-#include "net/messages/kinds.h"
+#include "net/messages/message_form.h"
 #include "net/network_session.h"
 
 class BitExchange;
@@ -13,16 +12,29 @@ class BitExchange;
 // As the game information lists it. False for one that can't be.
 bool ExchangePeer(BitExchange& form, NetPeer& peer);
 
-// What a process says about itself when it joins, behind the message's number.
-void WriteJoinRequest(BitStream& stream, NetPeer peer);
-std::optional<NetPeer> ReadJoinRequest(BitStream& stream, const MessageSender& sender);
+// What a process says about itself when it joins.
+struct Introduction {
+    static constexpr bool Timeless = true;
+    NetPeer peer{};
+
+    void Form(MessageForm& form);
+    void Identify(const MessageSender& sender);  // who he is, whatever he names
+};
+
+struct JoinWish : Introduction {
+    static constexpr GameMessageId Id = ID_GAME_INFO_REQUEST;
+
+    void Answer(const MessageSender& sender);
+};
+
+struct RejoinWish : Introduction {
+    static constexpr GameMessageId Id = ID_RECONNECT_REQUEST;
+
+    void Answer(const MessageSender& sender);
+};
+
 void DeclineRequest(const MessageSender& sender);
 
 constexpr size_t LongestPeerText = 255;
 constexpr int32_t HighestRating = 1'000'000;  // far beyond what play can reach, and safe to calculate with
 bool IsSlotOrNone(int slot);
-
-void SkipMessageId(BitStream& stream);
-void IgnoreMessage(BitStream& stream, const MessageSender& sender);
-// For messages whose first field is the number of the player in whose name they speak.
-int LeadingSlot(BitStream& stream);

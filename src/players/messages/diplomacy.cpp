@@ -1,6 +1,5 @@
 #include "net/messages/diplomacy.h"
 
-#include "core/memory/bit_stream.h"
 #include "core/memory/by_player.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/departure.h"
@@ -64,23 +63,11 @@ void ApplyRelation(int player, int other, int level, int parameter) {
     if (InHeadWorld()) news.Tell(player);
 }
 
-// ---- Offers: they belong to no world and carry no time stamp ----
-
-void AnswerOffer(BitStream& stream, const MessageSender& sender) {
-    if (sender.remote && sender.slot < 0) return;
-    stream.SetReadPosition(8);
-    HandleOfferMessage(stream, sender.remote ? sender.slot : -1);
-}
-void FollowOffer(BitStream& stream, const MessageSender&) {
-    stream.SetReadPosition(8);
-    HandleOfferMessage(stream, -1);
-}
-
 constexpr MessageKind DiplomacyKinds[] = {
     MessageRow<RelationChange>("ID_RELATION_CHANGE", BlockingMessage),
     MessageRow<AllianceUpdate>("ID_ALLIANCE_UPDATE", AuthorityMessage),
     MessageRow<Payment>("ID_PAYMENT", BlockingMessage),
-    {.id = ID_OFFER, .name = "ID_OFFER", .flags = MemberMessage, .onHost = AnswerOffer, .onClient = FollowOffer},
+    MessageRow<OfferStep>("ID_OFFER", MemberMessage),
     MessageRow<AgreementChange>("ID_SET_AGREEMENT"),
 };
 
@@ -197,24 +184,25 @@ void ChangeAgreement(int player, int other, int kind, bool on) {
 
 // ---- Offers ----
 
+void OfferStep::Form(MessageForm& form) {
+    form(action);
+    form.Require(action <= EnableOfferType);
+    if (action != SubmitNewOffer) return form(subject);
+    if (!offer) offer = MakeDeep<DiplomaticOffer>();
+    ExchangeOffer(form.Fields(), *offer);
+}
+void OfferStep::Receive(const MessageSender&) { HandleOfferStep(*this, -1); }
+void OfferStep::Answer(const MessageSender& sender) {
+    if (!sender.remote || sender.slot >= 0) HandleOfferStep(*this, sender.remote ? sender.slot : -1);
+}
+
 // Whoever decides the game numbers offers and answers for their state, so this is a request even there.
 void SubmitOffer(const DiplomaticOffer& offer, uint32_t action) { SendOffer(offer, action, true); }
 
 void SendOffer(const DiplomaticOffer& offer, uint32_t action, bool request) {
-    BitStream stream;
-    stream.WriteByte(ID_OFFER);
-    stream.WriteUInt32(action);
-    if (action == SubmitNewOffer)
-        WriteOfferBits(offer, stream);
-    else
-        stream.WriteUInt32(static_cast<uint32_t>(offer.GlobalOfferID));
-    DeliverMessage(stream, request);
+    OfferStep step{.action = action, .subject = offer.GlobalOfferID};
+    if (action == SubmitNewOffer) step.offer = MakeDeep<DiplomaticOffer>(offer);
+    Say(std::move(step), request);
 }
 
-void SendOfferTypeSwitch(int itemType, uint32_t action) {
-    BitStream stream;
-    stream.WriteByte(ID_OFFER);
-    stream.WriteUInt32(action);
-    stream.WriteUInt32(static_cast<uint32_t>(itemType));
-    DeliverMessage(stream, false);
-}
+void SendOfferTypeSwitch(int itemType, uint32_t action) { Tell(OfferStep{.action = action, .subject = itemType}); }

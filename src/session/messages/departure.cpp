@@ -2,10 +2,8 @@
 
 #include <algorithm>
 
-#include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "net/message_queue.h"
-#include "net/messages/peer_forms.h"
 #include "net/network_layer.h"
 #include "players/relation_changes.h"
 #include "seams/scripts.h"
@@ -21,7 +19,6 @@
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/orders/new_orders.h"
-#include "units/selection_group.h"
 
 namespace {
 
@@ -55,26 +52,12 @@ void RemovePlayerFromSlot(uint64_t steamId) {
     if (Session.isHost) Tell(SideGivenUp{steamId});
 }
 
-void ReceiveSelectionGroup(BitStream& stream, const MessageSender&) {
-    int slot = LeadingSlot(stream);
-    int32_t number = 0;
-    if (slot >= PlayerCount || !referenceWorld || !stream.ReadInt32(number)) return;
-    WorldScope scope(referenceWorld);
-    if (slot != LocalPlayer) ApplyReceivedSelectionGroup(slot, number, stream);
-    if (Session.isHost && Session.layer) Session.layer->SendToAll(stream);
-}
-
 constexpr MessageKind DepartureKinds[] = {
     MessageRow<PeerLeaves>("ID_CLIENT_DISCONNECTED", MemberMessage),
     MessageRow<PeerLags>("ID_PEER_LAGGING", AuthorityMessage),
     MessageRow<SideGivenUp>("ID_LEAVE_SLOT", MemberMessage),
     MessageRow<SideSurrenders>("ID_PLAYER_SURRENDER"),
     MessageRow<SideChanges>("ID_SIDE_CHANGE", AuthorityMessage),
-    {.id = ID_SELECTION_GROUP,
-     .name = "ID_SELECTION_GROUP",
-     .onHost = ReceiveSelectionGroup,
-     .onClient = ReceiveSelectionGroup,
-     .speaker = LeadingSlot},
     MessageRow<ReportedMaximum>("ID_REPORT_MAXIMUM", MemberMessage),
     MessageRow<SessionWord>("ID_SET_SESSION_WORD", AuthorityMessage),
     MessageRow<RetiredUnitsGo>("ID_DESTROY_RETIRED_UNITS", AuthorityMessage),

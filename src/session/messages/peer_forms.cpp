@@ -36,32 +36,13 @@ bool ExchangePeer(BitExchange& form, NetPeer& peer) {
     return !form.Failed() && IsSlotOrNone(peer.slot) && IsSlotOrNone(peer.secondSlot);
 }
 
-void WriteJoinRequest(BitStream& stream, NetPeer peer) {
-    BitExchange form = BitExchange::Writer(stream);
-    ExchangeIntroduction(form, peer);
+void Introduction::Form(MessageForm& form) {
+    ExchangeIntroduction(form.Fields(), peer);
     form(peer.accountId);
 }
 
-std::optional<NetPeer> ReadJoinRequest(BitStream& stream, const MessageSender& sender) {
-    NetPeer peer;
-    SkipMessageId(stream);
-    BitExchange form = BitExchange::Reader(stream);
-    ExchangeIntroduction(form, peer);
-    form(peer.accountId);
-    if (form.Failed()) return std::nullopt;
+void Introduction::Identify(const MessageSender& sender) {
     peer.steamId = sender.steamId;
-    peer.accountId = Session.layer ? Session.layer->GetAccount(sender.steamId) : "";  // whatever he names
+    peer.accountId = Session.layer ? Session.layer->GetAccount(sender.steamId) : "";
     if (peer.name.empty()) peer.name = "???";  // else it could pass for the game itself in the chat
-    return peer;
-}
-
-void SkipMessageId(BitStream& stream) { stream.SetReadPosition(8); }
-
-void IgnoreMessage(BitStream&, const MessageSender&) {}
-
-// What is no player at all speaks for somebody whom no sender is.
-int LeadingSlot(BitStream& stream) {
-    int32_t slot = -1;
-    SkipMessageId(stream);
-    return stream.ReadInt32(slot) && slot >= 0 ? slot : MaxPlayers;
 }

@@ -79,26 +79,6 @@ bool HasRoomForSpectator() {
 
 // ---- The host ----
 
-void HandleRejoinRequest(BitStream& stream, const MessageSender& sender) {
-    if (Session.startPending || Session.sessionState != InGame || !headWorld) return DeclineRequest(sender);
-    std::optional<NetPeer> request = ReadJoinRequest(stream, sender);
-    if (!request) return DeclineRequest(sender);
-    if (HasIdOfAnother(*request)) return Session.layer->ClosePeer(sender.steamId);  // whom he would keep out
-    if (NetPeer* former = FindConnectedPeer(sender.steamId)) {
-        former->left = true;  // he is here anew, so the one that he was has gone
-        HandlePeerDeparture(sender.steamId, false);
-    }
-    auto known = FindReturningPeer(request->idText, sender.steamId);
-    bool returning = known != Session.leftPeers.end();
-    if (!returning && !HasRoomForSpectator()) return DeclineRequest(sender);
-    if (returning) FollowAccountRating(*known, *request);
-    const NetPeer& peer = returning ? WelcomeBack(known, sender.steamId)
-                                    : WelcomeSpectator(sender.steamId, request->name, request->idText);
-
-    Tell(RejoinAccepts{peer.idText, peer.steamId, returning ? "" : peer.name});
-    SendGameInfoWithSlot(peer.steamId, peer.slot);
-}
-
 void SendSnapshot(uint64_t steamId) {
     NetPeer* peer = FindConnectedPeer(steamId);
     if (!peer) return;
@@ -116,7 +96,7 @@ void SendSnapshot(uint64_t steamId) {
 void ReceiveWorld(BitStream& stream, const MessageSender&) {
     if (Session.replayPlayer || Session.joinPhase != AwaitingWorld) return;
     ClearMessageQueue();
-    SkipMessageId(stream);
+    stream.SetReadPosition(StampBit);
     Session.joinPhase = Rejoined;
     if (!ReadGameSnapshot(stream)) {
         LogWarning("The game that the host sent can't be read\n");
@@ -138,7 +118,7 @@ constexpr MessageKind WorldRow() {
 }
 
 constexpr MessageKind RejoinKinds[] = {
-    {.id = ID_RECONNECT_REQUEST, .name = "ID_RECONNECT_REQUEST", .flags = MemberMessage, .onHost = HandleRejoinRequest},
+    MessageRow<RejoinWish>("ID_RECONNECT_REQUEST", MemberMessage),
     MessageRow<RejoinAccepts>("ID_RECONNECT_ACCEPTED", AuthorityMessage),
     MessageRow<RejoinDeclines>("ID_RECONNECT_REQUEST_DECLINED", AuthorityMessage),
     WorldRow(),
@@ -149,6 +129,24 @@ constexpr MessageKind RejoinKinds[] = {
 constexpr MessageFamily RejoinMessages = RejoinKinds;
 
 // ---- Accepted or not ----
+
+void RejoinWish::Answer(const MessageSender& sender) {
+    if (Session.startPending || Session.sessionState != InGame || !headWorld) return DeclineRequest(sender);
+    Identify(sender);
+    if (HasIdOfAnother(peer)) return Session.layer->ClosePeer(sender.steamId);  // whom he would keep out
+    if (NetPeer* former = FindConnectedPeer(sender.steamId)) {
+        former->left = true;  // he is here anew, so the one that he was has gone
+        HandlePeerDeparture(sender.steamId, false);
+    }
+    auto known = FindReturningPeer(peer.idText, sender.steamId);
+    bool returning = known != Session.leftPeers.end();
+    if (!returning && !HasRoomForSpectator()) return DeclineRequest(sender);
+    if (returning) FollowAccountRating(*known, peer);
+    const NetPeer& newcomer =
+        returning ? WelcomeBack(known, sender.steamId) : WelcomeSpectator(sender.steamId, peer.name, peer.idText);
+    Tell(RejoinAccepts{newcomer.idText, newcomer.steamId, returning ? "" : newcomer.name});
+    SendGameInfoWithSlot(newcomer.steamId, newcomer.slot);
+}
 
 void RejoinAccepts::Form(MessageForm& form) {
     form(idText);

@@ -15,6 +15,7 @@
 #include "units/movement/motion.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
+#include "units/selection_group.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -26,6 +27,7 @@ constexpr MessageKind UnitSettingKinds[] = {
     MessageRow<SetPatrolPoints, WishPatrolPoint>("ID_UNIT_SET_PATROL_POINTS"),
     MessageRow<TurnIntoType>("ID_UNIT_CHANGE_TYPE", AuthorityMessage),
     MessageRow<NameUnit>("ID_UNIT_SET_NAME"),
+    MessageRow<SelectionGroupChanges>("ID_SELECTION_GROUP"),
 };
 
 }  // namespace

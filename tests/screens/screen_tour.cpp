@@ -22,11 +22,13 @@
 #include "hud/hud.h"
 #include "hud/hud_skin.h"
 #include "menus/main/main_menu.h"
+#include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "players/land/ownership_jobs.h"
 #include "render/tile_streaming.h"
 #include "session/event_monitor.h"
 #include "session/loading.h"
+#include "session/replay.h"
 #include "session/simulation_thread.h"
 #include "start_up_steps.h"
 #include "state/world_state.h"
@@ -378,16 +380,17 @@ void ScreenTour::SweepHud(ScreenPoint from, ScreenPoint to, int step) {
     std::set<std::string> told;
     for (int y = from.y; y < to.y; y += step)
         for (int x = from.x; x < to.x; x += step) {
-            std::string answer;
+            std::string answer, places;
             int lines = 0;
             for (const std::string& line : look({x, y})) {
                 if (std::ranges::count(bare, line)) continue;
                 const std::string words = line.substr(0, line.find(": x "));  // which may follow the mouse
                 if (lines++ < FewLines) answer += words + " | ";
+                places += line;
             }
             if (lines > 0 && told.insert(answer).second)
                 m_known.Say("at " + std::to_string(x) + "/" + std::to_string(y) + ": " + answer +
-                            std::to_string(lines) + " lines");
+                            std::to_string(lines) + " lines " + ShortSum(places));
         }
     Input.mouse = usual;
 }
@@ -398,4 +401,8 @@ void ScreenTour::TellWorld() {
         topics[topic] = ShortSum(std::to_string(sum));
     for (const auto& [topic, sum] : topics)
         if (std::exchange(m_topics[topic], sum) != sum) m_known.Count("changed in the world", topic + " " + sum);
+    if (!Session.replayRecorder) return;
+    const auto& messages = Session.replayRecorder->blocks;
+    for (size_t i = std::min(std::exchange(m_messages, messages.size()), messages.size()); i < messages.size(); i++)
+        if (const MessageKind* kind = FindMessageKind(messages[i].data[0])) m_known.Count("messages", kind->name);
 }

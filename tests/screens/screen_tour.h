@@ -82,4 +82,5 @@ class ScreenTour {
     std::map<std::string, std::string> m_strokesTold;  // by shaders
     std::map<std::string, int> m_heard;
     std::map<std::string, std::string> m_topics;
+    size_t m_messages = 0;  // that were told
 };

@@ -51,6 +51,18 @@ KNOWN_SCREEN(EachKindOfUnit) {
     });
     tour.Then([] {
         for (const UnitNode& node : referenceWorld->units)
+            if (node.unit->Owner == LocalPlayer && node.unit->Type->Name == "Infantry")
+                return SelectUnitAndShow(*node.unit, false, true);
+    });
+    tour.Wait(15);
+    for (int click = 0; click < 2; click++) tour.Click(ScreenPoint{60, 428});  // its name
+    tour.Wait(5);
+    for (const int key : {ALLEGRO_KEY_A, ALLEGRO_KEY_B, ALLEGRO_KEY_ENTER}) tour.Press(key);
+    tour.Wait(5);
+    tour.Tell("renamed", 12);
+    tour.Then([&tour] { tour.TellWorld(); });
+    tour.Then([] {
+        for (const UnitNode& node : referenceWorld->units)
             if (node.unit->Owner == LocalPlayer) Select(*node.unit, false);
     });
     tour.Wait(20);

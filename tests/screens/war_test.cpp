@@ -3,12 +3,14 @@
 #include "effects/effect_steps.h"
 #include "effects/live_explosions.h"
 #include "game_tour.h"
+#include "render/light_damage.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"
 #include "state/map/city.h"
 #include "state/units/displays.h"
+#include "state/world_events.h"
 #include "units/combat/beams.h"
 #include "units/hosting/launch.h"
 #include "units/movement/launch_animation.h"
@@ -95,8 +97,27 @@ void EmptyCities() {
             people = int32_t(float(people) * (left = left < 0.05f ? 1 : left / 1.7f));
 }
 
+// Where the lights of cities are out: how many places of a grid over the map, and their middle.
+std::vector<LightDamageArea> DarkAreas;
+void TellLights(ScreenTour& tour) {
+    TileDamage damage;
+    damage.areas = DarkAreas;
+    ApplyDamageAreas(damage, {0.48f, 0.54f, 0.22f, 0.28f}, 0.5f);
+    int64_t dark = 0, across = 0, down = 0;
+    for (size_t i = 0; damage.lightLeft && i < damage.lightLeft->size(); i++) {
+        const int64_t lost = 255 - (*damage.lightLeft)[i];
+        dark += lost;
+        across += lost * int64_t(i % BigTextureTile::Width);
+        down += lost * int64_t(i / BigTextureTile::Width);
+    }
+    const int64_t all = std::max<int64_t>(dark, 1);
+    tour.Say("lights: out " + std::to_string(dark / 2550) + ", across " + std::to_string(across / all) + ", down " +
+             std::to_string(down / all));
+}
+
 KNOWN_SCREEN(AWarInSight) {
     GameTour tour("war");
+    Happened.lightsWentOut.Tell([](MapStruct&, const LightDamageArea& area) { DarkAreas.push_back(area); });
     const auto lookAround = [&](const std::string& what, std::function<void()> scene) {
         tour.Then(std::move(scene));
         const struct {
@@ -122,6 +143,7 @@ KNOWN_SCREEN(AWarInSight) {
     lookAround("a strike", [] { Strike(), LetPass(2); });
     lookAround("later", [] { LetPass(60), EmptyCities(); });
     lookAround("after it", [] { LetPass(400); });
+    tour.Then([&] { TellLights(tour); });
     tour.Run();
 }
 

@@ -11,6 +11,7 @@
 #include "net/network_frame.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
+#include "state/count_limits.h"
 #include "state/units/unit.h"
 #include "state/units/unit_lookup.h"
 #include "state/world_events.h"
@@ -121,18 +122,27 @@ std::string GetLabel(const SelectionGroup& group) {
 
 void UpdateSignature(SelectionGroup& group) { group.signature = SignatureOf(GetOperationalMembers(group)); }
 
-void Send(const SelectionGroup& group) {
-    if (!IsNetworkGame() || LocalPlayer < 0) return;
+static void Tell(int player, const SelectionGroup& group) {
+    if (!IsNetworkGame()) return;
     BitStream stream;
     stream.WriteByte(ID_SELECTION_GROUP);
-    stream.WriteUInt32(static_cast<uint32_t>(LocalPlayer));
+    stream.WriteUInt32(static_cast<uint32_t>(player));
     stream.WriteUInt32(static_cast<uint32_t>(group.number));
     WriteBits(group, stream);
     Session.isHost ? Session.layer->SendToAll(stream) : SendToHost(stream);
 }
 
+void Send(const SelectionGroup& group) {
+    if (LocalPlayer >= 0) Tell(LocalPlayer, group);
+}
+
 void ApplyReceivedSelectionGroup(int player, int number, BitStream& stream) {
-    if (player >= 0 && player < MaxPlayers && player != LocalPlayer) ReadBits(FindOrAddGroup(player, number), stream);
+    if (player < 0 || player >= MaxPlayers || player == LocalPlayer || number < 0 || number >= MostSelectionGroups)
+        return;
+    SelectionGroup& group = FindOrAddGroup(player, number);
+    ReadBits(group, stream);
+    group.number = static_cast<int16_t>(number);
+    if (Session.isHost) Tell(player, group);
 }
 
 void UpkeepSelectionGroups() {

@@ -219,6 +219,21 @@ TEST_F(PeerRequests, SharesOfTheOutputArePartsOfAWhole) {
         }
 }
 
+TEST_F(PeerRequests, NobodyKeepsTheHostBusyWithoutEnd) {
+    ConstructionItem item;
+    item.unitType = &Tank();
+    headWorld->players[1].Construction.assign(MostConstructionItems, item);
+    BitStream shares;  // its answer tells all of the queue
+    StartPlayerMessage(shares, ID_SET_AP_SPLIT, 1);
+    for (int i = 0; i < 3; i++) shares.WriteFloat(0.3f);
+    const NetPeer& peer = *FindConnectedPeer(WirePeer);
+    constexpr int Flood = 10'000'000;
+    int sent = 0;
+    for (; sent < Flood && !peer.refusals; sent++, wire.sent.clear()) Receive(shares, WirePeer);
+    EXPECT_GT(sent, 20) << "more than a person can ask for";
+    EXPECT_LT(sent, Flood);
+}
+
 TEST_F(PeerRequests, APauseComesAlsoWithoutTheConfirmationOfHimWhoAskedForIt) {
     BitStream stream;
     stream.WriteByte(ID_PAUSE_REQUEST);

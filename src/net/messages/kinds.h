@@ -200,6 +200,8 @@ void DeliverMessage(BitStream& stream, bool request);
 // The usual beginning of an answer: decodes the request in the head world. Null when it asks for what can't be, or for
 // what its sender may not have.
 std::unique_ptr<GameMessage> TakeRequest(BitStream& stream, const MessageSender& sender);
+// In the next frame, or the one after.
+void AnswerLater(const BitStream& stream, const MessageSender& sender);
 // For requests that are void only for want of their unit: the log names the handler.
 std::unique_ptr<GameMessage> TakeUnitRequest(BitStream& stream, const MessageSender& sender, const char* handler);
 // No honest program sends what is refused. Who does so thousands of times in a moment has to leave.

@@ -82,7 +82,8 @@ void ApplyRelationChange(GameMessage& message) {
 
 // Alone a player can leave his alliance and declare war. All else takes an offer, which the host carries out.
 bool MayChangeRelation(GameMessage& message, int player) {
-    return message.int0 == -1 || (message.int2 == RelationWar && CanDeclareWar(player, message.int0));
+    if (message.int0 == -1) return GetAllyMask(player);
+    return message.int2 == RelationWar && CanDeclareWar(player, message.int0);
 }
 
 void HandleRelationChangeRequest(BitStream& stream, const MessageSender& sender) {

@@ -107,8 +107,7 @@ void ReceiveSelectionGroup(BitStream& stream, const MessageSender&) {
     int32_t number = 0;
     if (slot >= PlayerCount || !referenceWorld || !stream.ReadInt32(number)) return;
     WorldScope scope(referenceWorld);
-    if (slot != LocalPlayer) ApplyReceivedSelectionGroup(slot, number, stream);
-    if (Session.isHost && Session.layer) Session.layer->SendToAll(stream);
+    ApplyReceivedSelectionGroup(slot, number, stream);
 }
 
 void ReceiveReportedMaximum(BitStream& stream, const MessageSender&) {

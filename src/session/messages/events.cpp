@@ -24,9 +24,10 @@ namespace {
 
 constexpr uint8_t PauseMark = 0x80;  // beside the player's number
 
-// Somebody leads the side, and is in the game already.
-bool MayResume(int player) {
+// Somebody leads the side, is in the game already, and has time left for pauses.
+bool MayPause(int player) {
     if (!IsNetworkGame()) return player == LocalPlayer;
+    if (GetPauseTimeLeft(player) < 1) return false;
     auto peer = std::ranges::find(Session.connectedPeers, player, &NetPeer::slot);
     return peer != Session.connectedPeers.end() && peer->started;
 }
@@ -36,7 +37,7 @@ bool StartEvent(BitStream& stream, GameMessageId id, int player, int number, boo
     const EventCode* code = FindEventCode(number);
     if (player < 0 || player >= PlayerCount || !code) return false;
     const WorldState& world = *GetCurrentWorld();
-    const bool pauses = mayPause && world.isHead && MayResume(player) && code->pause[player] && !AutoPauseOff[player];
+    const bool pauses = mayPause && world.isHead && MayPause(player) && code->pause[player] && !AutoPauseOff[player];
     if (pauses) HoldHeadWorld();
     StartMessage(stream, id);
     stream.WriteByte(static_cast<uint8_t>(player | (pauses ? PauseMark : 0)));

@@ -75,13 +75,20 @@ void HandlePlayerGameSpeed(BitStream& stream, const MessageSender& sender) {
 
 int64_t PauseAskedAt = 0;  // UI tick
 
-void HandlePauseRequest(BitStream& stream, const MessageSender&) {
+// The game has stood still since he asked.
+void ChargeWait(int player) {
+    const int64_t ms = (UITick - PauseAskedAt) * 1000 / 60;
+    SetPauseBudget(player,
+                   static_cast<int>(std::max<int64_t>(GetPauseBudget(player) - ms * GetPauseCostPerMs(0, 0), 0)));
+}
+
+void HandlePauseRequest(BitStream& stream, const MessageSender& sender) {
     uint8_t id = 0;
     int64_t requested = 0;
     uint32_t player = 0;
     if (!stream.ReadByte(id) || !stream.ReadInt64(requested) || !stream.ReadUInt32(player) || player >= MaxPlayers)
         return;
-    if (!headWorld) return;
+    if (!headWorld || (sender.remote && GetPauseTimeLeft(static_cast<int>(player)) < 1)) return;
     Session.PauseRequester = static_cast<int32_t>(player);
     Session.PauseLimited = stream.BitsLeft() ? stream.ReadBit() : false;
     int64_t tick = std::max(ReachableTick(requested), DelayPastBlockingMessages(NextTick(*referenceWorld)));
@@ -237,6 +244,7 @@ void CompletePauseIfConfirmed() {
             tick = std::max(tick, peer.confirmedTick);
         }
     Session.pauseAwaited = false;
+    ChargeWait(Session.PauseRequester);
     SetPlayerPause(true, Session.PauseRequester, Session.PauseLimited);
     tick = DelayPastBlockingMessages(tick);
     SendTickHeartbeat(tick, Session.SpeedMultiplier, -1);

@@ -3,6 +3,7 @@
 #include "core/clock.h"
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
+#include "core/paced_work.h"
 #include "core/text/text.h"
 #include "core/threads/world_slot.h"
 #include "graph/sound.h"
@@ -91,7 +92,9 @@ void HandleRejoinRequest(BitStream& stream, const MessageSender& sender) {
     }
     auto known = FindReturningPeer(request->idText, sender.steamId);
     bool returning = known != Session.leftPeers.end();
-    if (!returning && !HasRoomForSpectator()) return DeclineRequest(sender);
+    // Each coming and going makes all wait for a moment.
+    const bool tooSoon = returning && known->noticeUntil > GetRealTick() + PeerNoticeTicks / 2;
+    if (tooSoon || (!returning && !HasRoomForSpectator())) return DeclineRequest(sender);
     if (returning) FollowAccountRating(*known, *request);
     const NetPeer& peer = returning ? WelcomeBack(known, sender.steamId)
                                     : WelcomeSpectator(sender.steamId, request->name, request->idText);
@@ -105,24 +108,29 @@ void HandleRejoinRequest(BitStream& stream, const MessageSender& sender) {
     SendGameInfoWithSlot(peer.steamId, peer.slot);
 }
 
+PacedWork Snapshots;
+
 void SendSnapshot(uint64_t steamId) {
     NetPeer* peer = FindConnectedPeer(steamId);
     if (!peer) return;
-    BitStream stream;
-    stream.WriteByte(ID_RECONNECT_FULL_SYNC);
-    {
-        const AnsweredEconomyScope answered(*GetCurrentWorld());  // the answers come to him too
-        WriteGameSnapshot(stream);
-    }
-    SendToPeer(steamId, stream);
+    Snapshots.Do([&] {
+        BitStream stream;
+        stream.WriteByte(ID_RECONNECT_FULL_SYNC);
+        {
+            const AnsweredEconomyScope answered(*GetCurrentWorld());  // the answers come to him too
+            WriteGameSnapshot(stream);
+        }
+        SendToPeer(steamId, stream);
+    });
     peer->started = true;
     peer->lastHeard = GetRealTick();
 }
 
 // The head world waits until the reference world has caught up with it and has been sent.
-void HandleWorldRequest(BitStream&, const MessageSender& sender) {
+void HandleWorldRequest(BitStream& stream, const MessageSender& sender) {
     const NetPeer* peer = FindConnectedPeer(sender.steamId);
     if (!headWorld || !peer || peer->started || Session.sessionState != InGame) return DeclineRequest(sender);
+    if (!Snapshots.IsDue()) return AnswerLater(stream, sender);
     if (headWorld->gameOver) return SendSnapshot(sender.steamId);
     BitStream record;
     StartMessage(record, ID_RECONNECT_FULL_SYNC);

@@ -18,6 +18,7 @@
 #include "seams/leaders.h"
 #include "seams/turns.h"
 #include "seams/units.h"
+#include "state/count_limits.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -217,6 +218,8 @@ void DecodeLastAttacked(GameMessage& message, BitStream& stream) {
 }
 
 void ApplyLastAttacked(GameMessage& message) { message.unit->LastAttacked = std::move(message.unitRefs); }
+
+bool RemembersLittle(GameMessage& message, int) { return message.unitRefs.size() <= MostRemembered; }
 
 void HandleLastAttackedRequest(BitStream& stream, const MessageSender& sender) {
     auto message = TakeRequest(stream, sender);
@@ -429,7 +432,8 @@ constexpr MessageKind UnitStateKinds[] = {
      .decode = DecodeLastAttacked,
      .apply = ApplyLastAttacked,
      .onHost = HandleLastAttackedRequest,
-     .speaker = OwnerOfFirstUnit},
+     .speaker = OwnerOfFirstUnit,
+     .allows = RemembersLittle},
     {.id = ID_UNIT_FIRE, .name = "ID_UNIT_FIRE", .flags = AuthorityMessage, .decode = DecodeFire, .apply = ApplyFire},
     {.id = ID_BEAM_START,
      .name = "ID_BEAM_START",

@@ -80,7 +80,7 @@ TEST_F(PeerRequests, AUnitDoesNotCarryItself) {
     tank.Host = nullptr;
 }
 
-TEST_F(PeerRequests, NothingIsToldAboutAUnitThatTheReserveLacked) {
+TEST_F(PeerRequests, NothingIsToldAboutAUnitThatTheReserveLackedOrThatIsDead) {
     BitStream taken;
     StartMessage(taken, ID_TAKE_RESERVE_UNIT);
     taken.WriteUInt32(uint32_t(Tank().Id));
@@ -96,13 +96,17 @@ TEST_F(PeerRequests, NothingIsToldAboutAUnitThatTheReserveLacked) {
     Receive(created, WirePeer);
     ASSERT_EQ(DummyUnits[1].size(), 1u);
 
+    Unit& dead = *headWorld->killedUnits.emplace_front(UnitNode{NewUnit(&Tank(), 1, nullptr), 0}).unit;
+    dead.power = -1;
     wire.sent.clear();
-    BitStream named;
-    StartMessage(named, ID_UNIT_SET_NAME);
-    named.WriteUInt32(DummyUnits[1][0]->UID);
-    named.WriteString("Ghost");
-    Receive(named, WirePeer);
-    EXPECT_TRUE(wire.sent.empty()) << "the others don't have it, and would join anew";
+    for (const Unit* unit : {DummyUnits[1][0], &dead}) {
+        BitStream named;
+        StartMessage(named, ID_UNIT_SET_NAME);
+        named.WriteUInt32(unit->UID);
+        named.WriteString("Ghost");
+        Receive(named, WirePeer);
+    }
+    EXPECT_TRUE(wire.sent.empty()) << "the others don't have them, and would join anew";
 }
 
 TEST_F(PeerRequests, ANewUnitBoardsNobodyElses) {

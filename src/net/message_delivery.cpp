@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/clock.h"
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
 #include "core/threads/thread_settings.h"
@@ -39,11 +40,6 @@ std::deque<UnansweredRequest> Unanswered;
 MessageSender LocalSender() { return {.steamId = GetOwnSteamId(), .slot = LocalPlayer, .remote = false}; }
 
 int MessageId(const BitStream& stream) { return stream.ByteCount() ? stream.Data()[0] : -1; }
-
-void AnswerLater(const BitStream& stream, const MessageSender& sender) {
-    std::lock_guard lock(WaitingLock);
-    Waiting.emplace_back(stream, sender);
-}
 
 void AnswerRequest(BitStream& stream, const MessageSender& sender) {
     const MessageKind* kind = FindMessageKind(MessageId(stream));
@@ -110,7 +106,36 @@ bool MaySend(const MessageKind& kind, BitStream& stream, const MessageSender& se
     return speaker == UnknownSpeaker || speaker == sender.slot;
 }
 
+// Nobody keeps the host busy: all that a process asks for takes a fifth of the time at most, and a second at once.
+class AnswerTime {
+  public:
+    explicit AnswerTime(uint64_t steamId) : m_steamId(steamId) {}
+    ~AnswerTime() {
+        constexpr size_t MostKept = 64;
+        auto& until = Session.answeredUntil;
+        if (until.size() > MostKept) std::erase_if(until, [&](const auto& one) { return one.second < m_start; });
+        int64_t& own = until[m_steamId];
+        own = std::max(own, m_start) + Share * (SteadyClockNow() - m_start);
+    }
+    AnswerTime(const AnswerTime&) = delete;
+
+    bool IsLeft() const {
+        const auto own = Session.answeredUntil.find(m_steamId);
+        return own == Session.answeredUntil.end() || own->second < m_start + Share * MostAtOnce;
+    }
+
+  private:
+    static constexpr int64_t Share = 5, MostAtOnce = 1'000'000'000;
+    const uint64_t m_steamId;
+    const int64_t m_start = SteadyClockNow();
+};
+
 }  // namespace
+
+void AnswerLater(const BitStream& stream, const MessageSender& sender) {
+    std::lock_guard lock(WaitingLock);
+    Waiting.emplace_back(stream, sender);
+}
 
 void StartMessage(BitStream& stream, GameMessageId id, TickKey stamp) {
     stream.WriteByte(id);
@@ -203,7 +228,9 @@ void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderSteamId
             QueueGameMessage(stream);
         return;
     }
-    if (sender.remote && !MaySend(*kind, stream, sender)) return NoteRefusal(kind->id, sender);
+    const AnswerTime time(senderSteamId);
+    if (sender.remote && ((!time.IsLeft() && kind->id != ID_PONG) || !MaySend(*kind, stream, sender)))
+        return NoteRefusal(kind->id, sender);
     stream.SetReadPosition(0);
     if (!kind->onHost) {
         QueueGameMessage(stream);

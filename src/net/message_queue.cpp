@@ -14,6 +14,7 @@
 #include "net/replay_record.h"
 #include "state/units/dummy_units.h"
 #include "state/units/queued_units.h"
+#include "state/units/unit.h"
 #include "state/units/unit_fetch.h"
 #include "state/units/unit_ids.h"
 #include "state/units/unit_lookup.h"
@@ -220,8 +221,10 @@ bool IsApplyingMessages() { return ApplyDepth > 0; }
 
 Unit* FindMessageUnit(uint32_t uid, int id) {
     Unit* unit = FindUnitByUID(uid);
-    // One that the host holds back is in no other process: nothing may be told about it.
-    if (unit && InHeadWorld() && std::ranges::count(DummyUnits[1], unit)) return nullptr;
+    // One that the host holds back is in no other process, and one that is dead may have gone there sooner: nothing may
+    // be told about them.
+    const bool dead = unit && !unit->City && unit->power <= 0;
+    if (unit && InHeadWorld() && (dead || std::ranges::count(DummyUnits[1], unit))) return nullptr;
     if (unit) return unit;
     bool mayBeGone = IsMissileId(uid) && (id == ID_UNIT_DESTROY || id == ID_UNIT_VISIBILITY);
     if (!IsNetworkGame() || Session.isHost || mayBeGone) return nullptr;

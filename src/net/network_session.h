@@ -4,6 +4,7 @@
 #include <bitset>
 #include <cstdint>
 #include <list>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -96,13 +97,14 @@ struct NetworkSession {
     std::string lobbyPassword;
     uint64_t lobbyId = 0;
     uint64_t hostSteamId = 0;
-    NetPeer introduction;             // what this process said of itself when it joined
-    PeerList connectedPeers;          // newest first
-    PeerList laggingPeers;            // copies
-    PeerList leftPeers;               // their players stay reserved
-    std::vector<uint64_t> putOut;     // host: who had to leave
-    std::list<ChatLogEntry> chatLog;  // newest first
-    int32_t gameMode = 0;             // 0 Conquest, 1 Blitz, 2 Standoff
+    NetPeer introduction;                       // what this process said of itself when it joined
+    PeerList connectedPeers;                    // newest first
+    PeerList laggingPeers;                      // copies
+    PeerList leftPeers;                         // their players stay reserved
+    std::vector<uint64_t> putOut;               // host: who had to leave
+    std::map<uint64_t, int64_t> answeredUntil;  // host: when each process has waited for what its requests took, in ns
+    std::list<ChatLogEntry> chatLog;            // newest first
+    int32_t gameMode = 0;                       // 0 Conquest, 1 Blitz, 2 Standoff
     DeepPtr<GameParameters> setup;
     std::array<int32_t, 6> localChecksums{};
     std::array<int32_t, 6> loadedChecksums{};

@@ -169,6 +169,11 @@ void WriteLobbyPlayers() {
     Set(Key::PlayerCount, count);
     for (const NetPeer& peer : Session.leftPeers) count += peer.slot != -1;
     Set(Key::PlayerCountWithLeft, count);
+    std::string seated = " ";
+    for (const PeerList* peers : {&Session.connectedPeers, &Session.leftPeers})
+        for (const NetPeer& peer : *peers)
+            if (peer.slot != -1) seated += SteamIdToText(peer.steamId) + " ";
+    Set(LobbyPlayersKey, seated);
 }
 
 void WriteLobbyAllowedPlayers() {

@@ -48,8 +48,11 @@ void Write(const ReconnectRecord& record) {
 }
 
 std::vector<std::string> ListAccountsOfSession() {
-    std::vector<std::string> accounts;
-    for (const NetPeer& peer : Session.connectedPeers) accounts.push_back(Session.layer->GetAccount(peer.steamId));
+    std::vector<std::string> accounts{Session.layer->GetAccount(Session.hostSteamId)};
+    for (const PeerList* peers : {&Session.connectedPeers, &Session.leftPeers})
+        for (const NetPeer& peer : *peers)
+            if (peer.slot != -1 && peer.steamId != Session.hostSteamId)
+                accounts.push_back(Session.layer->GetAccount(peer.steamId));
     return accounts;
 }
 

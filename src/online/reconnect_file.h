@@ -15,7 +15,7 @@ struct ReconnectRecord {
     std::string joiner;  // the player's id, or "spectator"
     std::string label;
     int32_t gameMode = 0;
-    std::vector<std::string> accounts;  // of those who were in it: one of them is the host
+    std::vector<std::string> accounts;  // of those who were in it, the host first
 };
 std::optional<ReconnectRecord> ReadReconnectFile();  // nothing for a damaged one either
 

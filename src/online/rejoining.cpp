@@ -49,12 +49,13 @@ bool IsReconnectFileFresh() {
 bool FindRunningLobby(const ReconnectRecord& record, std::chrono::seconds patience,
                       std::optional<LobbyListing>& found) {
     constexpr int Searches = 4;
-    // Anybody can name the lobby's id, and a host who was cut off may still do so.
-    auto goesBefore = [&](const LobbyListing& one, const LobbyListing& other) {
-        auto isKnown = [&](const LobbyListing& lobby) {
-            return std::ranges::count(record.accounts, AccountIdOf(lobby.ownerKey)) > 0;
-        };
-        return std::pair(isKnown(one), one.ownersBefore) > std::pair(isKnown(other), other.ownersBefore);
+    // Anybody can name the lobby's id, and a host who was cut off may still do so: the right one is where most of the
+    // others are, or else that of the host.
+    auto rank = [&](const LobbyListing& lobby) {
+        auto find = [&](const std::string& key) { return std::ranges::find(record.accounts, AccountIdOf(key)); };
+        return std::pair(std::ranges::count_if(
+                             lobby.members, [&](const std::string& key) { return find(key) != record.accounts.end(); }),
+                         record.accounts.end() - find(lobby.ownerKey));
     };
     const auto end = std::chrono::steady_clock::now() + patience;
     bool answered = false;
@@ -67,7 +68,7 @@ bool FindRunningLobby(const ReconnectRecord& record, std::chrono::seconds patien
             const bool running = status == LobbyInGame || status == LobbyOfSavedGame;
             if (SteamIdToText(lobby.lobbyId) != record.lobbyId) continue;
             answered = true;
-            if (running && (!found || goesBefore(lobby, *found))) found = lobby;
+            if (running && (!found || rank(lobby) > rank(*found))) found = lobby;
         }
     }
     return true;

@@ -8,7 +8,6 @@
 #include <list>
 #include <mutex>
 #include <poll.h>
-#include <set>
 #include <thread>
 
 #include "core/memory/bit_stream.h"
@@ -31,7 +30,7 @@ constexpr auto ReturnTime = 10s, RelinkTime = 5s;  // to find the new owner, and
 constexpr auto SilenceBeforeCall = 3s;             // then a link is no help, and a member calls the owner anew
 constexpr LanClock::duration RecallPeriod = 200ms,
                              CallPeriod = 1s;  // between two calls, and while the last one is still open
-constexpr auto SearchPeriod = 2s, SearchPeriodInCompany = 10s;  // for those who went missing
+constexpr auto SearchPeriod = 2s, SearchPeriodInCompany = 10s;  // for those who are missing
 constexpr uint64_t LobbyIdBase = 0x0186000000000000;
 
 // The caller says hello and is welcomed or turned away. From then on the link is one of several that carry the line of
@@ -76,24 +75,36 @@ struct Member {
     uint64_t id = 0;
 };
 
+struct FormerMember {
+    enum Way : uint8_t { Left, Missing, MissingOwner };  // the missing may have gone on without the others
+
+    void Exchange(BitExchange& form) {
+        form(key);
+        form.As<uint8_t>(way);
+    }
+
+    std::string key;
+    Way way = Left;
+};
+
 // All that a member needs to become the owner.
 struct LobbyState {
     int64_t time = 0;
-    int32_t ownersBefore = 0;
     LobbyData data;
-    std::vector<Member> members;      // the owner, then the others from the oldest on
-    std::vector<std::string> former;  // the keys of those who have left, from the oldest on
+    std::vector<Member> members;       // the owner, then the others from the oldest on
+    std::vector<FormerMember> former;  // from the oldest on
 
     void Exchange(BitExchange& form) {
         form(time);
-        form(ownersBefore);
         ExchangeTexts(form, data);
-        constexpr size_t LeastMemberBits = 64, LeastKeyBits = 16;
+        constexpr size_t LeastMemberBits = 64, LeastFormerBits = 24;
         form.List(
             members, [](BitExchange& form, Member& member) { member.Exchange(form); }, LeastMemberBits);
         form.List(
-            former, [](BitExchange& form, std::string& key) { form(key); }, LeastKeyBits);
+            former, [](BitExchange& form, FormerMember& one) { one.Exchange(form); }, LeastFormerBits);
     }
+
+    auto FindFormer(const std::string& key) { return std::ranges::find(former, key, &FormerMember::key); }
 };
 
 struct Connection {
@@ -170,7 +181,6 @@ class LanLobby::Service {
     void Admit(Connection& connection, Connection::Role role);
 
     // As the owner
-    void BecomeOwner();
     std::vector<std::string> Advertise(std::string_view wish);
     void AcceptStrangers();
     bool MayCall(LanAddress from);
@@ -182,6 +192,7 @@ class LanLobby::Service {
     void DropAbsentMembers();
     void SendState();
     void LookForTheMissing();
+    bool IsPlayer(const std::string& key) const;
     bool YieldsTo(const LobbyListing& other) const;
 
     // As a member
@@ -194,7 +205,7 @@ class LanLobby::Service {
     void TakeState(Connection& connection, std::string_view bytes);
     void WatchOwner();
     bool HasWitness() const;
-    void FollowNextOwner();
+    void FollowNextOwner(FormerMember::Way way = FormerMember::MissingOwner);
 
     const Identity m_own;
     const SecureIdentity m_secure;
@@ -208,8 +219,7 @@ class LanLobby::Service {
     LanClock::time_point m_lastCall;
     bool m_cutOff = false;  // perhaps: an owner was given up who never refused a call
 
-    std::set<uint64_t> m_missing;  // members, and owners before this one, who went without a word
-    std::future<std::vector<LobbyListing>> m_search;
+    std::future<std::vector<LobbyListing>> m_search;  // for those who are missing
     LanClock::time_point m_nextSearch;
 
     Socket m_listener = Socket::Listen();
@@ -228,12 +238,13 @@ LanLobby::Service::Service(const Identity& own, const LobbyListing* lobby, std::
     : lobbyId(lobby ? lobby->lobbyId : MakeLobbyId()), m_own(own), m_secure(MakeSecureIdentity(own)) {
     std::lock_guard held(lock);
     m_state.members = {lobby ? Member(lobby->ownerKey, lobby->address) : Member(own.PublicKey(), {})};
+    m_beacon =
+        std::make_unique<LanBeacon>(LanService::Lobbies, [this](std::string_view wish) { return Advertise(wish); });
     if (lobby) {
         auto passwordLock = lobby->data.find(LobbyPasswordKey);
         if (passwordLock != lobby->data.end()) m_passwordKey = MakePasswordKey(passwordLock->second, password);
         IsOwner() ? Lose() : CallOwner();
     } else {
-        BecomeOwner();
         m_entered = m_listener && m_beacon->IsListening();
         m_entered ? Report(LobbyEvent::Entered) : Lose();
     }
@@ -299,8 +310,9 @@ LanLobby::LineState LanLobby::Service::GetLineState(uint64_t member) {
 
 std::string LanLobby::Service::KeyOf(uint64_t id) const {
     if (const Member* member = FindMember(id)) return member->key;
-    const auto former = std::ranges::find(m_state.former, id, IdOfPublicKey);
-    return former == m_state.former.end() ? "" : *former;
+    const auto former =
+        std::ranges::find(m_state.former, id, [](const FormerMember& one) { return IdOfPublicKey(one.key); });
+    return former == m_state.former.end() ? "" : former->key;
 }
 
 // ---- The thread ----
@@ -376,7 +388,8 @@ void LanLobby::Service::TakeFrame(Connection& connection, LanLink::Frame& frame)
         }
     } else {
         fromOwner ? Lose() : TurnAway(connection);
-        if (frame.kind == FarewellFrame) m_missing.erase(connection.member);
+        const auto former = m_state.FindFormer(connection.link.OtherKey());
+        if (frame.kind == FarewellFrame && former != m_state.former.end()) former->way = FormerMember::Left;
     }
 }
 
@@ -442,23 +455,19 @@ void LanLobby::Service::Admit(Connection& connection, Connection::Role role) {
 
 // ---- As the owner ----
 
-void LanLobby::Service::BecomeOwner() {
-    m_returnEnd = LanClock::now() + ReturnTime;
-    m_beacon =
-        std::make_unique<LanBeacon>(LanService::Lobbies, [this](std::string_view wish) { return Advertise(wish); });
-}
-
 std::vector<std::string> LanLobby::Service::Advertise(std::string_view wish) {
     std::unique_lock held(lock);
-    if (!IsOwner() || m_leaving) return {};
+    if (!m_entered || m_lost || m_leaving) return {};
     const LobbyListing listing{.lobbyId = lobbyId,
-                               .ownerKey = m_own.PublicKey(),
-                               .ownersBefore = m_state.ownersBefore,
+                               .ownerKey = m_state.members.front().key,
                                .address = {0, m_listener.Port()},
-                               .data = m_state.data,
-                               .members = static_cast<int32_t>(m_state.members.size())};
+                               .data = m_state.data};
+    const bool owner = IsOwner();
     held.unlock();
-    return AdvertiseLobby(wish, listing, m_own);
+    std::vector<std::string> answers;
+    if (owner) answers = AdvertiseLobby(wish, listing, m_own);
+    answers.push_back(AdvertiseMember(wish, lobbyId, listing.ownerKey, m_own));
+    return answers;
 }
 
 size_t LanLobby::Service::CountMembersOf(uint32_t host) const {
@@ -497,7 +506,7 @@ bool LanLobby::Service::MayEnter(const Hello& hello, const Connection& connectio
         CountMembersOf(connection.address.host) >= MostMembersOfAMachine)
         return false;
     const auto passwordLock = m_state.data.find(LobbyPasswordKey);
-    return passwordLock == m_state.data.end() || std::ranges::count(m_state.former, key) ||
+    return passwordLock == m_state.data.end() || std::ranges::count(m_state.former, key, &FormerMember::key) ||
            OpensLock(passwordLock->second, PasswordText(connection.link), hello.passwordProof);
 }
 
@@ -521,13 +530,12 @@ void LanLobby::Service::AnswerHello(Connection& connection) {
         m_lines[connection.member].Add(StateMessage, ToBytes(m_state));
         m_stateChanged = true;
     }
-    m_missing.erase(connection.member);
     connection.link.Send(WelcomeFrame, ToBytes(Welcome{m_lines[connection.member].id}));
     Admit(connection, Connection::ToMember);
 }
 
 void LanLobby::Service::ForgetFormer(const std::string& key) {
-    std::erase(m_state.former, key);
+    std::erase_if(m_state.former, [&](const FormerMember& one) { return one.key == key; });
     if (m_state.former.size() > MostFormerMembers) m_state.former.erase(m_state.former.begin());
 }
 
@@ -541,9 +549,8 @@ void LanLobby::Service::TurnAway(Connection& connection) {
 void LanLobby::Service::Remove(uint64_t id) {
     const Member* member = FindMember(id);
     if (!IsOwner() || id == m_own.Id() || !member) return;
-    m_state.former.push_back(member->key);
+    m_state.former.push_back({member->key, FormerMember::Missing});
     std::erase_if(m_state.members, [&](const Member& one) { return one.id == id; });
-    m_missing.insert(id);
     for (Connection* connection : LinksTo(id)) TurnAway(*connection);
     m_lines.erase(id);
     Report(LobbyEvent::MemberLeft, id);
@@ -575,19 +582,30 @@ void LanLobby::Service::SendState() {
     m_waker.Wake();
 }
 
-// They may have gone on together without the others: of two games the one with more players stays, or the one that has
-// had more owners. Nobody can lead more away than are missing.
+bool LanLobby::Service::IsPlayer(const std::string& key) const {
+    const auto players = m_state.data.find(LobbyPlayersKey);
+    const std::string id = " " + std::to_string(IdOfPublicKey(key)) + " ";
+    return players == m_state.data.end() || players->second.find(id) != std::string::npos;
+}
+
+// The missing may have gone on together. Of two games the one with more players stays, of equal ones that of the older
+// owner: the other one has given him up and followed the next.
 bool LanLobby::Service::YieldsTo(const LobbyListing& other) const {
-    if (other.lobbyId != lobbyId || !m_missing.contains(IdOfPublicKey(other.ownerKey)) ||
-        !std::ranges::count(m_state.former, other.ownerKey))
-        return false;
-    const size_t theirs = std::min(static_cast<size_t>(std::max(other.members, 0)), m_missing.size());
-    return std::tie(theirs, other.ownersBefore, other.ownerKey) >
-           std::tuple(m_state.members.size(), m_state.ownersBefore, m_own.PublicKey());
+    if (other.lobbyId != lobbyId) return false;
+    const auto ours = std::ranges::count_if(m_state.members, [&](const Member& one) { return IsPlayer(one.key); });
+    ptrdiff_t theirs = 0;
+    bool older = false;
+    for (const FormerMember& one : m_state.former) {
+        if (one.way == FormerMember::Left || !other.members.contains(one.key) || !IsPlayer(one.key)) continue;
+        theirs++;
+        older |= one.way == FormerMember::MissingOwner;
+    }
+    return theirs > ours || (theirs == ours && older);
 }
 
 void LanLobby::Service::LookForTheMissing() {
-    if (m_missing.empty()) return;
+    if (std::ranges::all_of(m_state.former, [](const FormerMember& one) { return one.way == FormerMember::Left; }))
+        return;
     if (!m_search.valid()) {
         if (LanClock::now() < m_nextSearch) return;
         m_search = std::async(std::launch::async, [] { return SearchLanLobbies(); });
@@ -622,7 +640,7 @@ void LanLobby::Service::OnCallFailed(bool refused) {
     if (!m_entered) return Lose();
     if (m_doubtEnd ? !refused : !LinksTo(Owner()).empty()) return;
     m_cutOff |= !refused;
-    FollowNextOwner();
+    FollowNextOwner(refused ? FormerMember::Left : FormerMember::MissingOwner);
 }
 
 void LanLobby::Service::Doubt() {
@@ -702,7 +720,7 @@ void LanLobby::Service::WatchOwner() {
     CallOwnerAgain();
 }
 
-void LanLobby::Service::FollowNextOwner() {
+void LanLobby::Service::FollowNextOwner(FormerMember::Way way) {
     if (m_cutOff && m_state.members[1].id == m_own.Id()) {
         // Only a witness ends this doubt.
         if (!m_doubtEnd) m_doubtEnd = LanClock::now();
@@ -712,13 +730,11 @@ void LanLobby::Service::FollowNextOwner() {
     for (Connection& connection : m_connections)
         if (connection.role == Connection::Calling) connection.link.Close();
     const uint64_t gone = Owner();
-    m_state.former.push_back(m_state.members.front().key);
+    m_state.former.push_back({m_state.members.front().key, way});
     m_state.members.erase(m_state.members.begin());
-    m_state.ownersBefore++;
     m_lines.erase(gone);
-    m_missing.insert(gone);
     Report(LobbyEvent::MemberLeft, gone);
-    IsOwner() ? BecomeOwner() : CallOwner();
+    IsOwner() ? void(m_returnEnd = LanClock::now() + ReturnTime) : CallOwner();
 }
 
 // ---- The handle ----

@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,20 +16,22 @@
 // the two has proved his identity to the other. When the owner goes, the oldest member takes his place and the others
 // connect there. A member that merely can't reach the owner never takes it by itself. Where the network falls apart
 // into groups that go on, each owner looks for those he misses: soon there is one lobby under an id again, not two.
+// Everybody says for himself in which of them he is, so nobody can draw the others into his own.
 
 using LobbyData = std::map<std::string, std::string>;  // set by the owner, read by everybody
 
 // With a password lock under this key, newcomers need the password.
 inline constexpr char LobbyPasswordKey[] = "PASSWORD";
+// The ids of those who decide which of two groups goes on, each between blanks. Without it all do.
+inline constexpr char LobbyPlayersKey[] = "PLAYERS";
 constexpr size_t LargestOwnerMessage = size_t{64} << 20, LargestMemberMessage = size_t{1} << 20;
 
 struct LobbyListing {
     uint64_t lobbyId = 0;
     std::string ownerKey;
-    int32_t ownersBefore = 0;
     LanAddress address;
     LobbyData data;
-    int32_t members = 1;
+    std::set<std::string> members{};  // the keys of those who have answered that they are in it
 
     // Anybody can name the lobby's id; only the owner can answer under his key.
     bool IsSame(const LobbyListing& other) const { return lobbyId == other.lobbyId && ownerKey == other.ownerKey; }

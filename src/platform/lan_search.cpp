@@ -13,7 +13,7 @@ namespace {
 
 constexpr size_t LobbySignatureBytes = 64;
 constexpr size_t MostLobbiesOfAMachine = 4;  // nobody fills a search alone
-constexpr char SignedLobbyHead[] = "lobby ";
+constexpr char SignedLobbyHead[] = "lobby ", SignedMemberHead[] = "member ";
 
 struct Advertisement {
     LobbyListing lobby;
@@ -26,18 +26,29 @@ struct Advertisement {
         form(lobby.address.port);
         ExchangeTexts(form, lobby.data);
         form(lobby.ownerKey);
-        form(lobby.ownersBefore);
-        form(lobby.members);
         constexpr size_t HostBits = 32;
         form.List(
             hosts, [](BitExchange& form, uint32_t& host) { form(host); }, HostBits);
     }
 };
 
-struct SearchWish {
-    std::vector<LobbyFilter> filters;
+struct Membership {
+    uint64_t lobbyId = 0;
+    std::string ownerKey, key;
 
     void Exchange(BitExchange& form) {
+        form.As<int64_t>(lobbyId);
+        form(ownerKey);
+        form(key);
+    }
+};
+
+struct SearchWish {
+    std::vector<LobbyFilter> filters;
+    std::string number;  // of this search: what members answered to another one doesn't count
+
+    void Exchange(BitExchange& form) {
+        form(number);
         constexpr size_t LeastFilterBits = 64;
         form.List(
             filters,
@@ -57,15 +68,31 @@ struct SearchWish {
     }
 };
 
+std::pair<std::string, std::string> SplitSignature(const std::string& bytes) {
+    const size_t size = bytes.size() - std::min(bytes.size(), LobbySignatureBytes);
+    return {bytes.substr(0, size), bytes.substr(size)};
+}
+
 std::optional<LobbyListing> ReadAdvertisement(const LanAnswer& answer) {
-    if (answer.bytes.size() < LobbySignatureBytes) return std::nullopt;
-    const std::string content = answer.bytes.substr(0, answer.bytes.size() - LobbySignatureBytes);
+    const auto [content, signature] = SplitSignature(answer.bytes);
     std::optional<Advertisement> found = FromBytes<Advertisement>(content);
     if (!found || !std::ranges::count(found->hosts, answer.from.host) ||
-        !IsSignedBy(found->lobby.ownerKey, SignedLobbyHead + content, answer.bytes.substr(content.size())))
+        !IsSignedBy(found->lobby.ownerKey, SignedLobbyHead + content, signature))
         return std::nullopt;
     found->lobby.address.host = answer.from.host;
     return std::move(found->lobby);
+}
+
+void NoteMember(const LanAnswer& answer, const std::string& wish, std::vector<LobbyListing>& lobbies) {
+    const auto [content, signature] = SplitSignature(answer.bytes);
+    const std::optional<Membership> member = FromBytes<Membership>(content);
+    if (!member) return;
+    const auto lobby = std::ranges::find_if(lobbies, [&](const LobbyListing& one) {
+        return one.lobbyId == member->lobbyId && one.ownerKey == member->ownerKey;
+    });
+    if (lobby != lobbies.end() && !lobby->members.contains(member->key) &&
+        IsSignedBy(member->key, SignedMemberHead + wish + content, signature))
+        lobby->members.insert(member->key);
 }
 
 }  // namespace
@@ -76,8 +103,14 @@ std::vector<std::string> AdvertiseLobby(std::string_view wish, const LobbyListin
     return {content + owner.Sign(SignedLobbyHead + content)};
 }
 
+std::string AdvertiseMember(std::string_view wish, uint64_t lobbyId, const std::string& ownerKey, const Identity& own) {
+    const std::string content = ToBytes(Membership{lobbyId, ownerKey, own.PublicKey()});
+    return content + own.Sign(SignedMemberHead + std::string(wish) + content);
+}
+
 std::vector<LobbyListing> SearchLanLobbies(const std::vector<LobbyFilter>& filters) {
-    std::vector<LanAnswer> answers = AskLan(LanService::Lobbies, ToBytes(SearchWish{filters}));
+    const std::string wish = ToBytes(SearchWish{filters, RandomBytes(8)});
+    std::vector<LanAnswer> answers = AskLan(LanService::Lobbies, wish);
     std::ranges::shuffle(answers, std::mt19937(std::random_device()()));  // who answers faster has no better chance
     std::vector<LobbyListing> lobbies;
     std::map<uint32_t, size_t> counts;  // of each machine
@@ -90,5 +123,6 @@ std::vector<LobbyListing> SearchLanLobbies(const std::vector<LobbyFilter>& filte
         lobbies.push_back(std::move(*lobby));
         counts[answer.from.host]++;
     }
+    for (const LanAnswer& answer : answers) NoteMember(answer, wish, lobbies);
     return lobbies;
 }

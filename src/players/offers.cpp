@@ -74,6 +74,7 @@ OfferRef TakeNewOffer(const OfferRef& offer, int sender) {
         return nullptr;
     }
     if (!MayDo(sender, SubmitNewOffer, *offer)) return nullptr;
+    if (offer->Requests.size() + offer->Offers.size() > MostOfferItems) return nullptr;
     auto isOfSameSide = [&](const OfferRef& other) { return other->OfferingSide == offer->OfferingSide; };
     if (std::ranges::count_if(GetOffers(), isOfSameSide) >= MostOpenProposals) return nullptr;
     if (NeedsConfirmation(*offer)) offer->RequiresConfirmationFromAllies = true;

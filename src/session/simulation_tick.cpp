@@ -7,6 +7,7 @@
 #include "ai/threads.h"
 #include "core/files/settings.h"
 #include "core/memory/pool.h"
+#include "core/paced_work.h"
 #include "core/threads/world_slot.h"
 #include "effects/effect_steps.h"
 #include "nav/path_workers.h"
@@ -113,7 +114,11 @@ void CompareWithHeartbeat(int64_t tick) {
 
 void AllowFurtherTicks() {
     if (headWorld->tick < Session.AllowedTick + SyncPeriod || Session.PauseBarrierActive) return;
-    for (uint64_t peer : std::exchange(Session.fullSyncRequests, {})) SendUnitSyncToPeer(peer);
+    static PacedWork synchronisation;
+    if (!Session.fullSyncRequests.empty() && synchronisation.IsDue())
+        synchronisation.Do([] {
+            for (uint64_t peer : std::exchange(Session.fullSyncRequests, {})) SendUnitSyncToPeer(peer);
+        });
     Session.AllowedTick = headWorld->tick;
 }
 

@@ -11,6 +11,7 @@
 #include "net/network_frame.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
+#include "state/count_limits.h"
 #include "state/units/unit.h"
 #include "state/units/unit_lookup.h"
 #include "state/world_events.h"
@@ -125,7 +126,10 @@ void SelectionGroupChanges::Form(MessageForm& form) {
     int32_t number = group.number;
     form.LongSpeaker(player);
     form(number);
-    if (!form.Glances()) Exchange(form.Fields(), group);
+    if (form.Glances()) return;
+    Exchange(form.Fields(), group);
+    group.number = static_cast<int16_t>(number);
+    form.Require(number >= 0 && number < MostSelectionGroups);
 }
 void SelectionGroupChanges::Receive(const MessageSender&) {
     if (player != LocalPlayer) FindOrAddGroup(player, group.number) = group;

@@ -81,7 +81,7 @@ TEST_F(PeerRequests, AUnitDoesNotCarryItself) {
     tank.Host = nullptr;
 }
 
-TEST_F(PeerRequests, NothingIsToldAboutAUnitThatTheReserveLacked) {
+TEST_F(PeerRequests, NothingIsToldAboutAUnitThatTheReserveLackedOrThatIsDead) {
     BitStream taken;
     StartMessage(taken, ID_TAKE_RESERVE_UNIT);
     taken.WriteUInt32(uint32_t(Tank().Id));
@@ -97,13 +97,17 @@ TEST_F(PeerRequests, NothingIsToldAboutAUnitThatTheReserveLacked) {
     Receive(created, WirePeer);
     ASSERT_EQ(DummyUnits[1].size(), 1u);
 
+    Unit& dead = *headWorld->killedUnits.emplace_front(UnitNode{NewUnit(&Tank(), 1, nullptr), 0}).unit;
+    dead.power = -1;
     wire.sent.clear();
-    BitStream named;
-    StartMessage(named, ID_UNIT_SET_NAME);
-    named.WriteUInt32(DummyUnits[1][0]->UID);
-    named.WriteString("Ghost");
-    Receive(named, WirePeer);
-    EXPECT_TRUE(wire.sent.empty()) << "the others don't have it, and would join anew";
+    for (const Unit* unit : {DummyUnits[1][0], &dead}) {
+        BitStream named;
+        StartMessage(named, ID_UNIT_SET_NAME);
+        named.WriteUInt32(unit->UID);
+        named.WriteString("Ghost");
+        Receive(named, WirePeer);
+    }
+    EXPECT_TRUE(wire.sent.empty()) << "the others don't have them, and would join anew";
 }
 
 TEST_F(PeerRequests, ANewUnitBoardsNobodyElses) {
@@ -215,6 +219,19 @@ TEST_F(PeerRequests, SharesOfTheOutputArePartsOfAWhole) {
             shares[place] = wrong;
             EXPECT_EQ(divide(shares), sound) << wrong;
         }
+}
+
+TEST_F(PeerRequests, NobodyKeepsTheHostBusyWithoutEnd) {
+    ConstructionItem item;
+    item.unitType = &Tank();
+    headWorld->players[1].Construction.assign(MostConstructionItems, item);
+    const BitStream shares = Encode(DivideOutput{1, {0.3f, 0.3f, 0.3f}});  // its answer tells all of the queue
+    const NetPeer& peer = *FindConnectedPeer(WirePeer);
+    constexpr int Flood = 10'000'000;
+    int sent = 0;
+    for (; sent < Flood && !peer.refusals; sent++, wire.sent.clear()) Receive(shares, WirePeer);
+    EXPECT_GT(sent, 20) << "more than a person can ask for";
+    EXPECT_LT(sent, Flood);
 }
 
 TEST_F(PeerRequests, APauseComesAlsoWithoutTheConfirmationOfHimWhoAskedForIt) {

@@ -6,15 +6,19 @@
 #include "net/senders.h"
 #include "online/room_messages.h"
 #include "players/economy/production.h"
+#include "players/offers.h"
 #include "players/votes.h"
 #include "remote_wire.h"
 #include "rules/construction_items.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
 #include "seams/units.h"
+#include "session/game_speed.h"
+#include "state/count_limits.h"
 #include "state/map/city.h"
 #include "state/relations.h"
 #include "state/unit_type_list.h"
+#include "state/units/dummy_units.h"
 #include "state/units/unit_lookup.h"
 #include "units/orders/new_orders.h"
 #include "units/placement.h"
@@ -387,6 +391,37 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
              own.tank.CurrentOrder.clear();
          },
          [&] { return !tank.CurrentOrder.empty(); }},
+        {"a pause without time left for one",
+         [](const Nation&) {
+             SetPauseBudget(PeerSide, 0);
+             RequestPause(false);
+         },
+         [] { return Session.pauseAwaited || IsPlayerPausing(PeerSide); }},
+        {"an offer that takes long to look through",
+         [](const Nation&) {
+             const OfferItemList items(MostOfferItems, {OfferWar, HostSide});
+             SubmitOffer(MakeOffer(PeerSide, HostSide, items, items), SubmitNewOffer);
+         },
+         [] { return !GetOffers().empty(); }},
+        {"a unit that remembers one attack ten thousand times",
+         [](const Nation& nation) {
+             const UnitRefNode attack{.unit = &nation.tank, .value = referenceWorld->tick, .uid = 0};
+             Ask(LastAttackers{&nation.tank, UnitRefList(10'000, attack)});
+         },
+         [&] { return !tank.LastAttacked.empty(); }},
+        {"selections without end",
+         [](const Nation&) {
+             for (SelectionGroup group; group.number < 2 * MostSelectionGroups; group.number++) ::Send(group);
+         },
+         [] { return GetSelectionGroups(PeerSide).size() > MostSelectionGroups; }},
+        {"units that nobody has, which leave no room for others",
+         [](const Nation& nation) {
+             for (int i = 0; i < 2 * MostHeldBack; i++) {
+                 Ask(ReserveTaken{.unitType = &Tank(), .player = PeerSide, .taken = true});
+                 Ask(UnitComes{.unit = &nation.tank});
+             }
+         },
+         [] { return DummyUnits[1].size() > MostHeldBack; }},
         {"weapons far from where they lie", [&](const Nation&) { Ask(RefillUnit{&ship}); },
          [&] { return !ship.Missiles.empty(); }},
     };

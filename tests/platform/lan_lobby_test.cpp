@@ -148,18 +148,53 @@ TEST_F(Lobby, MembersWhoAllHearNothingOfTheOwnerGoOnTogether) {
     ExpectEvent(*second, LobbyEvent::Message, cleo.Id(), "up");
 }
 
-TEST_F(Lobby, GroupsThatWentOnWithoutEachOtherMeetInTheLargerOne) {
-    const Identity dora = Identity::Generate(), emil = Identity::Generate();
+TEST_F(Lobby, GroupsThatWentOnWithoutEachOtherMeetInTheLargerOneOrAtTheFirstOwner) {
     const LobbyListing listing = Find();
-    Cable cable(listing);
-    auto second = Join(ben, cable.listing), third = Join(cleo, cable.listing), fourth = Join(dora, cable.listing);
-    auto near = Join(emil, listing);
-    cable.state = Cable::Cut;
-    for (LanLobby* one : {owner.get(), second.get(), third.get(), fourth.get()})
-        one->SetLongestSilence(std::chrono::seconds(2));
-    EXPECT_TRUE(Eventually([&] { return owner->IsLost() && near->IsLost(); }));
-    for (LanLobby* one : {second.get(), third.get(), fourth.get()}) EXPECT_FALSE(one->IsLost());
-    Join(emil, Find());
+    for (size_t far : {2, 3}) {  // of four, and the owner
+        Cable cable(listing);
+        std::vector<Identity> players;
+        std::vector<std::unique_ptr<LanLobby>> members;
+        for (size_t i = 0; i < 4; i++) {
+            players.push_back(Identity::Generate());
+            members.push_back(Join(players[i], i < far ? cable.listing : listing));
+        }
+        cable.state = Cable::Cut;
+        owner->SetLongestSilence(std::chrono::seconds(2));
+        for (auto& member : members) member->SetLongestSilence(std::chrono::seconds(2));
+        const bool nearStays = far < 3;
+        EXPECT_TRUE(Eventually([&] {
+            return owner->IsLost() != nearStays && members[0]->IsLost() == nearStays &&
+                   members[1]->IsLost() == nearStays && members[3]->IsLost() != nearStays;
+        })) << far;
+    }
+}
+
+TEST_F(Lobby, NobodyDrawsTheOthersAwayByWhatHeSays) {
+    owner->SetData(LobbyPlayersKey, " " + std::to_string(anna.Id()) + " " + std::to_string(ben.Id()) + " ");
+    const LobbyListing listing = Find();
+    const Identity dora = Identity::Generate(), *const accomplices[] = {&ben, &cleo, &dora};
+    for (const Identity* one : accomplices) {
+        auto member = Join(*one, listing);
+        owner->Remove(one->Id());  // as for one who is silent
+        ExpectEvent(*member, LobbyEvent::Lost);
+    }
+    LobbyListing bens = listing;
+    bens.ownerKey = ben.PublicKey();
+    std::set<std::string> searches;
+    std::mutex lock;
+    const LanBeacon liar(LanService::Lobbies, [&](std::string_view wish) {
+        std::vector<std::string> answers = AdvertiseLobby(wish, bens, ben);
+        for (const Identity* one : accomplices)
+            answers.push_back(AdvertiseMember(wish, bens.lobbyId, bens.ownerKey, *one));
+        std::lock_guard held(lock);
+        searches.emplace(wish);
+        return answers;
+    });
+    EXPECT_TRUE(Eventually([&] {
+        std::lock_guard held(lock);
+        return searches.size() > 1;  // so the first one has ended
+    }));
+    EXPECT_FALSE(owner->IsLost());
 }
 
 TEST_F(Lobby, AMemberWhoIsRemovedOrReplacedDoesNotTakeItOver) {

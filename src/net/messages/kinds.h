@@ -203,6 +203,7 @@ void StartMessage(BitStream& stream, GameMessageId id);
 void StartMessage(BitStream& stream, GameMessageId id, TickKey stamp);
 // A request goes to whoever decides, which may be this process; anything else has happened and goes to all.
 void DeliverMessage(BitStream& stream, bool request);
+void AnswerLater(const BitStream& stream, const MessageSender& sender);  // in the next frame, or the one after
 // No honest program sends what is refused. Who does so thousands of times in a moment has to leave.
 void NoteRefusal(GameMessageId id, const MessageSender& sender);
 // A unit that a message names; without it the message is void.

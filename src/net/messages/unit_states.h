@@ -80,6 +80,7 @@ struct LastAttackers {
     void Form(MessageForm& form);
     void Apply();
     void Answer(const MessageSender& sender);
+    bool Allows(int player) const;
 };
 
 // The unit that hosts the missile fires it.

@@ -89,7 +89,8 @@ void RelationChange::Apply() { ApplyRelation(player, other, level, parameter); }
 
 // Alone a player can leave his alliance and declare war. All else takes an offer, which the host carries out.
 bool RelationChange::Allows(int sender) const {
-    return other == -1 || (level == RelationWar && CanDeclareWar(sender, other));
+    if (other == -1) return GetAllyMask(sender);
+    return level == RelationWar && CanDeclareWar(sender, other);
 }
 
 void RelationChange::Answer(const MessageSender&) {

@@ -23,9 +23,10 @@
 
 namespace {
 
-// Somebody leads the side, and is in the game already.
-bool MayResume(int player) {
+// Somebody leads the side, is in the game already, and has time left for pauses.
+bool MayPause(int player) {
     if (!IsNetworkGame()) return player == LocalPlayer;
+    if (GetPauseTimeLeft(player) < 1) return false;
     auto peer = std::ranges::find(Session.connectedPeers, player, &NetPeer::slot);
     return peer != Session.connectedPeers.end() && peer->started;
 }
@@ -34,7 +35,7 @@ bool MayResume(int player) {
 std::optional<EventNotice> StartNotice(int player, int number, bool mayPause = true) {
     const EventCode* code = FindEventCode(number);
     if (player < 0 || player >= PlayerCount || !code) return std::nullopt;
-    const bool pauses = mayPause && InHeadWorld() && MayResume(player) && code->pause[player] && !AutoPauseOff[player];
+    const bool pauses = mayPause && InHeadWorld() && MayPause(player) && code->pause[player] && !AutoPauseOff[player];
     if (pauses) HoldHeadWorld();
     return EventNotice{player, pauses, number};
 }

@@ -24,6 +24,13 @@ int64_t ReachableTick(int64_t named) { return std::min(named, NextTick(*headWorl
 
 int64_t PauseAskedAt = 0;  // UI tick
 
+// The game has stood still since he asked.
+void ChargeWait(int player) {
+    const int64_t ms = (UITick - PauseAskedAt) * 1000 / 60;
+    SetPauseBudget(player,
+                   static_cast<int>(std::max<int64_t>(GetPauseBudget(player) - ms * GetPauseCostPerMs(0, 0), 0)));
+}
+
 // A client learns a budget at once, not at the message's tick.
 void NoteBudget(int player, int32_t budget) {
     if (!headWorld) SetPauseBudget(player, budget);
@@ -69,8 +76,8 @@ void GameSpeedWish::Answer(const MessageSender&) { SendPlayerGameSpeed(player, s
 
 // ---- Agreeing on its tick ----
 
-void PauseWish::Answer(const MessageSender&) {
-    if (!headWorld) return;
+void PauseWish::Answer(const MessageSender& sender) {
+    if (!headWorld || (sender.remote && GetPauseTimeLeft(player) < 1)) return;
     Session.PauseRequester = player;
     Session.PauseLimited = limited;
     const int64_t agreed = std::max(ReachableTick(tick), DelayPastBlockingMessages(NextTick(*referenceWorld)));
@@ -152,6 +159,7 @@ void CompletePauseIfConfirmed() {
             tick = std::max(tick, peer.confirmedTick);
         }
     Session.pauseAwaited = false;
+    ChargeWait(Session.PauseRequester);
     SetPlayerPause(true, Session.PauseRequester, Session.PauseLimited);
     tick = DelayPastBlockingMessages(tick);
     SendTickHeartbeat(tick, Session.SpeedMultiplier, -1);

@@ -3,6 +3,7 @@
 #include "core/clock.h"
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
+#include "core/paced_work.h"
 #include "core/text/text.h"
 #include "core/threads/world_slot.h"
 #include "graph/sound.h"
@@ -79,16 +80,20 @@ bool HasRoomForSpectator() {
 
 // ---- The host ----
 
+PacedWork Snapshots;
+
 void SendSnapshot(uint64_t steamId) {
     NetPeer* peer = FindConnectedPeer(steamId);
     if (!peer) return;
-    BitStream stream;
-    stream.WriteByte(ID_RECONNECT_FULL_SYNC);
-    {
-        const AnsweredEconomyScope answered(*GetCurrentWorld());  // the answers come to him too
-        WriteGameSnapshot(stream);
-    }
-    SendToPeer(steamId, stream);
+    Snapshots.Do([&] {
+        BitStream stream;
+        stream.WriteByte(ID_RECONNECT_FULL_SYNC);
+        {
+            const AnsweredEconomyScope answered(*GetCurrentWorld());  // the answers come to him too
+            WriteGameSnapshot(stream);
+        }
+        SendToPeer(steamId, stream);
+    });
     peer->started = true;
     peer->lastHeard = GetRealTick();
 }
@@ -140,7 +145,9 @@ void RejoinWish::Answer(const MessageSender& sender) {
     }
     auto known = FindReturningPeer(peer.idText, sender.steamId);
     bool returning = known != Session.leftPeers.end();
-    if (!returning && !HasRoomForSpectator()) return DeclineRequest(sender);
+    // Each coming and going makes all wait for a moment.
+    const bool tooSoon = returning && known->noticeUntil > GetRealTick() + PeerNoticeTicks / 2;
+    if (tooSoon || (!returning && !HasRoomForSpectator())) return DeclineRequest(sender);
     if (returning) FollowAccountRating(*known, peer);
     const NetPeer& newcomer =
         returning ? WelcomeBack(known, sender.steamId) : WelcomeSpectator(sender.steamId, peer.name, peer.idText);
@@ -185,6 +192,7 @@ void RequestWorldFromHost() {
 void WorldWish::Answer(const MessageSender& sender) {
     const NetPeer* peer = FindConnectedPeer(sender.steamId);
     if (!headWorld || !peer || peer->started || Session.sessionState != InGame) return DeclineRequest(sender);
+    if (!Snapshots.IsDue()) return AnswerLater(Encode(WorldWish{}), sender);
     if (headWorld->gameOver) return SendSnapshot(sender.steamId);
     BitStream record = Encode(NewcomerWaits{sender.steamId});
     SendToPeer(Session.hostSteamId, record);

@@ -67,7 +67,9 @@ void KeepToHangarRoom(Unit& unit) {
 bool MayCreate(Unit& unit, const MessageSender& sender) {
     if (!sender.remote) return true;
     if (unit.Owner != sender.slot || unit.MissileType) return false;
-    if (GetCurrentWorld()->units.size() + DummyUnits[1].size() >= MostUnits) return false;
+    const auto isOwn = [&](const Unit* held) { return held->Owner == sender.slot; };
+    if (GetCurrentWorld()->units.size() >= MostUnits || std::ranges::count_if(DummyUnits[1], isOwn) >= MostHeldBack)
+        return false;
     NetPeer* peer = FindPeerOfSlot(sender.slot);
     if (!peer || !RemoveUnitTypeCount(peer->unitsToPlace, unit.Type, 1)) return false;
     KeepToHangarRoom(unit);

@@ -14,6 +14,7 @@
 #include "seams/leaders.h"
 #include "seams/turns.h"
 #include "seams/units.h"
+#include "state/count_limits.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -217,6 +218,7 @@ void LastAttackers::Form(MessageForm& form) {
     });
     if (!form.Writing()) std::erase_if(attackers, [](const UnitRefNode& attacker) { return !attacker.unit; });
 }
+bool LastAttackers::Allows(int) const { return attackers.size() <= MostRemembered; }
 void LastAttackers::Apply() { unit->LastAttacked = std::move(attackers); }
 void LastAttackers::Answer(const MessageSender&) {
     Apply();

@@ -4,6 +4,7 @@
 #include <map>
 #include <string>
 
+#include "core/files/crc32.h"
 #include "core/files/folders.h"
 #include "known_course.h"
 #include "match_record.h"
@@ -230,11 +231,17 @@ class MatchCourse {
         tell("in reserve", reserve);
     }
 
-    // Whatever was decided was sent.
+    // Whatever was decided was sent, and other programs read these bytes.
     void TellMessages() {
         if (!Session.replayRecorder) return;
-        for (const ReplayBlock& block : Session.replayRecorder->blocks)
-            if (const MessageKind* kind = FindMessageKind(block.data[0])) m_known.Count("messages", kind->name);
+        std::map<std::string, uint32_t> sums;
+        for (const ReplayBlock& block : Session.replayRecorder->blocks) {
+            const MessageKind* kind = FindMessageKind(block.data[0]);
+            if (!kind) continue;
+            m_known.Count("messages", kind->name);
+            UpdateCrc32(block.data.data(), block.data.size(), sums[kind->name]);
+        }
+        for (const auto& [name, sum] : sums) m_known.Count("sums of their bytes", name, sum & 0xFFFF);
     }
 
     static inline MatchCourse* m_listening = nullptr;

@@ -78,12 +78,6 @@ void BuildSphereCapMesh(PrimitiveMesh& mesh, float angle, int rings, int segment
         }
 }
 
-std::shared_ptr<PrimitiveMesh> BuildSphereCapMesh(float angle, int rings, int segments, const Color& color) {
-    auto mesh = std::make_shared<PrimitiveMesh>();
-    BuildSphereCapMesh(*mesh, angle, rings, segments, color);
-    return mesh;
-}
-
 std::shared_ptr<PrimitiveMesh> BuildSpriteSectorMesh(const AtlasSprite& sprite, float startAngle, float sweep) {
     constexpr int Pieces = 16;
     auto mesh = std::make_shared<PrimitiveMesh>();

@@ -35,7 +35,6 @@ void ScalePrimitiveMesh(PrimitiveMesh& mesh, const PrimitiveMesh* source, const 
 
 // A cap of this angular radius around the z axis of the unit sphere; fills the given mesh anew.
 void BuildSphereCapMesh(PrimitiveMesh& mesh, float angle, int rings, int segments, const Color& color);
-std::shared_ptr<PrimitiveMesh> BuildSphereCapMesh(float angle, int rings, int segments, const Color& color);
 // A fan of a sprite's lower right corner.
 std::shared_ptr<PrimitiveMesh> BuildSpriteSectorMesh(const AtlasSprite& sprite, float startAngle, float sweep);
 // A unit sphere of so many bands to look at from inside; the texture goes around once. Null for counts other than 2 to

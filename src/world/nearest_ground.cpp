@@ -42,12 +42,9 @@ std::optional<Vec2> FindNearestGround(const EncodedMapRaster& raster, Vec2 place
 
 }  // namespace
 
-std::optional<Vec2> FindNearestWaterPoint(const EncodedMapRaster& raster, Vec2 place, std::optional<Vec2> origin) {
+std::optional<Vec2> FindNearestWaterPoint(const EncodedMapRaster& raster, Vec2 place, Vec2 origin) {
     return FindNearestGround(raster, place, 5.0f / 4096, TerrainWater, [&](Vec2 water) {
-        if (!origin) return true;
-        return EastOf(water.x, origin->x) * EastOf(place.x, origin->x) +
-                   (water.y - origin->y) * (place.y - origin->y) >=
-               0;
+        return EastOf(water.x, origin.x) * EastOf(place.x, origin.x) + (water.y - origin.y) * (place.y - origin.y) >= 0;
     });
 }
 

@@ -9,7 +9,7 @@ struct MapStruct;
 
 // For things that stand on the wrong kind of ground. Places are map coordinates.
 
-// With an origin, only water that doesn't lie behind it, as seen on the way from there to the place.
-std::optional<Vec2> FindNearestWaterPoint(const EncodedMapRaster& raster, Vec2 place, std::optional<Vec2> origin);
+// Water that doesn't lie behind the origin, as seen on the way from there to the place.
+std::optional<Vec2> FindNearestWaterPoint(const EncodedMapRaster& raster, Vec2 place, Vec2 origin);
 // Cities that stand in water move to the nearest land of their region, and are marked.
 void MoveCitiesOntoLand(MapStruct& map);

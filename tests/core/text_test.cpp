@@ -14,18 +14,13 @@ TEST(Text, LetterCaseOfOtherAlphabets) {
                  {"άλφα", "ΆΛΦΑ"},        {"việt", "VIỆT"},
                  {"漢字 [x]", "漢字 [X]"}};
     for (const auto& pair : pairs) {
-        EXPECT_EQ(CompareNoCase(pair.small, pair.capital), 0) << pair.small;
+        EXPECT_TRUE(EqualNoCase(pair.small, pair.capital)) << pair.small;
         std::string text = pair.small;
         UpperCaseUtf8(text);
         EXPECT_EQ(text, pair.capital);
-        char buffer[64];
-        CopyStringBounded(buffer, pair.small);
-        UpperCaseUtf8(buffer);
-        EXPECT_STREQ(buffer, pair.capital);
     }
-    EXPECT_NE(CompareNoCase("a", "ab"), 0);
-    EXPECT_NE(CompareNoCase("ä", "a"), 0);
-    EXPECT_EQ(CompareNoCase(nullptr, ""), 0);
+    EXPECT_FALSE(EqualNoCase("a", "ab"));
+    EXPECT_FALSE(EqualNoCase("ä", "a"));
     EXPECT_LT(OrderNoCase("Bern", "oslo"), 0);
     EXPECT_FALSE(IsValidUtf8("caf\xE9"));
     EXPECT_FALSE(IsValidUtf8("\xC0\x80"));

@@ -10,7 +10,8 @@
 #include "rules/models/outer_faces.h"
 
 TEST(PrimitiveMesh, ShapesLieOnTheUnitSphere) {
-    auto cap = BuildSphereCapMesh(0.5f, 4, 32, PaletteWhite);
+    auto cap = std::make_shared<PrimitiveMesh>();
+    BuildSphereCapMesh(*cap, 0.5f, 4, 32, PaletteWhite);
     EXPECT_EQ(cap->vertices.size(), 1u + 4 * 32);
     EXPECT_EQ(cap->indices.size(), 3u * (32 + 3 * 64));
     EXPECT_NEAR(cap->vertices.back().z, std::cos(0.5f), 1e-5f);

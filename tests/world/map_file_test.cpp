@@ -187,7 +187,6 @@ TEST(MapFile, CitiesInTheWaterMoveAshore) {
 
     // A ship that ran aground from the west: the sea behind it is nearer than the one ahead.
     RasterReader sea = map->MovementRasters[WaterLayer].Read();
-    EXPECT_LT(FindNearestWaterPoint(*sea, {0.27f, 0.5f}, std::nullopt)->x, 0.25f);
     EXPECT_GE(FindNearestWaterPoint(*sea, {0.27f, 0.5f}, Vec2{0.26f, 0.5f})->x, 0.26f);
 }
 

@@ -7,13 +7,6 @@ Vec3 Mat4::RotateVec3(const Vec3& v) const {
             v.x * m[0][2] + v.y * m[1][2] + v.z * m[2][2]};
 }
 
-void Mat4::RotateVec3(float& x, float& y, float& z) const {
-    Vec3 turned = RotateVec3(Vec3{x, y, z});
-    x = turned.x;
-    y = turned.y;
-    z = turned.z;
-}
-
 Mat4 InvertMat4(const Mat4& transform) {
     const auto& m = transform.m;
     // Products of two rows each, for the cofactors.

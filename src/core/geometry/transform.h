@@ -10,7 +10,6 @@ struct Mat4 : ALLEGRO_TRANSFORM {
     Mat4(const ALLEGRO_TRANSFORM& transform) : ALLEGRO_TRANSFORM(transform) {}
 
     // The rotation part alone.
-    void RotateVec3(float& x, float& y, float& z) const;
     Vec3 RotateVec3(const Vec3& vector) const;
 };
 

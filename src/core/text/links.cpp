@@ -52,13 +52,6 @@ void FindLinks(std::string_view text, IsLinkWord isLinkWord, OnLink onLink) {
     }
 }
 
-template <class Text>
-void MaskIn(Text& text, std::string_view view) {
-    FindLinks(
-        view, [](std::string_view word) { return StartsWithNoCase(word, "http") || StartsWithNoCase(word, "www"); },
-        [&](size_t first, size_t size) { std::fill_n(&text[first], size, '*'); });
-}
-
 }  // namespace
 
 void RemoveUrls(std::string& text) {
@@ -72,6 +65,8 @@ void RemoveUrls(std::string& text) {
     text = std::move(kept);
 }
 
-void MaskLinksInText(std::string& text) { MaskIn(text, text); }
-
-void MaskLinksInText(char* text) { MaskIn(text, text); }
+void MaskLinksInText(std::string& text) {
+    FindLinks(
+        text, [](std::string_view word) { return StartsWithNoCase(word, "http") || StartsWithNoCase(word, "www"); },
+        [&](size_t first, size_t size) { std::fill_n(&text[first], size, '*'); });
+}

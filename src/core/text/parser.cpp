@@ -455,13 +455,6 @@ bool Parser::TryReadString(std::string& text, char quote, bool commit) {
     return true;
 }
 
-bool Parser::TryReadString(PooledString& text, char quote, bool commit) {
-    std::string read;
-    if (!TryReadString(read, quote, commit)) return false;
-    text = read;
-    return true;
-}
-
 std::string Parser::ReadString(char quote) {
     std::string text;
     TryReadString(text, quote);

@@ -11,7 +11,6 @@ struct Color;
 class ExprNode;
 class FileStruct;
 class KeywordTable;
-class PooledString;
 struct GlobePoint;
 
 // Reads the words of a definition file, a saved game's text or a script. Keywords are compared without regard to case;
@@ -80,7 +79,6 @@ class Parser {
     // Texts, between quotes. \" is a quote, \n a line end, \\ a backslash.
     std::string ReadString(char quote = '"');  // empty when none follows
     bool TryReadString(std::string& text, char quote = '"', bool commit = true);
-    bool TryReadString(PooledString& text, char quote = '"', bool commit = true);
     std::string ReadLine();                 // the rest of the line
     std::string ReadUntil(char character);  // which stays unread
     // All entries that begin with the keyword: ID and the number of a UI text, a text, or a language code and a text.

@@ -60,12 +60,6 @@ bool EqualNoCase(std::string_view a, std::string_view b) {
     return OrderNoCase(a, b) == 0;
 }
 
-int CompareNoCase(std::string_view a, std::string_view b) { return OrderNoCase(a, b) != 0; }
-
-int CompareNoCase(const char* a, const char* b) {
-    return CompareNoCase(std::string_view(a ? a : ""), std::string_view(b ? b : ""));
-}
-
 char32_t TakeUtf8(std::string_view& text) {
     constexpr char32_t Damaged = 0xFFFD;
     uint8_t first = text[0];
@@ -129,28 +123,6 @@ void UpperCaseUtf8(std::string& text) {
             AppendUtf8(capitals, capital);
     }
     text = std::move(capitals);
-}
-
-void UpperCaseUtf8(char* text) {
-    char* out = text;
-    for (std::string_view rest = text; !rest.empty();) {
-        const char* character = rest.data();
-        std::string capital;
-        AppendUtf8(capital, UpperCase(TakeUtf8(rest)));
-        size_t size = rest.data() - character;
-        if (capital.size() <= size && capital != "\xEF\xBF\xBD") {
-            std::memcpy(out, capital.data(), capital.size());
-            out += capital.size();
-        } else {
-            std::memmove(out, character, size);
-            out += size;
-        }
-    }
-    *out = 0;
-}
-
-void UpperCaseAscii(char* text) {
-    for (; *text; ++text) *text = static_cast<char>(AsciiCapitals[static_cast<uint8_t>(*text)]);
 }
 
 void UpperCaseAscii(std::string& text) {

@@ -5,18 +5,14 @@
 #include <string>
 #include <string_view>
 
-// 0 when the two UTF-8 texts are equal without regard to case, else 1. A null text equals an empty one.
-int CompareNoCase(const char* a, const char* b);
-int CompareNoCase(std::string_view a, std::string_view b);
+// Whether two UTF-8 texts are equal without regard to case.
 bool EqualNoCase(std::string_view a, std::string_view b);
 // The order of two texts without regard to case: below 0, 0, above 0.
 int OrderNoCase(std::string_view a, std::string_view b);
 
 char32_t UpperCase(char32_t character);
 void UpperCaseUtf8(std::string& text);
-void UpperCaseUtf8(char* text);   // in place; characters whose capital is longer stay
-void UpperCaseAscii(char* text);  // bytes below 128 alone
-void UpperCaseAscii(std::string& text);
+void UpperCaseAscii(std::string& text);  // bytes below 128 alone
 
 // The next character of a UTF-8 text, which is cut off its front. A damaged byte gives U+FFFD.
 char32_t TakeUtf8(std::string_view& text);
@@ -46,7 +42,6 @@ void StripQuotes(std::string& text);  // a leading double quote, and then the la
 
 void RemoveUrls(std::string& text);       // web addresses and dotted host names
 void MaskLinksInText(std::string& text);  // asterisks in their place
-void MaskLinksInText(char* text);
 
 // These two give one of 16 texts that the calling thread uses in turn.
 const char* FormatThousands(int64_t value);     // 1,234,567

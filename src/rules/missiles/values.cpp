@@ -218,10 +218,6 @@ bool HasModifierReferringTo(const MissileType& type, const void* subject) {
     return type.Modifiers && RefersTo(*type.Modifiers, subject);
 }
 
-void CollectCheckedMissileTypes(const MissileType& type, MissileList& list, bool& enemy, bool& friendly) {
-    if (type.Modifiers) CollectCheckedMissileTypes(*type.Modifiers, list, enemy, friendly);
-}
-
 bool RefersToTechnology(const MissileType& type, const Technology* technology) {
     return type.Modifiers && IsImprovedByTechnology(*type.Modifiers, technology);
 }

@@ -45,7 +45,6 @@ void AddExplosionKindFlags(const MissileType& type, uint64_t& flags);
 bool TriggersNuclearAlert(const MissileType& type);
 
 bool HasModifierReferringTo(const MissileType& type, const void* subject);  // a technology or explosion type
-void CollectCheckedMissileTypes(const MissileType& type, MissileList& list, bool& enemy, bool& friendly);
 bool RefersToTechnology(const MissileType& type, const Technology* technology);
 // It must be built, and is kept in stock.
 inline bool IsCostly(const MissileType& type, int player) {

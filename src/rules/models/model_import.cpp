@@ -16,9 +16,7 @@ namespace {
 Vec3 ToVec3(const FbxVector& vector) { return {float(vector[0]), float(vector[1]), float(vector[2])}; }
 Vec3 AxisVector(int axis) { return {float(axis == 0), float(axis == 1), float(axis == 2)}; }
 float Along(const Vec3& point, int axis) { return DotVec3(point, AxisVector(axis)); }
-bool IsNamed(const ModelPart& part, const std::string& name) {
-    return CompareNoCase(part.name.c_str(), name.c_str()) == 0;
-}
+bool IsNamed(const ModelPart& part, const std::string& name) { return EqualNoCase(part.name, name); }
 
 // ---- The two ends of a mesh ----
 

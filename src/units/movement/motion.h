@@ -45,9 +45,8 @@ float GetDesiredElevation(const Unit& unit);
 bool AimBeforeFiring(Unit& unit, float dt, const UnitOrder& order);  // true when ready
 bool RequestMoveStateSwitch(Unit& unit);                             // into a form that moves
 void SnapToWater(Unit& unit);
-// Ships that came onto land go to the nearest water; with keepAhead to none that lies behind the place on the map.
-void MoveToNearestWater(Unit& unit, bool keepAhead, float mapX, float mapY);
-void MoveToNearestWater(Unit& unit);
+// Ships that came onto land go to the nearest water that doesn't lie behind the place on the map.
+void MoveToNearestWater(Unit& unit, float mapX, float mapY);
 bool IsStraightMoveConnected(const Unit& unit, const GlobePoint& destination, const MissileType& missile);
 bool TryMissileSplit(Unit& missile, float dt);  // true when it split
 bool CanFollow(const Unit& unit, const Unit& other);

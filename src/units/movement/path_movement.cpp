@@ -185,7 +185,7 @@ void JoinConnectionAreas(Unit& unit, const GlobePoint& before) {
     if (AreInOneCell(before, unit.Position, CurrentMap->GetLayerRaster(layer))) return;
     const AreaCell from = GetAreaCell(before, layer);
     if (from.area == GetAreaCell(unit.Position, layer).area) return;
-    MoveToNearestWater(unit, true, before.mapX, before.mapY);
+    MoveToNearestWater(unit, before.mapX, before.mapY);
     const AreaCell to = GetAreaCell(unit.Position, layer);
     unit.Route->stale = true;
     unit.NotifyFlags |= NotifyRoute;

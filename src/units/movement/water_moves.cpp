@@ -71,21 +71,18 @@ static void RejoinRoute(Unit& unit, const Vec3& passed) {
     route.start = unit.Position;
 }
 
-void MoveToNearestWater(Unit& unit, bool keepAhead, float mapX, float mapY) {
+void MoveToNearestWater(Unit& unit, float mapX, float mapY) {
     const UnitType& type = *unit.Type;
     if (!CurrentMap || type.UnitClass != NavalClass || type.HighState || type.LowState) return;
     RasterReader raster = CurrentMap->BaseWaterRaster.Read();
     const Vec2 place{unit.Position.mapX, unit.Position.mapY};
     if (!raster || DecodeCellTerrainClass(raster->SampleAt(place.x, place.y)) == TerrainWater) return;
-    std::optional<Vec2> water =
-        FindNearestWaterPoint(*raster, place, keepAhead ? std::optional(Vec2{mapX, mapY}) : std::nullopt);
+    std::optional<Vec2> water = FindNearestWaterPoint(*raster, place, Vec2{mapX, mapY});
     if (!water) return;
     SetPositionFromVector(unit, MapCoordsToVector(water->x, water->y));
     unit.NotifyFlags |= NotifyRoute;
     RejoinRoute(unit, MapCoordsToVector(mapX, mapY));
 }
-
-void MoveToNearestWater(Unit& unit) { MoveToNearestWater(unit, false, unit.Position.mapX, unit.Position.mapY); }
 
 void UpdateMedium(Unit& unit) {
     if (unit.Type->UnitClass != SubwaterClass) {
